@@ -1,0 +1,11 @@
+import { afterAll, expect, test } from 'vitest';
+import { closeBrowser, openProgram } from './program.ts';
+
+afterAll(closeBrowser);
+
+test('the program starts without an error', async () => {
+  const { page, errors } = await openProgram();
+  await page.waitForSelector('#root > *');
+  expect(await page.title()).toContain('Parvela');
+  expect(errors).toEqual([]);
+});

@@ -1,0 +1,17 @@
+import tailwindcss from '@tailwindcss/vite';
+import react from '@vitejs/plugin-react';
+import { defineConfig } from 'vite';
+import { copyEngineData } from './scripts/engine-data.mjs';
+
+copyEngineData();
+
+/** Off for test runs against a working tree that others are changing: the server then keeps what it first read. */
+const followChanges = process.env.PARVELA_FOLLOW !== 'off';
+
+export default defineConfig({
+  plugins: [react(), tailwindcss()],
+  cacheDir: process.env.PARVELA_CACHE ?? 'node_modules/.vite',
+  server: { host: '127.0.0.1', hmr: followChanges ? undefined : false, watch: followChanges ? undefined : null },
+  build: { target: 'es2023', chunkSizeWarningLimit: 1500 },
+  worker: { format: 'es' },
+});
