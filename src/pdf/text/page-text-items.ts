@@ -1,0 +1,64 @@
+/**
+ * The one reader of the engine's text items. It asks for them exactly as the text layer on the screen does, so that
+ * the item at index n is also the nth text span of the page's text layer, and offsets in their strings agree.
+ */
+
+import type { PDFPageProxy } from 'pdfjs-dist';
+
+/** A piece of text as the engine reports it: part of a word, a few words, or only the blank between two. */
+export interface PageTextItem {
+  str: string;
+  /** [a, b, c, d, e, f]: (e, f) is the start of the baseline on the page, (a, b) its direction, (c, d) the size. */
+  transform: number[];
+  /** Along the text direction, in points. */
+  width: number;
+  height: number;
+  /** The engine's own name of the font, a key of the page's text styles. */
+  fontName: string;
+  /** Whether a line ends after this item. */
+  hasEOL?: boolean;
+  /**
+   * Where each UTF-16 position of `str` starts, as a share (0 to 1) of the width; one entry more than `str` is long.
+   * Only measured items carry it (`measuredTextItems`).
+   */
+  letterStops?: readonly number[];
+}
+
+export interface PageTextStyle {
+  /** A CSS family: "serif", "sans-serif" or "monospace". */
+  fontFamily: string;
+  /** Shares of the text size above and below the baseline. */
+  ascent: number;
+  descent: number;
+  vertical: boolean;
+}
+
+export interface PageTextContent {
+  items: readonly PageTextItem[];
+  /** By `fontName` of the items. */
+  styles: Readonly<Record<string, PageTextStyle>>;
+}
+
+const contents = new WeakMap<PDFPageProxy, Promise<PageTextContent>>();
+
+/** The page's text items with the styles of their fonts; read once per page. */
+export function pageTextContent(page: PDFPageProxy): Promise<PageTextContent> {
+  let content = contents.get(page);
+  if (!content) {
+    content = readTextContent(page);
+    contents.set(page, content);
+    // A page that could not be read may be readable the next time, for instance after its document was reloaded.
+    content.catch(() => contents.delete(page));
+  }
+  return content;
+}
+
+/** The page's text items in content order. */
+export async function pageTextItems(page: PDFPageProxy): Promise<readonly PageTextItem[]> {
+  return (await pageTextContent(page)).items;
+}
+
+async function readTextContent(page: PDFPageProxy): Promise<PageTextContent> {
+  const { items, styles } = await page.getTextContent({ includeMarkedContent: true, disableNormalization: true });
+  return { items: items.filter((item) => 'str' in item), styles: styles as Record<string, PageTextStyle> };
+}
