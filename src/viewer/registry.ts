@@ -1,0 +1,62 @@
+/** The live viewer objects of every mounted document view, by view id. Registering draws nothing again. */
+
+import type { PDFPageProxy, PageViewport } from 'pdfjs-dist';
+import type { EventBus, PDFFindController, PDFLinkService, PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs';
+
+/** What tools call on the engine's annotation editors. */
+export interface EditorManager {
+  updateParams: (type: number, value: unknown) => void;
+}
+
+export interface ViewerEntry {
+  viewer: PDFViewer;
+  eventBus: EventBus;
+  linkService: PDFLinkService;
+  find: PDFFindController;
+  /** The scrolling element. Its page elements carry `data-page-number` and, once drawn, `data-loaded`. */
+  container: HTMLDivElement;
+  /** None until the engine announces it, and again after every change of the document. Never comes for XFA forms. */
+  editor: EditorManager | null;
+}
+
+/** One page as the engine shows it. */
+export interface PageView {
+  /** 1-based. */
+  id: number;
+  div: HTMLDivElement;
+  /** Converts between pixels of the page element and PDF user space, zoom and rotation included. */
+  viewport: PageViewport;
+  /** None until the engine has read the page. */
+  pdfPage: PDFPageProxy | null;
+  /** The page's own rotation in degrees; what is new on the page stands upright by it. */
+  pdfPageRotate: number;
+  /** The turn of the view in degrees. */
+  rotation: number;
+  /** 3 once the page is drawn. */
+  renderingState: number;
+}
+
+const viewerRegistry = new Map<string, ViewerEntry>();
+
+export function registerViewer(viewId: string, entry: ViewerEntry): void {
+  viewerRegistry.set(viewId, entry);
+}
+
+export function unregisterViewer(viewId: string): void {
+  viewerRegistry.delete(viewId);
+}
+
+export function getViewer(viewId: string | null | undefined): ViewerEntry | undefined {
+  return viewId ? viewerRegistry.get(viewId) : undefined;
+}
+
+/** A page of a view by its 1-based number. */
+export function getPageView(entry: ViewerEntry | undefined, page: number): PageView | undefined {
+  return entry?.viewer.getPageView(page - 1);
+}
+
+/** The page of a view that an element belongs to. */
+export function pageViewAround(entry: ViewerEntry | undefined, element: Element | null): PageView | undefined {
+  const page = element?.closest<HTMLElement>('.page[data-page-number]');
+  return page ? getPageView(entry, Number(page.dataset.pageNumber)) : undefined;
+}

@@ -1,0 +1,140 @@
+/** Everything that moves or changes a document view. Commands on a view that isn't there do nothing. */
+
+import { EDITOR_MODE_NONE, SCROLL_MODE_CODES, SPREAD_MODE_CODES, type ScrollModeName, type SpreadModeName } from './engine-codes.ts';
+import { getViewer, type ViewerEntry } from './registry.ts';
+import { viewStore } from './view-store.ts';
+
+export const ZOOM_STEPS: readonly number[] = [
+  0.1, 0.25, 0.33, 0.5, 0.67, 0.75, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3, 4, 5, 6.4, 8,
+];
+
+/** Keeps a scale that is a step, but for rounding, from counting as the next one. */
+const SAME_SCALE = 0.001;
+
+/** The zoom step after or before a scale; the last or first one at the ends. */
+export function nextZoomStep(scale: number, direction: number): number {
+  return direction > 0
+    ? (ZOOM_STEPS.find((step) => step > scale + SAME_SCALE) ?? ZOOM_STEPS.at(-1)!)
+    : (ZOOM_STEPS.findLast((step) => step < scale - SAME_SCALE) ?? ZOOM_STEPS[0]);
+}
+
+export function zoomStep(viewId: string, direction: number): void {
+  const viewer = getViewer(viewId)?.viewer;
+  if (viewer) viewer.currentScaleValue = String(nextZoomStep(viewer.currentScale, direction));
+}
+
+/** `value` is one of the scale keywords or a number as text. */
+export function setZoom(viewId: string, value: string): void {
+  const viewer = getViewer(viewId)?.viewer;
+  if (viewer) viewer.currentScaleValue = value;
+}
+
+/** Shows a page; numbers outside of the document lead to its first or last page. */
+export function goToPage(viewId: string, page: number): void {
+  const viewer = getViewer(viewId)?.viewer;
+  if (!viewer?.pagesCount) return;
+  viewer.currentPageNumber = Math.min(Math.max(Math.round(page), 1), viewer.pagesCount);
+}
+
+export function turnPage(viewId: string, direction: number): void {
+  const viewer = getViewer(viewId)?.viewer;
+  if (direction > 0) viewer?.nextPage();
+  else viewer?.previousPage();
+}
+
+export function rotateView(viewId: string, delta: number): void {
+  const viewer = getViewer(viewId)?.viewer;
+  if (viewer) viewer.pagesRotation = (viewer.pagesRotation + delta + 360) % 360;
+}
+
+export function setScrollMode(viewId: string, mode: ScrollModeName): void {
+  const viewer = getViewer(viewId)?.viewer;
+  if (!viewer) return;
+  viewer.scrollMode = SCROLL_MODE_CODES[mode];
+  viewStore.getState().set(viewId, { scroll: mode });
+}
+
+export function setSpreadMode(viewId: string, mode: SpreadModeName): void {
+  const viewer = getViewer(viewId)?.viewer;
+  if (!viewer) return;
+  viewer.spreadMode = SPREAD_MODE_CODES[mode];
+  viewStore.getState().set(viewId, { spread: mode });
+}
+
+/**
+ * The view once its annotation editors exist. Stays pending for XFA forms, which never get any: don't wait for it inside
+ * a document task.
+ */
+export function whenEditorReady(viewId: string): Promise<ViewerEntry | undefined> {
+  const entry = getViewer(viewId);
+  if (!entry || entry.editor) return Promise.resolve(entry);
+  return new Promise((resolve) => {
+    // One turn later the engine has finished setting its editors up.
+    entry.eventBus.on('annotationeditoruimanager', () => setTimeout(() => resolve(entry)), { once: true });
+  });
+}
+
+export async function setEditorMode(viewId: string, mode: number): Promise<void> {
+  if (mode === EDITOR_MODE_NONE && !getViewer(viewId)?.editor) return;
+  const entry = await whenEditorReady(viewId);
+  if (!entry) return;
+  try {
+    entry.viewer.annotationEditorMode = { mode };
+  } catch (error) {
+    console.warn('The annotation editor did not switch:', error);
+  }
+}
+
+/** Hands one setting (colour, thickness, size) to the engine's annotation editors. */
+export function updateEditorParams(viewId: string, parameter: number, value: unknown): void {
+  getViewer(viewId)?.editor?.updateParams(parameter, value);
+}
+
+export interface FindOptions {
+  query: string;
+  /** Go on to the next match instead of starting a new search. */
+  again?: boolean;
+  caseSensitive?: boolean;
+  entireWord?: boolean;
+  /** Search backwards. */
+  previous?: boolean;
+  matchDiacritics?: boolean;
+}
+
+export function findInView(viewId: string, options: FindOptions): void {
+  const entry = getViewer(viewId);
+  entry?.eventBus.dispatch('find', {
+    source: entry.container,
+    type: options.again ? 'again' : '',
+    query: options.query,
+    caseSensitive: options.caseSensitive ?? false,
+    entireWord: options.entireWord ?? false,
+    highlightAll: true,
+    findPrevious: options.previous ?? false,
+    matchDiacritics: options.matchDiacritics ?? false,
+  });
+}
+
+export function closeFind(viewId: string): void {
+  const entry = getViewer(viewId);
+  if (!entry) return;
+  entry.eventBus.dispatch('findbarclose', { source: entry.container });
+  viewStore.getState().set(viewId, { find: { current: 0, total: 0, state: 'idle' } });
+}
+
+/** Shows or hides one layer of the document and draws the pages again. */
+export async function setLayerVisibility(viewId: string, group: string, visible: boolean): Promise<void> {
+  const viewer = getViewer(viewId)?.viewer;
+  if (!viewer?.pdfDocument) return;
+  const config = await viewer.optionalContentConfigPromise;
+  if (!config) return;
+  config.setVisibility(group, visible);
+  viewer.optionalContentConfigPromise = Promise.resolve(config);
+}
+
+/** Takes every layer back to the state the document gives it. */
+export function reloadLayers(viewId: string): void {
+  const viewer = getViewer(viewId)?.viewer;
+  if (!viewer?.pdfDocument) return;
+  viewer.optionalContentConfigPromise = viewer.pdfDocument.getOptionalContentConfig({ intent: 'display' });
+}

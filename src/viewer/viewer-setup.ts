@@ -1,0 +1,64 @@
+/** Makes the rendering engine's viewer for one document view. */
+
+// The viewer takes the engine's core from the global that this import sets: it has to come first.
+import 'pdfjs-dist';
+import { EventBus, GenericL10n, LinkTarget, PDFFindController, PDFLinkService, PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs';
+import { RENDER_ASSETS_PATH } from '../pdf/render-document.ts';
+import { EDITOR_MODE_NONE } from './engine-codes.ts';
+import type { ViewerEntry } from './registry.ts';
+
+const HIGHLIGHT_COLORS = 'yellow=#FFE14D,green=#7BE38A,blue=#7CC4FF,pink=#FF9ED2,red=#FF6B6B';
+const MAX_CANVAS_PIXELS = 2 ** 25;
+/** The engine's code for form fields that can be filled in on the page. */
+const ANNOTATION_MODE_FORMS = 2;
+
+let viewerL10n: GenericL10n | undefined;
+
+/** The German texts of the engine's own controls, shared by all views. The engine finds them through a link element. */
+function germanL10n(): GenericL10n {
+  if (!viewerL10n) {
+    const link = document.createElement('link');
+    link.rel = 'resource';
+    link.type = 'application/l10n';
+    link.href = `${RENDER_ASSETS_PATH}l10n/index.json`;
+    document.head.append(link);
+    viewerL10n = new GenericL10n('de');
+  }
+  return viewerL10n;
+}
+
+/**
+ * `container` has to be positioned absolutely and hold `pages` as its first child. The viewer can't be destroyed: it
+ * stops listening when `signal` aborts.
+ */
+export function createViewer(container: HTMLDivElement, pages: HTMLDivElement, signal: AbortSignal): ViewerEntry {
+  const eventBus = new EventBus();
+  const linkService = new PDFLinkService({
+    eventBus,
+    externalLinkTarget: LinkTarget.BLANK,
+    externalLinkRel: 'noopener noreferrer nofollow',
+  });
+  const find = new PDFFindController({ linkService, eventBus, updateMatchesCountOnProgress: true });
+  const options = {
+    container,
+    viewer: pages,
+    eventBus,
+    linkService,
+    findController: find,
+    l10n: germanL10n(),
+    annotationMode: ANNOTATION_MODE_FORMS,
+    annotationEditorMode: EDITOR_MODE_NONE,
+    annotationEditorHighlightColors: HIGHLIGHT_COLORS,
+    enableHighlightFloatingButton: false,
+    imageResourcesPath: `${RENDER_ASSETS_PATH}images/`,
+    maxCanvasPixels: MAX_CANVAS_PIXELS,
+    removePageBorders: true,
+    enablePermissions: false,
+    // Plain text that looks like an address is no link of the document.
+    enableAutoLinking: false,
+    abortSignal: signal,
+  };
+  const viewer = new PDFViewer(options);
+  linkService.setViewer(viewer);
+  return { viewer, eventBus, linkService, find, container, editor: null };
+}
