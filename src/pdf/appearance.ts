@@ -4,6 +4,7 @@ import {
   PDFOperatorNames as Ops,
   type PDFContentStream,
   type PDFDocument,
+  PDFName,
   PDFNumber,
   PDFOperator,
   type PDFRef,
@@ -72,7 +73,7 @@ export function buildAppearanceStream(
   const { context } = doc;
   const faded = opacity < 1;
   const state = faded || blend ? { ...(faded && { CA: opacity, ca: opacity }), ...(blend && { BM: blend }) } : null;
-  const useState = state ? [PDFOperator.of(Ops.SetGraphicsStateParams, ['GS0'])] : [];
+  const useState = state ? [PDFOperator.of(Ops.SetGraphicsStateParams, [PDFName.of('GS0')])] : [];
   const form: PDFContentStream = context.formXObject(
     [operator(Ops.PushGraphicsState), ...useState, ...drawing, operator(Ops.PopGraphicsState)],
     {

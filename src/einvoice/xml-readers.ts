@@ -1,0 +1,81 @@
+/** Reads e-invoice XML by local names: prefixes and namespaces never matter, missing elements give nothing. */
+
+type Node = Element | Document;
+type Maybe<T> = T | null | undefined;
+
+export interface InvoicePeriod {
+  start?: string;
+  end?: string;
+}
+
+function firstDescendant(node: Node, name: string): Element | undefined {
+  for (let child = node.firstElementChild; child; child = child.nextElementSibling) {
+    if (child.localName === name) return child;
+    const deeper = firstDescendant(child, name);
+    if (deeper) return deeper;
+  }
+  return undefined;
+}
+
+/** "CategoryTradeTax/CategoryCode": each step is the first match at any depth below the one before. */
+export function findByPath(start: Maybe<Node>, path: string): Element | undefined {
+  let found: Maybe<Node> = start;
+  for (const step of path.split('/')) {
+    if (!found) return undefined;
+    found = firstDescendant(found, step);
+  }
+  return found as Element | undefined;
+}
+
+export function findChildren(element: Maybe<Node>, name: string): Element[] {
+  return element ? Array.from(element.children).filter((child) => child.localName === name) : [];
+}
+
+export function findDescendants(element: Maybe<Node>, name: string): Element[] {
+  return element ? Array.from(element.getElementsByTagNameNS('*', name)) : [];
+}
+
+export function readText(element: Maybe<Element>): string | undefined {
+  return element?.textContent?.replace(/\s+/g, ' ').trim() || undefined;
+}
+
+/** Keeps inner line breaks. */
+export function readMultilineText(element: Maybe<Element>): string | undefined {
+  return element?.textContent?.replace(/\r\n?/g, '\n').trim() || undefined;
+}
+
+/** Only plain number literals: "1,5" or "12 EUR" is nothing. */
+export function readNumber(element: Maybe<Element>): number | undefined {
+  const text = readText(element);
+  const value = text === undefined ? Number.NaN : Number(text);
+  return Number.isFinite(value) ? value : undefined;
+}
+
+export function sumAmounts(elements: readonly Element[]): number | undefined {
+  if (elements.length === 0) return undefined;
+  return elements.reduce((sum, element) => sum + (readNumber(element) ?? 0), 0);
+}
+
+/** "20260301" becomes "2026-03-01"; any other text stays. */
+export function readCiiDate(element: Maybe<Element>): string | undefined {
+  const text = readText(element);
+  const digits = /^(\d{4})(\d{2})(\d{2})/.exec(text ?? '');
+  return digits ? digits.slice(1).join('-') : text;
+}
+
+export function readBoolean(element: Maybe<Element>): boolean {
+  return ['true', '1'].includes(readText(element)?.toLowerCase() ?? '');
+}
+
+export function readCiiPeriod(element: Maybe<Element>): InvoicePeriod | undefined {
+  if (!element) return undefined;
+  return {
+    start: readCiiDate(findByPath(element, 'StartDateTime/DateTimeString')),
+    end: readCiiDate(findByPath(element, 'EndDateTime/DateTimeString')),
+  };
+}
+
+export function readUblPeriod(element: Maybe<Element>): InvoicePeriod | undefined {
+  if (!element) return undefined;
+  return { start: readText(findChildren(element, 'StartDate')[0]), end: readText(findChildren(element, 'EndDate')[0]) };
+}

@@ -1,0 +1,58 @@
+/** Reads PDF objects through references. Missing or malformed input gives nothing; callers decide what that means. */
+
+import {
+  PDFArray,
+  PDFDict,
+  type PDFDocument,
+  PDFHexString,
+  PDFName,
+  PDFNumber,
+  type PDFObject,
+  PDFRef,
+  PDFStream,
+  PDFString,
+} from '@cantoo/pdf-lib';
+
+type Value = PDFObject | null | undefined;
+
+export function resolveObject(doc: PDFDocument, value: Value): PDFObject | undefined {
+  return (value instanceof PDFRef ? doc.context.lookup(value) : value) ?? undefined;
+}
+
+/** A dictionary, or the one of a stream. */
+export function resolveDict(doc: PDFDocument, value: Value): PDFDict | undefined {
+  const object = resolveObject(doc, value);
+  if (object instanceof PDFStream) return object.dict;
+  return object instanceof PDFDict ? object : undefined;
+}
+
+/** The text of a string or a name. */
+export function resolveText(doc: PDFDocument, value: Value): string | undefined {
+  const object = resolveObject(doc, value);
+  if (object instanceof PDFString || object instanceof PDFHexString || object instanceof PDFName) {
+    return object.decodeText();
+  }
+  return undefined;
+}
+
+/** Deeper levels are malformed or go in a circle. */
+const MAX_TREE_DEPTH = 30;
+
+/** All pairs of a number tree; the values are as stored, references not followed. */
+export function flattenNumberTree(doc: PDFDocument, root: PDFDict | null | undefined): Map<number, PDFObject> {
+  const pairs = new Map<number, PDFObject>();
+  const read = (node: PDFDict | null | undefined, depth: number) => {
+    if (!node || depth > MAX_TREE_DEPTH) return;
+    const nums = resolveObject(doc, node.get(PDFName.of('Nums')));
+    if (nums instanceof PDFArray) {
+      for (let index = 0; index + 1 < nums.size(); index += 2) {
+        const key = resolveObject(doc, nums.get(index));
+        if (key instanceof PDFNumber) pairs.set(key.asNumber(), nums.get(index + 1));
+      }
+    }
+    const kids = resolveObject(doc, node.get(PDFName.of('Kids')));
+    if (kids instanceof PDFArray) for (const kid of kids.asArray()) read(resolveDict(doc, kid), depth + 1);
+  };
+  read(root, 0);
+  return pairs;
+}
