@@ -1,0 +1,31 @@
+/** A checkbox whose whole row, hint included, can be pressed. */
+
+import type { ReactNode } from 'react';
+import { classes } from './classes.ts';
+
+export interface CheckboxProps {
+  checked: boolean;
+  onChange: (checked: boolean) => void;
+  /** The label. */
+  children: ReactNode;
+  hint?: ReactNode;
+  disabled?: boolean;
+}
+
+export function Checkbox({ checked, onChange, children, hint, disabled }: CheckboxProps) {
+  return (
+    <label className={classes('flex items-start gap-2.5 py-1 text-label', disabled ? 'text-faint' : 'cursor-pointer')}>
+      <input
+        type="checkbox"
+        checked={checked}
+        disabled={disabled}
+        onChange={(event) => onChange(event.target.checked)}
+        className="mt-px size-[18px] shrink-0 accent-ink"
+      />
+      <span className="min-w-0">
+        <span className="font-medium">{children}</span>
+        {hint && <span className={classes('block text-caption', !disabled && 'text-muted')}>{hint}</span>}
+      </span>
+    </label>
+  );
+}

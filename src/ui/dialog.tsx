@@ -1,0 +1,61 @@
+/** The modal dialog. It never closes itself: the owner stops showing it when `onOpenChange` reports false. */
+
+import { Dialog as Primitive } from '@base-ui/react/dialog';
+import { X } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { classes } from './classes.ts';
+
+const WIDTHS = { sm: 'max-w-[400px]', md: 'max-w-[520px]', lg: 'max-w-[720px]', xl: 'max-w-[1040px]' };
+
+export interface DialogProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  /** Heading and accessible name. */
+  title: string;
+  description?: ReactNode;
+  children?: ReactNode;
+  /** The row of buttons, the confirming one last. */
+  footer?: ReactNode;
+  width?: keyof typeof WIDTHS;
+}
+
+export function Dialog({ open, onOpenChange, title, description, children, footer, width = 'md' }: DialogProps) {
+  return (
+    <Primitive.Root open={open} onOpenChange={(next) => onOpenChange(next)}>
+      <Primitive.Portal>
+        <Primitive.Backdrop className="pv-backdrop fixed inset-0 z-40 bg-backdrop" />
+        <Primitive.Popup
+          className={classes(
+            'pv-dialog fixed inset-0 z-50 m-auto flex h-fit max-h-[min(90dvh,860px)] w-[calc(100vw-32px)] flex-col rounded-dialog bg-surface text-ink shadow-pop',
+            WIDTHS[width],
+          )}
+        >
+          <header className="flex items-start gap-4 px-6 pt-5 pb-4">
+            <div className="min-w-0 flex-1">
+              <Primitive.Title className="py-0.5 text-h2 break-words">{title}</Primitive.Title>
+              <Primitive.Description
+                className={description ? 'mt-1 text-label font-normal break-words text-muted' : 'sr-only'}
+              >
+                {description ?? title}
+              </Primitive.Description>
+            </div>
+            <Primitive.Close
+              aria-label="Schließen"
+              className="-mr-2 inline-flex size-8 shrink-0 items-center justify-center rounded-field text-muted transition hover:bg-hover hover:text-ink"
+            >
+              <X className="size-4.5" aria-hidden />
+            </Primitive.Close>
+          </header>
+          {children && (
+            <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-6 pt-1 pb-6">{children}</div>
+          )}
+          {footer && (
+            <footer className="flex flex-wrap items-center justify-end gap-2 border-t border-line px-6 py-4">
+              {footer}
+            </footer>
+          )}
+        </Primitive.Popup>
+      </Primitive.Portal>
+    </Primitive.Root>
+  );
+}

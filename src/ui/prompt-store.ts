@@ -1,0 +1,91 @@
+/**
+ * The questions that stop a task until the person answers: a document's password, a choice, a certificate file.
+ * Callers await the answer; the dialogs show what is pending here and give exactly one answer through `resolve`.
+ */
+
+import type { ButtonVariant } from './button.tsx';
+import { createStore } from './create-store.ts';
+
+export interface PasswordPrompt {
+  /** The document's name. */
+  name: string;
+  /** The last password was wrong. */
+  wrong: boolean;
+  resolve: (password: string | null) => void;
+}
+
+export interface ConfirmChoice {
+  /** Given back when chosen. */
+  key: string;
+  label: string;
+  /** `secondary` when absent. */
+  variant?: ButtonVariant;
+}
+
+export interface ConfirmPrompt {
+  title: string;
+  body: string;
+  choices: ConfirmChoice[];
+  resolve: (key: string | null) => void;
+}
+
+export interface CertificateAnswer {
+  file: Uint8Array;
+  fileName: string;
+  password: string;
+}
+
+export interface CertificatePrompt {
+  /** The document's name. */
+  name: string;
+  /** Why the last try failed. */
+  error?: string;
+  resolve: (answer: CertificateAnswer | null) => void;
+}
+
+interface PromptState {
+  password: PasswordPrompt | null;
+  confirm: ConfirmPrompt | null;
+  certificate: CertificatePrompt | null;
+}
+
+export const promptStore = createStore<PromptState>(() => ({ password: null, confirm: null, certificate: null }));
+
+/** Each kind asks one question at a time. The first of a list is on the screen, the others wait for its answer. */
+const questions: Record<keyof PromptState, object[]> = { password: [], confirm: [], certificate: [] };
+
+function ask<Answer>(kind: keyof PromptState, question: object): Promise<Answer | null> {
+  const queue = questions[kind];
+  const showFirst = () => promptStore.setState({ [kind]: queue[0] });
+  return new Promise((answer) => {
+    const prompt = {
+      ...question,
+      resolve: (value: Answer | null) => {
+        // A dialog may answer twice, for instance when Escape follows a press on its button.
+        if (promptStore.getState()[kind] !== prompt) return;
+        promptStore.setState({ [kind]: null });
+        queue.shift();
+        // The pause lets the answered dialog leave the screen, so that the next one starts with empty fields.
+        if (queue.length > 0) setTimeout(showFirst);
+        answer(value);
+      },
+    };
+    queue.push(prompt);
+    if (queue.length === 1) showFirst();
+  });
+}
+
+/** The typed password, or null when the person cancels. */
+export function askPassword(name: string, wrong = false): Promise<string | null> {
+  return ask('password', { name, wrong });
+}
+
+/** The key of the chosen button, or null when the question is closed without a choice. */
+export function askConfirm(title: string, body: string, choices: ConfirmChoice[]): Promise<string | null> {
+  return ask('confirm', { title, body, choices });
+}
+
+/** A certificate file with its password, or null when the person cancels. */
+export function askCertificate(name: string, error?: string): Promise<CertificateAnswer | null> {
+  return ask('certificate', { name, error });
+}

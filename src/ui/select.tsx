@@ -1,0 +1,13 @@
+/** The select box; its options are its children. */
+
+import type { ComponentPropsWithRef } from 'react';
+import { classes } from './classes.ts';
+import { FIELD_STYLE } from './field-style.ts';
+
+export interface SelectProps extends Omit<ComponentPropsWithRef<'select'>, 'className'> {
+  styleClass?: string;
+}
+
+export function Select({ styleClass, ...rest }: SelectProps) {
+  return <select {...rest} className={classes(FIELD_STYLE, 'pr-2 text-ellipsis', styleClass)} />;
+}

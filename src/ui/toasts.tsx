@@ -1,0 +1,64 @@
+/** The notices of `notify`, at the bottom right above everything else. */
+
+import { CircleAlert, CircleCheck, Info, X } from 'lucide-react';
+import { useEffect } from 'react';
+import { classes } from './classes.ts';
+import { type ToastItem, type ToastTone, toastStore } from './notify.ts';
+
+const TOAST_ICONS = { info: Info, ok: CircleCheck, error: CircleAlert };
+const ICON_COLORS: Record<ToastTone, string> = { info: 'fill-muted', ok: 'fill-ok', error: 'fill-danger' };
+const SHOWN_MS: Record<ToastTone, number> = { info: 5000, ok: 5000, error: 9000 };
+
+export function Toast({ item: { id, tone, text, action } }: { item: ToastItem }) {
+  const { dismiss } = toastStore.getState();
+  useEffect(() => {
+    const timer = setTimeout(dismiss, SHOWN_MS[tone], id);
+    return () => clearTimeout(timer);
+  }, [dismiss, id, tone]);
+
+  const Icon = TOAST_ICONS[tone];
+  return (
+    <div
+      role={tone === 'error' ? 'alert' : 'status'}
+      className="pv-toast pointer-events-auto flex w-[min(420px,calc(100vw-32px))] items-start gap-3 rounded-panel border border-line bg-surface py-2.5 pr-2 pl-4 text-ink shadow-pop"
+    >
+      <Icon aria-hidden className={classes('mt-1.5 size-5 shrink-0 text-surface', ICON_COLORS[tone])} />
+      <p className="min-w-0 flex-1 py-1.5 text-label font-medium wrap-anywhere">{text}</p>
+      {action && (
+        <button
+          type="button"
+          onClick={() => {
+            dismiss(id);
+            action.run();
+          }}
+          className="min-h-8 shrink-0 rounded-field px-2.5 text-label font-bold text-accent-ink transition hover:bg-hover"
+        >
+          {action.label}
+        </button>
+      )}
+      <button
+        type="button"
+        aria-label="Hinweis schließen"
+        onClick={() => dismiss(id)}
+        className="inline-flex size-8 shrink-0 items-center justify-center rounded-field text-muted transition hover:bg-hover hover:text-ink"
+      >
+        <X aria-hidden className="size-4" />
+      </button>
+    </div>
+  );
+}
+
+export function ToastViewport() {
+  const toasts = toastStore((state) => state.toasts);
+  return (
+    <section
+      aria-live="polite"
+      aria-label="Hinweise"
+      className="pointer-events-none fixed right-4 bottom-[calc(1rem+env(safe-area-inset-bottom))] z-60 flex flex-col items-end gap-2"
+    >
+      {toasts.map((item) => (
+        <Toast key={item.id} item={item} />
+      ))}
+    </section>
+  );
+}
