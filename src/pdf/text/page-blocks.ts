@@ -1,16 +1,139 @@
 /** A page's text as a person reads it: headings, list items and paragraphs in reading order. */
 
-import type { TextLine } from './text-lines.ts';
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { type PageTextItem, pageTextItems } from './page-text-items.ts';
+import { median, type PlacedLine, placeLine, readingOrder, sharedWidth } from './reading-order.ts';
+import { findRunningLines, runningLineKey } from './running-lines.ts';
+import { groupTextLines, type TextLine } from './text-lines.ts';
 
 export interface PageBlock {
   kind: 'heading' | 'item' | 'paragraph';
   /** Of headings only; 1 has the largest type. */
   level?: 1 | 2 | 3;
   text: string;
-  /** Upper edge of the first line in page space. */
+  /** Upper edge of the first line in page space; on turned pages measured as the page is read. */
   top: number;
 }
 
 export interface PageBlockWithLines extends PageBlock {
   lines: TextLine[];
+}
+
+export interface PageBlocks {
+  blocks: PageBlockWithLines[];
+  /** The headers and footers that were left out. */
+  running: TextLine[];
+}
+
+/** The start of a list item: a bullet, "1.", "(3)" or "a)", followed by a blank. */
+export const LIST_ITEM_START = /^\s*(?:[•●▪◦‣∙·–—-]|\(?(?:\d{1,3}|[a-z])[.)])\s/;
+
+/** The blocks of a page without the document's headers and footers. */
+export async function readPageBlocks(document: PDFDocumentProxy, pageNumber: number): Promise<PageBlock[]> {
+  const [items, runningLines] = await Promise.all([
+    document.getPage(pageNumber).then(pageTextItems),
+    runningLinesFor(document),
+  ]);
+  return analyzePageBlocks(items, runningLines).blocks.map(({ lines: _, ...block }) => block);
+}
+
+const runningLines = new WeakMap<PDFDocumentProxy, Promise<Set<string>>>();
+
+/** The keys of the document's headers and footers, found once from up to twelve pages. */
+export function runningLinesFor(document: PDFDocumentProxy): Promise<Set<string>> {
+  let keys = runningLines.get(document);
+  if (!keys) {
+    keys = sampleRunningLines(document).catch(() => new Set<string>());
+    runningLines.set(document, keys);
+  }
+  return keys;
+}
+
+async function sampleRunningLines(document: PDFDocumentProxy): Promise<Set<string>> {
+  const count = document.numPages;
+  if (count < 2) return new Set();
+  const samples = Math.min(12, count);
+  const pageNumbers = Array.from({ length: samples }, (_, i) => 1 + Math.round((i * (count - 1)) / (samples - 1)));
+  return findRunningLines(
+    await Promise.all(pageNumbers.map(async (number) => pageTextItems(await document.getPage(number)))),
+  );
+}
+
+/** The blocks of a page's text; `bodySize` is the size of plain text, the page's median when it isn't given. */
+export function analyzePageBlocks(
+  items: readonly PageTextItem[],
+  runningKeys?: ReadonlySet<string>,
+  bodySize?: number,
+): PageBlocks {
+  const lines = inMainDirection(groupTextLines(items).filter((line) => line.text.trim()));
+  const isRunning = (line: TextLine) => runningKeys?.has(runningLineKey(line)) ?? false;
+  const running = lines.filter(isRunning);
+  const body = lines.filter((line) => !isRunning(line));
+  const size = bodySize ?? median(body.map((line) => line.size));
+
+  const blocks: PlacedLine[][] = [];
+  for (const column of readingOrder(body.map((line) => placeLine(line)))) {
+    let block: PlacedLine[] | undefined;
+    for (const line of column) {
+      if (block && continuesBlock(block, line, size)) {
+        block.push(line);
+      } else {
+        block = [line];
+        blocks.push(block);
+      }
+    }
+  }
+  return { blocks: blocks.map((block) => describeBlock(block, size)), running };
+}
+
+/**
+ * The lines in the direction in which the page is read. That is left to right, except on pages that were turned after
+ * they were written: there all text runs along the same quarter turn.
+ */
+function inMainDirection(lines: readonly TextLine[]): TextLine[] {
+  const directions: TextLine['dir'][] = [
+    [1, 0],
+    [0, 1],
+    [0, -1],
+    [-1, 0],
+  ];
+  const groups = directions.map(([x, y]) => lines.filter(({ dir }) => dir[0] * x + dir[1] * y > 0.995));
+  const lengths = groups.map((group) => group.reduce((sum, line) => sum + line.text.length, 0));
+  return groups[lengths.indexOf(Math.max(...lengths))];
+}
+
+function continuesBlock(block: readonly PlacedLine[], next: PlacedLine, bodySize: number): boolean {
+  const last = block[block.length - 1];
+  const size = block[0].line.size;
+  const distance = last.baseline - next.baseline;
+  return (
+    !LIST_ITEM_START.test(next.line.text) &&
+    Math.abs(next.line.size - size) < 0.2 * size &&
+    distance > 0 &&
+    distance < 1.75 * Math.max(last.line.size, next.line.size) &&
+    sharedWidth(last, next) > 0 &&
+    (size < 1.2 * bodySize || Math.abs(next.left - last.left) < next.line.size)
+  );
+}
+
+function describeBlock(placed: readonly PlacedLine[], bodySize: number): PageBlockWithLines {
+  const lines = placed.map(({ line }) => line);
+  const size = lines[0].size;
+  const text = joinBlockLines(lines.map((line) => line.text));
+  const top = Math.round((placed[0].baseline + size) * 100) / 100;
+  if (LIST_ITEM_START.test(lines[0].text)) return { kind: 'item', text, top, lines };
+  if (size < 1.2 * bodySize || text.length >= 160) return { kind: 'paragraph', text, top, lines };
+  const level = size >= 1.8 * bodySize ? 1 : size >= 1.4 * bodySize ? 2 : 3;
+  return { kind: 'heading', level, text, top, lines };
+}
+
+/** Lines as flowing text; a word that was divided at the end of a line becomes whole again. */
+export function joinBlockLines(lines: readonly string[]): string {
+  let text = '';
+  for (const line of lines.map((part) => part.trim()).filter(Boolean)) {
+    const divided = /[A-Za-zÄÖÜäöüß]-$/.test(text) && /^[a-zäöüß]/.test(line);
+    if (divided) text = text.slice(0, -1) + line;
+    else text += text ? ` ${line}` : line;
+  }
+  return text.replace(/\s+/g, ' ');
 }

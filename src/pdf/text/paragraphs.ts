@@ -1,0 +1,114 @@
+/** The lines that belong to one paragraph, for editing, change suggestions and flowing exports. */
+
+import { type PlacedLine, placeLine, readingOrder, sharedWidth } from './reading-order.ts';
+import type { Barriers } from './rulings.ts';
+import type { TextLine } from './text-lines.ts';
+
+/** The start of a list item: a bullet, "1.", "(3)", "a)", "iv." and the like, followed by a blank. */
+export const LIST_MARKER_PATTERN = /^\s*(?:[•‣◦▪▫■□●○–—-]|\(?\d{1,3}[.)]|\(?[A-Za-z][.)]|[ivxIVX]{1,4}\.)\s/;
+
+/** Whether a horizontal border lies strictly between two baselines (`y1` the upper) and reaches into the given width. */
+export function crossesHorizontalRuling(
+  barriers: Barriers | undefined,
+  y1: number,
+  y2: number,
+  xFrom: number,
+  xTo: number,
+): boolean {
+  if (!barriers) return false;
+  return barriers.horizontal.some(({ at, from, to }) => y2 + 0.5 < at && at < y1 - 0.5 && from < xTo && to > xFrom);
+}
+
+/**
+ * The paragraph around a line, top to bottom; at least the line itself. Its first line may be indented, its lines keep
+ * one distance and one left edge, and a short line that ends a sentence, a list marker or a border closes it.
+ */
+export function findParagraphLines(lines: readonly TextLine[], line: TextLine, barriers?: Barriers): TextLine[] {
+  const candidates = columnAround(lines, line)
+    .filter((other) => isParallel(other, line) && Math.abs(other.size - line.size) < 0.12 * line.size)
+    .map((other) => placeLine(other, line.dir))
+    .sort((a, b) => b.baseline - a.baseline);
+  const start = candidates.findIndex((candidate) => candidate.line === line);
+  if (start < 0) return [line];
+
+  const paragraph = [candidates[start]];
+  let pitch: number | undefined;
+  let leftEdge: number | undefined;
+
+  const join = (upper: PlacedLine, lower: PlacedLine, candidate: PlacedLine): boolean => {
+    const widest = Math.max(candidate.line.width, ...paragraph.map((placed) => placed.line.width));
+    if (!mayJoin(upper, lower, { size: line.size, pitch, leftEdge, widest, barriers })) return false;
+    pitch ??= upper.baseline - lower.baseline;
+    leftEdge ??= lower.left;
+    return true;
+  };
+  for (const lower of candidates.slice(start + 1)) {
+    if (!join(paragraph[paragraph.length - 1], lower, lower)) break;
+    paragraph.push(lower);
+  }
+  for (const upper of candidates.slice(0, start).reverse()) {
+    if (!join(upper, paragraph[0], upper)) break;
+    paragraph.unshift(upper);
+  }
+  return paragraph.map((placed) => placed.line);
+}
+
+interface ParagraphSoFar {
+  size: number;
+  pitch: number | undefined;
+  leftEdge: number | undefined;
+  /** Width of the widest line, the one in question included. */
+  widest: number;
+  barriers: Barriers | undefined;
+}
+
+function mayJoin(upper: PlacedLine, lower: PlacedLine, paragraph: ParagraphSoFar): boolean {
+  const { size, pitch, leftEdge, widest, barriers } = paragraph;
+  const distance = upper.baseline - lower.baseline;
+  if (distance <= 0.8 * size || distance > 1.75 * size) return false;
+  if (pitch !== undefined && Math.abs(distance - pitch) > 0.2 * size) return false;
+
+  const upperFont = withoutSubsetPrefix(upper.line.fontName);
+  const lowerFont = withoutSubsetPrefix(lower.line.fontName);
+  if (upperFont && lowerFont && upperFont !== lowerFont) return false;
+
+  if (sharedWidth(upper, lower) <= -size) return false;
+  const edge = leftEdge ?? lower.left;
+  if (Math.abs(lower.left - edge) > 0.5 * size) return false;
+  if (upper.left - edge > 3 * size) return false;
+  if (leftEdge === undefined && lower.left - upper.left > 0.5 * size) return false;
+
+  const upperText = upper.line.text.trim();
+  const closes = /[.:!?;]$/.test(upperText) || !/\s/.test(upperText);
+  if (widest > 0 && upper.line.width < 0.62 * widest && closes) return false;
+  if (LIST_MARKER_PATTERN.test(lower.line.text)) return false;
+
+  const horizontal = Math.abs(upper.line.dir[1]) < 0.01;
+  const from = Math.max(upper.left, lower.left);
+  const to = Math.min(upper.right, lower.right);
+  return !(horizontal && crossesHorizontalRuling(barriers, upper.baseline, lower.baseline, from, to));
+}
+
+function withoutSubsetPrefix(fontName: string): string {
+  return fontName.replace(/^[A-Z]{6}\+/, '');
+}
+
+function isParallel(a: TextLine, b: TextLine): boolean {
+  return a.dir[0] * b.dir[0] + a.dir[1] * b.dir[1] > 0.99;
+}
+
+const columnsOfLines = new WeakMap<readonly TextLine[], TextLine[][]>();
+
+/** The visible lines that share a column with this one. */
+function columnAround(lines: readonly TextLine[], line: TextLine): TextLine[] {
+  const known = columnsOfLines.get(lines) ?? [];
+  columnsOfLines.set(lines, known);
+  let column = known.find((members) => members.includes(line));
+  if (!column && line.text.trim()) {
+    const parallel = lines.filter((other) => other.text.trim() && isParallel(other, line));
+    const columns = readingOrder(parallel.map((other) => placeLine(other, line.dir)));
+    known.push(...columns.map((placed) => placed.map((member) => member.line)));
+    column = known.find((members) => members.includes(line));
+  }
+  return column ?? [];
+}
