@@ -1,6 +1,6 @@
 /** The live viewer objects of every mounted document view, by view id. Registering draws nothing again. */
 
-import type { PDFPageProxy, PageViewport } from 'pdfjs-dist';
+import type { PageViewport, PDFPageProxy } from 'pdfjs-dist';
 import type { EventBus, PDFFindController, PDFLinkService, PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs';
 
 /** What tools call on the engine's annotation editors. */
@@ -53,6 +53,11 @@ export function getViewer(viewId: string | null | undefined): ViewerEntry | unde
 /** A page of a view by its 1-based number. */
 export function getPageView(entry: ViewerEntry | undefined, page: number): PageView | undefined {
   return entry?.viewer.getPageView(page - 1);
+}
+
+/** The page elements of a view in order. Pages of the state before an edit, shown until the new ones are drawn, don't count. */
+export function pageElementsOf(entry: ViewerEntry | undefined): HTMLElement[] {
+  return entry ? [...entry.container.querySelectorAll<HTMLElement>('.page[data-page-number]')] : [];
 }
 
 /** The page of a view that an element belongs to. */

@@ -1,6 +1,12 @@
 /** Everything that moves or changes a document view. Commands on a view that isn't there do nothing. */
 
-import { EDITOR_MODE_NONE, SCROLL_MODE_CODES, SPREAD_MODE_CODES, type ScrollModeName, type SpreadModeName } from './engine-codes.ts';
+import {
+  EDITOR_MODE_NONE,
+  SCROLL_MODE_CODES,
+  type ScrollModeName,
+  SPREAD_MODE_CODES,
+  type SpreadModeName,
+} from './engine-codes.ts';
 import { getViewer, type ViewerEntry } from './registry.ts';
 import { viewStore } from './view-store.ts';
 

@@ -2,7 +2,14 @@
 
 // The viewer takes the engine's core from the global that this import sets: it has to come first.
 import 'pdfjs-dist';
-import { EventBus, GenericL10n, LinkTarget, PDFFindController, PDFLinkService, PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs';
+import {
+  EventBus,
+  GenericL10n,
+  LinkTarget,
+  PDFFindController,
+  PDFLinkService,
+  PDFViewer,
+} from 'pdfjs-dist/web/pdf_viewer.mjs';
 import { RENDER_ASSETS_PATH } from '../pdf/render-document.ts';
 import { EDITOR_MODE_NONE } from './engine-codes.ts';
 import type { ViewerEntry } from './registry.ts';

@@ -1,0 +1,70 @@
+/** What the engine's annotation layers lack: names for screen readers, and hidden notes that really are hidden. */
+
+import type { PageView } from './registry.ts';
+
+/** The annotation flag "Hidden". */
+const HIDDEN = 2;
+
+interface EngineAnnotation {
+  id: string;
+  subtype: string;
+  annotationFlags: number;
+  contentsObj?: { str: string };
+  richMedia?: { filename: string; contentType: string };
+}
+
+async function annotationsOf(page: PageView): Promise<EngineAnnotation[]> {
+  try {
+    return (await page.pdfPage?.getAnnotations({ intent: 'display' })) ?? [];
+  } catch {
+    return [];
+  }
+}
+
+const elementOf = (page: PageView, id: string) =>
+  page.div.querySelector<HTMLElement>(`.annotationLayer [data-annotation-id="${CSS.escape(id)}"]`);
+
+/** Names the play buttons of video and audio by what they play. */
+export function labelMediaButtons(page: PageView, annotations: EngineAnnotation[]): void {
+  for (const { id, richMedia, contentsObj } of annotations) {
+    const button = richMedia && elementOf(page, id)?.querySelector<HTMLElement>('.mediaPlayButton');
+    if (!button) continue;
+    const name = contentsObj?.str.trim() || richMedia.filename;
+    button.ariaLabel = `${richMedia.contentType.startsWith('audio/') ? 'Ton' : 'Video'} abspielen: ${name}`;
+    button.title = name;
+  }
+}
+
+/** The engine draws an icon for a note without appearance even when the file hides it. */
+function hideHiddenNotes(page: PageView, annotations: EngineAnnotation[]): void {
+  for (const { id, subtype, annotationFlags } of annotations) {
+    if (subtype !== 'Widget' && annotationFlags & HIDDEN) elementOf(page, id)?.toggleAttribute('hidden', true);
+  }
+}
+
+/** Fields carry their name as a tooltip only, on the element around the control. */
+function labelFormFields(page: PageView): void {
+  for (const field of page.div.querySelectorAll<HTMLElement>('.annotationLayer section')) {
+    const control = field.querySelector<HTMLElement>('input, textarea, select, a');
+    const title = field.title || control?.title;
+    if (control && title && !control.ariaLabel) control.ariaLabel = title;
+  }
+}
+
+/** Call it whenever a page's annotation layer was drawn. */
+export async function completeAnnotationLayer(page: PageView): Promise<void> {
+  labelFormFields(page);
+  const annotations = await annotationsOf(page);
+  labelMediaButtons(page, annotations);
+  hideHiddenNotes(page, annotations);
+}
+
+/** Call it whenever a page's XFA layer was drawn: controls get the caption of the field around them as their name. */
+export function labelXfaFields(page: PageView): void {
+  for (const control of page.div.querySelectorAll<HTMLElement>('.xfaLayer :is(input, textarea, select)')) {
+    if (control.ariaLabel) continue;
+    const caption = control.closest('.xfaField')?.querySelector('.xfaCaption, .xfaCaptionForCheckButton');
+    const name = caption?.textContent?.trim();
+    if (name) control.ariaLabel = name;
+  }
+}

@@ -1,0 +1,90 @@
+/**
+ * Keeps the visible pages on the screen while an edit swaps the document beneath them, until the new ones are drawn.
+ * The old page elements themselves stay: form fields and marks included, scrolling with the view, nothing copied.
+ */
+
+import type { EventBus } from 'pdfjs-dist/web/pdf_viewer.mjs';
+
+const LONGEST_MS = 2500;
+const FADE_MS = 160;
+
+interface RenderedEvent {
+  pageNumber: number;
+  cssTransform?: boolean;
+  isDetailView?: boolean;
+}
+
+export interface FrozenFrame {
+  /** Takes the old pages away at once. */
+  remove: () => void;
+}
+
+/** Call it right before the view gets its new document. Null when no drawn page is in sight. */
+export function freezeViewerFrame(container: HTMLElement, eventBus: EventBus): FrozenFrame | null {
+  const pagesElement = container.querySelector<HTMLElement>('.pdfViewer');
+  const view = container.getBoundingClientRect();
+  if (!pagesElement || view.width === 0 || view.height === 0) return null;
+
+  const frame = document.createElement('div');
+  frame.className = 'pdfViewer removePageBorders pv-freeze';
+  frame.inert = true;
+  frame.style.setProperty('--scale-factor', pagesElement.style.getPropertyValue('--scale-factor'));
+  // As large as the content was, so that the scroll position holds while there are no new pages yet.
+  frame.style.width = `${container.scrollWidth}px`;
+  frame.style.height = `${container.scrollHeight}px`;
+
+  const visible = [...pagesElement.querySelectorAll<HTMLElement>('.page[data-loaded]')]
+    .map((page) => ({ page, number: Number(page.dataset.pageNumber), rect: page.getBoundingClientRect() }))
+    .filter(
+      ({ rect }) =>
+        rect.bottom > view.top && rect.top < view.bottom && rect.right > view.left && rect.left < view.right,
+    );
+  if (visible.length === 0) return null;
+
+  for (const { page, rect } of visible) {
+    // No longer a page that tools could find.
+    delete page.dataset.pageNumber;
+    page.style.left = `${rect.left - view.left + container.scrollLeft}px`;
+    page.style.top = `${rect.top - view.top + container.scrollTop}px`;
+    frame.append(page);
+  }
+  container.append(frame);
+
+  /** Pages still to be drawn, and pages whose form fields are still to come. */
+  const waiting = new Set(visible.flatMap(({ number }) => [`page ${number}`, `fields ${number}`]));
+  const listening = new AbortController();
+  const settle = (what: string) => {
+    waiting.delete(what);
+    if (waiting.size === 0) fade();
+  };
+  const options = { signal: listening.signal };
+  eventBus.on(
+    'pagerendered',
+    ({ pageNumber, cssTransform, isDetailView }: RenderedEvent) => {
+      if (!cssTransform && !isDetailView) settle(`page ${pageNumber}`);
+    },
+    options,
+  );
+  eventBus.on('annotationlayerrendered', ({ pageNumber }: RenderedEvent) => settle(`fields ${pageNumber}`), options);
+
+  const remove = () => {
+    listening.abort();
+    clearTimeout(timer);
+    frame.remove();
+  };
+  const fade = () => {
+    listening.abort();
+    clearTimeout(timer);
+    if (
+      matchMedia('(prefers-reduced-motion: reduce)').matches ||
+      document.documentElement.dataset.motion === 'reduce'
+    ) {
+      frame.remove();
+      return;
+    }
+    frame.classList.add('pv-freeze-out');
+    setTimeout(() => frame.remove(), FADE_MS);
+  };
+  const timer = setTimeout(fade, LONGEST_MS);
+  return { remove };
+}

@@ -1,0 +1,176 @@
+/** The scrolling page view of one open document. It stays mounted through edits and keeps its place in the document. */
+
+import { memo, Suspense, useEffect, useRef } from 'react';
+import { documentStore, getDocument, type OpenDocument } from '../workspace/documents/document-store.ts';
+import { settingsStore } from '../workspace/settings/settings.ts';
+import { completeAnnotationLayer, labelXfaFields } from './annotation-labels.ts';
+import {
+  FIND_STATES,
+  SCALE_KEYWORDS,
+  SCROLL_MODE_CODES,
+  SCROLL_MODES,
+  SPREAD_MODE_CODES,
+  SPREAD_MODES,
+} from './engine-codes.ts';
+import { type FrozenFrame, freezeViewerFrame } from './freeze-frame.ts';
+import {
+  type EditorManager,
+  getViewer,
+  type PageView,
+  registerViewer,
+  unregisterViewer,
+  type ViewerEntry,
+} from './registry.ts';
+import { viewAttachmentStore } from './view-attachments.ts';
+import { viewStateOf, viewStore } from './view-store.ts';
+import { restorePosition, takePosition, type ViewerPosition } from './viewer-position.ts';
+import { createViewer } from './viewer-setup.ts';
+import './viewer.css';
+
+interface PageViewerProps {
+  /** Key the component by the document's id: one mounted view shows one document, through all its versions. */
+  doc: OpenDocument;
+  /** Absent for the document's main view, which also keeps the document's current page. */
+  viewId?: string;
+}
+
+/** What a view does between two documents. */
+interface Swap {
+  position: ViewerPosition;
+  frame: FrozenFrame | null;
+}
+
+/** Page and layout of a document that the view shows for the first time. */
+function openPosition({ viewer, container }: ViewerEntry, startPage: number): void {
+  const { openZoom, openLayout } = settingsStore.getState();
+  viewer.scrollMode = openLayout === 'single' ? SCROLL_MODE_CODES.page : SCROLL_MODE_CODES.vertical;
+  viewer.spreadMode = openLayout === 'spread' ? SPREAD_MODE_CODES.odd : SPREAD_MODE_CODES.none;
+  viewer.currentScaleValue = openZoom;
+  container.scrollTop = 0;
+  if (startPage > 1) viewer.currentPageNumber = Math.min(startPage, viewer.pagesCount);
+}
+
+/** Writes what the engine reports into the view's state. */
+function followEngine(entry: ViewerEntry, viewId: string, documentId: string): void {
+  const { eventBus } = entry;
+  const record = (patch: Parameters<ReturnType<typeof viewStore.getState>['set']>[1]) =>
+    viewStore.getState().set(viewId, patch);
+  const findState = () => viewStore.getState().views[viewId]?.find.state;
+
+  eventBus.on('annotationeditoruimanager', ({ uiManager }: { uiManager: EditorManager }) => {
+    entry.editor = uiManager;
+  });
+  eventBus.on('pagechanging', ({ pageNumber }: { pageNumber: number }) => {
+    record({ page: pageNumber });
+    if (viewId === documentId && getDocument(documentId)?.page !== pageNumber) {
+      documentStore.getState().patch(documentId, { page: pageNumber });
+    }
+  });
+  eventBus.on('scalechanging', ({ scale, presetValue }: { scale: number; presetValue?: string }) =>
+    record({ scale, scaleValue: presetValue ?? String(scale) }),
+  );
+  eventBus.on('rotationchanging', ({ pagesRotation }: { pagesRotation: number }) =>
+    record({ rotation: pagesRotation }),
+  );
+  eventBus.on('scrollmodechanged', ({ mode }: { mode: number }) => record({ scroll: SCROLL_MODES[mode] }));
+  eventBus.on('spreadmodechanged', ({ mode }: { mode: number }) => record({ spread: SPREAD_MODES[mode] }));
+  eventBus.on('annotationeditormodechanged', ({ mode }: { mode: number }) => record({ editorMode: mode }));
+  eventBus.on('updatefindmatchescount', ({ matchesCount }: { matchesCount: { current: number; total: number } }) => {
+    const state = findState();
+    record({ find: { ...matchesCount, state: state && state !== 'idle' ? state : 'found' } });
+  });
+  eventBus.on(
+    'updatefindcontrolstate',
+    ({ state, matchesCount }: { state: number; matchesCount: { current: number; total: number } }) =>
+      record({ find: { ...matchesCount, state: FIND_STATES[state] ?? 'idle' } }),
+  );
+  eventBus.on('annotationlayerrendered', ({ source }: { source: PageView }) => completeAnnotationLayer(source));
+  eventBus.on('xfalayerrendered', ({ source }: { source: PageView }) => labelXfaFields(source));
+}
+
+export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
+  const containerRef = useRef<HTMLDivElement>(null);
+  const pagesRef = useRef<HTMLDivElement>(null);
+  const swap = useRef<Swap | null>(null);
+  const documentId = doc.id;
+
+  useEffect(() => {
+    const container = containerRef.current!;
+    const closing = new AbortController();
+    const entry = createViewer(container, pagesRef.current!, closing.signal);
+    const { viewer, eventBus, linkService } = entry;
+    registerViewer(viewId, entry);
+    followEngine(entry, viewId, documentId);
+
+    eventBus.on('pagesinit', () => {
+      const { position, frame } = swap.current ?? {};
+      swap.current = null;
+      if (position) restorePosition(entry, position, frame !== null);
+      else openPosition(entry, viewId === documentId ? (getDocument(documentId)?.page ?? 1) : 1);
+      viewStore.getState().set(viewId, { pages: viewer.pagesCount, page: viewer.currentPageNumber, ready: true });
+    });
+
+    let frameRequest = 0;
+    const resizing = new ResizeObserver(() => {
+      cancelAnimationFrame(frameRequest);
+      frameRequest = requestAnimationFrame(() => {
+        const value = viewer.currentScaleValue;
+        if (viewer.pdfDocument && SCALE_KEYWORDS.has(value)) viewer.currentScaleValue = value;
+      });
+    });
+    resizing.observe(container);
+
+    return () => {
+      resizing.disconnect();
+      cancelAnimationFrame(frameRequest);
+      unregisterViewer(viewId);
+      swap.current?.frame?.remove();
+      swap.current = null;
+      viewer.setDocument(null as never);
+      linkService.setDocument(null);
+      closing.abort();
+      viewStore.getState().drop(viewId);
+    };
+  }, [viewId, documentId]);
+
+  const { proxy } = doc;
+  useEffect(() => {
+    const entry = getViewer(viewId);
+    if (!entry || entry.viewer.pdfDocument === proxy) return;
+    const { viewer, container, eventBus, linkService } = entry;
+    if (viewer.pdfDocument && viewer.pagesCount > 0) {
+      const position = takePosition(entry);
+      swap.current?.frame?.remove();
+      const samePages = viewer.pdfDocument.numPages === proxy.numPages;
+      swap.current = { position, frame: samePages ? freezeViewerFrame(container, eventBus) : null };
+    }
+    entry.editor = null;
+    viewer.setDocument(proxy);
+    linkService.setDocument(proxy, null);
+  }, [viewId, proxy]);
+
+  const label = viewId === documentId ? `Dokument ${doc.name}` : `Zweite Ansicht: ${doc.name}`;
+  return (
+    <div className="relative size-full overflow-hidden bg-viewer">
+      {/* biome-ignore lint/a11y/useSemanticElements: the engine insists on a div */}
+      <div ref={containerRef} className="pv-viewer" tabIndex={-1} role="region" aria-label={label}>
+        <div ref={pagesRef} className="pdfViewer" />
+      </div>
+      <ViewAttachments documentId={documentId} viewId={viewId} />
+    </div>
+  );
+}
+
+/** What tools draw into the view, from the moment its pages are there. */
+const ViewAttachments = memo(function ViewAttachments({ documentId, viewId }: { documentId: string; viewId: string }) {
+  const ready = viewStateOf(viewId, (view) => view.ready);
+  const attachments = viewAttachmentStore((state) => state.attachments);
+  if (!ready) return null;
+  return attachments
+    .filter(({ mainViewOnly }) => !mainViewOnly || viewId === documentId)
+    .map(({ id, Component }) => (
+      <Suspense key={id} fallback={null}>
+        <Component documentId={documentId} viewId={viewId} />
+      </Suspense>
+    ));
+});

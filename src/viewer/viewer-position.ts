@@ -1,0 +1,100 @@
+/** Where a view stands in its document: taken before an edit swaps the document, restored in the new one. */
+
+import { type PageView, pageElementsOf, type ViewerEntry } from './registry.ts';
+
+export interface ViewerPosition {
+  page: number;
+  scale: number;
+  scaleValue: string;
+  rotation: number;
+  /** The engine's codes. */
+  scroll: number;
+  spread: number;
+  /** The page at the top left of the view, and how far the view's corner lies inside it, in CSS pixels. */
+  anchor: { page: number; x: number; y: number };
+  scrollTop: number;
+  scrollLeft: number;
+  /** The size and rotation of every page, so that the new ones stand right before the engine has read them. */
+  sizes: Pick<PageView, 'viewport' | 'pdfPageRotate'>[];
+}
+
+function anchorOf({ container }: ViewerEntry, page: PageView): ViewerPosition['anchor'] {
+  const view = container.getBoundingClientRect();
+  const rect = page.div.getBoundingClientRect();
+  return { page: page.id, x: view.left - rect.left, y: view.top - rect.top };
+}
+
+/** The first page that reaches into the view. */
+function firstVisiblePage(entry: ViewerEntry): PageView | undefined {
+  const view = entry.container.getBoundingClientRect();
+  const element = pageElementsOf(entry).find((page) => {
+    const { bottom, right } = page.getBoundingClientRect();
+    return bottom > view.top && right > view.left;
+  });
+  return element && entry.viewer.getPageView(Number(element.dataset.pageNumber) - 1);
+}
+
+export function takePosition(entry: ViewerEntry): ViewerPosition {
+  const { viewer, container } = entry;
+  const sizes: ViewerPosition['sizes'] = [];
+  for (let index = 0; index < viewer.pagesCount; index++) {
+    const { viewport, pdfPageRotate } = viewer.getPageView(index) as PageView;
+    sizes.push({ viewport, pdfPageRotate });
+  }
+  const first = firstVisiblePage(entry);
+  return {
+    page: viewer.currentPageNumber,
+    scale: viewer.currentScale,
+    scaleValue: viewer.currentScaleValue,
+    rotation: viewer.pagesRotation,
+    scroll: viewer.scrollMode,
+    spread: viewer.spreadMode,
+    anchor: first ? anchorOf(entry, first) : { page: viewer.currentPageNumber, x: 0, y: 0 },
+    scrollTop: container.scrollTop,
+    scrollLeft: container.scrollLeft,
+    sizes,
+  };
+}
+
+function scrollToAnchor(entry: ViewerEntry, { page, x, y }: ViewerPosition['anchor']): void {
+  const now = anchorOf(entry, entry.viewer.getPageView(page - 1));
+  entry.container.scrollTop += y - now.y;
+  entry.container.scrollLeft += x - now.x;
+}
+
+/**
+ * Call it when the pages of the new document are set up: restores layout, zoom, page and the offset in the page.
+ * `frozen` tells that the old pages stayed in place meanwhile, so that what the person scrolled since counts too.
+ */
+export function restorePosition(entry: ViewerEntry, position: ViewerPosition, frozen: boolean): void {
+  const { viewer, container, eventBus } = entry;
+  const anchor = { ...position.anchor };
+  if (frozen) {
+    anchor.x += container.scrollLeft - position.scrollLeft;
+    anchor.y += container.scrollTop - position.scrollTop;
+  }
+  if (position.sizes.length === viewer.pagesCount) {
+    for (const [index, size] of position.sizes.entries()) {
+      const page = viewer.getPageView(index) as PageView;
+      if (!page.pdfPage) Object.assign(page, size);
+    }
+  }
+  // The page comes before anything that draws, or the engine would begin with page 1.
+  const page = Math.min(position.page, viewer.pagesCount);
+  viewer.currentPageNumber = page;
+  viewer.scrollMode = position.scroll;
+  viewer.spreadMode = position.spread;
+  viewer.pagesRotation = position.rotation;
+  // The very same size, even where "page width" would give another one by now; the keyword counts again on a resize.
+  viewer.currentScaleValue = String(position.scale);
+  viewer._currentScaleValue = position.scaleValue;
+  if (page !== position.page || anchor.page > viewer.pagesCount) return;
+
+  const place = () => {
+    scrollToAnchor(entry, anchor);
+    return container.scrollTop;
+  };
+  const placed = place();
+  // Pages that were not read yet may still change their height. An unchanged offset means that nobody has moved on.
+  eventBus.on('pagesloaded', () => container.scrollTop === placed && place(), { once: true });
+}
