@@ -15,6 +15,8 @@ export interface PageTextItem {
   height: number;
   /** The engine's own name of the font, a key of the page's text styles. */
   fontName: string;
+  /** "ltr", "rtl" or "ttb". */
+  dir?: string;
   /** Whether a line ends after this item. */
   hasEOL?: boolean;
   /**

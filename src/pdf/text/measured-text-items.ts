@@ -1,0 +1,222 @@
+/**
+ * The page's text items with the exact place of every letter. The engine reports one width for a whole item; where its
+ * letters stand only shows when the page is walked through as it is drawn, with the widths of its own fonts, its
+ * spacing and its kerning. That takes about as long as drawing the page: use it where letters must be hit exactly.
+ */
+
+import { AnnotationMode, OPS, type PDFPageProxy } from 'pdfjs-dist';
+import { IDENTITY_MATRIX, type Matrix, multiplyMatrix, transformPoint, translationMatrix } from '../content/matrix.ts';
+import { type PageTextItem, pageTextItems } from './page-text-items.ts';
+
+const measured = new WeakMap<PDFPageProxy, Promise<readonly PageTextItem[]>>();
+
+/** The same items in the same order as `pageTextItems`, with `letterStops` wherever the letters could be found. */
+export function measuredTextItems(page: PDFPageProxy): Promise<readonly PageTextItem[]> {
+  let items = measured.get(page);
+  if (!items) {
+    items = measureItems(page);
+    measured.set(page, items);
+    items.catch(() => measured.delete(page));
+  }
+  return items;
+}
+
+async function measureItems(page: PDFPageProxy): Promise<readonly PageTextItem[]> {
+  const items = await pageTextItems(page);
+  if (!items.some((item) => item.str.trim())) return items;
+  const { fnArray, argsArray } = await page.getOperatorList({ annotationMode: AnnotationMode.DISABLE });
+  const glyphs = drawnGlyphs(fnArray, argsArray, (fontName) => fontScale(page, fontName));
+  return addLetterStops(items, glyphs);
+}
+
+/** What a glyph's width has to be multiplied with; only fonts drawn by the document itself have a scale of their own. */
+function fontScale(page: PDFPageProxy, fontName: string): number {
+  const font = page.commonObjs.has(fontName) ? page.commonObjs.get(fontName) : undefined;
+  return font?.fontMatrix?.[0] ?? 0.001;
+}
+
+/** A letter as it stands on the page; `start` and `end` are points on the baseline. */
+export interface DrawnGlyph {
+  text: string;
+  start: readonly [number, number];
+  end: readonly [number, number];
+}
+
+interface EngineGlyph {
+  unicode: string;
+  width: number;
+  isSpace: boolean;
+}
+
+type FontChoice = [name: string, size: number];
+
+interface TextState {
+  ctm: Matrix;
+  fontSize: number;
+  fontScale: number;
+  charSpacing: number;
+  wordSpacing: number;
+  horizontalScale: number;
+  leading: number;
+  rise: number;
+}
+
+/** Walks through the engine's drawing operations and gives every glyph that is not a blank, in drawing order. */
+export function drawnGlyphs(
+  operators: readonly number[],
+  operands: readonly unknown[],
+  scaleOfFont: (fontName: string) => number,
+): DrawnGlyph[] {
+  const glyphs: DrawnGlyph[] = [];
+  const saved: TextState[] = [];
+  let state: TextState = {
+    ctm: IDENTITY_MATRIX,
+    fontSize: 0,
+    fontScale: 0.001,
+    charSpacing: 0,
+    wordSpacing: 0,
+    horizontalScale: 1,
+    leading: 0,
+    rise: 0,
+  };
+  let textMatrix = IDENTITY_MATRIX;
+  let lineMatrix = IDENTITY_MATRIX;
+
+  const moveLine = (x: number, y: number) => {
+    lineMatrix = multiplyMatrix(translationMatrix(x, y), lineMatrix);
+    textMatrix = lineMatrix;
+  };
+  const advance = (distance: number) => {
+    textMatrix = multiplyMatrix(translationMatrix(distance * state.horizontalScale, 0), textMatrix);
+  };
+  const place = () => transformPoint(multiplyMatrix(textMatrix, state.ctm), [0, state.rise]);
+
+  const show = (shown: readonly (EngineGlyph | number)[]) => {
+    for (const glyph of shown) {
+      if (typeof glyph === 'number') {
+        advance((-glyph / 1000) * state.fontSize);
+        continue;
+      }
+      const start = place();
+      advance(glyph.width * state.fontScale * state.fontSize);
+      if (glyph.unicode.trim()) glyphs.push({ text: glyph.unicode, start, end: place() });
+      advance(state.charSpacing + (glyph.isSpace ? state.wordSpacing : 0));
+    }
+  };
+  const setFont = ([name, size]: FontChoice) => {
+    state.fontSize = size;
+    state.fontScale = scaleOfFont(name);
+  };
+
+  operators.forEach((operator, index) => {
+    // Nearly all of them take numbers; the others say what they take.
+    const args = operands[index] as number[];
+    const operand: unknown = args?.[0];
+    switch (operator) {
+      case OPS.save:
+        saved.push({ ...state });
+        break;
+      case OPS.restore:
+      case OPS.paintFormXObjectEnd:
+        state = saved.pop() ?? state;
+        break;
+      case OPS.paintFormXObjectBegin:
+        saved.push({ ...state });
+        if (operand) state.ctm = multiplyMatrix(operand as Matrix, state.ctm);
+        break;
+      case OPS.transform:
+        state.ctm = multiplyMatrix(args as unknown as Matrix, state.ctm);
+        break;
+      case OPS.beginText:
+        textMatrix = lineMatrix = IDENTITY_MATRIX;
+        break;
+      case OPS.setFont:
+        setFont(args as unknown as FontChoice);
+        break;
+      case OPS.setGState:
+        for (const [key, value] of operand as [string, unknown][]) if (key === 'Font') setFont(value as FontChoice);
+        break;
+      case OPS.setCharSpacing:
+        state.charSpacing = args[0];
+        break;
+      case OPS.setWordSpacing:
+        state.wordSpacing = args[0];
+        break;
+      case OPS.setHScale:
+        state.horizontalScale = args[0] / 100;
+        break;
+      case OPS.setLeading:
+        state.leading = args[0];
+        break;
+      case OPS.setTextRise:
+        state.rise = args[0];
+        break;
+      case OPS.moveText:
+        moveLine(args[0], args[1]);
+        break;
+      case OPS.setLeadingMoveText:
+        state.leading = -args[1];
+        moveLine(args[0], args[1]);
+        break;
+      case OPS.setTextMatrix:
+        lineMatrix = textMatrix = operand as Matrix;
+        break;
+      case OPS.nextLine:
+        moveLine(0, -state.leading);
+        break;
+      case OPS.showText:
+        show(operand as (EngineGlyph | number)[]);
+        break;
+    }
+  });
+  return glyphs;
+}
+
+/** Finds the glyphs of every item; both come in the order in which they are drawn. */
+export function addLetterStops(items: readonly PageTextItem[], glyphs: readonly DrawnGlyph[]): PageTextItem[] {
+  let next = 0;
+  return items.map((item) => {
+    if (!item.str.trim() || item.dir === 'rtl' || !item.width) return item;
+    const reach = 0.05 * (Math.hypot(item.transform[2], item.transform[3]) || item.height);
+    const isStart = ({ start: [x, y] }: DrawnGlyph) =>
+      Math.abs(x - item.transform[4]) <= reach && Math.abs(y - item.transform[5]) <= reach;
+    for (let first = next; first < glyphs.length; first++) {
+      if (!isStart(glyphs[first])) continue;
+      const found = stopsFrom(item, glyphs, first);
+      if (!found) continue;
+      next = found.next;
+      return { ...item, letterStops: found.stops };
+    }
+    return item;
+  });
+}
+
+/** The stops of an item whose first letter is the glyph at `first`; null when the letters don't agree. */
+function stopsFrom(
+  item: PageTextItem,
+  glyphs: readonly DrawnGlyph[],
+  first: number,
+): { stops: number[]; next: number } | null {
+  const [a, b, , , x, y] = item.transform;
+  const scale = Math.hypot(a, b) || 1;
+  const share = ([px, py]: readonly [number, number]) => {
+    const along = ((px - x) * a + (py - y) * b) / scale;
+    return Math.min(1, Math.max(0, along / item.width));
+  };
+  const stops: number[] = [];
+  let next = first;
+  let end = 0;
+  while (stops.length < item.str.length) {
+    if (/\s/.test(item.str[stops.length])) {
+      stops.push(end);
+      continue;
+    }
+    const glyph = glyphs[next++];
+    if (!glyph || !item.str.startsWith(glyph.text, stops.length)) return null;
+    const start = share(glyph.start);
+    end = share(glyph.end);
+    // One glyph may stand for several characters, as in "ﬁ".
+    for (let i = 0; i < glyph.text.length; i++) stops.push(start + ((end - start) * i) / glyph.text.length);
+  }
+  return { stops: [...stops, 1], next };
+}

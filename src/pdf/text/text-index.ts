@@ -1,0 +1,48 @@
+/** A page's text as one string, and the way back from a range of it to the places on the page. */
+
+import type { Rect } from '../rects.ts';
+import type { PageTextItem } from './page-text-items.ts';
+import { type Quad, textItemQuad } from './text-item-quad.ts';
+
+export interface TextSpan {
+  /** Offsets in the page's text; `end` is exclusive. */
+  start: number;
+  end: number;
+  item: PageTextItem;
+}
+
+export interface PageText {
+  /** The items' strings one after another, with a newline where a line ends. */
+  text: string;
+  spans: TextSpan[];
+}
+
+export function indexTextItems(items: readonly PageTextItem[]): PageText {
+  const spans: TextSpan[] = [];
+  let text = '';
+  for (const item of items) {
+    if (item.str === undefined) continue;
+    const start = text.length;
+    text += item.str;
+    if (item.str && item.transform && item.width !== undefined) spans.push({ start, end: text.length, item });
+    if (item.hasEOL) text += '\n';
+  }
+  return { text, spans };
+}
+
+/** One quad for each item that the range touches. */
+export function rangeQuads({ spans }: PageText, start: number, end: number, padding = 0): Quad[] {
+  return spans
+    .filter((span) => Math.max(start, span.start) < Math.min(end, span.end))
+    .map((span) => {
+      const from = Math.max(start, span.start) - span.start;
+      const to = Math.min(end, span.end) - span.start;
+      return textItemQuad(span.item, from, to, padding);
+    });
+}
+
+export function quadToRect(quad: readonly number[]): Rect {
+  const xs = [quad[0], quad[2], quad[4], quad[6]];
+  const ys = [quad[1], quad[3], quad[5], quad[7]];
+  return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
+}

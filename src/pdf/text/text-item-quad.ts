@@ -1,0 +1,63 @@
+/** Where single letters of a text item stand on the page. */
+
+import { StandardFontEmbedder, StandardFonts } from '@cantoo/pdf-lib';
+import type { PageTextItem } from './page-text-items.ts';
+
+/** Four corners as x, y pairs, in reading direction: above the start, above the end, below the start, below the end. */
+export type Quad = [number, number, number, number, number, number, number, number];
+
+/**
+ * The quad around the characters `start` to `end` (exclusive) of an item. `padding` widens it along the text, as a
+ * share of the text size. Exact for measured items; for others the letters are taken to be as wide as in Helvetica.
+ */
+export function textItemQuad(item: PageTextItem, start: number, end: number, padding = 0): Quad {
+  const [a, b, c, d, x, y] = item.transform;
+  const scale = Math.hypot(a, b) || 1;
+  const [ux, uy] = [a / scale, b / scale];
+  const size = Math.hypot(c, d) || item.height || scale;
+  const stops = letterStops(item);
+  let from = stops[start] ?? 0;
+  let to = stops[end] ?? 1;
+  // The string is in reading order, the position is always that of the item's left end.
+  if (item.dir === 'rtl') [from, to] = [1 - to, 1 - from];
+
+  const corner = (along: number, above: number) => [x + along * ux - above * uy, y + along * uy + above * ux];
+  const first = item.width * from - size * padding;
+  const last = item.width * to + size * padding;
+  const [top, bottom] = [0.92 * size, -0.24 * size];
+  return [corner(first, top), corner(last, top), corner(first, bottom), corner(last, bottom)].flat() as Quad;
+}
+
+/** The share of the item's width before each UTF-16 position; one entry more than the item's string is long. */
+export function letterStops(item: PageTextItem): readonly number[] {
+  return item.letterStops ?? textWidthFractions(item.str);
+}
+
+/** The share of the text's width in Helvetica that lies before each UTF-16 position, and 1 at the end. */
+export function textWidthFractions(text: string): number[] {
+  const ends = [0];
+  let width = 0;
+  for (const char of text) {
+    width += helveticaWidth(char);
+    for (let unit = 0; unit < char.length; unit++) ends.push(width);
+  }
+  return ends.map((end) => (width ? end / width : 0));
+}
+
+/** The library doesn't export this type. Its names are those of `StandardFonts`. */
+type StandardFontName = Parameters<typeof StandardFontEmbedder.for>[0];
+
+let helvetica: StandardFontEmbedder | undefined;
+const widths = new Map<string, number>();
+
+/** In thousandths of the text size. */
+export function helveticaWidth(char: string): number {
+  let width = widths.get(char);
+  if (width === undefined) {
+    helvetica ??= StandardFontEmbedder.for(StandardFonts.Helvetica as string as StandardFontName);
+    const known = helvetica.encoding.canEncodeUnicodeCodePoint((char || ' ').codePointAt(0)!);
+    width = (known && helvetica.widthOfTextAtSize(char || ' ', 1000)) || 556;
+    widths.set(char, width);
+  }
+  return width;
+}
