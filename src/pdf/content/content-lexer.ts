@@ -1,0 +1,296 @@
+/**
+ * Tokens of PDF content bytes. Works in one forward pass on the bytes themselves and never fails: broken content gives
+ * the best tokens it can, so that a page with a fault in it stays editable.
+ */
+
+export type ContentOperand =
+  | { type: 'number'; value: number }
+  /** `hex` only tells how it was written; strings are always written back in hex. */
+  | { type: 'string'; bytes: Uint8Array; hex: boolean }
+  /** One character per byte, without the slash. */
+  | { type: 'name'; value: string }
+  | { type: 'array'; items: ContentOperand[] }
+  /** In order of appearance; a repeated key is kept, readers take the first. */
+  | { type: 'dict'; entries: [key: string, value: ContentOperand][] }
+  | { type: 'bool'; value: boolean }
+  | { type: 'null' };
+
+export interface OperatorToken {
+  op: string;
+}
+
+const REGULAR = 0;
+const WHITESPACE = 1;
+const DELIMITER = 2;
+
+const BYTE_CLASS = new Uint8Array(256);
+for (const byte of [0, 9, 10, 12, 13, 32]) BYTE_CLASS[byte] = WHITESPACE;
+for (const char of '()<>[]{}/%') BYTE_CLASS[char.charCodeAt(0)] = DELIMITER;
+
+const CR = 13;
+const LF = 10;
+const BACKSLASH = 92;
+const ESCAPES = new Map([...'nrtbf'].map((char, index) => [char.charCodeAt(0), [10, 13, 9, 8, 12][index]]));
+
+/** Deeper brackets than this are read as stray bytes: nobody writes them, and each level costs a stack frame. */
+const MAX_DEPTH = 100;
+
+export function isRegularByte(byte: number): boolean {
+  return BYTE_CLASS[byte] === REGULAR;
+}
+
+export function isWhitespaceByte(byte: number): boolean {
+  return BYTE_CLASS[byte] === WHITESPACE;
+}
+
+export function isOperator(token: ContentOperand | OperatorToken): token is OperatorToken {
+  return 'op' in token;
+}
+
+export class ContentLexer {
+  readonly data: Uint8Array;
+  /** The current byte offset; callers may set it. */
+  pos = 0;
+  private depth = 0;
+
+  constructor(data: Uint8Array) {
+    this.data = data;
+  }
+
+  /** Moves over whitespace and comments. */
+  skip(): void {
+    const { data } = this;
+    while (this.pos < data.length) {
+      if (BYTE_CLASS[data[this.pos]] === WHITESPACE) this.pos++;
+      else if (data[this.pos] === 37) {
+        while (this.pos < data.length && data[this.pos] !== LF && data[this.pos] !== CR) this.pos++;
+      } else return;
+    }
+  }
+
+  literal(): ContentOperand {
+    const { data } = this;
+    const start = ++this.pos;
+    let depth = 1;
+    let plain = true;
+    // Most strings hold no escape: their bytes are copied in one go.
+    while (this.pos < data.length) {
+      const byte = data[this.pos];
+      if (byte === BACKSLASH) {
+        plain = false;
+        this.pos++;
+      } else if (byte === 40) depth++;
+      else if (byte === 41 && --depth === 0) break;
+      this.pos++;
+    }
+    const end = Math.min(this.pos, data.length);
+    this.pos = Math.min(end + 1, data.length);
+    const raw = data.slice(start, end);
+    return { type: 'string', bytes: plain ? raw : unescapeLiteral(raw), hex: false };
+  }
+
+  hexString(): ContentOperand {
+    const { data } = this;
+    const digits: number[] = [];
+    this.pos++;
+    while (this.pos < data.length && data[this.pos] !== 62) {
+      if (BYTE_CLASS[data[this.pos]] !== WHITESPACE) digits.push(data[this.pos]);
+      this.pos++;
+    }
+    if (this.pos < data.length) this.pos++;
+    if (digits.length % 2) digits.push(48);
+    const bytes = new Uint8Array(digits.length / 2);
+    for (let i = 0; i < bytes.length; i++) bytes[i] = hexPair(digits[2 * i], digits[2 * i + 1]);
+    return { type: 'string', bytes, hex: true };
+  }
+
+  name(): ContentOperand {
+    const { data } = this;
+    let value = '';
+    this.pos++;
+    while (this.pos < data.length && BYTE_CLASS[data[this.pos]] === REGULAR) {
+      const byte = data[this.pos++];
+      if (byte === 35 && this.pos + 1 < data.length) {
+        value += String.fromCharCode(hexPair(data[this.pos], data[this.pos + 1]));
+        this.pos += 2;
+      } else value += String.fromCharCode(byte);
+    }
+    return { type: 'name', value };
+  }
+
+  word(): string {
+    const start = this.pos;
+    this.passWord();
+    return wordText(this.data, start, this.pos);
+  }
+
+  /** The next operand or operator; nothing at the end of the data. */
+  next(): ContentOperand | OperatorToken | undefined {
+    this.skip();
+    const { data, pos } = this;
+    if (pos >= data.length) return undefined;
+    const nested = this.depth < MAX_DEPTH;
+    switch (data[pos]) {
+      case 40:
+        return this.literal();
+      case 47:
+        return this.name();
+      case 60:
+        if (data[pos + 1] !== 60) return this.hexString();
+        if (nested) return this.dict();
+        break;
+      case 91:
+        if (nested) return this.array();
+        break;
+    }
+    this.passWord();
+    const number = readNumber(data, pos, this.pos);
+    if (number !== undefined) return { type: 'number', value: number };
+    const word = wordText(data, pos, this.pos);
+    if (word === 'true' || word === 'false') return { type: 'bool', value: word === 'true' };
+    return word === 'null' ? { type: 'null' } : { op: word };
+  }
+
+  /** Called right after the operator `ID`: moves past the image's data and its `EI`. */
+  skipInlineImage(): void {
+    const { data } = this;
+    for (let i = this.pos + 1; i + 1 < data.length; i++) {
+      if (data[i] !== 69 || data[i + 1] !== 73 || BYTE_CLASS[data[i - 1]] !== WHITESPACE) continue;
+      if (i + 2 < data.length && BYTE_CLASS[data[i + 2]] !== WHITESPACE) continue;
+      this.pos = i + 2;
+      return;
+    }
+    this.pos = data.length;
+  }
+
+  private passWord(): void {
+    const start = this.pos;
+    while (this.pos < this.data.length && BYTE_CLASS[this.data[this.pos]] === REGULAR) this.pos++;
+    if (this.pos === start) this.pos++;
+  }
+
+  private dict(): ContentOperand {
+    const entries: [string, ContentOperand][] = [];
+    this.pos += 2;
+    this.depth++;
+    while (true) {
+      this.skip();
+      if (this.data[this.pos] === 62 && this.data[this.pos + 1] === 62) {
+        this.pos += 2;
+        break;
+      }
+      const key = this.next();
+      const value = this.next();
+      if (!key || !value) break;
+      if (!isOperator(key) && key.type === 'name' && !isOperator(value)) entries.push([key.value, value]);
+    }
+    this.depth--;
+    return { type: 'dict', entries };
+  }
+
+  private array(): ContentOperand {
+    const items: ContentOperand[] = [];
+    this.pos++;
+    this.depth++;
+    while (true) {
+      this.skip();
+      if (this.data[this.pos] === 93) {
+        this.pos++;
+        break;
+      }
+      const item = this.next();
+      if (!item) break;
+      if (!isOperator(item)) items.push(item);
+    }
+    this.depth--;
+    return { type: 'array', items };
+  }
+}
+
+function unescapeLiteral(raw: Uint8Array): Uint8Array {
+  const bytes = new Uint8Array(raw.length);
+  let length = 0;
+  let i = 0;
+  while (i < raw.length) {
+    if (raw[i] !== BACKSLASH) {
+      bytes[length++] = raw[i++];
+      continue;
+    }
+    i++;
+    if (i >= raw.length) break;
+    if (isOctal(raw[i])) {
+      let value = 0;
+      for (let digits = 0; digits < 3 && isOctal(raw[i]); digits++) value = value * 8 + raw[i++] - 48;
+      bytes[length++] = value;
+    } else if (raw[i] === CR) i += raw[i + 1] === LF ? 2 : 1;
+    else if (raw[i] === LF) i++;
+    else {
+      bytes[length++] = ESCAPES.get(raw[i]) ?? raw[i];
+      i++;
+    }
+  }
+  return bytes.slice(0, length);
+}
+
+function isOctal(byte: number | undefined): boolean {
+  return byte !== undefined && byte >= 48 && byte <= 55;
+}
+
+/** The value of a pair's leading hex digits: what follows a character that is none doesn't count. */
+function hexPair(first: number, second: number): number {
+  const high = hexDigit(first);
+  const low = hexDigit(second);
+  if (high < 0) return 0;
+  return low < 0 ? high : high * 16 + low;
+}
+
+function hexDigit(byte: number): number {
+  if (byte >= 48 && byte <= 57) return byte - 48;
+  const lower = byte | 32;
+  return lower >= 97 && lower <= 102 ? lower - 87 : -1;
+}
+
+/** Plain decimals with an optional sign. Anything else, like "1e3" or "--2", is no number. */
+function readNumber(data: Uint8Array, start: number, end: number): number | undefined {
+  let i = start;
+  const sign = data[i];
+  if (sign === 43 || sign === 45) i++;
+  let mantissa = 0;
+  let digits = 0;
+  let decimals = -1;
+  for (; i < end; i++) {
+    const byte = data[i];
+    if (byte >= 48 && byte <= 57) {
+      mantissa = mantissa * 10 + byte - 48;
+      digits++;
+      if (decimals >= 0) decimals++;
+    } else if (byte === 46 && decimals < 0) decimals = 0;
+    else return undefined;
+  }
+  if (digits === 0) return undefined;
+  // Up to 15 digits both parts of the division are exact.
+  if (digits > 15) return Number(wordText(data, start, end));
+  const value = decimals > 0 ? mantissa / 10 ** decimals : mantissa;
+  return sign === 45 ? -value : value;
+}
+
+const shortWords = new Map<number, string>();
+
+/** Operators repeat by the thousand and are at most three bytes long: one text for each. */
+function wordText(data: Uint8Array, start: number, end: number): string {
+  if (end - start > 3) return latin1(data, start, end);
+  let key = end - start;
+  for (let i = start; i < end; i++) key = key * 256 + data[i];
+  let word = shortWords.get(key);
+  if (word === undefined) {
+    word = latin1(data, start, end);
+    shortWords.set(key, word);
+  }
+  return word;
+}
+
+function latin1(data: Uint8Array, start: number, end: number): string {
+  let text = '';
+  for (let i = start; i < end; i++) text += String.fromCharCode(data[i]);
+  return text;
+}

@@ -1,0 +1,134 @@
+/** The whole content of a page as bytes: read, changed in places, written back. */
+
+import {
+  decodePDFRawStream,
+  PDFArray,
+  PDFContentStream,
+  type PDFDocument,
+  PDFName,
+  type PDFObject,
+  type PDFPage,
+  PDFRawStream,
+} from '@cantoo/pdf-lib';
+import { type ContentOp, parseContentOps } from './content-ops.ts';
+
+const LF = 10;
+
+export interface ContentEdit {
+  /** Byte range to replace; an empty range inserts. */
+  start: number;
+  end: number;
+  text: string;
+}
+
+/** The decoded bytes of a stream or of a reference to one; null for anything else. */
+export function decodeStreamBytes(document: PDFDocument, value: PDFObject | undefined): Uint8Array | null {
+  const stream = document.context.lookup(value);
+  // Reading the encoded bytes of a stream that is still being drawn into would freeze it as it is now.
+  if (stream instanceof PDFContentStream) return stream.getUnencodedContents();
+  return stream instanceof PDFRawStream ? decodePDFRawStream(stream).decode() : null;
+}
+
+/** All content streams of the page in order, each followed by a line feed. */
+export function readPageContent(document: PDFDocument, page: PDFPage): Uint8Array {
+  const contents = document.context.lookup(page.node.get(PDFName.Contents));
+  const parts = (contents instanceof PDFArray ? contents.asArray() : [contents])
+    .map((part) => decodeStreamBytes(document, part))
+    .filter((part) => part !== null);
+  const content = new Uint8Array(parts.reduce((length, part) => length + part.length + 1, 0));
+  let offset = 0;
+  for (const part of parts) {
+    content.set(part, offset);
+    offset += part.length + 1;
+    content[offset - 1] = LF;
+  }
+  return content;
+}
+
+/** Replaces the page's content. What the library draws afterwards is added behind it, in the page's initial state. */
+export function writePageContent(document: PDFDocument, page: PDFPage, content: Uint8Array): void {
+  const stream = document.context.register(document.context.flateStream(content));
+  page.node.set(PDFName.Contents, document.context.obj([stream]));
+  // The library would go on drawing into the stream just removed, and wraps content in q … Q only once per page.
+  Object.assign(page, { contentStream: undefined, contentStreamRef: undefined });
+  Object.assign(page.node, { normalized: false, autoNormalizeCTM: true });
+}
+
+/**
+ * Makes the page ready for drawing with the library: whatever state its content leaves behind doesn't reach what comes
+ * next. Unlike the library's own wrapper this adds no level to content that is closed already, however often it is done.
+ */
+export function preparePageDrawing(document: PDFDocument, page: PDFPage): void {
+  const content = readPageContent(document, page);
+  const isolated = isolateContent(content);
+  if (isolated !== content) writePageContent(document, page, isolated);
+  Object.assign(page.node, { autoNormalizeCTM: false });
+}
+
+/** The bytes with all edits made. Ranges that overlap are all removed, their texts follow each other. */
+export function spliceContent(content: Uint8Array, edits: readonly ContentEdit[]): Uint8Array {
+  const encoder = new TextEncoder();
+  const parts: Uint8Array[] = [];
+  let position = 0;
+  for (const edit of [...edits].sort((a, b) => a.start - b.start)) {
+    if (edit.start > position) parts.push(content.subarray(position, edit.start));
+    parts.push(encoder.encode(edit.text));
+    position = Math.max(position, edit.end);
+  }
+  parts.push(content.subarray(position));
+  return joinBytes(parts);
+}
+
+/** The content closed off from the operators, which are added behind it. */
+export function isolateAndAppend(content: Uint8Array, operators: string): Uint8Array {
+  return joinBytes([isolateContent(content), new TextEncoder().encode(`${operators}\n`)]);
+}
+
+/** Operators that leave no trace in the graphics state when they stand outside every q … Q. */
+const TRACELESS = new Set(
+  'q Q BT ET Td Tm T* Tj TJ BMC BDC EMC MP DP Do BI sh re m l c v y h S s f F f* B B* b b* n BX EX'.split(' '),
+);
+
+/**
+ * Content that leaves the graphics state as it found it: wrapped in q … Q, with what it left open closed and without
+ * a Q that has no q. Content that is closed already comes back as it is, so that repeated edits don't pile up levels.
+ */
+export function isolateContent(content: Uint8Array): Uint8Array {
+  const strayRestores: ContentOp[] = [];
+  const open: ('Q' | 'EMC' | 'ET')[] = [];
+  let saved = 0;
+  let leavesTrace = false;
+  for (const op of parseContentOps(content)) {
+    const { operator } = op;
+    if (operator === 'q') {
+      open.push('Q');
+      saved++;
+    } else if (operator === 'BMC' || operator === 'BDC') open.push('EMC');
+    else if (operator === 'BT') open.push('ET');
+    else if (operator === 'Q' || operator === 'EMC' || operator === 'ET') {
+      const index = open.lastIndexOf(operator);
+      if (index >= 0) open.splice(index, 1);
+      if (operator === 'Q' && saved > 0) saved--;
+      else if (operator === 'Q') strayRestores.push(op);
+    } else if (saved === 0 && !TRACELESS.has(operator)) leavesTrace = true;
+  }
+  if (!leavesTrace && open.length === 0) return content;
+  // Alone a stray Q does nothing; inside the wrapper it would end it.
+  const edits = strayRestores.map(({ start, end }) => ({ start, end, text: '' }));
+  const closing = [...open.reverse(), 'Q'].join('\n');
+  return joinBytes([
+    new TextEncoder().encode('q\n'),
+    edits.length ? spliceContent(content, edits) : content,
+    new TextEncoder().encode(`\n${closing}\n`),
+  ]);
+}
+
+export function joinBytes(parts: readonly Uint8Array[]): Uint8Array {
+  const joined = new Uint8Array(parts.reduce((length, part) => length + part.length, 0));
+  let offset = 0;
+  for (const part of parts) {
+    joined.set(part, offset);
+    offset += part.length;
+  }
+  return joined;
+}

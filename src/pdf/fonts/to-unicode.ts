@@ -1,0 +1,82 @@
+/** A font's ToUnicode map, turned round: from text to the codes that show it. */
+
+import { type PDFDict, type PDFDocument, PDFName, PDFStream } from '@cantoo/pdf-lib';
+import { decodeLatin1 } from '../../crypto/bytes.ts';
+import { decodeStreamBytes } from '../content/page-content.ts';
+
+/** From one or more characters to the code bytes that show them. */
+export type ToUnicodeMap = ReadonlyMap<string, Uint8Array>;
+
+const MAX_RANGE = 65_536;
+/** A font has at most 65,536 codes; a map that claims far more would only stall the program. */
+const MAX_CODES = 4 * MAX_RANGE;
+
+/** Adds to a hex number of any length; the sum keeps at least as many digits. */
+export function addToHex(hex: string, count: number): string {
+  const sum = (BigInt(`0x${hex || '0'}`) + BigInt(count)).toString(16);
+  return sum.padStart(hex.length, '0');
+}
+
+export function hexToUtf16Text(digits: string): string {
+  let text = '';
+  for (let i = 0; i < digits.length; i += 4) {
+    text += String.fromCharCode(Number.parseInt(digits.slice(i, i + 4).padEnd(4, '0'), 16));
+  }
+  return text;
+}
+
+/** The first code of a text wins, and single entries win over ranges wherever they stand. */
+export function parseToUnicodeCMap(cmap: string): ToUnicodeMap {
+  const map = new Map<string, Uint8Array>();
+  const add = (text: string, code: string) => {
+    if (text && !map.has(text)) map.set(text, hexToBytes(code));
+  };
+  const hex = (digits: string | undefined) => (digits ?? '').replace(/\s+/g, '');
+
+  for (const [, section] of cmap.matchAll(/beginbfchar(.*?)endbfchar/gs)) {
+    for (const [, code, text] of section.matchAll(/<([\da-f\s]*)>\s*<([\da-f\s]*)>/gi)) {
+      add(hexToUtf16Text(hex(text)), hex(code));
+    }
+  }
+
+  let codes = 0;
+  for (const [, section] of cmap.matchAll(/beginbfrange(.*?)endbfrange/gs)) {
+    const ranges = /<([\da-f\s]*)>\s*<([\da-f\s]*)>\s*(?:<([\da-f\s]*)>|\[([^\]]*)\])/gi;
+    for (const [, from, to, target, list] of section.matchAll(ranges)) {
+      const low = hex(from);
+      const count = Number(BigInt(`0x${hex(to) || '0'}`) - BigInt(`0x${low || '0'}`)) + 1;
+      if (count <= 0 || count > MAX_RANGE) continue;
+      codes += count;
+      if (codes > MAX_CODES) return map;
+      if (list !== undefined) {
+        const texts = [...list.matchAll(/<([\da-f\s]*)>/gi)].slice(0, count);
+        texts.forEach(([, text], k) => {
+          add(hexToUtf16Text(hex(text)), addToHex(low, k));
+        });
+        continue;
+      }
+      const digits = hex(target);
+      const head = hexToUtf16Text(digits.slice(0, -4));
+      const last = digits.slice(-4) || '0000';
+      for (let k = 0; k < count; k++) add(head + hexToUtf16Text(addToHex(last, k)), addToHex(low, k));
+    }
+  }
+  return map;
+}
+
+function hexToBytes(digits: string): Uint8Array {
+  const even = digits.length % 2 ? `${digits}0` : digits;
+  return Uint8Array.from({ length: even.length / 2 }, (_, i) => Number.parseInt(even.slice(2 * i, 2 * i + 2), 16));
+}
+
+/** Null when the font has no such map or it can't be read. */
+export function readToUnicodeMap(document: PDFDocument, font: PDFDict): ToUnicodeMap | null {
+  const stream = font.lookup(PDFName.of('ToUnicode'));
+  if (!(stream instanceof PDFStream)) return null;
+  try {
+    const bytes = decodeStreamBytes(document, stream);
+    return bytes && parseToUnicodeCMap(decodeLatin1(bytes));
+  } catch {
+    return null;
+  }
+}
