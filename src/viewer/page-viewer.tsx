@@ -107,7 +107,12 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
       swap.current = null;
       if (position) restorePosition(entry, position, frame !== null);
       else openPosition(entry, viewId === documentId ? (getDocument(documentId)?.page ?? 1) : 1);
-      viewStore.getState().set(viewId, { pages: viewer.pagesCount, page: viewer.currentPageNumber, ready: true });
+      viewStore.getState().set(viewId, {
+        pages: viewer.pagesCount,
+        page: viewer.currentPageNumber,
+        scaleValue: viewer.currentScaleValue,
+        ready: true,
+      });
     });
 
     let frameRequest = 0;

@@ -1,0 +1,65 @@
+import { afterEach, expect, test } from 'vitest';
+import { getDocument } from '../workspace/documents/document-store.ts';
+import { getPageView, type ViewerEntry } from './registry.ts';
+import { goToPage, setScrollMode, setSpreadMode, setZoom } from './view-commands.ts';
+import {
+  A3,
+  A5,
+  makePages,
+  openTestDocument,
+  pageDrawn,
+  type ShownView,
+  showDocument,
+  swapBytes,
+  until,
+} from './view-fixture.tsx';
+import { readViewState } from './view-store.ts';
+
+let shown: ShownView | undefined;
+afterEach(() => {
+  shown?.close();
+  shown = undefined;
+});
+
+/** Where a page stands on the screen. */
+function placeOf(entry: ViewerEntry, page: number) {
+  const { left, top, width } = getPageView(entry, page)!.div.getBoundingClientRect();
+  return [left, top, width].map(Math.round);
+}
+
+const MIXED = [A5, ...Array<typeof A3>(30).fill(A3)];
+
+test.each([
+  ['scrolling down', () => {}],
+  ['one page at a time', (id: string) => setScrollMode(id, 'page')],
+  ['two pages side by side', (id: string) => setSpreadMode(id, 'odd')],
+  ['sideways', (id: string) => setScrollMode(id, 'horizontal')],
+])('an edit and its undo leave page, offset and zoom as they were, %s', async (_name, lay) => {
+  const before = await makePages(MIXED);
+  const after = await makePages(MIXED, (pdf) => pdf.getPage(19).drawText('Neu', { x: 40, y: 900 }));
+  const doc = await openTestDocument(before);
+  shown = await showDocument(doc);
+  const { entry } = shown;
+  await entry.viewer.pagesPromise;
+  // Chosen on the small first page, so that it would give another size on page 20.
+  setZoom(doc.id, 'page-width');
+  lay(doc.id);
+  goToPage(doc.id, 20);
+  await pageDrawn(entry, 20);
+  entry.container.scrollTop += 217;
+  const place = placeOf(entry, 20);
+  const { scale } = readViewState(doc.id);
+
+  for (const bytes of [after, before]) {
+    await swapBytes(doc.id, bytes);
+    await until(() => entry.viewer.pdfDocument === getDocument(doc.id)!.proxy && entry.viewer.pagesCount > 0);
+    expect(placeOf(entry, 20)).toEqual(place);
+    await pageDrawn(entry, 20);
+    await entry.viewer.pagesPromise;
+    await until(() => !entry.container.querySelector('.pv-freeze'));
+    expect(placeOf(entry, 20)).toEqual(place);
+    expect(readViewState(doc.id)).toMatchObject({ page: 20, pages: 31, scaleValue: 'page-width' });
+    expect(readViewState(doc.id).scale).toBeCloseTo(scale, 5);
+    expect(getDocument(doc.id)!.page).toBe(20);
+  }
+});

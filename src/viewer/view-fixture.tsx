@@ -1,0 +1,105 @@
+/** For tests: opens made-up documents and shows them in a real view. */
+
+import { createRoot } from 'react-dom/client';
+import { createPdf, savePdf } from '../pdf/document.ts';
+import { openRenderDocument } from '../pdf/render-document.ts';
+import {
+  documentStore,
+  getDocument,
+  makeDocumentId,
+  type OpenDocument,
+} from '../workspace/documents/document-store.ts';
+import { PageViewer } from './page-viewer.tsx';
+import { getPageView, getViewer, type ViewerEntry } from './registry.ts';
+import { readViewState } from './view-store.ts';
+import '../ui/theme.css';
+
+type Pdf = Awaited<ReturnType<typeof createPdf>>;
+
+export const A5: [number, number] = [420, 595];
+export const A3: [number, number] = [842, 1191];
+
+/** A PDF with one page per size, each with its number on it. */
+export async function makePages(sizes: [number, number][], change?: (pdf: Pdf) => unknown): Promise<Uint8Array> {
+  const pdf = await createPdf();
+  for (const [index, size] of sizes.entries()) pdf.addPage(size).drawText(`Seite ${index + 1}`, { x: 40, y: 300 });
+  await change?.(pdf);
+  return savePdf(pdf);
+}
+
+export async function openTestDocument(bytes: Uint8Array): Promise<OpenDocument> {
+  const doc: OpenDocument = {
+    id: makeDocumentId(),
+    name: 'Probe.pdf',
+    bytes,
+    proxy: await openRenderDocument(bytes),
+    version: 0,
+    dirty: false,
+    undo: [],
+    redo: [],
+    savedInput: '',
+    tool: null,
+    toolsOpen: false,
+    panel: null,
+    busy: null,
+    page: 1,
+    split: null,
+  };
+  documentStore.getState().add(doc);
+  return doc;
+}
+
+/** Puts other bytes into the open document, as every edit and undo does. */
+export async function swapBytes(id: string, bytes: Uint8Array): Promise<void> {
+  const proxy = await openRenderDocument(bytes);
+  documentStore.getState().patch(id, ({ version }) => ({ bytes, proxy, version: version + 1 }));
+}
+
+function MainView({ id }: { id: string }) {
+  const doc = documentStore(({ docs }) => docs.find((record) => record.id === id));
+  return doc && <PageViewer key={id} doc={doc} />;
+}
+
+export async function until<T>(what: () => T | null | undefined | false): Promise<T> {
+  for (let tries = 0; tries < 600; tries++) {
+    const value = what();
+    if (value) return value;
+    await new Promise((resolve) => setTimeout(resolve, 16));
+  }
+  throw new Error(`Never came true: ${what}`);
+}
+
+export interface ShownView {
+  entry: ViewerEntry;
+  host: HTMLElement;
+  close: () => void;
+}
+
+/** Shows an open document's main view, 800 by 600 pixels, and waits until its current page is drawn. */
+export async function showDocument({ id }: OpenDocument): Promise<ShownView> {
+  const host = document.createElement('div');
+  host.style.cssText = 'position:fixed;left:0;top:0;width:800px;height:600px';
+  document.body.append(host);
+  const root = createRoot(host);
+  root.render(<MainView id={id} />);
+  await until(() => readViewState(id).ready);
+  const entry = getViewer(id)!;
+  await pageDrawn(entry, getDocument(id)!.page);
+  return {
+    entry,
+    host,
+    close: () => {
+      root.unmount();
+      host.remove();
+      documentStore.getState().remove(id);
+    },
+  };
+}
+
+/** Waits until a page is drawn with its layers. */
+export function pageDrawn(entry: ViewerEntry, page: number) {
+  return until(() => {
+    const view = getPageView(entry, page);
+    return view?.renderingState === 3 && view.div.querySelector('.textLayer .endOfContent') && view;
+  });
+}
