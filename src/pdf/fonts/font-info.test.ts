@@ -1,0 +1,104 @@
+import { type PDFDict, PDFDocument } from '@cantoo/pdf-lib';
+import { describe, expect, test } from 'vitest';
+import { guessFontStyle, readSimpleFont, readType0Font } from './font-info.ts';
+import { parseToUnicodeCMap } from './to-unicode.ts';
+
+const hex = (bytes: Uint8Array | null | undefined) => bytes && Buffer.from(bytes).toString('hex');
+
+test('ToUnicode maps are turned round; the first and the single entry win', () => {
+  const map = parseToUnicodeCMap(`
+    1 beginbfrange <0041> <0043> <0061> endbfrange
+    beginbfrange <0050> <0051> [<0066 006C> <0066>] <0060> <0061> <00610020> <0000> <20000> <0041> endbfrange
+    2 beginbfchar <0003> <0020> <0007> <D83D DE00> <0009> <0063> endbfchar`);
+  const codes = Object.fromEntries([...map].map(([text, code]) => [text, hex(code)]));
+  expect(codes).toEqual({
+    ' ': '0003',
+    '😀': '0007',
+    c: '0009',
+    a: '0041',
+    b: '0042',
+    fl: '0050',
+    f: '0051',
+    'a ': '0060',
+    'a!': '0061',
+  });
+});
+
+async function fontFrom(entries: Record<string, unknown>, cmap?: string) {
+  const document = await PDFDocument.create();
+  const { context } = document;
+  const ToUnicode = cmap && context.register(context.flateStream(cmap));
+  const font = context.obj({
+    Type: 'Font',
+    ...entries,
+    ...(ToUnicode && { ToUnicode }),
+  } as never) as unknown as PDFDict;
+  return entries.Subtype === 'Type0' ? readType0Font(document, font) : readSimpleFont(document, font);
+}
+
+const widths = (count: number) => Array.from({ length: count }, () => 500);
+const allWidths = { FirstChar: 0, Widths: widths(256) };
+const abc = 'beginbfchar <41> <0041> <42> <0042> endbfchar';
+
+describe('text is encoded only when the font shows it for sure', () => {
+  test.each([
+    ['TrueType without encoding', { Subtype: 'TrueType', BaseFont: 'Some', ...allWidths }, 'Grüße €', '4772fcdf652080'],
+    ['TrueType in MacRoman', { Subtype: 'TrueType', Encoding: 'MacRomanEncoding', ...allWidths }, 'Grüße', null],
+    ['Type1 without encoding, letters it has', { Subtype: 'Type1', BaseFont: 'Helvetica' }, 'Straße', '53747261fb65'],
+    ['Type1 without encoding, umlauts', { Subtype: 'Type1', BaseFont: 'Helvetica' }, 'Grün', null],
+    ['Type1 in WinAnsi', { Subtype: 'Type1', BaseFont: 'Helvetica', Encoding: 'WinAnsiEncoding' }, 'ü', 'fc'],
+    ['the symbol font', { Subtype: 'Type1', BaseFont: 'Symbol' }, 'a', null],
+    ['a font of signs', { Subtype: 'TrueType', BaseFont: 'Wingdings-Regular', Encoding: 'WinAnsiEncoding' }, 'a', null],
+    ['a code without a width', { Subtype: 'TrueType', FirstChar: 65, Widths: [500, 0, 600] }, 'AB', null],
+    ['codes with widths and a blank', { Subtype: 'TrueType', FirstChar: 65, Widths: [500, 0, 600] }, 'A C', '412043'],
+    ['Type3', { Subtype: 'Type3', FontMatrix: [0.01, 0, 0, 0.01, 0, 0], ...allWidths }, 'A', null],
+  ])('%s', async (_, entries, text, codes) => {
+    expect(hex((await fontFrom(entries)).encode(text))).toBe(codes);
+  });
+
+  test('a subset has only the letters of its map', async () => {
+    const font = await fontFrom({ Subtype: 'TrueType', BaseFont: 'ABCDEF+Some', Encoding: 'WinAnsiEncoding' }, abc);
+    expect(hex(font.encode('BA'))).toBe('4241');
+    expect(font.encode('C')).toBeNull();
+  });
+
+  test('a composite font needs a map with two-byte codes', async () => {
+    const descendant = { W: [1, [500, 600], 10, 20, 300], DW: 700 };
+    const entries = { Subtype: 'Type0', DescendantFonts: [descendant] };
+    const font = await fontFrom(entries, 'beginbfchar <0041> <0041> <42> <0042> endbfchar');
+    expect(hex(font.encode('AA'))).toBe('00410041');
+    expect(font.encode('B')).toBeNull();
+    expect([1, 2, 10, 20, 21].map(font.width)).toEqual([500, 600, 300, 300, 700]);
+    expect((await fontFrom(entries)).encode('A')).toBeNull();
+  });
+});
+
+describe('widths without a list come from the standard fonts', () => {
+  test.each([
+    [{ Subtype: 'Type1', BaseFont: 'Helvetica' }, 'Illi', [278, 222, 222, 222]],
+    [{ Subtype: 'TrueType', BaseFont: 'Arial,Bold', Encoding: 'WinAnsiEncoding' }, 'ü', [611]],
+    [{ Subtype: 'TrueType', BaseFont: 'TimesNewRomanPS-BoldItalicMT' }, 'W', [889]],
+    [{ Subtype: 'Type1', BaseFont: 'Times-Roman', Encoding: 'MacRomanEncoding' }, '\x8a', [444]],
+    [{ Subtype: 'Type1', BaseFont: 'Helvetica', Encoding: { Differences: [65, 'space', 'W'] } }, 'AB', [278, 944]],
+    [{ Subtype: 'Type1', BaseFont: 'Symbol' }, 'a\xa5', [631, 713]],
+    [{ Subtype: 'Type1', BaseFont: 'ZapfDingbats' }, '4\xa1', [846, 732]],
+    [{ Subtype: 'Type1', BaseFont: 'CourierStd' }, 'i', [600]],
+    [{ Subtype: 'Type1', BaseFont: 'Unknown' }, 'i', [520]],
+    [{ Subtype: 'Type3', FontMatrix: [0.01, 0, 0, 0.01, 0, 0], FirstChar: 105, Widths: [50] }, 'i', [500]],
+  ])('%o', async (entries, codes, expected) => {
+    const font = await fontFrom(entries);
+    expect(Array.from(codes, (code) => font.width(code.charCodeAt(0)))).toEqual(expected);
+  });
+});
+
+test.each([
+  ['ABCDEF+Arial-BoldItalicMT', 'bold italic'],
+  ['Times-Roman', 'serif'],
+  ['NotoSerif-Regular', 'serif'],
+  ['SourceSerif-Sans', ''],
+  ['CourierNewPSMT', 'monospace'],
+  ['Roboto-Black', 'bold'],
+])('guesses the style of %s', (name, expected) => {
+  const style = Object.entries(guessFontStyle(name)).filter(([, set]) => set);
+  expect(style.map(([key]) => key).join(' ')).toBe(expected);
+});
