@@ -31,26 +31,43 @@ export function findParagraphLines(lines: readonly TextLine[], line: TextLine, b
   const start = candidates.findIndex((candidate) => candidate.line === line);
   if (start < 0) return [line];
 
-  const paragraph = [candidates[start]];
+  let [first, last] = [start, start];
   let pitch: number | undefined;
   let leftEdge: number | undefined;
 
-  const join = (upper: PlacedLine, lower: PlacedLine, candidate: PlacedLine): boolean => {
-    const widest = Math.max(candidate.line.width, ...paragraph.map((placed) => placed.line.width));
-    if (!mayJoin(upper, lower, { size: line.size, pitch, leftEdge, widest, barriers })) return false;
-    pitch ??= upper.baseline - lower.baseline;
-    leftEdge ??= lower.left;
+  /** Whether the lines at `upper` and the one below it belong together, given the paragraph with `candidate`. */
+  const join = (upper: number, candidate: number): boolean => {
+    const members = candidates.slice(Math.min(first, candidate), Math.max(last, candidate) + 1);
+    const widest = Math.max(...members.map((member) => member.line.width));
+    const [above, below] = [candidates[upper], candidates[upper + 1]];
+    if (!mayJoin(above, below, { size: line.size, pitch, leftEdge, widest, barriers })) return false;
+    if (pitch === undefined && belongsElsewhere(candidates, upper, line.size, barriers)) return false;
+    pitch ??= above.baseline - below.baseline;
+    leftEdge ??= below.left;
     return true;
   };
-  for (const lower of candidates.slice(start + 1)) {
-    if (!join(paragraph[paragraph.length - 1], lower, lower)) break;
-    paragraph.push(lower);
-  }
-  for (const upper of candidates.slice(0, start).reverse()) {
-    if (!join(upper, paragraph[0], upper)) break;
-    paragraph.unshift(upper);
-  }
-  return paragraph.map((placed) => placed.line);
+  while (last + 1 < candidates.length && join(last, last + 1)) last++;
+  while (first > 0 && join(first - 1, first - 1)) first--;
+  return candidates.slice(first, last + 1).map((placed) => placed.line);
+}
+
+/**
+ * Whether one of two neighbouring lines stands clearly nearer to its other neighbour. Otherwise the answer would
+ * depend on the line that was asked for.
+ */
+function belongsElsewhere(
+  lines: readonly PlacedLine[],
+  upper: number,
+  size: number,
+  barriers: Barriers | undefined,
+): boolean {
+  const distance = lines[upper].baseline - lines[upper + 1].baseline;
+  return [upper - 1, upper + 1].some((index) => {
+    const [above, below] = [lines[index], lines[index + 1]];
+    if (!above || !below || distance - (above.baseline - below.baseline) <= 0.2 * size) return false;
+    const widest = Math.max(above.line.width, below.line.width);
+    return mayJoin(above, below, { size, pitch: undefined, leftEdge: undefined, widest, barriers });
+  });
 }
 
 interface ParagraphSoFar {

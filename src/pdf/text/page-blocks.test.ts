@@ -1,0 +1,91 @@
+import { describe, expect, it } from 'vitest';
+import { analyzePageBlocks, joinBlockLines, LIST_ITEM_START } from './page-blocks.ts';
+import type { PageTextItem } from './page-text-items.ts';
+import { findRunningLines } from './running-lines.ts';
+
+function item(str: string, x: number, y: number, width = 200, size = 10): PageTextItem {
+  return { str, transform: [size, 0, 0, size, x, y], width, height: size, fontName: 'f' };
+}
+
+const texts = (items: PageTextItem[]) => analyzePageBlocks(items).blocks.map((block) => block.text);
+
+describe('analyzePageBlocks', () => {
+  it('tells headings, list items and paragraphs apart by size and start', () => {
+    const items = [
+      item('Mietvertrag', 50, 700, 200, 20),
+      item('Die Wohnung', 50, 660, 200, 15),
+      item('Lage', 50, 630, 40, 12),
+      item('1. Einleitung', 50, 600, 200, 20),
+      item('Der Mieter zahlt die Infor-', 50, 560),
+      item('mation im Voraus.', 50, 548),
+      item('a) am Ersten', 50, 536),
+    ];
+    const blocks = analyzePageBlocks(items, undefined, 10).blocks;
+    expect(blocks.map(({ kind, level, text, top }) => ({ kind, level, text, top }))).toEqual([
+      { kind: 'heading', level: 1, text: 'Mietvertrag', top: 720 },
+      { kind: 'heading', level: 2, text: 'Die Wohnung', top: 675 },
+      { kind: 'heading', level: 3, text: 'Lage', top: 642 },
+      { kind: 'item', level: undefined, text: '1. Einleitung', top: 620 },
+      { kind: 'paragraph', level: undefined, text: 'Der Mieter zahlt die Information im Voraus.', top: 570 },
+      { kind: 'item', level: undefined, text: 'a) am Ersten', top: 546 },
+    ]);
+  });
+
+  it('reads columns one after the other, between text over the full width', () => {
+    const columns = [600, 588, 576, 564].flatMap((y, i) => [
+      item(`rechts Zeile ${i}`, 300, y),
+      item(`links Zeile ${i}`, 50, y - 3),
+    ]);
+    const title = item('Ein Titel über die ganze Breite', 50, 640, 450);
+    const end = item('Ein Schluss über die ganze Breite', 50, 530, 450);
+    expect(texts([...columns, end, title])).toEqual([
+      'Ein Titel über die ganze Breite',
+      'links Zeile 0 links Zeile 1 links Zeile 2 links Zeile 3',
+      'rechts Zeile 0 rechts Zeile 1 rechts Zeile 2 rechts Zeile 3',
+      'Ein Schluss über die ganze Breite',
+    ]);
+  });
+
+  it('reads tables and labels with their values in rows', () => {
+    const rows = [
+      ['Miete', '500,00 €'],
+      ['Strom', '80,00 €'],
+      ['Summe', '580,00 €'],
+    ];
+    const items = rows.flatMap(([label, value], i) => [
+      item(label, 50, 600 - 12 * i, 30),
+      item(value, 300, 600 - 12 * i, 40),
+    ]);
+    expect(texts(items)).toEqual(rows.flat());
+  });
+
+  it('reads pages whose text runs along a quarter turn', () => {
+    const turned = ['Erste Zeile', 'zweite Zeile'].map((str, i) => ({
+      ...item(str, 0, 0),
+      transform: [0, 10, -10, 0, 100 + 12 * i, 50],
+    }));
+    expect(texts([...turned, item('quer', 10, 10, 20)])).toEqual(['Erste Zeile zweite Zeile']);
+  });
+
+  it('leaves out headers and footers that most pages share', () => {
+    const page = (number: number) => [
+      item(`Text auf ${'x'.repeat(number)}`, 50, 500),
+      item(`Seite ${number} von 12`, 50, 30),
+    ];
+    const pages = [1, 2, 3, 4].map(page);
+    const running = findRunningLines([...pages, [item('Nur hier', 50, 30)]]);
+    expect(running.size).toBe(1);
+    const { blocks, running: dropped } = analyzePageBlocks(page(7), running);
+    expect(blocks.map((block) => block.text)).toEqual(['Text auf xxxxxxx']);
+    expect(dropped.map((line) => line.text)).toEqual(['Seite 7 von 12']);
+  });
+});
+
+it('joins a divided word only when it goes on in lower case', () => {
+  expect(joinBlockLines([' Nord-', 'Süd  und', '', 'Infor-', 'mation'])).toBe('Nord- Süd und Information');
+});
+
+it('knows the start of a list item', () => {
+  expect(['• a', '12) a', '(a) b', '∙ a'].every((text) => LIST_ITEM_START.test(text))).toBe(true);
+  expect(['2024. a', 'A) b', 'iv. b', '-b'].some((text) => LIST_ITEM_START.test(text))).toBe(false);
+});

@@ -1,0 +1,109 @@
+import { describe, expect, it } from 'vitest';
+import type { PageTextItem } from './page-text-items.ts';
+import { findParagraphLines, LIST_MARKER_PATTERN } from './paragraphs.ts';
+import { groupTextLines } from './text-lines.ts';
+
+interface Place {
+  width?: number;
+  size?: number;
+  turned?: boolean;
+  fontName?: string;
+}
+
+function item(
+  str: string,
+  x: number,
+  y: number,
+  { width, size = 10, turned, fontName = 'g_f1' }: Place = {},
+): PageTextItem {
+  const transform = turned ? [0, size, -size, 0, x, y] : [size, 0, 0, size, x, y];
+  return { str, transform, width: width ?? str.length * size * 0.5, height: size, fontName };
+}
+
+const texts = (items: PageTextItem[]) => groupTextLines(items).map((line) => line.text);
+
+describe('groupTextLines', () => {
+  it.each([
+    ['touching pieces are one word', item('lo', 115, 0), ['Hello']],
+    ['a gap is a blank', item('lo', 117, 0), ['Hel lo']],
+    ['a wide gap ends the line', item('lo', 124, 0), ['Hel', 'lo']],
+    ['slightly raised text stays in the line', item('lo', 115, 3), ['Hello']],
+    ['text of the next line does not', item('lo', 115, 4), ['Hel', 'lo']],
+    ['a little larger is the same line', item('lo', 115, 0, { size: 13 }), ['Hello']],
+    ['much larger is another', item('lo', 115, 0, { size: 14 }), ['Hel', 'lo']],
+    ['turned text is another', item('lo', 115, 0, { turned: true }), ['Hel', 'lo']],
+  ])('%s', (_, second, expected) => {
+    expect(texts([item('Hel', 100, 0), item(' ', 115, 0), second])).toEqual(expected);
+  });
+
+  it('keeps text on both sides of a border apart, unless the border ends above it', () => {
+    const items = [item('Ort', 65, 100, { size: 30 }), item('Tag', 130, 100, { size: 30 })];
+    const border = (from: number) => ({ horizontal: [], vertical: [{ at: 120, from, to: 200 }] });
+    expect(groupTextLines(items, border(90)).map((line) => line.text)).toEqual(['Ort', 'Tag']);
+    expect(groupTextLines(items, border(130)).map((line) => line.text)).toEqual(['Ort Tag']);
+  });
+
+  it('describes turned lines along their own direction', () => {
+    const [line] = groupTextLines([item('Breite', 50, 10, { turned: true }), item('Höhe', 50, 43, { turned: true })]);
+    expect(line).toMatchObject({ text: 'Breite Höhe', origin: [50, 10], dir: [0, 1], width: 53, items: [0, 1] });
+  });
+
+  it('takes 20,000 items of a dense page in well under a second', () => {
+    const items = Array.from({ length: 20_000 }, (_, i) =>
+      item('ab', (i % 20) * 25, Math.floor(i / 20) * 5, { size: 4 }),
+    );
+    const start = performance.now();
+    expect(groupTextLines(items)).toHaveLength(20_000);
+    expect(performance.now() - start).toBeLessThan(1500);
+  });
+});
+
+describe('findParagraphLines', () => {
+  const wide = { width: 300 };
+  const paragraphOf = (items: PageTextItem[], index: number) => {
+    const lines = groupTextLines(items);
+    return findParagraphLines(lines, lines[index]).map((line) => line.text);
+  };
+
+  it('gives the whole paragraph from any of its lines, with an indented first line', () => {
+    const items = [
+      item('eins', 120, 100, { width: 280 }),
+      item('zwei', 100, 88, wide),
+      item('drei', 101, 76, wide),
+      item('vier', 100, 64, wide),
+      item('weiter weg', 100, 49, wide),
+    ];
+    for (const index of [0, 1, 2, 3]) expect(paragraphOf(items, index)).toEqual(['eins', 'zwei', 'drei', 'vier']);
+    expect(paragraphOf(items, 4)).toEqual(['weiter weg']);
+  });
+
+  it.each([
+    ['a short last line', item('Ende hier.', 100, 88, { width: 150 }), item('Neu', 100, 76, wide), 2],
+    ['a list marker', item('mehr Text', 100, 88, wide), item('• Punkt', 100, 76, wide), 2],
+    ['another font', item('mehr Text', 100, 88, wide), item('Neu', 100, 76, { ...wide, fontName: 'g_f2' }), 2],
+    [
+      'nothing when only the subset differs',
+      item('mehr Text', 100, 88, { ...wide, fontName: 'ABCDEF+g_f1' }),
+      item('Neu', 100, 76, { ...wide, fontName: 'GHIJKL+g_f1' }),
+      3,
+    ],
+  ])('is closed by %s', (_, second, third, length) => {
+    expect(paragraphOf([item('Text', 100, 100, wide), second, third], 0)).toHaveLength(length);
+  });
+
+  it('stays in its column', () => {
+    const items = [100, 88, 76].flatMap((y) => [
+      item(`links steht Text ${y}`, 50, y, { width: 200 }),
+      item(`rechts steht mehr ${y}`, 300, y, { width: 200 }),
+    ]);
+    expect(paragraphOf(items, 0)).toEqual(['links steht Text 100', 'links steht Text 88', 'links steht Text 76']);
+    expect(paragraphOf(items, 3)).toHaveLength(3);
+  });
+
+  it('knows the start of a list item', () => {
+    const starts = ['• a', '– a', '12. a', '(3) a', 'B) a', 'iv. Teil', ' □ a'];
+    const others = ['iv Teil', '1234. a', '-a', 'Ab. a'];
+    expect(starts.filter((text) => !LIST_MARKER_PATTERN.test(text))).toEqual([]);
+    expect(others.filter((text) => LIST_MARKER_PATTERN.test(text))).toEqual([]);
+  });
+});
