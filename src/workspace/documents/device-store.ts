@@ -1,0 +1,92 @@
+/** Keeps values on the device under text keys: byte arrays, plain records and the platform's own file handles. */
+
+import { createStore, type UseStore } from 'idb-keyval';
+
+let opened: UseStore | undefined;
+
+function database(): UseStore {
+  opened ??= createStore('parvela', 'values');
+  return opened;
+}
+
+/** Runs one transaction and ends with it, so that a full disk is a failure and not a silent loss. */
+async function transact<Result>(
+  mode: IDBTransactionMode,
+  work: (values: IDBObjectStore, done: (result: Result) => void) => void,
+): Promise<Result> {
+  return database()(
+    mode,
+    (values) =>
+      new Promise<Result>((resolve, reject) => {
+        const { transaction } = values;
+        let result: Result;
+        transaction.oncomplete = () => resolve(result);
+        transaction.onabort = () => reject(transaction.error ?? new Error('Der Speicher des Geräts antwortet nicht.'));
+        work(values, (value) => {
+          result = value;
+        });
+      }),
+  );
+}
+
+/** Nothing for a key that holds nothing. */
+export function storeGet<Value>(key: string): Promise<Value | undefined> {
+  return transact('readonly', (values, done) => {
+    const request = values.get(key);
+    request.onsuccess = () => done(request.result);
+  });
+}
+
+/** All keys that begin with the prefix, in their order. */
+export function storeKeys(prefix: string): Promise<string[]> {
+  return transact('readonly', (values, done) => {
+    const request = values.getAllKeys(IDBKeyRange.bound(prefix, `${prefix}\uffff`));
+    request.onsuccess = () => done(request.result as string[]);
+  });
+}
+
+export function storePut(key: string, value: unknown): Promise<void> {
+  return transact('readwrite', (values) => {
+    values.put(value, key);
+    // Without waiting for the request, so that it still arrives when the page is going away.
+    values.transaction.commit();
+  });
+}
+
+export function storeDelete(key: string): Promise<void> {
+  return transact('readwrite', (values) => {
+    values.delete(key);
+    values.transaction.commit();
+  });
+}
+
+export interface StoreChange<Value> {
+  /** Nothing deletes the key. */
+  value: Value | undefined;
+  /** Written and deleted together with it, or not at all. */
+  put?: Record<string, unknown>;
+  delete?: string[];
+}
+
+/** Changes a value that other windows change too: read and write happen in one step, and a failed read writes nothing. */
+export function storeUpdate<Value>(
+  key: string,
+  change: (current: Value | undefined) => StoreChange<Value>,
+): Promise<Value | undefined> {
+  return transact<Value | undefined>('readwrite', (values, done) => {
+    const request = values.get(key);
+    request.onsuccess = () => {
+      try {
+        const next = change(request.result);
+        if (next.value === undefined) values.delete(key);
+        else values.put(next.value, key);
+        for (const [name, value] of Object.entries(next.put ?? {})) values.put(value, name);
+        for (const name of next.delete ?? []) values.delete(name);
+        done(next.value);
+      } catch (error) {
+        console.error(error);
+        values.transaction.abort();
+      }
+    };
+  });
+}

@@ -1,0 +1,133 @@
+/** The open documents and which of them is shown. Bytes, engine document, version and history change only through the edit transaction. */
+
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import type { Protection } from '../../pdf/protection-record.ts';
+import { createStore } from '../../ui/create-store.ts';
+import type { FileHandle } from '../files/file-handle.ts';
+
+/** The whole PDF before a step. Entries share their bytes with the document and with each other. */
+export interface UndoEntry {
+  bytes: Uint8Array;
+  /** The German name of the step. */
+  label: string;
+  /** Milliseconds since the epoch. */
+  at: number;
+}
+
+/** A record is never changed in place: whoever holds one holds the state of that moment. */
+export interface OpenDocument {
+  id: string;
+  /** With extension. */
+  name: string;
+  /** As last installed, without the input that still waits in the engine: `currentBytes` gives both. */
+  bytes: Uint8Array;
+  /** The engine's document for `bytes`. Replaced with every version and closed four seconds later. */
+  proxy: PDFDocumentProxy;
+  /** Rises with every installed change. */
+  version: number;
+  /** Has changes that are not saved. */
+  dirty: boolean;
+  /** Oldest first; the last one is undone next. */
+  undo: UndoEntry[];
+  /** The last one is redone next. */
+  redo: UndoEntry[];
+  /** What the file was opened with; stays when an edit has made the bytes unencrypted, so that undo can go back. */
+  password?: string;
+  /** What saving applies. */
+  protection?: Protection;
+  /** The protection the file came with. While it is the same object, a signed file keeps its own encryption. */
+  openedProtection?: Protection;
+  /** Key of the waiting input that the last save wrote; empty when it wrote none. */
+  savedInput: string;
+  handle?: FileHandle;
+  /** The entry of the recent list that holds this document's unsaved work, when it was opened from there. */
+  recentId?: string;
+  /** Id of the open tool. */
+  tool: string | null;
+  /** The tool list is shown beside the document. */
+  toolsOpen: boolean;
+  /** Id of the open sidebar panel. */
+  panel: string | null;
+  /** German name of the task that runs. */
+  busy: string | null;
+  /** The page in view, counted from 1. */
+  page: number;
+  /** Id of the document in the second half of a split view. */
+  split: string | null;
+}
+
+type Change = Partial<OpenDocument> | ((current: OpenDocument) => Partial<OpenDocument>);
+
+interface DocumentState {
+  /** In the order of the tabs. */
+  docs: OpenDocument[];
+  /** Null shows the home screen. */
+  active: string | null;
+  add(record: OpenDocument): void;
+  remove(id: string): void;
+  activate(id: string | null): void;
+  /** Give a function wherever the new value depends on the old one. */
+  patch(id: string, change: Change): void;
+}
+
+export const documentStore = createStore<DocumentState>((set) => ({
+  docs: [],
+  active: null,
+  add: (record) => set(({ docs }) => ({ docs: [...docs, record], active: record.id })),
+  remove: (id) =>
+    set(({ docs, active }) => {
+      const index = docs.findIndex((doc) => doc.id === id);
+      if (index < 0) return {};
+      const left = docs.toSpliced(index, 1);
+      const next = left[index] ?? left.at(-1);
+      return { docs: left, active: active === id ? (next?.id ?? null) : active };
+    }),
+  activate: (id) => set({ active: id }),
+  patch: (id, change) =>
+    set(({ docs }) => {
+      const index = docs.findIndex((doc) => doc.id === id);
+      if (index < 0) return {};
+      const current = docs[index];
+      return { docs: docs.with(index, { ...current, ...(typeof change === 'function' ? change(current) : change) }) };
+    }),
+}));
+
+let madeIds = 0;
+
+export function makeDocumentId(): string {
+  return `doc-${Date.now().toString(36)}-${madeIds++}`;
+}
+
+export function getDocument(id: string): OpenDocument | undefined {
+  return documentStore.getState().docs.find((doc) => doc.id === id);
+}
+
+/** View hook. It draws anew with every change of the record: where one field is enough, select that field. */
+export function activeDocument(): OpenDocument | undefined {
+  return documentStore(({ docs, active }) => docs.find((doc) => doc.id === active));
+}
+
+/** Opens the tool, or closes it when it is open. */
+export function toggleTool(id: string, tool: string): void {
+  documentStore.getState().patch(id, (doc) => ({ tool: doc.tool === tool ? null : tool }));
+}
+
+/** Goes back from an open tool to the list; without one it shows or hides the list. */
+export function toggleToolList(id: string): void {
+  documentStore
+    .getState()
+    .patch(id, (doc) => (doc.tool ? { tool: null, toolsOpen: true } : { toolsOpen: !doc.toolsOpen }));
+}
+
+/** Opens the sidebar panel, or closes it when it is open. */
+export function togglePanel(id: string, panel: string | null): void {
+  documentStore.getState().patch(id, (doc) => ({ panel: doc.panel === panel ? null : panel }));
+}
+
+export function showPanel(id: string, panel: string | null): void {
+  documentStore.getState().patch(id, { panel });
+}
+
+export function isNarrowScreen(): boolean {
+  return typeof window !== 'undefined' && window.matchMedia('(max-width: 767px)').matches;
+}

@@ -1,0 +1,195 @@
+/**
+ * What people typed or drew in the view and the engine has not yet written into the bytes. The engine's own store
+ * also holds entries that only repeat the file (drawing a page with a chosen radio button makes some), reports the
+ * first change only, and keeps everything after a save. So the truth is read from its entries, here.
+ */
+
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { documentStore, getDocument, type OpenDocument } from './document-store.ts';
+
+/** The part of the engine's store that its types leave out. */
+interface EngineStorage extends Iterable<[string, StoredEntry]> {
+  onSetModified: (() => void) | null;
+  resetModified(): void;
+  setValue(key: string, value: object): void;
+  readonly serializable: { map: Map<string, object> | null };
+}
+
+/** A plain record for a form field, or one of the engine's annotation editors. */
+interface StoredEntry {
+  value?: unknown;
+  serialize?(): object | null;
+}
+
+/** Entry key to the text of its value. */
+export type InputState = Map<string, string>;
+
+interface FieldRecord {
+  id: string;
+  type: string;
+  value: unknown;
+  exportValues?: unknown;
+  numItems?: number;
+}
+
+/** Entries under this prefix become annotations when the engine saves. */
+const EDITOR_PREFIX = 'pdfjs_internal_editor_';
+
+const storageOf = (proxy: PDFDocumentProxy) => proxy.annotationStorage as unknown as EngineStorage;
+
+/** What the file itself says for each field, in the form in which the engine's store would hold it. */
+const fileValues = new WeakMap<PDFDocumentProxy, Map<string, unknown>>();
+
+function fileValue({ type, value, exportValues, numItems = 0 }: FieldRecord): unknown {
+  if (type === 'checkbox' || type === 'radiobutton') return value === exportValues;
+  // The engine gives only the first of several chosen items, so such a list always counts as changed.
+  return numItems > 1 ? undefined : (value ?? '');
+}
+
+const fieldReads = new WeakMap<PDFDocumentProxy, Promise<void>>();
+
+/** Until this has ended once, an entry that switches something off counts as a repetition. */
+export function readFileValues(proxy: PDFDocumentProxy): Promise<void> {
+  let reading = fieldReads.get(proxy);
+  if (!reading) {
+    reading = proxy.getFieldObjects().then(
+      (fields) => {
+        const lists = fields instanceof Map ? [...fields.values()] : Object.values(fields ?? {});
+        const records = (lists as (FieldRecord | null)[][]).flat().filter((field) => !!field);
+        fileValues.set(proxy, new Map(records.map((field) => [field.id, fileValue(field)])));
+      },
+      () => {
+        fileValues.set(proxy, new Map());
+      },
+    );
+    fieldReads.set(proxy, reading);
+  }
+  return reading;
+}
+
+/** The text of an entry that holds real input, else null. */
+function inputText(key: string, entry: StoredEntry, known: Map<string, unknown> | undefined): string | null {
+  if (entry.serialize) {
+    const drawn = entry.serialize();
+    return drawn && JSON.stringify(drawn);
+  }
+  const fields = Object.keys(entry);
+  if (fields.length === 1 && fields[0] === 'value') {
+    const before = known ? known.get(key) : false;
+    if (entry.value === before) return null;
+  }
+  return JSON.stringify(entry);
+}
+
+function* realInput(proxy: PDFDocumentProxy): Generator<[string, string]> {
+  const known = fileValues.get(proxy);
+  for (const [key, entry] of storageOf(proxy)) {
+    const text = inputText(key, entry, known);
+    if (text !== null) yield [key, text];
+  }
+}
+
+/** Differs for different input; empty for none. */
+export function inputKey(input: Iterable<[string, string]>): string {
+  return JSON.stringify([...input]).slice(1, -1);
+}
+
+/** Changes with every change of the waiting input; empty when none waits. */
+export function pendingInputKey(proxy: PDFDocumentProxy): string {
+  return inputKey(realInput(proxy));
+}
+
+export function hasFormInput({ proxy }: Pick<OpenDocument, 'proxy'>): boolean {
+  return !realInput(proxy).next().done;
+}
+
+/** Input that waits and that the last save has not written. */
+export function hasUnsavedInput({ proxy, savedInput }: Pick<OpenDocument, 'proxy' | 'savedInput'>): boolean {
+  return proxy.annotationStorage.size > 0 && pendingInputKey(proxy) !== savedInput;
+}
+
+/** Differs as soon as anything that a copy of the document holds has changed. */
+export function changeKey({ version, name, proxy }: Pick<OpenDocument, 'version' | 'name' | 'proxy'>): string {
+  return `${version}:${name}:${pendingInputKey(proxy)}`;
+}
+
+/** Marks the document dirty as soon as real input waits in its engine document. */
+export function trackFormEdits(id: string, proxy: PDFDocumentProxy): void {
+  const storage = storageOf(proxy);
+  let checking = false;
+  const check = () => {
+    checking = false;
+    const record = getDocument(id);
+    if (record && record.proxy === proxy && !record.dirty && hasUnsavedInput(record)) {
+      documentStore.getState().patch(id, { dirty: true });
+    }
+  };
+  storage.onSetModified = () => {
+    // The engine reports only the first change after a reset.
+    storage.resetModified();
+    if (checking) return;
+    checking = true;
+    queueMicrotask(check);
+  };
+  void readFileValues(proxy).then(check);
+}
+
+/** Which input some bytes contain, so that only what came later is carried over into the document that shows them. */
+const writtenInput = new WeakMap<Uint8Array, InputState>();
+
+/** Empty for the record's own bytes: whatever waits came after them. */
+export function inputWrittenInto(bytes: Uint8Array, record: Pick<OpenDocument, 'bytes'>): InputState | undefined {
+  return bytes === record.bytes ? new Map() : writtenInput.get(bytes);
+}
+
+export function currentInput(proxy: PDFDocumentProxy): InputState {
+  return new Map(realInput(proxy));
+}
+
+/** The document's bytes with the waiting input in them. The engine appends it; the old bytes stay as they are in front. */
+export async function bytesWithInput({ bytes, proxy }: Pick<OpenDocument, 'bytes' | 'proxy'>): Promise<Uint8Array> {
+  if (proxy.annotationStorage.size === 0) return bytes;
+  await readFileValues(proxy);
+  const input = currentInput(proxy);
+  if (input.size === 0) return bytes;
+  const written = await proxy.saveDocument();
+  writtenInput.set(written, input);
+  return written;
+}
+
+let carriedDrawings = 0;
+
+/**
+ * Copies what was entered since the state `before` into another engine document of the same file. Field ids are object
+ * numbers and survive a rewrite. True when a drawn annotation was among it: it exists only once the engine has saved it.
+ */
+export function carryPendingInput(before: InputState, from: PDFDocumentProxy, to: PDFDocumentProxy): boolean {
+  const now = currentInput(from);
+  const changed = [...now.keys()].filter((key) => before.get(key) !== now.get(key));
+  // A field that was set back to what the old file says is no input there, but the new bytes hold what it had before.
+  const setBack = [...before.keys()].filter((key) => !now.has(key));
+  if (changed.length + setBack.length === 0) return false;
+  const entries = new Map(storageOf(from));
+  const drawings = changed.some((key) => entries.get(key)?.serialize) ? storageOf(from).serializable.map : null;
+  for (const key of [...changed, ...setBack]) {
+    const entry = entries.get(key);
+    const drawing = entry?.serialize ? drawings?.get(key) : undefined;
+    if (drawing) storageOf(to).setValue(`${EDITOR_PREFIX}carried_${carriedDrawings++}`, drawing);
+    else if (entry && !entry.serialize) storageOf(to).setValue(key, { ...entry });
+  }
+  return drawings !== null;
+}
+
+/** For as long as the replaced document is still on the screen: what is typed there arrives in the new one. */
+export function forwardLateInput(from: PDFDocumentProxy, to: PDFDocumentProxy): void {
+  let known = currentInput(from);
+  const storage = storageOf(from);
+  storage.onSetModified = () => {
+    storage.resetModified();
+    queueMicrotask(() => {
+      const before = known;
+      known = currentInput(from);
+      carryPendingInput(before, from, to);
+    });
+  };
+}

@@ -1,0 +1,118 @@
+/** At start: brings unsaved documents back, and from then on keeps what changes. */
+
+import { notify } from '../../ui/notify.ts';
+import { platformFileHandle } from '../files/file-handle.ts';
+import { downloadBytes } from '../files/files.ts';
+import { openDocumentBytes } from '../files/open-document.ts';
+import { recentStore } from '../files/recent-store.ts';
+import { settingsStore } from '../settings/settings.ts';
+import { storeDelete, storeGet, storeKeys, storeUpdate } from './device-store.ts';
+import { documentStore, getDocument, makeDocumentId, type OpenDocument } from './document-store.ts';
+import { hasFormInput } from './pending-input.ts';
+import { markAsKept, SESSION_PREFIX, type SessionRecord, saveSession, scheduleSessionSave } from './session.ts';
+
+/** Only the first input into a clean document changes the store, so later input is looked for. */
+const INPUT_POLL = 5000;
+
+/**
+ * Marks a document as belonging to this window until the window is gone, however it goes. False when it belongs to
+ * another one. Pages without a secure connection lack these locks; there, every record counts as left behind.
+ */
+function holdDocument(id: string): Promise<boolean> {
+  if (!navigator.locks) return Promise.resolve(true);
+  return new Promise((resolve, reject) => {
+    navigator.locks
+      .request(`parvela.document:${id}`, { ifAvailable: true }, (lock) => {
+        resolve(lock !== null);
+        return lock ? new Promise(() => {}) : undefined;
+      })
+      .catch(reject);
+  });
+}
+
+/** An older form kept all documents in one list. */
+async function splitOldList(): Promise<void> {
+  await storeUpdate<SessionRecord[]>('session', (records = []) => ({
+    value: undefined,
+    put: Object.fromEntries(records.map((record) => [SESSION_PREFIX + makeDocumentId(), record])),
+  }));
+}
+
+/** True when the document is open again. Its record stays on the device until it is saved or closed. */
+async function restoreDocument(id: string): Promise<boolean> {
+  if (!(await holdDocument(id))) return false;
+  const record = await storeGet<SessionRecord>(SESSION_PREFIX + id);
+  if (!record) return false;
+  const { name, bytes, recentId } = record;
+  try {
+    const handle = record.handle && platformFileHandle(record.handle);
+    if (!(await openDocumentBytes(name, bytes, { id, handle, recentId, dirty: true }))) return false;
+    markAsKept(getDocument(id)!);
+    return true;
+  } catch (error) {
+    console.error(error);
+    notify.error(`${name} ließ sich nicht wiederherstellen.`, {
+      label: 'Als Datei sichern',
+      run: () => {
+        downloadBytes(name, bytes);
+        void storeDelete(SESSION_PREFIX + id);
+      },
+    });
+    return false;
+  }
+}
+
+async function restoreDocuments(): Promise<void> {
+  await splitOldList();
+  let count = 0;
+  for (const key of await storeKeys(SESSION_PREFIX)) {
+    if (await restoreDocument(key.slice(SESSION_PREFIX.length))) count += 1;
+  }
+  if (count === 1) notify.info('Deine ungespeicherten Änderungen sind wieder da.');
+  else if (count > 1) notify.info(`${count} Dokumente mit ungespeicherten Änderungen sind wieder da.`);
+}
+
+const KEPT_FIELDS = ['id', 'name', 'version', 'dirty', 'password', 'protection'] as const;
+
+function sameForSession(docs: readonly OpenDocument[], before: readonly OpenDocument[]): boolean {
+  return (
+    docs.length === before.length &&
+    docs.every((doc, i) => KEPT_FIELDS.every((field) => doc[field] === before[i][field]))
+  );
+}
+
+function watchDocuments(): void {
+  documentStore.subscribe(({ docs }, { docs: before }) => {
+    if (sameForSession(docs, before)) return;
+    for (const record of docs) {
+      if (before.some(({ id }) => id === record.id)) continue;
+      void holdDocument(record.id);
+      // Saving adds the others, with the bytes that were written.
+      if (!record.dirty) void recentStore.getState().remember(record).catch(console.error);
+    }
+    scheduleSessionSave();
+  });
+  settingsStore.subscribe(({ keepLocal }, before) => {
+    if (keepLocal !== before.keepLocal) scheduleSessionSave();
+  });
+  setInterval(() => {
+    if (documentStore.getState().docs.some(hasFormInput)) scheduleSessionSave();
+  }, INPUT_POLL);
+  window.addEventListener('pagehide', () => void saveSession(true));
+  document.addEventListener('visibilitychange', () => {
+    if (document.visibilityState === 'hidden') void saveSession(true);
+    // Another window may have changed the list.
+    else void recentStore.getState().load();
+  });
+}
+
+export async function restoreSession(): Promise<void> {
+  watchDocuments();
+  await recentStore.getState().load();
+  try {
+    await restoreDocuments();
+  } catch (error) {
+    // The device's store can't be read; the records stay for the next start.
+    console.error(error);
+  }
+}

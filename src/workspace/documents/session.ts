@@ -1,0 +1,139 @@
+/**
+ * Keeps documents with unsaved changes on the device, so that a crash loses nothing. Each has a record of its own under
+ * "session:" and its id, which `restore-session.ts` reopens at the next start. Protected documents are never kept: their
+ * bytes would lie here unprotected.
+ */
+
+import { settingsStore } from '../settings/settings.ts';
+import { storeDelete, storePut } from './device-store.ts';
+import { documentStore, getDocument, type OpenDocument } from './document-store.ts';
+import { currentBytes } from './edit-document.ts';
+import { changeKey, hasFormInput, hasUnsavedInput, inputKey, inputWrittenInto } from './pending-input.ts';
+
+export const SESSION_PREFIX = 'session:';
+
+export interface SessionRecord {
+  name: string;
+  bytes: Uint8Array;
+  handle?: FileSystemFileHandle;
+  recentId?: string;
+  /** Milliseconds since the epoch. */
+  at: number;
+}
+
+/** Passes wait for an idle moment, but not longer than this. */
+const IDLE_LIMIT = 3000;
+const WITHOUT_IDLE_CALLS = 1500;
+/** Writing typed input into the bytes costs a pass through the whole file, so it happens at most this often. */
+const INPUT_PAUSE = 10_000;
+
+/** Document id to the change key of its record on the device. */
+const written = new Map<string, string>();
+const inputWrittenAt = new Map<string, number>();
+/** Documents whose last record the device did not take. */
+const failed = new Set<string>();
+
+const isUnsaved = (record: OpenDocument) => record.dirty || hasUnsavedInput(record);
+
+export function shouldKeepLocally(record: OpenDocument): boolean {
+  const { password, protection } = record;
+  return settingsStore.getState().keepLocal && password === undefined && !protection && isUnsaved(record);
+}
+
+/** Would leaving the page now lose something? */
+export function hasUnsavedWork(): boolean {
+  const { docs } = documentStore.getState();
+  return docs.some((record) => isUnsaved(record) && (!shouldKeepLocally(record) || failed.has(record.id)));
+}
+
+/** For a document that came back from its record: nothing has to be written until it changes. */
+export function markAsKept(record: OpenDocument): void {
+  written.set(record.id, changeKey(record));
+}
+
+async function putRecord(record: OpenDocument, bytes: Uint8Array, key: string): Promise<void> {
+  const { id, name, handle, recentId } = record;
+  try {
+    const value: SessionRecord = { name, bytes, handle: handle?.native, recentId, at: Date.now() };
+    await storePut(SESSION_PREFIX + id, value);
+    written.set(id, key);
+    failed.delete(id);
+  } catch (error) {
+    console.error(error);
+    failed.add(id);
+  }
+}
+
+const versionOf = (key: string | undefined) => key?.split(':', 1)[0];
+
+async function saveSessionRecord(record: OpenDocument): Promise<void> {
+  const { id, version, name } = record;
+  const last = written.get(id);
+  if (last === changeKey(record)) return;
+  const onlyInput = versionOf(last) === String(version);
+  if (onlyInput && hasFormInput(record) && Date.now() - (inputWrittenAt.get(id) ?? 0) < INPUT_PAUSE) return;
+  const bytes = await currentBytes(record);
+  // Changed meanwhile: that change has asked for a pass of its own, and an older state must not be stored last.
+  if (getDocument(id)?.version !== version) return;
+  if (bytes !== record.bytes) inputWrittenAt.set(id, Date.now());
+  const input = inputKey(inputWrittenInto(bytes, record) ?? new Map());
+  await putRecord(record, bytes, `${version}:${name}:${input}`);
+}
+
+/** The page is going away, so nothing here waits: every write has to be on its way when this returns. */
+function saveUrgently(record: OpenDocument): void {
+  const last = written.get(record.id);
+  // When only typed input is new, the last record stays: it may hold earlier input, which the plain bytes lack.
+  if (versionOf(last) === String(record.version)) return;
+  void putRecord(record, record.bytes, hasFormInput(record) ? `${record.version}:urgent` : changeKey(record));
+}
+
+/** Records of documents that were saved, closed, or may no longer be kept. */
+function dropOldRecords(kept: readonly OpenDocument[]): void {
+  for (const id of written.keys()) {
+    if (kept.some((record) => record.id === id)) continue;
+    storeDelete(SESSION_PREFIX + id).then(() => written.delete(id), console.error);
+  }
+}
+
+async function runPass(): Promise<void> {
+  const kept = documentStore.getState().docs.filter(shouldKeepLocally);
+  dropOldRecords(kept);
+  for (const { id } of kept) {
+    const record = getDocument(id);
+    try {
+      if (record && shouldKeepLocally(record)) await saveSessionRecord(record);
+    } catch (error) {
+      // The engine could not write the input; the other documents go on.
+      console.error(error);
+      failed.add(id);
+    }
+  }
+}
+
+let passes: Promise<void> = Promise.resolve();
+
+/** Passes run one after another; an urgent one runs at once and doesn't wait. */
+export function saveSession(urgent = false): Promise<void> {
+  if (urgent) {
+    const kept = documentStore.getState().docs.filter(shouldKeepLocally);
+    for (const record of kept) saveUrgently(record);
+    dropOldRecords(kept);
+    return Promise.resolve();
+  }
+  passes = passes.then(runPass);
+  return passes;
+}
+
+let scheduled = false;
+
+export function scheduleSessionSave(): void {
+  if (scheduled) return;
+  scheduled = true;
+  const run = () => {
+    scheduled = false;
+    void saveSession();
+  };
+  if ('requestIdleCallback' in window) requestIdleCallback(run, { timeout: IDLE_LIMIT });
+  else setTimeout(run, WITHOUT_IDLE_CALLS);
+}

@@ -1,0 +1,18 @@
+/** How much of a document's past is kept. */
+
+import type { UndoEntry } from './document-store.ts';
+
+/** The most bytes that one document's earlier states may take: 400 MiB. */
+export const UNDO_BUDGET = 400 * 1024 * 1024;
+
+/** Drops the oldest entries above the budget. The newest always stays, even alone above it. */
+export function capUndoHistory(entries: readonly UndoEntry[], budget = UNDO_BUDGET): UndoEntry[] {
+  let first = entries.length;
+  let size = 0;
+  while (first > 0) {
+    size += entries[first - 1].bytes.length;
+    if (size > budget && first < entries.length) break;
+    first -= 1;
+  }
+  return entries.slice(first);
+}

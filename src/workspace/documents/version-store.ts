@@ -1,0 +1,71 @@
+/** Copies of what was saved, kept on the device per file name: the last ten. Never for protected documents. */
+
+import { bytesEqual } from '../../crypto/bytes.ts';
+import { createStore } from '../../ui/create-store.ts';
+import { storeGet, storeUpdate } from './device-store.ts';
+
+const MAX_VERSIONS = 10;
+/** All versions of one name together: 150 MiB. */
+const VERSIONS_MAX_BYTES = 150 * 1024 * 1024;
+
+export interface SavedVersion {
+  /** Milliseconds since the epoch. */
+  at: number;
+  bytes: Uint8Array;
+}
+
+/** Names that differ only in case or outer blanks share their versions. */
+export function versionKey(name: string): string {
+  return `fassungen:${name.trim().toLowerCase()}`;
+}
+
+/** Drops the oldest above the limits. The newest always stays. */
+export function capVersions(versions: readonly SavedVersion[], maxBytes = VERSIONS_MAX_BYTES): SavedVersion[] {
+  const kept = versions.slice(-MAX_VERSIONS);
+  let size = kept.reduce((sum, { bytes }) => sum + bytes.length, 0);
+  while (kept.length > 1 && size > maxBytes) size -= kept.shift()!.bytes.length;
+  return kept;
+}
+
+type VersionsByName = Record<string, SavedVersion[]>;
+
+interface VersionState {
+  /** By version key, oldest first, as last read or written. */
+  byName: VersionsByName;
+  load(name: string): Promise<void>;
+  /** Fails when the device can't store it. */
+  keep(name: string, bytes: Uint8Array): Promise<void>;
+  /** Without a time all versions of the name. */
+  forget(name: string, at?: number): Promise<void>;
+}
+
+export const versionStore = createStore<VersionState>((set) => {
+  const publish = (key: string, versions: SavedVersion[] = []) =>
+    set(({ byName }) => ({ byName: { ...byName, [key]: versions } }));
+  const change = async (name: string, next: (versions: SavedVersion[]) => SavedVersion[]) => {
+    const key = versionKey(name);
+    const versions = await storeUpdate<SavedVersion[]>(key, (current = []) => {
+      const value = next(current);
+      return { value: value.length > 0 ? value : undefined };
+    });
+    publish(key, versions);
+  };
+  return {
+    byName: {},
+    load: async (name) => {
+      const key = versionKey(name);
+      publish(key, await storeGet<SavedVersion[]>(key).catch(() => undefined));
+    },
+    keep: (name, bytes) =>
+      change(name, (versions) => {
+        const newest = versions.at(-1);
+        if (newest && bytesEqual(newest.bytes, bytes)) return versions;
+        return capVersions([...versions, { at: Date.now(), bytes }]);
+      }),
+    forget: (name, at) => change(name, (versions) => (at === undefined ? [] : versions.filter((v) => v.at !== at))),
+  };
+});
+
+export function listVersions(byName: VersionsByName, name: string): SavedVersion[] {
+  return byName[versionKey(name)] ?? [];
+}

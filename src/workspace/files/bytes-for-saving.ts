@@ -1,0 +1,59 @@
+/** The bytes of a document as they leave the program: with what was typed, and with the document's protection. */
+
+import { isEncryptedPdf, modifyPdf } from '../../pdf/document.ts';
+import { encryptWithPassword } from '../../pdf/password-encryption.ts';
+import { isCertificateProtection, type Protection } from '../../pdf/protection-record.ts';
+import type { OpenDocument } from '../documents/document-store.ts';
+import { confirmSignedChange, currentBytes } from '../documents/edit-document.ts';
+import { containsKey, hasByteRange } from '../documents/file-marks.ts';
+import { converter } from './converters.ts';
+
+/** Most files lack the key, which spares them the full reading. */
+export async function isEncrypted(bytes: Uint8Array): Promise<boolean> {
+  return containsKey(bytes, '/Encrypt') && (await isEncryptedPdf(bytes));
+}
+
+async function withoutEncryption(bytes: Uint8Array, password: string | undefined): Promise<Uint8Array> {
+  return (await isEncrypted(bytes)) ? modifyPdf(bytes, () => {}, password) : bytes;
+}
+
+async function encrypt(bytes: Uint8Array, protection: Protection): Promise<Uint8Array> {
+  if (!isCertificateProtection(protection)) return encryptWithPassword(bytes, protection);
+  const tools = await converter('certificates')?.();
+  if (!tools) throw new Error('Die Verschlüsselung für Zertifikate ließ sich nicht laden.');
+  return tools.encrypt(bytes, protection.lock);
+}
+
+/** Documents whose signatures the person gave up for a protection, so that the next save doesn't ask again. */
+const acceptedFor = new WeakMap<Uint8Array, Protection | 'none'>();
+
+/**
+ * Applies the document's protection to bytes that `currentBytes` gave. Null when that would break signatures and the
+ * person declines. A signed file that is still in its own encryption stays as it is.
+ */
+export async function protectForSaving(record: OpenDocument, bytes: Uint8Array): Promise<Uint8Array | null> {
+  const { protection, openedProtection, password } = record;
+  const encrypted = await isEncrypted(bytes);
+  if (!encrypted && !protection) return bytes;
+  if (hasByteRange(bytes)) {
+    const unchanged = protection === openedProtection;
+    if (encrypted && unchanged) return bytes;
+    const choice = protection ?? 'none';
+    if (!unchanged && acceptedFor.get(record.bytes) !== choice) {
+      if (!(await confirmSignedChange(record.id))) return null;
+      acceptedFor.set(record.bytes, choice);
+    }
+  }
+  const plain = await withoutEncryption(bytes, password);
+  return protection ? encrypt(plain, protection) : plain;
+}
+
+/** Null when the person declines to break a signature. */
+export async function bytesForSaving(record: OpenDocument): Promise<Uint8Array | null> {
+  return protectForSaving(record, await currentBytes(record));
+}
+
+/** What the person sees, without any encryption: the platform's print frame could not ask for a password. */
+export async function bytesForPrinting(record: OpenDocument): Promise<Uint8Array> {
+  return withoutEncryption(await currentBytes(record), record.password);
+}

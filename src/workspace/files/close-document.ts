@@ -1,0 +1,97 @@
+/** Closes a document after asking what to do with changes that aren't saved. */
+
+import { notify } from '../../ui/notify.ts';
+import { askConfirm, type ConfirmChoice } from '../../ui/prompt-store.ts';
+import { documentStore, getDocument, type OpenDocument } from '../documents/document-store.ts';
+import { documentTaskQueue } from '../documents/document-task.ts';
+import { currentBytes } from '../documents/edit-document.ts';
+import { changeKey, hasUnsavedInput } from '../documents/pending-input.ts';
+import { recentStore } from './recent-store.ts';
+import { saveDocument } from './save-document.ts';
+
+/** Views still draw from the engine document for a moment. */
+const ENGINE_DOCUMENT_STAYS = 1000;
+
+/** How long a closing document waits for a running task before it counts as changed. */
+const TASK_PATIENCE = 1000;
+
+function askAboutChanges({ name, password, protection }: OpenDocument): Promise<string | null> {
+  const canWait = password === undefined && !protection;
+  const middle: ConfirmChoice = canWait
+    ? { key: 'later', label: 'Später weitermachen', variant: 'secondary' }
+    : { key: 'cancel', label: 'Abbrechen', variant: 'secondary' };
+  return askConfirm(
+    `Änderungen an „${name}“ speichern?`,
+    canWait
+      ? 'Später weitermachen behält sie auf diesem Gerät: Das Dokument steht dann unter „Zuletzt geöffnet“, so wie du es verlassen hast.'
+      : 'Ohne Speichern gehen deine Änderungen verloren.',
+    [
+      { key: 'discard', label: 'Verwerfen', variant: 'ghost' },
+      middle,
+      { key: 'save', label: 'Speichern', variant: 'primary' },
+    ],
+  );
+}
+
+/**
+ * Puts the unsaved state into the recent list, with everything entered until the device has stored it. False when the
+ * device can't keep it; the document then has to stay open.
+ */
+export async function keepForLater(id: string): Promise<boolean> {
+  // Each round writes the same entry, and so does the next time that this document is set aside.
+  const entry = getDocument(id)?.recentId ?? crypto.randomUUID();
+  let kept = '';
+  for (let record = getDocument(id); record && kept !== changeKey(record); record = getDocument(id)) {
+    kept = changeKey(record);
+    try {
+      await recentStore.getState().keepUnsaved(entry, record, await currentBytes(record));
+    } catch (error) {
+      console.error(error);
+      notify.error(
+        `„${record.name}“ ließ sich auf diesem Gerät nicht aufbewahren und bleibt deshalb offen. Speichere es als Datei.`,
+      );
+      return false;
+    }
+  }
+  return true;
+}
+
+function removeDocument({ id, proxy }: OpenDocument): void {
+  documentStore.getState().remove(id);
+  setTimeout(() => void proxy.loadingTask.destroy(), ENGINE_DOCUMENT_STAYS);
+}
+
+const closing = new Set<string>();
+
+async function closeAfterAsking(id: string): Promise<void> {
+  const patience = new Promise((resolve) => setTimeout(resolve, TASK_PATIENCE));
+  await Promise.race([documentTaskQueue.get(id), patience]);
+  const record = getDocument(id);
+  if (!record) return;
+  if (record.dirty || record.busy || hasUnsavedInput(record)) {
+    const answer = await askAboutChanges(record);
+    if (answer === null || answer === 'cancel') return;
+    if (answer === 'save') {
+      if (!(await saveDocument(id))) return;
+      // Something was entered while the file was being written.
+      if (getDocument(id)?.dirty) return closeAfterAsking(id);
+    }
+    if (answer === 'later') {
+      await documentTaskQueue.get(id);
+      if (!(await keepForLater(id))) return;
+    }
+    if (answer === 'discard' && record.recentId) await recentStore.getState().forget({ id: record.recentId });
+  }
+  const last = getDocument(id);
+  if (last) removeDocument(last);
+}
+
+export async function closeDocument(id: string): Promise<void> {
+  if (closing.has(id)) return;
+  closing.add(id);
+  try {
+    await closeAfterAsking(id);
+  } finally {
+    closing.delete(id);
+  }
+}

@@ -1,0 +1,67 @@
+/**
+ * What floors above add to opening and saving. They register at start, each entry loads when first needed, and a kind
+ * that nobody registered counts as one the program can't open.
+ */
+
+import type { CertificateProtection } from '../../pdf/protection-record.ts';
+
+export const OFFICE_FORMAT_NAMES = {
+  docx: 'Word',
+  odt: 'OpenDocument',
+  html: 'HTML',
+  xlsx: 'Excel',
+  ods: 'OpenDocument-Tabelle',
+  pptx: 'PowerPoint',
+  odp: 'OpenDocument-Präsentation',
+  md: 'Markdown',
+} as const;
+
+export type ConversionFormat = keyof typeof OFFICE_FORMAT_NAMES;
+
+type Lock = CertificateProtection['lock'];
+
+/** A person's certificate with its key, as far as opening a document looks into it. */
+export interface KeyHolder {
+  certificate: { subject: unknown; issuerDer: Uint8Array; serial: Uint8Array };
+}
+
+export interface CertificateTools<Holder extends KeyHolder = KeyHolder> {
+  /** The identity that was last read since the program started. */
+  remembered(): Holder | null;
+  remember(identity: Holder, fileName: string): void;
+  readIdentity(file: Uint8Array, password: string): Promise<Holder>;
+  decrypt(bytes: Uint8Array, identity: Holder): Promise<{ bytes: Uint8Array; lock: Lock }>;
+  encrypt(bytes: Uint8Array, lock: Lock): Promise<Uint8Array>;
+  /** Who can open the document, in the order of its envelopes. */
+  recipients(lock: Lock): { issuerDer: Uint8Array; serial: Uint8Array }[];
+  subjectName(certificate: Holder['certificate']): string;
+  issuerName(issuerDer: Uint8Array): string;
+  /** Another certificate is needed: the document isn't encrypted for this one. */
+  isWrongIdentity(error: unknown): boolean;
+  /** Another file or password may help; the error's message says so in the next question. */
+  isWorthAnotherTry(error: unknown): boolean;
+}
+
+export interface InvoiceReader {
+  /** The invoice as a readable PDF. */
+  toPdf(xml: Uint8Array, name: string): Promise<Uint8Array>;
+  /** The error's message tells the person why the file is no invoice. */
+  isInvoiceError(error: unknown): boolean;
+}
+
+interface Converters {
+  /** Tagged PDF from an office, web or Markdown file. */
+  office: () => Promise<(format: ConversionFormat, bytes: Uint8Array, name: string) => Promise<Uint8Array>>;
+  invoice: () => Promise<InvoiceReader>;
+  certificates: () => Promise<CertificateTools>;
+}
+
+const registered: Partial<Converters> = {};
+
+export function registerConverters(entries: Partial<Converters>): void {
+  Object.assign(registered, entries);
+}
+
+export function converter<Kind extends keyof Converters>(kind: Kind): Converters[Kind] | undefined {
+  return registered[kind];
+}

@@ -1,0 +1,102 @@
+/** From the bytes of a PDF to an open document, with the questions for a password or a certificate. */
+
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { DEFAULT_PERMISSIONS, type Protection } from '../../pdf/protection-record.ts';
+import { openRenderDocument, PasswordError } from '../../pdf/render-document.ts';
+import { notify } from '../../ui/notify.ts';
+import { askPassword } from '../../ui/prompt-store.ts';
+import { documentStore, isNarrowScreen, makeDocumentId } from '../documents/document-store.ts';
+import { containsKey } from '../documents/file-marks.ts';
+import { trackFormEdits } from '../documents/pending-input.ts';
+import { settingsStore } from '../settings/settings.ts';
+import { converter } from './converters.ts';
+import type { FileHandle } from './file-handle.ts';
+import { announceEmbeddedInvoice, showRequestedAttachments } from './open-notices.ts';
+import { unlockCertificateEncrypted } from './unlock-certificate.ts';
+
+export interface OpenOptions {
+  handle?: FileHandle;
+  /** The document exists nowhere else yet, or has changes that aren't saved. */
+  dirty?: boolean;
+  tool?: string;
+  panel?: string;
+  /** A document that comes back after a crash keeps its id, and so its record on the device. */
+  id?: string;
+  recentId?: string;
+}
+
+export function reportUnreadable(name: string, error: unknown): void {
+  console.error(error);
+  notify.error(`${name} konnte nicht geöffnet werden. Die Datei ist beschädigt oder kein gültiges PDF.`);
+}
+
+/** Null when the person cancels. */
+export async function loadWithPasswordPrompt(
+  name: string,
+  bytes: Uint8Array,
+): Promise<{ proxy: PDFDocumentProxy; password?: string } | null> {
+  let password: string | undefined;
+  while (true) {
+    try {
+      return { proxy: await openRenderDocument(bytes, { password }), password };
+    } catch (error) {
+      if (!(error instanceof PasswordError)) throw error;
+      const answer = await askPassword(name, error.wrong || password !== undefined);
+      if (answer === null) return null;
+      password = answer;
+    }
+  }
+}
+
+async function unlock(name: string, bytes: Uint8Array) {
+  if (!containsKey(bytes, '/Adobe.PubSec')) return { bytes, protection: undefined };
+  const tools = await converter('certificates')?.();
+  if (!tools) throw new Error('Das Dokument ist für Zertifikate verschlüsselt.');
+  return unlockCertificateEncrypted(tools, name, bytes);
+}
+
+/** The new document's id, or null when the person cancels a question. Fails when the bytes are no readable PDF. */
+export async function openDocumentBytes(
+  name: string,
+  bytes: Uint8Array,
+  { handle, dirty = false, tool, panel, id = makeDocumentId(), recentId }: OpenOptions = {},
+): Promise<string | null> {
+  const unlocked = await unlock(name, bytes);
+  if (!unlocked) return null;
+  const loaded = await loadWithPasswordPrompt(name, unlocked.bytes);
+  if (!loaded) return null;
+  const { proxy, password } = loaded;
+  const protection: Protection | undefined =
+    unlocked.protection ??
+    (password === undefined
+      ? undefined
+      : { userPassword: password, ownerPassword: password, permissions: DEFAULT_PERMISSIONS });
+  const { openTools, openPanel } = settingsStore.getState();
+  const narrow = isNarrowScreen();
+  documentStore.getState().add({
+    id,
+    name,
+    bytes: unlocked.bytes,
+    proxy,
+    version: 0,
+    dirty,
+    undo: [],
+    redo: [],
+    password,
+    protection,
+    openedProtection: protection,
+    savedInput: '',
+    handle,
+    recentId,
+    tool: tool ?? null,
+    toolsOpen: !narrow && openTools,
+    panel: panel ?? (narrow || openPanel === 'none' ? null : openPanel),
+    busy: null,
+    page: 1,
+    split: null,
+  });
+  trackFormEdits(id, proxy);
+  if (tool !== 'invoice') void announceEmbeddedInvoice(id, proxy);
+  void showRequestedAttachments(id, proxy);
+  return id;
+}

@@ -1,0 +1,146 @@
+/** Opens whatever the person picked or dropped: a PDF as it is, everything else as a new PDF made from it. */
+
+import { decodeLatin1 } from '../../crypto/bytes.ts';
+import { notify } from '../../ui/notify.ts';
+import { type ConversionFormat, converter, OFFICE_FORMAT_NAMES } from './converters.ts';
+import { readFileBytes, stripExtension } from './files.ts';
+import { openDocumentBytes, reportUnreadable } from './open-document.ts';
+import { type PickedFile, pickFiles } from './pick-files.ts';
+
+export { OFFICE_FORMAT_NAMES };
+
+export type OpenKind = 'pdf' | 'image' | 'xml' | 'text';
+
+const OTHER_ENDINGS: Record<string, ConversionFormat> = { htm: 'html', markdown: 'md' };
+
+export function detectConversionKind(name: string): ConversionFormat | null {
+  const ending = name.toLowerCase().split('.').at(-1)!;
+  if (Object.hasOwn(OFFICE_FORMAT_NAMES, ending)) return ending as ConversionFormat;
+  return Object.hasOwn(OTHER_ENDINGS, ending) ? OTHER_ENDINGS[ending] : null;
+}
+
+/** In order: the first kind whose media type or ending fits. */
+const KINDS: [kind: OpenKind, type: RegExp, ending: RegExp][] = [
+  ['pdf', /^application\/pdf$/, /\.pdf$/i],
+  ['image', /^image\/(png|jpeg)$/, /\.(png|jpe?g)$/i],
+  ['xml', /xml/, /\.xml$/i],
+  ['text', /^text\/plain$/, /\.txt$/i],
+];
+
+export function classifyFile({ name, type }: Pick<File, 'name' | 'type'>): OpenKind | null {
+  if (detectConversionKind(name)) return null;
+  return KINDS.find(([, media, ending]) => media.test(type) || ending.test(name))?.[0] ?? null;
+}
+
+/** Some files have other bytes before the PDF begins. */
+export function looksLikePdf(bytes: Uint8Array): boolean {
+  return decodeLatin1(bytes.subarray(0, 1024)).includes('%PDF-');
+}
+
+function reportUnknown(name: string): null {
+  notify.error(
+    `${name} lässt sich nicht öffnen. Parvela öffnet PDF, Bilder, Text, Word, OpenDocument, HTML und E-Rechnungen.`,
+  );
+  return null;
+}
+
+const messageOf = (error: unknown) => (error instanceof Error && error.message) || undefined;
+
+/** Null when the file is no readable invoice. */
+export async function openInvoiceXml(name: string, bytes: Uint8Array): Promise<string | null> {
+  const reader = await converter('invoice')?.();
+  if (!reader) return reportUnknown(name);
+  try {
+    const pdf = await reader.toPdf(bytes, name);
+    return await openDocumentBytes(`${stripExtension(name)}.pdf`, pdf, { dirty: true, tool: 'invoice' });
+  } catch (error) {
+    if (!reader.isInvoiceError(error)) throw error;
+    notify.error(`${name}: ${messageOf(error)}`);
+    return null;
+  }
+}
+
+/** Null when the file could not be converted; the person has been told. */
+export async function openOfficeFile(name: string, bytes: Uint8Array, tool?: string): Promise<string | null> {
+  const format = detectConversionKind(name);
+  const loadConverter = converter('office');
+  if (!format || !loadConverter) return reportUnknown(name);
+  try {
+    const convertToPdf = await loadConverter();
+    const pdf = await convertToPdf(format, bytes, name);
+    const id = await openDocumentBytes(`${stripExtension(name)}.pdf`, pdf, { dirty: true, tool });
+    if (id) {
+      notify.info(
+        `Aus ${OFFICE_FORMAT_NAMES[format]} umgewandelt: Text, Überschriften, Listen, Tabellen und Bilder mit Tags, das Layout vereinfacht.`,
+      );
+    }
+    return id;
+  } catch (error) {
+    console.error(error);
+    notify.error(`${name}: ${messageOf(error) ?? 'Die Datei ließ sich nicht umwandeln.'}`);
+    return null;
+  }
+}
+
+interface ReadImage {
+  name: string;
+  bytes: Uint8Array;
+}
+
+/** Fails when the platform can't decode the picture, which the PDF library would not notice. */
+async function checkImage(bytes: Uint8Array): Promise<void> {
+  (await createImageBitmap(new Blob([bytes as Uint8Array<ArrayBuffer>]))).close();
+}
+
+async function openImages(images: readonly ReadImage[], tool?: string): Promise<string | null> {
+  const name = images.length === 1 ? `${stripExtension(images[0].name)}.pdf` : 'Bilder.pdf';
+  try {
+    const { imagesToPdf } = await import('../../pdf/images-to-pdf.ts');
+    return await openDocumentBytes(name, await imagesToPdf(images), { dirty: true, tool });
+  } catch (error) {
+    reportUnreadable(name, error);
+    return null;
+  }
+}
+
+async function openText(name: string, bytes: Uint8Array, tool?: string): Promise<string | null> {
+  const { decodeTextFile, textToPdf } = await import('../../pdf/text-to-pdf.ts');
+  const title = stripExtension(name);
+  return openDocumentBytes(`${title}.pdf`, await textToPdf(decodeTextFile(bytes), title), { dirty: true, tool });
+}
+
+/** One after another. Images are collected into one document at the end. Gives the id of the last one that opened. */
+export async function openFiles(
+  files: readonly PickedFile[],
+  { tool }: { tool?: string } = {},
+): Promise<string | null> {
+  const images: ReadImage[] = [];
+  const open = async ({ file, handle }: PickedFile): Promise<string | null> => {
+    const { name } = file;
+    const kind = classifyFile(file);
+    const bytes = await readFileBytes(file);
+    if (kind === 'pdf' || looksLikePdf(bytes)) return openDocumentBytes(name, bytes, { handle, tool });
+    if (kind === 'image') {
+      await checkImage(bytes);
+      images.push({ name, bytes });
+      return null;
+    }
+    if (kind === 'text') return openText(name, bytes, tool);
+    if (kind === 'xml') return openInvoiceXml(name, bytes);
+    return detectConversionKind(name) ? openOfficeFile(name, bytes, tool) : reportUnknown(name);
+  };
+  let last: string | null = null;
+  for (const picked of files) {
+    try {
+      last = (await open(picked)) ?? last;
+    } catch (error) {
+      reportUnreadable(picked.file.name, error);
+    }
+  }
+  return (images.length > 0 && (await openImages(images, tool))) || last;
+}
+
+export async function openFilesFromPicker(): Promise<void> {
+  const files = await pickFiles();
+  if (files.length > 0) await openFiles(files);
+}

@@ -1,0 +1,40 @@
+/** After a document has opened: what else is in the file. Whoever can show such a thing switches its notice on. */
+
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { notify } from '../../ui/notify.ts';
+import { documentStore, showPanel } from '../documents/document-store.ts';
+
+type OpenNotice = 'invoice' | 'attachments';
+
+const shown = new Set<OpenNotice>();
+
+export function enableOpenNotice(notice: OpenNotice): void {
+  shown.add(notice);
+}
+
+const INVOICE_NAME = /^(factur-x|zugferd-invoice|xrechnung|zugferd_invoice)\.xml$/i;
+
+/** A document that can't be asked has none. */
+async function attachmentNames(proxy: PDFDocumentProxy): Promise<string[]> {
+  const attachments: Map<string, { filename: string }> | null = await proxy.getAttachments().catch(() => null);
+  return [...(attachments?.values() ?? [])].map(({ filename }) => filename);
+}
+
+export async function announceEmbeddedInvoice(id: string, proxy: PDFDocumentProxy): Promise<void> {
+  if (!shown.has('invoice')) return;
+  if (!(await attachmentNames(proxy)).some((name) => INVOICE_NAME.test(name))) return;
+  notify.info('Dieses PDF enthält eine E-Rechnung.', {
+    label: 'Rechnung anzeigen',
+    run: () => documentStore.getState().patch(id, { tool: 'invoice' }),
+  });
+}
+
+export async function showRequestedAttachments(id: string, proxy: PDFDocumentProxy): Promise<void> {
+  if (!shown.has('attachments')) return;
+  if ((await proxy.getPageMode().catch(() => null)) !== 'UseAttachments') return;
+  const { length } = await attachmentNames(proxy);
+  if (length === 0) return;
+  showPanel(id, 'attachments');
+  const files = length === 1 ? 'Eine Datei ist' : `${length} Dateien sind`;
+  notify.info(`${files} in diesem PDF enthalten. Du findest sie links unter „Anlagen“.`);
+}

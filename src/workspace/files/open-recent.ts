@@ -1,0 +1,53 @@
+/** A click on a card of the recent list. */
+
+import { notify } from '../../ui/notify.ts';
+import { documentStore } from '../documents/document-store.ts';
+import { type FileHandle, platformFileHandle } from './file-handle.ts';
+import { readFileBytes } from './files.ts';
+import { openDocumentBytes, reportUnreadable } from './open-document.ts';
+import { type RecentEntry, readRecentBytes, recentStore } from './recent-store.ts';
+
+/** The file as it is now, when the person lets the program read it. The click allows asking. */
+async function readCurrentFile(handle: FileHandle): Promise<Uint8Array | null> {
+  try {
+    const access = { mode: 'readwrite' } as const;
+    const granted =
+      (await handle.queryAccess?.(access)) === 'granted' || (await handle.requestAccess?.(access)) === 'granted';
+    return granted ? await readFileBytes(await handle.readFile()) : null;
+  } catch {
+    return null;
+  }
+}
+
+async function openEntry(entry: RecentEntry): Promise<string | null> {
+  const { id, name, unsaved } = entry;
+  const handle = entry.handle && platformFileHandle(entry.handle);
+  if (handle && !unsaved) {
+    const current = await readCurrentFile(handle);
+    if (current) return openDocumentBytes(handle.name, current, { handle });
+  }
+  const bytes = await readRecentBytes(entry);
+  if (!bytes) {
+    notify.error(`${name} liegt nicht mehr auf diesem Gerät.`);
+    void recentStore.getState().load();
+    return null;
+  }
+  // A copy that may be older than the file must not be saved over it without asking.
+  return openDocumentBytes(name, bytes, unsaved ? { handle, dirty: true, recentId: id } : {});
+}
+
+/** Shows the document when it is already open, else opens it. Unsaved work always opens as it was left. */
+export async function openRecentEntry(entry: RecentEntry): Promise<string | null> {
+  const { docs, activate } = documentStore.getState();
+  const open = docs.find((doc) => (entry.unsaved ? doc.recentId === entry.id : doc.name === entry.name));
+  if (open) {
+    activate(open.id);
+    return open.id;
+  }
+  try {
+    return await openEntry(entry);
+  } catch (error) {
+    reportUnreadable(entry.name, error);
+    return null;
+  }
+}

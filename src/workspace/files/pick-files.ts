@@ -1,0 +1,129 @@
+/** Asks for files, a folder or a place to save: with the platform's pickers where there are any, else with a hidden input. */
+
+import { type FileHandle, platformFileHandle } from './file-handle.ts';
+import { acceptText, FILE_KINDS, type FileKindId, SAVE_PICKER_TYPES } from './file-kinds.ts';
+
+export interface PickedFile {
+  file: File;
+  /** Only when the source can be written back to. */
+  handle?: FileHandle;
+}
+
+export interface ListedFile {
+  /** Relative to the chosen folder, with "/" between the parts. */
+  path: string;
+  name: string;
+  /** Bytes. */
+  size: number;
+  read(): Promise<File>;
+}
+
+export interface FolderListing {
+  name: string;
+  /** Sorted by path. */
+  files: ListedFile[];
+}
+
+/** The pickers that TypeScript's platform types leave out. */
+interface PickerWindow {
+  showOpenFilePicker?(options: object): Promise<FileSystemFileHandle[]>;
+  showSaveFilePicker?(options: object): Promise<FileSystemFileHandle>;
+  showDirectoryPicker?(options: object): Promise<FileSystemDirectoryHandle>;
+}
+
+const pickers = (): PickerWindow => window as unknown as PickerWindow;
+
+const isAbort = (error: unknown) => error instanceof DOMException && error.name === 'AbortError';
+
+/** The chosen files, or null when the person cancels. */
+function askWithInput(settings: {
+  multiple?: boolean;
+  accept?: string;
+  webkitdirectory?: boolean;
+}): Promise<File[] | null> {
+  return new Promise((resolve) => {
+    const input = document.createElement('input');
+    input.type = 'file';
+    Object.assign(input, settings);
+    input.addEventListener('change', () => resolve([...(input.files ?? [])]));
+    input.addEventListener('cancel', () => resolve(null));
+    input.click();
+  });
+}
+
+/** Empty when the person cancels. An empty list of kinds offers every file. */
+export async function pickFiles({
+  multiple = true,
+  kinds = ['pdf', 'image', 'xml', 'text', 'office'],
+}: {
+  multiple?: boolean;
+  kinds?: readonly FileKindId[];
+} = {}): Promise<PickedFile[]> {
+  const picker = pickers().showOpenFilePicker;
+  if (picker) {
+    try {
+      const types = kinds.length > 0 ? kinds.map((kind) => FILE_KINDS[kind]) : undefined;
+      const handles = await picker.call(window, { multiple, types });
+      return await Promise.all(
+        handles.map(async (native) => ({ file: await native.getFile(), handle: platformFileHandle(native) })),
+      );
+    } catch (error) {
+      if (isAbort(error)) return [];
+    }
+  }
+  const files = await askWithInput({ multiple, accept: acceptText(kinds) });
+  return (files ?? []).map((file) => ({ file }));
+}
+
+const byPath = (a: ListedFile, b: ListedFile) => a.path.localeCompare(b.path, 'de');
+
+async function listFolder(folder: FileSystemDirectoryHandle, pattern: RegExp, prefix = ''): Promise<ListedFile[]> {
+  const files: ListedFile[] = [];
+  for await (const entry of (folder as unknown as { values(): AsyncIterable<FileSystemHandle> }).values()) {
+    const path = prefix + entry.name;
+    if (entry.kind === 'directory') {
+      files.push(...(await listFolder(entry as FileSystemDirectoryHandle, pattern, `${path}/`)));
+    } else if (pattern.test(entry.name)) {
+      const read = () => (entry as FileSystemFileHandle).getFile();
+      files.push({ path, name: entry.name, size: (await read()).size, read });
+    }
+  }
+  return files;
+}
+
+/** Null when the person cancels or the folder can't be read. */
+export async function pickFolder(pattern = /\.pdf$/i): Promise<FolderListing | null> {
+  const picker = pickers().showDirectoryPicker;
+  if (picker) {
+    try {
+      const folder = await picker.call(window, { mode: 'read' });
+      return { name: folder.name, files: (await listFolder(folder, pattern)).sort(byPath) };
+    } catch {
+      return null;
+    }
+  }
+  const chosen = await askWithInput({ webkitdirectory: true });
+  if (!chosen) return null;
+  const files = chosen
+    .filter(({ name }) => pattern.test(name))
+    .map((file) => {
+      const path = file.webkitRelativePath.split('/').slice(1).join('/') || file.name;
+      return { path, name: file.name, size: file.size, read: async () => file };
+    });
+  return { name: chosen[0]?.webkitRelativePath.split('/')[0] ?? '', files: files.sort(byPath) };
+}
+
+export function hasSavePicker(): boolean {
+  return !!pickers().showSaveFilePicker;
+}
+
+/** Null when the person cancels; nothing when there is no save picker or it fails. Needs a click or a key shortly before. */
+export async function pickSaveHandle(suggestedName: string): Promise<FileHandle | null | undefined> {
+  const picker = pickers().showSaveFilePicker;
+  if (!picker) return undefined;
+  try {
+    return platformFileHandle(await picker.call(window, { suggestedName, types: SAVE_PICKER_TYPES }));
+  } catch (error) {
+    return isAbort(error) ? null : undefined;
+  }
+}

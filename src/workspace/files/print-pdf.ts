@@ -1,0 +1,46 @@
+/** Prints what the person sees, through an invisible frame and the platform's own print dialog. */
+
+import { notify } from '../../ui/notify.ts';
+import { runDocumentTask } from '../documents/document-task.ts';
+import { bytesForPrinting } from './bytes-for-saving.ts';
+
+export { bytesForPrinting };
+
+/** The print dialog reads from the frame for as long as it is open. */
+const FRAME_LIFETIME = 60_000;
+
+function openInWindow(blob: Blob): void {
+  const url = URL.createObjectURL(blob);
+  setTimeout(() => URL.revokeObjectURL(url), FRAME_LIFETIME);
+  if (!window.open(url)) {
+    notify.error('Der Druck konnte nicht geöffnet werden. Erlaube Pop-ups für Parvela und versuche es erneut.');
+  }
+}
+
+export function printPdf(bytes: Uint8Array, name: string): void {
+  const blob = new Blob([bytes as Uint8Array<ArrayBuffer>], { type: 'application/pdf' });
+  const url = URL.createObjectURL(blob);
+  const frame = document.createElement('iframe');
+  frame.title = `Druck: ${name}`;
+  frame.style.cssText = 'position:fixed;right:0;bottom:0;width:1px;height:1px;border:0;opacity:0';
+  const remove = () => {
+    frame.remove();
+    URL.revokeObjectURL(url);
+  };
+  frame.addEventListener('load', () => {
+    try {
+      frame.contentWindow!.focus();
+      frame.contentWindow!.print();
+      setTimeout(remove, FRAME_LIFETIME);
+    } catch {
+      remove();
+      openInWindow(blob);
+    }
+  });
+  frame.src = url;
+  document.body.append(frame);
+}
+
+export async function printDocument(id: string): Promise<void> {
+  await runDocumentTask(id, 'Drucken', async (record) => printPdf(await bytesForPrinting(record), record.name));
+}

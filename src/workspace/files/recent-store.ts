@@ -1,0 +1,127 @@
+/**
+ * The recently opened documents, kept on the device. The list lies under one key, the bytes of each document under a
+ * key of their own. An entry that holds unsaved work stays until that work is saved, discarded or removed by hand.
+ */
+
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { createStore } from '../../ui/create-store.ts';
+import { storeGet, storeUpdate } from '../documents/device-store.ts';
+import type { OpenDocument } from '../documents/document-store.ts';
+import { settingsStore } from '../settings/settings.ts';
+
+const LIST_KEY = 'recent';
+const bytesKey = (id: string) => `recent:${id}`;
+
+/** Entries with unsaved work don't count. */
+const RECENT_LIMIT = 8;
+/** The largest saved document that is kept: 30 MiB. */
+const RECENT_MAX_BYTES = 30 * 1024 * 1024;
+
+const THUMBNAIL_WIDTH = 240;
+
+/** Open it with `openRecentEntry`, which finds its bytes. */
+export interface RecentEntry {
+  id: string;
+  name: string;
+  /** Milliseconds since the epoch. */
+  at: number;
+  /** Bytes. */
+  size: number;
+  pages: number;
+  /** The first page as a data URL. */
+  thumb: string | null;
+  handle?: FileSystemFileHandle;
+  /** Holds changes that were never saved. */
+  unsaved?: true;
+}
+
+interface RecentState {
+  /** Newest first. */
+  items: RecentEntry[];
+  /** False until the list was read once. */
+  loaded: boolean;
+  load(): Promise<void>;
+  /** Puts a document on the list as it lies in its file; `bytes` are those of the file. */
+  remember(record: OpenDocument, bytes?: Uint8Array): Promise<void>;
+  /** Keeps a document's unsaved state as the entry `id`. Fails when the device can't store it. */
+  keepUnsaved(id: string, record: OpenDocument, bytes: Uint8Array): Promise<void>;
+  /** Removes entries with their bytes. */
+  forget(...entries: Pick<RecentEntry, 'id'>[]): Promise<void>;
+  /** Entries with unsaved work stay: each goes by its own button. */
+  clear(): Promise<void>;
+}
+
+export async function renderRecentThumbnail({ proxy }: { proxy: PDFDocumentProxy }): Promise<string | null> {
+  try {
+    const page = await proxy.getPage(1);
+    const viewport = page.getViewport({ scale: THUMBNAIL_WIDTH / page.getViewport({ scale: 1 }).width });
+    const canvas = document.createElement('canvas');
+    canvas.width = THUMBNAIL_WIDTH;
+    canvas.height = Math.round(viewport.height);
+    await page.render({ canvas, viewport, background: '#fff' }).promise;
+    return canvas.toDataURL('image/jpeg', 0.72);
+  } catch {
+    return null;
+  }
+}
+
+async function makeEntry(record: OpenDocument, bytes: Uint8Array, id: string): Promise<RecentEntry> {
+  return {
+    id,
+    name: record.name,
+    at: Date.now(),
+    size: bytes.length,
+    pages: record.proxy.numPages,
+    thumb: await renderRecentThumbnail(record),
+    handle: record.handle?.native,
+  };
+}
+
+/** The list with the new entry in front and without what it replaces or pushes out. */
+export function addRecentEntry(items: readonly RecentEntry[], entry: RecentEntry, limit = RECENT_LIMIT): RecentEntry[] {
+  let saved = entry.unsaved ? 0 : 1;
+  const kept = items.filter((item) => {
+    if (item.id === entry.id) return false;
+    if (item.unsaved) return true;
+    if (item.name === entry.name) return false;
+    saved += 1;
+    return saved <= limit;
+  });
+  return [entry, ...kept];
+}
+
+export const recentStore = createStore<RecentState>((set) => {
+  /** Other windows change the list too, so every change starts from what is stored. */
+  const change = async (next: (items: RecentEntry[]) => RecentEntry[], bytes: Record<string, Uint8Array> = {}) => {
+    const items = await storeUpdate<RecentEntry[]>(LIST_KEY, (current = []) => {
+      const value = next(current);
+      const gone = current.filter(({ id }) => !value.some((item) => item.id === id));
+      return { value, put: bytes, delete: gone.map(({ id }) => bytesKey(id)) };
+    });
+    set({ items: items ?? [], loaded: true });
+  };
+  const add = (entry: RecentEntry, bytes: Uint8Array) =>
+    change((items) => addRecentEntry(items, entry), { [bytesKey(entry.id)]: bytes });
+  return {
+    items: [],
+    loaded: false,
+    load: async () => {
+      const items = await storeGet<RecentEntry[]>(LIST_KEY).catch(() => undefined);
+      set((state) => ({ items: items ?? state.items, loaded: true }));
+    },
+    remember: async (record, bytes = record.bytes) => {
+      if (!settingsStore.getState().showRecent || record.password !== undefined || record.protection) return;
+      if (bytes.length > RECENT_MAX_BYTES) return;
+      await add(await makeEntry(record, bytes, crypto.randomUUID()), bytes);
+    },
+    keepUnsaved: async (id, record, bytes) => {
+      await add({ ...(await makeEntry(record, bytes, id)), unsaved: true }, bytes);
+    },
+    forget: (...entries) => change((items) => items.filter((item) => !entries.some(({ id }) => id === item.id))),
+    clear: () => change((items) => items.filter(({ unsaved }) => unsaved)),
+  };
+});
+
+export function readRecentBytes({ id }: RecentEntry): Promise<Uint8Array | undefined> {
+  return storeGet<Uint8Array>(bytesKey(id));
+}
