@@ -1,20 +1,13 @@
 /** What the checks and the document properties read from the catalog and the structure tree. */
 
-import {
-  decodePDFRawStream,
-  PDFArray,
-  PDFBool,
-  type PDFDict,
-  type PDFDocument,
-  PDFName,
-  type PDFObject,
-  PDFRawStream,
-  PDFStream,
-} from '@cantoo/pdf-lib';
+import { PDFArray, PDFBool, type PDFDict, type PDFDocument, PDFName, type PDFObject } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { decodeLatin1 } from '../crypto/bytes.ts';
+import { readXmpText } from '../pdf/catalog-metadata.ts';
 import { resolveDict, resolveObject, resolveText } from '../pdf/object-readers.ts';
 import { pageTextItems } from '../pdf/text/page-text-items.ts';
+
+export { readXmpText };
 
 export function readDocumentLanguage(doc: PDFDocument): string | undefined {
   return resolveText(doc, doc.catalog.get(PDFName.of('Lang')));
@@ -39,24 +32,6 @@ export function readStructAttribute(doc: PDFDocument, element: PDFDict, key: str
     if (value) return value;
   }
   return undefined;
-}
-
-function streamBytes(stream: PDFObject | undefined): Uint8Array | null {
-  if (stream instanceof PDFRawStream) return decodePDFRawStream(stream).decode();
-  if (stream instanceof PDFStream && 'getUnencodedContents' in stream) {
-    return (stream as PDFStream & { getUnencodedContents(): Uint8Array }).getUnencodedContents();
-  }
-  return null;
-}
-
-/** The document's XMP packet; an empty text when there is none or it can't be read. */
-export function readXmpText(doc: PDFDocument): string {
-  try {
-    const bytes = streamBytes(resolveObject(doc, doc.catalog.get(PDFName.of('Metadata'))));
-    return bytes ? new TextDecoder().decode(bytes) : '';
-  } catch {
-    return '';
-  }
 }
 
 /** The numbers of the pages that are only an image: fewer than three characters of text. */

@@ -1,10 +1,18 @@
 /** The one way to make, load, change and save a PDF. Nothing a document holds is lost on the way. */
 
 import { ParseSpeeds, PDFDocument } from '@cantoo/pdf-lib';
+import { drawChangedFields } from './field-appearances.ts';
+import './library-repairs.ts';
 import { PasswordError, PdfError } from './pdf-error.ts';
 import { pruneUnreachableObjects } from './prune.ts';
 
 const PRODUCT = 'Parvela';
+
+/** The library's own pace waits for a timer every few objects; in a hidden tab that is a second each time. */
+const LOAD_OPTIONS = { parseSpeed: ParseSpeeds.Fastest, updateMetadata: false, preserveXFA: true };
+
+/** For documents that went through `prepareForSaving`. */
+export const WRITE_OPTIONS = { objectsPerTick: Number.POSITIVE_INFINITY, updateFieldAppearances: false };
 
 export async function createPdf(): Promise<PDFDocument> {
   const doc = await PDFDocument.create({ updateMetadata: false });
@@ -16,35 +24,42 @@ export async function createPdf(): Promise<PDFDocument> {
   return doc;
 }
 
-function germanError(error: unknown, password: string | undefined): Error {
+/** The library's errors are English; its messages are all there is to tell them apart. */
+function readableError(error: unknown, password: string | undefined): Error {
   if (error instanceof PdfError) return error;
   const message = error instanceof Error ? error.message : '';
-  if (/NEEDS PASSWORD|Password incorrect/i.test(message)) return new PasswordError(!!password, { cause: error });
-  if (/encrypt/i.test(message)) {
-    return new PdfError('encryption', 'Das Dokument ist auf eine unbekannte Art verschlüsselt.', { cause: error });
+  const cause = { cause: error };
+  if (/NEEDS PASSWORD|Password incorrect/i.test(message)) return new PasswordError(!!password, cause);
+  if (/encrypt|crypt filter|crypto method|key length/i.test(message)) {
+    return new PdfError('encryption', 'Die Verschlüsselung dieses Dokuments wird nicht unterstützt.', cause);
   }
-  return new PdfError('damaged', 'Die Datei ist beschädigt oder kein gültiges PDF.', { cause: error });
+  return new PdfError('damaged', 'Die Datei ist beschädigt oder kein gültiges PDF.', cause);
 }
 
 /** A document that only restricts its use opens without a password. What is loaded here is no longer encrypted. */
-export async function loadPdf(bytes: Uint8Array, password?: string): Promise<PDFDocument> {
+export async function loadPdf(bytes: Uint8Array, password = ''): Promise<PDFDocument> {
   try {
-    return await PDFDocument.load(bytes, {
-      password: password ?? '',
-      parseSpeed: ParseSpeeds.Fastest,
-      updateMetadata: false,
-      preserveXFA: true,
-    });
+    const doc = await PDFDocument.load(bytes, { ...LOAD_OPTIONS, password });
+    // Fails here, with a sentence to read, rather than later in the middle of a change.
+    doc.getPageCount();
+    return doc;
   } catch (error) {
-    throw germanError(error, password);
+    throw readableError(error, password);
   }
 }
 
-/** Writes the whole file anew, without encryption and without what nothing refers to any more. */
-export async function savePdf(doc: PDFDocument): Promise<Uint8Array> {
+/** Writes out what the library still holds back, then drops everything that nothing refers to. */
+export async function prepareForSaving(doc: PDFDocument): Promise<void> {
+  await drawChangedFields(doc);
   await doc.flush();
   pruneUnreachableObjects(doc);
-  return doc.save({ objectsPerTick: 5000, rewrite: true });
+}
+
+/** Writes the whole file anew and without encryption. */
+export async function savePdf(doc: PDFDocument): Promise<Uint8Array> {
+  await prepareForSaving(doc);
+  // With `rewrite` the library uses object streams wherever the document's own standard allows them.
+  return doc.save({ ...WRITE_OPTIONS, rewrite: true });
 }
 
 export async function modifyPdf(
@@ -57,13 +72,22 @@ export async function modifyPdf(
   return savePdf(doc);
 }
 
+const ENCRYPT = new TextEncoder().encode('/Encrypt');
+
+function mentionsEncryption(bytes: Uint8Array): boolean {
+  for (let at = bytes.indexOf(ENCRYPT[0]); at >= 0; at = bytes.indexOf(ENCRYPT[0], at + 1)) {
+    if (ENCRYPT.every((byte, index) => bytes[at + index] === byte)) return true;
+  }
+  return false;
+}
+
 /** Also true when the document opens without a password and only restricts its use. */
 export async function isEncryptedPdf(bytes: Uint8Array): Promise<boolean> {
-  const doc = await PDFDocument.load(bytes, {
-    ignoreEncryption: true,
-    parseSpeed: ParseSpeeds.Fastest,
-    updateMetadata: false,
-    preserveXFA: true,
-  });
-  return doc.isEncrypted;
+  // The entry always stands in the clear, so most documents needn't be read for this.
+  if (!mentionsEncryption(bytes)) return false;
+  try {
+    return (await PDFDocument.load(bytes, { ...LOAD_OPTIONS, ignoreEncryption: true })).isEncrypted;
+  } catch (error) {
+    throw readableError(error, undefined);
+  }
 }

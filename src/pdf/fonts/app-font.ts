@@ -31,7 +31,7 @@ function fontFile(weight: AppFontWeight): Promise<Uint8Array> {
 }
 
 async function embed(doc: PDFDocument, weight: AppFontWeight): Promise<PDFFont> {
-  const [{ default: fontkit }, bytes] = await Promise.all([import('@pdf-lib/fontkit'), fontFile(weight)]);
+  const [fontkit, bytes] = await Promise.all([import('@cantoo/fontkit'), fontFile(weight)]);
   doc.registerFontkit(fontkit);
   return doc.embedFont(bytes, { subset: true });
 }

@@ -1,0 +1,207 @@
+/**
+ * Mends what the PDF library loses or does slowly. Importing this file is enough; every module that loads or saves
+ * documents does. Each repair says what goes wrong without it.
+ */
+
+import {
+  PDFContext,
+  PDFCrossRefStream,
+  PDFDict,
+  PDFHexString,
+  PDFName,
+  PDFNumber,
+  type PDFObject,
+  PDFParser,
+  PDFRawStream,
+  PDFRef,
+  type PDFString,
+} from '@cantoo/pdf-lib';
+import { endOfStream, readLengthObjects } from './stream-end.ts';
+
+interface Cipher {
+  decryptBlock(bytes: Uint8Array, last: boolean): Uint8Array;
+}
+
+interface CipherTransform {
+  decryptBytes(bytes: Uint8Array): Uint8Array;
+  StreamCipherConstructor?: () => Cipher;
+}
+
+/** Decrypts a file while it is read; made by the library for passwords, by the caller for certificates. */
+export interface CipherSource {
+  encryptionKey: Uint8Array;
+  createCipherTransform(objectNumber: number, generation: number): CipherTransform;
+  /** False when the XMP packet stands in the clear. */
+  encryptMetadata?: boolean;
+}
+
+/** The library's own parser with the fields and steps that the repairs take part in. */
+interface Parser {
+  readonly bytes: { readonly bytes: Uint8Array; offset(): number; moveTo(offset: number): void };
+  readonly context: PDFContext;
+  cryptoFactory?: CipherSource;
+  cipher?: CipherSource;
+  lastDict?: PDFDict;
+  lengths?: Map<string, number[]>;
+  parseDocument(): Promise<PDFContext>;
+  parseString(ref?: PDFRef): PDFString | PDFHexString;
+  parseHexString(ref?: PDFRef): PDFHexString;
+  parseDict(ref?: PDFRef): PDFDict;
+  parseDictOrStream(ref?: PDFRef): PDFObject;
+  findEndOfStreamFallback(start: unknown): number;
+}
+
+const parser = PDFParser.prototype as unknown as Parser;
+const { parseDocument, parseString, parseHexString, parseDict, parseDictOrStream, findEndOfStreamFallback } = parser;
+
+export interface Encryption {
+  cipher: CipherSource;
+  /** The trailer's Encrypt entry, which the library drops from a decrypted document. */
+  entry: PDFObject;
+}
+
+const encryptions = new WeakMap<PDFContext, Encryption>();
+
+/** How the file was encrypted that this document was read from, for changes that are appended to it. */
+export function encryptionOf(context: PDFContext): Encryption | undefined {
+  return encryptions.get(context);
+}
+
+// The library itself no longer decrypts: the steps below do, each with the cipher meant for it.
+parser.parseDocument = async function (this: Parser) {
+  this.cipher = this.cryptoFactory;
+  this.cryptoFactory = undefined;
+  const context = await parseDocument.call(this);
+  const { trailerInfo } = context;
+  if (this.cipher && trailerInfo.Encrypt) {
+    encryptions.set(context, { cipher: this.cipher, entry: trailerInfo.Encrypt });
+  }
+  // Newer encryption needs no file id, but the library refuses to decrypt without one.
+  if (trailerInfo.Encrypt && !trailerInfo.ID) trailerInfo.ID = context.obj([PDFHexString.of(''), PDFHexString.of('')]);
+  return context;
+};
+
+function decryptText(source: Parser, ref: PDFRef | undefined, text: PDFString | PDFHexString) {
+  if (!source.cipher || !ref) return text;
+  const transform = source.cipher.createCipherTransform(ref.objectNumber, ref.generationNumber);
+  const bytes = text.asBytes();
+  const plain = transform.decryptBytes(bytes);
+  // Some programs leave texts in the clear. AES gives whole blocks of 16 bytes, other ciphers keep the length.
+  if (bytes.length % 16 !== 0 && plain.length !== bytes.length) return text;
+  // As hex: a decrypted bracket or backslash in a literal string would break the whole dictionary.
+  return PDFHexString.fromBytes(plain);
+}
+
+parser.parseString = function (this: Parser, ref) {
+  return decryptText(this, ref, parseString.call(this, ref));
+};
+
+parser.parseHexString = function (this: Parser, ref) {
+  return decryptText(this, ref, parseHexString.call(this, ref)) as PDFHexString;
+};
+
+parser.parseDict = function (this: Parser, ref) {
+  const dict = parseDict.call(this, ref);
+  this.lastDict = dict;
+  return dict;
+};
+
+const isType = (dict: PDFDict, type: string) => dict.get(PDFName.of('Type')) === PDFName.of(type);
+
+/** Cross-reference streams never are encrypted; reading them as if they were loses Info and ID. */
+function standsInTheClear(dict: PDFDict, cipher: CipherSource): boolean {
+  if (isType(dict, 'XRef')) return true;
+  if (isType(dict, 'Metadata') && cipher.encryptMetadata === false) return true;
+  const filter = dict.get(PDFName.of('Filter'));
+  return String(filter).includes('/Crypt') && !String(dict.get(PDFName.of('DecodeParms'))).includes('/StdCF');
+}
+
+parser.parseDictOrStream = function (this: Parser, ref) {
+  const start = this.bytes.offset();
+  const object = parseDictOrStream.call(this, ref);
+  const { cipher } = this;
+  if (!cipher || !ref) return object;
+
+  const readAgainInTheClear = () => {
+    const end = this.bytes.offset();
+    this.bytes.moveTo(start);
+    const clear = parseDictOrStream.call(this, undefined);
+    this.bytes.moveTo(end);
+    return clear;
+  };
+  if (object instanceof PDFRawStream) {
+    if (standsInTheClear(object.dict, cipher)) return readAgainInTheClear();
+    const transform = cipher.createCipherTransform(ref.objectNumber, ref.generationNumber);
+    const streamCipher = transform.StreamCipherConstructor?.();
+    const contents = streamCipher
+      ? streamCipher.decryptBlock(object.contents, true)
+      : transform.decryptBytes(object.contents);
+    return PDFRawStream.of(object.dict, contents);
+  }
+  // The signature itself is the one text that is never encrypted.
+  const contents = PDFName.of('Contents');
+  if (object instanceof PDFDict && object.has(PDFName.of('ByteRange')) && object.has(contents)) {
+    const clear = readAgainInTheClear();
+    if (clear instanceof PDFDict) object.set(contents, clear.get(contents)!);
+  }
+  return object;
+};
+
+// Streams whose length stands elsewhere: the library counts the word "stream" in their text as a new stream and
+// swallows every object up to the end of the file.
+parser.findEndOfStreamFallback = function (this: Parser, start) {
+  const from = this.bytes.offset();
+  const { bytes } = this.bytes;
+  const length = this.lastDict?.get(PDFName.of('Length'));
+  let known: number[] = [];
+  if (length instanceof PDFRef) {
+    this.lengths ??= readLengthObjects(bytes);
+    const parsed = this.context.lookup(length);
+    known = this.lengths.get(`${length.objectNumber} ${length.generationNumber}`) ?? [];
+    if (parsed instanceof PDFNumber) known = [parsed.asNumber(), ...known];
+  }
+  const end = endOfStream(bytes, from, known);
+  if (!end) return findEndOfStreamFallback.call(this, start);
+  this.bytes.moveTo(end.next);
+  return end.data;
+};
+
+interface CrossRefEntry {
+  ref: PDFRef;
+}
+
+// The library searches all entries for the place of each new one: seconds for a document of 60,000 objects.
+(PDFCrossRefStream.prototype as unknown as { appendEntry(entry: CrossRefEntry): void }).appendEntry = function (
+  this: { entries: CrossRefEntry[] },
+  entry,
+) {
+  const { entries } = this;
+  const number = entry.ref.objectNumber;
+  let low = 0;
+  let high = entries.length;
+  if (high && entries[high - 1].ref.objectNumber <= number) low = high;
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (entries[middle].ref.objectNumber <= number) low = middle + 1;
+    else high = middle;
+  }
+  entries.splice(low, 0, entry);
+};
+
+const changeLists = new WeakMap<PDFContext, Set<PDFObject>>();
+
+/** From now on the context notes every dictionary, array and stream that is changed. */
+export function noteChanges(context: PDFContext): Set<PDFObject> {
+  const changed = new Set<PDFObject>();
+  changeLists.set(context, changed);
+  return changed;
+}
+
+const { registerObjectChange } = PDFContext.prototype;
+
+// The library searches the whole document for the place of each changed dictionary.
+PDFContext.prototype.registerObjectChange = function (this: PDFContext, object) {
+  const changed = changeLists.get(this);
+  if (changed) changed.add(object);
+  else registerObjectChange.call(this, object);
+};

@@ -1,0 +1,88 @@
+import { execFileSync, spawnSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { PDFName } from '@cantoo/pdf-lib';
+import { expect, test } from 'vitest';
+import { decodeLatin1, encodeLatin1, toHex } from '../crypto/bytes.ts';
+import { readXmpText } from './catalog-metadata.ts';
+import { createPdf, loadPdf, modifyPdf, savePdf } from './document.ts';
+import { encryptWithPassword } from './password-encryption.ts';
+import { decodePdfText, pdfText } from './pdf-strings.ts';
+import { DEFAULT_PERMISSIONS } from './protection-record.ts';
+
+const TEXTS = ['Diagnose (geheim)', 'Anmerkung', 'Lesezeichen', 'Seiteninhalt'] as const;
+
+/** One secret each in the description, in a note written directly into its page, in a bookmark and on the page. */
+async function secretPdf(): Promise<Uint8Array> {
+  const doc = await createPdf();
+  const { context, catalog } = doc;
+  const page = doc.addPage([300, 300]);
+  page.node.set(PDFName.Contents, context.register(context.stream(`BT (${TEXTS[3]}) Tj ET`)));
+  page.node.set(PDFName.Annots, context.obj([{ Subtype: 'Text', Contents: pdfText(TEXTS[1]), Rect: [0, 0, 9, 9] }]));
+  const outline = context.nextRef();
+  const item = context.register(context.obj({ Title: pdfText(TEXTS[2]), Parent: outline, Dest: [page.ref, 'Fit'] }));
+  context.assign(outline, context.obj({ First: item, Last: item, Count: 1 }));
+  catalog.set(PDFName.of('Outlines'), outline);
+  doc.setTitle(TEXTS[0]);
+  doc.setLanguage('de-DE');
+  const claim = '<rdf:Description pdfaid:part="2" pdfaid:conformance="B" dc:title="Diagnose (geheim)"/>';
+  catalog.set(PDFName.of('Metadata'), context.register(context.stream(claim, { Type: 'Metadata', Subtype: 'XML' })));
+  return savePdf(doc);
+}
+
+function expectNothingReadable(bytes: Uint8Array): void {
+  const raw = decodeLatin1(bytes);
+  for (const text of [...TEXTS, 'de-DE', 'dc:title']) {
+    expect(raw).not.toContain(text);
+    const utf16 = encodeLatin1(Array.from(text, (letter) => `\0${letter}`).join(''));
+    expect(raw.toLowerCase()).not.toContain(toHex(utf16));
+    expect(raw.toLowerCase()).not.toContain(toHex(encodeLatin1(text)));
+  }
+}
+
+test('a protected document shows nothing of itself and comes back whole', async () => {
+  const protection = { userPassword: 'Schlüssel', ownerPassword: 'Chef', permissions: DEFAULT_PERMISSIONS };
+  const locked = await encryptWithPassword(await secretPdf(), protection);
+  expectNothingReadable(locked);
+
+  for (const password of ['Schlüssel', 'Chef']) {
+    const doc = await loadPdf(await modifyPdf(locked, () => {}, password));
+    expect(doc.getTitle()).toBe(TEXTS[0]);
+    expect(doc.getLanguage()).toBe('de-DE');
+    expect(readXmpText(doc)).toBe('<rdf:Description dc:title="Diagnose (geheim)"/>');
+    const text = decodeLatin1(await doc.save({ useObjectStreams: false }));
+    expect(text).toContain(TEXTS[3]);
+    expect(text).toContain(pdfText(TEXTS[1]).toString().toLowerCase());
+    expect(text).toContain(pdfText(TEXTS[2]).toString().toLowerCase());
+  }
+  await expect(loadPdf(locked, 'falsch')).rejects.toThrow('Das Kennwort stimmt nicht.');
+});
+
+const hasQpdf = spawnSync('qpdf', ['--version']).status === 0;
+
+test.runIf(hasQpdf)('another reader opens it, with the rights that were chosen', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'parvela-'));
+  try {
+    const file = join(folder, 'locked.pdf');
+    const rights = { ...DEFAULT_PERMISSIONS, printing: 'lowResolution', copying: false, modifying: false } as const;
+    writeFileSync(file, await encryptWithPassword(await secretPdf(), { ownerPassword: 'Chef', permissions: rights }));
+    const shown = execFileSync('qpdf', ['--show-encryption', file], { encoding: 'utf8' });
+    expect(shown).toMatch(/extract for any purpose: not allowed/);
+    expect(shown).toMatch(/print low resolution: allowed/);
+    expect(shown).toMatch(/print high resolution: not allowed/);
+    expect(shown).toMatch(/modify annotations: allowed/);
+    expect(shown).toMatch(/file encryption method: AESv3/);
+    execFileSync('qpdf', ['--check', file]);
+
+    const plain = join(folder, 'plain.pdf');
+    execFileSync('qpdf', ['--decrypt', '--qdf', '--object-streams=disable', file, plain]);
+    const text = readFileSync(plain, 'latin1');
+    expect(text).toContain(TEXTS[3]);
+    const doc = await loadPdf(new Uint8Array(readFileSync(plain)));
+    expect(doc.getTitle()).toBe(TEXTS[0]);
+    expect(decodePdfText(doc.catalog.get(PDFName.of('Lang')))).toBe('de-DE');
+  } finally {
+    rmSync(folder, { recursive: true });
+  }
+});

@@ -1,0 +1,26 @@
+/** Protects a finished document with a password. */
+
+import { PDFSecurity } from '@cantoo/pdf-lib';
+import { dropPdfAClaim } from './catalog-metadata.ts';
+import { loadPdf, prepareForSaving, WRITE_OPTIONS } from './document.ts';
+import { aes256Pieces, encryptObjects } from './encrypt-objects.ts';
+import { PdfError } from './pdf-error.ts';
+import type { PasswordProtection } from './protection-record.ts';
+
+/**
+ * AES-256 over every text and stream. The library's own encryption isn't used: it leaves the texts of pages, notes and
+ * bookmarks readable.
+ */
+export async function encryptWithPassword(bytes: Uint8Array, protection: PasswordProtection): Promise<Uint8Array> {
+  const { userPassword = '', ownerPassword, permissions } = protection;
+  if (!userPassword && !ownerPassword) throw new PdfError('encryption', 'Zum Schützen fehlt ein Kennwort.');
+  const doc = await loadPdf(bytes);
+  dropPdfAClaim(doc);
+  await prepareForSaving(doc);
+  const security = PDFSecurity.create(doc.context, { userPassword, ownerPassword, permissions, algorithm: 'AES-256' });
+  const { encryptionKey } = security as unknown as { encryptionKey: Uint8Array };
+  await encryptObjects(doc.context, aes256Pieces(encryptionKey));
+  security.encrypt();
+  // Object streams would need to be encrypted while they are written.
+  return doc.save({ ...WRITE_OPTIONS, useObjectStreams: false });
+}
