@@ -2,6 +2,7 @@
 
 import { memo, Suspense, useEffect, useRef } from 'react';
 import { documentStore, getDocument, type OpenDocument } from '../workspace/documents/document-store.ts';
+import { printDocument } from '../workspace/files/print-pdf.ts';
 import { settingsStore } from '../workspace/settings/settings.ts';
 import { completeAnnotationLayer, labelXfaFields } from './annotation-labels.ts';
 import {
@@ -84,6 +85,9 @@ function followEngine(entry: ViewerEntry, viewId: string, documentId: string): v
     ({ state, matchesCount }: { state: number; matchesCount: { current: number; total: number } }) =>
       record({ find: { ...matchesCount, state: FIND_STATES[state] ?? 'idle' } }),
   );
+  eventBus.on('namedaction', ({ action }: { action: string }) => {
+    if (action === 'Print' && getDocument(documentId)) void printDocument(documentId);
+  });
   eventBus.on('annotationlayerrendered', ({ source }: { source: PageView }) => completeAnnotationLayer(source));
   eventBus.on('xfalayerrendered', ({ source }: { source: PageView }) => labelXfaFields(source));
 }

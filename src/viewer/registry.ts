@@ -1,6 +1,6 @@
 /** The live viewer objects of every mounted document view, by view id. Registering draws nothing again. */
 
-import type { PageViewport, PDFPageProxy } from 'pdfjs-dist';
+import type { PageViewport, PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import type { EventBus, PDFFindController, PDFLinkService, PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs';
 
 /** What tools call on the engine's annotation editors. */
@@ -64,4 +64,11 @@ export function pageElementsOf(entry: ViewerEntry | undefined): HTMLElement[] {
 export function pageViewAround(entry: ViewerEntry | undefined, element: Element | null): PageView | undefined {
   const page = element?.closest<HTMLElement>('.page[data-page-number]');
   return page ? getPageView(entry, Number(page.dataset.pageNumber)) : undefined;
+}
+
+/** Whether a view shows the page of an engine document, or keeps it drawn nearby. */
+export function isPageInView(proxy: PDFDocumentProxy, page: number): boolean {
+  return [...viewerRegistry.values()].some(
+    ({ viewer }) => viewer.pdfDocument === proxy && viewer.getCachedPageViews().has(viewer.getPageView(page - 1)),
+  );
 }

@@ -1,0 +1,157 @@
+/** The sidebar's pages: a picture of each, drawn when it comes near the visible part of the list. */
+
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { memo, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { classes } from '../ui/classes.ts';
+import { SidePanel } from '../ui/side-panel.tsx';
+import { togglePanel } from '../workspace/documents/document-store.ts';
+import { getPageSizes } from './page-sizes.ts';
+import { stripOffsets, stripRange } from './page-strip.ts';
+import type { SidebarPanelProps } from './sidebar-panels.ts';
+import { renderThumbnail, THUMBNAIL_WIDTH } from './thumbnails.ts';
+import { goToPage } from './view-commands.ts';
+import { viewStateOf } from './view-store.ts';
+
+/** How far beyond the visible part pictures are drawn, in pixels. */
+const MARGIN = 400;
+/** What an entry needs around its picture: the label and the space to the next. */
+const LABEL_HEIGHT = 44;
+/** Pages that only fly past while scrolling are not worth drawing. */
+const REST_MS = 80;
+
+interface PageThumbnailProps {
+  documentId: string;
+  proxy: PDFDocumentProxy;
+  /** 1-based. */
+  page: number;
+  /** Height by width. */
+  ratio: number;
+  current: boolean;
+  label: string;
+}
+
+/** Keeps the picture of the state before an edit until the new one is drawn. */
+function useThumbnail(proxy: PDFDocumentProxy, page: number): string | undefined {
+  const [address, setAddress] = useState<string>();
+  useEffect(() => {
+    let wanted = true;
+    const timer = setTimeout(async () => {
+      try {
+        const picture = await renderThumbnail(proxy, page, THUMBNAIL_WIDTH);
+        if (wanted) setAddress(picture);
+      } catch {
+        // The frame stays empty; the next time the panel shows the page it is tried again.
+      }
+    }, REST_MS);
+    return () => {
+      wanted = false;
+      clearTimeout(timer);
+    };
+  }, [proxy, page]);
+  return address;
+}
+
+export const PageThumbnail = memo(function PageThumbnail(props: PageThumbnailProps) {
+  const { documentId, proxy, page, ratio, current, label } = props;
+  const address = useThumbnail(proxy, page);
+  return (
+    <button
+      type="button"
+      aria-label={`Seite ${label}`}
+      aria-current={current ? 'page' : undefined}
+      onClick={() => goToPage(documentId, page)}
+      className="group flex flex-col items-center gap-1.5 outline-none"
+    >
+      <span
+        className={classes(
+          'block overflow-hidden rounded-[2px] bg-white shadow-page outline-offset-3 group-hover:outline-2 group-hover:outline-line-strong group-focus-visible:outline-2 group-focus-visible:outline-focus',
+          current && 'outline-2 outline-focus group-hover:outline-focus',
+        )}
+        style={{ width: THUMBNAIL_WIDTH, height: Math.round(THUMBNAIL_WIDTH * ratio) }}
+      >
+        {address && <img src={address} alt="" className="size-full" draggable={false} />}
+      </span>
+      <span className={classes('text-caption tabular-nums', current ? 'font-bold text-ink' : 'text-muted')}>
+        {label}
+      </span>
+    </button>
+  );
+});
+
+/** Every page's height by width, and its label. Those of an earlier version hold until the new ones are read. */
+function usePageTable(proxy: PDFDocumentProxy) {
+  const [read, setRead] = useState<number[]>([]);
+  const [labels, setLabels] = useState<string[] | null>(null);
+  useEffect(() => {
+    let wanted = true;
+    getPageSizes(proxy).then(
+      (sizes) => wanted && setRead(sizes.map(({ width, height }) => height / width)),
+      () => {},
+    );
+    proxy.getPageLabels().then(
+      (found) => wanted && setLabels(found),
+      () => {},
+    );
+    return () => {
+      wanted = false;
+    };
+  }, [proxy]);
+  const ratios = useMemo(
+    () => Array.from({ length: proxy.numPages }, (_, index) => read[index] ?? read[0] ?? Math.SQRT2),
+    [proxy, read],
+  );
+  return { ratios, labels };
+}
+
+export function PagesPanel({ doc }: SidebarPanelProps) {
+  const { id, proxy } = doc;
+  const listRef = useRef<HTMLDivElement>(null);
+  const current = viewStateOf(id, (view) => view.page);
+  const { ratios, labels } = usePageTable(proxy);
+  const [visible, setVisible] = useState({ top: 0, bottom: 0 });
+
+  const offsets = useMemo(
+    () => stripOffsets(ratios.map((ratio) => Math.round(THUMBNAIL_WIDTH * ratio) + LABEL_HEIGHT)),
+    [ratios],
+  );
+
+  useLayoutEffect(() => {
+    const scroller = listRef.current!.parentElement!;
+    const follow = () => setVisible({ top: scroller.scrollTop, bottom: scroller.scrollTop + scroller.clientHeight });
+    const resizing = new ResizeObserver(follow);
+    resizing.observe(scroller);
+    scroller.addEventListener('scroll', follow, { passive: true });
+    return () => {
+      resizing.disconnect();
+      scroller.removeEventListener('scroll', follow);
+    };
+  }, []);
+
+  // The current page comes into view by the least movement.
+  useLayoutEffect(() => {
+    const scroller = listRef.current!.parentElement!;
+    const [top, bottom] = [offsets[current - 1] ?? 0, offsets[current] ?? 0];
+    if (top < scroller.scrollTop) scroller.scrollTop = top;
+    else if (bottom > scroller.scrollTop + scroller.clientHeight) scroller.scrollTop = bottom - scroller.clientHeight;
+  }, [current, offsets]);
+
+  const [from, to] = stripRange(offsets, visible.top - MARGIN, visible.bottom + MARGIN);
+  return (
+    <SidePanel title="Seiten" onClose={() => togglePanel(id, null)}>
+      <div ref={listRef} className="relative" style={{ height: offsets.at(-1)! + 12 }}>
+        {Array.from({ length: to - from }, (_, index) => from + index).map((index) => (
+          <div key={index} className="absolute inset-x-0 flex justify-center" style={{ top: offsets[index] + 12 }}>
+            <PageThumbnail
+              documentId={id}
+              proxy={proxy}
+              page={index + 1}
+              ratio={ratios[index]}
+              current={index + 1 === current}
+              label={labels?.[index] || String(index + 1)}
+            />
+          </div>
+        ))}
+      </div>
+    </SidePanel>
+  );
+}

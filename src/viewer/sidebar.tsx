@@ -1,0 +1,68 @@
+/** Left of the pages: a rail of buttons, and the panel that one of them has opened. */
+
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { Suspense, useEffect, useState } from 'react';
+import { classes } from '../ui/classes.ts';
+import { IconButton } from '../ui/icon-button.tsx';
+import { togglePanel } from '../workspace/documents/document-store.ts';
+import { PagesPanel } from './pages-panel.tsx';
+import { panelContentStore, SIDEBAR_PANELS, type SidebarPanelId, type SidebarPanelProps } from './sidebar-panels.ts';
+
+/** Whether the document has layers; false until that is known. */
+function useHasLayers(proxy: PDFDocumentProxy): boolean {
+  const [layered, setLayered] = useState(false);
+  useEffect(() => {
+    let wanted = true;
+    proxy.getOptionalContentConfig({ intent: 'display' }).then(
+      (config) => wanted && setLayered([...config].length > 0),
+      () => {},
+    );
+    return () => {
+      wanted = false;
+    };
+  }, [proxy]);
+  return layered;
+}
+
+export function SidebarRail({ doc }: SidebarPanelProps) {
+  const { id, panel, proxy } = doc;
+  const layered = useHasLayers(proxy);
+  const contents = panelContentStore((state) => state.contents);
+  const shown = (panelId: SidebarPanelId) =>
+    panelId === panel || ((panelId !== 'layers' || layered) && (panelId === 'thumbnails' || panelId in contents));
+  return (
+    <nav
+      aria-label="Seitenleiste"
+      className="flex w-[52px] shrink-0 flex-col items-center gap-1 overflow-y-auto border-r border-line bg-surface py-2 text-muted"
+    >
+      {SIDEBAR_PANELS.filter((entry) => shown(entry.id)).map((entry) => (
+        <IconButton
+          key={entry.id}
+          label={entry.label}
+          shortcut={'shortcut' in entry ? entry.shortcut : undefined}
+          tooltipSide="right"
+          active={entry.id === panel}
+          onClick={() => togglePanel(id, entry.id)}
+        >
+          <entry.Icon aria-hidden />
+        </IconButton>
+      ))}
+    </nav>
+  );
+}
+
+export function SidebarHost({ doc }: SidebarPanelProps) {
+  const panel = doc.panel as SidebarPanelId | null;
+  const Content = panelContentStore((state) => panel && state.contents[panel]);
+  if (!panel) return null;
+  return (
+    <div
+      className={classes(
+        'shrink-0 overflow-hidden border-r border-line bg-surface max-md:absolute max-md:inset-y-0 max-md:left-[52px] max-md:z-30 max-md:w-[min(300px,calc(100vw-52px))] max-md:shadow-pop',
+        panel === 'elements' ? 'md:w-80' : 'md:w-62',
+      )}
+    >
+      {panel === 'thumbnails' ? <PagesPanel doc={doc} /> : <Suspense>{Content && <Content doc={doc} />}</Suspense>}
+    </div>
+  );
+}

@@ -1,0 +1,82 @@
+/** Small pictures of pages: each drawn once per engine document, two at a time over all documents. */
+
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { isPageInView } from './registry.ts';
+
+/** CSS pixels. */
+export const THUMBNAIL_WIDTH = 132;
+
+const LIMIT = 2;
+let running = 0;
+const waiting: (() => void)[] = [];
+
+/** Runs a task as soon as fewer than two others run, in the order of the calls. */
+export async function runThrottled<T>(task: () => Promise<T>): Promise<T> {
+  if (running >= LIMIT) await new Promise<void>((start) => waiting.push(start));
+  else running++;
+  try {
+    return await task();
+  } finally {
+    // The place goes straight to the next one, so that nobody new can take it in between.
+    const next = waiting.shift();
+    if (next) next();
+    else running--;
+  }
+}
+
+type Pictures = Map<string, Promise<string>>;
+
+/** Addresses of drawn pictures by "page:width:extra rotation". */
+export const thumbnailCache = new WeakMap<PDFDocumentProxy, Pictures>();
+
+function picturesOf(proxy: PDFDocumentProxy): Pictures {
+  const known = thumbnailCache.get(proxy);
+  if (known) return known;
+  const pictures: Pictures = new Map();
+  thumbnailCache.set(proxy, pictures);
+  releaseWith(proxy, pictures);
+  return pictures;
+}
+
+/** A picture's address holds its data until it is released. Nobody else learns when an engine document ends. */
+function releaseWith({ loadingTask }: PDFDocumentProxy, pictures: Pictures): void {
+  const { destroy } = loadingTask;
+  loadingTask.destroy = () => {
+    for (const picture of pictures.values()) picture.then(URL.revokeObjectURL, () => {});
+    pictures.clear();
+    return destroy.call(loadingTask);
+  };
+}
+
+async function drawThumbnail(proxy: PDFDocumentProxy, pageNumber: number, width: number, turn: number) {
+  const page = await proxy.getPage(pageNumber);
+  const rotation = (page.rotate + turn) % 360;
+  const pixels = width * Math.min(globalThis.devicePixelRatio || 1, 2);
+  const viewport = page.getViewport({ scale: pixels / page.getViewport({ scale: 1, rotation }).width, rotation });
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.ceil(viewport.width);
+  canvas.height = Math.ceil(viewport.height);
+  try {
+    await page.render({ canvas, viewport }).promise;
+    const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/png'));
+    return blob ? URL.createObjectURL(blob) : canvas.toDataURL();
+  } finally {
+    // Gives the pixels back at once instead of at the next clean-up.
+    canvas.width = 0;
+    canvas.height = 0;
+    // What the engine keeps to draw a page again is worth its memory only while the page is in a view.
+    if (!isPageInView(proxy, pageNumber)) page.cleanup();
+  }
+}
+
+/** The address of a picture of the page (1-based), `width` CSS pixels wide and turned by `turn` further degrees. */
+export function renderThumbnail(proxy: PDFDocumentProxy, page: number, width: number, turn = 0): Promise<string> {
+  const pictures = picturesOf(proxy);
+  const key = `${page}:${width}:${turn}`;
+  const known = pictures.get(key);
+  if (known) return known;
+  const picture = runThrottled(() => drawThumbnail(proxy, page, width, turn));
+  pictures.set(key, picture);
+  picture.catch(() => pictures.delete(key));
+  return picture;
+}
