@@ -1,0 +1,82 @@
+/** Headers, footers, Bates numbers and watermarks are marked in the page, so that they can be counted and replaced. */
+
+import { type PDFDocument, PDFOperator, PDFOperatorNames, type PDFPage } from '@cantoo/pdf-lib';
+import { parseContentOps } from './content-ops.ts';
+import { findMarkedSpans } from './marked-spans.ts';
+import { dictEntry } from './operands.ts';
+import { preparePageDrawing, readPageContent, spliceContent, writePageContent } from './page-content.ts';
+
+/** The private key of the mark's properties; its value is the kind. */
+export const STAMP_MARKER_KEY = 'PARVELA';
+
+/** Which tool made the mark. */
+export type StampKind = 'HeaderFooter' | 'Bates' | 'Watermark';
+/** Where it stands on the page. */
+export type StampPlace = 'Header' | 'Footer' | 'Watermark';
+
+export interface StampSpan {
+  start: number;
+  end: number;
+}
+
+const STAMP_KINDS: readonly StampKind[] = ['HeaderFooter', 'Bates', 'Watermark'];
+
+export function beginStampMarker(page: PDFPage, kind: StampKind, place: StampPlace): void {
+  const { normalized, autoNormalizeCTM } = page.node as unknown as Record<string, boolean>;
+  if (!normalized && autoNormalizeCTM) preparePageDrawing(page.doc, page);
+  const properties = `<</Type /Pagination /Subtype /${place} /${STAMP_MARKER_KEY} /${kind}>>`;
+  page.pushOperators(PDFOperator.of(PDFOperatorNames.BeginMarkedContentSequence, ['/Artifact', properties]));
+}
+
+export function endStampMarker(page: PDFPage): void {
+  page.pushOperators(PDFOperator.of(PDFOperatorNames.EndMarkedContent));
+}
+
+function spansOfKind(content: Uint8Array, kind: StampKind): StampSpan[] {
+  const spans = findMarkedSpans(parseContentOps(content), (properties) => {
+    const value = dictEntry(properties, STAMP_MARKER_KEY);
+    return value?.type === 'name' && value.value === kind ? kind : undefined;
+  });
+  return spans.filter(({ nested }) => !nested).map(({ start, end }) => ({ start, end }));
+}
+
+const MARKER_BYTES = new TextEncoder().encode(STAMP_MARKER_KEY);
+
+/** Most pages have none; finding that out is much faster than parsing them. */
+function mayHoldStamps(content: Uint8Array): boolean {
+  for (let at = content.indexOf(MARKER_BYTES[0]); at >= 0; at = content.indexOf(MARKER_BYTES[0], at + 1)) {
+    if (MARKER_BYTES.every((byte, index) => content[at + index] === byte)) return true;
+  }
+  return false;
+}
+
+/** The program's own marks of this kind, as byte ranges of the page's whole content. */
+export function findStampSpans(doc: PDFDocument, pageIndex: number, kind: StampKind): StampSpan[] {
+  const content = readPageContent(doc, doc.getPage(pageIndex));
+  return mayHoldStamps(content) ? spansOfKind(content, kind) : [];
+}
+
+/** For each kind the number of pages that carry it. */
+export function countStampedPages(doc: PDFDocument): Record<StampKind, number> {
+  const counts = { HeaderFooter: 0, Bates: 0, Watermark: 0 };
+  for (const page of doc.getPages()) {
+    const content = readPageContent(doc, page);
+    if (!mayHoldStamps(content)) continue;
+    for (const kind of STAMP_KINDS) if (spansOfKind(content, kind).length > 0) counts[kind]++;
+  }
+  return counts;
+}
+
+/** Cuts the marks of this kind out of the given pages (0-based; all when none are given) and counts changed pages. */
+export function removeStamps(doc: PDFDocument, kind: StampKind, pageIndices?: readonly number[]): number {
+  let changed = 0;
+  for (const index of new Set(pageIndices ?? doc.getPageIndices())) {
+    const spans = findStampSpans(doc, index, kind);
+    if (spans.length === 0) continue;
+    const page = doc.getPage(index);
+    const edits = spans.map((span) => ({ ...span, text: '' }));
+    writePageContent(doc, page, spliceContent(readPageContent(doc, page), edits));
+    changed++;
+  }
+  return changed;
+}
