@@ -2,6 +2,8 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { modifyPdf } from '../../pdf/document.ts';
+import { appendToPdf } from '../../pdf/incremental-save.ts';
+import { PdfError } from '../../pdf/pdf-error.ts';
 import { askConfirm } from '../../ui/prompt-store.ts';
 import { getDocument, type OpenDocument } from './document-store.ts';
 import { runDocumentTask } from './document-task.ts';
@@ -33,17 +35,37 @@ export async function confirmSignedChange(id: string): Promise<boolean> {
   return answer === 'change';
 }
 
+type Change = (doc: PDFDocument) => unknown;
+
+/** Null when the change can't be appended and the person declines to break the signatures. */
+async function appendToSigned(
+  { id, password }: OpenDocument,
+  bytes: Uint8Array,
+  change: Change,
+): Promise<Uint8Array | null> {
+  try {
+    return await appendToPdf(bytes, change, password);
+  } catch (error) {
+    if (!(error instanceof PdfError && error.kind === 'append')) throw error;
+    return (await confirmSignedChange(id)) ? modifyPdf(bytes, change, password) : null;
+  }
+}
+
 /** True when the change was installed; nothing when the person declined, the document is gone or the change failed. */
 export async function editDocument(
   id: string,
   label: string,
-  change: (doc: PDFDocument) => unknown,
+  change: Change,
   { append = false }: EditOptions = {},
 ): Promise<true | undefined> {
   if (!append && !(await confirmSignedChange(id))) return undefined;
   return runDocumentTask(id, label, async (record) => {
     const previous = await currentBytes(record);
-    const bytes = await modifyPdf(previous, change, record.password);
+    const bytes =
+      append && hasByteRange(previous)
+        ? await appendToSigned(record, previous, change)
+        : await modifyPdf(previous, change, record.password);
+    if (!bytes) return undefined;
     await replaceDocumentBytes(id, bytes, label, previous);
     return true as const;
   });

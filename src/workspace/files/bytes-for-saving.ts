@@ -1,21 +1,12 @@
 /** The bytes of a document as they leave the program: with what was typed, and with the document's protection. */
 
-import { isEncryptedPdf, modifyPdf } from '../../pdf/document.ts';
 import { encryptWithPassword } from '../../pdf/password-encryption.ts';
 import { isCertificateProtection, type Protection } from '../../pdf/protection-record.ts';
 import type { OpenDocument } from '../documents/document-store.ts';
 import { confirmSignedChange, currentBytes } from '../documents/edit-document.ts';
-import { containsKey, hasByteRange } from '../documents/file-marks.ts';
+import { hasByteRange } from '../documents/file-marks.ts';
+import { isEncrypted, withoutEncryption } from '../documents/plain-bytes.ts';
 import { converter } from './converters.ts';
-
-/** Most files lack the key, which spares them the full reading. */
-export async function isEncrypted(bytes: Uint8Array): Promise<boolean> {
-  return containsKey(bytes, '/Encrypt') && (await isEncryptedPdf(bytes));
-}
-
-async function withoutEncryption(bytes: Uint8Array, password: string | undefined): Promise<Uint8Array> {
-  return (await isEncrypted(bytes)) ? modifyPdf(bytes, () => {}, password) : bytes;
-}
 
 async function encrypt(bytes: Uint8Array, protection: Protection): Promise<Uint8Array> {
   if (!isCertificateProtection(protection)) return encryptWithPassword(bytes, protection);

@@ -1,0 +1,123 @@
+import { degrees, type PDFDocument } from '@cantoo/pdf-lib';
+import { afterEach, expect, test, vi } from 'vitest';
+import { openRenderDocument } from '../../pdf/render-document.ts';
+import { toastStore } from '../../ui/notify.ts';
+import { promptStore } from '../../ui/prompt-store.ts';
+import { openDocumentBytes } from '../files/open-document.ts';
+import { documentStore, getDocument } from './document-store.ts';
+import { commitAnnotations, currentBytes, editDocument } from './edit-document.ts';
+import { fieldsOf, makeForm, textOf, typeInto } from './fixtures/form.ts';
+import { redoEdit, undoEdit } from './undo.ts';
+
+const rotate = (doc: PDFDocument) => doc.getPage(0).setRotation(degrees(90));
+
+async function openForm(options?: Parameters<typeof makeForm>[0]) {
+  const id = (await openDocumentBytes('Antrag.pdf', await makeForm(options)))!;
+  return { id, record: () => getDocument(id)! };
+}
+
+const rotationOf = async (id: string) => (await getDocument(id)!.proxy.getPage(1)).rotate;
+const savedText = async (id: string) =>
+  textOf(await openRenderDocument(await currentBytes(getDocument(id)!)), 'name');
+
+afterEach(() => {
+  documentStore.setState({ docs: [], active: null });
+  toastStore.setState({ toasts: [] });
+});
+
+test('an edit is undone and redone, with what was typed before it', async () => {
+  const { id, record } = await openForm();
+  const opened = record().bytes;
+  await typeInto(record().proxy, 'name', 'Grace');
+  expect(await editDocument(id, 'Seite drehen', rotate)).toBe(true);
+  expect(record()).toMatchObject({ version: 1, dirty: true, busy: null, redo: [] });
+  expect(await rotationOf(id)).toBe(90);
+  expect(await savedText(id)).toBe('Grace');
+  expect(await currentBytes(record())).toBe(record().bytes);
+
+  await undoEdit(id);
+  expect(await rotationOf(id)).toBe(0);
+  expect(await savedText(id)).toBe('Grace');
+  expect(record().bytes.subarray(0, opened.length)).toEqual(opened);
+  expect(record()).toMatchObject({ version: 2, undo: [], redo: [{ label: 'Seite drehen' }] });
+  expect(toastStore.getState().toasts.at(-1)?.text).toBe('Rückgängig: Seite drehen');
+
+  await redoEdit(id);
+  expect(await rotationOf(id)).toBe(90);
+  expect(record()).toMatchObject({ undo: [{ label: 'Seite drehen' }], redo: [] });
+});
+
+test('what is typed while an edit runs, and into the old view after it, arrives', async () => {
+  const { id, record } = await openForm();
+  const old = record().proxy;
+  await typeInto(old, 'name', 'A');
+  await editDocument(id, 'Seite drehen', async (doc) => {
+    rotate(doc);
+    await typeInto(old, 'name', 'Ab');
+  });
+  expect(await savedText(id)).toBe('Ab');
+  const [{ id: field }] = (await fieldsOf(old, 'name')).slice(-1);
+  old.annotationStorage.setValue(field, { value: 'Abc' });
+  old.annotationStorage.setValue(field, { value: 'Abcd' });
+  await vi.waitFor(async () => expect(await savedText(id)).toBe('Abcd'));
+  await undoEdit(id);
+  expect(await rotationOf(id)).toBe(0);
+});
+
+test('edits asked for at once run one after another, and a failed one changes nothing', async () => {
+  const { id, record } = await openForm({ pages: 3 });
+  const error = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const results = await Promise.all([
+    editDocument(id, 'Seite löschen', (doc) => doc.removePage(2)),
+    editDocument(id, 'Seite drehen', () => {
+      throw new Error('Die Seite fehlt.');
+    }),
+    editDocument(id, 'Seite löschen', (doc) => doc.removePage(1)),
+  ]);
+  error.mockRestore();
+  expect(results).toEqual([true, undefined, true]);
+  expect(record().proxy.numPages).toBe(1);
+  expect(record().undo.map(({ label }) => label)).toEqual(['Seite löschen', 'Seite löschen']);
+  expect(record()).toMatchObject({ version: 2, busy: null });
+  expect(toastStore.getState().toasts.map(({ text }) => text)).toEqual([
+    'Seite drehen hat nicht geklappt. Die Seite fehlt.',
+  ]);
+});
+
+test('a signed document asks before it is written anew, and takes comments without a question', async () => {
+  const { id, record } = await openForm({ signed: true });
+  const { bytes } = record();
+  const declined = editDocument(id, 'Seite drehen', rotate);
+  await vi.waitFor(() => expect(promptStore.getState().confirm?.title).toBe('Signiertes Dokument ändern?'));
+  expect(record().busy).toBeNull();
+  promptStore.getState().confirm!.resolve('cancel');
+  expect(await declined).toBeUndefined();
+  expect(record().bytes).toBe(bytes);
+
+  const addNote = (doc: PDFDocument) => {
+    const note = doc.context.obj({ Type: 'Annot', Subtype: 'Text', Rect: [10, 10, 30, 30] });
+    doc.getPage(0).node.addAnnot(doc.context.register(note));
+  };
+  expect(await editDocument(id, 'Notiz', addNote, { append: true })).toBe(true);
+  expect(record().bytes.subarray(0, bytes.length)).toEqual(bytes);
+  const subtypes = (await (await record().proxy.getPage(1)).getAnnotations()).map(({ subtype }) => subtype);
+  expect(subtypes).toContain('Text');
+});
+
+test('looking at a form leaves it clean, input makes it dirty, and a chosen button is no input', async () => {
+  const { id, record } = await openForm();
+  const storage = record().proxy.annotationStorage;
+  const [, notChosen] = (await fieldsOf(record().proxy, 'wahl')).slice(-2);
+  // Drawing the chosen button enters this for its neighbour.
+  storage.setValue(notChosen.id, { value: false });
+  await Promise.resolve();
+  expect(record().dirty).toBe(false);
+  expect(await commitAnnotations(id)).toBe(false);
+
+  storage.setValue(notChosen.id, { value: true });
+  await Promise.resolve();
+  expect(record().dirty).toBe(true);
+  expect(await commitAnnotations(id)).toBe(true);
+  expect(record().undo.map(({ label }) => label)).toEqual(['Anmerkungen']);
+  expect((await fieldsOf(record().proxy, 'wahl')).at(-1)!.value).toBe(notChosen.exportValues);
+});

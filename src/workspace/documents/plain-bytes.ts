@@ -1,0 +1,13 @@
+/** Takes a file's own encryption off, where there is any. */
+
+import { isEncryptedPdf, modifyPdf } from '../../pdf/document.ts';
+import { containsKey } from './file-marks.ts';
+
+/** Most files lack the key, which spares them the full reading. */
+export async function isEncrypted(bytes: Uint8Array): Promise<boolean> {
+  return containsKey(bytes, '/Encrypt') && (await isEncryptedPdf(bytes));
+}
+
+export async function withoutEncryption(bytes: Uint8Array, password?: string): Promise<Uint8Array> {
+  return (await isEncrypted(bytes)) ? modifyPdf(bytes, () => {}, password) : bytes;
+}

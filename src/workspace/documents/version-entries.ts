@@ -1,0 +1,52 @@
+/** How earlier states of a document are named: those of this session and the saved ones. */
+
+import { formatByteSize, formatDateTime, formatTime } from '../../ui/formats.ts';
+import { stripExtension } from '../files/files.ts';
+import type { UndoEntry } from './document-store.ts';
+import type { SavedVersion } from './version-store.ts';
+
+export interface VersionEntry {
+  /** Milliseconds since the epoch. */
+  at: number;
+  bytes: Uint8Array;
+  title: string;
+  detail: string;
+  /** Completes "Die Fassung … öffnen". */
+  what: string;
+  /** What the state is called when it opens as a document of its own. */
+  fileName: string;
+  /** The undo entry that restoring leaves behind. */
+  restoreLabel: string;
+}
+
+/** Newest first. */
+export function sessionVersions(documentName: string, undo: readonly UndoEntry[]): VersionEntry[] {
+  return undo.toReversed().map(({ bytes, label, at }) => {
+    const time = formatTime(at);
+    return {
+      at,
+      bytes,
+      title: `Vor „${label}“`,
+      detail: `${time}, ${formatByteSize(bytes.length)}`,
+      what: `vor „${label}“`,
+      fileName: `${stripExtension(documentName)} (Fassung ${time}).pdf`,
+      restoreLabel: `Fassung ${time} wiederhergestellt`,
+    };
+  });
+}
+
+/** Newest first. */
+export function savedVersions(documentName: string, versions: readonly SavedVersion[]): VersionEntry[] {
+  return versions.toReversed().map(({ bytes, at }) => {
+    const moment = formatDateTime(at);
+    return {
+      at,
+      bytes,
+      title: `Gespeichert am ${moment}`,
+      detail: formatByteSize(bytes.length),
+      what: `vom ${moment}`,
+      fileName: `${stripExtension(documentName)} (gespeichert ${moment.replace(/[:/]/g, '.')}).pdf`,
+      restoreLabel: `Gespeicherte Fassung vom ${moment} wiederhergestellt`,
+    };
+  });
+}
