@@ -57,11 +57,12 @@ export function writePageContent(document: PDFDocument, page: PDFPage, content: 
 /**
  * Makes the page ready for drawing with the library: whatever state its content leaves behind doesn't reach what comes
  * next. Unlike the library's own wrapper this adds no level to content that is closed already, however often it is done.
+ * `replacement` becomes the page's content first.
  */
-export function preparePageDrawing(document: PDFDocument, page: PDFPage): void {
-  const content = readPageContent(document, page);
+export function preparePageDrawing(document: PDFDocument, page: PDFPage, replacement?: Uint8Array): void {
+  const content = replacement ?? readPageContent(document, page);
   const isolated = isolateContent(content);
-  if (isolated !== content) writePageContent(document, page, isolated);
+  if (replacement || isolated !== content) writePageContent(document, page, isolated);
   Object.assign(page.node, { autoNormalizeCTM: false });
 }
 

@@ -36,7 +36,7 @@ export interface TextRun {
   /** Where the run starts, and where the next glyph would: page points. */
   origin: Point;
   end: Point;
-  /** Unit vector of the baseline. */
+  /** Unit vector of the baseline in the direction in which the glyphs follow each other. */
   dir: Point;
   /** Text matrix × CTM at the start of the show. */
   matrix: Matrix;
@@ -110,12 +110,13 @@ export function interpretTextRuns(
     return info;
   };
 
-  const show = (index: number, shown: ContentOperand | undefined) => {
+  const show = (index: number) => {
     const { font, info, fontSize, charSpacing, wordSpacing, horizontalScale, rise, fill, renderMode } = state;
     const matrix = multiplyMatrix(textMatrix, state.ctm);
-    const length = Math.hypot(matrix[0], matrix[1]) || 1;
+    // Some programs write the size with a minus and turn the text back with the matrix.
+    const length = (Math.hypot(matrix[0], matrix[1]) || 1) * (fontSize * horizontalScale < 0 ? -1 : 1);
     let glyphs = 0;
-    const advance = walkShownCodes(shown, state, () => glyphs++);
+    const advance = walkShownCodes(shownOperand(ops[index]), state, () => glyphs++);
     textMatrix = multiplyMatrix(translationMatrix(advance, 0), textMatrix);
     runs.push({
       index,
@@ -194,20 +195,18 @@ export function interpretTextRuns(
         moveLine(0, -state.leading);
         break;
       case 'Tj':
-        show(index, operands.at(-1));
-        break;
       case 'TJ':
-        show(index, operands[0]?.type === 'array' ? operands[0] : undefined);
+        show(index);
         break;
       case '"':
         state.wordSpacing = first;
         state.charSpacing = operandNumber(operands[1]);
         moveLine(0, -state.leading);
-        show(index, operands.at(-1));
+        show(index);
         break;
       case "'":
         moveLine(0, -state.leading);
-        show(index, operands.at(-1));
+        show(index);
         break;
       case 'g':
         state.fill = { space: 'gray', values: [first] };
@@ -242,13 +241,13 @@ export function interpretTextRuns(
 }
 
 /**
- * Goes through the character codes of a show operand and gives the whole advance in text space. `visit` gets each code
- * with where it starts and how far it moves; a visitor that needs nothing of them costs nothing.
+ * Goes through the character codes of a show operand and gives the whole advance in text space. `visit` gets for each
+ * code where it starts, how wide its glyph is, and how far it moves the position, spacing included.
  */
 export function walkShownCodes(
   shown: ContentOperand | undefined,
   spacing: TextSpacing,
-  visit: (start: number, advance: number) => void,
+  visit: (start: number, width: number, advance: number) => void,
 ): number {
   const { info, fontSize, charSpacing, wordSpacing, horizontalScale } = spacing;
   let position = 0;
@@ -259,14 +258,20 @@ export function walkShownCodes(
     const step = info?.twoByte ? 2 : 1;
     for (let i = 0; i < bytes.length; i += step) {
       const code = step === 2 ? bytes[i] * 256 + (bytes[i + 1] ?? 0) : bytes[i];
-      const width = (info ? info.width(code) : 500) / 1000;
+      const width = ((info ? info.width(code) : 500) / 1000) * fontSize * horizontalScale;
       const extra = charSpacing + (step === 1 && code === 32 ? wordSpacing : 0);
-      const advance = (width * fontSize + extra) * horizontalScale;
-      visit(position, advance);
+      const advance = width + extra * horizontalScale;
+      visit(position, width, advance);
       position += advance;
     }
   }
   return position;
+}
+
+/** The operand that a show operation shows. */
+export function shownOperand({ operator, operands }: ContentOp): ContentOperand | undefined {
+  if (operator !== 'TJ') return operands.at(-1);
+  return operands[0]?.type === 'array' ? operands[0] : undefined;
 }
 
 const DEVICE_SPACES = new Set(['DeviceGray', 'DeviceRGB', 'DeviceCMYK']);

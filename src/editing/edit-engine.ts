@@ -1,0 +1,176 @@
+/**
+ * Replaces text that a page already has. The old glyphs are taken out of the page's content, everything else stays byte
+ * for byte, and the new text is drawn where the old one began: in the page's own font whenever that can show it.
+ */
+
+import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
+import type { Point } from '../pdf/content/matrix.ts';
+import { isolateAndAppend, preparePageDrawing, writePageContent } from '../pdf/content/page-content.ts';
+import { readPageRuns } from '../pdf/content/page-runs.ts';
+import { colorToRgb, type TextRun } from '../pdf/content/text-runs.ts';
+import { embedStandardFont, type FontStyle, standardFontStyle } from '../pdf/fonts/standard-fonts.ts';
+import { wrapText } from '../pdf/text/wrap-text.ts';
+import { drawLineText, drawRichText } from './draw-rich-text.ts';
+import { textWidth } from './rich-layout.ts';
+import { type Rgb, type RichRun, runsDifferFromStyle, type TextAlignment, type TextStyle } from './rich-runs.ts';
+import { assertTextEditable, blankTextRuns } from './run-blanking.ts';
+import { type PlacedLine, textBlockInRunFont } from './run-text-block.ts';
+import { type LineAnchor, measureEncoded, offsetAlongLine, type RunPart, runsOnLine, seenSize } from './run-tools.ts';
+
+/** Whatever is set here makes the new text leave the page's own font. */
+export interface StyleOverride {
+  font?: FontStyle;
+  size?: number;
+  color?: Rgb;
+}
+
+/** Lengths in points. */
+export interface ParagraphLayout {
+  width?: number;
+  /** Distance between baselines, no factor. */
+  leading?: number;
+  /** How far the paragraph moves on the page. */
+  dx?: number;
+  dy?: number;
+  align?: 'left' | TextAlignment;
+}
+
+/** Replaces one line on a page (0-based); a blank text deletes it. */
+export async function replaceLineText(
+  document: PDFDocument,
+  pageIndex: number,
+  anchor: LineAnchor,
+  text: string,
+  override: StyleOverride = {},
+): Promise<void> {
+  const old = takeOutLines(document, pageIndex, [anchor]);
+  const { page, content, first } = old;
+  const line = text.replace(/\s+/g, ' ');
+  const codes = line.trim() && !isSet(override) ? first.run.info?.encode(line) : undefined;
+  if (codes) {
+    const placed = [{ bytes: codes, ...offsetFromRun(first) }];
+    writePageContent(document, page, isolateAndAppend(content, textBlockInRunFont(first.run, placed)));
+  } else if (line.trim()) {
+    const style = styleOf(first, anchor, override);
+    const font = await embedStandardFont(document, style.font, line);
+    preparePageDrawing(document, page, content);
+    drawLineText(page, first.origin, { ...style, text: line, font }, angleOf(anchor));
+  } else writePageContent(document, page, content);
+}
+
+/** Replaces the lines as one paragraph, which wraps at their width; a blank text deletes them. */
+export async function replaceParagraphText(
+  document: PDFDocument,
+  pageIndex: number,
+  anchors: readonly LineAnchor[],
+  text: string,
+  override: StyleOverride = {},
+  layout: ParagraphLayout = {},
+  runs?: readonly RichRun[],
+): Promise<void> {
+  if (anchors.length === 0) return;
+  const [ux, uy] = anchors[0].dir;
+  const across = ({ origin: [x, y] }: LineAnchor) => ux * y - uy * x;
+  const lines = [...anchors].sort((a, b) => across(b) - across(a));
+  const [top] = lines;
+  const { page, content, first, parts } = takeOutLines(document, pageIndex, lines);
+  if (!text.trim()) return writePageContent(document, page, content);
+
+  const style = styleOf(first, top, override);
+  const { dx = 0, dy = 0 } = layout;
+  const start: Point = [first.origin[0] + dx, first.origin[1] + dy];
+  const ownWidth = Math.max(...lines.map((line) => line.width), 4 * top.size);
+  const width = layout.width || ownWidth;
+  const meanDistance = (across(top) - across(lines[lines.length - 1])) / (lines.length - 1);
+  const leading = layout.leading || meanDistance || 1.25 * top.size;
+  const align = layout.align === 'left' ? undefined : layout.align;
+  /** An aligned paragraph starts at its left edge, even when its first line is indented. */
+  const indent = align ? offsetAlongLine(first, top) - Math.min(...lines.map((line) => offsetAlongLine(line, top))) : 0;
+  const place = (along: number, down: number): Point => [
+    start[0] + ux * along + uy * down,
+    start[1] + uy * along - ux * down,
+  ];
+
+  const styled = runs && runsDifferFromStyle(runs, style);
+  const run = withEvenSpacing(first.run, parts);
+  if (!styled && align !== 'justify' && !isSet(override)) {
+    const encode = (line: string) => run.info?.encode(line) ?? run.info?.encode(line.replace(/\s/g, ' '));
+    if (encode(text.replace(/\s+/g, ' '))) {
+      const measure = (line: string) => measureEncoded(run, encode(line) ?? new Uint8Array());
+      const [originX, originY] = first.run.origin;
+      const placed = wrapText(text, measure, layout.width || ownWidth * KERNING_ROOM).flatMap((line, index) => {
+        const slack = Math.max(0, width - measure(line));
+        const shift = align === 'center' ? slack / 2 : align === 'right' ? slack : 0;
+        const [x, y] = place(shift - indent, index * leading);
+        return line ? [{ bytes: encode(line) as Uint8Array, dx: x - originX, dy: y - originY }] : [];
+      });
+      return writePageContent(document, page, isolateAndAppend(content, textBlockInRunFont(run, placed)));
+    }
+  }
+
+  const angle = angleOf(top);
+  if (styled || align) {
+    preparePageDrawing(document, page, content);
+    const factor = leading / style.size;
+    const box = { width, leading: factor, align };
+    return drawRichText(document, pageIndex, place(-indent, 0), runs ?? [{ text }], style, angle, box);
+  }
+  const font = await embedStandardFont(document, style.font, text);
+  preparePageDrawing(document, page, content);
+  const measure = (line: string) => textWidth(font, line, style.size);
+  wrapText(text, measure, layout.width || ownWidth * KERNING_ROOM).forEach((line, index) => {
+    if (line) drawLineText(page, place(0, index * leading), { ...style, text: line, font }, angle);
+  });
+}
+
+/** The old lines were often set a little closer than the font's widths say; unchanged text must not wrap anew. */
+const KERNING_ROOM = 1.01;
+
+interface TakenOut {
+  page: PDFPage;
+  /** The page's content without the glyphs of the lines. */
+  content: Uint8Array;
+  parts: RunPart[];
+  /** What the first line, or failing that any line, begins with. */
+  first: RunPart;
+}
+
+/** Changes nothing yet: whatever can't be edited is refused before anything is written. */
+function takeOutLines(document: PDFDocument, pageIndex: number, lines: readonly LineAnchor[]): TakenOut {
+  const page = document.getPage(pageIndex);
+  const pageRuns = readPageRuns(document, page);
+  const lineParts = lines.map((line) => runsOnLine(pageRuns, line));
+  const parts = lineParts.flat();
+  assertTextEditable(parts);
+  const [top] = lines;
+  const candidates = lineParts[0].length > 0 ? lineParts[0] : parts;
+  const first = candidates.reduce((a, b) => (offsetAlongLine(b, top) < offsetAlongLine(a, top) ? b : a));
+  return { page, parts, first, content: blankTextRuns(pageRuns.content, pageRuns.ops, parts) };
+}
+
+function isSet({ font, size, color }: StyleOverride): boolean {
+  return font !== undefined || size !== undefined || color !== undefined;
+}
+
+function styleOf({ run }: RunPart, anchor: LineAnchor, override: StyleOverride): TextStyle {
+  return {
+    font: override.font ?? standardFontStyle(run.info),
+    size: override.size ?? seenSize(run, anchor.size),
+    color: override.color ?? colorToRgb(run.fill),
+  };
+}
+
+function offsetFromRun({ run, origin }: RunPart): Pick<PlacedLine, 'dx' | 'dy'> {
+  return { dx: origin[0] - run.origin[0], dy: origin[1] - run.origin[1] };
+}
+
+function angleOf({ dir }: LineAnchor): number {
+  return (Math.atan2(dir[1], dir[0]) * 180) / Math.PI;
+}
+
+/** Justified lines each have their own spacing. New lines break elsewhere, so they take none of it. */
+function withEvenSpacing(run: TextRun, parts: readonly RunPart[]): TextRun {
+  const even = (key: 'charSpacing' | 'wordSpacing') =>
+    parts.every((part) => part.run[key] === run[key]) ? run[key] : 0;
+  return { ...run, charSpacing: even('charSpacing'), wordSpacing: even('wordSpacing') };
+}
