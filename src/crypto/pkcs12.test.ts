@@ -42,6 +42,7 @@ test.each([
   ['only-certificates.p12', 'Die Datei enthält keinen privaten Schlüssel, nur Zertifikate.'],
   ['only-key.p12', 'Die Datei enthält kein Zertifikat.'],
   ['ed25519.p12', 'Die Schlüsselart dieses Zertifikats wird nicht unterstützt.'],
+  ['pss.p12', 'Der private Schlüssel in der Datei lässt sich nicht verwenden.'],
   ['rsa.cer', 'Die Datei ist keine Zertifikatsdatei im Format PKCS #12 (.p12, .pfx).'],
 ])('%s tells why it can not serve', async (name, message) => {
   await expect(readPkcs12(fixture(name), 'geheim')).rejects.toThrow(message);
