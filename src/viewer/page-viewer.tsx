@@ -14,6 +14,7 @@ import {
   SPREAD_MODES,
 } from './engine-codes.ts';
 import { type FrozenFrame, freezeViewerFrame } from './freeze-frame.ts';
+import { PlacementModeController } from './placement-mode-controller.tsx';
 import {
   type EditorManager,
   getViewer,
@@ -175,11 +176,17 @@ const ViewAttachments = memo(function ViewAttachments({ documentId, viewId }: { 
   const ready = viewStateOf(viewId, (view) => view.ready);
   const attachments = viewAttachmentStore((state) => state.attachments);
   if (!ready) return null;
-  return attachments
-    .filter(({ mainViewOnly }) => !mainViewOnly || viewId === documentId)
-    .map(({ id, Component }) => (
-      <Suspense key={id} fallback={null}>
-        <Component documentId={documentId} viewId={viewId} />
-      </Suspense>
-    ));
+  const isMain = viewId === documentId;
+  return (
+    <>
+      {isMain && <PlacementModeController documentId={documentId} />}
+      {attachments
+        .filter(({ mainViewOnly }) => !mainViewOnly || isMain)
+        .map(({ id, Component }) => (
+          <Suspense key={id} fallback={null}>
+            <Component documentId={documentId} viewId={viewId} />
+          </Suspense>
+        ))}
+    </>
+  );
 });

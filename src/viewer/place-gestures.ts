@@ -1,0 +1,201 @@
+/** Turns the pointer's next gesture on a view's pages into the answer to a placing request. */
+
+import {
+  constrainPlacePoint,
+  endsSeries,
+  type PlacePage,
+  pickOfDrag,
+  pickOfPoints,
+  type ScreenPoint,
+} from './placement-gesture.ts';
+import { type PlacementMode, type PlacePick, setPlacementMode } from './placement-mode.ts';
+import {
+  createOutline,
+  createPlacePreview,
+  createReadout,
+  drawOutline,
+  positionPlacePreview,
+  showReadout,
+} from './placement-preview.ts';
+import { getPageView, pageElementsOf, type ViewerEntry } from './registry.ts';
+
+interface Drag {
+  page: HTMLElement;
+  pointerId: number;
+  start: ScreenPoint;
+  preview: ReturnType<typeof createPlacePreview> | null;
+}
+
+interface Series {
+  page: HTMLElement;
+  outline: SVGSVGElement;
+  points: ScreenPoint[];
+  lastTime: number;
+}
+
+type Pointer = Pick<PointerEvent, 'clientX' | 'clientY'>;
+
+const clamp = (value: number, most: number) => Math.min(Math.max(value, 0), most);
+
+/** The pointer's place inside a page, never outside of it. */
+function pointIn(page: HTMLElement, { clientX, clientY }: Pointer): ScreenPoint {
+  const { left, top } = page.getBoundingClientRect();
+  return [
+    clamp(clientX - left - page.clientLeft, page.clientWidth),
+    clamp(clientY - top - page.clientTop, page.clientHeight),
+  ];
+}
+
+function pageUnder(entry: ViewerEntry, event: PointerEvent): HTMLElement | undefined {
+  const target = event.target as Element;
+  const around = target.closest<HTMLElement>('.page[data-page-number]');
+  if (around) return around;
+  const { clientX: x, clientY: y } = event;
+  return pageElementsOf(entry).find((page) => {
+    const { left, right, top, bottom } = page.getBoundingClientRect();
+    return x >= left && x <= right && y >= top && y <= bottom;
+  });
+}
+
+/** A press on a scroll bar, which may lie over a page that is wider than the view. */
+function isOnScrollBar({ container }: ViewerEntry, event: PointerEvent): boolean {
+  const { left, top } = container.getBoundingClientRect();
+  return (
+    event.target === container &&
+    (event.clientX - left >= container.clientWidth || event.clientY - top >= container.clientHeight)
+  );
+}
+
+function placePageOf(entry: ViewerEntry, page: HTMLElement): PlacePage | null {
+  const view = getPageView(entry, Number(page.dataset.pageNumber));
+  if (!view || view.div !== page) return null;
+  const { viewport, id } = view;
+  const toPdf = ([x, y]: ScreenPoint) => viewport.convertToPdfPoint(x, y) as [number, number];
+  return { page: id, scale: viewport.scale, toPdf };
+}
+
+/** Listens until the returned function is called; that also drops a gesture in progress. */
+export function listenForPlace(entry: ViewerEntry, documentId: string, mode: PlacementMode): () => void {
+  const { container } = entry;
+  const readout = createReadout();
+  let drag: Drag | null = null;
+  let series: Series | null = null;
+
+  const dropGesture = () => {
+    drag?.preview?.remove();
+    series?.outline.remove();
+    readout.remove();
+    drag = null;
+    series = null;
+  };
+
+  const answer = async (pick: PlacePick | null) => {
+    if (!pick) return;
+    // First of all, so that the answer may ask for the next place.
+    if (!mode.sticky) setPlacementMode(documentId, null);
+    await mode.onPlace(pick);
+  };
+
+  const updateReadout = (page: HTMLElement, points: ScreenPoint[]) => {
+    const place = mode.readout && placePageOf(entry, page);
+    if (place) showReadout(readout, page, mode.readout!(points.map(place.toPdf)), points.at(-1)!);
+  };
+
+  const finishDrag = (page: HTMLElement, start: ScreenPoint, end: ScreenPoint) => {
+    dropGesture();
+    const place = placePageOf(entry, page);
+    return answer(place && pickOfDrag(place, start, end));
+  };
+
+  const finishSeries = () => {
+    const { page, points } = series!;
+    dropGesture();
+    const place = placePageOf(entry, page);
+    return answer(place && pickOfPoints(mode, place, points));
+  };
+
+  const addPoint = (page: HTMLElement, event: PointerEvent) => {
+    if (!series) {
+      series = { page, outline: createOutline(mode), points: [], lastTime: 0 };
+      page.append(series.outline);
+    }
+    const point = pointIn(series.page, event);
+    if (endsSeries(series.points.at(-1), series.lastTime, point, event.timeStamp)) return finishSeries();
+    series.points.push(point);
+    series.lastTime = event.timeStamp;
+    drawOutline(series.outline, series.points);
+  };
+
+  const onDown = (event: PointerEvent) => {
+    if (event.button !== 0 || drag || isOnScrollBar(entry, event)) return;
+    const page = series?.page ?? pageUnder(entry, event);
+    if (!page) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (mode.mode === 'points') return addPoint(page, event);
+    const start = pointIn(page, event);
+    if (mode.mode === 'click') return finishDrag(page, start, start);
+    const preview = mode.preview === 'none' ? null : createPlacePreview(mode);
+    if (preview) {
+      positionPlacePreview(preview, mode, start, start);
+      page.append(preview);
+    }
+    drag = { page, pointerId: event.pointerId, start, preview };
+    container.setPointerCapture(event.pointerId);
+  };
+
+  const onMove = (event: PointerEvent) => {
+    if (series) {
+      const points = [...series.points, pointIn(series.page, event)];
+      drawOutline(series.outline, points);
+      updateReadout(series.page, points);
+    } else if (drag?.preview && event.pointerId === drag.pointerId) {
+      const { page, start, preview } = drag;
+      const current = constrainPlacePoint(mode, start, pointIn(page, event), event.shiftKey);
+      positionPlacePreview(preview, mode, start, current);
+      updateReadout(page, [start, current]);
+    }
+  };
+
+  const onUp = (event: PointerEvent) => {
+    if (event.pointerId !== drag?.pointerId) return;
+    const { page, start } = drag;
+    return finishDrag(page, start, constrainPlacePoint(mode, start, pointIn(page, event), event.shiftKey));
+  };
+
+  const onCancel = (event: PointerEvent) => {
+    if (event.pointerId === drag?.pointerId) dropGesture();
+  };
+
+  const onKey = (event: KeyboardEvent) => {
+    if (event.key === 'Escape') {
+      event.preventDefault();
+      setPlacementMode(documentId, null);
+    } else if (series && event.key === 'Enter') {
+      event.preventDefault();
+      void finishSeries();
+    } else if (series && event.key === 'Backspace') {
+      event.preventDefault();
+      series.points.pop();
+      drawOutline(series.outline, series.points);
+    }
+  };
+
+  const listening = new AbortController();
+  const { signal } = listening;
+  container.classList.add('pv-placing');
+  // A finger that draws must not scroll the pages away beneath it.
+  container.style.touchAction = mode.mode === 'click' ? '' : 'none';
+  container.addEventListener('pointerdown', onDown, { capture: true, signal });
+  container.addEventListener('pointermove', onMove, { signal });
+  container.addEventListener('pointerup', onUp, { signal });
+  container.addEventListener('pointercancel', onCancel, { signal });
+  window.addEventListener('keydown', onKey, { signal });
+
+  return () => {
+    listening.abort();
+    dropGesture();
+    container.classList.remove('pv-placing');
+    container.style.touchAction = '';
+  };
+}

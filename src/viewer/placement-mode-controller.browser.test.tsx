@@ -1,0 +1,108 @@
+import { degrees } from '@cantoo/pdf-lib';
+import { afterEach, expect, test } from 'vitest';
+import { type PlacementMode, type PlacePick, placementModeStore, setPlacementMode } from './placement-mode.ts';
+import { getPageView } from './registry.ts';
+import { rotateView, setZoom } from './view-commands.ts';
+import { makePages, openTestDocument, pageDrawn, type ShownView, showDocument, until } from './view-fixture.tsx';
+
+let shown: ShownView | undefined;
+afterEach(() => {
+  shown?.close();
+  shown = undefined;
+});
+
+function pointer(type: string, target: Element, x: number, y: number, options: PointerEventInit = {}) {
+  const event = new PointerEvent(type, {
+    bubbles: true,
+    cancelable: true,
+    pointerId: 1,
+    clientX: x,
+    clientY: y,
+    ...options,
+  });
+  target.dispatchEvent(event);
+  return event;
+}
+
+/** Shows one A5 page, turned and cropped, and files a request for its document. */
+async function ask(request: Omit<PlacementMode, 'onPlace'>) {
+  const bytes = await makePages([[420, 595]], (pdf) => {
+    pdf.getPage(0).setRotation(degrees(90));
+    pdf.getPage(0).setCropBox(20, 30, 380, 500);
+  });
+  const doc = await openTestDocument(bytes);
+  shown = await showDocument(doc);
+  const picks: PlacePick[] = [];
+  const pending: boolean[] = [];
+  setPlacementMode(doc.id, {
+    ...request,
+    onPlace: (pick) => {
+      picks.push(pick);
+      pending.push(placementModeStore.getState().byDoc[doc.id] != null);
+    },
+  });
+  await until(() => shown!.entry.container.classList.contains('pv-placing'));
+  return { id: doc.id, picks, pending };
+}
+
+/** Where a point of the page lies on the screen. */
+function screenPoint(x: number, y: number): [number, number] {
+  const view = getPageView(shown!.entry, 1)!;
+  const { left, top } = view.div.getBoundingClientRect();
+  const [dx, dy] = view.viewport.convertToViewportPoint(x, y);
+  return [left + dx, top + dy];
+}
+
+test.each([0, 90, 270])(
+  'a drag on a turned and cropped page gives its place in the file, view turned by %i°',
+  async (turn) => {
+    const { id, picks, pending } = await ask({ mode: 'drag' });
+    setZoom(id, '0.8');
+    rotateView(id, turn);
+    const page = (await pageDrawn(shown!.entry, 1)).div;
+    const text = page.querySelector('.textLayer span')!;
+
+    const down = pointer('pointerdown', text, ...screenPoint(100, 400));
+    expect(down.defaultPrevented).toBe(true);
+    pointer('pointermove', page, ...screenPoint(150, 420));
+    expect(page.querySelector('.pv-place-rect')).not.toBeNull();
+    pointer('pointerup', page, ...screenPoint(160, 470));
+
+    expect(picks).toHaveLength(1);
+    for (const [index, value] of [100, 400, 160, 470].entries()) expect(picks[0].rect[index]).toBeCloseTo(value, 0);
+    expect(picks[0]).toMatchObject({ page: 1, click: false });
+    // Gone before the answer came, so that it may ask again.
+    expect(pending).toEqual([false]);
+    expect(page.querySelector('.pv-place')).toBeNull();
+    await until(() => !shown!.entry.container.classList.contains('pv-placing'));
+  },
+);
+
+test('a sticky series of points takes back a point, ends with a double click, and Escape ends the request', async () => {
+  const readout = (points: unknown[]) => `${points.length} Punkte`;
+  const { id, picks, pending } = await ask({ mode: 'points', preview: 'polygon', sticky: true, readout });
+  const page = getPageView(shown!.entry, 1)!.div;
+  const press = (x: number, y: number) => pointer('pointerdown', page, ...screenPoint(x, y));
+
+  for (const [x, y] of [
+    [100, 100],
+    [200, 100],
+    [300, 300],
+  ])
+    press(x, y);
+  pointer('pointermove', page, ...screenPoint(250, 250));
+  expect(page.querySelector('.pv-place-readout')?.textContent).toBe('4 Punkte');
+  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Backspace', cancelable: true }));
+  press(200, 200);
+  press(200, 200);
+  expect(picks).toHaveLength(1);
+  expect(picks[0].points).toHaveLength(3);
+  expect(picks[0].click).toBe(false);
+  expect(pending).toEqual([true]);
+
+  press(100, 100);
+  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', cancelable: true }));
+  expect(placementModeStore.getState().byDoc[id]).toBeNull();
+  await until(() => !page.querySelector('.pv-place'));
+  expect(picks).toHaveLength(1);
+});
