@@ -16,6 +16,9 @@ export async function closeBrowser(): Promise<void> {
   browser = null;
 }
 
+/** A file on the disk, or one made in the walk. */
+export type WalkFile = string | { name: string; mimeType: string; buffer: Buffer };
+
 export interface Program {
   context: BrowserContext;
   page: Page;
@@ -30,6 +33,12 @@ export async function openProgram(options: BrowserContextOptions = {}, path = '/
     viewport: { width: 1440, height: 900 },
     ...options,
   });
+  // Without the platform's own pickers, which a walk can't reach, the program asks with inputs and downloads.
+  await context.addInitScript(() => {
+    for (const picker of ['showOpenFilePicker', 'showSaveFilePicker', 'showDirectoryPicker']) {
+      Reflect.deleteProperty(window, picker);
+    }
+  });
   const page = await context.newPage();
   const errors: string[] = [];
   page.on('console', (message) => {
@@ -38,4 +47,23 @@ export async function openProgram(options: BrowserContextOptions = {}, path = '/
   page.on('pageerror', (error) => errors.push(String(error)));
   await page.goto(new URL(path, inject('address')).href);
   return { context, page, errors };
+}
+
+/** Answers the next file question with these files, after `ask` has led to it. */
+export async function chooseFiles(
+  page: Page,
+  files: WalkFile | WalkFile[],
+  ask: () => Promise<unknown>,
+): Promise<void> {
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), ask()]);
+  await chooser.setFiles(files as string[]);
+}
+
+/** Opens files from the top bar and waits until the last one's first page is drawn. */
+export async function openFiles(page: Page, ...files: WalkFile[]): Promise<void> {
+  const tabs = page.getByRole('tab');
+  const expected = (await tabs.count()) + files.length;
+  await chooseFiles(page, files, () => page.locator('header').getByRole('button', { name: 'Öffnen' }).click());
+  await tabs.nth(expected - 1).waitFor();
+  await page.locator('.pdfViewer .page[data-loaded] canvas').first().waitFor();
 }

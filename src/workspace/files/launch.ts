@@ -10,7 +10,9 @@ interface LaunchWindow {
 
 async function openHandles(handles: readonly FileSystemFileHandle[]) {
   await openFiles(
-    await Promise.all(handles.map(async (native) => ({ file: await native.getFile(), handle: platformFileHandle(native) }))),
+    await Promise.all(
+      handles.map(async (native) => ({ file: await native.getFile(), handle: platformFileHandle(native) })),
+    ),
   );
 }
 

@@ -1,0 +1,22 @@
+/** What the program is and whose work it stands on. */
+
+import { Dialog } from '../../ui/dialog.tsx';
+import { dialogStore } from '../../ui/dialog-store.ts';
+import { AppIcon } from '../../ui/logo.tsx';
+
+export function AboutDialog() {
+  return (
+    <Dialog open onOpenChange={(open) => !open && dialogStore.getState().close()} width="sm" title="Über Parvela">
+      <div className="flex flex-col items-start gap-4">
+        <AppIcon />
+        <p>
+          Parvela ist das PDF-Werkzeug der Halvern. Dokumente werden auf deinem Gerät geöffnet und bearbeitet; nichts
+          davon verlässt den Browser.
+        </p>
+        <p className="text-caption text-muted">
+          Darstellung mit PDF.js (Apache 2.0), Bearbeitung mit pdf-lib (MIT), Schrift Manrope (SIL OFL 1.1).
+        </p>
+      </div>
+    </Dialog>
+  );
+}

@@ -1,0 +1,79 @@
+/** The top bar: home, the tabs of the open documents, opening, and the menu "Mehr". */
+
+import { Ellipsis, FolderOpen } from 'lucide-react';
+import { Suspense } from 'react';
+import { Button } from '../../ui/button.tsx';
+import { type DialogId, dialogStore } from '../../ui/dialog-store.ts';
+import { IconButton } from '../../ui/icon-button.tsx';
+import { Logo } from '../../ui/logo.tsx';
+import { THEMES } from '../../ui/look.ts';
+import { Menu, MenuContent, MenuItem, MenuLabel, MenuRadioItems, MenuSeparator, MenuTrigger } from '../../ui/menu.tsx';
+import { themeStore } from '../../ui/theme-store.ts';
+import { documentStore } from '../documents/document-store.ts';
+import { openFilesFromPicker } from '../files/open-files.ts';
+import { DocumentTabs } from './document-tabs.tsx';
+import { DIALOG_VIEWS, HEADER_VIEWS } from './tool-registry.ts';
+
+const MORE_ENTRIES: readonly { dialog: DialogId; label: string; shortcut?: string }[] = [
+  { dialog: 'cloud', label: 'Aus Nextcloud öffnen …' },
+  { dialog: 'settings', label: 'Einstellungen' },
+  { dialog: 'shortcuts', label: 'Tastenkürzel', shortcut: 'Strg+/' },
+  { dialog: 'about', label: 'Über Parvela' },
+];
+
+function MoreMenu() {
+  const preference = themeStore((state) => state.preference);
+  return (
+    <Menu>
+      <MenuTrigger>
+        <IconButton label="Mehr">
+          <Ellipsis aria-hidden />
+        </IconButton>
+      </MenuTrigger>
+      <MenuContent align="end">
+        <MenuLabel>Design</MenuLabel>
+        <MenuRadioItems value={preference} onChange={themeStore.getState().set} options={THEMES} />
+        <MenuSeparator />
+        {MORE_ENTRIES.filter(({ dialog }) => dialog in DIALOG_VIEWS).map(({ dialog, label, shortcut }) => (
+          <MenuItem key={dialog} shortcut={shortcut} onSelect={() => dialogStore.getState().open(dialog)}>
+            {label}
+          </MenuItem>
+        ))}
+      </MenuContent>
+    </Menu>
+  );
+}
+
+function HomeButton() {
+  const home = documentStore(({ active }) => active === null);
+  return (
+    <button
+      type="button"
+      aria-label="Startseite"
+      aria-current={home ? 'page' : undefined}
+      className="flex h-9 shrink-0 items-center rounded-field px-2 outline-offset-2 transition-colors hover:bg-hover focus-visible:outline-2 focus-visible:outline-focus aria-[current]:bg-sunken"
+      onClick={() => documentStore.getState().activate(null)}
+    >
+      <Logo height={22} />
+    </button>
+  );
+}
+
+export function AppHeader() {
+  return (
+    <header className="flex h-[52px] shrink-0 items-center gap-2 border-line border-b bg-surface px-2">
+      <HomeButton />
+      <span className="h-6 w-px shrink-0 bg-line" aria-hidden />
+      <DocumentTabs />
+      <Suspense>
+        {HEADER_VIEWS.map((View, index) => (
+          <View key={index} />
+        ))}
+      </Suspense>
+      <Button size="sm" icon={<FolderOpen aria-hidden />} onClick={() => void openFilesFromPicker()}>
+        Öffnen
+      </Button>
+      <MoreMenu />
+    </header>
+  );
+}

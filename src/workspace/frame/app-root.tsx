@@ -1,0 +1,52 @@
+/** The whole window: top bar, then the active document or the start page, and what may lie over both. */
+
+import { FileInput } from 'lucide-react';
+import { Suspense } from 'react';
+import { ToastViewport } from '../../ui/toasts.tsx';
+import { TooltipProvider } from '../../ui/tooltip.tsx';
+import { documentStore } from '../documents/document-store.ts';
+import { AppHeader } from './app-header.tsx';
+import { DocumentWorkspace } from './document-workspace.tsx';
+import { GlobalDialogs } from './global-dialogs.tsx';
+import { HomeScreen } from './home-screen.tsx';
+import { InsecureConnectionBanner } from './insecure-banner.tsx';
+import { Prompts } from './prompts.tsx';
+import { useGlobalShortcuts } from './shortcuts.ts';
+import { useFileDropTarget, useUnloadGuard, useWindowTitle } from './window-behaviour.ts';
+
+function DropOverlay() {
+  return (
+    <div className="pointer-events-none fixed inset-0 z-50 grid place-items-center bg-canvas/80">
+      <div className="flex flex-col items-center gap-4 rounded-panel border-2 border-accent border-dashed bg-surface px-16 py-12 shadow-pop">
+        <FileInput className="size-10 text-accent" aria-hidden />
+        <p className="text-h2">Zum Öffnen loslassen</p>
+      </div>
+    </div>
+  );
+}
+
+export function AppRoot() {
+  const dropping = useFileDropTarget();
+  useGlobalShortcuts();
+  useUnloadGuard();
+  useWindowTitle();
+  const active = documentStore((state) => state.active);
+
+  return (
+    <TooltipProvider>
+      <div className="flex h-dvh flex-col bg-canvas text-ink">
+        <AppHeader />
+        <InsecureConnectionBanner />
+        <main className="min-h-0 flex-1">
+          {active ? <DocumentWorkspace key={active} documentId={active} /> : <HomeScreen />}
+        </main>
+      </div>
+      {dropping && <DropOverlay />}
+      <Prompts />
+      <Suspense>
+        <GlobalDialogs />
+      </Suspense>
+      <ToastViewport />
+    </TooltipProvider>
+  );
+}

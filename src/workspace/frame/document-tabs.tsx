@@ -1,0 +1,110 @@
+/** One tab per open document. Tabs follow the arrow keys; Delete closes the focused one. */
+
+import { X } from 'lucide-react';
+import { type KeyboardEvent, useEffect, useRef } from 'react';
+import { useShallow } from 'zustand/react/shallow';
+import { Tooltip } from '../../ui/tooltip.tsx';
+import { documentStore } from '../documents/document-store.ts';
+import { closeDocument } from '../files/close-document.ts';
+
+const tabId = (documentId: string) => `tab-${documentId}`;
+
+/** The id of the area that the tabs switch. */
+export const WORKSPACE_ID = 'workspace';
+
+function focusTab(documentId: string | null | undefined) {
+  if (documentId) document.getElementById(tabId(documentId))?.focus();
+}
+
+async function closeFocused(documentId: string) {
+  await closeDocument(documentId);
+  requestAnimationFrame(() => focusTab(documentStore.getState().active));
+}
+
+function handleKey(event: KeyboardEvent, documentId: string) {
+  const ids = documentStore.getState().docs.map(({ id }) => id);
+  const neighbours: Record<string, string | undefined> = {
+    ArrowRight: ids[(ids.indexOf(documentId) + 1) % ids.length],
+    ArrowLeft: ids.at(ids.indexOf(documentId) - 1),
+    Home: ids[0],
+    End: ids.at(-1),
+  };
+  if (event.key === 'Delete') void closeFocused(documentId);
+  else if (event.key in neighbours) focusTab(neighbours[event.key]);
+  else return;
+  event.preventDefault();
+}
+
+function DocumentTab({ documentId, first }: { documentId: string; first: boolean }) {
+  const { name, dirty, selected, anySelected } = documentStore(
+    useShallow(({ docs, active }) => {
+      const doc = docs.find(({ id }) => id === documentId);
+      return {
+        name: doc?.name ?? '',
+        dirty: doc?.dirty ?? false,
+        selected: active === documentId,
+        anySelected: active !== null,
+      };
+    }),
+  );
+  const tab = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (selected) tab.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }, [selected]);
+
+  return (
+    <div
+      ref={tab}
+      role="presentation"
+      className={`group relative flex h-9 min-w-[120px] max-w-[240px] flex-1 basis-[200px] items-center rounded-field transition-colors ${
+        selected ? 'bg-sunken text-ink' : 'text-muted hover:bg-hover hover:text-ink'
+      }`}
+    >
+      <Tooltip label={dirty ? `${name} (ungespeicherte Änderungen)` : name}>
+        <button
+          type="button"
+          role="tab"
+          id={tabId(documentId)}
+          aria-selected={selected}
+          aria-controls={selected ? WORKSPACE_ID : undefined}
+          tabIndex={selected || (first && !anySelected) ? 0 : -1}
+          className="flex h-full min-w-0 flex-1 items-center gap-2 rounded-field pr-8 pl-3 text-left text-label focus-visible:outline-2 focus-visible:outline-focus"
+          onClick={() => documentStore.getState().activate(documentId)}
+          onAuxClick={(event) => event.button === 1 && void closeDocument(documentId)}
+          onKeyDown={(event) => handleKey(event, documentId)}
+        >
+          <span className="truncate">{name}</span>
+          {dirty && <span role="img" aria-label="ungespeichert" className="size-2 shrink-0 rounded-full bg-accent" />}
+        </button>
+      </Tooltip>
+      <button
+        type="button"
+        tabIndex={-1}
+        aria-hidden
+        title={`${name} schließen`}
+        className={`absolute right-1.5 grid size-6 place-items-center rounded-full hover:bg-line ${
+          selected ? '' : 'opacity-0 group-hover:opacity-100'
+        }`}
+        onClick={() => void closeDocument(documentId)}
+      >
+        <X className="size-4" aria-hidden />
+      </button>
+    </div>
+  );
+}
+
+export function DocumentTabs() {
+  const ids = documentStore(useShallow(({ docs }) => docs.map(({ id }) => id)));
+  if (!ids.length) return <div className="flex-1" />;
+  return (
+    <div
+      role="tablist"
+      aria-label="Geöffnete Dokumente"
+      className="flex min-w-0 flex-1 gap-1 overflow-x-auto [scrollbar-width:none]"
+    >
+      {ids.map((id, index) => (
+        <DocumentTab key={id} documentId={id} first={index === 0} />
+      ))}
+    </div>
+  );
+}

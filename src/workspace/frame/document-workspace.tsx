@@ -1,0 +1,70 @@
+/** One document: sidebar, view and tool area. It holds nothing of the document itself. */
+
+import { lazy, Suspense } from 'react';
+import { PageViewer } from '../../viewer/page-viewer.tsx';
+import { SidebarHost, SidebarRail } from '../../viewer/sidebar.tsx';
+import { ViewerToolbar } from '../../viewer/viewer-toolbar.tsx';
+import { type OpenDocument, togglePanel } from '../documents/document-store.ts';
+import { useSteadyDocument } from './steady-document.ts';
+import { STATUS_BARS, TOOL_VIEWS } from './tool-registry.ts';
+import { closeTool, ToolSidebar } from './tool-sidebar.tsx';
+import { ViewBoundary } from './view-boundary.tsx';
+
+const SplitView = lazy(async () => ({ default: (await import('../../viewer/split-view.tsx')).SplitView }));
+
+/** On narrow screens the open panel lies over the view; a tap beside it closes it. */
+function SidebarScrim({ documentId }: { documentId: string }) {
+  return (
+    <button
+      type="button"
+      tabIndex={-1}
+      aria-label="Seitenleiste schließen"
+      className="absolute inset-y-0 right-0 left-[52px] z-20 bg-[#0c1220]/25 md:hidden"
+      onClick={() => togglePanel(documentId, null)}
+    />
+  );
+}
+
+function ViewerArea({ doc }: { doc: OpenDocument }) {
+  return (
+    <>
+      <SidebarRail doc={doc} />
+      <SidebarHost doc={doc} />
+      {doc.panel && <SidebarScrim documentId={doc.id} />}
+      <div className="flex min-w-0 flex-1 flex-col">
+        <ViewerToolbar doc={doc} />
+        <Suspense>
+          {STATUS_BARS.map((Bar, index) => (
+            <Bar key={index} doc={doc} />
+          ))}
+        </Suspense>
+        <div className="flex min-h-0 flex-1">
+          <div className="relative min-w-0 flex-1">
+            <PageViewer key={doc.id} doc={doc} />
+          </div>
+          <Suspense>{doc.split && <SplitView doc={doc} />}</Suspense>
+        </div>
+      </div>
+    </>
+  );
+}
+
+export function DocumentWorkspace({ documentId }: { documentId: string }) {
+  const doc = useSteadyDocument(documentId);
+  if (!doc) return null;
+  const view = doc.tool ? TOOL_VIEWS[doc.tool] : undefined;
+  return (
+    <div className="relative flex h-full min-w-0">
+      {view?.kind === 'main' ? (
+        <div className="min-w-0 flex-1">
+          <ViewBoundary key={doc.tool} onClose={() => closeTool(documentId)}>
+            <view.View doc={doc} />
+          </ViewBoundary>
+        </div>
+      ) : (
+        <ViewerArea doc={doc} />
+      )}
+      <ToolSidebar doc={doc} />
+    </div>
+  );
+}

@@ -1,0 +1,151 @@
+/** The dialogs that answer pending questions: a document's password, a certificate file, a choice. They may lie over another dialog. */
+
+import { FileKey2 } from 'lucide-react';
+import { type FormEvent, type ReactNode, useState } from 'react';
+import { Button } from '../../ui/button.tsx';
+import { Dialog } from '../../ui/dialog.tsx';
+import { type CertificatePrompt, type ConfirmPrompt, type PasswordPrompt, promptStore } from '../../ui/prompt-store.ts';
+import { TextField } from '../../ui/text-input.tsx';
+import { readFileBytes } from '../files/files.ts';
+import { pickFiles } from '../files/pick-files.ts';
+
+interface OpenDialogProps {
+  title: string;
+  description: string;
+  ready: boolean;
+  onCancel: () => void;
+  onSubmit: () => void;
+  children: ReactNode;
+}
+
+/** A dialog with one form: Enter and "Öffnen" send it, everything else cancels. */
+function OpenDialog({ title, description, ready, onCancel, onSubmit, children }: OpenDialogProps) {
+  const submit = (event?: FormEvent) => {
+    event?.preventDefault();
+    if (ready) onSubmit();
+  };
+  return (
+    <Dialog
+      open
+      onOpenChange={(open) => !open && onCancel()}
+      width="sm"
+      title={title}
+      description={description}
+      footer={
+        <>
+          <Button variant="ghost" onClick={onCancel}>
+            Abbrechen
+          </Button>
+          <Button variant="primary" disabled={!ready} onClick={() => submit()}>
+            Öffnen
+          </Button>
+        </>
+      }
+    >
+      <form className="flex flex-col gap-4" onSubmit={submit}>
+        {children}
+      </form>
+    </Dialog>
+  );
+}
+
+function PasswordDialog({ name, wrong, resolve }: PasswordPrompt) {
+  const [password, setPassword] = useState('');
+  return (
+    <OpenDialog
+      title="Kennwort eingeben"
+      description={`„${name}“ ist mit einem Kennwort geschützt.`}
+      ready={password !== ''}
+      onCancel={() => resolve(null)}
+      onSubmit={() => resolve(password)}
+    >
+      <TextField
+        label="Kennwort"
+        type="password"
+        name="document-password"
+        autoComplete="off"
+        autoFocus
+        value={password}
+        onChange={(event) => setPassword(event.target.value)}
+        error={wrong ? 'Das Kennwort stimmt nicht. Versuche es noch einmal.' : undefined}
+      />
+    </OpenDialog>
+  );
+}
+
+interface CertificateFile {
+  bytes: Uint8Array;
+  name: string;
+}
+
+interface CertificateDialogProps extends CertificatePrompt {
+  chosen: CertificateFile | null;
+  onChoose: (file: CertificateFile) => void;
+}
+
+function CertificateDialog({ name, error, resolve, chosen, onChoose }: CertificateDialogProps) {
+  const [password, setPassword] = useState('');
+  const choose = async () => {
+    const [picked] = await pickFiles({ multiple: false, kinds: ['certificate'] });
+    if (picked) onChoose({ bytes: await readFileBytes(picked.file), name: picked.file.name });
+  };
+  return (
+    <OpenDialog
+      title="Für Zertifikate verschlüsselt"
+      description={`„${name}“ lässt sich nur mit einem der Zertifikate öffnen, für die es verschlüsselt wurde. Wähle deine Zertifikatsdatei und gib ihr Kennwort ein; sie bleibt auf diesem Gerät.`}
+      ready={chosen !== null}
+      onCancel={() => resolve(null)}
+      onSubmit={() => chosen && resolve({ file: chosen.bytes, fileName: chosen.name, password })}
+    >
+      <Button icon={<FileKey2 aria-hidden />} onClick={choose}>
+        <span className="truncate">{chosen?.name ?? 'Zertifikatsdatei wählen (.p12, .pfx)'}</span>
+      </Button>
+      <TextField
+        label="Kennwort der Zertifikatsdatei"
+        type="password"
+        name="certificate-password"
+        autoComplete="off"
+        value={password}
+        onChange={(event) => setPassword(event.target.value)}
+        error={error}
+      />
+    </OpenDialog>
+  );
+}
+
+function ConfirmDialog({ title, body, choices, resolve }: ConfirmPrompt) {
+  // With three choices or more the first one is the way aside, apart from the answer and its refusal.
+  const apart = choices.length > 2;
+  return (
+    <Dialog
+      open
+      onOpenChange={(open) => !open && resolve(null)}
+      width="sm"
+      title={title}
+      description={body}
+      footer={choices.map(({ key, label, variant }, index) => (
+        <Button
+          key={key}
+          variant={variant}
+          styleClass={apart && index === 0 ? 'mr-auto' : undefined}
+          onClick={() => resolve(key)}
+        >
+          {label}
+        </Button>
+      ))}
+    />
+  );
+}
+
+export function Prompts() {
+  const { password, certificate, confirm } = promptStore();
+  // Stays between tries, so that a wrong password costs only the password.
+  const [certificateFile, setCertificateFile] = useState<CertificateFile | null>(null);
+  return (
+    <>
+      {password && <PasswordDialog {...password} />}
+      {certificate && <CertificateDialog {...certificate} chosen={certificateFile} onChoose={setCertificateFile} />}
+      {confirm && <ConfirmDialog {...confirm} />}
+    </>
+  );
+}

@@ -1,0 +1,57 @@
+/** One document of the recent list. */
+
+import { X } from 'lucide-react';
+import { pluralCount } from '../../ui/formats.ts';
+import { Tooltip } from '../../ui/tooltip.tsx';
+import { openRecentEntry } from '../files/open-recent.ts';
+import { type RecentEntry, recentStore } from '../files/recent-store.ts';
+import { formatRelativeTime } from '../files/relative-time.ts';
+import { EmptyThumbnailArt } from './home-art.tsx';
+
+export function RecentCard({ entry }: { entry: RecentEntry }) {
+  const { name, at, pages, thumb, unsaved } = entry;
+  const when = formatRelativeTime(at);
+  return (
+    <div className="group relative min-w-0">
+      <button
+        type="button"
+        aria-label={`${name} öffnen, ${when}${unsaved ? ', mit ungespeicherten Änderungen' : ''}`}
+        className="flex size-full flex-col overflow-hidden rounded-panel border border-line bg-surface text-left transition hover:border-line-strong hover:shadow-page"
+        onClick={() => void openRecentEntry(entry)}
+      >
+        <span className="relative block aspect-4/3 w-full overflow-hidden bg-sunken">
+          {thumb ? (
+            <img
+              src={thumb}
+              alt=""
+              className="absolute inset-x-4 top-4 w-[calc(100%-2rem)] rounded-t-[4px] shadow-page transition group-hover:scale-103"
+            />
+          ) : (
+            <EmptyThumbnailArt className="absolute inset-0 m-auto h-3/4" />
+          )}
+        </span>
+        <span className="block w-full px-3 pt-2.5 pb-3">
+          <span className="block truncate text-label font-semibold">{name}</span>
+          <span className="mt-0.5 block text-caption text-muted">
+            {when} · {pluralCount(pages, 'Seite', 'Seiten')}
+          </span>
+          {unsaved && (
+            <span className="mt-2 inline-block rounded-full bg-warn-soft px-2 py-0.5 text-caption font-semibold text-warn">
+              Ungespeicherte Änderungen
+            </span>
+          )}
+        </span>
+      </button>
+      <Tooltip label="Aus der Liste nehmen">
+        <button
+          type="button"
+          aria-label={`${name} aus der Liste nehmen`}
+          className="absolute top-2 right-2 grid size-8 place-items-center rounded-full bg-surface text-muted opacity-0 shadow-page transition group-hover:opacity-100 hover:text-ink focus-visible:opacity-100"
+          onClick={() => void recentStore.getState().forget(entry)}
+        >
+          <X className="size-4" aria-hidden />
+        </button>
+      </Tooltip>
+    </div>
+  );
+}

@@ -1,0 +1,10 @@
+/**
+ * Hands the lower floors what upper ones add to them: converters of the open path, parts drawn into document views,
+ * sidebar panels. One line each, loaded when first used.
+ */
+
+import { registerSidebarPanel } from '../../viewer/sidebar-panels.ts';
+
+export function registerUpperFloors(): void {
+  registerSidebarPanel('versions', async () => (await import('./versions-panel.tsx')).VersionsPanel);
+}

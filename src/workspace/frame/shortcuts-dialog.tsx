@@ -1,0 +1,36 @@
+/** The list of keys. */
+
+import { Dialog } from '../../ui/dialog.tsx';
+import { dialogStore } from '../../ui/dialog-store.ts';
+import { Shortcut } from '../../ui/shortcut-badge.tsx';
+import { shownShortcutGroups } from './shortcut-groups.ts';
+
+export function ShortcutsDialog() {
+  return (
+    <Dialog
+      open
+      onOpenChange={(open) => !open && dialogStore.getState().close()}
+      width="lg"
+      title="Tastenkürzel"
+      description="Manche Kombinationen behält der Browser für sich; im Programm auf dem Computer gelten alle."
+    >
+      <div className="columns-1 gap-10 sm:columns-2">
+        {shownShortcutGroups().map(({ title, rows }) => (
+          <section key={title} className="mb-6 break-inside-avoid">
+            <h3 className="mb-1 text-caption text-muted">{title}</h3>
+            <dl>
+              {rows.map(([keys, label]) => (
+                <div key={keys} className="flex min-h-9 items-center justify-between gap-4 border-line border-b py-1.5">
+                  <dt>{label}</dt>
+                  <dd className="shrink-0">
+                    <Shortcut>{keys}</Shortcut>
+                  </dd>
+                </div>
+              ))}
+            </dl>
+          </section>
+        ))}
+      </div>
+    </Dialog>
+  );
+}

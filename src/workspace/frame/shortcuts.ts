@@ -1,0 +1,89 @@
+/** The window's keys: one table that runs them, one that shows them. Who handles a key itself comes first. */
+
+import { useEffect } from 'react';
+import { dialogStore } from '../../ui/dialog-store.ts';
+import { isTypingTarget, matchesShortcut } from '../../ui/shortcut.ts';
+import { enterFullscreen } from '../../viewer/fullscreen.ts';
+import { goToPage, rotateView, setZoom, turnPage, zoomStep } from '../../viewer/view-commands.ts';
+import { readViewState } from '../../viewer/view-store.ts';
+import { documentStore, getDocument, togglePanel } from '../documents/document-store.ts';
+import { redoEdit, undoEdit } from '../documents/undo.ts';
+import { openFilesFromPicker } from '../files/open-files.ts';
+import { printDocument } from '../files/print-pdf.ts';
+import { saveDocument } from '../files/save-document.ts';
+
+/** The engine's own annotation editor is on: undo and redo then belong to it. */
+export function annotationEditorActive(documentId: string): boolean {
+  return readViewState(documentId).editorMode > 0;
+}
+
+interface ShortcutBinding {
+  keys: string;
+  /** Takes the active document, whose id is also that of its main view. */
+  run: (documentId: string) => void;
+  /** Also without a document; `run` then gets an empty id. */
+  global?: boolean;
+  /** Also while the focus is in a text field. */
+  whileTyping?: boolean;
+}
+
+const unlessAnnotating = (run: (documentId: string) => void) => (documentId: string) => {
+  if (!annotationEditorActive(documentId)) run(documentId);
+};
+
+function focusPageInput(documentId: string) {
+  const input = document.getElementById(`page-input-${documentId}`);
+  if (input instanceof HTMLInputElement) input.focus();
+}
+
+/** The first entry that matches a key decides, also when it then refuses: turning the view stands before zooming. */
+export const SHORTCUTS: readonly ShortcutBinding[] = [
+  { keys: 'Strg+O', run: () => void openFilesFromPicker(), global: true, whileTyping: true },
+  { keys: 'Strg+/', run: () => dialogStore.getState().open('shortcuts'), global: true },
+  { keys: 'Strg+S', run: (id) => void saveDocument(id), whileTyping: true },
+  { keys: 'Strg+Umschalt+S', run: (id) => void saveDocument(id, { as: true }), whileTyping: true },
+  { keys: 'Strg+P', run: (id) => void printDocument(id), whileTyping: true },
+  { keys: 'Strg+D', run: (id) => documentStore.getState().patch(id, { tool: 'properties' }) },
+  { keys: 'Strg+Z', run: unlessAnnotating((id) => void undoEdit(id)) },
+  { keys: 'Strg+Umschalt+Z', run: unlessAnnotating((id) => void redoEdit(id)) },
+  { keys: 'Strg+Y', run: unlessAnnotating((id) => void redoEdit(id)) },
+  { keys: 'Strg+Umschalt+Plus', run: (id) => rotateView(id, 90) },
+  { keys: 'Strg+Umschalt+Minus', run: (id) => rotateView(id, -90) },
+  { keys: 'Strg+Plus', run: (id) => zoomStep(id, 1) },
+  { keys: 'Strg+Minus', run: (id) => zoomStep(id, -1) },
+  { keys: 'Strg+0', run: (id) => setZoom(id, 'page-fit') },
+  { keys: 'Strg+1', run: (id) => setZoom(id, '1') },
+  { keys: 'Strg+2', run: (id) => setZoom(id, 'page-width') },
+  { keys: 'Strg+L', run: (id) => void enterFullscreen(id) },
+  { keys: 'F4', run: (id) => togglePanel(id, getDocument(id)?.panel ?? 'thumbnails') },
+  { keys: 'Strg+G', run: focusPageInput },
+  { keys: 'Bild_ab', run: (id) => turnPage(id, 1) },
+  { keys: 'Bild_auf', run: (id) => turnPage(id, -1) },
+  { keys: 'Pos1', run: (id) => goToPage(id, 1) },
+  { keys: 'Ende', run: (id) => goToPage(id, Number.MAX_SAFE_INTEGER) },
+];
+
+/** What a key event runs now, or null when it stays with the field or the browser. */
+export function bindingFor(event: KeyboardEvent, documentId: string | null): ShortcutBinding | null {
+  const binding = SHORTCUTS.find(({ keys }) => matchesShortcut(event, keys));
+  if (!binding) return null;
+  const refused = (isTypingTarget(event) && !binding.whileTyping) || (!documentId && !binding.global);
+  return refused ? null : binding;
+}
+
+function handleKeyDown(event: KeyboardEvent) {
+  if (event.defaultPrevented) return;
+  const { active } = documentStore.getState();
+  const binding = bindingFor(event, active);
+  if (!binding) return;
+  event.preventDefault();
+  binding.run(active ?? '');
+}
+
+/** View hook: the window's keys work while the calling view is mounted. */
+export function useGlobalShortcuts(): void {
+  useEffect(() => {
+    window.addEventListener('keydown', handleKeyDown);
+    return () => window.removeEventListener('keydown', handleKeyDown);
+  }, []);
+}

@@ -1,0 +1,105 @@
+/** The searchable list of tools beside a document, the last used ones on top. */
+
+import { Search, X } from 'lucide-react';
+import { type ReactNode, useId, useState } from 'react';
+import { classes } from '../../ui/classes.ts';
+import { IconButton } from '../../ui/icon-button.tsx';
+import { TextInput } from '../../ui/text-input.tsx';
+import { documentStore, toggleToolList } from '../documents/document-store.ts';
+import { loadRecentTools, rememberToolUse } from './recent-tools.ts';
+import { openToolDialog, readyTool, type ToolEntry, toolSections, toolTint } from './tools.ts';
+
+function chooseTool(documentId: string, tool: ToolEntry) {
+  rememberToolUse(tool.id);
+  if (!openToolDialog(tool)) documentStore.getState().patch(documentId, { tool: tool.id });
+}
+
+export function matchesTool({ label, description }: ToolEntry, query: string): boolean {
+  return `${label} ${description}`.toLowerCase().includes(query.trim().toLowerCase());
+}
+
+function ToolButton({ documentId, tool }: { documentId: string; tool: ToolEntry }) {
+  const { id, icon: Icon, label, description } = tool;
+  return (
+    <button
+      type="button"
+      title={description}
+      className="flex w-full items-center gap-3 rounded-field px-2 py-1.5 text-left transition hover:bg-hover"
+      onClick={() => chooseTool(documentId, tool)}
+    >
+      <span className={classes('grid size-9 shrink-0 place-items-center rounded-[10px]', toolTint(id))}>
+        <Icon className="size-5" aria-hidden />
+      </span>
+      <span className="min-w-0 flex-1">
+        <span className="block truncate text-label font-semibold">{label}</span>
+        <span className="block truncate text-caption text-muted">{description}</span>
+      </span>
+    </button>
+  );
+}
+
+function ToolSection({ title, children }: { title: string; children: ReactNode }) {
+  const titleId = useId();
+  return (
+    <section aria-labelledby={titleId} className="px-2 pb-3">
+      <h3 id={titleId} className="px-2 pt-2 pb-1 text-caption font-semibold text-muted">
+        {title}
+      </h3>
+      {children}
+    </section>
+  );
+}
+
+export function ToolList({ documentId }: { documentId: string }) {
+  const titleId = useId();
+  const [query, setQuery] = useState('');
+  // Read once: the list must not shift under the pointer after a choice.
+  const [recent] = useState(() => loadRecentTools().flatMap((id) => readyTool(id) ?? []));
+  const sections = toolSections((tool) => matchesTool(tool, query));
+  const button = (tool: ToolEntry) => <ToolButton key={tool.id} documentId={documentId} tool={tool} />;
+
+  return (
+    <section aria-labelledby={titleId} className="flex h-full min-h-0 flex-col">
+      <header className="flex h-12 shrink-0 items-center gap-1 border-b border-line pr-2 pl-4">
+        <h2 id={titleId} className="min-w-0 flex-1 truncate text-body font-bold">
+          Werkzeuge
+        </h2>
+        <IconButton size="sm" label="Werkzeuge schließen" onClick={() => toggleToolList(documentId)}>
+          <X aria-hidden />
+        </IconButton>
+      </header>
+      <form
+        className="relative px-4 pt-3 pb-1"
+        onSubmit={(event) => {
+          event.preventDefault();
+          const first = sections[0]?.tools[0];
+          if (first) chooseTool(documentId, first);
+        }}
+      >
+        <Search
+          className="pointer-events-none absolute top-1/2 left-7 mt-1 size-4 -translate-y-1/2 text-faint"
+          aria-hidden
+        />
+        <TextInput
+          type="search"
+          aria-label="Werkzeug suchen"
+          placeholder="Werkzeug suchen …"
+          styleClass="pl-9"
+          value={query}
+          onChange={(event) => setQuery(event.target.value)}
+        />
+      </form>
+      <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain pt-1">
+        {!query.trim() && recent.length > 0 && <ToolSection title="Zuletzt benutzt">{recent.map(button)}</ToolSection>}
+        {sections.map(({ title, tools }) => (
+          <ToolSection key={title} title={title}>
+            {tools.map(button)}
+          </ToolSection>
+        ))}
+        {sections.length === 0 && (
+          <p className="px-6 py-8 text-center text-label text-muted wrap-anywhere">Kein Werkzeug passt zu „{query}“.</p>
+        )}
+      </div>
+    </section>
+  );
+}

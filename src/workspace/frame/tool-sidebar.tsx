@@ -1,0 +1,79 @@
+/** The area right of the pages: the open tool's panel, else the tool list. On narrow screens it is a sheet from below. */
+
+import { ArrowLeft, X } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { classes } from '../../ui/classes.ts';
+import { IconButton } from '../../ui/icon-button.tsx';
+import { documentStore, type OpenDocument, toggleToolList } from '../documents/document-store.ts';
+import { ToolList } from './tool-list.tsx';
+import { TOOL_VIEWS, type ToolView } from './tool-registry.ts';
+import { findTool, toolTint } from './tools.ts';
+import { ViewBoundary } from './view-boundary.tsx';
+
+export function closeTool(documentId: string): void {
+  documentStore.getState().patch(documentId, { tool: null });
+}
+
+interface ToolPanelFrameProps {
+  doc: OpenDocument;
+  tool: string;
+  Panel: ToolView['View'];
+}
+
+export function ToolPanelFrame({ doc, tool, Panel }: ToolPanelFrameProps) {
+  const entry = findTool(tool);
+  const Icon = entry?.icon;
+  return (
+    <section aria-label={entry?.label} className="flex h-full min-h-0 flex-col">
+      <header className="flex h-12 shrink-0 items-center gap-1 border-b border-line px-2">
+        <IconButton size="sm" label="Zurück zu den Werkzeugen" onClick={() => toggleToolList(doc.id)}>
+          <ArrowLeft aria-hidden />
+        </IconButton>
+        {Icon && (
+          <span className={classes('mr-1 grid size-7 shrink-0 place-items-center rounded-field', toolTint(tool))}>
+            <Icon className="size-4" aria-hidden />
+          </span>
+        )}
+        <h2 className="min-w-0 flex-1 truncate text-body font-bold">{entry?.label}</h2>
+        <IconButton size="sm" label="Werkzeug schließen" onClick={() => closeTool(doc.id)}>
+          <X aria-hidden />
+        </IconButton>
+      </header>
+      <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
+        <ViewBoundary key={tool} onClose={() => closeTool(doc.id)}>
+          <Panel doc={doc} />
+        </ViewBoundary>
+      </div>
+    </section>
+  );
+}
+
+function ToolArea({ width, children }: { width: string; children: ReactNode }) {
+  return (
+    <aside
+      className={classes(
+        'z-30 bg-surface max-md:absolute max-md:inset-x-0 max-md:bottom-0 max-md:h-[55%] max-md:overflow-y-auto max-md:rounded-t-dialog max-md:border-t max-md:border-line max-md:shadow-pop md:shrink-0 md:border-l md:border-line',
+        width,
+      )}
+    >
+      {children}
+    </aside>
+  );
+}
+
+export function ToolSidebar({ doc }: { doc: OpenDocument }) {
+  const view = doc.tool ? TOOL_VIEWS[doc.tool] : undefined;
+  if (doc.tool && view?.kind === 'panel') {
+    return (
+      <ToolArea width="md:w-80">
+        <ToolPanelFrame doc={doc} tool={doc.tool} Panel={view.View} />
+      </ToolArea>
+    );
+  }
+  if (doc.tool || !doc.toolsOpen) return null;
+  return (
+    <ToolArea width="md:w-72">
+      <ToolList documentId={doc.id} />
+    </ToolArea>
+  );
+}

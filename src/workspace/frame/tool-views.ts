@@ -1,0 +1,11 @@
+/**
+ * Every view that a tool brings, one line each, loaded when first opened. With its line a tool appears by itself
+ * wherever tools are listed; without one it is shown nowhere. Nothing but the start imports this file.
+ */
+
+import { globalDialog } from './tool-registry.ts';
+
+export function registerToolViews(): void {
+  globalDialog('shortcuts', async () => (await import('./shortcuts-dialog.tsx')).ShortcutsDialog);
+  globalDialog('about', async () => (await import('./about-dialog.tsx')).AboutDialog);
+}

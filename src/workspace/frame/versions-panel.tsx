@@ -1,0 +1,146 @@
+/** Earlier states of the document, from this session and from earlier saves, to compare, open and bring back. */
+
+import { Columns2, ExternalLink, History, RotateCcw, Trash2 } from 'lucide-react';
+import { type ReactNode, useEffect, useId } from 'react';
+import { Button } from '../../ui/button.tsx';
+import { Checkbox } from '../../ui/checkbox.tsx';
+import { EmptyState } from '../../ui/empty-state.tsx';
+import { formatByteSize } from '../../ui/formats.ts';
+import { IconButton } from '../../ui/icon-button.tsx';
+import { SidePanel } from '../../ui/side-panel.tsx';
+import { handOffForCompare } from '../documents/compare-handoff.ts';
+import { type OpenDocument, togglePanel, toggleTool } from '../documents/document-store.ts';
+import { runDocumentTask } from '../documents/document-task.ts';
+import { replaceDocumentBytes } from '../documents/edit-document.ts';
+import { savedVersions, sessionVersions, type VersionEntry } from '../documents/version-entries.ts';
+import { listVersions, versionStore } from '../documents/version-store.ts';
+import { openDocumentBytes } from '../files/open-document.ts';
+import { settingsStore } from '../settings/settings.ts';
+import { TOOL_VIEWS } from './tool-registry.ts';
+
+function compare({ id }: OpenDocument, { fileName, bytes }: VersionEntry) {
+  handOffForCompare(id, { name: fileName, bytes });
+  toggleTool(id, 'compare');
+}
+
+function restore({ id }: OpenDocument, { bytes, restoreLabel }: VersionEntry) {
+  void runDocumentTask(id, 'Wiederherstellen', () => replaceDocumentBytes(id, bytes, restoreLabel));
+}
+
+interface VersionListProps {
+  doc: OpenDocument;
+  entries: readonly VersionEntry[];
+  /** Only for versions that can be deleted. */
+  onDelete?: (entry: VersionEntry) => void;
+}
+
+export function VersionList({ doc, entries, onDelete }: VersionListProps) {
+  return (
+    <ul>
+      {entries.map((entry) => (
+        <li key={entry.at} className="border-b border-line py-2.5">
+          <p className="text-label font-semibold wrap-anywhere">{entry.title}</p>
+          <div className="flex items-center">
+            <p className="min-w-0 flex-1 text-caption text-muted">{entry.detail}</p>
+            {'compare' in TOOL_VIEWS && (
+              <IconButton
+                size="sm"
+                label={`Mit der Fassung ${entry.what} vergleichen`}
+                onClick={() => compare(doc, entry)}
+              >
+                <Columns2 aria-hidden />
+              </IconButton>
+            )}
+            <IconButton
+              size="sm"
+              label={`Fassung ${entry.what} öffnen`}
+              onClick={() => void openDocumentBytes(entry.fileName, entry.bytes, { dirty: true })}
+            >
+              <ExternalLink aria-hidden />
+            </IconButton>
+            <IconButton size="sm" label={`Fassung ${entry.what} wiederherstellen`} onClick={() => restore(doc, entry)}>
+              <RotateCcw aria-hidden />
+            </IconButton>
+            {onDelete && (
+              <IconButton size="sm" label={`Fassung ${entry.what} löschen`} onClick={() => onDelete(entry)}>
+                <Trash2 aria-hidden />
+              </IconButton>
+            )}
+          </div>
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+function PanelSection({ title, children }: { title: string; children: ReactNode }) {
+  const titleId = useId();
+  return (
+    <section aria-labelledby={titleId} className="px-4 py-4 not-last:border-b not-last:border-line">
+      <h3 id={titleId} className="text-label font-bold">
+        {title}
+      </h3>
+      {children}
+    </section>
+  );
+}
+
+function SavedSection({ doc }: { doc: OpenDocument }) {
+  const { name } = doc;
+  const keepVersions = settingsStore((state) => state.keepVersions);
+  const byName = versionStore((state) => state.byName);
+  const { load, forget } = versionStore.getState();
+  useEffect(() => {
+    if (keepVersions) void load(name);
+  }, [keepVersions, name, load]);
+
+  const entries = keepVersions ? savedVersions(name, listVersions(byName, name)) : [];
+  return (
+    <PanelSection title="Gespeicherte Fassungen">
+      {keepVersions && entries.length === 0 && (
+        <p className="py-2 text-caption text-muted">
+          Beim nächsten Speichern legt Parvela hier die gespeicherte Fassung ab.
+        </p>
+      )}
+      <VersionList doc={doc} entries={entries} onDelete={({ at }) => void forget(name, at)} />
+      <div className="mt-3 flex flex-col items-start gap-2">
+        <Checkbox
+          checked={keepVersions}
+          onChange={(checked) => settingsStore.getState().update({ keepVersions: checked })}
+          hint="Bei jedem Speichern, bis zu 10 je Dateiname, nur in diesem Browser. Geschützte Dokumente bleiben außen vor."
+        >
+          Fassungen auf diesem Gerät aufbewahren
+        </Checkbox>
+        {entries.length > 0 && (
+          <Button size="sm" variant="ghost" styleClass="max-w-full" onClick={() => void forget(name)}>
+            <span className="truncate">Alle für {name} löschen</span>
+          </Button>
+        )}
+      </div>
+    </PanelSection>
+  );
+}
+
+export function VersionsPanel({ doc }: { doc: OpenDocument }) {
+  const entries = sessionVersions(doc.name, doc.undo);
+  return (
+    <SidePanel title="Versionen" onClose={() => togglePanel(doc.id, null)}>
+      <PanelSection title="Diese Sitzung">
+        {entries.length > 0 ? (
+          <>
+            <div className="border-b border-line py-2.5">
+              <p className="text-label font-semibold">Aktuelle Fassung</p>
+              <p className="text-caption text-muted">{formatByteSize(doc.bytes.length)}</p>
+            </div>
+            <VersionList doc={doc} entries={entries} />
+          </>
+        ) : (
+          <EmptyState icon={<History aria-hidden />} title="Noch keine früheren Fassungen">
+            Jede Änderung legt hier die Fassung davor ab, solange das Dokument geöffnet ist.
+          </EmptyState>
+        )}
+      </PanelSection>
+      <SavedSection doc={doc} />
+    </SidePanel>
+  );
+}

@@ -1,0 +1,31 @@
+/** Keeps a view that fails, or that can't be loaded, from taking the window and everybody's unsaved work with it. */
+
+import { Component, type ReactNode, Suspense } from 'react';
+import { Button } from '../../ui/button.tsx';
+import { EmptyState } from '../../ui/empty-state.tsx';
+
+interface ViewBoundaryProps {
+  children: ReactNode;
+  /** Closes what failed. */
+  onClose: () => void;
+}
+
+export class ViewBoundary extends Component<ViewBoundaryProps, { failed: boolean }> {
+  override state = { failed: false };
+
+  static getDerivedStateFromError() {
+    return { failed: true };
+  }
+
+  override render() {
+    if (!this.state.failed) return <Suspense>{this.props.children}</Suspense>;
+    return (
+      <div role="alert" className="grid h-full place-items-center p-6">
+        <div className="flex flex-col items-center gap-4">
+          <EmptyState title="Das ließ sich nicht anzeigen">Deine Dokumente sind davon nicht betroffen.</EmptyState>
+          <Button onClick={this.props.onClose}>Schließen</Button>
+        </div>
+      </div>
+    );
+  }
+}

@@ -1,0 +1,75 @@
+/** What the whole window does: take dropped files, ask before unsaved work is left behind, carry the document's name. */
+
+import { useEffect, useState } from 'react';
+import { documentStore } from '../documents/document-store.ts';
+import { hasUnsavedWork } from '../documents/session.ts';
+import { openFiles } from '../files/open-files.ts';
+
+const carriesFiles = (event: DragEvent) => event.dataTransfer?.types.includes('Files') ?? false;
+
+/** Elements with this attribute take the files dropped on them themselves. */
+const OWN_DROP = '[data-own-drop]';
+
+/** View hook: opens files dropped anywhere on the window; true while some are held over it. */
+export function useFileDropTarget(): boolean {
+  const [dropping, setDropping] = useState(false);
+
+  useEffect(() => {
+    // Entering and leaving is reported for every element on the way.
+    let entered = 0;
+    const count = (next: number) => {
+      entered = Math.max(0, next);
+      setDropping(entered > 0);
+    };
+    const listeners: Record<string, (event: DragEvent) => void> = {
+      dragenter: () => count(entered + 1),
+      dragleave: () => count(entered - 1),
+      dragover: (event) => {
+        event.preventDefault();
+        event.dataTransfer!.dropEffect = 'copy';
+      },
+      drop: (event) => {
+        count(0);
+        if (event.target instanceof Element && event.target.closest(OWN_DROP)) return;
+        event.preventDefault();
+        const files = [...event.dataTransfer!.files].map((file) => ({ file }));
+        if (files.length) void openFiles(files);
+      },
+    };
+    const controller = new AbortController();
+    for (const [type, listener] of Object.entries(listeners)) {
+      const listen = (event: Event) => {
+        if (carriesFiles(event as DragEvent)) listener(event as DragEvent);
+      };
+      window.addEventListener(type, listen, { signal: controller.signal });
+    }
+    return () => controller.abort();
+  }, []);
+
+  return dropping;
+}
+
+/** View hook: the browser asks before the page goes while work would be lost. */
+export function useUnloadGuard(): void {
+  useEffect(() => {
+    const guard = (event: BeforeUnloadEvent) => {
+      if (!hasUnsavedWork()) return;
+      event.preventDefault();
+      event.returnValue = '';
+    };
+    window.addEventListener('beforeunload', guard);
+    return () => window.removeEventListener('beforeunload', guard);
+  }, []);
+}
+
+export function windowTitle(document: { name: string; dirty: boolean } | undefined): string {
+  return document ? `${document.dirty ? '• ' : ''}${document.name} · Parvela` : 'Parvela';
+}
+
+/** View hook: the window is named after the active document. */
+export function useWindowTitle(): void {
+  const title = documentStore(({ docs, active }) => windowTitle(docs.find(({ id }) => id === active)));
+  useEffect(() => {
+    document.title = title;
+  }, [title]);
+}
