@@ -1,0 +1,186 @@
+import { degrees } from '@cantoo/pdf-lib';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { encryptWithPassword } from '../../pdf/password-encryption.ts';
+import { DEFAULT_PERMISSIONS } from '../../pdf/protection-record.ts';
+import { openRenderDocument, PasswordError } from '../../pdf/render-document.ts';
+import { toastStore } from '../../ui/notify.ts';
+import { promptStore } from '../../ui/prompt-store.ts';
+import { documentStore, getDocument } from '../documents/document-store.ts';
+import { editDocument } from '../documents/edit-document.ts';
+import { makeForm, textOf, typeInto } from '../documents/fixtures/form.ts';
+import { hasUnsavedWork, shouldKeepLocally } from '../documents/session.ts';
+import { bytesForPrinting } from './bytes-for-saving.ts';
+import { closeDocument } from './close-document.ts';
+import { type FileHandle, platformFileHandle } from './file-handle.ts';
+import { readFileBytes } from './files.ts';
+import { openDocumentBytes } from './open-document.ts';
+import { openRecentEntry } from './open-recent.ts';
+import { recentStore } from './recent-store.ts';
+import { saveDocument } from './save-document.ts';
+
+const PASSWORD = { userPassword: 'geheim', ownerPassword: 'geheim', permissions: DEFAULT_PERMISSIONS };
+
+/** A real file in the browser's private folder, with the platform's own handle. */
+async function makeFile(name: string, bytes: Uint8Array): Promise<FileHandle> {
+  const folder = await navigator.storage.getDirectory();
+  const handle = platformFileHandle(await folder.getFileHandle(name, { create: true }));
+  const writer = await handle.openWriter();
+  await writer.write(bytes);
+  await writer.close();
+  return handle;
+}
+
+const contentOf = async (handle: FileHandle) => readFileBytes(await handle.readFile());
+
+async function openFile(name: string, bytes: Uint8Array) {
+  const handle = await makeFile(name, bytes);
+  const id = (await openDocumentBytes(name, bytes, { handle }))!;
+  return { id, handle, record: () => getDocument(id)! };
+}
+
+const recentNames = () => recentStore.getState().items.map(({ name, unsaved }) => (unsaved ? `*${name}` : name));
+
+async function answerConfirm(key: string): Promise<void> {
+  await vi.waitFor(() => expect(promptStore.getState().confirm).not.toBeNull());
+  promptStore.getState().confirm!.resolve(key);
+}
+
+beforeEach(async () => {
+  await recentStore.getState().forget(...recentStore.getState().items);
+});
+
+afterEach(() => {
+  documentStore.setState({ docs: [], active: null });
+  toastStore.setState({ toasts: [] });
+  vi.restoreAllMocks();
+});
+
+test('a filled form is clean after saving, and its card opens it filled in', async () => {
+  const { id, handle, record } = await openFile('Antrag.pdf', await makeForm());
+  await typeInto(record().proxy, 'name', 'Grace');
+  expect(await saveDocument(id)).toBe(true);
+  expect(record().dirty).toBe(false);
+  expect(shouldKeepLocally(record())).toBe(false);
+  expect(await textOf(await openRenderDocument(await contentOf(handle)), 'name')).toBe('Grace');
+
+  await vi.waitFor(() => expect(recentNames()).toEqual(['Antrag.pdf']));
+  await closeDocument(id);
+  const reopened = await openRecentEntry(recentStore.getState().items[0]);
+  expect(await textOf(getDocument(reopened!)!.proxy, 'name')).toBe('Grace');
+  expect(getDocument(reopened!)).toMatchObject({ dirty: false });
+});
+
+test('what is typed or set while the file is being written stays unsaved', async () => {
+  const { id, handle, record } = await openFile('Langsam.pdf', await makeForm());
+  const during = async (work: () => unknown) => {
+    const openWriter = async () => {
+      const writer = await handle.openWriter();
+      return { ...writer, close: async () => (await work(), writer.close()) };
+    };
+    documentStore.getState().patch(id, { handle: { ...handle, name: handle.name, openWriter } });
+    await saveDocument(id);
+    return record().dirty;
+  };
+  await typeInto(record().proxy, 'name', 'G');
+  expect(await during(() => typeInto(record().proxy, 'name', 'Gr'))).toBe(true);
+  expect(await during(() => documentStore.getState().patch(id, { protection: PASSWORD }))).toBe(true);
+  expect(await during(() => {})).toBe(false);
+});
+
+test('a signed file that restricts its use is saved with its bytes in front and without a question', async () => {
+  const signed = await encryptWithPassword(await makeForm({ signed: true }), { ...PASSWORD, userPassword: '' });
+  const { id, handle, record } = await openFile('Vertrag.pdf', signed);
+  await typeInto(record().proxy, 'name', 'Grace');
+  expect(await saveDocument(id)).toBe(true);
+  const saved = await contentOf(handle);
+  expect(saved.subarray(0, signed.length)).toEqual(signed);
+  expect(await textOf(await openRenderDocument(saved), 'name')).toBe('Grace');
+
+  documentStore.getState().patch(id, { protection: PASSWORD, dirty: true });
+  const declined = saveDocument(id);
+  await answerConfirm('cancel');
+  expect(await declined).toBe(false);
+  expect(await contentOf(handle)).toEqual(saved);
+  expect(record().dirty).toBe(true);
+});
+
+test('a protected document is written protected, printed without, and leaves no open copy behind', async () => {
+  const { id, handle, record } = await openFile('Gehalt.pdf', await makeForm());
+  await recentStore.getState().remember(record());
+  documentStore.getState().patch(id, { protection: PASSWORD, dirty: true });
+  expect(hasUnsavedWork()).toBe(true);
+  expect(await saveDocument(id)).toBe(true);
+  const saved = await contentOf(handle);
+  await expect(openRenderDocument(saved)).rejects.toThrow(PasswordError);
+  expect((await openRenderDocument(saved, { password: 'geheim' })).numPages).toBe(1);
+  await vi.waitFor(() => expect(recentNames()).toEqual([]));
+
+  const opening = openDocumentBytes('Gehalt.pdf', saved);
+  await vi.waitFor(() => expect(promptStore.getState().password?.wrong).toBe(false));
+  promptStore.getState().password!.resolve('falsch');
+  await vi.waitFor(() => expect(promptStore.getState().password?.wrong).toBe(true));
+  promptStore.getState().password!.resolve('geheim');
+  const reopened = getDocument((await opening)!)!;
+  expect(reopened.protection).toEqual(PASSWORD);
+  expect((await openRenderDocument(await bytesForPrinting(reopened))).numPages).toBe(1);
+});
+
+test('a write that fails leaves the file as it was and becomes a download', async () => {
+  const { id, handle, record } = await openFile('Voll.pdf', await makeForm());
+  const before = await contentOf(handle);
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});
+  const openWriter = async () => {
+    const writer = await handle.openWriter();
+    return { ...writer, write: (bytes: Uint8Array) => writer.write(bytes).then(() => Promise.reject(new Error('voll'))) };
+  };
+  documentStore.getState().patch(id, { handle: { ...handle, name: handle.name, openWriter } });
+  await editDocument(id, 'Seite drehen', (doc) => doc.getPage(0).setRotation(degrees(90)));
+  expect(await saveDocument(id)).toBe(true);
+  expect(click).toHaveBeenCalledOnce();
+  expect(await contentOf(handle)).toEqual(before);
+  expect(record().dirty).toBe(false);
+  expect(toastStore.getState().toasts.at(-1)?.text).toBe('Voll.pdf wird heruntergeladen.');
+});
+
+test('work set aside outlives nine other documents, one of the same name, and opens as it was left', async () => {
+  const bytes = await makeForm();
+  const { id, record } = await openFile('Rechnung.pdf', bytes);
+  await typeInto(record().proxy, 'name', 'Grace');
+  await Promise.resolve();
+  const closed = closeDocument(id);
+  await answerConfirm('later');
+  await closed;
+  expect(getDocument(id)).toBeUndefined();
+
+  const other = getDocument((await openDocumentBytes('Rechnung.pdf', bytes))!)!;
+  for (const name of ['a', 'b', 'c', 'd', 'e', 'f', 'g', 'h', 'Rechnung.pdf']) {
+    await recentStore.getState().remember({ ...other, name });
+  }
+  expect(recentNames()).toEqual(['Rechnung.pdf', 'h', 'g', 'f', 'e', 'd', 'c', 'b', '*Rechnung.pdf']);
+  await recentStore.getState().clear();
+  expect(recentNames()).toEqual(['*Rechnung.pdf']);
+
+  const entry = recentStore.getState().items[0];
+  const reopened = (await openRecentEntry(entry))!;
+  expect(reopened).not.toBe(other.id);
+  expect(await openRecentEntry(entry)).toBe(reopened);
+  expect(getDocument(reopened)?.dirty).toBe(true);
+  expect(await textOf(getDocument(reopened)!.proxy, 'name')).toBe('Grace');
+  expect(await saveDocument(reopened)).toBe(true);
+  await vi.waitFor(() => expect(recentNames()).toEqual(['Rechnung.pdf']));
+});
+
+test('a document that the device cannot keep stays open', async () => {
+  const { id, record } = await openFile('Scan.pdf', await makeForm());
+  documentStore.getState().patch(id, { dirty: true });
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('Quota', 'QuotaExceededError');
+  });
+  const closed = closeDocument(id);
+  await answerConfirm('later');
+  await closed;
+  expect(record()).toMatchObject({ dirty: true });
+  expect(toastStore.getState().toasts.at(-1)?.tone).toBe('error');
+});
