@@ -1,0 +1,37 @@
+/** Builds a page that uses the program's own code and opens it in headless Chromium, for the sweep and the bench. */
+
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium } from 'playwright-core';
+import { build } from 'vite';
+import { ensureChromium } from './chromium.mjs';
+import { serveDist } from './serve.mjs';
+
+/** `html` is a path from the project's folder. `openPage` may be called several times; each page has its own process. */
+export async function openProgramPages(html) {
+  const folder = mkdtempSync(join(tmpdir(), 'parvela-page-'));
+  await build({
+    logLevel: 'error',
+    build: { outDir: folder, emptyOutDir: true, minify: false, rolldownOptions: { input: html } },
+  });
+  const { server, address } = await serveDist(0, folder);
+  const browser = await chromium.launch({
+    executablePath: await ensureChromium(),
+    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+  });
+  return {
+    async openPage() {
+      const context = await browser.newContext();
+      const page = await context.newPage();
+      await page.goto(`${address}/${html}`);
+      return page;
+    },
+    async close() {
+      await browser.close();
+      server.closeAllConnections();
+      server.close();
+      rmSync(folder, { recursive: true, force: true });
+    },
+  };
+}

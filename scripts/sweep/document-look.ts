@@ -1,0 +1,92 @@
+/** What a person sees of a document: its pages, their text and a small picture of each. */
+
+import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
+import { openRenderDocument } from '../../src/pdf/render-document.ts';
+import { pageTextItems } from '../../src/pdf/text/page-text-items.ts';
+import { UnreadableFile } from './step.ts';
+
+interface PageLook {
+  text: string;
+  /** Colour values of the small picture; null when the page can't be drawn. */
+  picture: Uint8ClampedArray | null;
+}
+
+export interface DocumentLook {
+  pageCount: number;
+  /** By page number. */
+  pages: Map<number, PageLook>;
+}
+
+const PICTURE_WIDTH = 120;
+/** Long documents repeat themselves: these and the last page are enough. */
+const FIRST_PAGES = 4;
+
+async function drawPage(page: PDFPageProxy): Promise<Uint8ClampedArray | null> {
+  const scale = PICTURE_WIDTH / page.getViewport({ scale: 1 }).width;
+  const viewport = page.getViewport({ scale });
+  const canvas = document.createElement('canvas');
+  canvas.width = PICTURE_WIDTH;
+  canvas.height = Math.min(600, Math.max(1, Math.round(viewport.height)));
+  try {
+    await page.render({ canvas, viewport }).promise;
+    return canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height).data;
+  } catch {
+    return null;
+  }
+}
+
+async function lookAtPages(doc: PDFDocumentProxy): Promise<DocumentLook> {
+  const pages = new Map<number, PageLook>();
+  for (let number = 1; number <= doc.numPages; number++) {
+    if (number > FIRST_PAGES && number < doc.numPages) continue;
+    const page = await doc.getPage(number);
+    const items = await pageTextItems(page);
+    pages.set(number, { text: items.map(({ str }) => str).join('\n'), picture: await drawPage(page) });
+  }
+  return { pageCount: doc.numPages, pages };
+}
+
+export async function lookAt(bytes: Uint8Array, password?: string): Promise<DocumentLook> {
+  const doc = await openRenderDocument(bytes, { password });
+  try {
+    return await lookAtPages(doc);
+  } finally {
+    await doc.loadingTask.destroy();
+  }
+}
+
+const originals = new WeakMap<Uint8Array, Promise<DocumentLook>>();
+
+/** The file as it was; an `UnreadableFile` when the rendering engine can't open it. */
+export function lookAtOriginal(bytes: Uint8Array): Promise<DocumentLook> {
+  let look = originals.get(bytes);
+  if (!look) {
+    look = lookAt(bytes).catch((error) => {
+      throw new UnreadableFile(error instanceof Error ? error.message : String(error));
+    });
+    originals.set(bytes, look);
+  }
+  return look;
+}
+
+/** The share of colour values that clearly differ. */
+function pictureDifference(a: Uint8ClampedArray | null, b: Uint8ClampedArray | null): number {
+  if (!a || !b) return a === b ? 0 : 1;
+  if (a.length !== b.length) return 1;
+  let different = 0;
+  for (let index = 0; index < a.length; index++) if (Math.abs(a[index] - b[index]) > 24) different++;
+  return different / a.length;
+}
+
+/** Fails with the first thing that is no longer as it was. */
+export function expectSameLook(before: DocumentLook, after: DocumentLook): void {
+  if (before.pageCount !== after.pageCount) throw new Error(`${before.pageCount} pages became ${after.pageCount}`);
+  for (const [number, page] of before.pages) {
+    const now = after.pages.get(number)!;
+    if (page.text !== now.text) throw new Error(`the text of page ${number} changed`);
+    const difference = pictureDifference(page.picture, now.picture);
+    if (difference > 0.001) {
+      throw new Error(`page ${number} looks different in ${(difference * 100).toFixed(1)} % of its picture`);
+    }
+  }
+}

@@ -1,0 +1,33 @@
+/** Runs in the browser: takes one file through every step that knows its kind. */
+
+import type { FileResult, SweepStep } from './step.ts';
+import { UnreadableFile } from './step.ts';
+import { appendStep } from './steps/append-change.ts';
+import { protectStep } from './steps/protect.ts';
+import { rewriteStep } from './steps/rewrite.ts';
+
+const STEPS: readonly SweepStep[] = [rewriteStep, appendStep, protectStep];
+
+declare global {
+  interface Window {
+    sweepFile?: (name: string, url: string) => Promise<FileResult>;
+  }
+}
+
+const message = (error: unknown) => (error instanceof Error ? `${error.name}: ${error.message}` : String(error));
+
+window.sweepFile = async (name, url) => {
+  const ending = name.slice(name.lastIndexOf('.') + 1).toLowerCase();
+  const steps = STEPS.filter(({ endings }) => endings.includes(ending));
+  if (steps.length === 0) return { outcome: 'skipped' };
+  const bytes = new Uint8Array(await (await fetch(url)).arrayBuffer());
+  for (const step of steps) {
+    try {
+      await step.run({ name, bytes });
+    } catch (error) {
+      if (error instanceof UnreadableFile) return { outcome: 'unreadable', reason: error.message };
+      return { outcome: 'broken', step: step.name, reason: message(error) };
+    }
+  }
+  return { outcome: 'ok' };
+};
