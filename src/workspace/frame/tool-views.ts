@@ -7,5 +7,6 @@ import { globalDialog } from './tool-registry.ts';
 
 export function registerToolViews(): void {
   globalDialog('shortcuts', async () => (await import('./shortcuts-dialog.tsx')).ShortcutsDialog);
+  globalDialog('settings', async () => (await import('../settings/settings-dialog.tsx')).SettingsDialog);
   globalDialog('about', async () => (await import('./about-dialog.tsx')).AboutDialog);
 }

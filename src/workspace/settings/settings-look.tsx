@@ -1,0 +1,110 @@
+/** Colours, size and motion of the program. */
+
+import { Check } from 'lucide-react';
+import { useId } from 'react';
+import { Checkbox } from '../../ui/checkbox.tsx';
+import { classes } from '../../ui/classes.ts';
+import { ACCENTS, MOTIONS, THEMES, UI_SCALES } from '../../ui/look.ts';
+import { SegmentedControl } from '../../ui/segmented-control.tsx';
+import { themeStore } from '../../ui/theme-store.ts';
+import { settingsStore } from './settings.ts';
+import { SettingRow, SettingsSection, Swatches } from './settings-section.tsx';
+import { ThemePreview } from './theme-preview.tsx';
+
+const [, LIGHT, DARK] = THEMES;
+
+/** Light above the diagonal, dark below it. */
+function SystemPreview({ accent }: { accent: string }) {
+  return (
+    <div className="relative">
+      <ThemePreview palette={LIGHT.palette} accent={accent} />
+      <div className="absolute inset-0 [clip-path:polygon(100%_0,100%_100%,0_100%)]">
+        <ThemePreview palette={DARK.palette} accent={accent} />
+      </div>
+    </div>
+  );
+}
+
+function ThemeCards({ accent }: { accent: string }) {
+  const preference = themeStore((state) => state.preference);
+  const name = useId();
+  return (
+    <div className="py-4">
+      <p className="text-label font-semibold">Farbschema</p>
+      <p className="mt-0.5 text-caption text-muted">Dieselben Designs wie in Quenlo.</p>
+      <div role="radiogroup" aria-label="Farbschema" className="mt-3 grid grid-cols-2 gap-3 md:grid-cols-4">
+        {THEMES.map(({ value, label, hint, palette }) => {
+          const chosen = value === preference;
+          return (
+            <label
+              key={value}
+              className={classes(
+                'relative cursor-pointer overflow-hidden rounded-panel border transition has-focus-visible:outline-2 has-focus-visible:outline-offset-2 has-focus-visible:outline-focus',
+                chosen ? 'border-accent ring-1 ring-accent' : 'border-line hover:border-line-strong',
+              )}
+            >
+              <input
+                type="radio"
+                name={name}
+                checked={chosen}
+                onChange={() => themeStore.getState().set(value)}
+                className="absolute inset-0 cursor-pointer opacity-0"
+              />
+              <span className="block border-b border-line">
+                {palette ? <ThemePreview palette={palette} accent={accent} /> : <SystemPreview accent={accent} />}
+              </span>
+              <span className="block px-3 py-2.5">
+                <span className="flex items-center gap-1.5 text-label font-semibold">
+                  {label}
+                  {chosen && <Check className="size-4 text-accent" strokeWidth={3} aria-hidden />}
+                </span>
+                <span className="mt-0.5 block text-caption text-pretty text-muted">{hint}</span>
+              </span>
+            </label>
+          );
+        })}
+      </div>
+    </div>
+  );
+}
+
+export function LookSettings() {
+  const { accent, uiScale, motion, darkPages, update } = settingsStore();
+  return (
+    <SettingsSection id="look" title="Darstellung">
+      <ThemeCards accent={ACCENTS.find(({ value }) => value === accent)?.color ?? ACCENTS[0].color} />
+      <SettingRow label="Akzentfarbe" hint="Für Knöpfe, Markierungen und Hervorhebungen in der App.">
+        <Swatches
+          label="Akzentfarbe"
+          value={accent}
+          options={ACCENTS}
+          onChange={(value) => update({ accent: value as typeof accent })}
+        />
+      </SettingRow>
+      <SettingRow label="Größe der Oberfläche" hint="Schrift, Knöpfe und Abstände der App, nicht die Dokumente.">
+        <SegmentedControl
+          label="Größe der Oberfläche"
+          value={uiScale}
+          options={UI_SCALES}
+          onChange={(value) => update({ uiScale: value })}
+        />
+      </SettingRow>
+      <SettingRow label="Bewegung" hint="Übergänge und Einblendungen.">
+        <SegmentedControl
+          label="Bewegung"
+          value={motion}
+          options={MOTIONS}
+          onChange={(value) => update({ motion: value })}
+        />
+      </SettingRow>
+      <SettingRow
+        label="Seiten im dunklen Schema"
+        hint="Abgedunkelt lesen sich helle Seiten nachts angenehmer; Ausdruck und Datei bleiben unverändert."
+      >
+        <Checkbox checked={darkPages} onChange={(checked) => update({ darkPages: checked })}>
+          Seiten abdunkeln
+        </Checkbox>
+      </SettingRow>
+    </SettingsSection>
+  );
+}

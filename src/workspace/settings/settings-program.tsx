@@ -1,0 +1,52 @@
+/** The program itself: what the desktop host adds, the list of keys, and the way back to the first start. */
+
+import { Suspense } from 'react';
+import { Button } from '../../ui/button.tsx';
+import { dialogStore } from '../../ui/dialog-store.ts';
+import { notify } from '../../ui/notify.ts';
+import { themeStore } from '../../ui/theme-store.ts';
+import { settingsStore } from './settings.ts';
+import { SETTINGS_BLOCKS } from './settings-blocks.ts';
+import { SettingRow, SettingsSection } from './settings-section.tsx';
+
+export function SettingsBlocks({ place }: { place: keyof typeof SETTINGS_BLOCKS }) {
+  return (
+    <Suspense>
+      {SETTINGS_BLOCKS[place].map((Block, index) => (
+        <Block key={index} />
+      ))}
+    </Suspense>
+  );
+}
+
+function resetAll() {
+  settingsStore.getState().reset();
+  themeStore.getState().set('system');
+  notify.ok('Die Einstellungen sind zurückgesetzt.');
+}
+
+export function ProgramSettings() {
+  return (
+    <SettingsSection id="program" title="Programm">
+      <SettingsBlocks place="program" />
+      <SettingRow label="Tastenkürzel" hint="Alle Kürzel auf einen Blick.">
+        <Button size="sm" onClick={() => dialogStore.getState().open('shortcuts')}>
+          Tastenkürzel zeigen
+        </Button>
+      </SettingRow>
+      <SettingRow label="Zurücksetzen" hint="Alle Einstellungen wie beim ersten Start; dein Name bleibt.">
+        <Button size="sm" variant="ghost" onClick={resetAll}>
+          Alle zurücksetzen
+        </Button>
+      </SettingRow>
+    </SettingsSection>
+  );
+}
+
+export function TrustSettings() {
+  return (
+    <SettingsSection id="trust" title="Sicherheit">
+      <SettingsBlocks place="trust" />
+    </SettingsSection>
+  );
+}
