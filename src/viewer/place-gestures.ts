@@ -1,5 +1,6 @@
 /** Turns the pointer's next gesture on a view's pages into the answer to a placing request. */
 
+import { pageHitAt } from './page-hit.ts';
 import {
   constrainPlacePoint,
   endsSeries,
@@ -17,7 +18,7 @@ import {
   positionPlacePreview,
   showReadout,
 } from './placement-preview.ts';
-import { getPageView, pageElementsOf, type ViewerEntry } from './registry.ts';
+import { getPageView, type ViewerEntry } from './registry.ts';
 
 interface Drag {
   page: HTMLElement;
@@ -44,17 +45,6 @@ function pointIn(page: HTMLElement, { clientX, clientY }: Pointer): ScreenPoint 
     clamp(clientX - left - page.clientLeft, page.clientWidth),
     clamp(clientY - top - page.clientTop, page.clientHeight),
   ];
-}
-
-function pageUnder(entry: ViewerEntry, event: PointerEvent): HTMLElement | undefined {
-  const target = event.target as Element;
-  const around = target.closest<HTMLElement>('.page[data-page-number]');
-  if (around) return around;
-  const { clientX: x, clientY: y } = event;
-  return pageElementsOf(entry).find((page) => {
-    const { left, right, top, bottom } = page.getBoundingClientRect();
-    return x >= left && x <= right && y >= top && y <= bottom;
-  });
 }
 
 /** A press on a scroll bar, which may lie over a page that is wider than the view. */
@@ -128,7 +118,7 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
 
   const onDown = (event: PointerEvent) => {
     if (event.button !== 0 || drag || isOnScrollBar(entry, event)) return;
-    const page = series?.page ?? pageUnder(entry, event);
+    const page = series?.page ?? pageHitAt(container, event.clientX, event.clientY, event.target)?.pageEl;
     if (!page) return;
     event.preventDefault();
     event.stopPropagation();

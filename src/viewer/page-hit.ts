@@ -1,0 +1,37 @@
+/** The page under the pointer, and where on it. */
+
+export interface PageHit {
+  /** 1-based. */
+  page: number;
+  pageEl: HTMLElement;
+  /** Pixels inside the page element, as its viewport converts them to PDF points. */
+  x: number;
+  y: number;
+}
+
+const PAGE = '.page[data-page-number]';
+
+function pageAt(container: HTMLElement, x: number, y: number): HTMLElement | undefined {
+  return [...container.querySelectorAll<HTMLElement>(PAGE)].find((page) => {
+    const { left, right, top, bottom } = page.getBoundingClientRect();
+    return x >= left && x <= right && y >= top && y <= bottom;
+  });
+}
+
+export function pageHitAt(
+  container: HTMLElement,
+  clientX: number,
+  clientY: number,
+  target: EventTarget | null,
+): PageHit | null {
+  const around = target instanceof Element ? target.closest<HTMLElement>(PAGE) : null;
+  const pageEl = around ?? pageAt(container, clientX, clientY);
+  if (!pageEl) return null;
+  const { left, top } = pageEl.getBoundingClientRect();
+  return {
+    page: Number(pageEl.dataset.pageNumber),
+    pageEl,
+    x: clientX - left - pageEl.clientLeft,
+    y: clientY - top - pageEl.clientTop,
+  };
+}

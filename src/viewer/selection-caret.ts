@@ -1,0 +1,62 @@
+/** Where the selection begins in a view's text, for what is typed or placed there. */
+
+import type { PagePoint } from './placement-mode.ts';
+import { getViewer, pageViewAround } from './registry.ts';
+import { clientToPdf } from './selection-quads.ts';
+import { caretAt, caretEnds } from './text-direction.ts';
+
+export interface CaretInfo {
+  /** 1-based. */
+  page: number;
+  /** On the text's baseline, in PDF units. */
+  point: PagePoint;
+  /** Height of the text in PDF units. */
+  height: number;
+  /** Up to 24 characters that stand before it. */
+  before: string;
+}
+
+/** The part of a caret that lies below the baseline. */
+const DESCENT = 0.22;
+const SAME_LINE = 4;
+const CONTEXT = 24;
+
+function textBefore(element: Element, range: Range): string {
+  const own = range.startContainer instanceof Text ? range.startContainer.data.slice(0, range.startOffset) : '';
+  if (own.trim()) return own;
+  const previous = element.previousElementSibling;
+  if (!previous?.textContent) return own;
+  const rise = Math.abs(previous.getBoundingClientRect().top - element.getBoundingClientRect().top);
+  return rise <= SAME_LINE ? previous.textContent + own : own;
+}
+
+/** Upper and lower end of the caret. A selection that starts in an element instead of its text stands behind that text. */
+function startEnds(range: Range, element: Element): ReturnType<typeof caretEnds> | null {
+  const start = range.startContainer;
+  const node = start instanceof Text ? start : element.firstChild;
+  if (!(node instanceof Text)) return null;
+  const caret = caretAt(node, start === node ? range.startOffset : node.length);
+  return caret.height > 0 ? caretEnds(caret, node) : null;
+}
+
+export function selectionCaret(viewId: string): CaretInfo | null {
+  const entry = getViewer(viewId);
+  const selection = getSelection();
+  if (!entry || !selection?.rangeCount) return null;
+  const range = selection.getRangeAt(0);
+  const start = range.startContainer;
+  const element = start instanceof Element ? start : start.parentElement;
+  if (!element || !entry.container.contains(element) || !element.closest('.textLayer')) return null;
+  const page = pageViewAround(entry, element);
+  const ends = startEnds(range, element);
+  if (!page || !ends) return null;
+
+  const top = clientToPdf(page, ...ends.top);
+  const bottom = clientToPdf(page, ...ends.bottom);
+  return {
+    page: page.id,
+    point: [bottom[0] + (top[0] - bottom[0]) * DESCENT, bottom[1] + (top[1] - bottom[1]) * DESCENT],
+    height: Math.hypot(top[0] - bottom[0], top[1] - bottom[1]),
+    before: textBefore(element, range).slice(-CONTEXT),
+  };
+}
