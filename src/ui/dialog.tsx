@@ -2,10 +2,13 @@
 
 import { Dialog as Primitive } from '@base-ui/react/dialog';
 import { X } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { classes } from './classes.ts';
+import { ScrollArea } from './scroll-area.tsx';
 
 const WIDTHS = { sm: 'max-w-[400px]', md: 'max-w-[520px]', lg: 'max-w-[720px]', xl: 'max-w-[1040px]' };
+
+const FIELDS = 'input:enabled, select:enabled, textarea:enabled';
 
 export interface DialogProps {
   open: boolean;
@@ -20,13 +23,20 @@ export interface DialogProps {
 }
 
 export function Dialog({ open, onOpenChange, title, description, children, footer, width = 'md' }: DialogProps) {
+  const popup = useRef<HTMLDivElement>(null);
+  const body = useRef<HTMLDivElement>(null);
+  // The first field to fill in. Without one no button has the focus, so that a stray Enter answers nothing.
+  const firstFocus = () => body.current?.querySelector<HTMLElement>(FIELDS) ?? popup.current;
+
   return (
     <Primitive.Root open={open} onOpenChange={(next) => onOpenChange(next)}>
       <Primitive.Portal>
         <Primitive.Backdrop className="pv-backdrop fixed inset-0 z-40 bg-backdrop" />
         <Primitive.Popup
+          ref={popup}
+          initialFocus={firstFocus}
           className={classes(
-            'pv-dialog fixed inset-0 z-50 m-auto flex h-fit max-h-[min(90dvh,860px)] w-[calc(100vw-32px)] flex-col rounded-dialog bg-surface text-ink shadow-pop',
+            'pv-dialog fixed inset-0 z-50 m-auto flex h-fit max-h-[min(90dvh,860px)] w-[calc(100vw-32px)] flex-col rounded-dialog bg-surface text-ink shadow-pop outline-none',
             WIDTHS[width],
           )}
         >
@@ -47,7 +57,9 @@ export function Dialog({ open, onOpenChange, title, description, children, foote
             </Primitive.Close>
           </header>
           {children && (
-            <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-6 pt-1 pb-6">{children}</div>
+            <ScrollArea ref={body} styleClass="px-6 pt-1 pb-6">
+              {children}
+            </ScrollArea>
           )}
           {footer && (
             <footer className="flex flex-wrap items-center justify-end gap-2 border-t border-line px-6 py-4">

@@ -28,7 +28,8 @@ export function Menu({ children, open, onOpenChange, modal = false }: MenuProps)
 
 /** Makes its one child open and close the menu. */
 export function MenuTrigger({ children }: { children: ReactElement }) {
-  return <Primitive.Trigger render={children} />;
+  const isButton = typeof children.type !== 'string' || children.type === 'button';
+  return <Primitive.Trigger nativeButton={isButton} render={children} />;
 }
 
 export interface MenuContentProps {

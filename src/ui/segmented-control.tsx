@@ -26,7 +26,7 @@ export function SegmentedControl<Value extends string | number>({
     <div
       role="radiogroup"
       aria-label={label}
-      className="flex w-fit max-w-full flex-wrap gap-0.5 rounded-[10px] bg-track p-0.5"
+      className="flex w-fit max-w-full flex-wrap gap-0.5 rounded-[11px] border border-line bg-track p-0.5"
     >
       {options.map((option) => (
         // biome-ignore lint/a11y/useSemanticElements: a press on the chosen option counts too, which a native radio swallows

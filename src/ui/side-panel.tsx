@@ -3,6 +3,7 @@
 import { X } from 'lucide-react';
 import { type ReactNode, useId } from 'react';
 import { IconButton } from './icon-button.tsx';
+import { ScrollArea } from './scroll-area.tsx';
 
 export interface SidePanelProps {
   title: string;
@@ -28,7 +29,7 @@ export function SidePanel({ title, onClose, actions, children }: SidePanelProps)
           <X aria-hidden />
         </IconButton>
       </header>
-      <div className="relative min-h-0 flex-1 overflow-y-auto overscroll-contain">{children}</div>
+      <ScrollArea styleClass="relative">{children}</ScrollArea>
     </section>
   );
 }

@@ -1,0 +1,186 @@
+import type { ReactNode } from 'react';
+import { flushSync } from 'react-dom';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import './theme.css';
+import { Button } from './button.tsx';
+import { Dialog } from './dialog.tsx';
+import { IconButton } from './icon-button.tsx';
+import { Menu, MenuContent, MenuItem, MenuRadioItems, MenuTrigger } from './menu.tsx';
+import { notify, toastStore } from './notify.ts';
+import { ProgressBar } from './progress-bar.tsx';
+import { SegmentedControl } from './segmented-control.tsx';
+import { TextField } from './text-input.tsx';
+import { ToastViewport } from './toasts.tsx';
+
+let root: Root;
+beforeEach(() => {
+  root = createRoot(document.body.appendChild(document.createElement('div')));
+});
+afterEach(() => {
+  root.unmount();
+  document.body.replaceChildren();
+});
+
+function show(view: ReactNode) {
+  flushSync(() => root.render(view));
+}
+
+test('Escape closes only the topmost of two dialogs, and focus stays inside it', async () => {
+  const closeLower = vi.fn();
+  const closeUpper = vi.fn();
+  const lower = (
+    <Dialog open onOpenChange={closeLower} title="Unten" footer={<Button>Fertig</Button>}>
+      <TextField label="Name" />
+    </Dialog>
+  );
+  show(lower);
+  await expect.element(page.getByRole('textbox', { name: 'Name' })).toHaveFocus();
+  show(
+    <>
+      {lower}
+      <Dialog open onOpenChange={closeUpper} title="Oben" footer={<Button>Ja</Button>} />
+    </>,
+  );
+  const upper = page.getByRole('dialog', { name: 'Oben' });
+  await expect.element(upper).toHaveAccessibleDescription('Oben');
+  for (let press = 0; press < 4; press++) {
+    await userEvent.tab();
+    expect(upper.element().contains(document.activeElement)).toBe(true);
+  }
+  await userEvent.keyboard('{Escape}');
+  expect(closeUpper).toHaveBeenCalledExactlyOnceWith(false);
+  expect(closeLower).not.toHaveBeenCalled();
+});
+
+test('a press beside a dialog asks to close it, a press on a notice does not', async () => {
+  const onOpenChange = vi.fn();
+  show(
+    <>
+      <Dialog open onOpenChange={onOpenChange} title="Frage" />
+      <ToastViewport />
+    </>,
+  );
+  const run = vi.fn();
+  flushSync(() => notify.error('Fehlgeschlagen', { label: 'Nochmal', run }));
+  await page.getByRole('button', { name: 'Nochmal' }).click();
+  expect(run).toHaveBeenCalledOnce();
+  expect(toastStore.getState().toasts).toEqual([]);
+  expect(onOpenChange).not.toHaveBeenCalled();
+
+  await userEvent.click(document.body, { position: { x: 5, y: 5 }, force: true });
+  expect(onOpenChange).toHaveBeenCalledExactlyOnceWith(false);
+});
+
+test('notices leave by themselves, errors later', async () => {
+  vi.useFakeTimers();
+  try {
+    show(<ToastViewport />);
+    flushSync(() => {
+      notify.ok('Gut');
+      notify.error('Schlecht');
+    });
+    const texts = () => toastStore.getState().toasts.map((toast) => toast.text);
+    vi.advanceTimersByTime(4999);
+    expect(texts()).toEqual(['Gut', 'Schlecht']);
+    vi.advanceTimersByTime(1);
+    expect(texts()).toEqual(['Schlecht']);
+    vi.advanceTimersByTime(4000);
+    expect(texts()).toEqual([]);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
+test('a menu works by keyboard and gives the focus back', async () => {
+  const rename = vi.fn();
+  const zoom = vi.fn();
+  show(
+    <Menu>
+      <MenuTrigger>
+        <IconButton label="Mehr">…</IconButton>
+      </MenuTrigger>
+      <MenuContent>
+        <MenuItem onSelect={rename}>Umbenennen</MenuItem>
+        <MenuRadioItems
+          value="1"
+          onChange={zoom}
+          options={[
+            { value: '1', label: 'Ganz' },
+            { value: '2', label: 'Doppelt' },
+          ]}
+        />
+      </MenuContent>
+    </Menu>,
+  );
+  const trigger = page.getByRole('button', { name: 'Mehr' });
+  (trigger.element() as HTMLElement).focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('menuitem', { name: 'Umbenennen' })).toHaveFocus();
+  await userEvent.keyboard('{Enter}');
+  expect(rename).toHaveBeenCalledOnce();
+  await expect.element(trigger).toHaveFocus();
+
+  await trigger.click();
+  await page.getByRole('menuitemradio', { name: 'Doppelt' }).click();
+  expect(zoom).toHaveBeenCalledExactlyOnceWith('2');
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument();
+});
+
+test('a context menu opens at the pointer and tells its owner when it closes', async () => {
+  const onOpenChange = vi.fn();
+  show(
+    <Menu open modal onOpenChange={onOpenChange}>
+      <MenuTrigger>
+        <span className="fixed size-px" style={{ left: 120, top: 90 }} />
+      </MenuTrigger>
+      <MenuContent>
+        <MenuItem>Kopieren</MenuItem>
+      </MenuContent>
+    </Menu>,
+  );
+  const menu = page.getByRole('menu');
+  await expect.element(menu).toBeVisible();
+  await expect
+    .poll(() => {
+      const { left, top } = menu.element().getBoundingClientRect();
+      return [Math.round(left), Math.round(top)];
+    })
+    .toEqual([120, 97]);
+  await userEvent.keyboard('{Escape}');
+  expect(onOpenChange).toHaveBeenCalledWith(false);
+});
+
+test('controls say what they are and how they stand', async () => {
+  const onChange = vi.fn();
+  show(
+    <>
+      <TextField label="Seiten" hint="Etwa 1-3" error="Zu viele" />
+      <ProgressBar label="Leer" value={0} />
+      <ProgressBar label="Offen" value={null} />
+      <IconButton label="Suchen" />
+      <IconButton label="Fett" active={false} />
+      <SegmentedControl
+        label="Anordnung"
+        value="a"
+        onChange={onChange}
+        options={[
+          { value: 'a', label: 'A' },
+          { value: 'b', label: 'B' },
+        ]}
+      />
+    </>,
+  );
+  await expect.element(page.getByRole('textbox', { name: 'Seiten' })).toBeInvalid();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Zu viele');
+  expect(document.body.textContent).not.toContain('Etwa 1-3');
+
+  await expect.element(page.getByRole('progressbar', { name: 'Leer' })).toHaveAttribute('aria-valuenow', '0');
+  await expect.element(page.getByRole('progressbar', { name: 'Offen' })).not.toHaveAttribute('aria-valuenow');
+  await expect.element(page.getByRole('button', { name: 'Suchen' })).not.toHaveAttribute('aria-pressed');
+  await expect.element(page.getByRole('button', { name: 'Fett' })).toHaveAttribute('aria-pressed', 'false');
+
+  await page.getByRole('radio', { name: 'A' }).click();
+  expect(onChange).toHaveBeenCalledExactlyOnceWith('a');
+});

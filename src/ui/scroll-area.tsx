@@ -1,0 +1,33 @@
+/** A part of a dialog or panel that scrolls by itself, with the keyboard too when it holds nothing but text. */
+
+import { type ReactNode, type RefObject, useEffect, useRef } from 'react';
+import { classes } from './classes.ts';
+
+const CONTROLS = 'a[href], button, input, select, textarea, summary, [tabindex]';
+
+export interface ScrollAreaProps {
+  children: ReactNode;
+  styleClass?: string;
+  ref?: RefObject<HTMLDivElement | null>;
+}
+
+export function ScrollArea({ children, styleClass, ref }: ScrollAreaProps) {
+  const ownRef = useRef<HTMLDivElement>(null);
+  const area = ref ?? ownRef;
+  // After every drawing: what the area holds decides.
+  useEffect(() => {
+    const { current } = area;
+    if (!current) return;
+    const needsFocus = current.scrollHeight > current.clientHeight && !current.querySelector(CONTROLS);
+    if (needsFocus) current.tabIndex = 0;
+    else current.removeAttribute('tabindex');
+  });
+  return (
+    <div
+      ref={area}
+      className={classes('min-h-0 flex-1 overflow-y-auto overscroll-contain -outline-offset-2', styleClass)}
+    >
+      {children}
+    </div>
+  );
+}
