@@ -11,7 +11,7 @@ import { readRsaPrivateKey, rsaPkcs1Decrypt, rsaPkcs1Encrypt } from './rsa.ts';
 
 const fixturePath = (name: string) => new URL(`fixtures/${name}`, import.meta.url);
 const fixture = (name: string) => new Uint8Array(readFileSync(fixturePath(name)));
-const identity = (name: string) => readPkcs12(fixture(`${name}.p12`), 'geheim');
+const identity = (name: string) => readPkcs12(fixture(`${name}.pkcs12`), 'geheim');
 
 test.each([
   ['rsa-aes256', 'rsa', 'other'],

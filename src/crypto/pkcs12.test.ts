@@ -19,15 +19,15 @@ import { readPkcs12 } from './pkcs12.ts';
 const fixture = (name: string) => new Uint8Array(readFileSync(new URL(`fixtures/${name}`, import.meta.url)));
 
 test.each([
-  ['rsa.p12', 'geheim', 'Jörg Müßig', { name: 'RSASSA-PKCS1-v1_5', hash: 'SHA-256' }],
-  ['rsa-old.p12', 'geheim', 'Jörg Müßig', {}],
-  ['rsa-3des.p12', 'geheim', 'Jörg Müßig', {}],
-  ['rsa-aes192.p12', 'geheim', 'Jörg Müßig', {}],
-  ['rsa-no-mac.p12', 'geheim', 'Jörg Müßig', {}],
-  ['rsa-empty.p12', '', 'Jörg Müßig', {}],
-  ['p256.p12', 'geheim', 'Kurve 256', { name: 'ECDSA', hash: 'SHA-256', namedCurve: 'P-256' }],
-  ['p384.p12', 'geheim', 'Kurve 384', { name: 'ECDSA', hash: 'SHA-384', namedCurve: 'P-384' }],
-  ['p521.p12', 'geheim', 'Kurve 521', { name: 'ECDSA', hash: 'SHA-512', namedCurve: 'P-521' }],
+  ['rsa.pkcs12', 'geheim', 'Jörg Müßig', { name: 'RSASSA-PKCS1-v1_5', hash: 'SHA-256' }],
+  ['rsa-old.pkcs12', 'geheim', 'Jörg Müßig', {}],
+  ['rsa-3des.pkcs12', 'geheim', 'Jörg Müßig', {}],
+  ['rsa-aes192.pkcs12', 'geheim', 'Jörg Müßig', {}],
+  ['rsa-no-mac.pkcs12', 'geheim', 'Jörg Müßig', {}],
+  ['rsa-empty.pkcs12', '', 'Jörg Müßig', {}],
+  ['p256.pkcs12', 'geheim', 'Kurve 256', { name: 'ECDSA', hash: 'SHA-256', namedCurve: 'P-256' }],
+  ['p384.pkcs12', 'geheim', 'Kurve 384', { name: 'ECDSA', hash: 'SHA-384', namedCurve: 'P-384' }],
+  ['p521.pkcs12', 'geheim', 'Kurve 521', { name: 'ECDSA', hash: 'SHA-512', namedCurve: 'P-521' }],
 ])('%s opens with its password and no other', async (name, password, subject, algorithm) => {
   const identity = await readPkcs12(fixture(name), password);
   expect(identity.certificate.subject.CN).toBe(subject);
@@ -39,10 +39,10 @@ test.each([
 });
 
 test.each([
-  ['only-certificates.p12', 'Die Datei enthält keinen privaten Schlüssel, nur Zertifikate.'],
-  ['only-key.p12', 'Die Datei enthält kein Zertifikat.'],
-  ['ed25519.p12', 'Die Schlüsselart dieses Zertifikats wird nicht unterstützt.'],
-  ['pss.p12', 'Der private Schlüssel in der Datei lässt sich nicht verwenden.'],
+  ['only-certificates.pkcs12', 'Die Datei enthält keinen privaten Schlüssel, nur Zertifikate.'],
+  ['only-key.pkcs12', 'Die Datei enthält kein Zertifikat.'],
+  ['ed25519.pkcs12', 'Die Schlüsselart dieses Zertifikats wird nicht unterstützt.'],
+  ['pss.pkcs12', 'Der private Schlüssel in der Datei lässt sich nicht verwenden.'],
   ['rsa.cer', 'Die Datei ist keine Zertifikatsdatei im Format PKCS #12 (.p12, .pfx).'],
 ])('%s tells why it can not serve', async (name, message) => {
   await expect(readPkcs12(fixture(name), 'geheim')).rejects.toThrow(message);
@@ -62,9 +62,9 @@ test('derives keys as OpenSSL does', async () => {
 });
 
 describe('files of other programs', async () => {
-  const { certificate, chain, pkcs8 } = await readPkcs12(fixture('rsa.p12'), 'geheim');
+  const { certificate, chain, pkcs8 } = await readPkcs12(fixture('rsa.pkcs12'), 'geheim');
   const [authority, root] = readCertificates(fixture('chain.pem'));
-  const { certificate: stranger } = await readPkcs12(fixture('other.p12'), 'geheim');
+  const { certificate: stranger } = await readPkcs12(fixture('other.pkcs12'), 'geheim');
 
   const dataInfo = (content: Uint8Array) => derSequence(derOid(CMS_OIDS.data), derContextTlv(0, content));
   const bag = (oid: string, value: Uint8Array, keyId?: number) => {
@@ -128,7 +128,7 @@ describe('files of other programs', async () => {
   });
 
   test('an elliptic key without its public part fits its certificate', async () => {
-    const identity = await readPkcs12(fixture('p384.p12'), 'geheim');
+    const identity = await readPkcs12(fixture('p384.pkcs12'), 'geheim');
     const { d } = createPrivateKey({ key: Buffer.from(identity.pkcs8), format: 'der', type: 'pkcs8' }).export({
       format: 'jwk',
     });

@@ -1,0 +1,159 @@
+import { createCipheriv, createHash } from 'node:crypto';
+import { readFileSync } from 'node:fs';
+import { PDFArray, PDFDict, PDFHexString, PDFName, type PDFRawStream, PDFString } from '@cantoo/pdf-lib';
+import { describe, expect, test } from 'vitest';
+import { concatBytes, decodeLatin1, encodeLatin1, fromHex } from '../crypto/bytes.ts';
+import { createEnvelope } from '../crypto/envelope.ts';
+import { rc4 } from '../crypto/legacy-ciphers.ts';
+import { readPkcs12 } from '../crypto/pkcs12.ts';
+import { createPdf, loadPdf, savePdf, WRITE_OPTIONS } from '../pdf/document.ts';
+import { encryptObjects, type PlainPiece } from '../pdf/encrypt-objects.ts';
+import { encryptForCertificates } from './certificate-encryption.ts';
+import { createCertificateLock, lockRecipients } from './certificate-lock.ts';
+import { decryptDocument, isPubSecDocument } from './encrypted-document.ts';
+
+const identity = (name: string) =>
+  readPkcs12(new Uint8Array(readFileSync(new URL(`../crypto/fixtures/${name}.pkcs12`, import.meta.url))), 'geheim');
+const name = (text: string) => PDFName.of(text);
+const SECRET = 'Ganz (geheim) \\';
+
+/** A page and every place where a document keeps text. */
+async function makeDocument() {
+  const doc = await createPdf();
+  const { context, catalog } = doc;
+  doc.addPage([100, 100]);
+  doc.setTitle(SECRET);
+  catalog.set(name('Extra'), context.register(PDFHexString.fromText(SECRET)));
+  catalog.set(name('List'), context.obj([PDFHexString.fromText(SECRET), [{ Deep: PDFHexString.fromText(SECRET) }]]));
+  catalog.set(name('Stream'), context.register(context.stream(SECRET, { Note: PDFHexString.fromText(SECRET) })));
+  catalog.set(name('Metadata'), context.register(context.stream('<xmp>Titel</xmp>', { Type: 'Metadata' })));
+  const signature = {
+    ByteRange: [0, 1, 2, 3],
+    Contents: PDFHexString.of('c0ffee'),
+    Reason: PDFHexString.fromText(SECRET),
+  };
+  catalog.set(name('Signature'), context.register(context.obj(signature)));
+  return doc;
+}
+
+async function readBack(bytes: Uint8Array) {
+  const doc = await loadPdf(bytes);
+  const { catalog } = doc;
+  const text = (value: unknown) => (value as PDFString | PDFHexString).decodeText();
+  const list = catalog.lookup(name('List'), PDFArray);
+  const stream = catalog.lookup(name('Stream')) as PDFRawStream;
+  const signature = catalog.lookup(name('Signature'), PDFDict);
+  return {
+    title: doc.getTitle(),
+    texts: [
+      text(catalog.lookup(name('Extra'))),
+      text(list.get(0)),
+      text(list.lookup(1, PDFArray).lookup(0, PDFDict).get(name('Deep'))),
+      text(stream.dict.get(name('Note'))),
+      text(signature.get(name('Reason'))),
+      decodeLatin1(stream.getContents()),
+    ],
+    signature: signature.lookup(name('Contents'), PDFHexString).asString(),
+    metadata: decodeLatin1((catalog.lookup(name('Metadata')) as PDFRawStream).getContents()),
+  };
+}
+
+const WHOLE = { title: SECRET, texts: Array(6).fill(SECRET), signature: 'c0ffee', metadata: '<xmp>Titel</xmp>' };
+
+describe('documents for certificates', async () => {
+  const [rsa, p521, other] = await Promise.all(['rsa', 'p521', 'other'].map(identity));
+  const lock = await createCertificateLock([rsa.certificate, p521.certificate]);
+  // Object streams, as every saved document has them: they must not stay behind in the clear.
+  const plain = await savePdf(await makeDocument());
+  const encrypted = await encryptForCertificates(plain, lock);
+
+  test('nothing readable stays, and either recipient gets everything back', async () => {
+    const file = decodeLatin1(encrypted);
+    expect(file).not.toMatch(/geheim|ObjStm|Parvela/);
+    expect(file.toLowerCase()).toContain('c0ffee');
+    expect(file).toMatch(/\/ID \[ *<(\w{32})> *<\1> *\]/);
+    expect(await isPubSecDocument(encrypted)).toBe(true);
+    for (const holder of [rsa, p521]) {
+      const decrypted = await decryptDocument(encrypted, holder);
+      expect(await readBack(decrypted.bytes)).toEqual(WHOLE);
+      expect(decrypted.lock).toEqual(lock);
+      expect(await isPubSecDocument(decrypted.bytes)).toBe(false);
+    }
+  });
+
+  test('another certificate is told that it is the wrong one', async () => {
+    await expect(decryptDocument(encrypted, other)).rejects.toThrow('Wähle die Zertifikatsdatei, für die es bestimmt');
+    await expect(decryptDocument(plain, rsa)).rejects.toThrow('Das Dokument ist nicht für Zertifikate verschlüsselt.');
+  });
+
+  test('a recipient added later opens the document, and so do the earlier ones', async () => {
+    const wider = await createCertificateLock([other.certificate], lock);
+    expect(wider.seed).toEqual(lock.seed);
+    expect(wider.envelopes.slice(0, 2)).toEqual(lock.envelopes);
+    expect(lockRecipients(wider).map(({ serial }) => Number(serial.at(-1)))).toEqual([0xc3, 521 & 0xff, 7]);
+    const again = await encryptForCertificates(plain, wider);
+    for (const holder of [rsa, other])
+      expect(await readBack((await decryptDocument(again, holder)).bytes)).toEqual(WHOLE);
+  });
+
+  test('an attached file for certificates does not make the document one', async () => {
+    const doc = await createPdf();
+    doc.addPage();
+    doc.catalog.set(name('File'), doc.context.register(doc.context.stream(encrypted)));
+    expect(await isPubSecDocument(await doc.save({ useObjectStreams: false }))).toBe(false);
+  });
+
+  /** As other programs write it, with a cipher that gives every object its own key. */
+  async function encryptAsOthers(method: 'AESV2' | 'V2', options: { s4?: boolean; clearMetadata?: boolean }) {
+    const doc = await makeDocument();
+    const { context } = doc;
+    doc.catalog.set(name('Lang'), PDFString.of('de-DE'));
+    await doc.flush();
+    const seed = encodeLatin1('zwanzig Bytes genau.');
+    const envelope = await createEnvelope(concatBytes(seed, fromHex('fffffffc')), rsa.certificate);
+    const keyLength = options.s4 ? 5 : 16;
+    const hash = createHash('sha1').update(seed).update(envelope);
+    if (options.clearMetadata) hash.update(fromHex('ffffffff'));
+    const fileKey = hash.digest().subarray(0, keyLength);
+
+    const encrypt = ({ ref, bytes }: PlainPiece) => {
+      const text = decodeLatin1(bytes);
+      if (text === 'de-DE' || (options.clearMetadata && text.startsWith('<xmp>'))) return bytes;
+      const numbers = Buffer.alloc(5);
+      numbers.writeUIntLE(ref.objectNumber, 0, 3);
+      numbers.writeUIntLE(ref.generationNumber, 3, 2);
+      const key = createHash('md5').update(fileKey).update(numbers);
+      if (method === 'V2') return rc4(key.digest().subarray(0, Math.min(keyLength + 5, 16)), bytes);
+      const cipher = createCipheriv('aes-128-cbc', key.update('sAlT').digest(), new Uint8Array(16));
+      return concatBytes(new Uint8Array(16), cipher.update(bytes), cipher.final());
+    };
+    await encryptObjects(context, (pieces) => pieces.map(encrypt));
+    const Recipients = [PDFHexString.fromBytes(envelope)];
+    context.trailerInfo.Encrypt = context.register(
+      options.s4
+        ? context.obj({ Filter: 'Adobe.PubSec', SubFilter: 'adbe.pkcs7.s4', V: 1, Recipients })
+        : context.obj({
+            Filter: 'Adobe.PubSec',
+            SubFilter: 'adbe.pkcs7.s5',
+            V: 4,
+            CF: { Eigener: { CFM: method, Length: 128, Recipients, EncryptMetadata: !options.clearMetadata } },
+            StmF: 'Eigener',
+            StrF: 'Eigener',
+          }),
+    );
+    return doc.save({ ...WRITE_OPTIONS, useObjectStreams: false });
+  }
+
+  test.each([
+    ['AES with 128 bits', 'AESV2', {}],
+    ['RC4 with 128 bits and clear metadata', 'V2', { clearMetadata: true }],
+    ['RC4 with 40 bits in the oldest form', 'V2', { s4: true }],
+  ] as const)('reads %s', async (_, method, options) => {
+    const { bytes } = await decryptDocument(await encryptAsOthers(method, options), rsa);
+    expect(await readBack(bytes)).toEqual(WHOLE);
+    if (method === 'AESV2') {
+      // Too short for an encrypted text: left in the clear by mistake, and kept.
+      expect(String((await loadPdf(bytes)).catalog.lookup(name('Lang'), PDFHexString).decodeText())).toBe('de-DE');
+    }
+  });
+});
