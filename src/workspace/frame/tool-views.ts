@@ -3,9 +3,11 @@
  * wherever tools are listed; without one it is shown nowhere. Nothing but the start imports this file.
  */
 
-import { globalDialog } from './tool-registry.ts';
+import { globalDialog, toolPanel } from './tool-registry.ts';
 
 export function registerToolViews(): void {
+  toolPanel('properties', async () => (await import('./properties-panel.tsx')).PropertiesPanel);
+
   globalDialog('shortcuts', async () => (await import('./shortcuts-dialog.tsx')).ShortcutsDialog);
   globalDialog('settings', async () => (await import('../settings/settings-dialog.tsx')).SettingsDialog);
   globalDialog('about', async () => (await import('./about-dialog.tsx')).AboutDialog);

@@ -1,0 +1,67 @@
+/** The fonts a document uses and whether they lie in the file. */
+
+import { PDFArray, type PDFDict, type PDFDocument, PDFName, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
+import { resolveDict, resolveObject, resolveText } from '../pdf/object-readers.ts';
+
+export interface FontUsage {
+  /** Without the tag that marks a subset. */
+  name: string;
+  /** The PDF's own word, such as "TrueType"; may be empty. */
+  type: string;
+  embedded: boolean;
+  subset: boolean;
+  /** Counted from 1. */
+  pages: number[];
+}
+
+const SUBSET_TAG = /^[A-Z]{6}\+/;
+const FONT_FILES = ['FontFile', 'FontFile2', 'FontFile3'];
+
+const entryOf = (doc: PDFDocument, dict: PDFDict | undefined, key: string) =>
+  resolveDict(doc, dict?.get(PDFName.of(key)));
+
+/** Composite fonts keep their descriptor in the one font below them. */
+function descriptorOf(doc: PDFDocument, font: PDFDict): PDFDict | undefined {
+  const descendants = resolveObject(doc, font.get(PDFName.of('DescendantFonts')));
+  const inner = descendants instanceof PDFArray ? resolveDict(doc, descendants.asArray()[0]) : undefined;
+  return entryOf(doc, inner ?? font, 'FontDescriptor');
+}
+
+function describeFont(doc: PDFDocument, font: PDFDict): FontUsage {
+  const baseName = resolveText(doc, font.get(PDFName.of('BaseFont'))) ?? '';
+  const type = resolveText(doc, font.get(PDFName.of('Subtype'))) ?? '';
+  const drawn = type === 'Type3';
+  const descriptor = descriptorOf(doc, font);
+  return {
+    name: baseName.replace(SUBSET_TAG, '') || (drawn ? 'Type-3-Schrift' : 'Unbenannt'),
+    type,
+    embedded: drawn || FONT_FILES.some((key) => descriptor?.has(PDFName.of(key))),
+    subset: SUBSET_TAG.test(baseName),
+    pages: [],
+  };
+}
+
+/** The fonts of all pages and of the forms drawn on them, by name. */
+export function listFonts(doc: PDFDocument): FontUsage[] {
+  const fonts = new Map<PDFObject | string, FontUsage>();
+  const visited = new Set<PDFObject>();
+
+  const visit = (resources: PDFDict | undefined, page: number) => {
+    for (const [, value] of entryOf(doc, resources, 'Font')?.entries() ?? []) {
+      const font = resolveDict(doc, value);
+      if (!font) continue;
+      const key = value instanceof PDFRef ? value : `${page}:${resolveText(doc, font.get(PDFName.of('BaseFont')))}`;
+      const usage = fonts.get(key) ?? describeFont(doc, font);
+      fonts.set(key, usage);
+      if (!usage.pages.includes(page)) usage.pages.push(page);
+    }
+    for (const [, value] of entryOf(doc, resources, 'XObject')?.entries() ?? []) {
+      if (!(value instanceof PDFRef) || visited.has(value)) continue;
+      visited.add(value);
+      const form = resolveDict(doc, value);
+      if (form?.get(PDFName.of('Subtype')) === PDFName.of('Form')) visit(entryOf(doc, form, 'Resources'), page);
+    }
+  };
+  for (const [index, { node }] of doc.getPages().entries()) visit(resolveDict(doc, node.Resources()), index + 1);
+  return [...fonts.values()].sort((a, b) => a.name.localeCompare(b.name, 'de'));
+}

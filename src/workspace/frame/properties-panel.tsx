@@ -1,0 +1,183 @@
+/** Title, author and language to edit, and what else there is to know about the file. */
+
+import { type FormEvent, type ReactNode, Suspense, useEffect, useId, useState } from 'react';
+import type { FontUsage } from '../../checks/font-usage.ts';
+import { isCertificateProtection } from '../../pdf/protection-record.ts';
+import { Button } from '../../ui/button.tsx';
+import { Checkbox } from '../../ui/checkbox.tsx';
+import { Field } from '../../ui/field.tsx';
+import { formatByteSize, formatDate } from '../../ui/formats.ts';
+import { notify } from '../../ui/notify.ts';
+import { Select } from '../../ui/select.tsx';
+import { TextField } from '../../ui/text-input.tsx';
+import type { OpenDocument } from '../documents/document-store.ts';
+import { editDocument } from '../documents/edit-document.ts';
+import { stripExtension } from '../files/files.ts';
+import {
+  DOCUMENT_LANGUAGES,
+  type DocumentFacts,
+  type DocumentProperties,
+  readDocumentFacts,
+  writeProperties,
+} from './document-facts.ts';
+import { PROPERTY_SECTIONS, type ToolViewProps } from './tool-registry.ts';
+
+/** View hook: the facts of the document's installed bytes; the earlier ones while new bytes are read. */
+function useDocumentFacts({ bytes, password }: OpenDocument): DocumentFacts | Error | null {
+  const [facts, setFacts] = useState<DocumentFacts | Error | null>(null);
+  useEffect(() => {
+    let wanted = true;
+    readDocumentFacts(bytes, password)
+      .catch((error: Error) => error)
+      .then((read) => wanted && setFacts(read));
+    return () => {
+      wanted = false;
+    };
+  }, [bytes, password]);
+  return facts;
+}
+
+function LanguageField({ value, onChange }: { value: string; onChange: (code: string) => void }) {
+  const id = useId();
+  const known = DOCUMENT_LANGUAGES.some(([code]) => code === value);
+  return (
+    <Field label="Sprache" controlId={id}>
+      <Select id={id} value={value} onChange={(event) => onChange(event.target.value)}>
+        <option value="">Nicht angegeben</option>
+        {DOCUMENT_LANGUAGES.map(([code, label]) => (
+          <option key={code} value={code}>
+            {label}
+          </option>
+        ))}
+        {value && !known && <option value={value}>{value}</option>}
+      </Select>
+    </Field>
+  );
+}
+
+function PropertiesForm({ doc, properties }: { doc: OpenDocument; properties: DocumentProperties }) {
+  const [values, setValues] = useState(properties);
+  const change = (changes: Partial<DocumentProperties>) => setValues((current) => ({ ...current, ...changes }));
+  const text = (field: 'title' | 'author' | 'subject' | 'keywords') => ({
+    value: values[field],
+    autoComplete: 'off',
+    onChange: (event: { target: HTMLInputElement }) => change({ [field]: event.target.value }),
+  });
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    const saved = await editDocument(doc.id, 'Eigenschaften', (pdf) => writeProperties(pdf, values));
+    if (!saved) return;
+    notify.ok('Eigenschaften gespeichert.');
+    change({ language: values.language || properties.language });
+  };
+  return (
+    <form className="flex flex-col gap-4" onSubmit={save}>
+      <div>
+        <TextField label="Titel" placeholder={`${stripExtension(doc.name)}…`} {...text('title')} />
+        <div className="mt-2">
+          <Checkbox checked={values.showTitle} onChange={(showTitle) => change({ showTitle })}>
+            Titel statt Dateiname anzeigen
+          </Checkbox>
+        </div>
+      </div>
+      <TextField label="Autor" {...text('author')} />
+      <TextField label="Thema" {...text('subject')} />
+      <TextField label="Stichwörter" hint="Durch Komma getrennt." {...text('keywords')} />
+      <LanguageField value={values.language} onChange={(language) => change({ language })} />
+      <Button type="submit" variant="primary" styleClass="self-start">
+        Speichern
+      </Button>
+    </form>
+  );
+}
+
+export function PropertyDetailRow({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <div className="grid grid-cols-[120px_minmax(0,1fr)] gap-2 py-1.5 text-label">
+      <dt className="text-muted">{label}</dt>
+      <dd className="font-medium wrap-anywhere">{children}</dd>
+    </div>
+  );
+}
+
+function describeSecurity({ protection }: OpenDocument): string {
+  if (!protection) return 'Nicht verschlüsselt';
+  return isCertificateProtection(protection) ? 'Für Zertifikate verschlüsselt, AES-256' : 'Kennwortschutz, AES-256';
+}
+
+function FactsList({ doc, facts }: { doc: OpenDocument; facts: DocumentFacts }) {
+  const rows: (readonly [label: string, value: string | number | undefined])[] = [
+    ['Datei', `${doc.name}, ${formatByteSize(doc.bytes.length)}`],
+    ['Seiten', facts.pages],
+    ['Format', facts.paper.join('; ')],
+    ['PDF-Version', facts.version || 'Unbekannt'],
+    ['Standards', facts.standards.join(', ')],
+    ['Erstellt', formatDate(facts.created) || 'Unbekannt'],
+    ['Geändert', formatDate(facts.modified) || 'Unbekannt'],
+    ['Anwendung', facts.creator],
+    ['PDF-Erzeuger', facts.producer],
+    ['Getaggt', facts.tagged ? 'Ja' : 'Nein'],
+    ['Formularfelder', facts.fields],
+    ['Sicherheit', describeSecurity(doc)],
+  ];
+  return (
+    <dl>
+      {rows.map(
+        ([label, value]) =>
+          value !== undefined &&
+          value !== '' && (
+            <PropertyDetailRow key={label} label={label}>
+              {value}
+            </PropertyDetailRow>
+          ),
+      )}
+    </dl>
+  );
+}
+
+function describeFont({ type, embedded, subset }: FontUsage): string {
+  const state = embedded ? (subset ? 'Teilmenge eingebettet' : 'eingebettet') : 'nicht eingebettet';
+  return `${type || 'Unbekannt'}, ${state}`;
+}
+
+function Fonts({ fonts }: { fonts: readonly FontUsage[] }) {
+  return (
+    <section>
+      <h3 className="text-label font-bold">Schriften ({fonts.length})</h3>
+      <ul className="mt-1">
+        {fonts.map((font, index) => (
+          <li key={index} className="py-1.5 text-label">
+            <p className="font-semibold wrap-anywhere">{font.name}</p>
+            <p className="text-caption text-muted">{describeFont(font)}</p>
+          </li>
+        ))}
+      </ul>
+    </section>
+  );
+}
+
+function AddedSections({ doc, place }: ToolViewProps & { place: keyof typeof PROPERTY_SECTIONS }) {
+  return (
+    <Suspense>
+      {PROPERTY_SECTIONS[place].map((Section, index) => (
+        <Section key={index} doc={doc} />
+      ))}
+    </Suspense>
+  );
+}
+
+export function PropertiesPanel({ doc }: ToolViewProps) {
+  const facts = useDocumentFacts(doc);
+  if (!facts) return <p className="p-4 text-label text-muted">Wird gelesen …</p>;
+  if (facts instanceof Error) return <p className="p-4 text-label text-danger">{facts.message}</p>;
+  return (
+    <div className="flex flex-col divide-y divide-line px-4 *:py-5">
+      {/* A new version shows what it holds. */}
+      <PropertiesForm key={JSON.stringify(facts.properties)} doc={doc} properties={facts.properties} />
+      <AddedSections doc={doc} place="belowForm" />
+      <FactsList doc={doc} facts={facts} />
+      <Fonts fonts={facts.fonts} />
+      <AddedSections doc={doc} place="checks" />
+    </div>
+  );
+}
