@@ -1,12 +1,36 @@
 /** Keeps values on the device under text keys: byte arrays, plain records and the platform's own file handles. */
 
-import { createStore, type UseStore } from 'idb-keyval';
+const STORE = 'values';
 
-let opened: UseStore | undefined;
+/** Kept open, so that a page that is going away can still start a write without waiting. */
+let database: IDBDatabase | undefined;
+let opening: Promise<IDBDatabase> | undefined;
 
-function database(): UseStore {
-  opened ??= createStore('parvela', 'values');
-  return opened;
+function openDatabase(): Promise<IDBDatabase> {
+  opening ??= new Promise<IDBDatabase>((resolve, reject) => {
+    const request = indexedDB.open('parvela', 1);
+    request.onupgradeneeded = () => request.result.createObjectStore(STORE);
+    request.onerror = () => reject(request.error);
+    request.onsuccess = () => {
+      const opened = request.result;
+      const forget = () => {
+        database = undefined;
+        opening = undefined;
+      };
+      // The browser closes it when the person deletes the site's data, and asks for it when a newer program starts.
+      opened.onclose = forget;
+      opened.onversionchange = () => {
+        opened.close();
+        forget();
+      };
+      database = opened;
+      resolve(opened);
+    };
+  });
+  opening.catch(() => {
+    opening = undefined;
+  });
+  return opening;
 }
 
 /** Runs one transaction and ends with it, so that a full disk is a failure and not a silent loss. */
@@ -14,19 +38,15 @@ async function transact<Result>(
   mode: IDBTransactionMode,
   work: (values: IDBObjectStore, done: (result: Result) => void) => void,
 ): Promise<Result> {
-  return database()(
-    mode,
-    (values) =>
-      new Promise<Result>((resolve, reject) => {
-        const { transaction } = values;
-        let result: Result;
-        transaction.oncomplete = () => resolve(result);
-        transaction.onabort = () => reject(transaction.error ?? new Error('Der Speicher des Geräts antwortet nicht.'));
-        work(values, (value) => {
-          result = value;
-        });
-      }),
-  );
+  const transaction = (database ?? (await openDatabase())).transaction(STORE, mode);
+  return new Promise<Result>((resolve, reject) => {
+    let result: Result;
+    transaction.oncomplete = () => resolve(result);
+    transaction.onabort = () => reject(transaction.error ?? new Error('Der Speicher des Geräts antwortet nicht.'));
+    work(transaction.objectStore(STORE), (value) => {
+      result = value;
+    });
+  });
 }
 
 /** Nothing for a key that holds nothing. */

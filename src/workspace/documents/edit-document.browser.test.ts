@@ -17,8 +17,7 @@ async function openForm(options?: Parameters<typeof makeForm>[0]) {
 }
 
 const rotationOf = async (id: string) => (await getDocument(id)!.proxy.getPage(1)).rotate;
-const savedText = async (id: string) =>
-  textOf(await openRenderDocument(await currentBytes(getDocument(id)!)), 'name');
+const savedText = async (id: string) => textOf(await openRenderDocument(await currentBytes(getDocument(id)!)), 'name');
 
 afterEach(() => {
   documentStore.setState({ docs: [], active: null });

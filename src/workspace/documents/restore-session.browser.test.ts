@@ -1,0 +1,82 @@
+import { expect, test, vi } from 'vitest';
+import { textOf, typeInto } from './fixtures/form.ts';
+import { openWindow, type ProgramWindow } from './fixtures/window.ts';
+
+const pagesOf = ({ documentStore }: ProgramWindow) =>
+  documentStore.getState().docs.map(({ name, proxy }) => `${name}: ${proxy.numPages}`);
+
+async function startWindow(profile: string): Promise<ProgramWindow> {
+  const started = await openWindow(profile);
+  await started.restoreSession();
+  return started;
+}
+
+test('unsaved work comes back once, and not while its window is open', async () => {
+  const profile = crypto.randomUUID();
+  const a = await startWindow(profile);
+  const id = (await a.openDocumentBytes('Antrag.pdf', await a.makeForm()))!;
+  await a.addPage(id);
+  await a.saveSession();
+
+  const b = await startWindow(profile);
+  expect(pagesOf(b)).toEqual([]);
+  a.kill();
+  const [c, d] = await Promise.all([startWindow(profile), startWindow(profile)]);
+  expect([...pagesOf(c), ...pagesOf(d)]).toEqual(['Antrag.pdf: 2']);
+  const [restored] = [c, d].flatMap(({ documentStore }) => documentStore.getState().docs);
+  expect(restored.dirty).toBe(true);
+  for (const open of [b, c, d]) open.kill();
+  // Nothing has changed since, so nothing was written anew, and it is still there.
+  const e = await startWindow(profile);
+  expect(pagesOf(e)).toEqual(['Antrag.pdf: 2']);
+  e.kill();
+});
+
+test('a page that is closed right after an edit has kept it, and typed input from before it', async () => {
+  const profile = crypto.randomUUID();
+  const a = await startWindow(profile);
+  const id = (await a.openDocumentBytes('Antrag.pdf', await a.makeForm()))!;
+  const record = () => a.documentStore.getState().docs[0];
+  await typeInto(record().proxy, 'name', 'Grace');
+  await a.addPage(id);
+  a.close();
+  const b = await startWindow(profile);
+  expect(pagesOf(b)).toEqual(['Antrag.pdf: 2']);
+  expect(await textOf(b.documentStore.getState().docs[0].proxy, 'name')).toBe('Grace');
+  b.kill();
+});
+
+test('a record that cannot be opened is named and kept, and the others come back', async () => {
+  const profile = crypto.randomUUID();
+  const a = await startWindow(profile);
+  const { patch } = a.documentStore.getState();
+  for (const name of ['Eins.pdf', 'Zwei.pdf', 'Drei.pdf']) {
+    await a.openDocumentBytes(name, await a.makeForm(), { dirty: true });
+  }
+  patch(a.documentStore.getState().docs[0].id, { bytes: new Uint8Array(100) });
+  await a.saveSession();
+  a.kill();
+  for (const _ of [1, 2]) {
+    const b = await startWindow(profile);
+    expect(pagesOf(b)).toEqual(['Zwei.pdf: 1', 'Drei.pdf: 1']);
+    b.kill();
+  }
+});
+
+test('a device that takes nothing any more makes the page ask before it goes', async () => {
+  const a = await startWindow(crypto.randomUUID());
+  const id = (await a.openDocumentBytes('Antrag.pdf', await a.makeForm()))!;
+  await a.addPage(id);
+  await a.saveSession();
+  expect(a.hasUnsavedWork()).toBe(false);
+  const put = vi.spyOn(a.DeviceValues.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('Quota', 'QuotaExceededError');
+  });
+  await a.addPage(id);
+  await a.saveSession();
+  expect(a.hasUnsavedWork()).toBe(true);
+  put.mockRestore();
+  await a.saveSession();
+  expect(a.hasUnsavedWork()).toBe(false);
+  a.kill();
+});
