@@ -46,6 +46,17 @@ describe('analyzePageBlocks', () => {
     ]);
   });
 
+  it('keeps a paragraph whole around its footnote marks', () => {
+    const items = [
+      item('Wie Müller', 50, 600, 60),
+      item('1', 110, 604, 3, 6),
+      item('schreibt, gilt', 116, 600, 80),
+      item('das auch hier.', 50, 588, 80),
+      item('2', 130, 592, 3, 6),
+    ];
+    expect(texts(items)).toEqual(['Wie Müller schreibt, gilt 1 das auch hier. 2']);
+  });
+
   it('reads tables and labels with their values in rows', () => {
     const rows = [
       ['Miete', '500,00 €'],

@@ -2,7 +2,15 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { type PageTextItem, pageTextItems } from './page-text-items.ts';
-import { median, type PlacedLine, placeLine, readingOrder, sharedWidth } from './reading-order.ts';
+import {
+  median,
+  type PlacedLine,
+  placeLine,
+  readingOrder,
+  type Stretch,
+  settleMarks,
+  sharedWidth,
+} from './reading-order.ts';
 import { findRunningLines, runningLineKey } from './running-lines.ts';
 import { groupTextLines, type TextLine } from './text-lines.ts';
 
@@ -71,19 +79,48 @@ export function analyzePageBlocks(
   const body = lines.filter((line) => !isRunning(line));
   const size = bodySize ?? median(body.map((line) => line.size));
 
-  const blocks: PlacedLine[][] = [];
-  for (const column of readingOrder(body.map((line) => placeLine(line)))) {
-    let block: PlacedLine[] | undefined;
-    for (const line of column) {
-      if (block && continuesBlock(block, line, size)) {
-        block.push(line);
+  const blocks: Row[][] = [];
+  for (const stretch of readingOrder(settleMarks(body.map((line) => placeLine(line))))) {
+    let block: Row[] | undefined;
+    for (const row of joinPieces(stretch)) {
+      if (block && continuesBlock(block, row, size)) {
+        block.push(row);
       } else {
-        block = [line];
+        block = [row];
         blocks.push(block);
       }
     }
   }
   return { blocks: blocks.map((block) => describeBlock(block, size)), running };
+}
+
+/** What is read as one line, though it may have come in pieces. */
+interface Row extends Omit<PlacedLine, 'line'> {
+  lines: TextLine[];
+  text: string;
+  size: number;
+}
+
+/**
+ * Puts lines together that came in pieces: around a footnote mark, and at the wide gaps that justified text can have
+ * in a narrow column.
+ */
+function joinPieces({ lines, isColumn }: Stretch): Row[] {
+  const rows: Row[] = [];
+  for (const { line, left, right, baseline } of lines) {
+    const row = rows.at(-1);
+    const onSameLine = row && Math.abs(row.baseline - baseline) < 0.2 * Math.min(row.size, line.size);
+    const size = Math.max(row?.size ?? 0, line.size);
+    if (onSameLine && left > row.left && (isColumn || left - row.right < 0.5 * size)) {
+      row.lines.push(line);
+      row.text += ` ${line.text.trim()}`;
+      row.size = size;
+      row.right = Math.max(row.right, right);
+    } else {
+      rows.push({ lines: [line], text: line.text, size: line.size, left, right, baseline });
+    }
+  }
+  return rows;
 }
 
 /**
@@ -102,26 +139,26 @@ function inMainDirection(lines: readonly TextLine[]): TextLine[] {
   return groups[lengths.indexOf(Math.max(...lengths))];
 }
 
-function continuesBlock(block: readonly PlacedLine[], next: PlacedLine, bodySize: number): boolean {
+function continuesBlock(block: readonly Row[], next: Row, bodySize: number): boolean {
   const last = block[block.length - 1];
-  const size = block[0].line.size;
+  const size = block[0].size;
   const distance = last.baseline - next.baseline;
   return (
-    !LIST_ITEM_START.test(next.line.text) &&
-    Math.abs(next.line.size - size) < 0.2 * size &&
+    !LIST_ITEM_START.test(next.text) &&
+    Math.abs(next.size - size) < 0.2 * size &&
     distance > 0 &&
-    distance < 1.75 * Math.max(last.line.size, next.line.size) &&
+    distance < 1.75 * Math.max(last.size, next.size) &&
     sharedWidth(last, next) > 0 &&
-    (size < 1.2 * bodySize || Math.abs(next.left - last.left) < next.line.size)
+    (size < 1.2 * bodySize || Math.abs(next.left - last.left) < next.size)
   );
 }
 
-function describeBlock(placed: readonly PlacedLine[], bodySize: number): PageBlockWithLines {
-  const lines = placed.map(({ line }) => line);
-  const size = lines[0].size;
-  const text = joinBlockLines(lines.map((line) => line.text));
-  const top = Math.round((placed[0].baseline + size) * 100) / 100;
-  if (LIST_ITEM_START.test(lines[0].text)) return { kind: 'item', text, top, lines };
+function describeBlock(rows: readonly Row[], bodySize: number): PageBlockWithLines {
+  const lines = rows.flatMap((row) => row.lines);
+  const { size, baseline } = rows[0];
+  const text = joinBlockLines(rows.map((row) => row.text));
+  const top = Math.round((baseline + size) * 100) / 100;
+  if (LIST_ITEM_START.test(rows[0].text)) return { kind: 'item', text, top, lines };
   if (size < 1.2 * bodySize || text.length >= 160) return { kind: 'paragraph', text, top, lines };
   const level = size >= 1.8 * bodySize ? 1 : size >= 1.4 * bodySize ? 2 : 3;
   return { kind: 'heading', level, text, top, lines };

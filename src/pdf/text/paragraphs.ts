@@ -123,8 +123,8 @@ function columnAround(lines: readonly TextLine[], line: TextLine): TextLine[] {
   let column = known.find((members) => members.includes(line));
   if (!column && line.text.trim()) {
     const parallel = lines.filter((other) => other.text.trim() && isParallel(other, line));
-    const columns = readingOrder(parallel.map((other) => placeLine(other, line.dir)));
-    known.push(...columns.map((placed) => placed.map((member) => member.line)));
+    const stretches = readingOrder(parallel.map((other) => placeLine(other, line.dir)));
+    known.push(...stretches.map(({ lines: placed }) => placed.map((member) => member.line)));
     column = known.find((members) => members.includes(line));
   }
   return column ?? [];

@@ -5,11 +5,14 @@
 
 import type { TextLine } from './text-lines.ts';
 
-/** A line measured along and across the direction it is read in, so that turned text reads like any other. */
-export interface PlacedLine {
-  line: TextLine;
+interface Extent {
   left: number;
   right: number;
+}
+
+/** A line measured along and across the direction it is read in, so that turned text reads like any other. */
+export interface PlacedLine extends Extent {
+  line: TextLine;
   /** Height of the baseline; for upright text its y. */
   baseline: number;
 }
@@ -20,25 +23,64 @@ export function placeLine(line: TextLine, [ux, uy]: TextLine['dir'] = line.dir):
   return { line, left, right: left + line.width, baseline: ux * y - uy * x };
 }
 
+/**
+ * Footnote marks and the like get the baseline of the text they touch, so that they are read in their place. They come
+ * as lines of their own, because they are smaller and raised.
+ */
+export function settleMarks(lines: readonly PlacedLine[]): PlacedLine[] {
+  const sorted = [...lines].sort((a, b) => b.baseline - a.baseline);
+  return sorted.map((mark, index) => {
+    const { size, text } = mark.line;
+    if (text.length > 8) return mark;
+    const isHost = (host: PlacedLine) => {
+      const raised = mark.baseline - host.baseline;
+      const gap = Math.max(mark.left - host.right, host.left - mark.right);
+      return (
+        host.line.size > 1.2 * size &&
+        raised > -0.3 * host.line.size &&
+        raised < 0.7 * host.line.size &&
+        gap < 0.4 * host.line.size
+      );
+    };
+    for (const step of [1, -1]) {
+      for (let i = index + step; sorted[i] && Math.abs(sorted[i].baseline - mark.baseline) < 2 * size; i += step) {
+        if (isHost(sorted[i])) return { ...mark, baseline: sorted[i].baseline };
+      }
+    }
+    return mark;
+  });
+}
+
 /** How far two lines share the same stretch of the line direction; negative when there is a gap between them. */
-export function sharedWidth(a: PlacedLine, b: PlacedLine): number {
+export function sharedWidth(a: Extent, b: Extent): number {
   return Math.min(a.right, b.right) - Math.max(a.left, b.left);
 }
 
-/**
- * The lines in reading order, in one list per column or stretch between columns. All lines must have the same
- * direction. A page without columns gives one list.
- */
-export function readingOrder(lines: readonly PlacedLine[]): PlacedLine[][] {
-  const sorted = inRows(lines);
-  const columns = findColumns(sorted);
-  if (!columns) return sorted.length ? [sorted] : [];
-  const { from, to, left, right } = columns;
-  return [sorted.slice(0, from), left, right, sorted.slice(to)].flatMap(readingOrder);
+/** Lines that are read one after another: a column, or what stands between, above or below columns. */
+export interface Stretch {
+  lines: PlacedLine[];
+  isColumn: boolean;
 }
 
-/** Top to bottom, and left to right among lines that stand on nearly the same height. */
-function inRows(lines: readonly PlacedLine[]): PlacedLine[] {
+/**
+ * The lines in reading order. All must have the same direction. A page without columns gives one stretch.
+ */
+export function readingOrder(lines: readonly PlacedLine[], isColumn = false): Stretch[] {
+  if (!lines.length) return [];
+  const sorted = inRows(lines).flat();
+  const columns = findColumns(sorted);
+  if (!columns) return [{ lines: sorted, isColumn }];
+  const { from, to, left, right } = columns;
+  return [
+    ...readingOrder(sorted.slice(0, from), isColumn),
+    ...readingOrder(left, true),
+    ...readingOrder(right, true),
+    ...readingOrder(sorted.slice(to), isColumn),
+  ];
+}
+
+/** Rows from top to bottom, each from left to right; lines on nearly the same height make a row. */
+function inRows(lines: readonly PlacedLine[]): PlacedLine[][] {
   const sorted = [...lines].sort((a, b) => b.baseline - a.baseline || a.left - b.left);
   const rows: PlacedLine[][] = [];
   for (const line of sorted) {
@@ -46,7 +88,8 @@ function inRows(lines: readonly PlacedLine[]): PlacedLine[] {
     if (row && row[0].baseline - line.baseline < 0.2 * Math.min(row[0].line.size, line.line.size)) row.push(line);
     else rows.push([line]);
   }
-  return rows.flatMap((row) => row.sort((a, b) => a.left - b.left));
+  for (const row of rows) row.sort((a, b) => a.left - b.left);
+  return rows;
 }
 
 interface Columns {
@@ -98,34 +141,77 @@ function farApart(upper: PlacedLine, lower: PlacedLine): boolean {
 
 function columnsBetween(sorted: readonly PlacedLine[], from: number, to: number, x: number): Columns | null {
   const isLeft = (line: PlacedLine) => line.right <= x;
-  // Where only one side has text, it belongs to the columns as long as it goes on line by line.
-  const start = from + loneLines(sorted.slice(from, to), isLeft);
-  const end = to - loneLines(sorted.slice(start, to).reverse(), isLeft);
+  const start = from + loneLines(sorted.slice(from, to), sorted[from - 1], isLeft);
+  const end = to - loneLines(sorted.slice(start, to).reverse(), sorted[to], isLeft);
   const left = sorted.slice(start, end).filter(isLeft);
   const right = sorted.slice(start, end).filter((line) => !isLeft(line));
-  if (Math.min(left.length, right.length) < 2 || Math.max(left.length, right.length) < 3) return null;
+  const [fewer, more] = [inRows(left).length, inRows(right).length].sort((a, b) => a - b);
+  if (fewer < 2 || more < 3) return null;
   const gap = Math.min(...right.map((line) => line.left)) - Math.max(...left.map((line) => line.right));
-  if (gap < 0.8 * median(left.map((line) => line.line.size))) return null;
-  return isRunningText(left) && isRunningText(right) ? { from: start, to: end, left, right } : null;
+  // The blanks of a few justified lines can happen to lie below each other.
+  if (gap < (fewer < 5 ? 1.5 : 0.8) * median(left.map((line) => line.line.size))) return null;
+  return areColumns(left, right) ? { from: start, to: end, left, right } : null;
 }
 
-/** How many lines at the start of the list have nothing beside them and are set apart from the columns. */
-function loneLines(lines: readonly PlacedLine[], isLeft: (line: PlacedLine) => boolean): number {
+/**
+ * How many lines at the start of the list have nothing beside them and belong to what stands before it, `outside`,
+ * rather than to the columns: those beyond the widest distance between them.
+ */
+function loneLines(
+  lines: readonly PlacedLine[],
+  outside: PlacedLine | undefined,
+  isLeft: (line: PlacedLine) => boolean,
+): number {
   const column = lines.filter((line) => isLeft(line) === isLeft(lines[0]));
   const alone = lines.findIndex((line) => isLeft(line) !== isLeft(lines[0]));
   if (alone < 0) return lines.length;
-  for (let i = Math.min(alone, column.length - 1); i > 0; i--) {
-    const distance = Math.abs(column[i - 1].baseline - column[i].baseline);
-    if (distance > 2.5 * Math.max(column[i - 1].line.size, column[i].line.size)) return i;
+  const distance = (a: PlacedLine, b: PlacedLine) =>
+    Math.abs(a.baseline - b.baseline) / Math.max(a.line.size, b.line.size);
+  let widest = Math.min(2.5, outside && lines[0] ? 1.2 * distance(outside, lines[0]) : 2.5);
+  let count = 0;
+  for (let i = 1; i <= Math.min(alone, column.length - 1); i++) {
+    if (distance(column[i - 1], column[i]) <= widest) continue;
+    widest = distance(column[i - 1], column[i]);
+    count = i;
   }
-  return 0;
+  return count;
 }
 
-/** Whether most lines hold several words and fill their column, unlike the cells of a table or the labels of a form. */
-function isRunningText(lines: readonly PlacedLine[]): boolean {
-  const width = Math.max(...lines.map((line) => line.right)) - Math.min(...lines.map((line) => line.left));
-  const words = lines.map((line) => line.line.text.match(/\p{L}{2,}/gu)?.length ?? 0);
-  return median(words) >= 2 && median(lines.map((line) => line.right - line.left)) >= 0.5 * width;
+/**
+ * Whether the text on both sides of a gap is read side after side: running text in columns, or running text beside a
+ * box of its own, whose rows don't stand on the lines of the text. All else is a table or a form.
+ */
+function areColumns(left: readonly PlacedLine[], right: readonly PlacedLine[]): boolean {
+  if ([left, right].every((side) => strips(side).every((strip) => wordsPerRow(strip) >= 2))) return true;
+  const [text, box] = wordsPerRow(left) > wordsPerRow(right) ? [left, right] : [right, left];
+  const shared = box.filter((line) => text.some((other) => Math.abs(other.baseline - line.baseline) < 0.5));
+  return text.length >= 5 && wordsPerRow(text) >= 5 && shared.length < 0.5 * box.length;
+}
+
+/** The lines divided wherever a gap runs through all of them. */
+function strips(lines: readonly PlacedLine[]): PlacedLine[][] {
+  const found: PlacedLine[][] = [];
+  let end = Number.NEGATIVE_INFINITY;
+  for (const line of [...lines].sort((a, b) => a.left - b.left)) {
+    if (line.left - end >= 0.8 * line.line.size) found.push([]);
+    found[found.length - 1].push(line);
+    end = Math.max(end, line.right);
+  }
+  return found;
+}
+
+/** How many words most rows hold; 0 when the rows don't fill their width, as in a table. */
+function wordsPerRow(lines: readonly PlacedLine[]): number {
+  const rows = inRows(lines).map((row) => ({
+    left: row[0].left,
+    right: Math.max(...row.map((line) => line.right)),
+    filled: row.reduce((sum, line) => sum + line.right - line.left, 0),
+    words: row.reduce((sum, { line }) => sum + (line.text.match(/\p{L}{2,}/gu)?.length ?? 0), 0),
+  }));
+  const width = Math.max(...rows.map((row) => row.right)) - Math.min(...rows.map((row) => row.left));
+  const fillsColumn = median(rows.map((row) => row.right - row.left)) >= 0.5 * width;
+  const hasWideGaps = median(rows.map((row) => row.filled / (row.right - row.left || 1))) < 0.6;
+  return fillsColumn && !hasWideGaps ? median(rows.map((row) => row.words)) : 0;
 }
 
 /** The upper middle for an even count, 0 for none. */

@@ -43,6 +43,12 @@ describe('cells', () => {
     expect(cellAt(rulings('10 600 570 20 re S'), 100, 610)).toBeNull();
   });
 
+  it('takes no cell between two tick boxes with lines far above and below', () => {
+    const form = rulings('50 600 9 9 re S 150 600 9 9 re S 50 560 m 300 560 l 50 650 m 300 650 l S');
+    expect(cellAt(form, 100, 605)).toBeNull();
+    expect(gridCells(form)).toHaveLength(2);
+  });
+
   it('walks on to the next row at the end of a row, and stops after the last', () => {
     const corner = (x: number, y: number, direction: 'right' | 'up' | 'down' | 'left') => {
       const next = nextCell(table, cellAt(table, x, y)!, direction);

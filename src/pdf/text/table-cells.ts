@@ -1,6 +1,6 @@
 /** The cells between a page's ruling lines: around a point, all of them, the next one, and where text sits in one. */
 
-import type { Box, RulingLine, Rulings } from './rulings.ts';
+import type { Barriers, Box, RulingLine, Rulings } from './rulings.ts';
 
 /** A line may fall this much short of a point and still bound a cell there. */
 const RULE_OVERLAP_TOLERANCE = 1;
@@ -8,7 +8,8 @@ const RULE_OVERLAP_TOLERANCE = 1;
 const MOST_CROSSINGS = 1_000_000;
 
 export function cellAt(rulings: Rulings, x: number, y: number): Box | null {
-  return cellBetween(positionsAt(rulings.vertical, y), positionsAt(rulings.horizontal, x), x, y, rulings.width);
+  const cell = cellBetween(positionsAt(rulings.vertical, y), positionsAt(rulings.horizontal, x), x, y, rulings.width);
+  return cell && isEnclosed(cell, sortLines(rulings)) ? cell : null;
 }
 
 /** All cells of the page, column by column from the left, each from the bottom. */
@@ -17,17 +18,18 @@ export function gridCells(rulings: Rulings): Box[] {
   const ys = middles(rulings.horizontal);
   if (xs.length * ys.length > MOST_CROSSINGS) return [];
   const verticals = ys.map((y) => positionsAt(rulings.vertical, y));
-  const cells = new Map<string, Box>();
+  const lines = sortLines(rulings);
+  const cells = new Map<string, Box | null>();
   for (const x of xs) {
     const horizontals = positionsAt(rulings.horizontal, x);
     ys.forEach((y, row) => {
       const cell = cellBetween(verticals[row], horizontals, x, y, rulings.width);
       if (!cell) return;
       const key = [cell.x1, cell.y1, cell.x2, cell.y2].map(Math.round).join(' ');
-      if (!cells.has(key)) cells.set(key, cell);
+      if (!cells.has(key)) cells.set(key, isEnclosed(cell, lines) ? cell : null);
     });
   }
-  return [...cells.values()];
+  return [...cells.values()].filter((cell) => cell !== null);
 }
 
 export type CellDirection = 'down' | 'up' | 'left' | 'right';
@@ -82,6 +84,40 @@ function cellBetween(
   return width < 8 || height < 6 || height > 160 || width > 0.9 * pageWidth ? null : { x1, y1, x2, y2 };
 }
 
+function sortLines({ horizontal, vertical }: Barriers): Barriers {
+  const byPosition = (a: RulingLine, b: RulingLine) => a.at - b.at;
+  return { horizontal: [...horizontal].sort(byPosition), vertical: [...vertical].sort(byPosition) };
+}
+
+/**
+ * Whether lines run along the greater part of all four sides. Two tick boxes with a line far above and below them also
+ * stand around a place, but make no cell.
+ */
+function isEnclosed({ x1, y1, x2, y2 }: Box, { horizontal, vertical }: Barriers): boolean {
+  return (
+    runsAlong(vertical, x1, y1, y2) &&
+    runsAlong(vertical, x2, y1, y2) &&
+    runsAlong(horizontal, y1, x1, x2) &&
+    runsAlong(horizontal, y2, x1, x2)
+  );
+}
+
+function runsAlong(sorted: readonly RulingLine[], at: number, from: number, to: number): boolean {
+  const first = lowerBound(sorted, (line) => line.at >= at - RULE_OVERLAP_TOLERANCE);
+  const pieces: RulingLine[] = [];
+  for (let i = first; i < sorted.length && sorted[i].at <= at + RULE_OVERLAP_TOLERANCE; i++) {
+    if (sorted[i].to > from && sorted[i].from < to) pieces.push(sorted[i]);
+  }
+  let covered = 0;
+  let end = from;
+  for (const piece of pieces.sort((a, b) => a.from - b.from)) {
+    const next = Math.min(piece.to, to);
+    covered += Math.max(0, next - Math.max(piece.from, end));
+    end = Math.max(end, next);
+  }
+  return covered > 0.6 * (to - from);
+}
+
 /** The nearest position before and after a place, from an ascending list. */
 function around(positions: readonly number[], place: number): [number | undefined, number | undefined] {
   return [
@@ -91,7 +127,7 @@ function around(positions: readonly number[], place: number): [number | undefine
 }
 
 /** The first index at which a test that stays true once it is true holds. */
-function lowerBound(positions: readonly number[], test: (at: number) => boolean): number {
+function lowerBound<Item>(positions: readonly Item[], test: (item: Item) => boolean): number {
   let low = 0;
   let high = positions.length;
   while (low < high) {
