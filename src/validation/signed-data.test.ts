@@ -1,0 +1,161 @@
+import { spawnSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { expect, test } from 'vitest';
+import { ASN1_TAG, type Asn1Node, decodeOid, parseDer } from '../crypto/asn1.ts';
+import { encodeLatin1 } from '../crypto/bytes.ts';
+import { digestBytes } from '../crypto/digest.ts';
+import { damagedCopies } from '../crypto/fixtures/damage.ts';
+import { CMS_OIDS, OIDS } from '../crypto/oids.ts';
+import { readPkcs12 } from '../crypto/pkcs12.ts';
+import type { RemoteIdentity } from '../crypto/signing-identity.ts';
+import { buildSignedData } from '../signing/signed-data.ts';
+import { parseSignedData, verifySignedData } from './signed-data.ts';
+import { parseTimeStampToken, verifyTimeStampToken } from './time-stamp.ts';
+
+const fixture = (name: string) => new Uint8Array(readFileSync(new URL(`../crypto/fixtures/${name}`, import.meta.url)));
+const identity = (name: string) => readPkcs12(fixture(`${name}.pkcs12`), 'geheim');
+const CONTENT = encodeLatin1('Inhalt');
+const OTHER_CONTENT = encodeLatin1('Inhalz');
+const check = (container: Uint8Array, content: Uint8Array) => verifySignedData(parseSignedData(container), content);
+
+const CHANGED = 'Das Dokument wurde nach dem Signieren verändert.';
+
+test.each([
+  ['rsa', CHANGED],
+  ['rsa-key-id', CHANGED],
+  ['rsa-no-attributes', 'Die Signatur passt nicht zum Zertifikat des Unterzeichners.'],
+  ['rsa-enclosed', CHANGED],
+  ['rsa-pss', CHANGED],
+  ['pss-key', CHANGED],
+  ['p256', CHANGED],
+  ['p384', CHANGED],
+  ['p521', CHANGED],
+])('OpenSSL’s signature %s fits its content and no other', async (name, reason) => {
+  const container = fixture(`${name}.signature`);
+  expect(await check(container, CONTENT)).toEqual({ ok: true });
+  expect(await check(container, OTHER_CONTENT)).toEqual({ ok: false, reason });
+});
+
+test.each([
+  ['rsa-no-certificate', 'Das Zertifikat des Unterzeichners fehlt in der Signatur.'],
+  ['rsa-sha224', 'Das Hashverfahren der Signatur wird nicht unterstützt.'],
+  ['other-curve', 'Die Schlüsselart des Unterzeichners wird nicht unterstützt.'],
+])('the signature %s is refused with its reason', async (name, reason) => {
+  expect(await check(fixture(`${name}.signature`), CONTENT)).toEqual({ ok: false, reason });
+});
+
+test('a container tells what it holds', () => {
+  const info = parseSignedData(fixture('rsa.signature'));
+  const names = info.certificates.map(({ subject }) => subject.CN);
+  expect(names.sort()).toEqual(['Ausgabestelle', 'Jörg Müßig', 'Wurzel']);
+  expect(info.signer?.subject.CN).toBe('Jörg Müßig');
+  expect(info.signingTime).toBeInstanceOf(Date);
+  expect(info).toMatchObject({ contentType: CMS_OIDS.data, eContent: null, timestamped: false });
+  expect(info.signingCertificateAttribute).toBe(false);
+  expect(parseSignedData(fixture('p256.signature')).signingCertificateAttribute).toBe(true);
+  expect(() => parseSignedData(fixture('rsa-aes256.envelope'))).toThrow('Kein SignedData.');
+});
+
+test('a signature value of another key or of the wrong form never passes', async () => {
+  const info = parseSignedData(fixture('p256.signature'));
+  const stranger = (await identity('p384')).certificate;
+  expect((await verifySignedData({ ...info, signer: stranger }, CONTENT)).ok).toBe(false);
+  const broken = await verifySignedData({ ...info, signature: info.signature.subarray(0, 20) }, CONTENT);
+  expect(broken).toEqual({ ok: false, reason: 'Die Signatur lässt sich nicht prüfen.' });
+});
+
+const hasOpenssl = spawnSync('openssl', ['version']).status === 0;
+
+test.each([
+  ['rsa', OIDS.sha256WithRsa],
+  ['p256', OIDS.ecdsaSha256],
+  ['p384', OIDS.ecdsaSha384],
+  ['p521', OIDS.ecdsaSha512],
+])('our signature for %s passes here and with OpenSSL', async (name, signatureAlgorithm) => {
+  const signer = await identity(name);
+  const container = await buildSignedData(signer, await digestBytes(signer.algorithm.hash, CONTENT));
+  const info = parseSignedData(container);
+  expect(await verifySignedData(info, CONTENT)).toEqual({ ok: true });
+  expect(info).toMatchObject({ signatureAlgorithm, signingTime: null, signingCertificateAttribute: true });
+  expect(info.signatureParams?.tag).toBe(name === 'rsa' ? ASN1_TAG.NULL : undefined);
+  const attributes: readonly Asn1Node[] = parseDer(info.signedAttrs!).children;
+  expect(attributes.map((attribute) => decodeOid(attribute.children[0]))).toEqual([
+    CMS_OIDS.contentType,
+    CMS_OIDS.messageDigest,
+    CMS_OIDS.signingCertificateV2,
+  ]);
+  if (!hasOpenssl) return;
+  const folder = mkdtempSync(join(tmpdir(), 'signature-'));
+  try {
+    const [signature, content] = [join(folder, 'signature'), join(folder, 'content')];
+    writeFileSync(signature, container);
+    writeFileSync(content, CONTENT);
+    const authorities = fileURLToPath(new URL('../crypto/fixtures/chain.pem', import.meta.url));
+    const trust = ['-CAfile', authorities, '-purpose', 'any', '-no_check_time'];
+    const verify = ['cms', '-verify', '-cades', '-binary', '-inform', 'DER', '-in', signature, '-content', content];
+    const { stdout, stderr } = spawnSync('openssl', [...verify, ...trust]);
+    expect(stderr.toString()).toContain('successful');
+    expect(stdout.toString()).toBe('Inhalt');
+  } finally {
+    rmSync(folder, { recursive: true });
+  }
+});
+
+test('a service that signs with another key is found out before the document is signed', async () => {
+  const { certificate, chain, algorithm } = await identity('rsa');
+  const { key } = await identity('other');
+  const service: RemoteIdentity = {
+    certificate,
+    chain,
+    algorithm,
+    sign: async (bytes) => new Uint8Array(await crypto.subtle.sign(algorithm, key, new Uint8Array(bytes))),
+  };
+  await expect(buildSignedData(service, await digestBytes('SHA-256', CONTENT))).rejects.toThrow(
+    'Die Signatur passt nicht zum Zertifikat des Unterzeichners.',
+  );
+});
+
+test('a time stamp tells its moment and fits only the stamped bytes', async () => {
+  const token = fixture('full.time-stamp');
+  const { info, integrity } = await verifyTimeStampToken(token, CONTENT);
+  expect(integrity).toEqual({ ok: true });
+  expect(info).toMatchObject({ authority: 'Zeitstelle', policy: '1.2.3.4.1', hash: 'SHA-256', serial: '1001' });
+  expect(info.time.getUTCFullYear()).toBeGreaterThanOrEqual(2026);
+  expect(info.nonce).toBeInstanceOf(Uint8Array);
+  expect((await verifyTimeStampToken(token, OTHER_CONTENT)).integrity).toEqual({
+    ok: false,
+    reason: 'Der Zeitstempel gehört nicht zu diesen Daten.',
+  });
+  expect(await verifyTimeStampToken(fixture('no-certificate.time-stamp'), CONTENT)).toMatchObject({
+    info: { authority: 'Zeitstempeldienst', nonce: null },
+    integrity: {
+      ok: false,
+      reason: 'Der Zeitstempel ist ungültig: Das Zertifikat des Unterzeichners fehlt in der Signatur.',
+    },
+  });
+  expect(() => parseTimeStampToken(fixture('rsa.signature'))).toThrow('Das ist kein Zeitstempel.');
+});
+
+test('no damage makes a signature or a time stamp fit other bytes', async () => {
+  let accepted = 0;
+  for (const name of ['rsa.signature', 'rsa-no-attributes.signature', 'rsa-enclosed.signature', 'p256.signature']) {
+    for (const container of damagedCopies(fixture(name), 600)) {
+      try {
+        expect((await check(container, OTHER_CONTENT)).ok).toBe(false);
+        if ((await check(container, CONTENT)).ok) accepted++;
+      } catch (error) {
+        expect(error).toBeInstanceOf(Error);
+        expect((error as Error).name).not.toBe('AssertionError');
+      }
+    }
+  }
+  for (const token of damagedCopies(fixture('full.time-stamp'), 600)) {
+    const answer = await verifyTimeStampToken(token, OTHER_CONTENT).catch((error: Error) => error);
+    expect(answer instanceof Error || !answer.integrity.ok).toBe(true);
+  }
+  // Damage to certificates that the check doesn't need.
+  expect(accepted).toBeGreaterThan(0);
+});
