@@ -2,6 +2,7 @@ import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import { copyEngineData } from './scripts/engine-data.mjs';
+import { offlineWorker } from './scripts/offline-worker.mjs';
 
 copyEngineData();
 
@@ -9,7 +10,7 @@ copyEngineData();
 const followChanges = process.env.PARVELA_FOLLOW !== 'off';
 
 export default defineConfig({
-  plugins: [react(), tailwindcss()],
+  plugins: [react(), tailwindcss(), offlineWorker()],
   cacheDir: process.env.PARVELA_CACHE ?? 'node_modules/.vite',
   server: { host: '127.0.0.1', hmr: followChanges ? undefined : false, watch: followChanges ? undefined : null },
   build: { target: 'es2023', chunkSizeWarningLimit: 1500 },

@@ -1,17 +1,9 @@
 /** From the start page to the open document and back. */
 
-import { PDFDocument } from '@cantoo/pdf-lib';
 import { afterAll, expect, test } from 'vitest';
-import { closeBrowser, openFiles, openProgram } from './program.ts';
+import { closeBrowser, makePdf, openFiles, openProgram } from './program.ts';
 
 afterAll(closeBrowser);
-
-async function makePdf(name: string, pages = 2) {
-  const doc = await PDFDocument.create();
-  for (let page = 1; page <= pages; page++)
-    doc.addPage([595, 842]).drawText(`${name}, Seite ${page}`, { x: 60, y: 760 });
-  return { name, mimeType: 'application/pdf', buffer: Buffer.from(await doc.save()) };
-}
 
 test('documents open as tabs, close with Delete, and the start page lists them', async () => {
   const { page, errors } = await openProgram();

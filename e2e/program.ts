@@ -1,5 +1,6 @@
 /** Opens the running program in Chromium for a walk. One browser serves all walks of a file. */
 
+import { PDFDocument } from '@cantoo/pdf-lib';
 import { type Browser, type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { inject } from 'vitest';
 import { findChromium } from '../scripts/chromium.mjs';
@@ -26,7 +27,7 @@ export interface Program {
   errors: string[];
 }
 
-/** A fresh browser profile with the program's start page. */
+/** A fresh browser profile with the program's start page, or another address. */
 export async function openProgram(options: BrowserContextOptions = {}, path = '/'): Promise<Program> {
   const context = await (await launchBrowser()).newContext({
     locale: 'de-DE',
@@ -47,6 +48,14 @@ export async function openProgram(options: BrowserContextOptions = {}, path = '/
   page.on('pageerror', (error) => errors.push(String(error)));
   await page.goto(new URL(path, inject('address')).href);
   return { context, page, errors };
+}
+
+/** A PDF whose pages carry their document's name and their number. */
+export async function makePdf(name: string, pages = 2): Promise<WalkFile> {
+  const doc = await PDFDocument.create();
+  for (let page = 1; page <= pages; page++)
+    doc.addPage([595, 842]).drawText(`${name}, Seite ${page}`, { x: 60, y: 760 });
+  return { name, mimeType: 'application/pdf', buffer: Buffer.from(await doc.save()) };
 }
 
 /** Answers the next file question with these files, after `ask` has led to it. */

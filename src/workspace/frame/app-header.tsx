@@ -10,8 +10,8 @@ import { THEMES } from '../../ui/look.ts';
 import { Menu, MenuContent, MenuItem, MenuLabel, MenuRadioItems, MenuSeparator, MenuTrigger } from '../../ui/menu.tsx';
 import { themeStore } from '../../ui/theme-store.ts';
 import { documentStore } from '../documents/document-store.ts';
-import { openFilesFromPicker } from '../files/open-files.ts';
 import { DocumentTabs } from './document-tabs.tsx';
+import { pickAndOpen } from './opening.ts';
 import { DIALOG_VIEWS, HEADER_VIEWS } from './tool-registry.ts';
 
 const MORE_ENTRIES: readonly { dialog: DialogId; label: string; shortcut?: string }[] = [
@@ -70,7 +70,7 @@ export function AppHeader() {
           <View key={index} />
         ))}
       </Suspense>
-      <Button size="sm" icon={<FolderOpen aria-hidden />} onClick={() => void openFilesFromPicker()}>
+      <Button size="sm" icon={<FolderOpen aria-hidden />} onClick={() => void pickAndOpen()}>
         Öffnen
       </Button>
       <MoreMenu />

@@ -1,18 +1,20 @@
 /** The whole window: top bar, then the active document or the start page, and what may lie over both. */
 
 import { FileInput } from 'lucide-react';
-import { Suspense } from 'react';
+import { lazy, Suspense } from 'react';
 import { ToastViewport } from '../../ui/toasts.tsx';
 import { TooltipProvider } from '../../ui/tooltip.tsx';
 import { documentStore } from '../documents/document-store.ts';
 import { AppHeader } from './app-header.tsx';
-import { DocumentWorkspace } from './document-workspace.tsx';
 import { GlobalDialogs } from './global-dialogs.tsx';
 import { HomeScreen } from './home-screen.tsx';
 import { InsecureConnectionBanner } from './insecure-banner.tsx';
 import { Prompts } from './prompts.tsx';
-import { useGlobalShortcuts } from './shortcuts.ts';
-import { useFileDropTarget, useUnloadGuard, useWindowTitle } from './window-behaviour.ts';
+import { useFileDropTarget, useWindowTitle } from './window-behaviour.ts';
+
+const DocumentWorkspace = lazy(async () => ({
+  default: (await import('./document-workspace.tsx')).DocumentWorkspace,
+}));
 
 function DropOverlay() {
   return (
@@ -27,8 +29,6 @@ function DropOverlay() {
 
 export function AppRoot() {
   const dropping = useFileDropTarget();
-  useGlobalShortcuts();
-  useUnloadGuard();
   useWindowTitle();
   const active = documentStore((state) => state.active);
 
@@ -38,7 +38,7 @@ export function AppRoot() {
         <AppHeader />
         <InsecureConnectionBanner />
         <main className="min-h-0 flex-1">
-          {active ? <DocumentWorkspace key={active} documentId={active} /> : <HomeScreen />}
+          <Suspense>{active ? <DocumentWorkspace key={active} documentId={active} /> : <HomeScreen />}</Suspense>
         </main>
       </div>
       {dropping && <DropOverlay />}

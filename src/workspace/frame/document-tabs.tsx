@@ -5,7 +5,6 @@ import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { Tooltip } from '../../ui/tooltip.tsx';
 import { documentStore } from '../documents/document-store.ts';
-import { closeDocument } from '../files/close-document.ts';
 
 const tabId = (documentId: string) => `tab-${documentId}`;
 
@@ -14,6 +13,11 @@ export const WORKSPACE_ID = 'workspace';
 
 function focusTab(documentId: string | null | undefined) {
   if (documentId) document.getElementById(tabId(documentId))?.focus();
+}
+
+async function closeDocument(documentId: string) {
+  const close = await import('../files/close-document.ts');
+  await close.closeDocument(documentId);
 }
 
 async function closeFocused(documentId: string) {

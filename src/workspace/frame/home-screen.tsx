@@ -6,12 +6,12 @@ import { Button } from '../../ui/button.tsx';
 import { classes } from '../../ui/classes.ts';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { Logo } from '../../ui/logo.tsx';
-import { openFilesFromPicker } from '../files/open-files.ts';
 import { recentStore } from '../files/recent-store.ts';
 import { settingsStore } from '../settings/settings.ts';
 import { chooseGreeting, QUICK_ACTIONS, startTool } from './home.ts';
 import { HeroArt, PrivacyArt, QuickActionArt } from './home-art.tsx';
 import { HomeSection } from './home-section.tsx';
+import { pickAndOpen } from './opening.ts';
 import { RecentCard } from './recent-card.tsx';
 import { TemplateList } from './template-list.tsx';
 import { DIALOG_VIEWS } from './tool-registry.ts';
@@ -50,7 +50,7 @@ function OpenArea() {
               E-Rechnungen öffnet Parvela als neues PDF.
             </p>
             <div className="mt-4 flex flex-wrap gap-2">
-              <Button variant="primary" icon={<FolderOpen aria-hidden />} onClick={() => void openFilesFromPicker()}>
+              <Button variant="primary" icon={<FolderOpen aria-hidden />} onClick={() => void pickAndOpen()}>
                 Datei öffnen
               </Button>
               {DIALOG_VIEWS.cloud && (

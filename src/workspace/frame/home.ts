@@ -1,8 +1,8 @@
 /** What the start page offers and how it greets. */
 
-import { openFiles } from '../files/open-files.ts';
 import { pickFiles } from '../files/pick-files.ts';
 import type { QuickActionKind } from './home-art.tsx';
+import { openPicked } from './opening.ts';
 import { openToolDialog, type ToolEntry } from './tools.ts';
 
 export interface QuickAction {
@@ -56,5 +56,5 @@ export function chooseGreeting(moment = new Date()): string {
 export async function startTool(tool: ToolEntry): Promise<void> {
   if (openToolDialog(tool)) return;
   const files = await pickFiles({ multiple: false, kinds: ['pdf'] });
-  if (files.length) await openFiles(files, { tool: tool.id });
+  if (files.length) await openPicked(files, tool.id);
 }

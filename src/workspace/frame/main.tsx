@@ -1,19 +1,22 @@
-/** The interface starts here. The frame never waits for what comes after it: files handed over, work kept from the last time. */
+/** The interface starts here, with what the first screen needs. The frame never waits for what comes after it. */
 
 import { createRoot } from 'react-dom/client';
+import { notify } from '../../ui/notify.ts';
 import '../../ui/theme.css';
-import { restoreSession } from '../documents/restore-session.ts';
-import { wireLaunchAndDesktop } from '../files/launch.ts';
 import { recentStore } from '../files/recent-store.ts';
 import { AppRoot } from './app-root.tsx';
 import { registerServiceWorker } from './register-worker.ts';
 import { registerUpperFloors } from './registrations.ts';
 import { registerToolViews } from './tool-views.ts';
 
+/** Most of the program loads when first used, so a broken line can show at any click. */
+window.addEventListener('vite:preloadError', () => {
+  notify.error('Ein Teil von Parvela ließ sich nicht laden. Prüfe die Verbindung und versuche es noch einmal.');
+});
+
 registerUpperFloors();
 registerToolViews();
 void recentStore.getState().load();
 createRoot(document.getElementById('root')!).render(<AppRoot />);
 registerServiceWorker();
-wireLaunchAndDesktop();
-void restoreSession();
+void import('./start-documents.ts').then(({ startDocuments }) => startDocuments());

@@ -3,10 +3,10 @@
 import { X } from 'lucide-react';
 import { pluralCount } from '../../ui/formats.ts';
 import { Tooltip } from '../../ui/tooltip.tsx';
-import { openRecentEntry } from '../files/open-recent.ts';
 import { type RecentEntry, recentStore } from '../files/recent-store.ts';
 import { formatRelativeTime } from '../files/relative-time.ts';
 import { EmptyThumbnailArt } from './home-art.tsx';
+import { openRecent } from './opening.ts';
 
 export function RecentCard({ entry }: { entry: RecentEntry }) {
   const { name, at, pages, thumb, unsaved } = entry;
@@ -17,7 +17,7 @@ export function RecentCard({ entry }: { entry: RecentEntry }) {
         type="button"
         aria-label={`${name} öffnen, ${when}${unsaved ? ', mit ungespeicherten Änderungen' : ''}`}
         className="flex size-full flex-col overflow-hidden rounded-panel border border-line bg-surface text-left transition hover:border-line-strong hover:shadow-page"
-        onClick={() => void openRecentEntry(entry)}
+        onClick={() => void openRecent(entry)}
       >
         <span className="relative block aspect-4/3 w-full overflow-hidden bg-sunken">
           {thumb ? (

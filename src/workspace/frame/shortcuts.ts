@@ -1,6 +1,5 @@
 /** The window's keys: one table that runs them, one that shows them. Who handles a key itself comes first. */
 
-import { useEffect } from 'react';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { isTypingTarget, matchesShortcut } from '../../ui/shortcut.ts';
 import { enterFullscreen } from '../../viewer/fullscreen.ts';
@@ -71,19 +70,12 @@ export function bindingFor(event: KeyboardEvent, documentId: string | null): Sho
   return refused ? null : binding;
 }
 
-function handleKeyDown(event: KeyboardEvent) {
+/** Listens to the window's `keydown`. */
+export function runShortcut(event: KeyboardEvent): void {
   if (event.defaultPrevented) return;
   const { active } = documentStore.getState();
   const binding = bindingFor(event, active);
   if (!binding) return;
   event.preventDefault();
   binding.run(active ?? '');
-}
-
-/** View hook: the window's keys work while the calling view is mounted. */
-export function useGlobalShortcuts(): void {
-  useEffect(() => {
-    window.addEventListener('keydown', handleKeyDown);
-    return () => window.removeEventListener('keydown', handleKeyDown);
-  }, []);
 }

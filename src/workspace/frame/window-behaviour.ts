@@ -1,9 +1,8 @@
-/** What the whole window does: take dropped files, ask before unsaved work is left behind, carry the document's name. */
+/** What the whole window does: take dropped files and carry the document's name. */
 
 import { useEffect, useState } from 'react';
 import { documentStore } from '../documents/document-store.ts';
-import { hasUnsavedWork } from '../documents/session.ts';
-import { openFiles } from '../files/open-files.ts';
+import { openPicked } from './opening.ts';
 
 const carriesFiles = (event: DragEvent) => event.dataTransfer?.types.includes('Files') ?? false;
 
@@ -33,7 +32,7 @@ export function useFileDropTarget(): boolean {
         if (event.target instanceof Element && event.target.closest(OWN_DROP)) return;
         event.preventDefault();
         const files = [...event.dataTransfer!.files].map((file) => ({ file }));
-        if (files.length) void openFiles(files);
+        if (files.length) void openPicked(files);
       },
     };
     const controller = new AbortController();
@@ -47,19 +46,6 @@ export function useFileDropTarget(): boolean {
   }, []);
 
   return dropping;
-}
-
-/** View hook: the browser asks before the page goes while work would be lost. */
-export function useUnloadGuard(): void {
-  useEffect(() => {
-    const guard = (event: BeforeUnloadEvent) => {
-      if (!hasUnsavedWork()) return;
-      event.preventDefault();
-      event.returnValue = '';
-    };
-    window.addEventListener('beforeunload', guard);
-    return () => window.removeEventListener('beforeunload', guard);
-  }, []);
 }
 
 export function windowTitle(document: { name: string; dirty: boolean } | undefined): string {

@@ -1,0 +1,99 @@
+/**
+ * The service worker: after the first visit the program starts and works without a net. It answers only for the
+ * program's own files; everything else goes to the server as if it weren't there. A new version waits until the page
+ * says so, and the files of the one before stay for windows that still run it.
+ */
+
+interface WorkerEvent extends Event {
+  waitUntil(work: Promise<unknown>): void;
+}
+
+interface WorkerScope {
+  addEventListener(type: 'install' | 'activate', listener: (event: WorkerEvent) => void): void;
+  addEventListener(type: 'message', listener: (event: MessageEvent) => void): void;
+  addEventListener(
+    type: 'fetch',
+    listener: (event: WorkerEvent & { request: Request; respondWith(answer: Promise<Response>): void }) => void,
+  ): void;
+  skipWaiting(): Promise<void>;
+  clients: { claim(): Promise<void> };
+  location: Location;
+}
+
+/** Path and revision of each file, put in by the build. */
+declare const OFFLINE_FILES: {
+  version: string;
+  /** Kept from the start. */
+  installed: Record<string, string>;
+  /** Large ones, kept once they were used. */
+  used: Record<string, string>;
+};
+
+const worker = self as unknown as WorkerScope;
+const { version, installed, used } = OFFLINE_FILES;
+
+const PREFIX = 'parvela-';
+const CACHE = PREFIX + version;
+const START_PAGE = '/index.html';
+const PARALLEL = 6;
+
+/** A file that changes gets a new key, so unchanged ones are taken over from the version before. */
+const keyOf = (path: string, revision: string) => `${path}?${revision}`;
+
+async function keep(cache: Cache, path: string, revision: string) {
+  const key = keyOf(path, revision);
+  const known = await caches.match(key);
+  const response = known ?? (await fetch(path, { cache: 'no-cache' }));
+  if (!response.ok) throw new Error(`${path}: ${response.status}`);
+  await cache.put(key, response);
+}
+
+async function install() {
+  const cache = await caches.open(CACHE);
+  const waiting = Object.entries(installed);
+  const fetchNext = async () => {
+    for (let next = waiting.pop(); next; next = waiting.pop()) await keep(cache, ...next);
+  };
+  await Promise.all(Array.from({ length: PARALLEL }, fetchNext));
+}
+
+/** Keeps this version and the one before it: its windows may still load parts they haven't needed so far. */
+async function dropOldVersions() {
+  const names = (await caches.keys()).filter((name) => name.startsWith(PREFIX) && name !== CACHE);
+  await Promise.all(names.slice(0, -1).map((name) => caches.delete(name)));
+}
+
+async function answer(request: Request, path: string): Promise<Response> {
+  const revision = installed[path] ?? used[path];
+  const key = keyOf(path, revision);
+  const known = await caches.match(key);
+  if (known) return known;
+  const response = await fetch(request);
+  if (response.ok && path in used) {
+    const copy = response.clone();
+    void caches.open(CACHE).then((cache) => cache.put(key, copy));
+  }
+  return response;
+}
+
+/** Parts of the version before are no longer listed, but their names never change. */
+async function answerFromAnyVersion(request: Request, path: string): Promise<Response> {
+  return (await caches.match(keyOf(path, ''))) ?? fetch(request);
+}
+
+worker.addEventListener('install', (event) => event.waitUntil(install()));
+
+worker.addEventListener('activate', (event) => event.waitUntil(dropOldVersions().then(() => worker.clients.claim())));
+
+worker.addEventListener('message', ({ data }) => {
+  if (data === 'skipWaiting') void worker.skipWaiting();
+});
+
+worker.addEventListener('fetch', (event) => {
+  const { request } = event;
+  const { origin, pathname } = new URL(request.url);
+  if (request.method !== 'GET' || origin !== worker.location.origin || request.headers.has('range')) return;
+  const path = pathname === '/' ? START_PAGE : pathname;
+  if (path in installed || path in used) event.respondWith(answer(request, path));
+  else if (path.startsWith('/assets/')) event.respondWith(answerFromAnyVersion(request, path));
+});

@@ -1,0 +1,24 @@
+/**
+ * The larger half of the program: everything that works on documents. It arrives once the first screen stands, brings
+ * the window's keys and takes up what was handed over or left from the last time.
+ */
+
+import { restoreSession } from '../documents/restore-session.ts';
+import { hasUnsavedWork } from '../documents/session.ts';
+import { wireLaunchAndDesktop } from '../files/launch.ts';
+import { runShortcut } from './shortcuts.ts';
+import './document-workspace.tsx';
+
+/** The browser asks before the page goes while work would be lost. */
+function guardUnsavedWork(event: BeforeUnloadEvent) {
+  if (!hasUnsavedWork()) return;
+  event.preventDefault();
+  event.returnValue = '';
+}
+
+export function startDocuments(): void {
+  window.addEventListener('keydown', runShortcut);
+  window.addEventListener('beforeunload', guardUnsavedWork);
+  wireLaunchAndDesktop();
+  void restoreSession();
+}
