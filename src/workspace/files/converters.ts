@@ -26,6 +26,8 @@ export interface KeyHolder {
 }
 
 export interface CertificateTools<Holder extends KeyHolder = KeyHolder> {
+  /** False for a document that only has such a file attached. */
+  isNeeded(bytes: Uint8Array): Promise<boolean>;
   /** The identity that was last read since the program started. */
   remembered(): Holder | null;
   remember(identity: Holder, fileName: string): void;

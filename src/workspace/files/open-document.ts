@@ -49,9 +49,11 @@ export async function loadWithPasswordPrompt(
 }
 
 async function unlock(name: string, bytes: Uint8Array) {
-  if (!containsKey(bytes, '/Adobe.PubSec')) return { bytes, protection: undefined };
+  const plain = { bytes, protection: undefined };
+  if (!containsKey(bytes, '/Adobe.PubSec')) return plain;
   const tools = await converter('certificates')?.();
   if (!tools) throw new Error('Das Dokument ist für Zertifikate verschlüsselt.');
+  if (!(await tools.isNeeded(bytes))) return plain;
   return unlockCertificateEncrypted(tools, name, bytes);
 }
 

@@ -4,7 +4,11 @@
  */
 
 import { registerSidebarPanel } from '../../viewer/sidebar-panels.ts';
+import { registerConverters } from '../files/converters.ts';
 
 export function registerUpperFloors(): void {
+  registerConverters({
+    certificates: async () => (await import('../../protection/certificate-tools.ts')).certificateTools,
+  });
   registerSidebarPanel('versions', async () => (await import('./versions-panel.tsx')).VersionsPanel);
 }
