@@ -1,0 +1,51 @@
+import { PDFName, type PDFPage, StandardFonts } from '@cantoo/pdf-lib';
+import { expect, it } from 'vitest';
+import { createPdf, savePdf } from '../document.ts';
+import { openRenderDocument } from '../render-document.ts';
+import { measuredTextItems } from './measured-text-items.ts';
+import { pageTextItems } from './page-text-items.ts';
+import { indexTextItems, quadToRect, rangeQuads } from './text-index.ts';
+
+/** A page whose content is written by hand, with Courier as F1, where every letter is 0.6 of the size wide. */
+async function pageWith(content: string, prepare?: (page: PDFPage) => void) {
+  const pdf = await createPdf();
+  const page = pdf.addPage([400, 200]);
+  const font = await pdf.embedFont(StandardFonts.Courier);
+  page.node.setFontDictionary(PDFName.of('F1'), font.ref);
+  page.node.set(PDFName.Contents, pdf.context.register(pdf.context.stream(content)));
+  prepare?.(page);
+  return (await openRenderDocument(await savePdf(pdf))).getPage(1);
+}
+
+async function boundsOf(page: Awaited<ReturnType<typeof pageWith>>, word: string) {
+  const text = indexTextItems(await measuredTextItems(page));
+  const start = text.text.indexOf(word);
+  return rangeQuads(text, start, start + word.length).map((quad) => quadToRect(quad).map(Math.round));
+}
+
+it.each([
+  ['plain', 'BT /F1 10 Tf 0 100 Td (MITGLIED 4711-0815 LILLI) Tj ET', [54, 98, 108, 109]],
+  ['kerned and spaced', 'BT /F1 10 Tf 0.5 Tc 0 100 Td [(MITGLIED) -520 ( 4711-0815 LILLI)] TJ ET', [64, 98, 122, 109]],
+  ['turned', 'BT /F1 10 Tf 0 1 -1 0 100 0 Tm (MITGLIED 4711-0815 LILLI) Tj ET', [91, 54, 102, 108]],
+  ['stretched', 'q 2 0 0 1 0 0 cm BT /F1 10 Tf 50 Tz 5 100 Td (MITGLIED 4711-0815 LILLI) Tj ET Q', [64, 98, 118, 109]],
+])('finds a word exactly in %s text', async (_, content, expected) => {
+  expect(await boundsOf(await pageWith(content), '4711-0815')).toEqual([expected]);
+});
+
+it('finds letters inside embedded forms and keeps the order of the items', async () => {
+  const page = await pageWith('/Fm1 Do BT /F1 10 Tf 0 50 Td (unten) Tj ET', (pdfPage) => {
+    const { context } = pdfPage.doc;
+    const form = context.stream('BT /F1 10 Tf 0 100 Td (IIII WWWW) Tj ET', {
+      Type: 'XObject',
+      Subtype: 'Form',
+      BBox: [0, 0, 400, 200],
+      Matrix: [1, 0, 0, 1, 30, 0],
+      Resources: pdfPage.node.Resources(),
+    });
+    pdfPage.node.setXObject(PDFName.of('Fm1'), context.register(form));
+  });
+  expect(await boundsOf(page, 'WWWW')).toEqual([[60, 98, 84, 109]]);
+  expect(await boundsOf(page, 'ten')).toEqual([[12, 48, 30, 59]]);
+  const [plain, measured] = await Promise.all([pageTextItems(page), measuredTextItems(page)]);
+  expect(measured.map((item) => item.str)).toEqual(plain.map((item) => item.str));
+});
