@@ -7,6 +7,7 @@ import { SidePanel } from '../ui/side-panel.tsx';
 import { togglePanel } from '../workspace/documents/document-store.ts';
 import { getPageSizes } from './page-sizes.ts';
 import { stripOffsets, stripRange } from './page-strip.ts';
+import { getViewer } from './registry.ts';
 import type { SidebarPanelProps } from './sidebar-panels.ts';
 import { renderThumbnail, THUMBNAIL_WIDTH } from './thumbnails.ts';
 import { goToPage } from './view-commands.ts';
@@ -18,6 +19,7 @@ const MARGIN = 400;
 const LABEL_HEIGHT = 44;
 /** Pages that only fly past while scrolling are not worth drawing. */
 const REST_MS = 80;
+const LONGEST_WAIT_MS = 2000;
 
 interface PageThumbnailProps {
   documentId: string;
@@ -30,13 +32,21 @@ interface PageThumbnailProps {
   label: string;
 }
 
+/** The page in the view is drawn before any picture of it; not waited for when the view draws nothing at all. */
+async function viewComesFirst(documentId: string): Promise<void> {
+  const limit = new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT_MS));
+  await Promise.race([getViewer(documentId)?.viewer.onePageRendered, limit]);
+}
+
 /** Keeps the picture of the state before an edit until the new one is drawn. */
-function useThumbnail(proxy: PDFDocumentProxy, page: number): string | undefined {
+function useThumbnail(documentId: string, proxy: PDFDocumentProxy, page: number): string | undefined {
   const [address, setAddress] = useState<string>();
   useEffect(() => {
     let wanted = true;
     const timer = setTimeout(async () => {
       try {
+        await viewComesFirst(documentId);
+        if (!wanted) return;
         const picture = await renderThumbnail(proxy, page, THUMBNAIL_WIDTH);
         if (wanted) setAddress(picture);
       } catch {
@@ -47,13 +57,13 @@ function useThumbnail(proxy: PDFDocumentProxy, page: number): string | undefined
       wanted = false;
       clearTimeout(timer);
     };
-  }, [proxy, page]);
+  }, [documentId, proxy, page]);
   return address;
 }
 
 export const PageThumbnail = memo(function PageThumbnail(props: PageThumbnailProps) {
   const { documentId, proxy, page, ratio, current, label } = props;
-  const address = useThumbnail(proxy, page);
+  const address = useThumbnail(documentId, proxy, page);
   return (
     <button
       type="button"

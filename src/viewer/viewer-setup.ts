@@ -19,17 +19,36 @@ const MAX_CANVAS_PIXELS = 2 ** 25;
 /** The engine's code for form fields that can be filled in on the page. */
 const ANNOTATION_MODE_FORMS = 2;
 
-let viewerL10n: GenericL10n | undefined;
+/** Keeps the texts of the elements it was connected to up to date. */
+interface ConnectedTexts {
+  disconnectRoot: (root: HTMLElement) => void;
+}
+
+/** The engine's own class can connect a view but never let go of it again. */
+class ViewerL10n extends GenericL10n {
+  declare private texts: ConnectedTexts;
+
+  override _setL10n(texts: ConnectedTexts): void {
+    super._setL10n(texts);
+    this.texts = texts;
+  }
+
+  disconnect(root: HTMLElement): void {
+    this.texts.disconnectRoot(root);
+  }
+}
+
+let viewerL10n: ViewerL10n | undefined;
 
 /** The German texts of the engine's own controls, shared by all views. The engine finds them through a link element. */
-function germanL10n(): GenericL10n {
+function germanL10n(): ViewerL10n {
   if (!viewerL10n) {
     const link = document.createElement('link');
     link.rel = 'resource';
     link.type = 'application/l10n';
     link.href = `${RENDER_ASSETS_PATH}l10n/index.json`;
     document.head.append(link);
-    viewerL10n = new GenericL10n('de');
+    viewerL10n = new ViewerL10n('de');
   }
   return viewerL10n;
 }
@@ -46,13 +65,14 @@ export function createViewer(container: HTMLDivElement, pages: HTMLDivElement, s
     externalLinkRel: 'noopener noreferrer nofollow',
   });
   const find = new PDFFindController({ linkService, eventBus, updateMatchesCountOnProgress: true });
+  const l10n = germanL10n();
   const options = {
     container,
     viewer: pages,
     eventBus,
     linkService,
     findController: find,
-    l10n: germanL10n(),
+    l10n,
     annotationMode: ANNOTATION_MODE_FORMS,
     annotationEditorMode: EDITOR_MODE_NONE,
     annotationEditorHighlightColors: HIGHLIGHT_COLORS,
@@ -67,5 +87,7 @@ export function createViewer(container: HTMLDivElement, pages: HTMLDivElement, s
   };
   const viewer = new PDFViewer(options);
   linkService.setViewer(viewer);
+  void l10n.translate(container);
+  signal.addEventListener('abort', () => l10n.disconnect(container));
   return { viewer, eventBus, linkService, find, container, editor: null };
 }

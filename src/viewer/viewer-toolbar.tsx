@@ -162,7 +162,7 @@ function SaveMenu({ documentId }: { documentId: string }) {
       <Menu>
         <MenuTrigger>
           <Button size="sm" icon={<Save aria-hidden />} styleClass="ml-1">
-            Speichern
+            <span className="max-md:sr-only">Speichern</span>
             <ChevronDown aria-hidden className="-mr-1" />
           </Button>
         </MenuTrigger>
