@@ -10,6 +10,7 @@ import {
   mergeRuns,
   type Rgb,
   type RichRun,
+  runFont,
   runSize,
   type TextLayout,
   type TextStyle,
@@ -108,11 +109,9 @@ async function embedPieces(document: PDFDocument, runs: readonly RichRun[], styl
   const pieces = [];
   for (const run of mergeRuns(runs)) {
     const size = runSize(run, style);
-    const { family, bold, italic } = style.font;
-    const look = { family: run.family ?? family, bold: run.bold ?? bold, italic: run.italic ?? italic };
     pieces.push({
       text: run.text,
-      font: await embedStandardFont(document, look, run.text),
+      font: await embedStandardFont(document, runFont(run, style), run.text),
       size: run.script && run.size === undefined ? 0.65 * size : size,
       color: run.color ?? style.color,
       underline: run.underline ?? false,

@@ -3,19 +3,34 @@
  * for byte, and the new text is drawn where the old one began: in the page's own font whenever that can show it.
  */
 
-import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
+import type { PDFDocument, PDFFont, PDFPage } from '@cantoo/pdf-lib';
 import type { Point } from '../pdf/content/matrix.ts';
 import { isolateAndAppend, preparePageDrawing, writePageContent } from '../pdf/content/page-content.ts';
 import { readPageRuns } from '../pdf/content/page-runs.ts';
 import { colorToRgb, type TextRun } from '../pdf/content/text-runs.ts';
-import { embedStandardFont, type FontStyle, standardFontStyle } from '../pdf/fonts/standard-fonts.ts';
+import { canEncode, embedStandardFont, type FontStyle, standardFontStyle } from '../pdf/fonts/standard-fonts.ts';
 import { wrapText } from '../pdf/text/wrap-text.ts';
 import { drawLineText, drawRichText } from './draw-rich-text.ts';
 import { textWidth } from './rich-layout.ts';
-import { type Rgb, type RichRun, runsDifferFromStyle, type TextAlignment, type TextStyle } from './rich-runs.ts';
+import {
+  type Rgb,
+  type RichRun,
+  runFont,
+  runsDifferFromStyle,
+  type TextAlignment,
+  type TextStyle,
+} from './rich-runs.ts';
 import { assertTextEditable, blankTextRuns } from './run-blanking.ts';
 import { type PlacedLine, textBlockInRunFont } from './run-text-block.ts';
-import { type LineAnchor, measureEncoded, offsetAlongLine, type RunPart, runsOnLine, seenSize } from './run-tools.ts';
+import {
+  type LineAnchor,
+  measureEncoded,
+  offsetAlongLine,
+  type RunPart,
+  runsOnLine,
+  seenSize,
+  TextEditError,
+} from './run-tools.ts';
 
 /** Whatever is set here makes the new text leave the page's own font. */
 export interface StyleOverride {
@@ -45,14 +60,14 @@ export async function replaceLineText(
 ): Promise<void> {
   const old = takeOutLines(document, pageIndex, [anchor]);
   const { page, content, first } = old;
-  const line = text.replace(/\s+/g, ' ');
+  const line = text.replace(/[\t\n\v\f\r]+/g, ' ');
   const codes = line.trim() && !isSet(override) ? first.run.info?.encode(line) : undefined;
   if (codes) {
     const placed = [{ bytes: codes, ...offsetFromRun(first) }];
     writePageContent(document, page, isolateAndAppend(content, textBlockInRunFont(first.run, placed)));
   } else if (line.trim()) {
     const style = styleOf(first, anchor, override);
-    const font = await embedStandardFont(document, style.font, line);
+    const font = await fontFor(document, style.font, line);
     preparePageDrawing(document, page, content);
     drawLineText(page, first.origin, { ...style, text: line, font }, angleOf(anchor));
   } else writePageContent(document, page, content);
@@ -110,12 +125,13 @@ export async function replaceParagraphText(
 
   const angle = angleOf(top);
   if (styled || align) {
+    for (const run of runs ?? [{ text }]) await fontFor(document, runFont(run, style), run.text);
     preparePageDrawing(document, page, content);
     const factor = leading / style.size;
     const box = { width, leading: factor, align };
     return drawRichText(document, pageIndex, place(-indent, 0), runs ?? [{ text }], style, angle, box);
   }
-  const font = await embedStandardFont(document, style.font, text);
+  const font = await fontFor(document, style.font, text);
   preparePageDrawing(document, page, content);
   const measure = (line: string) => textWidth(font, line, style.size);
   wrapText(text, measure, layout.width || ownWidth * KERNING_ROOM).forEach((line, index) => {
@@ -146,6 +162,14 @@ function takeOutLines(document: PDFDocument, pageIndex: number, lines: readonly 
   const candidates = lineParts[0].length > 0 ? lineParts[0] : parts;
   const first = candidates.reduce((a, b) => (offsetAlongLine(b, top) < offsetAlongLine(a, top) ? b : a));
   return { page, parts, first, content: blankTextRuns(pageRuns.content, pageRuns.ops, parts) };
+}
+
+/** A font for new text. Old text isn't given up for boxes and question marks. */
+async function fontFor(document: PDFDocument, style: FontStyle, text: string): Promise<PDFFont> {
+  const font = await embedStandardFont(document, style, text);
+  const missing = Array.from(text).find((character) => character.trim() && !canEncode(font, character));
+  if (missing) throw new TextEditError(`Das Zeichen „${missing}“ fehlt in den Schriften des Programms.`);
+  return font;
 }
 
 function isSet({ font, size, color }: StyleOverride): boolean {

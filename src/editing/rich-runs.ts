@@ -67,6 +67,10 @@ export function runSize(run: RichRun, style: TextStyle): number {
   return run.size === undefined || Math.abs(run.size - rounded) < 0.01 ? style.size : run.size;
 }
 
+export function runFont({ family, bold, italic }: RichRun, { font }: TextStyle): FontStyle {
+  return { family: family ?? font.family, bold: bold ?? font.bold, italic: italic ?? font.italic };
+}
+
 export function runsDifferFromStyle(runs: readonly RichRun[], style: TextStyle): boolean {
   const { family, bold, italic } = style.font;
   return runs.some(

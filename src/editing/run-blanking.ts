@@ -16,6 +16,9 @@ export function assertTextEditable(parts: readonly RunPart[]): void {
       'Dieser Text lässt sich hier nicht bearbeiten. Er steckt in einem eingebetteten Objekt oder ist als Bild gespeichert.',
     );
   }
+  if (parts.some(({ run }) => run.info?.measurable === false)) {
+    throw new TextEditError('Dieser Text lässt sich hier nicht bearbeiten. Seine Schrift lässt sich nicht vermessen.');
+  }
   if (parts.every(({ run }) => INVISIBLE_MODES.includes(run.renderMode))) {
     throw new TextEditError(
       'Das ist die unsichtbare Textebene eines Scans. Das sichtbare Schriftbild ist ein Bild und bleibt, wie es ist.',

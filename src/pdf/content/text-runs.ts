@@ -242,12 +242,12 @@ export function interpretTextRuns(
 
 /**
  * Goes through the character codes of a show operand and gives the whole advance in text space. `visit` gets for each
- * code where it starts, how wide its glyph is, and how far it moves the position, spacing included.
+ * code where it starts, how wide its glyph is, how far it moves the position, spacing included, and the code itself.
  */
 export function walkShownCodes(
   shown: ContentOperand | undefined,
   spacing: TextSpacing,
-  visit: (start: number, width: number, advance: number) => void,
+  visit: (start: number, width: number, advance: number, code: number) => void,
 ): number {
   const { info, fontSize, charSpacing, wordSpacing, horizontalScale } = spacing;
   let position = 0;
@@ -261,7 +261,7 @@ export function walkShownCodes(
       const width = ((info ? info.width(code) : 500) / 1000) * fontSize * horizontalScale;
       const extra = charSpacing + (step === 1 && code === 32 ? wordSpacing : 0);
       const advance = width + extra * horizontalScale;
-      visit(position, width, advance);
+      visit(position, width, advance, code);
       position += advance;
     }
   }

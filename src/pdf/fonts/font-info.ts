@@ -12,6 +12,7 @@ import {
   type PDFObject,
   StandardFontEmbedder,
 } from '@cantoo/pdf-lib';
+import { readCodeMap } from './code-map.ts';
 import { GLYPH_CODE_POINTS, hasFontFile, STANDARD_GLYPHS, WIN_ANSI_GLYPHS } from './glyph-tables.ts';
 import { standardFontWidths } from './standard-metrics.ts';
 import { readToUnicodeMap } from './to-unicode.ts';
@@ -26,6 +27,8 @@ export interface FontStyleGuess {
 export interface FontInfo extends FontStyleGuess {
   /** Composite fonts: codes are two bytes, big-endian. */
   twoByte: boolean;
+  /** False when the widths are only guesses; text can't be taken out then without moving what follows. */
+  measurable: boolean;
   /** In thousandths of text space. */
   width(code: number): number;
   /** The code bytes that show the text, or null when this font can't. */
@@ -112,6 +115,7 @@ export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
     ...guessFontStyle(baseFont, descriptor),
     baseFont,
     twoByte: false,
+    measurable: true,
     width: (code) => (listed?.[code - firstChar] ?? unlisted(code)) * scale,
     encode: (text) => {
       if (type === 'Type3') return null;
@@ -184,18 +188,21 @@ export function readType0Font(document: PDFDocument, font: PDFDict): FontInfo {
   );
   const defaultWidth = numberOrUndefined(entry(descendant, 'DW')) ?? 1000;
   const widths = readCompositeWidths(entry(descendant, 'W'), defaultWidth);
+  const codes = readCodeMap(document, entry(font, 'Encoding'));
+  const codeLength = codes.twoByte ? 2 : 1;
   let toUnicode: ReturnType<typeof readToUnicodeMap> | undefined;
   return {
     ...guessFontStyle(baseFont, dictOf(entry(descendant, 'FontDescriptor'))),
     baseFont,
-    twoByte: true,
-    width: (code) => widths.get(code) ?? defaultWidth,
+    twoByte: codes.twoByte,
+    measurable: codes.known,
+    width: (code) => widths.get(codes.glyph(code)) ?? defaultWidth,
     encode: (text) => {
       toUnicode ??= readToUnicodeMap(document, font);
       const bytes: number[] = [];
       for (const character of text) {
         const code = toUnicode?.get(character);
-        if (code?.length !== 2) return null;
+        if (code?.length !== codeLength) return null;
         bytes.push(...code);
       }
       return Uint8Array.from(bytes);
