@@ -20,7 +20,7 @@ export function Checkbox({ checked, onChange, children, hint, disabled }: Checkb
         checked={checked}
         disabled={disabled}
         onChange={(event) => onChange(event.target.checked)}
-        className="mt-px size-[18px] shrink-0 accent-ink"
+        className="mt-[calc((1lh-18px)/2)] size-[18px] shrink-0 accent-ink"
       />
       <span className="min-w-0">
         <span className="font-medium">{children}</span>

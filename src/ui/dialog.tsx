@@ -36,16 +36,14 @@ export function Dialog({ open, onOpenChange, title, description, children, foote
           ref={popup}
           initialFocus={firstFocus}
           className={classes(
-            'pv-dialog fixed inset-0 z-50 m-auto flex h-fit max-h-[min(90dvh,860px)] w-[calc(100vw-32px)] flex-col rounded-dialog bg-surface text-ink shadow-pop outline-none',
+            'pv-dialog fixed inset-0 z-50 m-auto flex h-fit max-h-[min(90dvh,860px)] w-[calc(100vw-32px)] flex-col rounded-dialog border border-line bg-surface text-ink shadow-pop outline-none',
             WIDTHS[width],
           )}
         >
           <header className="flex items-start gap-4 px-6 pt-5 pb-4">
             <div className="min-w-0 flex-1">
               <Primitive.Title className="py-0.5 text-h2 break-words">{title}</Primitive.Title>
-              <Primitive.Description
-                className={description ? 'mt-1 text-label font-normal break-words text-muted' : 'sr-only'}
-              >
+              <Primitive.Description className={description ? 'mt-1 text-label break-words text-muted' : 'sr-only'}>
                 {description ?? title}
               </Primitive.Description>
             </div>

@@ -1,10 +1,8 @@
 /** Switches the gallery's scheme, accent, size and motion, without touching the stored settings. */
 
 import { useEffect, useState } from 'react';
-import { Field } from '../field.tsx';
 import { ACCENTS, applyLook, type Look, MOTIONS, THEMES, UI_SCALES } from '../look.ts';
 import { SegmentedControl } from '../segmented-control.tsx';
-import { Select } from '../select.tsx';
 import { applyThemeScheme, resolveThemeScheme, themeStore } from '../theme-store.ts';
 
 const START: Look = { accent: 'seal', uiScale: 1, motion: 'system', darkPages: false };
@@ -16,7 +14,7 @@ export function LookControls() {
   useEffect(() => applyLook(look), [look]);
 
   return (
-    <div className="flex flex-wrap items-end gap-x-6 gap-y-3">
+    <div className="flex flex-wrap gap-x-4 gap-y-3">
       <SegmentedControl label="Farbschema" value={preference} onChange={setPreference} options={THEMES} />
       <SegmentedControl
         label="Akzentfarbe"
@@ -30,19 +28,12 @@ export function LookControls() {
         onChange={(uiScale) => setLook({ ...look, uiScale })}
         options={UI_SCALES}
       />
-      <Field label="Bewegung" controlId="motion" styleClass="w-44">
-        <Select
-          id="motion"
-          value={look.motion}
-          onChange={(event) => setLook({ ...look, motion: event.target.value as Look['motion'] })}
-        >
-          {MOTIONS.map(({ value, label }) => (
-            <option key={value} value={value}>
-              {label}
-            </option>
-          ))}
-        </Select>
-      </Field>
+      <SegmentedControl
+        label="Bewegung"
+        value={look.motion}
+        onChange={(motion) => setLook({ ...look, motion })}
+        options={MOTIONS}
+      />
     </div>
   );
 }
