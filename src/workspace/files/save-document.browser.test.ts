@@ -75,7 +75,11 @@ test('what is typed or set while the file is being written stays unsaved', async
   const during = async (work: () => unknown) => {
     const openWriter = async () => {
       const writer = await handle.openWriter();
-      return { ...writer, close: async () => (await work(), writer.close()) };
+      const close = async () => {
+        await work();
+        await writer.close();
+      };
+      return { ...writer, close };
     };
     documentStore.getState().patch(id, { handle: { ...handle, name: handle.name, openWriter } });
     await saveDocument(id);
@@ -132,7 +136,10 @@ test('a write that fails leaves the file as it was and becomes a download', asyn
   const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});
   const openWriter = async () => {
     const writer = await handle.openWriter();
-    return { ...writer, write: (bytes: Uint8Array) => writer.write(bytes).then(() => Promise.reject(new Error('voll'))) };
+    return {
+      ...writer,
+      write: (bytes: Uint8Array) => writer.write(bytes).then(() => Promise.reject(new Error('voll'))),
+    };
   };
   documentStore.getState().patch(id, { handle: { ...handle, name: handle.name, openWriter } });
   await editDocument(id, 'Seite drehen', (doc) => doc.getPage(0).setRotation(degrees(90)));

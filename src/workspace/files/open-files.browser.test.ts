@@ -1,0 +1,131 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { imagesToPdf } from '../../pdf/images-to-pdf.ts';
+import { openRenderDocument } from '../../pdf/render-document.ts';
+import { toastStore } from '../../ui/notify.ts';
+import { documentStore } from '../documents/document-store.ts';
+import { makeForm } from '../documents/fixtures/form.ts';
+import { registerConverters } from './converters.ts';
+import { classifyFile, openFiles } from './open-files.ts';
+
+const UNKNOWN = 'lässt sich nicht öffnen. Parvela öffnet PDF, Bilder, Text, Word, OpenDocument, HTML und E-Rechnungen.';
+const DAMAGED = 'konnte nicht geöffnet werden. Die Datei ist beschädigt oder kein gültiges PDF.';
+
+/** Red on the left, blue on the right. */
+async function picture(type: 'image/png' | 'image/jpeg', width = 80, height = 40): Promise<Uint8Array> {
+  const canvas = new OffscreenCanvas(width, height);
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = '#f00';
+  context.fillRect(0, 0, width / 2, height);
+  context.fillStyle = '#00f';
+  context.fillRect(width / 2, 0, width / 2, height);
+  return new Uint8Array(await (await canvas.convertToBlob({ type, quality: 1 })).arrayBuffer());
+}
+
+/** The same JPEG as a camera held another way writes it. */
+function turned(jpeg: Uint8Array, orientation: number): Uint8Array {
+  const tiff = [0x4d, 0x4d, 0, 42, 0, 0, 0, 8, 0, 1, 1, 18, 0, 3, 0, 0, 0, 1, 0, orientation, 0, 0, 0, 0, 0, 0];
+  const exif = [0xff, 0xe1, 0, 8 + tiff.length, 0x45, 0x78, 0x69, 0x66, 0, 0, ...tiff];
+  return new Uint8Array([0xff, 0xd8, ...exif, ...jpeg.subarray(2)]);
+}
+
+const pick = (name: string, bytes: Uint8Array | string, type = '') => ({
+  file: new File([bytes as Uint8Array<ArrayBuffer>], name, { type }),
+});
+const toasts = () => toastStore.getState().toasts.map(({ text }) => text);
+const names = () => documentStore.getState().docs.map(({ name }) => name);
+
+async function pageText(index: number): Promise<string> {
+  const page = await documentStore.getState().docs[index].proxy.getPage(1);
+  const { items } = await page.getTextContent();
+  return items.map((item) => ('str' in item ? item.str : '')).join(' ');
+}
+
+afterEach(() => {
+  documentStore.setState({ docs: [], active: null });
+  toastStore.setState({ toasts: [] });
+  vi.restoreAllMocks();
+});
+
+test('a mixed drop opens what can be opened and names the rest', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const umlauts = new Uint8Array([0x47, 0x72, 0xfc, 0xdf, 0x65]);
+  const last = await openFiles([
+    pick('photo.jpg', await picture('image/png'), 'image/jpeg'),
+    pick('a.pdf', await makeForm()),
+    pick('broken.jpg', new Uint8Array([0xff, 0xd8, 0xff, 0, 1, 2]), 'image/jpeg'),
+    pick('note.txt', umlauts, 'text/plain'),
+    pick('x.rtf', '{\\rtf1}', 'application/rtf'),
+    pick('really-a-pdf.docx', await makeForm()),
+  ]);
+  expect(names()).toEqual(['a.pdf', 'note.pdf', 'really-a-pdf.docx', 'photo.pdf']);
+  expect(documentStore.getState().docs.map(({ dirty }) => dirty)).toEqual([false, true, false, true]);
+  expect(last).toBe(documentStore.getState().docs.at(-1)!.id);
+  expect(await pageText(1)).toBe('Grüße');
+  expect(toasts()).toEqual([`broken.jpg ${DAMAGED}`, `x.rtf ${UNKNOWN}`]);
+});
+
+test('several images become one document, and other kinds wait for their converter', async () => {
+  const images = [pick('a.png', await picture('image/png')), pick('b.jpg', await picture('image/jpeg'))];
+  await openFiles([...images, pick('brief.docx', 'PK')]);
+  expect(names()).toEqual(['Bilder.pdf']);
+  expect(documentStore.getState().docs[0].proxy.numPages).toBe(2);
+  expect(toasts()).toEqual([`brief.docx ${UNKNOWN}`]);
+
+  const converted = await makeForm();
+  registerConverters({ office: async () => async () => converted });
+  await openFiles([pick('brief.docx', 'PK')], { tool: 'edit' });
+  expect(documentStore.getState().docs[1]).toMatchObject({ name: 'brief.pdf', dirty: true, tool: 'edit' });
+  expect(toasts().at(-1)).toContain('Aus Word umgewandelt');
+});
+
+test('photos stand upright', async () => {
+  const jpeg = await picture('image/jpeg');
+  // Where the red half of the picture has to be: a camera says 6 when the picture must be turned right to stand.
+  const redSides: [orientation: number, side: string][] = [
+    [1, 'left'],
+    [2, 'right'],
+    [3, 'right'],
+    [4, 'left'],
+    [5, 'top'],
+    [6, 'top'],
+    [7, 'bottom'],
+    [8, 'bottom'],
+  ];
+  const bytes = await imagesToPdf(
+    redSides.map(([orientation]) => ({ bytes: turned(jpeg, orientation) })),
+    'image',
+  );
+  const doc = await openRenderDocument(bytes);
+  for (const [index, [orientation, side]] of redSides.entries()) {
+    const page = await doc.getPage(index + 1);
+    const viewport = page.getViewport({ scale: 1 });
+    expect(viewport.width > viewport.height).toBe(orientation < 5);
+    const canvas = document.createElement('canvas');
+    canvas.width = viewport.width;
+    canvas.height = viewport.height;
+    await page.render({ canvas, viewport }).promise;
+    const isRed = (x: number, y: number) => {
+      const [red, , blue] = canvas.getContext('2d')!.getImageData(x * canvas.width, y * canvas.height, 1, 1).data;
+      return red > blue;
+    };
+    const sides = { left: isRed(0.2, 0.5), right: isRed(0.8, 0.5), top: isRed(0.5, 0.2), bottom: isRed(0.5, 0.8) };
+    const red = Object.entries(sides).filter(([, found]) => found);
+    expect(red.map(([name]) => name)).toContain(side);
+    const opposite = { left: sides.right, right: sides.left, top: sides.bottom, bottom: sides.top }[side];
+    expect(opposite).toBe(false);
+  }
+});
+
+test('kinds follow media type and ending, and convertible names have none', () => {
+  const kinds = [
+    ['Rechnung.PDF', '', 'pdf'],
+    ['scan', 'image/jpeg', 'image'],
+    ['x.xml', '', 'xml'],
+    ['notiz.txt', '', 'text'],
+    ['seite.xhtml', 'application/xhtml+xml', 'xml'],
+    ['seite.htm', 'text/html', null],
+    ['brief.docx', 'application/pdf', null],
+    ['x.rtf', 'application/rtf', null],
+  ] as const;
+  for (const [name, type, kind] of kinds) expect(classifyFile({ name, type })).toBe(kind);
+});
