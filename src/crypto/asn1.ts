@@ -52,7 +52,7 @@ const MAX_ELEMENTS = 5_000_000;
 const NO_CHILDREN: readonly Asn1Node[] = Object.freeze([]);
 
 /** A revocation list has a million elements: the views are made when asked for, which saves most of its time and memory. */
-class Element implements Asn1Node {
+class DerElement implements Asn1Node {
   constructor(
     private readonly source: Uint8Array,
     readonly cls: number,
@@ -157,7 +157,7 @@ function readElement(
       children = list;
     }
   }
-  const node = new Element(bytes, identifier >> 6, tag, constructed, offset, contentStart, contentEnd, next, children);
+  const node = new DerElement(bytes, identifier >> 6, tag, constructed, offset, contentStart, contentEnd, next, children);
   return { node, next };
 }
 

@@ -2,8 +2,9 @@ import { createCipheriv, createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { PDFArray, PDFDict, PDFHexString, PDFName, type PDFRawStream, PDFString } from '@cantoo/pdf-lib';
 import { describe, expect, test } from 'vitest';
-import { concatBytes, decodeLatin1, encodeLatin1, fromHex } from '../crypto/bytes.ts';
+import { concatBytes, decodeLatin1, encodeLatin1, fromHex, toHex } from '../crypto/bytes.ts';
 import { createEnvelope } from '../crypto/envelope.ts';
+import { damagedCopies } from '../crypto/fixtures/damage.ts';
 import { rc4 } from '../crypto/legacy-ciphers.ts';
 import { readPkcs12 } from '../crypto/pkcs12.ts';
 import { createPdf, loadPdf, savePdf, WRITE_OPTIONS } from '../pdf/document.ts';
@@ -143,6 +144,35 @@ describe('documents for certificates', async () => {
     );
     return doc.save({ ...WRITE_OPTIONS, useObjectStreams: false });
   }
+
+  test('reads objects that are packed into an encrypted stream, as most programs write them', async () => {
+    const { seed, envelopes } = await createCertificateLock([rsa.certificate]);
+    const key = createHash('sha256').update(seed).update(envelopes[0]).digest();
+    const cipher = createCipheriv('aes-256-cbc', key, new Uint8Array(16));
+    const catalog = '<</Type/Catalog/Pages 2 0 R>>';
+    const objects = `1 0 2 ${catalog.length} ${catalog}<</Type/Pages/Kids[]/Count 0/Note(Hallo)>>`;
+    const packed = Buffer.concat([new Uint8Array(16), cipher.update(objects), cipher.final()]);
+    const filter = `<</CFM/AESV3/Recipients[<${toHex(envelopes[0])}>]>>`;
+    const file = [
+      '%PDF-2.0',
+      `3 0 obj<</Type/ObjStm/N 2/First ${objects.indexOf('<<')}/Length ${packed.length}>>stream`,
+      `${packed.toString('latin1')}\nendstream endobj`,
+      `4 0 obj<</Filter/Adobe.PubSec/SubFilter/adbe.pkcs7.s5/V 5/CF<</F ${filter}>>/StmF/F/StrF/F>>endobj`,
+      '5 0 obj<</Type/XRef/Size 6/W[1 1 1]/Index[0 0]/Root 1 0 R/Encrypt 4 0 R/Length 0>>stream',
+      '\nendstream endobj\nstartxref\n0\n%%EOF',
+    ].join('\n');
+    const { bytes } = await decryptDocument(encodeLatin1(file), rsa);
+    const text = decodeLatin1(bytes);
+    expect(text).toContain('(Hallo)');
+    expect(text).not.toMatch(/ObjStm|XRef|PubSec/);
+  });
+
+  test('a damaged document is refused or read, and nothing hangs', async () => {
+    for (const copy of damagedCopies(encrypted, 300)) {
+      const answer = await decryptDocument(copy, rsa).catch((error: unknown) => error);
+      expect(answer instanceof Error || (answer as { bytes: unknown }).bytes instanceof Uint8Array).toBe(true);
+    }
+  });
 
   test.each([
     ['AES with 128 bits', 'AESV2', {}],

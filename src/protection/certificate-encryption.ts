@@ -60,6 +60,7 @@ export async function decryptForCertificate(
   bytes: Uint8Array,
   { certificate, pkcs8 }: Pick<FileIdentity, 'certificate' | 'pkcs8'>,
 ): Promise<DecryptedDocument> {
+  // Copies, because a view would take all the bytes it was read from along.
   const identity = { certificate: certificate.der.slice(), pkcs8: pkcs8.slice() };
   return (await readBesideInterface({ bytes, identity })) as DecryptedDocument;
 }

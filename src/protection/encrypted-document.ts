@@ -98,8 +98,9 @@ async function findEncryption(bytes: Uint8Array): Promise<PDFDict | null> {
   return encrypt instanceof PDFDict && encrypt.lookup(name('Filter')) === name('Adobe.PubSec') ? encrypt : null;
 }
 
+/** A file that can't be read here needs no certificate: whoever opens it next says what is wrong with it. */
 export async function isPubSecDocument(bytes: Uint8Array): Promise<boolean> {
-  return (await findEncryption(bytes)) !== null;
+  return (await findEncryption(bytes).catch(() => null)) !== null;
 }
 
 export interface DecryptedDocument {
