@@ -157,7 +157,17 @@ function readElement(
       children = list;
     }
   }
-  const node = new DerElement(bytes, identifier >> 6, tag, constructed, offset, contentStart, contentEnd, next, children);
+  const node = new DerElement(
+    bytes,
+    identifier >> 6,
+    tag,
+    constructed,
+    offset,
+    contentStart,
+    contentEnd,
+    next,
+    children,
+  );
   return { node, next };
 }
 
