@@ -5,7 +5,7 @@ import { availableParallelism } from 'node:os';
 import { join, relative, resolve } from 'node:path';
 import { openProgramPages } from '../program-page.mjs';
 
-const FILE_LIMIT = 60_000;
+const FILE_LIMIT = 300_000;
 
 const folder = resolve(process.argv[2] ?? '../shared/samples');
 const paths = readdirSync(folder, { recursive: true })

@@ -101,6 +101,15 @@ test('a stream whose length stands elsewhere may contain the word "stream"', asy
   expect(loaded.context.lookup(loaded.catalog.get(PDFName.of('After')))).toBeDefined();
 });
 
+test('pages are found, and the right one removed, where the page tree is written wrongly', async () => {
+  const doc = await createPdf();
+  for (const size of [100, 200, 300]) doc.addPage([size, size]);
+  const text = decodeLatin1(await doc.save({ useObjectStreams: false }));
+  const broken = text.replaceAll('/Type /Page\n', '').replace('/Type /Catalog\n', '').replace('/Count 3', '/Count 1');
+  const saved = await modifyPdf(encodeLatin1(broken), (loaded) => loaded.removePage(1));
+  expect((await loadPdf(saved)).getPages().map((page) => page.getWidth())).toEqual([100, 300]);
+});
+
 test('PDF/A-1 forbids object streams, and documents that claim it can still be saved', async () => {
   const doc = await samplePdf();
   const claim = '<rdf:Description xmlns:pdfaid="http://www.aiim.org/pdfa/ns/id/"><pdfaid:part>1</pdfaid:part>';

@@ -5,7 +5,6 @@
 
 import {
   PDFContext,
-  PDFCrossRefStream,
   PDFDict,
   PDFHexString,
   PDFName,
@@ -16,6 +15,8 @@ import {
   PDFRef,
   type PDFString,
 } from '@cantoo/pdf-lib';
+import './cross-ref-repair.ts';
+import { mendPageTree } from './page-tree-repair.ts';
 import { endOfStream, readLengthObjects } from './stream-end.ts';
 
 interface Cipher {
@@ -78,6 +79,7 @@ parser.parseDocument = async function (this: Parser) {
   }
   // Newer encryption needs no file id, but the library refuses to decrypt without one.
   if (trailerInfo.Encrypt && !trailerInfo.ID) trailerInfo.ID = context.obj([PDFHexString.of(''), PDFHexString.of('')]);
+  mendPageTree(context);
   return context;
 };
 
@@ -164,28 +166,6 @@ parser.findEndOfStreamFallback = function (this: Parser, start) {
   if (!end) return findEndOfStreamFallback.call(this, start);
   this.bytes.moveTo(end.next);
   return end.data;
-};
-
-interface CrossRefEntry {
-  ref: PDFRef;
-}
-
-// The library searches all entries for the place of each new one: seconds for a document of 60,000 objects.
-(PDFCrossRefStream.prototype as unknown as { appendEntry(entry: CrossRefEntry): void }).appendEntry = function (
-  this: { entries: CrossRefEntry[] },
-  entry,
-) {
-  const { entries } = this;
-  const number = entry.ref.objectNumber;
-  let low = 0;
-  let high = entries.length;
-  if (high && entries[high - 1].ref.objectNumber <= number) low = high;
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (entries[middle].ref.objectNumber <= number) low = middle + 1;
-    else high = middle;
-  }
-  entries.splice(low, 0, entry);
 };
 
 const changeLists = new WeakMap<PDFContext, Set<PDFObject>>();

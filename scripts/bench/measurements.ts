@@ -1,0 +1,24 @@
+/** What people wait for, measured here and with the bare libraries. Each has its own folder with the two sides. */
+
+export interface Side {
+  /** Makes everything ready that isn't measured, and gives the work that is. */
+  prepare(): Promise<() => Promise<unknown>>;
+}
+
+export interface Measurement {
+  name: string;
+  here(): Promise<Side>;
+  /**
+   * The same work without the program's code. Each side runs in a page of its own, because the program repairs the
+   * libraries as soon as it is loaded.
+   */
+  bare(): Promise<Side>;
+}
+
+export const MEASUREMENTS: readonly Measurement[] = [
+  {
+    name: 'Change a document of 300 pages and 60,000 objects',
+    here: () => import('./big-document/here.ts'),
+    bare: () => import('./big-document/bare.ts'),
+  },
+];

@@ -1,0 +1,58 @@
+/** `npm run bench`: how long people wait, beside the same work with the bare libraries. */
+
+import { openProgramPages } from '../program-page.mjs';
+
+const FEWEST_RUNS = 5;
+const MOST_RUNS = 25;
+/** The middle value stands still when three more runs move it by less than this. */
+const STILL = 0.02;
+const TIME_LIMIT = 30_000;
+
+function middle(values) {
+  const sorted = [...values].sort((a, b) => a - b);
+  const half = sorted.length >> 1;
+  return sorted.length % 2 ? sorted[half] : (sorted[half - 1] + sorted[half]) / 2;
+}
+
+function standsStill(values) {
+  if (values.length < FEWEST_RUNS + 3) return false;
+  const now = middle(values);
+  return [1, 2, 3].every((back) => Math.abs(middle(values.slice(0, -back)) - now) < STILL * now);
+}
+
+/** Both sides take turns, so that whatever else the machine does slows both alike. */
+async function measure(program, index) {
+  const sides = { here: [], bare: [] };
+  const pages = {};
+  for (const side of Object.keys(sides)) {
+    pages[side] = await program.openPage();
+    await pages[side].waitForFunction(() => 'prepareSide' in window);
+    await pages[side].evaluate(([number, name]) => window.prepareSide(number, name), [index, side]);
+    // The first run also pays for compiling the code.
+    await pages[side].evaluate(() => window.runSide());
+  }
+  const end = Date.now() + TIME_LIMIT;
+  while (sides.here.length < MOST_RUNS && (sides.here.length < FEWEST_RUNS || Date.now() < end)) {
+    for (const side of Object.keys(sides)) sides[side].push(await pages[side].evaluate(() => window.runSide()));
+    if (standsStill(sides.here) && standsStill(sides.bare)) break;
+  }
+  for (const page of Object.values(pages)) await page.context().close();
+  return { here: middle(sides.here), bare: middle(sides.bare) };
+}
+
+const program = await openProgramPages('scripts/bench/page.html');
+const listing = await program.openPage();
+await listing.waitForFunction(() => 'measurementNames' in window);
+const names = await listing.evaluate(() => window.measurementNames);
+await listing.context().close();
+
+const wanted = process.argv[2]?.toLowerCase() ?? '';
+const width = Math.max(...names.map((name) => name.length));
+const row = (...cells) => console.log(cells[0].padEnd(width), ...cells.slice(1).map((cell) => cell.padStart(12)));
+row('', 'here', 'bare', 'ratio');
+for (const [index, name] of names.entries()) {
+  if (!name.toLowerCase().includes(wanted)) continue;
+  const { here, bare } = await measure(program, index);
+  row(name, `${here.toFixed(0)} ms`, `${bare.toFixed(0)} ms`, `${(here / bare).toFixed(2)} x`);
+}
+await program.close();

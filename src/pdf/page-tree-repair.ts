@@ -1,0 +1,61 @@
+/**
+ * Makes the page tree what the library takes it for. It knows the catalog, the tree and the pages only by their Type
+ * entry, and finds the page to remove by the tree's counts: where a program wrote either wrong, documents would have no
+ * pages, or lose the wrong one.
+ */
+
+import {
+  PDFArray,
+  PDFCatalog,
+  type PDFContext,
+  PDFDict,
+  PDFName,
+  PDFNumber,
+  type PDFObject,
+  PDFPageLeaf,
+  PDFPageTree,
+  PDFRef,
+} from '@cantoo/pdf-lib';
+
+type DictKind = typeof PDFCatalog | typeof PDFPageTree | typeof PDFPageLeaf;
+
+/** The dictionary a reference leads to, as the kind it must be. */
+function asKind(context: PDFContext, ref: PDFObject | undefined, kind: DictKind, type: string): PDFDict | undefined {
+  const object = context.lookup(ref);
+  if (!(object instanceof PDFDict) || object instanceof kind) return object as PDFDict | undefined;
+  const typed = kind.fromMapWithContext(new Map(object.entries()), context);
+  typed.set(PDFName.Type, PDFName.of(type));
+  if (ref instanceof PDFRef) context.assign(ref, typed);
+  return typed;
+}
+
+const KIDS = PDFName.of('Kids');
+const COUNT = PDFName.of('Count');
+
+/** Gives the number of pages below. */
+function mendNode(context: PDFContext, ref: PDFObject | undefined, above: readonly PDFObject[]): number {
+  const node = context.lookup(ref);
+  if (!ref || !(node instanceof PDFDict)) return 0;
+  const kids = node.lookup(KIDS);
+  if (!(kids instanceof PDFArray)) {
+    asKind(context, ref, PDFPageLeaf, 'Page');
+    return 1;
+  }
+  const tree = asKind(context, ref, PDFPageTree, 'Pages')!;
+  const path = [...above, ref];
+  let count = 0;
+  for (let index = kids.size() - 1; index >= 0; index--) {
+    const kid = kids.get(index);
+    if (path.includes(kid)) kids.remove(index);
+    else if (kid instanceof PDFDict) kids.set(index, context.register(kid));
+    count += path.includes(kid) ? 0 : mendNode(context, kids.get(index), path);
+  }
+  const written = tree.lookup(COUNT);
+  if (!(written instanceof PDFNumber) || written.asNumber() !== count) tree.set(COUNT, PDFNumber.of(count));
+  return count;
+}
+
+export function mendPageTree(context: PDFContext): void {
+  const catalog = asKind(context, context.trailerInfo.Root, PDFCatalog, 'Catalog');
+  mendNode(context, catalog?.get(PDFName.of('Pages')), []);
+}
