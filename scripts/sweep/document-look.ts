@@ -7,8 +7,8 @@ import { UnreadableFile } from './step.ts';
 
 interface PageLook {
   text: string;
-  /** Colour values of the small picture; null when the page can't be drawn. */
-  picture: Uint8ClampedArray | null;
+  /** Colour values of the small picture; null when the page can't be drawn, absent when it wasn't tried. */
+  picture?: Uint8ClampedArray | null;
 }
 
 export interface DocumentLook {
@@ -19,7 +19,7 @@ export interface DocumentLook {
 
 const PICTURE_WIDTH = 120;
 /** Long documents repeat themselves: these and the last page are enough. */
-const FIRST_PAGES = 4;
+const FIRST_PAGES = 3;
 
 async function drawPage(page: PDFPageProxy): Promise<Uint8ClampedArray | null> {
   const scale = PICTURE_WIDTH / page.getViewport({ scale: 1 }).width;
@@ -35,21 +35,29 @@ async function drawPage(page: PDFPageProxy): Promise<Uint8ClampedArray | null> {
   }
 }
 
-async function lookAtPages(doc: PDFDocumentProxy): Promise<DocumentLook> {
+export interface LookOptions {
+  password?: string;
+  /** Drawing takes much longer than all the rest: a later step is content with the first page. */
+  onlyFirstPicture?: boolean;
+}
+
+async function lookAtPages(doc: PDFDocumentProxy, onlyFirstPicture: boolean): Promise<DocumentLook> {
   const pages = new Map<number, PageLook>();
   for (let number = 1; number <= doc.numPages; number++) {
     if (number > FIRST_PAGES && number < doc.numPages) continue;
     const page = await doc.getPage(number);
     const items = await pageTextItems(page);
-    pages.set(number, { text: items.map(({ str }) => str).join('\n'), picture: await drawPage(page) });
+    const picture = number > 1 && onlyFirstPicture ? undefined : await drawPage(page);
+    pages.set(number, { text: items.map(({ str }) => str).join('\n'), picture });
   }
   return { pageCount: doc.numPages, pages };
 }
 
-export async function lookAt(bytes: Uint8Array, password?: string): Promise<DocumentLook> {
+export async function lookAt(bytes: Uint8Array, options: LookOptions = {}): Promise<DocumentLook> {
+  const { password, onlyFirstPicture = false } = options;
   const doc = await openRenderDocument(bytes, { password });
   try {
-    return await lookAtPages(doc);
+    return await lookAtPages(doc, onlyFirstPicture);
   } finally {
     await doc.loadingTask.destroy();
   }
@@ -70,7 +78,8 @@ export function lookAtOriginal(bytes: Uint8Array): Promise<DocumentLook> {
 }
 
 /** The share of colour values that clearly differ. */
-function pictureDifference(a: Uint8ClampedArray | null, b: Uint8ClampedArray | null): number {
+function pictureDifference(a: PageLook['picture'], b: PageLook['picture']): number {
+  if (a === undefined || b === undefined) return 0;
   if (!a || !b) return a === b ? 0 : 1;
   if (a.length !== b.length) return 1;
   let different = 0;

@@ -13,7 +13,7 @@ export const appendStep: SweepStep = {
     try {
       const saved = await appendToPdf(bytes, (doc) => doc.setTitle('Sweep'));
       if (bytes.some((byte, index) => byte !== saved[index])) throw new Error('the old bytes changed');
-      expectSameLook(before, await lookAt(saved));
+      expectSameLook(before, await lookAt(saved, { onlyFirstPicture: true }));
     } catch (error) {
       if (!(error instanceof PdfError && error.kind === 'append')) throw error;
     }

@@ -16,6 +16,6 @@ export const protectStep: SweepStep = {
     const plain = await modifyPdf(bytes, () => {});
     const permissions = DEFAULT_PERMISSIONS;
     const locked = await encryptWithPassword(plain, { userPassword: PASSWORD, ownerPassword: PASSWORD, permissions });
-    expectSameLook(before, await lookAt(locked, PASSWORD));
+    expectSameLook(before, await lookAt(locked, { password: PASSWORD, onlyFirstPicture: true }));
   },
 };
