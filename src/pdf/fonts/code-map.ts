@@ -37,9 +37,10 @@ function parseCodeMap(cmap: string): CodeMap {
   if (!sameSize || /\/WMode\s+1\b|\busecmap\b/.test(cmap)) return UNKNOWN;
 
   const single = new Map<number, number>();
-  for (const section of sectionsOf(cmap, 'cidchar')) {
-    for (const [, code, glyph] of section.matchAll(/<([\da-f]+)>\s*(\d+)/gi)) {
-      single.set(Number.parseInt(code, 16), Number(glyph));
+  // Some programs write single codes as if this were a map to characters.
+  for (const section of [...sectionsOf(cmap, 'cidchar'), ...sectionsOf(cmap, 'bfchar')]) {
+    for (const [, code, glyph, hexGlyph] of section.matchAll(/<([\da-f]+)>\s*(?:(\d+)|<([\da-f]+)>)/gi)) {
+      single.set(Number.parseInt(code, 16), hexGlyph ? Number.parseInt(hexGlyph, 16) : Number(glyph));
     }
   }
   const ranges = sectionsOf(cmap, 'cidrange').flatMap((section) =>
