@@ -51,6 +51,10 @@ test('Escape closes only the topmost of two dialogs, and focus stays inside it',
   }
   await userEvent.keyboard('{Escape}');
   expect(closeUpper).toHaveBeenCalledExactlyOnceWith(false);
+  // As after a press on a notice that is gone by now.
+  (document.activeElement as HTMLElement).blur();
+  await userEvent.keyboard('{Escape}');
+  expect(closeUpper).toHaveBeenCalledTimes(2);
   expect(closeLower).not.toHaveBeenCalled();
 });
 

@@ -2,13 +2,16 @@
 
 import { Dialog as Primitive } from '@base-ui/react/dialog';
 import { X } from 'lucide-react';
-import { type ReactNode, useRef } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { classes } from './classes.ts';
 import { ScrollArea } from './scroll-area.tsx';
 
 const WIDTHS = { sm: 'max-w-[400px]', md: 'max-w-[520px]', lg: 'max-w-[720px]', xl: 'max-w-[1040px]' };
 
 const FIELDS = 'input:enabled, select:enabled, textarea:enabled';
+
+/** The popups of all open dialogs, the topmost last. */
+const openDialogs: unknown[] = [];
 
 export interface DialogProps {
   open: boolean;
@@ -28,8 +31,19 @@ export function Dialog({ open, onOpenChange, title, description, children, foote
   // The first field to fill in. Without one no button has the focus, so that a stray Enter answers nothing.
   const firstFocus = () => body.current?.querySelector<HTMLElement>(FIELDS) ?? popup.current;
 
+  // Escape reaches every open dialog, and only the topmost may follow it.
+  useEffect(() => {
+    if (!open) return;
+    openDialogs.push(popup);
+    // Later, because the dialog below may hear of the same key press after this one has gone.
+    return () => void setTimeout(() => openDialogs.splice(openDialogs.indexOf(popup), 1));
+  }, [open]);
+  const changeOpen = (next: boolean) => {
+    if (openDialogs.at(-1) === popup) onOpenChange(next);
+  };
+
   return (
-    <Primitive.Root open={open} onOpenChange={(next) => onOpenChange(next)}>
+    <Primitive.Root open={open} onOpenChange={changeOpen}>
       <Primitive.Portal>
         <Primitive.Backdrop className="pv-backdrop fixed inset-0 z-40 bg-backdrop" />
         <Primitive.Popup

@@ -72,6 +72,7 @@ export function isTextEntryTarget(element: Element | null): boolean {
   );
 }
 
+/** By the system's setting or the program's own. */
 export function prefersReducedMotion(): boolean {
-  return matchMedia('(prefers-reduced-motion: reduce)').matches;
+  return document.documentElement.dataset.motion === 'reduce' || matchMedia('(prefers-reduced-motion: reduce)').matches;
 }
