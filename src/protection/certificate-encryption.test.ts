@@ -72,6 +72,8 @@ describe('documents for certificates', async () => {
     const file = decodeLatin1(encrypted);
     expect(file).not.toMatch(/geheim|ObjStm|Parvela/);
     expect(file.toLowerCase()).toContain('c0ffee');
+    // Both lengths in bits: with bytes in one of them, other programs can't open the document.
+    expect(file.match(/\/Length 256\b/g)).toHaveLength(2);
     expect(file).toMatch(/\/ID \[ *<(\w{32})> *<\1> *\]/);
     expect(await isPubSecDocument(encrypted)).toBe(true);
     for (const holder of [rsa, p521]) {

@@ -34,7 +34,8 @@ export async function encryptForCertificates(bytes: Uint8Array, lock: Certificat
           Type: 'CryptFilter',
           CFM: 'AESV3',
           AuthEvent: 'DocOpen',
-          Length: 32,
+          // In bits here, other than for passwords: some programs derive a useless key from 32.
+          Length: 256,
           Recipients: lock.envelopes.map((envelope) => PDFHexString.fromBytes(envelope)),
           EncryptMetadata: true,
         },

@@ -186,10 +186,13 @@ function decryptAes(key: Uint8Array, bytes: Uint8Array): Uint8Array {
 async function writeDecrypted(context: PDFContext): Promise<Uint8Array> {
   const { Encrypt } = context.trailerInfo;
   delete context.trailerInfo.Encrypt;
+  let largest = 0;
   for (const [ref, object] of context.enumerateIndirectObjects()) {
     // The parser has taken object streams apart; a second reading would bring back what was changed since.
     if (ref === Encrypt || isFileStructure(object)) context.delete(ref);
+    else largest = Math.max(largest, ref.objectNumber);
   }
+  context.largestObjectNumber = largest;
   return PDFWriter.forContext(context, Number.POSITIVE_INFINITY).serializeToBuffer();
 }
 
