@@ -93,12 +93,12 @@ interface Subpath {
   closed: boolean;
 }
 
-/** The rectangles and straight strokes that the content draws. */
-export function findBoxesAndSegments(ops: readonly ContentOp[]): BoxesAndSegments {
+/** The rectangles and straight strokes that the content draws; `start` is what everything is drawn through. */
+export function findBoxesAndSegments(ops: readonly ContentOp[], start: Matrix = IDENTITY_MATRIX): BoxesAndSegments {
   const boxes: ShapeBox[] = [];
   const segments: Segment[] = [];
   const saved: Matrix[] = [];
-  let ctm = IDENTITY_MATRIX;
+  let ctm = start;
   let pending: Box[] = [];
   let subpaths: Subpath[] = [];
 
@@ -123,7 +123,7 @@ export function findBoxesAndSegments(ops: readonly ContentOp[]): BoxesAndSegment
     const point = (x: number, y: number) => transformPoint(ctm, [x, y]);
     const current = subpaths.at(-1);
     if (operator === 'q') saved.push(ctm);
-    else if (operator === 'Q') ctm = saved.pop() ?? IDENTITY_MATRIX;
+    else if (operator === 'Q') ctm = saved.pop() ?? start;
     else if (operator === 'cm') ctm = multiplyMatrix([a, b, c, d, e, f], ctm);
     else if (operator === 're')
       pending.push(boundingBox([point(a, b), point(a + c, b), point(a, b + d), point(a + c, b + d)]));

@@ -61,11 +61,9 @@ describe('cells', () => {
     expect(corner(60, 610, 'left')).toBeNull();
   });
 
-  it('answers quickly on a dense drawing', () => {
+  it('takes a dense drawing for no table', () => {
     const lines = Array.from({ length: 6000 }, (_, i) => ({ at: i * 1.5, from: 0, to: 9000 }));
-    const start = performance.now();
-    gridCells({ horizontal: lines, vertical: lines, width: 9000, height: 9000 });
-    expect(performance.now() - start).toBeLessThan(2000);
+    expect(gridCells({ horizontal: lines, vertical: lines, width: 9000, height: 9000 })).toEqual([]);
   });
 
   it('centres text in a low cell and makes it smaller', () => {

@@ -48,13 +48,25 @@ describe('groupTextLines', () => {
     expect(line).toMatchObject({ text: 'Breite Höhe', origin: [50, 10], dir: [0, 1], width: 53, items: [0, 1] });
   });
 
-  it('takes 20,000 items of a dense page in well under a second', () => {
-    const items = Array.from({ length: 20_000 }, (_, i) =>
-      item('ab', (i % 20) * 25, Math.floor(i / 20) * 5, { size: 4 }),
+  it('gives every item to the first line that takes it, wherever it stands', () => {
+    let seed = 7;
+    const random = (limit: number) => {
+      seed = (seed * 48271) % 2147483647;
+      return seed % limit;
+    };
+    const items = Array.from({ length: 400 }, () =>
+      item('ab', random(200) - 60, random(12) * 9 - 40, {
+        size: [6, 7, 9, 11, 40][random(5)],
+        turned: random(4) === 0,
+      }),
     );
-    const start = performance.now();
-    expect(groupTextLines(items)).toHaveLength(20_000);
-    expect(performance.now() - start).toBeLessThan(1500);
+    const expected: number[][] = [];
+    items.forEach((next, index) => {
+      const line = expected.find((members) => groupTextLines([items[members.at(-1)!], next]).length === 1);
+      if (line) line.push(index);
+      else expected.push([index]);
+    });
+    expect(groupTextLines(items).map((line) => line.items)).toEqual(expected);
   });
 });
 

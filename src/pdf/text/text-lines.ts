@@ -126,7 +126,7 @@ const MOST_SQUARES = 64;
  * by, not with every line of the page.
  */
 class LineEnds {
-  private readonly squares = new Map<string, Set<number>>();
+  private readonly squares = new Map<number, Set<number>>();
   private readonly large = new Set<number>();
   private readonly lastItems: NormalizedTextItem[] = [];
 
@@ -140,7 +140,7 @@ class LineEnds {
   /** The line that began first among those that accept an item starting here. */
   firstLineAt(x: number, y: number, accepts: (last: NormalizedTextItem) => boolean): number | undefined {
     let found: number | undefined;
-    for (const lines of [this.squares.get(squareKey(x, y)), this.large]) {
+    for (const lines of [this.squares.get(squareKey(Math.floor(x / SQUARE), Math.floor(y / SQUARE))), this.large]) {
       for (const line of lines ?? []) {
         if ((found === undefined || line < found) && accepts(this.lastItems[line])) found = line;
       }
@@ -159,7 +159,7 @@ class LineEnds {
     const found: Set<number>[] = [];
     for (let column = left; column <= right; column++) {
       for (let row = bottom; row <= top; row++) {
-        const key = `${column} ${row}`;
+        const key = squareKey(column, row);
         const square = this.squares.get(key) ?? new Set<number>();
         this.squares.set(key, square);
         found.push(square);
@@ -169,6 +169,7 @@ class LineEnds {
   }
 }
 
-function squareKey(x: number, y: number): string {
-  return `${Math.floor(x / SQUARE)} ${Math.floor(y / SQUARE)}`;
+/** Two squares far apart may share a key: whatever is found there is still compared. */
+function squareKey(column: number, row: number): number {
+  return column * 100_003 + row;
 }

@@ -1,0 +1,19 @@
+/** Names for new form fields, made from their labels. */
+
+/** A name that is not in the set yet; it joins the set. */
+export function uniqueFieldName(text: string, usedNames: Set<string>): string {
+  const plain = text
+    .normalize('NFKD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .replace(/ß/g, 'ss')
+    .toLowerCase();
+  const base =
+    plain
+      .replace(/[^a-z0-9]+/g, '_')
+      .replace(/^_|_$/g, '')
+      .slice(0, 40) || 'feld';
+  let name = base;
+  for (let number = 2; usedNames.has(name); number++) name = `${base}_${number}`;
+  usedNames.add(name);
+  return name;
+}
