@@ -4,6 +4,7 @@
  */
 
 import {
+  PDFContentStream,
   PDFContext,
   PDFDict,
   PDFHexString,
@@ -166,6 +167,14 @@ parser.findEndOfStreamFallback = function (this: Parser, start) {
   if (!end) return findEndOfStreamFallback.call(this, start);
   this.bytes.moveTo(end.next);
   return end.data;
+};
+
+const { push } = PDFContentStream.prototype;
+
+// Once its bytes have been asked for, the library's stream no longer takes notice of what is drawn into it.
+PDFContentStream.prototype.push = function (this: PDFContentStream, ...operators) {
+  push.apply(this, operators);
+  (this as unknown as { contentsCache: { invalidate(): void } }).contentsCache.invalidate();
 };
 
 const changeLists = new WeakMap<PDFContext, Set<PDFObject>>();

@@ -44,7 +44,9 @@ test('marks are found after saving, and removed without touching anything else',
 });
 
 test('stamping again and again does not nest the page deeper', async () => {
-  let bytes = await savePdf(await createPdf().then((doc) => (doc.addPage().drawText('Inhalt'), doc)));
+  const start = await createPdf();
+  start.addPage().drawText('Inhalt');
+  let bytes = await savePdf(start);
   const depth = async () => {
     const doc = await loadPdf(bytes);
     return decodeLatin1(readPageContent(doc, doc.getPage(0))).match(/^q$/gm)?.length;

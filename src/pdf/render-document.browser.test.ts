@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest';
+import { createPdf, modifyPdf, savePdf } from './document.ts';
+import { embedAppFont } from './fonts/app-font.ts';
+import { encryptWithPassword } from './password-encryption.ts';
+import { DEFAULT_PERMISSIONS } from './protection-record.ts';
+import { openRenderDocument, PasswordError } from './render-document.ts';
+import { pageTextItems } from './text/page-text-items.ts';
+
+const TEXT = 'Grüße aus Łódź: offizielle Fläche ½ m², 12,50 € – „AVAVAV“';
+
+async function letter(): Promise<{ bytes: Uint8Array; width: number }> {
+  const doc = await createPdf();
+  const font = await embedAppFont(doc);
+  expect(await embedAppFont(doc)).toBe(font);
+  doc.addPage([500, 200]).drawText(TEXT, { x: 20, y: 100, size: 12, font });
+  doc.setTitle('Brief');
+  return { bytes: await savePdf(doc), width: font.widthOfTextAtSize(TEXT, 12) };
+}
+
+async function firstLine(bytes: Uint8Array, password?: string) {
+  const doc = await openRenderDocument(bytes, { password });
+  const items = await pageTextItems(await doc.getPage(1));
+  await doc.loadingTask.destroy();
+  return { text: items.map(({ str }) => str).join(''), width: items.reduce((sum, item) => sum + item.width, 0) };
+}
+
+test("the program's own font shows and measures every letter, also those drawn after a first save", async () => {
+  const { bytes, width } = await letter();
+  const line = await firstLine(bytes);
+  expect(line.text).toBe(TEXT);
+  expect(line.width).toBeCloseTo(width, 0);
+  // The caller's bytes are still his.
+  expect(bytes.length).toBeGreaterThan(0);
+
+  const doc = await createPdf();
+  const page = doc.addPage();
+  page.drawText('abc', { font: await embedAppFont(doc) });
+  await savePdf(doc);
+  page.drawText('xyz', { font: await embedAppFont(doc) });
+  expect((await firstLine(await savePdf(doc))).text.replace(/\s/g, '')).toBe('abcxyz');
+});
+
+test('a protected document asks for its password, and a changed one opens with it again', async () => {
+  const { bytes } = await letter();
+  const protection = { userPassword: 'Schlüssel', ownerPassword: 'Chef', permissions: DEFAULT_PERMISSIONS };
+  const locked = await encryptWithPassword(bytes, protection);
+  const changed = await modifyPdf(locked, (doc) => doc.setSubject('neu'), 'Schlüssel');
+  const lockedAgain = await encryptWithPassword(changed, protection);
+
+  await expect(openRenderDocument(lockedAgain)).rejects.toMatchObject({ wrong: false });
+  const wrong = openRenderDocument(lockedAgain, { password: 'falsch' });
+  await expect(wrong).rejects.toBeInstanceOf(PasswordError);
+  await expect(wrong).rejects.toMatchObject({ wrong: true, message: 'Das Kennwort stimmt nicht.' });
+
+  expect((await firstLine(lockedAgain, 'Schlüssel')).text).toBe(TEXT);
+  const doc = await openRenderDocument(lockedAgain, { password: 'Schlüssel' });
+  const { info } = await doc.getMetadata();
+  expect(info).toMatchObject({ Title: 'Brief', Subject: 'neu', Producer: 'Parvela' });
+});
+
+test('what is no PDF fails with the engine’s own error', async () => {
+  await expect(openRenderDocument(new TextEncoder().encode('Das ist ein Brief.'))).rejects.toThrow();
+});
