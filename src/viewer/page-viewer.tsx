@@ -14,6 +14,7 @@ import {
   SPREAD_MODES,
 } from './engine-codes.ts';
 import { type FrozenFrame, freezeViewerFrame } from './freeze-frame.ts';
+import { releaseLeftPages } from './page-memory.ts';
 import { PlacementModeController } from './placement-mode-controller.tsx';
 import {
   type EditorManager,
@@ -106,6 +107,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     const { viewer, eventBus, linkService } = entry;
     registerViewer(viewId, entry);
     followEngine(entry, viewId, documentId);
+    releaseLeftPages(entry);
 
     eventBus.on('pagesinit', () => {
       const { position, frame } = swap.current ?? {};
