@@ -50,6 +50,9 @@ import { ZOOM_MENU_ENTRIES } from './zoom-menu.ts';
 /** Controls with this class give way to the page field and the menus on narrow screens. */
 const WIDE_ONLY = 'max-md:hidden';
 
+/** These also give way beside open panels, where a click elsewhere does the same. */
+const ROOMY_ONLY = 'max-md:hidden @max-2xl:hidden';
+
 const SCROLL_OPTIONS: { value: ScrollModeName; label: string }[] = [
   { value: 'vertical', label: 'Fortlaufend' },
   { value: 'page', label: 'Einzelseite' },
@@ -64,7 +67,7 @@ const SPREAD_OPTIONS: { value: SpreadModeName; label: string }[] = [
 ];
 
 export function ToolbarDivider() {
-  return <span aria-hidden className="mx-1 h-5 w-px shrink-0 bg-line max-md:hidden" />;
+  return <span aria-hidden className="mx-1 h-5 w-px shrink-0 bg-line max-md:hidden @max-2xl:hidden" />;
 }
 
 /** The arrows that turn a view's pages. */
@@ -103,7 +106,7 @@ function ZoomMenu({ documentId }: { documentId: string }) {
       <MenuTrigger>
         <button
           type="button"
-          aria-label="Zoom"
+          aria-label={`Zoom ${PERCENT_FORMAT.format(scale)}`}
           className={`h-8 w-16 shrink-0 rounded-field text-center text-label font-medium tabular-nums transition hover:bg-hover ${WIDE_ONLY}`}
         >
           {PERCENT_FORMAT.format(scale)}
@@ -162,7 +165,7 @@ function SaveMenu({ documentId }: { documentId: string }) {
       <Menu>
         <MenuTrigger>
           <Button size="sm" icon={<Save aria-hidden />} styleClass="ml-1">
-            <span className="max-md:sr-only">Speichern</span>
+            <span className="max-md:sr-only @max-2xl:sr-only">Speichern</span>
             <ChevronDown aria-hidden className="-mr-1" />
           </Button>
         </MenuTrigger>
@@ -218,7 +221,7 @@ export function ViewerToolbar({ doc }: { doc: OpenDocument }) {
   const ReadAloudToggle = toolbarPartStore((parts) => parts.readAloud);
 
   return (
-    <div className="relative shrink-0 border-b border-line bg-surface text-ink">
+    <div className="@container relative shrink-0 border-b border-line bg-surface text-ink">
       <div
         role="toolbar"
         aria-label="Ansicht und Dokument"
@@ -236,7 +239,7 @@ export function ViewerToolbar({ doc }: { doc: OpenDocument }) {
           <Redo2 aria-hidden />
         </IconButton>
         <ToolbarDivider />
-        <PageTurnButtons viewId={id} styleClass={WIDE_ONLY} />
+        <PageTurnButtons viewId={id} styleClass={ROOMY_ONLY} />
         <PageNumberInput documentId={id} />
         <ToolbarDivider />
         <IconButton label="Verkleinern" shortcut="Strg+Minus" styleClass={WIDE_ONLY} onClick={() => zoomStep(id, -1)}>
@@ -267,13 +270,16 @@ export function ViewerToolbar({ doc }: { doc: OpenDocument }) {
           {ReadAloudToggle && <ReadAloudToggle documentId={id} />}
         </Suspense>
         <span className="flex-1" />
-        <IconButton label="Werkzeuge" active={toolsOpen || tool !== null} onClick={() => toggleToolList(id)}>
-          <LayoutGrid aria-hidden />
-        </IconButton>
-        <IconButton label="Drucken" shortcut="Strg+P" styleClass={WIDE_ONLY} onClick={() => void printDocument(id)}>
-          <Printer aria-hidden />
-        </IconButton>
-        <SaveMenu documentId={id} />
+        {/* Stays in reach while the rest of a narrow bar scrolls beneath it. */}
+        <div className="sticky -right-2 -mr-2 flex h-full shrink-0 items-center gap-0.5 bg-surface pr-2 before:pointer-events-none before:absolute before:inset-y-0 before:-left-4 before:w-4 before:bg-linear-to-r before:from-surface/0 before:to-surface">
+          <IconButton label="Werkzeuge" active={toolsOpen || tool !== null} onClick={() => toggleToolList(id)}>
+            <LayoutGrid aria-hidden />
+          </IconButton>
+          <IconButton label="Drucken" shortcut="Strg+P" styleClass={ROOMY_ONLY} onClick={() => void printDocument(id)}>
+            <Printer aria-hidden />
+          </IconButton>
+          <SaveMenu documentId={id} />
+        </div>
       </div>
       <BusyBar busy={busy} />
     </div>

@@ -5,7 +5,7 @@ import { Suspense } from 'react';
 import { Button } from '../../ui/button.tsx';
 import { type DialogId, dialogStore } from '../../ui/dialog-store.ts';
 import { IconButton } from '../../ui/icon-button.tsx';
-import { Logo } from '../../ui/logo.tsx';
+import { AppIcon, Logo } from '../../ui/logo.tsx';
 import { THEMES } from '../../ui/look.ts';
 import { Menu, MenuContent, MenuItem, MenuLabel, MenuRadioItems, MenuSeparator, MenuTrigger } from '../../ui/menu.tsx';
 import { themeStore } from '../../ui/theme-store.ts';
@@ -54,7 +54,10 @@ function HomeButton() {
       className="flex h-9 shrink-0 items-center rounded-field px-2 outline-offset-2 transition-colors hover:bg-hover focus-visible:outline-2 focus-visible:outline-focus aria-[current]:bg-sunken"
       onClick={() => documentStore.getState().activate(null)}
     >
-      <Logo height={22} />
+      <span className="max-sm:hidden">
+        <Logo height={22} />
+      </span>
+      <AppIcon size={28} styleClass="sm:hidden" />
     </button>
   );
 }
@@ -71,7 +74,7 @@ export function AppHeader() {
         ))}
       </Suspense>
       <Button size="sm" icon={<FolderOpen aria-hidden />} onClick={() => void pickAndOpen()}>
-        Öffnen
+        <span className="max-sm:sr-only">Öffnen</span>
       </Button>
       <MoreMenu />
     </header>

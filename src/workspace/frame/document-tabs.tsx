@@ -6,7 +6,7 @@ import { useShallow } from 'zustand/react/shallow';
 import { Tooltip } from '../../ui/tooltip.tsx';
 import { documentStore } from '../documents/document-store.ts';
 
-const tabId = (documentId: string) => `tab-${documentId}`;
+export const tabId = (documentId: string) => `tab-${documentId}`;
 
 /** The id of the area that the tabs switch. */
 export const WORKSPACE_ID = 'workspace';

@@ -5,6 +5,7 @@ import { PageViewer } from '../../viewer/page-viewer.tsx';
 import { SidebarHost, SidebarRail } from '../../viewer/sidebar.tsx';
 import { ViewerToolbar } from '../../viewer/viewer-toolbar.tsx';
 import { type OpenDocument, togglePanel } from '../documents/document-store.ts';
+import { tabId, WORKSPACE_ID } from './document-tabs.tsx';
 import { useSteadyDocument } from './steady-document.ts';
 import { STATUS_BARS, TOOL_VIEWS } from './tool-registry.ts';
 import { closeTool, ToolSidebar } from './tool-sidebar.tsx';
@@ -54,7 +55,8 @@ export function DocumentWorkspace({ documentId }: { documentId: string }) {
   if (!doc) return null;
   const view = doc.tool ? TOOL_VIEWS[doc.tool] : undefined;
   return (
-    <div className="relative flex h-full min-w-0">
+    <div id={WORKSPACE_ID} role="tabpanel" aria-labelledby={tabId(documentId)} className="relative flex h-full min-w-0">
+      <h1 className="sr-only">{doc.name}</h1>
       {view?.kind === 'main' ? (
         <div className="min-w-0 flex-1">
           <ViewBoundary key={doc.tool} onClose={() => closeTool(documentId)}>

@@ -124,7 +124,7 @@ export function HeroArt({ className }: ArtProps) {
         fill="url(#hero-glow)"
         d="M92 78C140 20 226 38 292 30s132 26 150 98-8 118-46 168-112 66-190 58S60 320 38 246 44 136 92 78z"
       />
-      <StarRing x={388} y={92} radius={40} r={5.5} fill={blue} />
+      <StarRing x={434} y={56} radius={33} r={5} fill={blue} />
 
       <g transform="rotate(9 310 190)" style={LIFTED}>
         <Sheet x={222} y={66} width={176} height={236} rx={10} />
@@ -272,7 +272,7 @@ export function PrivacyArt({ className }: ArtProps) {
   return (
     <Drawing className={className} width={220} height={150}>
       <circle cx={100} cy={80} r={66} fill={okSoft} />
-      <StarRing x={184} y={34} radius={19} r={3.2} fill={blue} />
+      <StarRing x={194} y={27} radius={18} r={3.2} fill={blue} />
       <g style={LIFTED}>
         <rect x={34} y={36} width={132} height={84} rx={9} fill={paper} stroke={strong} strokeWidth={2} />
         <path d="M34 45a9 9 0 0 1 9-9h114a9 9 0 0 1 9 9v7H34z" fill={line} />

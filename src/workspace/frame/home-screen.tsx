@@ -28,8 +28,14 @@ function OpenArea() {
       aria-label="Dokument öffnen"
       className="relative isolate overflow-hidden rounded-dialog border border-line bg-surface"
     >
-      <div className="absolute -top-32 -right-24 -z-10 size-96 rounded-full bg-accent-soft blur-3xl" aria-hidden />
-      <div className="absolute right-1/3 -bottom-48 -z-10 size-96 rounded-full bg-select blur-3xl" aria-hidden />
+      <div
+        className="absolute -top-32 -right-24 -z-10 size-96 rounded-full bg-accent-soft blur-3xl in-data-[theme=dark]:opacity-50 in-data-[theme=gray]:opacity-50"
+        aria-hidden
+      />
+      <div
+        className="absolute right-1/3 -bottom-48 -z-10 size-96 rounded-full bg-select blur-3xl in-data-[theme=dark]:opacity-50 in-data-[theme=gray]:opacity-50"
+        aria-hidden
+      />
       <div className="grid items-center gap-8 p-6 sm:p-10 lg:grid-cols-[1.1fr_0.9fr]">
         <div className="min-w-0">
           <Logo height={40} />
@@ -202,7 +208,7 @@ function PrivacyNote() {
 export function HomeScreen() {
   return (
     <div className="h-full overflow-y-auto">
-      <div className="mx-auto flex max-w-[1160px] flex-col gap-12 px-4 py-6 sm:px-8 sm:py-8">
+      <div className="mx-auto flex max-w-[calc(1160px+4rem)] flex-col gap-12 px-4 py-6 sm:px-8 sm:py-8">
         <OpenArea />
         <RecentDocuments />
         <QuickActions />

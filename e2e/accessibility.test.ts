@@ -1,0 +1,51 @@
+/** What axe-core finds in each colour scheme: nothing. */
+
+import { createRequire } from 'node:module';
+import type { AxeResults } from 'axe-core';
+import type { Page } from 'playwright-core';
+import { afterAll, expect, test } from 'vitest';
+import { closeBrowser, makePdf, openFiles, openProgram } from './program.ts';
+
+afterAll(closeBrowser);
+
+const AXE = createRequire(import.meta.url).resolve('axe-core/axe.min.js');
+
+async function findings(page: Page): Promise<string[]> {
+  // Colours that are still fading count as too weak.
+  await page.evaluate(() =>
+    Promise.all(document.getAnimations().map((animation) => animation.finished)).catch(() => {}),
+  );
+  const results = await page.evaluate(() => (window as unknown as { axe: { run(): Promise<AxeResults> } }).axe.run());
+  return results.violations.flatMap(({ id, nodes }) =>
+    nodes.map(({ html, any }) => `${id}: ${html} ${any[0]?.message ?? ''}`),
+  );
+}
+
+test.each(['light', 'dark', 'gray'])(
+  'start page, settings and workspace have no barriers in the scheme %s',
+  async (scheme) => {
+    const { context, page } = await openProgram();
+    await page.evaluate((theme) => localStorage.setItem('parvela.theme', theme), scheme);
+    await page.reload();
+    await page.addScriptTag({ path: AXE });
+    await page.getByRole('heading', { level: 1 }).waitFor();
+    expect(await findings(page)).toEqual([]);
+
+    await page.getByRole('button', { name: 'Mehr' }).click();
+    await page.getByRole('menuitem', { name: 'Einstellungen' }).click();
+    const tabs = page.getByRole('dialog').getByRole('tab');
+    for (const tab of await tabs.all()) {
+      await tab.click();
+      expect(await findings(page)).toEqual([]);
+    }
+    await page.getByRole('button', { name: 'Fertig' }).click();
+
+    await openFiles(page, await makePdf('Vertrag.pdf'), await makePdf('Rechnung.pdf'));
+    await page.locator('.pdfViewer .page[aria-label]').first().waitFor();
+    expect(await findings(page)).toEqual([]);
+    await page.keyboard.press('Control+d');
+    await page.getByLabel('Stichwörter').waitFor();
+    expect(await findings(page)).toEqual([]);
+    await context.close();
+  },
+);
