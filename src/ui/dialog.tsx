@@ -28,8 +28,12 @@ export interface DialogProps {
 export function Dialog({ open, onOpenChange, title, description, children, footer, width = 'md' }: DialogProps) {
   const popup = useRef<HTMLDivElement>(null);
   const body = useRef<HTMLDivElement>(null);
-  // The first field to fill in. Without one no button has the focus, so that a stray Enter answers nothing.
-  const firstFocus = () => body.current?.querySelector<HTMLElement>(FIELDS) ?? popup.current;
+  // The first field to fill in, except where that would call up the keyboard over the dialog. Without one no button has
+  // the focus, so that a stray Enter answers nothing.
+  const firstFocus = () => {
+    const field = matchMedia('(pointer: coarse)').matches ? null : body.current?.querySelector<HTMLElement>(FIELDS);
+    return field ?? popup.current;
+  };
 
   // Escape reaches every open dialog, and only the topmost may follow it.
   useEffect(() => {

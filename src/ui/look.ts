@@ -1,6 +1,6 @@
 /** The schemes, accents and sizes a person can choose, and how they are put on the page. */
 
-/** The one entry of each scheme: its five colours are window, bars and panels, divider lines, text, document area. */
+/** A palette is, in order: window, bars and panels, divider lines, text, document area. */
 export const THEMES = [
   {
     value: 'system',
