@@ -49,6 +49,15 @@ test('an update is stored whole, and what a setting can’t take is passed over'
   expect(again.getState()).toMatchObject({ authorName: 'Ada', readerSize: 20 });
 });
 
+test('two windows keep each other’s changes', async () => {
+  const first = await startWith({});
+  vi.resetModules();
+  const second = (await import('./settings.ts')).settingsStore;
+  first.getState().update({ authorName: 'Ada' });
+  second.getState().update({ accent: 'blue' });
+  expect(JSON.parse(stored.get('parvela.settings')!)).toMatchObject({ authorName: 'Ada', accent: 'blue' });
+});
+
 test('a reset keeps only the name', async () => {
   const store = await startWith({ authorName: 'Ada', accent: 'green', openTools: false });
   store.getState().reset();

@@ -136,8 +136,8 @@ interface SettingsState extends Settings {
 
 export const settingsStore = createStore<SettingsState>((set, get) => {
   const change = (changes: Partial<Settings>) => {
-    // Written first, so that a subscriber that fails can't cost the person the setting.
-    writeSettings({ ...get(), ...changes });
+    // Onto what is stored now, which another window may have changed, and before any subscriber can fail.
+    writeSettings({ ...readSettings(), ...changes });
     set(changes);
   };
   return {
