@@ -13,6 +13,8 @@ interface PageLook {
 
 export interface DocumentLook {
   pageCount: number;
+  /** What stands beside the pages, each part as one text. */
+  parts: Record<string, string>;
   /** By page number. */
   pages: Map<number, PageLook>;
 }
@@ -35,6 +37,32 @@ async function drawPage(page: PDFPageProxy): Promise<Uint8ClampedArray | null> {
   }
 }
 
+/** Bytes and object numbers say nothing to a person; everything else must stay. */
+function asText(value: unknown): string {
+  return JSON.stringify(value, (key, part) => {
+    if (part instanceof Map) return [...part];
+    if (part instanceof Uint8Array) return part.length;
+    return key === 'id' || key.endsWith('Id') ? undefined : part;
+  });
+}
+
+async function readParts(doc: PDFDocumentProxy): Promise<Record<string, string>> {
+  const layers = await doc.getOptionalContentConfig();
+  const readers: Record<string, Promise<unknown>> = {
+    bookmarks: doc.getOutline(),
+    attachments: doc.getAttachments(),
+    'page labels': doc.getPageLabels(),
+    'form fields': doc.getFieldObjects(),
+    scripts: doc.getJSActions(),
+    'tag marks': doc.getMarkInfo(),
+    'first page’s tags': doc.getPage(1).then((page) => page.getStructTree()),
+    'first page’s notes': doc.getPage(1).then((page) => page.getAnnotations()),
+    layers: Promise.resolve([...layers].map(([, group]) => [group.name, group.visible])),
+  };
+  const texts = Object.entries(readers).map(async ([name, reader]) => [name, asText(await reader.catch(String))]);
+  return Object.fromEntries(await Promise.all(texts));
+}
+
 export interface LookOptions {
   password?: string;
   /** Drawing takes much longer than all the rest: a later step is content with the first page. */
@@ -50,7 +78,7 @@ async function lookAtPages(doc: PDFDocumentProxy, onlyFirstPicture: boolean): Pr
     const picture = number > 1 && onlyFirstPicture ? undefined : await drawPage(page);
     pages.set(number, { text: items.map(({ str }) => str).join('\n'), picture });
   }
-  return { pageCount: doc.numPages, pages };
+  return { pageCount: doc.numPages, parts: await readParts(doc), pages };
 }
 
 export async function lookAt(bytes: Uint8Array, options: LookOptions = {}): Promise<DocumentLook> {
@@ -90,6 +118,9 @@ function pictureDifference(a: PageLook['picture'], b: PageLook['picture']): numb
 /** Fails with the first thing that is no longer as it was. */
 export function expectSameLook(before: DocumentLook, after: DocumentLook): void {
   if (before.pageCount !== after.pageCount) throw new Error(`${before.pageCount} pages became ${after.pageCount}`);
+  for (const [name, part] of Object.entries(before.parts)) {
+    if (part !== after.parts[name]) throw new Error(`the ${name} changed`);
+  }
   for (const [number, page] of before.pages) {
     const now = after.pages.get(number)!;
     if (page.text !== now.text) throw new Error(`the text of page ${number} changed`);
