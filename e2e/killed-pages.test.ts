@@ -77,7 +77,10 @@ async function killAgainAndAgain({ seed, kills }: { seed: number; kills: number 
     outcome.found.push(docs().map(({ proxy }) => proxy.numPages));
     outcome.committed.push(committed);
     const [{ id, proxy }] = docs();
-    const { promise: firstEdit, resolve: firstKept } = Promise.withResolvers<number>();
+    let firstKept: (time: number) => void = () => {};
+    const firstEdit = new Promise<number>((resolve) => {
+      firstKept = resolve;
+    });
     let alive = true;
     const work = async () => {
       for (let pages = proxy.numPages + 1; alive; pages++) {

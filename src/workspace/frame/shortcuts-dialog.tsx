@@ -12,7 +12,7 @@ export function ShortcutsDialog() {
       onOpenChange={(open) => !open && dialogStore.getState().close()}
       width="lg"
       title="Tastenkürzel"
-      description="Manche Kombinationen behält der Browser für sich; im Programm auf dem Computer gelten alle."
+      description="Einige Kombinationen wirken nur, soweit der Browser sie der Seite überlässt."
     >
       <div className="columns-1 gap-10 sm:columns-2">
         {shownShortcutGroups().map(({ title, rows }) => (

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { bindingFor } from './shortcuts.ts';
+
+/** Sends the key from a fresh element of this kind and gives what it would run. */
+function press(tag: 'input' | 'button', keys: KeyboardEventInit, documentId: string | null = 'doc') {
+  const element: HTMLElement = document.body.appendChild(document.createElement(tag));
+  let binding: ReturnType<typeof bindingFor> = null;
+  element.addEventListener('keydown', (event) => {
+    binding = bindingFor(event, documentId);
+  });
+  element.dispatchEvent(new KeyboardEvent('keydown', keys));
+  element.remove();
+  return (binding as { keys: string } | null)?.keys ?? null;
+}
+
+test.each([
+  ['button', { key: 's', ctrlKey: true }, 'Strg+S'],
+  ['input', { key: 's', ctrlKey: true }, 'Strg+S'],
+  ['button', { key: 'z', ctrlKey: true }, 'Strg+Z'],
+  ['input', { key: 'z', ctrlKey: true }, null],
+  ['input', { key: 'PageDown' }, null],
+  ['button', { key: '+', ctrlKey: true }, 'Strg+Plus'],
+  ['button', { key: '*', ctrlKey: true, shiftKey: true }, 'Strg+Umschalt+Plus'],
+  ['button', { key: '_', ctrlKey: true, shiftKey: true }, 'Strg+Umschalt+Minus'],
+  ['button', { key: '/', ctrlKey: true, shiftKey: true }, 'Strg+/'],
+] as const)('in a %s %j runs %s', (tag, keys, expected) => {
+  expect(press(tag, keys)).toBe(expected);
+});
+
+test('without a document only opening and the list of keys work', () => {
+  expect(press('button', { key: 'o', ctrlKey: true }, null)).toBe('Strg+O');
+  expect(press('button', { key: 's', ctrlKey: true }, null)).toBeNull();
+});
