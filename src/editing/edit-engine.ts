@@ -21,16 +21,8 @@ import {
   type TextStyle,
 } from './rich-runs.ts';
 import { assertTextEditable, blankTextRuns } from './run-blanking.ts';
-import { type PlacedLine, textBlockInRunFont } from './run-text-block.ts';
-import {
-  type LineAnchor,
-  measureEncoded,
-  offsetAlongLine,
-  type RunPart,
-  runsOnLine,
-  seenSize,
-  TextEditError,
-} from './run-tools.ts';
+import { encodeInRun, measureInRun, type PlacedLine, textBlockInRunFont } from './run-text-block.ts';
+import { type LineAnchor, offsetAlongLine, type RunPart, runsOnLine, seenSize, TextEditError } from './run-tools.ts';
 
 /** Whatever is set here makes the new text leave the page's own font. */
 export interface StyleOverride {
@@ -61,9 +53,9 @@ export async function replaceLineText(
   const old = takeOutLines(document, pageIndex, [anchor]);
   const { page, content, first } = old;
   const line = text.replace(/[\t\n\v\f\r]+/g, ' ');
-  const codes = line.trim() && !isSet(override) ? first.run.info?.encode(line) : undefined;
-  if (codes) {
-    const placed = [{ bytes: codes, ...offsetFromRun(first) }];
+  const words = line.trim() && !isSet(override) ? encodeInRun(first.run, line) : null;
+  if (words) {
+    const placed = [{ words, ...offsetFromRun(first) }];
     writePageContent(document, page, isolateAndAppend(content, textBlockInRunFont(first.run, placed)));
   } else if (line.trim()) {
     const style = styleOf(first, anchor, override);
@@ -109,15 +101,17 @@ export async function replaceParagraphText(
   const styled = runs && runsDifferFromStyle(runs, style);
   const run = withEvenSpacing(first.run, parts);
   if (!styled && align !== 'justify' && !isSet(override)) {
-    const encode = (line: string) => run.info?.encode(line) ?? run.info?.encode(line.replace(/\s/g, ' '));
+    const encode = (line: string) => encodeInRun(run, line) ?? encodeInRun(run, line.replace(/\s/g, ' '));
     if (encode(text.replace(/\s+/g, ' '))) {
-      const measure = (line: string) => measureEncoded(run, encode(line) ?? new Uint8Array());
+      const measure = (line: string) => measureInRun(run, encode(line) ?? []);
       const [originX, originY] = first.run.origin;
       const placed = wrapText(text, measure, layout.width || ownWidth * KERNING_ROOM).flatMap((line, index) => {
-        const slack = Math.max(0, width - measure(line));
+        const words = line ? encode(line) : null;
+        if (!words) return [];
+        const slack = Math.max(0, width - measureInRun(run, words));
         const shift = align === 'center' ? slack / 2 : align === 'right' ? slack : 0;
         const [x, y] = place(shift - indent, index * leading);
-        return line ? [{ bytes: encode(line) as Uint8Array, dx: x - originX, dy: y - originY }] : [];
+        return [{ words, dx: x - originX, dy: y - originY }];
       });
       return writePageContent(document, page, isolateAndAppend(content, textBlockInRunFont(run, placed)));
     }

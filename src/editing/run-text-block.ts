@@ -1,15 +1,41 @@
 /** New text in the font, size, colour and slant of a run that the page has already. */
 
+import type { ContentOperand } from '../pdf/content/content-lexer.ts';
 import { formatPdfNumber, hexBytes, serializeOperand } from '../pdf/content/content-write.ts';
 import { matrixOperands, translateMatrix } from '../pdf/content/matrix.ts';
-import { fillOperator, type TextRun } from '../pdf/content/text-runs.ts';
+import { fillOperator, type TextRun, walkShownCodes } from '../pdf/content/text-runs.ts';
 
 export interface PlacedLine {
-  /** Codes in the run's font. */
-  bytes: Uint8Array;
+  /** Codes in the run's font; more than one when the font has no blank to put between words. */
+  words: readonly Uint8Array[];
   /** From the run's origin, in points on the page. */
   dx: number;
   dy: number;
+}
+
+/** How far a missing blank moves the text, in thousandths of the size. */
+const BLANK_WIDTH = 280;
+
+/** The codes that show the text in the run's font, or null when it can't. Subsets often have no blank. */
+export function encodeInRun({ info }: TextRun, text: string): Uint8Array[] | null {
+  const whole = info?.encode(text);
+  if (whole) return [whole];
+  const words = text.split(/\s/).map((word) => info?.encode(word) ?? null);
+  return words.length > 1 && words.every((word) => word !== null) ? words : null;
+}
+
+/** How wide the words are on the page, in the run's size and spacing. */
+export function measureInRun(run: TextRun, words: readonly Uint8Array[]): number {
+  const items = words.flatMap((bytes, index): ContentOperand[] => [
+    { type: 'number', value: index > 0 ? -BLANK_WIDTH : 0 },
+    { type: 'string', bytes, hex: true },
+  ]);
+  const advance = walkShownCodes({ type: 'array', items }, run, () => {});
+  return Math.abs(advance) * Math.hypot(run.matrix[0], run.matrix[1]);
+}
+
+function showWords(words: readonly Uint8Array[]): string {
+  return words.length === 1 ? `${hexBytes(words[0])} Tj` : `[${words.map(hexBytes).join(` ${-BLANK_WIDTH} `)}] TJ`;
 }
 
 /** Operators for behind the page's content: the run's matrix holds everything that placed the run there. */
@@ -23,7 +49,7 @@ export function textBlockInRunFont(run: TextRun, lines: readonly PlacedLine[]): 
     `${number(charSpacing)} Tc ${number(wordSpacing)} Tw ${number(horizontalScale * 100)} Tz`,
     `${number(rise)} Ts ${renderMode} Tr`,
     fillOperator(run),
-    ...lines.map(({ bytes, dx, dy }) => `${matrixOperands(translateMatrix(matrix, dx, dy))} Tm ${hexBytes(bytes)} Tj`),
+    ...lines.map(({ words, dx, dy }) => `${matrixOperands(translateMatrix(matrix, dx, dy))} Tm ${showWords(words)}`),
     'ET',
     'Q',
   ].join('\n');

@@ -56,6 +56,13 @@ describe('text is encoded only when the font shows it for sure', () => {
     expect(hex((await fontFrom(entries)).encode(text))).toBe(codes);
   });
 
+  test('a subset without a map has the letters that its widths list, when they leave out others', async () => {
+    const entries = { Subtype: 'TrueType', BaseFont: 'ABCDEE+Calibri', Encoding: 'WinAnsiEncoding', FirstChar: 65 };
+    const sparse = await fontFrom({ ...entries, Widths: [500, 0, 500] });
+    expect([sparse.encode('CA'), sparse.encode('B'), sparse.encode('D')].map(hex)).toEqual(['4341', null, null]);
+    expect((await fontFrom({ ...entries, Widths: [500, 500, 500] })).encode('A')).toBeNull();
+  });
+
   test('a subset has only the letters of its map', async () => {
     const font = await fontFrom({ Subtype: 'TrueType', BaseFont: 'ABCDEF+Some', Encoding: 'WinAnsiEncoding' }, abc);
     expect(hex(font.encode('BA'))).toBe('4241');

@@ -104,8 +104,8 @@ export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
   const codeOf = (character: string): number | undefined => {
     toUnicode ??= readToUnicodeMap(document, font);
     const mapped = toUnicode?.get(character);
-    if (subset && !mapped) return undefined;
-    const code = mapped?.length === 1 ? mapped[0] : subset ? undefined : encodeByName(character);
+    const named = !subset || (!toUnicode && listsOwnGlyphs(listed, firstChar));
+    const code = mapped?.length === 1 ? mapped[0] : named ? encodeByName(character) : undefined;
     if (code === undefined) return undefined;
     const shown = !listed || listed[code - firstChar] > 0 || character === ' ';
     return shown ? code : undefined;
@@ -123,6 +123,14 @@ export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
       return codes.includes(undefined) ? null : Uint8Array.from(codes as number[]);
     },
   };
+}
+
+/**
+ * Some word processors write subsets without a map of characters, but with a width for each letter that is there and 0
+ * for the others. A list without such gaps says nothing.
+ */
+function listsOwnGlyphs(widths: readonly number[] | undefined, firstChar: number): boolean {
+  return widths?.some((width, index) => width === 0 && firstChar + index > 32 && firstChar + index < 127) ?? false;
 }
 
 function firstNumber(array: PDFArray): number | undefined {
