@@ -215,7 +215,13 @@ function BusyBar({ busy }: { busy: string | null }) {
   );
 }
 
-export function ViewerToolbar({ doc }: { doc: OpenDocument }) {
+interface ViewerToolbarProps {
+  doc: OpenDocument;
+  /** The tool that shows the document as one column of text is there. */
+  textView: boolean;
+}
+
+export function ViewerToolbar({ doc, textView }: ViewerToolbarProps) {
   const { id, undo, redo, split, tool, toolsOpen, busy } = doc;
   const SlotsToggle = toolbarPartStore((parts) => parts.slots);
   const ReadAloudToggle = toolbarPartStore((parts) => parts.readAloud);
@@ -262,9 +268,11 @@ export function ViewerToolbar({ doc }: { doc: OpenDocument }) {
         <IconButton label="Vollbild" shortcut="Strg+L" styleClass={WIDE_ONLY} onClick={() => void enterFullscreen(id)}>
           <Maximize aria-hidden />
         </IconButton>
-        <IconButton label="Textansicht" onClick={() => toggleTool(id, 'reflow')}>
-          <TextInitial aria-hidden />
-        </IconButton>
+        {textView && (
+          <IconButton label="Textansicht" onClick={() => toggleTool(id, 'reflow')}>
+            <TextInitial aria-hidden />
+          </IconButton>
+        )}
         <Suspense>
           {SlotsToggle && <SlotsToggle documentId={id} />}
           {ReadAloudToggle && <ReadAloudToggle documentId={id} />}

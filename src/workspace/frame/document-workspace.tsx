@@ -33,7 +33,7 @@ function ViewerArea({ doc }: { doc: OpenDocument }) {
       <SidebarHost doc={doc} />
       {doc.panel && <SidebarScrim documentId={doc.id} />}
       <div className="flex min-w-0 flex-1 flex-col">
-        <ViewerToolbar doc={doc} />
+        <ViewerToolbar doc={doc} textView={'reflow' in TOOL_VIEWS} />
         <Suspense>
           {STATUS_BARS.map((Bar, index) => (
             <Bar key={index} doc={doc} />
