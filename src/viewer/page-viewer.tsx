@@ -1,6 +1,6 @@
 /** The scrolling page view of one open document. It stays mounted through edits and keeps its place in the document. */
 
-import { memo, Suspense, useEffect, useRef } from 'react';
+import { memo, Suspense, useLayoutEffect, useRef } from 'react';
 import { documentStore, getDocument, type OpenDocument } from '../workspace/documents/document-store.ts';
 import { printDocument } from '../workspace/files/print-pdf.ts';
 import { settingsStore } from '../workspace/settings/settings.ts';
@@ -100,7 +100,8 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
   const swap = useRef<Swap | null>(null);
   const documentId = doc.id;
 
-  useEffect(() => {
+  // Layout effects, so that the engine begins before the rest of the window is painted.
+  useLayoutEffect(() => {
     const container = containerRef.current!;
     const closing = new AbortController();
     const entry = createViewer(container, pagesRef.current!, closing.signal);
@@ -146,7 +147,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
   }, [viewId, documentId]);
 
   const { proxy } = doc;
-  useEffect(() => {
+  useLayoutEffect(() => {
     const entry = getViewer(viewId);
     if (!entry || entry.viewer.pdfDocument === proxy) return;
     const { viewer, container, eventBus, linkService } = entry;
