@@ -14,7 +14,15 @@ import { indexTextItems, quadToRect, rangeQuads } from '../pdf/text/text-index.t
 import { cleanLabel, type DetectedKind, findLabel, kindFromLabel, type LabelSpan } from './field-labels.ts';
 import { uniqueFieldName } from './field-names.ts';
 import { type FormPage, readFormPage } from './form-page.ts';
-import { centreIn, dominantTextSize, isFilled, labelInside, type WordBox, wordBoxes, wordLabel } from './word-boxes.ts';
+import {
+  centreIn,
+  dominantTextSize,
+  isRealWord,
+  labelInside,
+  type WordBox,
+  wordBoxes,
+  wordLabel,
+} from './word-boxes.ts';
 
 export type DetectedReason = 'Kästchen' | 'Rahmen' | 'Großer Rahmen' | 'Schreiblinie' | 'Unterstriche';
 
@@ -124,9 +132,16 @@ function findWritingLines(
     if (Math.abs(y1 - y2) > 1 || Math.abs(x2 - x1) < 60) return [];
     const [left, right] = [Math.min(x1, x2), Math.max(x1, x2)];
     const isUpperEdge = [left, right].every((x) => hasSide(x, y1 - 4) && !hasSide(x, y1 + 4));
-    const rect: Rect = [left, y1 + 1, right, y1 + 16];
-    if (isUpperEdge || isFilled(words, { x1: left, y1: rect[1], x2: right, y2: rect[3] })) return [];
-    return [{ kind: 'text', rect, reason: 'Schreiblinie' }];
+    const isUnderline = words.some(
+      (word) =>
+        word.baseline > y1 - 2 &&
+        word.baseline < y1 + 14 &&
+        word.x1 < right - 2 &&
+        word.x2 > left + 2 &&
+        isRealWord(word),
+    );
+    if (isUpperEdge || isUnderline) return [];
+    return [{ kind: 'text', rect: [left, y1 + 1, right, y1 + 16], reason: 'Schreiblinie' }];
   });
 }
 

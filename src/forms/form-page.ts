@@ -8,8 +8,12 @@ import { type PageTurn, pageTurn, TURN_MATRICES, turnBox, turnItem, turnPoint } 
 import { type Box, type BoxesAndSegments, findBoxesAndSegments, type Rulings, rulingsOf } from '../pdf/text/rulings.ts';
 import { gridCells } from '../pdf/text/table-cells.ts';
 
-/** More cells than this are squared paper or a drawing. */
+import { isCheckCell } from './word-boxes.ts';
+
+/** More cells than this are a drawing. */
 const MOST_CELLS = 2000;
+/** More tick boxes than this are squared paper. */
+const MOST_TICK_BOXES = 300;
 
 export interface FormPage {
   /** The page was turned by this; what is found must be turned back. */
@@ -39,11 +43,12 @@ export function readFormPage(
   const visible = turnBox({ x1: x, y1: y, x2: x + width, y2: y + height }, turn);
   const rulings = { ...rulingsOf(shapes), width: visible.x2 - visible.x1, height: visible.y2 - visible.y1 };
   const cells = gridCells(rulings);
+  const isForm = cells.length <= MOST_CELLS && cells.filter(isCheckCell).length <= MOST_TICK_BOXES;
   return {
     turn,
     shapes,
     rulings,
-    cells: cells.length > MOST_CELLS ? [] : cells,
+    cells: isForm ? cells : [],
     items: items.map((item) => turnItem(item, turn)),
     runs: turn
       ? runs.map((run) => ({ ...run, origin: turnPoint(run.origin, turn), dir: turnPoint(run.dir, turn) }))
