@@ -21,4 +21,9 @@ export const MEASUREMENTS: readonly Measurement[] = [
     here: () => import('./big-document/here.ts'),
     bare: () => import('./big-document/bare.ts'),
   },
+  {
+    name: 'Open a document of 300 pages until its first page is drawn',
+    here: () => import('./first-page/here.tsx'),
+    bare: () => import('./first-page/bare.ts'),
+  },
 ];

@@ -4,42 +4,25 @@
  */
 
 import type { PDFDocument, PDFFont, PDFPage } from '@cantoo/pdf-lib';
-import type { Point } from '../pdf/content/matrix.ts';
 import { isolateAndAppend, preparePageDrawing, writePageContent } from '../pdf/content/page-content.ts';
 import { readPageRuns } from '../pdf/content/page-runs.ts';
 import { colorToRgb, type TextRun } from '../pdf/content/text-runs.ts';
 import { canEncode, embedStandardFont, type FontStyle, standardFontStyle } from '../pdf/fonts/standard-fonts.ts';
-import { wrapText } from '../pdf/text/wrap-text.ts';
 import { drawLineText, drawRichText } from './draw-rich-text.ts';
+import { type ParagraphFrame, type ParagraphLayout, paragraphFrame, sortLines } from './paragraph-frame.ts';
 import { textWidth } from './rich-layout.ts';
-import {
-  type Rgb,
-  type RichRun,
-  runFont,
-  runsDifferFromStyle,
-  type TextAlignment,
-  type TextStyle,
-} from './rich-runs.ts';
+import { type Rgb, type RichRun, runFont, runsDifferFromStyle, type TextStyle } from './rich-runs.ts';
 import { assertTextEditable, blankTextRuns } from './run-blanking.ts';
 import { encodeInRun, measureInRun, type PlacedLine, textBlockInRunFont } from './run-text-block.ts';
 import { type LineAnchor, offsetAlongLine, type RunPart, runsOnLine, seenSize, TextEditError } from './run-tools.ts';
+
+export type { ParagraphLayout };
 
 /** Whatever is set here makes the new text leave the page's own font. */
 export interface StyleOverride {
   font?: FontStyle;
   size?: number;
   color?: Rgb;
-}
-
-/** Lengths in points. */
-export interface ParagraphLayout {
-  width?: number;
-  /** Distance between baselines, no factor. */
-  leading?: number;
-  /** How far the paragraph moves on the page. */
-  dx?: number;
-  dy?: number;
-  align?: 'left' | TextAlignment;
 }
 
 /** Replaces one line on a page (0-based); a blank text deletes it. */
@@ -76,65 +59,49 @@ export async function replaceParagraphText(
   runs?: readonly RichRun[],
 ): Promise<void> {
   if (anchors.length === 0) return;
-  const [ux, uy] = anchors[0].dir;
-  const across = ({ origin: [x, y] }: LineAnchor) => ux * y - uy * x;
-  const lines = [...anchors].sort((a, b) => across(b) - across(a));
+  const lines = sortLines(anchors);
   const [top] = lines;
   const { page, content, first, parts } = takeOutLines(document, pageIndex, lines);
   if (!text.trim()) return writePageContent(document, page, content);
 
   const style = styleOf(first, top, override);
-  const { dx = 0, dy = 0 } = layout;
-  const start: Point = [first.origin[0] + dx, first.origin[1] + dy];
-  const ownWidth = Math.max(...lines.map((line) => line.width), 4 * top.size);
-  const width = layout.width || ownWidth;
-  const meanDistance = (across(top) - across(lines[lines.length - 1])) / (lines.length - 1);
-  const leading = layout.leading || meanDistance || 1.25 * top.size;
-  const align = layout.align === 'left' ? undefined : layout.align;
-  /** An aligned paragraph starts at its left edge, even when its first line is indented. */
-  const indent = align ? offsetAlongLine(first, top) - Math.min(...lines.map((line) => offsetAlongLine(line, top))) : 0;
-  const place = (along: number, down: number): Point => [
-    start[0] + ux * along + uy * down,
-    start[1] + uy * along - ux * down,
-  ];
-
+  const frame = paragraphFrame(lines, first, layout);
+  const { align, leading, width } = frame;
   const styled = runs && runsDifferFromStyle(runs, style);
-  const run = withEvenSpacing(first.run, parts);
   if (!styled && align !== 'justify' && !isSet(override)) {
-    const encode = (line: string) => encodeInRun(run, line) ?? encodeInRun(run, line.replace(/\s/g, ' '));
-    if (encode(text.replace(/\s+/g, ' '))) {
-      const measure = (line: string) => measureInRun(run, encode(line) ?? []);
-      const [originX, originY] = first.run.origin;
-      const placed = wrapText(text, measure, layout.width || ownWidth * KERNING_ROOM).flatMap((line, index) => {
-        const words = line ? encode(line) : null;
-        if (!words) return [];
-        const slack = Math.max(0, width - measureInRun(run, words));
-        const shift = align === 'center' ? slack / 2 : align === 'right' ? slack : 0;
-        const [x, y] = place(shift - indent, index * leading);
-        return [{ words, dx: x - originX, dy: y - originY }];
-      });
-      return writePageContent(document, page, isolateAndAppend(content, textBlockInRunFont(run, placed)));
-    }
+    const run = withEvenSpacing(first.run, parts);
+    const placed = placeInRunFont(run, text, frame);
+    if (placed) return writePageContent(document, page, isolateAndAppend(content, textBlockInRunFont(run, placed)));
   }
 
   const angle = angleOf(top);
   if (styled || align) {
-    for (const run of runs ?? [{ text }]) await fontFor(document, runFont(run, style), run.text);
+    const shown = runs ?? [{ text }];
+    for (const run of shown) await fontFor(document, runFont(run, style), run.text);
     preparePageDrawing(document, page, content);
-    const factor = leading / style.size;
-    const box = { width, leading: factor, align };
-    return drawRichText(document, pageIndex, place(-indent, 0), runs ?? [{ text }], style, angle, box);
+    const box = { width, leading: leading / style.size, align };
+    return drawRichText(document, pageIndex, frame.start, shown, style, angle, box);
   }
   const font = await fontFor(document, style.font, text);
   preparePageDrawing(document, page, content);
   const measure = (line: string) => textWidth(font, line, style.size);
-  wrapText(text, measure, layout.width || ownWidth * KERNING_ROOM).forEach((line, index) => {
-    if (line) drawLineText(page, place(0, index * leading), { ...style, text: line, font }, angle);
+  frame.wrap(text, measure).forEach((line, index) => {
+    if (line) drawLineText(page, frame.lineStart(index, measure(line)), { ...style, text: line, font }, angle);
   });
 }
 
-/** The old lines were often set a little closer than the font's widths say; unchanged text must not wrap anew. */
-const KERNING_ROOM = 1.01;
+/** The text's lines in the font of the run, or nothing when that lacks a character. */
+function placeInRunFont(run: TextRun, text: string, frame: ParagraphFrame): PlacedLine[] | undefined {
+  const encode = (line: string) => encodeInRun(run, line) ?? encodeInRun(run, line.replace(/\s/g, ' '));
+  if (!encode(text.replace(/\s+/g, ' '))) return undefined;
+  const measure = (line: string) => measureInRun(run, encode(line) ?? []);
+  return frame.wrap(text, measure).flatMap((line, index) => {
+    const words = line ? encode(line) : null;
+    if (!words) return [];
+    const [x, y] = frame.lineStart(index, measureInRun(run, words));
+    return [{ words, dx: x - run.origin[0], dy: y - run.origin[1] }];
+  });
+}
 
 interface TakenOut {
   page: PDFPage;

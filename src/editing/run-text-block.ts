@@ -1,9 +1,9 @@
 /** New text in the font, size, colour and slant of a run that the page has already. */
 
-import type { ContentOperand } from '../pdf/content/content-lexer.ts';
 import { formatPdfNumber, hexBytes, serializeOperand } from '../pdf/content/content-write.ts';
 import { matrixOperands, translateMatrix } from '../pdf/content/matrix.ts';
-import { fillOperator, type TextRun, walkShownCodes } from '../pdf/content/text-runs.ts';
+import { fillOperator, type TextRun } from '../pdf/content/text-runs.ts';
+import { measureEncoded } from './run-tools.ts';
 
 export interface PlacedLine {
   /** Codes in the run's font; more than one when the font has no blank to put between words. */
@@ -26,12 +26,9 @@ export function encodeInRun({ info }: TextRun, text: string): Uint8Array[] | nul
 
 /** How wide the words are on the page, in the run's size and spacing. */
 export function measureInRun(run: TextRun, words: readonly Uint8Array[]): number {
-  const items = words.flatMap((bytes, index): ContentOperand[] => [
-    { type: 'number', value: index > 0 ? -BLANK_WIDTH : 0 },
-    { type: 'string', bytes, hex: true },
-  ]);
-  const advance = walkShownCodes({ type: 'array', items }, run, () => {});
-  return Math.abs(advance) * Math.hypot(run.matrix[0], run.matrix[1]);
+  const unit = Math.abs(run.fontSize * run.horizontalScale) * Math.hypot(run.matrix[0], run.matrix[1]);
+  const blanks = ((words.length - 1) * BLANK_WIDTH * unit) / 1000;
+  return words.reduce((total, word) => total + measureEncoded(run, word), blanks);
 }
 
 function showWords(words: readonly Uint8Array[]): string {

@@ -104,6 +104,12 @@ export function offsetAlongLine({ origin }: Pick<RunPart, 'origin'>, line: Pick<
   return (origin[0] - line.origin[0]) * line.dir[0] + (origin[1] - line.origin[1]) * line.dir[1];
 }
 
+/** How wide codes of the run's font are on the page, in the run's size and spacing. */
+export function measureEncoded(run: TextRun, bytes: Uint8Array): number {
+  const advance = walkShownCodes({ type: 'string', bytes, hex: true }, run, () => {});
+  return Math.abs(advance) * Math.hypot(run.matrix[0], run.matrix[1]);
+}
+
 /** The size that text has on the page. Some fonts with drawn glyphs have a scale of their own, which only the engine knows. */
 export function seenSize({ userSize }: TextRun, engineSize: number): number {
   if (!userSize) return engineSize;

@@ -14,6 +14,7 @@ import {
   PDFParser,
   PDFRawStream,
   PDFRef,
+  PDFStreamWriter,
   type PDFString,
 } from '@cantoo/pdf-lib';
 import './cross-ref-repair.ts';
@@ -168,6 +169,13 @@ parser.findEndOfStreamFallback = function (this: Parser, start) {
   this.bytes.moveTo(end.next);
   return end.data;
 };
+
+const { forContext } = PDFStreamWriter;
+
+// The library packs 50 objects into each object stream. Each is compressed on its own, and starting to compress takes
+// longer than compressing so little.
+PDFStreamWriter.forContext = (context, objectsPerTick, encodeStreams = true, objectsPerStream = 200) =>
+  forContext(context, objectsPerTick, encodeStreams, objectsPerStream);
 
 const { push } = PDFContentStream.prototype;
 

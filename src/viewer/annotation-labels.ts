@@ -1,6 +1,7 @@
 /** What the engine's annotation layers lack: names for screen readers, and hidden notes that really are hidden. */
 
 import type { PageView } from './registry.ts';
+import { showTypedText } from './typed-fields.ts';
 
 /** The annotation flag "Hidden". */
 const HIDDEN = 2;
@@ -53,6 +54,7 @@ function labelFormFields(page: PageView): void {
 
 /** Call it whenever a page's annotation layer was drawn. */
 export async function completeAnnotationLayer(page: PageView): Promise<void> {
+  showTypedText(page);
   labelFormFields(page);
   const annotations = await annotationsOf(page);
   labelMediaButtons(page, annotations);

@@ -4,6 +4,7 @@
  */
 
 import type { EventBus } from 'pdfjs-dist/web/pdf_viewer.mjs';
+import { holdTyping } from './typed-fields.ts';
 
 const LONGEST_MS = 2500;
 const FADE_MS = 160;
@@ -41,6 +42,7 @@ export function freezeViewerFrame(container: HTMLElement, eventBus: EventBus): F
     );
   if (visible.length === 0) return null;
 
+  const typing = holdTyping(container);
   for (const { page, rect } of visible) {
     // No longer a page that tools could find.
     delete page.dataset.pageNumber;
@@ -49,6 +51,10 @@ export function freezeViewerFrame(container: HTMLElement, eventBus: EventBus): F
     frame.append(page);
   }
   container.append(frame);
+  if (typing) {
+    frame.inert = false;
+    typing.stay();
+  }
 
   /** Pages still to be drawn, and pages whose form fields are still to come. */
   const waiting = new Set(visible.flatMap(({ number }) => [`page ${number}`, `fields ${number}`]));
@@ -73,6 +79,7 @@ export function freezeViewerFrame(container: HTMLElement, eventBus: EventBus): F
     frame.remove();
   };
   const fade = () => {
+    typing?.moveOn();
     listening.abort();
     clearTimeout(timer);
     if (

@@ -32,7 +32,7 @@ interface PageThumbnailProps {
   label: string;
 }
 
-/** The page in the view is drawn before any picture of it; not waited for when the view draws nothing at all. */
+/** The page in the view is drawn before the panel asks the engine for anything, unless the view draws nothing at all. */
 async function viewComesFirst(documentId: string): Promise<void> {
   const limit = new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT_MS));
   await Promise.race([getViewer(documentId)?.viewer.onePageRendered, limit]);
@@ -89,23 +89,25 @@ export const PageThumbnail = memo(function PageThumbnail(props: PageThumbnailPro
 });
 
 /** Every page's height by width, and its label. Those of an earlier version hold until the new ones are read. */
-function usePageTable(proxy: PDFDocumentProxy) {
+function usePageTable(documentId: string, proxy: PDFDocumentProxy) {
   const [read, setRead] = useState<number[]>([]);
   const [labels, setLabels] = useState<string[] | null>(null);
   useEffect(() => {
     let wanted = true;
-    getPageSizes(proxy).then(
-      (sizes) => wanted && setRead(sizes.map(({ width, height }) => height / width)),
-      () => {},
-    );
-    proxy.getPageLabels().then(
-      (found) => wanted && setLabels(found),
-      () => {},
-    );
+    viewComesFirst(documentId)
+      .then(() => Promise.all([getPageSizes(proxy), proxy.getPageLabels()]))
+      .then(
+        ([sizes, found]) => {
+          if (!wanted) return;
+          setRead(sizes.map(({ width, height }) => height / width));
+          setLabels(found);
+        },
+        () => {},
+      );
     return () => {
       wanted = false;
     };
-  }, [proxy]);
+  }, [documentId, proxy]);
   const ratios = useMemo(
     () => Array.from({ length: proxy.numPages }, (_, index) => read[index] ?? read[0] ?? Math.SQRT2),
     [proxy, read],
@@ -117,7 +119,7 @@ export function PagesPanel({ doc }: SidebarPanelProps) {
   const { id, proxy } = doc;
   const listRef = useRef<HTMLDivElement>(null);
   const current = viewStateOf(id, (view) => view.page);
-  const { ratios, labels } = usePageTable(proxy);
+  const { ratios, labels } = usePageTable(id, proxy);
   const [visible, setVisible] = useState({ top: 0, bottom: 0 });
 
   const offsets = useMemo(

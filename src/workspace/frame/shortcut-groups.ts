@@ -1,11 +1,12 @@
 /** The keys as the list "Tastenkürzel" shows them. The page organiser handles its own group itself. */
 
+import { SHORTCUTS } from './shortcuts.ts';
 import { TOOL_VIEWS } from './tool-registry.ts';
 
 export interface ShortcutGroup {
   title: string;
   rows: readonly (readonly [keys: string, label: string])[];
-  /** The group is shown once this tool can be opened. */
+  /** This tool handles the group's keys itself. */
   tool?: string;
 }
 
@@ -70,6 +71,12 @@ export const SHORTCUT_GROUPS: readonly ShortcutGroup[] = [
   },
 ];
 
+/** The groups with the keys that do something. */
 export function shownShortcutGroups(): ShortcutGroup[] {
-  return SHORTCUT_GROUPS.filter(({ tool }) => !tool || tool in TOOL_VIEWS);
+  const bound = new Set(SHORTCUTS.map(({ keys }) => keys));
+  return SHORTCUT_GROUPS.flatMap((group) => {
+    if (group.tool) return group.tool in TOOL_VIEWS ? [group] : [];
+    const rows = group.rows.filter(([keys]) => bound.has(keys));
+    return rows.length ? [{ ...group, rows }] : [];
+  });
 }

@@ -46,6 +46,8 @@ function ThemeCards({ accent }: { accent: string }) {
               <input
                 type="radio"
                 name={name}
+                aria-label={label}
+                aria-describedby={`${name}-${value}`}
                 checked={chosen}
                 onChange={() => themeStore.getState().set(value)}
                 className="absolute inset-0 cursor-pointer opacity-0"
@@ -58,7 +60,9 @@ function ThemeCards({ accent }: { accent: string }) {
                   {label}
                   {chosen && <Check className="size-4 text-accent" strokeWidth={3} aria-hidden />}
                 </span>
-                <span className="mt-0.5 block text-caption text-pretty text-muted">{hint}</span>
+                <span id={`${name}-${value}`} className="mt-0.5 block text-caption text-pretty text-muted">
+                  {hint}
+                </span>
               </span>
             </label>
           );

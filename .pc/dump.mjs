@@ -1,0 +1,2 @@
+// usage: node .pc/dump.mjs file page
+import { register } from 'node:module';

@@ -1,0 +1,31 @@
+import { createRoot } from 'react-dom/client';
+import '../../../src/ui/theme.css';
+import { getViewer } from '../../../src/viewer/registry.ts';
+import { documentStore, getDocument } from '../../../src/workspace/documents/document-store.ts';
+import { openDocumentBytes } from '../../../src/workspace/files/open-document.ts';
+import { AppRoot } from '../../../src/workspace/frame/app-root.tsx';
+import { longDocument } from './document.ts';
+
+const nextTask = () => new Promise((resolve) => setTimeout(resolve));
+
+export async function prepare() {
+  const bytes = await longDocument();
+  document.body.innerHTML = '<div></div>';
+  createRoot(document.body.firstElementChild!).render(<AppRoot />);
+
+  return async () => {
+    const before = documentStore.getState().active;
+    const id = (await openDocumentBytes('Vertrag.pdf', bytes))!;
+    while (!getViewer(id)?.viewer.pdfDocument) await nextTask();
+    await getViewer(id)!.viewer.onePageRendered;
+    // After the time is taken, like the other side.
+    setTimeout(() => close(before));
+  };
+}
+
+function close(id: string | null) {
+  const doc = id && getDocument(id);
+  if (!doc) return;
+  documentStore.getState().remove(doc.id);
+  void doc.proxy.loadingTask.destroy();
+}

@@ -1,0 +1,326 @@
+/** Reads a Word file as a flow document: its text, structure and pictures, not its layout. */
+
+import { pageBreak, type RunContext, readRuns } from './docx-runs.ts';
+import { isOn, type ListLabel, readAlign, readDocxStyles } from './docx-styles.ts';
+import type { FlowBlock, FlowCell, FlowDocument, FlowImage, FlowList, FlowRun } from './flow-document.ts';
+import { joinWith, LINE_BREAK, normalizeRuns, splitLineSeparators } from './flow-runs.ts';
+import {
+  allBelow,
+  attribute,
+  below,
+  child,
+  children,
+  isIn,
+  isNamed,
+  type OfficePackage,
+  openPackage,
+  type ParseXml,
+  textOf,
+} from './office-package.ts';
+
+const NO_DOCX = 'Die Datei ist kein Word-Dokument (.docx).';
+const MAIN = 'word/document.xml';
+const EMU_PER_POINT = 12700;
+
+/** Elements around blocks that count as if they weren't there. */
+const BLOCK_WRAPPERS = new Set(['sdtContent', 'customXml', 'ins', 'moveTo', 'smartTag']);
+
+interface OpenList {
+  numbering: string;
+  /** From the outermost to the innermost list that can still grow. */
+  levels: { list: FlowList; depth: number }[];
+}
+
+interface Drawings {
+  images: FlowImage[];
+  /** The contents of text boxes. */
+  boxes: Element[];
+}
+
+interface Note {
+  mark: string;
+  content: Element;
+}
+
+const SUPERSCRIPTS = '⁰¹²³⁴⁵⁶⁷⁸⁹';
+
+function superscript(number: number): string {
+  return Array.from(String(number), (digit) => SUPERSCRIPTS[Number(digit)]).join('');
+}
+
+/** One part with text: the document itself, or its notes, headers and footers. */
+class DocxPart {
+  private readonly opened: OfficePackage;
+  private readonly context: RunContext;
+
+  constructor(opened: OfficePackage, context: Omit<RunContext, 'relationships'>, path: string) {
+    this.opened = opened;
+    this.context = { ...context, relationships: opened.relationships(path) };
+  }
+
+  /** Pictures and text boxes below an element. What is drawn twice for older programs is read once. */
+  private drawings(element: Element, found: Drawings = { images: [], boxes: [] }): Drawings {
+    for (const inner of element.children) {
+      if (isNamed(inner, 'w:txbxContent')) found.boxes.push(inner);
+      else if (isNamed(inner, 'mc:AlternateContent')) {
+        const before = found.images.length + found.boxes.length;
+        for (const choice of children(inner, 'mc:Choice')) this.drawings(choice, found);
+        const fallback = child(inner, 'mc:Fallback');
+        if (fallback && before === found.images.length + found.boxes.length) this.drawings(fallback, found);
+      } else if (isNamed(inner, 'a:blip')) this.addPicture(inner, attribute(inner, 'r:embed'), found);
+      else if (isNamed(inner, 'v:imagedata')) this.addPicture(inner, attribute(inner, 'r:id'), found);
+      else if (inner.firstElementChild && !isNamed(inner, 'w:tbl')) this.drawings(inner, found);
+    }
+    return found;
+  }
+
+  private addPicture(element: Element, id: string | undefined, found: Drawings): void {
+    const picture = this.opened.picture(this.context.relationships.get(id ?? '')?.target);
+    if (!picture) return;
+    let frame: Element | null = element;
+    while (frame && !isNamed(frame, 'wp:inline') && !isNamed(frame, 'wp:anchor')) frame = frame.parentElement;
+    const properties = child(frame, 'wp:docPr');
+    const alt = properties?.getAttribute('descr') || properties?.getAttribute('title') || undefined;
+    const width = Number(child(frame, 'wp:extent')?.getAttribute('cx')) / EMU_PER_POINT;
+    found.images.push({ kind: 'image', ...picture, alt, ...(width > 0 && { width }) });
+  }
+
+  private numberingOf(paragraph: Element): { id: string; depth: number } | undefined {
+    const properties = child(paragraph, 'w:pPr');
+    const own = child(properties, 'w:numPr');
+    const style = this.context.styles.paragraph(attribute(child(properties, 'w:pStyle'), 'w:val') ?? '');
+    const id = attribute(child(own, 'w:numId'), 'w:val') ?? style.numbering;
+    const depth = Number(attribute(child(own, 'w:ilvl'), 'w:val') ?? style.depth ?? 0);
+    return id === undefined || id === '0' ? undefined : { id, depth: depth >= 0 && depth < 9 ? depth : 0 };
+  }
+
+  private labelOf(paragraph: Element): ListLabel | undefined {
+    const numbering = this.numberingOf(paragraph);
+    return numbering && this.context.styles.nextLabel(numbering.id, numbering.depth);
+  }
+
+  private addItem(
+    blocks: FlowBlock[],
+    open: OpenList | undefined,
+    { id, depth }: { id: string; depth: number },
+    label: ListLabel,
+    runs: FlowRun[],
+  ): OpenList {
+    const levels = open?.levels.filter((level) => level.depth <= depth) ?? [];
+    const inner = levels.at(-1);
+    const newList = (): FlowList => ({
+      kind: 'list',
+      ordered: label.ordered,
+      items: [],
+      ...(label.ordered && label.number !== 1 && { start: label.number }),
+    });
+    let target: FlowList;
+    if (inner && inner.depth === depth && (levels.length > 1 || open?.numbering === id)) target = inner.list;
+    else if (inner && inner.depth < depth) {
+      target = newList();
+      inner.list.nested ??= [];
+      const at = inner.list.items.length - 1;
+      for (let item = inner.list.nested.length; item <= at; item++) inner.list.nested[item] = undefined;
+      inner.list.nested[at] = target;
+      levels.push({ list: target, depth });
+    } else {
+      target = newList();
+      blocks.push(target);
+      levels.splice(0, levels.length, { list: target, depth });
+    }
+    const position = target.items.push(runs) - 1;
+    if (label.ordered && label.text !== `${(target.start ?? 1) + position}.`) {
+      target.labels ??= [];
+      target.labels[position] = label.text;
+    }
+    if (target.nested) target.nested[position] = undefined;
+    return { numbering: levels.length > 1 ? open!.numbering : id, levels };
+  }
+
+  /** The paragraphs, lists, tables and pictures of an element, in order. */
+  blocks(parent: Element | undefined): FlowBlock[] {
+    const blocks: FlowBlock[] = [];
+    let open: OpenList | undefined;
+    const breakPage = () => {
+      open = undefined;
+      if (blocks.at(-1)?.kind !== 'pagebreak') blocks.push({ kind: 'pagebreak' });
+    };
+
+    const addParagraph = (paragraph: Element) => {
+      const properties = child(paragraph, 'w:pPr');
+      const style = this.context.styles.paragraph(attribute(child(properties, 'w:pStyle'), 'w:val') ?? '');
+      const runs = normalizeRuns(readRuns(paragraph, this.context));
+      const breaks = pageBreak(paragraph);
+      if (breaks === 'before' || isOn(child(properties, 'w:pageBreakBefore'))) breakPage();
+      const { images, boxes } = this.drawings(paragraph);
+      const numbering = runs.length > 0 ? this.numberingOf(paragraph) : undefined;
+      const label = numbering && this.context.styles.nextLabel(numbering.id, numbering.depth);
+      if (numbering && label && style.level === undefined) {
+        open = this.addItem(blocks, open, numbering, label, runs);
+      } else {
+        if (runs.length > 0 || images.length > 0) open = undefined;
+        if (runs.length > 0) blocks.push(this.textBlock(runs, style.level, properties, style.align, label));
+      }
+      blocks.push(...images, ...boxes.flatMap((box) => this.blocks(box)));
+      const section = child(properties, 'w:sectPr');
+      const sectionStart = attribute(child(section, 'w:type'), 'w:val');
+      if (breaks === 'after' || (section && sectionStart !== 'continuous')) breakPage();
+    };
+
+    const walk = (element: Element) => {
+      for (const inner of element.children) {
+        if (isNamed(inner, 'w:p')) addParagraph(inner);
+        else if (isNamed(inner, 'w:tbl')) {
+          open = undefined;
+          blocks.push(...this.table(inner));
+        } else if (isNamed(inner, 'w:sdt')) walk(child(inner, 'w:sdtContent') ?? inner);
+        else if (isNamed(inner, 'mc:AlternateContent')) walk(inner.firstElementChild ?? inner);
+        else if (isIn(inner, 'w') && BLOCK_WRAPPERS.has(inner.localName)) walk(inner);
+      }
+    };
+    if (parent) walk(parent);
+    return blocks;
+  }
+
+  private textBlock(
+    runs: FlowRun[],
+    level: number | undefined,
+    properties: Element | undefined,
+    styleAlign: ReturnType<typeof readAlign>,
+    label: ListLabel | undefined,
+  ): FlowBlock {
+    if (level !== undefined) {
+      const number = label?.ordered ? [{ text: `${label.text} ` }] : [];
+      return { kind: 'heading', level: Math.min(6, level), runs: normalizeRuns([...number, ...runs]) };
+    }
+    const align = readAlign(properties) ?? styleAlign;
+    return { kind: 'paragraph', runs, ...(align && align !== 'left' && { align }) };
+  }
+
+  /** A cell holds lines of text only; what stands in a table inside it becomes lines as well. */
+  private cellLines(cell: Element, aside: FlowBlock[]): FlowRun[][] {
+    const lines: FlowRun[][] = [];
+    const walk = (element: Element) => {
+      for (const inner of element.children) {
+        if (isNamed(inner, 'w:p')) {
+          const runs = normalizeRuns(readRuns(inner, this.context));
+          const label = runs.length > 0 ? this.labelOf(inner) : undefined;
+          lines.push(label ? [{ text: `${label.text} ` }, ...runs] : runs);
+          const { images, boxes } = this.drawings(inner);
+          aside.push(...images);
+          for (const box of boxes) walk(box);
+        } else if (isNamed(inner, 'w:tbl')) {
+          for (const row of this.rowsOf(inner)) {
+            lines.push(joinWith(' ', this.cellsOf(row).map((one) => joinWith(' ', this.cellLines(one, aside)))));
+          }
+        } else if (isNamed(inner, 'w:sdt') || (isIn(inner, 'w') && BLOCK_WRAPPERS.has(inner.localName))) walk(inner);
+      }
+    };
+    walk(cell);
+    return lines;
+  }
+
+  private rowsOf(table: Element): Element[] {
+    return this.unwrapped(table, 'w:tr');
+  }
+
+  private cellsOf(row: Element): Element[] {
+    return this.unwrapped(row, 'w:tc');
+  }
+
+  /** Rows and cells may stand in content controls. */
+  private unwrapped(parent: Element, name: 'w:tr' | 'w:tc'): Element[] {
+    return Array.from(parent.children).flatMap((inner) => {
+      if (isNamed(inner, name)) return [inner];
+      if (isNamed(inner, 'w:sdt')) return this.unwrapped(child(inner, 'w:sdtContent') ?? inner, name);
+      return isIn(inner, 'w') && BLOCK_WRAPPERS.has(inner.localName) ? this.unwrapped(inner, name) : [];
+    });
+  }
+
+  /** The table, and after it the pictures of its cells. */
+  private table(table: Element): FlowBlock[] {
+    const aside: FlowBlock[] = [];
+    const rows = this.rowsOf(table).map((row): FlowCell[] => {
+      const properties = child(row, 'w:trPr');
+      const header = !!child(properties, 'w:tblHeader');
+      const skipped = Number(attribute(child(properties, 'w:gridBefore'), 'w:val') ?? 0);
+      const cells = this.cellsOf(row).map((cell): FlowCell => {
+        const cellProperties = child(cell, 'w:tcPr');
+        const span = Number(attribute(child(cellProperties, 'w:gridSpan'), 'w:val') ?? 1);
+        const paragraph = below(cell, 'w:p');
+        return {
+          runs: normalizeRuns(joinWith(LINE_BREAK, this.cellLines(cell, aside))),
+          ...(header && { header }),
+          ...(readAlign(child(paragraph, 'w:pPr')) === 'right' && { align: 'right' as const }),
+          ...(span > 1 && span <= 63 && { span }),
+        };
+      });
+      return skipped > 0 && skipped <= 63 ? [{ runs: [], ...(skipped > 1 && { span: skipped }) }, ...cells] : cells;
+    });
+    const filled = rows.filter((row) => row.length > 0);
+    const hasText = filled.some((row) => row.some(({ runs }) => runs.length > 0));
+    // A table that only arranges pictures would leave an empty frame.
+    return filled.length > 0 && (hasText || aside.length === 0) ? [{ kind: 'table', rows: filled }, ...aside] : aside;
+  }
+}
+
+export function readDocx(bytes: Uint8Array, parseXml?: ParseXml): FlowDocument {
+  const opened = openPackage(bytes, MAIN, NO_DOCX, parseXml);
+  const body = below(opened.part(MAIN), 'w:body');
+  if (!body) throw new Error(NO_DOCX);
+  const styles = readDocxStyles(opened);
+  const notes: Note[] = [];
+  const contents = new Map<string, Element>();
+  for (const kind of ['footnote', 'endnote'] as const) {
+    for (const note of children(opened.part(`word/${kind}s.xml`), `w:${kind}`)) {
+      contents.set(`${kind} ${attribute(note, 'w:id')}`, note);
+    }
+  }
+  const noteMark: RunContext['noteMark'] = (kind, id) => {
+    const content = contents.get(`${kind} ${id}`);
+    if (!content) return '';
+    // A note that is referred to twice is written once.
+    const known = notes.find((note) => note.content === content);
+    if (known) return known.mark;
+    const mark = superscript(notes.length + 1);
+    notes.push({ mark, content });
+    return mark;
+  };
+  const main = new DocxPart(opened, { styles, noteMark }, MAIN);
+  const blocks = main.blocks(body);
+  if (notes.length > 0) blocks.push({ kind: 'rule' }, ...noteList(opened, { styles, noteMark }, notes));
+  const language = attribute(below(opened.part('word/styles.xml'), 'w:lang'), 'w:val');
+  return {
+    title: textOf(below(opened.part('docProps/core.xml'), 'dc:title')),
+    lang: language,
+    blocks: splitLineSeparators(blocks),
+  };
+}
+
+function noteList(opened: OfficePackage, context: Omit<RunContext, 'relationships'>, notes: Note[]): FlowBlock[] {
+  const readers = {
+    footnote: new DocxPart(opened, context, 'word/footnotes.xml'),
+    endnote: new DocxPart(opened, context, 'word/endnotes.xml'),
+  };
+  const list: FlowList = { kind: 'list', ordered: true, items: [], labels: [] };
+  // Reading a note may find further ones.
+  for (const { mark, content } of notes) {
+    const reader = readers[content.localName === 'endnote' ? 'endnote' : 'footnote'];
+    const texts = reader.blocks(content).flatMap((block) => ('runs' in block ? [block.runs] : blockTexts(block)));
+    list.items.push(normalizeRuns(joinWith(LINE_BREAK, texts)));
+    list.labels!.push(mark);
+  }
+  return [list];
+}
+
+/** The lines of a list or table, where only text fits. */
+function blockTexts(block: FlowBlock): FlowRun[][] {
+  if (block.kind === 'list') {
+    return block.items.flatMap((runs, index) => {
+      const nested = block.nested?.[index];
+      return nested ? [runs, ...blockTexts(nested)] : [runs];
+    });
+  }
+  if (block.kind === 'table') return block.rows.map((row) => joinWith(' ', row.map(({ runs }) => runs)));
+  return [];
+}

@@ -1,0 +1,156 @@
+/** The text of a Word paragraph: its runs with their look, links, fields, notes, symbols and formulas. */
+
+import { type DocxStyles, readLook, type TextLook } from './docx-styles.ts';
+import type { FlowRun } from './flow-document.ts';
+import { LINE_BREAK } from './flow-runs.ts';
+import { allBelow, attribute, below, child, children, isIn, isNamed, type OfficePackage } from './office-package.ts';
+import { webLink } from './web-link.ts';
+
+export interface RunContext {
+  styles: DocxStyles;
+  relationships: ReturnType<OfficePackage['relationships']>;
+  /** The mark that stands for a foot- or endnote. */
+  noteMark(kind: 'footnote' | 'endnote', id: string): string;
+  /** Results of page number fields are of no use where the pages are others. */
+  withoutPageNumbers?: boolean;
+}
+
+/** Fields may span several runs: begin, code, separator, result, end. */
+interface Field {
+  code: string;
+  result: boolean;
+}
+
+/** The signs that forms and lists take from symbol fonts. */
+const SYMBOLS: Record<string, string> = {
+  F0FE: '☒',
+  F0FD: '☒',
+  F078: '☒',
+  F052: '☑',
+  F0A8: '☐',
+  F06F: '☐',
+  F0A3: '☐',
+  F0FC: '✓',
+  F0FB: '✗',
+  F0E0: '→',
+  F0DF: '←',
+  F0B7: '•',
+  F0A7: '•',
+  F0D8: '•',
+  F04A: '☺',
+  F0B0: '°',
+  F0B1: '±',
+};
+
+function symbol(element: Element): string {
+  const code = attribute(element, 'w:char')?.toUpperCase() ?? '';
+  if (Object.hasOwn(SYMBOLS, code)) return SYMBOLS[code];
+  const point = Number.parseInt(code, 16);
+  // Private codes mean something only in their own font.
+  return point >= 0x20 && point < 0xe000 ? String.fromCodePoint(point) : '';
+}
+
+const PAGE_FIELD = /^\s*(PAGE|NUMPAGES|SECTIONPAGES|PAGEREF)\b/i;
+
+/** Elements whose content counts as if it stood there directly. */
+const WRAPPERS = new Set(['ins', 'moveTo', 'smartTag', 'customXml', 'dir', 'bdo']);
+
+export function readRuns(parent: Element, context: RunContext): FlowRun[] {
+  const runs: FlowRun[] = [];
+  const fields: Field[] = [];
+
+  const fieldLink = () => {
+    for (const { code, result } of fields) {
+      const link = result && webLink(/^\s*HYPERLINK\s+"([^"]*)"/i.exec(code)?.[1]);
+      if (link) return link;
+    }
+    return undefined;
+  };
+
+  const readRun = (run: Element, link: string | undefined) => {
+    const properties = child(run, 'w:rPr');
+    const styleId = attribute(child(properties, 'w:rStyle'), 'w:val');
+    const look: TextLook = { ...(styleId && context.styles.character(styleId)), ...readLook(properties) };
+    const add = (text: string) => {
+      const field = fields.at(-1);
+      if (!text || look.hidden || (field && !field.result)) return;
+      if (context.withoutPageNumbers && fields.some(({ code }) => PAGE_FIELD.test(code))) return;
+      const address = link ?? fieldLink();
+      runs.push({
+        text,
+        ...(look.bold && { bold: true }),
+        ...(look.italic && { italic: true }),
+        ...(look.underline && !address && { underline: true }),
+        ...(address && { link: address }),
+      });
+    };
+    const readContent = (element: Element) => {
+      if (isNamed(element, 'mc:AlternateContent')) {
+        for (const text of children(child(element, 'mc:Fallback'), 'w:t')) add(text.textContent ?? '');
+      }
+      if (!isIn(element, 'w')) return;
+      switch (element.localName) {
+        case 't':
+          return add(element.textContent ?? '');
+        case 'tab':
+        case 'ptab':
+          return add(' ');
+        case 'br':
+          return attribute(element, 'w:type') === 'page' ? undefined : add(LINE_BREAK);
+        case 'cr':
+          return add(LINE_BREAK);
+        case 'noBreakHyphen':
+          return add('-');
+        case 'sym':
+          return add(symbol(element));
+        case 'footnoteReference':
+        case 'endnoteReference': {
+          const kind = element.localName === 'endnoteReference' ? 'endnote' : 'footnote';
+          return add(context.noteMark(kind, attribute(element, 'w:id') ?? ''));
+        }
+        case 'ruby':
+          for (const inner of allBelow(child(element, 'w:rubyBase'), 'w:t')) add(inner.textContent ?? '');
+          return;
+        case 'instrText':
+          if (fields.length > 0) fields.at(-1)!.code += element.textContent ?? '';
+          return;
+        case 'fldChar': {
+          const type = attribute(element, 'w:fldCharType');
+          if (type === 'begin') fields.push({ code: '', result: false });
+          else if (type === 'separate' && fields.length > 0) fields.at(-1)!.result = true;
+          else if (type === 'end') fields.pop();
+        }
+      }
+    };
+    for (const element of run.children) readContent(element);
+  };
+
+  const walk = (element: Element, link: string | undefined) => {
+    for (const inner of element.children) {
+      if (isNamed(inner, 'm:oMath') || isNamed(inner, 'm:oMathPara')) {
+        runs.push({ text: allBelow(inner, 'm:t').map((text) => text.textContent).join('') });
+      } else if (!isIn(inner, 'w')) continue;
+      else if (inner.localName === 'r') readRun(inner, link);
+      else if (inner.localName === 'hyperlink') {
+        const target = context.relationships.get(attribute(inner, 'r:id') ?? '')?.target;
+        walk(inner, webLink(target) ?? link);
+      } else if (inner.localName === 'sdt') walk(child(inner, 'w:sdtContent') ?? inner, link);
+      else if (inner.localName === 'fldSimple') {
+        if (!context.withoutPageNumbers || !PAGE_FIELD.test(attribute(inner, 'w:instr') ?? '')) walk(inner, link);
+      } else if (WRAPPERS.has(inner.localName)) walk(inner, link);
+    }
+  };
+  walk(parent, undefined);
+  return runs;
+}
+
+/** Whether the paragraph breaks the page, and if so, whether text stands before the break. */
+export function pageBreak(paragraph: Element): 'none' | 'before' | 'after' {
+  if (!below(paragraph, 'w:br')) return 'none';
+  let textBefore = false;
+  for (const element of paragraph.getElementsByTagName('*')) {
+    if (isNamed(element, 'w:t') && element.textContent?.trim()) textBefore = true;
+    if (isNamed(element, 'w:br') && attribute(element, 'w:type') === 'page') return textBefore ? 'after' : 'before';
+  }
+  return 'none';
+}

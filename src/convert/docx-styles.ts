@@ -1,0 +1,244 @@
+/** What the styles and numberings of a Word file mean for a paragraph: heading level, alignment, look, list label. */
+
+import type { FlowAlign } from './flow-document.ts';
+import { allBelow, attribute, child, children, type OfficePackage } from './office-package.ts';
+
+/** On when present, unless its value says otherwise. */
+export function isOn(element: Element | undefined): boolean {
+  return !!element && !/^(false|0|off|none)$/i.test(attribute(element, 'w:val') ?? '');
+}
+
+export interface TextLook {
+  bold?: boolean;
+  italic?: boolean;
+  underline?: boolean;
+  /** Word neither shows nor prints it. */
+  hidden?: boolean;
+}
+
+/** Only what the properties themselves say, so that they can be laid over others. */
+export function readLook(properties: Element | undefined): TextLook {
+  const look: TextLook = {};
+  for (const [key, name] of [
+    ['bold', 'w:b'],
+    ['italic', 'w:i'],
+    ['underline', 'w:u'],
+    ['hidden', 'w:vanish'],
+  ] as const) {
+    const element = child(properties, name);
+    if (element) look[key] = isOn(element);
+  }
+  return look;
+}
+
+export function readAlign(properties: Element | undefined): FlowAlign | 'left' | undefined {
+  const value = attribute(child(properties, 'w:jc'), 'w:val');
+  if (value === undefined) return undefined;
+  if (value === 'center') return 'center';
+  return value === 'right' || value === 'end' ? 'right' : 'left';
+}
+
+interface ParagraphStyle {
+  /** Of the heading; undefined for text. */
+  level?: number;
+  align?: FlowAlign | 'left';
+  numbering?: string;
+  /** The list level, from 0. */
+  depth?: number;
+}
+
+interface NumberingLevel {
+  format: string;
+  /** "%1.%2" stands for the numbers of the first two levels. */
+  text: string;
+  start: number;
+}
+
+interface Numbering {
+  /** Numberings made from the same definition count on together. */
+  definition: string;
+  levels: NumberingLevel[];
+  /** Where the first use begins anew, by level. */
+  restarts: Map<number, number>;
+}
+
+export interface ListLabel {
+  ordered: boolean;
+  number: number;
+  /** As Word prints it. */
+  text: string;
+}
+
+export interface DocxStyles {
+  paragraph(styleId: string): ParagraphStyle;
+  character(styleId: string): TextLook;
+  /** Counts on. Undefined for a numbering without a label. */
+  nextLabel(numbering: string, depth: number): ListLabel | undefined;
+}
+
+const HEADING_NAME = /^heading (\d)$/;
+
+function headingLevel(style: Element, properties: Element | undefined): number | undefined {
+  const name = attribute(child(style, 'w:name'), 'w:val')?.toLowerCase() ?? '';
+  const digit = HEADING_NAME.exec(name)?.[1];
+  if (digit !== undefined) return Math.max(1, Number(digit));
+  if (name === 'title') return 1;
+  const outline = Number.parseInt(attribute(child(properties, 'w:outlineLvl'), 'w:val') ?? '', 10);
+  // Level 10 is Word's word for plain text.
+  return outline >= 0 && outline < 9 ? outline + 1 : undefined;
+}
+
+/** Styles build on others; a forged file may let them build on each other in a circle. */
+function inherited<Value extends object>(
+  styles: Map<string, Element>,
+  read: (style: Element) => Value,
+): (styleId: string) => Value {
+  const known = new Map<string, Value>();
+  return (styleId) => {
+    const chain: string[] = [];
+    let value: Value | undefined;
+    for (let id: string | undefined = styleId; id !== undefined && styles.has(id) && !chain.includes(id); ) {
+      value = known.get(id);
+      if (value) break;
+      if (chain.length > 50) break;
+      chain.push(id);
+      id = attribute(child(styles.get(id), 'w:basedOn'), 'w:val');
+    }
+    let result = value ?? ({} as Value);
+    for (const id of chain.reverse()) {
+      result = { ...result, ...read(styles.get(id)!) };
+      known.set(id, result);
+    }
+    return result;
+  };
+}
+
+function withoutGaps<Value extends object>(value: Value): Value {
+  return Object.fromEntries(Object.entries(value).filter(([, entry]) => entry !== undefined)) as Value;
+}
+
+function readLevels(element: Element): NumberingLevel[] {
+  const levels: NumberingLevel[] = [];
+  for (const level of children(element, 'w:lvl')) {
+    const depth = Number(attribute(level, 'w:ilvl') ?? 0);
+    if (!(depth >= 0 && depth < 9)) continue;
+    levels[depth] = {
+      format: attribute(child(level, 'w:numFmt'), 'w:val') ?? 'bullet',
+      text: attribute(child(level, 'w:lvlText'), 'w:val') ?? `%${depth + 1}.`,
+      start: Number.parseInt(attribute(child(level, 'w:start'), 'w:val') ?? '1', 10) || 0,
+    };
+  }
+  return levels;
+}
+
+function readNumberings(root: Element | undefined, linked: (styleId: string) => string | undefined) {
+  const definitions = new Map(children(root, 'w:abstractNum').map((one) => [attribute(one, 'w:abstractNumId'), one]));
+  const uses = new Map(children(root, 'w:num').map((one) => [attribute(one, 'w:numId'), one]));
+  const definitionOf = (use: Element | undefined) =>
+    definitions.get(attribute(child(use, 'w:abstractNumId'), 'w:val'));
+  const numberings = new Map<string, Numbering>();
+  for (const [id, use] of uses) {
+    let definition = definitionOf(use);
+    const link = attribute(child(definition, 'w:numStyleLink'), 'w:val');
+    if (link !== undefined) definition = definitionOf(uses.get(linked(link))) ?? definition;
+    if (id === undefined || !definition) continue;
+    const levels = readLevels(definition);
+    const restarts = new Map<number, number>();
+    for (const override of children(use, 'w:lvlOverride')) {
+      const depth = Number(attribute(override, 'w:ilvl') ?? 0);
+      const own = readLevels(override)[depth];
+      if (own) levels[depth] = own;
+      const start = attribute(child(override, 'w:startOverride'), 'w:val');
+      if (start !== undefined || own) restarts.set(depth, Number.parseInt(start ?? '', 10) || (own?.start ?? 1));
+    }
+    numberings.set(id, { definition: attribute(definition, 'w:abstractNumId') ?? id, levels, restarts });
+  }
+  return numberings;
+}
+
+function letters(number: number): string {
+  // Word repeats the letter: z, aa, bb.
+  const letter = String.fromCharCode(97 + ((number - 1) % 26));
+  return letter.repeat(Math.min(10, Math.ceil(number / 26)));
+}
+
+const ROMAN: [value: number, digits: string][] = [
+  [1000, 'm'],
+  [900, 'cm'],
+  [500, 'd'],
+  [400, 'cd'],
+  [100, 'c'],
+  [90, 'xc'],
+  [50, 'l'],
+  [40, 'xl'],
+  [10, 'x'],
+  [9, 'ix'],
+  [5, 'v'],
+  [4, 'iv'],
+  [1, 'i'],
+];
+
+function roman(number: number): string {
+  let rest = number;
+  let text = '';
+  for (const [value, digits] of ROMAN) {
+    for (; rest >= value; rest -= value) text += digits;
+  }
+  return text;
+}
+
+export function numberText(number: number, format: string): string {
+  if (format === 'none') return '';
+  if (number > 0 && number < 5000) {
+    if (format === 'lowerLetter') return letters(number);
+    if (format === 'upperLetter') return letters(number).toUpperCase();
+    if (format === 'lowerRoman') return roman(number);
+    if (format === 'upperRoman') return roman(number).toUpperCase();
+  }
+  return format === 'decimalZero' ? String(number).padStart(2, '0') : String(number);
+}
+
+export function readDocxStyles(opened: OfficePackage): DocxStyles {
+  const list = allBelow(opened.part('word/styles.xml'), 'w:style');
+  const byId = new Map(list.map((style) => [attribute(style, 'w:styleId') ?? '', style]));
+  const paragraph = inherited<ParagraphStyle>(byId, (style) => {
+    const properties = child(style, 'w:pPr');
+    const numbering = child(properties, 'w:numPr');
+    const depth = attribute(child(numbering, 'w:ilvl'), 'w:val');
+    return withoutGaps({
+      level: headingLevel(style, properties),
+      align: readAlign(properties),
+      numbering: attribute(child(numbering, 'w:numId'), 'w:val'),
+      depth: depth === undefined ? undefined : Number(depth),
+    });
+  });
+  const character = inherited<TextLook>(byId, (style) => readLook(child(style, 'w:rPr')));
+  const numberings = readNumberings(opened.part('word/numbering.xml'), (id) => paragraph(id).numbering);
+  /** Numbers reached so far, by definition and level. */
+  const counts = new Map<string, number[]>();
+  const begun = new Set<string>();
+
+  return {
+    paragraph,
+    character,
+    nextLabel(id, depth) {
+      const numbering = numberings.get(id);
+      const level = numbering?.levels[depth] ?? numbering?.levels[0];
+      if (!numbering || !level) return { ordered: false, number: 1, text: '•' };
+      const reached = counts.get(numbering.definition) ?? [];
+      counts.set(numbering.definition, reached);
+      const restart = numbering.restarts.get(depth);
+      if (restart !== undefined && !begun.has(`${id}/${depth}`)) reached[depth] = restart - 1;
+      begun.add(`${id}/${depth}`);
+      reached[depth] = (reached[depth] ?? level.start - 1) + 1;
+      reached.length = depth + 1;
+      if (level.format === 'bullet') return { ordered: false, number: 1, text: '•' };
+      const text = level.text.replace(/%(\d)/g, (_, digit) => {
+        const at = Number(digit) - 1;
+        const other = numbering.levels[at];
+        return other ? numberText(reached[at] ?? other.start, other.format) : '';
+      });
+      return text.trim() ? { ordered: true, number: reached[depth], text: text.trim() } : undefined;
+    },
+  };
+}

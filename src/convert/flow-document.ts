@@ -1,0 +1,124 @@
+/**
+ * What a file becomes on its way to a PDF: a flow of blocks without positions, or slides with positioned items. Readers
+ * build these records, the renderers in `layout/` read them once.
+ */
+
+export interface FlowRun {
+  /** U+2028 stands for a line break inside the block. */
+  text: string;
+  bold?: boolean;
+  italic?: boolean;
+  underline?: boolean;
+  /** The address the run links to. */
+  link?: string;
+}
+
+export interface FlowCell {
+  runs: FlowRun[];
+  header?: boolean;
+  align?: 'right';
+  /** The number of columns it covers, when more than one. */
+  span?: number;
+}
+
+export type FlowAlign = 'center' | 'right';
+
+export interface FlowParagraph {
+  kind: 'paragraph';
+  runs: FlowRun[];
+  align?: FlowAlign;
+  /** The next line of the paragraph before: no space between the two. */
+  continues?: boolean;
+}
+
+export interface FlowList {
+  kind: 'list';
+  ordered: boolean;
+  items: FlowRun[][];
+  /** The number of the first item, when it isn't 1. */
+  start?: number;
+  /** What the file itself prints before each item, where that is more than a number and a point. */
+  labels?: (string | undefined)[];
+  /** Per item: a task that is done or open, or no task. */
+  done?: (boolean | undefined)[];
+  nested?: (FlowList | undefined)[];
+}
+
+export interface FlowTable {
+  kind: 'table';
+  rows: FlowCell[][];
+  /** Font size in points. */
+  size?: number;
+}
+
+export type ImageType = 'png' | 'jpg';
+
+export interface FlowImage {
+  kind: 'image';
+  bytes: Uint8Array;
+  type: ImageType;
+  alt?: string;
+  /** In points, where the file says so; never larger than the page. */
+  width?: number;
+}
+
+export type FlowBlock =
+  | { kind: 'heading'; level: number; runs: FlowRun[] }
+  | FlowParagraph
+  | { kind: 'quote'; runs: FlowRun[] }
+  | { kind: 'code'; lines: string[] }
+  | { kind: 'rule' }
+  | { kind: 'pagebreak' }
+  | FlowList
+  | FlowTable
+  | FlowImage;
+
+export interface FlowDocument {
+  title?: string;
+  /** A language tag such as "de-DE". */
+  lang?: string;
+  landscape?: boolean;
+  blocks: FlowBlock[];
+}
+
+/** Points from the slide's upper left corner, y downwards. */
+export interface SlideBox {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+}
+
+export interface SlideParagraph {
+  runs: FlowRun[];
+  /** Font size in points. */
+  size: number;
+  /** Indent level from 0. */
+  level: number;
+  /** "•" or a number with a point. */
+  bullet?: string;
+  align?: FlowAlign;
+}
+
+export type SlideItem =
+  | { kind: 'text'; box: SlideBox; title?: boolean; paragraphs: SlideParagraph[] }
+  | { kind: 'image'; box: SlideBox; bytes: Uint8Array; type: ImageType; alt: string }
+  | { kind: 'table'; box: SlideBox; rows: FlowCell[][] };
+
+export interface Slide {
+  items: SlideItem[];
+}
+
+export interface SlideDeck {
+  title?: string;
+  lang?: string;
+  /** Of every slide, in points. */
+  width: number;
+  height: number;
+  slides: Slide[];
+}
+
+/** Why a file can't become a PDF, as the German sentence that the person reads. */
+export class ConversionError extends Error {
+  override readonly name = 'ConversionError';
+}

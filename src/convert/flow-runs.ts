@@ -1,0 +1,55 @@
+/** Styled pieces of text: cleaning, joining and splitting them. */
+
+import type { FlowBlock, FlowRun } from './flow-document.ts';
+
+export const LINE_BREAK = '\u2028';
+
+/** The same look and link, so that the two can be one run. */
+export function sameStyle(a: FlowRun, b: FlowRun): boolean {
+  return !a.bold === !b.bold && !a.italic === !b.italic && !a.underline === !b.underline && a.link === b.link;
+}
+
+/** White space becomes single blanks, neighbours of one style become one run, both ends are trimmed. */
+export function normalizeRuns(runs: readonly FlowRun[]): FlowRun[] {
+  const kept: FlowRun[] = [];
+  for (const run of runs) {
+    const text = run.text.replace(/[\t\n\r ]+/g, ' ').replace(/ ?\u2028 ?/g, LINE_BREAK);
+    if (!text) continue;
+    const last = kept.at(-1);
+    if (last && sameStyle(last, run)) last.text += text;
+    else kept.push({ ...run, text });
+  }
+  if (kept.length === 0) return kept;
+  kept[0].text = kept[0].text.trimStart();
+  kept.at(-1)!.text = kept.at(-1)!.text.trimEnd();
+  return kept.filter(({ text }) => text);
+}
+
+export function joinRunText(runs: readonly FlowRun[]): string {
+  return runs.map(({ text }) => text).join('');
+}
+
+/** Every line of a paragraph becomes a paragraph that continues the one before. */
+export function splitLineSeparators(blocks: readonly FlowBlock[]): FlowBlock[] {
+  return blocks.flatMap((block): FlowBlock[] => {
+    if (block.kind !== 'paragraph' || !block.runs.some(({ text }) => text.includes(LINE_BREAK))) return [block];
+    const lines: FlowRun[][] = [[]];
+    for (const run of block.runs) {
+      for (const [index, text] of run.text.split(LINE_BREAK).entries()) {
+        if (index > 0) lines.push([]);
+        lines.at(-1)!.push({ ...run, text });
+      }
+    }
+    return lines
+      .map(normalizeRuns)
+      .filter((runs) => runs.length > 0)
+      .map((runs, index) => ({ ...block, runs, ...(index > 0 && { continues: true }) }));
+  });
+}
+
+/** Joins the texts of neighbouring blocks so that no words run together. */
+export function joinWith(separator: string, parts: readonly FlowRun[][]): FlowRun[] {
+  return parts
+    .filter((runs) => runs.some(({ text }) => text.trim()))
+    .flatMap((runs, index) => (index > 0 ? [{ text: separator }, ...runs] : runs));
+}

@@ -1,0 +1,241 @@
+/**
+ * The package that office files are: a ZIP with XML parts and pictures. Everything in it is foreign input, so sizes are
+ * checked before anything is unpacked, and a part that isn't well-formed counts as missing.
+ */
+
+import { unzipSync } from 'fflate';
+import { imageType } from '../pdf/images-to-pdf.ts';
+import { ConversionError, type ImageType } from './flow-document.ts';
+
+export type ParseXml = (text: string) => Document;
+
+const parseWithPlatform: ParseXml = (text) => new DOMParser().parseFromString(text, 'application/xml');
+
+const MEBIBYTE = 2 ** 20;
+const PART_LIMIT = 128 * MEBIBYTE;
+const PACKAGE_LIMIT = 1024 * MEBIBYTE;
+const TOO_LARGE = 'Die Datei ist ausgepackt zu groß, um sie umzuwandeln.';
+
+const NAMESPACES = {
+  w: 'http://schemas.openxmlformats.org/wordprocessingml/2006/main',
+  r: 'http://schemas.openxmlformats.org/officeDocument/2006/relationships',
+  a: 'http://schemas.openxmlformats.org/drawingml/2006/main',
+  wp: 'http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing',
+  p: 'http://schemas.openxmlformats.org/presentationml/2006/main',
+  s: 'http://schemas.openxmlformats.org/spreadsheetml/2006/main',
+  m: 'http://schemas.openxmlformats.org/officeDocument/2006/math',
+  mc: 'http://schemas.openxmlformats.org/markup-compatibility/2006',
+  dgm: 'http://schemas.openxmlformats.org/drawingml/2006/diagram',
+  dsp: 'http://schemas.microsoft.com/office/drawing/2008/diagram',
+  v: 'urn:schemas-microsoft-com:vml',
+  dc: 'http://purl.org/dc/elements/1.1/',
+  office: 'urn:oasis:names:tc:opendocument:xmlns:office:1.0',
+  text: 'urn:oasis:names:tc:opendocument:xmlns:text:1.0',
+  table: 'urn:oasis:names:tc:opendocument:xmlns:table:1.0',
+  draw: 'urn:oasis:names:tc:opendocument:xmlns:drawing:1.0',
+  style: 'urn:oasis:names:tc:opendocument:xmlns:style:1.0',
+  fo: 'urn:oasis:names:tc:opendocument:xmlns:xsl-fo-compatible:1.0',
+  svg: 'urn:oasis:names:tc:opendocument:xmlns:svg-compatible:1.0',
+  presentation: 'urn:oasis:names:tc:opendocument:xmlns:presentation:1.0',
+  xlink: 'http://www.w3.org/1999/xlink',
+} as const;
+
+type Prefix = keyof typeof NAMESPACES;
+/** An element or attribute as the formats' own texts write it, such as "w:pPr", whatever prefix a file uses. */
+export type XmlName = `${Prefix}:${string}`;
+
+/** The strict form of the same formats differs in nothing that is read here but its namespaces. */
+const STRICT_NAMESPACES: Record<string, string> = {
+  'http://purl.oclc.org/ooxml/wordprocessingml/main': NAMESPACES.w,
+  'http://purl.oclc.org/ooxml/officeDocument/relationships': NAMESPACES.r,
+  'http://purl.oclc.org/ooxml/drawingml/main': NAMESPACES.a,
+  'http://purl.oclc.org/ooxml/drawingml/wordprocessingDrawing': NAMESPACES.wp,
+  'http://purl.oclc.org/ooxml/drawingml/diagram': NAMESPACES.dgm,
+  'http://purl.oclc.org/ooxml/presentationml/main': NAMESPACES.p,
+  'http://purl.oclc.org/ooxml/spreadsheetml/main': NAMESPACES.s,
+  'http://purl.oclc.org/ooxml/officeDocument/math': NAMESPACES.m,
+};
+
+const split = new Map<XmlName, [namespace: string, local: string]>();
+
+function splitName(name: XmlName): [namespace: string, local: string] {
+  let parts = split.get(name);
+  if (!parts) {
+    const colon = name.indexOf(':');
+    parts = [NAMESPACES[name.slice(0, colon) as Prefix], name.slice(colon + 1)];
+    split.set(name, parts);
+  }
+  return parts;
+}
+
+type Maybe<T> = T | null | undefined;
+
+export function isElement(node: Node): node is Element {
+  return node.nodeType === 1;
+}
+
+export function isNamed(element: Element, name: XmlName): boolean {
+  const [namespace, local] = splitName(name);
+  return element.localName === local && element.namespaceURI === namespace;
+}
+
+export function isIn(element: Element, prefix: Prefix): boolean {
+  return element.namespaceURI === NAMESPACES[prefix];
+}
+
+/** The first child of that name. */
+export function child(parent: Maybe<Element>, name: XmlName): Element | undefined {
+  for (let element = parent?.firstElementChild; element; element = element.nextElementSibling) {
+    if (isNamed(element, name)) return element;
+  }
+  return undefined;
+}
+
+export function children(parent: Maybe<Element>, name: XmlName): Element[] {
+  return parent ? Array.from(parent.children).filter((element) => isNamed(element, name)) : [];
+}
+
+/** The first element of that name at any depth. */
+export function below(parent: Maybe<Element>, name: XmlName): Element | undefined {
+  return parent?.getElementsByTagNameNS(...splitName(name))[0];
+}
+
+export function allBelow(parent: Maybe<Element>, name: XmlName): Element[] {
+  return parent ? Array.from(parent.getElementsByTagNameNS(...splitName(name))) : [];
+}
+
+/** Some writers leave the namespace of attributes out. */
+export function attribute(element: Maybe<Element>, name: XmlName): string | undefined {
+  if (!element) return undefined;
+  const [namespace, local] = splitName(name);
+  return element.getAttributeNS(namespace, local) ?? element.getAttribute(name) ?? undefined;
+}
+
+export function textOf(element: Maybe<Element>): string | undefined {
+  return element?.textContent?.trim() || undefined;
+}
+
+interface Relationship {
+  target: string;
+  external: boolean;
+}
+
+/** "../media/a.png" seen from "ppt/slides" is "ppt/media/a.png". */
+function resolvePath(folder: string, target: string): string {
+  if (target.startsWith('/')) return target.slice(1);
+  const path = folder ? folder.split('/') : [];
+  for (const step of target.split('/')) {
+    if (step === '..') path.pop();
+    else if (step !== '.') path.push(step);
+  }
+  return path.join('/');
+}
+
+const PICTURES: Record<string, ImageType> = { png: 'png', jpg: 'jpg', jpeg: 'jpg' };
+
+export interface OfficePackage {
+  has(path: string): boolean;
+  /** The root element; undefined for a part that is missing or isn't well-formed. */
+  part(path: string): Element | undefined;
+  /** What a part refers to, by id, with paths from the package's root. */
+  relationships(path: string): Map<string, Relationship>;
+  /** Null for other formats than PNG and JPEG. */
+  picture(path: string | undefined): { bytes: Uint8Array; type: ImageType } | null;
+}
+
+/** Only what readers look at: XML, references and pictures. */
+const NEEDED = /\.(xml|rels|png|jpe?g)$/i;
+
+function unpack(bytes: Uint8Array, message: string): Record<string, Uint8Array> {
+  let total = 0;
+  try {
+    return unzipSync(bytes, {
+      filter({ name, originalSize }) {
+        if (!NEEDED.test(name)) return false;
+        total += originalSize;
+        if (originalSize > PART_LIMIT || total > PACKAGE_LIMIT) throw new ConversionError(TOO_LARGE);
+        return true;
+      },
+    });
+  } catch (error) {
+    if (error instanceof ConversionError) throw error;
+    throw new ConversionError(message, { cause: error });
+  }
+}
+
+function parse(bytes: Uint8Array, parseXml: ParseXml): Element | undefined {
+  const utf16 = (bytes[0] === 0xff && bytes[1] === 0xfe && 'utf-16le') || (bytes[0] === 0xfe && bytes[1] === 0xff && 'utf-16be');
+  let text = new TextDecoder(utf16 || 'utf-8').decode(bytes);
+  // Entities may stand for endless text, and no office program writes any.
+  if (text.includes('<!ENTITY')) return undefined;
+  if (text.includes('http://purl.oclc.org/ooxml/')) {
+    text = text.replace(/(xmlns(?::[\w.-]+)?\s*=\s*["'])(http:\/\/purl\.oclc\.org\/ooxml\/[^"']*)/g, (all, start, uri) =>
+      Object.hasOwn(STRICT_NAMESPACES, uri) ? start + STRICT_NAMESPACES[uri] : all,
+    );
+  }
+  const root = parseXml(text).documentElement;
+  return root && !root.getElementsByTagName('parsererror').length ? root : undefined;
+}
+
+/** Fails with `message` when the bytes are no package or `required` is missing. */
+export function openPackage(
+  bytes: Uint8Array,
+  required: string,
+  message: string,
+  parseXml: ParseXml = parseWithPlatform,
+): OfficePackage {
+  if (bytes[0] === 0xd0 && bytes[1] === 0xcf) {
+    throw new ConversionError('Die Datei ist mit einem Kennwort geschützt oder hat ein altes Office-Format.');
+  }
+  const entries = new Map(Object.entries(unpack(bytes, message)));
+  // Some writers begin paths with a slash or use backslashes.
+  for (const [path, entry] of [...entries]) {
+    const plain = path.replaceAll('\\', '/').replace(/^\//, '');
+    if (!entries.has(plain)) entries.set(plain, entry);
+  }
+  const parts = new Map<string, Element | undefined>();
+  const opened: OfficePackage = {
+    has: (path) => entries.has(path),
+    part(path) {
+      if (!parts.has(path)) {
+        const entry = entries.get(path);
+        parts.set(path, entry && parse(entry, parseXml));
+      }
+      return parts.get(path);
+    },
+    relationships(path) {
+      const slash = path.lastIndexOf('/');
+      const folder = path.slice(0, Math.max(0, slash));
+      const references = opened.part(`${folder && `${folder}/`}_rels/${path.slice(slash + 1)}.rels`);
+      const list = references ? Array.from(references.getElementsByTagNameNS('*', 'Relationship')) : [];
+      return new Map(
+        list.map((relationship) => {
+          const target = relationship.getAttribute('Target') ?? '';
+          const external = relationship.getAttribute('TargetMode') === 'External';
+          return [
+            relationship.getAttribute('Id') ?? '',
+            { target: external ? target : resolvePath(folder, target), external },
+          ];
+        }),
+      );
+    },
+    picture(path) {
+      const entry = path === undefined ? undefined : entries.get(path);
+      if (!entry || !Object.hasOwn(PICTURES, path!.toLowerCase().split('.').at(-1)!)) return null;
+      // The ending may lie; the bytes decide between the two.
+      const type = imageType(entry);
+      return type && { bytes: entry, type };
+    },
+  };
+  if (!opened.part(required)) {
+    if (isEncryptedOdf(opened)) throw new ConversionError('Die Datei ist mit einem Kennwort geschützt.');
+    throw new ConversionError(message);
+  }
+  return opened;
+}
+
+/** OpenDocument keeps its manifest in the clear. */
+function isEncryptedOdf(opened: OfficePackage): boolean {
+  const manifest = opened.part('META-INF/manifest.xml');
+  return !!manifest?.getElementsByTagNameNS('*', 'encryption-data').length;
+}

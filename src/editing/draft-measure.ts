@@ -1,0 +1,51 @@
+/** How wide text is on the screen, and the size that fits into a cell. */
+
+import type { TextDraft } from './draft-layout.ts';
+import { editToolStore } from './edit-tool-store.ts';
+import { EDITOR_FONT_STACKS } from './editor-tables.ts';
+import { placementAsRead, type TextPlacement } from './text-placement.ts';
+
+let measuring: CanvasRenderingContext2D | null = null;
+
+function context(cssFont: string): CanvasRenderingContext2D | null {
+  measuring ??= document.createElement('canvas').getContext('2d');
+  if (measuring) measuring.font = cssFont;
+  return measuring;
+}
+
+/** Pixels; 0 where the platform can't measure. */
+export function measureWidth(text: string, cssFont: string): number {
+  return context(cssFont)?.measureText(text).width ?? 0;
+}
+
+export function widestWordWidth(text: string, cssFont: string): number {
+  return Math.max(0, ...text.split(/\s+/).map((word) => measureWidth(word, cssFont)));
+}
+
+/** How far below the top of a line its baseline runs. */
+export function baselineInLine(cssFont: string, sizePx: number, lineHeight: number): number {
+  const metrics = context(cssFont)?.measureText('x');
+  const ascent = metrics?.fontBoundingBoxAscent ?? 0.9 * sizePx;
+  const descent = metrics?.fontBoundingBoxDescent ?? 0.2 * sizePx;
+  return (lineHeight + ascent - descent) / 2;
+}
+
+export function draftFont({ family, bold, italic }: Pick<TextDraft, 'family' | 'bold' | 'italic'>, sizePx: number) {
+  return `${italic ? 'italic ' : ''}${bold ? 700 : 400} ${sizePx}px ${EDITOR_FONT_STACKS[family]}`;
+}
+
+/** Width in pixels of the draft's widest line. */
+export function measureDraftWidth(draft: TextDraft, sizePx: number): number {
+  const font = draftFont(draft, sizePx);
+  return Math.max(...draft.text.split('\n').map((line) => measureWidth(line, font)));
+}
+
+/** The size to write with: text that would leave its cell gets smaller, in half points down to 5. */
+export function fittedTextSize(draft: TextDraft, placement: TextPlacement): number {
+  const { x, cell } = placementAsRead(placement);
+  if (!cell || draft.width || !draft.text || !editToolStore.getState().autoSize) return draft.size;
+  const room = cell.x2 - x - 2;
+  const widest = measureDraftWidth(draft, draft.size);
+  if (widest <= room || room <= 0) return draft.size;
+  return Math.max(5, Math.floor(((draft.size * room) / widest) * 2) / 2);
+}

@@ -1,0 +1,64 @@
+/** Changes lines that a page already has, as one undoable step. */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import type { TextLine } from '../pdf/text/text-lines.ts';
+import { getDocument } from '../workspace/documents/document-store.ts';
+import { editDocument } from '../workspace/documents/edit-document.ts';
+import { type ParagraphLayout, replaceLineText, replaceParagraphText } from './edit-engine.ts';
+import { toolFontOverride } from './edit-tool-store.ts';
+import { loadPageTextLines } from './page-text-lines.ts';
+import type { RichRun } from './rich-runs.ts';
+import { type LineAnchor, TextEditError } from './run-tools.ts';
+
+export interface ExistingTextChange {
+  /** Blank deletes the lines. */
+  text: string;
+  /** The lines become one paragraph that wraps. */
+  paragraph: boolean;
+  /** Only what the person changed. */
+  layout?: ParagraphLayout;
+  /** Only when the look of single words counts. */
+  runs?: readonly RichRun[];
+}
+
+export function lineAnchor({ text, origin, dir, width, size }: TextLine): LineAnchor {
+  return { text, origin, dir, width, size };
+}
+
+export function labelOfChange({ text, layout, runs }: ExistingTextChange): string {
+  if (!text.trim()) return 'Text löschen';
+  if (runs) return 'Text formatieren';
+  return layout ? 'Text anordnen' : 'Text bearbeiten';
+}
+
+/** Wider than any page: a single line stays one, however long it gets. */
+const NO_WRAP = 20_000;
+
+/** `page` counts from 1; `version` is the state of the document in which the lines were found. */
+export function editExistingText(
+  documentId: string,
+  version: number,
+  page: number,
+  lines: readonly TextLine[],
+  change: ExistingTextChange,
+): Promise<true | undefined> {
+  const { text, paragraph, layout, runs } = change;
+  return editDocument(documentId, labelOfChange(change), async (document: PDFDocument) => {
+    await assertStillThere(documentId, version, page, lines);
+    const anchors = lines.map(lineAnchor);
+    const override = toolFontOverride();
+    if (!paragraph && !layout && !runs) return replaceLineText(document, page - 1, anchors[0], text, override);
+    const width = layout?.width ?? (paragraph ? undefined : NO_WRAP);
+    return replaceParagraphText(document, page - 1, anchors, text, override, { ...layout, width }, runs);
+  });
+}
+
+/** Another edit may have changed the lines since they were read; what stands there now must not be overwritten. */
+async function assertStillThere(documentId: string, version: number, page: number, lines: readonly TextLine[]) {
+  const record = getDocument(documentId);
+  if (!record || record.version === version) return;
+  const now = page <= record.proxy.numPages ? (await loadPageTextLines(record, page)).lines : [];
+  const isThere = ({ text, origin }: TextLine) =>
+    now.some((line) => line.text === text && Math.hypot(line.origin[0] - origin[0], line.origin[1] - origin[1]) < 1);
+  if (!lines.every(isThere)) throw new TextEditError('Der Text auf der Seite hat sich inzwischen geändert.');
+}

@@ -1,0 +1,109 @@
+/** The selection in an editing box. It is remembered, because a press on the toolbar may take it away. */
+
+export class EditorSelection {
+  /** The last selection that began in the box. */
+  private saved: Range | null = null;
+
+  constructor(private readonly box: HTMLElement) {}
+
+  /** The platform's selection, when it lies in the box. */
+  live(): Range | null {
+    const selection = getSelection();
+    if (!selection?.rangeCount || !this.box.contains(selection.anchorNode)) return null;
+    return selection.getRangeAt(0);
+  }
+
+  remember(): void {
+    const range = this.live();
+    if (range) this.saved = range.cloneRange();
+  }
+
+  /** The live range, else the remembered one while it still lies in the box. */
+  current(): Range | null {
+    const live = this.live();
+    if (live) return live;
+    return this.saved && this.box.contains(this.saved.startContainer) ? this.saved : null;
+  }
+
+  /** Whether something is selected; also while the focus is in the toolbar. */
+  isFilled(): boolean {
+    const range = this.current();
+    return !!range && !range.collapsed;
+  }
+
+  select(range: Range): void {
+    const selection = getSelection();
+    selection?.removeAllRanges();
+    selection?.addRange(range);
+    this.saved = range.cloneRange();
+  }
+
+  selectAll(): void {
+    const range = new Range();
+    range.selectNodeContents(this.box);
+    this.select(range);
+  }
+
+  placeCaretAtEnd(): void {
+    const range = new Range();
+    range.selectNodeContents(this.box);
+    range.collapse(false);
+    this.select(range);
+  }
+
+  /** Selects characters of the box's text nodes; line breaks count nothing. */
+  selectCharacters(start: number, end: number): void {
+    const range = new Range();
+    range.selectNodeContents(this.box);
+    const walker = document.createTreeWalker(this.box, NodeFilter.SHOW_TEXT);
+    let before = 0;
+    let begun = false;
+    for (let node = walker.nextNode() as Text | null; node; node = walker.nextNode() as Text | null) {
+      if (!begun && start <= before + node.length) {
+        range.setStart(node, start - before);
+        begun = true;
+      }
+      if (end <= before + node.length) {
+        range.setEnd(node, end - before);
+        break;
+      }
+      before += node.length;
+    }
+    this.select(range);
+  }
+
+  /** The selected text nodes, cut so that each holds nothing but selected text. */
+  private cutOut(range: Range): Text[] {
+    const { startContainer, startOffset, endContainer, endOffset } = range;
+    const walker = document.createTreeWalker(this.box, NodeFilter.SHOW_TEXT);
+    const nodes: Text[] = [];
+    while (walker.nextNode()) {
+      const node = walker.currentNode as Text;
+      if (node.length > 0 && range.intersectsNode(node)) nodes.push(node);
+    }
+    return nodes.flatMap((node) => {
+      if (node === endContainer && endOffset < node.length) node.splitText(endOffset);
+      const selected = node === startContainer && startOffset > 0 ? node.splitText(startOffset) : node;
+      return selected.length > 0 ? [selected] : [];
+    });
+  }
+
+  /** Wraps every piece of the selection in a span of its own. */
+  wrap(style: (span: HTMLElement, parent: HTMLElement) => void): void {
+    const range = this.current();
+    if (!range || range.collapsed) return;
+    const spans = this.cutOut(range.cloneRange()).map((text) => {
+      const span = document.createElement('span');
+      style(span, text.parentElement!);
+      text.replaceWith(span);
+      span.append(text);
+      return span;
+    });
+    if (spans.length === 0) return;
+    const wrapped = new Range();
+    wrapped.setStart(spans[0].firstChild!, 0);
+    const last = spans[spans.length - 1].firstChild as Text;
+    wrapped.setEnd(last, last.length);
+    this.select(wrapped);
+  }
+}
