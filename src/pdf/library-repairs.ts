@@ -4,7 +4,6 @@
  */
 
 import {
-  PDFContentStream,
   PDFContext,
   PDFDict,
   PDFHexString,
@@ -14,10 +13,11 @@ import {
   PDFParser,
   PDFRawStream,
   PDFRef,
-  PDFStreamWriter,
   type PDFString,
 } from '@cantoo/pdf-lib';
 import './cross-ref-repair.ts';
+import './writing-repairs.ts';
+import { takeCryptFilter } from './crypt-filter.ts';
 import { mendPageTree } from './page-tree-repair.ts';
 import { endOfStream, readLengthObjects } from './stream-end.ts';
 
@@ -36,6 +36,16 @@ export interface CipherSource {
   createCipherTransform(objectNumber: number, generation: number): CipherTransform;
   /** False when the XMP packet stands in the clear. */
   encryptMetadata?: boolean;
+  /** The library's ciphers by name, and the name of the one for attachments. */
+  cf?: PDFDict;
+  eff?: PDFName;
+  buildCipherConstructor?: (
+    ciphers: PDFDict | undefined,
+    name: PDFName,
+    objectNumber: number,
+    generation: number,
+    key: Uint8Array,
+  ) => () => Cipher;
 }
 
 /** The library's own parser with the fields and steps that the repairs take part in. */
@@ -112,12 +122,19 @@ parser.parseDict = function (this: Parser, ref) {
 
 const isType = (dict: PDFDict, type: string) => dict.get(PDFName.of('Type')) === PDFName.of(type);
 
-/** Cross-reference streams never are encrypted; reading them as if they were loses Info and ID. */
-function standsInTheClear(dict: PDFDict, cipher: CipherSource): boolean {
-  if (isType(dict, 'XRef')) return true;
-  if (isType(dict, 'Metadata') && cipher.encryptMetadata === false) return true;
-  const filter = dict.get(PDFName.of('Filter'));
-  return String(filter).includes('/Crypt') && !String(dict.get(PDFName.of('DecodeParms'))).includes('/StdCF');
+/** Most streams share one cipher; attachments may have their own, and any stream may name one itself. */
+function decryptStream({ dict, contents }: PDFRawStream, ref: PDFRef, cipher: CipherSource): Uint8Array {
+  if (isType(dict, 'Metadata') && cipher.encryptMetadata === false) return contents;
+  const { objectNumber, generationNumber } = ref;
+  const named = takeCryptFilter(dict) ?? (isType(dict, 'EmbeddedFile') ? cipher.eff : undefined);
+  if (named === PDFName.of('Identity')) return contents;
+  if (named && cipher.buildCipherConstructor) {
+    const { cf, encryptionKey } = cipher;
+    const create = cipher.buildCipherConstructor(cf, named, objectNumber, generationNumber, encryptionKey);
+    return create().decryptBlock(contents, true);
+  }
+  const transform = cipher.createCipherTransform(objectNumber, generationNumber);
+  return transform.StreamCipherConstructor?.().decryptBlock(contents, true) ?? transform.decryptBytes(contents);
 }
 
 parser.parseDictOrStream = function (this: Parser, ref) {
@@ -134,13 +151,9 @@ parser.parseDictOrStream = function (this: Parser, ref) {
     return clear;
   };
   if (object instanceof PDFRawStream) {
-    if (standsInTheClear(object.dict, cipher)) return readAgainInTheClear();
-    const transform = cipher.createCipherTransform(ref.objectNumber, ref.generationNumber);
-    const streamCipher = transform.StreamCipherConstructor?.();
-    const contents = streamCipher
-      ? streamCipher.decryptBlock(object.contents, true)
-      : transform.decryptBytes(object.contents);
-    return PDFRawStream.of(object.dict, contents);
+    // Cross-reference streams never are encrypted; reading them as if they were loses Info and ID.
+    if (isType(object.dict, 'XRef')) return readAgainInTheClear();
+    return PDFRawStream.of(object.dict, decryptStream(object, ref, cipher));
   }
   // The signature itself is the one text that is never encrypted.
   const contents = PDFName.of('Contents');
@@ -168,21 +181,6 @@ parser.findEndOfStreamFallback = function (this: Parser, start) {
   if (!end) return findEndOfStreamFallback.call(this, start);
   this.bytes.moveTo(end.next);
   return end.data;
-};
-
-const { forContext } = PDFStreamWriter;
-
-// The library packs 50 objects into each object stream. Each is compressed on its own, and starting to compress takes
-// longer than compressing so little.
-PDFStreamWriter.forContext = (context, objectsPerTick, encodeStreams = true, objectsPerStream = 200) =>
-  forContext(context, objectsPerTick, encodeStreams, objectsPerStream);
-
-const { push } = PDFContentStream.prototype;
-
-// Once its bytes have been asked for, the library's stream no longer takes notice of what is drawn into it.
-PDFContentStream.prototype.push = function (this: PDFContentStream, ...operators) {
-  push.apply(this, operators);
-  (this as unknown as { contentsCache: { invalidate(): void } }).contentsCache.invalidate();
 };
 
 const changeLists = new WeakMap<PDFContext, Set<PDFObject>>();

@@ -2,11 +2,12 @@ import { execFileSync, spawnSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { PDFName } from '@cantoo/pdf-lib';
+import { PDFDict, PDFName, PDFSecurity } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { decodeLatin1, encodeLatin1, toHex } from '../crypto/bytes.ts';
 import { readXmpText } from './catalog-metadata.ts';
 import { createPdf, loadPdf, modifyPdf, savePdf } from './document.ts';
+import { aes256Pieces, encryptObjects } from './encrypt-objects.ts';
 import { encryptWithPassword } from './password-encryption.ts';
 import { decodePdfText, pdfText } from './pdf-strings.ts';
 import { DEFAULT_PERMISSIONS } from './protection-record.ts';
@@ -57,6 +58,30 @@ test('a protected document shows nothing of itself and comes back whole', async 
     expect(text).toContain(pdfText(TEXTS[2]).toString().toLowerCase());
   }
   await expect(loadPdf(locked, 'falsch')).rejects.toThrow('Das Kennwort stimmt nicht.');
+});
+
+test('attachments may be encrypted alone, or have a cipher of their own', async () => {
+  const doc = await createPdf();
+  const { context, catalog } = doc;
+  doc.addPage();
+  const attached = context.register(context.stream('Anlage', { Type: 'EmbeddedFile' }));
+  const named = context.register(
+    context.stream('Beilage', { Filter: ['Crypt'], DecodeParms: [{ Type: 'CryptFilterDecodeParms', Name: 'StdCF' }] }),
+  );
+  catalog.set(PDFName.of('Files'), context.obj([attached, named]));
+  const security = PDFSecurity.create(context, { userPassword: 'offen', ownerPassword: 'Chef' }).encrypt();
+  const { encryptionKey } = security as unknown as { encryptionKey: Uint8Array };
+  await encryptObjects(context, aes256Pieces(encryptionKey), [attached, named]);
+  const encrypt = context.lookup(context.trailerInfo.Encrypt, PDFDict);
+  for (const key of ['StmF', 'StrF']) encrypt.set(PDFName.of(key), PDFName.of('Identity'));
+  encrypt.set(PDFName.of('EFF'), PDFName.of('StdCF'));
+  const bytes = await doc.save({ useObjectStreams: false });
+  expect(decodeLatin1(bytes)).not.toMatch(/Anlage|Beilage/);
+
+  const saved = decodeLatin1(await modifyPdf(bytes, () => {}, 'offen'));
+  expect(saved).toContain('Anlage');
+  expect(saved).toContain('Beilage');
+  expect(saved).not.toContain('/Crypt');
 });
 
 const hasQpdf = spawnSync('qpdf', ['--version']).status === 0;
