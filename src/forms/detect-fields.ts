@@ -9,7 +9,7 @@ import type { TextRun } from '../pdf/content/text-runs.ts';
 import type { Rect } from '../pdf/rects.ts';
 import type { PageTextItem } from '../pdf/text/page-text-items.ts';
 import { oppositeTurn, turnBox, turnShapes } from '../pdf/text/page-turn.ts';
-import type { BoxesAndSegments } from '../pdf/text/rulings.ts';
+import type { Box, BoxesAndSegments } from '../pdf/text/rulings.ts';
 import { indexTextItems, quadToRect, rangeQuads } from '../pdf/text/text-index.ts';
 import { cleanLabel, type DetectedKind, findLabel, kindFromLabel, type LabelSpan } from './field-labels.ts';
 import { uniqueFieldName } from './field-names.ts';
@@ -17,6 +17,7 @@ import { type FormPage, readFormPage } from './form-page.ts';
 import {
   centreIn,
   dominantTextSize,
+  isFilled,
   isRealWord,
   labelInside,
   type WordBox,
@@ -120,27 +121,31 @@ function findFrames(boxes: BoxesAndSegments['boxes'], { cells }: FormPage, words
   });
 }
 
-/** Lines with room above them: neither what underlines a text nor the upper edge of a frame or table. */
+/** Lines with room above them: none that underline text, close a filled cell, or are the upper edge of a frame. */
 function findWritingLines(
   segments: BoxesAndSegments['segments'],
-  { rulings }: FormPage,
+  { rulings, cells }: FormPage,
   words: readonly WordBox[],
 ): Candidate[] {
+  const dominant = dominantTextSize(words);
+  const isOver = (box: Box, left: number, right: number) => box.x1 < right - 2 && box.x2 > left + 2;
   const hasSide = (x: number, y: number) =>
     rulings.vertical.some(({ at, from, to }) => Math.abs(at - x) <= 1.5 && from <= y && y <= to);
-  return segments.flatMap(({ x1, y1, x2, y2 }): Candidate[] => {
-    if (Math.abs(y1 - y2) > 1 || Math.abs(x2 - x1) < 60) return [];
-    const [left, right] = [Math.min(x1, x2), Math.max(x1, x2)];
-    const isUpperEdge = [left, right].every((x) => hasSide(x, y1 - 4) && !hasSide(x, y1 + 4));
-    const isUnderline = words.some(
-      (word) =>
-        word.baseline > y1 - 2 &&
-        word.baseline < y1 + 14 &&
-        word.x1 < right - 2 &&
-        word.x2 > left + 2 &&
-        isRealWord(word),
+  const isTaken = (left: number, right: number, y: number) =>
+    [left, right].every((x) => hasSide(x, y - 4) && !hasSide(x, y + 4)) ||
+    words.some(
+      (word) => word.baseline > y - 2 && word.baseline < y + 14 && isOver(word, left, right) && isRealWord(word),
+    ) ||
+    cells.some(
+      (cell) =>
+        Math.abs(cell.y1 - y) <= 1.5 &&
+        isOver(cell, left, right) &&
+        isFilled(words, cell) &&
+        !labelInside(words, cell, dominant),
     );
-    if (isUpperEdge || isUnderline) return [];
+  return segments.flatMap(({ x1, y1, x2, y2 }): Candidate[] => {
+    const [left, right] = [Math.min(x1, x2), Math.max(x1, x2)];
+    if (Math.abs(y1 - y2) > 1 || right - left < 60 || isTaken(left, right, y1)) return [];
     return [{ kind: 'text', rect: [left, y1 + 1, right, y1 + 16], reason: 'Schreiblinie' }];
   });
 }

@@ -1,7 +1,7 @@
 /** The lines that belong to one paragraph, for editing, change suggestions and flowing exports. */
 
 import { type PlacedLine, placeLine, readingOrder, sharedWidth } from './reading-order.ts';
-import type { Barriers } from './rulings.ts';
+import type { Barriers, RulingLine } from './rulings.ts';
 import type { TextLine } from './text-lines.ts';
 
 /** The start of a list item: a bullet, "1.", "(3)", "a)", "iv." and the like, followed by a blank. */
@@ -100,10 +100,17 @@ function mayJoin(upper: PlacedLine, lower: PlacedLine, paragraph: ParagraphSoFar
   if (widest > 0 && upper.line.width < 0.62 * widest && closes) return false;
   if (LIST_MARKER_PATTERN.test(lower.line.text)) return false;
 
-  const horizontal = Math.abs(upper.line.dir[1]) < 0.01;
+  if (!barriers || Math.abs(upper.line.dir[1]) >= 0.01) return true;
+  const borders = barriers.horizontal.filter((ruling) => !underlines(ruling, upper));
   const from = Math.max(upper.left, lower.left);
   const to = Math.min(upper.right, lower.right);
-  return !(horizontal && crossesHorizontalRuling(barriers, upper.baseline, lower.baseline, from, to));
+  return !crossesHorizontalRuling({ ...barriers, horizontal: borders }, upper.baseline, lower.baseline, from, to);
+}
+
+/** Whether a line is drawn close under words of the text, as below links, and not around it. */
+function underlines({ at, from, to }: RulingLine, { line, left, right, baseline }: PlacedLine): boolean {
+  const isClose = at < baseline && at > baseline - 0.35 * line.size;
+  return isClose && from > left - 1 && to < right + 1;
 }
 
 function withoutSubsetPrefix(fontName: string): string {

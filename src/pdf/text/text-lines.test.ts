@@ -103,6 +103,13 @@ describe('findParagraphLines', () => {
     expect(paragraphOf([item('Text', 100, 100, wide), second, third], 0)).toHaveLength(length);
   });
 
+  it('is closed by a border, but not by an underlined word', () => {
+    const lines = groupTextLines([item('eins und', 100, 100, wide), item('zwei und', 100, 88, wide)]);
+    const lengthWith = (at: number, from: number, to: number) =>
+      findParagraphLines(lines, lines[0], { horizontal: [{ at, from, to }], vertical: [] }).length;
+    expect([lengthWith(96, 90, 410), lengthWith(98.5, 90, 410), lengthWith(98.5, 120, 180)]).toEqual([1, 1, 2]);
+  });
+
   it('stays in its column', () => {
     const items = [100, 88, 76].flatMap((y) => [
       item(`links steht Text ${y}`, 50, y, { width: 200 }),
