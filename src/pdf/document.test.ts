@@ -149,6 +149,9 @@ describe('forms', () => {
       return doc.context.lookup(stream) as PDFRawStream;
     };
     expect(String(appearance(after, 'Ort').dict.lookup(PDFName.of('Resources')))).toContain('Manrope');
+    const chinese = await loadPdf(await modifyPdf(bytes, (doc) => doc.getForm().getTextField('Ort').setText('北京')));
+    expect(chinese.getForm().getTextField('Ort').acroField.getWidgets()[0].getAppearances()).toBeUndefined();
+    expect(String(chinese.getForm().acroForm.dict)).toContain('/NeedAppearances true');
     expect(appearance(after, 'Name').contents).toEqual(appearance(before, 'Name').contents);
   });
 });

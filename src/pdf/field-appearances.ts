@@ -1,10 +1,14 @@
 /** Draws form fields anew whose value changed, in a font that has every letter people here write. */
 
-import { PDFBool, type PDFDocument, type PDFField, type PDFForm, PDFName } from '@cantoo/pdf-lib';
+import { PDFBool, type PDFDocument, type PDFField, type PDFFont, type PDFForm, PDFName } from '@cantoo/pdf-lib';
 import { embedAppFont } from './fonts/app-font.ts';
+import { canEncode } from './fonts/standard-fonts.ts';
 
-interface DrawableField extends PDFField {
+interface DrawableField extends Pick<PDFField, 'acroField' | 'defaultUpdateAppearances'> {
   needsAppearancesUpdate(): boolean;
+  isDirty(): boolean;
+  /** Text fields only. */
+  getText?(): string | undefined;
 }
 
 /** The form, when this session has looked at it; else no field can have changed. */
@@ -12,21 +16,30 @@ function openedForm(doc: PDFDocument): PDFForm | undefined {
   return (doc as unknown as { formCache: { getValue(): PDFForm | undefined } }).formCache.getValue();
 }
 
+/** False when the field can't be drawn, or only with empty boxes for some of its letters. */
+function drawField(field: DrawableField, font: PDFFont): boolean {
+  try {
+    if (!canEncode(font, field.getText?.()?.replace(/\s/g, ' ') ?? '')) return false;
+    field.defaultUpdateAppearances(font);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
 /** `onlyChanged` leaves fields alone that never had an appearance. */
 export async function drawChangedFields(doc: PDFDocument, { onlyChanged = false } = {}): Promise<void> {
   const form = openedForm(doc);
-  const fields = (form?.getFields() ?? []) as DrawableField[];
-  const open = fields.filter((field) =>
-    onlyChanged ? (field as unknown as { isDirty(): boolean }).isDirty() : field.needsAppearancesUpdate(),
+  if (!form) return;
+  const fields = (form.getFields() as unknown as DrawableField[]).filter((field) =>
+    onlyChanged ? field.isDirty() : field.needsAppearancesUpdate(),
   );
-  if (!form || open.length === 0) return;
+  if (fields.length === 0) return;
   const font = await embedAppFont(doc);
-  for (const field of open) {
-    try {
-      field.defaultUpdateAppearances(font);
-    } catch {
-      // A field the library can't draw must not stop the document from being saved: readers draw it themselves.
-      form.acroForm.dict.set(PDFName.of('NeedAppearances'), PDFBool.True);
-    }
+  for (const field of fields) {
+    if (drawField(field, font)) continue;
+    // The old look would show the old value. Without one, readers draw the field themselves, with fonts of their own.
+    for (const widget of field.acroField.getWidgets()) widget.dict.delete(PDFName.of('AP'));
+    form.acroForm.dict.set(PDFName.of('NeedAppearances'), PDFBool.True);
   }
 }
