@@ -6,7 +6,7 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { createStore } from '../../ui/create-store.ts';
 import { storeGet, storeUpdate } from '../documents/device-store.ts';
-import type { OpenDocument } from '../documents/document-store.ts';
+import { makeDocumentId, type OpenDocument } from '../documents/document-store.ts';
 import { settingsStore } from '../settings/settings.ts';
 
 const LIST_KEY = 'recent';
@@ -112,7 +112,7 @@ export const recentStore = createStore<RecentState>((set) => {
     remember: async (record, bytes = record.bytes) => {
       if (!settingsStore.getState().showRecent || record.password !== undefined || record.protection) return;
       if (bytes.length > RECENT_MAX_BYTES) return;
-      await add(await makeEntry(record, bytes, crypto.randomUUID()), bytes);
+      await add(await makeEntry(record, bytes, makeDocumentId()), bytes);
     },
     keepUnsaved: async (id, record, bytes) => {
       await add({ ...(await makeEntry(record, bytes, id)), unsaved: true }, bytes);

@@ -51,7 +51,7 @@ function HomeButton() {
       type="button"
       aria-label="Startseite"
       aria-current={home ? 'page' : undefined}
-      className="flex h-9 shrink-0 items-center rounded-field px-2 outline-offset-2 transition-colors hover:bg-hover focus-visible:outline-2 focus-visible:outline-focus aria-[current]:bg-sunken"
+      className="flex h-9 shrink-0 items-center rounded-field px-2 transition hover:bg-hover aria-[current]:bg-sunken"
       onClick={() => documentStore.getState().activate(null)}
     >
       <span className="max-sm:hidden">

@@ -34,7 +34,7 @@ export function AppRoot() {
 
   return (
     <TooltipProvider>
-      <div className="flex h-dvh flex-col bg-canvas text-ink">
+      <div className="flex h-dvh flex-col bg-canvas pr-[env(safe-area-inset-right)] pl-[env(safe-area-inset-left)] text-ink">
         <AppHeader />
         <InsecureConnectionBanner />
         <main className="min-h-0 flex-1">

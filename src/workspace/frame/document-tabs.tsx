@@ -72,7 +72,7 @@ function DocumentTab({ documentId, first }: { documentId: string; first: boolean
           aria-selected={selected}
           aria-controls={selected ? WORKSPACE_ID : undefined}
           tabIndex={selected || (first && !anySelected) ? 0 : -1}
-          className="flex h-full min-w-0 flex-1 items-center gap-2 rounded-field pr-8 pl-3 text-left text-label focus-visible:outline-2 focus-visible:outline-focus"
+          className="flex h-full min-w-0 flex-1 items-center gap-2 rounded-field pr-8 pl-3 text-left text-label -outline-offset-2"
           onClick={() => documentStore.getState().activate(documentId)}
           onAuxClick={(event) => event.button === 1 && void closeDocument(documentId)}
           onKeyDown={(event) => handleKey(event, documentId)}

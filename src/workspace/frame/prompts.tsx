@@ -120,7 +120,7 @@ function ConfirmDialog({ title, body, choices, resolve }: ConfirmPrompt) {
     <Dialog
       open
       onOpenChange={(open) => !open && resolve(null)}
-      width="sm"
+      width={apart ? 'md' : 'sm'}
       title={title}
       description={body}
       footer={choices.map(({ key, label, variant }, index) => (
