@@ -22,7 +22,7 @@ export interface RasterLine extends DarkRun {
 }
 
 /** A pixel darker than this is ink. */
-export const DARK_LEVEL = 140;
+const DARK_LEVEL = 140;
 
 /** Runs of dark pixels of at least a length; single light pixels don't part them. */
 export function findDarkRuns({ data, width, height }: GrayImage, alongRows: boolean, minimumLength: number): DarkRun[] {

@@ -85,9 +85,9 @@ function continues(last: NormalizedTextItem, next: NormalizedTextItem, barriers:
   if (last.ux * next.ux + last.uy * next.uy < 0.99) return false;
   const dx = next.x - last.x;
   const dy = next.y - last.y;
-  if (Math.abs(last.ux * dy - last.uy * dx) >= 0.35 * last.size) return false;
+  if (!(Math.abs(last.ux * dy - last.uy * dx) < 0.35 * last.size)) return false;
   const gap = last.ux * dx + last.uy * dy - last.width;
-  if (gap <= -0.5 * last.size || gap >= 0.9 * last.size) return false;
+  if (!(gap > -0.5 * last.size && gap < 0.9 * last.size)) return false;
   if (Math.max(last.size, next.size) / Math.min(last.size, next.size) > 1.3) return false;
   const horizontal = Math.abs(last.uy) < 0.01;
   return !(horizontal && crossesVerticalRuling(barriers, last.x + last.width, next.x, next.y, next.size));
