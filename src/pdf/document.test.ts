@@ -2,6 +2,7 @@ import { type PDFDocument, PDFHexString, PDFName, PDFRawStream, PDFString, Stand
 import { describe, expect, test } from 'vitest';
 import { decodeLatin1, encodeLatin1 } from '../crypto/bytes.ts';
 import { createPdf, isEncryptedPdf, loadPdf, modifyPdf, savePdf } from './document.ts';
+import { pdfDocumentCache } from './document-cache.ts';
 import { PasswordError, PdfError } from './pdf-error.ts';
 import { decodePdfText, pdfText } from './pdf-strings.ts';
 
@@ -60,6 +61,14 @@ describe('encrypted documents', () => {
     expect(await error('falsch')).toMatchObject({ wrong: true, message: 'Das Kennwort stimmt nicht.' });
     expect(await error()).toBeInstanceOf(PasswordError);
   });
+});
+
+test('everyone who only looks shares one parsed document, and a wrong password is not remembered', async () => {
+  const bytes = await encryptedByOthers('offen');
+  await expect(pdfDocumentCache(bytes, 'falsch')).rejects.toThrow('Das Kennwort stimmt nicht.');
+  const doc = await pdfDocumentCache(bytes, 'offen');
+  expect(await pdfDocumentCache(bytes, 'offen')).toBe(doc);
+  expect(await pdfDocumentCache(bytes.slice(), 'offen')).not.toBe(doc);
 });
 
 test('what is no PDF fails with a German sentence', async () => {
