@@ -1,13 +1,15 @@
 /** Shortens the first line of text of the first page that has one; the rest of the page must not change by a pixel. */
 
 import type { PageViewport, PDFPageProxy } from 'pdfjs-dist';
-import { replaceLineText } from '../src/editing/edit-engine.ts';
+import { encodeInRun } from '../src/editing/run-text-block.ts';
+import { replaceParagraphText } from '../src/editing/edit-engine.ts';
 import { TextEditError } from '../src/editing/run-tools.ts';
 import { readPageRuns } from '../src/pdf/content/page-runs.ts';
 import { runsOnLine } from '../src/editing/run-tools.ts';
 import { loadPdf, modifyPdf } from '../src/pdf/document.ts';
 import { openRenderDocument } from '../src/pdf/render-document.ts';
 import { pageTextItems } from '../src/pdf/text/page-text-items.ts';
+import { findParagraphLines } from '../src/pdf/text/paragraphs.ts';
 import { groupTextLines, type TextLine } from '../src/pdf/text/text-lines.ts';
 import { lookAtOriginal } from '../scripts/sweep/document-look.ts';
 import type { SweepStep } from '../scripts/sweep/step.ts';
@@ -67,43 +69,47 @@ function countChangesOutside(before: ImageData, after: ImageData, [left, top, ri
 async function editFirstLine(bytes: Uint8Array): Promise<void> {
   const original = await openRenderDocument(bytes);
   const problems: string[] = [];
-  let done = 0, refused = 0, own = 0;
+  let done = 0, refused = 0, own = 0, same = 0;
   const w = window as any;
   for (let number = 1; number <= Math.min(2, original.numPages); number++) {
     const page = await original.getPage(number);
     const lines = groupTextLines(await pageTextItems(page));
     const before = await drawPixels(page);
-    const step = Math.max(1, Math.floor(lines.length / 14));
-    for (let i = 0; i < lines.length; i += step) {
-      const line = lines[i];
-      const letters = Array.from(line.text);
-      const text = letters.slice(0, Math.ceil(letters.length / 2)).join('').trim();
+    const seen = new Set<any>();
+    let tries = 0;
+    for (const line of lines) {
+      if (seen.has(line) || tries > 8) continue;
+      const para = findParagraphLines(lines, line);
+      para.forEach((l) => seen.add(l));
+      tries++;
+      const text = para.map((l) => l.text).join(' ');
       try {
-        const saved = await modifyPdf(bytes, (doc) => replaceLineText(doc, number - 1, line, text));
+        const doc2 = await loadPdf(bytes); const pr = readPageRuns(doc2, doc2.getPage(number - 1)); const part = runsOnLine(pr, line)[0];
+        const enc = part && encodeInRun(part.run, text.replace(/\s+/g, ' '));
+        if (enc) own++; else w.__other = (w.__other ?? '') + ` [${text.slice(0, 20)}: ${part?.run.info?.baseFont} missing ${[...text].filter((c) => !part?.run.info?.encode(c)).join('').slice(0, 10)}]`;
+        const saved = await modifyPdf(bytes, (doc) => replaceParagraphText(doc, number - 1, para, text));
         const edited = await openRenderDocument(saved);
         const editedPage = await edited.getPage(number);
         const after = await drawPixels(editedPage);
         w.__b = undefined;
-        const changes = hasDrawnGlyphs(page, line) ? 0 : countChangesOutside(before, after, lineBox(page, line));
+        const boxes = para.map((l) => lineBox(page, l));
+        const box = [Math.min(...boxes.map((b) => b[0])) - 3, Math.min(...boxes.map((b) => b[1])) - 3, Math.max(...boxes.map((b) => b[2])) + 6, Math.max(...boxes.map((b) => b[3])) + 3];
+        const changes = hasDrawnGlyphs(page, line) ? 0 : countChangesOutside(before, after, box);
         const now = groupTextLines(await pageTextItems(editedPage));
-        const same = now.find((other) => other.text === text);
-        const doc2 = await loadPdf(bytes); const pr = readPageRuns(doc2, doc2.getPage(number - 1)); const part = runsOnLine(pr, line)[0];
-        const enc = part?.run.info?.encode(text);
-        if (enc) own++; else w.__other = (w.__other ?? '') + ` [${text.slice(0, 20)}: ${part?.run.info?.baseFont} missing ${[...text].filter((c) => !part?.run.info?.encode(c)).join('').slice(0, 10)}]`;
+        const wraps = para.every((l) => now.some((n) => n.text === l.text));
+        if (wraps) same++;
         await edited.loadingTask.destroy();
         done++;
-        const gone = lines.filter((other) => other !== line && !now.some((n) => n.text === other.text)).map((l) => l.text.slice(0, 30));
-        if (changes) problems.push(`p${number} ${changes}px by “${line.text.slice(0, 60)}” ${JSON.stringify(w.__b)} box ${lineBox(page, line).map(Math.round)}`);
-        else if (!same) problems.push(`p${number} missing “${text.slice(0, 60)}”`);
-        else if (gone.length) problems.push(`p${number} gone after “${line.text.slice(0, 40)}”: ${JSON.stringify(gone.slice(0, 3))}`);
+        if (changes) problems.push(`p${number} ${para.length} lines ${changes}px by “${text.slice(0, 60)}” ${JSON.stringify(w.__b)} box ${box.map(Math.round)}`);
+        else if (!wraps && enc) problems.push(`p${number} ${para.length} lines wraps anew “${para.map((l) => l.text.slice(0, 10) + '…' + l.text.slice(-20)).join(' | ').slice(0, 160)}” now ${now.slice(-para.length).map((n) => n.text.slice(-20)).join(' | ').slice(0,160)}`);
       } catch (error: any) {
-        if (error instanceof TextEditError) { refused++; console.log('refused', number, line.text.slice(0, 50), error.message.slice(0, 60), JSON.stringify([line.origin, line.dir, line.width, line.size])); }
+        if (error instanceof TextEditError) refused++;
         else problems.push(`p${number} ${error.name} ${error.message}`);
       }
     }
   }
   await original.loadingTask.destroy();
-  w.lineNote = `done ${done} own font ${own} refused ${refused} ${(w.__other ?? '').slice(0, 400)}`;
+  w.lineNote = `done ${done} own font ${own} same wrap ${same} refused ${refused} ${(w.__other ?? '').slice(0, 300)}`;
   if (problems.length) throw new Error('\n      ' + problems.slice(0, 6).join('\n      '));
 }
 

@@ -2,10 +2,17 @@
 
 import { pageBreak, type RunContext, readRuns } from './docx-runs.ts';
 import { isOn, type ListLabel, readAlign, readDocxStyles } from './docx-styles.ts';
-import type { FlowBlock, FlowCell, FlowDocument, FlowImage, FlowList, FlowRun } from './flow-document.ts';
+import {
+  ConversionError,
+  type FlowBlock,
+  type FlowCell,
+  type FlowDocument,
+  type FlowImage,
+  type FlowList,
+  type FlowRun,
+} from './flow-document.ts';
 import { joinWith, LINE_BREAK, normalizeRuns, splitLineSeparators } from './flow-runs.ts';
 import {
-  allBelow,
   attribute,
   below,
   child,
@@ -211,7 +218,12 @@ class DocxPart {
           for (const box of boxes) walk(box);
         } else if (isNamed(inner, 'w:tbl')) {
           for (const row of this.rowsOf(inner)) {
-            lines.push(joinWith(' ', this.cellsOf(row).map((one) => joinWith(' ', this.cellLines(one, aside)))));
+            lines.push(
+              joinWith(
+                ' ',
+                this.cellsOf(row).map((one) => joinWith(' ', this.cellLines(one, aside))),
+              ),
+            );
           }
         } else if (isNamed(inner, 'w:sdt') || (isIn(inner, 'w') && BLOCK_WRAPPERS.has(inner.localName))) walk(inner);
       }
@@ -267,7 +279,7 @@ class DocxPart {
 export function readDocx(bytes: Uint8Array, parseXml?: ParseXml): FlowDocument {
   const opened = openPackage(bytes, MAIN, NO_DOCX, parseXml);
   const body = below(opened.part(MAIN), 'w:body');
-  if (!body) throw new Error(NO_DOCX);
+  if (!body) throw new ConversionError(NO_DOCX);
   const styles = readDocxStyles(opened);
   const notes: Note[] = [];
   const contents = new Map<string, Element>();
@@ -321,6 +333,12 @@ function blockTexts(block: FlowBlock): FlowRun[][] {
       return nested ? [runs, ...blockTexts(nested)] : [runs];
     });
   }
-  if (block.kind === 'table') return block.rows.map((row) => joinWith(' ', row.map(({ runs }) => runs)));
+  if (block.kind === 'table')
+    return block.rows.map((row) =>
+      joinWith(
+        ' ',
+        row.map(({ runs }) => runs),
+      ),
+    );
   return [];
 }

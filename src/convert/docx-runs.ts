@@ -128,7 +128,11 @@ export function readRuns(parent: Element, context: RunContext): FlowRun[] {
   const walk = (element: Element, link: string | undefined) => {
     for (const inner of element.children) {
       if (isNamed(inner, 'm:oMath') || isNamed(inner, 'm:oMathPara')) {
-        runs.push({ text: allBelow(inner, 'm:t').map((text) => text.textContent).join('') });
+        runs.push({
+          text: allBelow(inner, 'm:t')
+            .map((text) => text.textContent)
+            .join(''),
+        });
       } else if (!isIn(inner, 'w')) continue;
       else if (inner.localName === 'r') readRun(inner, link);
       else if (inner.localName === 'hyperlink') {

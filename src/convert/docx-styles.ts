@@ -134,8 +134,7 @@ function readLevels(element: Element): NumberingLevel[] {
 function readNumberings(root: Element | undefined, linked: (styleId: string) => string | undefined) {
   const definitions = new Map(children(root, 'w:abstractNum').map((one) => [attribute(one, 'w:abstractNumId'), one]));
   const uses = new Map(children(root, 'w:num').map((one) => [attribute(one, 'w:numId'), one]));
-  const definitionOf = (use: Element | undefined) =>
-    definitions.get(attribute(child(use, 'w:abstractNumId'), 'w:val'));
+  const definitionOf = (use: Element | undefined) => definitions.get(attribute(child(use, 'w:abstractNumId'), 'w:val'));
   const numberings = new Map<string, Numbering>();
   for (const [id, use] of uses) {
     let definition = definitionOf(use);

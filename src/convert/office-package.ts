@@ -164,13 +164,15 @@ function unpack(bytes: Uint8Array, message: string): Record<string, Uint8Array> 
 }
 
 function parse(bytes: Uint8Array, parseXml: ParseXml): Element | undefined {
-  const utf16 = (bytes[0] === 0xff && bytes[1] === 0xfe && 'utf-16le') || (bytes[0] === 0xfe && bytes[1] === 0xff && 'utf-16be');
+  const utf16 =
+    (bytes[0] === 0xff && bytes[1] === 0xfe && 'utf-16le') || (bytes[0] === 0xfe && bytes[1] === 0xff && 'utf-16be');
   let text = new TextDecoder(utf16 || 'utf-8').decode(bytes);
   // Entities may stand for endless text, and no office program writes any.
   if (text.includes('<!ENTITY')) return undefined;
   if (text.includes('http://purl.oclc.org/ooxml/')) {
-    text = text.replace(/(xmlns(?::[\w.-]+)?\s*=\s*["'])(http:\/\/purl\.oclc\.org\/ooxml\/[^"']*)/g, (all, start, uri) =>
-      Object.hasOwn(STRICT_NAMESPACES, uri) ? start + STRICT_NAMESPACES[uri] : all,
+    text = text.replace(
+      /(xmlns(?::[\w.-]+)?\s*=\s*["'])(http:\/\/purl\.oclc\.org\/ooxml\/[^"']*)/g,
+      (all, start, uri) => (Object.hasOwn(STRICT_NAMESPACES, uri) ? start + STRICT_NAMESPACES[uri] : all),
     );
   }
   const root = parseXml(text).documentElement;

@@ -75,16 +75,15 @@ export async function replaceParagraphText(
   }
 
   const angle = angleOf(top);
-  if (styled || align) {
-    const shown = runs ?? [{ text }];
-    for (const run of shown) await fontFor(document, runFont(run, style), run.text);
-    preparePageDrawing(document, page, content);
-    const box = { width, leading: leading / style.size, align };
-    return drawRichText(document, pageIndex, frame.start, shown, style, angle, box);
-  }
-  const font = await fontFor(document, style.font, text);
-  preparePageDrawing(document, page, content);
+  if (styled) for (const run of runs) await fontFor(document, runFont(run, style), run.text);
+  const font = await fontFor(document, style.font, styled ? '' : text);
   const measure = (line: string) => textWidth(font, line, style.size);
+  preparePageDrawing(document, page, content);
+  if (styled || align) {
+    const room = align ? width : frame.room(measure);
+    const box = { width: Number.isFinite(room) ? room : undefined, leading: leading / style.size, align };
+    return drawRichText(document, pageIndex, frame.start, runs ?? [{ text }], style, angle, box);
+  }
   frame.wrap(text, measure).forEach((line, index) => {
     if (line) drawLineText(page, frame.lineStart(index, measure(line)), { ...style, text: line, font }, angle);
   });

@@ -31,9 +31,6 @@ export function labelOfChange({ text, layout, runs }: ExistingTextChange): strin
   return layout ? 'Text anordnen' : 'Text bearbeiten';
 }
 
-/** Wider than any page: a single line stays one, however long it gets. */
-const NO_WRAP = 20_000;
-
 /** `page` counts from 1; `version` is the state of the document in which the lines were found. */
 export function editExistingText(
   documentId: string,
@@ -48,8 +45,8 @@ export function editExistingText(
     const anchors = lines.map(lineAnchor);
     const override = toolFontOverride();
     if (!paragraph && !layout && !runs) return replaceLineText(document, page - 1, anchors[0], text, override);
-    const width = layout?.width ?? (paragraph ? undefined : NO_WRAP);
-    return replaceParagraphText(document, page - 1, anchors, text, override, { ...layout, width }, runs);
+    const wrap = paragraph || layout?.width !== undefined;
+    return replaceParagraphText(document, page - 1, anchors, text, override, { ...layout, wrap }, runs);
   });
 }
 

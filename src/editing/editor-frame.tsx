@@ -11,6 +11,8 @@ interface EditorFrameProps {
   top: number;
   /** Radians, with the clock. */
   turn: number;
+  /** How far the sheet's upper edge lies above that point. */
+  rise: number;
   children: ReactNode;
   toolbar: ReactNode;
   /** The toolbar stands right of the text and comes only when it is needed. */
@@ -66,6 +68,7 @@ export function EditorFrame({
   left,
   top,
   turn,
+  rise,
   children,
   toolbar,
   toolbarBeside = false,
@@ -93,6 +96,7 @@ export function EditorFrame({
   useToolbarPlacement(toolbarRef, sheetRef, { startsAway: toolbarBeside });
 
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: only hears the keys of the controls inside
     <div
       ref={frameRef}
       className="pv-text-edit pv-editor-frame absolute"
@@ -101,7 +105,11 @@ export function EditorFrame({
         if (event.key === 'Escape') onCancel();
       }}
     >
-      <div ref={sheetRef} className={TEXT_SHEET} style={{ transform: turn ? `rotate(${turn}rad)` : undefined }}>
+      <div
+        ref={sheetRef}
+        className={TEXT_SHEET}
+        style={{ top: -rise, transformOrigin: `0 ${rise}px`, transform: turn ? `rotate(${turn}rad)` : undefined }}
+      >
         {children}
       </div>
       <div ref={toolbarRef} role="toolbar" aria-label="Text formatieren" className="pv-text-bar">

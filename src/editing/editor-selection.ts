@@ -69,6 +69,7 @@ export class EditorSelection {
       }
       before += node.length;
     }
+    if (!begun) range.collapse(false);
     this.select(range);
   }
 

@@ -10,13 +10,28 @@ interface KeptText {
 
 export const keptTextStore = createStore<{ kept: KeptText[] }>(() => ({ kept: [] }));
 
+const running = new Set<{ documentId: string; edit: Promise<unknown> }>();
+
+/** Ends when nothing typed into the document is on its way any more. */
+export async function textsWritten(documentId?: string): Promise<void> {
+  const meant = [...running].filter((write) => !documentId || write.documentId === documentId);
+  await Promise.all(meant.map(({ edit }) => edit));
+}
+
+export function isWritingText(documentId: string): boolean {
+  return [...running].some((write) => write.documentId === documentId);
+}
+
 /** Waits for an edit. When it failed or the person declined it, what was typed is kept. */
 export async function keepUnlessWritten(
   documentId: string,
   edit: Promise<true | undefined>,
   reopen: () => void,
 ): Promise<boolean> {
-  if (await edit) return true;
+  const write = { documentId, edit };
+  running.add(write);
+  const isWritten = await edit.finally(() => running.delete(write));
+  if (isWritten) return true;
   if (getDocument(documentId)) {
     keptTextStore.setState(({ kept }) => ({ kept: [...kept, { documentId, reopen }] }));
   }

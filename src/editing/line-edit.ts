@@ -12,7 +12,7 @@ import { documentTaskQueue } from '../workspace/documents/document-task.ts';
 import { sameColor } from './css-text.ts';
 import { sameJson } from './draft-layout.ts';
 import type { ParagraphLayout } from './edit-engine.ts';
-import { editExistingText, type ExistingTextChange } from './edit-existing-text.ts';
+import { type ExistingTextChange, editExistingText } from './edit-existing-text.ts';
 import type { BoxAlignment } from './editor-keys.ts';
 import { keepUnlessWritten } from './kept-texts.ts';
 import { leaveTextVisible } from './leaving-text.ts';
@@ -142,7 +142,7 @@ const INK: Rgb = [24 / 255, 34 / 255, 54 / 255];
 
 /** Null when nothing was changed. */
 export function changeOf(edit: LineEdit): ExistingTextChange | null {
-  const { runs, initial, lines, paragraph, style, dx, dy, width, leading, align } = edit;
+  const { runs, initial, paragraph, style, dx, dy, width, leading, align } = edit;
   const text = runsText(runs ?? initial);
   const layout: ParagraphLayout = {
     ...(width && { width }),
@@ -155,6 +155,15 @@ export function changeOf(edit: LineEdit): ExistingTextChange | null {
   const named = runs?.map((run) => (sameColor(style.color, INK) ? run : { color: style.color, ...run }));
   const isStyled = text.trim() !== '' && named?.some((run) => Object.keys(run).length > 1);
   return { text, paragraph, ...(isArranged && { layout }), ...(isStyled && { runs: mergeRuns(named!) }) };
+}
+
+/** Goes on with the line that was hit instead of its paragraph. What was typed so far is written first. */
+export async function editSingleLine(): Promise<void> {
+  const { edit } = lineEditStore.getState();
+  if (!edit) return;
+  const { documentId, page, line, items } = edit;
+  void closeLineEdit('apply');
+  await startLineEdit({ documentId, page, lines: [line], line, items, paragraph: false });
 }
 
 export type Closing = 'apply' | 'delete' | 'cancel';

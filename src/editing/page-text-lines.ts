@@ -11,8 +11,10 @@ import { isDrawnByOwnText, loadOwnTexts, type PlacedOwnText } from './own-text-h
 export interface PageTextLines {
   /** Without the program's own texts. */
   lines: TextLine[];
-  /** What the lines' item numbers count. */
+  /** What the lines' item numbers count. Those of own texts are blank. */
   items: PageTextItem[];
+  /** The number of the item behind each text element of the page's text layer. */
+  elements: number[];
   /** CSS family by font name of the items. */
   families: Map<string, string>;
   /** Borders between which a paragraph stays; none when they weren't found. */
@@ -39,7 +41,8 @@ async function readPageTextLines(document: OpenDocument, page: number): Promise<
     ),
     loadOwnTexts(document, page).catch(() => []),
   ]);
-  const items = content.items.filter((item) => !item.str || !isDrawnByOwnText(ownTexts, item));
+  const items = content.items.map((item) => (isDrawnByOwnText(ownTexts, item) ? { ...item, str: '' } : item));
+  const elements = content.items.flatMap(({ str }, index) => (str ? [index] : []));
   const families = new Map(Object.entries(content.styles).map(([font, { fontFamily }]) => [font, fontFamily]));
-  return { lines: groupTextLines(items, barriers), items, families, barriers, ownTexts };
+  return { lines: groupTextLines(items, barriers), items, elements, families, barriers, ownTexts };
 }

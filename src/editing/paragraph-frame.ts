@@ -8,6 +8,8 @@ import { type LineAnchor, offsetAlongLine, type RunPart } from './run-tools.ts';
 /** Lengths in points. */
 export interface ParagraphLayout {
   width?: number;
+  /** False keeps the text in one line, however long it gets. */
+  wrap?: boolean;
   /** Distance between baselines, no factor. */
   leading?: number;
   /** How far the paragraph moves on the page. */
@@ -22,14 +24,16 @@ export interface ParagraphFrame {
   width: number;
   leading: number;
   align: TextAlignment | undefined;
-  /** Breaks the text into lines that fit the box; `measure` gives their widths in points. */
+  /** How wide new lines may get; `measure` gives widths in points. */
+  room(measure: (line: string) => number): number;
+  /** Breaks the text into lines that fit. */
   wrap(text: string, measure: (line: string) => number): string[];
   /** Where a line begins, counted from 0, that is `width` wide. */
   lineStart(index: number, width: number): Point;
 }
 
-/** The old lines were often set a little closer than the font's widths say; unchanged text must not wrap anew. */
-const KERNING_ROOM = 1.01;
+/** How much wider than the old lines the new ones may get; a single line has nothing to its right to respect. */
+const MAX_GROWTH = 1.05;
 
 export function sortLines(lines: readonly LineAnchor[]): LineAnchor[] {
   const [ux, uy] = lines[0].dir;
@@ -50,7 +54,14 @@ export function paragraphFrame(lines: readonly LineAnchor[], first: RunPart, lay
   const bodyEdge = align || lines.length === 1 ? firstEdge : Math.min(...edges.slice(1));
 
   const width = layout.width || Math.max(right - left, 4 * top.size);
-  const room = layout.width || width * KERNING_ROOM;
+  const indentOf = (index: number) => (index === 0 ? firstEdge : bodyEdge) - left;
+  // Old lines were often set closer than the font's widths say; unchanged text must not wrap anew.
+  const room = (measure: (line: string) => number) => {
+    if (layout.wrap === false) return Number.POSITIVE_INFINITY;
+    if (layout.width) return layout.width;
+    const natural = Math.max(...lines.map((line, index) => indentOf(index) + measure(line.text))) + 0.01;
+    return Math.max(width, lines.length === 1 ? natural : Math.min(natural, width * MAX_GROWTH));
+  };
   const bottom = lines[lines.length - 1].origin;
   const height = ux * (top.origin[1] - bottom[1]) - uy * (top.origin[0] - bottom[0]);
   const leading = layout.leading || height / (lines.length - 1) || 1.25 * top.size;
@@ -65,12 +76,13 @@ export function paragraphFrame(lines: readonly LineAnchor[], first: RunPart, lay
     width,
     leading,
     align,
+    room,
     wrap: (text, measure) =>
-      wrapText(text, (line) => (text.startsWith(line) ? firstEdge : bodyEdge) - left + measure(line), room),
+      wrapText(text, (line) => indentOf(text.startsWith(line) ? 0 : 1) + measure(line), room(measure)),
     lineStart: (index, lineWidth) => {
       const slack = Math.max(0, width - lineWidth);
       const shift = align === 'center' ? slack / 2 : align === 'right' ? slack : 0;
-      return place((index === 0 ? firstEdge : bodyEdge) + shift, index * leading);
+      return place(left + indentOf(index) + shift, index * leading);
     },
   };
 }

@@ -1,7 +1,7 @@
 /** The text box of the open text entry: new text, or an own text that is being changed, exactly where it will stand. */
 
 import { Check, PanelLeft, X } from 'lucide-react';
-import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { describeSlot, formatMm } from '../forms/slot-texts.ts';
 import { useDocumentLanguage } from '../viewer/document-language.ts';
 import { usePageMovements } from '../viewer/drawn-pages.ts';
@@ -47,8 +47,7 @@ function placeLabel(placement: TextPlacement, draft: TextDraft, size: number): s
 }
 
 const cancel = () => textPlacementStore.getState().set(null);
-const patch = (changes: Partial<TextDraft>, fromOutside = false) =>
-  textPlacementStore.getState().patch(changes, fromOutside);
+const patch = (changes: Partial<TextDraft>) => textPlacementStore.getState().patch(changes);
 
 export function PlacementEditor({ doc }: { doc: OpenDocument }) {
   const { open, serial } = textPlacementStore();
@@ -75,6 +74,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
   const sizePx = size * scale;
   const lineHeight = draft.leading * sizePx;
   const cssFont = draftFont(draft, sizePx);
+  const rise = baselineInLine(cssFont, sizePx, lineHeight);
   const view = getPageView(getViewer(doc.id), placement.page);
   const textWidth = measureDraftWidth(draft, sizePx) / scale + 4;
 
@@ -93,7 +93,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
   };
   /** The next new text starts with the look that was chosen for this one. */
   const restyle = (changes: Partial<TextDraft>) => {
-    patch(changes, true);
+    patch(changes);
     const { family, bold, italic, color } = { ...draft, ...changes };
     if (!replace) editToolStore.getState().set({ family: family === 'sans' ? 'auto' : family, bold, italic, color });
   };
@@ -117,6 +117,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
         left={geometry.left}
         top={geometry.baseline}
         turn={geometry.turn}
+        rise={rise}
         toolbarBeside={placement.cell !== null}
         onPressOutside={() => void finishPlacement()}
         onCancel={cancel}
@@ -137,7 +138,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
               onAlign={align}
               onBold={() => restyle({ bold: !draft.bold })}
               onItalic={() => restyle({ italic: !draft.italic })}
-              onSize={(step) => patch({ size: Math.max(4, size + step) }, true)}
+              onSize={(step) => patch({ size: Math.max(4, size + step) })}
               onColor={(color) => restyle({ color })}
               onFamily={(family) => restyle({ family })}
             />
@@ -156,46 +157,45 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
           </>
         }
       >
-        {replace && <OldTextCover doc={doc} placement={placement} turn={geometry.turn} />}
-        <div className="absolute" style={{ left: 0, top: -baselineInLine(cssFont, sizePx, lineHeight) }}>
-          <FrameHandles
+        {replace && <OldTextCover doc={doc} placement={placement} turn={geometry.turn} rise={rise} />}
+        <FrameHandles
+          scale={scale}
+          turn={geometry.turn}
+          width={draft.width ?? Math.max(cell ? cell.x2 - x - 4 : 120 / scale, textWidth)}
+          min={Math.max(20, widestWordWidth(draft.text, cssFont) / scale + 2)}
+          onMove={move}
+          onWidth={(width) => patch({ width })}
+        >
+          <RichTextEditor
+            key={outside}
+            ref={editor}
+            initial={draft.runs ?? (draft.text ? [{ text: draft.text }] : [])}
             scale={scale}
-            turn={geometry.turn}
-            width={draft.width ?? Math.max(cell ? cell.x2 - x - 4 : 120 / scale, textWidth)}
-            min={Math.max(20, widestWordWidth(draft.text, cssFont) / scale + 2)}
-            onMove={move}
-            onWidth={(width) => patch({ width })}
-          >
-            <RichTextEditor
-              key={outside}
-              ref={editor}
-              initial={draft.runs ?? (draft.text ? [{ text: draft.text }] : [])}
-              scale={scale}
-              label={replace ? 'Text ändern' : 'Neuer Text'}
-              lang={language}
-              autoFocus={!document.activeElement?.closest('[data-draft-props]')}
-              onAlign={align}
-              onKeyDown={onKeyDown}
-              onChange={(runs) => {
-                const isStyled = runs.some((run) => Object.keys(run).length > 1);
-                patch({ text: runsText(runs), runs: isStyled ? mergeRuns(runs) : undefined });
-              }}
-              styleClass="pv-text-box"
-              style={{
-                fontFamily: EDITOR_FONT_STACKS[draft.family],
-                fontSize: sizePx,
-                fontWeight: draft.bold ? 700 : 400,
-                fontStyle: draft.italic ? 'italic' : 'normal',
-                lineHeight: `${lineHeight}px`,
-                color: draft.color,
-                textAlign: draft.align ?? 'left',
-                ...(draft.width
-                  ? { width: draft.width * scale, whiteSpace: 'pre-wrap' }
-                  : { minWidth: Math.max(replace ? 24 : 40, room), whiteSpace: 'pre' }),
-              }}
-            />
-          </FrameHandles>
-        </div>
+            label={replace ? 'Text ändern' : 'Neuer Text'}
+            lang={language}
+            selectAt={outside > 0 ? [draft.text.length, draft.text.length] : undefined}
+            autoFocus={!document.activeElement?.closest('[data-draft-props]')}
+            onAlign={align}
+            onKeyDown={onKeyDown}
+            onChange={(runs) => {
+              const isStyled = runs.some((run) => Object.keys(run).length > 1);
+              patch({ text: runsText(runs), runs: isStyled ? mergeRuns(runs) : undefined });
+            }}
+            styleClass="pv-text-box"
+            style={{
+              fontFamily: EDITOR_FONT_STACKS[draft.family],
+              fontSize: sizePx,
+              fontWeight: draft.bold ? 700 : 400,
+              fontStyle: draft.italic ? 'italic' : 'normal',
+              lineHeight: `${lineHeight}px`,
+              color: draft.color,
+              textAlign: draft.align ?? 'left',
+              ...(draft.width
+                ? { width: draft.width * scale, whiteSpace: 'pre-wrap' }
+                : { minWidth: Math.max(replace ? 24 : 40, room), whiteSpace: 'pre' }),
+            }}
+          />
+        </FrameHandles>
       </EditorFrame>
       <TypeAheadTaker editor={editor} />
     </>
@@ -203,7 +203,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
 }
 
 /** What was typed before the box was there goes into it. */
-function TypeAheadTaker({ editor }: { editor: React.RefObject<RichTextHandle | null> }) {
+function TypeAheadTaker({ editor }: { editor: RefObject<RichTextHandle | null> }) {
   useLayoutEffect(() => {
     const typed = takeTypeAhead();
     if (typed) editor.current?.insertText(typed);
@@ -212,9 +212,16 @@ function TypeAheadTaker({ editor }: { editor: React.RefObject<RichTextHandle | n
 }
 
 /** Hides the text on the page that is being changed, as large as the box was when it opened. */
-function OldTextCover({ doc, placement, turn }: { doc: OpenDocument; placement: TextPlacement; turn: number }) {
+interface OldTextCoverProps {
+  doc: OpenDocument;
+  placement: TextPlacement;
+  turn: number;
+  rise: number;
+}
+
+function OldTextCover({ doc, placement, turn, rise }: OldTextCoverProps) {
   const ref = useRef<HTMLDivElement>(null);
-  const [old, setOld] = useState<{ width: number; height: number; top: number; color: string; scale: number }>();
+  const [old, setOld] = useState<{ width: number; height: number; rise: number; color: string; scale: number }>();
   const view = getPageView(getViewer(doc.id), placement.page);
   const scale = view?.viewport.scale ?? 1;
 
@@ -231,7 +238,7 @@ function OldTextCover({ doc, placement, turn }: { doc: OpenDocument; placement: 
       height: onScreen.height,
     };
     const { offsetWidth: width, offsetHeight: height } = box;
-    setOld({ width, height, top: box.parentElement!.offsetTop, color: paperColorAt(view, area), scale });
+    setOld({ width, height, rise, color: paperColorAt(view, area), scale });
   }, []);
 
   const { replace } = placement;
@@ -244,7 +251,7 @@ function OldTextCover({ doc, placement, turn }: { doc: OpenDocument; placement: 
       style={
         old && {
           left: dx * Math.cos(turn) + dy * Math.sin(turn),
-          top: dy * Math.cos(turn) - dx * Math.sin(turn) + old.top * zoom,
+          top: dy * Math.cos(turn) - dx * Math.sin(turn) + rise - old.rise * zoom,
           width: old.width * zoom,
           height: old.height * zoom,
           ['--cover' as string]: old.color,

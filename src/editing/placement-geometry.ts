@@ -74,7 +74,11 @@ export function moveOnPage({ viewport }: Pick<PageView, 'viewport'>, dx: number,
 }
 
 /** The other way round. */
-export function moveOnScreen({ viewport }: Pick<PageView, 'viewport'>, dx: number, dy: number): [dx: number, dy: number] {
+export function moveOnScreen(
+  { viewport }: Pick<PageView, 'viewport'>,
+  dx: number,
+  dy: number,
+): [dx: number, dy: number] {
   const [fromX, fromY] = viewport.convertToViewportPoint(0, 0);
   const [toX, toY] = viewport.convertToViewportPoint(dx, dy);
   return [toX - fromX, toY - fromY];

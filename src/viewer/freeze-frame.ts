@@ -11,6 +11,8 @@ const FADE_MS = 160;
 
 interface RenderedEvent {
   pageNumber: number;
+  /** At high zoom a page is drawn coarsely first, then its visible part sharply. */
+  source: { detailView?: object | null };
   cssTransform?: boolean;
   isDetailView?: boolean;
 }
@@ -18,6 +20,14 @@ interface RenderedEvent {
 export interface FrozenFrame {
   /** Takes the old pages away at once. */
   remove: () => void;
+}
+
+/** The engine empties the layer that it made as soon as it lets the page go; the fields stay in one of their own. */
+function keepFields(page: HTMLElement): void {
+  const layer = page.querySelector('.annotationLayer');
+  const kept = layer?.cloneNode() as HTMLElement | undefined;
+  kept?.append(...layer!.childNodes);
+  if (kept) layer!.replaceWith(kept);
 }
 
 /** Call it right before the view gets its new document. Null when no drawn page is in sight. */
@@ -49,6 +59,7 @@ export function freezeViewerFrame(container: HTMLElement, eventBus: EventBus): F
     page.style.left = `${rect.left - view.left + container.scrollLeft}px`;
     page.style.top = `${rect.top - view.top + container.scrollTop}px`;
     frame.append(page);
+    keepFields(page);
   }
   container.append(frame);
   if (typing) {
@@ -66,8 +77,8 @@ export function freezeViewerFrame(container: HTMLElement, eventBus: EventBus): F
   const options = { signal: listening.signal };
   eventBus.on(
     'pagerendered',
-    ({ pageNumber, cssTransform, isDetailView }: RenderedEvent) => {
-      if (!cssTransform && !isDetailView) settle(`page ${pageNumber}`);
+    ({ pageNumber, source, cssTransform, isDetailView }: RenderedEvent) => {
+      if (!cssTransform && (isDetailView || !source.detailView)) settle(`page ${pageNumber}`);
     },
     options,
   );

@@ -24,6 +24,7 @@ import {
   unregisterViewer,
   type ViewerEntry,
 } from './registry.ts';
+import { type KeptSelection, restoreSelection, takeSelection } from './selection-keeper.ts';
 import { viewAttachmentStore } from './view-attachments.ts';
 import { viewStateOf, viewStore } from './view-store.ts';
 import { restorePosition, takePosition, type ViewerPosition } from './viewer-position.ts';
@@ -41,6 +42,7 @@ interface PageViewerProps {
 interface Swap {
   position: ViewerPosition;
   frame: FrozenFrame | null;
+  selection: KeptSelection | null;
 }
 
 /** Page and layout of a document that the view shows for the first time. */
@@ -111,10 +113,11 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     releaseLeftPages(entry);
 
     eventBus.on('pagesinit', () => {
-      const { position, frame } = swap.current ?? {};
+      const last = swap.current;
       swap.current = null;
-      if (position) restorePosition(entry, position, frame !== null);
+      if (last) restorePosition(entry, last.position, last.frame !== null);
       else openPosition(entry, viewId === documentId ? (getDocument(documentId)?.page ?? 1) : 1);
+      if (last?.selection) restoreSelection(entry, last.selection);
       viewStore.getState().set(viewId, {
         pages: viewer.pagesCount,
         page: viewer.currentPageNumber,
@@ -153,9 +156,10 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     const { viewer, container, eventBus, linkService } = entry;
     if (viewer.pdfDocument && viewer.pagesCount > 0) {
       const position = takePosition(entry);
+      const selection = takeSelection(entry);
       swap.current?.frame?.remove();
       const samePages = viewer.pdfDocument.numPages === proxy.numPages;
-      swap.current = { position, frame: samePages ? freezeViewerFrame(container, eventBus) : null };
+      swap.current = { position, selection, frame: samePages ? freezeViewerFrame(container, eventBus) : null };
     }
     entry.editor = null;
     viewer.setDocument(proxy);

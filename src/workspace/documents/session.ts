@@ -8,6 +8,7 @@ import { settingsStore } from '../settings/settings.ts';
 import { storeDelete, storePut } from './device-store.ts';
 import { documentStore, getDocument, type OpenDocument } from './document-store.ts';
 import { currentBytes } from './edit-document.ts';
+import { hasDraft } from './open-drafts.ts';
 import { changeKey, hasFormInput, hasUnsavedInput, inputKey, inputWrittenInto } from './pending-input.ts';
 
 export const SESSION_PREFIX = 'session:';
@@ -43,7 +44,9 @@ export function shouldKeepLocally(record: OpenDocument): boolean {
 /** Would leaving the page now lose something? */
 export function hasUnsavedWork(): boolean {
   const { docs } = documentStore.getState();
-  return docs.some((record) => isUnsaved(record) && (!shouldKeepLocally(record) || failed.has(record.id)));
+  return docs.some(
+    (record) => hasDraft(record.id) || (isUnsaved(record) && (!shouldKeepLocally(record) || failed.has(record.id))),
+  );
 }
 
 /** For a document that came back from its record: nothing has to be written until it changes. */

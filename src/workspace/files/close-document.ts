@@ -2,9 +2,10 @@
 
 import { notify } from '../../ui/notify.ts';
 import { askConfirm, type ConfirmChoice } from '../../ui/prompt-store.ts';
-import { documentStore, getDocument, type OpenDocument } from '../documents/document-store.ts';
+import { documentStore, getDocument, makeDocumentId, type OpenDocument } from '../documents/document-store.ts';
 import { documentTaskQueue } from '../documents/document-task.ts';
 import { currentBytes } from '../documents/edit-document.ts';
+import { hasDraft, writeDrafts } from '../documents/open-drafts.ts';
 import { changeKey, hasUnsavedInput } from '../documents/pending-input.ts';
 import { recentStore } from './recent-store.ts';
 import { saveDocument } from './save-document.ts';
@@ -39,7 +40,7 @@ function askAboutChanges({ name, password, protection }: OpenDocument): Promise<
  */
 export async function keepForLater(id: string): Promise<boolean> {
   // Each round writes the same entry, and so does the next time that this document is set aside.
-  const entry = getDocument(id)?.recentId ?? crypto.randomUUID();
+  const entry = getDocument(id)?.recentId ?? makeDocumentId();
   let kept = '';
   for (let record = getDocument(id); record && kept !== changeKey(record); record = getDocument(id)) {
     kept = changeKey(record);
@@ -64,6 +65,9 @@ function removeDocument({ id, proxy }: OpenDocument): void {
 const closing = new Set<string>();
 
 async function closeAfterAsking(id: string): Promise<void> {
+  await writeDrafts(id);
+  // What could not be written stands in its editor again.
+  if (hasDraft(id)) return;
   const patience = new Promise((resolve) => setTimeout(resolve, TASK_PATIENCE));
   await Promise.race([documentTaskQueue.get(id), patience]);
   const record = getDocument(id);

@@ -2,6 +2,7 @@
 
 import { notify } from '../../ui/notify.ts';
 import { runDocumentTask } from '../documents/document-task.ts';
+import { writeDrafts } from '../documents/open-drafts.ts';
 import { bytesForPrinting } from './bytes-for-saving.ts';
 
 export { bytesForPrinting };
@@ -42,5 +43,6 @@ export function printPdf(bytes: Uint8Array, name: string): void {
 }
 
 export async function printDocument(id: string): Promise<void> {
+  await writeDrafts(id);
   await runDocumentTask(id, 'Drucken', async (record) => printPdf(await bytesForPrinting(record), record.name));
 }

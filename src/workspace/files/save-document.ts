@@ -5,6 +5,7 @@ import { askConfirm } from '../../ui/prompt-store.ts';
 import { documentStore, type OpenDocument } from '../documents/document-store.ts';
 import { runDocumentTask } from '../documents/document-task.ts';
 import { currentBytes } from '../documents/edit-document.ts';
+import { writeDrafts } from '../documents/open-drafts.ts';
 import { inputKey, inputWrittenInto, pendingInputKey } from '../documents/pending-input.ts';
 import { versionStore } from '../documents/version-store.ts';
 import { settingsStore } from '../settings/settings.ts';
@@ -70,6 +71,7 @@ export async function keepSavedVersion(name: string, written: Uint8Array): Promi
  * failed. With `as` it always asks for a place.
  */
 export async function saveDocument(id: string, { as = false } = {}): Promise<boolean | undefined> {
+  await writeDrafts(id);
   const saved = await runDocumentTask(id, 'Speichern', async (record) => {
     const current = await currentBytes(record);
     const input = inputKey(inputWrittenInto(current, record) ?? new Map());

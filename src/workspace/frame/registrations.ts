@@ -4,11 +4,28 @@
  */
 
 import { registerSidebarPanel } from '../../viewer/sidebar-panels.ts';
+import { fillToolbarPart } from '../../viewer/toolbar-parts.ts';
+import { attachToViews } from '../../viewer/view-attachments.ts';
 import { registerConverters } from '../files/converters.ts';
 
 export function registerUpperFloors(): void {
   registerConverters({
     certificates: async () => (await import('../../protection/certificate-tools.ts')).certificateTools,
   });
+  const mainViewOnly = { mainViewOnly: true };
+  attachToViews('text-editors', async () => (await import('../../editing/text-editors.tsx')).TextEditors, mainViewOnly);
+  attachToViews(
+    'direct-edit',
+    async () => (await import('../../editing/direct-edit-controller.tsx')).DirectEditController,
+    mainViewOnly,
+  );
+  attachToViews(
+    'text-layers',
+    async () => (await import('../../editing/text-edit-overlay.tsx')).TextEditOverlay,
+    mainViewOnly,
+  );
+  attachToViews('slots', async () => (await import('../../editing/slot-overlay.tsx')).SlotOverlay, mainViewOnly);
+  attachToViews('flash', async () => (await import('../../viewer/flash-box.tsx')).FlashBox, mainViewOnly);
+  fillToolbarPart('slots', async () => (await import('../../editing/slots-toggle.tsx')).SlotsToggle);
   registerSidebarPanel('versions', async () => (await import('./versions-panel.tsx')).VersionsPanel);
 }

@@ -6,6 +6,7 @@
 import { globalDialog, toolPanel } from './tool-registry.ts';
 
 export function registerToolViews(): void {
+  toolPanel('edit', async () => (await import('../../editing/edit-panel.tsx')).EditPanel);
   toolPanel('properties', async () => (await import('./properties-panel.tsx')).PropertiesPanel);
 
   globalDialog('shortcuts', async () => (await import('./shortcuts-dialog.tsx')).ShortcutsDialog);

@@ -1,0 +1,19 @@
+/** The texts of a diagram made of boxes and arrows. The drawing itself isn't read. */
+
+import type { FlowRun } from './flow-document.ts';
+import { normalizeRuns } from './flow-runs.ts';
+import { allBelow, attribute, below, type OfficePackage } from './office-package.ts';
+
+/** One entry per paragraph, in the order of the diagram's data. `frame` is any element around the diagram. */
+export function diagramTexts(
+  opened: OfficePackage,
+  relationships: ReturnType<OfficePackage['relationships']>,
+  frame: Element,
+): FlowRun[][] {
+  const id = attribute(below(frame, 'dgm:relIds'), 'r:dm');
+  const data = id === undefined ? undefined : opened.part(relationships.get(id)?.target ?? '');
+  return allBelow(data, 'dgm:t')
+    .flatMap((text) => allBelow(text, 'a:p'))
+    .map((paragraph) => normalizeRuns(allBelow(paragraph, 'a:t').map((text) => ({ text: text.textContent ?? '' }))))
+    .filter((runs) => runs.length > 0);
+}

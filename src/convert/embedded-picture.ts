@@ -1,0 +1,23 @@
+/** Pictures that stand in the text of a web page or Markdown file itself. */
+
+import { imageType } from '../pdf/images-to-pdf.ts';
+import type { ImageType } from './flow-document.ts';
+
+const DATA_ADDRESS = /^data:image\/(png|jpe?g);base64,/i;
+
+export function isEmbeddedPicture(address: string): boolean {
+  return DATA_ADDRESS.test(address);
+}
+
+/** Null when the text is no picture after all. */
+export function readEmbeddedPicture(address: string): { bytes: Uint8Array; type: ImageType } | null {
+  const start = DATA_ADDRESS.exec(address);
+  if (!start) return null;
+  try {
+    const bytes = Uint8Array.from(atob(address.slice(start[0].length)), (letter) => letter.charCodeAt(0));
+    const type = imageType(bytes);
+    return type && { bytes, type };
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,234 @@
+/** Reads a web page as a flow document. Nothing in it runs and nothing is fetched. */
+
+import { decodeLatin1 } from '../crypto/bytes.ts';
+import { decodeTextFile } from '../pdf/text-to-pdf.ts';
+import { isEmbeddedPicture, readEmbeddedPicture } from './embedded-picture.ts';
+import {
+  ConversionError,
+  type FlowAlign,
+  type FlowBlock,
+  type FlowCell,
+  type FlowDocument,
+  type FlowImage,
+  type FlowList,
+  type FlowRun,
+} from './flow-document.ts';
+import { LINE_BREAK, normalizeRuns, splitLineSeparators } from './flow-runs.ts';
+import { isElement } from './office-package.ts';
+import { webLink } from './web-link.ts';
+
+export type ParseHtml = (text: string) => Document;
+
+const parseWithPlatform: ParseHtml = (text) => new DOMParser().parseFromString(text, 'text/html');
+
+const words = (text: string) => new Set(text.split(' '));
+
+const SKIPPED = words('script style noscript template head nav iframe svg button form select textarea');
+const BLOCKS = words(
+  'p div section article main header footer aside blockquote address figure figcaption dl dt dd center body li',
+);
+/** Their texts never run together. */
+const APART = words('p div section article li ul ol table tr td th dt dd h1 h2 h3 h4 h5 h6 blockquote pre address');
+
+const POINTS_PER_PIXEL = 0.75;
+
+type Look = Omit<FlowRun, 'text'>;
+
+function lookOf(name: string, element: Element): Look {
+  if (name === 'b' || name === 'strong' || name === 'th') return { bold: true };
+  if (name === 'i' || name === 'em' || name === 'cite') return { italic: true };
+  if (name === 'u' || name === 'ins') return { underline: true };
+  const link = name === 'a' ? webLink(element.getAttribute('href')) : undefined;
+  return link ? { link } : {};
+}
+
+function readPicture(element: Element): FlowImage | undefined {
+  const address = element.getAttribute('src')?.trim() ?? '';
+  if (!isEmbeddedPicture(address)) return undefined;
+  const picture = readEmbeddedPicture(address);
+  if (!picture) throw new ConversionError('Ein Bild in der Datei ist beschädigt.');
+  const width = Number(element.getAttribute('width')) * POINTS_PER_PIXEL;
+  const alt = element.getAttribute('alt') || undefined;
+  return { kind: 'image', ...picture, alt, ...(width > 0 && { width }) };
+}
+
+class HtmlReader {
+  readonly blocks: FlowBlock[] = [];
+  /** The paragraph being collected, and the pictures in its text. */
+  private pending: FlowRun[] = [];
+  private pictures: FlowImage[] = [];
+
+  flush(align?: string): void {
+    const runs = normalizeRuns(this.pending);
+    const known: FlowAlign | undefined = align === 'center' || align === 'right' ? align : undefined;
+    if (runs.length > 0) this.blocks.push({ kind: 'paragraph', runs, ...(known && { align: known }) });
+    this.pending = [];
+    this.addPictures();
+  }
+
+  private addPictures(): void {
+    this.blocks.push(...this.pictures);
+    this.pictures = [];
+  }
+
+  private inline(node: Node, look: Look, runs: FlowRun[]): void {
+    if (node.nodeType === 3) runs.push({ text: node.nodeValue ?? '', ...look });
+    if (!isElement(node)) return;
+    const name = node.localName;
+    if (SKIPPED.has(name)) return;
+    if (name === 'br') runs.push({ text: LINE_BREAK, ...look });
+    else if (name === 'img') {
+      const picture = readPicture(node);
+      if (picture) this.pictures.push(picture);
+    } else {
+      const apart = APART.has(name);
+      if (apart) runs.push({ text: name === 'td' || name === 'th' ? ' ' : LINE_BREAK });
+      const extended = { ...look, ...lookOf(name, node) };
+      for (const child of node.childNodes) this.inline(child, extended, runs);
+      if (apart) runs.push({ text: name === 'td' || name === 'th' ? ' ' : LINE_BREAK });
+    }
+  }
+
+  private textOf(element: Element, look: Look = {}): FlowRun[] {
+    const runs: FlowRun[] = [];
+    for (const child of element.childNodes) this.inline(child, look, runs);
+    return withoutEmptyLines(normalizeRuns(runs));
+  }
+
+  private list(element: Element): FlowList | undefined {
+    const list: FlowList = { kind: 'list', ordered: element.localName === 'ol', items: [] };
+    const start = Number.parseInt(element.getAttribute('start') ?? '1', 10);
+    if (list.ordered && start > 1) list.start = start;
+    for (const item of element.children) {
+      const isList = /^[uo]l$/.test(item.localName);
+      if (item.localName !== 'li' && !isList) continue;
+      const runs: FlowRun[] = [];
+      const inner: FlowList[] = [];
+      for (const child of isList ? [item] : item.childNodes) {
+        const nested = isElement(child) && /^[uo]l$/.test(child.localName) ? this.list(child) : undefined;
+        if (nested) inner.push(nested);
+        else this.inline(child, {}, runs);
+      }
+      const text = withoutEmptyLines(normalizeRuns(runs));
+      if (text.length === 0 && inner.length === 0) continue;
+      // Lists that stand directly in a list belong to the item before.
+      const at = isList && list.items.length > 0 ? list.items.length - 1 : list.items.push(text) - 1;
+      if (inner.length === 0) continue;
+      list.nested ??= [];
+      for (let index = list.nested.length; index < at; index++) list.nested[index] = undefined;
+      const known = list.nested[at];
+      if (known) known.items.push(...inner.flatMap(({ items }) => items));
+      else {
+        list.nested[at] = inner[0];
+        for (const other of inner.slice(1)) inner[0].items.push(...other.items);
+      }
+    }
+    return list.items.length > 0 ? list : undefined;
+  }
+
+  private rows(table: Element): FlowCell[][] {
+    return Array.from(table.children).flatMap((element) => {
+      if (/^(thead|tbody|tfoot)$/.test(element.localName)) return this.rows(element);
+      if (element.localName !== 'tr') return [];
+      const cells = Array.from(element.children).filter(({ localName }) => /^t[dh]$/.test(localName));
+      const row = cells.map((cell): FlowCell => {
+        const header = cell.localName === 'th';
+        const span = Number.parseInt(cell.getAttribute('colspan') ?? '1', 10);
+        const right = /^right$/i.test(cell.getAttribute('align') ?? '') || alignOf(cell) === 'right';
+        return {
+          runs: this.textOf(cell, header ? { bold: true } : {}),
+          ...(header && { header }),
+          ...(right && { align: 'right' }),
+          ...(span > 1 && span <= 100 && { span }),
+        };
+      });
+      return row.length > 0 ? [row] : [];
+    });
+  }
+
+  walk(node: Node): void {
+    if (node.nodeType === 3) this.pending.push({ text: node.nodeValue ?? '' });
+    if (!isElement(node)) return;
+    const name = node.localName;
+    if (SKIPPED.has(name)) return;
+    if (/^h[1-6]$/.test(name)) {
+      this.flush();
+      const runs = this.textOf(node);
+      if (runs.length > 0) this.blocks.push({ kind: 'heading', level: Number(name[1]), runs });
+      this.addPictures();
+    } else if (name === 'ul' || name === 'ol') {
+      this.flush();
+      const list = this.list(node);
+      if (list) this.blocks.push(list);
+      this.addPictures();
+    } else if (name === 'table') {
+      this.flush();
+      const caption = Array.from(node.children).find(({ localName }) => localName === 'caption');
+      if (caption) this.walk(caption);
+      this.flush();
+      const rows = this.rows(node);
+      if (rows.length > 0) this.blocks.push({ kind: 'table', rows });
+      this.addPictures();
+    } else if (name === 'pre') {
+      this.flush();
+      const lines = (node.textContent ?? '')
+        .replace(/\r\n?/g, '\n')
+        .replace(/^\n|\s+$/g, '')
+        .split('\n');
+      if (lines.some((line) => line.trim())) this.blocks.push({ kind: 'code', lines });
+    } else if (name === 'hr') this.flush();
+    else if (BLOCKS.has(name)) {
+      this.flush();
+      for (const child of node.childNodes) this.walk(child);
+      this.flush(name === 'center' ? 'center' : alignOf(node));
+    } else this.inline(node, {}, this.pending);
+  }
+}
+
+/** Blocks inside an item or cell bring a break on both of their sides. */
+function withoutEmptyLines(runs: FlowRun[]): FlowRun[] {
+  let ended = true;
+  return runs.flatMap((run) => {
+    let text = run.text.replace(/\u2028(?:\s*\u2028)+/g, LINE_BREAK);
+    if (ended) text = text.replace(/^[\s\u2028]+/, '');
+    if (text) ended = text.endsWith(LINE_BREAK);
+    return text ? [{ ...run, text }] : [];
+  });
+}
+
+function alignOf(element: Element): string | undefined {
+  const style = /text-align\s*:\s*(left|center|right)/i.exec(element.getAttribute('style') ?? '')?.[1];
+  return (element.getAttribute('align') ?? style)?.toLowerCase();
+}
+
+export function readHtml(text: string, parseHtml: ParseHtml = parseWithPlatform): FlowDocument {
+  const page = parseHtml(text);
+  const root = page.documentElement;
+  const reader = new HtmlReader();
+  reader.walk(page.getElementsByTagName('body')[0] ?? root);
+  reader.flush();
+  return {
+    title: page.getElementsByTagName('title')[0]?.textContent?.trim() || undefined,
+    lang: root.getAttribute('lang') || undefined,
+    blocks: splitLineSeparators(reader.blocks),
+  };
+}
+
+const DECLARED_SET =
+  /<meta[^>]{0,200}charset\s*=\s*["']?\s*([\w.:-]+)|^\s*<\?xml[^>]{0,100}encoding\s*=\s*["']([\w.:-]+)/i;
+
+/** By the byte-order mark, then by what the page says of itself, then as UTF-8. */
+export function decodeHtml(bytes: Uint8Array): string {
+  const marked = (bytes[0] === 0xef && bytes[1] === 0xbb) || bytes[0] >= 0xfe;
+  const declared = marked ? null : DECLARED_SET.exec(decodeLatin1(bytes.subarray(0, 4096)));
+  const name = declared?.[1] ?? declared?.[2];
+  // A page that can say so in single bytes isn't UTF-16, whatever it claims.
+  if (name && !/^utf-?(8|16)/i.test(name)) {
+    try {
+      return new TextDecoder(name).decode(bytes);
+    } catch {
+      // A name that nobody knows.
+    }
+  }
+  return decodeTextFile(bytes);
+}

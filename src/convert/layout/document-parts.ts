@@ -1,0 +1,79 @@
+/** What text pages and slides share: title, language, fonts, pictures and page numbers. */
+
+import {
+  concatTransformationMatrix,
+  drawObject,
+  type PDFDocument,
+  type PDFImage,
+  PDFName,
+  popGraphicsState,
+  pushGraphicsState,
+} from '@cantoo/pdf-lib';
+import { createPdf } from '../../pdf/document.ts';
+import { embedAppFont } from '../../pdf/fonts/app-font.ts';
+import { pdfText } from '../../pdf/pdf-strings.ts';
+import type { ImageType } from '../flow-document.ts';
+import { addNode, FlowLayout, type StructNode } from './flow-layout.ts';
+import { FLOW_MUTED_COLOR } from './flow-style.ts';
+import { resourceName, rounded } from './page-ink.ts';
+
+const LANGUAGE_TAG = /^[a-z]{2,8}(-[a-z\d]{1,8})*$/i;
+
+export async function startLayout(
+  { title, lang }: { title?: string; lang?: string },
+  fallbackTitle: string,
+  size: [width: number, height: number],
+): Promise<FlowLayout> {
+  const doc = await createPdf();
+  doc.setTitle(title || fallbackTitle, { showInWindowTitleBar: true });
+  // A file may claim any text as its language.
+  doc.catalog.set(PDFName.of('Lang'), pdfText(lang && LANGUAGE_TAG.test(lang) ? lang : 'de-DE'));
+  const [regular, semibold] = await Promise.all([embedAppFont(doc), embedAppFont(doc, 'semibold')]);
+  return new FlowLayout(doc, regular, semibold, size);
+}
+
+/** Null for a picture that can't be read. The same bytes are embedded once. */
+export function imageEmbedder(doc: PDFDocument): (bytes: Uint8Array, type: ImageType) => Promise<PDFImage | null> {
+  const known = new Map<Uint8Array, Promise<PDFImage | null>>();
+  return (bytes, type) => {
+    let image = known.get(bytes);
+    if (!image) {
+      image = (type === 'png' ? doc.embedPng(bytes) : doc.embedJpg(bytes)).catch(() => null);
+      known.set(bytes, image);
+    }
+    return image;
+  };
+}
+
+/** `x` and `y` are the lower left corner. */
+export function drawFigure(
+  layout: FlowLayout,
+  parent: StructNode,
+  image: PDFImage,
+  alt: string | undefined,
+  [x, y, width, height]: [x: number, y: number, width: number, height: number],
+): void {
+  const attrs = { O: 'Layout', BBox: [x, y, x + width, y + height], Placement: 'Block' };
+  const node = addNode(parent, 'Figure', { alt: alt ?? '', attrs });
+  layout.marked(node, 'Figure', () => {
+    layout.draw(
+      pushGraphicsState(),
+      concatTransformationMatrix(rounded(width), 0, 0, rounded(height), rounded(x), rounded(y)),
+      drawObject(resourceName(layout.page, 'XObject', image.ref)),
+      popGraphicsState(),
+    );
+  });
+}
+
+/** "2 / 7" at the lower right of every page. */
+export function numberPages(layout: FlowLayout, size: number, margin: number, baseline: number): void {
+  const pages = layout.doc.getPages();
+  for (const [index, page] of pages.entries()) {
+    const text = `${index + 1} / ${pages.length}`;
+    const x = layout.size[0] - margin - layout.regular.width(text) * size;
+    layout.page = page;
+    layout.artifact(() =>
+      layout.show(layout.regular.encode(text), layout.regular, size, x, baseline, FLOW_MUTED_COLOR),
+    );
+  }
+}

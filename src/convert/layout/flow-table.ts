@@ -1,0 +1,207 @@
+/** Tables across pages: columns that suit their words, the header on every page, frames around what is there. */
+
+import type { FlowCell } from '../flow-document.ts';
+import { addNode, type FlowLayout, type LayoutToken, type StructNode } from './flow-layout.ts';
+import { FLOW_HEADER_FILL, FLOW_LINE_COLOR, FLOW_MARGIN, FLOW_TEXT_COLOR } from './flow-style.ts';
+import { area, frame } from './page-ink.ts';
+import { breathe } from './pause.ts';
+
+const PADDING = 4;
+const LEAST_ROW = 20;
+const LINE_STEP = 1.42;
+/** Rows taller than this share of a page begin where they stand and run on. */
+const TALL_ROW = 0.4;
+
+interface PlacedCell {
+  cell: FlowCell;
+  column: number;
+  x: number;
+  width: number;
+  lines: LayoutToken[][];
+}
+
+interface TableFrame {
+  layout: FlowLayout;
+  size: number;
+  step: number;
+  /** The left edge of each column, and the right edge of the last. */
+  edges: number[];
+}
+
+export function cellHeight(layout: FlowLayout, cell: FlowCell, width: number, bold: boolean, size: number): number {
+  return heightOf(layout.lines(layout.tokens(cell.runs, size, bold), width, size).length, size * LINE_STEP);
+}
+
+const heightOf = (lines: number, step: number) => Math.max(1, lines) * step + 2 * PADDING;
+
+const spanOf = (cell: FlowCell) => Math.max(1, cell.span ?? 1);
+
+function columnCount(rows: readonly FlowCell[][]): number {
+  return rows.reduce(
+    (most, row) =>
+      Math.max(
+        most,
+        row.reduce((sum, cell) => sum + spanOf(cell), 0),
+      ),
+    1,
+  );
+}
+
+/** Looks at this many rows for the widths; further ones are alike. */
+const MEASURED_ROWS = 400;
+
+/** Each column gets at least its longest word, where that is possible, and its share of what is left. */
+function columnWidths(layout: FlowLayout, rows: readonly FlowCell[][], size: number, width: number): number[] {
+  const count = columnCount(rows);
+  const wanted = new Array<number>(count).fill(size * 4);
+  const least = new Array<number>(count).fill(size * 1.5);
+  const spanning: { column: number; span: number; least: number }[] = [];
+  for (const row of rows.slice(0, MEASURED_ROWS)) {
+    let column = 0;
+    for (const cell of row) {
+      const tokens = layout.tokens(cell.runs, size, cell.header);
+      let longestLine = 0;
+      let longestWord = 0;
+      let line = 0;
+      let word = 0;
+      for (const token of tokens) {
+        word += token.width;
+        line += token.width;
+        longestWord = Math.max(longestWord, word);
+        longestLine = Math.max(longestLine, line);
+        line = token.after === 'end' ? 0 : line + token.space;
+        if (token.after !== 'stay') word = 0;
+      }
+      const span = spanOf(cell);
+      if (span === 1) {
+        wanted[column] = Math.max(wanted[column], longestLine + 2 * PADDING + 4);
+        least[column] = Math.max(least[column], longestWord + 2 * PADDING + 1);
+      } else spanning.push({ column, span, least: longestWord + 2 * PADDING + 1 });
+      column += span;
+    }
+  }
+  for (const { column, span, least: needed } of spanning) {
+    const inside = least.slice(column, column + span);
+    const missing = needed - inside.reduce((sum, one) => sum + one, 0);
+    for (let at = column; missing > 0 && at < column + inside.length; at++) least[at] += missing / inside.length;
+  }
+  const sum = (widths: number[]) => widths.reduce((total, one) => total + one, 0);
+  const capped = wanted.map((one, at) => Math.max(Math.min(one, 0.6 * width), Math.min(least[at], 0.6 * width)));
+  if (sum(capped) <= width) return capped.map((one) => (one * width) / sum(capped));
+  const narrow = least.map((one, at) => Math.min(one, capped[at]));
+  const free = width - sum(narrow);
+  if (free <= 0) return narrow.map((one) => (one * width) / sum(narrow));
+  const surplus = capped.map((one, at) => one - narrow[at]);
+  return narrow.map((one, at) => one + (free * surplus[at]) / (sum(surplus) || 1));
+}
+
+function placeRow({ layout, size, edges }: TableFrame, row: readonly FlowCell[], bold: boolean): PlacedCell[] {
+  const placed: PlacedCell[] = [];
+  let column = 0;
+  for (const cell of row) {
+    const end = Math.min(column + spanOf(cell), edges.length - 1);
+    const width = edges[end] - edges[column] - 2 * PADDING;
+    const lines = layout.lines(layout.tokens(cell.runs, size, bold || cell.header), width, size);
+    placed.push({ cell, column, x: edges[column] + PADDING, width, lines });
+    column = end;
+  }
+  for (; column < edges.length - 1; column++) {
+    placed.push({ cell: { runs: [] }, column, x: edges[column] + PADDING, width: 0, lines: [] });
+  }
+  return placed;
+}
+
+function drawFrame({ layout, edges }: TableFrame, cells: readonly PlacedCell[], height: number, filled: boolean): void {
+  const bottom = layout.y - height;
+  layout.artifact(() => {
+    for (const [index, { column }] of cells.entries()) {
+      const left = edges[column];
+      const width = (index + 1 < cells.length ? edges[cells[index + 1].column] : edges.at(-1)!) - left;
+      if (filled) layout.draw(...area(left, bottom, width, height, FLOW_HEADER_FILL));
+      layout.draw(...frame(left, bottom, width, height, 0.6, FLOW_LINE_COLOR));
+    }
+  });
+}
+
+function repeatHeader(table: TableFrame, cells: readonly PlacedCell[], height: number): void {
+  const { layout, size, step } = table;
+  drawFrame(table, cells, height, true);
+  layout.artifact(() => {
+    for (const { x, lines } of cells) {
+      for (const [index, tokens] of lines.entries()) {
+        const codes = tokens.map((token) => layout.bold.encode(token.text + (token.space ? ' ' : ''))).join('');
+        const baseline = layout.y - PADDING - size - index * step;
+        layout.show(codes, layout.bold, size, x, baseline, FLOW_TEXT_COLOR);
+      }
+    }
+  });
+  layout.y -= height;
+}
+
+/** All cells side by side, page by page: a row may be taller than what is left, or than a page. */
+function drawRow(table: TableFrame, cells: readonly PlacedCell[], parent: StructNode, isHeader: boolean): void {
+  const { layout, size, step } = table;
+  const row = addNode(parent, 'TR');
+  const drawn = cells.map(({ cell }) => {
+    const header = isHeader || !!cell.header;
+    const attrs = {
+      O: 'Table',
+      ...(header && { Scope: isHeader ? 'Column' : 'Row' }),
+      ...(spanOf(cell) > 1 && { ColSpan: spanOf(cell) }),
+    };
+    const tag = header ? 'TH' : 'TD';
+    const node = addNode(row, tag, Object.keys(attrs).length > 1 ? { attrs } : {});
+    return { node, tag, links: new Map<string, StructNode>() };
+  });
+  const most = cells.reduce((lines, cell) => Math.max(lines, cell.lines.length), 1);
+  for (let first = 0; first < most; ) {
+    const fitting = Math.max(1, Math.floor((layout.room - 2 * PADDING) / step));
+    const count = Math.min(most - first, fitting);
+    const height = Math.max(heightOf(count, step), most === count ? LEAST_ROW : 0);
+    const top = layout.y;
+    drawFrame(table, cells, height, isHeader);
+    for (const [index, { cell, x, width, lines }] of cells.entries()) {
+      const { node, tag, links } = drawn[index];
+      layout.y = top - PADDING;
+      for (const tokens of lines.slice(first, first + count)) {
+        layout.drawLine(tokens, x, size, node, tag, links, cell.align, width);
+        layout.y -= step;
+      }
+    }
+    layout.y = top - height;
+    first += count;
+    if (first < most) layout.newPage();
+  }
+}
+
+export async function drawTable(
+  layout: FlowLayout,
+  rows: readonly FlowCell[][],
+  parent: StructNode,
+  size = 9.5,
+  x = FLOW_MARGIN,
+  width = layout.width,
+): Promise<void> {
+  if (rows.length === 0) return;
+  const edges = [x];
+  for (const column of columnWidths(layout, rows, size, width)) edges.push(edges.at(-1)! + column);
+  const table: TableFrame = { layout, size, step: size * LINE_STEP, edges };
+  const hasHeader = rows[0].length > 0 && rows[0].every(({ header }) => header);
+  const node = addNode(parent, 'Table');
+  const pageHeight = layout.size[1] - 2 * FLOW_MARGIN;
+  layout.onNewPage = undefined;
+  for (const [index, row] of rows.entries()) {
+    await breathe();
+    const isHeader = hasHeader && index === 0;
+    const cells = placeRow(table, row, isHeader);
+    const most = cells.reduce((lines, cell) => Math.max(lines, cell.lines.length), 1);
+    const height = Math.max(LEAST_ROW, heightOf(most, table.step));
+    const startsHere = height > TALL_ROW * pageHeight && layout.room > heightOf(4, table.step);
+    // A header never stands alone at the foot of a page.
+    if (!startsHere) layout.ensure(isHeader && rows.length > 1 ? height + LEAST_ROW : height);
+    drawRow(table, cells, node, isHeader);
+    if (isHeader && height < TALL_ROW * pageHeight) layout.onNewPage = () => repeatHeader(table, cells, height);
+  }
+  layout.onNewPage = undefined;
+  layout.y -= 10;
+}

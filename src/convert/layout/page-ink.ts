@@ -1,0 +1,82 @@
+/** Lines, areas and marked content as page operators. */
+
+import {
+  fill,
+  lineTo,
+  moveTo,
+  PDFName,
+  PDFOperator,
+  PDFOperatorNames,
+  type PDFPage,
+  type PDFRef,
+  rectangle,
+  setFillingRgbColor,
+  setLineWidth,
+  setStrokingRgbColor,
+  stroke,
+} from '@cantoo/pdf-lib';
+
+/** Red, green and blue, each 0 to 1. */
+export type Color = readonly [red: number, green: number, blue: number];
+
+/** No reader sees more than a thousandth of a point, and the file stays small. */
+export function rounded(value: number): number {
+  return Math.round(value * 1000) / 1000;
+}
+
+export function line(from: [x: number, y: number], to: [x: number, y: number], width: number, color: Color) {
+  return [
+    setStrokingRgbColor(...color),
+    setLineWidth(width),
+    moveTo(rounded(from[0]), rounded(from[1])),
+    lineTo(rounded(to[0]), rounded(to[1])),
+    stroke(),
+  ];
+}
+
+/** `x` and `y` are the lower left corner. */
+export function area(x: number, y: number, width: number, height: number, color: Color) {
+  return [setFillingRgbColor(...color), rectangle(...cornerAndSize(x, y, width, height)), fill()];
+}
+
+export function frame(x: number, y: number, width: number, height: number, lineWidth: number, color: Color) {
+  return [
+    setStrokingRgbColor(...color),
+    setLineWidth(lineWidth),
+    rectangle(...cornerAndSize(x, y, width, height)),
+    stroke(),
+  ];
+}
+
+function cornerAndSize(x: number, y: number, width: number, height: number): [number, number, number, number] {
+  return [rounded(x), rounded(y), rounded(width), rounded(height)];
+}
+
+export function beginMarked(tag: string, id: number): PDFOperator {
+  return PDFOperator.of(PDFOperatorNames.BeginMarkedContentSequence, [PDFName.of(tag), `<</MCID ${id}>>`]);
+}
+
+export function beginArtifact(): PDFOperator {
+  return PDFOperator.of(PDFOperatorNames.BeginMarkedContent, [PDFName.of('Artifact')]);
+}
+
+export function endMarked(): PDFOperator {
+  return PDFOperator.of(PDFOperatorNames.EndMarkedContent);
+}
+
+const names = new WeakMap<PDFPage, Map<PDFRef, PDFName>>();
+
+/** Each page names a font or picture once, however often it is drawn. */
+export function resourceName(page: PDFPage, kind: 'Font' | 'XObject', ref: PDFRef): PDFName {
+  let known = names.get(page);
+  if (!known) {
+    known = new Map();
+    names.set(page, known);
+  }
+  let name = known.get(ref);
+  if (!name) {
+    name = kind === 'Font' ? page.node.newFontDictionary('F', ref) : page.node.newXObject('Image', ref);
+    known.set(ref, name);
+  }
+  return name;
+}

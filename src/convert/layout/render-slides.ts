@@ -1,0 +1,92 @@
+/** Draws slides, one page each, with every text, picture and table at its place. */
+
+import type { SlideDeck, SlideItem } from '../flow-document.ts';
+import { drawFigure, imageEmbedder, numberPages, startLayout } from './document-parts.ts';
+import { addNode, type FlowLayout, type StructNode } from './flow-layout.ts';
+import { FLOW_TEXT_COLOR } from './flow-style.ts';
+import { drawTable } from './flow-table.ts';
+import { breathe } from './pause.ts';
+import { writeStructureTree } from './structure-tree.ts';
+
+type TextItem = SlideItem & { kind: 'text' };
+
+const SMALLEST_SCALE = 0.5;
+const SCALE_STEP = 0.05;
+
+function heightAt(layout: FlowLayout, { box, paragraphs, title }: TextItem, scale: number): number {
+  return paragraphs.reduce((height, { runs, size, level, bullet }) => {
+    const scaled = size * scale;
+    const indent = level * scaled * 1.2 + (bullet ? scaled * 1.1 : 0);
+    const lines = layout.lines(layout.tokens(runs, scaled, title), box.w - indent, scaled).length;
+    return height + Math.max(1, lines) * scaled * 1.2 + scaled * 0.3;
+  }, 0);
+}
+
+/** The largest scale at which the text fits its box, or the smallest there is. */
+function fittingScale(layout: FlowLayout, item: TextItem): number {
+  for (let step = 0; ; step++) {
+    const scale = 1 - step * SCALE_STEP;
+    if (scale <= SMALLEST_SCALE) return SMALLEST_SCALE;
+    if (heightAt(layout, item, scale) <= item.box.h + 2) return scale;
+  }
+}
+
+function drawText(layout: FlowLayout, parent: StructNode, item: TextItem): void {
+  const { box, title } = item;
+  const scale = fittingScale(layout, item);
+  let list: StructNode | undefined;
+  for (const { runs, size, level, bullet, align } of item.paragraphs) {
+    const scaled = size * scale;
+    const leading = scaled * 1.2;
+    const indent = level * scaled * 1.2;
+    if (bullet) {
+      list ??= addNode(parent, 'L');
+      const entry = addNode(list, 'LI');
+      const label = addNode(entry, 'Lbl');
+      const gap = scaled * 1.1;
+      layout.marked(label, 'Lbl', () => {
+        const codes = layout.regular.encode(bullet);
+        layout.show(codes, layout.regular, scaled, box.x + indent, layout.y - scaled, FLOW_TEXT_COLOR);
+      });
+      const options = { x: box.x + indent + gap, width: box.w - indent - gap, leading };
+      layout.text(runs, scaled, addNode(entry, 'LBody'), 'LBody', options);
+    } else {
+      list = undefined;
+      if (runs.length === 0) {
+        layout.y -= leading;
+        continue;
+      }
+      const tag = title ? 'H1' : 'P';
+      const options = { x: box.x + indent, width: box.w - indent, leading, align, bold: title };
+      layout.text(runs, scaled, addNode(parent, tag), tag, options);
+    }
+    layout.y -= scaled * 0.3;
+  }
+}
+
+export async function renderSlideDeck(deck: SlideDeck, fallbackTitle: string): Promise<Uint8Array> {
+  const layout = await startLayout(deck, fallbackTitle, [deck.width, deck.height]);
+  layout.fixed = true;
+  const embed = imageEmbedder(layout.doc);
+  const root: StructNode = { role: 'Document', kids: [] };
+  const slides = deck.slides.length > 0 ? deck.slides : [{ items: [] }];
+  for (const [index, { items }] of slides.entries()) {
+    if (index > 0) layout.newPage();
+    const section = addNode(root, 'Sect');
+    const isTitle = (item: SlideItem) => item.kind === 'text' && !!item.title;
+    for (const item of [...items.filter(isTitle), ...items.filter((one) => !isTitle(one))]) {
+      await breathe();
+      const { x, y, w, h } = item.box;
+      const top = deck.height - y;
+      layout.y = top;
+      if (item.kind === 'text') drawText(layout, section, item);
+      else if (item.kind === 'table') await drawTable(layout, item.rows, section, 12, x, w);
+      else {
+        const image = await embed(item.bytes, item.type);
+        if (image) drawFigure(layout, section, image, item.alt, [x, top - h, w, h]);
+      }
+    }
+  }
+  numberPages(layout, 8, 24, 12);
+  return writeStructureTree(layout.doc, layout, root);
+}

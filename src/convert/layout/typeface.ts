@@ -1,0 +1,39 @@
+/** A font as the layout needs it: every word is shaped once for its width and once for its codes. */
+
+import type { PDFFont } from '@cantoo/pdf-lib';
+
+export class Typeface {
+  readonly font: PDFFont;
+  private readonly widths = new Map<string, number>();
+  private readonly codes = new Map<string, string>();
+  private readonly characters: Set<number>;
+
+  constructor(font: PDFFont) {
+    this.font = font;
+    this.characters = new Set(font.getCharacterSet());
+  }
+
+  /** At size 1. */
+  width(text: string): number {
+    let width = this.widths.get(text);
+    if (width === undefined) {
+      width = text ? this.font.widthOfTextAtSize(text, 1) : 0;
+      this.widths.set(text, width);
+    }
+    return width;
+  }
+
+  /** Hexadecimal digits for a text operator. */
+  encode(text: string): string {
+    let codes = this.codes.get(text);
+    if (codes === undefined) {
+      codes = text ? this.font.encodeText(text).asString() : '';
+      this.codes.set(text, codes);
+    }
+    return codes;
+  }
+
+  has(character: string): boolean {
+    return this.characters.has(character.codePointAt(0)!);
+  }
+}

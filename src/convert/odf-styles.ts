@@ -1,0 +1,53 @@
+/** The styles of an OpenDocument text: look, alignment and kind of lists. */
+
+import type { FlowAlign } from './flow-document.ts';
+import { allBelow, attribute, below, isNamed, type OfficePackage } from './office-package.ts';
+
+export interface OdfStyle {
+  bold?: boolean;
+  italic?: boolean;
+  underline?: boolean;
+  align?: FlowAlign;
+}
+
+export interface OdfStyles {
+  byName: Map<string, OdfStyle>;
+  /** Names of list styles that number their first level. */
+  numbered: Set<string>;
+}
+
+const ALIGNS: Record<string, FlowAlign> = { center: 'center', end: 'right', right: 'right' };
+
+function ownProperties(style: Element): OdfStyle {
+  const own: OdfStyle = {};
+  const text = below(style, 'style:text-properties');
+  const weight = attribute(text, 'fo:font-weight');
+  const slant = attribute(text, 'fo:font-style');
+  const underline = attribute(text, 'style:text-underline-style');
+  if (weight !== undefined) own.bold = weight === 'bold' || Number(weight) >= 600;
+  if (slant !== undefined) own.italic = slant === 'italic' || slant === 'oblique';
+  if (underline !== undefined) own.underline = underline !== 'none';
+  const align = attribute(below(style, 'style:paragraph-properties'), 'fo:text-align') ?? '';
+  if (Object.hasOwn(ALIGNS, align)) own.align = ALIGNS[align];
+  return own;
+}
+
+/** Styles come after those they build on, so one walk suffices. */
+export function readOdfStyles(opened: OfficePackage): OdfStyles {
+  const byName = new Map<string, OdfStyle>();
+  const numbered = new Set<string>();
+  for (const path of ['styles.xml', 'content.xml']) {
+    const part = opened.part(path);
+    for (const style of allBelow(part, 'style:style')) {
+      const parent = byName.get(attribute(style, 'style:parent-style-name') ?? '');
+      byName.set(attribute(style, 'style:name') ?? '', { ...parent, ...ownProperties(style) });
+    }
+    for (const list of allBelow(part, 'text:list-style')) {
+      const first = list.firstElementChild;
+      const name = attribute(list, 'style:name') ?? '';
+      if (first && isNamed(first, 'text:list-level-style-number')) numbered.add(name);
+      else numbered.delete(name);
+    }
+  }
+  return { byName, numbered };
+}

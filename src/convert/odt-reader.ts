@@ -1,0 +1,248 @@
+/** Reads an OpenDocument text as a flow document: its text, structure and pictures, not its layout. */
+
+import type { FlowBlock, FlowCell, FlowDocument, FlowImage, FlowList, FlowRun } from './flow-document.ts';
+import { joinWith, LINE_BREAK, normalizeRuns, splitLineSeparators } from './flow-runs.ts';
+import { type OdfStyles, readOdfStyles } from './odf-styles.ts';
+import {
+  attribute,
+  below,
+  child,
+  isElement,
+  isIn,
+  isNamed,
+  type OfficePackage,
+  openPackage,
+  type ParseXml,
+  textOf,
+} from './office-package.ts';
+import { odfLength } from './slides/read-odp.ts';
+import { webLink } from './web-link.ts';
+
+const NO_ODT = 'Die Datei ist kein OpenDocument-Text (.odt).';
+
+type Look = Omit<FlowRun, 'text'>;
+
+/** Marks in the text without text of their own. */
+const MARKS = new Set([
+  'bookmark',
+  'bookmark-start',
+  'bookmark-end',
+  'soft-page-break',
+  'sequence-decls',
+  'tracked-changes',
+]);
+
+const SECTIONS = new Set(['section', 'index-body', 'index-title', 'numbered-paragraph']);
+const INDEXES = /^(table-of-content|.*-index|bibliography)$/;
+
+class OdtReader {
+  private readonly opened: OfficePackage;
+  private readonly styles: OdfStyles;
+  /** Foot- and endnotes in the order of their marks. */
+  readonly notes: { mark: string; body: Element }[] = [];
+  private numberReached = 0;
+
+  constructor(opened: OfficePackage) {
+    this.opened = opened;
+    this.styles = readOdfStyles(opened);
+  }
+
+  private runs(element: Element, look: Look = {}): FlowRun[] {
+    const runs: FlowRun[] = [];
+    for (const node of element.childNodes) {
+      if (node.nodeType === 3) runs.push({ text: node.nodeValue ?? '', ...look });
+      if (!isElement(node) || !isIn(node, 'text')) continue;
+      const { localName } = node;
+      if (localName === 's') runs.push({ text: ' ', ...look });
+      else if (localName === 'tab') runs.push({ text: ' ', ...look });
+      else if (localName === 'line-break') runs.push({ text: LINE_BREAK, ...look });
+      else if (localName === 'span') {
+        const { align: _, ...own } = this.styles.byName.get(attribute(node, 'text:style-name') ?? '') ?? {};
+        runs.push(...this.runs(node, { ...look, ...own }));
+      } else if (localName === 'a') {
+        const link = webLink(attribute(node, 'xlink:href'));
+        runs.push(...this.runs(node, link ? { ...look, link } : look));
+      } else if (localName === 'note') {
+        const body = child(node, 'text:note-body');
+        const mark = textOf(child(node, 'text:note-citation')) ?? String(this.notes.length + 1);
+        if (body) this.notes.push({ mark, body });
+        runs.push({ text: mark.replace(/\d/g, (digit) => '⁰¹²³⁴⁵⁶⁷⁸⁹'[Number(digit)]), ...look });
+      } else if (!MARKS.has(localName)) runs.push(...this.runs(node, look));
+    }
+    return runs;
+  }
+
+  /** Without the fields that say "no". */
+  private textRuns(element: Element): FlowRun[] {
+    return normalizeRuns(
+      this.runs(element).map(({ text, bold, italic, underline, link }) => ({
+        text,
+        ...(bold && { bold }),
+        ...(italic && { italic }),
+        ...(underline && { underline }),
+        ...(link !== undefined && { link }),
+      })),
+    );
+  }
+
+  private picture(frame: Element): FlowImage[] {
+    const path = attribute(child(frame, 'draw:image'), 'xlink:href');
+    const picture = this.opened.picture(path?.replace(/^\.\//, ''));
+    if (!picture) return [];
+    const alt = textOf(child(frame, 'svg:title')) ?? textOf(child(frame, 'svg:desc'));
+    const width = odfLength(attribute(frame, 'svg:width'));
+    return [{ kind: 'image', ...picture, alt, ...(width > 0 && { width }) }];
+  }
+
+  /** What is anchored in a paragraph: pictures, text boxes and shapes with text. */
+  private aside(element: Element): FlowBlock[] {
+    return Array.from(element.children).flatMap((inner) => {
+      if (isNamed(inner, 'text:note')) return [];
+      if (!isIn(inner, 'draw')) return this.aside(inner);
+      return [...this.picture(inner), ...this.blocks(inner)];
+    });
+  }
+
+  /** Everything an item or cell says, as lines; pictures go to `aside`. */
+  private lines(parent: Element, aside: FlowBlock[]): FlowRun[][] {
+    return Array.from(parent.children).flatMap((element): FlowRun[][] => {
+      if (isNamed(element, 'text:p') || isNamed(element, 'text:h')) {
+        aside.push(...this.aside(element));
+        return [this.textRuns(element)];
+      }
+      if (isNamed(element, 'text:list')) {
+        return Array.from(element.children).flatMap((item) => {
+          const [first = [], ...rest] = this.lines(item, aside);
+          return [[{ text: '• ' }, ...first], ...rest];
+        });
+      }
+      return isIn(element, 'text') || isIn(element, 'table') ? this.lines(element, aside) : [];
+    });
+  }
+
+  private list(element: Element, ordered: boolean, aside: FlowBlock[]): FlowList | undefined {
+    const list: FlowList = { kind: 'list', ordered, items: [] };
+    const items = Array.from(element.children).filter(
+      (item) => isNamed(item, 'text:list-item') || isNamed(item, 'text:list-header'),
+    );
+    const start = Number(attribute(items[0], 'text:start-value') ?? 1);
+    const continued = /^true$/.test(attribute(element, 'text:continue-numbering') ?? '');
+    if (ordered && (start !== 1 || continued)) list.start = continued ? this.numberReached + 1 : start;
+    for (const item of items) {
+      const texts: FlowRun[][] = [];
+      const inner: FlowList[] = [];
+      for (const part of item.children) {
+        if (isNamed(part, 'text:list')) {
+          const nested = this.list(part, this.isNumbered(part, ordered), aside);
+          if (nested) inner.push(nested);
+        } else if (isNamed(part, 'text:p') || isNamed(part, 'text:h')) {
+          texts.push(this.textRuns(part));
+          aside.push(...this.aside(part));
+        } else texts.push(...this.lines(part, aside));
+      }
+      const runs = normalizeRuns(joinWith(LINE_BREAK, texts));
+      if (runs.length === 0 && inner.length === 0) continue;
+      const at = list.items.push(runs) - 1;
+      if (inner.length === 0) continue;
+      const [nested, ...others] = inner;
+      for (const other of others) nested.items.push(...other.items);
+      list.nested ??= [];
+      for (let index = list.nested.length; index < at; index++) list.nested[index] = undefined;
+      list.nested[at] = nested;
+    }
+    if (list.items.length === 0) return undefined;
+    if (ordered) this.numberReached = (list.start ?? 1) + list.items.length - 1;
+    return list;
+  }
+
+  private isNumbered(list: Element, inherited: boolean): boolean {
+    const style = attribute(list, 'text:style-name');
+    return style === undefined ? inherited : this.styles.numbered.has(style);
+  }
+
+  private table(table: Element): FlowBlock[] {
+    const aside: FlowBlock[] = [];
+    const rows: FlowCell[][] = [];
+    const addRows = (parent: Element, header: boolean) => {
+      for (const element of parent.children) {
+        if (isNamed(element, 'table:table-header-rows')) addRows(element, true);
+        else if (isNamed(element, 'table:table-rows') || isNamed(element, 'table:table-row-group'))
+          addRows(element, header);
+        else if (isNamed(element, 'table:table-row')) {
+          const cells = Array.from(element.children).filter((cell) => isNamed(cell, 'table:table-cell'));
+          rows.push(
+            cells.map((cell): FlowCell => {
+              const span = Number(attribute(cell, 'table:number-columns-spanned') ?? 1);
+              return {
+                runs: normalizeRuns(joinWith(LINE_BREAK, this.lines(cell, aside))),
+                ...(header && { header }),
+                ...(span > 1 && span < 100 && { span }),
+              };
+            }),
+          );
+        }
+      }
+    };
+    addRows(table, false);
+    const filled = rows.filter((row) => row.length > 0);
+    return filled.length > 0 ? [{ kind: 'table', rows: filled }, ...aside] : aside;
+  }
+
+  blocks(parent: Element): FlowBlock[] {
+    return Array.from(parent.children).flatMap((element): FlowBlock[] => {
+      if (isNamed(element, 'table:table')) return this.table(element);
+      if (isIn(element, 'draw')) return [...this.picture(element), ...this.blocks(element)];
+      if (!isIn(element, 'text')) return [];
+      const { localName } = element;
+      if (localName === 'h' || localName === 'p') {
+        const runs = this.textRuns(element);
+        const after = this.aside(element);
+        if (runs.length === 0) return after;
+        if (localName === 'h') {
+          const level = Math.min(6, Math.max(1, Number(attribute(element, 'text:outline-level') ?? 1) || 1));
+          return [{ kind: 'heading', level, runs }, ...after];
+        }
+        const { align } = this.styles.byName.get(attribute(element, 'text:style-name') ?? '') ?? {};
+        return [{ kind: 'paragraph', runs, ...(align && { align }) }, ...after];
+      }
+      if (localName === 'list') {
+        const aside: FlowBlock[] = [];
+        const list = this.list(element, this.isNumbered(element, false), aside);
+        return list ? [list, ...aside] : aside;
+      }
+      return SECTIONS.has(localName) || INDEXES.test(localName) ? this.blocks(element) : [];
+    });
+  }
+}
+
+function languageOf(opened: OfficePackage): string | undefined {
+  const text = below(below(opened.part('styles.xml'), 'style:default-style'), 'style:text-properties');
+  const part = (name: 'fo:language' | 'fo:country') => {
+    const value = attribute(text, name);
+    return value && value !== 'none' ? value : undefined;
+  };
+  const language = part('fo:language');
+  const country = part('fo:country');
+  return language && country ? `${language}-${country}` : language;
+}
+
+export function readOdt(bytes: Uint8Array, parseXml?: ParseXml): FlowDocument {
+  const opened = openPackage(bytes, 'content.xml', NO_ODT, parseXml);
+  const body = below(opened.part('content.xml'), 'office:text');
+  const reader = new OdtReader(opened);
+  const blocks = body ? reader.blocks(body) : [];
+  if (reader.notes.length > 0) {
+    const list: FlowList = { kind: 'list', ordered: true, items: [], labels: [] };
+    for (const { mark, body: note } of reader.notes) {
+      const runs = reader.blocks(note).flatMap((block) => ('runs' in block ? [block.runs] : []));
+      list.items.push(normalizeRuns(joinWith(LINE_BREAK, runs)));
+      list.labels!.push(mark);
+    }
+    blocks.push({ kind: 'rule' }, list);
+  }
+  return {
+    title: textOf(below(opened.part('meta.xml'), 'dc:title')),
+    lang: languageOf(opened),
+    blocks: splitLineSeparators(blocks),
+  };
+}

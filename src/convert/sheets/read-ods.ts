@@ -1,0 +1,109 @@
+/** Reads what an OpenDocument spreadsheet shows. Repeated cells and rows are kept short where they are empty. */
+
+import {
+  allBelow,
+  attribute,
+  isElement,
+  isIn,
+  isNamed,
+  openPackage,
+  type ParseXml,
+  type XmlName,
+} from '../office-package.ts';
+import { COLUMN_LIMIT } from '../xlsx-package.ts';
+import { EMPTY_CELL, isFilled, type SourceCell, type SourceSheet } from './source-sheet.ts';
+
+const NO_ODS = 'Die Datei ist keine OpenDocument-Tabelle (.ods).';
+
+const MOST_FILLED_CELLS = 1024;
+const MOST_ROWS = 10_000;
+/** A handful of short elements may stand for any number of cells. */
+const MOST_CELLS = 2_000_000;
+
+const NUMERIC_TYPES = new Set(['float', 'currency', 'percentage']);
+
+function inlineText(node: Node): string {
+  let text = '';
+  for (const inner of node.childNodes) {
+    if (inner.nodeType === 3) text += inner.nodeValue;
+    else if (!isElement(inner)) continue;
+    else if (isNamed(inner, 'text:s')) text += ' '.repeat(Math.min(1000, Number(attribute(inner, 'text:c') ?? 1) || 1));
+    else if (isNamed(inner, 'text:line-break')) text += '\n';
+    else if (isNamed(inner, 'text:tab')) text += '\t';
+    else if (!isIn(inner, 'office')) text += inlineText(inner);
+  }
+  return text;
+}
+
+function repeated(element: Element, name: XmlName): number {
+  return Math.max(1, Number.parseInt(attribute(element, name) ?? '1', 10) || 1);
+}
+
+const ROW_GROUPS = new Set(['table-header-rows', 'table-rows', 'table-row-group']);
+const COLUMN_GROUPS = new Set(['table-header-columns', 'table-columns', 'table-column-group']);
+
+function collect(table: Element, name: 'table:table-row' | 'table:table-column', groups: Set<string>): Element[] {
+  return Array.from(table.children).flatMap((inner) => {
+    if (isNamed(inner, name)) return [inner];
+    return isIn(inner, 'table') && groups.has(inner.localName) ? collect(inner, name, groups) : [];
+  });
+}
+
+const isCollapsed = (element: Element) => /^(collapse|filter)$/.test(attribute(element, 'table:visibility') ?? '');
+
+function hiddenColumns(table: Element): Set<number> {
+  const hidden = new Set<number>();
+  let at = 0;
+  for (const column of collect(table, 'table:table-column', COLUMN_GROUPS)) {
+    const end = Math.min(COLUMN_LIMIT, at + repeated(column, 'table:number-columns-repeated'));
+    if (isCollapsed(column)) for (let index = at; index < end; index++) hidden.add(index);
+    at = end;
+  }
+  return hidden;
+}
+
+function readRow(row: Element, hidden: Set<number>): SourceCell[] {
+  const cells: SourceCell[] = [];
+  let column = 0;
+  for (const cell of row.children) {
+    if (!isNamed(cell, 'table:table-cell') && !isNamed(cell, 'table:covered-table-cell')) continue;
+    const paragraphs = Array.from(cell.children).filter((inner) => isNamed(inner, 'text:p'));
+    const read: SourceCell = {
+      text: paragraphs.map(inlineText).join('\n'),
+      numeric: NUMERIC_TYPES.has(attribute(cell, 'office:value-type') ?? ''),
+    };
+    const count = repeated(cell, 'table:number-columns-repeated');
+    if (isFilled(read)) {
+      for (let index = column; index < Math.min(column + count, column + MOST_FILLED_CELLS, COLUMN_LIMIT); index++) {
+        cells[index] = read;
+      }
+    }
+    column += count;
+    if (column >= COLUMN_LIMIT) break;
+  }
+  return Array.from(cells, (cell) => cell ?? EMPTY_CELL).filter((_, index) => !hidden.has(index));
+}
+
+function readRows(table: Element): SourceCell[][] {
+  const hidden = hiddenColumns(table);
+  const rows: SourceCell[][] = [];
+  let total = 0;
+  for (const row of collect(table, 'table:table-row', ROW_GROUPS)) {
+    if (isCollapsed(row)) continue;
+    const cells = readRow(row, hidden);
+    const count = cells.some(isFilled) ? Math.min(repeated(row, 'table:number-rows-repeated'), MOST_ROWS) : 1;
+    for (let index = 0; index < count && total < MOST_CELLS; index++) {
+      rows.push(cells);
+      total += cells.length;
+    }
+  }
+  return rows;
+}
+
+export function readOds(bytes: Uint8Array, parseXml?: ParseXml): SourceSheet[] {
+  const content = openPackage(bytes, 'content.xml', NO_ODS, parseXml).part('content.xml');
+  return allBelow(content, 'table:table').map((table, index) => ({
+    name: attribute(table, 'table:name') || `Tabelle ${index + 1}`,
+    rows: readRows(table),
+  }));
+}

@@ -1,0 +1,126 @@
+/** Makes a flow document of sheets: one heading and its tables each, turned pages and small type for many columns. */
+
+import { ConversionError, type FlowBlock, type FlowCell, type FlowDocument } from '../flow-document.ts';
+import { EMPTY_CELL, isFilled, type SourceCell, type SourceSheet } from './source-sheet.ts';
+
+/** Without empty rows at the end, all rows as long as the longest. */
+export function squareRows(rows: readonly (readonly SourceCell[] | undefined)[]): SourceCell[][] {
+  const filledTo = rows.map((row) => (row ? row.findLastIndex(isFilled) + 1 : 0));
+  const height = filledTo.findLastIndex((length) => length > 0) + 1;
+  const width = filledTo.reduce((most, length) => Math.max(most, length), 0);
+  return Array.from({ length: height }, (_, at) =>
+    Array.from({ length: width }, (_, column) => rows[at]?.[column] ?? EMPTY_CELL),
+  );
+}
+
+/** Empty stretches keep their meaning with this many rows or columns. */
+const LONGEST_ROW_GAP = 2;
+const LONGEST_COLUMN_GAP = 1;
+
+/** Which of the `length` lines to keep: all filled ones, none before the first, few in each gap. */
+function keptLines(filled: ReadonlySet<number>, longestGap: number): number[] {
+  const kept: number[] = [];
+  let last = -1;
+  for (const index of [...filled].sort((a, b) => a - b)) {
+    const gap = last < 0 ? 0 : Math.min(index - last - 1, longestGap);
+    for (let before = gap; before > 0; before--) kept.push(index - before);
+    kept.push(index);
+    last = index;
+  }
+  return kept;
+}
+
+/** One cell far away would otherwise bring thousands of empty pages with it. */
+function withoutEmptyStretches(rows: readonly SourceCell[][]): SourceCell[][] {
+  const filledRows = new Set<number>();
+  const filledColumns = new Set<number>();
+  for (const [index, row] of rows.entries()) {
+    for (const [column, cell] of row.entries()) {
+      if (!isFilled(cell)) continue;
+      filledRows.add(index);
+      filledColumns.add(column);
+    }
+  }
+  const columns = keptLines(filledColumns, LONGEST_COLUMN_GAP);
+  return keptLines(filledRows, LONGEST_ROW_GAP).map((index) =>
+    columns.map((column) => rows[index]?.[column] ?? EMPTY_CELL),
+  );
+}
+
+function sizeFor(columns: number): number {
+  if (columns <= 6) return 9.5;
+  if (columns <= 9) return 8.5;
+  return columns <= 13 ? 7.5 : 6.5;
+}
+
+const LANDSCAPE_WIDTH = 700;
+/** Of the type's letters, in em. */
+const LETTER_WIDTH = 0.56;
+const SMALLEST_SIZE = 6.5;
+
+/** The room a column needs so that its words stay whole, in points at the smallest size. */
+function roomFor(rows: readonly SourceCell[][], column: number): number {
+  let longest = 3;
+  for (const row of rows.slice(0, 500)) {
+    for (const word of row[column].text.slice(0, 500).split(/\s+/))
+      longest = Math.max(longest, Math.min(word.length, 30));
+  }
+  return longest * LETTER_WIDTH * SMALLEST_SIZE + 9;
+}
+
+/** Sheets wider than a page become several tables, each beginning with the first column. */
+function splitColumns(rows: SourceCell[][]): SourceCell[][][] {
+  const rooms = rows[0].map((_, column) => roomFor(rows, column));
+  const groups: number[][] = [[]];
+  let used = 0;
+  for (const [column, room] of rooms.entries()) {
+    if (used + room > LANDSCAPE_WIDTH && groups.at(-1)!.length > 1) {
+      const repeatsFirst = rooms[0] < LANDSCAPE_WIDTH / 4;
+      groups.push(repeatsFirst ? [0] : []);
+      used = repeatsFirst ? rooms[0] : 0;
+    }
+    groups.at(-1)!.push(column);
+    used += room;
+  }
+  return groups.map((columns) => rows.map((row) => columns.map((column) => row[column])));
+}
+
+/** A first row of names above numbers. */
+function hasHeader(rows: readonly SourceCell[][]): boolean {
+  return (
+    rows[0].every((cell) => isFilled(cell) && !cell.numeric) &&
+    rows.slice(1).some((row) => row.some(({ numeric }) => numeric))
+  );
+}
+
+function toRow(row: readonly SourceCell[], header: boolean): FlowCell[] {
+  const cells = row.map(
+    ({ text, numeric }): FlowCell => ({
+      runs: text ? [{ text }] : [],
+      ...(header && { header }),
+      ...(numeric && { align: 'right' }),
+    }),
+  );
+  // A title above the columns runs over them, as it does in the spreadsheet.
+  const only = row.filter(isFilled).length === 1 && isFilled(row[0]) && !row[0].numeric && row.length > 1;
+  return only ? [{ ...cells[0], span: row.length }] : cells;
+}
+
+export function sheetsToFlow(sheets: readonly SourceSheet[], title: string): FlowDocument {
+  const filled = sheets
+    .map(({ name, rows }) => ({ name, rows: squareRows(withoutEmptyStretches(rows)) }))
+    .filter(({ rows }) => rows.length > 0);
+  if (filled.length === 0) throw new ConversionError('Die Tabelle ist leer.');
+  const blocks: FlowBlock[] = [];
+  for (const { name, rows } of filled) {
+    if (blocks.length > 0) blocks.push({ kind: 'pagebreak' });
+    if (filled.length > 1 || name) blocks.push({ kind: 'heading', level: 1, runs: [{ text: name }] });
+    for (const part of splitColumns(rows)) {
+      const header = hasHeader(part);
+      const size = sizeFor(part[0].length);
+      blocks.push({ kind: 'table', rows: part.map((row, index) => toRow(row, header && index === 0)), size });
+    }
+  }
+  const widest = filled.reduce((most, { rows }) => Math.max(most, rows[0].length), 0);
+  return { title, ...(widest > 6 && { landscape: true }), blocks };
+}

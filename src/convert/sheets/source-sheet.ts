@@ -1,0 +1,17 @@
+/** A sheet as its readers give it: texts as the spreadsheet shows them. */
+
+export interface SourceCell {
+  text: string;
+  /** Numbers, dates and amounts stand on the right. */
+  numeric: boolean;
+}
+
+export interface SourceSheet {
+  name: string;
+  /** Rows may be shorter than others; missing ones are empty. */
+  rows: SourceCell[][];
+}
+
+export const EMPTY_CELL: SourceCell = { text: '', numeric: false };
+
+export const isFilled = ({ text }: SourceCell): boolean => /\S/.test(text);

@@ -1,0 +1,173 @@
+/** Reads an OpenDocument presentation: texts, pictures and tables at their places. */
+
+import type { FlowCell, FlowRun, Slide, SlideBox, SlideDeck, SlideItem, SlideParagraph } from '../flow-document.ts';
+import { joinWith, LINE_BREAK, normalizeRuns } from '../flow-runs.ts';
+import {
+  allBelow,
+  attribute,
+  below,
+  child,
+  isElement,
+  isIn,
+  isNamed,
+  type OfficePackage,
+  openPackage,
+  type ParseXml,
+  textOf,
+} from '../office-package.ts';
+import { webLink } from '../web-link.ts';
+import { LEVEL_SIZES } from './slide-paragraphs.ts';
+
+const NO_ODP = 'Die Datei ist keine OpenDocument-Präsentation (.odp).';
+const LARGEST_SIDE = 14_400;
+
+const POINTS_PER_UNIT: Record<string, number> = { cm: 72 / 2.54, mm: 72 / 25.4, in: 72, px: 0.75, pt: 1, '': 1 };
+
+/** In points; not a number for anything else than a length. */
+export function odfLength(text: string | undefined): number {
+  const [, value, unit] = /^(-?[\d.]+)([a-z]*)$/.exec(text?.trim() ?? '') ?? [];
+  return Number(value) * (POINTS_PER_UNIT[unit] ?? Number.NaN);
+}
+
+interface TextStyle {
+  size?: number;
+  bold?: boolean;
+  italic?: boolean;
+}
+
+type TextStyles = Map<string, TextStyle>;
+
+function readTextStyles(opened: OfficePackage): TextStyles {
+  const styles: TextStyles = new Map();
+  for (const path of ['content.xml', 'styles.xml']) {
+    for (const style of allBelow(opened.part(path), 'style:style')) {
+      const name = attribute(style, 'style:name') ?? '';
+      const properties = below(style, 'style:text-properties');
+      if (!properties || styles.has(name)) continue;
+      const size = odfLength(attribute(properties, 'fo:font-size'));
+      styles.set(name, {
+        ...(size > 0 && { size }),
+        ...(attribute(properties, 'fo:font-weight') === 'bold' && { bold: true }),
+        ...(attribute(properties, 'fo:font-style') === 'italic' && { italic: true }),
+      });
+    }
+  }
+  return styles;
+}
+
+const CLASS_SIZES: Record<string, number> = { title: 36, subtitle: 20 };
+
+function readParagraph(element: Element, styles: TextStyles, level: number, presentationClass: string): SlideParagraph {
+  const runs: FlowRun[] = [];
+  const styleOf = (one: Element): TextStyle => styles.get(attribute(one, 'text:style-name') ?? '') ?? {};
+  const own = styleOf(element);
+  let size = own.size ?? 0;
+  const walk = (parent: Element, look: Omit<FlowRun, 'text'>) => {
+    for (const node of parent.childNodes) {
+      if (node.nodeType === 3) runs.push({ text: node.nodeValue ?? '', ...look });
+      if (!isElement(node) || isIn(node, 'office')) continue;
+      if (node.localName === 's') runs.push({ text: ' ', ...look });
+      else if (node.localName === 'line-break') runs.push({ text: LINE_BREAK, ...look });
+      else if (node.localName === 'tab') runs.push({ text: ' ', ...look });
+      else if (node.localName === 'span') {
+        const { size: larger = 0, ...added } = styleOf(node);
+        size = Math.max(size, larger);
+        walk(node, { ...look, ...added });
+      } else if (node.localName === 'a') {
+        const link = webLink(attribute(node, 'xlink:href'));
+        walk(node, link ? { ...look, link } : look);
+      } else walk(node, look);
+    }
+  };
+  walk(element, { ...(own.bold && { bold: true }), ...(own.italic && { italic: true }) });
+  const usual =
+    presentationClass === 'outline' ? LEVEL_SIZES[Math.min(level, 8)] : (CLASS_SIZES[presentationClass] ?? 18);
+  return { runs: normalizeRuns(runs), size: size || usual, level };
+}
+
+function readParagraphs(container: Element, styles: TextStyles, presentationClass: string): SlideParagraph[] {
+  const paragraphs: SlideParagraph[] = [];
+  const isParagraph = ({ localName }: Element) => localName === 'p' || localName === 'h';
+  const addList = (list: Element, level: number) => {
+    const marked = presentationClass === 'outline' || attribute(list, 'text:style-name') !== undefined;
+    for (const [index, item] of Array.from(list.children).entries()) {
+      for (const element of item.children) {
+        if (isParagraph(element)) {
+          const paragraph = readParagraph(element, styles, level, presentationClass);
+          const bullet = marked ? '•' : `${index + 1}.`;
+          paragraphs.push(paragraph.runs.length > 0 ? { ...paragraph, bullet } : paragraph);
+        } else if (element.localName === 'list') addList(element, level + 1);
+      }
+    }
+  };
+  for (const element of container.children) {
+    if (isParagraph(element)) paragraphs.push(readParagraph(element, styles, 0, presentationClass));
+    else if (element.localName === 'list') addList(element, 0);
+  }
+  while (paragraphs.at(-1)?.runs.length === 0) paragraphs.pop();
+  return paragraphs;
+}
+
+function boxOf(element: Element): SlideBox | undefined {
+  const [x, y, w, h] = (['svg:x', 'svg:y', 'svg:width', 'svg:height'] as const).map((name) =>
+    odfLength(attribute(element, name)),
+  );
+  return [x, y, w, h].every(Number.isFinite) ? { x, y, w, h } : undefined;
+}
+
+function readTable(table: Element, styles: TextStyles): FlowCell[][] {
+  return allBelow(table, 'table:table-row').map((row) =>
+    Array.from(row.children)
+      .filter((cell) => isNamed(cell, 'table:table-cell'))
+      .map((cell): FlowCell => {
+        const lines = readParagraphs(cell, styles, '').map(({ runs }) => runs);
+        const span = Number(attribute(cell, 'table:number-columns-spanned') ?? 1);
+        return { runs: normalizeRuns(joinWith(LINE_BREAK, lines)), ...(span > 1 && span < 100 && { span }) };
+      }),
+  );
+}
+
+function readItem(element: Element, styles: TextStyles, opened: OfficePackage): SlideItem | undefined {
+  const box = boxOf(element);
+  if (!box) return undefined;
+  const table = child(element, 'table:table');
+  if (table) return { kind: 'table', box, rows: readTable(table, styles) };
+  const image = child(element, 'draw:image');
+  if (image) {
+    const picture = opened.picture(attribute(image, 'xlink:href')?.replace(/^\.\//, ''));
+    const alt = textOf(child(element, 'svg:desc') ?? child(element, 'svg:title')) ?? '';
+    return picture ? { kind: 'image', box, ...picture, alt } : undefined;
+  }
+  const presentationClass = attribute(element, 'presentation:class') ?? '';
+  const paragraphs = readParagraphs(child(element, 'draw:text-box') ?? element, styles, presentationClass);
+  if (!paragraphs.some(({ runs }) => runs.length > 0)) return undefined;
+  return { kind: 'text', box, ...(presentationClass === 'title' && { title: true }), paragraphs };
+}
+
+/** Not part of what the slide shows. */
+const ASIDE = new Set(['notes', 'annotation', 'forms', 'animations']);
+
+function readItems(parent: Element, styles: TextStyles, opened: OfficePackage): SlideItem[] {
+  return Array.from(parent.children).flatMap((element) => {
+    if (isNamed(element, 'draw:g') || isNamed(element, 'draw:a')) return readItems(element, styles, opened);
+    if (!isIn(element, 'draw') || ASIDE.has(element.localName)) return [];
+    return readItem(element, styles, opened) ?? [];
+  });
+}
+
+export function readOdp(bytes: Uint8Array, parseXml?: ParseXml): SlideDeck {
+  const opened = openPackage(bytes, 'content.xml', NO_ODP, parseXml);
+  const styles = readTextStyles(opened);
+  const layout = below(opened.part('styles.xml'), 'style:page-layout-properties');
+  const side = (name: 'fo:page-width' | 'fo:page-height', instead: number) =>
+    Math.min(LARGEST_SIDE, Math.abs(odfLength(attribute(layout, name)))) || instead;
+  const slides = allBelow(opened.part('content.xml'), 'draw:page').map(
+    (page): Slide => ({ items: readItems(page, styles, opened) }),
+  );
+  return {
+    title: textOf(below(opened.part('meta.xml'), 'dc:title')),
+    width: side('fo:page-width', 792),
+    height: side('fo:page-height', 446),
+    slides,
+  };
+}

@@ -1,0 +1,238 @@
+/** Reads a PowerPoint file: texts, pictures and tables at their places, inherited from layout and master. */
+
+import { diagramTexts } from '../diagram-texts.ts';
+import type { FlowCell, FlowRun, Slide, SlideBox, SlideDeck, SlideItem, SlideParagraph } from '../flow-document.ts';
+import { joinWith, LINE_BREAK, normalizeRuns } from '../flow-runs.ts';
+import {
+  allBelow,
+  attribute,
+  below,
+  child,
+  children,
+  isIn,
+  isNamed,
+  type OfficePackage,
+  openPackage,
+  type ParseXml,
+  textOf,
+} from '../office-package.ts';
+import { webLink } from '../web-link.ts';
+import { type LevelStyles, levelProperties, type Placeholder, readSlideParagraphs } from './slide-paragraphs.ts';
+
+const NO_PPTX = 'Die Datei ist keine PowerPoint-Präsentation (.pptx).';
+const MAIN = 'ppt/presentation.xml';
+const EMU_PER_POINT = 12700;
+const LARGEST_SIDE = 14_400;
+
+type Transform = (box: SlideBox) => SlideBox;
+
+const points = (element: Element | undefined, name: string) => Number(element?.getAttribute(name)) / EMU_PER_POINT;
+
+function boxOf(transform: Element | undefined): SlideBox | undefined {
+  const offset = child(transform, 'a:off');
+  const extent = child(transform, 'a:ext');
+  if (!offset || !extent) return undefined;
+  const box = { x: points(offset, 'x'), y: points(offset, 'y'), w: points(extent, 'cx'), h: points(extent, 'cy') };
+  return Object.values(box).every(Number.isFinite) ? box : undefined;
+}
+
+function placeholderOf(shape: Element): Placeholder | undefined {
+  const element = below(shape, 'p:ph');
+  return element && { type: element.getAttribute('type') ?? 'body', idx: element.getAttribute('idx') ?? '' };
+}
+
+const isTitle = (placeholder: Placeholder | undefined) => /^(title|ctrTitle)$/.test(placeholder?.type ?? '');
+
+const RELATED_TYPES: Record<string, string> = { ctrTitle: 'title', subTitle: 'body' };
+
+/** The placeholders of a layout or master. */
+class PlaceholderIndex {
+  private readonly byType = new Map<string, Element>();
+  private readonly byIdx = new Map<string, Element>();
+
+  constructor(part: Element | undefined) {
+    for (const shape of allBelow(part, 'p:sp')) {
+      const placeholder = placeholderOf(shape);
+      if (!placeholder) continue;
+      if (!this.byType.has(placeholder.type)) this.byType.set(placeholder.type, shape);
+      if (placeholder.idx) this.byIdx.set(placeholder.idx, shape);
+    }
+  }
+
+  private find({ type, idx }: Placeholder): Element | undefined {
+    return this.byIdx.get(idx) ?? this.byType.get(type) ?? this.byType.get(RELATED_TYPES[type] ?? '');
+  }
+
+  box(placeholder: Placeholder): SlideBox | undefined {
+    return boxOf(below(child(this.find(placeholder), 'p:spPr'), 'a:xfrm'));
+  }
+
+  listStyle(placeholder: Placeholder): Element | undefined {
+    return child(child(this.find(placeholder), 'p:txBody'), 'a:lstStyle');
+  }
+}
+
+interface Inherited {
+  layout: PlaceholderIndex;
+  master: PlaceholderIndex;
+  textStyles: Element | undefined;
+}
+
+function levelStyles({ layout, master, textStyles }: Inherited, placeholder: Placeholder | undefined): LevelStyles {
+  const style = isTitle(placeholder) ? 'p:titleStyle' : placeholder ? 'p:bodyStyle' : 'p:otherStyle';
+  const lists = [
+    placeholder && layout.listStyle(placeholder),
+    placeholder && master.listStyle(placeholder),
+    child(textStyles, style),
+  ];
+  return (level) => lists.flatMap((list) => levelProperties(list, level));
+}
+
+/** From the group's own coordinates to those around it. */
+function groupTransform(group: Element, outer: Transform): Transform {
+  const transform = below(child(group, 'p:grpSpPr'), 'a:xfrm');
+  const box = boxOf(transform);
+  const offset = child(transform, 'a:chOff');
+  const extent = child(transform, 'a:chExt');
+  if (!box || !offset || !extent) return outer;
+  const scaleX = box.w / (points(extent, 'cx') || 1);
+  const scaleY = box.h / (points(extent, 'cy') || 1);
+  return ({ x, y, w, h }) =>
+    outer({
+      x: box.x + (x - points(offset, 'x')) * scaleX,
+      y: box.y + (y - points(offset, 'y')) * scaleY,
+      w: w * scaleX,
+      h: h * scaleY,
+    });
+}
+
+class SlideReader {
+  private readonly opened: OfficePackage;
+  private readonly relationships: ReturnType<OfficePackage['relationships']>;
+  private readonly inherited: Inherited;
+  readonly items: SlideItem[] = [];
+
+  constructor(opened: OfficePackage, path: string, inherited: Inherited) {
+    this.opened = opened;
+    this.relationships = opened.relationships(path);
+    this.inherited = inherited;
+  }
+
+  private withLinks(runs: readonly FlowRun[]): FlowRun[] {
+    return runs.map(({ link, ...run }) => {
+      const target = link === undefined ? undefined : this.relationships.get(link);
+      const address = target?.external ? webLink(target.target) : undefined;
+      return address ? { ...run, link: address } : run;
+    });
+  }
+
+  private addText(box: SlideBox | undefined, paragraphs: readonly SlideParagraph[], title = false): void {
+    if (!box || !paragraphs.some(({ runs }) => runs.length > 0)) return;
+    const linked = paragraphs.map((paragraph) => ({ ...paragraph, runs: this.withLinks(paragraph.runs) }));
+    this.items.push({ kind: 'text', box, ...(title && { title }), paragraphs: linked });
+  }
+
+  private addShape(shape: Element, transform: Transform): void {
+    const placeholder = placeholderOf(shape);
+    const own = boxOf(below(child(shape, 'p:spPr'), 'a:xfrm'));
+    const { layout, master } = this.inherited;
+    const box = own ? transform(own) : placeholder && (layout.box(placeholder) ?? master.box(placeholder));
+    const textBox = /^(1|true)$/.test(child(child(shape, 'p:nvSpPr'), 'p:cNvSpPr')?.getAttribute('txBox') ?? '');
+    const styles = levelStyles(this.inherited, placeholder);
+    const paragraphs = readSlideParagraphs(child(shape, 'p:txBody'), placeholder, textBox, styles);
+    this.addText(box, paragraphs, isTitle(placeholder));
+  }
+
+  private addPicture(element: Element, transform: Transform): void {
+    const box = boxOf(below(child(element, 'p:spPr'), 'a:xfrm'));
+    const id = attribute(below(element, 'a:blip'), 'r:embed');
+    const picture = this.opened.picture(this.relationships.get(id ?? '')?.target);
+    if (!box || !picture) return;
+    const properties = below(element, 'p:cNvPr');
+    const alt = properties?.getAttribute('descr') || properties?.getAttribute('title') || '';
+    this.items.push({ kind: 'image', box: transform(box), ...picture, alt });
+  }
+
+  private addFrame(frame: Element, transform: Transform): void {
+    const own = boxOf(child(frame, 'p:xfrm'));
+    if (!own) return;
+    const box = transform(own);
+    const table = below(frame, 'a:tbl');
+    if (!table) {
+      const texts = diagramTexts(this.opened, this.relationships, frame);
+      const paragraphs = texts.map((runs) => ({ runs, size: 18, level: 0, bullet: '•' }));
+      this.addText(box, paragraphs);
+      return;
+    }
+    const hasHeader = /^(1|true)$/.test(child(table, 'a:tblPr')?.getAttribute('firstRow') ?? '');
+    const rows = children(table, 'a:tr').map((row, index) =>
+      children(row, 'a:tc').flatMap((cell): FlowCell[] => {
+        // Covered by the cell on its left.
+        if (/^(1|true)$/.test(cell.getAttribute('hMerge') ?? '')) return [];
+        const lines = readSlideParagraphs(child(cell, 'a:txBody'), undefined, true).map(({ runs }) => runs);
+        const span = Number(cell.getAttribute('gridSpan') ?? 1);
+        return [
+          {
+            runs: this.withLinks(normalizeRuns(joinWith(LINE_BREAK, lines))),
+            ...(hasHeader && index === 0 && { header: true }),
+            ...(span > 1 && span < 100 && { span }),
+          },
+        ];
+      }),
+    );
+    if (rows.length > 0) this.items.push({ kind: 'table', box, rows });
+  }
+
+  walk(tree: Element | undefined, transform: Transform): void {
+    for (const element of tree?.children ?? []) {
+      if (isNamed(element, 'mc:AlternateContent')) {
+        const before = this.items.length;
+        this.walk(child(element, 'mc:Choice'), transform);
+        if (this.items.length === before) this.walk(child(element, 'mc:Fallback'), transform);
+      }
+      if (!isIn(element, 'p')) continue;
+      if (element.localName === 'sp') this.addShape(element, transform);
+      else if (element.localName === 'pic') this.addPicture(element, transform);
+      else if (element.localName === 'graphicFrame') this.addFrame(element, transform);
+      else if (element.localName === 'grpSp') this.walk(element, groupTransform(element, transform));
+    }
+  }
+}
+
+export function readPptx(bytes: Uint8Array, parseXml?: ParseXml): SlideDeck {
+  const opened = openPackage(bytes, MAIN, NO_PPTX, parseXml);
+  const presentation = opened.part(MAIN);
+  const relationships = opened.relationships(MAIN);
+  const size = below(presentation, 'p:sldSz');
+  const side = (name: string, instead: number) => Math.min(LARGEST_SIDE, Math.abs(points(size, name))) || instead;
+  const indexes = new Map<string, PlaceholderIndex>();
+  const indexOf = (path: string) => {
+    const known = indexes.get(path) ?? new PlaceholderIndex(opened.part(path));
+    indexes.set(path, known);
+    return known;
+  };
+  const related = (path: string, folder: string) =>
+    [...opened.relationships(path).values()].find(({ target }) => target.includes(folder))?.target ?? '';
+
+  const slides: Slide[] = [];
+  for (const entry of children(child(presentation, 'p:sldIdLst'), 'p:sldId')) {
+    const path = relationships.get(attribute(entry, 'r:id') ?? '')?.target ?? '';
+    const root = opened.part(path);
+    if (!root || /^(0|false)$/.test(root.getAttribute('show') ?? '')) continue;
+    const layout = related(path, 'slideLayouts/');
+    const master = related(layout, 'slideMasters/');
+    const reader = new SlideReader(opened, path, {
+      layout: indexOf(layout),
+      master: indexOf(master),
+      textStyles: below(opened.part(master), 'p:txStyles'),
+    });
+    reader.walk(below(root, 'p:spTree'), (box) => box);
+    slides.push({ items: reader.items });
+  }
+  return {
+    title: textOf(below(opened.part('docProps/core.xml'), 'dc:title')),
+    width: side('cx', 960),
+    height: side('cy', 540),
+    slides,
+  };
+}

@@ -1,0 +1,105 @@
+/** The paragraphs of a text on a PowerPoint slide, with what they inherit from layout and master. */
+
+import type { FlowRun, SlideParagraph } from '../flow-document.ts';
+import { LINE_BREAK, normalizeRuns } from '../flow-runs.ts';
+import { allBelow, attribute, below, child, children, isNamed, type XmlName } from '../office-package.ts';
+
+export interface Placeholder {
+  type: string;
+  idx: string;
+}
+
+/** The inherited paragraph properties for a level from 0, the nearest first. */
+export type LevelStyles = (level: number) => Element[];
+
+/** In points, by level. */
+export const LEVEL_SIZES = [28, 24, 20, 18, 18, 18, 18, 18, 18];
+export const PLACEHOLDER_SIZES: Record<string, number> = { title: 36, ctrTitle: 40, subTitle: 20 };
+const TEXT_BOX_SIZE = 18;
+
+export function levelProperties(list: Element | undefined, level: number): Element[] {
+  const properties = child(list, `a:lvl${level + 1}pPr`);
+  return properties ? [properties] : [];
+}
+
+const sizeOf = (element: Element | undefined) => Number(element?.getAttribute('sz') ?? 0) / 100;
+
+const BULLETS: XmlName[] = ['a:buNone', 'a:buChar', 'a:buAutoNum', 'a:buBlip'];
+
+const isTrue = (value: string | null | undefined) => value === '1' || value === 'true';
+
+interface ReadText {
+  runs: FlowRun[];
+  /** The largest run's, 0 when no run gives one. */
+  size: number;
+}
+
+function readText(paragraph: Element, inherited: Element | undefined): ReadText {
+  const runs: FlowRun[] = [];
+  let size = 0;
+  for (const element of paragraph.children) {
+    if (isNamed(element, 'a:br')) runs.push({ text: LINE_BREAK });
+    else if (isNamed(element, 'a:r') || isNamed(element, 'a:fld')) {
+      const properties = child(element, 'a:rPr');
+      const link = attribute(below(properties, 'a:hlinkClick'), 'r:id');
+      const underline = properties?.getAttribute('u');
+      size = Math.max(size, sizeOf(properties));
+      runs.push({
+        text: child(element, 'a:t')?.textContent ?? '',
+        ...(isTrue(properties?.getAttribute('b') ?? inherited?.getAttribute('b')) && { bold: true }),
+        ...(isTrue(properties?.getAttribute('i') ?? inherited?.getAttribute('i')) && { italic: true }),
+        ...(underline && underline !== 'none' && { underline: true }),
+        ...(link && { link }),
+      });
+    } else {
+      const formula = allBelow(element, 'm:t').map((text) => text.textContent);
+      if (formula.length > 0) runs.push({ text: formula.join('') });
+    }
+  }
+  return { runs, size };
+}
+
+/** Links are still the ids of relationships. */
+export function readSlideParagraphs(
+  body: Element | undefined,
+  placeholder: Placeholder | undefined,
+  textBox: boolean,
+  levelStyles: LevelStyles = () => [],
+): SlideParagraph[] {
+  const paragraphs: SlideParagraph[] = [];
+  let count = 0;
+  for (const element of children(body, 'a:p')) {
+    const own = child(element, 'a:pPr');
+    const level = Math.min(8, Math.max(0, Number.parseInt(own?.getAttribute('lvl') ?? '0', 10) || 0));
+    const chain = [...(own ? [own] : []), ...levelProperties(child(body, 'a:lstStyle'), level), ...levelStyles(level)];
+    const defaults = chain.flatMap((properties) => children(properties, 'a:defRPr'));
+    const inherited = defaults.find((one) => one.hasAttribute('b') || one.hasAttribute('i'));
+    const text = readText(element, inherited);
+    const runs = normalizeRuns(text.runs);
+    const size =
+      text.size ||
+      sizeOf(child(element, 'a:endParaRPr')) ||
+      defaults.map(sizeOf).find((one) => one > 0) ||
+      PLACEHOLDER_SIZES[placeholder?.type ?? ''] ||
+      (textBox ? TEXT_BOX_SIZE : LEVEL_SIZES[level]);
+    const bullets = chain.find((properties) => BULLETS.some((name) => child(properties, name)));
+    let bullet: string | undefined;
+    if (runs.length > 0) {
+      const byPlaceholder = !textBox && /^(body|obj)$/.test(placeholder?.type ?? '');
+      if (child(bullets, 'a:buAutoNum')) bullet = `${++count}.`;
+      else if (bullets ? !child(bullets, 'a:buNone') : byPlaceholder) bullet = '•';
+    }
+    if (!bullet || bullet === '•') count = 0;
+    const align = chain.map((properties) => properties.getAttribute('algn')).find((value) => value !== null);
+    paragraphs.push({
+      runs,
+      size,
+      level,
+      ...(bullet && { bullet }),
+      ...(align === 'ctr' && { align: 'center' }),
+      ...(align === 'r' && { align: 'right' }),
+    });
+  }
+  while (paragraphs.at(-1)?.runs.length === 0) paragraphs.pop();
+  return paragraphs;
+}

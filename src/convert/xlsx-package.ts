@@ -1,0 +1,113 @@
+/** The parts of an Excel file: sheets, shared strings, number formats and cell references. */
+
+import { ConversionError } from './flow-document.ts';
+import { allBelow, attribute, below, child, children, isNamed, openPackage, type ParseXml } from './office-package.ts';
+
+const NO_XLSX = 'Die Datei ist keine Excel-Tabelle (.xlsx).';
+const WORKBOOK = 'xl/workbook.xml';
+
+/** Excel's own limits; what lies beyond is forged. */
+export const COLUMN_LIMIT = 16_384;
+export const ROW_LIMIT = 1_048_576;
+
+/** Built-in formats that show a date. */
+export const DATE_FORMAT_IDS: ReadonlySet<number> = new Set([14, 15, 16, 17, 22, 27, 30, 36, 50, 57]);
+
+const BUILTIN_NUMBER_FORMATS: Record<number, string> = {
+  1: '0',
+  2: '0.00',
+  3: '#,##0',
+  4: '#,##0.00',
+  9: '0%',
+  10: '0.00%',
+  11: '0.00E+00',
+  18: 'h:mm AM/PM',
+  19: 'h:mm:ss AM/PM',
+  20: 'h:mm',
+  21: 'h:mm:ss',
+  37: '#,##0;-#,##0',
+  38: '#,##0;-#,##0',
+  39: '#,##0.00;-#,##0.00',
+  40: '#,##0.00;-#,##0.00',
+  45: 'mm:ss',
+  46: '[h]:mm:ss',
+  47: 'mm:ss',
+};
+
+/** Days between the first days of the two calendars that workbooks use. */
+const DAYS_TO_1904 = 1462;
+
+/** "C7" is column 2. A reference without letters is column 0. */
+export function columnIndexOf(reference: string): number {
+  const letters = /^[A-Z]+/.exec(reference)?.[0] ?? 'A';
+  let column = 0;
+  for (const letter of letters.slice(0, 8)) column = column * 26 + letter.charCodeAt(0) - 64;
+  return column - 1;
+}
+
+export interface XlsxSheet {
+  /** "" when the file gives none. */
+  name: string;
+  root: Element;
+}
+
+export interface CellFormat {
+  id: number;
+  code: string;
+}
+
+export interface XlsxWorkbook {
+  /** Without hidden ones. */
+  sheets: XlsxSheet[];
+  sharedString(index: number): string;
+  formatOf(cell: Element): CellFormat;
+  /** Added to dates, never to times. */
+  dayOffset: number;
+}
+
+/** The text of a string with mixed looks, without reading aids. */
+export function stringText(item: Element): string {
+  return allBelow(item, 's:t')
+    .filter((text) => !text.parentElement || !isNamed(text.parentElement, 's:rPh'))
+    .map((text) => text.textContent ?? '')
+    .join('')
+    .replace(/_x([0-9A-Fa-f]{4})_/g, (_, code) => String.fromCharCode(Number.parseInt(code, 16)));
+}
+
+export function openXlsx(bytes: Uint8Array, parseXml?: ParseXml): XlsxWorkbook {
+  const opened = openPackage(bytes, WORKBOOK, NO_XLSX, parseXml);
+  const workbook = opened.part(WORKBOOK);
+  if (!workbook || !isNamed(workbook, 's:workbook')) throw new ConversionError(NO_XLSX);
+  const relationships = opened.relationships(WORKBOOK);
+  const sheets: XlsxSheet[] = [];
+  for (const sheet of allBelow(workbook, 's:sheet')) {
+    if (/hidden$/i.test(sheet.getAttribute('state') ?? '')) continue;
+    const root = opened.part(relationships.get(attribute(sheet, 'r:id') ?? '')?.target ?? '');
+    if (root) sheets.push({ name: sheet.getAttribute('name') ?? '', root });
+  }
+  const strings = allBelow(opened.part('xl/sharedStrings.xml'), 's:si');
+  const texts: string[] = [];
+  const styles = opened.part('xl/styles.xml');
+  const codes = new Map(
+    allBelow(styles, 's:numFmt').map((format) => [
+      Number(format.getAttribute('numFmtId')),
+      format.getAttribute('formatCode') ?? '',
+    ]),
+  );
+  const formats = children(below(styles, 's:cellXfs'), 's:xf').map((format): CellFormat => {
+    const id = Number(format.getAttribute('numFmtId') ?? 0);
+    return { id, code: codes.get(id) ?? BUILTIN_NUMBER_FORMATS[id] ?? '' };
+  });
+  const from1904 = /^(1|true)$/.test(child(workbook, 's:workbookPr')?.getAttribute('date1904') ?? '');
+  return {
+    sheets,
+    sharedString(index) {
+      const item = strings[index];
+      if (!item) return '';
+      texts[index] ??= stringText(item);
+      return texts[index];
+    },
+    formatOf: (cell) => formats[Number(cell.getAttribute('s') ?? 0)] ?? { id: 0, code: '' },
+    dayOffset: from1904 ? DAYS_TO_1904 : 0,
+  };
+}

@@ -1,0 +1,236 @@
+/** The editor for text that the page already has: a box exactly over the old lines, in their own font and size. */
+
+import { Check, Minus, Trash2, X } from 'lucide-react';
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
+import { rgbToHex } from '../pdf/colors.ts';
+import { useDocumentLanguage } from '../viewer/document-language.ts';
+import { usePageMovements } from '../viewer/drawn-pages.ts';
+import { offsetInContainer } from '../viewer/overlay-root.ts';
+import { getPageView, getViewer, type PageView } from '../viewer/registry.ts';
+import type { OpenDocument } from '../workspace/documents/document-store.ts';
+import { baselineInLine, measureWidth, widestWordWidth } from './draft-measure.ts';
+import { EditorFrame } from './editor-frame.tsx';
+import type { BoxAlignment } from './editor-keys.ts';
+import type { RichTextHandle } from './editor-operations.ts';
+import { EDITOR_FONT_STACKS } from './editor-tables.ts';
+import { BarButton, FormatToolbar } from './format-toolbar.tsx';
+import { FrameHandles } from './frame-handles.tsx';
+import { closeLineEdit, editSingleLine, type LineEdit, lineEditStore, patchLineEdit } from './line-edit.ts';
+import { ABOVE, averageLinePitch, type LineBox, linesScreenBox } from './line-screen-box.ts';
+import { LineSpacingButton } from './line-spacing-button.tsx';
+import { paperColorAt } from './page-color.ts';
+import { moveOnPage, moveOnScreen } from './placement-geometry.ts';
+import { runsDifferFromStyle, runsText } from './rich-runs.ts';
+import { RichTextEditor } from './rich-text-editor.tsx';
+import { isSavingKey } from './saving-keys.ts';
+import { takeTypeAhead } from './type-ahead.ts';
+
+export function LineEditor({ doc }: { doc: OpenDocument }) {
+  const { edit, serial } = lineEditStore();
+  if (edit?.documentId !== doc.id) return null;
+  return <OpenLineEditor key={serial} doc={doc} edit={edit} />;
+}
+
+const apply = () => void closeLineEdit('apply');
+const cancel = () => void closeLineEdit('cancel');
+
+/** The page's own font as the engine has loaded it, and a stretch that makes the box as wide as the old line. */
+function useOwnLook({ lines, style }: LineEdit, fontPx: number) {
+  const stack = `"${lines[0].fontName}", ${EDITOR_FONT_STACKS[style.font.family]}`;
+  const letters = lines.reduce((total, { text }) => total + text.length, 0);
+  const cssFont = `${fontPx}px ${stack}`;
+  const natural = lines.reduce((total, { text }) => total + measureWidth(text, cssFont), 0);
+  const real = lines.reduce((total, { width }) => total + width, 0) * (fontPx / lines[0].size);
+  const spacing = letters > 0 && natural > 0 ? (real - natural) / letters : 0;
+  return { stack, cssFont, spacing: Math.abs(spacing) < 0.12 * fontPx ? spacing : 0 };
+}
+
+function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
+  const language = useDocumentLanguage(doc.proxy);
+  const editor = useRef<RichTextHandle>(null);
+  const { page, lines, paragraph, style, dx, dy, width, align, initial } = edit;
+  usePageMovements(doc.id);
+
+  const viewer = getViewer(doc.id);
+  const view = getPageView(viewer, page);
+  /** While an edit swaps the pages, the text stays where it was. */
+  const last = useRef<{ box: LineBox; view: PageView } | null>(null);
+  if (viewer && view) {
+    const offset = offsetInContainer(viewer.container, view.div);
+    last.current = { box: linesScreenBox(view.viewport, lines, offset), view };
+  }
+  const fontPx = last.current?.box.fontPx ?? lines[0].size;
+  const own = useOwnLook(edit, fontPx);
+
+  useLayoutEffect(() => {
+    const typed = takeTypeAhead();
+    if (typed) editor.current?.insertText(typed);
+  }, []);
+
+  if (!last.current) return null;
+  const { box } = last.current;
+  const scale = fontPx / lines[0].size;
+  const shownWidth = width ?? box.width / scale;
+  const leading = edit.leading ?? averageLinePitch(lines);
+  const wraps = paragraph || width !== undefined;
+  const lineHeight = wraps || edit.leading ? leading * scale : box.height;
+  const text = runsText(edit.runs ?? initial);
+  const [moveX, moveY] = moveOnScreen(last.current.view, dx, dy);
+  /** As soon as words look different, the text is written in the program's fonts. */
+  const isStyled = edit.runs !== null && runsDifferFromStyle(edit.runs, style);
+  const cssFont = isStyled ? `${fontPx}px ${EDITOR_FONT_STACKS[style.font.family]}` : own.cssFont;
+  /** The first baseline stays where it is on the page. */
+  const rise = baselineInLine(cssFont, fontPx, lineHeight) - ABOVE * fontPx;
+  const isUpright = Math.abs(box.angle) < 0.01;
+
+  const onAlign = (chosen: BoxAlignment) => {
+    const natural = measureWidth(text, cssFont) / scale;
+    patchLineEdit({ align: chosen, ...(!paragraph && !width && { width: Math.max(shownWidth, natural + 1) }) });
+  };
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    if (isSavingKey(event)) return;
+    event.stopPropagation();
+    if (event.key === 'Escape') cancel();
+    else if (event.key === 'Enter' && !event.shiftKey && (!paragraph || event.ctrlKey || event.metaKey)) apply();
+    else return;
+    event.preventDefault();
+  };
+
+  const textBox = (
+    <RichTextEditor
+      ref={editor}
+      initial={edit.runs ?? initial}
+      scale={scale}
+      label={paragraph ? 'Absatz bearbeiten' : 'Zeile bearbeiten'}
+      lang={language}
+      select={edit.select?.replace(/\s+/g, ' ').trim()}
+      selectAt={edit.selectAt}
+      onAlign={onAlign}
+      onChange={(runs) => patchLineEdit({ runs })}
+      onKeyDown={onKeyDown}
+      styleClass="pv-text-box"
+      style={{
+        fontFamily: isStyled ? EDITOR_FONT_STACKS[style.font.family] : own.stack,
+        fontSize: fontPx,
+        letterSpacing: isStyled ? undefined : own.spacing,
+        fontWeight: style.font.bold ? 700 : 400,
+        fontStyle: style.font.italic ? 'italic' : 'normal',
+        // The page's bold font is bold by itself.
+        fontSynthesis: !isStyled && (style.font.bold || style.font.italic) ? 'none' : undefined,
+        lineHeight: `${lineHeight}px`,
+        color: rgbToHex(style.color),
+        textAlign: align,
+        ...(wraps
+          ? { width: shownWidth * scale * 1.01, whiteSpace: 'pre-wrap' }
+          : { minWidth: box.width, whiteSpace: 'pre' }),
+      }}
+    />
+  );
+  return (
+    <EditorFrame
+      left={box.left + moveX}
+      top={box.top + moveY}
+      turn={isUpright ? 0 : box.angle}
+      rise={rise}
+      onPressOutside={apply}
+      onCancel={cancel}
+      toolbar={
+        <>
+          <BarButton label="Übernehmen" tooltip="Übernehmen (Enter)" panel={false} onClick={apply}>
+            <Check />
+          </BarButton>
+          <FormatToolbar editor={editor} color={rgbToHex(style.color)} align={align} onAlign={onAlign} />
+          <LineSpacingButton
+            value={Math.round((leading / style.size) * 100) / 100}
+            onChange={(factor) => patchLineEdit({ leading: factor * style.size })}
+          />
+          {paragraph && lines.length > 1 && (
+            <BarButton
+              label="Nur diese Zeile bearbeiten"
+              tooltip="Nur die angeklickte Zeile bearbeiten, nicht den ganzen Absatz"
+              panel={false}
+              onClick={() => void editSingleLine()}
+            >
+              <Minus />
+              Nur Zeile
+            </BarButton>
+          )}
+          <BarButton label="Text löschen" panel={false} onClick={() => void closeLineEdit('delete')}>
+            <Trash2 />
+          </BarButton>
+          <BarButton label="Abbrechen" tooltip="Abbrechen (Esc)" panel={false} onClick={cancel}>
+            <X />
+          </BarButton>
+        </>
+      }
+    >
+      <Cover box={box} view={last.current.view} moveX={moveX} moveY={moveY} rise={rise} />
+      {isUpright ? (
+        <FrameHandles
+          scale={scale}
+          turn={0}
+          width={shownWidth}
+          min={Math.max(20, widestWordWidth(text, cssFont) / scale + 2)}
+          onMove={(x, y) => {
+            const { edit: now } = lineEditStore.getState();
+            if (!now || !last.current) return;
+            const [pageX, pageY] = moveOnPage(last.current.view, x, y);
+            patchLineEdit({ dx: now.dx + pageX, dy: now.dy + pageY });
+          }}
+          onWidth={(points) => patchLineEdit({ width: points })}
+        >
+          {textBox}
+        </FrameHandles>
+      ) : (
+        textBox
+      )}
+    </EditorFrame>
+  );
+}
+
+interface CoverProps {
+  box: LineBox;
+  view: PageView;
+  /** How far the text was moved on the screen. */
+  moveX: number;
+  moveY: number;
+  rise: number;
+}
+
+/** Hides the old lines, which stay where they were while the text is moved. */
+function Cover({ box, view, moveX, moveY, rise }: CoverProps) {
+  const [color] = useState(() => {
+    const page = view.div;
+    const { left, top, width, height, angle } = box;
+    const offset = { x: 0, y: 0 };
+    const viewer = page.closest<HTMLElement>('.pv-viewer');
+    if (viewer) Object.assign(offset, offsetInContainer(viewer, page));
+    const corners = [
+      [0, 0],
+      [width, 0],
+      [0, height],
+      [width, height],
+    ].map(([x, y]) => [x * Math.cos(angle) - y * Math.sin(angle), x * Math.sin(angle) + y * Math.cos(angle)]);
+    const xs = corners.map(([x]) => x);
+    const ys = corners.map(([, y]) => y);
+    return paperColorAt(view, {
+      left: left - offset.x + Math.min(...xs),
+      top: top - offset.y + Math.min(...ys),
+      width: Math.max(...xs) - Math.min(...xs),
+      height: Math.max(...ys) - Math.min(...ys),
+    });
+  });
+  const { angle } = box;
+  return (
+    <div
+      className="pv-text-cover"
+      style={{
+        left: -(moveX * Math.cos(angle) + moveY * Math.sin(angle)),
+        top: rise - (moveY * Math.cos(angle) - moveX * Math.sin(angle)),
+        width: box.width,
+        height: box.height,
+        ['--cover' as string]: color,
+      }}
+    />
+  );
+}

@@ -1,0 +1,167 @@
+/** While the edit tool is open, each drawn page gets a layer: its lines as buttons, or a sheet to write new text on. */
+
+import { type MouseEvent, useEffect, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { loadPageSlots, type PageSlots } from '../forms/page-slots.ts';
+import { slotHint } from '../forms/slot-texts.ts';
+import { findParagraphLines } from '../pdf/text/paragraphs.ts';
+import { drawnPages, usePageMovements } from '../viewer/drawn-pages.ts';
+import { offsetInContainer, overlayRoot } from '../viewer/overlay-root.ts';
+import { getPageView, getViewer } from '../viewer/registry.ts';
+import type { ViewAttachmentProps } from '../viewer/view-attachments.ts';
+import { documentStore, getDocument, type OpenDocument } from '../workspace/documents/document-store.ts';
+import { editToolStore } from './edit-tool-store.ts';
+import { linesScreenBox } from './line-screen-box.ts';
+import { editOwnText, openLines, openPlacement } from './open-text.ts';
+import { loadPageTextLines, type PageTextLines } from './page-text-lines.ts';
+import { placementGeometry } from './placement-geometry.ts';
+import { PlacementGuide } from './placement-guide.tsx';
+import { placementAt, type TextPlacement, textPlacementStore } from './text-placement.ts';
+import { startTypeAhead, takeTypeAhead } from './type-ahead.ts';
+import './text-editors.css';
+
+/** On the view: the layers above the pages take no pointer events. */
+const ACTIVE_CLASS = 'pv-textedit';
+
+export function TextEditOverlay({ documentId, viewId }: ViewAttachmentProps) {
+  const isOpen = documentStore(({ docs }) => docs.find(({ id }) => id === documentId)?.tool === 'edit');
+  const mode = editToolStore((state) => state.mode);
+  return isOpen && mode !== 'image' ? <TextLayers documentId={documentId} viewId={viewId} mode={mode} /> : null;
+}
+
+function TextLayers({ documentId, viewId, mode }: ViewAttachmentProps & { mode: 'text' | 'add' }) {
+  const doc = documentStore(({ docs }) => docs.find(({ id }) => id === documentId));
+  usePageMovements(viewId);
+  const viewer = getViewer(viewId);
+
+  useEffect(() => {
+    const container = viewer?.container;
+    container?.classList.add(ACTIVE_CLASS);
+    return () => container?.classList.remove(ACTIVE_CLASS);
+  }, [viewer]);
+
+  if (!viewer || !doc) return null;
+  const Layer = mode === 'text' ? PageLines : PageSheet;
+  return createPortal(
+    drawnPages(viewId).map(({ page, element }) => (
+      <Layer key={`${doc.version}-${page}`} doc={doc} page={page} pageElement={element} />
+    )),
+    overlayRoot(viewer.container),
+  );
+}
+
+interface PageLayerProps {
+  doc: OpenDocument;
+  /** 1-based. */
+  page: number;
+  pageElement: HTMLElement;
+}
+
+/** Every line of the page as a button that opens it. */
+function PageLines({ doc, page, pageElement }: PageLayerProps) {
+  const [text, setText] = useState<PageTextLines | null>(null);
+  const paragraph = editToolStore((state) => state.paragraph);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the layer is made anew for every version
+  useEffect(() => {
+    let isCurrent = true;
+    loadPageTextLines(doc, page).then((found) => isCurrent && setText(found), console.error);
+    return () => {
+      isCurrent = false;
+    };
+  }, []);
+
+  const viewer = getViewer(doc.id);
+  const view = getPageView(viewer, page);
+  if (!text || !viewer || !view) return null;
+  const offset = offsetInContainer(viewer.container, pageElement);
+  const { lines, items, barriers, ownTexts } = text;
+  const button = (key: string, label: string, on: Parameters<typeof linesScreenBox>[1], open: () => void) => {
+    const { left, top, width, height, angle } = linesScreenBox(view.viewport, on, offset);
+    return (
+      <button
+        key={key}
+        type="button"
+        aria-label={`Text bearbeiten: ${label}`}
+        className="pv-line-button"
+        style={{ left, top, width, height, transform: `rotate(${angle}rad)` }}
+        onClick={open}
+      />
+    );
+  };
+  return (
+    <>
+      {lines.map((line, index) =>
+        button(`line-${index}`, line.text, [line], () => {
+          const edited = paragraph ? findParagraphLines(lines, line, barriers) : [line];
+          void openLines({ documentId: doc.id, page, lines: edited, line, items, paragraph });
+        }),
+      )}
+      {ownTexts.map(({ text: own, runs }) => {
+        if (runs.length === 0) return null;
+        const drawn = runs.map(({ origin, end, dir, userSize }) => ({
+          origin: [...origin] as [number, number],
+          dir: [...dir] as [number, number],
+          width: Math.hypot(end[0] - origin[0], end[1] - origin[1]),
+          size: userSize,
+        }));
+        return button(`own-${own.id}`, own.text, drawn, () => editOwnText(doc.id, own));
+      })}
+    </>
+  );
+}
+
+/** The whole page takes clicks; each shows first where the text would go. */
+function PageSheet({ doc, page, pageElement }: PageLayerProps) {
+  const [hover, setHover] = useState<TextPlacement | null>(null);
+  const isOpen = textPlacementStore(({ open }) => open !== null);
+  const pointer = useRef(0);
+  /** The press that ends one text begins the next only in a cell or slot. */
+  const endsText = useRef(false);
+  useEffect(() => {
+    const note = () => {
+      endsText.current = textPlacementStore.getState().open !== null;
+    };
+    window.addEventListener('pointerdown', note, true);
+    return () => window.removeEventListener('pointerdown', note, true);
+  }, []);
+  const viewer = getViewer(doc.id);
+  const view = getPageView(viewer, page);
+  if (!viewer || !view) return null;
+
+  const placeAt = async ({ clientX, clientY, currentTarget }: MouseEvent): Promise<TextPlacement> => {
+    const { left, top } = currentTarget.getBoundingClientRect();
+    const [x, y] = view.viewport.convertToPdfPoint(clientX - left, clientY - top);
+    const slots: PageSlots | null = await loadPageSlots(getDocument(doc.id) ?? doc, page).catch(() => null);
+    return placementAt(doc.id, slots, page, x, y, view.pdfPageRotate);
+  };
+  const offset = offsetInContainer(viewer.container, pageElement);
+  const geometry = hover && !isOpen && placementGeometry(doc.id, hover);
+  return (
+    <>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: a place on a page can only be shown with a pointer */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: see above */}
+      <div
+        className="absolute cursor-text"
+        style={{ left: offset.x, top: offset.y, width: pageElement.clientWidth, height: pageElement.clientHeight }}
+        onPointerMove={async (event) => {
+          if (event.pointerType === 'touch') return;
+          pointer.current++;
+          const move = pointer.current;
+          const place = await placeAt(event);
+          if (move === pointer.current) setHover(place);
+        }}
+        onPointerLeave={() => {
+          pointer.current++;
+          setHover(null);
+        }}
+        onClick={async (event) => {
+          startTypeAhead();
+          const place = await placeAt(event);
+          if (endsText.current && !place.cell) takeTypeAhead();
+          else openPlacement(place);
+        }}
+      />
+      {geometry && <PlacementGuide geometry={geometry} label={slotHint(hover.slot ?? { kind: 'cell' })} />}
+    </>
+  );
+}

@@ -1,0 +1,46 @@
+/** The box that marks for a moment the place to which a panel has jumped. */
+
+import { useEffect } from 'react';
+import { createPortal } from 'react-dom';
+import { usePageMovements } from './drawn-pages.ts';
+import { flashStore } from './flash-store.ts';
+import { offsetInContainer, overlayRoot } from './overlay-root.ts';
+import { getPageView, getViewer } from './registry.ts';
+import type { ViewAttachmentProps } from './view-attachments.ts';
+
+/** Milliseconds. */
+const SHOWN = 1800;
+/** Pixels around the place. */
+const MARGIN = 4;
+
+export function FlashBox({ documentId, viewId }: ViewAttachmentProps) {
+  const flash = flashStore((state) => (state.flash?.docId === documentId ? state.flash : null));
+  usePageMovements(viewId);
+  useEffect(() => {
+    if (!flash) return;
+    const timer = setTimeout(() => flashStore.getState().clear(), SHOWN);
+    return () => clearTimeout(timer);
+  }, [flash]);
+
+  const viewer = getViewer(viewId);
+  const view = flash && getPageView(viewer, flash.page);
+  if (!viewer || !view) return null;
+  const [x1, y1, x2, y2] = flash.rect;
+  const [ax, ay] = view.viewport.convertToViewportPoint(x1, y1);
+  const [bx, by] = view.viewport.convertToViewportPoint(x2, y2);
+  const offset = offsetInContainer(viewer.container, view.div);
+  return createPortal(
+    <div
+      key={flash.at}
+      aria-hidden
+      className="pv-flash"
+      style={{
+        left: Math.min(ax, bx) + offset.x - MARGIN,
+        top: Math.min(ay, by) + offset.y - MARGIN,
+        width: Math.abs(ax - bx) + 2 * MARGIN,
+        height: Math.abs(ay - by) + 2 * MARGIN,
+      }}
+    />,
+    overlayRoot(viewer.container),
+  );
+}
