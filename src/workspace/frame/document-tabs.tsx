@@ -3,6 +3,7 @@
 import { X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { useShallow } from 'zustand/react/shallow';
+import { classes } from '../../ui/classes.ts';
 import { Tooltip } from '../../ui/tooltip.tsx';
 import { documentStore } from '../documents/document-store.ts';
 
@@ -60,9 +61,10 @@ function DocumentTab({ documentId, first }: { documentId: string; first: boolean
     <div
       ref={tab}
       role="presentation"
-      className={`group relative flex h-9 min-w-[120px] max-w-[240px] flex-1 basis-[200px] items-center rounded-field transition-colors ${
-        selected ? 'bg-sunken text-ink' : 'text-muted hover:bg-hover hover:text-ink'
-      }`}
+      className={classes(
+        'group relative flex h-9 min-w-[120px] max-w-[240px] flex-1 basis-[200px] items-center rounded-field transition',
+        selected ? 'bg-sunken text-ink' : 'text-muted hover:bg-hover hover:text-ink',
+      )}
     >
       <Tooltip label={dirty ? `${name} (ungespeicherte Änderungen)` : name}>
         <button
@@ -72,7 +74,10 @@ function DocumentTab({ documentId, first }: { documentId: string; first: boolean
           aria-selected={selected}
           aria-controls={selected ? WORKSPACE_ID : undefined}
           tabIndex={selected || (first && !anySelected) ? 0 : -1}
-          className="flex h-full min-w-0 flex-1 items-center gap-2 rounded-field pr-8 pl-3 text-left text-label -outline-offset-2"
+          className={classes(
+            'flex h-full min-w-0 flex-1 items-center gap-2 rounded-field pl-3 text-left text-label -outline-offset-2',
+            selected ? 'pr-8' : 'pr-3',
+          )}
           onClick={() => documentStore.getState().activate(documentId)}
           onAuxClick={(event) => event.button === 1 && void closeDocument(documentId)}
           onKeyDown={(event) => handleKey(event, documentId)}
@@ -86,9 +91,11 @@ function DocumentTab({ documentId, first }: { documentId: string; first: boolean
         tabIndex={-1}
         aria-hidden
         title={`${name} schließen`}
-        className={`absolute right-1.5 grid size-6 place-items-center rounded-full hover:bg-line ${
-          selected ? '' : 'opacity-0 group-hover:opacity-100'
-        }`}
+        className={classes(
+          'absolute right-1.5 grid size-6 place-items-center rounded-full',
+          // Beside other tabs it covers the end of the name while the pointer is there.
+          selected ? 'hover:bg-line' : 'bg-hover opacity-0 group-hover:opacity-100 hover:bg-line',
+        )}
         onClick={() => void closeDocument(documentId)}
       >
         <X className="size-4" aria-hidden />
@@ -105,6 +112,10 @@ export function DocumentTabs() {
       role="tablist"
       aria-label="Geöffnete Dokumente"
       className="flex min-w-0 flex-1 gap-1 overflow-x-auto [scrollbar-width:none]"
+      onWheel={({ currentTarget, deltaX, deltaY }) => {
+        // A wheel turns one way only, and there is nothing to scroll up or down here.
+        if (!deltaX) currentTarget.scrollLeft += deltaY;
+      }}
     >
       {ids.map((id, index) => (
         <DocumentTab key={id} documentId={id} first={index === 0} />

@@ -124,12 +124,12 @@ export function HeroArt({ className }: ArtProps) {
         fill="url(#hero-glow)"
         d="M92 78C140 20 226 38 292 30s132 26 150 98-8 118-46 168-112 66-190 58S60 320 38 246 44 136 92 78z"
       />
-      <StarRing x={434} y={56} radius={33} r={5} fill={blue} />
+      <StarRing x={441} y={45} radius={30} r={4.6} fill={blue} />
 
       <g transform="rotate(9 310 190)" style={LIFTED}>
         <Sheet x={222} y={66} width={176} height={236} rx={10} />
         <rect x={240} y={86} width={140} height={84} rx={6} fill={select} />
-        <circle cx={352} cy={108} r={10} fill={warm} />
+        <circle cx={352} cy={108} r={10} fill={blue} opacity={0.45} />
         <path
           d="M240 164l34-38a6 6 0 0 1 9 0l22 25 12-12a6 6 0 0 1 8 0l24 25v0a6 6 0 0 1-4 6H246a6 6 0 0 1-6-6z"
           fill={blue}
