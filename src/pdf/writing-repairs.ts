@@ -1,6 +1,21 @@
 /** Makes the library write faster, and everything that was drawn. */
 
-import { PDFContentStream, PDFStreamWriter } from '@cantoo/pdf-lib';
+import { PDFContentStream, PDFStream, PDFStreamWriter } from '@cantoo/pdf-lib';
+import { encodeLatin1 } from '../crypto/bytes.ts';
+
+const BEFORE_DATA = encodeLatin1('\nstream\n');
+const BEHIND_DATA = encodeLatin1('\nendstream');
+
+// The library copies scans and photos byte by byte.
+PDFStream.prototype.copyBytesInto = function (this: PDFStream, buffer, offset) {
+  this.updateDict();
+  let end = offset + this.dict.copyBytesInto(buffer, offset);
+  for (const part of [BEFORE_DATA, this.getContents(), BEHIND_DATA]) {
+    buffer.set(part, end);
+    end += part.length;
+  }
+  return end - offset;
+};
 
 const { forContext } = PDFStreamWriter;
 
