@@ -22,6 +22,11 @@ export const MEASUREMENTS: readonly Measurement[] = [
     bare: () => import('./big-document/bare.ts'),
   },
   {
+    name: 'One small edit of that document until its page stands again',
+    here: () => import('./small-edit/here.ts'),
+    bare: () => import('./small-edit/bare.ts'),
+  },
+  {
     name: 'Open a document of 300 pages until its first page is drawn',
     here: () => import('./first-page/here.tsx'),
     bare: () => import('./first-page/bare.ts'),
