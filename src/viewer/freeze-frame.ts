@@ -17,11 +17,6 @@ interface RenderedEvent {
   isDetailView?: boolean;
 }
 
-export interface FrozenFrame {
-  /** Takes the old pages away at once. */
-  remove: () => void;
-}
-
 /** The engine empties the layer that it made as soon as it lets the page go; the fields stay in one of their own. */
 function keepFields(page: HTMLElement): void {
   const layer = page.querySelector('.annotationLayer');
@@ -30,11 +25,13 @@ function keepFields(page: HTMLElement): void {
   if (kept) layer!.replaceWith(kept);
 }
 
-/** Call it right before the view gets its new document. Null when no drawn page is in sight. */
-export function freezeViewerFrame(container: HTMLElement, eventBus: EventBus): FrozenFrame | null {
+/** Call it right before the view gets its new document. False when there is no drawn page to keep in sight. */
+export function freezeViewerFrame(container: HTMLElement, eventBus: EventBus): boolean {
+  // The next edit came before the pages were drawn: what stands there is still the best picture.
+  if (container.querySelector('.pv-freeze:not(.pv-freeze-out)')) return true;
   const pagesElement = container.querySelector<HTMLElement>('.pdfViewer');
   const view = container.getBoundingClientRect();
-  if (!pagesElement || view.width === 0 || view.height === 0) return null;
+  if (!pagesElement || view.width === 0 || view.height === 0) return false;
 
   const frame = document.createElement('div');
   frame.className = 'pdfViewer removePageBorders pv-freeze';
@@ -50,7 +47,7 @@ export function freezeViewerFrame(container: HTMLElement, eventBus: EventBus): F
       ({ rect }) =>
         rect.bottom > view.top && rect.top < view.bottom && rect.right > view.left && rect.left < view.right,
     );
-  if (visible.length === 0) return null;
+  if (visible.length === 0) return false;
 
   const typing = holdTyping(container);
   for (const { page, rect } of visible) {
@@ -84,11 +81,6 @@ export function freezeViewerFrame(container: HTMLElement, eventBus: EventBus): F
   );
   eventBus.on('annotationlayerrendered', ({ pageNumber }: RenderedEvent) => settle(`fields ${pageNumber}`), options);
 
-  const remove = () => {
-    listening.abort();
-    clearTimeout(timer);
-    frame.remove();
-  };
   const fade = () => {
     typing?.moveOn();
     listening.abort();
@@ -104,5 +96,5 @@ export function freezeViewerFrame(container: HTMLElement, eventBus: EventBus): F
     setTimeout(() => frame.remove(), FADE_MS);
   };
   const timer = setTimeout(fade, LONGEST_MS);
-  return { remove };
+  return true;
 }

@@ -63,3 +63,31 @@ test.each([
     expect(getDocument(doc.id)!.page).toBe(20);
   }
 });
+
+test('selected text stays selected through an edit, and a changed text does not', async () => {
+  const doc = await openTestDocument(await makePages([A5, A5]));
+  shown = await showDocument(doc);
+  const selectText = async () => {
+    const { div } = await pageDrawn(shown!.entry, 1);
+    const text = div.querySelector('.textLayer span')!.firstChild!;
+    getSelection()!.setBaseAndExtent(text, 5, text, 1);
+  };
+  await selectText();
+  await swapBytes(doc.id, await makePages([A5, A5], (pdf) => pdf.getPage(0).drawText('Darunter', { x: 40, y: 100 })));
+  await until(() => getSelection()!.toString() === 'eite');
+  expect(getSelection()!.focusOffset).toBe(1);
+
+  await swapBytes(doc.id, await makePages([[300, 300]]));
+  await until(() => readViewState(doc.id).pages === 1);
+  await pageDrawn(shown.entry, 1);
+  await selectText();
+  await swapBytes(
+    doc.id,
+    await makePages([], (pdf) => pdf.addPage([300, 300]).drawText('Ganz neu', { x: 40, y: 200 })),
+  );
+  await until(
+    () => shown!.entry.viewer.pdfDocument === getDocument(doc.id)!.proxy && shown!.entry.viewer.pagesCount > 0,
+  );
+  await pageDrawn(shown.entry, 1);
+  expect(getSelection()!.toString()).toBe('');
+});

@@ -13,7 +13,7 @@ import {
   SPREAD_MODE_CODES,
   SPREAD_MODES,
 } from './engine-codes.ts';
-import { type FrozenFrame, freezeViewerFrame } from './freeze-frame.ts';
+import { freezeViewerFrame } from './freeze-frame.ts';
 import { releaseLeftPages } from './page-memory.ts';
 import { PlacementModeController } from './placement-mode-controller.tsx';
 import {
@@ -41,7 +41,8 @@ interface PageViewerProps {
 /** What a view does between two documents. */
 interface Swap {
   position: ViewerPosition;
-  frame: FrozenFrame | null;
+  /** The old pages stay in sight until the new ones are drawn. */
+  frozen: boolean;
   selection: KeptSelection | null;
 }
 
@@ -115,7 +116,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     eventBus.on('pagesinit', () => {
       const last = swap.current;
       swap.current = null;
-      if (last) restorePosition(entry, last.position, last.frame !== null);
+      if (last) restorePosition(entry, last.position, last.frozen);
       else openPosition(entry, viewId === documentId ? (getDocument(documentId)?.page ?? 1) : 1);
       if (last?.selection) restoreSelection(entry, last.selection);
       viewStore.getState().set(viewId, {
@@ -140,7 +141,6 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
       resizing.disconnect();
       cancelAnimationFrame(frameRequest);
       unregisterViewer(viewId);
-      swap.current?.frame?.remove();
       swap.current = null;
       viewer.setDocument(null as never);
       linkService.setDocument(null);
@@ -157,9 +157,8 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     if (viewer.pdfDocument && viewer.pagesCount > 0) {
       const position = takePosition(entry);
       const selection = takeSelection(entry);
-      swap.current?.frame?.remove();
       const samePages = viewer.pdfDocument.numPages === proxy.numPages;
-      swap.current = { position, selection, frame: samePages ? freezeViewerFrame(container, eventBus) : null };
+      swap.current = { position, selection, frozen: samePages && freezeViewerFrame(container, eventBus) };
     }
     entry.editor = null;
     viewer.setDocument(proxy);

@@ -20,7 +20,7 @@ const textLayerOf = (entry: ViewerEntry, page: number) =>
 function placeOf(entry: ViewerEntry, node: Node | null, offset: number): TextPlace | null {
   const page = pageViewAround(entry, node instanceof Element ? node : (node?.parentElement ?? null));
   const layer = page && textLayerOf(entry, page.id);
-  if (!node || !layer?.contains(node)) return null;
+  if (!page || !node || !layer?.contains(node)) return null;
   const before = document.createRange();
   before.setStart(layer, 0);
   before.setEnd(node, offset);
