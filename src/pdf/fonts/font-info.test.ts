@@ -1,4 +1,4 @@
-import { type PDFDict, PDFDocument } from '@cantoo/pdf-lib';
+import { type PDFDict, PDFDocument, PDFString } from '@cantoo/pdf-lib';
 import { describe, expect, test } from 'vitest';
 import { guessFontStyle, readSimpleFont, readType0Font } from './font-info.ts';
 import { parseToUnicodeCMap } from './to-unicode.ts';
@@ -56,11 +56,28 @@ describe('text is encoded only when the font shows it for sure', () => {
     expect(hex((await fontFrom(entries)).encode(text))).toBe(codes);
   });
 
-  test('a subset without a map has the letters that its widths list, when they leave out others', async () => {
-    const entries = { Subtype: 'TrueType', BaseFont: 'ABCDEE+Calibri', Encoding: 'WinAnsiEncoding', FirstChar: 65 };
-    const sparse = await fontFrom({ ...entries, Widths: [500, 0, 500] });
-    expect([sparse.encode('CA'), sparse.encode('B'), sparse.encode('D')].map(hex)).toEqual(['4341', null, null]);
-    expect((await fontFrom({ ...entries, Widths: [500, 500, 500] })).encode('A')).toBeNull();
+  const differences = { Differences: [1, 'A', 'udieresis', 'B'] };
+  test.each([
+    [
+      'gaps in its widths',
+      { Encoding: 'WinAnsiEncoding', FirstChar: 65, Widths: [500, 0, 500] },
+      ['CA', 'B', 'D'],
+      ['4341', null, null],
+    ],
+    ['gaps in a Mac font', { Encoding: 'MacRomanEncoding', FirstChar: 33, Widths: [0, ...widths(200)] }, ['ü'], ['9f']],
+    ['no gaps', { Encoding: 'WinAnsiEncoding', FirstChar: 65, Widths: widths(3) }, ['A'], [null]],
+    [
+      'a list of glyphs',
+      { Encoding: differences, FontDescriptor: { CharSet: '/A/udieresis' } },
+      ['Aü', 'B'],
+      ['0102', null],
+    ],
+    ['a list of glyphs but no encoding', { FontDescriptor: { CharSet: '/A' } }, ['A'], [null]],
+  ])('a subset without a map, with %s', async (_, entries, texts, codes) => {
+    const { FontDescriptor, ...others } = entries as { FontDescriptor?: { CharSet: string } };
+    const descriptor = FontDescriptor && { FontDescriptor: { CharSet: PDFString.of(FontDescriptor.CharSet) } };
+    const font = await fontFrom({ Subtype: 'Type1', BaseFont: 'ABCDEE+Some', ...others, ...descriptor });
+    expect(texts.map((text) => hex(font.encode(text)))).toEqual(codes);
   });
 
   test('a subset has only the letters of its map', async () => {

@@ -12,8 +12,9 @@ import {
   type PDFObject,
   StandardFontEmbedder,
 } from '@cantoo/pdf-lib';
+import { decodePdfText } from '../pdf-strings.ts';
 import { readCodeMap } from './code-map.ts';
-import { GLYPH_CODE_POINTS, hasFontFile, STANDARD_GLYPHS, WIN_ANSI_GLYPHS } from './glyph-tables.ts';
+import { GLYPH_CODE_POINTS, glyphCodePoint, hasFontFile, STANDARD_GLYPHS, WIN_ANSI_GLYPHS } from './glyph-tables.ts';
 import { standardFontWidths } from './standard-metrics.ts';
 import { readToUnicodeMap } from './to-unicode.ts';
 
@@ -92,20 +93,27 @@ export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
       ? Array.from({ length: widths.size() }, (_, index) => numberOrUndefined(widths.lookup(index)) ?? 0)
       : undefined;
   const missingWidth = numberOrUndefined(entry(descriptor, 'MissingWidth')) ?? 0;
+  const ownGlyphs = type === 'TrueType' ? WIN_ANSI_GLYPHS : STANDARD_GLYPHS;
   const unlisted = listed
     ? () => missingWidth
-    : (standardFontWidths(baseFont, readEncoding(encoding, type)) ?? (() => (/courier/i.test(baseFont) ? 600 : 520)));
+    : (standardFontWidths(baseFont, glyphsByCode(encoding, ownGlyphs)) ??
+      (() => (/courier/i.test(baseFont) ? 600 : 520)));
   const fontMatrix = entry(font, 'FontMatrix');
   const scale = type === 'Type3' ? 1000 * ((fontMatrix instanceof PDFArray && firstNumber(fontMatrix)) || 0.001) : 1;
 
   let toUnicode: ReturnType<typeof readToUnicodeMap> | undefined;
   const encodeByName = nameEncoder(encoding, type, baseFont, descriptor, hasFontFile(font));
+  let subsetCodes: Map<string, number> | undefined;
+  const encodeInSubset = (character: string) => {
+    if (toUnicode || SIGN_FONTS.test(baseFont)) return undefined;
+    subsetCodes ??= findSubsetCodes(encoding, descriptor, listed, firstChar);
+    return subsetCodes.get(character);
+  };
 
   const codeOf = (character: string): number | undefined => {
     toUnicode ??= readToUnicodeMap(document, font);
     const mapped = toUnicode?.get(character);
-    const named = !subset || (!toUnicode && listsOwnGlyphs(listed, firstChar));
-    const code = mapped?.length === 1 ? mapped[0] : named ? encodeByName(character) : undefined;
+    const code = mapped?.length === 1 ? mapped[0] : subset ? encodeInSubset(character) : encodeByName(character);
     if (code === undefined) return undefined;
     const shown = !listed || listed[code - firstChar] > 0 || character === ' ';
     return shown ? code : undefined;
@@ -126,11 +134,28 @@ export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
 }
 
 /**
- * Some word processors write subsets without a map of characters, but with a width for each letter that is there and 0
- * for the others. A list without such gaps says nothing.
+ * The letters of a subset without a map of characters, as far as the file proves that they are there: it lists their
+ * glyph names, or gives a width to each letter that is there and 0 to the others.
  */
-function listsOwnGlyphs(widths: readonly number[] | undefined, firstChar: number): boolean {
-  return widths?.some((width, index) => width === 0 && firstChar + index > 32 && firstChar + index < 127) ?? false;
+function findSubsetCodes(
+  encoding: PDFObject | undefined,
+  descriptor: PDFDict | undefined,
+  widths: readonly number[] | undefined,
+  firstChar: number,
+): Map<string, number> {
+  const glyphList = decodePdfText(entry(descriptor, 'CharSet'));
+  const names = new Set(glyphList.split('/').map((name) => name.trim()));
+  const isLetter = (code: number) => code > 32 && code < 127;
+  const hasGaps = widths?.some((width, index) => width === 0 && isLetter(firstChar + index));
+  const codes = new Map<string, number>();
+  for (const [code, name] of glyphsByCode(encoding, new Map())) {
+    const codePoint = glyphCodePoint(name);
+    const present = glyphList ? names.has(name) : hasGaps && (widths?.[code - firstChar] ?? 0) > 0;
+    if (codePoint && present && !codes.has(String.fromCodePoint(codePoint))) {
+      codes.set(String.fromCodePoint(codePoint), code);
+    }
+  }
+  return codes;
 }
 
 function firstNumber(array: PDFArray): number | undefined {
@@ -165,12 +190,10 @@ function winAnsiCode(character: string): number | undefined {
   return winAnsi.canEncodeUnicodeCodePoint(codePoint) ? winAnsi.encodeUnicodeCodePoint(codePoint).code : undefined;
 }
 
-/** Glyph names by code, as far as they are known without the font's file. */
-function readEncoding(encoding: PDFObject | undefined, type: string): ReadonlyMap<number, string> {
+/** Glyph names by code; `own` is what codes show that the file says nothing about. */
+function glyphsByCode(encoding: PDFObject | undefined, own: ReadonlyMap<number, string>): ReadonlyMap<number, string> {
   const differences = encoding instanceof PDFDict ? entry(encoding, 'Differences') : undefined;
-  const name = nameText(encoding instanceof PDFDict ? entry(encoding, 'BaseEncoding') : encoding);
-  const winAnsiBase = name === 'WinAnsiEncoding' || (!name && type === 'TrueType');
-  const base = name === 'MacRomanEncoding' ? macRomanGlyphs() : winAnsiBase ? WIN_ANSI_GLYPHS : STANDARD_GLYPHS;
+  const base = namedEncoding(nameText(encoding instanceof PDFDict ? entry(encoding, 'BaseEncoding') : encoding)) ?? own;
   if (!(differences instanceof PDFArray)) return base;
   const glyphs = new Map(base);
   let code = 0;
@@ -180,6 +203,12 @@ function readEncoding(encoding: PDFObject | undefined, type: string): ReadonlyMa
     else glyphs.set(code++, nameText(value));
   }
   return glyphs;
+}
+
+function namedEncoding(name: string): ReadonlyMap<number, string> | undefined {
+  if (name === 'WinAnsiEncoding') return WIN_ANSI_GLYPHS;
+  if (name === 'StandardEncoding') return STANDARD_GLYPHS;
+  return name === 'MacRomanEncoding' ? macRomanGlyphs() : undefined;
 }
 
 function macRomanGlyphs(): ReadonlyMap<number, string> {
