@@ -15,11 +15,11 @@ import {
   PDFRef,
   type PDFString,
 } from '@cantoo/pdf-lib';
-import './cross-ref-repair.ts';
-import './writing-repairs.ts';
-import { takeCryptFilter } from './crypt-filter.ts';
-import { mendPageTree } from './page-tree-repair.ts';
-import { endOfStream, readLengthObjects } from './stream-end.ts';
+import './library/cross-ref-repair.ts';
+import './library/writing-repairs.ts';
+import { takeCryptFilter } from './library/crypt-filter.ts';
+import { mendPageTree } from './library/page-tree-repair.ts';
+import { endOfStream, readLengthObjects } from './library/stream-end.ts';
 
 interface Cipher {
   decryptBlock(bytes: Uint8Array, last: boolean): Uint8Array;

@@ -1,7 +1,7 @@
 /** A generated document as tagged office files are: many small objects, packed into object streams. */
 
 import { ParseSpeeds, PDFDocument, PDFName, StandardFonts } from '@cantoo/pdf-lib';
-import '../../../src/pdf/cross-ref-repair.ts';
+import '../../../src/pdf/library/cross-ref-repair.ts';
 
 const PAGES = 300;
 const OBJECTS = 60_000;

@@ -1,7 +1,7 @@
 /** Makes the library write faster, and everything that was drawn. */
 
 import { PDFContentStream, PDFStream, PDFStreamWriter } from '@cantoo/pdf-lib';
-import { encodeLatin1 } from '../crypto/bytes.ts';
+import { encodeLatin1 } from '../../crypto/bytes.ts';
 
 const BEFORE_DATA = encodeLatin1('\nstream\n');
 const BEHIND_DATA = encodeLatin1('\nendstream');
