@@ -23,6 +23,8 @@ export async function openProgramPages(html) {
   return {
     async openPage() {
       const context = await browser.newContext();
+      // A busy machine may take its time; nothing here waits for what will never come.
+      context.setDefaultTimeout(300_000);
       const page = await context.newPage();
       await page.goto(`${address}/${html}`);
       return page;
