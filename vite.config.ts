@@ -3,6 +3,7 @@ import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import { copyEngineData } from './scripts/engine-data.mjs';
 import { offlineWorker } from './scripts/offline-worker.mjs';
+import { invoiceSchemas } from './scripts/schemas.mjs';
 
 copyEngineData();
 
@@ -10,7 +11,7 @@ copyEngineData();
 const followChanges = process.env.PARVELA_FOLLOW !== 'off';
 
 export default defineConfig({
-  plugins: [react(), tailwindcss(), offlineWorker()],
+  plugins: [react(), tailwindcss(), invoiceSchemas(), offlineWorker()],
   cacheDir: process.env.PARVELA_CACHE ?? 'node_modules/.vite',
   server: { host: '127.0.0.1', hmr: followChanges ? undefined : false, watch: followChanges ? undefined : null },
   build: { target: 'es2023', chunkSizeWarningLimit: 1500 },

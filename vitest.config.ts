@@ -1,8 +1,12 @@
+import { resolve } from 'node:path';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { findChromium } from './scripts/chromium.mjs';
 
 const executablePath = (await findChromium()) ?? undefined;
+
+/** A folder of real e-invoices for the test that reads them all. They may not be part of the repository. */
+const invoices = process.env.PARVELA_INVOICES ? resolve(process.env.PARVELA_INVOICES) : '';
 
 /** `*.test.ts` runs in Node, `*.browser.test.ts(x)` in a real Chromium, `e2e/*.test.ts` walks through the built program. */
 export default defineConfig({
@@ -19,8 +23,10 @@ export default defineConfig({
       },
       {
         extends: './vite.config.ts',
+        server: { fs: { allow: ['.', ...(invoices ? [invoices] : [])] } },
         test: {
           name: 'browser',
+          env: { PARVELA_INVOICES: invoices },
           include: ['src/**/*.browser.test.{ts,tsx}'],
           testTimeout: 30_000,
           browser: {

@@ -1,12 +1,9 @@
 /** Reads e-invoice XML by local names: prefixes and namespaces never matter, missing elements give nothing. */
 
+import type { InvoicePeriod, SchemedId } from './invoice.ts';
+
 type Node = Element | Document;
 type Maybe<T> = T | null | undefined;
-
-export interface InvoicePeriod {
-  start?: string;
-  end?: string;
-}
 
 function firstDescendant(node: Node, name: string): Element | undefined {
   for (let child = node.firstElementChild; child; child = child.nextElementSibling) {
@@ -31,12 +28,26 @@ export function findChildren(element: Maybe<Node>, name: string): Element[] {
   return element ? Array.from(element.children).filter((child) => child.localName === name) : [];
 }
 
+/** The first element at exactly this place: each step is a child of the one before, so no namesake deeper down counts. */
+export function findAt(start: Maybe<Node>, path: string): Element | undefined {
+  const [step, ...rest] = path.split('/');
+  for (const child of findChildren(start, step)) {
+    const found = rest.length === 0 ? child : findAt(child, rest.join('/'));
+    if (found) return found;
+  }
+  return undefined;
+}
+
 export function findDescendants(element: Maybe<Node>, name: string): Element[] {
   return element ? Array.from(element.getElementsByTagNameNS('*', name)) : [];
 }
 
 export function readText(element: Maybe<Element>): string | undefined {
   return element?.textContent?.replace(/\s+/g, ' ').trim() || undefined;
+}
+
+export function textAt(start: Maybe<Node>, path: string): string | undefined {
+  return readText(findAt(start, path));
 }
 
 /** Keeps inner line breaks. */
@@ -51,6 +62,15 @@ export function readNumber(element: Maybe<Element>): number | undefined {
   return Number.isFinite(value) ? value : undefined;
 }
 
+export function numberAt(start: Maybe<Node>, path: string): number | undefined {
+  return readNumber(findAt(start, path));
+}
+
+export function readSchemedId(element: Maybe<Element>): SchemedId | undefined {
+  const value = readText(element);
+  return value === undefined ? undefined : { value, scheme: element?.getAttribute('schemeID') ?? undefined };
+}
+
 export function sumAmounts(elements: readonly Element[]): number | undefined {
   if (elements.length === 0) return undefined;
   return elements.reduce((sum, element) => sum + (readNumber(element) ?? 0), 0);
@@ -61,6 +81,10 @@ export function readCiiDate(element: Maybe<Element>): string | undefined {
   const text = readText(element);
   const digits = /^(\d{4})(\d{2})(\d{2})/.exec(text ?? '');
   return digits ? digits.slice(1).join('-') : text;
+}
+
+export function dateAt(start: Maybe<Node>, path: string): string | undefined {
+  return readCiiDate(findAt(start, path));
 }
 
 export function readBoolean(element: Maybe<Element>): boolean {

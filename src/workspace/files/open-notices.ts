@@ -12,7 +12,8 @@ export function enableOpenNotice(notice: OpenNotice): void {
   shown.add(notice);
 }
 
-const INVOICE_NAME = /^(factur-x|zugferd-invoice|xrechnung|zugferd_invoice)\.xml$/i;
+/** The names under which PDFs carry their e-invoice. */
+export const INVOICE_ATTACHMENTS = /^(factur-x|zugferd-invoice|xrechnung|zugferd_invoice)\.xml$/i;
 
 /** A document that can't be asked has none. */
 async function attachmentNames(proxy: PDFDocumentProxy): Promise<string[]> {
@@ -22,7 +23,7 @@ async function attachmentNames(proxy: PDFDocumentProxy): Promise<string[]> {
 
 export async function announceEmbeddedInvoice(id: string, proxy: PDFDocumentProxy): Promise<void> {
   if (!shown.has('invoice')) return;
-  if (!(await attachmentNames(proxy)).some((name) => INVOICE_NAME.test(name))) return;
+  if (!(await attachmentNames(proxy)).some((name) => INVOICE_ATTACHMENTS.test(name))) return;
   notify.info('Dieses PDF enthält eine E-Rechnung.', {
     label: 'Rechnung anzeigen',
     run: () => documentStore.getState().patch(id, { tool: 'invoice' }),

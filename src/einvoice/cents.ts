@@ -1,0 +1,18 @@
+/** Amounts are compared and added in whole cents: as floating-point numbers 0.1 + 0.2 isn't 0.3. */
+
+type Amount = number | undefined;
+
+/** The small shift makes 0.285, which is stored a little below that, 29 cents. */
+export function toCents(amount: Amount): number {
+  if (amount === undefined) return 0;
+  return Math.round(amount * 100 + (amount < 0 ? -1e-9 : 1e-9)) + 0;
+}
+
+/** What isn't stated is equal to nothing; a missing second amount counts as 0. */
+export function sameCents(stated: Amount, other: Amount): boolean {
+  return stated !== undefined && toCents(stated) === toCents(other);
+}
+
+export function sumCents(amounts: readonly Amount[]): number {
+  return amounts.reduce((sum: number, amount) => sum + toCents(amount), 0) / 100;
+}

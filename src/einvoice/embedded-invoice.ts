@@ -1,0 +1,58 @@
+/** Finds the e-invoice that a PDF carries as an attachment, and checks it. */
+
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { INVOICE_ATTACHMENTS } from '../workspace/files/open-notices.ts';
+import { checkInvoiceRules } from './check-rules.ts';
+import { type Invoice, InvoiceError } from './invoice.ts';
+import { decodeInvoiceXml, parseInvoice } from './parse-invoice.ts';
+import type { InvoiceRuleResult } from './rule-values.ts';
+import { checkInvoiceSchema } from './schema-check.ts';
+
+export interface EmbeddedInvoice {
+  invoice: Invoice;
+  /** The schema first, then the business rules. */
+  rules: InvoiceRuleResult[];
+  /** The attachment as stored. */
+  xml: Uint8Array;
+  fileName: string;
+}
+
+/** "invalid" when there is XML that could have been an invoice, null when there is none. */
+export type InvoiceSearch = EmbeddedInvoice | 'invalid' | null;
+
+interface Attachment {
+  id: string;
+  fileName: string;
+  content?: Uint8Array | null;
+}
+
+/** Those with the usual names first. */
+async function listCandidates(proxy: PDFDocumentProxy): Promise<Attachment[]> {
+  const attachments = (await proxy.getAttachments()) ?? new Map();
+  const all = [...attachments].map(([id, { filename, content }]): Attachment => ({ id, fileName: filename, content }));
+  const isUsual = ({ fileName }: Attachment) => INVOICE_ATTACHMENTS.test(fileName);
+  return [...all.filter(isUsual), ...all.filter((one) => !isUsual(one) && /\.xml$/i.test(one.fileName))];
+}
+
+function readInvoice(text: string): Invoice | null {
+  try {
+    return parseInvoice(text);
+  } catch (error) {
+    if (error instanceof InvoiceError) return null;
+    throw error;
+  }
+}
+
+export async function findEmbeddedInvoice(proxy: PDFDocumentProxy): Promise<InvoiceSearch> {
+  const candidates = await listCandidates(proxy);
+  for (const { id, fileName, content } of candidates) {
+    const xml = content ?? (await proxy.getAttachmentContent(id));
+    if (!xml) continue;
+    const text = decodeInvoiceXml(xml);
+    const invoice = readInvoice(text);
+    if (!invoice) continue;
+    const schema = await checkInvoiceSchema(text);
+    return { invoice, rules: [...(schema ? [schema] : []), ...checkInvoiceRules(invoice)], xml, fileName };
+  }
+  return candidates.length > 0 ? 'invalid' : null;
+}

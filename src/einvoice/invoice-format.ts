@@ -1,0 +1,80 @@
+/** The values of an invoice as German texts, for the screen and for paper. Missing values give empty texts. */
+
+import { formatMediumDate } from '../ui/formats.ts';
+import type { Invoice, InvoiceParty } from './invoice.ts';
+import { MEANS_NAMES, TYPE_NAMES, UNIT_NAMES } from './invoice-names.ts';
+
+const LOCALE = 'de-DE';
+
+const QUANTITY = new Intl.NumberFormat(LOCALE, { maximumFractionDigits: 4 });
+const TWO_DECIMALS = new Intl.NumberFormat(LOCALE, { minimumFractionDigits: 2, maximumFractionDigits: 2 });
+
+const moneyFormats = new Map<string, Intl.NumberFormat | null>();
+
+/** Null for a code that is no well-formed currency. */
+function moneyFormat(currency: string): Intl.NumberFormat | null {
+  let format = moneyFormats.get(currency);
+  if (format === undefined) {
+    try {
+      format = new Intl.NumberFormat(LOCALE, { style: 'currency', currency });
+    } catch {
+      format = null;
+    }
+    moneyFormats.set(currency, format);
+  }
+  return format;
+}
+
+/** Codes come out of files: one that happens to be called like a built-in property has no name. */
+const nameOf = (names: Record<string, string>, code: string) => (Object.hasOwn(names, code) ? names[code] : undefined);
+
+/** "1.234,50 €" */
+export function formatMoney(amount: number | undefined, currency?: string): string {
+  if (amount === undefined) return '';
+  return moneyFormat(currency || 'EUR')?.format(amount) ?? `${TWO_DECIMALS.format(amount)} ${currency}`;
+}
+
+/** For quantities and rates: at most four decimals. */
+export function formatQuantity(value: number): string {
+  return QUANTITY.format(value);
+}
+
+/** "2026-12-26" gives "26.12.2026"; what is no date stays as it is. */
+export function formatInvoiceDate(date: string | undefined): string {
+  if (!date) return '';
+  // At noon no time zone moves it to another day. The 31st of February would come out as a day in March.
+  const day = new Date(`${date}T12:00:00`);
+  return day.getDate() === Number(date.slice(-2)) ? formatMediumDate(day) : date;
+}
+
+export function unitName(code: string | undefined): string {
+  return code ? (nameOf(UNIT_NAMES, code) ?? code) : '';
+}
+
+export function typeName(code: string): string {
+  return nameOf(TYPE_NAMES, code) ?? `Rechnung (Art ${code})`;
+}
+
+export function meansName(code: string | undefined): string {
+  return code ? (nameOf(MEANS_NAMES, code) ?? `Art ${code}`) : '';
+}
+
+export function addressLines({ name, street, postcode, city, country }: InvoiceParty): string[] {
+  const place = [postcode, city].filter(Boolean).join(' ');
+  return [name, street ?? '', place, country && country !== 'DE' ? country : ''].filter((line) => line.trim() !== '');
+}
+
+/** What the invoice's specification is called. */
+export function profileLabel({ profile = '', syntax }: Pick<Invoice, 'profile' | 'syntax'>): string {
+  const version = /xrechnung_(\d+\.\d+)/i.exec(profile)?.[1];
+  if (version) return `XRechnung ${version} (${syntax})`;
+  if (/factur-x|zugferd|en16931/i.test(profile)) {
+    return syntax === 'CII' ? 'EN 16931 (ZUGFeRD / Factur-X)' : 'EN 16931 (UBL)';
+  }
+  return syntax === 'CII' ? 'Cross Industry Invoice' : 'UBL 2.1';
+}
+
+/** "DE89 3704 0044 0532 0130 00" */
+export function groupIban(iban: string): string {
+  return iban.replace(/\s/g, '').replace(/.{4}/g, '$& ').trimEnd();
+}

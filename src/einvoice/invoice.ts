@@ -1,0 +1,171 @@
+/**
+ * An e-invoice as one record, whichever XML syntax it came in. Amounts are in currency units, rates in percent, dates
+ * as yyyy-mm-dd. Fields marked "only when read" are absent in records that the program makes itself.
+ */
+
+export interface InvoicePeriod {
+  start?: string;
+  end?: string;
+}
+
+export interface SchemedId {
+  value: string;
+  /** From which list of identifiers it comes. */
+  scheme?: string;
+}
+
+export interface InvoiceParty {
+  ids: SchemedId[];
+  /** Number in a trade or company register. */
+  legalId?: string;
+  electronicAddress?: SchemedId;
+  /** Only when read. */
+  hasAddress?: boolean;
+  /** Empty when missing. */
+  name: string;
+  street?: string;
+  postcode?: string;
+  city?: string;
+  country?: string;
+  vatId?: string;
+  taxNumber?: string;
+  contactName?: string;
+  phone?: string;
+  email?: string;
+}
+
+export interface InvoiceAllowance {
+  /** A surcharge instead of a discount. */
+  charge: boolean;
+  amount?: number;
+  base?: number;
+  percent?: number;
+  category?: string;
+  rate?: number;
+  reason?: string;
+  reasonCode?: string;
+}
+
+export interface InvoiceLine {
+  /** Empty when missing, like the name. */
+  id: string;
+  name: string;
+  description?: string;
+  /** 0 when missing. */
+  quantity: number;
+  unit?: string;
+  /** Net price of one unit. */
+  unitPrice: number;
+  /** 0 when missing. */
+  net: number;
+  vatRate?: number;
+  category?: string;
+  allowances: InvoiceAllowance[];
+  period?: InvoicePeriod;
+  grossPrice?: number;
+  priceDiscount?: number;
+  /** As stated, for as many units as the invoice says. */
+  netPrice?: number;
+  /** Only when read, like the two after it: whether the file states the value. */
+  hasNetPrice?: boolean;
+  hasQuantity?: boolean;
+  hasNet?: boolean;
+  /** The article's number in a common list, such as a GTIN. */
+  standardId?: SchemedId;
+  /** Heads a group of lines or only informs: its amount is in none of the sums. */
+  uncounted?: boolean;
+}
+
+export interface InvoiceTax {
+  /** Empty when missing. */
+  category: string;
+  /** 0 when missing. */
+  rate: number;
+  /** Only when read. */
+  hasRate?: boolean;
+  basis: number;
+  amount: number;
+  exemptionReason?: string;
+  exemptionCode?: string;
+}
+
+export interface InvoiceTotals {
+  lines?: number;
+  allowances?: number;
+  charges?: number;
+  /** Without VAT. */
+  taxBasis?: number;
+  tax?: number;
+  /** With VAT. */
+  gross?: number;
+  prepaid?: number;
+  rounding?: number;
+  /** What the buyer owes others and pays along with this invoice. */
+  thirdParty?: number;
+  due?: number;
+}
+
+export interface InvoicePaymentMeans {
+  code?: string;
+  account?: string;
+  cardPan?: string;
+  mandate?: string;
+  debitedAccount?: string;
+}
+
+export interface InvoicePayment {
+  /** From the first of the means, like account, card and mandate. */
+  meansCode?: string;
+  iban?: string;
+  accountName?: string;
+  bic?: string;
+  /** Keeps its line breaks. */
+  terms?: string;
+  cardPan?: string;
+  mandate?: string;
+  creditorId?: string;
+  debitedAccount?: string;
+  reference?: string;
+  means: InvoicePaymentMeans[];
+}
+
+export interface Invoice {
+  syntax: 'CII' | 'UBL';
+  /** Identifier of the specification that the invoice follows. */
+  profile?: string;
+  number: string;
+  typeCode: string;
+  issueDate?: string;
+  dueDate?: string;
+  deliveryDate?: string;
+  currency: string;
+  /** The currency in which VAT is accounted for, when it is stated. */
+  taxCurrency?: string;
+  taxInTaxCurrency?: number;
+  taxPointDate?: string;
+  taxDateCode?: string;
+  period?: InvoicePeriod;
+  /** Numbers of the invoices that this one refers to. */
+  preceding: string[];
+  allowances: InvoiceAllowance[];
+  taxRepresentative?: { name: string; vatId?: string; country?: string };
+  deliverTo?: { name?: string; city?: string; postcode?: string; country?: string };
+  attachments: { id?: string; filename?: string }[];
+  /** Only when read: which totals the file states. */
+  present?: { lines: boolean; taxBasis: boolean; gross: boolean; due: boolean };
+  /** The Leitweg-ID in invoices to public authorities. */
+  buyerReference?: string;
+  orderReference?: string;
+  seller: InvoiceParty;
+  buyer: InvoiceParty;
+  lines: InvoiceLine[];
+  taxes: InvoiceTax[];
+  totals: InvoiceTotals;
+  payment: InvoicePayment;
+  notes: string[];
+}
+
+/** The file is no readable e-invoice; the message tells the person why. */
+export class InvoiceError extends Error {
+  override name = 'InvoiceError';
+}

@@ -1,0 +1,235 @@
+/** The invoice record from Cross Industry Invoice XML, the syntax of ZUGFeRD, Factur-X and many XRechnungen. */
+
+import type { Invoice, InvoiceAllowance, InvoiceLine, InvoiceParty, InvoiceTax, SchemedId } from './invoice.ts';
+import {
+  dateAt,
+  findAt,
+  findByPath,
+  findChildren,
+  findDescendants,
+  numberAt,
+  readBoolean,
+  readCiiPeriod,
+  readMultilineText,
+  readNumber,
+  readSchemedId,
+  sumAmounts,
+  textAt,
+} from './xml-readers.ts';
+
+type Maybe = Element | undefined;
+
+const isText = (text: string | undefined): text is string => text !== undefined;
+
+function readParty(party: Maybe): InvoiceParty {
+  const address = findAt(party, 'PostalTradeAddress');
+  const taxId = (scheme: string) =>
+    findChildren(party, 'SpecifiedTaxRegistration')
+      .map((registration) => readSchemedId(findAt(registration, 'ID')))
+      .find((id) => id?.scheme === scheme)?.value;
+  const ids = ['ID', 'GlobalID'].flatMap((name) => findChildren(party, name).map(readSchemedId));
+  return {
+    ids: ids.filter((id): id is SchemedId => id !== undefined),
+    legalId: textAt(party, 'SpecifiedLegalOrganization/ID'),
+    electronicAddress: readSchemedId(findAt(party, 'URIUniversalCommunication/URIID')),
+    hasAddress: address !== undefined,
+    name: textAt(party, 'Name') ?? '',
+    street: [textAt(address, 'LineOne'), textAt(address, 'LineTwo')].filter(isText).join(', ') || undefined,
+    postcode: textAt(address, 'PostcodeCode'),
+    city: textAt(address, 'CityName'),
+    country: textAt(address, 'CountryID'),
+    vatId: taxId('VA'),
+    taxNumber: taxId('FC'),
+    contactName: textAt(party, 'DefinedTradeContact/PersonName') ?? textAt(party, 'DefinedTradeContact/DepartmentName'),
+    phone: textAt(party, 'DefinedTradeContact/TelephoneUniversalCommunication/CompleteNumber'),
+    email: textAt(party, 'DefinedTradeContact/EmailURIUniversalCommunication/URIID'),
+  };
+}
+
+function readAllowance(element: Element): InvoiceAllowance {
+  return {
+    charge: readBoolean(findAt(element, 'ChargeIndicator/Indicator')),
+    amount: numberAt(element, 'ActualAmount'),
+    base: numberAt(element, 'BasisAmount'),
+    percent: numberAt(element, 'CalculationPercent'),
+    category: textAt(element, 'CategoryTradeTax/CategoryCode'),
+    rate: numberAt(element, 'CategoryTradeTax/RateApplicablePercent'),
+    reason: textAt(element, 'Reason'),
+    reasonCode: textAt(element, 'ReasonCode'),
+  };
+}
+
+/** Shipping and the like: a surcharge with an element of its own, which the total of the surcharges includes. */
+function readServiceCharge(element: Element): InvoiceAllowance {
+  return {
+    charge: true,
+    amount: numberAt(element, 'AppliedAmount'),
+    category: textAt(element, 'AppliedTradeTax/CategoryCode'),
+    rate: numberAt(element, 'AppliedTradeTax/RateApplicablePercent'),
+    reason: textAt(element, 'Description'),
+  };
+}
+
+function readLine(line: Element): InvoiceLine {
+  const product = findAt(line, 'SpecifiedTradeProduct');
+  const agreement = findAt(line, 'SpecifiedLineTradeAgreement');
+  const settlement = findAt(line, 'SpecifiedLineTradeSettlement');
+  const quantity = findAt(line, 'SpecifiedLineTradeDelivery/BilledQuantity');
+  const price = findAt(agreement, 'NetPriceProductTradePrice/ChargeAmount');
+  const netPrice = readNumber(price);
+  const net = findAt(settlement, 'SpecifiedTradeSettlementLineMonetarySummation/LineTotalAmount');
+  const status = textAt(line, 'AssociatedDocumentLineDocument/LineStatusReasonCode');
+  return {
+    id: textAt(line, 'AssociatedDocumentLineDocument/LineID') ?? '',
+    name: textAt(product, 'Name') ?? '',
+    description: textAt(product, 'Description'),
+    quantity: readNumber(quantity) ?? 0,
+    unit: quantity?.getAttribute('unitCode') ?? undefined,
+    unitPrice: (netPrice ?? 0) / (numberAt(agreement, 'NetPriceProductTradePrice/BasisQuantity') || 1),
+    net: readNumber(net) ?? 0,
+    vatRate: numberAt(settlement, 'ApplicableTradeTax/RateApplicablePercent'),
+    category: textAt(settlement, 'ApplicableTradeTax/CategoryCode'),
+    allowances: findChildren(settlement, 'SpecifiedTradeAllowanceCharge').map(readAllowance),
+    period: readCiiPeriod(findAt(settlement, 'BillingSpecifiedPeriod')),
+    grossPrice: numberAt(agreement, 'GrossPriceProductTradePrice/ChargeAmount'),
+    priceDiscount: numberAt(agreement, 'GrossPriceProductTradePrice/AppliedTradeAllowanceCharge/ActualAmount'),
+    netPrice,
+    hasNetPrice: price !== undefined,
+    hasQuantity: quantity !== undefined,
+    hasNet: net !== undefined,
+    standardId: readSchemedId(findAt(product, 'GlobalID')),
+    uncounted: (status !== undefined && status !== 'DETAIL') || undefined,
+  };
+}
+
+function readTax(tax: Element): InvoiceTax {
+  const rate = findAt(tax, 'RateApplicablePercent');
+  return {
+    category: textAt(tax, 'CategoryCode') ?? '',
+    rate: readNumber(rate) ?? 0,
+    hasRate: rate !== undefined,
+    basis: numberAt(tax, 'BasisAmount') ?? 0,
+    amount: numberAt(tax, 'CalculatedAmount') ?? 0,
+    exemptionReason: textAt(tax, 'ExemptionReason'),
+    exemptionCode: textAt(tax, 'ExemptionReasonCode'),
+  };
+}
+
+function readMeans(means: Maybe) {
+  return {
+    code: textAt(means, 'TypeCode'),
+    account:
+      textAt(means, 'PayeePartyCreditorFinancialAccount/IBANID') ??
+      textAt(means, 'PayeePartyCreditorFinancialAccount/ProprietaryID'),
+    cardPan: textAt(means, 'ApplicableTradeSettlementFinancialCard/ID'),
+    debitedAccount: textAt(means, 'PayerPartyDebtorFinancialAccount/IBANID'),
+  };
+}
+
+function readPayment(settlement: Maybe): Invoice['payment'] {
+  const means = findChildren(settlement, 'SpecifiedTradeSettlementPaymentMeans');
+  const [first] = means;
+  const { code, account, cardPan, debitedAccount } = readMeans(first);
+  return {
+    meansCode: code,
+    iban: account,
+    accountName: textAt(first, 'PayeePartyCreditorFinancialAccount/AccountName'),
+    bic: textAt(first, 'PayeeSpecifiedCreditorFinancialInstitution/BICID'),
+    terms: readMultilineText(findAt(settlement, 'SpecifiedTradePaymentTerms/Description')),
+    cardPan,
+    mandate: textAt(settlement, 'SpecifiedTradePaymentTerms/DirectDebitMandateID'),
+    creditorId: textAt(settlement, 'CreditorReferenceID'),
+    debitedAccount,
+    reference: textAt(settlement, 'PaymentReference'),
+    means: means.map(readMeans),
+  };
+}
+
+export function readCii(root: Element): Invoice {
+  const header = findByPath(root, 'ExchangedDocument');
+  const transaction = findByPath(root, 'SupplyChainTradeTransaction');
+  const agreement = findByPath(transaction, 'ApplicableHeaderTradeAgreement');
+  const delivery = findByPath(transaction, 'ApplicableHeaderTradeDelivery');
+  const settlement = findByPath(transaction, 'ApplicableHeaderTradeSettlement');
+  const summation = findByPath(settlement, 'SpecifiedTradeSettlementHeaderMonetarySummation');
+  const representative = findAt(agreement, 'SellerTaxRepresentativeTradeParty');
+  const shipTo = findAt(delivery, 'ShipToTradeParty');
+  const taxes = findChildren(settlement, 'ApplicableTradeTax');
+
+  const currency = textAt(settlement, 'InvoiceCurrencyCode') ?? '';
+  const taxCurrency = textAt(settlement, 'TaxCurrencyCode');
+  const taxTotals = findChildren(summation, 'TaxTotalAmount');
+  const isInTaxCurrency = (total: Element) => total.getAttribute('currencyID') === taxCurrency;
+
+  return {
+    syntax: 'CII',
+    profile: textAt(findByPath(root, 'GuidelineSpecifiedDocumentContextParameter'), 'ID'),
+    number: textAt(header, 'ID') ?? '',
+    typeCode: textAt(header, 'TypeCode') ?? '',
+    issueDate: dateAt(header, 'IssueDateTime/DateTimeString'),
+    dueDate: dateAt(settlement, 'SpecifiedTradePaymentTerms/DueDateDateTime/DateTimeString'),
+    deliveryDate: dateAt(delivery, 'ActualDeliverySupplyChainEvent/OccurrenceDateTime/DateTimeString'),
+    currency,
+    taxCurrency,
+    taxInTaxCurrency: taxCurrency === undefined ? undefined : readNumber(taxTotals.find(isInTaxCurrency)),
+    taxPointDate: dateAt(taxes[0], 'TaxPointDate/DateString'),
+    taxDateCode: textAt(taxes[0], 'DueDateTypeCode'),
+    period: readCiiPeriod(findAt(settlement, 'BillingSpecifiedPeriod')),
+    preceding: findChildren(settlement, 'InvoiceReferencedDocument')
+      .map((reference) => textAt(reference, 'IssuerAssignedID'))
+      .filter(isText),
+    allowances: [
+      ...findChildren(settlement, 'SpecifiedTradeAllowanceCharge').map(readAllowance),
+      ...findChildren(settlement, 'SpecifiedLogisticsServiceCharge').map(readServiceCharge),
+    ],
+    taxRepresentative: representative && {
+      name: textAt(representative, 'Name') ?? '',
+      vatId: textAt(representative, 'SpecifiedTaxRegistration/ID'),
+      country: textAt(representative, 'PostalTradeAddress/CountryID'),
+    },
+    deliverTo: shipTo && {
+      name: textAt(shipTo, 'Name'),
+      city: textAt(shipTo, 'PostalTradeAddress/CityName'),
+      postcode: textAt(shipTo, 'PostalTradeAddress/PostcodeCode'),
+      country: textAt(shipTo, 'PostalTradeAddress/CountryID'),
+    },
+    attachments: findChildren(agreement, 'AdditionalReferencedDocument')
+      // 916 is a supporting document; other codes are references to tenders or objects.
+      .filter((reference) => textAt(reference, 'TypeCode') === '916')
+      .map((reference) => ({
+        id: textAt(reference, 'IssuerAssignedID'),
+        filename: findAt(reference, 'AttachmentBinaryObject')?.getAttribute('filename') ?? undefined,
+      })),
+    present: {
+      lines: findAt(summation, 'LineTotalAmount') !== undefined,
+      taxBasis: findAt(summation, 'TaxBasisTotalAmount') !== undefined,
+      gross: findAt(summation, 'GrandTotalAmount') !== undefined,
+      due: findAt(summation, 'DuePayableAmount') !== undefined,
+    },
+    buyerReference: textAt(agreement, 'BuyerReference'),
+    orderReference: textAt(agreement, 'BuyerOrderReferencedDocument/IssuerAssignedID'),
+    seller: readParty(findAt(agreement, 'SellerTradeParty')),
+    buyer: readParty(findAt(agreement, 'BuyerTradeParty')),
+    lines: findDescendants(transaction, 'IncludedSupplyChainTradeLineItem').map(readLine),
+    taxes: taxes.map(readTax),
+    totals: {
+      lines: numberAt(summation, 'LineTotalAmount'),
+      allowances: numberAt(summation, 'AllowanceTotalAmount'),
+      charges: numberAt(summation, 'ChargeTotalAmount'),
+      taxBasis: numberAt(summation, 'TaxBasisTotalAmount'),
+      // The invoice may state its VAT a second time in the currency it is accounted for in.
+      tax: readNumber(taxTotals.find((total) => taxCurrency === currency || !taxCurrency || !isInTaxCurrency(total))),
+      gross: numberAt(summation, 'GrandTotalAmount'),
+      prepaid: numberAt(summation, 'TotalPrepaidAmount'),
+      rounding: numberAt(summation, 'RoundingAmount'),
+      thirdParty: sumAmounts(
+        findChildren(settlement, 'SpecifiedAdvancePayment').flatMap((payment) => findAt(payment, 'PaidAmount') ?? []),
+      ),
+      due: numberAt(summation, 'DuePayableAmount'),
+    },
+    payment: readPayment(settlement),
+    notes: findDescendants(header, 'IncludedNote')
+      .map((note) => textAt(note, 'Content'))
+      .filter(isText),
+  };
+}

@@ -1,0 +1,215 @@
+/** The invoice record from a UBL invoice or credit note. */
+
+import type { Invoice, InvoiceAllowance, InvoiceLine, InvoiceParty, InvoiceTax, SchemedId } from './invoice.ts';
+import {
+  findAt,
+  findChildren,
+  numberAt,
+  readBoolean,
+  readMultilineText,
+  readNumber,
+  readSchemedId,
+  readText,
+  readUblPeriod,
+  sumAmounts,
+  textAt,
+} from './xml-readers.ts';
+
+type Maybe = Element | undefined;
+
+/** Marks the seller's creditor number among its identifiers. */
+const CREDITOR_SCHEME = 'SEPA';
+
+const isText = (text: string | undefined): text is string => text !== undefined;
+
+function partyIds(party: Maybe): SchemedId[] {
+  return findChildren(party, 'PartyIdentification').flatMap((entry) => readSchemedId(findAt(entry, 'ID')) ?? []);
+}
+
+function readParty(party: Maybe): InvoiceParty {
+  const address = findAt(party, 'PostalAddress');
+  const registrations = findChildren(party, 'PartyTaxScheme');
+  const isVat = (registration: Element) => textAt(registration, 'TaxScheme/ID') === 'VAT';
+  const taxNumberOf = (registration: Maybe) => textAt(registration, 'CompanyID');
+  return {
+    ids: partyIds(party).filter(({ scheme }) => scheme !== CREDITOR_SCHEME),
+    legalId: textAt(party, 'PartyLegalEntity/CompanyID'),
+    electronicAddress: readSchemedId(findAt(party, 'EndpointID')),
+    hasAddress: address !== undefined,
+    // The other name is the one the company trades under.
+    name: textAt(party, 'PartyLegalEntity/RegistrationName') ?? textAt(party, 'PartyName/Name') ?? '',
+    street:
+      [textAt(address, 'StreetName'), textAt(address, 'AdditionalStreetName')].filter(isText).join(', ') || undefined,
+    postcode: textAt(address, 'PostalZone'),
+    city: textAt(address, 'CityName'),
+    country: textAt(address, 'Country/IdentificationCode'),
+    vatId: taxNumberOf(registrations.find(isVat)),
+    taxNumber: taxNumberOf(registrations.find((registration) => !isVat(registration))),
+    contactName: textAt(party, 'Contact/Name'),
+    phone: textAt(party, 'Contact/Telephone'),
+    email: textAt(party, 'Contact/ElectronicMail'),
+  };
+}
+
+function readAllowance(element: Element): InvoiceAllowance {
+  return {
+    charge: readBoolean(findAt(element, 'ChargeIndicator')),
+    amount: numberAt(element, 'Amount'),
+    base: numberAt(element, 'BaseAmount'),
+    percent: numberAt(element, 'MultiplierFactorNumeric'),
+    category: textAt(element, 'TaxCategory/ID'),
+    rate: numberAt(element, 'TaxCategory/Percent'),
+    reason: textAt(element, 'AllowanceChargeReason'),
+    reasonCode: textAt(element, 'AllowanceChargeReasonCode'),
+  };
+}
+
+function readLine(line: Element, quantityName: string): InvoiceLine {
+  const item = findAt(line, 'Item');
+  const quantity = findAt(line, quantityName);
+  const price = findAt(line, 'Price/PriceAmount');
+  const netPrice = readNumber(price);
+  const net = findAt(line, 'LineExtensionAmount');
+  return {
+    id: textAt(line, 'ID') ?? '',
+    name: textAt(item, 'Name') ?? '',
+    description: textAt(item, 'Description'),
+    quantity: readNumber(quantity) ?? 0,
+    unit: quantity?.getAttribute('unitCode') ?? undefined,
+    unitPrice: (netPrice ?? 0) / (numberAt(line, 'Price/BaseQuantity') || 1),
+    net: readNumber(net) ?? 0,
+    vatRate: numberAt(item, 'ClassifiedTaxCategory/Percent'),
+    category: textAt(item, 'ClassifiedTaxCategory/ID'),
+    allowances: findChildren(line, 'AllowanceCharge').map(readAllowance),
+    period: readUblPeriod(findAt(line, 'InvoicePeriod')),
+    grossPrice: numberAt(line, 'Price/AllowanceCharge/BaseAmount'),
+    priceDiscount: numberAt(line, 'Price/AllowanceCharge/Amount'),
+    netPrice,
+    hasNetPrice: price !== undefined,
+    hasQuantity: quantity !== undefined,
+    hasNet: net !== undefined,
+    standardId: readSchemedId(findAt(item, 'StandardItemIdentification/ID')),
+  };
+}
+
+function readTax(subtotal: Element): InvoiceTax {
+  const category = findAt(subtotal, 'TaxCategory');
+  const rate = findAt(category, 'Percent');
+  return {
+    category: textAt(category, 'ID') ?? '',
+    rate: readNumber(rate) ?? 0,
+    hasRate: rate !== undefined,
+    basis: numberAt(subtotal, 'TaxableAmount') ?? 0,
+    amount: numberAt(subtotal, 'TaxAmount') ?? 0,
+    exemptionReason: textAt(category, 'TaxExemptionReason'),
+    exemptionCode: textAt(category, 'TaxExemptionReasonCode'),
+  };
+}
+
+function readMeans(means: Maybe) {
+  return {
+    code: textAt(means, 'PaymentMeansCode'),
+    account: textAt(means, 'PayeeFinancialAccount/ID'),
+    cardPan: textAt(means, 'CardAccount/PrimaryAccountNumberID'),
+    mandate: textAt(means, 'PaymentMandate/ID'),
+    debitedAccount: textAt(means, 'PaymentMandate/PayerFinancialAccount/ID'),
+  };
+}
+
+function readPayment(root: Element): Invoice['payment'] {
+  const means = findChildren(root, 'PaymentMeans');
+  const [first] = means;
+  const { code, account, ...rest } = readMeans(first);
+  const sellerIds = partyIds(findAt(root, 'AccountingSupplierParty/Party'));
+  return {
+    meansCode: code,
+    iban: account,
+    accountName: textAt(first, 'PayeeFinancialAccount/Name'),
+    bic: textAt(first, 'PayeeFinancialAccount/FinancialInstitutionBranch/ID'),
+    terms: readMultilineText(findAt(root, 'PaymentTerms/Note')),
+    ...rest,
+    creditorId: sellerIds.find(({ scheme }) => scheme === CREDITOR_SCHEME)?.value,
+    reference: textAt(first, 'PaymentID'),
+    means: means.map(readMeans),
+  };
+}
+
+export function readUbl(root: Element): Invoice {
+  const isCredit = root.localName === 'CreditNote';
+  const kind = isCredit ? 'CreditNote' : 'Invoice';
+  const quantityName = isCredit ? 'CreditedQuantity' : 'InvoicedQuantity';
+  const total = findAt(root, 'LegalMonetaryTotal');
+  const delivery = findAt(root, 'Delivery');
+  const place = findAt(delivery, 'DeliveryLocation/Address');
+  const representative = findAt(root, 'TaxRepresentativeParty');
+  const taxTotals = findChildren(root, 'TaxTotal');
+
+  const currency = textAt(root, 'DocumentCurrencyCode') ?? '';
+  const taxCurrency = textAt(root, 'TaxCurrencyCode');
+  const taxAmounts = taxTotals.flatMap((taxTotal) => findAt(taxTotal, 'TaxAmount') ?? []);
+  const isInTaxCurrency = (amount: Element) => amount.getAttribute('currencyID') === taxCurrency;
+
+  return {
+    syntax: 'UBL',
+    profile: textAt(root, 'CustomizationID'),
+    number: textAt(root, 'ID') ?? '',
+    typeCode: textAt(root, `${kind}TypeCode`) ?? (isCredit ? '381' : '380'),
+    issueDate: textAt(root, 'IssueDate'),
+    dueDate: textAt(root, 'DueDate') ?? textAt(root, 'PaymentMeans/PaymentDueDate'),
+    deliveryDate: textAt(delivery, 'ActualDeliveryDate'),
+    currency,
+    taxCurrency,
+    taxInTaxCurrency: taxCurrency === undefined ? undefined : readNumber(taxAmounts.find(isInTaxCurrency)),
+    taxPointDate: textAt(root, 'TaxPointDate'),
+    taxDateCode: textAt(root, 'InvoicePeriod/DescriptionCode'),
+    period: readUblPeriod(findAt(root, 'InvoicePeriod')),
+    preceding: findChildren(root, 'BillingReference')
+      .map((reference) => textAt(reference, 'InvoiceDocumentReference/ID'))
+      .filter(isText),
+    allowances: findChildren(root, 'AllowanceCharge').map(readAllowance),
+    taxRepresentative: representative && {
+      name: textAt(representative, 'PartyName/Name') ?? '',
+      vatId: textAt(representative, 'PartyTaxScheme/CompanyID'),
+      country: textAt(representative, 'PostalAddress/Country/IdentificationCode'),
+    },
+    deliverTo: delivery && {
+      name: textAt(delivery, 'DeliveryParty/PartyName/Name'),
+      city: textAt(place, 'CityName'),
+      postcode: textAt(place, 'PostalZone'),
+      country: textAt(place, 'Country/IdentificationCode'),
+    },
+    attachments: findChildren(root, 'AdditionalDocumentReference').map((reference) => ({
+      id: textAt(reference, 'ID'),
+      filename: findAt(reference, 'Attachment/EmbeddedDocumentBinaryObject')?.getAttribute('filename') ?? undefined,
+    })),
+    present: {
+      lines: findAt(total, 'LineExtensionAmount') !== undefined,
+      taxBasis: findAt(total, 'TaxExclusiveAmount') !== undefined,
+      gross: findAt(total, 'TaxInclusiveAmount') !== undefined,
+      due: findAt(total, 'PayableAmount') !== undefined,
+    },
+    buyerReference: textAt(root, 'BuyerReference'),
+    orderReference: textAt(root, 'OrderReference/ID'),
+    seller: readParty(findAt(root, 'AccountingSupplierParty/Party')),
+    buyer: readParty(findAt(root, 'AccountingCustomerParty/Party')),
+    lines: findChildren(root, `${kind}Line`).map((line) => readLine(line, quantityName)),
+    taxes: taxTotals.flatMap((taxTotal) => findChildren(taxTotal, 'TaxSubtotal')).map(readTax),
+    totals: {
+      lines: numberAt(total, 'LineExtensionAmount'),
+      allowances: numberAt(total, 'AllowanceTotalAmount'),
+      charges: numberAt(total, 'ChargeTotalAmount'),
+      taxBasis: numberAt(total, 'TaxExclusiveAmount'),
+      // The invoice may state its VAT a second time in the currency it is accounted for in.
+      tax: readNumber(taxAmounts.find((one) => taxCurrency === currency || !taxCurrency || !isInTaxCurrency(one))),
+      gross: numberAt(total, 'TaxInclusiveAmount'),
+      prepaid: numberAt(total, 'PrepaidAmount'),
+      rounding: numberAt(total, 'PayableRoundingAmount'),
+      thirdParty: sumAmounts(
+        findChildren(root, 'PrepaidPayment').flatMap((payment) => findAt(payment, 'PaidAmount') ?? []),
+      ),
+      due: numberAt(total, 'PayableAmount'),
+    },
+    payment: readPayment(root),
+    notes: findChildren(root, 'Note').map(readText).filter(isText),
+  };
+}

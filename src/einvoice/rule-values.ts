@@ -1,0 +1,73 @@
+/** What the business rules have in common: their form, their results, and the values that many of them read. */
+
+import type { Invoice, InvoiceAllowance, InvoiceLine, InvoicePaymentMeans } from './invoice.ts';
+
+export interface InvoiceRuleResult {
+  /** Several results may carry the same id. */
+  id: string;
+  ok: boolean;
+  /** What the rule demands, or what is wrong. */
+  text: string;
+  /** A rule that isn't met is an error, unless this says that it is only a hint. */
+  level?: 'error' | 'warning';
+}
+
+export interface RuleValues {
+  invoice: Invoice;
+  isXRechnung: boolean;
+  /** Two profiles carry a summary only: no lines, and the smaller one little more than the totals. */
+  holdsLines: boolean;
+  holdsDetails: boolean;
+  /** The lines that the sums are made of. */
+  countedLines: InvoiceLine[];
+  documentAllowances: InvoiceAllowance[];
+  documentCharges: InvoiceAllowance[];
+  /** Allowances and charges of all lines. */
+  lineAdjustments: InvoiceAllowance[];
+  /** VAT categories in the order first met. */
+  categories: string[];
+  sellerVatKnown: boolean;
+  sellerTaxKnown: boolean;
+  paymentEntries: InvoicePaymentMeans[];
+}
+
+export interface InvoiceRule {
+  id: string;
+  text: string | ((values: RuleValues, met: boolean) => string);
+  /** Always, when left out. */
+  when?: (values: RuleValues) => boolean;
+  met: (values: RuleValues) => boolean;
+  level?: 'warning';
+}
+
+export function prepareValues(invoice: Invoice): RuleValues {
+  const { profile = '', seller, taxRepresentative, payment, allowances, lines } = invoice;
+  const isMinimum = /:minimum$/i.test(profile);
+  const sellerVatKnown = !!(seller.vatId || taxRepresentative?.vatId);
+  const categories = [...lines, ...allowances].flatMap(({ category }) => category || []);
+  const ownEntry = payment.meansCode ? [{ code: payment.meansCode, account: payment.iban }] : [];
+  return {
+    invoice,
+    isXRechnung: /xrechnung/i.test(profile),
+    holdsLines: !isMinimum && !/:basicwl$/i.test(profile),
+    holdsDetails: !isMinimum,
+    countedLines: lines.filter(({ uncounted }) => !uncounted),
+    documentAllowances: allowances.filter(({ charge }) => !charge),
+    documentCharges: allowances.filter(({ charge }) => charge),
+    lineAdjustments: lines.flatMap((line) => line.allowances),
+    categories: [...new Set(categories)],
+    sellerVatKnown,
+    sellerTaxKnown: sellerVatKnown || !!seller.taxNumber,
+    paymentEntries: payment.means.length > 0 ? payment.means : ownEntry,
+  };
+}
+
+/** One result for each rule that applies, in the order of the table. */
+export function runRules(rules: readonly InvoiceRule[], values: RuleValues): InvoiceRuleResult[] {
+  return rules
+    .filter(({ when }) => when?.(values) ?? true)
+    .map(({ id, text, met, level }) => {
+      const ok = met(values);
+      return { id, ok, text: typeof text === 'string' ? text : text(values, ok), level: level ?? 'error' };
+    });
+}
