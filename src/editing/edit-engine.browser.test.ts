@@ -37,6 +37,7 @@ async function pageWith(content: string, turn = 0): Promise<Uint8Array> {
   const tint = { FunctionType: 2, Domain: [0, 1], C0: [0, 0, 0, 0], C1: [0, 0, 0, 1], N: 1 };
   const resources = {
     Font: { Plain: { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica' }, Drawn: drawn, Sub: subset.ref },
+    ExtGState: { Pale: { ca: 0.3 } },
     ColorSpace: { Black: ['Separation', 'Black', 'DeviceCMYK', tint] },
   };
   page.node.set(PDFName.Resources, context.obj(resources));
@@ -150,5 +151,14 @@ test('a paragraph written again as it was looks as it did', async () => {
   const edited = await modifyPdf(bytes, (document) => replaceParagraphText(document, 0, before.lines, text));
   const after = await look(edited);
   expect(after.picture.data.every((value, index) => value === before.picture.data[index])).toBe(true);
+  await Promise.all([before.close(), after.close()]);
+});
+
+test('pale text stays pale', async () => {
+  const bytes = await pageWith('BT /Pale gs /Plain 30 Tf 30 105 Td (Hallo) Tj ET');
+  const before = await look(bytes);
+  const [line] = before.lines;
+  const after = await look(await modifyPdf(bytes, (document) => replaceLineText(document, 0, line, 'Hall')));
+  expect(compare(before.page, line, before.picture, after.picture).darkest).toBeGreaterThan(150);
   await Promise.all([before.close(), after.close()]);
 });

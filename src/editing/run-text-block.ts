@@ -39,10 +39,12 @@ function showWords(words: readonly Uint8Array[]): string {
 export function textBlockInRunFont(run: TextRun, lines: readonly PlacedLine[]): string {
   const { font, fontSize, charSpacing, wordSpacing, horizontalScale, rise, renderMode, matrix } = run;
   const number = formatPdfNumber;
+  const name = (value: string) => serializeOperand({ type: 'name', value });
   return [
     'q',
+    ...run.states.map((state) => `${name(state)} gs`),
     'BT',
-    `${serializeOperand({ type: 'name', value: font })} ${number(fontSize)} Tf`,
+    `${name(font)} ${number(fontSize)} Tf`,
     `${number(charSpacing)} Tc ${number(wordSpacing)} Tw ${number(horizontalScale * 100)} Tz`,
     `${number(rise)} Ts ${renderMode} Tr`,
     fillOperator(run),

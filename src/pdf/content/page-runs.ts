@@ -3,9 +3,9 @@
 import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
 import { pdfDocumentCache } from '../document-cache.ts';
 import { pageFontResolver } from '../fonts/font-lookup.ts';
-import { pageColorMeanings } from './color-spaces.ts';
 import { type ContentOp, parseContentOps } from './content-ops.ts';
 import { readPageContent } from './page-content.ts';
+import { readPageLook } from './page-look.ts';
 import { interpretTextRuns, type TextRun } from './text-runs.ts';
 
 export interface PageRuns {
@@ -18,7 +18,7 @@ export function readPageRuns(document: PDFDocument, page: PDFPage): PageRuns {
   const content = readPageContent(document, page);
   const ops = parseContentOps(content);
   const fonts = pageFontResolver(document, page);
-  return { content, ops, runs: interpretTextRuns(ops, fonts, undefined, pageColorMeanings(document, page)) };
+  return { content, ops, runs: interpretTextRuns(ops, fonts, undefined, readPageLook(document, page)) };
 }
 
 const pagesOfBytes = new WeakMap<Uint8Array, Map<number, Promise<PageRuns>>>();

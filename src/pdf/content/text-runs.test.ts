@@ -1,8 +1,8 @@
 import { describe, expect, test } from 'vitest';
 import { encodeLatin1 } from '../../crypto/bytes.ts';
 import type { FontInfo } from '../fonts/font-info.ts';
-import type { ColorMeaning } from './color-spaces.ts';
 import { parseContentOps } from './content-ops.ts';
+import type { ColorMeaning } from './page-look.ts';
 import { colorToRgb, fillOperator, interpretTextRuns } from './text-runs.ts';
 
 const fonts: Record<string, Pick<FontInfo, 'twoByte' | 'width'>> = {
@@ -12,12 +12,10 @@ const fonts: Record<string, Pick<FontInfo, 'twoByte' | 'width'>> = {
 const meanings: Record<string, ColorMeaning> = { Black: 'tint', Lab: 'other' };
 
 const runsOf = (content: string) =>
-  interpretTextRuns(
-    parseContentOps(encodeLatin1(content)),
-    (name) => (fonts[name] as FontInfo) ?? null,
-    undefined,
-    (space) => meanings[space],
-  );
+  interpretTextRuns(parseContentOps(encodeLatin1(content)), (name) => (fonts[name] as FontInfo) ?? null, undefined, {
+    colorMeaning: (space) => meanings[space],
+    isPortableState: (name) => name !== 'Mask',
+  });
 
 describe('places of runs', () => {
   test.each([
@@ -59,4 +57,9 @@ describe('colours of runs', () => {
     expect(colorToRgb(run.fill)).toEqual(rgb);
     expect(fillOperator(run)).toBe(operator);
   });
+});
+
+test('keeps the graphics states in force, but for masks', () => {
+  const runs = runsOf('/A gs q /Mask gs /B gs /A gs BT (x) Tj ET Q BT (y) Tj ET');
+  expect(runs.map(({ states }) => states)).toEqual([['B', 'A'], ['A']]);
 });

@@ -1,7 +1,6 @@
 /** The text a page draws: one run per show operation, with its place, font, spacing and colour. */
 
 import type { FontInfo } from '../fonts/font-info.ts';
-import type { ColorMeaning } from './color-spaces.ts';
 import type { ContentOperand } from './content-lexer.ts';
 import type { ContentOp } from './content-ops.ts';
 import { formatPdfNumber, serializeOperand } from './content-write.ts';
@@ -14,6 +13,7 @@ import {
   translationMatrix,
 } from './matrix.ts';
 import { operandNumber, operandsMatrix } from './operands.ts';
+import { type ColorMeaning, type PageLook, UNKNOWN_LOOK } from './page-look.ts';
 
 export interface FillColor {
   space: 'gray' | 'rgb' | 'cmyk' | 'other';
@@ -47,6 +47,8 @@ export interface TextRun {
   advance: number;
   horizontalScale: number;
   fill: FillColor;
+  /** Names of the graphics states in force that mean the same elsewhere on the page. */
+  states: readonly string[];
   /** 0 fill, 3 invisible, 7 clip only … */
   renderMode: number;
   glyphs: number;
@@ -68,13 +70,14 @@ interface TextState {
   ctm: Matrix;
   fill: FillColor;
   fillSpace: string;
+  states: readonly string[];
 }
 
 export function interpretTextRuns(
   ops: readonly ContentOp[],
   fontLookup: (name: string) => FontInfo | null,
   start: Matrix = IDENTITY_MATRIX,
-  colorMeaning: (space: string) => ColorMeaning = () => undefined,
+  { colorMeaning, isPortableState }: PageLook = UNKNOWN_LOOK,
 ): TextRun[] {
   const runs: TextRun[] = [];
   const fonts = new Map<string, FontInfo | null>();
@@ -92,6 +95,7 @@ export function interpretTextRuns(
     ctm: start,
     fill: { space: 'gray', values: [0] },
     fillSpace: 'DeviceGray',
+    states: [],
   };
   let textMatrix = IDENTITY_MATRIX;
   let lineMatrix = IDENTITY_MATRIX;
@@ -135,6 +139,7 @@ export function interpretTextRuns(
       advance,
       horizontalScale,
       fill,
+      states: state.states,
       renderMode,
       glyphs,
     });
@@ -153,6 +158,11 @@ export function interpretTextRuns(
       case 'cm':
         state.ctm = multiplyMatrix(operandsMatrix(operands), state.ctm);
         break;
+      case 'gs': {
+        const name = operands[0]?.type === 'name' ? operands[0].value : '';
+        if (isPortableState(name)) state.states = [...state.states.filter((other) => other !== name), name];
+        break;
+      }
       case 'BT':
         textMatrix = lineMatrix = IDENTITY_MATRIX;
         break;

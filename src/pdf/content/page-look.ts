@@ -1,0 +1,43 @@
+/** What a page's resources say about the colours and graphics states that its content only names. */
+
+import { PDFArray, PDFDict, type PDFDocument, PDFName, type PDFObject, type PDFPage } from '@cantoo/pdf-lib';
+
+/** `tint`: one value from none to full ink. `other`: only a renderer can tell. Everything else goes by its values. */
+export type ColorMeaning = 'tint' | 'other' | undefined;
+
+export interface PageLook {
+  colorMeaning(space: string): ColorMeaning;
+  /** Whether the state means the same wherever it is set again, like transparency; a mask lies where it was set. */
+  isPortableState(name: string): boolean;
+}
+
+/** For content without resources. */
+export const UNKNOWN_LOOK: PageLook = { colorMeaning: () => undefined, isPortableState: () => false };
+
+const MEANINGS: Record<string, ColorMeaning> = {
+  '/Separation': 'tint',
+  '/DeviceN': 'other',
+  '/Indexed': 'other',
+  '/I': 'other',
+  '/Lab': 'other',
+  '/Pattern': 'other',
+};
+
+export function readPageLook(document: PDFDocument, page: PDFPage): PageLook {
+  const resources = page.node.Resources();
+  const find = (kind: string, name: string): PDFObject | undefined => {
+    const group = document.context.lookup(resources?.get(PDFName.of(kind)));
+    return group instanceof PDFDict ? group.lookup(PDFName.of(name)) : undefined;
+  };
+  return {
+    colorMeaning: (name) => {
+      const space = find('ColorSpace', name);
+      const family = space instanceof PDFArray && space.size() > 0 ? space.lookup(0) : space;
+      return family instanceof PDFName ? MEANINGS[family.asString()] : undefined;
+    },
+    isPortableState: (name) => {
+      const state = find('ExtGState', name);
+      return state instanceof PDFDict && !(state.lookup(PDFName.of('SMask')) instanceof PDFDict);
+    },
+  };
+}
