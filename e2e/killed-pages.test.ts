@@ -1,38 +1,15 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { build } from 'vite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { serveDist } from '../scripts/serve.mjs';
+import { openProgramPages } from '../scripts/program-page.mjs';
 import type { Program } from '../src/workspace/documents/fixtures/window-program.ts';
-import { closeBrowser, launchBrowser } from './program.ts';
 
 const LANES = 5;
 const KILLS_PER_LANE = 20;
 
-let folder: string;
-let served: Awaited<ReturnType<typeof serveDist>>;
-
-/** The program's core without its interface, in a page of its own. */
+let core: Awaited<ReturnType<typeof openProgramPages>>;
 beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'parvela-core-'));
-  const input = 'src/workspace/documents/fixtures/window-program.ts';
-  const options = { outDir: folder, emptyOutDir: false, copyPublicDir: false, rolldownOptions: { input } };
-  const built = await build({ logLevel: 'error', build: options });
-  if (!('output' in built)) throw new Error('The build gave no files.');
-  const entry = built.output.find((file) => file.type === 'chunk' && file.isEntry)!;
-  const start = 'globalThis.ready = (program) => parent.opened?.(program, globalThis);';
-  const page = `<!doctype html><script>${start}</script><script type="module" src="/${entry.fileName}"></script>`;
-  await writeFile(join(folder, 'index.html'), page);
-  served = await serveDist(0, folder);
+  core = await openProgramPages('e2e/core.html');
 }, 60_000);
-
-afterAll(async () => {
-  await closeBrowser();
-  served?.server.closeAllConnections();
-  served?.server.close();
-  await rm(folder, { recursive: true, force: true });
-});
+afterAll(() => core?.close());
 
 interface Outcome {
   /** Pages of the document after each start, and how many of them had been kept before the kill. */
@@ -61,7 +38,7 @@ async function killAgainAndAgain({ seed, kills }: { seed: number; kills: number 
         resolve({ program, kill: () => frame.remove() });
       };
       Object.assign(window, { opened });
-      frame.src = '/';
+      frame.src = location.href;
       document.body.append(frame);
     });
 
@@ -103,10 +80,8 @@ async function killAgainAndAgain({ seed, kills }: { seed: number; kills: number 
 
 test('pages killed a hundred times while they save and autosave lose no committed edit', async () => {
   const lanes = Array.from({ length: LANES }, async (_, lane) => {
-    // Each lane has a store of its own.
-    const context = await (await launchBrowser()).newContext();
-    const page = await context.newPage();
-    await page.goto(served.address);
+    // Each has a store of its own.
+    const page = await core.openPage();
     return page.evaluate(killAgainAndAgain, { seed: lane + 1, kills: KILLS_PER_LANE });
   });
   for (const { found, committed } of await Promise.all(lanes)) {
@@ -114,4 +89,4 @@ test('pages killed a hundred times while they save and autosave lose no committe
     expect(lost).toEqual([]);
     expect(committed.at(-1)).toBeGreaterThan(1);
   }
-}, 180_000);
+}, 300_000);

@@ -7,6 +7,7 @@ import { openDocumentBytes } from '../files/open-document.ts';
 import { documentStore, getDocument } from './document-store.ts';
 import { commitAnnotations, currentBytes, editDocument } from './edit-document.ts';
 import { fieldsOf, makeForm, textOf, typeInto } from './fixtures/form.ts';
+import { soon } from './fixtures/soon.ts';
 import { redoEdit, undoEdit } from './undo.ts';
 
 const rotate = (doc: PDFDocument) => doc.getPage(0).setRotation(degrees(90));
@@ -58,7 +59,7 @@ test('what is typed while an edit runs, and into the old view after it, arrives'
   const [{ id: field }] = (await fieldsOf(old, 'name')).slice(-1);
   old.annotationStorage.setValue(field, { value: 'Abc' });
   old.annotationStorage.setValue(field, { value: 'Abcd' });
-  await vi.waitFor(async () => expect(await savedText(id)).toBe('Abcd'));
+  await soon(async () => expect(await savedText(id)).toBe('Abcd'));
   await undoEdit(id);
   expect(await rotationOf(id)).toBe(0);
 });
@@ -87,7 +88,7 @@ test('a signed document asks before it is written anew, and takes comments witho
   const { id, record } = await openForm({ signed: true });
   const { bytes } = record();
   const declined = editDocument(id, 'Seite drehen', rotate);
-  await vi.waitFor(() => expect(promptStore.getState().confirm?.title).toBe('Signiertes Dokument ändern?'));
+  await soon(() => expect(promptStore.getState().confirm?.title).toBe('Signiertes Dokument ändern?'));
   expect(record().busy).toBeNull();
   promptStore.getState().confirm!.resolve('cancel');
   expect(await declined).toBeUndefined();

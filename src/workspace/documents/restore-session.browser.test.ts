@@ -46,6 +46,22 @@ test('a page that is closed right after an edit has kept it, and typed input fro
   b.kill();
 });
 
+test('an older record never comes back over the file that was saved after it', async () => {
+  const profile = crypto.randomUUID();
+  const a = await startWindow(profile);
+  const id = (await a.openFile(`${profile}.pdf`))!;
+  await a.addPage(id);
+  await a.saveSession();
+  await a.addPage(id);
+  await a.saveDocument(id);
+  a.kill();
+  const b = await startWindow(profile);
+  expect(pagesOf(b)).toEqual([]);
+  await b.openFile(`${profile}.pdf`);
+  expect(pagesOf(b)).toEqual([`${profile}.pdf: 3`]);
+  b.kill();
+});
+
 test('a record that cannot be opened is named and kept, and the others come back', async () => {
   const profile = crypto.randomUUID();
   const a = await startWindow(profile);

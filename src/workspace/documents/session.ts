@@ -67,10 +67,24 @@ async function putRecord(record: OpenDocument, bytes: Uint8Array, key: string): 
   }
 }
 
+/** The change key of a record with these bytes, which `currentBytes` gave. */
+function keyOf(record: OpenDocument, bytes: Uint8Array): string {
+  return `${record.version}:${record.name}:${inputKey(inputWrittenInto(bytes, record) ?? new Map())}`;
+}
+
+/**
+ * Before a document is written to its file: an older record would win over the newer file if the program ended right
+ * after the write.
+ */
+export async function keepBeforeSaving(record: OpenDocument, bytes: Uint8Array): Promise<void> {
+  const key = keyOf(record, bytes);
+  if (shouldKeepLocally(record) && written.get(record.id) !== key) await putRecord(record, bytes, key);
+}
+
 const versionOf = (key: string | undefined) => key?.split(':', 1)[0];
 
 async function saveSessionRecord(record: OpenDocument): Promise<void> {
-  const { id, version, name } = record;
+  const { id, version } = record;
   const last = written.get(id);
   if (last === changeKey(record)) return;
   const onlyInput = versionOf(last) === String(version);
@@ -79,8 +93,7 @@ async function saveSessionRecord(record: OpenDocument): Promise<void> {
   // Changed meanwhile: that change has asked for a pass of its own, and an older state must not be stored last.
   if (getDocument(id)?.version !== version) return;
   if (bytes !== record.bytes) inputWrittenAt.set(id, Date.now());
-  const input = inputKey(inputWrittenInto(bytes, record) ?? new Map());
-  await putRecord(record, bytes, `${version}:${name}:${input}`);
+  await putRecord(record, bytes, keyOf(record, bytes));
 }
 
 /** The page is going away, so nothing here waits: every write has to be on its way when this returns. */
@@ -91,18 +104,18 @@ function saveUrgently(record: OpenDocument): void {
   void putRecord(record, record.bytes, hasFormInput(record) ? `${record.version}:urgent` : changeKey(record));
 }
 
-/** Records of documents that were saved, closed, or may no longer be kept. */
-function dropOldRecords(kept: readonly OpenDocument[]): void {
-  for (const id of written.keys()) {
-    if (kept.some((record) => record.id === id)) continue;
-    storeDelete(SESSION_PREFIX + id).then(() => written.delete(id), console.error);
-  }
+const keptDocuments = () => documentStore.getState().docs.filter(shouldKeepLocally);
+
+/** Removes the records of documents that were saved, closed, or may no longer be kept. */
+export async function dropOldRecords(): Promise<void> {
+  const kept = new Set(keptDocuments().map(({ id }) => id));
+  const old = [...written.keys()].filter((id) => !kept.has(id));
+  await Promise.all(old.map((id) => storeDelete(SESSION_PREFIX + id).then(() => written.delete(id), console.error)));
 }
 
 async function runPass(): Promise<void> {
-  const kept = documentStore.getState().docs.filter(shouldKeepLocally);
-  dropOldRecords(kept);
-  for (const { id } of kept) {
+  await dropOldRecords();
+  for (const { id } of keptDocuments()) {
     const record = getDocument(id);
     try {
       if (record && shouldKeepLocally(record)) await saveSessionRecord(record);
@@ -119,9 +132,8 @@ let passes: Promise<void> = Promise.resolve();
 /** Passes run one after another; an urgent one runs at once and doesn't wait. */
 export function saveSession(urgent = false): Promise<void> {
   if (urgent) {
-    const kept = documentStore.getState().docs.filter(shouldKeepLocally);
-    for (const record of kept) saveUrgently(record);
-    dropOldRecords(kept);
+    for (const record of keptDocuments()) saveUrgently(record);
+    void dropOldRecords();
     return Promise.resolve();
   }
   passes = passes.then(runPass);

@@ -7,6 +7,7 @@ import { documentTaskQueue } from '../documents/document-task.ts';
 import { currentBytes } from '../documents/edit-document.ts';
 import { hasDraft, writeDrafts } from '../documents/open-drafts.ts';
 import { changeKey, hasUnsavedInput } from '../documents/pending-input.ts';
+import { dropOldRecords } from '../documents/session.ts';
 import { recentStore } from './recent-store.ts';
 import { saveDocument } from './save-document.ts';
 
@@ -59,6 +60,8 @@ export async function keepForLater(id: string): Promise<boolean> {
 
 function removeDocument({ id, proxy }: OpenDocument): void {
   documentStore.getState().remove(id);
+  // At once: discarded changes must not come back at the next start.
+  void dropOldRecords();
   setTimeout(() => void proxy.loadingTask.destroy(), ENGINE_DOCUMENT_STAYS);
 }
 

@@ -8,6 +8,7 @@ import { promptStore } from '../../ui/prompt-store.ts';
 import { documentStore, getDocument } from '../documents/document-store.ts';
 import { editDocument } from '../documents/edit-document.ts';
 import { makeForm, textOf, typeInto } from '../documents/fixtures/form.ts';
+import { soon } from '../documents/fixtures/soon.ts';
 import { hasUnsavedWork, shouldKeepLocally } from '../documents/session.ts';
 import { bytesForPrinting } from './bytes-for-saving.ts';
 import { closeDocument } from './close-document.ts';
@@ -41,7 +42,7 @@ async function openFile(name: string, bytes: Uint8Array) {
 const recentNames = () => recentStore.getState().items.map(({ name, unsaved }) => (unsaved ? `*${name}` : name));
 
 async function answerConfirm(key: string): Promise<void> {
-  await vi.waitFor(() => expect(promptStore.getState().confirm).not.toBeNull());
+  await soon(() => expect(promptStore.getState().confirm).not.toBeNull());
   promptStore.getState().confirm!.resolve(key);
 }
 
@@ -63,7 +64,7 @@ test('a filled form is clean after saving, and its card opens it filled in', asy
   expect(shouldKeepLocally(record())).toBe(false);
   expect(await textOf(await openRenderDocument(await contentOf(handle)), 'name')).toBe('Grace');
 
-  await vi.waitFor(() => expect(recentNames()).toEqual(['Antrag.pdf']));
+  await soon(() => expect(recentNames()).toEqual(['Antrag.pdf']));
   await closeDocument(id);
   const reopened = await openRecentEntry(recentStore.getState().items[0]);
   expect(await textOf(getDocument(reopened!)!.proxy, 'name')).toBe('Grace');
@@ -117,12 +118,12 @@ test('a protected document is written protected, printed without, and leaves no 
   const saved = await contentOf(handle);
   await expect(openRenderDocument(saved)).rejects.toThrow(PasswordError);
   expect((await openRenderDocument(saved, { password: 'geheim' })).numPages).toBe(1);
-  await vi.waitFor(() => expect(recentNames()).toEqual([]));
+  await soon(() => expect(recentNames()).toEqual([]));
 
   const opening = openDocumentBytes('Gehalt.pdf', saved);
-  await vi.waitFor(() => expect(promptStore.getState().password?.wrong).toBe(false));
+  await soon(() => expect(promptStore.getState().password?.wrong).toBe(false));
   promptStore.getState().password!.resolve('falsch');
-  await vi.waitFor(() => expect(promptStore.getState().password?.wrong).toBe(true));
+  await soon(() => expect(promptStore.getState().password?.wrong).toBe(true));
   promptStore.getState().password!.resolve('geheim');
   const reopened = getDocument((await opening)!)!;
   expect(reopened.protection).toEqual(PASSWORD);
@@ -175,7 +176,7 @@ test('work set aside outlives nine other documents, one of the same name, and op
   expect(getDocument(reopened)?.dirty).toBe(true);
   expect(await textOf(getDocument(reopened)!.proxy, 'name')).toBe('Grace');
   expect(await saveDocument(reopened)).toBe(true);
-  await vi.waitFor(() => expect(recentNames()).toEqual(['Rechnung.pdf']));
+  await soon(() => expect(recentNames()).toEqual(['Rechnung.pdf']));
 });
 
 test('a document that the device cannot keep stays open', async () => {

@@ -7,6 +7,7 @@ import { runDocumentTask } from '../documents/document-task.ts';
 import { currentBytes } from '../documents/edit-document.ts';
 import { writeDrafts } from '../documents/open-drafts.ts';
 import { inputKey, inputWrittenInto, pendingInputKey } from '../documents/pending-input.ts';
+import { dropOldRecords, keepBeforeSaving } from '../documents/session.ts';
 import { versionStore } from '../documents/version-store.ts';
 import { settingsStore } from '../settings/settings.ts';
 import { protectForSaving } from './bytes-for-saving.ts';
@@ -78,6 +79,7 @@ export async function saveDocument(id: string, { as = false } = {}): Promise<boo
     const bytes = await protectForSaving(record, current);
     const handle = bytes && (await findHandle(record, as));
     if (!bytes || handle === null) return null;
+    await keepBeforeSaving(record, current);
     const written = !!handle && (await writeToHandle(handle, bytes));
     const name = written ? handle.name : record.name;
     if (!written) downloadBytes(name, bytes);
@@ -88,6 +90,7 @@ export async function saveDocument(id: string, { as = false } = {}): Promise<boo
       dirty: now.protection !== record.protection || pendingInputKey(now.proxy) !== input,
       recentId: undefined,
     }));
+    await dropOldRecords();
     notify.ok(written ? `${name} ist gespeichert.` : `${name} wird heruntergeladen.`);
     return { record: { ...record, ...(written && { handle }) }, name, bytes };
   });
