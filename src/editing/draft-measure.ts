@@ -1,5 +1,6 @@
 /** How wide text is on the screen, and the size that fits into a cell. */
 
+import type { FontFamily, FontStyle } from '../pdf/fonts/standard-fonts.ts';
 import type { TextDraft } from './draft-layout.ts';
 import { editToolStore } from './edit-tool-store.ts';
 import { EDITOR_FONT_STACKS } from './editor-tables.ts';
@@ -9,7 +10,8 @@ let measuring: CanvasRenderingContext2D | null = null;
 
 function context(cssFont: string): CanvasRenderingContext2D | null {
   measuring ??= document.createElement('canvas').getContext('2d');
-  if (measuring) measuring.font = cssFont;
+  // As in the editing box.
+  if (measuring) Object.assign(measuring, { font: cssFont, fontKerning: 'none' });
   return measuring;
 }
 
@@ -30,13 +32,25 @@ export function baselineInLine(cssFont: string, sizePx: number, lineHeight: numb
   return (lineHeight + ascent - descent) / 2;
 }
 
-export function draftFont({ family, bold, italic }: Pick<TextDraft, 'family' | 'bold' | 'italic'>, sizePx: number) {
-  return `${italic ? 'italic ' : ''}${bold ? 700 : 400} ${sizePx}px ${EDITOR_FONT_STACKS[family]}`;
+export function fontShorthand({ bold, italic }: Omit<FontStyle, 'family'>, sizePx: number, stack: string): string {
+  return `${italic ? 'italic ' : ''}${bold ? 700 : 400} ${sizePx}px ${stack}`;
+}
+
+/** What the standard fonts of a PDF can't show is written in the program's own font. */
+const STANDARD_TEXT = /^[\s\u0020-\u007e\u00a0-\u00ffŒœŠšŸŽžƒˆ˜–—‘’‚“”„†‡•…‰‹›€™]*$/;
+
+/** The font in which new text will stand on the page. */
+export function draftStack(family: FontFamily, text: string): string {
+  return STANDARD_TEXT.test(text) ? EDITOR_FONT_STACKS[family] : `"Manrope Variable", ${EDITOR_FONT_STACKS[family]}`;
+}
+
+export function draftFont(font: FontStyle, sizePx: number, text: string): string {
+  return fontShorthand(font, sizePx, draftStack(font.family, text));
 }
 
 /** Width in pixels of the draft's widest line. */
 export function measureDraftWidth(draft: TextDraft, sizePx: number): number {
-  const font = draftFont(draft, sizePx);
+  const font = draftFont(draft, sizePx, draft.text);
   return Math.max(...draft.text.split('\n').map((line) => measureWidth(line, font)));
 }
 

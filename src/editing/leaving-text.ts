@@ -38,8 +38,14 @@ export function leaveTextVisible(documentId: string, page: number, edit: Promise
     listening.abort();
     picture.remove();
   };
-  viewer.eventBus.on('scalechanging', remove, { signal });
-  viewer.eventBus.on('rotationchanging', remove, { signal });
+  // The engine also announces the scale of every new document, which mostly is the old one.
+  const { currentScale, pagesRotation } = viewer.viewer;
+  const removeIfMoved = () => {
+    if (viewer.viewer.currentScale !== currentScale || viewer.viewer.pagesRotation !== pagesRotation) remove();
+  };
+  viewer.eventBus.on('pagesloaded', removeIfMoved, { signal });
+  viewer.eventBus.on('scalechanging', ({ scale }: { scale: number }) => scale !== currentScale && remove(), { signal });
+  viewer.eventBus.on('rotationchanging', removeIfMoved, { signal });
   void edit.then((isWritten) => {
     if (!isWritten) return remove();
     viewer.eventBus.on(

@@ -8,7 +8,14 @@ import { usePageMovements } from '../viewer/drawn-pages.ts';
 import { offsetInContainer } from '../viewer/overlay-root.ts';
 import { getPageView, getViewer, type PageView } from '../viewer/registry.ts';
 import type { OpenDocument } from '../workspace/documents/document-store.ts';
-import { baselineInLine, measureWidth, widestWordWidth } from './draft-measure.ts';
+import {
+  baselineInLine,
+  draftFont,
+  draftStack,
+  fontShorthand,
+  measureWidth,
+  widestWordWidth,
+} from './draft-measure.ts';
 import { EditorFrame } from './editor-frame.tsx';
 import type { BoxAlignment } from './editor-keys.ts';
 import type { RichTextHandle } from './editor-operations.ts';
@@ -38,7 +45,7 @@ const cancel = () => void closeLineEdit('cancel');
 function useOwnLook({ lines, style }: LineEdit, fontPx: number) {
   const stack = `"${lines[0].fontName}", ${EDITOR_FONT_STACKS[style.font.family]}`;
   const letters = lines.reduce((total, { text }) => total + text.length, 0);
-  const cssFont = `${fontPx}px ${stack}`;
+  const cssFont = fontShorthand(style.font, fontPx, stack);
   const natural = lines.reduce((total, { text }) => total + measureWidth(text, cssFont), 0);
   const real = lines.reduce((total, { width }) => total + width, 0) * (fontPx / lines[0].size);
   const spacing = letters > 0 && natural > 0 ? (real - natural) / letters : 0;
@@ -78,7 +85,7 @@ function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
   const [moveX, moveY] = moveOnScreen(last.current.view, dx, dy);
   /** As soon as words look different, the text is written in the program's fonts. */
   const isStyled = edit.runs !== null && runsDifferFromStyle(edit.runs, style);
-  const cssFont = isStyled ? `${fontPx}px ${EDITOR_FONT_STACKS[style.font.family]}` : own.cssFont;
+  const cssFont = isStyled ? draftFont(style.font, fontPx, text) : own.cssFont;
   /** The first baseline stays where it is on the page. */
   const rise = baselineInLine(cssFont, fontPx, lineHeight) - ABOVE * fontPx;
   const isUpright = Math.abs(box.angle) < 0.01;
@@ -110,7 +117,7 @@ function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
       onKeyDown={onKeyDown}
       styleClass="pv-text-box"
       style={{
-        fontFamily: isStyled ? EDITOR_FONT_STACKS[style.font.family] : own.stack,
+        fontFamily: isStyled ? draftStack(style.font.family, text) : own.stack,
         fontSize: fontPx,
         letterSpacing: isStyled ? undefined : own.spacing,
         fontWeight: style.font.bold ? 700 : 400,

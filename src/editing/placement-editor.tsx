@@ -8,12 +8,18 @@ import { usePageMovements } from '../viewer/drawn-pages.ts';
 import { getPageView, getViewer } from '../viewer/registry.ts';
 import { type OpenDocument, togglePanel } from '../workspace/documents/document-store.ts';
 import type { TextDraft } from './draft-layout.ts';
-import { baselineInLine, draftFont, fittedTextSize, measureDraftWidth, widestWordWidth } from './draft-measure.ts';
+import {
+  baselineInLine,
+  draftFont,
+  draftStack,
+  fittedTextSize,
+  measureDraftWidth,
+  widestWordWidth,
+} from './draft-measure.ts';
 import { editToolStore } from './edit-tool-store.ts';
 import { EditorFrame } from './editor-frame.tsx';
 import type { BoxAlignment } from './editor-keys.ts';
 import type { RichTextHandle } from './editor-operations.ts';
-import { EDITOR_FONT_STACKS } from './editor-tables.ts';
 import { finishPlacement } from './finish-placement.ts';
 import { BarButton, FormatToolbar } from './format-toolbar.tsx';
 import { arrowStep, FrameHandles } from './frame-handles.tsx';
@@ -73,7 +79,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
   const size = fittedTextSize(draft, placement);
   const sizePx = size * scale;
   const lineHeight = draft.leading * sizePx;
-  const cssFont = draftFont(draft, sizePx);
+  const cssFont = draftFont(draft, sizePx, draft.text);
   const rise = baselineInLine(cssFont, sizePx, lineHeight);
   const view = getPageView(getViewer(doc.id), placement.page);
   const textWidth = measureDraftWidth(draft, sizePx) / scale + 4;
@@ -183,7 +189,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
             }}
             styleClass="pv-text-box"
             style={{
-              fontFamily: EDITOR_FONT_STACKS[draft.family],
+              fontFamily: draftStack(draft.family, draft.text),
               fontSize: sizePx,
               fontWeight: draft.bold ? 700 : 400,
               fontStyle: draft.italic ? 'italic' : 'normal',
