@@ -117,7 +117,11 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
       const last = swap.current;
       swap.current = null;
       if (last) restorePosition(entry, last.position, last.frozen);
-      else openPosition(entry, viewId === documentId ? (getDocument(documentId)?.page ?? 1) : 1);
+      else {
+        openPosition(entry, viewId === documentId ? (getDocument(documentId)?.page ?? 1) : 1);
+        // The arrow keys scroll a newly shown document at once.
+        if (document.activeElement === document.body) container.focus({ preventScroll: true });
+      }
       if (last?.selection) restoreSelection(entry, last.selection);
       viewStore.getState().set(viewId, {
         pages: viewer.pagesCount,

@@ -74,7 +74,7 @@ export const PageThumbnail = memo(function PageThumbnail(props: PageThumbnailPro
     >
       <span
         className={classes(
-          'block overflow-hidden rounded-[2px] bg-white shadow-page outline-offset-3 group-hover:outline-2 group-hover:outline-line-strong group-focus-visible:outline-2 group-focus-visible:outline-focus',
+          'pv-thumbnail block overflow-hidden rounded-[2px] bg-white shadow-page outline-offset-3 group-hover:outline-2 group-hover:outline-line-strong group-focus-visible:outline-2 group-focus-visible:outline-focus',
           current && 'outline-2 outline-focus group-hover:outline-focus',
         )}
         style={{ width: THUMBNAIL_WIDTH, height: Math.round(THUMBNAIL_WIDTH * ratio) }}
