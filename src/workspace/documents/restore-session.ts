@@ -9,7 +9,14 @@ import { settingsStore } from '../settings/settings.ts';
 import { storeDelete, storeGet, storeKeys, storeUpdate } from './device-store.ts';
 import { documentStore, getDocument, makeDocumentId, type OpenDocument } from './document-store.ts';
 import { hasFormInput } from './pending-input.ts';
-import { markAsKept, SESSION_PREFIX, type SessionRecord, saveSession, scheduleSessionSave } from './session.ts';
+import {
+  markAsKept,
+  SESSION_PREFIX,
+  type SessionRecord,
+  saveSession,
+  scheduleSessionSave,
+  whenIdle,
+} from './session.ts';
 
 /** Only the first input into a clean document changes the store, so later input is looked for. */
 const INPUT_POLL = 5000;
@@ -87,8 +94,8 @@ function watchDocuments(): void {
     for (const record of docs) {
       if (before.some(({ id }) => id === record.id)) continue;
       void holdDocument(record.id);
-      // Saving adds the others, with the bytes that were written.
-      if (!record.dirty) void recentStore.getState().remember(record).catch(console.error);
+      // Saving adds the others, with the bytes that were written. The page in view is drawn before the list's picture.
+      if (!record.dirty) whenIdle(() => recentStore.getState().remember(record).catch(console.error));
     }
     scheduleSessionSave();
   });

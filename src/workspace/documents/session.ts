@@ -140,15 +140,19 @@ export function saveSession(urgent = false): Promise<void> {
   return passes;
 }
 
+/** At the next idle moment, but soon. */
+export function whenIdle(run: () => void): void {
+  if ('requestIdleCallback' in window) requestIdleCallback(run, { timeout: IDLE_LIMIT });
+  else setTimeout(run, WITHOUT_IDLE_CALLS);
+}
+
 let scheduled = false;
 
 export function scheduleSessionSave(): void {
   if (scheduled) return;
   scheduled = true;
-  const run = () => {
+  whenIdle(() => {
     scheduled = false;
     void saveSession();
-  };
-  if ('requestIdleCallback' in window) requestIdleCallback(run, { timeout: IDLE_LIMIT });
-  else setTimeout(run, WITHOUT_IDLE_CALLS);
+  });
 }

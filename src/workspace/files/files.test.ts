@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest';
+import { decodeTextFile } from '../../pdf/text-to-pdf.ts';
+import type { CertificateTools } from './converters.ts';
+import { acceptText } from './file-kinds.ts';
+import { stripExtension } from './files.ts';
+import { formatRelativeTime } from './relative-time.ts';
+import { recipientNames } from './unlock-certificate.ts';
+
+test.each([
+  ['archiv.tar.gz', 'archiv.tar'],
+  ['ohne', 'ohne'],
+  ['punkt.', 'punkt.'],
+  ['.pdf', ''],
+])('%s without its ending is "%s"', (name, stripped) => {
+  expect(stripExtension(name)).toBe(stripped);
+});
+
+const MINUTE = 60_000;
+test.each([
+  [0.5, 'gerade eben'],
+  [1, 'vor 1 Minute'],
+  [90, 'vor 2 Stunden'],
+  [30 * 60, 'gestern'],
+  [60 * 60, 'vor 3 Tagen'],
+  [7 * 24 * 60, 'am 19. Dezember'],
+])('%s minutes ago is "%s"', (minutes, text) => {
+  const now = new Date(2026, 11, 26, 12).getTime();
+  expect(formatRelativeTime(now - minutes * MINUTE, now)).toBe(text);
+});
+
+test('a file input takes media types and endings in their order', () => {
+  expect(acceptText(['certificate', 'image'])).toBe(
+    'application/x-pkcs12,.p12,.pfx,image/png,.png,image/jpeg,.jpg,.jpeg',
+  );
+  expect(acceptText([])).toBe('');
+});
+
+test.each([
+  ['UTF-8 with a mark', [0xef, 0xbb, 0xbf, 0xc3, 0xbc]],
+  ['UTF-16, low byte first', [0xff, 0xfe, 0xfc, 0]],
+  ['UTF-16, high byte first', [0xfe, 0xff, 0, 0xfc]],
+  ['the old Windows encoding', [0xfc]],
+])('a text in %s keeps its umlaut', (_name, bytes) => {
+  expect(decodeTextFile(new Uint8Array(bytes))).toBe('ü');
+});
+
+test('recipients are named by their issuer, and oneself by name', () => {
+  const tools: Pick<CertificateTools, 'recipients' | 'subjectName' | 'issuerName'> = {
+    recipients: () => [
+      { issuerDer: new Uint8Array([1]), serial: new Uint8Array([0, 0, 7]) },
+      { issuerDer: new Uint8Array([1]), serial: new Uint8Array([8]) },
+    ],
+    subjectName: () => 'Ada',
+    issuerName: () => 'Amt',
+  };
+  const own = { certificate: { subject: {}, issuerDer: new Uint8Array([1]), serial: new Uint8Array([7]) } };
+  expect(recipientNames(tools, { seed: new Uint8Array(), envelopes: [] }, own)).toEqual(['Ada', 'Zertifikat von Amt']);
+});
