@@ -1,0 +1,86 @@
+import { PDFName } from '@cantoo/pdf-lib';
+import { createRoot } from 'react-dom/client';
+import { afterEach, expect, test, vi } from 'vitest';
+import { TooltipProvider } from '../ui/tooltip.tsx';
+import { PagesPanel } from './pages-panel.tsx';
+import { renderThumbnail, runThrottled } from './thumbnails.ts';
+import { goToPage } from './view-commands.ts';
+import { A5, makePages, openTestDocument, type ShownView, showDocument, until } from './view-fixture.tsx';
+import { readViewState } from './view-store.ts';
+
+const cleanUps: (() => void)[] = [];
+afterEach(() => {
+  for (const cleanUp of cleanUps.splice(0)) cleanUp();
+});
+
+async function openPages(count: number, change?: Parameters<typeof makePages>[1]) {
+  const doc = await openTestDocument(await makePages(Array(count).fill(A5), change));
+  const shown: ShownView = await showDocument(doc);
+  cleanUps.push(shown.close);
+  return doc;
+}
+
+test('a long document has pictures only near the visible part of the list, which follows the current page', async () => {
+  const doc = await openPages(200, (pdf) => {
+    // Pages 1 and 2 are called i and ii, the others keep their numbers.
+    const styles = [0, { S: 'r' }, 2, { S: 'D', St: 3 }];
+    pdf.catalog.set(PDFName.of('PageLabels'), pdf.context.obj({ Nums: styles }));
+  });
+  const host = document.createElement('div');
+  host.style.cssText = 'position:fixed;left:810px;top:0;width:248px;height:500px';
+  document.body.append(host);
+  const root = createRoot(host);
+  root.render(
+    <TooltipProvider>
+      <PagesPanel doc={doc} />
+    </TooltipProvider>,
+  );
+  cleanUps.push(() => {
+    root.unmount();
+    host.remove();
+  });
+  const second = await until(() => host.querySelector<HTMLElement>('[aria-label="Seite ii"]'));
+  expect(host.querySelectorAll('button[aria-label^="Seite "]').length).toBeLessThan(10);
+  await until(() => second.querySelector('img')?.naturalWidth);
+  second.click();
+  await until(() => readViewState(doc.id).page === 2);
+
+  goToPage(doc.id, 157);
+  const current = await until(() => host.querySelector('[aria-current="page"][aria-label="Seite 157"]'));
+  await until(() => {
+    const { top, bottom } = current.getBoundingClientRect();
+    return top >= 0 && bottom <= 500;
+  });
+});
+
+test('a page is drawn once per size, and its picture goes with its document', async () => {
+  const { proxy } = await openPages(2);
+  const picture = renderThumbnail(proxy, 1, 132);
+  expect(renderThumbnail(proxy, 1, 132)).toBe(picture);
+  const address = await picture;
+  expect((await fetch(address)).ok).toBe(true);
+  await proxy.loadingTask.destroy();
+  await expect(fetch(address)).rejects.toThrow();
+});
+
+test('two tasks run at once, the others in the order in which they came, also after a failure', async () => {
+  const started: number[] = [];
+  const finish: (() => void)[] = [];
+  const tasks = [0, 1, 2, 3].map((index) =>
+    runThrottled(async () => {
+      started.push(index);
+      await new Promise<void>((resolve) => finish.push(resolve));
+      if (index === 0) throw new Error('broken');
+      return index;
+    }),
+  );
+  const outcome = Promise.allSettled(tasks);
+  await vi.waitFor(() => expect(started).toEqual([0, 1]));
+  finish[0]();
+  await vi.waitFor(() => expect(started).toEqual([0, 1, 2]));
+  finish[2]();
+  await vi.waitFor(() => expect(started).toEqual([0, 1, 2, 3]));
+  finish[1]();
+  finish[3]();
+  expect((await outcome).map(({ status }) => status)).toEqual(['rejected', 'fulfilled', 'fulfilled', 'fulfilled']);
+});
