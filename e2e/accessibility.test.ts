@@ -33,11 +33,11 @@ test.each(['light', 'dark', 'gray'])(
 
     await page.getByRole('button', { name: 'Mehr' }).click();
     await page.getByRole('menuitem', { name: 'Einstellungen' }).click();
-    const tabs = page.getByRole('dialog').getByRole('tab');
-    for (const tab of await tabs.all()) {
-      await tab.click();
-      expect(await findings(page)).toEqual([]);
-    }
+    expect(await findings(page)).toEqual([]);
+    // A letter that every section has shows them all at once.
+    await page.getByLabel('Einstellung suchen').fill('e');
+    await page.getByRole('region', { name: 'Programm' }).waitFor();
+    expect(await findings(page)).toEqual([]);
     await page.getByRole('button', { name: 'Fertig' }).click();
 
     await openFiles(page, await makePdf('Vertrag.pdf'), await makePdf('Rechnung.pdf'));

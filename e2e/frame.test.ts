@@ -17,8 +17,10 @@ test('documents open as tabs, close with Delete, and the start page lists them',
   expect(await page.title()).toBe('Rechnung.pdf · Parvela');
 
   await page.getByRole('button', { name: 'Startseite' }).click();
-  await page.getByRole('button', { name: /^Vertrag\.pdf öffnen/ }).waitFor();
   expect(await page.title()).toBe('Parvela');
+  await page.getByRole('button', { name: /^Vertrag\.pdf öffnen/ }).click();
+  await page.getByRole('tab', { name: 'Vertrag.pdf' }).waitFor();
+  expect(await page.title()).toBe('Vertrag.pdf · Parvela');
   expect(errors).toEqual([]);
 });
 
@@ -110,4 +112,25 @@ test('on a phone the tools are a sheet over the lower half', async () => {
   expect(sheet.width).toBe(390);
   expect(sheet.height / workspace.height).toBeCloseTo(0.55, 2);
   expect(sheet.y + sheet.height).toBeCloseTo(844, 0);
+});
+
+test('an organisation’s template opens as an unsaved copy; letterheads are not offered here', async () => {
+  const { context, page, errors } = await openProgram({ serviceWorkers: 'block' });
+  const { buffer } = (await makePdf('Vorlage.pdf')) as { buffer: Buffer };
+  const vorlagen = [
+    { titel: 'Kopfbogen', datei: 'k.pdf', art: 'briefpapier' },
+    { titel: 'Protokoll', datei: 'a b.pdf' },
+  ];
+  await context.route('**/vorlagen/vorlagen.json', (route) =>
+    route.fulfill({ json: { name: 'Stadtwerke', vorlagen } }),
+  );
+  await context.route('**/vorlagen/a%20b.pdf', (route) => route.fulfill({ body: buffer }));
+  await page.reload();
+  const templates = page.getByRole('region', { name: 'Vorlagen von Stadtwerke' });
+  await templates.waitFor();
+  expect(await templates.getByRole('button').allTextContents()).toEqual(['ProtokollDokument als Vorlage']);
+  await templates.getByRole('button').click();
+  await page.getByRole('tab', { name: 'Protokoll.pdf' }).waitFor();
+  expect(await page.title()).toBe('• Protokoll.pdf · Parvela');
+  expect(errors).toEqual([]);
 });

@@ -51,7 +51,7 @@ export async function openProgram(options: BrowserContextOptions = {}, path = '/
 }
 
 /** A PDF whose pages carry their document's name and their number. */
-export async function makePdf(name: string, pages = 2): Promise<WalkFile> {
+export async function makePdf(name: string, pages = 1): Promise<WalkFile> {
   const doc = await PDFDocument.create();
   for (let page = 1; page <= pages; page++)
     doc.addPage([595, 842]).drawText(`${name}, Seite ${page}`, { x: 60, y: 760 });

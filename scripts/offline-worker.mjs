@@ -5,8 +5,6 @@ import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join, relative, resolve, sep } from 'node:path';
 import { transformWithOxc } from 'vite';
 
-const SOURCE = 'src/sw.ts';
-
 /** Kept from the first visit on. Files elsewhere, and very large ones, are kept once they were used. */
 const INSTALLED = /^\/(assets|brand|engine|icons|l10n|schemas)\/|^\/[^/]+$/;
 const MAX_INSTALLED_BYTES = 3 * 1024 * 1024;
@@ -24,11 +22,13 @@ const revisionOf = (path, file) => (path.startsWith('/assets/') ? '' : digest(re
 
 export function offlineWorker() {
   let folder = '';
+  let source = '';
   return {
     name: 'offline-worker',
     apply: 'build',
     configResolved(config) {
       folder = resolve(config.root, config.build.outDir);
+      source = resolve(config.root, 'src/sw.ts');
     },
     async closeBundle() {
       const installed = {};
@@ -40,7 +40,7 @@ export function offlineWorker() {
         (kept ? installed : used)[path] = revisionOf(path, file);
       }
       const files = { version: digest(JSON.stringify([installed, used])), installed, used };
-      const { code } = await transformWithOxc(readFileSync(SOURCE, 'utf8'), SOURCE, {});
+      const { code } = await transformWithOxc(readFileSync(source, 'utf8'), source, {});
       writeFileSync(join(folder, 'sw.js'), `const OFFLINE_FILES = ${JSON.stringify(files)};\n${code}`);
     },
   };

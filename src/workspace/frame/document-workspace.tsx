@@ -20,7 +20,7 @@ function SidebarScrim({ documentId }: { documentId: string }) {
       type="button"
       tabIndex={-1}
       aria-label="Seitenleiste schließen"
-      className="absolute inset-y-0 right-0 left-[52px] z-20 bg-[#0c1220]/25 md:hidden"
+      className="absolute inset-y-0 right-0 left-[52px] z-20 bg-backdrop opacity-60 md:hidden"
       onClick={() => togglePanel(documentId, null)}
     />
   );
