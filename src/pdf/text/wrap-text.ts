@@ -2,17 +2,36 @@
 
 type Measure = (text: string) => number;
 
+/** How many characters from `start` on fit, at least one. Measures short pieces only, however long the text is. */
+function fittingLength(characters: readonly string[], start: number, measure: Measure, maxWidth: number): number {
+  const left = characters.length - start;
+  const fits = (length: number) => measure(characters.slice(start, start + length).join('')) <= maxWidth;
+  let fitting = 1;
+  let tooLong = 2;
+  while (tooLong <= left && fits(tooLong)) {
+    fitting = tooLong;
+    tooLong *= 2;
+  }
+  tooLong = Math.min(tooLong, left + 1);
+  while (tooLong - fitting > 1) {
+    const middle = (fitting + tooLong) >> 1;
+    if (fits(middle)) fitting = middle;
+    else tooLong = middle;
+  }
+  return fitting;
+}
+
 /** Cuts the longest prefix that fits off a line that is too wide, again and again; gives the pieces and the rest. */
 function cutWideLine(line: string, measure: Measure, maxWidth: number): string[] {
+  const characters = Array.from(line);
   const pieces: string[] = [];
-  let rest = Array.from(line);
-  while (rest.length > 1 && measure(rest.join('')) > maxWidth) {
-    let length = rest.length - 1;
-    while (length > 1 && measure(rest.slice(0, length).join('')) > maxWidth) length--;
-    pieces.push(rest.slice(0, length).join(''));
-    rest = rest.slice(length);
-  }
-  return [...pieces, rest.join('')];
+  let start = 0;
+  do {
+    const length = fittingLength(characters, start, measure, maxWidth);
+    pieces.push(characters.slice(start, start + length).join(''));
+    start += length;
+  } while (start < characters.length);
+  return pieces;
 }
 
 function wrapParagraph(paragraph: string, measure: Measure, maxWidth: number): string[] {

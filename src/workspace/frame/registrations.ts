@@ -7,11 +7,14 @@ import { registerSidebarPanel } from '../../viewer/sidebar-panels.ts';
 import { fillToolbarPart } from '../../viewer/toolbar-parts.ts';
 import { attachToViews } from '../../viewer/view-attachments.ts';
 import { registerConverters } from '../files/converters.ts';
+import { enableOpenNotice } from '../files/open-notices.ts';
 
 export function registerUpperFloors(): void {
   registerConverters({
     certificates: async () => (await import('../../protection/certificate-tools.ts')).certificateTools,
+    invoice: async () => (await import('../../einvoice/invoice-reader.ts')).invoiceReader,
   });
+  enableOpenNotice('invoice');
   const mainViewOnly = { mainViewOnly: true };
   attachToViews('text-editors', async () => (await import('../../editing/text-editors.tsx')).TextEditors, mainViewOnly);
   attachToViews(

@@ -3,10 +3,11 @@
  * wherever tools are listed; without one it is shown nowhere. Nothing but the start imports this file.
  */
 
-import { globalDialog, toolPanel } from './tool-registry.ts';
+import { globalDialog, toolMainView, toolPanel } from './tool-registry.ts';
 
 export function registerToolViews(): void {
   toolPanel('edit', async () => (await import('../../editing/edit-panel.tsx')).EditPanel);
+  toolMainView('invoice', async () => (await import('../../einvoice/invoice-view.tsx')).InvoiceView);
   toolPanel('properties', async () => (await import('./properties-panel.tsx')).PropertiesPanel);
 
   globalDialog('shortcuts', async () => (await import('./shortcuts-dialog.tsx')).ShortcutsDialog);

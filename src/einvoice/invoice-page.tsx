@@ -1,0 +1,206 @@
+/** An e-invoice as a page to read, in the order of a printed one. */
+
+import type { ReactNode } from 'react';
+import type { Invoice, InvoiceLine } from './invoice.ts';
+import {
+  addressLines,
+  formatInvoiceDate,
+  formatMoney,
+  formatQuantity,
+  groupIban,
+  meansName,
+  profileLabel,
+  typeName,
+  unitName,
+} from './invoice-format.ts';
+
+const joinPresent = (parts: (string | undefined)[]) => parts.filter(Boolean).join(', ');
+
+const labelled = (label: string, value: string | undefined) => (value ? `${label} ${value}` : '');
+
+function Heading({ children }: { children: ReactNode }) {
+  return <h4 className="text-caption font-semibold text-muted">{children}</h4>;
+}
+
+function InfoSection({ title, lines, extra }: { title: string; lines: readonly string[]; extra: readonly string[] }) {
+  return (
+    <section className="min-w-0 wrap-anywhere">
+      <Heading>{title}</Heading>
+      <div className="mt-1">
+        {lines.map((line, index) => (
+          <p key={index} className="first:font-semibold">
+            {line}
+          </p>
+        ))}
+      </div>
+      <div className="mt-1.5 text-caption text-muted">
+        {extra.filter(Boolean).map((line, index) => (
+          <p key={index}>{line}</p>
+        ))}
+      </div>
+    </section>
+  );
+}
+
+function Facts({ invoice }: { invoice: Invoice }) {
+  const facts: [label: string, value: string | undefined][] = [
+    ['Rechnungsdatum', formatInvoiceDate(invoice.issueDate)],
+    ['Leistungsdatum', formatInvoiceDate(invoice.deliveryDate)],
+    ['Fällig am', formatInvoiceDate(invoice.dueDate)],
+    ['Leitweg-ID', invoice.buyerReference],
+  ];
+  return (
+    <dl className="mt-5 flex flex-wrap gap-x-10 gap-y-3">
+      {facts.map(
+        ([label, value]) =>
+          value && (
+            <div key={label} className="min-w-0">
+              <dt className="text-caption text-muted">{label}</dt>
+              <dd className="font-bold tabular-nums wrap-anywhere">{value}</dd>
+            </div>
+          ),
+      )}
+    </dl>
+  );
+}
+
+/** Where the columns don't fit, what they hold stands below the name. */
+const WIDE_CELL = 'hidden py-2.5 pl-4 text-right align-top whitespace-nowrap tabular-nums @xl:table-cell';
+
+function LineRow({ line, currency }: { line: InvoiceLine; currency: string }) {
+  const quantity = `${formatQuantity(line.quantity)} ${unitName(line.unit)}`.trim();
+  const price = formatMoney(line.unitPrice, currency);
+  const rate = line.vatRate === undefined ? '' : `${formatQuantity(line.vatRate)} %`;
+  return (
+    <tr className="border-b border-line">
+      <td className="max-w-16 py-2.5 pr-3 align-top text-muted tabular-nums wrap-anywhere">{line.id}</td>
+      <td className="w-full py-2.5 align-top wrap-anywhere">
+        {line.name}
+        {line.description && <p className="text-caption text-muted">{line.description}</p>}
+        <p className="text-caption text-muted tabular-nums @xl:hidden">
+          {quantity} × {price}
+          {rate && `, ${rate} USt.`}
+        </p>
+      </td>
+      <td className={WIDE_CELL}>{quantity}</td>
+      <td className={WIDE_CELL}>{price}</td>
+      <td className={WIDE_CELL}>{rate}</td>
+      <td className="py-2.5 pl-4 text-right align-top whitespace-nowrap tabular-nums">
+        {formatMoney(line.net, currency)}
+      </td>
+    </tr>
+  );
+}
+
+function LinesTable({ lines, currency }: Pick<Invoice, 'lines' | 'currency'>) {
+  const wide = 'hidden pb-2 pl-4 text-right font-semibold @xl:table-cell';
+  return (
+    <table className="mt-8 w-full text-label">
+      <thead className="border-b border-line-strong text-caption text-muted">
+        <tr>
+          <th className="pr-3 pb-2 text-left font-semibold">Pos.</th>
+          <th className="pb-2 text-left font-semibold">Bezeichnung</th>
+          <th className={wide}>Menge</th>
+          <th className={wide}>Einzelpreis</th>
+          <th className={wide}>USt.</th>
+          <th className="pb-2 pl-4 text-right font-semibold">Betrag</th>
+        </tr>
+      </thead>
+      <tbody>
+        {lines.map((line, index) => (
+          <LineRow key={index} line={line} currency={currency} />
+        ))}
+      </tbody>
+    </table>
+  );
+}
+
+function Totals({ totals, taxes, currency }: Invoice) {
+  const { taxBasis, gross, due } = totals;
+  const rows: [label: string, amount: number | undefined, strong?: boolean][] = [
+    ['Nettobetrag', taxBasis],
+    ...taxes.map(({ rate, amount }): [string, number] => [`Umsatzsteuer ${formatQuantity(rate)} %`, amount]),
+    ['Gesamtbetrag', gross, true],
+    ['Zu zahlen', due === gross ? undefined : due, true],
+  ];
+  return (
+    <dl className="mt-5 ml-auto w-full max-w-80 text-label">
+      {rows.map(
+        ([label, amount, strong], index) =>
+          amount !== undefined && (
+            <div
+              key={index}
+              className={
+                strong
+                  ? 'mt-1.5 flex justify-between gap-6 border-t border-line pt-2 text-body font-bold'
+                  : 'flex justify-between gap-6 py-0.5'
+              }
+            >
+              <dt className={strong ? undefined : 'text-muted'}>{label}</dt>
+              <dd className="whitespace-nowrap tabular-nums">{formatMoney(amount, currency)}</dd>
+            </div>
+          ),
+      )}
+    </dl>
+  );
+}
+
+function Payment({ payment }: Pick<Invoice, 'payment'>) {
+  const { iban, bic, accountName, terms } = payment;
+  if (!iban && !terms) return null;
+  const means = meansName(payment.meansCode);
+  return (
+    <section className="mt-8 text-label wrap-anywhere">
+      <Heading>Zahlung</Heading>
+      {terms && <p className="mt-1 whitespace-pre-line">{terms}</p>}
+      {iban && (
+        <p className="mt-1">
+          {means && `${means}: `}IBAN{' '}
+          <span translate="no" className="font-semibold tabular-nums">
+            {groupIban(iban)}
+          </span>
+          {bic && `, BIC ${bic}`}
+          {accountName && `, ${accountName}`}
+        </p>
+      )}
+    </section>
+  );
+}
+
+export function InvoicePage({ invoice }: { invoice: Invoice }) {
+  const { seller, buyer, notes } = invoice;
+  return (
+    <article className="@container rounded-panel bg-surface p-5 shadow-page sm:p-10">
+      <p className="text-caption text-muted">{profileLabel(invoice)}</p>
+      <h3 className="text-2xl font-bold tracking-tight wrap-anywhere">
+        {typeName(invoice.typeCode)} {invoice.number}
+      </h3>
+      <Facts invoice={invoice} />
+      <div className="mt-7 grid gap-6 border-t border-line pt-6 text-label @md:grid-cols-2">
+        <InfoSection
+          title="Von"
+          lines={addressLines(seller)}
+          extra={[
+            labelled('USt-IdNr.', seller.vatId),
+            labelled('Steuernummer', seller.taxNumber),
+            joinPresent([seller.contactName, seller.email, seller.phone]),
+          ]}
+        />
+        <InfoSection title="An" lines={addressLines(buyer)} extra={[labelled('USt-IdNr.', buyer.vatId)]} />
+      </div>
+      <LinesTable lines={invoice.lines} currency={invoice.currency} />
+      <Totals {...invoice} />
+      <Payment payment={invoice.payment} />
+      {notes.length > 0 && (
+        <section className="mt-8 text-label wrap-anywhere">
+          <Heading>Hinweise</Heading>
+          {notes.map((note, index) => (
+            <p key={index} className="mt-1 text-muted">
+              {note}
+            </p>
+          ))}
+        </section>
+      )}
+    </article>
+  );
+}

@@ -1,0 +1,185 @@
+/** An e-invoice as a readable PDF that carries the XML it was made from. */
+
+import { createPdf, savePdf } from '../pdf/document.ts';
+import type { Invoice, InvoiceLine } from './invoice.ts';
+import {
+  addressLines,
+  formatInvoiceDate,
+  formatMoney,
+  formatQuantity,
+  groupIban,
+  meansName,
+  profileLabel,
+  typeName,
+  unitName,
+} from './invoice-format.ts';
+import { MARGIN, Paper, RIGHT, type TextStyle } from './paper.ts';
+
+const HEAD: TextStyle = { size: 8, strong: true, muted: true };
+const BODY: TextStyle = { size: 9.5 };
+const SMALL: TextStyle = { size: 8.5, muted: true };
+const LABEL: TextStyle = { size: 9, muted: true };
+
+/** Left edges of the first two columns, right edges and widths of the others. */
+const NAME = { x: 80, width: 210 };
+const NUMBER_WIDTH = NAME.x - MARGIN - 4;
+const COLUMNS = [
+  { title: 'Menge', right: 370, width: 76 },
+  { title: 'Einzelpreis', right: 430, width: 56 },
+  { title: 'USt.', right: 490, width: 52 },
+  { title: 'Betrag', right: RIGHT, width: 50 },
+];
+const FACTS_LEFT = 340;
+
+const join = (parts: readonly (string | undefined)[], separator = ', ') => parts.filter(Boolean).join(separator);
+
+function drawAddressAndFacts(paper: Paper, invoice: Invoice): void {
+  const top = paper.y;
+  const width = FACTS_LEFT - MARGIN - 20;
+  paper.lines(addressLines(invoice.buyer), MARGIN, { size: 10.5 }, { width, step: 15 });
+  if (invoice.buyerReference) {
+    const reference = `Leitweg-ID / Käuferreferenz: ${invoice.buyerReference}`;
+    paper.lines([reference], MARGIN, SMALL, { width, step: 13 });
+  }
+  const bottom = paper.y;
+  paper.y = top;
+  const facts = [
+    ['Rechnungsnummer', invoice.number],
+    ['Rechnungsdatum', formatInvoiceDate(invoice.issueDate)],
+    ['Leistungsdatum', formatInvoiceDate(invoice.deliveryDate)],
+    ['Fällig am', formatInvoiceDate(invoice.dueDate)],
+    ['Bestellnummer', invoice.orderReference],
+  ];
+  for (const [label, value] of facts) {
+    if (!value) continue;
+    paper.text(label ?? '', FACTS_LEFT, SMALL);
+    paper.textTo(value, RIGHT, BODY, 120);
+    paper.y -= 15;
+  }
+  paper.y = Math.min(paper.y, bottom) - 24;
+}
+
+function drawTableHead(paper: Paper): void {
+  paper.text('Pos.', MARGIN, HEAD);
+  paper.text('Bezeichnung', NAME.x, HEAD);
+  for (const { title, right, width } of COLUMNS) paper.textTo(title, right, HEAD, width);
+  paper.y -= 14;
+  paper.rule();
+  paper.y -= 8;
+}
+
+function drawLine(paper: Paper, line: InvoiceLine, currency: string): void {
+  const name = line.description ? `${line.name} (${line.description})` : line.name;
+  const rows = paper.wrap(name, BODY, NAME.width);
+  if (paper.room(13 * rows.length + 8)) drawTableHead(paper);
+  const values = [
+    `${formatQuantity(line.quantity)} ${unitName(line.unit)}`.trim(),
+    formatMoney(line.unitPrice, currency),
+    line.vatRate === undefined ? '' : `${formatQuantity(line.vatRate)} %`,
+    formatMoney(line.net, currency),
+  ];
+  paper.textFrom(line.id, MARGIN, BODY, NUMBER_WIDTH);
+  for (const [index, { right, width }] of COLUMNS.entries()) paper.textTo(values[index], right, BODY, width);
+  for (const row of rows) {
+    // Only a text longer than a page gets here with no room left.
+    if (paper.room(13)) drawTableHead(paper);
+    paper.text(row, NAME.x, BODY);
+    paper.y -= 13;
+  }
+  paper.y -= 5;
+}
+
+interface TotalRow {
+  label: string;
+  amount?: number;
+  strong?: boolean;
+}
+
+const negative = (amount: number | undefined) => (amount ? -amount : undefined);
+
+function totalRows({ totals, taxes, currency }: Invoice): TotalRow[] {
+  const { lines, taxBasis, gross, due } = totals;
+  return [
+    { label: 'Summe Positionen', amount: lines === taxBasis ? undefined : lines },
+    { label: 'Nachlässe', amount: negative(totals.allowances) },
+    { label: 'Zuschläge', amount: totals.charges },
+    { label: 'Nettobetrag', amount: taxBasis },
+    ...taxes.map(({ rate, basis, amount }) => ({
+      label: `Umsatzsteuer ${formatQuantity(rate)} % auf ${formatMoney(basis, currency)}`,
+      amount,
+    })),
+    { label: 'Gesamtbetrag', amount: gross, strong: true },
+    { label: 'Bereits gezahlt', amount: negative(totals.prepaid) },
+    { label: 'Zu zahlen', amount: due === gross ? undefined : due, strong: true },
+  ];
+}
+
+function drawTotals(paper: Paper, invoice: Invoice): void {
+  for (const { label, amount, strong } of totalRows(invoice)) {
+    if (amount === undefined) continue;
+    paper.room(16);
+    paper.text(label, 330, strong ? { size: 10, strong } : LABEL);
+    paper.textTo(formatMoney(amount, invoice.currency), RIGHT, strong ? { size: 10.5, strong } : BODY, 70);
+    paper.y -= strong ? 18 : 15;
+  }
+  paper.y -= 14;
+}
+
+function closingBlocks({ seller, payment, notes }: Invoice): [title: string, lines: string[]][] {
+  const { iban, bic, accountName } = payment;
+  const account = iban && join([`IBAN ${groupIban(iban)}`, bic && `BIC ${bic}`, accountName]);
+  return [
+    ['Zahlung', [join([meansName(payment.meansCode), payment.terms], '. '), account ?? '']],
+    ['Hinweise', notes],
+    [
+      'Verkäufer',
+      [
+        join(addressLines(seller)),
+        join([seller.vatId && `USt-IdNr. ${seller.vatId}`, seller.taxNumber && `Steuernummer ${seller.taxNumber}`]),
+        join([seller.contactName, seller.phone, seller.email]),
+      ],
+    ],
+  ];
+}
+
+function drawBlock(paper: Paper, title: string, texts: readonly string[]): void {
+  const lines = texts.filter(Boolean);
+  if (lines.length === 0) return;
+  paper.room(20 + 13 * lines.length);
+  paper.text(title, MARGIN, { size: 9, strong: true });
+  paper.y -= 15;
+  paper.lines(lines, MARGIN, LABEL, { width: RIGHT - MARGIN, step: 13 });
+  paper.y -= 10;
+}
+
+export async function renderInvoice(invoice: Invoice, xml: Uint8Array, fileName: string): Promise<Uint8Array> {
+  const doc = await createPdf();
+  const profile = profileLabel(invoice);
+  doc.setTitle(`${typeName(invoice.typeCode)} ${invoice.number}`, { showInWindowTitleBar: true });
+  doc.setAuthor(invoice.seller.name);
+  doc.setSubject(`${profile}, dargestellt mit Parvela`);
+  doc.setLanguage('de-DE');
+
+  const paper = await Paper.start(doc);
+  const sender = addressLines(invoice.seller).join(' · ');
+  paper.lines([sender], MARGIN, { size: 7.5, muted: true }, { width: RIGHT - MARGIN, step: 10 });
+  paper.y -= 16;
+  drawAddressAndFacts(paper, invoice);
+  paper.text(typeName(invoice.typeCode), MARGIN, { size: 20, strong: true });
+  paper.y -= 34;
+  drawTableHead(paper);
+  for (const line of invoice.lines) drawLine(paper, line, invoice.currency);
+  paper.rule();
+  paper.y -= 12;
+  drawTotals(paper, invoice);
+  for (const [title, lines] of closingBlocks(invoice)) drawBlock(paper, title, lines);
+  paper.footer(
+    `Lesbare Darstellung einer E-Rechnung (${profile}). Maßgeblich sind die angehängten strukturierten Daten.`,
+  );
+
+  await doc.attach(xml, fileName, {
+    mimeType: 'application/xml',
+    description: 'E-Rechnung (strukturierte Daten)',
+  });
+  return savePdf(doc);
+}

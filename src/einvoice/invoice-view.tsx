@@ -1,0 +1,88 @@
+/** The e-invoice of an open document, readable and checked, in place of its pages. */
+
+import { Download, ReceiptText } from 'lucide-react';
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { useEffect, useState } from 'react';
+import { Button } from '../ui/button.tsx';
+import { EmptyState } from '../ui/empty-state.tsx';
+import { documentStore, type OpenDocument } from '../workspace/documents/document-store.ts';
+import { downloadBytes } from '../workspace/files/files.ts';
+import { findEmbeddedInvoice, type InvoiceSearch } from './embedded-invoice.ts';
+import { InvoiceChecks } from './invoice-checks.tsx';
+import { InvoicePage } from './invoice-page.tsx';
+
+type State = InvoiceSearch | 'reading';
+
+/** View hook. The last result stays until there is one for the new engine document; late ones are dropped. */
+function useEmbeddedInvoice(proxy: PDFDocumentProxy): State {
+  const [state, setState] = useState<State>('reading');
+  useEffect(() => {
+    let wanted = true;
+    findEmbeddedInvoice(proxy)
+      .catch((error): InvoiceSearch => {
+        if (wanted) console.error(error);
+        return 'invalid';
+      })
+      .then((found) => wanted && setState(found));
+    return () => {
+      wanted = false;
+    };
+  }, [proxy]);
+  return state;
+}
+
+function Content({ state }: { state: State }) {
+  if (state === 'reading') return <p className="p-6 text-label text-muted">Wird gelesen …</p>;
+  if (state === null || state === 'invalid') {
+    return (
+      <div className="grid h-full place-items-center">
+        <EmptyState
+          icon={<ReceiptText />}
+          title={
+            state ? 'Die angehängte XML ist keine lesbare E-Rechnung.' : 'Dieses Dokument enthält keine E-Rechnung.'
+          }
+        >
+          ZUGFeRD- und Factur-X-Rechnungen tragen ihre Daten als Anlage. Eine XRechnung als XML-Datei öffnest du direkt
+          mit „Öffnen“.
+        </EmptyState>
+      </div>
+    );
+  }
+  return (
+    <div className="@container mx-auto max-w-[1120px] p-3 sm:p-6">
+      <div className="grid items-start gap-3 sm:gap-6 @4xl:grid-cols-[minmax(0,1fr)_320px]">
+        <InvoicePage invoice={state.invoice} />
+        <InvoiceChecks rules={state.rules} />
+      </div>
+    </div>
+  );
+}
+
+export function InvoiceView({ doc: { id, proxy } }: { doc: OpenDocument }) {
+  const state = useEmbeddedInvoice(proxy);
+  const found = typeof state === 'object' ? state : null;
+  return (
+    <section aria-labelledby="invoice-view" className="flex h-full flex-col bg-viewer">
+      <header className="flex items-center gap-2 border-b border-line bg-surface px-4 py-2">
+        <h2 id="invoice-view" className="mr-auto min-w-0 truncate text-body font-bold">
+          E-Rechnung
+        </h2>
+        {found && (
+          <Button
+            size="sm"
+            icon={<Download />}
+            onClick={() => downloadBytes(found.fileName, found.xml, 'application/xml')}
+          >
+            XML speichern
+          </Button>
+        )}
+        <Button size="sm" variant="primary" onClick={() => documentStore.getState().patch(id, { tool: null })}>
+          PDF anzeigen
+        </Button>
+      </header>
+      <div className="min-h-0 flex-1 overflow-y-auto">
+        <Content state={state} />
+      </div>
+    </section>
+  );
+}
