@@ -60,7 +60,9 @@ export const versionStore = createStore<VersionState>((set) => {
       change(name, (versions) => {
         const newest = versions.at(-1);
         if (newest && bytesEqual(newest.bytes, bytes)) return versions;
-        return capVersions([...versions, { at: Date.now(), bytes }]);
+        // The time is also what a version is known by.
+        const at = Math.max(Date.now(), (newest?.at ?? 0) + 1);
+        return capVersions([...versions, { at, bytes }]);
       }),
     forget: (name, at) => change(name, (versions) => (at === undefined ? [] : versions.filter((v) => v.at !== at))),
   };
