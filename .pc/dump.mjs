@@ -1,2 +1,0 @@
-// usage: node .pc/dump.mjs file page
-import { register } from 'node:module';
