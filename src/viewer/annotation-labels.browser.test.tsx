@@ -1,7 +1,7 @@
 import { type PDFContext, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { afterEach, expect, test } from 'vitest';
 import { getPageView } from './registry.ts';
-import { A5, makePages, openTestDocument, type ShownView, showDocument, until } from './view-fixture.tsx';
+import { A5, makePages, openTestDocument, type ShownView, showDocument, swapBytes, until } from './view-fixture.tsx';
 
 let shown: ShownView | undefined;
 afterEach(() => {
@@ -41,4 +41,29 @@ test('media, fields and hidden notes on a page are named or hidden as the file s
   expect(div.querySelector('input')?.ariaLabel).toBe('Kontonummer');
   const notes = [...div.querySelectorAll<HTMLElement>('.textAnnotation')];
   expect(notes.map((note) => note.checkVisibility())).toEqual([false, true]);
+});
+
+const XFA_FORM = `<xdp:xdp xmlns:xdp="http://ns.adobe.com/xdp/">
+  <template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="form" layout="tb">
+    <pageSet><pageArea><contentArea w="200mm" h="280mm"/><medium short="210mm" long="297mm"/></pageArea></pageSet>
+    <subform w="200mm" layout="tb"><field name="iban" w="100mm" h="10mm">
+      <ui><textEdit/></ui><caption reserve="30mm"><value><text> Kontonummer </text></value></caption>
+    </field></subform>
+  </subform></template></xdp:xdp>`;
+
+test('the fields of an XFA form are named by their captions', async () => {
+  const bytes = await makePages([A5], ({ catalog, context }) => {
+    const form = { XFA: context.register(context.flateStream(XFA_FORM)), Fields: [] };
+    catalog.set(PDFName.of('AcroForm'), context.obj(form));
+    catalog.set(PDFName.of('NeedsRendering'), context.obj(true));
+  });
+  const doc = await openTestDocument(bytes);
+  expect(doc.proxy.isPureXfa).toBe(true);
+  shown = await showDocument(doc);
+  const { div } = getPageView(shown.entry, 1)!;
+  await until(() => div.querySelector('.xfaLayer input')?.ariaLabel === 'Kontonummer');
+
+  await swapBytes(doc.id, bytes);
+  await until(() => shown!.entry.container.querySelector('.pv-freeze'));
+  await until(() => !shown!.entry.container.querySelector('.pv-freeze'));
 });

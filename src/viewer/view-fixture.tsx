@@ -96,10 +96,10 @@ export async function showDocument({ id }: OpenDocument): Promise<ShownView> {
   };
 }
 
-/** Waits until a page is drawn with its layers. */
+/** Waits until a page is drawn with its text, which XFA forms have in a layer of their own. */
 export function pageDrawn(entry: ViewerEntry, page: number) {
   return until(() => {
     const view = getPageView(entry, page);
-    return view?.renderingState === 3 && view.div.querySelector('.textLayer .endOfContent') && view;
+    return view?.renderingState === 3 && view.div.querySelector('.textLayer .endOfContent, .xfaLayer > *') && view;
   });
 }
