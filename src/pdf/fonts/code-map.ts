@@ -3,6 +3,7 @@
 import { type PDFDocument, PDFName, type PDFObject } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../crypto/bytes.ts';
 import { decodeStreamBytes } from '../content/page-content.ts';
+import { cmapSections } from './to-unicode.ts';
 
 export interface CodeMap {
   twoByte: boolean;
@@ -29,7 +30,7 @@ export function readCodeMap(document: PDFDocument, encoding: PDFObject | undefin
 }
 
 function parseCodeMap(cmap: string): CodeMap {
-  const sizes = sectionsOf(cmap, 'codespacerange').flatMap((section) =>
+  const sizes = cmapSections(cmap, 'codespacerange').flatMap((section) =>
     [...section.matchAll(/<([\da-f]+)>\s*<[\da-f]+>/gi)].map(([, low]) => low.length / 2),
   );
   const [size] = sizes;
@@ -38,12 +39,12 @@ function parseCodeMap(cmap: string): CodeMap {
 
   const single = new Map<number, number>();
   // Some programs write single codes as if this were a map to characters.
-  for (const section of [...sectionsOf(cmap, 'cidchar'), ...sectionsOf(cmap, 'bfchar')]) {
+  for (const section of [...cmapSections(cmap, 'cidchar'), ...cmapSections(cmap, 'bfchar')]) {
     for (const [, code, glyph, hexGlyph] of section.matchAll(/<([\da-f]+)>\s*(?:(\d+)|<([\da-f]+)>)/gi)) {
       single.set(Number.parseInt(code, 16), hexGlyph ? Number.parseInt(hexGlyph, 16) : Number(glyph));
     }
   }
-  const ranges = sectionsOf(cmap, 'cidrange').flatMap((section) =>
+  const ranges = cmapSections(cmap, 'cidrange').flatMap((section) =>
     [...section.matchAll(/<([\da-f]+)>\s*<([\da-f]+)>\s*(\d+)/gi)].map(([, low, high, glyph]) => ({
       low: Number.parseInt(low, 16),
       high: Number.parseInt(high, 16),
@@ -57,8 +58,4 @@ function parseCodeMap(cmap: string): CodeMap {
     return glyph;
   };
   return { twoByte: size === 2, glyph: find, known: true };
-}
-
-function sectionsOf(cmap: string, name: string): string[] {
-  return [...cmap.matchAll(new RegExp(`begin${name}(.*?)end${name}`, 'gs'))].map(([, section]) => section);
 }

@@ -97,6 +97,24 @@ describe('text is encoded only when the font shows it for sure', () => {
   });
 });
 
+test.each([
+  [
+    'its own character map',
+    'begincodespacerange <00> <FF> endcodespacerange begincidrange <41> <43> 7 endcidrange',
+    true,
+    820,
+  ],
+  ['vertical text', '/WMode 1 def begincodespacerange <0000> <FFFF> endcodespacerange', false, 500],
+  ['codes of changing length', 'begincodespacerange <00> <7F> <C280> <DFBF> endcodespacerange', false, 500],
+])('a composite font with %s', async (_, cmap, measurable, width) => {
+  const document = await PDFDocument.create();
+  const { context } = document;
+  const Encoding = context.register(context.stream(cmap));
+  const descendant = { W: [8, [820]], DW: 500 };
+  const font = readType0Font(document, context.obj({ Encoding, DescendantFonts: [descendant] }));
+  expect([font.measurable, font.width(0x42)]).toEqual([measurable, width]);
+});
+
 describe('widths without a list come from the standard fonts', () => {
   test.each([
     [{ Subtype: 'Type1', BaseFont: 'Helvetica' }, 'Illi', [278, 222, 222, 222]],

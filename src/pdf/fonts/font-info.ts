@@ -247,12 +247,16 @@ export function readType0Font(document: PDFDocument, font: PDFDict): FontInfo {
   };
 }
 
+const MAX_WIDTHS = 4 * 65_536;
+
 /** `c [w w …]` for codes from c on, `first last w` for a range. */
 function readCompositeWidths(list: PDFObject | undefined, defaultWidth: number): Map<number, number> {
   const widths = new Map<number, number>();
   if (!(list instanceof PDFArray)) return widths;
   let index = 0;
-  while (index + 1 < list.size()) {
+  let filled = 0;
+  // More than a few times all codes there are is no font, only a way to stall the program.
+  while (index + 1 < list.size() && filled < MAX_WIDTHS) {
     const first = numberOrUndefined(list.lookup(index));
     if (first === undefined) break;
     const next = list.lookup(index + 1);
@@ -264,6 +268,7 @@ function readCompositeWidths(list: PDFObject | undefined, defaultWidth: number):
     const last = Math.min(numberOrUndefined(next) ?? first, first + 65_535);
     const width = (index + 2 < list.size() && numberOrUndefined(list.lookup(index + 2))) || 0;
     for (let code = first; code <= last; code++) widths.set(code, width);
+    filled += last - first + 1;
     index += 3;
   }
   return widths;

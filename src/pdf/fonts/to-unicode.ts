@@ -25,6 +25,20 @@ export function hexToUtf16Text(digits: string): string {
   return text;
 }
 
+/** What stands between each "begin…" of the name and the next "end…". */
+export function cmapSections(cmap: string, name: string): string[] {
+  const sections: string[] = [];
+  const [opening, closing] = [`begin${name}`, `end${name}`];
+  let start = cmap.indexOf(opening);
+  while (start >= 0) {
+    const end = cmap.indexOf(closing, start);
+    if (end < 0) break;
+    sections.push(cmap.slice(start + opening.length, end));
+    start = cmap.indexOf(opening, end);
+  }
+  return sections;
+}
+
 /** The first code of a text wins, and single entries win over ranges wherever they stand. */
 export function parseToUnicodeCMap(cmap: string): ToUnicodeMap {
   const map = new Map<string, Uint8Array>();
@@ -33,14 +47,14 @@ export function parseToUnicodeCMap(cmap: string): ToUnicodeMap {
   };
   const hex = (digits: string | undefined) => (digits ?? '').replace(/\s+/g, '');
 
-  for (const [, section] of cmap.matchAll(/beginbfchar(.*?)endbfchar/gs)) {
+  for (const section of cmapSections(cmap, 'bfchar')) {
     for (const [, code, text] of section.matchAll(/<([\da-f\s]*)>\s*<([\da-f\s]*)>/gi)) {
       add(hexToUtf16Text(hex(text)), hex(code));
     }
   }
 
   let codes = 0;
-  for (const [, section] of cmap.matchAll(/beginbfrange(.*?)endbfrange/gs)) {
+  for (const section of cmapSections(cmap, 'bfrange')) {
     const ranges = /<([\da-f\s]*)>\s*<([\da-f\s]*)>\s*(?:<([\da-f\s]*)>|\[([^\]]*)\])/gi;
     for (const [, from, to, target, list] of section.matchAll(ranges)) {
       const low = hex(from);
