@@ -111,7 +111,7 @@ export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
   };
 
   const codeOf = (character: string): number | undefined => {
-    toUnicode ??= readToUnicodeMap(document, font);
+    if (toUnicode === undefined) toUnicode = readToUnicodeMap(document, font);
     const mapped = toUnicode?.get(character);
     const code = mapped?.length === 1 ? mapped[0] : subset ? encodeInSubset(character) : encodeByName(character);
     if (code === undefined) return undefined;
@@ -235,7 +235,7 @@ export function readType0Font(document: PDFDocument, font: PDFDict): FontInfo {
     measurable: codes.known,
     width: (code) => widths.get(codes.glyph(code)) ?? defaultWidth,
     encode: (text) => {
-      toUnicode ??= readToUnicodeMap(document, font);
+      if (toUnicode === undefined) toUnicode = readToUnicodeMap(document, font);
       const bytes: number[] = [];
       for (const character of text) {
         const code = toUnicode?.get(character);
