@@ -8,9 +8,9 @@ import { askConfirm } from '../../ui/prompt-store.ts';
 import { getDocument, type OpenDocument } from './document-store.ts';
 import { runDocumentTask } from './document-task.ts';
 import { hasByteRange } from './file-marks.ts';
-import { installBytes } from './install-bytes.ts';
-import { bytesWithInput, inputWrittenInto } from './pending-input.ts';
-import { capUndoHistory } from './undo-history.ts';
+import { commitAnnotations, currentBytes, replaceDocumentBytes } from './install-bytes.ts';
+
+export { commitAnnotations, currentBytes, replaceDocumentBytes };
 
 export interface EditOptions {
   /**
@@ -68,40 +68,5 @@ export async function editDocument(
     if (!bytes) return undefined;
     await replaceDocumentBytes(id, bytes, label, previous);
     return true as const;
-  });
-}
-
-/** The document's bytes with the input that still waits in the engine. Without such input, the record's own array. */
-export function currentBytes(record: Pick<OpenDocument, 'bytes' | 'proxy'>): Promise<Uint8Array> {
-  return bytesWithInput(record);
-}
-
-/**
- * For tools that rebuild the whole file, from inside a document task. `previous` is the state that undo brings back:
- * give the bytes that `currentBytes` gave when the work began, so that nothing entered since then is lost.
- */
-export async function replaceDocumentBytes(
-  id: string,
-  bytes: Uint8Array,
-  label: string,
-  previous?: Uint8Array,
-): Promise<void> {
-  const record = getDocument(id);
-  if (!record) return;
-  const before = previous ?? (await currentBytes(record));
-  const known = inputWrittenInto(bytes, record) ?? inputWrittenInto(before, record) ?? new Map();
-  await installBytes(record, bytes, known, ({ undo }) => ({
-    undo: capUndoHistory([...undo, { bytes: before, label, at: Date.now() }]),
-    redo: [],
-  }));
-}
-
-/** Writes what was typed or drawn in the view into the bytes. False when there was nothing. */
-export function commitAnnotations(id: string): Promise<boolean | undefined> {
-  return runDocumentTask(id, 'Anmerkungen übernehmen', async (record) => {
-    const bytes = await currentBytes(record);
-    if (bytes === record.bytes) return false;
-    await replaceDocumentBytes(id, bytes, 'Anmerkungen', record.bytes);
-    return true;
   });
 }

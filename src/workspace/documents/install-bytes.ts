@@ -1,15 +1,18 @@
-/** Puts other bytes under an open document. Only edits, undo and redo come here; everyone else goes through `edit-document.ts`. */
+/** Puts other bytes under an open document, with an entry to undo. Nothing that is entered meanwhile gets lost. */
 
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { documentStore, getDocument, type OpenDocument } from './document-store.ts';
+import { runDocumentTask } from './document-task.ts';
 import {
   bytesWithInput,
   carryPendingInput,
   currentInput,
   forwardLateInput,
   type InputState,
+  inputWrittenInto,
   trackFormEdits,
 } from './pending-input.ts';
+import { capUndoHistory } from './undo-history.ts';
 
 /** Views and long reads may still hold the replaced engine document for a moment. */
 const OLD_DOCUMENT_STAYS = 4000;
@@ -46,6 +49,42 @@ export async function installBytes(
     savedInput: '',
   }));
   trackFormEdits(id, proxy);
-  forwardLateInput(old, proxy);
+  // What is drawn in the old view ends up in the store only when that view lets go of it.
+  forwardLateInput(old, proxy, () => void commitAnnotations(id));
   setTimeout(() => void old.loadingTask.destroy(), OLD_DOCUMENT_STAYS);
+}
+
+/** The document's bytes with the input that still waits in the engine. Without such input, the record's own array. */
+export function currentBytes(record: Pick<OpenDocument, 'bytes' | 'proxy'>): Promise<Uint8Array> {
+  return bytesWithInput(record);
+}
+
+/**
+ * For tools that rebuild the whole file, from inside a document task. `previous` is the state that undo brings back:
+ * give the bytes that `currentBytes` gave when the work began, so that nothing entered since then is lost.
+ */
+export async function replaceDocumentBytes(
+  id: string,
+  bytes: Uint8Array,
+  label: string,
+  previous?: Uint8Array,
+): Promise<void> {
+  const record = getDocument(id);
+  if (!record) return;
+  const before = previous ?? (await currentBytes(record));
+  const known = inputWrittenInto(bytes, record) ?? inputWrittenInto(before, record) ?? new Map();
+  await installBytes(record, bytes, known, ({ undo }) => ({
+    undo: capUndoHistory([...undo, { bytes: before, label, at: Date.now() }]),
+    redo: [],
+  }));
+}
+
+/** Writes what was typed or drawn in the view into the bytes. False when there was nothing. */
+export function commitAnnotations(id: string): Promise<boolean | undefined> {
+  return runDocumentTask(id, 'Anmerkungen übernehmen', async (record) => {
+    const bytes = await currentBytes(record);
+    if (bytes === record.bytes) return false;
+    await replaceDocumentBytes(id, bytes, 'Anmerkungen', record.bytes);
+    return true;
+  });
 }

@@ -180,8 +180,11 @@ export function carryPendingInput(before: InputState, from: PDFDocumentProxy, to
   return drawings !== null;
 }
 
-/** For as long as the replaced document is still on the screen: what is typed there arrives in the new one. */
-export function forwardLateInput(from: PDFDocumentProxy, to: PDFDocumentProxy): void {
+/**
+ * For as long as the replaced document is still on the screen: what is entered there arrives in the new one. Drawings
+ * are reported, since no view shows them before they are written into the bytes.
+ */
+export function forwardLateInput(from: PDFDocumentProxy, to: PDFDocumentProxy, onDrawing: () => void): void {
   let known = currentInput(from);
   const storage = storageOf(from);
   storage.onSetModified = () => {
@@ -189,7 +192,7 @@ export function forwardLateInput(from: PDFDocumentProxy, to: PDFDocumentProxy): 
     queueMicrotask(() => {
       const before = known;
       known = currentInput(from);
-      carryPendingInput(before, from, to);
+      if (carryPendingInput(before, from, to)) onDrawing();
     });
   };
 }
