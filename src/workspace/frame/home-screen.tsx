@@ -52,8 +52,8 @@ function OpenArea() {
               <span className="hidden pointer-coarse:inline">PDF öffnen</span>
             </h2>
             <p className="mt-1 text-label font-normal text-pretty text-muted">
-              Oder eine Datei auswählen. Bilder, Text, Word, Excel, PowerPoint, OpenDocument, HTML, Markdown und
-              E-Rechnungen öffnet Parvela als neues PDF.
+              Oder eine Datei auswählen. Bilder, Text, Word, Excel, PowerPoint, OpenDocument, HTML, Markdown und{' '}
+              <span className="whitespace-nowrap">E-Rechnungen</span> öffnet Parvela als neues PDF.
             </p>
             <div className="mt-4 flex flex-wrap gap-2">
               <Button variant="primary" icon={<FolderOpen aria-hidden />} onClick={() => void pickAndOpen()}>

@@ -1,16 +1,17 @@
 /** Opening files, for the parts of the frame that stand before the larger half of the program has arrived. */
 
-import type { PickedFile } from '../files/pick-files.ts';
+import { type PickedFile, pickFiles } from '../files/pick-files.ts';
 import type { RecentEntry } from '../files/recent-store.ts';
-
-export async function pickAndOpen(): Promise<void> {
-  const { openFilesFromPicker } = await import('../files/open-files.ts');
-  await openFilesFromPicker();
-}
 
 export async function openPicked(files: PickedFile[], tool?: string): Promise<void> {
   const { openFiles } = await import('../files/open-files.ts');
   await openFiles(files, { tool });
+}
+
+/** Asks at once: browsers show a file picker only shortly after the click. */
+export async function pickAndOpen(): Promise<void> {
+  const files = await pickFiles();
+  if (files.length) await openPicked(files);
 }
 
 export async function openRecent(entry: RecentEntry): Promise<void> {

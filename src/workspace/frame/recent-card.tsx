@@ -46,7 +46,7 @@ export function RecentCard({ entry }: { entry: RecentEntry }) {
         <button
           type="button"
           aria-label={`${name} aus der Liste nehmen`}
-          className="absolute top-2 right-2 grid size-8 place-items-center rounded-full bg-surface text-muted opacity-0 shadow-page transition group-hover:opacity-100 hover:text-ink focus-visible:opacity-100"
+          className="absolute top-2 right-2 grid size-8 place-items-center rounded-full bg-surface text-muted opacity-0 shadow-page transition group-hover:opacity-100 hover:text-ink focus-visible:opacity-100 pointer-coarse:opacity-100"
           onClick={() => void recentStore.getState().forget(entry)}
         >
           <X className="size-4" aria-hidden />

@@ -38,7 +38,7 @@ export function VersionList({ doc, entries, onDelete }: VersionListProps) {
   return (
     <ul>
       {entries.map((entry) => (
-        <li key={entry.at} className="border-b border-line py-2.5">
+        <li key={entry.at} className="border-line py-2.5 not-last:border-b">
           <p className="text-label font-semibold wrap-anywhere">{entry.title}</p>
           <div className="flex items-center">
             <p className="min-w-0 flex-1 text-caption text-muted">{entry.detail}</p>
