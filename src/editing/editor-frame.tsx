@@ -80,6 +80,8 @@ export function EditorFrame({
   const toolbarRef = useRef<HTMLDivElement>(null);
   usePressOutside(frameRef, onPressOutside);
 
+  const keepInside = useToolbarPlacement(toolbarRef, sheetRef, { startsAway: toolbarBeside });
+
   useLayoutEffect(() => {
     const place = () => {
       const frame = frameRef.current!.getBoundingClientRect();
@@ -87,14 +89,13 @@ export function EditorFrame({
       const bar = toolbarRef.current!;
       bar.style.left = `${toolbarBeside ? sheet.right - frame.left + 14 : sheet.left - frame.left}px`;
       bar.style.top = `${toolbarBeside ? sheet.top - frame.top - 4 : sheet.bottom - frame.top + GAP}px`;
+      keepInside();
     };
     place();
     const resizing = new ResizeObserver(place);
     resizing.observe(sheetRef.current!);
     return () => resizing.disconnect();
   });
-  useToolbarPlacement(toolbarRef, sheetRef, { startsAway: toolbarBeside });
-
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: only hears the keys of the controls inside
     <div

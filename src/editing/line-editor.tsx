@@ -23,7 +23,7 @@ import { EDITOR_FONT_STACKS } from './editor-tables.ts';
 import { BarButton, FormatToolbar } from './format-toolbar.tsx';
 import { FrameHandles } from './frame-handles.tsx';
 import { closeLineEdit, editSingleLine, type LineEdit, lineEditStore, patchLineEdit } from './line-edit.ts';
-import { ABOVE, averageLinePitch, type LineBox, linesScreenBox } from './line-screen-box.ts';
+import { ABOVE, averageLinePitch, indents, type LineBox, linesScreenBox } from './line-screen-box.ts';
 import { LineSpacingButton } from './line-spacing-button.tsx';
 import { paperColorAt } from './page-color.ts';
 import { moveOnPage, moveOnScreen } from './placement-geometry.ts';
@@ -90,6 +90,8 @@ function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
   const rise = baselineInLine(cssFont, fontPx, lineHeight) - ABOVE * fontPx;
   const isUpright = Math.abs(box.angle) < 0.01;
 
+  const [first, others] = indents(lines);
+
   const onAlign = (chosen: BoxAlignment) => {
     const natural = measureWidth(text, cssFont) / scale;
     patchLineEdit({ align: chosen, ...(!paragraph && !width && { width: Math.max(shownWidth, natural + 1) }) });
@@ -127,6 +129,7 @@ function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
         lineHeight: `${lineHeight}px`,
         color: rgbToHex(style.color),
         textAlign: align,
+        ...(align === 'left' && { paddingLeft: others * scale, textIndent: (first - others) * scale }),
         ...(wraps
           ? { width: shownWidth * scale * 1.01, whiteSpace: 'pre-wrap' }
           : { minWidth: box.width, whiteSpace: 'pre' }),

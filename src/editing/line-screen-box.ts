@@ -83,3 +83,11 @@ export function averageLinePitch(lines: readonly PlacedLine[]): number {
   const heights = lines.map((line) => (line.origin[1] - origin[1]) * dir[0] - (line.origin[0] - origin[0]) * dir[1]);
   return (Math.max(...heights) - Math.min(...heights)) / (lines.length - 1);
 }
+
+/** How far the first line and the others stand from the left edge of them all, in points. */
+export function indents(lines: readonly PlacedLine[]): [first: number, others: number] {
+  const [{ dir, origin }, ...others] = lines;
+  const edges = others.map((line) => (line.origin[0] - origin[0]) * dir[0] + (line.origin[1] - origin[1]) * dir[1]);
+  const body = edges.length > 0 ? Math.min(...edges) : 0;
+  return [Math.max(0, -body), Math.max(0, body)];
+}

@@ -5,7 +5,9 @@ import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef, useState }
 import { describeSlot, formatMm } from '../forms/slot-texts.ts';
 import { useDocumentLanguage } from '../viewer/document-language.ts';
 import { usePageMovements } from '../viewer/drawn-pages.ts';
+import { offsetInContainer } from '../viewer/overlay-root.ts';
 import { getPageView, getViewer } from '../viewer/registry.ts';
+import { panelContentStore } from '../viewer/sidebar-panels.ts';
 import { type OpenDocument, togglePanel } from '../workspace/documents/document-store.ts';
 import type { TextDraft } from './draft-layout.ts';
 import {
@@ -33,7 +35,8 @@ import { isSavingKey } from './saving-keys.ts';
 import { placementAsRead, type TextPlacement, textPlacementStore } from './text-placement.ts';
 import { takeTypeAhead } from './type-ahead.ts';
 
-function placeLabel(placement: TextPlacement, draft: TextDraft, size: number): string {
+/** `fromLeft` in points, as the page is shown. */
+function placeLabel(placement: TextPlacement, draft: TextDraft, size: number, fromLeft: number): string {
   const { replace, slot, cell } = placement;
   const place = replace
     ? 'Text ändern'
@@ -41,7 +44,7 @@ function placeLabel(placement: TextPlacement, draft: TextDraft, size: number): s
       ? describeSlot(slot)
       : cell
         ? 'In der Zelle'
-        : `${formatMm(placement.x)} von links`;
+        : `${formatMm(fromLeft)} von links`;
   const isTableCell = cell && (!slot || slot.kind === 'cell');
   const keys =
     replace || !cell
@@ -65,6 +68,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
   const draft = textPlacementStore((state) => state.draft);
   const outside = textPlacementStore((state) => state.outside);
   const language = useDocumentLanguage(doc.proxy);
+  const hasElementsPanel = panelContentStore(({ contents }) => Boolean(contents.elements));
   const editor = useRef<RichTextHandle>(null);
   usePageMovements(doc.id);
   /** While an edit swaps the pages, the text stays where it was. */
@@ -81,7 +85,9 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
   const lineHeight = draft.leading * sizePx;
   const cssFont = draftFont(draft, sizePx, draft.text);
   const rise = baselineInLine(cssFont, sizePx, lineHeight);
-  const view = getPageView(getViewer(doc.id), placement.page);
+  const viewer = getViewer(doc.id);
+  const view = getPageView(viewer, placement.page);
+  const fromLeft = viewer && view ? (geometry.left - offsetInContainer(viewer.container, view.div).x) / scale : 0;
   const textWidth = measureDraftWidth(draft, sizePx) / scale + 4;
 
   const move = (dx: number, dy: number) => {
@@ -118,7 +124,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
   const room = cell ? (cell.x2 - cell.x1) * scale - 4 : replace ? 24 : 120;
   return (
     <>
-      <PlacementGuide geometry={geometry} label={placeLabel(placement, draft, size)} withCaret={false} />
+      <PlacementGuide geometry={geometry} label={placeLabel(placement, draft, size, fromLeft)} withCaret={false} />
       <EditorFrame
         left={geometry.left}
         top={geometry.baseline}
@@ -149,14 +155,16 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
               onFamily={(family) => restyle({ family })}
             />
             <LineSpacingButton value={draft.leading} onChange={(leading) => patch({ leading })} />
-            <BarButton
-              label="Alle Eigenschaften"
-              tooltip="Alle Eigenschaften in der Seitenleiste"
-              panel={false}
-              onClick={() => togglePanel(doc.id, 'elements')}
-            >
-              <PanelLeft />
-            </BarButton>
+            {hasElementsPanel && (
+              <BarButton
+                label="Alle Eigenschaften"
+                tooltip="Alle Eigenschaften in der Seitenleiste"
+                panel={false}
+                onClick={() => togglePanel(doc.id, 'elements')}
+              >
+                <PanelLeft />
+              </BarButton>
+            )}
             <BarButton label="Abbrechen" tooltip="Abbrechen (Esc)" panel={false} onClick={cancel}>
               <X />
             </BarButton>

@@ -1,6 +1,6 @@
 /** Keeps a floating toolbar inside the visible part of the view, and out of the way while nobody needs it. */
 
-import { type RefObject, useLayoutEffect } from 'react';
+import { type RefObject, useLayoutEffect, useRef } from 'react';
 import { TOOLBAR_HOLD_DISTANCE } from './editor-tables.ts';
 
 /** Screen pixels. */
@@ -32,12 +32,13 @@ interface Options {
   key?: unknown;
 }
 
-/** View hook. `anchor` is what the toolbar belongs to. */
+/** View hook. `anchor` is what the toolbar belongs to. Call what it gives whenever the toolbar was moved. */
 export function useToolbarPlacement(
   toolbarRef: RefObject<HTMLElement | null>,
   anchorRef: RefObject<HTMLElement | null>,
   { startsAway = false, key }: Options = {},
-): void {
+): () => void {
+  const keepInsideRef = useRef(() => {});
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key asks for a fresh start
   useLayoutEffect(() => {
     const toolbar = toolbarRef.current;
@@ -56,6 +57,7 @@ export function useToolbarPlacement(
       toolbar.style.translate = shift ? `${shift}px 0` : '';
     };
     keepInside();
+    keepInsideRef.current = keepInside;
     const resizing = new ResizeObserver(keepInside);
     resizing.observe(toolbar);
     frame?.addEventListener('scroll', keepInside, { signal, passive: true });
@@ -98,4 +100,5 @@ export function useToolbarPlacement(
       resizing.disconnect();
     };
   }, [toolbarRef, anchorRef, startsAway, key]);
+  return () => keepInsideRef.current();
 }
