@@ -25,6 +25,11 @@ function keepFields(page: HTMLElement): void {
   if (kept) layer!.replaceWith(kept);
 }
 
+/** The engine takes its marks of the selected text away as soon as the selection leaves; these copies it doesn't know. */
+function keepSelectionMarks(page: HTMLElement): void {
+  for (const mark of page.querySelectorAll('.canvasWrapper > .selection')) mark.replaceWith(mark.cloneNode(true));
+}
+
 /** Call it right before the view gets its new document. False when there is no drawn page to keep in sight. */
 export function freezeViewerFrame(container: HTMLElement, eventBus: EventBus): boolean {
   // The next edit came before the pages were drawn: what stands there is still the best picture.
@@ -51,6 +56,7 @@ export function freezeViewerFrame(container: HTMLElement, eventBus: EventBus): b
 
   const typing = holdTyping(container);
   for (const { page, rect } of visible) {
+    keepSelectionMarks(page);
     // No longer a page that tools could find.
     delete page.dataset.pageNumber;
     page.style.left = `${rect.left - view.left + container.scrollLeft}px`;
