@@ -2,6 +2,7 @@
 
 import { memo, Suspense, useLayoutEffect, useRef } from 'react';
 import { documentStore, getDocument, type OpenDocument } from '../workspace/documents/document-store.ts';
+import { registerInputFinisher } from '../workspace/documents/pending-input.ts';
 import { printDocument } from '../workspace/files/print-pdf.ts';
 import { settingsStore } from '../workspace/settings/settings.ts';
 import { completeAnnotationLayer, labelXfaFields } from './annotation-labels.ts';
@@ -131,6 +132,10 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
       });
     });
 
+    const dropFinisher = registerInputFinisher((proxy) => {
+      if (viewer.pdfDocument === proxy) entry.editor?.endCurrentEditing();
+    });
+
     let frameRequest = 0;
     const resizing = new ResizeObserver(() => {
       cancelAnimationFrame(frameRequest);
@@ -142,6 +147,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     resizing.observe(container);
 
     return () => {
+      dropFinisher();
       resizing.disconnect();
       cancelAnimationFrame(frameRequest);
       unregisterViewer(viewId);

@@ -6,6 +6,8 @@ import type { EventBus, PDFFindController, PDFLinkService, PDFViewer } from 'pdf
 /** What tools call on the engine's annotation editors. */
 export interface EditorManager {
   updateParams: (type: number, value: unknown) => void;
+  /** Keeps what is being drawn or written. */
+  endCurrentEditing: () => void;
 }
 
 export interface ViewerEntry {

@@ -7,6 +7,7 @@ import {
   bytesWithInput,
   carryPendingInput,
   currentInput,
+  finishInput,
   forwardLateInput,
   type InputState,
   inputWrittenInto,
@@ -54,8 +55,12 @@ export async function installBytes(
   setTimeout(() => void old.loadingTask.destroy(), OLD_DOCUMENT_STAYS);
 }
 
-/** The document's bytes with the input that still waits in the engine. Without such input, the record's own array. */
+/**
+ * The document's bytes with the input that still waits in the engine; what is half drawn is finished first. Without such
+ * input, the record's own array.
+ */
 export function currentBytes(record: Pick<OpenDocument, 'bytes' | 'proxy'>): Promise<Uint8Array> {
+  finishInput(record.proxy);
   return bytesWithInput(record);
 }
 

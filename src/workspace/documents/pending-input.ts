@@ -146,6 +146,21 @@ export function currentInput(proxy: PDFDocumentProxy): InputState {
   return new Map(realInput(proxy));
 }
 
+const finishers = new Set<(proxy: PDFDocumentProxy) => void>();
+
+/**
+ * Views register how they end a drawing or a note that is still being made: it reaches the engine's store only then.
+ * Gives the way to take that back.
+ */
+export function registerInputFinisher(finish: (proxy: PDFDocumentProxy) => void): () => void {
+  finishers.add(finish);
+  return () => finishers.delete(finish);
+}
+
+export function finishInput(proxy: PDFDocumentProxy): void {
+  for (const finish of finishers) finish(proxy);
+}
+
 /** The document's bytes with the waiting input in them. The engine appends it; the old bytes stay as they are in front. */
 export async function bytesWithInput({ bytes, proxy }: Pick<OpenDocument, 'bytes' | 'proxy'>): Promise<Uint8Array> {
   if (proxy.annotationStorage.size === 0) return bytes;

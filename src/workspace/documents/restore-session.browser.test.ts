@@ -2,6 +2,9 @@ import { expect, test, vi } from 'vitest';
 import { textOf, typeInto } from './fixtures/form.ts';
 import { openWindow, type ProgramWindow } from './fixtures/window.ts';
 
+// Each window loads the program anew.
+vi.setConfig({ testTimeout: 90_000 });
+
 const pagesOf = ({ documentStore }: ProgramWindow) =>
   documentStore.getState().docs.map(({ name, proxy }) => `${name}: ${proxy.numPages}`);
 

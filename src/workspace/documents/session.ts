@@ -7,9 +7,15 @@
 import { settingsStore } from '../settings/settings.ts';
 import { storeDelete, storePut } from './device-store.ts';
 import { documentStore, getDocument, type OpenDocument } from './document-store.ts';
-import { currentBytes } from './edit-document.ts';
 import { hasDraft } from './open-drafts.ts';
-import { changeKey, hasFormInput, hasUnsavedInput, inputKey, inputWrittenInto } from './pending-input.ts';
+import {
+  bytesWithInput,
+  changeKey,
+  hasFormInput,
+  hasUnsavedInput,
+  inputKey,
+  inputWrittenInto,
+} from './pending-input.ts';
 
 export const SESSION_PREFIX = 'session:';
 
@@ -89,7 +95,8 @@ async function saveSessionRecord(record: OpenDocument): Promise<void> {
   if (last === changeKey(record)) return;
   const onlyInput = versionOf(last) === String(version);
   if (onlyInput && hasFormInput(record) && Date.now() - (inputWrittenAt.get(id) ?? 0) < INPUT_PAUSE) return;
-  const bytes = await currentBytes(record);
+  // Without finishing what is being drawn right now.
+  const bytes = await bytesWithInput(record);
   // Changed meanwhile: that change has asked for a pass of its own, and an older state must not be stored last.
   if (getDocument(id)?.version !== version) return;
   if (bytes !== record.bytes) inputWrittenAt.set(id, Date.now());

@@ -6,7 +6,7 @@ import { documentStore, getDocument, makeDocumentId, type OpenDocument } from '.
 import { documentTaskQueue } from '../documents/document-task.ts';
 import { currentBytes } from '../documents/edit-document.ts';
 import { hasDraft, writeDrafts } from '../documents/open-drafts.ts';
-import { changeKey, hasUnsavedInput } from '../documents/pending-input.ts';
+import { changeKey, finishInput, hasUnsavedInput } from '../documents/pending-input.ts';
 import { dropOldRecords } from '../documents/session.ts';
 import { recentStore } from './recent-store.ts';
 import { saveDocument } from './save-document.ts';
@@ -75,6 +75,7 @@ async function closeAfterAsking(id: string): Promise<void> {
   await Promise.race([documentTaskQueue.get(id), patience]);
   const record = getDocument(id);
   if (!record) return;
+  finishInput(record.proxy);
   if (record.dirty || record.busy || hasUnsavedInput(record)) {
     const answer = await askAboutChanges(record);
     if (answer === null || answer === 'cancel') return;
