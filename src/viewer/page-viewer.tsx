@@ -5,7 +5,6 @@ import { documentStore, getDocument, type OpenDocument } from '../workspace/docu
 import { registerInputFinisher } from '../workspace/documents/pending-input.ts';
 import { printDocument } from '../workspace/files/print-pdf.ts';
 import { settingsStore } from '../workspace/settings/settings.ts';
-import { completeAnnotationLayer, labelXfaFields } from './annotation-labels.ts';
 import {
   FIND_STATES,
   SCALE_KEYWORDS,
@@ -14,9 +13,13 @@ import {
   SPREAD_MODE_CODES,
   SPREAD_MODES,
 } from './engine-codes.ts';
-import { freezeViewerFrame } from './freeze-frame.ts';
-import { releaseLeftPages } from './page-memory.ts';
-import { PlacementModeController } from './placement-mode-controller.tsx';
+import { completeAnnotationLayer, labelXfaFields } from './page-view/annotation-labels.ts';
+import { freezeViewerFrame } from './page-view/freeze-frame.ts';
+import { releaseLeftPages } from './page-view/page-memory.ts';
+import { type KeptSelection, restoreSelection, takeSelection } from './page-view/selection-keeper.ts';
+import { restorePosition, takePosition, type ViewerPosition } from './page-view/viewer-position.ts';
+import { createViewer } from './page-view/viewer-setup.ts';
+import { PlacementModeController } from './placing/placement-mode-controller.tsx';
 import {
   type EditorManager,
   getViewer,
@@ -25,12 +28,9 @@ import {
   unregisterViewer,
   type ViewerEntry,
 } from './registry.ts';
-import { type KeptSelection, restoreSelection, takeSelection } from './selection-keeper.ts';
 import { viewAttachmentStore } from './view-attachments.ts';
 import { viewStateOf, viewStore } from './view-store.ts';
-import { restorePosition, takePosition, type ViewerPosition } from './viewer-position.ts';
-import { createViewer } from './viewer-setup.ts';
-import './viewer.css';
+import './page-view/viewer.css';
 
 interface PageViewerProps {
   /** Key the component by the document's id: one mounted view shows one document, through all its versions. */

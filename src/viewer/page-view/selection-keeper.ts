@@ -1,6 +1,6 @@
 /** Carries the text selection of a view over to the new version of its document. */
 
-import { getPageView, pageViewAround, type ViewerEntry } from './registry.ts';
+import { getPageView, pageViewAround, type ViewerEntry } from '../registry.ts';
 
 /** A place in the text of a page, counted in characters, because an edit makes all elements anew. */
 interface TextPlace {

@@ -1,7 +1,7 @@
 /** Keeps text fields as the person left them when the engine draws them anew, and typing alive while an edit swaps pages. */
 
 import type { AnnotationStorage } from 'pdfjs-dist/types/src/display/annotation_storage.js';
-import type { PageView } from './registry.ts';
+import type { PageView } from '../registry.ts';
 
 type TextField = HTMLInputElement | HTMLTextAreaElement;
 

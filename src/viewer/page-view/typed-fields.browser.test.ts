@@ -1,11 +1,11 @@
 import { degrees } from '@cantoo/pdf-lib';
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { openRenderDocument } from '../pdf/render-document.ts';
-import { getDocument } from '../workspace/documents/document-store.ts';
-import { currentBytes, editDocument } from '../workspace/documents/edit-document.ts';
-import { makeForm, textOf } from '../workspace/documents/fixtures/form.ts';
-import { openTestDocument, type ShownView, showDocument, until } from './view-fixture.tsx';
+import { openRenderDocument } from '../../pdf/render-document.ts';
+import { getDocument } from '../../workspace/documents/document-store.ts';
+import { currentBytes, editDocument } from '../../workspace/documents/edit-document.ts';
+import { makeForm, textOf } from '../../workspace/documents/fixtures/form.ts';
+import { openTestDocument, type ShownView, showDocument, until } from '../view-fixture.tsx';
 
 let shown: ShownView | undefined;
 afterEach(() => shown?.close());

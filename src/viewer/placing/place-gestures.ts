@@ -1,6 +1,8 @@
 /** Turns the pointer's next gesture on a view's pages into the answer to a placing request. */
 
-import { pageHitAt } from './page-hit.ts';
+import { pageHitAt } from '../page-hit.ts';
+import { type PlacementMode, type PlacePick, setPlacementMode } from '../placement-mode.ts';
+import { getPageView, type ViewerEntry } from '../registry.ts';
 import {
   constrainPlacePoint,
   endsSeries,
@@ -9,7 +11,6 @@ import {
   pickOfPoints,
   type ScreenPoint,
 } from './placement-gesture.ts';
-import { type PlacementMode, type PlacePick, setPlacementMode } from './placement-mode.ts';
 import {
   createOutline,
   createPlacePreview,
@@ -18,7 +19,6 @@ import {
   positionPlacePreview,
   showReadout,
 } from './placement-preview.ts';
-import { getPageView, type ViewerEntry } from './registry.ts';
 
 interface Drag {
   page: HTMLElement;

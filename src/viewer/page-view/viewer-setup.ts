@@ -10,9 +10,9 @@ import {
   PDFLinkService,
   PDFViewer,
 } from 'pdfjs-dist/web/pdf_viewer.mjs';
-import { RENDER_ASSETS_PATH } from '../pdf/render-document.ts';
-import { EDITOR_MODE_NONE } from './engine-codes.ts';
-import type { ViewerEntry } from './registry.ts';
+import { RENDER_ASSETS_PATH } from '../../pdf/render-document.ts';
+import { EDITOR_MODE_NONE } from '../engine-codes.ts';
+import type { ViewerEntry } from '../registry.ts';
 
 const HIGHLIGHT_COLORS = 'yellow=#FFE14D,green=#7BE38A,blue=#7CC4FF,pink=#FF9ED2,red=#FF6B6B';
 const MAX_CANVAS_PIXELS = 2 ** 25;

@@ -1,7 +1,7 @@
 import { type PDFContext, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { afterEach, expect, test } from 'vitest';
-import { getPageView } from './registry.ts';
-import { A5, makePages, openTestDocument, type ShownView, showDocument, swapBytes, until } from './view-fixture.tsx';
+import { getPageView } from '../registry.ts';
+import { A5, makePages, openTestDocument, type ShownView, showDocument, swapBytes, until } from '../view-fixture.tsx';
 
 let shown: ShownView | undefined;
 afterEach(() => {

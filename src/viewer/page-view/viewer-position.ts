@@ -1,6 +1,6 @@
 /** Where a view stands in its document: taken before an edit swaps the document, restored in the new one. */
 
-import { type PageView, pageElementsOf, type ViewerEntry } from './registry.ts';
+import { type PageView, pageElementsOf, type ViewerEntry } from '../registry.ts';
 
 export interface ViewerPosition {
   page: number;

@@ -1,6 +1,6 @@
 /** What the engine's annotation layers lack: names for screen readers, and hidden notes that really are hidden. */
 
-import type { PageView } from './registry.ts';
+import type { PageView } from '../registry.ts';
 import { showTypedText } from './typed-fields.ts';
 
 /** The annotation flag "Hidden". */

@@ -1,6 +1,6 @@
 /** Lets go of what the engine keeps of pages that have left its small store of drawn ones, so that memory stays flat. */
 
-import type { PageView, ViewerEntry } from './registry.ts';
+import type { PageView, ViewerEntry } from '../registry.ts';
 
 /** The part of a page that marks search results. It holds on to all text elements, even when they have left the page. */
 interface HoldingPage extends PageView {
