@@ -10,8 +10,8 @@ import { checkInvoiceSchema } from './schema-check.ts';
 
 export interface EmbeddedInvoice {
   invoice: Invoice;
-  /** The schema first, then the business rules. */
-  rules: InvoiceRuleResult[];
+  /** The schema first, then the business rules; null while the checks run. */
+  rules: InvoiceRuleResult[] | null;
   /** The attachment as stored. */
   xml: Uint8Array;
   fileName: string;
@@ -43,7 +43,11 @@ function readInvoice(text: string): Invoice | null {
   }
 }
 
-export async function findEmbeddedInvoice(proxy: PDFDocumentProxy): Promise<InvoiceSearch> {
+/** `onRead` gets the invoice as soon as it can be shown: the check against the schema takes a while. */
+export async function findEmbeddedInvoice(
+  proxy: PDFDocumentProxy,
+  onRead?: (found: EmbeddedInvoice) => void,
+): Promise<InvoiceSearch> {
   const candidates = await listCandidates(proxy);
   for (const { id, fileName, content } of candidates) {
     const xml = content ?? (await proxy.getAttachmentContent(id));
@@ -51,6 +55,7 @@ export async function findEmbeddedInvoice(proxy: PDFDocumentProxy): Promise<Invo
     const text = decodeInvoiceXml(xml);
     const invoice = readInvoice(text);
     if (!invoice) continue;
+    onRead?.({ invoice, rules: null, xml, fileName });
     const schema = await checkInvoiceSchema(text);
     return { invoice, rules: [...(schema ? [schema] : []), ...checkInvoiceRules(invoice)], xml, fileName };
   }

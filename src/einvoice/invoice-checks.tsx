@@ -29,23 +29,20 @@ function RuleList({ rules, verdict }: { rules: readonly InvoiceRuleResult[]; ver
     <li key={index} className="flex gap-2.5 py-1.5">
       <Icon role="img" aria-label={label} className={classes('mt-0.5 size-4 shrink-0', color)} />
       <p className="min-w-0 wrap-anywhere">
-        {text} <span className="text-faint">({id})</span>
+        {text} <span className="inline-block text-faint">({id})</span>
       </p>
     </li>
   ));
 }
 
-export function InvoiceChecks({ rules }: { rules: readonly InvoiceRuleResult[] }) {
+function CheckResults({ rules }: { rules: readonly InvoiceRuleResult[] }) {
   const failed = rules.filter(({ ok }) => !ok);
   const errors = failed.filter(({ level }) => level !== 'warning');
   const hints = failed.filter(({ level }) => level === 'warning');
   const met = rules.filter(({ ok }) => ok);
   const [{ icon: Icon, color, ground }, summary] = summarize(errors.length, hints.length);
   return (
-    <section aria-labelledby="invoice-checks" className="rounded-panel bg-surface p-5 text-label shadow-page">
-      <h3 id="invoice-checks" className="text-body font-bold">
-        Prüfung
-      </h3>
+    <>
       <p className={classes('mt-3 flex gap-2.5 rounded-field px-3 py-2.5 font-semibold', color, ground)}>
         <Icon aria-hidden className="mt-0.5 size-4 shrink-0" />
         {summary}
@@ -71,6 +68,17 @@ export function InvoiceChecks({ rules }: { rules: readonly InvoiceRuleResult[] }
         Der Aufbau nach dem offiziellen XML-Schema und die Geschäftsregeln der EN 16931 und der XRechnung mit
         Codelisten, wie sie der KoSIT-Validator prüft.
       </p>
+    </>
+  );
+}
+
+export function InvoiceChecks({ rules }: { rules: readonly InvoiceRuleResult[] | null }) {
+  return (
+    <section aria-labelledby="invoice-checks" className="rounded-panel bg-surface p-5 text-label shadow-page">
+      <h3 id="invoice-checks" className="text-body font-bold">
+        Prüfung
+      </h3>
+      {rules ? <CheckResults rules={rules} /> : <p className="mt-3 text-muted">Wird gelesen …</p>}
     </section>
   );
 }

@@ -124,7 +124,7 @@ function Totals({ totals, taxes, currency }: Invoice) {
     ['Zu zahlen', due === gross ? undefined : due, true],
   ];
   return (
-    <dl className="mt-5 ml-auto w-full max-w-80 text-label">
+    <dl className="mt-5 ml-auto text-label @md:max-w-80">
       {rows.map(
         ([label, amount, strong], index) =>
           amount !== undefined && (

@@ -18,7 +18,9 @@ function useEmbeddedInvoice(proxy: PDFDocumentProxy): State {
   const [state, setState] = useState<State>('reading');
   useEffect(() => {
     let wanted = true;
-    findEmbeddedInvoice(proxy)
+    const showEarly = (found: InvoiceSearch) =>
+      wanted && setState((current) => (current === 'reading' ? found : current));
+    findEmbeddedInvoice(proxy, showEarly)
       .catch((error): InvoiceSearch => {
         if (wanted) console.error(error);
         return 'invalid';
@@ -63,14 +65,14 @@ export function InvoiceView({ doc: { id, proxy } }: { doc: OpenDocument }) {
   const found = typeof state === 'object' ? state : null;
   return (
     <section aria-labelledby="invoice-view" className="flex h-full flex-col bg-viewer">
-      <header className="flex items-center gap-2 border-b border-line bg-surface px-4 py-2">
+      <header className="flex items-center gap-2 border-b border-line bg-surface px-3 py-2 sm:px-4">
         <h2 id="invoice-view" className="mr-auto min-w-0 truncate text-body font-bold">
           E-Rechnung
         </h2>
         {found && (
           <Button
             size="sm"
-            icon={<Download />}
+            icon={<Download className="max-sm:hidden" />}
             onClick={() => downloadBytes(found.fileName, found.xml, 'application/xml')}
           >
             XML speichern

@@ -19,9 +19,12 @@ const MEMORY = { initialMemoryPages: 512, maxMemoryPages: 4096 };
 
 const FILE_NAME = 'rechnung.xml';
 
-/** The validator writes the namespace into every name. */
+/** The validator repeats file and kind of the error in front, and writes the namespace into every name. */
 function readableError(message: string, line: number | undefined): string {
-  const text = message.replace(/^.*rechnung\.xml:\d+:\s*/, '').replace(/\{[^{}]*\}/g, '');
+  const text = message
+    .replace(/^.*rechnung\.xml:\d+:\s*/, '')
+    .replace(/^(element \S+: )?Schemas validity error : /, '')
+    .replace(/\{[^{}]*\}/g, '');
   return (line ? `Zeile ${line}: ` : '') + text.trim();
 }
 
@@ -36,6 +39,8 @@ async function validateInvoiceSchema(text: string): Promise<SchemaValidation | u
     schema,
     preload: set.files.filter((file) => !schema.includes(file)),
     ...MEMORY,
+    // Attached documents make single texts of more than ten million letters.
+    modifyArguments: (args) => ['--huge', ...args],
   });
   return {
     label: choice.label,

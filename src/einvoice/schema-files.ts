@@ -18,17 +18,7 @@ export interface SchemaSet {
 
 const FOLDER = '/schemas/';
 
-const loading = new Map<string, Promise<unknown>>();
-
-/** What failed is forgotten, so that one dropped request doesn't spoil every later check. */
-function loadOnce<T>(key: string, load: () => Promise<T>): Promise<T> {
-  const known = loading.get(key) as Promise<T> | undefined;
-  if (known) return known;
-  const started = load();
-  loading.set(key, started);
-  started.catch(() => loading.delete(key));
-  return started;
-}
+const sets = new Map<string, Promise<SchemaSet>>();
 
 async function fetchSchemaFile(path: string): Promise<Uint8Array> {
   const response = await fetch(FOLDER + path);
@@ -39,16 +29,22 @@ async function fetchSchemaFile(path: string): Promise<Uint8Array> {
   return new Uint8Array(await response.arrayBuffer());
 }
 
-async function loadIndex(): Promise<Record<string, SchemaIndexEntry>> {
-  return JSON.parse(new TextDecoder().decode(await fetchSchemaFile('schemas.json')));
+async function readSet(key: string): Promise<SchemaSet> {
+  const index: Record<string, SchemaIndexEntry> = JSON.parse(
+    new TextDecoder().decode(await fetchSchemaFile('schemas.json')),
+  );
+  if (!Object.hasOwn(index, key)) throw new Error(`Kein Schema „${key}“.`);
+  const { main, files } = index[key];
+  const readFile = async (fileName: string) => ({ fileName, contents: await fetchSchemaFile(`${key}/${fileName}`) });
+  return { main, files: await Promise.all(files.map(readFile)) };
 }
 
+/** What failed is forgotten, so that one dropped request doesn't spoil every later check. */
 export function loadSchemaSet(key: string): Promise<SchemaSet> {
-  return loadOnce(key, async () => {
-    const index = await loadOnce('', loadIndex);
-    if (!Object.hasOwn(index, key)) throw new Error(`Kein Schema „${key}“.`);
-    const { main, files } = index[key];
-    const readFile = async (fileName: string) => ({ fileName, contents: await fetchSchemaFile(`${key}/${fileName}`) });
-    return { main, files: await Promise.all(files.map(readFile)) };
-  });
+  const known = sets.get(key);
+  if (known) return known;
+  const loading = readSet(key);
+  sets.set(key, loading);
+  loading.catch(() => sets.delete(key));
+  return loading;
 }

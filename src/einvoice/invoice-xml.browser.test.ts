@@ -1,0 +1,241 @@
+import { describe, expect, test } from 'vitest';
+import { checkInvoiceRules } from './check-rules.ts';
+import cii from './fixtures/invoice.cii.xml?raw';
+import ubl from './fixtures/invoice.ubl.xml?raw';
+import type { Invoice } from './invoice.ts';
+import { decodeInvoiceXml, parseInvoice } from './parse-invoice.ts';
+
+/** Fails when the text to replace isn't there. */
+function changed(xml: string, changes: readonly (readonly [from: string | RegExp, to: string])[]): Invoice {
+  let text = xml;
+  for (const [from, to] of changes) {
+    const next = text.replace(from, to);
+    if (next === text) throw new Error(`${from} is not in the file`);
+    text = next;
+  }
+  return parseInvoice(text);
+}
+
+const failed = (invoice: Invoice) =>
+  checkInvoiceRules(invoice)
+    .filter(({ ok }) => !ok)
+    .map(({ id, level }) => (level === 'warning' ? `${id}?` : id));
+
+test('both syntaxes give the same record, without a fault', () => {
+  const fromCii = parseInvoice(cii);
+  const fromUbl = parseInvoice(ubl);
+  // A UBL delivery always counts as a place, and its payment means can name a mandate.
+  expect({ ...fromUbl, syntax: 'CII', deliverTo: undefined }).toEqual(fromCii);
+  expect(fromCii).toMatchObject({
+    issueDate: '2026-03-02',
+    dueDate: '2026-04-01',
+    deliveryDate: '2026-02-27',
+    taxInTaxCurrency: 260.1,
+    totals: { tax: 22.9, gross: 152.9 },
+    seller: { name: 'Müller & Söhne GmbH', ids: [{ value: 'L-7' }], vatId: 'DE123456789' },
+    lines: [{ unitPrice: 50 }, { unitPrice: 3, netPrice: 30, description: undefined }],
+    payment: { terms: '#SKONTO#TAGE=14#PROZENT=2.00#\nZahlbar bis 1. April' },
+  });
+  expect([failed(fromCii), failed(fromUbl)]).toEqual([[], []]);
+});
+
+test('a missing element is never replaced by a namesake deeper down', () => {
+  const noIban = changed(ubl, [['<cbc:ID>DE89370400440532013000</cbc:ID>', '']]);
+  expect(noIban.payment).toMatchObject({ iban: undefined, bic: 'COBADEFFXXX' });
+  expect(failed(noIban)).toEqual(['BR-61', 'BR-DE-23']);
+
+  const debit = changed(ubl, [
+    ['<cbc:PaymentMeansCode>58<', '<cbc:PaymentMeansCode>59<'],
+    [
+      '</cac:PaymentMeans>',
+      '<cac:PaymentMandate><cac:PayerFinancialAccount><cbc:ID>DE1</cbc:ID></cac:PayerFinancialAccount></cac:PaymentMandate></cac:PaymentMeans>',
+    ],
+  ]);
+  expect(debit.payment).toMatchObject({ mandate: undefined, debitedAccount: 'DE1' });
+
+  const color = changed(cii, [
+    [
+      '<ram:Name>Handbuch</ram:Name>',
+      '<ram:Name>Handbuch</ram:Name><ram:ApplicableProductCharacteristic><ram:Description>Farbe</ram:Description></ram:ApplicableProductCharacteristic>',
+    ],
+  ]);
+  expect(color.lines[1].description).toBeUndefined();
+
+  const register = changed(cii, [
+    [
+      '<ram:DefinedTradeContact>',
+      '<ram:SpecifiedLegalOrganization><ram:PostalTradeAddress><ram:CityName>Registerort</ram:CityName></ram:PostalTradeAddress></ram:SpecifiedLegalOrganization><ram:DefinedTradeContact>',
+    ],
+  ]);
+  expect(register.seller.city).toBe('Berlin');
+});
+
+test('credit notes, defaults and odd numbers', () => {
+  const credit = ubl
+    .replaceAll('Invoice>', 'CreditNote>')
+    .replace('<Invoice ', '<CreditNote ')
+    .replaceAll('InvoiceLine>', 'CreditNoteLine>')
+    .replaceAll('InvoicedQuantity', 'CreditedQuantity')
+    .replace(/<cbc:InvoiceTypeCode>.*/, '')
+    .replace(/<cbc:DueDate>.*/, '')
+    .replace(/<cac:PaymentTerms>[\s\S]*<\/cac:PaymentTerms>/, '');
+  const note = parseInvoice(credit);
+  expect(note).toMatchObject({ typeCode: '381', lines: [{ quantity: 2.5 }, { quantity: 5 }] });
+  // Only invoices have to say until when they are to be paid.
+  expect(failed(note)).toEqual([]);
+  const odd = changed(cii, [
+    ['<ram:TypeCode>380</ram:TypeCode>', ''],
+    ['>125.00<', '>125,00<'],
+    ['>10</ram:BasisQuantity>', '>0</ram:BasisQuantity>'],
+  ]);
+  expect(odd).toMatchObject({ typeCode: '', lines: [{ net: 0, hasNet: true }, { unitPrice: 30 }] });
+});
+
+describe('files', () => {
+  const encode = (text: string, unit: 1 | 2, ...mark: number[]) => {
+    const units = Array.from(text, (character) => character.charCodeAt(0));
+    return new Uint8Array([...mark, ...units.flatMap((code) => (unit === 1 ? [code] : [code & 255, code >> 8]))]);
+  };
+  const declared = (encoding: string) => cii.replace('UTF-8', encoding);
+
+  test.each([
+    ['ISO-8859-1', encode(declared('ISO-8859-1'), 1)],
+    ['UTF-16 with its mark', encode(declared('UTF-16'), 2, 0xff, 0xfe)],
+    ['an encoding nobody knows', new TextEncoder().encode(declared('UTF-8-W/O-BOM'))],
+    ['UTF-8 that calls itself UTF-16', new TextEncoder().encode(declared('UTF-16'))],
+  ])('%s', (_, bytes) => {
+    const text = decodeInvoiceXml(bytes);
+    expect(parseInvoice(text).seller.name).toBe('Müller & Söhne GmbH');
+    // Errors name lines of the file.
+    expect(text.split('\n')).toHaveLength(cii.split('\n').length);
+  });
+
+  const bomb = Array.from({ length: 12 }, (_, n) => `<!ENTITY e${n + 1} "${`&e${n};`.repeat(20)}">`).join('');
+  test.each([
+    ['broken off', cii.slice(0, -400), 'Die Datei ist kein gültiges XML.'],
+    ['empty', '', 'Die Datei ist kein gültiges XML.'],
+    [
+      'a bomb of entities',
+      `<!DOCTYPE Invoice [<!ENTITY e0 "x">${bomb}]><Invoice><ID>&e12;</ID></Invoice>`,
+      'Die Datei ist kein gültiges XML.',
+    ],
+    ['something else', '<html/>', 'Das ist keine E-Rechnung nach EN 16931 (weder CII noch UBL).'],
+    ['a built-in name', '<constructor/>', 'Das ist keine E-Rechnung nach EN 16931 (weder CII noch UBL).'],
+  ])('%s is refused', (_, text, message) => {
+    expect(() => parseInvoice(text)).toThrow(expect.objectContaining({ name: 'InvoiceError', message }));
+  });
+});
+
+/** What goes wrong when one thing in a correct invoice changes. */
+const FAULTS: [change: [from: string | RegExp, to: string][], ids: string[]][] = [
+  [[[/<ram:ID>2026-118<\/ram:ID>/, '']], ['BR-02']],
+  [[['<ram:Name>Handbuch</ram:Name>', '']], ['BR-25']],
+  [[['<ram:LineTotalAmount>140.00<', '<ram:LineTotalAmount>140.004<']], []],
+  [[['<ram:LineTotalAmount>140.00<', '<ram:LineTotalAmount>140.01<']], ['BR-CO-10', 'BR-CO-13']],
+  [[[/<ram:AllowanceTotalAmount>.*\n/, '']], ['BR-CO-11', 'BR-CO-13']],
+  [[['>22.90<', '>22.91<']], ['BR-CO-14', 'BR-CO-15']],
+  [[['>50.00</ram:TotalPrepaid', '>40.00</ram:TotalPrepaid']], ['BR-CO-16']],
+  [
+    [
+      ['>21.85<', '>21.84<'],
+      ['>1.05<', '>1.06<'],
+    ],
+    ['BR-CO-17?', 'BR-CO-17?'],
+  ],
+  [
+    [
+      ['>115.00<', '>113.00<'],
+      ['>15.00</ram:Basis', '>17.00</ram:Basis'],
+    ],
+    ['BR-CO-17?', 'BR-CO-17?', 'BR-S-08', 'BR-S-08'],
+  ],
+  [[['>115.00<', '>115.01<']], ['BR-S-08?']],
+  [[['>2.5<', '>2.6<']], ['Positionen?']],
+  [[['DE123456789', 'de123456789']], ['BR-CO-09']],
+  [[['DE8937', 'DE8837']], ['IBAN?']],
+  [[['>AT<', '>QQ<']], ['BR-CL-14']],
+  [[['PROZENT=2.00', 'PROZENT=2']], ['BR-DE-18']],
+  [[['xrechnung_3.0', 'xrechnung_2.3']], ['BR-DE-21?']],
+  [[['eva@mueller.example', 'eva@mueller']], ['BR-DE-28?']],
+  [[['030 1234567', 'keine']], ['BR-DE-27?']],
+  [[[/<ram:BuyerReference>.*/, '']], ['BR-DE-15']],
+  // The same without being an XRechnung: the German rules are silent, the account number counts in full.
+  [
+    [
+      ['#compliant#urn:xeinkauf.de:kosit:xrechnung_3.0', ''],
+      [/<ram:BuyerReference>.*/, ''],
+      ['DE8937', 'DE8837'],
+    ],
+    ['IBAN'],
+  ],
+];
+
+test.each(FAULTS)('%j fails %j', (changes, ids) => {
+  expect(failed(changed(cii, changes))).toEqual(ids);
+});
+
+test('profiles without lines are asked only for what they can hold', () => {
+  const profile = (name: string): [string, string] => [
+    'urn:cen.eu:en16931:2017#compliant#urn:xeinkauf.de:kosit:xrechnung_3.0',
+    `urn:factur-x.eu:1p0:${name}`,
+  ];
+  const noLines: [RegExp, string] = [/<ram:IncludedSupply[\s\S]*<\/ram:IncludedSupplyChainTradeLineItem>/, ''];
+  expect(failed(changed(cii, [profile('basicwl'), noLines]))).toEqual([]);
+  expect(failed(changed(cii, [profile('basic'), noLines]))).toEqual(['BR-16', 'BR-CO-10', 'BR-S-08', 'BR-S-08']);
+  const totalsOnly = changed(cii, [
+    profile('minimum'),
+    noLines,
+    [/<ram:ApplicableTradeTax>[\s\S]*<\/ram:SpecifiedTradePaymentTerms>/, ''],
+    [/<ram:LineTotalAmount>.*\s*<ram:AllowanceTotalAmount>.*/, ''],
+    [/<ram:TotalPrepaidAmount>.*/, ''],
+    [/(Stadt Wien<\/ram:Name>)\s*<ram:PostalTradeAddress>.*/, '$1'],
+  ]);
+  expect(failed(totalsOnly)).toEqual([]);
+});
+
+test('the extended profile: group headings count in no sum, shipping is a surcharge, advance payments are the prepaid sum', () => {
+  const heading = /<ram:IncludedSupplyChainTradeLineItem>[\s\S]*?<\/ram:IncludedSupplyChainTradeLineItem>/.exec(
+    cii,
+  )![0];
+  const extended = changed(cii, [
+    [
+      'urn:cen.eu:en16931:2017#compliant#urn:xeinkauf.de:kosit:xrechnung_3.0',
+      'urn:cen.eu:en16931:2017#conformant#urn:factur-x.eu:1p0:extended',
+    ],
+    [
+      heading,
+      heading.replace(
+        '<ram:LineID>1</ram:LineID>',
+        '<ram:LineID>0</ram:LineID><ram:LineStatusReasonCode>GROUP</ram:LineStatusReasonCode>',
+      ) + heading,
+    ],
+    [
+      '<ram:SpecifiedTradePaymentTerms>',
+      '<ram:SpecifiedLogisticsServiceCharge><ram:Description>Versand</ram:Description><ram:AppliedAmount>10</ram:AppliedAmount><ram:AppliedTradeTax><ram:CategoryCode>S</ram:CategoryCode><ram:RateApplicablePercent>19</ram:RateApplicablePercent></ram:AppliedTradeTax></ram:SpecifiedLogisticsServiceCharge><ram:SpecifiedTradePaymentTerms>',
+    ],
+    ['<ram:AllowanceTotal', '<ram:ChargeTotalAmount>10</ram:ChargeTotalAmount><ram:AllowanceTotal'],
+    [
+      '</ram:ApplicableHeaderTradeSettlement>',
+      '<ram:SpecifiedAdvancePayment><ram:PaidAmount>50</ram:PaidAmount></ram:SpecifiedAdvancePayment></ram:ApplicableHeaderTradeSettlement>',
+    ],
+    ['>115.00<', '>125.00<'],
+    ['>21.85<', '>23.75<'],
+    ['>130.00<', '>140.00<'],
+    ['>22.90<', '>24.80<'],
+    ['>152.90<', '>164.80<'],
+    ['>102.90<', '>114.80<'],
+  ]);
+  expect(extended.lines.map(({ id }) => id)).toEqual(['0', '1', '2']);
+  expect(failed(extended)).toEqual([]);
+});
+
+test('results come category by category, each with its rows', () => {
+  const invoice = changed(cii, [
+    [/<ram:CategoryCode>S<(.{1,60})>7</, '<ram:CategoryCode>Z<$1>0<'],
+    [/<ram:CategoryCode>S<(.{1,60})>7</, '<ram:CategoryCode>Z<$1>0<'],
+  ]);
+  const ids = checkInvoiceRules(invoice).map(({ id }) => id);
+  expect(ids.filter((id) => /^BR-[SZ]-/.test(id)).join(' ')).toBe(
+    'BR-S-01 BR-S-02 BR-S-05 BR-S-08 BR-S-10 BR-Z-01 BR-Z-02 BR-Z-05 BR-Z-08 BR-Z-09 BR-Z-10',
+  );
+});
