@@ -9,12 +9,16 @@ import type { PasswordProtection } from './protection-record.ts';
 
 /**
  * AES-256 over every text and stream. The library's own encryption isn't used: it leaves the texts of pages, notes and
- * bookmarks readable.
+ * bookmarks readable. `password` opens the bytes when they are still encrypted.
  */
-export async function encryptWithPassword(bytes: Uint8Array, protection: PasswordProtection): Promise<Uint8Array> {
+export async function encryptWithPassword(
+  bytes: Uint8Array,
+  protection: PasswordProtection,
+  password?: string,
+): Promise<Uint8Array> {
   const { userPassword = '', ownerPassword, permissions } = protection;
   if (!userPassword && !ownerPassword) throw new PdfError('encryption', 'Zum Schützen fehlt ein Kennwort.');
-  const doc = await loadPdf(bytes);
+  const doc = await loadPdf(bytes, password);
   dropPdfAClaim(doc);
   await prepareForSaving(doc);
   const security = PDFSecurity.create(doc.context, { userPassword, ownerPassword, permissions, algorithm: 'AES-256' });

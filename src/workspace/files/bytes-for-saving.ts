@@ -8,11 +8,11 @@ import { hasByteRange } from '../documents/file-marks.ts';
 import { isEncrypted, withoutEncryption } from '../documents/plain-bytes.ts';
 import { converter } from './converters.ts';
 
-async function encrypt(bytes: Uint8Array, protection: Protection): Promise<Uint8Array> {
-  if (!isCertificateProtection(protection)) return encryptWithPassword(bytes, protection);
+async function encrypt(bytes: Uint8Array, protection: Protection, password?: string): Promise<Uint8Array> {
+  if (!isCertificateProtection(protection)) return encryptWithPassword(bytes, protection, password);
   const tools = await converter('certificates')?.();
   if (!tools) throw new Error('Die Verschlüsselung für Zertifikate ließ sich nicht laden.');
-  return tools.encrypt(bytes, protection.lock);
+  return tools.encrypt(await withoutEncryption(bytes, password), protection.lock);
 }
 
 /** Documents whose signatures the person gave up for a protection, so that the next save doesn't ask again. */
@@ -24,19 +24,19 @@ const acceptedFor = new WeakMap<Uint8Array, Protection | 'none'>();
  */
 export async function protectForSaving(record: OpenDocument, bytes: Uint8Array): Promise<Uint8Array | null> {
   const { protection, openedProtection, password } = record;
-  const encrypted = await isEncrypted(bytes);
-  if (!encrypted && !protection) return bytes;
+  if (!protection && !(await isEncrypted(bytes))) return bytes;
   if (hasByteRange(bytes)) {
     const unchanged = protection === openedProtection;
-    if (encrypted && unchanged) return bytes;
+    if (unchanged && (await isEncrypted(bytes))) return bytes;
+    // Opening a document for certificates took its encryption off; edits since then have asked already.
+    const openedForCertificates = record.version === 0 && isCertificateProtection(protection);
     const choice = protection ?? 'none';
-    if (!unchanged && acceptedFor.get(record.bytes) !== choice) {
+    if ((!unchanged || openedForCertificates) && acceptedFor.get(record.bytes) !== choice) {
       if (!(await confirmSignedChange(record.id))) return null;
       acceptedFor.set(record.bytes, choice);
     }
   }
-  const plain = await withoutEncryption(bytes, password);
-  return protection ? encrypt(plain, protection) : plain;
+  return protection ? encrypt(bytes, protection, password) : withoutEncryption(bytes, password);
 }
 
 /** Null when the person declines to break a signature. */
