@@ -1,37 +1,131 @@
-/** The edit tool's panel: what a click on a page does. */
+/** The edit tool's panel: what a click on a page does, how text looks, and everything that can be put onto pages. */
 
+import {
+  Droplets,
+  FilePenLine,
+  Hash,
+  Image as ImageIcon,
+  ImagePlus,
+  type LucideIcon,
+  PanelTop,
+  PenLine,
+  Stamp,
+  Type,
+} from 'lucide-react';
+import { lazy, Suspense, useEffect, useState } from 'react';
 import { Checkbox } from '../ui/checkbox.tsx';
-import { SegmentedControl } from '../ui/segmented-control.tsx';
+import { classes } from '../ui/classes.ts';
+import { setPlacementMode } from '../viewer/placement-mode.ts';
+import type { OpenDocument } from '../workspace/documents/document-store.ts';
+import { TEXT_EDIT_TOOLS } from './edit-tables.ts';
 import { type EditToolValues, editToolStore } from './edit-tool-store.ts';
+import { FontSection, FormatSection } from './font-section.tsx';
+import { insertImage } from './images/insert-image.ts';
+import type { PageMarkKind } from './marks/mark-tables.ts';
+import { MediaSection } from './media/media-section.tsx';
+import { PanelSection } from './panel-section.tsx';
+import { textToolbarStore } from './text-toolbar-store.ts';
 
-const MODES: { value: EditToolValues['mode']; label: string; hint: string }[] = [
-  {
-    value: 'text',
-    label: 'Text bearbeiten',
-    hint: 'Auf eine Zeile klicken und überschreiben. Enter übernimmt, Esc bricht ab. Der alte Text wird aus der Seite entfernt, nicht überdeckt.',
-  },
-  {
-    value: 'add',
-    label: 'Text hinzufügen',
-    hint: 'Auf die Stelle klicken, an der der Text beginnen soll, und schreiben. Umschalt und Enter beginnt eine neue Zeile.',
-  },
+const PageMarkDialog = lazy(async () => ({ default: (await import('./marks/page-mark-dialog.tsx')).PageMarkDialog }));
+const LetterheadDialog = lazy(async () => ({
+  default: (await import('./marks/letterhead-dialog.tsx')).LetterheadDialog,
+}));
+
+const MODE_ICONS: Record<EditToolValues['mode'], LucideIcon> = { text: PenLine, add: Type, image: ImageIcon };
+
+type OpenDialog = PageMarkKind | 'letterhead';
+
+const DESIGNS: { id: OpenDialog; label: string; icon: LucideIcon }[] = [
+  { id: 'headerFooter', label: 'Kopf- und Fußzeile', icon: PanelTop },
+  { id: 'pageNumbers', label: 'Seitenzahlen', icon: Hash },
+  { id: 'watermark', label: 'Wasserzeichen', icon: Droplets },
+  { id: 'bates', label: 'Bates-Nummerierung', icon: Stamp },
+  { id: 'letterhead', label: 'Briefpapier und Hintergrund', icon: FilePenLine },
 ];
 
-export function EditPanel() {
-  const { mode, paragraph, set } = editToolStore();
+function ModeChoice() {
+  const { mode, set } = editToolStore();
   return (
-    <div className="flex flex-col gap-4 p-4">
-      <SegmentedControl label="Bearbeiten" value={mode} onChange={(chosen) => set({ mode: chosen })} options={MODES} />
-      <p className="text-label text-muted">{MODES.find(({ value }) => value === mode)?.hint}</p>
-      {mode === 'text' && (
-        <Checkbox
-          checked={paragraph}
-          onChange={(checked) => set({ paragraph: checked })}
-          hint="Der neue Text bricht in der Breite des alten Absatzes um. Strg und Enter übernimmt."
-        >
-          Ganzen Absatz bearbeiten
-        </Checkbox>
-      )}
+    <div role="radiogroup" aria-label="Bearbeiten" className="grid grid-cols-3 gap-1.5">
+      {TEXT_EDIT_TOOLS.map(({ id, label }) => {
+        const Icon = MODE_ICONS[id];
+        const isChosen = id === mode;
+        return (
+          // biome-ignore lint/a11y/useSemanticElements: a native radio can't hold an icon above its label
+          <button
+            key={id}
+            type="button"
+            role="radio"
+            aria-checked={isChosen}
+            onClick={() => set({ mode: id })}
+            className={classes(
+              'flex flex-col items-center gap-1.5 rounded-panel px-1 py-2.5 text-caption leading-tight font-semibold transition',
+              isChosen ? 'bg-select text-select-ink' : 'text-muted hover:bg-hover hover:text-ink',
+            )}
+          >
+            <Icon
+              aria-hidden
+              className="size-5"
+              fill={isChosen ? 'currentColor' : 'none'}
+              fillOpacity={isChosen ? 0.22 : 0}
+            />
+            {label}
+          </button>
+        );
+      })}
+    </div>
+  );
+}
+
+function InsertButton({ label, icon: Icon, onClick }: { label: string; icon: LucideIcon; onClick: () => void }) {
+  return (
+    <button
+      type="button"
+      onClick={onClick}
+      className="flex min-h-9 items-center gap-3 rounded-field px-2 text-left text-label font-medium transition hover:bg-hover"
+    >
+      <Icon aria-hidden className="size-[18px] shrink-0 text-muted" />
+      {label}
+    </button>
+  );
+}
+
+export function EditPanel({ doc }: { doc: OpenDocument }) {
+  const { mode, paragraph, set } = editToolStore();
+  const text = textToolbarStore((state) => state.text);
+  const [dialog, setDialog] = useState<OpenDialog | null>(null);
+  const close = () => setDialog(null);
+  useEffect(() => () => setPlacementMode(doc.id, null), [doc.id]);
+
+  return (
+    <div className="flex flex-col">
+      <div className="flex flex-col gap-3 px-4 pt-4 pb-5">
+        <ModeChoice />
+        <p className="text-caption text-muted">{TEXT_EDIT_TOOLS.find(({ id }) => id === mode)?.hint}</p>
+        {mode === 'text' && (
+          <Checkbox
+            checked={paragraph}
+            onChange={(checked) => set({ paragraph: checked })}
+            hint="Der neue Text bricht in der Breite des alten Absatzes um. Strg und Enter übernimmt."
+          >
+            Ganzen Absatz bearbeiten
+          </Checkbox>
+        )}
+      </div>
+      {mode !== 'image' && (text ? <FormatSection text={text} /> : <FontSection mode={mode} />)}
+      <PanelSection title="Einfügen und gestalten">
+        <div className="-mx-2 flex flex-col">
+          <InsertButton label="Bild einfügen" icon={ImagePlus} onClick={() => void insertImage(doc.id)} />
+          {DESIGNS.map(({ id, label, icon }) => (
+            <InsertButton key={id} label={label} icon={icon} onClick={() => setDialog(id)} />
+          ))}
+        </div>
+      </PanelSection>
+      <MediaSection key={doc.id} documentId={doc.id} />
+      <Suspense>
+        {dialog === 'letterhead' && <LetterheadDialog doc={doc} onClose={close} />}
+        {dialog && dialog !== 'letterhead' && <PageMarkDialog doc={doc} kind={dialog} onClose={close} />}
+      </Suspense>
     </div>
   );
 }

@@ -50,8 +50,8 @@ function readOrientation(tiff: DataView): number {
   return 1;
 }
 
-/** Where the image's right and up directions and its lower left corner lie in the upright unit square. */
-const TURNS: Record<number, [a: number, b: number, c: number, d: number, e: number, f: number]> = {
+/** By orientation: where the image's right and up directions and its lower left corner lie in the upright unit square. */
+export const TURNS: Record<number, [a: number, b: number, c: number, d: number, e: number, f: number]> = {
   1: [1, 0, 0, 1, 0, 0],
   2: [-1, 0, 0, 1, 1, 0],
   3: [-1, 0, 0, -1, 1, 1],

@@ -2,6 +2,7 @@
 
 const LOCALE = 'de-DE';
 
+const NUMERIC_DATE = new Intl.DateTimeFormat(LOCALE);
 const MEDIUM_DATE = new Intl.DateTimeFormat(LOCALE, { dateStyle: 'medium' });
 const MEDIUM_TIME = new Intl.DateTimeFormat(LOCALE, { timeStyle: 'medium' });
 const DATE_TIME = new Intl.DateTimeFormat(LOCALE, { dateStyle: 'medium', timeStyle: 'short' });
@@ -28,6 +29,11 @@ export function formatDate(moment: Moment | null | undefined, withTime = true): 
 /** "26.12.2026" */
 export function formatMediumDate(moment: Moment | null | undefined): string {
   return format(MEDIUM_DATE, moment);
+}
+
+/** "5.1.2026" */
+export function formatNumericDate(moment: Moment | null | undefined): string {
+  return format(NUMERIC_DATE, moment);
 }
 
 /** "26.12.2026, 14:05" */

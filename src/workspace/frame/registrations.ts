@@ -27,6 +27,11 @@ export function registerUpperFloors(): void {
     async () => (await import('../../editing/text-edit-overlay.tsx')).TextEditOverlay,
     mainViewOnly,
   );
+  attachToViews(
+    'images',
+    async () => (await import('../../editing/images/image-edit-overlay.tsx')).ImageEditOverlay,
+    mainViewOnly,
+  );
   attachToViews('slots', async () => (await import('../../editing/slot-overlay.tsx')).SlotOverlay, mainViewOnly);
   attachToViews('flash', async () => (await import('../../viewer/flash-box.tsx')).FlashBox, mainViewOnly);
   fillToolbarPart('slots', async () => (await import('../../editing/slots-toggle.tsx')).SlotsToggle);

@@ -1,0 +1,86 @@
+/** While the edit tool changes images, every image on the drawn pages gets a box to take hold of. */
+
+import { useEffect, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { drawnPages, usePageMovements } from '../../viewer/drawn-pages.ts';
+import { overlayRoot } from '../../viewer/overlay-root.ts';
+import { getViewer } from '../../viewer/registry.ts';
+import type { ViewAttachmentProps } from '../../viewer/view-attachments.ts';
+import { documentStore } from '../../workspace/documents/document-store.ts';
+import { editToolStore } from '../edit-tool-store.ts';
+import { provideSelectionTools } from '../selection-tools.ts';
+import { writeMove } from './image-moves.ts';
+import { PageImageOverlays } from './page-image-overlays.tsx';
+import './images.css';
+
+/** On the view: the layers above the pages take no pointer events. */
+const ACTIVE_CLASS = 'pv-textedit';
+
+/** On everything that belongs to the images: a press elsewhere ends the selection. */
+export const IMAGE_CONTROL = 'pv-image-control';
+
+/** The page (1-based) and the middle of the selected image, which stays true when the document changes. */
+export interface ImageSelection {
+  page: number;
+  at: readonly [x: number, y: number];
+}
+
+provideSelectionTools({
+  editImage: (documentId, page, at) => {
+    editToolStore.getState().set({ mode: 'image', imageFocus: { page, at } });
+    documentStore.getState().patch(documentId, { tool: 'edit' });
+  },
+});
+
+export function ImageEditOverlay({ documentId, viewId }: ViewAttachmentProps) {
+  const isOpen = documentStore(({ docs }) => docs.find(({ id }) => id === documentId)?.tool === 'edit');
+  const isImageMode = editToolStore(({ mode }) => mode === 'image');
+  return isOpen && isImageMode ? <ImageLayers documentId={documentId} viewId={viewId} /> : null;
+}
+
+function ImageLayers({ documentId, viewId }: ViewAttachmentProps) {
+  const doc = documentStore(({ docs }) => docs.find(({ id }) => id === documentId));
+  const isActive = documentStore(({ active }) => active === documentId);
+  const focus = editToolStore(({ imageFocus }) => imageFocus);
+  const [selection, select] = useState<ImageSelection | null>(null);
+  /** Pages keep their boxes while an edit swaps the document: the selected one has the keyboard. */
+  const lastPages = useRef<number[]>([]);
+  usePageMovements(viewId);
+  const viewer = getViewer(viewId);
+
+  useEffect(() => {
+    if (!focus || !isActive) return;
+    select(focus);
+    editToolStore.getState().set({ imageFocus: null });
+  }, [focus, isActive]);
+
+  useEffect(() => {
+    const container = viewer?.container;
+    if (!container) return;
+    container.classList.add(ACTIVE_CLASS);
+    const listening = new AbortController();
+    const press = ({ target }: PointerEvent) => {
+      if (target instanceof Element && !target.closest(`.${IMAGE_CONTROL}`)) select(null);
+    };
+    container.addEventListener('pointerdown', press, { signal: listening.signal });
+    // Whatever is pressed next, an undo among it, finds the move written.
+    const writeFirst = () => void writeMove(documentId);
+    document.addEventListener('pointerdown', writeFirst, { capture: true, signal: listening.signal });
+    return () => {
+      listening.abort();
+      container.classList.remove(ACTIVE_CLASS);
+    };
+  }, [viewer, documentId]);
+
+  if (!viewer || !doc) return null;
+  const drawn = drawnPages(viewId).map(({ page }) => page);
+  const kept = lastPages.current.filter((page) => drawn.length === 0 || page === selection?.page);
+  const pages = [...new Set([...drawn, ...kept])].filter((page) => page <= doc.proxy.numPages).sort((a, b) => a - b);
+  lastPages.current = pages;
+  return createPortal(
+    pages.map((page) => (
+      <PageImageOverlays key={page} doc={doc} viewId={viewId} page={page} selection={selection} select={select} />
+    )),
+    overlayRoot(viewer.container),
+  );
+}

@@ -1,0 +1,187 @@
+/** Changes of an image that is printed on a page. Everything else on the page stays as it was. */
+
+import { PDFDict, type PDFDocument, PDFName, type PDFPage, PDFRawStream } from '@cantoo/pdf-lib';
+import type { ContentOp } from '../../pdf/content/content-ops.ts';
+import { formatPdfNumber } from '../../pdf/content/content-write.ts';
+import {
+  type ImagePlacement,
+  type LocatedImage,
+  listPageImages,
+  locateImage,
+  reframeMatrix,
+  transformImage,
+} from '../../pdf/content/image-placements.ts';
+import { cmOperator, IDENTITY_MATRIX, invertMatrix, type Matrix, multiplyMatrix } from '../../pdf/content/matrix.ts';
+import { operandsMatrix } from '../../pdf/content/operands.ts';
+import { spliceContent, writePageContent } from '../../pdf/content/page-content.ts';
+import { jpegOrientation, TURNS } from '../../pdf/images-to-pdf.ts';
+import { pageRotation } from '../../pdf/page-placement.ts';
+import { frameCorners } from './image-geometry.ts';
+import { embedUprightImage } from './upright-image.ts';
+
+/** [x, y, width, height] in the image's unit square. */
+export type CropRect = [x: number, y: number, width: number, height: number];
+
+/** Points: farther away it is another image. */
+const SAME_PLACE = 0.5;
+
+/**
+ * The operation that draws an image now. Earlier changes may have moved it in the content, but not on the page, so it
+ * is known by its place; by its operation only where several lie exactly there.
+ */
+export function findImageAgain(doc: PDFDocument, pageIndex: number, { op, frame, pixels }: ImagePlacement): number {
+  const corners = frameCorners(frame);
+  const distance = (image: ImagePlacement) =>
+    Math.max(...image.corners.map(([x, y], index) => Math.hypot(x - corners[index][0], y - corners[index][1])));
+  const here = listPageImages(doc, pageIndex).filter(
+    (image) => image.pixels.every((side, index) => side === pixels[index]) && distance(image) < SAME_PLACE,
+  );
+  const found = here.find((image) => image.op === op) ?? here.at(-1);
+  if (!found) throw new Error('Das Bild wurde nicht gefunden.');
+  return found.op;
+}
+
+/** Operators that a block may hold besides the image and still belong to it alone. */
+const BESIDES_IMAGE = new Set('q Q cm re m l c v y h W W* n gs ri i BDC BMC EMC'.split(' '));
+
+/**
+ * The outermost q … Q that clips this image and draws nothing else, as the index of its q. Office programs write such
+ * blocks: moved inside of it, an image would vanish behind its own edge.
+ */
+function ownClipBlock(ops: readonly ContentOp[], { start, op }: ImagePlacement): number | null {
+  let block: number | null = null;
+  let clips = false;
+  let depth = 0;
+  for (let index = start - 1; index >= 0; index--) {
+    const { operator } = ops[index];
+    if (!BESIDES_IMAGE.has(operator)) break;
+    if (operator === 'W' || operator === 'W*') clips ||= depth === 0;
+    if (operator === 'Q') depth++;
+    else if (operator === 'q' && depth > 0) depth--;
+    else if (operator === 'q') {
+      const end = closingOf(ops, index);
+      if (end === null || !ops.slice(op + 1, end).every((other) => BESIDES_IMAGE.has(other.operator))) break;
+      if (clips) block = index;
+    }
+  }
+  return block;
+}
+
+function closingOf(ops: readonly ContentOp[], open: number): number | null {
+  let depth = 0;
+  for (let index = open; index < ops.length; index++) {
+    if (ops[index].operator === 'q') depth++;
+    else if (ops[index].operator === 'Q' && --depth === 0) return index;
+  }
+  return null;
+}
+
+function matrixBefore(ops: readonly ContentOp[], end: number): Matrix {
+  const saved: Matrix[] = [];
+  let matrix = IDENTITY_MATRIX;
+  for (const { operator, operands } of ops.slice(0, end)) {
+    if (operator === 'q') saved.push(matrix);
+    else if (operator === 'Q') matrix = saved.pop() ?? IDENTITY_MATRIX;
+    else if (operator === 'cm') matrix = multiplyMatrix(operandsMatrix(operands), matrix);
+  }
+  return matrix;
+}
+
+/** Moves, scales or turns what can be seen of an image into the frame. */
+export function reframeImage(doc: PDFDocument, pageIndex: number, op: number, frame: Matrix): void {
+  const { page, data, ops, image } = locateImage(doc, pageIndex, op);
+  const matrix = reframeMatrix(image, frame);
+  const block = ownClipBlock(ops, image);
+  if (block === null) {
+    transformImage(doc, pageIndex, op, matrix);
+    return;
+  }
+  const around = matrixBefore(ops, block);
+  const onPage = multiplyMatrix(invertMatrix(image.matrix), matrix);
+  const change = multiplyMatrix(multiplyMatrix(around, onPage), invertMatrix(around));
+  const next = ops[block + 1];
+  // Changed in place where there is a matrix: each move would add one more otherwise.
+  const edit =
+    next.operator === 'cm'
+      ? { ...next, text: cmOperator(multiplyMatrix(operandsMatrix(next.operands), change)) }
+      : { start: ops[block].end, end: ops[block].end, text: ` ${cmOperator(change)}` };
+  writePageContent(doc, page, spliceContent(data, [edit]));
+}
+
+/** Whether q … Q already keep a clip before the image from reaching anything else. */
+function isAlone(ops: readonly ContentOp[], { start, op }: ImagePlacement): boolean {
+  let before = start - 1;
+  while (ops[before]?.operator === 'cm') before--;
+  return ops[before]?.operator === 'q' && ops[op + 1]?.operator === 'Q';
+}
+
+/** Shows only the rectangle, or the whole image again. */
+export function cropImage(doc: PDFDocument, pageIndex: number, op: number, crop: CropRect | null): void {
+  const { page, data, ops, image } = locateImage(doc, pageIndex, op);
+  const oldClip = { start: ops[image.start].start, end: ops[op].start };
+  const clip = crop ? `${crop.map(formatPdfNumber).join(' ')} re W n ` : '';
+  const { end } = ops[op];
+  const edits =
+    !crop || isAlone(ops, image)
+      ? [{ ...oldClip, text: clip }]
+      : [
+          { ...oldClip, text: `q ${clip}` },
+          { start: end, end, text: ' Q' },
+        ];
+  writePageContent(doc, page, spliceContent(data, edits));
+}
+
+/** The turn that a photo's file asks for, when it was placed with it. */
+function storedTurn(page: PDFPage, name: string | null): Matrix {
+  const objects = page.node.Resources()?.lookup(PDFName.XObject);
+  const stream = name && objects instanceof PDFDict ? objects.lookup(PDFName.of(name)) : undefined;
+  const isPhoto =
+    stream instanceof PDFRawStream && stream.dict.lookup(PDFName.of('Filter')) === PDFName.of('DCTDecode');
+  return isPhoto ? TURNS[jpegOrientation(stream.getContents())] : IDENTITY_MATRIX;
+}
+
+/** How far the frame's upper edge points up on the page as seen, 1 for upright. */
+function uprightness([, , c, d]: Matrix, turn: number): number {
+  const radians = (turn * Math.PI) / 180;
+  return (d * Math.cos(radians) - c * Math.sin(radians)) / (Math.hypot(c, d) || 1);
+}
+
+/** The frame in which a new picture stands as the old one was seen, not as its file stores it. */
+function seenFrame({ page, image }: LocatedImage): Matrix {
+  const turned = multiplyMatrix(invertMatrix(storedTurn(page, image.name)), image.frame);
+  const turn = pageRotation(page);
+  return uprightness(turned, turn) > uprightness(image.frame, turn) ? turned : image.frame;
+}
+
+function imageResources(doc: PDFDocument, page: PDFPage): PDFDict {
+  const own = page.node.Resources();
+  const resources = own ?? doc.context.obj({});
+  if (!own) page.node.set(PDFName.Resources, resources);
+  const objects = resources.lookup(PDFName.XObject);
+  if (objects instanceof PDFDict) return objects;
+  const created = doc.context.obj({});
+  resources.set(PDFName.XObject, created);
+  return created;
+}
+
+/** Puts another PNG or JPEG into the visible frame: as large as fits, centred, whole. */
+export async function replaceImage(doc: PDFDocument, pageIndex: number, op: number, bytes: Uint8Array): Promise<void> {
+  const located = locateImage(doc, pageIndex, op);
+  const { page, data, ops, image } = located;
+  const picture = await embedUprightImage(doc, bytes);
+  const frame = seenFrame(located);
+  const [width, height] = [Math.hypot(frame[0], frame[1]), Math.hypot(frame[2], frame[3])];
+  const aspect = picture.width / picture.height;
+  const [w, h] = aspect > width / height ? [1, width / aspect / height] : [(height * aspect) / width, 1];
+  const fitted = multiplyMatrix([w, 0, 0, h, (1 - w) / 2, (1 - h) / 2], frame);
+
+  const resources = imageResources(doc, page);
+  let number = 1;
+  while (resources.has(PDFName.of(`PvIm${number}`))) number++;
+  resources.set(PDFName.of(`PvIm${number}`), picture.ref);
+
+  const matrix = multiplyMatrix(multiplyMatrix(picture.turn, fitted), invertMatrix(image.matrix));
+  const text = `q ${cmOperator(matrix)} /PvIm${number} Do Q`;
+  const edit = { start: ops[image.start].start, end: ops[op].end, text };
+  writePageContent(doc, page, spliceContent(data, [edit]));
+}

@@ -1,0 +1,33 @@
+/** Asks for a picture and lets the person place it on a page. */
+
+import { centeredRect } from '../../pdf/page-placement.ts';
+import { setPlacementMode } from '../../viewer/placement-mode.ts';
+import { editDocument } from '../../workspace/documents/edit-document.ts';
+import { readFileBytes } from '../../workspace/files/files.ts';
+import { pickFiles } from '../../workspace/files/pick-files.ts';
+import { drawUprightImage, embedUprightImage } from './upright-image.ts';
+
+/** Points. */
+const WIDEST = 240;
+/** 150 pixels per inch. */
+const POINTS_PER_PIXEL = 72 / 150;
+
+export async function insertImage(documentId: string): Promise<void> {
+  const [picked] = await pickFiles({ multiple: false, kinds: ['image'] });
+  if (!picked) return;
+  const bytes = await readFileBytes(picked.file);
+  setPlacementMode(documentId, {
+    mode: 'drag',
+    preview: 'rect',
+    hint: 'Klicken oder einen Rahmen aufziehen, um das Bild zu setzen.',
+    onPlace: async ({ page: number, rect, start, click }) => {
+      await editDocument(documentId, 'Bild einfügen', async (doc) => {
+        const page = doc.getPage(number - 1);
+        const image = await embedUprightImage(doc, bytes);
+        const width = Math.min(WIDEST, image.width * POINTS_PER_PIXEL);
+        const target = click ? centeredRect(page, start, width, (width * image.height) / image.width) : rect;
+        drawUprightImage(page, image, target);
+      });
+    },
+  });
+}

@@ -1,0 +1,62 @@
+/** The boxes of one page's images. */
+
+import type { PageViewport } from 'pdfjs-dist';
+import { useRef } from 'react';
+import { offsetInContainer } from '../../viewer/overlay-root.ts';
+import { getPageView, getViewer } from '../../viewer/registry.ts';
+import type { OpenDocument } from '../../workspace/documents/document-store.ts';
+import { ImageBox } from './image-box.tsx';
+import type { ImageSelection } from './image-edit-overlay.tsx';
+import { frameCenter } from './image-geometry.ts';
+import { usePageImages } from './use-page-images.ts';
+
+/** Points between the selection and the middle of the image it means. */
+const REACH = 4;
+
+/** Where a page lies in the scrolled content of its view. */
+export interface PagePlace {
+  viewport: PageViewport;
+  offset: { x: number; y: number };
+}
+
+interface PageImageOverlaysProps {
+  doc: OpenDocument;
+  viewId: string;
+  /** 1-based. */
+  page: number;
+  selection: ImageSelection | null;
+  select: (selection: ImageSelection | null) => void;
+}
+
+export function PageImageOverlays({ doc, viewId, page, selection, select }: PageImageOverlaysProps) {
+  const pageImages = usePageImages(doc, page);
+  const lastPlace = useRef<PagePlace | null>(null);
+  const viewer = getViewer(viewId);
+  const view = getPageView(viewer, page);
+  // While the document is swapped there is no page for a moment.
+  if (viewer && view?.viewport && view.div.isConnected) {
+    lastPlace.current = { viewport: view.viewport, offset: offsetInContainer(viewer.container, view.div) };
+  }
+  const place = lastPlace.current;
+  if (!place) return null;
+
+  const distances = pageImages.images.map(({ frame }) => {
+    const [x, y] = frameCenter(frame);
+    return selection?.page === page ? Math.hypot(x - selection.at[0], y - selection.at[1]) : Number.POSITIVE_INFINITY;
+  });
+  const nearest = Math.min(...distances);
+  const selected = nearest < REACH ? distances.lastIndexOf(nearest) : -1;
+  return pageImages.images.map((image, index) => (
+    <ImageBox
+      // An image has no name of its own; its place in the order stays.
+      key={index}
+      viewId={viewId}
+      page={page}
+      image={image}
+      place={place}
+      pageImages={pageImages}
+      isSelected={index === selected}
+      select={(at) => select(at && { page, at })}
+    />
+  ));
+}

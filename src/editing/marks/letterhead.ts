@@ -1,0 +1,42 @@
+/** Puts a letterhead or a colour under the content of pages, as if they had been printed on that paper. */
+
+import { type PDFDocument, rgb } from '@cantoo/pdf-lib';
+import type { Rgb } from '../../pdf/colors.ts';
+import { loadPdf } from '../../pdf/document.ts';
+import { drawUnderContent } from '../../pdf/page-placement.ts';
+
+export type LetterheadPages = 'all' | 'first' | 'rest';
+
+export type Paper =
+  /** A PDF: its first page for the document's first page, its second one, if there is one, for all others. */
+  { letterhead: Uint8Array } | { color: Readonly<Rgb> };
+
+function chosenPages(doc: PDFDocument, pages: LetterheadPages): number[] {
+  const all = doc.getPageIndices();
+  if (pages === 'all') return all;
+  return pages === 'first' ? all.slice(0, 1) : all.slice(1);
+}
+
+/** Follows the crop box as stored, however the page is turned. */
+export async function applyLetterhead(doc: PDFDocument, options: Paper & { pages: LetterheadPages }): Promise<void> {
+  const indices = chosenPages(doc, options.pages);
+  if (indices.length === 0) return;
+  if ('color' in options) {
+    const color = rgb(...(options.color as Rgb));
+    for (const index of indices) {
+      const page = doc.getPage(index);
+      await drawUnderContent(page, () => page.drawRectangle({ ...page.getCropBox(), color }));
+    }
+    return;
+  }
+  const paper = await loadPdf(options.letterhead);
+  const [first, next = first] = await doc.embedPages(paper.getPages().slice(0, 2));
+  for (const index of indices) {
+    const page = doc.getPage(index);
+    const sheet = index === 0 ? first : next;
+    const { x, y, width, height } = page.getCropBox();
+    const scale = width / sheet.width;
+    const place = { x, y: y + height - sheet.height * scale, xScale: scale, yScale: scale };
+    await drawUnderContent(page, () => page.drawPage(sheet, place));
+  }
+}

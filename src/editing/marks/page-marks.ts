@@ -1,0 +1,155 @@
+/** Headers, footers, Bates numbers and watermarks on the pages as they are seen; each text is a mark that can be found again. */
+
+import type { PDFDocument, PDFFont, PDFPage } from '@cantoo/pdf-lib';
+import type { Rgb } from '../../pdf/colors.ts';
+import {
+  beginStampMarker,
+  endStampMarker,
+  removeStamps,
+  type StampKind,
+  type StampPlace,
+} from '../../pdf/content/stamp-markers.ts';
+import { embedAppFont } from '../../pdf/fonts/app-font.ts';
+import { pageFrame } from '../../pdf/page-placement.ts';
+import { formatNumericDate } from '../../ui/formats.ts';
+import { alignedX, drawPageText, fillStampPlaceholders, stampFont } from '../stamp-text.ts';
+import { MARK_SLOTS, type MarkSlot } from './mark-tables.ts';
+
+/** Texts with placeholders; a blank one writes nothing. */
+export type SlotTexts = Record<MarkSlot, string>;
+
+/** Sizes and margins are points, page numbers count from 0, colours have parts from 0 to 1. */
+export interface HeaderFooterOptions {
+  header: SlotTexts;
+  footer: SlotTexts;
+  size: number;
+  /** From the edges of the page as seen. */
+  margin: number;
+  color: Readonly<Rgb>;
+  /** What the document's first page carries. */
+  startNumber: number;
+  /** All pages when absent. */
+  pages?: readonly number[];
+  /** Today when absent. */
+  date?: string;
+  fileName?: string;
+  /** First removes the headers and footers of the same pages. */
+  replace?: boolean;
+}
+
+export interface BatesOptions {
+  prefix: string;
+  suffix: string;
+  start: number;
+  /** Filled up with zeros to this many. */
+  digits: number;
+  position: 'header' | 'footer';
+  slot: MarkSlot;
+  size: number;
+  margin: number;
+  /** First removes all Bates numbers of the document. */
+  replace?: boolean;
+}
+
+export interface WatermarkOptions {
+  text: string;
+  size: number;
+  /** Degrees against the clock, as seen. */
+  angle: number;
+  /** 0 to 1. */
+  opacity: number;
+  color: Readonly<Rgb>;
+  pages?: readonly number[];
+  /** First removes the watermarks of the same pages. */
+  replace?: boolean;
+}
+
+/** Share of the text size between the baseline and the top of the letters. */
+const ASCENT = 0.8;
+/** Share of the text size between the baseline and the middle of the letters. */
+const MIDDLE = 0.35;
+
+function drawMark(page: PDFPage, kind: StampKind, place: StampPlace, draw: () => void): void {
+  beginStampMarker(page, kind, place);
+  draw();
+  endStampMarker(page);
+}
+
+interface LineStyle {
+  font: PDFFont;
+  size: number;
+  margin: number;
+  color: Readonly<Rgb>;
+}
+
+/** One line of text along the upper or the lower edge. */
+function drawEdgeText(
+  page: PDFPage,
+  kind: StampKind,
+  edge: 'header' | 'footer',
+  slot: MarkSlot,
+  text: string,
+  { font, size, margin, color }: LineStyle,
+): void {
+  const { w, h } = pageFrame(page);
+  const x = alignedX(slot, font.widthOfTextAtSize(text, size), w, margin);
+  const y = edge === 'header' ? h - margin - ASCENT * size : margin;
+  drawMark(page, kind, edge === 'header' ? 'Header' : 'Footer', () =>
+    drawPageText(page, text, x, y, font, size, color),
+  );
+}
+
+export async function stampHeaderFooter(doc: PDFDocument, options: HeaderFooterOptions): Promise<void> {
+  const { startNumber, fileName = '', replace, date = formatNumericDate(new Date()) } = options;
+  const pages = options.pages ?? doc.getPageIndices();
+  const style = { ...options, font: await stampFont(doc) };
+  const lastNumber = doc.getPageCount() + startNumber - 1;
+  if (replace) removeStamps(doc, 'HeaderFooter', pages);
+  for (const index of pages) {
+    const page = doc.getPage(index);
+    for (const edge of ['header', 'footer'] as const) {
+      for (const slot of MARK_SLOTS) {
+        const template = options[edge][slot];
+        if (!template.trim()) continue;
+        const text = fillStampPlaceholders(template, startNumber + index, lastNumber, date, fileName);
+        drawEdgeText(page, 'HeaderFooter', edge, slot, text, style);
+      }
+    }
+  }
+}
+
+/** The number on a page, counted from 0. */
+export function batesLabel(
+  { prefix, suffix, start, digits }: Pick<BatesOptions, 'prefix' | 'suffix' | 'start' | 'digits'>,
+  index: number,
+): string {
+  return prefix + String(start + index).padStart(digits, '0') + suffix;
+}
+
+/** Numbers every page and gives the first and the last number. */
+export async function stampBates(doc: PDFDocument, options: BatesOptions): Promise<{ first: string; last: string }> {
+  const style: LineStyle = { ...options, font: await stampFont(doc), color: [0, 0, 0] };
+  if (options.replace) removeStamps(doc, 'Bates');
+  doc.getPages().forEach((page, index) => {
+    drawEdgeText(page, 'Bates', options.position, options.slot, batesLabel(options, index), style);
+  });
+  return { first: batesLabel(options, 0), last: batesLabel(options, doc.getPageCount() - 1) };
+}
+
+export async function stampWatermark(doc: PDFDocument, options: WatermarkOptions): Promise<void> {
+  const { text, size, angle, opacity, color, replace } = options;
+  const pages = options.pages ?? doc.getPageIndices();
+  const font = await embedAppFont(doc, 'bold');
+  if (replace) removeStamps(doc, 'Watermark', pages);
+  const half = font.widthOfTextAtSize(text, size) / 2;
+  const rise = MIDDLE * size;
+  const [cos, sin] = [Math.cos((angle * Math.PI) / 180), Math.sin((angle * Math.PI) / 180)];
+  for (const index of pages) {
+    const page = doc.getPage(index);
+    const { w, h } = pageFrame(page);
+    // Back from the page's middle to where the baseline begins.
+    const x = w / 2 - cos * half + sin * rise;
+    const y = h / 2 - sin * half - cos * rise;
+    drawMark(page, 'Watermark', 'Watermark', () => drawPageText(page, text, x, y, font, size, color, opacity, angle));
+  }
+}

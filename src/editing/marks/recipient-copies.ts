@@ -1,0 +1,39 @@
+/** One copy of a document for each recipient, with a watermark that names them, so that a leaked copy can be traced. */
+
+import { breathe } from '../../convert/layout/pause.ts';
+import type { Rgb } from '../../pdf/colors.ts';
+import { loadPdf, savePdf } from '../../pdf/document.ts';
+import { formatMediumDate } from '../../ui/formats.ts';
+import { fillWatermarkPlaceholders } from '../stamp-text.ts';
+import { stampWatermark } from './page-marks.ts';
+
+export interface RecipientCopy {
+  name: string;
+  bytes: Uint8Array;
+}
+
+const COLOR: Rgb = [0.72, 0.14, 0.24];
+
+/** `template` may hold {empfänger} and {datum}. Blank names are left out. */
+export async function recipientCopies(
+  bytes: Uint8Array,
+  names: readonly string[],
+  template: string,
+  {
+    date = formatMediumDate(new Date()),
+    password,
+    opacity = 0.16,
+  }: { date?: string; password?: string; opacity?: number } = {},
+): Promise<RecipientCopy[]> {
+  const copies: RecipientCopy[] = [];
+  for (const name of names.map((text) => text.trim()).filter(Boolean)) {
+    await breathe();
+    const doc = await loadPdf(bytes, password);
+    const text = fillWatermarkPlaceholders(template, name, date);
+    await stampWatermark(doc, { text, size: 30, opacity, color: COLOR, angle: 45 });
+    const keywords = doc.getKeywords();
+    doc.setKeywords([...(keywords ? [keywords] : []), `Ausfertigung für ${name}`]);
+    copies.push({ name, bytes: await savePdf(doc) });
+  }
+  return copies;
+}

@@ -1,0 +1,8 @@
+/** Packs a file in Flate form beside the interface. Media are compressed already: the fastest way is enough. */
+
+import { zlibSync } from 'fflate';
+
+self.onmessage = ({ data }: MessageEvent<Uint8Array>) => {
+  const packed = zlibSync(data, { level: 1 });
+  self.postMessage(packed, { transfer: [packed.buffer] });
+};
