@@ -1,5 +1,6 @@
 /** Reads a Word file as a flow document: its text, structure and pictures, not its layout. */
 
+import { diagramTexts } from './diagram-texts.ts';
 import { pageBreak, type RunContext, readRuns } from './docx-runs.ts';
 import { isOn, type ListLabel, readAlign, readDocxStyles } from './docx-styles.ts';
 import {
@@ -11,8 +12,9 @@ import {
   type FlowList,
   type FlowRun,
 } from './flow-document.ts';
-import { joinWith, LINE_BREAK, normalizeRuns, splitLineSeparators } from './flow-runs.ts';
+import { joinLines, joinWith, LINE_BREAK, normalizeRuns, splitLineSeparators } from './flow-runs.ts';
 import {
+  allBelow,
   attribute,
   below,
   child,
@@ -24,10 +26,12 @@ import {
   type ParseXml,
   textOf,
 } from './office-package.ts';
+import { onceOnly } from './page-margins.ts';
 
 const NO_DOCX = 'Die Datei ist kein Word-Dokument (.docx).';
 const MAIN = 'word/document.xml';
 const EMU_PER_POINT = 12700;
+const TWENTIETHS = 20;
 
 /** Elements around blocks that count as if they weren't there. */
 const BLOCK_WRAPPERS = new Set(['sdtContent', 'customXml', 'ins', 'moveTo', 'smartTag']);
@@ -42,6 +46,8 @@ interface Drawings {
   images: FlowImage[];
   /** The contents of text boxes. */
   boxes: Element[];
+  /** Around diagrams, of which only the texts are read. */
+  diagrams: Element[];
 }
 
 interface Note {
@@ -66,14 +72,16 @@ class DocxPart {
   }
 
   /** Pictures and text boxes below an element. What is drawn twice for older programs is read once. */
-  private drawings(element: Element, found: Drawings = { images: [], boxes: [] }): Drawings {
+  private drawings(element: Element, found: Drawings = { images: [], boxes: [], diagrams: [] }): Drawings {
     for (const inner of element.children) {
       if (isNamed(inner, 'w:txbxContent')) found.boxes.push(inner);
+      else if (isNamed(inner, 'dgm:relIds')) found.diagrams.push(element);
       else if (isNamed(inner, 'mc:AlternateContent')) {
-        const before = found.images.length + found.boxes.length;
+        const count = () => found.images.length + found.boxes.length + found.diagrams.length;
+        const before = count();
         for (const choice of children(inner, 'mc:Choice')) this.drawings(choice, found);
         const fallback = child(inner, 'mc:Fallback');
-        if (fallback && before === found.images.length + found.boxes.length) this.drawings(fallback, found);
+        if (fallback && before === count()) this.drawings(fallback, found);
       } else if (isNamed(inner, 'a:blip')) this.addPicture(inner, attribute(inner, 'r:embed'), found);
       else if (isNamed(inner, 'v:imagedata')) this.addPicture(inner, attribute(inner, 'r:id'), found);
       else if (inner.firstElementChild && !isNamed(inner, 'w:tbl')) this.drawings(inner, found);
@@ -90,6 +98,13 @@ class DocxPart {
     const alt = properties?.getAttribute('descr') || properties?.getAttribute('title') || undefined;
     const width = Number(child(frame, 'wp:extent')?.getAttribute('cx')) / EMU_PER_POINT;
     found.images.push({ kind: 'image', ...picture, alt, ...(width > 0 && { width }) });
+  }
+
+  private runs(paragraph: Element): FlowRun[] {
+    const styleId = attribute(child(child(paragraph, 'w:pPr'), 'w:pStyle'), 'w:val') ?? '';
+    const { styles } = this.context;
+    const isHeading = styles.paragraph(styleId).level !== undefined;
+    return normalizeRuns(readRuns(paragraph, this.context, isHeading ? {} : styles.character(styleId)));
   }
 
   private numberingOf(paragraph: Element): { id: string; depth: number } | undefined {
@@ -156,10 +171,10 @@ class DocxPart {
     const addParagraph = (paragraph: Element) => {
       const properties = child(paragraph, 'w:pPr');
       const style = this.context.styles.paragraph(attribute(child(properties, 'w:pStyle'), 'w:val') ?? '');
-      const runs = normalizeRuns(readRuns(paragraph, this.context));
+      const runs = this.runs(paragraph);
       const breaks = pageBreak(paragraph);
       if (breaks === 'before' || isOn(child(properties, 'w:pageBreakBefore'))) breakPage();
-      const { images, boxes } = this.drawings(paragraph);
+      const { images, boxes, diagrams } = this.drawings(paragraph);
       const numbering = runs.length > 0 ? this.numberingOf(paragraph) : undefined;
       const label = numbering && this.context.styles.nextLabel(numbering.id, numbering.depth);
       if (numbering && label && style.level === undefined) {
@@ -169,6 +184,10 @@ class DocxPart {
         if (runs.length > 0) blocks.push(this.textBlock(runs, style.level, properties, style.align, label));
       }
       blocks.push(...images, ...boxes.flatMap((box) => this.blocks(box)));
+      for (const diagram of diagrams) {
+        const items = diagramTexts(this.opened, this.context.relationships, diagram);
+        if (items.length > 0) blocks.push({ kind: 'list', ordered: false, items });
+      }
       const section = child(properties, 'w:sectPr');
       const sectionStart = attribute(child(section, 'w:type'), 'w:val');
       if (breaks === 'after' || (section && sectionStart !== 'continuous')) breakPage();
@@ -210,7 +229,7 @@ class DocxPart {
     const walk = (element: Element) => {
       for (const inner of element.children) {
         if (isNamed(inner, 'w:p')) {
-          const runs = normalizeRuns(readRuns(inner, this.context));
+          const runs = this.runs(inner);
           const label = runs.length > 0 ? this.labelOf(inner) : undefined;
           lines.push(label ? [{ text: `${label.text} ` }, ...runs] : runs);
           const { images, boxes } = this.drawings(inner);
@@ -252,27 +271,45 @@ class DocxPart {
   /** The table, and after it the pictures of its cells. */
   private table(table: Element): FlowBlock[] {
     const aside: FlowBlock[] = [];
-    const rows = this.rowsOf(table).map((row): FlowCell[] => {
+    const styledHeader = this.hasStyledHeader(table);
+    const rows = this.rowsOf(table).map((row, index): FlowCell[] => {
       const properties = child(row, 'w:trPr');
-      const header = !!child(properties, 'w:tblHeader');
+      const header = !!child(properties, 'w:tblHeader') || (styledHeader && index === 0);
       const skipped = Number(attribute(child(properties, 'w:gridBefore'), 'w:val') ?? 0);
       const cells = this.cellsOf(row).map((cell): FlowCell => {
         const cellProperties = child(cell, 'w:tcPr');
         const span = Number(attribute(child(cellProperties, 'w:gridSpan'), 'w:val') ?? 1);
+        const merge = child(cellProperties, 'w:vMerge');
         const paragraph = below(cell, 'w:p');
         return {
-          runs: normalizeRuns(joinWith(LINE_BREAK, this.cellLines(cell, aside))),
+          runs: joinLines(this.cellLines(cell, aside)),
           ...(header && { header }),
+          ...(merge && attribute(merge, 'w:val') !== 'restart' && { joined: true }),
           ...(readAlign(child(paragraph, 'w:pPr')) === 'right' && { align: 'right' as const }),
           ...(span > 1 && span <= 63 && { span }),
         };
       });
       return skipped > 0 && skipped <= 63 ? [{ runs: [], ...(skipped > 1 && { span: skipped }) }, ...cells] : cells;
     });
+    const widths = children(child(table, 'w:tblGrid'), 'w:gridCol').map(
+      (column) => Number(attribute(column, 'w:w') ?? 0) / TWENTIETHS,
+    );
     const filled = rows.filter((row) => row.length > 0);
     const hasText = filled.some((row) => row.some(({ runs }) => runs.length > 0));
     // A table that only arranges pictures would leave an empty frame.
-    return filled.length > 0 && (hasText || aside.length === 0) ? [{ kind: 'table', rows: filled }, ...aside] : aside;
+    return filled.length > 0 && (hasText || aside.length === 0)
+      ? [{ kind: 'table', rows: filled, widths }, ...aside]
+      : aside;
+  }
+
+  /** The table's style sets its first row apart, and the table makes use of that. */
+  private hasStyledHeader(table: Element): boolean {
+    const properties = child(table, 'w:tblPr');
+    const look = child(properties, 'w:tblLook');
+    const firstRow =
+      attribute(look, 'w:firstRow') ?? String((Number.parseInt(attribute(look, 'w:val') ?? '0', 16) >> 5) & 1);
+    if (!/^(1|true|on)$/.test(firstRow)) return false;
+    return this.context.styles.hasHeaderRow(attribute(child(properties, 'w:tblStyle'), 'w:val') ?? '');
   }
 }
 
@@ -300,7 +337,16 @@ export function readDocx(bytes: Uint8Array, parseXml?: ParseXml): FlowDocument {
   };
   const main = new DocxPart(opened, { styles, noteMark }, MAIN);
   const blocks = main.blocks(body);
+  const references = opened.relationships(MAIN);
+  const atMargin = (name: 'w:headerReference' | 'w:footerReference') => {
+    const context = { styles, noteMark, withoutPageNumbers: true };
+    const paths = allBelow(body, name).map((one) => references.get(attribute(one, 'r:id') ?? '')?.target ?? '');
+    return onceOnly([...new Set(paths)].map((path) => new DocxPart(opened, context, path).blocks(opened.part(path))));
+  };
+  blocks.unshift(...atMargin('w:headerReference'));
+  const footer = atMargin('w:footerReference');
   if (notes.length > 0) blocks.push({ kind: 'rule' }, ...noteList(opened, { styles, noteMark }, notes));
+  if (footer.length > 0) blocks.push({ kind: 'rule' }, ...footer);
   const language = attribute(below(opened.part('word/styles.xml'), 'w:lang'), 'w:val');
   return {
     title: textOf(below(opened.part('docProps/core.xml'), 'dc:title')),

@@ -1,6 +1,6 @@
 /** The text of a Word paragraph: its runs with their look, links, fields, notes, symbols and formulas. */
 
-import { type DocxStyles, readLook, type TextLook } from './docx-styles.ts';
+import { type DocxStyles, isOn, readLook, type TextLook } from './docx-styles.ts';
 import type { FlowRun } from './flow-document.ts';
 import { LINE_BREAK } from './flow-runs.ts';
 import { allBelow, attribute, below, child, children, isIn, isNamed, type OfficePackage } from './office-package.ts';
@@ -55,7 +55,17 @@ const PAGE_FIELD = /^\s*(PAGE|NUMPAGES|SECTIONPAGES|PAGEREF)\b/i;
 /** Elements whose content counts as if it stood there directly. */
 const WRAPPERS = new Set(['ins', 'moveTo', 'smartTag', 'customXml', 'dir', 'bdo']);
 
-export function readRuns(parent: Element, context: RunContext): FlowRun[] {
+/** Tick boxes and choices of older forms have no result in the text. */
+function formFieldText(element: Element): string {
+  const box = below(element, 'w:checkBox');
+  if (box) return isOn(child(box, 'w:checked') ?? child(box, 'w:default')) ? '☒' : '☐';
+  const list = below(element, 'w:ddList');
+  const chosen = Number(attribute(child(list, 'w:result') ?? child(list, 'w:default'), 'w:val') ?? 0);
+  return attribute(children(list, 'w:listEntry')[chosen], 'w:val') ?? '';
+}
+
+/** `base` is the look that the paragraph's style gives its text. */
+export function readRuns(parent: Element, context: RunContext, base: TextLook = {}): FlowRun[] {
   const runs: FlowRun[] = [];
   const fields: Field[] = [];
 
@@ -70,7 +80,7 @@ export function readRuns(parent: Element, context: RunContext): FlowRun[] {
   const readRun = (run: Element, link: string | undefined) => {
     const properties = child(run, 'w:rPr');
     const styleId = attribute(child(properties, 'w:rStyle'), 'w:val');
-    const look: TextLook = { ...(styleId && context.styles.character(styleId)), ...readLook(properties) };
+    const look = { ...base, ...(styleId && context.styles.character(styleId)), ...readLook(properties) };
     const add = (text: string) => {
       const field = fields.at(-1);
       if (!text || look.hidden || (field && !field.result)) return;
@@ -116,8 +126,10 @@ export function readRuns(parent: Element, context: RunContext): FlowRun[] {
           return;
         case 'fldChar': {
           const type = attribute(element, 'w:fldCharType');
-          if (type === 'begin') fields.push({ code: '', result: false });
-          else if (type === 'separate' && fields.length > 0) fields.at(-1)!.result = true;
+          if (type === 'begin') {
+            add(formFieldText(element));
+            fields.push({ code: '', result: false });
+          } else if (type === 'separate' && fields.length > 0) fields.at(-1)!.result = true;
           else if (type === 'end') fields.pop();
         }
       }

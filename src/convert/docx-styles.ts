@@ -1,7 +1,7 @@
 /** What the styles and numberings of a Word file mean for a paragraph: heading level, alignment, look, list label. */
 
 import type { FlowAlign } from './flow-document.ts';
-import { allBelow, attribute, child, children, type OfficePackage } from './office-package.ts';
+import { allBelow, attribute, below, child, children, type OfficePackage } from './office-package.ts';
 
 /** On when present, unless its value says otherwise. */
 export function isOn(element: Element | undefined): boolean {
@@ -72,6 +72,8 @@ export interface ListLabel {
 export interface DocxStyles {
   paragraph(styleId: string): ParagraphStyle;
   character(styleId: string): TextLook;
+  /** Whether a table style sets the first row apart. */
+  hasHeaderRow(styleId: string): boolean;
   /** Counts on. Undefined for a numbering without a label. */
   nextLabel(numbering: string, depth: number): ListLabel | undefined;
 }
@@ -217,9 +219,15 @@ export function readDocxStyles(opened: OfficePackage): DocxStyles {
   const counts = new Map<string, number[]>();
   const begun = new Set<string>();
 
+  const headerRow = inherited<{ header?: boolean }>(byId, (style) => {
+    const own = children(style, 'w:tblStylePr').find((part) => attribute(part, 'w:type') === 'firstRow');
+    return own && (below(own, 'w:b') || below(own, 'w:shd')) ? { header: true } : {};
+  });
+
   return {
     paragraph,
     character,
+    hasHeaderRow: (styleId) => !!headerRow(styleId).header,
     nextLabel(id, depth) {
       const numbering = numberings.get(id);
       const level = numbering?.levels[depth] ?? numbering?.levels[0];

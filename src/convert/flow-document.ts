@@ -19,6 +19,8 @@ export interface FlowCell {
   align?: 'right';
   /** The number of columns it covers, when more than one. */
   span?: number;
+  /** Goes on from the cell above: no line between the two. */
+  joined?: boolean;
 }
 
 export type FlowAlign = 'center' | 'right';
@@ -49,6 +51,8 @@ export interface FlowTable {
   rows: FlowCell[][];
   /** Font size in points. */
   size?: number;
+  /** Of the columns, in points, as the file has them. */
+  widths?: number[];
 }
 
 export type ImageType = 'png' | 'jpg';
@@ -101,9 +105,9 @@ export interface SlideParagraph {
 }
 
 export type SlideItem =
-  | { kind: 'text'; box: SlideBox; title?: boolean; paragraphs: SlideParagraph[] }
+  | { kind: 'text'; box: SlideBox; title?: boolean; anchor?: 'center' | 'bottom'; paragraphs: SlideParagraph[] }
   | { kind: 'image'; box: SlideBox; bytes: Uint8Array; type: ImageType; alt: string }
-  | { kind: 'table'; box: SlideBox; rows: FlowCell[][] };
+  | { kind: 'table'; box: SlideBox; rows: FlowCell[][]; widths?: number[] };
 
 export interface Slide {
   items: SlideItem[];

@@ -47,6 +47,17 @@ export function splitLineSeparators(blocks: readonly FlowBlock[]): FlowBlock[] {
   });
 }
 
+/** The lines of a table cell. Empty ones stay: they keep the lines of neighbouring cells side by side. */
+export function joinLines(lines: readonly FlowRun[][]): FlowRun[] {
+  const last = lines.findLastIndex((runs) => runs.length > 0);
+  const joined: FlowRun[] = [];
+  for (const [index, runs] of lines.slice(0, last + 1).entries()) {
+    if (index > 0) joined.push({ text: LINE_BREAK });
+    joined.push(...runs);
+  }
+  return joined;
+}
+
 /** Joins the texts of neighbouring blocks so that no words run together. */
 export function joinWith(separator: string, parts: readonly FlowRun[][]): FlowRun[] {
   return parts

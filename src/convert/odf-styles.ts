@@ -8,6 +8,8 @@ export interface OdfStyle {
   italic?: boolean;
   underline?: boolean;
   align?: FlowAlign;
+  /** Meant for the head of a table. */
+  tableHeading?: boolean;
 }
 
 export interface OdfStyles {
@@ -40,7 +42,9 @@ export function readOdfStyles(opened: OfficePackage): OdfStyles {
     const part = opened.part(path);
     for (const style of allBelow(part, 'style:style')) {
       const parent = byName.get(attribute(style, 'style:parent-style-name') ?? '');
-      byName.set(attribute(style, 'style:name') ?? '', { ...parent, ...ownProperties(style) });
+      const name = attribute(style, 'style:name') ?? '';
+      const heading = name === 'Table_20_Heading' && { tableHeading: true };
+      byName.set(name, { ...parent, ...ownProperties(style), ...heading });
     }
     for (const list of allBelow(part, 'text:list-style')) {
       const first = list.firstElementChild;

@@ -1,9 +1,10 @@
 /** Reads an OpenDocument text as a flow document: its text, structure and pictures, not its layout. */
 
 import type { FlowBlock, FlowCell, FlowDocument, FlowImage, FlowList, FlowRun } from './flow-document.ts';
-import { joinWith, LINE_BREAK, normalizeRuns, splitLineSeparators } from './flow-runs.ts';
-import { type OdfStyles, readOdfStyles } from './odf-styles.ts';
+import { joinLines, joinWith, LINE_BREAK, normalizeRuns, splitLineSeparators } from './flow-runs.ts';
+import { type OdfStyle, type OdfStyles, readOdfStyles } from './odf-styles.ts';
 import {
+  allBelow,
   attribute,
   below,
   child,
@@ -15,6 +16,7 @@ import {
   type ParseXml,
   textOf,
 } from './office-package.ts';
+import { onceOnly } from './page-margins.ts';
 import { odfLength } from './slides/read-odp.ts';
 import { webLink } from './web-link.ts';
 
@@ -32,6 +34,8 @@ const MARKS = new Set([
   'tracked-changes',
 ]);
 
+const PAGE_FIELDS = new Set(['page-number', 'page-count', 'page-continuation']);
+
 const SECTIONS = new Set(['section', 'index-body', 'index-title', 'numbered-paragraph']);
 const INDEXES = /^(table-of-content|.*-index|bibliography)$/;
 
@@ -41,10 +45,25 @@ class OdtReader {
   /** Foot- and endnotes in the order of their marks. */
   readonly notes: { mark: string; body: Element }[] = [];
   private numberReached = 0;
+  /** While what stands at the margins of every page is read. */
+  private withoutPageNumbers = false;
 
   constructor(opened: OfficePackage) {
     this.opened = opened;
     this.styles = readOdfStyles(opened);
+  }
+
+  private styleOf(element: Element): OdfStyle {
+    return this.styles.byName.get(attribute(element, 'text:style-name') ?? '') ?? {};
+  }
+
+  private lookOf(element: Element): Look {
+    const { bold, italic, underline } = this.styleOf(element);
+    return {
+      ...(bold !== undefined && { bold }),
+      ...(italic !== undefined && { italic }),
+      ...(underline !== undefined && { underline }),
+    };
   }
 
   private runs(element: Element, look: Look = {}): FlowRun[] {
@@ -57,8 +76,7 @@ class OdtReader {
       else if (localName === 'tab') runs.push({ text: ' ', ...look });
       else if (localName === 'line-break') runs.push({ text: LINE_BREAK, ...look });
       else if (localName === 'span') {
-        const { align: _, ...own } = this.styles.byName.get(attribute(node, 'text:style-name') ?? '') ?? {};
-        runs.push(...this.runs(node, { ...look, ...own }));
+        runs.push(...this.runs(node, { ...look, ...this.lookOf(node) }));
       } else if (localName === 'a') {
         const link = webLink(attribute(node, 'xlink:href'));
         runs.push(...this.runs(node, link ? { ...look, link } : look));
@@ -67,7 +85,8 @@ class OdtReader {
         const mark = textOf(child(node, 'text:note-citation')) ?? String(this.notes.length + 1);
         if (body) this.notes.push({ mark, body });
         runs.push({ text: mark.replace(/\d/g, (digit) => '⁰¹²³⁴⁵⁶⁷⁸⁹'[Number(digit)]), ...look });
-      } else if (!MARKS.has(localName)) runs.push(...this.runs(node, look));
+      } else if (this.withoutPageNumbers && PAGE_FIELDS.has(localName)) continue;
+      else if (!MARKS.has(localName)) runs.push(...this.runs(node, look));
     }
     return runs;
   }
@@ -75,13 +94,15 @@ class OdtReader {
   /** Without the fields that say "no". */
   private textRuns(element: Element): FlowRun[] {
     return normalizeRuns(
-      this.runs(element).map(({ text, bold, italic, underline, link }) => ({
-        text,
-        ...(bold && { bold }),
-        ...(italic && { italic }),
-        ...(underline && { underline }),
-        ...(link !== undefined && { link }),
-      })),
+      this.runs(element, isNamed(element, 'text:h') ? {} : this.lookOf(element)).map(
+        ({ text, bold, italic, underline, link }) => ({
+          text,
+          ...(bold && { bold }),
+          ...(italic && { italic }),
+          ...(underline && { underline }),
+          ...(link !== undefined && { link }),
+        }),
+      ),
     );
   }
 
@@ -125,9 +146,15 @@ class OdtReader {
     const items = Array.from(element.children).filter(
       (item) => isNamed(item, 'text:list-item') || isNamed(item, 'text:list-header'),
     );
-    const start = Number(attribute(items[0], 'text:start-value') ?? 1);
+    const start = Number(
+      attribute(
+        items.find((item) => isNamed(item, 'text:list-item')),
+        'text:start-value',
+      ) ?? 1,
+    );
     const continued = /^true$/.test(attribute(element, 'text:continue-numbering') ?? '');
     if (ordered && (start !== 1 || continued)) list.start = continued ? this.numberReached + 1 : start;
+    let count = 0;
     for (const item of items) {
       const texts: FlowRun[][] = [];
       const inner: FlowList[] = [];
@@ -143,6 +170,13 @@ class OdtReader {
       const runs = normalizeRuns(joinWith(LINE_BREAK, texts));
       if (runs.length === 0 && inner.length === 0) continue;
       const at = list.items.push(runs) - 1;
+      if (isNamed(item, 'text:list-header')) {
+        list.labels ??= [];
+        list.labels[at] = '';
+      } else {
+        if (ordered && list.labels) list.labels[at] = `${(list.start ?? 1) + count}.`;
+        count++;
+      }
       if (inner.length === 0) continue;
       const [nested, ...others] = inner;
       for (const other of others) nested.items.push(...other.items);
@@ -151,13 +185,42 @@ class OdtReader {
       list.nested[at] = nested;
     }
     if (list.items.length === 0) return undefined;
-    if (ordered) this.numberReached = (list.start ?? 1) + list.items.length - 1;
+    if (ordered) this.numberReached = (list.start ?? 1) + count - 1;
     return list;
   }
 
   private isNumbered(list: Element, inherited: boolean): boolean {
     const style = attribute(list, 'text:style-name');
     return style === undefined ? inherited : this.styles.numbered.has(style);
+  }
+
+  private row(row: Element, inHeader: boolean, aside: FlowBlock[]): FlowCell[] {
+    const cells: FlowCell[] = [];
+    /** Covered cells that belong to the one on their left; others go on from above. */
+    let covered = 0;
+    for (const cell of row.children) {
+      const count = Math.min(64, Number(attribute(cell, 'table:number-columns-repeated') ?? 1) || 1);
+      if (isNamed(cell, 'table:covered-table-cell')) {
+        for (let at = 0; at < count; at++) {
+          if (covered > 0) covered--;
+          else cells.push({ runs: [], joined: true });
+        }
+      } else if (isNamed(cell, 'table:table-cell')) {
+        const span = Number(attribute(cell, 'table:number-columns-spanned') ?? 1);
+        const paragraph = child(cell, 'text:p');
+        const style = paragraph && this.styleOf(paragraph);
+        const header = inHeader || !!style?.tableHeading;
+        const read: FlowCell = {
+          runs: joinLines(this.lines(cell, aside)),
+          ...(header && { header }),
+          ...(style?.align === 'right' && { align: 'right' }),
+          ...(span > 1 && span < 100 && { span }),
+        };
+        for (let at = 0; at < count; at++) cells.push(read);
+        covered = span - 1;
+      }
+    }
+    return cells;
   }
 
   private table(table: Element): FlowBlock[] {
@@ -169,23 +232,21 @@ class OdtReader {
         else if (isNamed(element, 'table:table-rows') || isNamed(element, 'table:table-row-group'))
           addRows(element, header);
         else if (isNamed(element, 'table:table-row')) {
-          const cells = Array.from(element.children).filter((cell) => isNamed(cell, 'table:table-cell'));
-          rows.push(
-            cells.map((cell): FlowCell => {
-              const span = Number(attribute(cell, 'table:number-columns-spanned') ?? 1);
-              return {
-                runs: normalizeRuns(joinWith(LINE_BREAK, this.lines(cell, aside))),
-                ...(header && { header }),
-                ...(span > 1 && span < 100 && { span }),
-              };
-            }),
-          );
+          rows.push(this.row(element, header, aside));
         }
       }
     };
     addRows(table, false);
     const filled = rows.filter((row) => row.length > 0);
     return filled.length > 0 ? [{ kind: 'table', rows: filled }, ...aside] : aside;
+  }
+
+  /** What all pages print above or below their text. */
+  margins(name: 'style:header' | 'style:footer'): FlowBlock[] {
+    this.withoutPageNumbers = true;
+    const parts = allBelow(this.opened.part('styles.xml'), name).map((part) => this.blocks(part));
+    this.withoutPageNumbers = false;
+    return onceOnly(parts);
   }
 
   blocks(parent: Element): FlowBlock[] {
@@ -202,7 +263,7 @@ class OdtReader {
           const level = Math.min(6, Math.max(1, Number(attribute(element, 'text:outline-level') ?? 1) || 1));
           return [{ kind: 'heading', level, runs }, ...after];
         }
-        const { align } = this.styles.byName.get(attribute(element, 'text:style-name') ?? '') ?? {};
+        const { align } = this.styleOf(element);
         return [{ kind: 'paragraph', runs, ...(align && { align }) }, ...after];
       }
       if (localName === 'list') {
@@ -231,6 +292,8 @@ export function readOdt(bytes: Uint8Array, parseXml?: ParseXml): FlowDocument {
   const body = below(opened.part('content.xml'), 'office:text');
   const reader = new OdtReader(opened);
   const blocks = body ? reader.blocks(body) : [];
+  blocks.unshift(...reader.margins('style:header'));
+  const footer = reader.margins('style:footer');
   if (reader.notes.length > 0) {
     const list: FlowList = { kind: 'list', ordered: true, items: [], labels: [] };
     for (const { mark, body: note } of reader.notes) {
@@ -240,6 +303,7 @@ export function readOdt(bytes: Uint8Array, parseXml?: ParseXml): FlowDocument {
     }
     blocks.push({ kind: 'rule' }, list);
   }
+  if (footer.length > 0) blocks.push({ kind: 'rule' }, ...footer);
   return {
     title: textOf(below(opened.part('meta.xml'), 'dc:title')),
     lang: languageOf(opened),

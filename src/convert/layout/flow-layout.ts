@@ -99,6 +99,8 @@ export function drawableText(text: string): string {
 
 const USUAL = /^[ -~\u00a0-\u00ff]*$/;
 const BREAK_INSIDE = /(?<=\p{L}{2}[-/])(?=\p{L}{2})/u;
+const LONGEST_SHAPED = 60;
+const SHAPABLE = /[\s\S]{1,60}/gu;
 const IDEOGRAPHIC = /^[\u2e80-\ud7ff\uf900-\ufaff\uff00-\uffef]|^[\ud840-\ud87f]/;
 
 export class FlowLayout {
@@ -200,6 +202,7 @@ export class FlowLayout {
         if (index > 0) {
           const last = tokens.at(-1);
           if (last && last.after !== 'end') last.after = 'end';
+          else tokens.push({ text: '', run, width: 0, space: 0, after: 'end' });
         }
         const words = drawableText(textLine).split(' ');
         for (const [at, word] of words.entries()) {
@@ -215,7 +218,9 @@ export class FlowLayout {
   private addWord(tokens: LayoutToken[], word: string, run: FlowRun, size: number, space: number): void {
     const pieces = /[-/]/.test(word) ? word.split(BREAK_INSIDE) : [word];
     for (const [index, piece] of pieces.entries()) {
-      for (const part of this.parts(piece)) {
+      // Shaping takes longer the longer the text is, and no line holds that much.
+      const shapable = piece.length > LONGEST_SHAPED ? (piece.match(SHAPABLE) ?? []) : [piece];
+      for (const part of shapable.flatMap((text) => this.parts(text))) {
         tokens.push({
           ...part,
           run,

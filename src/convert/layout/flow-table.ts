@@ -3,7 +3,7 @@
 import type { FlowCell } from '../flow-document.ts';
 import { addNode, type FlowLayout, type LayoutToken, type StructNode } from './flow-layout.ts';
 import { FLOW_HEADER_FILL, FLOW_LINE_COLOR, FLOW_MARGIN, FLOW_TEXT_COLOR } from './flow-style.ts';
-import { area, frame } from './page-ink.ts';
+import { area, frame, line } from './page-ink.ts';
 import { breathe } from './pause.ts';
 
 const PADDING = 4;
@@ -50,8 +50,30 @@ function columnCount(rows: readonly FlowCell[][]): number {
 /** Looks at this many rows for the widths; further ones are alike. */
 const MEASURED_ROWS = 400;
 
+const sum = (widths: readonly number[]) => widths.reduce((total, one) => total + one, 0);
+
+/** Narrower tables keep their own width, others get the whole one. */
+const ALMOST_FULL = 0.8;
+
+/** The file's own widths, with room for the longest words taken from wider columns. Null where that can't be done. */
+function givenWidths(given: readonly number[], least: readonly number[], width: number): number[] | null {
+  const total = sum(given);
+  if (given.length !== least.length || !given.every((one) => one > 0) || sum(least) > width) return null;
+  const target = total > ALMOST_FULL * width ? width : Math.max(total, sum(least));
+  const scaled = given.map((one, at) => Math.max((one * target) / total, least[at]));
+  const surplus = scaled.map((one, at) => one - least[at]);
+  const excess = sum(scaled) - target;
+  return excess > 0 ? scaled.map((one, at) => one - (excess * surplus[at]) / (sum(surplus) || 1)) : scaled;
+}
+
 /** Each column gets at least its longest word, where that is possible, and its share of what is left. */
-function columnWidths(layout: FlowLayout, rows: readonly FlowCell[][], size: number, width: number): number[] {
+function columnWidths(
+  layout: FlowLayout,
+  rows: readonly FlowCell[][],
+  size: number,
+  width: number,
+  given: readonly number[],
+): number[] {
   const count = columnCount(rows);
   const wanted = new Array<number>(count).fill(size * 4);
   const least = new Array<number>(count).fill(size * 1.5);
@@ -82,10 +104,11 @@ function columnWidths(layout: FlowLayout, rows: readonly FlowCell[][], size: num
   }
   for (const { column, span, least: needed } of spanning) {
     const inside = least.slice(column, column + span);
-    const missing = needed - inside.reduce((sum, one) => sum + one, 0);
+    const missing = needed - sum(inside);
     for (let at = column; missing > 0 && at < column + inside.length; at++) least[at] += missing / inside.length;
   }
-  const sum = (widths: number[]) => widths.reduce((total, one) => total + one, 0);
+  const own = givenWidths(given, least, width);
+  if (own) return own;
   const capped = wanted.map((one, at) => Math.max(Math.min(one, 0.6 * width), Math.min(least[at], 0.6 * width)));
   if (sum(capped) <= width) return capped.map((one) => (one * width) / sum(capped));
   const narrow = least.map((one, at) => Math.min(one, capped[at]));
@@ -111,14 +134,37 @@ function placeRow({ layout, size, edges }: TableFrame, row: readonly FlowCell[],
   return placed;
 }
 
-function drawFrame({ layout, edges }: TableFrame, cells: readonly PlacedCell[], height: number, filled: boolean): void {
-  const bottom = layout.y - height;
+interface Openings {
+  /** Cells that go on from those above, on the same page. */
+  above: boolean;
+  /** The columns whose cells go on below. */
+  below?: ReadonlySet<number>;
+}
+
+const CLOSED: Openings = { above: false };
+
+function drawFrame(
+  { layout, edges }: TableFrame,
+  cells: readonly PlacedCell[],
+  height: number,
+  filled: boolean,
+  { above, below }: Openings = CLOSED,
+): void {
+  const top = layout.y;
+  const bottom = top - height;
   layout.artifact(() => {
-    for (const [index, { column }] of cells.entries()) {
+    for (const [index, { column, cell }] of cells.entries()) {
       const left = edges[column];
-      const width = (index + 1 < cells.length ? edges[cells[index + 1].column] : edges.at(-1)!) - left;
-      if (filled) layout.draw(...area(left, bottom, width, height, FLOW_HEADER_FILL));
-      layout.draw(...frame(left, bottom, width, height, 0.6, FLOW_LINE_COLOR));
+      const right = index + 1 < cells.length ? edges[cells[index + 1].column] : edges.at(-1)!;
+      if (filled) layout.draw(...area(left, bottom, right - left, height, FLOW_HEADER_FILL));
+      const openAbove = above && cell.joined;
+      const openBelow = below?.has(column);
+      if (!openAbove && !openBelow) layout.draw(...frame(left, bottom, right - left, height, 0.6, FLOW_LINE_COLOR));
+      else {
+        for (const x of [left, right]) layout.draw(...line([x, top], [x, bottom], 0.6, FLOW_LINE_COLOR));
+        if (!openAbove) layout.draw(...line([left, top], [right, top], 0.6, FLOW_LINE_COLOR));
+        if (!openBelow) layout.draw(...line([left, bottom], [right, bottom], 0.6, FLOW_LINE_COLOR));
+      }
     }
   });
 }
@@ -139,7 +185,13 @@ function repeatHeader(table: TableFrame, cells: readonly PlacedCell[], height: n
 }
 
 /** All cells side by side, page by page: a row may be taller than what is left, or than a page. */
-function drawRow(table: TableFrame, cells: readonly PlacedCell[], parent: StructNode, isHeader: boolean): void {
+function drawRow(
+  table: TableFrame,
+  cells: readonly PlacedCell[],
+  parent: StructNode,
+  isHeader: boolean,
+  openings: Openings,
+): void {
   const { layout, size, step } = table;
   const row = addNode(parent, 'TR');
   const drawn = cells.map(({ cell }) => {
@@ -159,7 +211,8 @@ function drawRow(table: TableFrame, cells: readonly PlacedCell[], parent: Struct
     const count = Math.min(most - first, fitting);
     const height = Math.max(heightOf(count, step), most === count ? LEAST_ROW : 0);
     const top = layout.y;
-    drawFrame(table, cells, height, isHeader);
+    const above = first === 0 && openings.above;
+    drawFrame(table, cells, height, isHeader, { above, below: first + count < most ? undefined : openings.below });
     for (const [index, { cell, x, width, lines }] of cells.entries()) {
       const { node, tag, links } = drawn[index];
       layout.y = top - PADDING;
@@ -181,26 +234,38 @@ export async function drawTable(
   size = 9.5,
   x = FLOW_MARGIN,
   width = layout.width,
+  givenWidths: readonly number[] = [],
 ): Promise<void> {
   if (rows.length === 0) return;
   const edges = [x];
-  for (const column of columnWidths(layout, rows, size, width)) edges.push(edges.at(-1)! + column);
+  for (const column of columnWidths(layout, rows, size, width, givenWidths)) edges.push(edges.at(-1)! + column);
   const table: TableFrame = { layout, size, step: size * LINE_STEP, edges };
   const hasHeader = rows[0].length > 0 && rows[0].every(({ header }) => header);
   const node = addNode(parent, 'Table');
-  const pageHeight = layout.size[1] - 2 * FLOW_MARGIN;
-  layout.onNewPage = undefined;
-  for (const [index, row] of rows.entries()) {
-    await breathe();
-    const isHeader = hasHeader && index === 0;
-    const cells = placeRow(table, row, isHeader);
+  const tall = TALL_ROW * (layout.size[1] - 2 * FLOW_MARGIN);
+  const place = (index: number) => {
+    const cells = placeRow(table, rows[index], hasHeader && index === 0);
     const most = cells.reduce((lines, cell) => Math.max(lines, cell.lines.length), 1);
-    const height = Math.max(LEAST_ROW, heightOf(most, table.step));
-    const startsHere = height > TALL_ROW * pageHeight && layout.room > heightOf(4, table.step);
-    // A header never stands alone at the foot of a page.
-    if (!startsHere) layout.ensure(isHeader && rows.length > 1 ? height + LEAST_ROW : height);
-    drawRow(table, cells, node, isHeader);
-    if (isHeader && height < TALL_ROW * pageHeight) layout.onNewPage = () => repeatHeader(table, cells, height);
+    return { cells, height: Math.max(LEAST_ROW, heightOf(most, table.step)) };
+  };
+  layout.onNewPage = undefined;
+  let current = place(0);
+  let page = -1;
+  for (const index of rows.keys()) {
+    await breathe();
+    const next = index + 1 < rows.length ? place(index + 1) : undefined;
+    const { cells, height } = current;
+    const isHeader = hasHeader && index === 0;
+    // The first row never stands alone at the foot of a page.
+    const needed = index === 0 && next ? height + Math.min(next.height, tall) : height;
+    const startsHere = height > tall && layout.room > heightOf(4, table.step);
+    if (!startsHere) layout.ensure(needed);
+    const goesOn = next && layout.room - height >= next.height ? next.cells.filter(({ cell }) => cell.joined) : [];
+    const below = new Set(goesOn.map(({ column }) => column));
+    drawRow(table, cells, node, isHeader, { above: page === layout.pageIndex, below });
+    page = layout.pageIndex;
+    if (isHeader && height < tall) layout.onNewPage = () => repeatHeader(table, cells, height);
+    if (next) current = next;
   }
   layout.onNewPage = undefined;
   layout.y -= 10;

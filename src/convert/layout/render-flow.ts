@@ -128,7 +128,7 @@ async function drawBlock(layout: FlowLayout, root: StructNode, block: FlowBlock,
     case 'rule':
       return drawRule(layout);
     case 'table':
-      return drawTable(layout, block.rows, root, block.size);
+      return drawTable(layout, block.rows, root, block.size, FLOW_MARGIN, layout.width, block.widths);
     case 'image':
       return drawImage(layout, root, block, embed);
     case 'pagebreak':

@@ -34,6 +34,8 @@ function fittingScale(layout: FlowLayout, item: TextItem): number {
 function drawText(layout: FlowLayout, parent: StructNode, item: TextItem): void {
   const { box, title } = item;
   const scale = fittingScale(layout, item);
+  const free = Math.max(0, box.h - heightAt(layout, item, scale));
+  if (item.anchor) layout.y -= item.anchor === 'center' ? free / 2 : free;
   let list: StructNode | undefined;
   for (const { runs, size, level, bullet, align } of item.paragraphs) {
     const scaled = size * scale;
@@ -73,19 +75,23 @@ export async function renderSlideDeck(deck: SlideDeck, fallbackTitle: string): P
   for (const [index, { items }] of slides.entries()) {
     if (index > 0) layout.newPage();
     const section = addNode(root, 'Sect');
-    const isTitle = (item: SlideItem) => item.kind === 'text' && !!item.title;
-    for (const item of [...items.filter(isTitle), ...items.filter((one) => !isTitle(one))]) {
+    // Titles are read first, whatever stands in front of what.
+    const titles: StructNode = { role: 'Sect', kids: [] };
+    const others: StructNode = { role: 'Sect', kids: [] };
+    for (const item of items) {
       await breathe();
+      const parent = item.kind === 'text' && item.title ? titles : others;
       const { x, y, w, h } = item.box;
       const top = deck.height - y;
       layout.y = top;
-      if (item.kind === 'text') drawText(layout, section, item);
-      else if (item.kind === 'table') await drawTable(layout, item.rows, section, 12, x, w);
+      if (item.kind === 'text') drawText(layout, parent, item);
+      else if (item.kind === 'table') await drawTable(layout, item.rows, parent, 12, x, w, item.widths);
       else {
         const image = await embed(item.bytes, item.type);
-        if (image) drawFigure(layout, section, image, item.alt, [x, top - h, w, h]);
+        if (image) drawFigure(layout, parent, image, item.alt, [x, top - h, w, h]);
       }
     }
+    section.kids.push(...titles.kids, ...others.kids);
   }
   numberPages(layout, 8, 24, 12);
   return writeStructureTree(layout.doc, layout, root);

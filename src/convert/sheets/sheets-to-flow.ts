@@ -93,7 +93,15 @@ function hasHeader(rows: readonly SourceCell[][]): boolean {
   );
 }
 
-function toRow(row: readonly SourceCell[], header: boolean): FlowCell[] {
+const isAlone = (row: readonly SourceCell[]) =>
+  row.length > 1 && isFilled(row[0]) && !row[0].numeric && !row.slice(1).some(isFilled);
+
+/** The longest text that the first column has to hold beside others. */
+function firstColumnLength(rows: readonly SourceCell[][]): number {
+  return rows.reduce((most, row) => (isAlone(row) ? most : Math.max(most, row[0].text.length)), 0);
+}
+
+function toRow(row: readonly SourceCell[], header: boolean, columnLength: number): FlowCell[] {
   const cells = row.map(
     ({ text, numeric }): FlowCell => ({
       runs: text ? [{ text }] : [],
@@ -101,12 +109,25 @@ function toRow(row: readonly SourceCell[], header: boolean): FlowCell[] {
       ...(numeric && { align: 'right' }),
     }),
   );
-  // A title above the columns runs over them, as it does in the spreadsheet.
-  const only = row.filter(isFilled).length === 1 && isFilled(row[0]) && !row[0].numeric && row.length > 1;
-  return only ? [{ ...cells[0], span: row.length }] : cells;
+  // A title longer than its column runs over the empty cells beside it, as it does in the spreadsheet.
+  return isAlone(row) && row[0].text.length > columnLength ? [{ ...cells[0], span: row.length }] : cells;
+}
+
+/** About seven thousand full pages. One long text may be referred to by any number of cells. */
+const MOST_LETTERS = 20_000_000;
+
+function checkAmount(sheets: readonly SourceSheet[]): void {
+  let letters = 0;
+  for (const { rows } of sheets) {
+    for (const row of rows) {
+      for (const { text } of row) letters += text.length;
+      if (letters > MOST_LETTERS) throw new ConversionError('Die Tabelle enthält zu viel Text, um sie umzuwandeln.');
+    }
+  }
 }
 
 export function sheetsToFlow(sheets: readonly SourceSheet[], title: string): FlowDocument {
+  checkAmount(sheets);
   const filled = sheets
     .map(({ name, rows }) => ({ name, rows: squareRows(withoutEmptyStretches(rows)) }))
     .filter(({ rows }) => rows.length > 0);
@@ -118,7 +139,8 @@ export function sheetsToFlow(sheets: readonly SourceSheet[], title: string): Flo
     for (const part of splitColumns(rows)) {
       const header = hasHeader(part);
       const size = sizeFor(part[0].length);
-      blocks.push({ kind: 'table', rows: part.map((row, index) => toRow(row, header && index === 0)), size });
+      const length = firstColumnLength(part);
+      blocks.push({ kind: 'table', rows: part.map((row, index) => toRow(row, header && index === 0, length)), size });
     }
   }
   const widest = filled.reduce((most, { rows }) => Math.max(most, rows[0].length), 0);

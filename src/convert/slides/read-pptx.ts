@@ -2,7 +2,7 @@
 
 import { diagramTexts } from '../diagram-texts.ts';
 import type { FlowCell, FlowRun, Slide, SlideBox, SlideDeck, SlideItem, SlideParagraph } from '../flow-document.ts';
-import { joinWith, LINE_BREAK, normalizeRuns } from '../flow-runs.ts';
+import { joinLines } from '../flow-runs.ts';
 import {
   allBelow,
   attribute,
@@ -41,6 +41,12 @@ function placeholderOf(shape: Element): Placeholder | undefined {
   return element && { type: element.getAttribute('type') ?? 'body', idx: element.getAttribute('idx') ?? '' };
 }
 
+/** Where the text stands in its box: "t", "ctr" or "b". */
+const anchorOf = (shape: Element | undefined) =>
+  child(child(shape, 'p:txBody'), 'a:bodyPr')?.getAttribute('anchor') ?? undefined;
+
+const ANCHORS: Record<string, 'center' | 'bottom'> = { ctr: 'center', b: 'bottom' };
+
 const isTitle = (placeholder: Placeholder | undefined) => /^(title|ctrTitle)$/.test(placeholder?.type ?? '');
 
 const RELATED_TYPES: Record<string, string> = { ctrTitle: 'title', subTitle: 'body' };
@@ -65,6 +71,10 @@ class PlaceholderIndex {
 
   box(placeholder: Placeholder): SlideBox | undefined {
     return boxOf(below(child(this.find(placeholder), 'p:spPr'), 'a:xfrm'));
+  }
+
+  anchor(placeholder: Placeholder): string | null | undefined {
+    return anchorOf(this.find(placeholder));
   }
 
   listStyle(placeholder: Placeholder): Element | undefined {
@@ -126,10 +136,16 @@ class SlideReader {
     });
   }
 
-  private addText(box: SlideBox | undefined, paragraphs: readonly SlideParagraph[], title = false): void {
+  private addText(
+    box: SlideBox | undefined,
+    paragraphs: readonly SlideParagraph[],
+    title = false,
+    anchorName = '',
+  ): void {
     if (!box || !paragraphs.some(({ runs }) => runs.length > 0)) return;
     const linked = paragraphs.map((paragraph) => ({ ...paragraph, runs: this.withLinks(paragraph.runs) }));
-    this.items.push({ kind: 'text', box, ...(title && { title }), paragraphs: linked });
+    const anchor = Object.hasOwn(ANCHORS, anchorName) ? ANCHORS[anchorName] : undefined;
+    this.items.push({ kind: 'text', box, ...(title && { title }), ...(anchor && { anchor }), paragraphs: linked });
   }
 
   private addShape(shape: Element, transform: Transform): void {
@@ -140,7 +156,8 @@ class SlideReader {
     const textBox = /^(1|true)$/.test(child(child(shape, 'p:nvSpPr'), 'p:cNvSpPr')?.getAttribute('txBox') ?? '');
     const styles = levelStyles(this.inherited, placeholder);
     const paragraphs = readSlideParagraphs(child(shape, 'p:txBody'), placeholder, textBox, styles);
-    this.addText(box, paragraphs, isTitle(placeholder));
+    const anchor = anchorOf(shape) ?? (placeholder && (layout.anchor(placeholder) ?? master.anchor(placeholder)));
+    this.addText(box, paragraphs, isTitle(placeholder), anchor ?? undefined);
   }
 
   private addPicture(element: Element, transform: Transform): void {
@@ -173,14 +190,16 @@ class SlideReader {
         const span = Number(cell.getAttribute('gridSpan') ?? 1);
         return [
           {
-            runs: this.withLinks(normalizeRuns(joinWith(LINE_BREAK, lines))),
+            runs: this.withLinks(joinLines(lines)),
+            ...(/^(1|true)$/.test(cell.getAttribute('vMerge') ?? '') && { joined: true }),
             ...(hasHeader && index === 0 && { header: true }),
             ...(span > 1 && span < 100 && { span }),
           },
         ];
       }),
     );
-    if (rows.length > 0) this.items.push({ kind: 'table', box, rows });
+    const widths = children(child(table, 'a:tblGrid'), 'a:gridCol').map((column) => points(column, 'w'));
+    if (rows.length > 0) this.items.push({ kind: 'table', box, rows, widths });
   }
 
   walk(tree: Element | undefined, transform: Transform): void {

@@ -11,6 +11,7 @@ import { enableOpenNotice } from '../files/open-notices.ts';
 
 export function registerUpperFloors(): void {
   registerConverters({
+    office: async () => (await import('../../convert/convert-to-pdf.ts')).convertToPdf,
     certificates: async () => (await import('../../protection/certificate-tools.ts')).certificateTools,
     invoice: async () => (await import('../../einvoice/invoice-reader.ts')).invoiceReader,
   });
