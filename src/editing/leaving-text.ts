@@ -47,6 +47,7 @@ export function leaveTextVisible(documentId: string, page: number, edit: Promise
   viewer.eventBus.on('scalechanging', ({ scale }: { scale: number }) => scale !== currentScale && remove(), { signal });
   viewer.eventBus.on('rotationchanging', removeIfMoved, { signal });
   void edit.then((isWritten) => {
+    if (signal.aborted) return;
     if (!isWritten) return remove();
     viewer.eventBus.on(
       'pagerendered',

@@ -55,6 +55,8 @@ function useOwnLook({ lines, style }: LineEdit, fontPx: number) {
 function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
   const language = useDocumentLanguage(doc.proxy);
   const editor = useRef<RichTextHandle>(null);
+  /** As it was opened. */
+  const [shown] = useState(edit);
   const { page, lines, paragraph, style, dx, dy, width, align, initial } = edit;
   usePageMovements(doc.id);
 
@@ -113,7 +115,8 @@ function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
       label={paragraph ? 'Absatz bearbeiten' : 'Zeile bearbeiten'}
       lang={language}
       select={edit.select?.replace(/\s+/g, ' ').trim()}
-      selectAt={edit.selectAt}
+      // Text that comes back after a failed edit is not selected: the next letter would replace it.
+      selectAt={shown.runs ? [text.length, text.length] : edit.selectAt}
       onAlign={onAlign}
       onChange={(runs) => patchLineEdit({ runs })}
       onKeyDown={onKeyDown}

@@ -70,6 +70,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
   const language = useDocumentLanguage(doc.proxy);
   const hasElementsPanel = panelContentStore(({ contents }) => Boolean(contents.elements));
   const editor = useRef<RichTextHandle>(null);
+  const [isReopened] = useState(draft.text !== (placement.replace?.text ?? ''));
   usePageMovements(doc.id);
   /** While an edit swaps the pages, the text stays where it was. */
   const lastGeometry = useRef<PlacementGeometry | null>(null);
@@ -187,7 +188,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
             scale={scale}
             label={replace ? 'Text ändern' : 'Neuer Text'}
             lang={language}
-            selectAt={outside > 0 ? [draft.text.length, draft.text.length] : undefined}
+            selectAt={outside > 0 || isReopened ? [draft.text.length, draft.text.length] : undefined}
             autoFocus={!document.activeElement?.closest('[data-draft-props]')}
             onAlign={align}
             onKeyDown={onKeyDown}

@@ -1,6 +1,8 @@
 /** Shows where text will go: the cell, a caret, the baseline, and a few words about the place. */
 
+import { useLayoutEffect, useRef } from 'react';
 import type { PlacementGeometry } from './placement-geometry.ts';
+import { keepInView } from './toolbar-placement.ts';
 import './text-editors.css';
 
 interface PlacementGuideProps {
@@ -11,6 +13,8 @@ interface PlacementGuideProps {
 }
 
 export function PlacementGuide({ geometry, label, withCaret = true }: PlacementGuideProps) {
+  const labelRef = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => keepInView(labelRef.current!));
   const { left, baseline, sizePx, cell, turn } = geometry;
   const lineWidth = cell ? Math.max(24, cell.left + cell.width - left - 4) : Math.max(60, 6 * sizePx);
   const labelPlace = cell
@@ -25,7 +29,7 @@ export function PlacementGuide({ geometry, label, withCaret = true }: PlacementG
         )}
         {!turn && <div className="pv-guide pv-guide-line" style={{ left: 0, top: 0, width: lineWidth }} />}
       </div>
-      <div className="pv-guide pv-guide-label" style={labelPlace}>
+      <div ref={labelRef} className="pv-guide pv-guide-label" style={labelPlace}>
         {label}
       </div>
     </div>

@@ -5,6 +5,7 @@ import { TOOLBAR_HOLD_DISTANCE } from './editor-tables.ts';
 
 /** Screen pixels. */
 const MARGIN = 8;
+const WIDEST = 640;
 
 function scrollParent(element: Element): Element | null {
   for (let parent = element.parentElement; parent; parent = parent.parentElement) {
@@ -23,6 +24,18 @@ export function shiftInside(left: number, right: number, frameLeft: number, fram
   const over = right - (frameRight - MARGIN);
   if (over > 0) return -Math.min(over, Math.max(0, left - frameLeft - MARGIN));
   return Math.max(0, frameLeft + MARGIN - left);
+}
+
+/** Moves an element sideways until it lies in the visible part of what it scrolls with. */
+export function keepInView(element: HTMLElement): void {
+  const frame = scrollParent(element);
+  if (!frame) return;
+  element.style.translate = 'none';
+  element.style.maxWidth = `${Math.min(WIDEST, frame.clientWidth - 2 * MARGIN)}px`;
+  const own = element.getBoundingClientRect();
+  const outer = frame.getBoundingClientRect();
+  const shift = shiftInside(own.left, own.right, outer.left, outer.left + frame.clientWidth);
+  element.style.translate = shift ? `${shift}px 0` : '';
 }
 
 interface Options {
@@ -47,20 +60,12 @@ export function useToolbarPlacement(
     const listening = new AbortController();
     const { signal } = listening;
 
-    const frame = scrollParent(toolbar);
-    const keepInside = () => {
-      if (!frame) return;
-      toolbar.style.translate = 'none';
-      const own = toolbar.getBoundingClientRect();
-      const outer = frame.getBoundingClientRect();
-      const shift = shiftInside(own.left, own.right, outer.left, outer.left + frame.clientWidth);
-      toolbar.style.translate = shift ? `${shift}px 0` : '';
-    };
+    const keepInside = () => keepInView(toolbar);
     keepInside();
     keepInsideRef.current = keepInside;
     const resizing = new ResizeObserver(keepInside);
     resizing.observe(toolbar);
-    frame?.addEventListener('scroll', keepInside, { signal, passive: true });
+    scrollParent(toolbar)?.addEventListener('scroll', keepInside, { signal, passive: true });
 
     let pointer: [x: number, y: number] | null = null;
     const setAway = (away: boolean) => toolbar.classList.toggle('pv-bar-away', away);
