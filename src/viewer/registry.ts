@@ -1,7 +1,8 @@
 /** The live viewer objects of every mounted document view, by view id. Registering draws nothing again. */
 
 import type { PageViewport, PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
-import type { EventBus, PDFFindController, PDFLinkService, PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs';
+import type { EventBus, PDFLinkService, PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs';
+import type { PageFinder } from './search/page-finder.ts';
 
 /** What tools call on the engine's annotation editors. */
 export interface EditorManager {
@@ -14,7 +15,7 @@ export interface ViewerEntry {
   viewer: PDFViewer;
   eventBus: EventBus;
   linkService: PDFLinkService;
-  find: PDFFindController;
+  find: PageFinder;
   /** The scrolling element. Its page elements carry `data-page-number` and, once drawn, `data-loaded`. */
   container: HTMLDivElement;
   /** None until the engine announces it, and again after every change of the document. Never comes for XFA forms. */

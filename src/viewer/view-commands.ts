@@ -8,6 +8,7 @@ import {
   type SpreadModeName,
 } from './engine-codes.ts';
 import { getViewer, type ViewerEntry } from './registry.ts';
+import type { FindOptions } from './search/page-finder.ts';
 import { viewStore } from './view-store.ts';
 
 export const ZOOM_STEPS: readonly number[] = [
@@ -96,29 +97,9 @@ export function updateEditorParams(viewId: string, parameter: number, value: unk
   getViewer(viewId)?.editor?.updateParams(parameter, value);
 }
 
-export interface FindOptions {
-  query: string;
-  /** Go on to the next match instead of starting a new search. */
-  again?: boolean;
-  caseSensitive?: boolean;
-  entireWord?: boolean;
-  /** Search backwards. */
-  previous?: boolean;
-  matchDiacritics?: boolean;
-}
-
 export function findInView(viewId: string, options: FindOptions): void {
   const entry = getViewer(viewId);
-  entry?.eventBus.dispatch('find', {
-    source: entry.container,
-    type: options.again ? 'again' : '',
-    query: options.query,
-    caseSensitive: options.caseSensitive ?? false,
-    entireWord: options.entireWord ?? false,
-    highlightAll: true,
-    findPrevious: options.previous ?? false,
-    matchDiacritics: options.matchDiacritics ?? false,
-  });
+  void entry?.find.start(options, entry.viewer.pdfDocument);
 }
 
 export function closeFind(viewId: string): void {

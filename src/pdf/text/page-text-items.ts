@@ -60,7 +60,8 @@ export async function pageTextItems(page: PDFPageProxy): Promise<readonly PageTe
   return (await pageTextContent(page)).items;
 }
 
-async function readTextContent(page: PDFPageProxy): Promise<PageTextContent> {
+/** Reads the items anew and keeps nothing: for who goes through whole documents and needs only their letters. */
+export async function readTextContent(page: PDFPageProxy): Promise<PageTextContent> {
   const { items, styles } = await page.getTextContent({ includeMarkedContent: true, disableNormalization: true });
   return { items: items.filter((item) => 'str' in item), styles: styles as Record<string, PageTextStyle> };
 }

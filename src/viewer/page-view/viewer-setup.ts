@@ -2,17 +2,11 @@
 
 // The viewer takes the engine's core from the global that this import sets: it has to come first.
 import 'pdfjs-dist';
-import {
-  EventBus,
-  GenericL10n,
-  LinkTarget,
-  PDFFindController,
-  PDFLinkService,
-  PDFViewer,
-} from 'pdfjs-dist/web/pdf_viewer.mjs';
+import { EventBus, GenericL10n, LinkTarget, PDFLinkService, PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs';
 import { RENDER_ASSETS_PATH } from '../../pdf/render-document.ts';
 import { EDITOR_MODE_NONE } from '../engine-codes.ts';
 import type { ViewerEntry } from '../registry.ts';
+import { PageFinder } from '../search/page-finder.ts';
 
 const HIGHLIGHT_COLORS = 'yellow=#FFE14D,green=#7BE38A,blue=#7CC4FF,pink=#FF9ED2,red=#FF6B6B';
 const MAX_CANVAS_PIXELS = 2 ** 25;
@@ -64,7 +58,7 @@ export function createViewer(container: HTMLDivElement, pages: HTMLDivElement, s
     externalLinkTarget: LinkTarget.BLANK,
     externalLinkRel: 'noopener noreferrer nofollow',
   });
-  const find = new PDFFindController({ linkService, eventBus, updateMatchesCountOnProgress: true });
+  const find = new PageFinder(container, linkService, eventBus);
   const l10n = germanL10n();
   const options = {
     container,

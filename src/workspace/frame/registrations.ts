@@ -35,6 +35,16 @@ export function registerUpperFloors(): void {
   );
   attachToViews('slots', async () => (await import('../../editing/slot-overlay.tsx')).SlotOverlay, mainViewOnly);
   attachToViews('flash', async () => (await import('../../viewer/flash-box.tsx')).FlashBox, mainViewOnly);
+  attachToViews(
+    'read-aloud',
+    async () => (await import('../../viewer/reading/read-aloud-bar.tsx')).ReadAloudBar,
+    mainViewOnly,
+  );
   fillToolbarPart('slots', async () => (await import('../../editing/slots-toggle.tsx')).SlotsToggle);
+  fillToolbarPart(
+    'readAloud',
+    async () => (await import('../../viewer/reading/read-aloud-toggle.tsx')).ReadAloudToggle,
+  );
+  registerSidebarPanel('search', async () => (await import('../../viewer/search/search-panel.tsx')).SearchPanel);
   registerSidebarPanel('versions', async () => (await import('./versions-panel.tsx')).VersionsPanel);
 }

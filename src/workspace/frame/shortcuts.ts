@@ -3,6 +3,7 @@
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { isTypingTarget, matchesShortcut } from '../../ui/shortcut.ts';
 import { enterFullscreen } from '../../viewer/fullscreen.ts';
+import { findAgain, openSearch } from '../../viewer/search/search-commands.ts';
 import { goToPage, rotateView, setZoom, turnPage, zoomStep } from '../../viewer/view-commands.ts';
 import { readViewState } from '../../viewer/view-store.ts';
 import { documentStore, getDocument, togglePanel } from '../documents/document-store.ts';
@@ -14,6 +15,11 @@ import { saveDocument } from '../files/save-document.ts';
 /** The engine's own annotation editor is on: undo and redo then belong to it. */
 export function annotationEditorActive(documentId: string): boolean {
   return readViewState(documentId).editorMode > 0;
+}
+
+async function toggleReadingAloud(documentId: string) {
+  const { toggleReadAloud } = await import('../../viewer/reading/read-aloud.ts');
+  toggleReadAloud(documentId);
 }
 
 interface ShortcutBinding {
@@ -46,6 +52,9 @@ export const SHORTCUTS: readonly ShortcutBinding[] = [
   { keys: 'Strg+Z', run: unlessAnnotating((id) => void undoEdit(id)) },
   { keys: 'Strg+Umschalt+Z', run: unlessAnnotating((id) => void redoEdit(id)) },
   { keys: 'Strg+Y', run: unlessAnnotating((id) => void redoEdit(id)) },
+  { keys: 'Strg+F', run: openSearch, whileTyping: true },
+  { keys: 'F3', run: (id) => findAgain(id), whileTyping: true },
+  { keys: 'Umschalt+F3', run: (id) => findAgain(id, true), whileTyping: true },
   { keys: 'Strg+Umschalt+Plus', run: (id) => rotateView(id, 90) },
   { keys: 'Strg+Umschalt+Minus', run: (id) => rotateView(id, -90) },
   { keys: 'Strg+Plus', run: (id) => zoomStep(id, 1) },
@@ -54,6 +63,7 @@ export const SHORTCUTS: readonly ShortcutBinding[] = [
   { keys: 'Strg+1', run: (id) => setZoom(id, '1') },
   { keys: 'Strg+2', run: (id) => setZoom(id, 'page-width') },
   { keys: 'Strg+L', run: (id) => void enterFullscreen(id) },
+  { keys: 'Strg+Umschalt+Y', run: toggleReadingAloud },
   { keys: 'F4', run: (id) => togglePanel(id, getDocument(id)?.panel ?? 'thumbnails') },
   { keys: 'Strg+G', run: focusPageInput },
   { keys: 'Bild_ab', run: (id) => turnPage(id, 1) },

@@ -8,6 +8,7 @@ import { globalDialog, toolMainView, toolPanel } from './tool-registry.ts';
 export function registerToolViews(): void {
   toolPanel('edit', async () => (await import('../../editing/edit-panel.tsx')).EditPanel);
   toolMainView('invoice', async () => (await import('../../einvoice/invoice-view.tsx')).InvoiceView);
+  toolMainView('reflow', async () => (await import('../../viewer/reading/reading-view.tsx')).ReadingView);
   toolPanel('properties', async () => (await import('./properties-panel.tsx')).PropertiesPanel);
 
   globalDialog('shortcuts', async () => (await import('./shortcuts-dialog.tsx')).ShortcutsDialog);

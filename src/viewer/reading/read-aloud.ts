@@ -1,0 +1,112 @@
+/** Reads a document aloud, sentence by sentence from a page to the end. One at a time in the whole window. */
+
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { readPageBlocks } from '../../pdf/text/page-blocks.ts';
+import { createStore } from '../../ui/create-store.ts';
+import { notify } from '../../ui/notify.ts';
+import { getDocument } from '../../workspace/documents/document-store.ts';
+import { documentLanguage } from '../document-language.ts';
+import { getViewer } from '../registry.ts';
+import { goToPage } from '../view-commands.ts';
+import { canSpeak, pickVoice, speakSentence } from './speech.ts';
+import { splitSentences } from './split-sentences.ts';
+
+interface ReadAloudState {
+  status: 'idle' | 'speaking' | 'paused';
+  /** The document that is read. */
+  docId: string | null;
+  /** The page that is read, counted from 1. */
+  page: number;
+  pages: number;
+}
+
+export const readAloudStore = createStore<ReadAloudState>(() => ({ status: 'idle', docId: null, page: 1, pages: 0 }));
+
+export function isReadAloud(
+  documentId: string,
+  { docId, status }: ReadAloudState = readAloudStore.getState(),
+): boolean {
+  return docId === documentId && status !== 'idle';
+}
+
+/** Raised by every start and stop; a reading that began under another number ends at its next step. */
+let readAloudGeneration = 0;
+
+export function stopReadAloud(): void {
+  readAloudGeneration++;
+  if (canSpeak()) {
+    // Paused speech can't be cancelled everywhere.
+    speechSynthesis.resume();
+    speechSynthesis.cancel();
+  }
+  readAloudStore.setState({ status: 'idle', docId: null });
+}
+
+export function pauseReadAloud(): void {
+  if (readAloudStore.getState().status !== 'speaking') return;
+  speechSynthesis.pause();
+  readAloudStore.setState({ status: 'paused' });
+}
+
+export function resumeReadAloud(): void {
+  if (readAloudStore.getState().status !== 'paused') return;
+  speechSynthesis.resume();
+  readAloudStore.setState({ status: 'speaking' });
+}
+
+async function pageSentences(proxy: PDFDocumentProxy, page: number): Promise<string[]> {
+  try {
+    return (await readPageBlocks(proxy, page)).flatMap(({ text }) => splitSentences(text));
+  } catch (error) {
+    console.error(error);
+    notify.error(`Seite ${page} lässt sich nicht lesen und wird beim Vorlesen übersprungen.`);
+    return [];
+  }
+}
+
+export async function readAloud(
+  documentId: string,
+  proxy: PDFDocumentProxy,
+  firstPage: number,
+  onPage?: (page: number) => void,
+): Promise<void> {
+  if (!canSpeak()) return;
+  stopReadAloud();
+  const generation = ++readAloudGeneration;
+  const isCurrent = () => generation === readAloudGeneration;
+  readAloudStore.setState({ status: 'speaking', docId: documentId, page: firstPage, pages: proxy.numPages });
+
+  const language = (await documentLanguage(proxy)) || document.documentElement.lang || 'de-DE';
+  const voice = await pickVoice(language);
+  let anythingRead = false;
+  for (let page = firstPage; isCurrent(); page++) {
+    // An edit gives the document a new engine document and soon closes the old one.
+    const now = getDocument(documentId)?.proxy ?? proxy;
+    if (page > now.numPages) break;
+    readAloudStore.setState({ page, pages: now.numPages });
+    onPage?.(page);
+    for (const sentence of await pageSentences(now, page)) {
+      if (!isCurrent()) return;
+      anythingRead = true;
+      await speakSentence(sentence, language, voice);
+    }
+  }
+  if (!isCurrent()) return;
+  readAloudStore.setState({ status: 'idle', docId: null });
+  if (!anythingRead) notify.info('Hier steht kein lesbarer Text. Bei einem Scan hilft die Texterkennung.');
+}
+
+/** Starts at the page that the person looks at, or stops the reading of this document. */
+export function toggleReadAloud(documentId: string): void {
+  const doc = getDocument(documentId);
+  if (!doc) return;
+  if (isReadAloud(documentId)) {
+    stopReadAloud();
+    return;
+  }
+  const inTextView = () => getDocument(documentId)?.tool === 'reflow';
+  const firstPage = inTextView() ? doc.page : (getViewer(documentId)?.viewer.currentPageNumber ?? 1);
+  void readAloud(documentId, doc.proxy, firstPage || 1, (page) => {
+    if (!inTextView()) goToPage(documentId, page);
+  });
+}

@@ -1,0 +1,52 @@
+/** The platform's speech: voices, and one sentence at a time. */
+
+import { settingsStore } from '../../workspace/settings/settings.ts';
+
+/** Some platforms list their voices only a while after they were first asked. */
+const VOICES_WAIT_MS = 1500;
+
+export function canSpeak(): boolean {
+  return 'speechSynthesis' in window && 'SpeechSynthesisUtterance' in window;
+}
+
+async function platformVoices(): Promise<SpeechSynthesisVoice[]> {
+  const voices = speechSynthesis.getVoices();
+  if (voices.length > 0) return voices;
+  await new Promise<void>((resolve) => {
+    const finish = () => {
+      speechSynthesis.removeEventListener('voiceschanged', finish);
+      clearTimeout(timer);
+      resolve();
+    };
+    speechSynthesis.addEventListener('voiceschanged', finish);
+    const timer = setTimeout(finish, VOICES_WAIT_MS);
+  });
+  return speechSynthesis.getVoices();
+}
+
+/** Voices that speak on this device come first. Undefined leaves the choice to the platform. */
+export async function pickVoice(language: string): Promise<SpeechSynthesisVoice | undefined> {
+  const wanted = language.toLowerCase();
+  const voices = (await platformVoices()).filter(({ lang }) => lang.toLowerCase().startsWith(wanted.slice(0, 2)));
+  const local = voices.filter(({ localService }) => localService);
+  return local.find(({ lang }) => lang.toLowerCase() === wanted) ?? local[0] ?? voices[0];
+}
+
+/** Held until it has ended: the browser may drop an utterance that nobody knows, and with it the news of its end. */
+let current: SpeechSynthesisUtterance | null = null;
+
+/** Settles when the sentence was spoken, failed or was cut off. */
+export function speakSentence(text: string, language: string, voice?: SpeechSynthesisVoice): Promise<void> {
+  return new Promise((resolve) => {
+    const utterance = new SpeechSynthesisUtterance(text);
+    utterance.lang = language;
+    if (voice) utterance.voice = voice;
+    utterance.rate = settingsStore.getState().speechRate;
+    utterance.onend = utterance.onerror = () => {
+      if (current === utterance) current = null;
+      resolve();
+    };
+    current = utterance;
+    speechSynthesis.speak(utterance);
+  });
+}

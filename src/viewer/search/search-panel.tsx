@@ -1,0 +1,217 @@
+/** The sidebar's search: in the document, in all open ones, or in a folder. */
+
+import { ChevronDown, ChevronUp, Folder, TextSearch } from 'lucide-react';
+import { useEffect, useLayoutEffect, useRef } from 'react';
+import { Button } from '../../ui/button.tsx';
+import { Checkbox } from '../../ui/checkbox.tsx';
+import { classes } from '../../ui/classes.ts';
+import { EmptyState } from '../../ui/empty-state.tsx';
+import { NUMBER_FORMAT } from '../../ui/formats.ts';
+import { IconButton } from '../../ui/icon-button.tsx';
+import { SegmentedControl } from '../../ui/segmented-control.tsx';
+import { SidePanel } from '../../ui/side-panel.tsx';
+import { TextInput } from '../../ui/text-input.tsx';
+import { showPanel } from '../../workspace/documents/document-store.ts';
+import { pickFolder } from '../../workspace/files/pick-files.ts';
+import type { SidebarPanelProps } from '../sidebar-panels.ts';
+import { viewStateOf } from '../view-store.ts';
+import { findAgain, focusAwaitedPanel, searchInputId } from './search-commands.ts';
+import { SearchResults } from './search-results.tsx';
+import { runSearch, stopSearch } from './search-run.ts';
+import { searchStatus, unreadNames } from './search-status.ts';
+import { type SearchScope, searchStore } from './search-store.ts';
+
+const DEBOUNCE_MS = 300;
+
+const SCOPES: { value: SearchScope; label: string }[] = [
+  { value: 'doc', label: 'Dokument' },
+  { value: 'open', label: 'Offene' },
+  { value: 'folder', label: 'Ordner' },
+];
+
+const { set } = searchStore.getState();
+
+/** Searches shortly after the last change. Only what the person changes here may move the view. */
+function useSearch({ id, version }: { id: string; version: number }): void {
+  const query = searchStore((state) => state.query);
+  const caseSensitive = searchStore((state) => state.caseSensitive);
+  const wholeWord = searchStore((state) => state.wholeWord);
+  const regex = searchStore((state) => state.regex);
+  const scope = searchStore((state) => state.scope);
+  const folder = searchStore((state) => state.folder);
+  const request = [query, caseSensitive, wholeWord, regex, scope, folder];
+  const searched = useRef(request);
+
+  // The list of another document isn't shown while this one is searched.
+  useLayoutEffect(() => {
+    const { scope, results } = searchStore.getState();
+    if (scope === 'doc' && results?.[0]?.docId !== id) set({ results: null });
+  }, [id]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an edit changes the version, and with it the page texts
+  useEffect(() => {
+    const timer = setTimeout(() => {
+      const keepPlace = request.every((part, index) => part === searched.current[index]);
+      searched.current = request;
+      void runSearch(id, { keepPlace });
+    }, DEBOUNCE_MS);
+    return () => {
+      clearTimeout(timer);
+      stopSearch();
+    };
+  }, [id, version, ...request]);
+}
+
+async function chooseFolder(): Promise<void> {
+  const folder = await pickFolder();
+  // The old list belongs to the old folder.
+  if (folder) set({ folder, scope: 'folder', results: null });
+}
+
+function SearchField({ documentId }: { documentId: string }) {
+  const query = searchStore((state) => state.query);
+  const regex = searchStore((state) => state.regex);
+  const steps = searchStore((state) => !state.regex && state.scope !== 'folder');
+  useEffect(() => focusAwaitedPanel(documentId), [documentId]);
+  return (
+    <div className="sticky top-0 z-2 flex h-14 items-center gap-0.5 bg-surface px-3">
+      <TextInput
+        id={searchInputId(documentId)}
+        aria-label="Suchbegriff"
+        placeholder={regex ? 'Regulärer Ausdruck…' : 'Im Dokument suchen…'}
+        autoComplete="off"
+        spellCheck={false}
+        styleClass={classes('min-w-0 flex-1', regex && 'font-mono')}
+        value={query}
+        onChange={(event) => set({ query: event.target.value })}
+        onKeyDown={(event) => {
+          if (event.key === 'Enter' && steps) findAgain(documentId);
+        }}
+      />
+      {steps && (
+        <>
+          <IconButton
+            size="sm"
+            label="Vorheriger Treffer"
+            shortcut="Umschalt+F3"
+            disabled={!query}
+            onClick={() => findAgain(documentId, true)}
+          >
+            <ChevronUp aria-hidden />
+          </IconButton>
+          <IconButton
+            size="sm"
+            label="Nächster Treffer"
+            shortcut="F3"
+            disabled={!query}
+            onClick={() => findAgain(documentId)}
+          >
+            <ChevronDown aria-hidden />
+          </IconButton>
+        </>
+      )}
+    </div>
+  );
+}
+
+function FolderLine() {
+  const folder = searchStore((state) => (state.scope === 'folder' ? state.folder : null));
+  if (!folder) return null;
+  const count = folder.files.length;
+  return (
+    <div className="flex items-center gap-2 rounded-field bg-sunken py-1.5 pr-1.5 pl-2.5">
+      <Folder aria-hidden className="size-4.5 shrink-0 text-muted" />
+      <div className="min-w-0 flex-1">
+        <p className="truncate text-label font-semibold" title={folder.name}>
+          {folder.name || 'Ordner'}
+        </p>
+        <p className="text-caption text-muted">
+          {count === 1 ? 'Eine PDF-Datei' : `${NUMBER_FORMAT.format(count)} PDF-Dateien`}, mit Unterordnern
+        </p>
+      </div>
+      <Button size="sm" variant="ghost" onClick={() => void chooseFolder()}>
+        Ändern
+      </Button>
+    </div>
+  );
+}
+
+function SearchOptions() {
+  const { caseSensitive, wholeWord, regex, scope } = searchStore();
+  const chooseScope = (value: SearchScope) => {
+    if (value === 'folder' && !searchStore.getState().folder) void chooseFolder();
+    else if (value !== scope) set({ scope: value, results: null });
+  };
+  return (
+    <div className="flex flex-col gap-3 px-3 pb-3">
+      <div>
+        <Checkbox checked={caseSensitive} onChange={(checked) => set({ caseSensitive: checked })}>
+          Groß- und Kleinschreibung beachten
+        </Checkbox>
+        <Checkbox checked={wholeWord} onChange={(checked) => set({ wholeWord: checked })}>
+          Nur ganze Wörter
+        </Checkbox>
+        <Checkbox checked={regex} onChange={(checked) => set({ regex: checked })}>
+          Regulärer Ausdruck
+        </Checkbox>
+      </div>
+      <SegmentedControl label="Suchen in" value={scope} onChange={chooseScope} options={SCOPES} />
+      <FolderLine />
+    </div>
+  );
+}
+
+function StatusLine({ documentId }: { documentId: string }) {
+  const state = searchStore();
+  const marked = viewStateOf(documentId, (view) => view.find);
+  const text = searchStatus(state, marked);
+  return (
+    <p
+      role="status"
+      className={classes('px-3 text-caption tabular-nums', state.error ? 'text-danger' : 'text-muted', text && 'pb-2')}
+    >
+      {text}
+    </p>
+  );
+}
+
+function ResultList() {
+  const results = searchStore((state) => state.results);
+  const scope = searchStore((state) => state.scope);
+  const query = searchStore((state) => state.query);
+  if (!results || !query) {
+    return query ? null : (
+      <EmptyState icon={<TextSearch aria-hidden />} title="Text im Dokument finden">
+        Ein Wort, eine Wendung oder ein Muster wie eine IBAN mit regulärem Ausdruck.
+      </EmptyState>
+    );
+  }
+  const unread = unreadNames(results);
+  return (
+    <div className="px-1 pb-4">
+      <SearchResults results={results} named={scope !== 'doc'} />
+      {unread.length > 0 && (
+        <section aria-label="Nicht gelesen" className="px-2 pt-4 text-caption text-muted">
+          <h3 className="font-semibold">Nicht gelesen</h3>
+          <ul className="wrap-anywhere">
+            {unread.map((name) => (
+              <li key={name}>{name}</li>
+            ))}
+          </ul>
+        </section>
+      )}
+    </div>
+  );
+}
+
+export function SearchPanel({ doc }: SidebarPanelProps) {
+  useSearch(doc);
+  return (
+    <SidePanel title="Suchen" onClose={() => showPanel(doc.id, null)}>
+      <SearchField documentId={doc.id} />
+      <SearchOptions />
+      <StatusLine documentId={doc.id} />
+      <ResultList />
+    </SidePanel>
+  );
+}
