@@ -115,7 +115,7 @@ test('on a phone the tools are a sheet over the lower half', async () => {
 });
 
 test('an organisation’s template opens as an unsaved copy; letterheads are not offered here', async () => {
-  const { context, page, errors } = await openProgram({ serviceWorkers: 'block' });
+  const { context, page, errors } = await openProgram();
   const { buffer } = (await makePdf('Vorlage.pdf')) as { buffer: Buffer };
   const vorlagen = [
     { titel: 'Kopfbogen', datei: 'k.pdf', art: 'briefpapier' },

@@ -47,7 +47,7 @@ test('the first screen needs less than 350 kB of compressed script', () => {
 });
 
 test('a new version waits until the person takes it; after the first visit all works without a server', async () => {
-  const { page } = await openProgram({}, served.address);
+  const { page } = await openProgram({ serviceWorkers: 'allow' }, served.address);
   await page.evaluate(() => navigator.serviceWorker.ready);
   await page.reload();
   await page.waitForFunction(() => navigator.serviceWorker.controller !== null);

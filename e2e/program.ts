@@ -32,6 +32,8 @@ export async function openProgram(options: BrowserContextOptions = {}, path = '/
   const context = await (await launchBrowser()).newContext({
     locale: 'de-DE',
     viewport: { width: 1440, height: 900 },
+    // It would fetch the whole program anew for every walk.
+    serviceWorkers: 'block',
     ...options,
   });
   // Without the platform's own pickers, which a walk can't reach, the program asks with inputs and downloads.

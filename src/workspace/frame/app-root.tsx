@@ -1,7 +1,7 @@
 /** The whole window: top bar, then the active document or the start page, and what may lie over both. */
 
 import { FileInput } from 'lucide-react';
-import { lazy, Suspense } from 'react';
+import { lazy, Suspense, useEffect } from 'react';
 import { ToastViewport } from '../../ui/toasts.tsx';
 import { TooltipProvider } from '../../ui/tooltip.tsx';
 import { documentStore } from '../documents/document-store.ts';
@@ -15,6 +15,13 @@ import { useFileDropTarget, useWindowTitle } from './window-behaviour.ts';
 const DocumentWorkspace = lazy(async () => ({
   default: (await import('./document-workspace.tsx')).DocumentWorkspace,
 }));
+
+/** The larger half of the program must not hold up the first frame. Hidden windows draw none to wait for. */
+function loadTheRest() {
+  const load = () => void import('./start-documents.ts').then(({ startDocuments }) => startDocuments());
+  if (document.hidden) load();
+  else requestAnimationFrame(() => setTimeout(load));
+}
 
 function DropOverlay() {
   return (
@@ -31,6 +38,7 @@ export function AppRoot() {
   const dropping = useFileDropTarget();
   useWindowTitle();
   const active = documentStore((state) => state.active);
+  useEffect(loadTheRest, []);
 
   return (
     <TooltipProvider>

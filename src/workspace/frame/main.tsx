@@ -19,4 +19,3 @@ registerToolViews();
 void recentStore.getState().load();
 createRoot(document.getElementById('root')!).render(<AppRoot />);
 registerServiceWorker();
-void import('./start-documents.ts').then(({ startDocuments }) => startDocuments());
