@@ -57,6 +57,20 @@ describe('analyzePageBlocks', () => {
     expect(texts(items)).toEqual(['Wie Müller schreibt, gilt 1 das auch hier. 2']);
   });
 
+  it('puts list marks before their items, however far apart they stand', () => {
+    const items = [
+      item('•', 68, 600, 4),
+      item('Konzeption', 86, 600, 60),
+      item('•', 68, 588, 4),
+      item('Umsetzung und', 86, 588, 60),
+      item('Abnahme', 86, 576, 40),
+    ];
+    expect(analyzePageBlocks(items).blocks.map(({ kind, text }) => [kind, text])).toEqual([
+      ['item', '• Konzeption'],
+      ['item', '• Umsetzung und Abnahme'],
+    ]);
+  });
+
   it('reads tables and labels with their values in rows', () => {
     const rows = [
       ['Miete', '500,00 €'],

@@ -36,6 +36,9 @@ export interface PageBlocks {
 /** The start of a list item: a bullet, "1.", "(3)" or "a)", followed by a blank. */
 export const LIST_ITEM_START = /^\s*(?:[•●▪◦‣∙·–—-]|\(?(?:\d{1,3}|[a-z])[.)])\s/;
 
+/** A bullet or number alone, as programs write it that set it apart by a tab. */
+const LONE_LIST_MARK = new RegExp(`${LIST_ITEM_START.source}$`);
+
 /** The blocks of a page without the document's headers and footers. */
 export async function readPageBlocks(document: PDFDocumentProxy, pageNumber: number): Promise<PageBlock[]> {
   const [items, runningLines] = await Promise.all([
@@ -102,8 +105,8 @@ interface Row extends Omit<PlacedLine, 'line'> {
 }
 
 /**
- * Puts lines together that came in pieces: around a footnote mark, and at the wide gaps that justified text can have
- * in a narrow column.
+ * Puts lines together that came in pieces: around a footnote mark, behind the mark of a list item, and at the wide
+ * gaps that justified text can have in a narrow column.
  */
 function joinPieces({ lines, isColumn }: Stretch): Row[] {
   const rows: Row[] = [];
@@ -111,7 +114,8 @@ function joinPieces({ lines, isColumn }: Stretch): Row[] {
     const row = rows.at(-1);
     const onSameLine = row && Math.abs(row.baseline - baseline) < 0.2 * Math.min(row.size, line.size);
     const size = Math.max(row?.size ?? 0, line.size);
-    if (onSameLine && left > row.left && (isColumn || left - row.right < 0.5 * size)) {
+    const longestGap = row && LONE_LIST_MARK.test(`${row.text} `) ? 3 * size : 0.5 * size;
+    if (onSameLine && left > row.left && (isColumn || left - row.right < longestGap)) {
       row.lines.push(line);
       row.text += ` ${line.text.trim()}`;
       row.size = size;

@@ -76,6 +76,22 @@ function useReadingPages(proxy: PDFDocumentProxy): ReadingPage[] {
   return loaded?.proxy === proxy ? loaded.pages : [];
 }
 
+/** Sections get their real height only once they are near: this keeps one in its place until they all have. */
+function holdAtTop(scroller: HTMLElement, id: string): () => void {
+  let frames = 20;
+  let request = 0;
+  const place = () => {
+    document.getElementById(id)?.scrollIntoView();
+    if (frames-- > 0) request = requestAnimationFrame(place);
+  };
+  place();
+  const stop = () => cancelAnimationFrame(request);
+  for (const input of ['wheel', 'pointerdown', 'keydown', 'touchstart']) {
+    scroller.addEventListener(input, stop, { once: true, passive: true });
+  }
+  return stop;
+}
+
 /**
  * Begins at the page that the person was at, and makes the page that they read here the document's page. Gives the
  * number of pages to show: none until that first page is read.
@@ -90,8 +106,9 @@ function useReadingPlace(scroller: RefObject<HTMLDivElement | null>, doc: OpenDo
 
   useLayoutEffect(() => {
     if (!begun) return;
-    if (startPage > 1) document.getElementById(sectionId(id, startPage))?.scrollIntoView();
-    else scroller.current!.scrollTop = 0;
+    const area = scroller.current!;
+    area.scrollTop = 0;
+    const stopPlacing = startPage > 1 ? holdAtTop(area, sectionId(id, startPage)) : undefined;
     const observer = new IntersectionObserver(
       (entries) => {
         const [topmost] = entries
@@ -100,10 +117,13 @@ function useReadingPlace(scroller: RefObject<HTMLDivElement | null>, doc: OpenDo
         const page = Number((topmost?.target as HTMLElement | undefined)?.dataset.page);
         if (page && getDocument(id)?.page !== page) documentStore.getState().patch(id, { page });
       },
-      { root: scroller.current, rootMargin: '0px 0px -70% 0px' },
+      { root: area, rootMargin: '0px 0px -70% 0px' },
     );
     tracking.current = observer;
-    return () => observer.disconnect();
+    return () => {
+      stopPlacing?.();
+      observer.disconnect();
+    };
   }, [begun, startPage, id, scroller]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: more pages read are more sections to watch

@@ -6,6 +6,7 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { type EventBus, PDFFindController, type PDFLinkService } from 'pdfjs-dist/web/pdf_viewer.mjs';
 import { getPageText } from './page-text.ts';
+import './search-marks.css';
 
 export interface FindTarget {
   /** 1-based. */

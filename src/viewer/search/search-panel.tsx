@@ -155,7 +155,9 @@ function SearchOptions() {
           Regulärer Ausdruck
         </Checkbox>
       </div>
-      <SegmentedControl label="Suchen in" value={scope} onChange={chooseScope} options={SCOPES} />
+      <div className="[&_[role=radio]]:px-2">
+        <SegmentedControl label="Suchen in" value={scope} onChange={chooseScope} options={SCOPES} />
+      </div>
       <FolderLine />
     </div>
   );
