@@ -67,7 +67,7 @@ const SPREAD_OPTIONS: { value: SpreadModeName; label: string }[] = [
 ];
 
 export function ToolbarDivider() {
-  return <span aria-hidden className="mx-1 h-5 w-px shrink-0 bg-line max-md:hidden @max-2xl:hidden" />;
+  return <span aria-hidden className="mx-1 h-5 w-px shrink-0 bg-line max-md:hidden @max-4xl:hidden" />;
 }
 
 /** The arrows that turn a view's pages. */
