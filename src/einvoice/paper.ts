@@ -2,7 +2,8 @@
 
 import { type PDFDocument, type PDFFont, type PDFPage, type RGB, rgb } from '@cantoo/pdf-lib';
 import { embedAppFont } from '../pdf/fonts/app-font.ts';
-import { A4_SIZE, TEXT_COLOR, wrapTextToWidth } from '../pdf/report-text.ts';
+import { A4_SIZE, TEXT_COLOR } from '../pdf/report-text.ts';
+import { wrapText } from '../pdf/text/wrap-text.ts';
 
 export const MARGIN = 52;
 export const RIGHT = A4_SIZE[0] - MARGIN;
@@ -19,10 +20,29 @@ export interface TextStyle {
   muted?: boolean;
 }
 
+/** Letter by letter, which is enough for line breaks: the font's own measuring takes seconds for a thousand lines. */
+function letterMeasure(font: PDFFont): (text: string) => number {
+  const widths = new Map<string, number>();
+  const widthOf = (letter: string) => {
+    let width = widths.get(letter);
+    if (width === undefined) {
+      width = font.widthOfTextAtSize(letter, 1);
+      widths.set(letter, width);
+    }
+    return width;
+  };
+  return (text) => {
+    let sum = 0;
+    for (const letter of text) sum += widthOf(letter);
+    return sum;
+  };
+}
+
 export class Paper {
   /** Points above the lower edge; text is hung below it. */
   y = TOP;
   private page: PDFPage;
+  private readonly measures = new Map<PDFFont, (text: string) => number>();
 
   private constructor(
     private readonly doc: PDFDocument,
@@ -30,6 +50,7 @@ export class Paper {
     private readonly semibold: PDFFont,
   ) {
     this.page = doc.addPage(A4_SIZE);
+    for (const font of [regular, semibold]) this.measures.set(font, letterMeasure(font));
   }
 
   static async start(doc: PDFDocument): Promise<Paper> {
@@ -53,7 +74,7 @@ export class Paper {
   }
 
   wrap(text: string, style: TextStyle, width: number): string[] {
-    return wrapTextToWidth(text, this.fontOf(style), style.size, width);
+    return wrapText(text, this.measures.get(this.fontOf(style))!, width / style.size);
   }
 
   text(text: string, x: number, style: TextStyle): void {

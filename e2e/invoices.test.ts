@@ -1,0 +1,44 @@
+import { readFileSync } from 'node:fs';
+import { PDFDocument } from '@cantoo/pdf-lib';
+import { afterAll, expect, test } from 'vitest';
+import { chooseFiles, closeBrowser, openProgram, type WalkFile } from './program.ts';
+
+afterAll(closeBrowser);
+
+const fixture = (name: string) => readFileSync(new URL(`../src/einvoice/fixtures/${name}`, import.meta.url));
+const xmlFile = (name: string, buffer: Buffer): WalkFile => ({ name, mimeType: 'text/xml', buffer });
+
+test('an XML invoice opens readable and checked, its PDF is one press away', async () => {
+  const { page, errors } = await openProgram();
+  const open = (file: WalkFile) =>
+    chooseFiles(page, file, () => page.locator('header').getByRole('button', { name: 'Öffnen' }).click());
+  await open(xmlFile('Kaputt.xml', fixture('invoice.ubl.xml').subarray(0, 3000)));
+  await page.getByText('Kaputt.xml: Die Datei ist kein gültiges XML.').waitFor();
+
+  await open(xmlFile('Mai.xml', fixture('invoice.ubl.xml')));
+  await page.getByRole('heading', { name: 'Rechnung 2026-118' }).waitFor();
+  await page.getByText(/^Gültig/).waitFor();
+  expect(await page.getByRole('tab').allInnerTexts()).toEqual([expect.stringContaining('Mai.pdf')]);
+  await page.getByRole('button', { name: 'PDF anzeigen' }).click();
+  await page.locator('.pdfViewer .page[data-loaded] canvas').first().waitFor();
+  expect(errors).toEqual([]);
+});
+
+test('a PDF with an invoice inside says so, and gives the XML back unchanged', async () => {
+  const { page, errors } = await openProgram();
+  const doc = await PDFDocument.create();
+  doc.addPage();
+  const xml = fixture('invoice.cii.xml');
+  await doc.attach(xml, 'factur-x.xml');
+  const pdf = { name: 'Rechnung.pdf', mimeType: 'application/pdf', buffer: Buffer.from(await doc.save()) };
+  await chooseFiles(page, pdf, () => page.locator('header').getByRole('button', { name: 'Öffnen' }).click());
+  await page.getByText('Dieses PDF enthält eine E-Rechnung.').waitFor();
+  await page.getByRole('button', { name: 'Rechnung anzeigen' }).click();
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByRole('button', { name: 'XML speichern' }).click(),
+  ]);
+  expect(download.suggestedFilename()).toBe('factur-x.xml');
+  expect(readFileSync(await download.path()).equals(xml)).toBe(true);
+  expect(errors).toEqual([]);
+});

@@ -1,0 +1,105 @@
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { flushSync } from 'react-dom';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { createPdf, savePdf } from '../pdf/document.ts';
+import { openRenderDocument } from '../pdf/render-document.ts';
+import type { OpenDocument } from '../workspace/documents/document-store.ts';
+import { findEmbeddedInvoice } from './embedded-invoice.ts';
+import cii from './fixtures/invoice.cii.xml?raw';
+import ubl from './fixtures/invoice.ubl.xml?raw';
+import { invoiceReader } from './invoice-reader.ts';
+import { InvoiceView } from './invoice-view.tsx';
+
+const encode = (text: string) => new TextEncoder().encode(text);
+
+async function pdfWith(...files: [name: string, content: string][]): Promise<PDFDocumentProxy> {
+  const pdf = await createPdf();
+  pdf.addPage();
+  for (const [name, content] of files) await pdf.attach(encode(content), name);
+  return openRenderDocument(await savePdf(pdf));
+}
+
+let root: Root;
+beforeEach(() => {
+  root = createRoot(document.body.appendChild(document.createElement('div')));
+});
+afterEach(() => {
+  root.unmount();
+  document.body.replaceChildren();
+});
+
+const show = (proxy: PDFDocumentProxy) =>
+  flushSync(() => root.render(<InvoiceView doc={{ id: 'a', proxy } as OpenDocument} />));
+
+test('the first attachment that is an invoice counts, those with the usual names first', async () => {
+  const files: [string, string][] = [
+    ['Notiz.txt', cii],
+    ['Rechnung.XML', ubl],
+    ['Factur-X.xml', '<export/>'],
+  ];
+  const found = await findEmbeddedInvoice(await pdfWith(...files));
+  expect(found).toMatchObject({ fileName: 'Rechnung.XML', xml: encode(ubl), invoice: { syntax: 'UBL' } });
+  expect(await findEmbeddedInvoice(await pdfWith(files[0], files[2]))).toBe('invalid');
+  expect(await findEmbeddedInvoice(await pdfWith(files[0]))).toBeNull();
+});
+
+test('a search that ends late never replaces a newer one', async () => {
+  let answerLate = (_: unknown) => {};
+  const late = new Promise((resolve) => {
+    answerLate = resolve;
+  });
+  show({ getAttachments: () => late } as unknown as PDFDocumentProxy);
+  await expect.element(page.getByText('Wird gelesen …')).toBeVisible();
+  show(await pdfWith(['factur-x.xml', cii]));
+  await expect.element(page.getByRole('heading', { name: 'Rechnung 2026-118' })).toBeVisible();
+  answerLate(null);
+  await late;
+  // The next document's result has come and gone through the same steps by then.
+  show(await pdfWith(['factur-x.xml', cii.replace('2026-118', '2026-119')]));
+  expect(page.getByText('Dieses Dokument enthält keine E-Rechnung.').query()).toBeNull();
+  await expect.element(page.getByRole('heading', { name: 'Rechnung 2026-119' })).toBeVisible();
+});
+
+test('the page says what a printed invoice says', async () => {
+  show(await pdfWith(['factur-x.xml', cii]));
+  await expect.element(page.getByRole('article')).toBeVisible();
+  const text = page.getByRole('article').element().textContent?.replaceAll('\u00a0', ' ') ?? '';
+  for (const part of [
+    'XRechnung 3.0 (CII)',
+    'Rechnungsdatum02.03.2026Leistungsdatum27.02.2026Fällig am01.04.2026Leitweg-ID04011000-12345-34',
+    'Stadt WienRing 11010 WienAT',
+    'Eva Müller, eva@mueller.example, 030 1234567',
+    'Nettobetrag130,00 €Umsatzsteuer 19 %21,85 €Umsatzsteuer 7 %1,05 €Gesamtbetrag152,90 €Zu zahlen102,90 €',
+    'SEPA-Überweisung: IBAN DE89 3704 0044 0532 0130 00, BIC COBADEFFXXX',
+  ]) {
+    expect(text).toContain(part);
+  }
+});
+
+test('an XML file becomes a PDF with every line on it and the file inside', async () => {
+  const line = /<cac:InvoiceLine>[\s\S]*?<\/cac:InvoiceLine>/.exec(ubl)![0];
+  const many = Array.from({ length: 120 }, (_, index) =>
+    line.replace('<cbc:ID>1<', `<cbc:ID>${index + 1}<`).replace('Wartung', `Arbeit-${index + 1}.`),
+  );
+  const tall = `Anfang ${'sehr langer Text '.repeat(400)}Ende-des-Textes`;
+  const xml = encode(
+    ubl.replace(line, many.join('')).replace('Heizung, Keller', tall).replace('Danke', 'D'.repeat(20_000)),
+  );
+  const proxy = await openRenderDocument(await invoiceReader.toPdf(xml, 'Rechnung Mai.xml'));
+  let text = '';
+  for (let number = 1; number <= proxy.numPages; number++) {
+    const { items } = await (await proxy.getPage(number)).getTextContent();
+    const lowest = Math.min(...items.map((item) => ('str' in item && item.str.trim() ? item.transform[5] : 800)));
+    expect(lowest).toBeCloseTo(30, 0);
+    text += items.map((item) => ('str' in item ? item.str : '')).join(' ');
+  }
+  const missing = many.flatMap((_, index) => (text.includes(`Arbeit-${index + 1}.`) ? [] : index + 1));
+  expect(missing).toEqual([]);
+  expect(text).toContain('Ende-des-Textes');
+  const found = await findEmbeddedInvoice(proxy);
+  expect(found).toMatchObject({ fileName: 'Rechnung Mai.xml' });
+  expect(typeof found === 'object' && found?.xml).toEqual(xml);
+  await expect(invoiceReader.toPdf(encode('<a>'), 'a.xml')).rejects.toSatisfy(invoiceReader.isInvoiceError);
+});
