@@ -1,7 +1,11 @@
-/** Opens what the operating system hands to the installed web app. */
+/** Opens what comes from outside: the desktop host's files, and what the operating system hands to the installed web app. */
 
+import type { DesktopBridge, OpenedFile } from '../../preload/bridge.ts';
+import { desktopBridge } from './desktop-bridge.ts';
+import { desktopFileHandle } from './desktop-file-handle.ts';
 import { platformFileHandle } from './file-handle.ts';
-import { openFiles } from './open-files.ts';
+import { openFiles, openFilesFromPicker } from './open-files.ts';
+import type { PickedFile } from './pick-files.ts';
 
 /** TypeScript's platform types don't know the launch queue yet. */
 interface LaunchWindow {
@@ -16,8 +20,20 @@ async function openHandles(handles: readonly FileSystemFileHandle[]) {
   );
 }
 
+/** Only a PDF is saved back to its file; everything else becomes a new document. */
+export function pickedFromHost(bridge: Pick<DesktopBridge, 'save'>, opened: OpenedFile): PickedFile {
+  const { name, bytes } = opened;
+  const isPdf = /\.pdf$/i.test(name);
+  const file = new File([bytes as Uint8Array<ArrayBuffer>], name, { type: isPdf ? 'application/pdf' : '' });
+  return isPdf ? { file, handle: desktopFileHandle(bridge, opened) } : { file };
+}
+
 export function wireLaunchAndDesktop(): void {
   (window as LaunchWindow).launchQueue?.setConsumer(({ files }) => {
     if (files?.length) void openHandles(files);
   });
+  const bridge = desktopBridge;
+  if (!bridge) return;
+  bridge.onOpenFiles((files) => void openFiles(files.map((file) => pickedFromHost(bridge, file))));
+  bridge.onOpenRequest(() => void openFilesFromPicker());
 }

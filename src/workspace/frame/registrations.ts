@@ -7,7 +7,9 @@ import { registerSidebarPanel } from '../../viewer/sidebar-panels.ts';
 import { fillToolbarPart } from '../../viewer/toolbar-parts.ts';
 import { attachToViews } from '../../viewer/view-attachments.ts';
 import { registerConverters } from '../files/converters.ts';
+import { desktopBridge } from '../files/desktop-bridge.ts';
 import { enableOpenNotice } from '../files/open-notices.ts';
+import { settingsBlock } from '../settings/settings-blocks.ts';
 
 export function registerUpperFloors(): void {
   registerConverters({
@@ -47,4 +49,7 @@ export function registerUpperFloors(): void {
   );
   registerSidebarPanel('search', async () => (await import('../../viewer/search/search-panel.tsx')).SearchPanel);
   registerSidebarPanel('versions', async () => (await import('./versions-panel.tsx')).VersionsPanel);
+  if (desktopBridge) {
+    settingsBlock('program', async () => (await import('../settings/program-section.tsx')).ProgramSection);
+  }
 }

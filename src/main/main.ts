@@ -1,0 +1,167 @@
+/** The host of the desktop program: one instance, one window, and the files that come from outside. */
+
+import { homedir } from 'node:os';
+import { CHANNELS, type OpenedFile } from '../preload/bridge.ts';
+import { showAbout } from './about.ts';
+import { argument, filesFromArgv } from './argv.ts';
+import { startBootProbe } from './boot-probe.ts';
+import { appRequestRules } from './cors.ts';
+import { type OpenedFiles, openedFiles } from './files.ts';
+import { APP_ORIGIN, APP_SCHEME, PRODUCT_NAME, PUBLISHER } from './identity.ts';
+import { answerRequests, takeMessages } from './ipc.ts';
+import { log } from './log.ts';
+import { buildMenu } from './menu.ts';
+import { orgDir } from './org-dir.ts';
+import { isPermissionGranted } from './permissions.ts';
+import type { HostWindow, Platform } from './platform.ts';
+import { appProtocolHandler } from './protocol.ts';
+import { unfinishedWrites } from './replace-file.ts';
+import { type Language, pickLanguage } from './strings.ts';
+import { runCommand, systemPlace } from './system.ts';
+import { setupUpdater, type Updater, updateFeedUrl } from './updater.ts';
+import { createWindow } from './window.ts';
+
+/** Call it before the runtime is ready: the scheme has to be known by then. */
+export function startHost(platform: Platform): void {
+  const { argv } = platform;
+  platform.registerScheme({
+    scheme: APP_SCHEME,
+    privileges: { standard: true, secure: true, supportFetchAPI: true, stream: true, codeCache: true },
+  });
+  const profile = argument(argv, 'test-profile');
+  if (profile) platform.setDataFolder(profile);
+  const files = filesFromArgv(argv, platform.argvSkip, platform.workingDirectory);
+  if (platform.takeLock(files)) runHost(platform, files);
+  else platform.quit();
+}
+
+/** Answers what the interface asks of the system and of its own files. */
+function offerServices(platform: Platform, opened: OpenedFiles, updater: Updater): void {
+  const system = systemPlace({
+    os: platform.os,
+    executable: process.execPath,
+    home: homedir(),
+    run: runCommand,
+    openExternal: platform.openExternal,
+  });
+  answerRequests(platform, {
+    [CHANNELS.save]: opened.save,
+    [CHANNELS.serviceStatus]: system.serviceStatus,
+    [CHANNELS.serviceInstall]: system.installService,
+    [CHANNELS.serviceRemove]: system.removeService,
+    [CHANNELS.defaultStatus]: system.defaultStatus,
+    [CHANNELS.defaultChoose]: system.chooseDefault,
+    [CHANNELS.currentUpdate]: updater.state,
+  });
+  takeMessages(platform, { [CHANNELS.updateCheck]: updater.check, [CHANNELS.updateInstall]: updater.install });
+}
+
+function runHost(platform: Platform, ownFiles: string[]): void {
+  const opened = openedFiles();
+  /** Files that came while the window was missing or its page was loading. */
+  const pending: OpenedFile[] = [];
+  let language: Language = 'en';
+  let ready = false;
+  let window: HostWindow | null = null;
+  let painted = false;
+  let loaded = false;
+  let probe = () => {};
+  /** Set while the window closes for an update: the program then goes on without one. */
+  let closeAnswer: ((closed: boolean) => void) | null = null;
+
+  function showInterface(): HostWindow {
+    painted = false;
+    loaded = false;
+    const created = createWindow(platform, language, {
+      painted: () => {
+        painted = true;
+      },
+      loaded: () => {
+        loaded = true;
+        if (pending.length > 0) created.send(CHANNELS.openFiles, pending.splice(0));
+        probe();
+      },
+      stayed: () => {
+        closeAnswer?.(false);
+        closeAnswer = null;
+      },
+      closed: () => {
+        if (window === created) window = null;
+        closeAnswer?.(true);
+      },
+    });
+    window = created;
+    created.load(`${APP_ORIGIN}/`);
+    return created;
+  }
+
+  async function open(paths: readonly string[]) {
+    const files = await opened.read(paths);
+    if (files.length === 0) return;
+    if (ready && !window) showInterface();
+    if (window && loaded && !window.isLoading()) window.send(CHANNELS.openFiles, files);
+    else pending.push(...files);
+    // Before its first frame the window would show an empty ground. It comes by itself then.
+    if (painted) window?.bringForward();
+  }
+
+  async function requestOpen() {
+    const target = window ?? showInterface();
+    await target.allowDialogs();
+    target.send(CHANNELS.openRequest);
+  }
+
+  const windowForUpdate = {
+    async close() {
+      const closed = await new Promise<boolean>((resolve) => {
+        closeAnswer = resolve;
+        if (window) window.close();
+        else resolve(true);
+      });
+      if (closed) await unfinishedWrites();
+      return closed;
+    },
+    reopen() {
+      closeAnswer = null;
+      if (!window) showInterface();
+    },
+  };
+
+  platform.onSecondStart((paths) => void open(paths));
+  platform.onOpenFile((path) => void open([path]));
+  platform.onAllClosed(() => {
+    if (platform.os !== 'darwin' && !closeAnswer) platform.quit();
+  });
+  platform.onActivate(() => {
+    if (ready && !window) showInterface();
+  });
+  platform.finishBeforeQuit(unfinishedWrites);
+
+  void platform.whenReady().then(() => {
+    language = pickLanguage(platform.locale());
+    const folders = { root: platform.interfaceFolder, orgDir: orgDir(platform.os, process.env) };
+    platform.serve(APP_SCHEME, appProtocolHandler(folders));
+    platform.setPermissionRule(isPermissionGranted);
+    platform.setRequestRules(appRequestRules());
+    const updater = setupUpdater({
+      packaged: platform.packaged,
+      feed: updateFeedUrl(),
+      log,
+      announce: (state) => window?.send(CHANNELS.updateState, state),
+      load: platform.loadUpdateService,
+      window: windowForUpdate,
+    });
+    offerServices(platform, opened, updater);
+    const menu = buildMenu(platform.os, language, {
+      open: () => void requestOpen(),
+      about: () => showAbout(platform, language, window),
+      toggleMaximized: () => window?.toggleMaximized(),
+    });
+    platform.setMenu(menu);
+    platform.setAboutPanel(PRODUCT_NAME, platform.version, `© ${PUBLISHER}`);
+    if (platform.argv.includes('--test-boot')) probe = startBootProbe(platform, () => window);
+    ready = true;
+    showInterface();
+    void open(ownFiles);
+  });
+}
