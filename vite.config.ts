@@ -14,6 +14,8 @@ export default defineConfig({
   plugins: [react(), tailwindcss(), invoiceSchemas(), offlineWorker()],
   cacheDir: process.env.PARVELA_CACHE ?? 'node_modules/.vite',
   server: { host: '127.0.0.1', hmr: followChanges ? undefined : false, watch: followChanges ? undefined : null },
+  // Found only when the first invoice is checked; bundling it then would reload the page.
+  optimizeDeps: { exclude: ['xmllint-wasm'] },
   build: { target: 'es2023', chunkSizeWarningLimit: 1500 },
   worker: { format: 'es' },
 });

@@ -30,6 +30,7 @@ const COLUMNS = [
   { title: 'Betrag', right: RIGHT, width: 50 },
 ];
 const FACTS_LEFT = 340;
+const TOTALS_LEFT = 330;
 
 const join = (parts: readonly (string | undefined)[], separator = ', ') => parts.filter(Boolean).join(separator);
 
@@ -78,7 +79,7 @@ function drawLine(paper: Paper, line: InvoiceLine, currency: string): void {
     line.vatRate === undefined ? '' : `${formatQuantity(line.vatRate)} %`,
     formatMoney(line.net, currency),
   ];
-  paper.textFrom(line.id, MARGIN, BODY, NUMBER_WIDTH);
+  paper.text(line.id, MARGIN, BODY, NUMBER_WIDTH);
   for (const [index, { right, width }] of COLUMNS.entries()) paper.textTo(values[index], right, BODY, width);
   for (const row of rows) {
     // Only a text longer than a page gets here with no room left.
@@ -117,9 +118,16 @@ function totalRows({ totals, taxes, currency }: Invoice): TotalRow[] {
 function drawTotals(paper: Paper, invoice: Invoice): void {
   for (const { label, amount, strong } of totalRows(invoice)) {
     if (amount === undefined) continue;
+    const text = formatMoney(amount, invoice.currency);
+    const style = strong ? { size: 10.5, strong } : BODY;
     paper.room(16);
-    paper.text(label, 330, strong ? { size: 10, strong } : LABEL);
-    paper.textTo(formatMoney(amount, invoice.currency), RIGHT, strong ? { size: 10.5, strong } : BODY, 70);
+    paper.text(
+      label,
+      TOTALS_LEFT,
+      strong ? { size: 10, strong } : LABEL,
+      RIGHT - TOTALS_LEFT - paper.width(text, style) - 8,
+    );
+    paper.textTo(text, RIGHT, style, 120);
     paper.y -= strong ? 18 : 15;
   }
   paper.y -= 14;

@@ -77,27 +77,20 @@ export class Paper {
     return wrapText(text, this.measures.get(this.fontOf(style))!, width / style.size);
   }
 
-  text(text: string, x: number, style: TextStyle): void {
+  width(text: string, style: TextStyle): number {
+    return this.fontOf(style).widthOfTextAtSize(text, style.size);
+  }
+
+  /** What is wider than `maxWidth` gets smaller letters on the same baseline instead of running into its neighbour. */
+  text(text: string, x: number, style: TextStyle, maxWidth = Number.POSITIVE_INFINITY): void {
     if (!text) return;
-    const { size } = style;
-    this.page.drawText(text, { x, y: this.y - size, size, font: this.fontOf(style), color: this.colorOf(style) });
-  }
-
-  /** What is wider than its column gets smaller letters instead of running into the next one. */
-  private fit(text: string, style: TextStyle, maxWidth: number): { width: number; style: TextStyle } {
-    const width = this.fontOf(style).widthOfTextAtSize(text, style.size);
-    if (width <= maxWidth) return { width, style };
-    return { width: maxWidth, style: { ...style, size: (style.size * maxWidth) / width } };
-  }
-
-  textFrom(text: string, left: number, style: TextStyle, maxWidth: number): void {
-    this.text(text, left, this.fit(text, style, maxWidth).style);
+    const size = style.size * Math.min(1, maxWidth / this.width(text, style));
+    this.page.drawText(text, { x, y: this.y - style.size, size, font: this.fontOf(style), color: this.colorOf(style) });
   }
 
   /** Ends at `right`. */
   textTo(text: string, right: number, style: TextStyle, maxWidth: number): void {
-    const fitted = this.fit(text, style, maxWidth);
-    this.text(text, right - fitted.width, fitted.style);
+    this.text(text, right - Math.min(maxWidth, this.width(text, style)), style, maxWidth);
   }
 
   /** Each wrapped line takes `step`; continues on new pages. */
