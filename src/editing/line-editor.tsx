@@ -41,15 +41,27 @@ export function LineEditor({ doc }: { doc: OpenDocument }) {
 const apply = () => void closeLineEdit('apply');
 const cancel = () => void closeLineEdit('cancel');
 
-/** The page's own font as the engine has loaded it, and a stretch that makes the box as wide as the old line. */
-function useOwnLook({ lines, style }: LineEdit, fontPx: number) {
+/** Shares of the text size. More between the letters is no matter of their widths: then the blanks are wider. */
+const LETTER_SPACING_MAX = 0.02;
+const BLANK_SPACING_MAX = 3;
+
+/** The page's own font as the engine has loaded it, and the spacing that makes the box as wide as the old lines. */
+function ownLook({ lines, style }: LineEdit, fontPx: number) {
   const stack = `"${lines[0].fontName}", ${EDITOR_FONT_STACKS[style.font.family]}`;
-  const letters = lines.reduce((total, { text }) => total + text.length, 0);
   const cssFont = fontShorthand(style.font, fontPx, stack);
+  const letters = lines.reduce((total, { text }) => total + text.length, 0);
+  const blanks = lines.reduce((total, { text }) => total + text.split(' ').length - 1, 0);
   const natural = lines.reduce((total, { text }) => total + measureWidth(text, cssFont), 0);
   const real = lines.reduce((total, { width }) => total + width, 0) * (fontPx / lines[0].size);
-  const spacing = letters > 0 && natural > 0 ? (real - natural) / letters : 0;
-  return { stack, cssFont, spacing: Math.abs(spacing) < 0.12 * fontPx ? spacing : 0 };
+  const perLetter = letters > 0 ? (real - natural) / letters : 0;
+  const perBlank = blanks > 0 ? (real - natural) / blanks : 0;
+  const isLetters = blanks === 0 || Math.abs(perLetter) < LETTER_SPACING_MAX * fontPx;
+  return {
+    stack,
+    cssFont,
+    letterSpacing: isLetters && Math.abs(perLetter) < 0.12 * fontPx ? perLetter : 0,
+    wordSpacing: !isLetters && Math.abs(perBlank) < BLANK_SPACING_MAX * fontPx ? perBlank : 0,
+  };
 }
 
 function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
@@ -69,7 +81,7 @@ function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
     last.current = { box: linesScreenBox(view.viewport, lines, offset), view };
   }
   const fontPx = last.current?.box.fontPx ?? lines[0].size;
-  const own = useOwnLook(edit, fontPx);
+  const own = ownLook(edit, fontPx);
 
   useLayoutEffect(() => {
     const typed = takeTypeAhead();
@@ -124,7 +136,8 @@ function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
       style={{
         fontFamily: isStyled ? draftStack(style.font.family, text) : own.stack,
         fontSize: fontPx,
-        letterSpacing: isStyled ? undefined : own.spacing,
+        letterSpacing: isStyled ? undefined : own.letterSpacing,
+        wordSpacing: isStyled ? undefined : own.wordSpacing,
         fontWeight: style.font.bold ? 700 : 400,
         fontStyle: style.font.italic ? 'italic' : 'normal',
         // The page's bold font is bold by itself.

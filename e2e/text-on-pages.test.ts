@@ -1,0 +1,125 @@
+/** Typing onto pages. Whatever happens while someone types: no letter gets lost. */
+
+import { PDFDocument, rgb, StandardFonts } from '@cantoo/pdf-lib';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeEach, expect, test } from 'vitest';
+import { closeBrowser, makePdf, openFiles, openProgram, type WalkFile } from './program.ts';
+
+afterAll(closeBrowser);
+
+const WIDTH = 595;
+const HEIGHT = 842;
+
+/** A heading, two lines, a writing line, a table with empty cells, and a box to tick. */
+async function makeForm(): Promise<WalkFile> {
+  const doc = await PDFDocument.create();
+  const font = await doc.embedFont(StandardFonts.Helvetica);
+  const page = doc.addPage([WIDTH, HEIGHT]);
+  const line = (x1: number, y1: number, x2: number, y2: number) =>
+    page.drawLine({ start: { x: x1, y: y1 }, end: { x: x2, y: y2 }, thickness: 0.7 });
+  const text = (words: string, x: number, y: number, size = 11) => page.drawText(words, { x, y, size, font });
+  text('Antrag', 60, 780, 18);
+  text('Erste Zeile', 60, 750);
+  text('Zweite Zeile', 60, 710);
+  for (const x of [60, 200, 360]) line(x, 600, x, 675);
+  for (const y of [600, 625, 650, 675]) line(60, y, 360, y);
+  text('Name', 65, 658, 10);
+  text('Ort', 205, 658, 10);
+  page.drawRectangle({ x: 60, y: 560, width: 11, height: 11, borderWidth: 0.8, borderColor: rgb(0, 0, 0) });
+  text('Ja', 78, 562, 10);
+  return { name: 'Antrag.pdf', mimeType: 'application/pdf', buffer: Buffer.from(await doc.save()) };
+}
+
+let page: Page;
+let errors: string[];
+
+beforeEach(async () => {
+  ({ page, errors } = await openProgram());
+  await openFiles(page, await makeForm());
+  await words('Antrag').waitFor();
+  await page.locator('.pv-direct').waitFor();
+  return async () => {
+    expect(errors).toEqual([]);
+    await page.context().close();
+  };
+});
+
+const words = (text: string) => page.locator('.pdfViewer > .page .textLayer span', { hasText: text }).last();
+
+async function press(x: number, y: number) {
+  const sheet = (await page.locator('.pdfViewer > .page').first().boundingBox())!;
+  const scale = sheet.width / WIDTH;
+  await page.mouse.click(sheet.x + x * scale, sheet.y + (HEIGHT - y) * scale);
+}
+
+const box = (name: string) => page.getByRole('textbox', { name });
+
+async function editLine(text: string, addition: string) {
+  await words(text).dblclick();
+  await box('Zeile bearbeiten').waitFor();
+  await page.keyboard.press('End');
+  await page.keyboard.type(addition);
+}
+
+test('a press elsewhere, and the next line while the first is still being written', async () => {
+  await editLine('Erste Zeile', ' eins');
+  await press(400, 500);
+  await editLine('Zweite Zeile', ' zwei');
+  await page.keyboard.press('Enter');
+  await words('Erste Zeile eins').waitFor();
+  await words('Zweite Zeile zwei').waitFor();
+});
+
+test('another document comes to the front while someone types', async () => {
+  await editLine('Erste Zeile', ' bleibt');
+  const other = (await makePdf('Anderes.pdf')) as Exclude<WalkFile, string>;
+  const data = await page.evaluateHandle((base64) => {
+    const bytes = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0));
+    const transfer = new DataTransfer();
+    transfer.items.add(new File([bytes], 'Anderes.pdf', { type: 'application/pdf' }));
+    return transfer;
+  }, other.buffer.toString('base64'));
+  await page.dispatchEvent('main', 'drop', { dataTransfer: data });
+  await words('Anderes.pdf, Seite 1').waitFor();
+  expect(await page.locator('[contenteditable]').count()).toBe(0);
+  await page.getByRole('tab', { name: 'Antrag.pdf' }).click();
+  await words('Erste Zeile bleibt').waitFor();
+});
+
+test('an edit that fails gives the text back', async () => {
+  await editLine('Antrag', ' 漢字');
+  await page.keyboard.press('Enter');
+  await page.getByText('fehlt in den Schriften').waitFor();
+  await expect.poll(() => box('Zeile bearbeiten').textContent()).toBe('Antrag 漢字');
+  errors.splice(0);
+});
+
+test('a form is filled with Tab, ticked, saved while typing, and changed after it was opened again', async () => {
+  await press(100, 637);
+  await box('Neuer Text').waitFor();
+  await page.keyboard.type('Müller');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('Łódź');
+  await page.getByText('In der Zelle „Ort“').waitFor();
+  await expect.poll(() => box('Neuer Text').textContent()).toBe('Łódź');
+  await press(65, 565);
+  await words('X').waitFor();
+
+  await press(100, 612);
+  await box('Neuer Text').waitFor();
+  await page.keyboard.type('Meier');
+  const [download] = await Promise.all([page.waitForEvent('download'), page.keyboard.press('Control+s')]);
+  await page.getByRole('tab', { name: 'Antrag.pdf' }).click({ button: 'middle' });
+  await page.getByRole('tab').waitFor({ state: 'detached' });
+
+  await openFiles(page, (await download.path()) as string);
+  await words('Meier').waitFor();
+  await page.locator('.pv-direct').waitFor();
+  for (const text of ['Müller', 'Łódź', 'X']) await words(text).waitFor();
+  await words('Müller').dblclick();
+  await box('Text ändern').waitFor();
+  await page.keyboard.type('Schulze');
+  await page.keyboard.press('Enter');
+  await words('Schulze').waitFor();
+  expect(await words('Müller').count()).toBe(0);
+});

@@ -1,0 +1,89 @@
+import { createRef } from 'react';
+import { createRoot } from 'react-dom/client';
+import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { RichTextHandle } from './editor-operations.ts';
+import { type RichRun, runsText } from './rich-runs.ts';
+import { RichTextEditor } from './rich-text-editor.tsx';
+
+let close = () => {};
+afterEach(() => close());
+
+async function show(initial: RichRun[], select?: string) {
+  const host = document.createElement('div');
+  document.body.append(host);
+  const root = createRoot(host);
+  const editor = createRef<RichTextHandle>();
+  const shown = { runs: initial, editor, box: host };
+  const style = { font: '400 12px Arial', color: 'rgb(0, 0, 0)', whiteSpace: 'pre-wrap' } as const;
+  root.render(
+    <RichTextEditor
+      ref={editor}
+      initial={initial}
+      scale={1.5}
+      label="Text"
+      lang="de"
+      style={style}
+      select={select}
+      onChange={(runs) => {
+        shown.runs = runs;
+      }}
+    />,
+  );
+  await expect.poll(() => editor.current).toBeTruthy();
+  shown.box = host.firstElementChild as HTMLDivElement;
+  close = () => {
+    root.unmount();
+    host.remove();
+  };
+  return shown;
+}
+
+const cases: RichRun[][] = [
+  [{ text: 'plain ' }, { text: 'bold', bold: true }],
+  [{ text: '<b>&amp;' }, { text: 'größer', size: 12 }],
+  [{ text: 'rot', color: [1, 0, 0], underline: true, strike: true }],
+  [{ text: 'x' }, { text: '2', script: 'super', size: 5 }],
+  [{ text: 'gelb', highlight: [1, 1, 0], family: 'mono', italic: true }],
+  [{ text: 'eins' }, { text: '\n' }, { text: 'zwei' }],
+];
+
+test.each(cases.map((runs) => [runsText(runs), runs] as const))('%j comes back as it was shown', async (_, runs) => {
+  const shown = await show([...runs, { text: '!', size: 30 }]);
+  getSelection()?.selectAllChildren(shown.box);
+  getSelection()?.collapseToEnd();
+  await userEvent.keyboard('?');
+  expect(shown.runs.slice(0, -1)).toEqual(runs);
+  expect(runsText(shown.runs)).toBe(`${runsText(runs)}!?`);
+});
+
+test('an operation changes the selected words, also after the focus has left them', async () => {
+  const shown = await show([{ text: 'eins zwei drei' }], 'zwei');
+  const other = document.createElement('input');
+  document.body.append(other);
+  other.focus();
+  shown.editor.current?.setSize(20);
+  shown.editor.current?.format('bold');
+  other.remove();
+  expect(shown.runs).toEqual([{ text: 'eins ' }, { text: 'zwei', size: 20, bold: true }, { text: ' drei' }]);
+});
+
+test('without a selection the whole text changes and typing goes on at its end', async () => {
+  const shown = await show([{ text: 'Hallo' }]);
+  getSelection()?.collapseToStart();
+  shown.editor.current?.format('italic');
+  await userEvent.keyboard('!');
+  expect(runsText(shown.runs)).toBe('Hallo!');
+  expect(shown.runs.every(({ italic }) => italic)).toBe(true);
+});
+
+test('the copied look lands on the words that are selected next', async () => {
+  const shown = await show([{ text: 'Muster', bold: true, color: [0, 0, 1] }, { text: ' und Ziel' }], 'Muster');
+  shown.editor.current?.copyFormat();
+  const ziel = document.createTreeWalker(shown.box, NodeFilter.SHOW_TEXT);
+  ziel.nextNode();
+  const text = ziel.nextNode() as Text;
+  getSelection()?.setBaseAndExtent(text, 5, text, 9);
+  expect(shown.editor.current?.pasteFormat()).toBe(true);
+  expect(shown.runs.at(-1)).toMatchObject({ text: 'Ziel', bold: true, color: [0, 0, 1] });
+});
