@@ -54,6 +54,9 @@ export function freezeViewerFrame(container: HTMLElement, eventBus: EventBus): b
     );
   if (visible.length === 0) return false;
 
+  // In place before the pages leave, and without the browser's own correction: the view would scroll away otherwise.
+  container.append(frame);
+  container.style.overflowAnchor = 'none';
   const typing = holdTyping(container);
   for (const { page, rect } of visible) {
     keepSelectionMarks(page);
@@ -64,7 +67,6 @@ export function freezeViewerFrame(container: HTMLElement, eventBus: EventBus): b
     frame.append(page);
     keepFields(page);
   }
-  container.append(frame);
   if (typing) {
     frame.inert = false;
     typing.stay();
@@ -88,6 +90,7 @@ export function freezeViewerFrame(container: HTMLElement, eventBus: EventBus): b
   eventBus.on('annotationlayerrendered', ({ pageNumber }: RenderedEvent) => settle(`fields ${pageNumber}`), options);
 
   const fade = () => {
+    container.style.overflowAnchor = '';
     typing?.moveOn();
     listening.abort();
     clearTimeout(timer);
