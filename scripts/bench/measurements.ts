@@ -22,6 +22,11 @@ export const MEASUREMENTS: readonly Measurement[] = [
     bare: () => import('./big-document/bare.ts'),
   },
   {
+    name: 'Change that document by writing page numbers on all its pages',
+    here: () => import('./page-numbers/here.ts'),
+    bare: () => import('./page-numbers/bare.ts'),
+  },
+  {
     name: 'One small edit of that document until its page stands again',
     here: () => import('./small-edit/here.ts'),
     bare: () => import('./small-edit/bare.ts'),
@@ -30,5 +35,15 @@ export const MEASUREMENTS: readonly Measurement[] = [
     name: 'Open a document of 300 pages until its first page is drawn',
     here: () => import('./first-page/here.tsx'),
     bare: () => import('./first-page/bare.ts'),
+  },
+  {
+    name: 'Open a Word file of 100 pages',
+    here: () => import('./word-file/here.ts'),
+    bare: () => import('./word-file/bare.ts'),
+  },
+  {
+    name: 'Search through all text of a document of 300 pages',
+    here: () => import('./search-text/here.ts'),
+    bare: () => import('./search-text/bare.ts'),
   },
 ];

@@ -3,11 +3,12 @@
 import type { FileResult, SweepStep } from './step.ts';
 import { UnreadableFile } from './step.ts';
 import { appendStep } from './steps/append-change.ts';
+import { convertStep } from './steps/convert-office.ts';
 import { editLineStep } from './steps/edit-first-line.ts';
 import { protectStep } from './steps/protect.ts';
 import { rewriteStep } from './steps/rewrite.ts';
 
-const STEPS: readonly SweepStep[] = [rewriteStep, appendStep, protectStep, editLineStep];
+const STEPS: readonly SweepStep[] = [convertStep, rewriteStep, appendStep, protectStep, editLineStep];
 
 // The rendering engine draws in pieces, one per frame; pages that nobody looks at get few frames.
 window.requestAnimationFrame = (draw) => window.setTimeout(() => draw(performance.now()));

@@ -1,7 +1,7 @@
 /** The styles of an OpenDocument text: look, alignment and kind of lists. */
 
 import type { FlowAlign } from './flow-document.ts';
-import { allBelow, attribute, below, isNamed, type OfficePackage } from './office-package.ts';
+import { allBelow, attribute, below, children, type OfficePackage } from './office-package.ts';
 
 export interface OdfStyle {
   bold?: boolean;
@@ -14,8 +14,8 @@ export interface OdfStyle {
 
 export interface OdfStyles {
   byName: Map<string, OdfStyle>;
-  /** Names of list styles that number their first level. */
-  numbered: Set<string>;
+  /** By list style, which of its levels are numbered, from 0. */
+  numbered: Map<string, Set<number>>;
 }
 
 const ALIGNS: Record<string, FlowAlign> = { center: 'center', end: 'right', right: 'right' };
@@ -37,7 +37,7 @@ function ownProperties(style: Element): OdfStyle {
 /** Styles come after those they build on, so one walk suffices. */
 export function readOdfStyles(opened: OfficePackage): OdfStyles {
   const byName = new Map<string, OdfStyle>();
-  const numbered = new Set<string>();
+  const numbered: OdfStyles['numbered'] = new Map();
   for (const path of ['styles.xml', 'content.xml']) {
     const part = opened.part(path);
     for (const style of allBelow(part, 'style:style')) {
@@ -47,10 +47,9 @@ export function readOdfStyles(opened: OfficePackage): OdfStyles {
       byName.set(name, { ...parent, ...ownProperties(style), ...heading });
     }
     for (const list of allBelow(part, 'text:list-style')) {
-      const first = list.firstElementChild;
-      const name = attribute(list, 'style:name') ?? '';
-      if (first && isNamed(first, 'text:list-level-style-number')) numbered.add(name);
-      else numbered.delete(name);
+      const levels = children(list, 'text:list-level-style-number');
+      const depths = levels.map((level) => Number(attribute(level, 'text:level') ?? 1) - 1);
+      numbered.set(attribute(list, 'style:name') ?? '', new Set(depths));
     }
   }
   return { byName, numbered };

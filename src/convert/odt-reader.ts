@@ -141,7 +141,10 @@ class OdtReader {
     });
   }
 
-  private list(element: Element, ordered: boolean, aside: FlowBlock[]): FlowList | undefined {
+  /** Inner lists go by the style of the outermost one, unless they have their own. */
+  private list(element: Element, aside: FlowBlock[], outerStyle = '', depth = 0): FlowList | undefined {
+    const style = attribute(element, 'text:style-name') ?? outerStyle;
+    const ordered = !!this.styles.numbered.get(style)?.has(depth);
     const list: FlowList = { kind: 'list', ordered, items: [] };
     const items = Array.from(element.children).filter(
       (item) => isNamed(item, 'text:list-item') || isNamed(item, 'text:list-header'),
@@ -160,7 +163,7 @@ class OdtReader {
       const inner: FlowList[] = [];
       for (const part of item.children) {
         if (isNamed(part, 'text:list')) {
-          const nested = this.list(part, this.isNumbered(part, ordered), aside);
+          const nested = this.list(part, aside, style, depth + 1);
           if (nested) inner.push(nested);
         } else if (isNamed(part, 'text:p') || isNamed(part, 'text:h')) {
           texts.push(this.textRuns(part));
@@ -187,11 +190,6 @@ class OdtReader {
     if (list.items.length === 0) return undefined;
     if (ordered) this.numberReached = (list.start ?? 1) + count - 1;
     return list;
-  }
-
-  private isNumbered(list: Element, inherited: boolean): boolean {
-    const style = attribute(list, 'text:style-name');
-    return style === undefined ? inherited : this.styles.numbered.has(style);
   }
 
   private row(row: Element, inHeader: boolean, aside: FlowBlock[]): FlowCell[] {
@@ -268,7 +266,7 @@ class OdtReader {
       }
       if (localName === 'list') {
         const aside: FlowBlock[] = [];
-        const list = this.list(element, this.isNumbered(element, false), aside);
+        const list = this.list(element, aside);
         return list ? [list, ...aside] : aside;
       }
       return SECTIONS.has(localName) || INDEXES.test(localName) ? this.blocks(element) : [];

@@ -98,7 +98,8 @@ export function drawableText(text: string): string {
 }
 
 const USUAL = /^[ -~\u00a0-\u00ff]*$/;
-const BREAK_INSIDE = /(?<=\p{L}{2}[-/])(?=\p{L}{2})/u;
+const BREAK_SIGNS = /[-/_;,:>|&=]/;
+const BREAK_INSIDE = /(?<=[\p{L}\d]{2}[-/_;,:>|&=])(?=[\p{L}]{2})/u;
 const LONGEST_SHAPED = 60;
 const SHAPABLE = /[\s\S]{1,60}/gu;
 const IDEOGRAPHIC = /^[\u2e80-\ud7ff\uf900-\ufaff\uff00-\uffef]|^[\ud840-\ud87f]/;
@@ -214,9 +215,9 @@ export class FlowLayout {
     return tokens;
   }
 
-  /** A word may be broken after its hyphens and slashes, and between ideographs. */
+  /** A word may be broken after its hyphens, slashes and the like, and between ideographs. */
   private addWord(tokens: LayoutToken[], word: string, run: FlowRun, size: number, space: number): void {
-    const pieces = /[-/]/.test(word) ? word.split(BREAK_INSIDE) : [word];
+    const pieces = BREAK_SIGNS.test(word) ? word.split(BREAK_INSIDE) : [word];
     for (const [index, piece] of pieces.entries()) {
       // Shaping takes longer the longer the text is, and no line holds that much.
       const shapable = piece.length > LONGEST_SHAPED ? (piece.match(SHAPABLE) ?? []) : [piece];
@@ -331,6 +332,18 @@ export class FlowLayout {
     return at;
   }
 
+  /** A line that belongs to no element, such as a repeated header. */
+  showLine(
+    tokens: readonly LayoutToken[],
+    x: number,
+    baseline: number,
+    size: number,
+    align: FlowAlign | 'left' = 'left',
+    width = this.width,
+  ): void {
+    this.showTokens(tokens, x + gapBefore(tokens, align, width), baseline, size);
+  }
+
   /** `linkNodes` holds the link elements of one paragraph by address: a link that wraps stays one element. */
   drawLine(
     tokens: readonly LayoutToken[],
@@ -342,10 +355,8 @@ export class FlowLayout {
     align: FlowAlign | 'left' = 'left',
     width = this.width,
   ): void {
-    const used = tokens.reduce((sum, token) => sum + token.width + token.space, 0) - (tokens.at(-1)?.space ?? 0);
-    const gap = align === 'center' ? (width - used) / 2 : align === 'right' ? width - used : 0;
     const baseline = this.y - size;
-    let at = x + gap;
+    let at = x + gapBefore(tokens, align, width);
     for (let start = 0; start < tokens.length; ) {
       const { link } = tokens[start].run;
       let end = start + 1;
@@ -414,6 +425,12 @@ export class FlowLayout {
     }
     return spans;
   }
+}
+
+function gapBefore(tokens: readonly LayoutToken[], align: FlowAlign | 'left', width: number): number {
+  if (align === 'left') return 0;
+  const used = tokens.reduce((sum, token) => sum + token.width + token.space, 0) - (tokens.at(-1)?.space ?? 0);
+  return align === 'center' ? (width - used) / 2 : width - used;
 }
 
 function asciiHex(address: string): PDFHexString {

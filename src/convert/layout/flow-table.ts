@@ -2,7 +2,7 @@
 
 import type { FlowCell } from '../flow-document.ts';
 import { addNode, type FlowLayout, type LayoutToken, type StructNode } from './flow-layout.ts';
-import { FLOW_HEADER_FILL, FLOW_LINE_COLOR, FLOW_MARGIN, FLOW_TEXT_COLOR } from './flow-style.ts';
+import { FLOW_HEADER_FILL, FLOW_LINE_COLOR, FLOW_MARGIN } from './flow-style.ts';
 import { area, frame, line } from './page-ink.ts';
 import { breathe } from './pause.ts';
 
@@ -45,6 +45,18 @@ function columnCount(rows: readonly FlowCell[][]): number {
       ),
     1,
   );
+}
+
+/** Only the widest columns give way, all to the same width, so that short words stay whole. */
+function cutWidest(widths: readonly number[], total: number): number[] {
+  let rest = total;
+  const rising = [...widths].sort((a, b) => a - b);
+  for (const [index, width] of rising.entries()) {
+    const share = rest / (rising.length - index);
+    if (width >= share) return widths.map((one) => Math.min(one, share));
+    rest -= width;
+  }
+  return [...widths];
 }
 
 /** Looks at this many rows for the widths; further ones are alike. */
@@ -113,7 +125,7 @@ function columnWidths(
   if (sum(capped) <= width) return capped.map((one) => (one * width) / sum(capped));
   const narrow = least.map((one, at) => Math.min(one, capped[at]));
   const free = width - sum(narrow);
-  if (free <= 0) return narrow.map((one) => (one * width) / sum(narrow));
+  if (free <= 0) return cutWidest(narrow, width);
   const surplus = capped.map((one, at) => one - narrow[at]);
   return narrow.map((one, at) => one + (free * surplus[at]) / (sum(surplus) || 1));
 }
@@ -173,11 +185,9 @@ function repeatHeader(table: TableFrame, cells: readonly PlacedCell[], height: n
   const { layout, size, step } = table;
   drawFrame(table, cells, height, true);
   layout.artifact(() => {
-    for (const { x, lines } of cells) {
+    for (const { cell, x, width, lines } of cells) {
       for (const [index, tokens] of lines.entries()) {
-        const codes = tokens.map((token) => layout.bold.encode(token.text + (token.space ? ' ' : ''))).join('');
-        const baseline = layout.y - PADDING - size - index * step;
-        layout.show(codes, layout.bold, size, x, baseline, FLOW_TEXT_COLOR);
+        layout.showLine(tokens, x, layout.y - PADDING - size - index * step, size, cell.align, width);
       }
     }
   });
@@ -227,6 +237,13 @@ function drawRow(
   }
 }
 
+/** The names of columns stand above their numbers. */
+function alignedHeader([header, first = []]: readonly FlowCell[][]): FlowCell[] {
+  return header.map((cell, index) =>
+    cell.align || cell.span || !first[index]?.align ? cell : { ...cell, align: 'right' },
+  );
+}
+
 export async function drawTable(
   layout: FlowLayout,
   rows: readonly FlowCell[][],
@@ -244,7 +261,8 @@ export async function drawTable(
   const node = addNode(parent, 'Table');
   const tall = TALL_ROW * (layout.size[1] - 2 * FLOW_MARGIN);
   const place = (index: number) => {
-    const cells = placeRow(table, rows[index], hasHeader && index === 0);
+    const isHeader = hasHeader && index === 0;
+    const cells = placeRow(table, isHeader ? alignedHeader(rows) : rows[index], isHeader);
     const most = cells.reduce((lines, cell) => Math.max(lines, cell.lines.length), 1);
     return { cells, height: Math.max(LEAST_ROW, heightOf(most, table.step)) };
   };

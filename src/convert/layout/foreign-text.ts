@@ -55,6 +55,14 @@ interface DrawnText {
   width: number;
 }
 
+const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/;
+
+/** Readers of PDF expect the letters from left to right as they stand on the page, and turn them round again. */
+function inVisualOrder(text: string): string {
+  if (!RIGHT_TO_LEFT.test(text)) return text;
+  return (text.match(/[\p{Script=Latin}\p{N}]+|./gsu) ?? []).reverse().join('');
+}
+
 export class ForeignText {
   private readonly doc: PDFDocument;
   private readonly drawn = new Map<string, DrawnText | null>();
@@ -151,9 +159,9 @@ endcmap CMapName currentdict /CMap defineresource pop end end`;
     if (!this.drawn.has(key)) this.drawn.set(key, this.paint(text, at.bold, at.color));
     const drawn = this.drawn.get(key);
     if (!drawn) return false;
-    const units = Array.from({ length: text.length }, (_, index) =>
-      text.charCodeAt(index).toString(16).padStart(4, '0'),
-    );
+    const units = inVisualOrder(text)
+      .split('')
+      .map((unit) => unit.charCodeAt(0).toString(16).padStart(4, '0'));
     page.pushOperators(
       pushGraphicsState(),
       concatTransformationMatrix(

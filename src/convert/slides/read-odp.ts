@@ -1,7 +1,17 @@
 /** Reads an OpenDocument presentation: texts, pictures and tables at their places. */
 
-import type { FlowCell, FlowRun, Slide, SlideBox, SlideDeck, SlideItem, SlideParagraph } from '../flow-document.ts';
+import type {
+  FlowAlign,
+  FlowCell,
+  FlowRun,
+  Slide,
+  SlideBox,
+  SlideDeck,
+  SlideItem,
+  SlideParagraph,
+} from '../flow-document.ts';
 import { joinWith, LINE_BREAK, normalizeRuns } from '../flow-runs.ts';
+import { type OdfStyles, readOdfStyles } from '../odf-styles.ts';
 import {
   allBelow,
   attribute,
@@ -37,6 +47,12 @@ interface TextStyle {
 
 type TextStyles = Map<string, TextStyle>;
 
+interface Styles {
+  texts: TextStyles;
+  /** With what they inherit; only for the alignment. */
+  all: OdfStyles['byName'];
+}
+
 function readTextStyles(opened: OfficePackage): TextStyles {
   const styles: TextStyles = new Map();
   for (const path of ['content.xml', 'styles.xml']) {
@@ -57,9 +73,25 @@ function readTextStyles(opened: OfficePackage): TextStyles {
 
 const CLASS_SIZES: Record<string, number> = { title: 36, subtitle: 20 };
 
-function readParagraph(element: Element, styles: TextStyles, level: number, presentationClass: string): SlideParagraph {
+/** The paragraph's own alignment, else that of the frame around it. */
+function alignOf(element: Element, styles: Styles['all']): FlowAlign | undefined {
+  for (let at: Element | null = element; at && !isNamed(at, 'draw:page'); at = at.parentElement) {
+    for (const name of ['text:style-name', 'presentation:style-name', 'draw:style-name'] as const) {
+      const align = styles.get(attribute(at, name) ?? '')?.align;
+      if (align) return align;
+    }
+  }
+  return undefined;
+}
+
+function readParagraph(
+  element: Element,
+  { texts, all }: Styles,
+  level: number,
+  presentationClass: string,
+): SlideParagraph {
   const runs: FlowRun[] = [];
-  const styleOf = (one: Element): TextStyle => styles.get(attribute(one, 'text:style-name') ?? '') ?? {};
+  const styleOf = (one: Element): TextStyle => texts.get(attribute(one, 'text:style-name') ?? '') ?? {};
   const own = styleOf(element);
   let size = own.size ?? 0;
   const walk = (parent: Element, look: Omit<FlowRun, 'text'>) => {
@@ -82,10 +114,11 @@ function readParagraph(element: Element, styles: TextStyles, level: number, pres
   walk(element, { ...(own.bold && { bold: true }), ...(own.italic && { italic: true }) });
   const usual =
     presentationClass === 'outline' ? LEVEL_SIZES[Math.min(level, 8)] : (CLASS_SIZES[presentationClass] ?? 18);
-  return { runs: normalizeRuns(runs), size: size || usual, level };
+  const align = alignOf(element, all);
+  return { runs: normalizeRuns(runs), size: size || usual, level, ...(align && { align }) };
 }
 
-function readParagraphs(container: Element, styles: TextStyles, presentationClass: string): SlideParagraph[] {
+function readParagraphs(container: Element, styles: Styles, presentationClass: string): SlideParagraph[] {
   const paragraphs: SlideParagraph[] = [];
   const isParagraph = ({ localName }: Element) => localName === 'p' || localName === 'h';
   const addList = (list: Element, level: number) => {
@@ -115,7 +148,7 @@ function boxOf(element: Element): SlideBox | undefined {
   return [x, y, w, h].every(Number.isFinite) ? { x, y, w, h } : undefined;
 }
 
-function readTable(table: Element, styles: TextStyles): FlowCell[][] {
+function readTable(table: Element, styles: Styles): FlowCell[][] {
   return allBelow(table, 'table:table-row').map((row) =>
     Array.from(row.children)
       .filter((cell) => isNamed(cell, 'table:table-cell'))
@@ -127,7 +160,7 @@ function readTable(table: Element, styles: TextStyles): FlowCell[][] {
   );
 }
 
-function readItem(element: Element, styles: TextStyles, opened: OfficePackage): SlideItem | undefined {
+function readItem(element: Element, styles: Styles, opened: OfficePackage): SlideItem | undefined {
   const box = boxOf(element);
   if (!box) return undefined;
   const table = child(element, 'table:table');
@@ -147,7 +180,7 @@ function readItem(element: Element, styles: TextStyles, opened: OfficePackage): 
 /** Not part of what the slide shows. */
 const ASIDE = new Set(['notes', 'annotation', 'forms', 'animations']);
 
-function readItems(parent: Element, styles: TextStyles, opened: OfficePackage): SlideItem[] {
+function readItems(parent: Element, styles: Styles, opened: OfficePackage): SlideItem[] {
   return Array.from(parent.children).flatMap((element) => {
     if (isNamed(element, 'draw:g') || isNamed(element, 'draw:a')) return readItems(element, styles, opened);
     if (!isIn(element, 'draw') || ASIDE.has(element.localName)) return [];
@@ -155,10 +188,20 @@ function readItems(parent: Element, styles: TextStyles, opened: OfficePackage): 
   });
 }
 
+/** Notes and handouts have page layouts as well, so the first slide's master says which one counts. */
+function slideLayout(opened: OfficePackage): Element | undefined {
+  const styles = opened.part('styles.xml');
+  const name = attribute(below(opened.part('content.xml'), 'draw:page'), 'draw:master-page-name');
+  const master = allBelow(styles, 'style:master-page').find((one) => attribute(one, 'style:name') === name);
+  const layoutName = attribute(master, 'style:page-layout-name');
+  const layout = allBelow(styles, 'style:page-layout').find((one) => attribute(one, 'style:name') === layoutName);
+  return below(layout ?? styles, 'style:page-layout-properties');
+}
+
 export function readOdp(bytes: Uint8Array, parseXml?: ParseXml): SlideDeck {
   const opened = openPackage(bytes, 'content.xml', NO_ODP, parseXml);
-  const styles = readTextStyles(opened);
-  const layout = below(opened.part('styles.xml'), 'style:page-layout-properties');
+  const styles: Styles = { texts: readTextStyles(opened), all: readOdfStyles(opened).byName };
+  const layout = slideLayout(opened);
   const side = (name: 'fo:page-width' | 'fo:page-height', instead: number) =>
     Math.min(LARGEST_SIDE, Math.abs(odfLength(attribute(layout, name)))) || instead;
   const slides = allBelow(opened.part('content.xml'), 'draw:page').map(

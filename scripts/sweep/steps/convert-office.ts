@@ -1,0 +1,126 @@
+/** Turns an office file into a PDF and looks whether its words are all there. */
+
+import { unzipSync } from 'fflate';
+import { convertToPdf } from '../../../src/convert/convert-to-pdf.ts';
+import { ConversionError } from '../../../src/convert/flow-document.ts';
+import { openRenderDocument } from '../../../src/pdf/render-document.ts';
+import { pageTextItems } from '../../../src/pdf/text/page-text-items.ts';
+import { type SweepStep, UnreadableFile } from '../step.ts';
+
+/** One word in a hundred may be missing. */
+const ALLOWED = 0.01;
+/** Long words are cut at the end of narrow lines. */
+const CUT_WORD = 10;
+
+/** Where each format keeps what people read, and the elements that hold it. */
+const TEXTS: Record<string, { part: RegExp; elements: RegExp }> = {
+  docx: { part: /^word\/(document|header\d*|footer\d*|footnotes|endnotes)\.xml$/, elements: /^t$/ },
+  odt: { part: /^content\.xml$/, elements: /^(p|h)$/ },
+  ods: { part: /^content\.xml$/, elements: /^p$/ },
+  pptx: { part: /^ppt\/slides\/slide\d+\.xml$/, elements: /^t$/ },
+  odp: { part: /^content\.xml$/, elements: /^(p|h)$/ },
+};
+
+/** Text that the file itself calls deleted, moved away, doubled or not to be shown. */
+const NOT_SHOWN = new Set(['del', 'moveFrom', 'Fallback', 'rPh', 'annotation', 'notes', 'tracked-changes']);
+
+function collectText(element: Element, holders: RegExp, inside: boolean): string {
+  if (NOT_SHOWN.has(element.localName)) return '';
+  const holds = holders.test(element.localName);
+  const own = Array.from(element.childNodes, (node) => {
+    if (node.nodeType === 3) return inside || holds ? node.nodeValue : '';
+    return node.nodeType === 1 ? collectText(node as Element, holders, inside || holds) : '';
+  }).join('');
+  // Runs of one word follow each other directly; paragraphs and cells don't.
+  return /^(p|h|si|tc|table-cell|tab|br|cr|s|line-break)$/.test(element.localName) ? ` ${own} ` : own;
+}
+
+const parseXml = (xml: Uint8Array) => new DOMParser().parseFromString(new TextDecoder().decode(xml), 'application/xml');
+
+/** The strings of all cells that stand in visible rows and columns. */
+function sheetText(bytes: Uint8Array): string {
+  const parts = unzipSync(bytes, { filter: ({ name }) => /^xl\/(worksheets\/[^/]+|sharedStrings)\.xml$/.test(name) });
+  const { 'xl/sharedStrings.xml': shared, ...sheets } = parts;
+  const strings = shared ? Array.from(parseXml(shared).getElementsByTagNameNS('*', 'si')) : [];
+  return Object.values(sheets)
+    .flatMap((xml) => {
+      const sheet = parseXml(xml);
+      const hidden = Array.from(sheet.querySelectorAll('col[hidden="1"], col[hidden="true"]'), (column) => ({
+        first: Number(column.getAttribute('min')),
+        last: Number(column.getAttribute('max')),
+      }));
+      return Array.from(sheet.querySelectorAll('row:not([hidden="1"], [hidden="true"]) > c[t="s"]'), (cell) => {
+        const letters = /^[A-Z]*/.exec(cell.getAttribute('r') ?? '')![0];
+        const column = Array.from(letters).reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0);
+        const isHidden = hidden.some(({ first, last }) => column >= first && column <= last);
+        const string = strings[Number(cell.querySelector('v')?.textContent)];
+        return string && !isHidden ? collectText(string, /^t$/, false) : '';
+      });
+    })
+    .join(' ');
+}
+
+function sourceText(bytes: Uint8Array, ending: string): string {
+  if (ending === 'xlsx') return sheetText(bytes);
+  const { part, elements } = TEXTS[ending];
+  const parts = unzipSync(bytes, { filter: ({ name }) => part.test(name) });
+  return Object.values(parts)
+    .map((xml) => {
+      const root = parseXml(xml).documentElement;
+      return root.getElementsByTagName('parsererror').length > 0 ? '' : collectText(root, elements, false);
+    })
+    .join(' ');
+}
+
+async function pdfText(bytes: Uint8Array): Promise<string> {
+  const doc = await openRenderDocument(bytes);
+  let text = '';
+  for (let number = 1; number <= doc.numPages; number++) {
+    const items = await pageTextItems(await doc.getPage(number));
+    text += items.map(({ str, hasEOL }) => str + (hasEOL ? '\n' : '')).join('');
+    text += '\n';
+  }
+  await doc.loadingTask.destroy();
+  return text;
+}
+
+/** Marks of notes stand directly behind a word. */
+const wordsOf = (text: string) =>
+  text
+    .replace(/[⁰¹²³⁴-⁹]/g, ' ')
+    .normalize('NFKC')
+    .match(/[\p{L}\p{N}]+/gu) ?? [];
+
+function missingWords(source: string, result: string): string[] {
+  const left = new Map<string, number>();
+  for (const word of wordsOf(result)) left.set(word, (left.get(word) ?? 0) + 1);
+  const joined = wordsOf(result).join('');
+  return wordsOf(source).filter((word) => {
+    const count = left.get(word) ?? 0;
+    left.set(word, count - 1);
+    return count <= 0 && !(word.length >= CUT_WORD && joined.includes(word));
+  });
+}
+
+export const convertStep: SweepStep = {
+  name: 'convert to PDF',
+  endings: [...Object.keys(TEXTS), 'xlsx'],
+  async run({ name, bytes }) {
+    const ending = name.slice(name.lastIndexOf('.') + 1).toLowerCase();
+    let pdf: Uint8Array;
+    try {
+      pdf = await convertToPdf(ending, bytes, name);
+    } catch (error) {
+      // A sentence that says why not; anything else is the program's own fault.
+      if (error instanceof ConversionError && !error.message.includes('umwandeln'))
+        throw new UnreadableFile(error.message);
+      throw error;
+    }
+    const source = sourceText(bytes, ending);
+    const missing = missingWords(source, await pdfText(pdf));
+    const all = wordsOf(source).length;
+    if (missing.length <= all * ALLOWED) return;
+    const examples = [...new Set(missing)].slice(0, 8).join(' ');
+    throw new Error(`${missing.length} of ${all} words are missing: ${examples}`);
+  },
+};
