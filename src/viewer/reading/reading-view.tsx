@@ -16,6 +16,7 @@ import { isReadAloud, readAloudStore } from './read-aloud.ts';
 import { ReadAloudBar } from './read-aloud-bar.tsx';
 import { ReadAloudToggle } from './read-aloud-toggle.tsx';
 import { loadReadingPages, nextReaderSize, READER_TEXT_SIZES, type ReadingPage } from './reading-pages.ts';
+import { keepReadingPlace, type ReadingPlace } from './reading-place.ts';
 import './reading-view.css';
 
 const HEADINGS = { 1: 'h2', 2: 'h3', 3: 'h4' } as const;
@@ -76,60 +77,28 @@ function useReadingPages(proxy: PDFDocumentProxy): ReadingPage[] {
   return loaded?.proxy === proxy ? loaded.pages : [];
 }
 
-/** Sections get their real height only once they are near: this keeps one in its place until they all have. */
-function holdAtTop(scroller: HTMLElement, id: string): () => void {
-  let frames = 20;
-  let request = 0;
-  const place = () => {
-    document.getElementById(id)?.scrollIntoView();
-    if (frames-- > 0) request = requestAnimationFrame(place);
-  };
-  place();
-  const stop = () => cancelAnimationFrame(request);
-  for (const input of ['wheel', 'pointerdown', 'keydown', 'touchstart']) {
-    scroller.addEventListener(input, stop, { once: true, passive: true });
-  }
-  return stop;
-}
-
 /**
  * Begins at the page that the person was at, and makes the page that they read here the document's page. Gives the
  * number of pages to show: none until that first page is read.
  */
 function useReadingPlace(scroller: RefObject<HTMLDivElement | null>, doc: OpenDocument, read: number): number {
   const { id, proxy } = doc;
-  const start = useRef({ proxy, page: doc.page });
-  if (start.current.proxy !== proxy) start.current = { proxy, page: getDocument(id)?.page ?? 1 };
-  const startPage = Math.min(start.current.page || 1, proxy.numPages);
+  const start = useRef<{ proxy: PDFDocumentProxy; page: number }>(null);
+  if (start.current?.proxy !== proxy) start.current = { proxy, page: getDocument(id)?.page || 1 };
+  const startPage = Math.min(start.current.page, proxy.numPages);
   const begun = read >= startPage;
-  const tracking = useRef<IntersectionObserver>(null);
+  const place = useRef<ReadingPlace>(null);
 
   useLayoutEffect(() => {
     if (!begun) return;
-    const area = scroller.current!;
-    area.scrollTop = 0;
-    const stopPlacing = startPage > 1 ? holdAtTop(area, sectionId(id, startPage)) : undefined;
-    const observer = new IntersectionObserver(
-      (entries) => {
-        const [topmost] = entries
-          .filter(({ isIntersecting }) => isIntersecting)
-          .sort((a, b) => a.boundingClientRect.top - b.boundingClientRect.top);
-        const page = Number((topmost?.target as HTMLElement | undefined)?.dataset.page);
-        if (page && getDocument(id)?.page !== page) documentStore.getState().patch(id, { page });
-      },
-      { root: area, rootMargin: '0px 0px -70% 0px' },
-    );
-    tracking.current = observer;
-    return () => {
-      stopPlacing?.();
-      observer.disconnect();
-    };
+    place.current = keepReadingPlace(scroller.current!, startPage, (page) => {
+      if (getDocument(id)?.page !== page) documentStore.getState().patch(id, { page });
+    });
+    return () => place.current?.stop();
   }, [begun, startPage, id, scroller]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: more pages read are more sections to watch
-  useEffect(() => {
-    for (const section of scroller.current!.querySelectorAll('[data-page]')) tracking.current?.observe(section);
-  }, [read, scroller]);
+  useEffect(() => place.current?.watchSections(), [read]);
   return begun ? read : 0;
 }
 

@@ -5,6 +5,7 @@ import type { ListedFile } from '../../workspace/files/pick-files.ts';
 import { getViewer } from '../registry.ts';
 import { findInView } from '../view-commands.ts';
 import { readViewState, viewStore } from '../view-store.ts';
+import { shareFileTexts } from './folder-texts.ts';
 import { hitKey, type SearchHit, searchStore } from './search-store.ts';
 
 /** A document of thousands of pages needs a while before it can be moved. */
@@ -18,10 +19,13 @@ async function documentOfFile(file: ListedFile): Promise<string | null> {
   if (opened && getDocument(opened)) return opened;
   const { openDocumentBytes, reportUnreadable } = await import('../../workspace/files/open-document.ts');
   try {
-    const bytes = new Uint8Array(await (await file.read()).arrayBuffer());
+    const source = await file.read();
+    const bytes = new Uint8Array(await source.arrayBuffer());
     // The list stays in sight beside the new document.
     const id = await openDocumentBytes(file.name, bytes, { panel: isNarrowScreen() ? undefined : 'search' });
-    if (id) openedFolderHits.set(file, id);
+    if (!id) return null;
+    openedFolderHits.set(file, id);
+    await shareFileTexts(file, source, getDocument(id)!.proxy);
     return id;
   } catch (error) {
     reportUnreadable(file.name, error);

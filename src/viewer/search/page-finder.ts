@@ -5,7 +5,7 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { type EventBus, PDFFindController, type PDFLinkService } from 'pdfjs-dist/web/pdf_viewer.mjs';
-import { getPageText } from './page-text.ts';
+import { getPageText, nextPageText } from './page-text.ts';
 import './search-marks.css';
 
 export interface FindTarget {
@@ -52,7 +52,7 @@ const PLACE = 0.3;
 /** What the controller asks of a document, answered with the texts that are read already. */
 function sharedTexts(proxy: PDFDocumentProxy): PDFDocumentProxy {
   const getPage = async (page: number) => ({
-    getTextContent: async () => ({ items: [{ str: await getPageText(proxy, page).catch(() => '') }] }),
+    getTextContent: async () => ({ items: [{ str: (await nextPageText(proxy, page)) ?? '' }] }),
   });
   return { getPage } as unknown as PDFDocumentProxy;
 }

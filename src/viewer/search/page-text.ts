@@ -14,15 +14,39 @@ async function readPageText(proxy: PDFDocumentProxy, page: number): Promise<stri
   return joinTextItems((await readTextContent(await proxy.getPage(page))).items);
 }
 
-/** `page` is 1-based. Read once per engine document; fails for a page that can't be read. */
-export function getPageText(proxy: PDFDocumentProxy, page: number): Promise<string> {
+function textsOfDocument(proxy: PDFDocumentProxy): Promise<string>[] {
   let texts = textsOf.get(proxy);
   if (!texts) {
     texts = [];
     textsOf.set(proxy, texts);
   }
+  return texts;
+}
+
+/** `page` is 1-based. Read once per engine document; fails for a page that can't be read. */
+export function getPageText(proxy: PDFDocumentProxy, page: number): Promise<string> {
+  const texts = textsOfDocument(proxy);
   texts[page] ??= readPageText(proxy, page);
   return texts[page];
+}
+
+/** Pages asked for ahead: enough to keep the engine busy, few enough to let the view's own requests through. */
+const AHEAD = 4;
+
+/** For who goes through the pages in order: null for a page that can't be read. */
+export function nextPageText(proxy: PDFDocumentProxy, page: number): Promise<string | null> {
+  const last = Math.min(page + AHEAD, proxy.numPages);
+  // Its own turn reports when a page can't be read.
+  for (let next = page + 1; next <= last; next++) getPageText(proxy, next).catch(() => {});
+  return getPageText(proxy, page).catch(() => null);
+}
+
+/** Takes over the texts of a document with the same bytes; null stands for pages that couldn't be read. */
+export function takePageTexts(proxy: PDFDocumentProxy, known: readonly (string | null)[]): void {
+  const texts = textsOfDocument(proxy);
+  for (const [index, text] of known.entries()) {
+    if (text !== null) texts[index + 1] ??= Promise.resolve(text);
+  }
 }
 
 /** The texts of all pages in order. `onPage` gets the number of each page once it is read. */

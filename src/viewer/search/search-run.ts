@@ -3,43 +3,20 @@
 import { documentStore, getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import type { FolderListing } from '../../workspace/files/pick-files.ts';
 import { closeFind, findInView } from '../view-commands.ts';
+import { findHits } from './find-hits.ts';
 import { type FileTexts, folderFileTexts } from './folder-texts.ts';
-import { getPageText } from './page-text.ts';
+import { nextPageText } from './page-text.ts';
 import { buildSearchPattern } from './search-pattern.ts';
-import { SEARCH_HIT_LIMIT, type SearchHit, type SearchResult, searchStore } from './search-store.ts';
+import { SEARCH_HIT_LIMIT, type SearchResult, searchStore } from './search-store.ts';
 
 /** Pages after which the list on the screen grows. */
 const PUBLISH_EVERY = 25;
-/** Pages asked for ahead: enough to keep the engine busy, few enough to let the view's own requests through. */
-const AHEAD = 4;
-
 let searchGeneration = 0;
 
 /** Ends the run that is going on, if there is one. */
 export function stopSearch(): void {
   searchGeneration++;
   if (searchStore.getState().running) searchStore.setState({ running: false });
-}
-
-const oneBlank = (text: string) => text.replace(/\s+/g, ' ');
-
-/** The matches on one page. `pattern` has to be global. */
-export function findHits(text: string, page: number, pattern: RegExp, limit = Number.POSITIVE_INFINITY): SearchHit[] {
-  const hits: SearchHit[] = [];
-  if (limit <= 0) return hits;
-  for (const { 0: match, index } of text.matchAll(pattern)) {
-    if (!match) continue;
-    const end = index + match.length;
-    hits.push({
-      page,
-      index,
-      match,
-      before: oneBlank(text.slice(Math.max(0, index - 40), index)).trimStart(),
-      after: oneBlank(text.slice(end, end + 60)).trimEnd(),
-    });
-    if (hits.length >= limit) break;
-  }
-  return hits;
 }
 
 interface Run {
@@ -91,11 +68,7 @@ async function searchDocuments(documents: readonly OpenDocument[], run: Run): Pr
     const result: SearchResult = { docId: id, name, hits: [], unread };
     results.push(result);
     for (let page = 1; page <= proxy.numPages && left > 0; page++) {
-      for (let next = page + 1; next <= Math.min(page + AHEAD, proxy.numPages); next++) {
-        // Its own turn reports when it can't be read.
-        getPageText(proxy, next).catch(() => {});
-      }
-      const text = await getPageText(proxy, page).catch(() => null);
+      const text = await nextPageText(proxy, page);
       if (!run.isCurrent()) return results;
       if (text === null) unread.push(page);
       const hits = findHits(text ?? '', page, run.pattern, left);

@@ -1,0 +1,107 @@
+import { afterEach, expect, test } from 'vitest';
+import { documentStore } from '../../workspace/documents/document-store.ts';
+import { findInView, goToPage } from '../view-commands.ts';
+import { A5, makePages, openTestDocument, type ShownView, showDocument, swapBytes, until } from '../view-fixture.tsx';
+import { readViewState } from '../view-store.ts';
+import { openSearchHit } from './open-search-hit.ts';
+import { runSearch, stopSearch } from './search-run.ts';
+import { searchStore } from './search-store.ts';
+
+let shown: ShownView | undefined;
+afterEach(() => {
+  stopSearch();
+  searchStore.setState(searchStore.getInitialState());
+  shown?.close();
+  shown = undefined;
+});
+
+/** Every page has the word three times, the last one far down. */
+function manyPages(count: number) {
+  return makePages(Array(count).fill(A5), (pdf) => {
+    for (const [index, page] of pdf.getPages().entries()) {
+      for (const [row, y] of [560, 540, 30].entries()) {
+        page.drawText(`Müller ${index + 1}.${row + 1}`, { x: 40, y, size: 12 });
+      }
+    }
+  });
+}
+
+const chosen = () => shown!.entry.container.querySelector('.highlight.selected')?.parentElement?.textContent;
+
+test('a hit far back in a long document opens there, and the next match is the one after it', async () => {
+  const doc = await openTestDocument(await manyPages(400));
+  searchStore.setState({ query: 'müller' });
+  const opening = showDocument(doc);
+  const text = 'Seite 350\nMüller 350.1\nMüller 350.2\nMüller 350.3';
+  const hit = { page: 350, index: text.lastIndexOf('Müller'), match: 'Müller', before: '', after: '' };
+  // Before the view has its pages.
+  const going = openSearchHit(doc.id, hit);
+  shown = await opening;
+  await going;
+  await until(() => chosen() === 'Müller 350.3');
+  const view = shown.host.getBoundingClientRect();
+  const mark = shown.entry.container.querySelector('.highlight.selected')!.getBoundingClientRect();
+  expect(mark.top).toBeGreaterThan(view.top);
+  expect(mark.bottom).toBeLessThan(view.bottom);
+
+  findInView(doc.id, { query: 'müller', again: true, matchDiacritics: true });
+  await until(() => chosen() === 'Müller 351.1');
+});
+
+test('marks come back after an edit without moving the view; the next match is the one in sight', async () => {
+  const bytes = await manyPages(30);
+  const doc = await openTestDocument(bytes);
+  shown = await showDocument(doc);
+  const { container } = shown.entry;
+  searchStore.setState({ query: 'Müller' });
+  await runSearch(doc.id);
+  await until(() => chosen() === 'Müller 1.1' && readViewState(doc.id).find.total === 90);
+
+  goToPage(doc.id, 20);
+  container.scrollTop += 100;
+  await until(() => container.querySelector('.page[data-page-number="20"] .highlight'));
+  const place = container.scrollTop;
+  await swapBytes(doc.id, bytes.slice());
+  await runSearch(doc.id, { keepPlace: true });
+  await until(() => container.querySelector('.page[data-page-number="20"] .highlight'));
+  expect(container.scrollTop).toBe(place);
+  expect(chosen()).toBeUndefined();
+
+  findInView(doc.id, { query: 'Müller', again: true, matchDiacritics: true });
+  await until(() => chosen() === 'Müller 20.1');
+});
+
+test('of two searches only the newer one publishes, and each finds its own', async () => {
+  const first = await openTestDocument(await manyPages(60));
+  const second = await openTestDocument(await manyPages(3));
+  const published: unknown[] = [];
+  const stop = searchStore.subscribe(({ results }) => published.push(results?.[0]?.docId));
+  searchStore.setState({ query: 'müller 2.' });
+  const older = runSearch(first.id);
+  const newer = runSearch(second.id);
+  await Promise.all([older, newer]);
+  stop();
+  expect(published).not.toContain(first.id);
+  expect(searchStore.getState()).toMatchObject({ running: false, scanned: 3 });
+  expect(searchStore.getState().results).toMatchObject([
+    { docId: second.id, hits: [{ page: 2 }, { page: 2 }, { page: 2 }] },
+  ]);
+
+  searchStore.setState({ scope: 'open', query: 'müller' });
+  await runSearch(first.id);
+  expect(searchStore.getState().results?.map(({ hits }) => hits.length)).toEqual([180, 9]);
+  for (const { id } of [first, second]) documentStore.getState().remove(id);
+});
+
+test('a damaged page is named and the others are searched', async () => {
+  const doc = await openTestDocument(await manyPages(5));
+  const { proxy } = doc;
+  const getPage = proxy.getPage.bind(proxy);
+  proxy.getPage = (page) => (page === 3 ? Promise.reject(new Error('damaged')) : getPage(page));
+  searchStore.setState({ query: 'müller' });
+  await runSearch(doc.id);
+  const [result] = searchStore.getState().results!;
+  expect(result.unread).toEqual([3]);
+  expect(new Set(result.hits.map(({ page }) => page))).toEqual(new Set([1, 2, 4, 5]));
+  documentStore.getState().remove(doc.id);
+});
