@@ -51,6 +51,8 @@ export async function buildDesktop() {
     description,
     author: 'Halvern',
     main: 'host/main.js',
+    // Ties the window to its entry in the menus of Linux desktops.
+    desktopName: 'parvela.desktop',
   };
   mkdirSync(DESKTOP_FOLDER, { recursive: true });
   writeFileSync(join(DESKTOP_FOLDER, 'package.json'), `${JSON.stringify(manifest, null, 2)}\n`);

@@ -1,0 +1,31 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { filesFromArgv } from './argv.ts';
+import { openedFiles } from './files.ts';
+
+test('only files that the host read are written, also after they were deleted', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'parvela-files-'));
+  const path = (name: string) => join(folder, name);
+  writeFileSync(path('a.pdf'), 'old');
+  const files = openedFiles();
+  const read = await files.read([path('missing.pdf'), folder, path('a.pdf')]);
+  expect(read).toEqual([{ name: 'a.pdf', path: path('a.pdf'), bytes: new Uint8Array(Buffer.from('old')) }]);
+
+  rmSync(path('a.pdf'));
+  expect(await files.save(`${folder}/./a.pdf`, Buffer.from('new'))).toBe(true);
+  expect(readFileSync(path('a.pdf'), 'utf8')).toBe('new');
+
+  writeFileSync(path('missing.pdf'), 'since then');
+  await expect(files.save(path('missing.pdf'), Buffer.from('x'))).rejects.toThrow(
+    'Diese Datei hat Parvela nicht geöffnet.',
+  );
+  await expect(files.save(path('a.pdf'), 'text')).rejects.toThrow('Ungültige Anfrage.');
+  expect(readFileSync(path('missing.pdf'), 'utf8')).toBe('since then');
+});
+
+test('files of a command line belong to the folder it was typed in', () => {
+  const line = ['parvela', 'a.pdf', '--flag=b.pdf', '/z/C.PDF', 'letter.rtf', '../scan.jpeg'];
+  expect(filesFromArgv(line, 1, '/x/y')).toEqual(['/x/y/a.pdf', '/z/C.PDF', '/x/scan.jpeg']);
+});
