@@ -1,5 +1,6 @@
 /** An e-invoice as a readable PDF that carries the XML it was made from. */
 
+import { breathe } from '../convert/layout/pause.ts';
 import { createPdf, savePdf } from '../pdf/document.ts';
 import type { Invoice, InvoiceLine } from './invoice.ts';
 import {
@@ -176,7 +177,10 @@ export async function renderInvoice(invoice: Invoice, xml: Uint8Array, fileName:
   paper.text(typeName(invoice.typeCode), MARGIN, { size: 20, strong: true });
   paper.y -= 34;
   drawTableHead(paper);
-  for (const line of invoice.lines) drawLine(paper, line, invoice.currency);
+  for (const line of invoice.lines) {
+    drawLine(paper, line, invoice.currency);
+    await breathe();
+  }
   paper.rule();
   paper.y -= 12;
   drawTotals(paper, invoice);

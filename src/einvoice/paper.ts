@@ -20,7 +20,7 @@ export interface TextStyle {
   muted?: boolean;
 }
 
-/** Letter by letter, which is enough for line breaks: the font's own measuring takes seconds for a thousand lines. */
+/** Letter by letter, without kerning: the font's own measuring takes seconds for a thousand lines. */
 function letterMeasure(font: PDFFont): (text: string) => number {
   const widths = new Map<string, number>();
   const widthOf = (letter: string) => {
@@ -61,6 +61,11 @@ export class Paper {
     return strong ? this.semibold : this.regular;
   }
 
+  /** At size 1. */
+  private measureOf(style: TextStyle): (text: string) => number {
+    return this.measures.get(this.fontOf(style))!;
+  }
+
   private colorOf({ muted }: TextStyle): RGB {
     return muted ? MUTED : TEXT_COLOR;
   }
@@ -74,11 +79,11 @@ export class Paper {
   }
 
   wrap(text: string, style: TextStyle, width: number): string[] {
-    return wrapText(text, this.measures.get(this.fontOf(style))!, width / style.size);
+    return wrapText(text, this.measureOf(style), width / style.size);
   }
 
   width(text: string, style: TextStyle): number {
-    return this.fontOf(style).widthOfTextAtSize(text, style.size);
+    return this.measureOf(style)(text) * style.size;
   }
 
   /** What is wider than `maxWidth` gets smaller letters on the same baseline instead of running into its neighbour. */
