@@ -43,7 +43,7 @@ export function leaveTextVisible(documentId: string, page: number, edit: Promise
   const removeIfMoved = () => {
     if (viewer.viewer.currentScale !== currentScale || viewer.viewer.pagesRotation !== pagesRotation) remove();
   };
-  viewer.eventBus.on('pagesloaded', removeIfMoved, { signal });
+  viewer.eventBus.on('pagesread', removeIfMoved, { signal });
   viewer.eventBus.on('scalechanging', ({ scale }: { scale: number }) => scale !== currentScale && remove(), { signal });
   viewer.eventBus.on('rotationchanging', removeIfMoved, { signal });
   void edit.then((isWritten) => {

@@ -46,6 +46,8 @@ export function createRenderLoadingTask(bytes: Uint8Array, options: RenderOption
     password: options.password,
     worker: options.worker ?? engineWorker(),
     enableXfa: options.xfa !== false,
+    // The views read their pages themselves (`page-view/read-pages.ts`). For bytes in memory it changes nothing else.
+    disableAutoFetch: true,
     cMapUrl: `${RENDER_ASSETS_PATH}cmaps/`,
     cMapPacked: true,
     standardFontDataUrl: `${RENDER_ASSETS_PATH}standard_fonts/`,

@@ -40,7 +40,7 @@ test.each([
   const doc = await openTestDocument(before);
   shown = await showDocument(doc);
   const { entry } = shown;
-  await entry.viewer.pagesPromise;
+  await until(() => entry.viewer.pageViewsReady);
   // Chosen on the small first page, so that it would give another size on page 20.
   setZoom(doc.id, 'page-width');
   lay(doc.id);
@@ -55,7 +55,7 @@ test.each([
     await until(() => entry.viewer.pdfDocument === getDocument(doc.id)!.proxy && entry.viewer.pagesCount > 0);
     expect(placeOf(entry, 20)).toEqual(place);
     await pageDrawn(entry, 20);
-    await entry.viewer.pagesPromise;
+    await until(() => entry.viewer.pageViewsReady);
     await until(() => !entry.container.querySelector('.pv-freeze'));
     expect(placeOf(entry, 20)).toEqual(place);
     expect(readViewState(doc.id)).toMatchObject({ page: 20, pages: 31, scaleValue: 'page-width' });

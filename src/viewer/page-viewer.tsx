@@ -16,6 +16,7 @@ import {
 import { completeAnnotationLayer, labelXfaFields } from './page-view/annotation-labels.ts';
 import { freezeViewerFrame } from './page-view/freeze-frame.ts';
 import { releaseLeftPages } from './page-view/page-memory.ts';
+import { readPages } from './page-view/read-pages.ts';
 import { type KeptSelection, restoreSelection, takeSelection } from './page-view/selection-keeper.ts';
 import { restorePosition, takePosition, type ViewerPosition } from './page-view/viewer-position.ts';
 import { createViewer } from './page-view/viewer-setup.ts';
@@ -113,6 +114,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     registerViewer(viewId, entry);
     followEngine(entry, viewId, documentId);
     releaseLeftPages(entry);
+    readPages(entry);
 
     eventBus.on('pagesinit', () => {
       const last = swap.current;

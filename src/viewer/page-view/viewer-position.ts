@@ -95,6 +95,10 @@ export function restorePosition(entry: ViewerEntry, position: ViewerPosition, fr
     return container.scrollTop;
   };
   const placed = place();
+  const shown = viewer.pdfDocument;
   // Pages that were not read yet may still change their height. An unchanged offset means that nobody has moved on.
-  eventBus.on('pagesloaded', () => container.scrollTop === placed && place(), { once: true });
+  const placeAgain = () => {
+    if (viewer.pdfDocument === shown && container.scrollTop === placed) place();
+  };
+  eventBus.on('pagesread', placeAgain, { once: true });
 }

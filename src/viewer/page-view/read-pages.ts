@@ -1,0 +1,41 @@
+/**
+ * Reads all pages of a view's document, so that each gets its own size. The engine's viewer doesn't do it here: it would
+ * go on after an edit and give pages of the old state to the new document.
+ */
+
+import type { PDFPageProxy } from 'pdfjs-dist';
+import { getPageView, type PageView, type ViewerEntry } from '../registry.ts';
+
+/** Longer documents get the sizes of pages only when these come into view. */
+const LONGEST = 5000;
+const PAGES_AT_ONCE = 250;
+
+interface ReadablePage extends PageView {
+  setPdfPage: (page: PDFPageProxy) => void;
+}
+
+/** The view's event bus tells with `pagesread` that all sizes are right. */
+export function readPages(entry: ViewerEntry): void {
+  const { viewer, eventBus } = entry;
+  const readAll = async () => {
+    const proxy = viewer.pdfDocument!;
+    const isShown = () => viewer.pdfDocument === proxy;
+    const readPage = async (number: number) => {
+      // What can't be read is tried again, and reported, when it comes into view.
+      const page = await proxy.getPage(number).catch(() => null);
+      if (!page || !isShown()) return;
+      const view = getPageView(entry, number) as ReadablePage;
+      if (!view.pdfPage) view.setPdfPage(page);
+    };
+
+    // What the person waits for comes first.
+    await viewer.onePageRendered;
+    const last = viewer.pagesCount > LONGEST ? 1 : viewer.pagesCount;
+    for (let next = 2; next <= last && isShown(); next += PAGES_AT_ONCE) {
+      const count = Math.min(PAGES_AT_ONCE, last - next + 1);
+      await Promise.all(Array.from({ length: count }, (_, index) => readPage(next + index)));
+    }
+    if (isShown()) eventBus.dispatch('pagesread', { source: viewer });
+  };
+  eventBus.on('pagesinit', () => void readAll());
+}
