@@ -1,33 +1,57 @@
 /** What the keys for searching do. */
 
-import { showPanel } from '../../workspace/documents/document-store.ts';
+import { documentStore } from '../../workspace/documents/document-store.ts';
 import { findInView } from '../view-commands.ts';
 import { searchStore } from './search-store.ts';
 
 export const searchInputId = (documentId: string) => `search-input-${documentId}`;
 
-/** The document whose panel takes the focus as soon as it is there. */
-let awaitedPanel: string | null = null;
-
 /** Puts the cursor into the search field of the document's panel and selects what stands in it. */
-export function focusSearchInput(documentId: string): void {
+export function focusSearchInput(documentId: string): boolean {
   const input = document.getElementById(searchInputId(documentId));
-  if (!(input instanceof HTMLInputElement)) return;
-  awaitedPanel = null;
+  if (!(input instanceof HTMLInputElement)) return false;
   input.focus();
   input.select();
+  return true;
 }
 
-/** Shows the search panel with the cursor in its field, also when it still has to load. */
+/** The panel that is loading for the first time. What is typed meanwhile is meant for it, not for the document. */
+let awaited: { documentId: string; typed: string; arrival: AbortController } | null = null;
+
+const LONGEST_LOADING_MS = 5000;
+
+function awaitPanel(documentId: string): void {
+  awaited?.arrival.abort();
+  const panel = { documentId, typed: '', arrival: new AbortController() };
+  const { signal } = panel.arrival;
+  const keep = (event: KeyboardEvent) => {
+    if (event.key.length > 1 || event.ctrlKey || event.metaKey) return;
+    panel.typed += event.key;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  window.addEventListener('keydown', keep, { capture: true, signal });
+  setTimeout(() => panel.arrival.abort(), LONGEST_LOADING_MS);
+  awaited = panel;
+}
+
+/** Shows the search panel with the cursor in its field, at the page that the text view was at. */
 export function openSearch(documentId: string): void {
-  showPanel(documentId, 'search');
-  awaitedPanel = documentId;
-  requestAnimationFrame(() => focusSearchInput(documentId));
+  documentStore
+    .getState()
+    .patch(documentId, ({ tool }) => ({ panel: 'search', tool: tool === 'reflow' ? null : tool }));
+  requestAnimationFrame(() => {
+    if (!focusSearchInput(documentId)) awaitPanel(documentId);
+  });
 }
 
 /** Call it when the panel of a document has appeared. */
-export function focusAwaitedPanel(documentId: string): void {
-  if (awaitedPanel === documentId) focusSearchInput(documentId);
+export function welcomePanel(documentId: string): void {
+  if (awaited?.documentId !== documentId || awaited.arrival.signal.aborted) return;
+  awaited.arrival.abort();
+  focusSearchInput(documentId);
+  if (awaited.typed) searchStore.setState({ query: awaited.typed });
+  awaited = null;
 }
 
 /** Goes to the next or previous match of what was searched for last. */

@@ -15,7 +15,7 @@ import { showPanel } from '../../workspace/documents/document-store.ts';
 import { pickFolder } from '../../workspace/files/pick-files.ts';
 import type { SidebarPanelProps } from '../sidebar-panels.ts';
 import { viewStateOf } from '../view-store.ts';
-import { findAgain, focusAwaitedPanel, searchInputId } from './search-commands.ts';
+import { findAgain, searchInputId, welcomePanel } from './search-commands.ts';
 import { SearchResults } from './search-results.tsx';
 import { runSearch, stopSearch } from './search-run.ts';
 import { searchStatus, unreadNames } from './search-status.ts';
@@ -72,7 +72,7 @@ function SearchField({ documentId }: { documentId: string }) {
   const query = searchStore((state) => state.query);
   const regex = searchStore((state) => state.regex);
   const steps = searchStore((state) => !state.regex && state.scope !== 'folder');
-  useEffect(() => focusAwaitedPanel(documentId), [documentId]);
+  useEffect(() => welcomePanel(documentId), [documentId]);
   return (
     <div className="sticky top-0 z-2 flex h-14 items-center gap-0.5 bg-surface px-3">
       <TextInput

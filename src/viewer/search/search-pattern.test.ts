@@ -17,6 +17,10 @@ test.each<[string, string, Partial<SearchOptions>, string[]]>([
   ['Maß Maße (Maß) Maß_1 Maßes', 'maß', { wholeWord: true }, ['Maß', 'Maß']],
   ['Amt Amtä Rathausamt', 'Amt', { wholeWord: true, caseSensitive: true }, ['Amt']],
   ['ab abc', 'ab|abc', { wholeWord: true, regex: true }, ['ab', 'abc']],
+  ['Pﬂicht oﬀiziell oﬃziell', 'flicht', {}, ['ﬂicht']],
+  ['Pﬂicht oﬀiziell oﬃziell', 'offiziell', {}, ['oﬀiziell', 'oﬃziell']],
+  ['Kündi-\ngung Kündi\u00ADgung Kündi-gung', 'Kündigung', {}, ['Kündi-\ngung', 'Kündi\u00ADgung']],
+  ['Mu\u0308ller', 'müller', { wholeWord: true }, ['Mu\u0308ller']],
   ['x1', '\\d*', { regex: true }, ['1']],
 ])('in "%s" the query "%s" (%o) finds %o', (text, query, options, expected) => {
   expect(matches(text, query, options)).toEqual(expected);

@@ -12,9 +12,38 @@ export interface SearchOptions {
 const PATTERN_CHARACTERS = /[\\^$.*+?()[\]{}|/]/g;
 const WORD_CHARACTER = '[\\p{L}\\p{N}_]';
 
+/** Between two letters a word may be divided at the end of a line, or hold the mark where it could be. */
+const DIVISION = '(?:[-\\u00AD]\\n|\\u00AD)?';
+
+/** Letters that fonts often join to a single character. */
+const LIGATURES: Record<string, string> = { ff: 'ﬀ', fi: 'ﬁ', fl: 'ﬂ', ffi: 'ﬃ|ﬀi|fﬁ', ffl: 'ﬄ|ﬀl|fﬂ' };
+
+const PIECES = /\s+|ff[il]|f[fil]|./gu;
+
+function pieceSource(piece: string): string {
+  if (!piece.trim()) return '\\s+';
+  if (LIGATURES[piece]) return `(?:${[...piece].join(DIVISION)}|${LIGATURES[piece]})`;
+  // Some files write "ü" as "u" and its two dots.
+  const parts = piece.normalize('NFD');
+  if (parts !== piece) return `(?:${piece}|${parts})`;
+  return piece.replace(PATTERN_CHARACTERS, '\\$&');
+}
+
+/** Finds a text in every spelling that looks the same on the page, as the marks on the pages do. */
+function literalSource(query: string): string {
+  let source = '';
+  let afterLetter = false;
+  for (const [piece] of query.normalize('NFC').matchAll(PIECES)) {
+    const isLetter = /\p{L}/u.test(piece);
+    source += (isLetter && afterLetter ? DIVISION : '') + pieceSource(piece);
+    afterLetter = isLetter;
+  }
+  return source;
+}
+
 /** Fails with the sentence for the person when the expression is none. */
 export function buildSearchPattern({ query, caseSensitive, wholeWord, regex }: SearchOptions): RegExp {
-  const source = regex ? query : query.replace(PATTERN_CHARACTERS, '\\$&').replace(/\s+/g, '\\s+');
+  const source = regex ? query : literalSource(query);
   const flags = caseSensitive ? 'gu' : 'giu';
   try {
     // On its own first, so that what is missing in it isn't completed by what stands around it.
