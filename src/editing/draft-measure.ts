@@ -24,12 +24,25 @@ export function widestWordWidth(text: string, cssFont: string): number {
   return Math.max(0, ...text.split(/\s+/).map((word) => measureWidth(word, cssFont)));
 }
 
-/** How far below the top of a line its baseline runs. */
-export function baselineInLine(cssFont: string, sizePx: number, lineHeight: number): number {
-  const metrics = context(cssFont)?.measureText('x');
-  const ascent = metrics?.fontBoundingBoxAscent ?? 0.9 * sizePx;
-  const descent = metrics?.fontBoundingBoxDescent ?? 0.2 * sizePx;
-  return (lineHeight + ascent - descent) / 2;
+const baselines = new Map<string, number>();
+
+/** How far below the top of a line its baseline runs. Browsers round here, so a real line is asked. */
+export function baselineInLine(cssFont: string, lineHeight: number): number {
+  const key = `${lineHeight} ${cssFont}`;
+  const known = baselines.get(key);
+  if (known !== undefined) return known;
+  const line = document.createElement('div');
+  const mark = document.createElement('span');
+  line.style.cssText = `position:fixed;visibility:hidden;white-space:pre;font:${cssFont.replaceAll('"', "'")}`;
+  line.style.lineHeight = `${lineHeight}px`;
+  mark.style.display = 'inline-block';
+  line.append('x', mark);
+  document.body.append(line);
+  const baseline = mark.getBoundingClientRect().bottom - line.getBoundingClientRect().top;
+  line.remove();
+  if (baselines.size > 200) baselines.clear();
+  baselines.set(key, baseline);
+  return baseline;
 }
 
 export function fontShorthand({ bold, italic }: Omit<FontStyle, 'family'>, sizePx: number, stack: string): string {

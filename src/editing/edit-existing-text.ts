@@ -50,12 +50,16 @@ export function editExistingText(
   });
 }
 
+/** Whether two states of a page hold the line unchanged. */
+export function isSameLine(a: TextLine, b: TextLine): boolean {
+  return a.text === b.text && Math.hypot(a.origin[0] - b.origin[0], a.origin[1] - b.origin[1]) < 1;
+}
+
 /** Another edit may have changed the lines since they were read; what stands there now must not be overwritten. */
 async function assertStillThere(documentId: string, version: number, page: number, lines: readonly TextLine[]) {
   const record = getDocument(documentId);
   if (!record || record.version === version) return;
   const now = page <= record.proxy.numPages ? (await loadPageTextLines(record, page)).lines : [];
-  const isThere = ({ text, origin }: TextLine) =>
-    now.some((line) => line.text === text && Math.hypot(line.origin[0] - origin[0], line.origin[1] - origin[1]) < 1);
-  if (!lines.every(isThere)) throw new TextEditError('Der Text auf der Seite hat sich inzwischen geändert.');
+  if (!lines.every((line) => now.some((other) => isSameLine(line, other))))
+    throw new TextEditError('Der Text auf der Seite hat sich inzwischen geändert.');
 }

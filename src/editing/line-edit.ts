@@ -12,7 +12,7 @@ import { documentTaskQueue } from '../workspace/documents/document-task.ts';
 import { sameColor } from './css-text.ts';
 import { sameJson } from './draft-layout.ts';
 import type { ParagraphLayout } from './edit-engine.ts';
-import { type ExistingTextChange, editExistingText } from './edit-existing-text.ts';
+import { type ExistingTextChange, editExistingText, isSameLine } from './edit-existing-text.ts';
 import type { BoxAlignment } from './editor-keys.ts';
 import { keepUnlessWritten } from './kept-texts.ts';
 import { leaveTextVisible } from './leaving-text.ts';
@@ -135,6 +135,19 @@ async function findAgain(target: LineEditTarget): Promise<LineEditTarget | null>
   );
   if (!line || distance(line) > target.line.size) return null;
   return { ...target, lines: [line], line, items, paragraph: false, select: undefined, selectAt: undefined };
+}
+
+/** After another edit the same lines belong to a new engine document, which also brings the page's fonts anew. */
+export async function followNewVersion(): Promise<void> {
+  const { edit, serial } = lineEditStore.getState();
+  const record = edit && getDocument(edit.documentId);
+  if (!record || record.version === edit.version || edit.page > record.proxy.numPages) return;
+  const { lines: now, items } = await loadPageTextLines(record, edit.page);
+  const again = (line: TextLine) => now.find((other) => isSameLine(line, other));
+  const lines = edit.lines.flatMap((line) => again(line) ?? []);
+  const line = again(edit.line);
+  if (!line || lines.length < edit.lines.length || lineEditStore.getState().serial !== serial) return;
+  patchLineEdit({ lines, line, items, version: record.version });
 }
 
 /** The editor's own ink: text in it says nothing about its colour. */

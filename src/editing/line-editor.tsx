@@ -1,7 +1,7 @@
 /** The editor for text that the page already has: a box exactly over the old lines, in their own font and size. */
 
 import { Check, Minus, Trash2, X } from 'lucide-react';
-import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { rgbToHex } from '../pdf/colors.ts';
 import { useDocumentLanguage } from '../viewer/document-language.ts';
 import { usePageMovements } from '../viewer/drawn-pages.ts';
@@ -22,7 +22,14 @@ import type { RichTextHandle } from './editor-operations.ts';
 import { EDITOR_FONT_STACKS } from './editor-tables.ts';
 import { BarButton, FormatToolbar } from './format-toolbar.tsx';
 import { FrameHandles } from './frame-handles.tsx';
-import { closeLineEdit, editSingleLine, type LineEdit, lineEditStore, patchLineEdit } from './line-edit.ts';
+import {
+  closeLineEdit,
+  editSingleLine,
+  followNewVersion,
+  type LineEdit,
+  lineEditStore,
+  patchLineEdit,
+} from './line-edit.ts';
 import { ABOVE, averageLinePitch, indents, type LineBox, linesScreenBox } from './line-screen-box.ts';
 import { LineSpacingButton } from './line-spacing-button.tsx';
 import { paperColorAt } from './page-color.ts';
@@ -37,6 +44,9 @@ export function LineEditor({ doc }: { doc: OpenDocument }) {
   if (edit?.documentId !== doc.id) return null;
   return <OpenLineEditor key={serial} doc={doc} edit={edit} />;
 }
+
+/** The engine's code for a page that is drawn. */
+const DRAWN = 3;
 
 const apply = () => void closeLineEdit('apply');
 const cancel = () => void closeLineEdit('cancel');
@@ -83,6 +93,11 @@ function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
   const fontPx = last.current?.box.fontPx ?? lines[0].size;
   const own = ownLook(edit, fontPx);
 
+  const isFollowing = view?.renderingState === DRAWN && doc.version !== edit.version;
+  useEffect(() => {
+    if (isFollowing) followNewVersion().catch(console.error);
+  }, [isFollowing]);
+
   useLayoutEffect(() => {
     const typed = takeTypeAhead();
     if (typed) editor.current?.insertText(typed);
@@ -101,7 +116,7 @@ function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
   const isStyled = edit.runs !== null && runsDifferFromStyle(edit.runs, style);
   const cssFont = isStyled ? draftFont(style.font, fontPx, text) : own.cssFont;
   /** The first baseline stays where it is on the page. */
-  const rise = baselineInLine(cssFont, fontPx, lineHeight) - ABOVE * fontPx;
+  const rise = baselineInLine(cssFont, lineHeight) - ABOVE * fontPx;
   const isUpright = Math.abs(box.angle) < 0.01;
 
   const [first, others] = indents(lines);
@@ -147,7 +162,7 @@ function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
         textAlign: align,
         ...(align === 'left' && { paddingLeft: others * scale, textIndent: (first - others) * scale }),
         ...(wraps
-          ? { width: shownWidth * scale * 1.01, whiteSpace: 'pre-wrap' }
+          ? { width: shownWidth * scale * (width ? 1 : 1.01), whiteSpace: 'pre-wrap' }
           : { minWidth: box.width, whiteSpace: 'pre' }),
       }}
     />

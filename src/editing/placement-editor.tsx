@@ -85,7 +85,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
   const sizePx = size * scale;
   const lineHeight = draft.leading * sizePx;
   const cssFont = draftFont(draft, sizePx, draft.text);
-  const rise = baselineInLine(cssFont, sizePx, lineHeight);
+  const rise = baselineInLine(cssFont, lineHeight);
   const viewer = getViewer(doc.id);
   const view = getPageView(viewer, placement.page);
   const fromLeft = viewer && view ? (geometry.left - offsetInContainer(viewer.container, view.div).x) / scale : 0;
