@@ -32,7 +32,7 @@ function collectText(element: Element, holders: RegExp, inside: boolean): string
     return node.nodeType === 1 ? collectText(node as Element, holders, inside || holds) : '';
   }).join('');
   // Runs of one word follow each other directly; paragraphs and cells don't.
-  return /^(p|h|si|tc|table-cell|tab|br|cr|s|line-break)$/.test(element.localName) ? ` ${own} ` : own;
+  return /^(p|h|si|tc|table-cell|tab|br|cr|s|line-break|note-citation)$/.test(element.localName) ? ` ${own} ` : own;
 }
 
 const parseXml = (xml: Uint8Array) => new DOMParser().parseFromString(new TextDecoder().decode(xml), 'application/xml');

@@ -14,13 +14,13 @@ import {
   PDFOperatorNames,
   type PDFPage,
   type PDFRef,
-  PDFString,
   popGraphicsState,
   pushGraphicsState,
   setFontAndSize,
   setTextMatrix,
   showText,
 } from '@cantoo/pdf-lib';
+import { InvisibleLetters } from './invisible-letters.ts';
 import { type Color, resourceName, rounded } from './page-ink.ts';
 
 /** Pixels per em: about 330 dpi at the size of running text. */
@@ -55,21 +55,14 @@ interface DrawnText {
   width: number;
 }
 
-const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/;
-
-/** Readers of PDF expect the letters from left to right as they stand on the page, and turn them round again. */
-function inVisualOrder(text: string): string {
-  if (!RIGHT_TO_LEFT.test(text)) return text;
-  return (text.match(/[\p{Script=Latin}\p{N}]+|./gsu) ?? []).reverse().join('');
-}
-
 export class ForeignText {
   private readonly doc: PDFDocument;
   private readonly drawn = new Map<string, DrawnText | null>();
-  private invisibleFont: PDFRef | undefined;
+  private readonly letters: InvisibleLetters;
 
   constructor(doc: PDFDocument) {
     this.doc = doc;
+    this.letters = new InvisibleLetters(doc.context);
   }
 
   private paint(text: string, bold: boolean, color: Color): DrawnText | null {
@@ -96,59 +89,6 @@ export class ForeignText {
     return { image: objects.register(image), width: pixels[0] / RESOLUTION };
   }
 
-  /** Codes are the letters' own UTF-16 units. Text that is never visible needs no font file. */
-  private letters(): PDFRef {
-    if (this.invisibleFont) return this.invisibleFont;
-    const { context } = this.doc;
-    const ranges = Array.from({ length: 256 }, (_, high) => {
-      const start = high.toString(16).padStart(2, '0');
-      return `<${start}00> <${start}ff> <${start}00>`;
-    });
-    const blocks = [0, 100, 200].map((from) => {
-      const part = ranges.slice(from, from + 100);
-      return `${part.length} beginbfrange\n${part.join('\n')}\nendbfrange`;
-    });
-    const map = `/CIDInit /ProcSet findresource begin 12 dict begin begincmap
-/CMapName /Letters def /CMapType 2 def
-1 begincodespacerange <0000> <ffff> endcodespacerange
-${blocks.join('\n')}
-endcmap CMapName currentdict /CMap defineresource pop end end`;
-    const name = 'ParvelaLetters';
-    const descriptor = context.register(
-      context.obj({
-        Type: 'FontDescriptor',
-        FontName: name,
-        Flags: 4,
-        FontBBox: [0, -200, 1000, 1000],
-        ItalicAngle: 0,
-        Ascent: 1000,
-        Descent: -200,
-        CapHeight: 1000,
-        StemV: 80,
-      }),
-    );
-    const descendant = context.obj({
-      Type: 'Font',
-      Subtype: 'CIDFontType2',
-      BaseFont: name,
-      CIDSystemInfo: { Registry: PDFString.of('Adobe'), Ordering: PDFString.of('Identity'), Supplement: 0 },
-      CIDToGIDMap: 'Identity',
-      FontDescriptor: descriptor,
-      DW: 1000,
-    });
-    this.invisibleFont = context.register(
-      context.obj({
-        Type: 'Font',
-        Subtype: 'Type0',
-        BaseFont: name,
-        Encoding: 'Identity-H',
-        DescendantFonts: [context.register(descendant)],
-        ToUnicode: context.register(context.flateStream(map)),
-      }),
-    );
-    return this.invisibleFont;
-  }
-
   /** False where nothing can be drawn. `width` is what the layout set aside, in points. */
   draw(
     page: PDFPage,
@@ -159,9 +99,6 @@ endcmap CMapName currentdict /CMap defineresource pop end end`;
     if (!this.drawn.has(key)) this.drawn.set(key, this.paint(text, at.bold, at.color));
     const drawn = this.drawn.get(key);
     if (!drawn) return false;
-    const units = inVisualOrder(text)
-      .split('')
-      .map((unit) => unit.charCodeAt(0).toString(16).padStart(4, '0'));
     page.pushOperators(
       pushGraphicsState(),
       concatTransformationMatrix(
@@ -178,11 +115,11 @@ endcmap CMapName currentdict /CMap defineresource pop end end`;
       beginText(),
       PDFOperator.of(PDFOperatorNames.SetTextRenderingMode, ['3']),
       PDFOperator.of(PDFOperatorNames.SetTextHorizontalScaling, [
-        String(rounded((100 * at.width) / (text.length * at.size))),
+        String(rounded((100 * at.width) / (Array.from(text).length * at.size))),
       ]),
-      setFontAndSize(resourceName(page, 'Font', this.letters()), rounded(at.size)),
+      setFontAndSize(resourceName(page, 'Font', this.letters.font()), rounded(at.size)),
       setTextMatrix(1, 0, 0, 1, rounded(at.x), rounded(at.y)),
-      showText(PDFHexString.of(units.join(''))),
+      showText(PDFHexString.of(this.letters.encode(text))),
       endText(),
       popGraphicsState(),
     );

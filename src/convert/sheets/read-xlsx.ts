@@ -89,7 +89,7 @@ function readRows(root: Element, workbook: XlsxWorkbook): SourceCell[][] {
     }
     rows[index - hiddenRows] = Array.from(cells, (cell) => cell ?? EMPTY_CELL);
   }
-  return Array.from(rows, (row) => row ?? []);
+  return rows;
 }
 
 export function readXlsx(bytes: Uint8Array, parseXml?: ParseXml): SourceSheet[] {

@@ -34,13 +34,14 @@ function keptLines(filled: ReadonlySet<number>, longestGap: number): number[] {
 function withoutEmptyStretches(rows: readonly SourceCell[][]): SourceCell[][] {
   const filledRows = new Set<number>();
   const filledColumns = new Set<number>();
-  for (const [index, row] of rows.entries()) {
-    for (const [column, cell] of row.entries()) {
-      if (!isFilled(cell)) continue;
+  // Missing rows are passed over without a look.
+  rows.forEach((row, index) => {
+    row.forEach((cell, column) => {
+      if (!isFilled(cell)) return;
       filledRows.add(index);
       filledColumns.add(column);
-    }
-  }
+    });
+  });
   const columns = keptLines(filledColumns, LONGEST_COLUMN_GAP);
   return keptLines(filledRows, LONGEST_ROW_GAP).map((index) =>
     columns.map((column) => rows[index]?.[column] ?? EMPTY_CELL),
@@ -119,10 +120,10 @@ const MOST_LETTERS = 20_000_000;
 function checkAmount(sheets: readonly SourceSheet[]): void {
   let letters = 0;
   for (const { rows } of sheets) {
-    for (const row of rows) {
+    rows.forEach((row) => {
       for (const { text } of row) letters += text.length;
       if (letters > MOST_LETTERS) throw new ConversionError('Die Tabelle enthält zu viel Text, um sie umzuwandeln.');
-    }
+    });
   }
 }
 

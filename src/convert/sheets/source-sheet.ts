@@ -8,7 +8,7 @@ export interface SourceCell {
 
 export interface SourceSheet {
   name: string;
-  /** Rows may be shorter than others; missing ones are empty. */
+  /** Rows may be shorter than others. The list has holes where rows are empty. */
   rows: SourceCell[][];
 }
 

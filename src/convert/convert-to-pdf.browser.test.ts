@@ -1,0 +1,107 @@
+import { OPS, type PDFPageProxy } from 'pdfjs-dist';
+import { expect, test } from 'vitest';
+import { openRenderDocument } from '../pdf/render-document.ts';
+import { pageTextItems } from '../pdf/text/page-text-items.ts';
+import { convertToPdf } from './convert-to-pdf.ts';
+import { docx, PIXEL, wordParagraph as p, pptx, wordText as t } from './fixture.ts';
+
+type Tag = { role?: string; alt?: string; children?: Tag[] };
+
+async function open(kind: string, bytes: Uint8Array, name = `Datei.${kind}`) {
+  const doc = await openRenderDocument(await convertToPdf(kind, bytes, name));
+  const pages = await Promise.all(Array.from({ length: doc.numPages }, (_, index) => doc.getPage(index + 1)));
+  return { doc, pages };
+}
+
+const markdown = (text: string) => new TextEncoder().encode(text);
+
+async function textOf(page: PDFPageProxy): Promise<string> {
+  return (await pageTextItems(page)).map(({ str, hasEOL }) => str + (hasEOL ? '\n' : '')).join('');
+}
+
+/** "Document(H1 P(Link))" */
+async function tagsOf(page: PDFPageProxy): Promise<string> {
+  const show = ({ role, children = [] }: Tag): string => {
+    const inner = children.filter((child) => child.role).map(show);
+    return `${role}${inner.length > 0 ? `(${inner.join(' ')})` : ''}`;
+  };
+  return show((await page.getStructTree()) as unknown as Tag);
+}
+
+test('a Word file with everything in it becomes a tagged document', async () => {
+  const cell = (text: string) => `<w:tc>${p(t(text))}</w:tc>`;
+  const row = (text: string, header = '') => `<w:tr><w:trPr>${header}</w:trPr>${cell(text)}${cell('x')}</w:tr>`;
+  const rows = Array.from({ length: 120 }, (_, at) => row(`Zeile ${at}`));
+  const drawing =
+    '<w:r><w:drawing><wp:inline xmlns:wp="http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing">' +
+    '<wp:extent cx="1270000"/><wp:docPr descr="Punkt"/><a:blip r:embed="img"/></wp:inline></w:drawing></w:r>';
+  const list = (depth: number) => `<w:numPr><w:ilvl w:val="${depth}"/><w:numId w:val="1"/></w:numPr>`;
+  const body = [
+    p(t('Titel'), '<w:pStyle w:val="H"/>'),
+    p(t('außen'), list(0)),
+    p(t('innen'), list(1)),
+    p(`<w:hyperlink r:id="web">${t('Verweis')}</w:hyperlink>`),
+    p(drawing),
+    `<w:tbl>${row('Kopfzeile', '<w:tblHeader/>')}${rows.join('')}</w:tbl>`,
+  ];
+  const bytes = docx({
+    body: body.join(''),
+    styles: '<w:style w:styleId="H"><w:name w:val="heading 1"/></w:style><w:lang w:val="de) /OpenAction (x"/>',
+    targets: { web: 'https://a.de/x(1', img: 'media/a.png' },
+    others: { 'word/media/a.png': PIXEL },
+  });
+  const { doc, pages } = await open('docx', bytes, 'Bericht.2024.docx');
+  const { info } = await doc.getMetadata();
+  expect(info).toMatchObject({ Title: 'Bericht.2024', Language: 'de-DE' });
+  expect(await doc.getOpenAction()).toBeNull();
+  expect(await tagsOf(pages[0])).toMatch(
+    /^Root\(Document\(H1 L\(LI\(Lbl LBody\(L\(LI\(Lbl LBody\)\)\)\)\) P\(Link\) Figure Table\(TR\(TH TH\) TR\(TD TD\)/,
+  );
+  const [link] = await pages[0].getAnnotations();
+  expect(link).toMatchObject({ subtype: 'Link', url: 'https://a.de/x(1' });
+  expect(pages.length).toBeGreaterThan(2);
+  for (const page of pages) expect(await textOf(page)).toContain('Kopfzeile');
+  const text = (await Promise.all(pages.map(textOf))).join('');
+  for (const at of rows.keys()) expect(text).toMatch(new RegExp(`Zeile ${at}\\b`));
+});
+
+test('a row taller than a page runs on side by side', async () => {
+  const lines = (name: string) => Array.from({ length: 80 }, (_, at) => p(t(`${name}${at}`))).join('');
+  const body = `<w:tbl><w:tr><w:tc>${lines('links')}</w:tc><w:tc>${lines('rechts')}</w:tc></w:tr></w:tbl>`;
+  const { pages } = await open('docx', docx({ body }));
+  expect(pages).toHaveLength(2);
+  expect(await textOf(pages[0])).toMatch(/links0\b[\s\S]*rechts0\b/);
+  expect(await textOf(pages[1])).toMatch(/links79\b[\s\S]*rechts79\b/);
+  expect(await tagsOf(pages[1])).toContain('TR(TD TD)');
+});
+
+test('columns without room still hold their text', async () => {
+  const row = `|${' Wort |'.repeat(120)}`;
+  const { pages } = await open('md', markdown(`${row}\n|${'-|'.repeat(120)}\n${row}`));
+  const text = (await Promise.all(pages.map(textOf))).join('').replace(/\s/g, '');
+  expect(text.match(/W/g)).toHaveLength(240);
+});
+
+test('signs and scripts that the program’s type lacks can be seen, found and copied', async () => {
+  const { pages } = await open('md', markdown('Grüße 😀 日本語\n\nשלום עולם'));
+  const text = await textOf(pages[0]);
+  for (const word of ['Grüße', '😀', '日本語', 'שלום עולם']) expect(text).toContain(word);
+  const { fnArray } = await pages[0].getOperatorList();
+  expect(fnArray.filter((operator) => operator === OPS.paintImageXObject)).toHaveLength(2);
+});
+
+test('slides read their title first and say which page they are', async () => {
+  const shape = (text: string, placeholder: string) =>
+    `<p:sp><p:nvSpPr><p:nvPr>${placeholder}</p:nvPr></p:nvSpPr><p:spPr><a:xfrm><a:off x="0" y="0"/>` +
+    `<a:ext cx="5000000" cy="900000"/></a:xfrm></p:spPr><p:txBody><a:p><a:r><a:t>${text}</a:t></a:r></a:p></p:txBody></p:sp>`;
+  const shapes = shape('Punkt', '<p:ph idx="1"/>') + shape('Titel', '<p:ph type="title"/>');
+  const { pages } = await open('pptx', pptx([{ shapes }, { shapes }]));
+  expect(pages).toHaveLength(2);
+  expect(await tagsOf(pages[1])).toBe('Root(Document(Sect(H1 L(LI(Lbl LBody)))))');
+  expect(await textOf(pages[1])).toContain('2 / 2');
+});
+
+test('an empty text is an empty page; kinds that nobody knows are HTML', async () => {
+  expect((await open('docx', docx({ body: '' }))).pages).toHaveLength(1);
+  expect(await textOf((await open('shtml', markdown('<p>Hallo'))).pages[0])).toContain('Hallo');
+});

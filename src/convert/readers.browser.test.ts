@@ -1,0 +1,265 @@
+import { strToU8, zipSync } from 'fflate';
+import { expect, test } from 'vitest';
+import { readDocx } from './docx-reader.ts';
+import { docx, odf, PIXEL, wordParagraph as p, pptx, wordText as t, xlsx, zip } from './fixture.ts';
+import type { FlowBlock, FlowRun } from './flow-document.ts';
+import { joinRunText } from './flow-runs.ts';
+import { decodeHtml, readHtml } from './html-reader.ts';
+import { readOdt } from './odt-reader.ts';
+import { readOds } from './sheets/read-ods.ts';
+import { readXlsx } from './sheets/read-xlsx.ts';
+import { readOdp } from './slides/read-odp.ts';
+import { readPptx } from './slides/read-pptx.ts';
+
+/** "h2 Titel", "p Text", "ol 3 a|b" and so on. */
+function outline(blocks: readonly FlowBlock[]): string[] {
+  const text = (runs: readonly FlowRun[]) => joinRunText(runs);
+  return blocks.map((block) => {
+    switch (block.kind) {
+      case 'heading':
+        return `h${block.level} ${text(block.runs)}`;
+      case 'paragraph':
+        return `p ${text(block.runs)}`;
+      case 'list': {
+        const items = block.items.map((runs, at) => {
+          const nested = block.nested?.[at];
+          return `${block.labels?.[at] ?? ''}${text(runs)}${nested ? `(${outline([nested])})` : ''}`;
+        });
+        return `${block.ordered ? 'ol' : 'ul'} ${block.start ?? 1} ${items.join('|')}`;
+      }
+      case 'table':
+        return `table ${block.rows.map((row) => row.map(({ runs }) => text(runs)).join('|')).join(' / ')}`;
+      default:
+        return block.kind;
+    }
+  });
+}
+
+const NUMBERING = ['decimal:%1.', 'bullet:•', 'decimal:§ %1', 'lowerLetter:%1)']
+  .map((level, id) => {
+    const [format, label] = level.split(':');
+    const inner = '<w:lvl w:ilvl="1"><w:start w:val="1"/><w:numFmt w:val="decimal"/><w:lvlText w:val="%1.%2"/></w:lvl>';
+    return (
+      `<w:abstractNum w:abstractNumId="${id}"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="${format}"/>` +
+      `<w:lvlText w:val="${label}"/></w:lvl>${inner}</w:abstractNum>`
+    );
+  })
+  .concat([0, 1, 2, 3].map((id) => `<w:num w:numId="${id + 1}"><w:abstractNumId w:val="${id}"/></w:num>`))
+  .join('');
+const numbered = (text: string, id: number, depth = 0) =>
+  p(t(text), `<w:numPr><w:ilvl w:val="${depth}"/><w:numId w:val="${id}"/></w:numPr>`);
+
+test('Word: headings win over their numbering, lists go on after text, levels nest', () => {
+  const styles =
+    '<w:style w:styleId="U1"><w:name w:val="heading 1"/><w:pPr><w:numPr><w:numId w:val="3"/></w:numPr></w:pPr></w:style>' +
+    '<w:style w:styleId="U2"><w:basedOn w:val="U2"/><w:pPr><w:outlineLvl w:val="1"/></w:pPr></w:style>';
+  const body = [
+    p(t('Miete'), '<w:pStyle w:val="U1"/>'),
+    p(t('Dauer'), '<w:pStyle w:val="U2"/>'),
+    numbered('a', 1),
+    numbered('b', 1),
+    numbered('tief', 1, 1),
+    p(t('Text')),
+    numbered('c', 1),
+    numbered('Punkt', 2),
+    numbered('Buchstabe', 4),
+  ];
+  expect(outline(readDocx(docx({ body: body.join(''), styles, numbering: NUMBERING })).blocks)).toEqual([
+    'h1 § 1 Miete',
+    'h2 Dauer',
+    'ol 1 a|b(ol 1 2.1tief)',
+    'p Text',
+    'ol 3 c',
+    'ul 1 Punkt',
+    'ol 1 a)Buchstabe',
+  ]);
+});
+
+test('Word: inserted, moved and controlled text shows, deleted and hidden text doesn’t', () => {
+  const field = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`;
+  const body = p(
+    [
+      t('a', '<w:b/>'),
+      `<w:ins>${t('b', '<w:b w:val="false"/>')}</w:ins>`,
+      `<w:del><w:r><w:delText>x</w:delText></w:r></w:del><w:moveFrom>${t('x')}</w:moveFrom>`,
+      `<w:moveTo>${t('c')}</w:moveTo><w:sdt><w:sdtContent>${t('d')}</w:sdtContent></w:sdt>`,
+      t('geheim', '<w:vanish/>'),
+      `<w:hyperlink r:id="web">${t('e')}</w:hyperlink><w:hyperlink r:id="bad">${t('f')}</w:hyperlink>`,
+      `${field('begin')}<w:r><w:instrText>HYPERLINK "mailto:a@b.de"</w:instrText></w:r>${field('separate')}${t('g')}${field('end')}`,
+    ].join(''),
+  );
+  const { blocks } = readDocx(docx({ body, targets: { web: 'https://a.de/(1)', bad: 'javascript:alert(1)' } }));
+  expect(blocks).toEqual([
+    {
+      kind: 'paragraph',
+      runs: [
+        { text: 'a', bold: true },
+        { text: 'bcd' },
+        { text: 'e', link: 'https://a.de/(1)' },
+        { text: 'f' },
+        { text: 'g', link: 'mailto:a@b.de' },
+      ],
+    },
+  ]);
+});
+
+test('Word: cells keep their lines, spans and inner tables; the strict form reads alike', () => {
+  const cell = (content: string, properties = '') => `<w:tc><w:tcPr>${properties}</w:tcPr>${content}</w:tc>`;
+  const inner = `<w:tbl><w:tr>${cell(p(t('i')))}${cell(p(t('j')))}</w:tr></w:tbl>`;
+  const rows = [
+    `<w:tr><w:trPr><w:tblHeader/></w:trPr>${cell(p(t('Kopf')), '<w:gridSpan w:val="2"/>')}</w:tr>`,
+    `<w:tr>${cell(p('') + p(t('b')))}${cell(p(t('c')) + inner, '<w:vMerge/>')}</w:tr>`,
+  ];
+  const bytes = docx({ body: `<w:tbl>${rows.join('')}</w:tbl>` });
+  const [table] = readDocx(bytes).blocks;
+  expect(table).toMatchObject({
+    rows: [
+      [{ runs: [{ text: 'Kopf' }], header: true, span: 2 }],
+      [{ runs: [{ text: '\u2028' }, { text: 'b' }] }, { joined: true }],
+    ],
+  });
+  expect(outline([table])).toEqual(['table Kopf / \u2028b|c\u2028i j']);
+  const strict = 'http://purl.oclc.org/ooxml/wordprocessingml/main';
+  const body = `<w:document xmlns:w="${strict}"><w:body>${p(t('streng'))}</w:body></w:document>`;
+  expect(outline(readDocx(zip({ 'word/document.xml': body })).blocks)).toEqual(['p streng']);
+});
+
+/** A package that announces two gigabytes of text. */
+function bomb(): Uint8Array {
+  const bytes = zipSync({ 'word/document.xml': strToU8('<a/>') }, { level: 0 });
+  const entry = bytes.findIndex((_, at) => [0x50, 0x4b, 1, 2].every((byte, offset) => bytes[at + offset] === byte));
+  new DataView(bytes.buffer, bytes.byteOffset).setUint32(entry + 24, 2 ** 31, true);
+  return bytes;
+}
+
+test.each<[what: string, read: () => unknown, message: string]>([
+  ['no package', () => readDocx(new Uint8Array(50)), 'Die Datei ist kein Word-Dokument (.docx).'],
+  ['another package', () => readXlsx(zip({ 'a.xml': '<a/>' })), 'Die Datei ist keine Excel-Tabelle (.xlsx).'],
+  ['broken XML', () => readOdt(zip({ 'content.xml': '<a><b></a>' })), 'Die Datei ist kein OpenDocument-Text (.odt).'],
+  [
+    'entities that stand for endless text',
+    () => readPptx(zip({ 'ppt/presentation.xml': '<!DOCTYPE a [<!ENTITY b "cc">]><a>&b;</a>' })),
+    'Die Datei ist keine PowerPoint-Präsentation (.pptx).',
+  ],
+  ['a bomb', () => readDocx(bomb()), 'zu groß'],
+  [
+    'an encrypted text',
+    () =>
+      readOdt(zip({ 'content.xml': 'x', 'META-INF/manifest.xml': '<m:a xmlns:m="urn:m"><m:encryption-data/></m:a>' })),
+    'Kennwort',
+  ],
+])('says why not: %s', (_, read, message) => {
+  expect(read).toThrow(message);
+});
+
+test('Excel: what the sheet shows, without hidden sheets, rows and columns', () => {
+  const cell = (place: string, value: string, style = 0) => `<c r="${place}" s="${style}"><v>${value}</v></c>`;
+  const inline = (place: string, value: string) => `<c r="${place}" t="inlineStr"><is><t>${value}</t></is></c>`;
+  const formats = ['dd.mm.yyyy', 'hh:mm', '#,##0.00 €', '0.##'];
+  const rows =
+    `<row r="1">${cell('A1', '45292')}${cell('B1', '99')}${cell('C1', '0.3541666667', 1)}${cell('E1', '1234.5', 2)}</row>` +
+    `<row r="2" hidden="1">${inline('A2', 'geheim')}</row>` +
+    `<row r="4">${inline('A4', 'a')}${cell('C4', '2.5', 3)}<c r="D4" t="b"><v>1</v></c><c r="E4" t="d"><v>2024-01-31</v></c></row>` +
+    `<row r="99999999">${inline('A9', 'x')}</row><row r="5">${inline('ZZZZ5', 'x')}</row>`;
+  const columns = '<cols><col min="2" max="2" hidden="1"/></cols>';
+  const bytes = xlsx(
+    [
+      { name: 'Eins', columns, rows },
+      { name: 'Zwei', state: 'hidden', rows },
+    ],
+    formats,
+  );
+  const [sheet, ...others] = readXlsx(bytes);
+  expect(others).toEqual([]);
+  const texts = Array.from(sheet.rows, (row) => row?.map(({ text }) => text).join('|') ?? '');
+  expect(texts).toEqual(['01.01.2024|08:30||1.234,50 €', '', 'a|2,5|WAHR|31.01.2024', '']);
+  const from1904 = xlsx(
+    [{ name: 'A', rows: `<row>${cell('A1', '43830')}</row>` }],
+    formats,
+    '<workbookPr date1904="1"/>',
+  );
+  expect(readXlsx(from1904)[0].rows[0][0].text).toBe('01.01.2024');
+});
+
+test('OpenDocument spreadsheet: repeated cells keep every value in its column', () => {
+  const cell = (text: string, count = 1) =>
+    `<table:table-cell table:number-columns-repeated="${count}">${text && `<text:p>${text}</text:p>`}</table:table-cell>`;
+  const rows =
+    `<table:table-row>${cell('a')}${cell('', 79)}${cell('cc')}${cell('', 16000)}</table:table-row>` +
+    `<table:table-row table:number-rows-repeated="1000000">${cell('', 16384)}</table:table-row>`;
+  const [{ rows: read }] = readOds(odf(`<table:table table:name="T">${rows}</table:table>`));
+  expect(read).toHaveLength(2);
+  expect(read[0].findIndex(({ text }) => text === 'cc')).toBe(80);
+});
+
+test('OpenDocument text: spans, lists, notes and tables', () => {
+  const styles = '<style:style style:name="F"><style:text-properties fo:font-weight="700"/></style:style>';
+  const list =
+    '<text:list><text:list-item><text:p>a</text:p><text:list><text:list-item><text:p>b</text:p></text:list-item></text:list>' +
+    '</text:list-item></text:list>';
+  const note =
+    '<text:note><text:note-citation>1</text:note-citation><text:note-body><text:p>Fuß</text:p></text:note-body></text:note>';
+  const body = `<text:h text:outline-level="8">T</text:h><text:p>x<text:span text:style-name="F">y</text:span>${note}</text:p>${list}`;
+  const { blocks } = readOdt(odf(`${styles}<office:text>${body}</office:text>`));
+  expect(outline(blocks)).toEqual(['h6 T', 'p xy¹', 'ul 1 a(ul 1 b)', 'rule', 'ol 1 1Fuß']);
+  expect(blocks[1]).toMatchObject({ runs: [{ text: 'x' }, { text: 'y', bold: true }, { text: '¹' }] });
+});
+
+const shape = (text: string, placeholder = '', box = '') =>
+  `<p:sp><p:nvSpPr><p:nvPr>${placeholder}</p:nvPr></p:nvSpPr><p:spPr>${box}</p:spPr>` +
+  `<p:txBody><a:p><a:r><a:rPr><a:hlinkClick r:id="web"/></a:rPr><a:t>${text}</a:t></a:r></a:p></p:txBody></p:sp>`;
+const frame = (x: number, size: number, inner = '') =>
+  `<a:xfrm><a:off x="${x * 12700}" y="0"/><a:ext cx="${size * 12700}" cy="${size * 12700}"/>${inner}</a:xfrm>`;
+
+test('PowerPoint: places from layout and groups, bullets, links; hidden slides are left out', () => {
+  const group =
+    `<p:grpSp><p:grpSpPr>${frame(100, 50, '<a:chOff x="0" y="0"/><a:chExt cx="1270000" cy="1270000"/>')}</p:grpSpPr>` +
+    `${shape('Gruppe', '', frame(20, 40))}</p:grpSp>`;
+  const layout = shape('', '<p:ph type="title"/>', frame(7, 300)) + shape('', '<p:ph idx="1"/>', frame(9, 200));
+  const shapes = shape('Punkt', '<p:ph idx="1"/>') + shape('Titel', '<p:ph type="title"/>') + group;
+  const deck = readPptx(pptx([{ shapes }, { shapes, hidden: true }], layout));
+  expect([deck.width, deck.height, deck.slides.length]).toEqual([960, 540, 1]);
+  expect(deck.slides[0].items).toMatchObject([
+    { box: { x: 9, w: 200 }, paragraphs: [{ bullet: '•', size: 28, runs: [{ link: 'https://example.org/' }] }] },
+    { title: true, box: { x: 7 }, paragraphs: [{ size: 36 }] },
+    { box: { x: 110, w: 20 }, paragraphs: [{ runs: [{ text: 'Gruppe' }] }] },
+  ]);
+});
+
+test('OpenDocument slides: frames, groups and pictures', () => {
+  const at = 'svg:x="1in" svg:y="72pt" svg:width="2.54cm" svg:height="1in"';
+  const items =
+    `<draw:frame presentation:class="title" ${at}><draw:text-box><text:p>Titel</text:p></draw:text-box></draw:frame>` +
+    `<draw:g><draw:rect ${at}><text:p>Kasten</text:p></draw:rect></draw:g>` +
+    `<draw:frame ${at}><draw:image xlink:href="Pictures/a.png"/></draw:frame>`;
+  const { slides } = readOdp(odf(`<draw:page>${items}</draw:page>`, { 'Pictures/a.png': PIXEL }));
+  expect(slides[0].items).toMatchObject([
+    { kind: 'text', title: true, box: { x: 72, y: 72 }, paragraphs: [{ size: 36 }] },
+    { kind: 'text', paragraphs: [{ runs: [{ text: 'Kasten' }], size: 18 }] },
+    { kind: 'image', type: 'png' },
+  ]);
+  expect(slides[0].items[0].box.w).toBeCloseTo(72);
+});
+
+test('HTML: blocks, nested lists and cells; nothing runs together', () => {
+  const page = readHtml(`<title>T</title><body><h2>A <b>b</b></h2>vorn<p align=right>rechts<br>unten</p><nav>weg</nav>
+    <ul><li>a<ol start=4><li>b</ol><li>c</ul><table><tr><th>K<td><p>Anna</p><p>Meier</p></table><script>weg</script>
+    <a href="datei.html">x</a><a href="mailto:a@b.de">y</a>`);
+  expect(page.title).toBe('T');
+  expect(outline(page.blocks)).toEqual([
+    'h2 A b',
+    'p vorn',
+    'p rechts',
+    'p unten',
+    'ul 1 a(ol 4 b)|c',
+    'table K|Anna\u2028Meier',
+    'p xy',
+  ]);
+  expect(() => readHtml('<img src="data:image/png;base64,####">')).toThrow('Ein Bild in der Datei ist beschädigt.');
+});
+
+test('HTML: the declared character set counts', () => {
+  const latin = Uint8Array.from('<meta charset=windows-1252>Gr\u00fc\u00dfe', (letter) => letter.charCodeAt(0));
+  expect(decodeHtml(latin)).toContain('Grüße');
+  expect(decodeHtml(new TextEncoder().encode('<meta charset="utf-8">Grüße'))).toContain('Grüße');
+});
