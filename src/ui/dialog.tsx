@@ -18,6 +18,8 @@ export interface DialogProps {
   onOpenChange: (open: boolean) => void;
   /** Heading and accessible name. */
   title: string;
+  /** Stands before the heading. */
+  icon?: ReactNode;
   description?: ReactNode;
   children?: ReactNode;
   /** The row of buttons, the confirming one last. */
@@ -25,7 +27,7 @@ export interface DialogProps {
   width?: keyof typeof WIDTHS;
 }
 
-export function Dialog({ open, onOpenChange, title, description, children, footer, width = 'md' }: DialogProps) {
+export function Dialog({ open, onOpenChange, title, icon, description, children, footer, width = 'md' }: DialogProps) {
   const popup = useRef<HTMLDivElement>(null);
   const body = useRef<HTMLDivElement>(null);
   // The first field to fill in, except where that would call up the keyboard over the dialog. Without one no button has
@@ -60,7 +62,10 @@ export function Dialog({ open, onOpenChange, title, description, children, foote
         >
           <header className="flex items-start gap-4 px-6 pt-5 pb-4">
             <div className="min-w-0 flex-1">
-              <Primitive.Title className="py-0.5 text-h2 break-words">{title}</Primitive.Title>
+              <Primitive.Title className="flex items-center gap-2.5 py-0.5 text-h2 [&_svg]:size-5 [&_svg]:shrink-0">
+                {icon}
+                <span className="min-w-0 break-words">{title}</span>
+              </Primitive.Title>
               <Primitive.Description className={description ? 'mt-1 text-label break-words text-muted' : 'sr-only'}>
                 {description ?? title}
               </Primitive.Description>

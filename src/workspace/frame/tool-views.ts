@@ -12,6 +12,8 @@ export function registerToolViews(): void {
   toolPanel('properties', async () => (await import('./properties-panel.tsx')).PropertiesPanel);
 
   globalDialog('shortcuts', async () => (await import('./shortcuts-dialog.tsx')).ShortcutsDialog);
+  globalDialog('responses', async () => (await import('../../forms/responses-dialog.tsx')).ResponsesDialog);
   globalDialog('settings', async () => (await import('../settings/settings-dialog.tsx')).SettingsDialog);
+  globalDialog('cloud', async () => (await import('../cloud/cloud-dialog.tsx')).CloudDialog);
   globalDialog('about', async () => (await import('./about-dialog.tsx')).AboutDialog);
 }

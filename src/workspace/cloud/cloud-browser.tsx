@@ -1,0 +1,212 @@
+/** The folders and documents of the connected server. */
+
+import { ArrowUp, FileText, Folder, LogOut, Search } from 'lucide-react';
+import { Fragment, useEffect, useMemo, useRef, useState } from 'react';
+import { Button } from '../../ui/button.tsx';
+import { dialogStore } from '../../ui/dialog-store.ts';
+import { formatByteSize, formatNumericDate } from '../../ui/formats.ts';
+import { IconButton } from '../../ui/icon-button.tsx';
+import { notify } from '../../ui/notify.ts';
+import { TextInput } from '../../ui/text-input.tsx';
+import { cloudMessage } from './cloud-error.ts';
+import { cloudStore } from './cloud-store.ts';
+import { openCloudFile, visibleEntries } from './open-cloud-file.ts';
+import { type CloudConnection, cloudClient, type WebDavClient } from './webdav-client.ts';
+import type { CloudEntry } from './webdav-xml.ts';
+
+interface Listing {
+  client: WebDavClient;
+  folder: string;
+  entries: CloudEntry[];
+  error?: string;
+}
+
+/** View hook: what the folder holds, or null while it is being read. Answers for folders left meanwhile are dropped. */
+function useListing(client: WebDavClient, folder: string): Listing | null {
+  const [listing, setListing] = useState<Listing | null>(null);
+  useEffect(() => {
+    let current = true;
+    const show = (answer: Pick<Listing, 'entries' | 'error'>) => current && setListing({ client, folder, ...answer });
+    client.list(folder).then(
+      (entries) => show({ entries }),
+      (error) => show({ entries: [], error: cloudMessage(error, 'Der Ordner ließ sich nicht lesen.') }),
+    );
+    return () => {
+      current = false;
+    };
+  }, [client, folder]);
+  return listing?.client === client && listing.folder === folder ? listing : null;
+}
+
+/** "/a/b/" gives the folders "/a/" and "/a/b/". */
+function folderTrail(folder: string): { name: string; path: string }[] {
+  const names = folder.split('/').filter(Boolean);
+  return names.map((name, index) => ({ name, path: `/${names.slice(0, index + 1).join('/')}/` }));
+}
+
+function PathBar({ host, folder, onGo }: { host: string; folder: string; onGo: (folder: string) => void }) {
+  const steps = [{ name: host, path: '/' }, ...folderTrail(folder)];
+  return (
+    <nav aria-label="Ordnerpfad" className="flex min-w-0 flex-1 flex-wrap items-center text-label">
+      {steps.map(({ name, path }, index) => (
+        <Fragment key={path}>
+          {index > 0 && <span className="px-0.5 text-faint">/</span>}
+          <button
+            type="button"
+            aria-current={path === folder ? 'location' : undefined}
+            className="max-w-full truncate rounded-field px-1.5 py-1 font-medium text-muted transition hover:bg-hover hover:text-ink aria-[current]:font-semibold aria-[current]:text-ink"
+            onClick={() => onGo(path)}
+          >
+            {name}
+          </button>
+        </Fragment>
+      ))}
+    </nav>
+  );
+}
+
+function entryDetails({ folder, size, modified }: CloudEntry): string {
+  if (folder) return '';
+  return formatByteSize(size) + (modified ? `, ${formatNumericDate(modified)}` : '');
+}
+
+interface EntryRowProps {
+  entry: CloudEntry;
+  opening: boolean;
+  disabled: boolean;
+  onChoose: () => void;
+}
+
+function EntryRow({ entry, opening, disabled, onChoose }: EntryRowProps) {
+  const Icon = entry.folder ? Folder : FileText;
+  const details = opening ? 'Wird geöffnet …' : entryDetails(entry);
+  return (
+    // Long folders stay quick: what is out of sight isn't drawn.
+    <li className="[contain-intrinsic-size:auto_48px] [content-visibility:auto]">
+      <button
+        type="button"
+        disabled={disabled}
+        className="flex min-h-12 w-full items-center gap-3 rounded-field px-3 py-1.5 text-left text-label transition enabled:hover:bg-hover disabled:text-faint"
+        onClick={onChoose}
+      >
+        <Icon className={`size-5 shrink-0 ${entry.folder ? 'text-accent' : 'text-muted'}`} aria-hidden />
+        <span className="min-w-0 flex-1 font-medium break-words sm:truncate">{entry.name}</span>
+        {details && (
+          <span className="shrink-0 text-caption text-muted max-sm:max-w-24 max-sm:text-right">{details}</span>
+        )}
+      </button>
+    </li>
+  );
+}
+
+export function CloudBrowser({ connection }: { connection: CloudConnection }) {
+  const folder = cloudStore((state) => state.folder);
+  const client = useMemo(() => cloudClient(connection), [connection]);
+  const listing = useListing(client, folder);
+  const [search, setSearch] = useState('');
+  const [opening, setOpening] = useState<string | null>(null);
+  const shown = useRef(true);
+  useEffect(() => {
+    shown.current = true;
+    return () => {
+      shown.current = false;
+    };
+  }, []);
+
+  const go = (path: string) => {
+    setSearch('');
+    void cloudStore.getState().setFolder(path);
+  };
+  const open = async (entry: CloudEntry) => {
+    setOpening(entry.path);
+    let wanted = true;
+    try {
+      // Each document has its own client, because a client knows the locks it holds.
+      const own = cloudClient(connection);
+      const file = await own.read(entry.path).finally(() => {
+        // Closing the dialog meanwhile calls it off.
+        wanted = shown.current;
+      });
+      if (!wanted) return;
+      dialogStore.getState().close();
+      await openCloudFile(own, entry, file);
+    } catch (error) {
+      if (wanted) notify.error(cloudMessage(error, `${entry.name} ließ sich nicht öffnen.`));
+    } finally {
+      setOpening(null);
+    }
+  };
+
+  const entries = visibleEntries(listing?.entries ?? [], search);
+  return (
+    <div className="flex flex-col gap-3">
+      <div className="flex flex-wrap items-center gap-2">
+        <IconButton
+          label="Übergeordneter Ordner"
+          disabled={folder === '/'}
+          onClick={() => go(folderTrail(folder).at(-2)?.path ?? '/')}
+        >
+          <ArrowUp aria-hidden />
+        </IconButton>
+        <PathBar host={new URL(connection.url).host} folder={folder} onGo={go} />
+        <div className="relative w-full sm:w-56">
+          <Search
+            className="pointer-events-none absolute top-1/2 left-3 size-4 -translate-y-1/2 text-faint"
+            aria-hidden
+          />
+          <TextInput
+            type="search"
+            aria-label="In diesem Ordner suchen"
+            placeholder="In diesem Ordner suchen"
+            styleClass="pl-9"
+            value={search}
+            onChange={(event) => setSearch(event.target.value)}
+          />
+        </div>
+      </div>
+      <div className="h-[min(400px,45dvh)] overflow-y-auto overscroll-contain rounded-panel border border-line p-1.5">
+        {!listing && (
+          <p role="status" className="px-3 py-2.5 text-label text-muted">
+            Der Ordner wird gelesen …
+          </p>
+        )}
+        {listing?.error && (
+          <p role="alert" className="px-3 py-2.5 text-label font-medium text-danger">
+            {listing.error}
+          </p>
+        )}
+        {listing && !listing.error && entries.length === 0 && (
+          <p className="px-3 py-2.5 text-label text-muted">
+            {search.trim() ? 'Nichts gefunden.' : 'Keine Ordner und keine Dokumente, die Parvela öffnet.'}
+          </p>
+        )}
+        {entries.length > 0 && (
+          <ul aria-label="Inhalt des Ordners">
+            {entries.map((entry) => (
+              <EntryRow
+                key={entry.path}
+                entry={entry}
+                opening={opening === entry.path}
+                disabled={opening !== null}
+                onChoose={() => (entry.folder ? go(entry.path) : void open(entry))}
+              />
+            ))}
+          </ul>
+        )}
+      </div>
+      <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
+        <p className="min-w-0 flex-1 basis-56 text-caption break-words text-muted">
+          Angemeldet als {connection.user}. „Speichern“ schreibt in die Datei auf dem Server zurück.
+        </p>
+        <Button
+          size="sm"
+          variant="ghost"
+          icon={<LogOut aria-hidden />}
+          onClick={() => void cloudStore.getState().forget()}
+        >
+          Abmelden
+        </Button>
+      </div>
+    </div>
+  );
+}

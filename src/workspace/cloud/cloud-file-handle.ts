@@ -1,0 +1,114 @@
+/** The file behind a document that came from a server: saving writes it back, or beside it when someone else was faster. */
+
+import { bytesEqual } from '../../crypto/bytes.ts';
+import { notify } from '../../ui/notify.ts';
+import { chunkWriter } from '../files/chunk-writer.ts';
+import type { FileHandle } from '../files/file-handle.ts';
+import { CloudConflictError, cloudMessage, statusOf } from './cloud-error.ts';
+import type { WebDavClient } from './webdav-client.ts';
+import type { CloudEntry } from './webdav-xml.ts';
+
+export interface CloudFileHandle extends FileHandle {
+  /** From the WebDAV root. Changes with the name when a save had to write a copy. */
+  readonly cloudPath: string;
+}
+
+const STAMP = new Intl.DateTimeFormat('de-DE', {
+  day: '2-digit',
+  month: '2-digit',
+  hour: '2-digit',
+  minute: '2-digit',
+});
+
+/** "Vertrag (Kopie 21.12. 18.55).pdf"; further copies of the same minute carry a number. */
+export function conflictCopyName(fileName: string, time = new Date(), number = 1): string {
+  const { day, month, hour, minute } = Object.fromEntries(
+    STAMP.formatToParts(time).map(({ type, value }) => [type, value]),
+  );
+  const stamp = `${day}.${month}. ${hour}.${minute}${number > 1 ? `, ${number}` : ''}`;
+  return fileName.replace(/(\.pdf)?$/i, (ending) => ` (Kopie ${stamp})${ending}`);
+}
+
+const GONE = 404;
+const LOCKED = 423;
+
+/** By server and path. */
+const addresses = new WeakMap<FileHandle, () => string>();
+
+export function cloudFileHandle(
+  client: WebDavClient,
+  entry: Pick<CloudEntry, 'path' | 'name'>,
+  etag: string | undefined,
+  bytes: Uint8Array,
+): CloudFileHandle {
+  let { path, name } = entry;
+  /** Nothing when it is uncertain; then the contents are compared. */
+  let version = etag;
+  let current = bytes;
+  /** Written, but the answer got lost: the server may have it or not. */
+  let unanswered: Uint8Array | undefined;
+
+  const knownVersion = async (): Promise<string | undefined> => {
+    if (version) return version;
+    const found = await client.etag(path);
+    const onServer = (await client.read(path)).bytes;
+    const isOurs = [current, unanswered].some((own) => own && bytesEqual(own, onServer));
+    if (!isOurs) throw new CloudConflictError();
+    return found;
+  };
+
+  const writeBeside = async (written: Uint8Array): Promise<void> => {
+    const time = new Date();
+    const slash = path.lastIndexOf('/') + 1;
+    for (let number = 1; ; number++) {
+      const copy = conflictCopyName(path.slice(slash), time, number);
+      try {
+        version = await client.create(path.slice(0, slash) + copy, written);
+        path = path.slice(0, slash) + copy;
+        name = copy;
+        return;
+      } catch (error) {
+        const taken = error instanceof CloudConflictError || statusOf(error) === LOCKED;
+        if (!taken) throw error;
+      }
+    }
+  };
+
+  const save = async (written: Uint8Array): Promise<void> => {
+    try {
+      version = await client.write(path, written, await knownVersion());
+    } catch (error) {
+      const status = statusOf(error);
+      if (!(error instanceof CloudConflictError) && status !== GONE && status !== LOCKED) {
+        if (status === 0) {
+          unanswered = written;
+          version = undefined;
+        }
+        notify.error(cloudMessage(error, 'Das Speichern auf dem Server hat nicht geklappt.'));
+        throw error;
+      }
+      const before = name;
+      await writeBeside(written);
+      const reason =
+        status === LOCKED ? 'ist auf dem Server gerade gesperrt' : 'wurde inzwischen auf dem Server geändert';
+      notify.info(`${before} ${reason}. Deine Fassung liegt daneben als „${name}“.`);
+    }
+    current = written;
+    unanswered = undefined;
+  };
+
+  const handle: CloudFileHandle = {
+    kind: 'file',
+    get name() {
+      return name;
+    },
+    get cloudPath() {
+      return path;
+    },
+    readFile: async () => new File([current as Uint8Array<ArrayBuffer>], name, { type: 'application/pdf' }),
+    openWriter: async () => chunkWriter(save),
+    sameFileAs: async (other) => addresses.get(other)?.() === client.addressOf(path),
+  };
+  addresses.set(handle, () => client.addressOf(path));
+  return handle;
+}

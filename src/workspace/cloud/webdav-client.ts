@@ -1,0 +1,177 @@
+/** Talks to a Nextcloud or any other WebDAV server. */
+
+import { toBase64 } from '../../crypto/bytes.ts';
+import { CloudConflictError, errorForStatus, statusOf, unreachableError } from './cloud-error.ts';
+import { type DavAnswer, type DavRequest, fileLocks } from './webdav-lock.ts';
+import { type CloudEntry, parseDavResponse } from './webdav-xml.ts';
+
+export interface CloudConnection {
+  /** As the person typed it. */
+  url: string;
+  user: string;
+  /** An app password. */
+  password: string;
+}
+
+export interface WebDavClient {
+  addressOf(path: string): string;
+  request: DavRequest;
+  /** Folders first, each group by name. */
+  list(folder?: string): Promise<CloudEntry[]>;
+  read(path: string): Promise<{ bytes: Uint8Array; etag?: string }>;
+  /**
+   * Replaces the file only while it still is the version `etag`. Gives the new version's etag, or nothing when it is
+   * uncertain which version the server has now.
+   */
+  write(path: string, bytes: Uint8Array, etag?: string): Promise<string | undefined>;
+  /** Like `write`, but never replaces anything: fails with a `CloudConflictError` when the name is taken. */
+  create(path: string, bytes: Uint8Array): Promise<string | undefined>;
+  /** Nothing when the server has no versions. */
+  etag(path: string): Promise<string | undefined>;
+}
+
+/** The address of the person's files, always ending in "/". */
+export function davRoot({ url, user }: Pick<CloudConnection, 'url' | 'user'>): string {
+  const address = url.trim().replace(/\/+$/, '');
+  const isWebDav = /^[^/]*\/\/[^/]*\/([^?#]*\/)?(web)?dav(\/|$)/i.test(address);
+  return isWebDav ? `${address}/` : `${address}/remote.php/dav/files/${encodeURIComponent(user)}/`;
+}
+
+export function encodeDavPath(path: string): string {
+  return path.split('/').map(encodeURIComponent).join('/');
+}
+
+const propfind = (properties: string) =>
+  `<?xml version="1.0"?><d:propfind xmlns:d="DAV:"><d:prop>${properties}</d:prop></d:propfind>`;
+const ENTRY_PROPERTIES = propfind(
+  '<d:displayname/><d:resourcetype/><d:getcontentlength/><d:getlastmodified/><d:getcontenttype/><d:getetag/>',
+);
+const ETAG_PROPERTY = propfind('<d:getetag/>');
+
+const MISSING = 404;
+
+const COLLATOR = new Intl.Collator('de');
+
+/** A server may call a version "weak" while it is young or compressed, and never finds a weak one when asked to compare. */
+const strong = (etag: string) => etag.replace(/^W\//, '');
+const isSameVersion = (found: string | undefined, known: string) => !!found && strong(found) === strong(known);
+
+const YOUNG_VERSION = 1100;
+
+/** Under a lock a write whose answer got lost can simply be sent again. */
+const ATTEMPTS = 4;
+
+export function cloudClient(connection: CloudConnection, send: typeof fetch = (...all) => fetch(...all)): WebDavClient {
+  const root = davRoot(connection);
+  const { host, pathname } = new URL(root);
+  const login = toBase64(new TextEncoder().encode(`${connection.user}:${connection.password}`));
+  const addressOf = (path: string) => root + encodeDavPath(path.replace(/^\//, ''));
+
+  const request: DavRequest = async (method, path, { headers, body } = {}) => {
+    let answer: Response;
+    let bytes: Uint8Array;
+    try {
+      answer = await send(addressOf(path), {
+        method,
+        headers: { authorization: `Basic ${login}`, ...headers },
+        body: body as BodyInit | undefined,
+        credentials: 'omit',
+        // An older copy would pass for the version on the server.
+        cache: 'no-store',
+        // What is sent goes to this address only; a download may lie elsewhere.
+        redirect: method === 'GET' ? 'follow' : 'error',
+      });
+      bytes = new Uint8Array(await answer.arrayBuffer());
+    } catch {
+      throw unreachableError(host);
+    }
+    if (!answer.ok) throw errorForStatus(answer.status);
+    return { bytes, etag: answer.headers.get('etag') ?? undefined };
+  };
+
+  const ask = async (path: string, depth: '0' | '1', body: string): Promise<CloudEntry[]> => {
+    const headers = { depth, 'content-type': 'application/xml; charset=utf-8' };
+    const { bytes } = await request('PROPFIND', path, { headers, body });
+    return parseDavResponse(new TextDecoder().decode(bytes), pathname);
+  };
+  const etag = async (path: string) => (await ask(path, '0', ETAG_PROPERTY))[0]?.etag;
+  const isTaken = (path: string) =>
+    etag(path).then(
+      () => true,
+      (error) => {
+        if (statusOf(error) === MISSING) return false;
+        throw error;
+      },
+    );
+
+  const put = (path: string, bytes: Uint8Array, condition: Record<string, string>): Promise<DavAnswer> =>
+    request('PUT', path, { headers: { 'content-type': 'application/pdf', ...condition }, body: bytes });
+
+  const { lock, unlock } = fileLocks(request, root);
+
+  const writeLocked = async (path: string, bytes: Uint8Array, token: string) => {
+    for (let attempt = 1; ; attempt++) {
+      try {
+        const answer = await put(path, bytes, { if: `(<${token}>)` });
+        return answer.etag ?? (await etag(path).catch(() => undefined));
+      } catch (error) {
+        if (statusOf(error) !== 0 || attempt === ATTEMPTS) throw error;
+      }
+    }
+  };
+
+  /** The version that lies there right after a write may already be someone else's. */
+  const writeUnlocked = async (path: string, bytes: Uint8Array, condition: Record<string, string>) => {
+    const answer = await put(path, bytes, condition);
+    if (answer.etag) return answer.etag;
+    const [now] = await ask(path, '0', ENTRY_PROPERTIES).catch(() => []);
+    return now?.size === bytes.length ? now.etag : undefined;
+  };
+
+  const writeIfUnchanged = async (path: string, bytes: Uint8Array, known: string) => {
+    const condition = { 'if-match': strong(known) };
+    try {
+      return await writeUnlocked(path, bytes, condition);
+    } catch (error) {
+      if (!(error instanceof CloudConflictError) || !isSameVersion(await etag(path), known)) throw error;
+      // Some servers don't trust a version that is younger than a second.
+      await new Promise((resolve) => setTimeout(resolve, YOUNG_VERSION));
+      return writeUnlocked(path, bytes, condition);
+    }
+  };
+
+  return {
+    addressOf,
+    request,
+    etag,
+    async list(folder = '/') {
+      const path = folder.endsWith('/') ? folder : `${folder}/`;
+      const entries = await ask(path, '1', ENTRY_PROPERTIES);
+      return entries
+        .filter((entry) => entry.path !== `/${path.replace(/^\//, '')}`)
+        .sort((a, b) => Number(b.folder) - Number(a.folder) || COLLATOR.compare(a.name, b.name));
+    },
+    read: (path) => request('GET', path),
+    async write(path, bytes, known) {
+      const token = await lock(path, bytes.length, known ? { 'if-match': '*' } : {});
+      if (!token) return known ? writeIfUnchanged(path, bytes, known) : writeUnlocked(path, bytes, {});
+      try {
+        if (known && !isSameVersion(await etag(path), known)) throw new CloudConflictError();
+        return await writeLocked(path, bytes, token);
+      } finally {
+        await unlock(path, token);
+      }
+    },
+    async create(path, bytes) {
+      if (await isTaken(path)) throw new CloudConflictError();
+      const onlyNew = { 'if-none-match': '*' };
+      const token = await lock(path, bytes.length, onlyNew);
+      if (!token) return writeUnlocked(path, bytes, onlyNew);
+      try {
+        return await writeLocked(path, bytes, token);
+      } finally {
+        await unlock(path, token);
+      }
+    },
+  };
+}

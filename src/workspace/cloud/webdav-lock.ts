@@ -1,0 +1,99 @@
+/**
+ * Holds others off a file while it is being written. Servers compare a file's version only when a write begins, so of
+ * two writes at once the slower one would replace the other. Not every server has locks, and not every one lets a
+ * browser use them; then this gives null.
+ */
+
+import { toHex } from '../../crypto/bytes.ts';
+import { statusOf } from './cloud-error.ts';
+import { findLockToken } from './webdav-xml.ts';
+
+export interface DavAnswer {
+  etag?: string;
+  bytes: Uint8Array;
+}
+
+export interface DavQuestion {
+  headers?: Record<string, string>;
+  body?: string | Uint8Array;
+}
+
+/** Fails with a `CloudError` unless the server agrees. */
+export type DavRequest = (method: string, path: string, question?: DavQuestion) => Promise<DavAnswer>;
+
+const DISCOVERY = '<?xml version="1.0"?><d:propfind xmlns:d="DAV:"><d:prop><d:lockdiscovery/></d:prop></d:propfind>';
+const XML = { 'content-type': 'application/xml; charset=utf-8' };
+
+/** A lock that nobody ends, because the line or the page is gone, ends by itself. */
+const SHORTEST_LOCK = 30;
+const SLOWEST_UPLOAD = 50_000;
+
+const ATTEMPTS = 4;
+/** Others hold a file for about as long as they write it. */
+const ATTEMPTS_WHEN_LOCKED = 12;
+const PAUSE_WHEN_LOCKED = 400;
+
+/** By the address of their root. */
+const servers = new Map<string, 'locks' | 'no locks'>();
+
+export interface FileLocks {
+  /** Fails with status 423 when someone else keeps the file locked, 412 when `condition` doesn't hold. */
+  lock(path: string, size: number, condition: Record<string, string>): Promise<string | null>;
+  /** Never fails. */
+  unlock(path: string, token: string): Promise<void>;
+}
+
+export function fileLocks(request: DavRequest, server: string): FileLocks {
+  const owner = `parvela-${toHex(crypto.getRandomValues(new Uint8Array(12)))}`;
+  const question = `<?xml version="1.0"?><d:lockinfo xmlns:d="DAV:"><d:lockscope><d:exclusive/></d:lockscope><d:locktype><d:write/></d:locktype><d:owner>${owner}</d:owner></d:lockinfo>`;
+  const textOf = ({ bytes }: DavAnswer) => new TextDecoder().decode(bytes);
+
+  /** The lock whose answer got lost on the way: null when there is none, nothing when this answer got lost too. */
+  const findOwnLock = (path: string) =>
+    request('PROPFIND', path, { headers: { depth: '0', ...XML }, body: DISCOVERY }).then(
+      (answer) => findLockToken(textOf(answer), owner),
+      () => undefined,
+    );
+
+  return {
+    async lock(path, size, condition) {
+      if (servers.get(server) === 'no locks') return null;
+      const headers = {
+        depth: '0',
+        timeout: `Second-${SHORTEST_LOCK + Math.ceil(size / SLOWEST_UPLOAD)}`,
+        ...XML,
+        ...condition,
+      };
+      for (let attempt = 1; ; attempt++) {
+        try {
+          const token = findLockToken(textOf(await request('LOCK', path, { headers, body: question })));
+          servers.set(server, token ? 'locks' : 'no locks');
+          return token;
+        } catch (error) {
+          const status = statusOf(error);
+          if (status === 412) throw error;
+          const taken = status === 423;
+          if (status !== 0 && !taken) return null;
+          const own = await findOwnLock(path);
+          if (own) return own;
+          if (attempt >= (taken ? ATTEMPTS_WHEN_LOCKED : ATTEMPTS)) {
+            if (taken || own === undefined || servers.get(server) === 'locks') throw error;
+            // Other questions get through, so it isn't the line: the server doesn't let browsers ask for locks.
+            servers.set(server, 'no locks');
+            return null;
+          }
+          if (taken) await new Promise((resolve) => setTimeout(resolve, PAUSE_WHEN_LOCKED));
+        }
+      }
+    },
+    async unlock(path, token) {
+      for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
+        const status = await request('UNLOCK', path, { headers: { 'lock-token': `<${token}>` } }).then(
+          () => 200,
+          statusOf,
+        );
+        if (status !== 0) return;
+      }
+    },
+  };
+}
