@@ -16,6 +16,8 @@ export default defineConfig({
   server: { host: '127.0.0.1', hmr: followChanges ? undefined : false, watch: followChanges ? undefined : null },
   // Found only when the first invoice is checked; bundling it then would reload the page.
   optimizeDeps: { exclude: ['xmllint-wasm'] },
+  // The address of the account service, built in; without it the program asks where it was loaded from.
+  envPrefix: ['VITE_', 'PARVELA_ACCOUNT_URL'],
   build: { target: 'es2023', chunkSizeWarningLimit: 1500 },
   worker: { format: 'es' },
 });

@@ -3,6 +3,7 @@
  * the window's keys and takes up what was handed over or left from the last time.
  */
 
+import { startAccount } from '../account/start-account.ts';
 import { restoreSession } from '../documents/restore-session.ts';
 import { hasUnsavedWork } from '../documents/session.ts';
 import { wireLaunchAndDesktop } from '../files/launch.ts';
@@ -20,5 +21,6 @@ export function startDocuments(): void {
   window.addEventListener('keydown', runShortcut);
   window.addEventListener('beforeunload', guardUnsavedWork);
   wireLaunchAndDesktop();
+  void startAccount();
   void restoreSession();
 }

@@ -3,7 +3,7 @@
  * wherever tools are listed; without one it is shown nowhere. Nothing but the start imports this file.
  */
 
-import { globalDialog, toolMainView, toolPanel } from './tool-registry.ts';
+import { globalDialog, headerView, toolMainView, toolPanel } from './tool-registry.ts';
 
 export function registerToolViews(): void {
   toolPanel('edit', async () => (await import('../../editing/edit-panel.tsx')).EditPanel);
@@ -15,5 +15,8 @@ export function registerToolViews(): void {
   globalDialog('responses', async () => (await import('../../forms/responses-dialog.tsx')).ResponsesDialog);
   globalDialog('settings', async () => (await import('../settings/settings-dialog.tsx')).SettingsDialog);
   globalDialog('cloud', async () => (await import('../cloud/cloud-dialog.tsx')).CloudDialog);
+  globalDialog('account', async () => (await import('../account/account-dialog.tsx')).AccountDialog);
   globalDialog('about', async () => (await import('./about-dialog.tsx')).AboutDialog);
+
+  headerView(async () => (await import('../account/account-button.tsx')).AccountButton);
 }

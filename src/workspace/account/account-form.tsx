@@ -1,0 +1,168 @@
+/** Signing in, making an account, and what to do without the password. */
+
+import { type ChangeEvent, type FormEvent, useState } from 'react';
+import { Button } from '../../ui/button.tsx';
+import { dialogStore } from '../../ui/dialog-store.ts';
+import { notify } from '../../ui/notify.ts';
+import { SegmentedControl } from '../../ui/segmented-control.tsx';
+import { TextField } from '../../ui/text-input.tsx';
+import { AccountError, type AccountSession, accountApi } from './account-api.ts';
+import { accountMessage, ErrorLine } from './account-error.tsx';
+import { type AccountMode, accountDialogStore, accountStore } from './account-store.ts';
+
+const MIN_ACCOUNT_PASSWORD = 10;
+
+type FormMode = Exclude<AccountMode, 'sent' | 'unconfirmed'>;
+
+const SUBMIT_LABELS: Record<FormMode, string> = {
+  login: 'Anmelden',
+  register: 'Konto anlegen',
+  forgot: 'Link schicken',
+  reset: 'Passwort speichern',
+};
+
+const MODE_CHOICE = [
+  { value: 'login', label: 'Anmelden' },
+  { value: 'register', label: 'Registrieren' },
+] as const;
+
+function checkNewPassword(password: string): void {
+  if (password.length >= MIN_ACCOUNT_PASSWORD) return;
+  throw new AccountError(`Das Passwort braucht mindestens ${MIN_ACCOUNT_PASSWORD} Zeichen.`, 'password', 0);
+}
+
+function LinkButton({ onClick, children }: { onClick: () => void; children: string }) {
+  return (
+    <button
+      type="button"
+      className="rounded-field text-label font-semibold text-accent-ink underline-offset-4 hover:underline"
+      onClick={onClick}
+    >
+      {children}
+    </button>
+  );
+}
+
+export function AccountForm() {
+  const { mode, resetToken, email: knownEmail, set: setDialog } = accountDialogStore();
+  const [fields, setFields] = useState({ email: knownEmail, name: '', password: '' });
+  const [error, setError] = useState<string | null>(null);
+  const [info, setInfo] = useState<string | null>(null);
+  const [busy, setBusy] = useState(false);
+  const email = fields.email.trim();
+  const field = (name: keyof typeof fields) => ({
+    name: `account-${name}`,
+    value: fields[name],
+    onChange: (event: ChangeEvent<HTMLInputElement>) =>
+      setFields((typed) => ({ ...typed, [name]: event.target.value })),
+  });
+
+  const run = async (action: () => Promise<void>) => {
+    if (busy) return;
+    setError(null);
+    setBusy(true);
+    try {
+      await action();
+    } catch (failure) {
+      if (failure instanceof AccountError && failure.code === 'unconfirmed') {
+        setInfo(null);
+        setDialog({ mode: 'unconfirmed', email });
+      }
+      setError(accountMessage(failure));
+    } finally {
+      setBusy(false);
+    }
+  };
+  const goTo = (next: AccountMode) => {
+    setError(null);
+    setDialog({ mode: next });
+  };
+  /** The settings follow in the background; nobody has to wait for them in front of the dialog. */
+  const finish = (session: AccountSession, text: string) => {
+    void accountStore.getState().signIn(session);
+    notify.ok(text);
+    dialogStore.getState().close();
+  };
+
+  const actions: Record<FormMode, () => Promise<void>> = {
+    login: async () => finish(await accountApi.login(email, fields.password), 'Angemeldet.'),
+    register: async () => {
+      checkNewPassword(fields.password);
+      setInfo(await accountApi.register(email, fields.name.trim(), fields.password));
+      setDialog({ mode: 'sent', email });
+    },
+    forgot: async () => setInfo(await accountApi.forgot(email)),
+    reset: async () => {
+      checkNewPassword(fields.password);
+      const session = await accountApi.reset(resetToken, fields.password);
+      finish(session, 'Neues Passwort gespeichert. Du bist angemeldet.');
+    },
+  };
+
+  if (mode === 'sent' || mode === 'unconfirmed') {
+    return (
+      <div className="flex flex-col gap-5">
+        <p className="text-label">
+          {mode === 'sent' ? info : 'Deine Adresse ist noch nicht bestätigt.'} Öffne den Link in der Mail; danach bist
+          du angemeldet. Keine Mail da? Schau auch im Spam-Ordner nach.
+        </p>
+        {mode === 'unconfirmed' && info && <p className="text-caption text-muted">{info}</p>}
+        {mode === 'sent' && <ErrorLine>{error}</ErrorLine>}
+        <div className="flex flex-wrap gap-2">
+          <Button
+            disabled={busy}
+            onClick={() => run(async () => setInfo(await accountApi.resend(email || knownEmail)))}
+          >
+            Mail erneut senden
+          </Button>
+          <Button variant="ghost" onClick={() => goTo('login')}>
+            Zur Anmeldung
+          </Button>
+        </div>
+      </div>
+    );
+  }
+
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    void run(actions[mode]);
+  };
+  return (
+    <form onSubmit={submit} noValidate className="flex flex-col gap-5">
+      {(mode === 'login' || mode === 'register') && (
+        <SegmentedControl label="Konto" options={MODE_CHOICE} value={mode} onChange={goTo} />
+      )}
+      {mode === 'register' && (
+        <TextField
+          {...field('name')}
+          label="Name"
+          autoComplete="name"
+          hint="Steht als Autor bei Kommentaren und Signaturen."
+        />
+      )}
+      {mode !== 'reset' && <TextField {...field('email')} label="E-Mail-Adresse" type="email" autoComplete="email" />}
+      {mode !== 'forgot' && (
+        <TextField
+          {...field('password')}
+          label={mode === 'reset' ? 'Neues Passwort' : 'Passwort'}
+          type="password"
+          autoComplete={mode === 'login' ? 'current-password' : 'new-password'}
+          hint={mode === 'login' ? undefined : `Mindestens ${MIN_ACCOUNT_PASSWORD} Zeichen.`}
+        />
+      )}
+      {mode === 'forgot' && info && (
+        <p role="status" className="text-label">
+          {info}
+        </p>
+      )}
+      <ErrorLine>{error}</ErrorLine>
+      <div className="flex flex-wrap items-center justify-between gap-2">
+        {mode === 'login' && <LinkButton onClick={() => goTo('forgot')}>Passwort vergessen?</LinkButton>}
+        {mode === 'forgot' && <LinkButton onClick={() => goTo('login')}>Zur Anmeldung</LinkButton>}
+        <Button type="submit" variant="primary" styleClass="ml-auto" disabled={busy}>
+          {SUBMIT_LABELS[mode]}
+        </Button>
+      </div>
+    </form>
+  );
+}
