@@ -2,9 +2,9 @@
 
 import { useState } from 'react';
 import { notify } from '../../ui/notify.ts';
-import { SegmentedControl } from '../../ui/segmented-control.tsx';
 import { TextField } from '../../ui/text-input.tsx';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
+import { LabelledChoice } from './labelled-choice.tsx';
 import { MarkDialogFrame, type MarkDialogProps } from './mark-dialog-frame.tsx';
 import { MARK_SLOTS, type MarkSlot, SLOT_LABELS } from './mark-tables.ts';
 import { NumberField, typedNumber } from './number-field.tsx';
@@ -84,8 +84,8 @@ export function BatesDialog({ doc, onClose }: MarkDialogProps) {
         <NumberField label="Stellen" min={1} max={MOST_DIGITS} value={digits} onChange={setDigits} />
       </div>
       <div className="flex flex-wrap gap-4">
-        <SegmentedControl label="Position" value={position} onChange={setPosition} options={POSITIONS} />
-        <SegmentedControl label="Ausrichtung" value={slot} onChange={setSlot} options={SLOTS} />
+        <LabelledChoice label="Position" value={position} onChange={setPosition} options={POSITIONS} />
+        <LabelledChoice label="Ausrichtung" value={slot} onChange={setSlot} options={SLOTS} />
       </div>
       <p className="text-label text-muted">
         Erste Seite: <strong className="font-semibold text-ink">{batesLabel(options, 0)}</strong>

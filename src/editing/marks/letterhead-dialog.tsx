@@ -16,6 +16,7 @@ import { pickFiles } from '../../workspace/files/pick-files.ts';
 import { ColorSwatches } from '../color-swatches.tsx';
 import { type CompanyLetterheads, loadCompanyLetterheads } from './company-letterheads.ts';
 import { makeDin5008Letterhead, senderName } from './din5008-letterhead.ts';
+import { LabelledChoice } from './labelled-choice.tsx';
 import { applyLetterhead, type LetterheadPages, type Paper } from './letterhead.ts';
 import type { MarkDialogProps } from './mark-dialog-frame.tsx';
 import { PAGE_BACKGROUND_COLORS } from './mark-tables.ts';
@@ -176,12 +177,7 @@ export function LetterheadDialog({ doc, onClose }: MarkDialogProps) {
               <ColorSwatches label="Farbe" colors={SWATCHES} value={color} onChange={setColor} />
             </div>
           )}
-          <div className="flex flex-col gap-1.5">
-            <span aria-hidden className="text-label font-semibold">
-              Seiten
-            </span>
-            <SegmentedControl label="Seiten" value={pages} onChange={setPages} options={PAGES} />
-          </div>
+          <LabelledChoice label="Seiten" value={pages} onChange={setPages} options={PAGES} />
         </div>
         <div className="flex shrink-0 justify-center">
           <StampPreview

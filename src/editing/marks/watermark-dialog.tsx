@@ -3,9 +3,9 @@
 import { useId, useState } from 'react';
 import { hexToRgb } from '../../pdf/colors.ts';
 import { Field } from '../../ui/field.tsx';
-import { SegmentedControl } from '../../ui/segmented-control.tsx';
 import { TextField } from '../../ui/text-input.tsx';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
+import { LabelledChoice } from './labelled-choice.tsx';
 import { MarkDialogFrame, type MarkDialogProps } from './mark-dialog-frame.tsx';
 import { NumberField, typedNumber } from './number-field.tsx';
 import { stampWatermark, type WatermarkOptions } from './page-marks.ts';
@@ -82,12 +82,7 @@ export function WatermarkDialog({ doc, onClose }: MarkDialogProps) {
         </Field>
       </div>
       <div className="flex flex-wrap items-end gap-4">
-        <div className="flex flex-col gap-1.5">
-          <span aria-hidden className="text-label font-semibold">
-            Ausrichtung
-          </span>
-          <SegmentedControl label="Ausrichtung" value={angle} onChange={setAngle} options={ANGLES} />
-        </div>
+        <LabelledChoice label="Ausrichtung" value={angle} onChange={setAngle} options={ANGLES} />
         <Field label="Farbe" controlId={`${id}color`}>
           <input
             id={`${id}color`}

@@ -16,6 +16,7 @@ import { addMediaAnnotation, type MediaFile, type VideoPoster } from './media-an
 import { mediaKind, mediaTypeOf } from './media-types.ts';
 import { packFile } from './pack-file.ts';
 import { videoPoster } from './video-poster.ts';
+import './media.css';
 
 interface ChosenMedia extends MediaFile {
   kind: 'video' | 'audio';
