@@ -28,6 +28,8 @@ export interface WebDavServer {
   badLine: number;
   /** What was asked: "PUT /a.pdf 204", or "PUT /a.pdf cut". */
   log: string[];
+  /** Gives the new folder's place on the disk. */
+  makeFolder(name: string): string;
   close(): Promise<void>;
 }
 
@@ -41,15 +43,20 @@ async function freePort(): Promise<number> {
   return port;
 }
 
+const isRoot = () => process.getuid?.() === 0;
+
+/** Started as root, Apache works as a user of its own, who has to be able to write here. */
+function giveToServer(path: string): void {
+  if (!isRoot()) return;
+  const [, uid, gid] = readFileSync('/etc/passwd', 'utf8').match(/^www-data:[^:]*:(\d+):(\d+):/m)!;
+  chownSync(path, Number(uid), Number(gid));
+}
+
 async function startApache(home: string, folder: string): Promise<{ port: number; process: ChildProcess }> {
   const port = await freePort();
   const password = createHash('sha1').update(LOGIN.password).digest('base64');
   writeFileSync(join(home, 'users'), `${LOGIN.user}:{SHA}${password}\n`);
-  const isRoot = process.getuid?.() === 0;
-  if (isRoot) {
-    const { uid, gid } = userOf('www-data');
-    for (const path of [home, folder]) chownSync(path, uid, gid);
-  }
+  for (const path of [home, folder]) giveToServer(path);
   const lines = [
     `ServerRoot "${home}"`,
     'ServerName localhost',
@@ -57,7 +64,7 @@ async function startApache(home: string, folder: string): Promise<{ port: number
     `PidFile "${home}/pid"`,
     `ErrorLog "${home}/errors"`,
     ...MODULES.map((name) => `LoadModule ${name}_module ${MODULE_FOLDER}/mod_${name}.so`),
-    ...(isRoot ? ['User www-data', 'Group www-data'] : []),
+    ...(isRoot() ? ['User www-data', 'Group www-data'] : []),
     `DocumentRoot "${folder}"`,
     `DavLockDB "${home}/locks"`,
     '<Location />',
@@ -77,11 +84,6 @@ async function startApache(home: string, folder: string): Promise<{ port: number
   }
   server.kill();
   throw new Error('Apache did not start.');
-}
-
-function userOf(name: string): { uid: number; gid: number } {
-  const line = readFileSync('/etc/passwd', 'utf8').match(new RegExp(`^${name}:[^:]*:(\\d+):(\\d+):`, 'm'))!;
-  return { uid: Number(line[1]), gid: Number(line[2]) };
 }
 
 const CORS = {
@@ -166,6 +168,12 @@ export async function startWebDav(seed = 1): Promise<WebDavServer> {
     folder: join(folder, 'dav'),
     badLine: 0,
     log: [],
+    makeFolder(name) {
+      const path = join(server.folder, name);
+      mkdirSync(path);
+      giveToServer(path);
+      return path;
+    },
     async close() {
       front.closeAllConnections();
       front.close();
@@ -175,10 +183,6 @@ export async function startWebDav(seed = 1): Promise<WebDavServer> {
       rmSync(home, { recursive: true, force: true });
     },
   };
-  mkdirSync(server.folder);
-  if (process.getuid?.() === 0) {
-    const { uid, gid } = userOf('www-data');
-    chownSync(server.folder, uid, gid);
-  }
+  server.makeFolder('');
   return server;
 }
