@@ -1,0 +1,126 @@
+import { readFileSync } from 'node:fs';
+import { degrees, PDFDocument } from '@cantoo/pdf-lib';
+import type { Locator, Page } from 'playwright-core';
+import { afterAll, expect, test } from 'vitest';
+import { decodeLatin1 } from '../src/crypto/bytes.ts';
+import { listPageImages } from '../src/pdf/content/image-placements.ts';
+import { readPageContent } from '../src/pdf/content/page-content.ts';
+import { loadPdf } from '../src/pdf/document.ts';
+import { chooseFiles, closeBrowser, openFiles, openProgram, type WalkFile } from './program.ts';
+
+afterAll(closeBrowser);
+
+/** 2 × 1 pixels. */
+const WIDE_PICTURE = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAIAAAABCAIAAAB7QOjdAAAAD0lEQVR4nGP8z8DAxMAAAAcFAQIHA9H7AAAAAElFTkSuQmCC',
+  'base64',
+);
+
+async function pdfWith(name: string, draw: (doc: PDFDocument) => unknown): Promise<WalkFile> {
+  const doc = await PDFDocument.create();
+  await draw(doc);
+  return { name, mimeType: 'application/pdf', buffer: Buffer.from(await doc.save()) };
+}
+
+async function openEditTool(page: Page): Promise<Locator> {
+  await page.getByRole('button', { name: /^Bearbeiten/ }).click();
+  const panel = page.getByRole('region', { name: 'Bearbeiten' });
+  await panel.getByRole('radiogroup', { name: 'Bearbeiten' }).waitFor();
+  return panel;
+}
+
+async function savedPdf(page: Page): Promise<PDFDocument> {
+  const [download] = await Promise.all([page.waitForEvent('download'), page.keyboard.press('Control+s')]);
+  return loadPdf(new Uint8Array(readFileSync(await download.path())));
+}
+
+/** What a page of the view says, as its text layer has it. */
+const textOfPage = (page: Page, number: number) => page.locator(`.page[data-page-number="${number}"] .textLayer`);
+
+test('page numbers are written upright, found again and removed without a trace', async () => {
+  const { page, errors } = await openProgram();
+  const file = await pdfWith('Akte.pdf', (doc) => {
+    for (let number = 1; number <= 10; number++) doc.addPage([595, 842]).drawText(`Blatt ${number}`, { x: 60, y: 760 });
+    doc.getPage(1).setRotation(degrees(90));
+  });
+  const original = await loadPdf(new Uint8Array((file as { buffer: Buffer }).buffer));
+  await openFiles(page, file);
+  const panel = await openEditTool(page);
+  const dialog = page.getByRole('dialog', { name: 'Kopf- und Fußzeile' });
+
+  await panel.getByRole('button', { name: 'Kopf- und Fußzeile' }).click();
+  await dialog.getByLabel('Fußzeile Mitte').fill('Seite {seite} von {seiten}');
+  await dialog.getByLabel('Beginnen mit Nummer').fill('5');
+  await dialog.getByAltText('Vorschau der Seite mit den Änderungen').waitFor();
+  await dialog.getByRole('button', { name: 'Hinzufügen' }).click();
+  await textOfPage(page, 1).getByText('Seite 5 von 14').waitFor();
+
+  await page.getByLabel('Seite', { exact: true }).fill('2');
+  await page.keyboard.press('Enter');
+  const mark = textOfPage(page, 2).getByText('Seite 6 von 14');
+  await mark.waitFor();
+  const [box, sheet] = await Promise.all(
+    [mark, page.locator('.page[data-page-number="2"]')].map((it) => it.boundingBox()),
+  );
+  expect(box!.width).toBeGreaterThan(3 * box!.height);
+  expect(box!.y).toBeGreaterThan(sheet!.y + 0.9 * sheet!.height);
+
+  await panel.getByRole('button', { name: 'Kopf- und Fußzeile' }).click();
+  await dialog.getByText('10 Seiten haben schon Kopf- oder Fußzeilen von Parvela.').waitFor();
+  await dialog.getByRole('button', { name: 'Vorhandene entfernen' }).click();
+  await mark.waitFor({ state: 'detached' });
+  const saved = await savedPdf(page);
+  const contentOf = (doc: PDFDocument) =>
+    doc.getPages().map((sheet) => decodeLatin1(readPageContent(doc, sheet)).trim());
+  expect(contentOf(saved)).toEqual(contentOf(original));
+  expect(errors).toEqual([]);
+});
+
+test('an image moves with quick key presses, is cropped, shown whole and replaced', async () => {
+  const { page, errors } = await openProgram();
+  const file = await pdfWith('Bild.pdf', async (doc) => {
+    const picture = await doc.embedPng(WIDE_PICTURE);
+    doc.addPage([600, 800]).drawImage(picture, { x: 100, y: 500, width: 200, height: 100 });
+  });
+  await openFiles(page, file);
+  const panel = await openEditTool(page);
+  await panel.getByRole('radio', { name: 'Bilder bearbeiten' }).click();
+  const frame = async () => {
+    const doc = await savedPdf(page);
+    return listPageImages(doc, 0)[0].frame.map(Math.round);
+  };
+
+  const image = page.getByRole('button', { name: /^Bild auf Seite 1/ });
+  await image.click();
+  for (let press = 0; press < 5; press++) await page.keyboard.press('ArrowRight');
+  expect(await frame()).toEqual([200, 0, 0, 100, 105, 500]);
+
+  await page.getByRole('button', { name: 'Zuschneiden' }).click();
+  const whole = (await page.getByRole('button', { name: /^Ausschnitt aufziehen/ }).boundingBox())!;
+  await page.mouse.move(whole.x + whole.width / 2, whole.y + 1);
+  await page.mouse.down();
+  await page.mouse.move(whole.x + whole.width + 50, whole.y + whole.height + 50, { steps: 3 });
+  await page.mouse.up();
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: /zugeschnitten$/ }).waitFor();
+  expect((await frame()).slice(4)).toEqual([205, 500]);
+
+  await page.getByRole('button', { name: 'Zuschneiden' }).click();
+  await page.getByRole('button', { name: 'Ganzes Bild zeigen' }).click();
+  expect(await frame()).toEqual([200, 0, 0, 100, 105, 500]);
+
+  const square = await page.screenshot({ clip: { x: 0, y: 0, width: 50, height: 50 } });
+  const picture = { name: 'Quadrat.png', mimeType: 'image/png', buffer: square };
+  await chooseFiles(page, picture, () => page.getByRole('button', { name: 'Bild ersetzen' }).click());
+  await page.getByRole('button', { name: 'Bild auf Seite 1, 50 × 50 Pixel' }).waitFor();
+  expect(await frame()).toEqual([100, 0, 0, 100, 155, 500]);
+
+  await page.getByRole('button', { name: 'Rückgängig' }).click();
+  await page.getByText('Rückgängig: Bild ersetzen').waitFor();
+  for (const step of ['Zuschnitt aufheben', 'Bild zuschneiden', 'Bild verschieben']) {
+    await page.getByRole('button', { name: 'Rückgängig' }).click();
+    await page.getByText(`Rückgängig: ${step}`).waitFor();
+  }
+  expect(await frame()).toEqual([200, 0, 0, 100, 100, 500]);
+  expect(errors).toEqual([]);
+});
