@@ -66,7 +66,7 @@ export function BatesDialog({ doc, onClose }: MarkDialogProps) {
       options={options}
       apply={(loaded) => stampBates(loaded, options)}
     >
-      <div className="grid gap-4 sm:grid-cols-2">
+      <div className="grid grid-cols-2 gap-4">
         <TextField
           label="Präfix"
           placeholder="AKTE-…"

@@ -27,7 +27,7 @@ function SlotInputs({ legend, texts, onChange }: SlotInputsProps) {
   return (
     <fieldset className="min-w-0">
       <legend className="mb-1.5 text-label font-semibold">{legend}</legend>
-      <div className="grid gap-2 sm:grid-cols-3">
+      <div className="grid grid-cols-3 gap-2">
         {MARK_SLOTS.map((slot) => (
           <TextInput
             key={slot}
@@ -91,7 +91,7 @@ export function HeaderFooterDialog({ doc, onClose, numbersOnly }: MarkDialogProp
     >
       {!numbersOnly && <SlotInputs legend="Kopfzeile" texts={header} onChange={setHeader} />}
       <SlotInputs legend="Fußzeile" texts={footer} onChange={setFooter} />
-      <div className="grid items-end gap-4 sm:grid-cols-3">
+      <div className="grid grid-cols-3 items-end gap-2 sm:gap-4">
         <NumberField label="Schriftgröße (pt)" min={5} max={36} value={size} onChange={setSize} />
         <NumberField label="Abstand zum Rand (pt)" min={0} max={200} value={margin} onChange={setMargin} />
         <NumberField label="Beginnen mit Nummer" min={1} value={startNumber} onChange={setStartNumber} />

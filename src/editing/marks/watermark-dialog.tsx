@@ -66,7 +66,7 @@ export function WatermarkDialog({ doc, onClose }: MarkDialogProps) {
       error={choice.error}
     >
       <TextField label="Text" autoComplete="off" value={text} onChange={({ target }) => setText(target.value)} />
-      <div className="grid gap-4 sm:grid-cols-2">
+      <div className="grid grid-cols-2 gap-4">
         <NumberField label="Schriftgröße (pt)" min={8} max={300} value={size} onChange={setSize} />
         <Field label={`Deckkraft: ${opacity} %`} controlId={`${id}opacity`}>
           <input

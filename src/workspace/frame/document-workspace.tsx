@@ -1,6 +1,7 @@
 /** One document: sidebar, view and tool area. It holds nothing of the document itself. */
 
 import { lazy, Suspense } from 'react';
+import { classes } from '../../ui/classes.ts';
 import { PageViewer } from '../../viewer/page-viewer.tsx';
 import { SidebarHost, SidebarRail } from '../../viewer/sidebar.tsx';
 import { ViewerToolbar } from '../../viewer/viewer-toolbar.tsx';
@@ -32,7 +33,10 @@ function ViewerArea({ doc }: { doc: OpenDocument }) {
       <SidebarRail doc={doc} />
       <SidebarHost doc={doc} />
       {doc.panel && <SidebarScrim documentId={doc.id} />}
-      <div className="flex min-w-0 flex-1 flex-col">
+      <div
+        // On narrow screens the tool area covers the lower part: the last page must still be able to scroll above it.
+        className={classes('flex min-w-0 flex-1 flex-col', (doc.tool || doc.toolsOpen) && 'max-md:h-[calc(45%+18px)]')}
+      >
         <ViewerToolbar doc={doc} textView={'reflow' in TOOL_VIEWS} />
         <Suspense>
           {STATUS_BARS.map((Bar, index) => (
