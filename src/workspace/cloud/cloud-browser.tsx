@@ -1,8 +1,9 @@
 /** The folders and documents of the connected server. */
 
 import { ArrowUp, FileText, Folder, LogOut, Search } from 'lucide-react';
-import { Fragment, useEffect, useMemo, useRef, useState } from 'react';
+import { Fragment, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
 import { Button } from '../../ui/button.tsx';
+import { classes } from '../../ui/classes.ts';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { formatByteSize, formatNumericDate } from '../../ui/formats.ts';
 import { IconButton } from '../../ui/icon-button.tsx';
@@ -89,8 +90,8 @@ function EntryRow({ entry, opening, disabled, onChoose }: EntryRowProps) {
         className="flex min-h-12 w-full items-center gap-3 rounded-field px-3 py-1.5 text-left text-label transition enabled:hover:bg-hover disabled:text-faint"
         onClick={onChoose}
       >
-        <Icon className={`size-5 shrink-0 ${entry.folder ? 'text-accent' : 'text-muted'}`} aria-hidden />
-        <span className="min-w-0 flex-1 font-medium break-words sm:truncate">{entry.name}</span>
+        <Icon className={classes('size-5 shrink-0 text-muted', entry.folder && 'fill-line')} aria-hidden />
+        <span className="line-clamp-2 min-w-0 flex-1 font-medium break-words">{entry.name}</span>
         {details && (
           <span className="shrink-0 text-caption text-muted max-sm:max-w-24 max-sm:text-right">{details}</span>
         )}
@@ -137,7 +138,14 @@ export function CloudBrowser({ connection }: { connection: CloudConnection }) {
     }
   };
 
-  const entries = visibleEntries(listing?.entries ?? [], search);
+  const list = useRef<HTMLUListElement>(null);
+  // The pressed folder went with its list; the keyboard goes on in the new one.
+  useEffect(() => {
+    if (listing && !document.activeElement?.closest('button, input')) list.current?.querySelector('button')?.focus();
+  }, [listing]);
+
+  // Typing comes first, long lists follow.
+  const entries = visibleEntries(listing?.entries ?? [], useDeferredValue(search));
   return (
     <div className="flex flex-col gap-3">
       <div className="flex flex-wrap items-center gap-2">
@@ -149,7 +157,7 @@ export function CloudBrowser({ connection }: { connection: CloudConnection }) {
           <ArrowUp aria-hidden />
         </IconButton>
         <PathBar host={new URL(connection.url).host} folder={folder} onGo={go} />
-        <div className="relative w-full sm:w-56">
+        <div className="relative w-full sm:w-64">
           <Search
             className="pointer-events-none absolute top-1/2 left-3 size-4 -translate-y-1/2 text-faint"
             aria-hidden
@@ -181,7 +189,7 @@ export function CloudBrowser({ connection }: { connection: CloudConnection }) {
           </p>
         )}
         {entries.length > 0 && (
-          <ul aria-label="Inhalt des Ordners">
+          <ul ref={list} aria-label="Inhalt des Ordners">
             {entries.map((entry) => (
               <EntryRow
                 key={entry.path}
