@@ -1,0 +1,47 @@
+/** Turns texts written the German way into the typed cells of a spreadsheet. */
+
+export type NumberCellFormat = 'integer' | 'decimal' | 'euro' | 'percent';
+
+export type CellValue =
+  | string
+  /** A percentage is stored as its fraction: 12,5 % is 0.125. */
+  | { n: number; format: NumberCellFormat }
+  /** Year, month from 1, day. */
+  | { date: readonly [number, number, number] };
+
+const GERMAN_NUMBER = /^[-\u2212]?(\d{1,3}(\.\d{3})+|\d+)(,\d+)?$/;
+const EURO = /^(€ ?)?([-\u2212]?[\d.,]+) ?(€|EUR)?$/;
+const PERCENT = /^([-\u2212]?[\d.,]+) ?%$/;
+const DATE = /^(\d{1,2})\.(\d{1,2})\.(\d{4})$/;
+/** More can't be kept exactly; it is rather the number of an account or a card. */
+const MOST_DIGITS = 15;
+
+function germanNumber(text: string): number | undefined {
+  if (!GERMAN_NUMBER.test(text)) return undefined;
+  return Number(text.replace('\u2212', '-').replaceAll('.', '').replace(',', '.'));
+}
+
+function calendarDay(text: string): CellValue | undefined {
+  const [, day, month, year] = (DATE.exec(text) ?? []).map(Number);
+  const date = new Date(0);
+  date.setUTCFullYear(year, month - 1, day);
+  return date.getUTCMonth() === month - 1 && date.getUTCDate() === day ? { date: [year, month, day] } : undefined;
+}
+
+/** What is no amount, percentage, date or number stays a text: "0815" too. */
+export function parseCellValue(cell: string): CellValue {
+  const text = cell.trim().replaceAll('\u00a0', ' ');
+  const euro = /€|EUR/.test(text) && germanNumber(EURO.exec(text)?.[2] ?? '');
+  if (typeof euro === 'number') return { n: euro, format: 'euro' };
+
+  const percent = germanNumber(PERCENT.exec(text)?.[1] ?? '');
+  // The division leaves traces in the last digits: 5,6 % would be 0.055999999999999994.
+  if (percent !== undefined) return { n: Number((percent / 100).toPrecision(MOST_DIGITS)), format: 'percent' };
+
+  const date = calendarDay(text);
+  if (date) return date;
+
+  const n = germanNumber(text);
+  if (n === undefined || /^0\d/.test(text) || text.replace(/\D/g, '').length > MOST_DIGITS) return text;
+  return { n, format: text.includes(',') ? 'decimal' : 'integer' };
+}

@@ -1,0 +1,19 @@
+/** Writes tables as CSV the way German spreadsheet programs open it: semicolons, and a byte-order mark for the umlauts. */
+
+const BYTE_ORDER_MARK = '\ufeff';
+const NEEDS_QUOTES = /[";\r\n]/;
+
+/** Spreadsheet programs run what begins like this as a formula, and the texts come from other people's files. */
+const FORMULA_START = /^[=+\-@\t\r\n\uff0b\uff0d\uff1d\uff20]/;
+/** "-12,50 €" and "+49 170 1234567" begin so too and can't calculate anything. */
+const HARMLESS = /^[+-] ?\d[\d., ]*(€|%|EUR)?$/;
+
+function csvCell(text: string): string {
+  const safe = FORMULA_START.test(text) && !HARMLESS.test(text) ? `'${text}` : text;
+  return NEEDS_QUOTES.test(safe) ? `"${safe.replaceAll('"', '""')}"` : safe;
+}
+
+/** The first row is the header. */
+export function csvText(rows: readonly (readonly string[])[]): string {
+  return BYTE_ORDER_MARK + rows.map((row) => `${row.map(csvCell).join(';')}\r\n`).join('');
+}

@@ -1,0 +1,80 @@
+import { strFromU8, unzipSync } from 'fflate';
+import { expect, test } from 'vitest';
+import { type CellValue, parseCellValue } from './cell-value.ts';
+import { csvText } from './csv-text.ts';
+import { cellXml, excelSerialOf, worksheetXml } from './worksheet-xml.ts';
+import { uniqueSheetNames, writeXlsx } from './write-xlsx.ts';
+
+const number = (n: number, format: 'integer' | 'decimal' | 'euro' | 'percent') => ({ n, format });
+
+test.each<[string, CellValue]>([
+  ['1.234,56 €', number(1234.56, 'euro')],
+  ['€ -5', number(-5, 'euro')],
+  ['7 EUR', number(7, 'euro')],
+  ['EUR 5', 'EUR 5'],
+  ['12,5 %', number(0.125, 'percent')],
+  ['5,6 %', number(0.056, 'percent')],
+  ['\u22123', number(-3, 'integer')],
+  ['1.234', number(1234, 'integer')],
+  ['1.23', '1.23'],
+  ['0,5', number(0.5, 'decimal')],
+  ['0815', '0815'],
+  ['1234567890123456', '1234567890123456'],
+  ['29.02.2024', { date: [2024, 2, 29] }],
+  ['29.02.2023', '29.02.2023'],
+  ['1.13.2020', '1.13.2020'],
+  [' a\u00a0b ', 'a b'],
+])('the cell text "%s"', (text, cell) => {
+  expect(parseCellValue(text)).toEqual(cell);
+});
+
+test('dates are written as Excel counts them, and as text where Excel counts wrong', () => {
+  expect(excelSerialOf([2020, 2, 1])).toBe(43862);
+  expect(cellXml({ date: [1900, 3, 1] }, 'A1')).toBe('<c r="A1" s="1"><v>61</v></c>');
+  expect(cellXml({ date: [1899, 2, 5] }, 'A1')).toContain('>05.02.1899<');
+});
+
+test('sheet names are cut, cleaned and unique whatever their case', () => {
+  const long = 'x'.repeat(40);
+  const names = uniqueSheetNames(['Seite 1', 'seite 1', long, long, '[:]', 'a/b'].map((name) => ({ name })));
+  expect(names).toEqual(['Seite 1', 'seite 1 2', 'x'.repeat(31), `${'x'.repeat(29)} 2`, 'Tabelle 5', 'a b']);
+});
+
+test('a sheet keeps every text as a text, bold in the header, with columns as wide as what they hold', () => {
+  const xml = worksheetXml(
+    { name: '', rows: [['Kopf', number(1.5, 'decimal')], [], ['=1+1', '_x0041_<\u0000\ud800>', 'x'.repeat(100)]] },
+    new Set([0]),
+  );
+  expect(xml).toContain('<c r="A1" s="5" t="inlineStr"><is><t xml:space="preserve">Kopf</t></is></c><c r="B1" s="2"');
+  expect(xml).toContain('<row r="3"><c r="A3" t="inlineStr"><is><t xml:space="preserve">=1+1</t></is></c>');
+  expect(xml).toContain('>_x005F_x0041_&lt;&gt;<');
+  expect(xml).not.toContain('<row r="2"');
+  expect(xml).not.toContain('<f>');
+  expect([...xml.matchAll(/ width="(\d+)"/g)].map(([, width]) => Number(width))).toEqual([8, 13, 60]);
+});
+
+test('a workbook names its sheets and title; a table beyond the limits of Excel is refused', () => {
+  const created = new Date('2026-12-26T08:00:00.123Z');
+  const parts = unzipSync(writeXlsx([{ name: 'A & B', rows: [['x']] }], { title: '„Ä“', created }));
+  expect(Object.keys(parts)[0]).toBe('[Content_Types].xml');
+  expect(strFromU8(parts['xl/workbook.xml'])).toContain('<sheet name="A &amp; B" sheetId="1" r:id="rId1"/>');
+  expect(strFromU8(parts['docProps/core.xml'])).toMatch(/„Ä“.*2026-12-26T08:00:00Z/);
+  expect(() => writeXlsx([{ name: 'A', rows: [Array(16_385).fill('')] }])).toThrow('zu groß für Excel');
+});
+
+test('CSV quotes what needs it and keeps texts from running as formulas', () => {
+  const cells = [
+    'a;b',
+    'sagt "ja"',
+    'zwei\nZeilen',
+    '=1+1',
+    '@SUM(A1)',
+    '-1+cmd|x',
+    '+49-170-1',
+    '-12,50 €',
+    '+49 170 1',
+  ];
+  expect(csvText([['Größe'], cells])).toBe(
+    `\ufeffGröße\r\n"a;b";"sagt ""ja""";"zwei\nZeilen";'=1+1;'@SUM(A1);'-1+cmd|x;'+49-170-1;-12,50 €;+49 170 1\r\n`,
+  );
+});

@@ -1,0 +1,88 @@
+/** One sheet of an Excel workbook as XML. Texts are written as texts: nothing in a cell can become a formula. */
+
+import type { CellValue } from './cell-value.ts';
+
+export interface ExportSheet {
+  /** Made fit and unique when the workbook is written. */
+  name: string;
+  /** Rows may differ in length. */
+  rows: readonly (readonly CellValue[])[];
+}
+
+/** Positions of the cell formats in the workbook's styles. */
+export const XLSX_STYLE_INDEX = { integer: 0, date: 1, decimal: 2, euro: 3, percent: 4, header: 5 };
+
+const MAIN_NS = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main';
+const DAY = 86_400_000;
+/** Excel counts a 29 February 1900 that never was; before it its dates are wrong or missing. */
+const FIRST_SAFE_SERIAL = 61;
+/** Longer texts make Excel call the whole file damaged. */
+const LONGEST_TEXT = 32_767;
+
+const NOT_IN_XML = /[^\t\n\r\x20-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu;
+
+export function escapeXml(text: string): string {
+  return text
+    .replace(NOT_IN_XML, '')
+    .replaceAll('&', '&amp;')
+    .replaceAll('<', '&lt;')
+    .replaceAll('>', '&gt;')
+    .replaceAll('"', '&quot;');
+}
+
+/** 0 is A, 26 is AA. */
+export function columnLetters(index: number): string {
+  const rest = Math.floor(index / 26);
+  return (rest > 0 ? columnLetters(rest - 1) : '') + String.fromCharCode(65 + (index % 26));
+}
+
+export function excelSerialOf([year, month, day]: readonly [number, number, number]): number {
+  const date = new Date(0);
+  date.setUTCFullYear(year, month - 1, day);
+  return Math.round((date.getTime() - Date.UTC(1899, 11, 30)) / DAY);
+}
+
+/** Estimated width in characters. */
+export function cellWidthOf(cell: CellValue): number {
+  if (typeof cell === 'string') return cell.length;
+  return 'date' in cell ? 10 : String(cell.n).length + 4;
+}
+
+function textCellXml(text: string, reference: string, bold: boolean): string {
+  if (!text) return '';
+  const style = bold ? ` s="${XLSX_STYLE_INDEX.header}"` : '';
+  const whole = text.length > LONGEST_TEXT ? `${text.slice(0, LONGEST_TEXT - 1)}…` : text;
+  // Excel takes "_x0041_" for a written-out character.
+  const shown = whole.replace(/_(?=x[0-9a-f]{4}_)/gi, '_x005F_');
+  return `<c r="${reference}"${style} t="inlineStr"><is><t xml:space="preserve">${escapeXml(shown)}</t></is></c>`;
+}
+
+/** "" for an empty text. */
+export function cellXml(cell: CellValue, reference: string, bold = false): string {
+  if (typeof cell === 'string') return textCellXml(cell, reference, bold);
+  const numberCell = (style: keyof typeof XLSX_STYLE_INDEX, value: number) =>
+    `<c r="${reference}" s="${XLSX_STYLE_INDEX[style]}"><v>${value}</v></c>`;
+  if (!('date' in cell)) return numberCell(cell.format, cell.n);
+  const serial = excelSerialOf(cell.date);
+  if (serial >= FIRST_SAFE_SERIAL) return numberCell('date', serial);
+  const [year, month, day] = cell.date.map((part) => String(part).padStart(2, '0'));
+  return textCellXml(`${day}.${month}.${year.padStart(4, '0')}`, reference, bold);
+}
+
+/** Texts in the header rows (from 0) are bold. */
+export function worksheetXml({ rows }: ExportSheet, headerRows: ReadonlySet<number> = new Set()): string {
+  const widths: number[] = [0];
+  const body = rows.map((row, index) => {
+    const cells = row.map((cell, column) => {
+      widths[column] = Math.max(widths[column] ?? 0, cellWidthOf(cell) + 2);
+      return cellXml(cell, `${columnLetters(column)}${index + 1}`, headerRows.has(index));
+    });
+    const xml = cells.join('');
+    return xml && `<row r="${index + 1}">${xml}</row>`;
+  });
+  const columns = widths.map((width, index) => {
+    const held = Math.min(60, Math.max(8, width));
+    return `<col min="${index + 1}" max="${index + 1}" width="${held}" customWidth="1"/>`;
+  });
+  return `<worksheet xmlns="${MAIN_NS}"><cols>${columns.join('')}</cols><sheetData>${body.join('')}</sheetData></worksheet>`;
+}

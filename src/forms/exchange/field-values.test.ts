@@ -1,0 +1,58 @@
+import { PDFString } from '@cantoo/pdf-lib';
+import { expect, test } from 'vitest';
+import { createPdf, loadPdf, savePdf } from '../../pdf/document.ts';
+import { collectFieldValues } from './field-values.ts';
+
+test('each kind of field gives its value, in the order of the form', async () => {
+  const doc = await createPdf();
+  const page = doc.addPage();
+  const form = doc.getForm();
+  const { context } = doc;
+
+  form.createTextField('10').setText('Grüße (1)');
+  form.createTextField('Leer').addToPage(page);
+  const long = context.register(context.flateStream('Sehr lang'));
+  form.createTextField('Lang').acroField.dict.set(context.obj('V'), long);
+  for (const [name, ticked] of Object.entries({ Person: true, Offen: false })) {
+    const box = form.createCheckBox(`${name}.Kasten`);
+    box.addToPage(page);
+    if (ticked) box.check();
+  }
+  // Boxes of one name with a state of their own each, as forms use them for "Ja" and "Nein".
+  for (const [T, V] of Object.entries({ Wahl: 'Nein', Ohne: 'Off' })) {
+    const Kids = ['Ja', 'Nein'].map((state) =>
+      context.register(
+        context.obj({ Type: 'Annot', Subtype: 'Widget', Rect: [0, 0, 9, 9], AP: { N: { [state]: {} } } }),
+      ),
+    );
+    form.acroForm.addField(context.register(context.obj({ FT: 'Btn', T: PDFString.of(T), V, Kids })));
+  }
+  const list = form.createOptionList('Liste');
+  list.setOptions(['A', 'B', 'C']);
+  list.enableMultiselect();
+  list.select(['A', 'C']);
+  const radio = form.createRadioGroup('Optionen');
+  for (const option of ['rot', 'grün']) radio.addOptionToPage(option, page);
+  radio.select('grün');
+  form.createRadioGroup('Nichts gewählt').addOptionToPage('x', page);
+  form.createButton('Knopf').addToPage('Los', page);
+
+  expect([...collectFieldValues(await loadPdf(await savePdf(doc)))]).toEqual([
+    ['10', 'Grüße (1)'],
+    ['Leer', ''],
+    ['Lang', 'Sehr lang'],
+    ['Person.Kasten', true],
+    ['Offen.Kasten', false],
+    ['Wahl', 'Nein'],
+    ['Ohne', ''],
+    ['Liste', ['A', 'C']],
+    ['Optionen', 'grün'],
+    ['Nichts gewählt', ''],
+  ]);
+});
+
+test('a document without a form stays without one', async () => {
+  const doc = await createPdf();
+  expect(collectFieldValues(doc).size).toBe(0);
+  expect(doc.catalog.getAcroForm()).toBeUndefined();
+});
