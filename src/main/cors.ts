@@ -9,8 +9,9 @@ type Headers = Record<string, string | string[]>;
 
 const ALLOW: Record<string, string> = {
   'Access-Control-Allow-Origin': APP_ORIGIN,
-  'Access-Control-Allow-Methods': 'GET, HEAD, PUT, POST, DELETE, PROPFIND, MKCOL, MOVE, COPY, OPTIONS',
-  'Access-Control-Allow-Headers': 'authorization, content-type, depth, destination, if-match, if-none-match, overwrite',
+  'Access-Control-Allow-Methods': 'GET, HEAD, PUT, POST, DELETE, PROPFIND, LOCK, UNLOCK, MKCOL, MOVE, COPY, OPTIONS',
+  'Access-Control-Allow-Headers':
+    'authorization, content-type, depth, destination, if, if-match, if-none-match, lock-token, overwrite, timeout',
   'Access-Control-Expose-Headers': 'etag, content-length, content-type, dav',
   'Access-Control-Max-Age': '600',
 };

@@ -21,9 +21,9 @@ interface AccountState {
 
 export const accountStore = createStore<AccountState>((set, get) => {
   /** Someone who signs in or out meanwhile wins over what the start learns about the stored token. */
-  let touched = false;
+  let changes = 0;
   const leave = () => {
-    touched = true;
+    changes += 1;
     stopAccountSettings();
     dropToken();
     set({ user: null, token: null });
@@ -33,23 +33,25 @@ export const accountStore = createStore<AccountState>((set, get) => {
     token: null,
     ready: false,
     start: async () => {
+      const before = changes;
       const token = accountAvailable() ? await readToken() : null;
-      if (token && !touched) {
+      if (token && changes === before) {
         try {
           const user = await accountApi.me(token);
-          if (!touched) {
+          if (changes === before) {
             set({ user, token, ready: true });
             void syncAccountSettings(token, user);
           }
         } catch (error) {
           // Unreachable is no refusal: the token may be good next time.
-          if (!touched && error instanceof AccountError && error.status === 401) dropToken();
+          if (changes === before && error instanceof AccountError && error.status === 401) dropToken();
         }
       }
       set({ ready: true });
     },
     signIn: async ({ token, user }) => {
-      touched = true;
+      changes += 1;
+      stopAccountSettings();
       set({ user, token });
       await keepToken(token);
       if (get().token === token) await syncAccountSettings(token, user);

@@ -34,7 +34,7 @@ export function CloudConnectForm() {
     setConnecting(true);
     try {
       await cloudClient(connection).list('/');
-      void cloudStore.getState().connect(connection, remember);
+      await cloudStore.getState().connect(connection, remember);
     } catch (failure) {
       setError(cloudMessage(failure, 'Die Verbindung hat nicht geklappt.'));
       setConnecting(false);

@@ -59,13 +59,13 @@ export const cloudStore = createStore<CloudState>((set, get) => {
       loading ??= load();
       return loading;
     },
-    connect: (connection, remember) => {
-      set({ connection, folder: '/' });
-      return store(async () => {
+    connect: async (connection, remember) => {
+      await store(async () => {
         const password = remember ? await sealSecret(connection.password) : null;
         if (password === null) await storeDelete(KEY);
         else await storePut(KEY, { connection: { ...connection, password }, folder: '/' } satisfies StoredConnection);
       });
+      set({ connection, folder: '/' });
     },
     setFolder: (folder) => {
       set({ folder });

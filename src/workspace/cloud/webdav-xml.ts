@@ -44,13 +44,11 @@ function readEntry(response: Element, rootPath: string): CloudEntry | null {
   const found = elements(response, 'propstat').find((part) => / 200 /.test(textOf(part, 'status')));
   const properties = found ?? response;
   const folder = elements(properties, 'collection').length > 0;
-  let path = decodeDavPath(href.replace(/^https?:\/\/[^/]*/i, ''));
-  if (folder && !path.endsWith('/')) path += '/';
-  if (path.startsWith(rootPath)) path = path.slice(rootPath.length - 1);
+  const fullPath = decodeDavPath(href.replace(/^https?:\/\/[^/]*/i, '')).replace(/\/$/, '') + (folder ? '/' : '');
   const modified = new Date(textOf(properties, 'getlastmodified'));
   return {
-    path,
-    name: textOf(properties, 'displayname') || path.replace(/\/$/, '').split('/').at(-1)!,
+    path: fullPath.startsWith(rootPath) ? fullPath.slice(rootPath.length - 1) : fullPath,
+    name: textOf(properties, 'displayname') || fullPath.replace(/\/$/, '').split('/').at(-1)!,
     folder,
     size: Number(textOf(properties, 'getcontentlength')) || 0,
     modified: Number.isNaN(modified.getTime()) ? undefined : modified,

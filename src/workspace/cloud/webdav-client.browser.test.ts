@@ -1,0 +1,156 @@
+import { beforeEach, expect, test } from 'vitest';
+import { toastStore } from '../../ui/notify.ts';
+import { connectionProblem } from './cloud-address.ts';
+import { cloudFileHandle, conflictCopyName } from './cloud-file-handle.ts';
+import { cloudClient, davRoot } from './webdav-client.ts';
+import { parseDavResponse } from './webdav-xml.ts';
+
+const LOGIN = { user: 'ada@example.org', password: 'geheim' };
+
+test.each([
+  [' https://cloud.test/ ', 'https://cloud.test/remote.php/dav/files/ada%40example.org/'],
+  ['https://cloud.test/nextcloud', 'https://cloud.test/nextcloud/remote.php/dav/files/ada%40example.org/'],
+  ['https://cloud.test/remote.php/webdav//', 'https://cloud.test/remote.php/webdav/'],
+  ['https://files.test/DAV/akten', 'https://files.test/DAV/akten/'],
+  ['https://dav.test', 'https://dav.test/remote.php/dav/files/ada%40example.org/'],
+])('the files behind %j', (url, root) => {
+  expect(davRoot({ url, user: LOGIN.user })).toBe(root);
+});
+
+test.each([
+  ['cloud.test', /beginnt mit https/],
+  ['http://cloud.test', /unverschlüsselt/],
+  ['http://localhost.cloud.test', /unverschlüsselt/],
+  ['http://localhost:8080', null],
+  ['https://cloud.test', null],
+])('an address is checked before anything is sent: %j', (url, problem) => {
+  const found = connectionProblem({ url, ...LOGIN });
+  if (problem) expect(found).toMatch(problem);
+  else expect(found).toBeNull();
+});
+
+test('copies are named after the minute', () => {
+  const time = new Date(2026, 11, 21, 18, 5);
+  expect(conflictCopyName('Vertrag.PDF', time)).toBe('Vertrag (Kopie 21.12. 18.05).PDF');
+  expect(conflictCopyName('Vertrag', time, 2)).toBe('Vertrag (Kopie 21.12. 18.05, 2)');
+});
+
+const response = (href: string, properties: string, status = 'HTTP/1.1 200 OK') =>
+  `<x:response><x:href>${href}</x:href><x:propstat><x:prop>${properties}</x:prop><x:status>${status}</x:status></x:propstat></x:response>`;
+const multistatus = (...responses: string[]) => `<x:multistatus xmlns:x="DAV:">${responses.join('')}</x:multistatus>`;
+
+test('entries of a folder, however the server writes their paths', () => {
+  const folder = '<x:resourcetype><x:collection/></x:resourcetype>';
+  const text = multistatus(
+    response('https://cloud.test/dav/ada%40x/', folder),
+    response('/dav/ada@x/Vertr%C3%A4ge', folder),
+    response('/dav/ada%40x/100%.pdf', '<x:getcontentlength>12</x:getcontentlength><x:getetag>"a"</x:getetag>'),
+    response('/dav/ada%40x/b.pdf', '<x:displayname> B </x:displayname><x:getlastmodified>gestern</x:getlastmodified>'),
+  );
+  const entries = parseDavResponse(text, '/dav/ada%40x');
+  expect(entries.map(({ path, name, folder }) => [path, name, folder])).toEqual([
+    ['/', 'ada@x', true],
+    ['/Verträge/', 'Verträge', true],
+    ['/100%.pdf', '100%.pdf', false],
+    ['/b.pdf', 'B', false],
+  ]);
+  expect(entries[2]).toMatchObject({ size: 12, etag: '"a"' });
+  expect(entries[3].modified).toBeUndefined();
+});
+
+test.each([
+  ['a start page', '<html><body>Willkommen</body></html>'],
+  ['an answer that broke off', multistatus(response('/dav/a.pdf', '')).slice(0, -9)],
+])('%s is no folder', async (_, text) => {
+  const client = cloudClient({ url: 'https://cloud.test/dav', ...LOGIN }, async () => new Response(text));
+  await expect(client.list()).rejects.toThrow('Die Verbindung hat nicht geklappt.');
+});
+
+/** A server without locks, whose versions a browser sees only in listings. */
+let files: Map<string, { text: string; version: number }>;
+let asked: string[];
+/** Runs once, after the next write and before its answer. */
+let afterWrite: () => void;
+beforeEach(() => {
+  files = new Map([['/dav/Akte.pdf', { text: 'alt', version: 1 }]]);
+  asked = [];
+  afterWrite = () => {};
+  toastStore.setState({ toasts: [] });
+});
+
+const plainServer: typeof fetch = async (address, { method, headers, body } = {}) => {
+  const path = decodeURIComponent(new URL(String(address)).pathname);
+  const file = files.get(path);
+  const condition = new Headers(headers);
+  asked.push([method, condition.get('if-match') ?? ''].join(' ').trim());
+  if (method === 'GET') return file ? new Response(file.text) : new Response('', { status: 404 });
+  if (method === 'PROPFIND') {
+    if (!file) return new Response('', { status: 404 });
+    const properties = `<x:getetag>"${file.version}"</x:getetag><x:getcontentlength>${file.text.length}</x:getcontentlength>`;
+    return new Response(multistatus(response(path, properties)), { status: 207 });
+  }
+  if (method !== 'PUT') return new Response('', { status: 501 });
+  const expected = condition.get('if-match');
+  if (expected && expected !== `"${file?.version}"`) return new Response('', { status: 412 });
+  if (file && condition.get('if-none-match')) return new Response('', { status: 412 });
+  files.set(path, { text: new TextDecoder().decode(body as Uint8Array), version: (file?.version ?? 0) + 1 });
+  afterWrite();
+  afterWrite = () => {};
+  return new Response(null, { status: 204 });
+};
+
+const bytesOf = (text: string) => new TextEncoder().encode(text);
+
+async function openAkte(version?: string) {
+  const client = cloudClient({ url: 'https://cloud.test/dav', ...LOGIN }, plainServer);
+  const handle = cloudFileHandle(client, { path: '/Akte.pdf', name: 'Akte.pdf' }, version, bytesOf('alt'));
+  const save = async (text: string) => {
+    const writer = await handle.openWriter();
+    await writer.write(bytesOf(text));
+    await writer.close();
+  };
+  return { handle, save };
+}
+
+test('without locks a save goes out for the version that was read or saved last', async () => {
+  const { handle, save } = await openAkte('W/"1"');
+  await save('neu');
+  await save('neuer');
+  expect(asked.filter((question) => question.startsWith('PUT'))).toEqual(['PUT "1"', 'PUT "2"']);
+  expect(handle.name).toBe('Akte.pdf');
+  expect(await (await handle.readFile()).text()).toBe('neuer');
+});
+
+test('what someone writes right after a save isn’t taken for it', async () => {
+  const { handle, save } = await openAkte('"1"');
+  afterWrite = () => files.set('/dav/Akte.pdf', { text: 'von anderen', version: 3 });
+  await save('neu');
+  await save('neuer');
+  expect(files.get('/dav/Akte.pdf')?.text).toBe('von anderen');
+  expect(files.get(`/dav${handle.cloudPath}`)?.text).toBe('neuer');
+  expect(handle.name).toMatch(/^Akte \(Kopie .*\)\.pdf$/);
+  expect(toastStore.getState().toasts.map(({ text }) => text)).toEqual([
+    `Akte.pdf wurde inzwischen auf dem Server geändert. Deine Fassung liegt daneben als „${handle.name}“.`,
+  ]);
+});
+
+test('where no version is known, the contents are compared', async () => {
+  const unchanged = await openAkte();
+  await unchanged.save('neu');
+  expect(files.get('/dav/Akte.pdf')?.text).toBe('neu');
+  const outdated = await openAkte();
+  await outdated.save('anderes');
+  expect(files.get('/dav/Akte.pdf')?.text).toBe('neu');
+  expect(files.get(`/dav${outdated.handle.cloudPath}`)?.text).toBe('anderes');
+});
+
+test('a file that was deleted on the server comes back as a copy; a failed save says why', async () => {
+  const { handle, save } = await openAkte('"1"');
+  files.clear();
+  await save('neu');
+  expect([...files.keys()]).toEqual([`/dav${handle.cloudPath}`]);
+  const full = cloudClient({ url: 'https://cloud.test/dav', ...LOGIN }, async () => new Response('', { status: 507 }));
+  const writer = await cloudFileHandle(full, { path: '/a.pdf', name: 'a.pdf' }, '"1"', bytesOf('')).openWriter();
+  await expect(writer.close()).rejects.toThrow();
+  expect(toastStore.getState().toasts.at(-1)?.text).toBe('Auf dem Server ist kein Platz mehr.');
+});
