@@ -76,6 +76,47 @@ test('page numbers are written upright, found again and removed without a trace'
   expect(errors).toEqual([]);
 });
 
+/** Half a second of a plain tone. */
+function toneFile(): Buffer {
+  const samples = 4000;
+  const file = Buffer.alloc(44 + samples);
+  file.write('RIFF');
+  file.writeUInt32LE(36 + samples, 4);
+  file.write('WAVEfmt ', 8);
+  for (const [at, value] of [
+    [16, 16],
+    [24, 8000],
+    [28, 8000],
+    [40, samples],
+  ])
+    file.writeUInt32LE(value, at);
+  for (const [at, value] of [
+    [20, 1],
+    [22, 1],
+    [32, 1],
+    [34, 8],
+  ])
+    file.writeUInt16LE(value, at);
+  file.write('data', 36);
+  for (let index = 0; index < samples; index++) file[44 + index] = 128 + 40 * Math.sin(index / 3);
+  return file;
+}
+
+test('a sound is placed on the page and plays there', async () => {
+  const { page, errors } = await openProgram();
+  await openFiles(page, await pdfWith('Brief.pdf', (doc) => doc.addPage([595, 842])));
+  const panel = await openEditTool(page);
+  const sound = { name: 'Gruß_aus-Köln.wav', mimeType: 'audio/x-unknown', buffer: toneFile() };
+  await chooseFiles(page, sound, () => panel.getByRole('button', { name: 'Video oder Ton einfügen…' }).click());
+  expect(await panel.getByLabel('Beschreibung').inputValue()).toBe('Gruß aus Köln');
+  await panel.getByRole('button', { name: 'Auf die Seite setzen' }).click();
+  await page.locator('.page[data-page-number="1"]').click({ position: { x: 300, y: 300 } });
+  await page.getByText('Ton eingefügt. Ein Klick auf die Fläche spielt ihn ab.').waitFor();
+  await page.getByRole('button', { name: 'Ton abspielen: Gruß aus Köln' }).click();
+  await page.waitForFunction(() => (document.querySelector('.page audio') as HTMLAudioElement | null)?.ended);
+  expect(errors).toEqual([]);
+});
+
 test('an image moves with quick key presses, is cropped, shown whole and replaced', async () => {
   const { page, errors } = await openProgram();
   const file = await pdfWith('Bild.pdf', async (doc) => {

@@ -68,7 +68,9 @@ export function ImageBox({ viewId, page, image, place, pageImages, isSelected, s
   };
 
   const press = (event: PointerEvent<HTMLElement>, kind: Drag['kind']) => {
-    if (event.button !== 0 || pageImages.isReading) return;
+    // A finger may only want to scroll; its tap selects.
+    const mayScroll = event.pointerType === 'touch' && !isSelected;
+    if (event.button !== 0 || pageImages.isReading || mayScroll) return;
     event.stopPropagation();
     select(frameCenter(image.frame));
     event.currentTarget.setPointerCapture(event.pointerId);

@@ -1,7 +1,7 @@
 /** The boxes of one page's images. */
 
 import type { PageViewport } from 'pdfjs-dist';
-import { useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { offsetInContainer } from '../../viewer/overlay-root.ts';
 import { getPageView, getViewer } from '../../viewer/registry.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
@@ -31,14 +31,13 @@ interface PageImageOverlaysProps {
 export function PageImageOverlays({ doc, viewId, page, selection, select }: PageImageOverlaysProps) {
   const pageImages = usePageImages(doc, page);
   const lastPlace = useRef<PagePlace | null>(null);
+  const lastSelected = useRef(-1);
   const viewer = getViewer(viewId);
   const view = getPageView(viewer, page);
   // While the document is swapped there is no page for a moment.
   if (viewer && view?.viewport && view.div.isConnected) {
     lastPlace.current = { viewport: view.viewport, offset: offsetInContainer(viewer.container, view.div) };
   }
-  const place = lastPlace.current;
-  if (!place) return null;
 
   const distances = pageImages.images.map(({ frame }) => {
     const [x, y] = frameCenter(frame);
@@ -46,6 +45,17 @@ export function PageImageOverlays({ doc, viewId, page, selection, select }: Page
   });
   const nearest = Math.min(...distances);
   const selected = nearest < REACH ? distances.lastIndexOf(nearest) : -1;
+
+  // An undo may take the selected image far away; its place in the order stays.
+  useEffect(() => {
+    const last = pageImages.images[lastSelected.current];
+    if (selected >= 0) lastSelected.current = selected;
+    else if (selection?.page !== page) lastSelected.current = -1;
+    else if (last) select({ page, at: frameCenter(last.frame) });
+  });
+
+  const place = lastPlace.current;
+  if (!place) return null;
   return pageImages.images.map((image, index) => (
     <ImageBox
       // An image has no name of its own; its place in the order stays.

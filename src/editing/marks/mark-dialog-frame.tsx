@@ -49,7 +49,7 @@ export function MarkDialogFrame({ doc, onClose, kind, count, ...props }: MarkDia
       footer={
         <>
           {count > 0 && (
-            <Button variant="ghost" styleClass="mr-auto text-danger" onClick={remove}>
+            <Button variant="ghost" styleClass="mr-auto text-danger!" onClick={remove}>
               Vorhandene entfernen
             </Button>
           )}
