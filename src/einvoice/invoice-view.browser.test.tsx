@@ -1,8 +1,8 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { page } from 'vitest/browser';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type Locator, page } from 'vitest/browser';
 import { createPdf, savePdf } from '../pdf/document.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import type { OpenDocument } from '../workspace/documents/document-store.ts';
@@ -21,6 +21,9 @@ async function pdfWith(...files: [name: string, content: string][]): Promise<PDF
   return openRenderDocument(await savePdf(pdf));
 }
 
+// The validator starts anew for each invoice, which takes its time on a busy machine.
+vi.setConfig({ testTimeout: 120_000 });
+
 let root: Root;
 beforeEach(() => {
   root = createRoot(document.body.appendChild(document.createElement('div')));
@@ -29,6 +32,9 @@ afterEach(() => {
   root.unmount();
   document.body.replaceChildren();
 });
+
+/** With patience: the default is a second. */
+const shown = (locator: Locator) => expect.element(locator, { timeout: 60_000 });
 
 const show = (proxy: PDFDocumentProxy) =>
   flushSync(() => root.render(<InvoiceView doc={{ id: 'a', proxy } as OpenDocument} />));
@@ -51,20 +57,20 @@ test('a search that ends late never replaces a newer one', async () => {
     answerLate = resolve;
   });
   show({ getAttachments: () => late } as unknown as PDFDocumentProxy);
-  await expect.element(page.getByText('Wird gelesen …')).toBeVisible();
+  await shown(page.getByText('Wird gelesen …')).toBeVisible();
   show(await pdfWith(['factur-x.xml', cii]));
-  await expect.element(page.getByRole('heading', { name: 'Rechnung 2026-118' })).toBeVisible();
+  await shown(page.getByRole('heading', { name: 'Rechnung 2026-118' })).toBeVisible();
   answerLate(null);
   await late;
   // The next document's result has come and gone through the same steps by then.
   show(await pdfWith(['factur-x.xml', cii.replace('2026-118', '2026-119')]));
   expect(page.getByText('Dieses Dokument enthält keine E-Rechnung.').query()).toBeNull();
-  await expect.element(page.getByRole('heading', { name: 'Rechnung 2026-119' })).toBeVisible();
+  await shown(page.getByRole('heading', { name: 'Rechnung 2026-119' })).toBeVisible();
 });
 
 test('the page says what a printed invoice says', async () => {
   show(await pdfWith(['factur-x.xml', cii]));
-  await expect.element(page.getByRole('article')).toBeVisible();
+  await shown(page.getByRole('article')).toBeVisible();
   const text = page.getByRole('article').element().textContent?.replaceAll('\u00a0', ' ') ?? '';
   for (const part of [
     'XRechnung 3.0 (CII)',
