@@ -68,15 +68,23 @@ export function cloudFileHandle(
         name = copy;
         return;
       } catch (error) {
-        const taken = error instanceof CloudConflictError || statusOf(error) === LOCKED;
-        if (!taken) throw error;
+        // A locked name may mean a locked folder, where no other name helps.
+        const names = error instanceof CloudConflictError ? 50 : statusOf(error) === LOCKED ? 2 : 0;
+        if (number >= names) throw error;
       }
     }
   };
 
+  const write = async (written: Uint8Array) => client.write(path, written, await knownVersion());
+
   const save = async (written: Uint8Array): Promise<void> => {
     try {
-      version = await client.write(path, written, await knownVersion());
+      version = await write(written).catch((error) => {
+        if (!(error instanceof CloudConflictError) || !version) throw error;
+        // A newer version with the contents known here is nobody's work: the folder was listed long before, for instance.
+        version = undefined;
+        return write(written);
+      });
     } catch (error) {
       const status = statusOf(error);
       if (!(error instanceof CloudConflictError) && status !== GONE && status !== LOCKED) {

@@ -134,11 +134,11 @@ test('what someone writes right after a save isn’t taken for it', async () => 
   ]);
 });
 
-test('where no version is known, the contents are compared', async () => {
-  const unchanged = await openAkte();
+test.each([undefined, '"0"'])('where the version is unknown or outdated (%s), the contents decide', async (version) => {
+  const unchanged = await openAkte(version);
   await unchanged.save('neu');
   expect(files.get('/dav/Akte.pdf')?.text).toBe('neu');
-  const outdated = await openAkte();
+  const outdated = await openAkte(version);
   await outdated.save('anderes');
   expect(files.get('/dav/Akte.pdf')?.text).toBe('neu');
   expect(files.get(`/dav${outdated.handle.cloudPath}`)?.text).toBe('anderes');
