@@ -7,16 +7,22 @@ import { buildDesktop, DESKTOP_FOLDER } from './desktop-build.mjs';
 
 const require = createRequire(import.meta.url);
 
-/** Electron's package brings only its installer; the program itself is fetched when it is first needed. */
-function findElectron() {
-  const installer = join(dirname(require.resolve('electron/package.json')), 'install.js');
-  const run = spawnSync(process.execPath, [installer], { encoding: 'utf8' });
+function installedElectron() {
   try {
-    if (run.status === 0) return require('electron');
+    return require('electron');
   } catch {
-    // The installer was told to skip the download.
+    return null;
   }
-  return null;
+}
+
+/** Electron's package may have come without the program itself. Its own installer fetches that and checks it. */
+function findElectron() {
+  const found = installedElectron();
+  if (found) return found;
+  console.log('Electron fehlt und wird heruntergeladen …');
+  const installer = join(dirname(require.resolve('electron/package.json')), 'install.js');
+  spawnSync(process.execPath, [installer], { stdio: 'ignore' });
+  return installedElectron();
 }
 
 const electron = findElectron();

@@ -122,7 +122,7 @@ function UpdatesRow({ bridge }: { bridge: DesktopBridge }) {
 
 function Block({ title, children }: { title: string; children: ReactNode }) {
   return (
-    <div className="py-4">
+    <div className="pt-4">
       <h4 className="text-label font-semibold text-muted">{title}</h4>
       <div className="flex flex-col divide-y divide-line">{children}</div>
     </div>

@@ -1,0 +1,162 @@
+/** The desktop program end to end: host, bridge and interface together. */
+
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { PDFDocument } from '@cantoo/pdf-lib';
+import type { Page } from 'playwright-core';
+import { afterAll, afterEach, beforeEach, expect, test } from 'vitest';
+import { Desktop } from './desktop-platform.ts';
+import { closeBrowser, makePdf } from './program.ts';
+
+let desktop: Desktop;
+let folder: string;
+
+beforeEach(() => {
+  desktop = new Desktop();
+  folder = mkdtempSync(join(tmpdir(), 'parvela-files-'));
+});
+afterEach(async () => {
+  await desktop.close();
+  // The content policy reports what it refuses here.
+  expect(desktop.errors).toEqual([]);
+});
+afterAll(closeBrowser);
+
+async function putPdf(place: string, name: string): Promise<string> {
+  mkdirSync(join(folder, place), { recursive: true });
+  const path = join(folder, place, name);
+  writeFileSync(path, ((await makePdf(name)) as { buffer: Buffer }).buffer);
+  return path;
+}
+
+const authorOf = async (path: string) => (await PDFDocument.load(readFileSync(path))).getAuthor();
+
+const pageDrawn = (page: Page) => page.locator('.pdfViewer .page[data-loaded] canvas').first().waitFor();
+
+async function changeAuthor(page: Page, author: string) {
+  // Once used, a tool stands in two lists.
+  await page.getByRole('button', { name: 'Eigenschaften' }).first().click();
+  await page.getByLabel('Autor').fill(author);
+  await page.getByRole('region', { name: 'Eigenschaften' }).getByRole('button', { name: 'Speichern' }).click();
+  await expect.poll(() => page.title()).toBe('• a.pdf · Parvela');
+}
+
+async function changeAndSave(page: Page, author: string) {
+  await changeAuthor(page, author);
+  await page.keyboard.press('Control+s');
+  await expect.poll(() => page.title()).toBe('a.pdf · Parvela');
+}
+
+test('files of two starts in two folders open in one window and are saved back to their own places', async () => {
+  const first = await putPdf('x', 'a.pdf');
+  const second = await putPdf('y', 'a.pdf');
+  desktop.start({ args: ['a.pdf'], folder: join(folder, 'x') });
+  const page = await desktop.window();
+  await pageDrawn(page);
+  await changeAndSave(page, 'Ada');
+  expect(await authorOf(first)).toBe('Ada');
+
+  desktop.start({ args: ['--some-switch', 'a.pdf'], folder: join(folder, 'y') });
+  await page.getByRole('tab', { name: 'a.pdf' }).nth(1).waitFor();
+  expect(desktop.quits).toBe(1);
+  expect(desktop.bringForwards).toBeGreaterThan(0);
+  await pageDrawn(page);
+  await changeAndSave(page, 'Grace');
+  expect([await authorOf(first), await authorOf(second)]).toEqual(['Ada', 'Grace']);
+});
+
+test('closing asks before work is lost that is kept nowhere else', async () => {
+  const beforePage = `localStorage.setItem('parvela.settings', '{"keepLocal":false}');`;
+  desktop.start({ args: [await putPdf('x', 'a.pdf')], beforePage });
+  const page = await desktop.window();
+  await pageDrawn(page);
+  await changeAuthor(page, 'Ada');
+  await page.close({ runBeforeUnload: true });
+  await expect.poll(() => desktop.questions.length).toBe(1);
+  expect(desktop.questions[0]).toMatchObject({
+    buttons: ['Zurück zum Dokument', 'Ohne Speichern schließen'],
+    cancelId: 0,
+  });
+  expect(await page.title()).toBe('• a.pdf · Parvela');
+  desktop.answer = 1;
+  await page.close({ runBeforeUnload: true });
+  await expect.poll(() => page.isClosed()).toBe(true);
+  expect(desktop.quits).toBe(1);
+});
+
+test('the first frame has the stored colours, and the settings know the program', async () => {
+  desktop.start({
+    os: 'win32',
+    beforePage: `
+      localStorage.setItem('parvela.theme', 'dark');
+      localStorage.setItem('parvela.settings', '{"accent":"green"}');
+      const look = () => [getComputedStyle(document.body).backgroundColor, document.documentElement.dataset.accent];
+      new PerformanceObserver((list, observer) => { window.firstFrame = look(); observer.disconnect(); })
+        .observe({ type: 'paint', buffered: true });`,
+  });
+  const page = await desktop.window();
+  await expect.poll(() => page.evaluate('window.firstFrame')).toEqual(['rgb(12, 18, 32)', 'green']);
+
+  await page.getByRole('button', { name: 'Mehr' }).click();
+  await page.getByRole('menuitem', { name: 'Einstellungen' }).click();
+  await page.getByRole('tab', { name: 'Programm' }).click();
+  await page.getByText('Updates · Fassung 1.2.3').waitFor();
+  await page.getByText('diese Fassung sucht nicht selbst').waitFor();
+  await page.getByRole('button', { name: 'Standard-Apps öffnen' }).click();
+  await expect.poll(() => desktop.openedOutside).toEqual(['ms-settings:defaultapps?registeredAppUser=Parvela']);
+});
+
+test('links leave the program, pages can’t; permissions are those of a PDF program', async () => {
+  desktop.start();
+  const page = await desktop.window();
+  const start = page.getByRole('button', { name: 'Öffnen' }).first();
+  await start.waitFor();
+  const address = page.url();
+  await page.evaluate(() => window.open('https://example.org/help'));
+  await expect.poll(() => desktop.openedOutside).toEqual(['https://example.org/help']);
+  await page.evaluate(() => location.assign('https://example.org/away'));
+  await expect.poll(() => desktop.openedOutside).toContain('https://example.org/away');
+  expect(page.url()).toBe(address);
+  await start.waitFor();
+
+  const state = (name: string) =>
+    page.evaluate(
+      (of) => navigator.permissions.query({ name: of as PermissionName }).then((status) => status.state),
+      name,
+    );
+  expect(await state('clipboard-read')).toBe('granted');
+  expect(await state('geolocation')).toBe('denied');
+  expect(await state('notifications')).toBe('denied');
+});
+
+test('the menu’s "open" asks for files; an organisation’s templates are offered', async () => {
+  mkdirSync(join(folder, 'vorlagen'));
+  writeFileSync(
+    join(folder, 'vorlagen/vorlagen.json'),
+    '{"vorlagen":[{"titel":"Urlaubsantrag","datei":"urlaub.pdf"}]}',
+  );
+  process.env.PARVELA_ORG_DIR = folder;
+  desktop.start({ beforePage: 'delete window.showOpenFilePicker;' });
+  const page = await desktop.window();
+  delete process.env.PARVELA_ORG_DIR;
+  await page.getByText('Urlaubsantrag').waitFor();
+
+  const entries = desktop.menu.flatMap(({ submenu }) => submenu as Electron.MenuItemConstructorOptions[]);
+  const open = entries.find(({ label }) => label === 'Öffnen …')!;
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), (open.click as () => void)()]);
+  await chooser.setFiles(await makePdf('Gewählt.pdf'));
+  await page.getByRole('tab', { name: 'Gewählt.pdf' }).waitFor();
+});
+
+test('without a window, a file from the system brings one', async () => {
+  const file = await putPdf('mac', 'Finder.pdf');
+  desktop.start({ os: 'darwin' });
+  const first = await desktop.window();
+  await first.getByRole('button', { name: 'Öffnen' }).first().waitFor();
+  await first.close();
+  desktop.openFromSystem(file);
+  await expect.poll(() => desktop.window()).not.toBe(first);
+  await pageDrawn(await desktop.window());
+  expect(desktop.quits).toBe(0);
+});
