@@ -25,7 +25,7 @@ export function leaveTextVisible(documentId: string, page: number, edit: Promise
   picture.inert = true;
   picture.ariaHidden = 'true';
   picture.style.left = frame.style.left;
-  picture.style.top = frame.style.top;
+  picture.style.top = `${Number.parseFloat(frame.style.top) + Number.parseFloat(sheet.style.top)}px`;
   for (const box of picture.querySelectorAll('[contenteditable]')) {
     box.removeAttribute('contenteditable');
     if (isEmpty) box.replaceChildren();
@@ -37,6 +37,11 @@ export function leaveTextVisible(documentId: string, page: number, edit: Promise
   const remove = () => {
     listening.abort();
     picture.remove();
+  };
+  /** The old page still lies over the new one for a moment. */
+  const removeWhenShown = () => {
+    if (viewer.container.querySelector('.pv-freeze')) requestAnimationFrame(removeWhenShown);
+    else remove();
   };
   // The engine also announces the scale of every new document, which mostly is the old one.
   const { currentScale, pagesRotation } = viewer.viewer;
@@ -52,7 +57,7 @@ export function leaveTextVisible(documentId: string, page: number, edit: Promise
     viewer.eventBus.on(
       'pagerendered',
       ({ pageNumber, cssTransform }: DrawnEvent) => {
-        if (pageNumber === page && !cssTransform) remove();
+        if (pageNumber === page && !cssTransform) removeWhenShown();
       },
       { signal },
     );
