@@ -12,7 +12,7 @@ import {
   type FlowList,
   type FlowRun,
 } from './flow-document.ts';
-import { joinLines, joinWith, LINE_BREAK, normalizeRuns, splitLineSeparators } from './flow-runs.ts';
+import { joinLines, joinWith, LINE_BREAK, normalizeRuns, raised, splitLineSeparators } from './flow-runs.ts';
 import {
   allBelow,
   attribute,
@@ -53,12 +53,6 @@ interface Drawings {
 interface Note {
   mark: string;
   content: Element;
-}
-
-const SUPERSCRIPTS = '⁰¹²³⁴⁵⁶⁷⁸⁹';
-
-function superscript(number: number): string {
-  return Array.from(String(number), (digit) => SUPERSCRIPTS[Number(digit)]).join('');
 }
 
 /** One part with text: the document itself, or its notes, headers and footers. */
@@ -331,7 +325,7 @@ export function readDocx(bytes: Uint8Array, parseXml?: ParseXml): FlowDocument {
     // A note that is referred to twice is written once.
     const known = notes.find((note) => note.content === content);
     if (known) return known.mark;
-    const mark = superscript(notes.length + 1);
+    const mark = raised(String(notes.length + 1));
     notes.push({ mark, content });
     return mark;
   };

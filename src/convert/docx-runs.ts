@@ -2,7 +2,7 @@
 
 import { type DocxStyles, isOn, readLook, type TextLook } from './docx-styles.ts';
 import type { FlowRun } from './flow-document.ts';
-import { LINE_BREAK } from './flow-runs.ts';
+import { LINE_BREAK, raised } from './flow-runs.ts';
 import { allBelow, attribute, below, child, children, isIn, isNamed, type OfficePackage } from './office-package.ts';
 import { webLink } from './web-link.ts';
 
@@ -81,7 +81,9 @@ export function readRuns(parent: Element, context: RunContext, base: TextLook = 
     const properties = child(run, 'w:rPr');
     const styleId = attribute(child(properties, 'w:rStyle'), 'w:val');
     const look = { ...base, ...(styleId && context.styles.character(styleId)), ...readLook(properties) };
-    const add = (text: string) => {
+    const isRaised = attribute(child(properties, 'w:vertAlign'), 'w:val') === 'superscript';
+    const add = (source: string) => {
+      const text = isRaised ? raised(source) : source;
       const field = fields.at(-1);
       if (!text || look.hidden || (field && !field.result)) return;
       if (context.withoutPageNumbers && fields.some(({ code }) => PAGE_FIELD.test(code))) return;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { FlowRun } from './flow-document.ts';
-import { joinLines, joinRunText, normalizeRuns, splitLineSeparators } from './flow-runs.ts';
+import { joinLines, joinRunText, normalizeRuns, raised, splitLineSeparators } from './flow-runs.ts';
 
 test.each<[what: string, runs: FlowRun[], expected: FlowRun[]]>([
   ['neighbours of one style', [{ text: ' Hallo ' }, { text: ' Welt\n', bold: false }], [{ text: 'Hallo  Welt' }]],
@@ -26,6 +26,10 @@ test('every line of a paragraph becomes one that continues it', () => {
     { kind: 'paragraph', align: 'right', runs: [{ text: 'C', bold: true }], continues: true },
     { kind: 'quote', runs: [{ text: 'x\u2028y' }] },
   ]);
+});
+
+test('powers stay powers', () => {
+  expect(['2', '-3', 'rd'].map(raised)).toEqual(['²', '⁻³', 'rd']);
 });
 
 test('empty lines keep the lines of neighbouring cells side by side', () => {

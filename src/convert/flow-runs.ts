@@ -4,6 +4,15 @@ import type { FlowBlock, FlowRun } from './flow-document.ts';
 
 export const LINE_BREAK = '\u2028';
 
+const RAISED: Record<string, string> = Object.fromEntries(
+  Array.from('0123456789+-−()n', (sign, at) => [sign, '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁽⁾ⁿ'[at]]),
+);
+
+/** 10² must not become 102. Raised words, as in "1st", read alike on the line and stay as they are. */
+export function raised(text: string): string {
+  return /^[\d+\-−()n]+$/.test(text) ? Array.from(text, (sign) => RAISED[sign]).join('') : text;
+}
+
 /** The same look and link, so that the two can be one run. */
 export function sameStyle(a: FlowRun, b: FlowRun): boolean {
   return !a.bold === !b.bold && !a.italic === !b.italic && !a.underline === !b.underline && a.link === b.link;

@@ -13,7 +13,7 @@ import {
   type FlowList,
   type FlowRun,
 } from './flow-document.ts';
-import { LINE_BREAK, normalizeRuns, splitLineSeparators } from './flow-runs.ts';
+import { LINE_BREAK, normalizeRuns, raised, splitLineSeparators } from './flow-runs.ts';
 import { isElement } from './office-package.ts';
 import { webLink } from './web-link.ts';
 
@@ -72,7 +72,10 @@ class HtmlReader {
   }
 
   private inline(node: Node, look: Look, runs: FlowRun[]): void {
-    if (node.nodeType === 3) runs.push({ text: node.nodeValue ?? '', ...look });
+    if (node.nodeType === 3) {
+      const text = node.nodeValue ?? '';
+      runs.push({ text: node.parentElement?.localName === 'sup' ? raised(text) : text, ...look });
+    }
     if (!isElement(node)) return;
     const name = node.localName;
     if (SKIPPED.has(name)) return;

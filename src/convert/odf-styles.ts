@@ -8,6 +8,8 @@ export interface OdfStyle {
   italic?: boolean;
   underline?: boolean;
   align?: FlowAlign;
+  /** Above the line, as in 10². */
+  raised?: boolean;
   /** Meant for the head of a table. */
   tableHeading?: boolean;
 }
@@ -29,6 +31,8 @@ function ownProperties(style: Element): OdfStyle {
   if (weight !== undefined) own.bold = weight === 'bold' || Number(weight) >= 600;
   if (slant !== undefined) own.italic = slant === 'italic' || slant === 'oblique';
   if (underline !== undefined) own.underline = underline !== 'none';
+  const position = attribute(text, 'style:text-position');
+  if (position !== undefined) own.raised = position.startsWith('super') || Number.parseInt(position, 10) > 0;
   const align = attribute(below(style, 'style:paragraph-properties'), 'fo:text-align') ?? '';
   if (Object.hasOwn(ALIGNS, align)) own.align = ALIGNS[align];
   return own;

@@ -1,7 +1,7 @@
 /** Reads an OpenDocument text as a flow document: its text, structure and pictures, not its layout. */
 
 import type { FlowBlock, FlowCell, FlowDocument, FlowImage, FlowList, FlowRun } from './flow-document.ts';
-import { joinLines, joinWith, LINE_BREAK, normalizeRuns, splitLineSeparators } from './flow-runs.ts';
+import { joinLines, joinWith, LINE_BREAK, normalizeRuns, raised, splitLineSeparators } from './flow-runs.ts';
 import { type OdfStyle, type OdfStyles, readOdfStyles } from './odf-styles.ts';
 import {
   allBelow,
@@ -76,7 +76,8 @@ class OdtReader {
       else if (localName === 'tab') runs.push({ text: ' ', ...look });
       else if (localName === 'line-break') runs.push({ text: LINE_BREAK, ...look });
       else if (localName === 'span') {
-        runs.push(...this.runs(node, { ...look, ...this.lookOf(node) }));
+        const inner = this.runs(node, { ...look, ...this.lookOf(node) });
+        runs.push(...(this.styleOf(node).raised ? inner.map((run) => ({ ...run, text: raised(run.text) })) : inner));
       } else if (localName === 'a') {
         const link = webLink(attribute(node, 'xlink:href'));
         runs.push(...this.runs(node, link ? { ...look, link } : look));
@@ -84,7 +85,7 @@ class OdtReader {
         const body = child(node, 'text:note-body');
         const mark = textOf(child(node, 'text:note-citation')) ?? String(this.notes.length + 1);
         if (body) this.notes.push({ mark, body });
-        runs.push({ text: mark.replace(/\d/g, (digit) => '⁰¹²³⁴⁵⁶⁷⁸⁹'[Number(digit)]), ...look });
+        runs.push({ text: raised(mark), ...look });
       } else if (this.withoutPageNumbers && PAGE_FIELDS.has(localName)) continue;
       else if (!MARKS.has(localName)) runs.push(...this.runs(node, look));
     }

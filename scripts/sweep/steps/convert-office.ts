@@ -84,12 +84,9 @@ async function pdfText(bytes: Uint8Array): Promise<string> {
   return text;
 }
 
-/** Marks of notes stand directly behind a word. */
+/** Without numbers at their end: marks of notes and powers stand directly behind a word. */
 const wordsOf = (text: string) =>
-  text
-    .replace(/[⁰¹²³⁴-⁹]/g, ' ')
-    .normalize('NFKC')
-    .match(/[\p{L}\p{N}]+/gu) ?? [];
+  (text.normalize('NFKC').match(/[\p{L}\p{N}]+/gu) ?? []).map((word) => word.replace(/(?<=\p{L})\p{N}+$/u, ''));
 
 function missingWords(source: string, result: string): string[] {
   const left = new Map<string, number>();

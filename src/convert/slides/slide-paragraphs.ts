@@ -1,7 +1,7 @@
 /** The paragraphs of a text on a PowerPoint slide, with what they inherit from layout and master. */
 
 import type { FlowRun, SlideParagraph } from '../flow-document.ts';
-import { LINE_BREAK, normalizeRuns } from '../flow-runs.ts';
+import { LINE_BREAK, normalizeRuns, raised } from '../flow-runs.ts';
 import { allBelow, attribute, below, child, children, isNamed, type XmlName } from '../office-package.ts';
 
 export interface Placeholder {
@@ -44,8 +44,9 @@ function readText(paragraph: Element, inherited: Element | undefined): ReadText 
       const link = attribute(below(properties, 'a:hlinkClick'), 'r:id');
       const underline = properties?.getAttribute('u');
       size = Math.max(size, sizeOf(properties));
+      const written = child(element, 'a:t')?.textContent ?? '';
       runs.push({
-        text: child(element, 'a:t')?.textContent ?? '',
+        text: Number(properties?.getAttribute('baseline')) > 0 ? raised(written) : written,
         ...(isTrue(properties?.getAttribute('b') ?? inherited?.getAttribute('b')) && { bold: true }),
         ...(isTrue(properties?.getAttribute('i') ?? inherited?.getAttribute('i')) && { italic: true }),
         ...(underline && underline !== 'none' && { underline: true }),
