@@ -129,22 +129,36 @@ class HtmlReader {
     return list.items.length > 0 ? list : undefined;
   }
 
-  private rows(table: Element): FlowCell[][] {
+  /** `taken` counts, by column, how many further rows a cell above reaches into. */
+  private rows(table: Element, taken: number[] = []): FlowCell[][] {
     return Array.from(table.children).flatMap((element) => {
-      if (/^(thead|tbody|tfoot)$/.test(element.localName)) return this.rows(element);
+      if (/^(thead|tbody|tfoot)$/.test(element.localName)) return this.rows(element, taken);
       if (element.localName !== 'tr') return [];
       const cells = Array.from(element.children).filter(({ localName }) => /^t[dh]$/.test(localName));
-      const row = cells.map((cell): FlowCell => {
+      const row: FlowCell[] = [];
+      let column = 0;
+      const passTaken = () => {
+        for (; taken[column] > 0; column++) {
+          taken[column]--;
+          row.push({ runs: [], joined: true });
+        }
+      };
+      for (const cell of cells) {
+        passTaken();
         const header = cell.localName === 'th';
         const span = Number.parseInt(cell.getAttribute('colspan') ?? '1', 10);
         const right = /^right$/i.test(cell.getAttribute('align') ?? '') || alignOf(cell) === 'right';
-        return {
+        const width = span > 1 && span <= 100 ? span : 1;
+        row.push({
           runs: this.textOf(cell, header ? { bold: true } : {}),
           ...(header && { header }),
           ...(right && { align: 'right' }),
-          ...(span > 1 && span <= 100 && { span }),
-        };
-      });
+          ...(width > 1 && { span: width }),
+        });
+        const further = Number.parseInt(cell.getAttribute('rowspan') ?? '1', 10) - 1 || 0;
+        for (const end = column + width; column < end; column++) taken[column] = further;
+      }
+      passTaken();
       return row.length > 0 ? [row] : [];
     });
   }

@@ -258,6 +258,11 @@ test('HTML: blocks, nested lists and cells; nothing runs together', () => {
   expect(() => readHtml('<img src="data:image/png;base64,####">')).toThrow('Ein Bild in der Datei ist beschädigt.');
 });
 
+test('HTML: cells that reach into further rows keep the columns in line', () => {
+  const { blocks } = readHtml('<table><tr><td rowspan=2>a<td>b<tr><td>c<tr><td>d<td>e</table>');
+  expect(outline(blocks)).toEqual(['table a|b / |c / d|e']);
+});
+
 test('HTML: the declared character set counts', () => {
   const latin = Uint8Array.from('<meta charset=windows-1252>Gr\u00fc\u00dfe', (letter) => letter.charCodeAt(0));
   expect(decodeHtml(latin)).toContain('Grüße');
