@@ -25,7 +25,7 @@ interface UpdateRow {
   button?: { label: string; variant?: 'ghost'; run: 'check' | 'install' };
 }
 
-export function updateRow({ phase, version = '', percent = 0 }: UpdateState): UpdateRow {
+function updateRow({ phase, version = '', percent = 0 }: UpdateState): UpdateRow {
   const rows: Record<UpdateState['phase'], UpdateRow> = {
     off: { hint: 'Updates kommen mit einer neuen Installationsdatei; diese Fassung sucht nicht selbst.' },
     idle: { hint: 'Parvela sucht regelmäßig nach einer neuen Fassung.', button: CHECK },
