@@ -91,6 +91,8 @@ export class Desktop {
   bringForwards = 0;
   /** Counts the starts that found the program running and ended at once. */
   quits = 0;
+  /** Codes of starts that ended by themselves. */
+  readonly exits: number[] = [];
   private page: Promise<Page> | null = null;
   private context: BrowserContext | null = null;
   private secondStart: ((files: string[]) => void) | null = null;
@@ -208,7 +210,7 @@ export class Desktop {
       quit: () => {
         this.quits++;
       },
-      exit: () => {},
+      exit: (code) => void this.exits.push(code),
       serve: (_scheme, handler) => {
         serve = handler;
       },
@@ -244,7 +246,8 @@ export class Desktop {
             await session.send('Runtime.evaluate', { expression: '0', userGesture: true });
             await session.detach();
           },
-          run: async (code) => (await opening).evaluate(code),
+          run: async (code) =>
+            JSON.parse(JSON.stringify(await (await opening).evaluate(code)).replaceAll(STAND_IN, APP)),
           normalBounds: () => ({ x: 0, y: 0, width: options.width ?? 0, height: options.height ?? 0 }),
           isMaximized: () => false,
           toggleMaximized: () => {},

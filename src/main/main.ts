@@ -66,7 +66,7 @@ function runHost(platform: Platform, ownFiles: string[]): void {
   let painted = false;
   let loaded = false;
   let probe = () => {};
-  /** Set while the window closes for an update: the program then goes on without one. */
+  /** Set while the host itself closes the window: the program then goes on without one. */
   let closeAnswer: ((closed: boolean) => void) | null = null;
 
   function showInterface(): HostWindow {
@@ -111,7 +111,7 @@ function runHost(platform: Platform, ownFiles: string[]): void {
     target.send(CHANNELS.openRequest);
   }
 
-  const windowForUpdate = {
+  const hostedWindow = {
     async close() {
       const closed = await new Promise<boolean>((resolve) => {
         closeAnswer = resolve;
@@ -149,7 +149,7 @@ function runHost(platform: Platform, ownFiles: string[]): void {
       log,
       announce: (state) => window?.send(CHANNELS.updateState, state),
       load: platform.loadUpdateService,
-      window: windowForUpdate,
+      window: hostedWindow,
     });
     offerServices(platform, opened, updater);
     const menu = buildMenu(platform.os, language, {
@@ -159,7 +159,9 @@ function runHost(platform: Platform, ownFiles: string[]): void {
     });
     platform.setMenu(menu);
     platform.setAboutPanel(PRODUCT_NAME, platform.version, `© ${PUBLISHER}`);
-    if (platform.argv.includes('--test-boot')) probe = startBootProbe(platform, () => window);
+    if (platform.argv.includes('--test-boot')) {
+      probe = startBootProbe(platform, () => window, hostedWindow.close);
+    }
     ready = true;
     showInterface();
     void open(ownFiles);
