@@ -33,7 +33,7 @@ function pieceSource(piece: string): string {
 function literalSource(query: string): string {
   let source = '';
   let afterLetter = false;
-  for (const [piece] of query.normalize('NFC').matchAll(PIECES)) {
+  for (const [piece] of query.replace(/\p{L}\p{M}+/gu, (letter) => letter.normalize('NFC')).matchAll(PIECES)) {
     const isLetter = /\p{L}/u.test(piece);
     source += (isLetter && afterLetter ? DIVISION : '') + pieceSource(piece);
     afterLetter = isLetter;
