@@ -37,9 +37,13 @@ export function stampCountOf(doc: Pick<OpenDocument, 'bytes' | 'password'>, kind
   // biome-ignore lint/correctness/useHookAtTopLevel: see above
   useEffect(() => {
     let isCurrent = true;
-    stampedPages({ bytes, password }, kind).then((found) => isCurrent && setCount(found), console.error);
+    const count = () =>
+      stampedPages({ bytes, password }, kind).then((found) => isCurrent && setCount(found), console.error);
+    // Reading a big document takes a moment: whoever asks for the number is drawn first.
+    const frame = requestAnimationFrame(() => setTimeout(() => isCurrent && count()));
     return () => {
       isCurrent = false;
+      cancelAnimationFrame(frame);
     };
   }, [bytes, password, kind]);
   return count;
