@@ -16,6 +16,7 @@ import type { ImageType } from '../flow-document.ts';
 import { addNode, FlowLayout, type StructNode } from './flow-layout.ts';
 import { FLOW_MUTED_COLOR } from './flow-style.ts';
 import { resourceName, rounded } from './page-ink.ts';
+import { breathe } from './pause.ts';
 
 const LANGUAGE_TAG = /^[a-z]{2,8}(-[a-z\d]{1,8})*$/i;
 
@@ -24,6 +25,8 @@ export async function startLayout(
   fallbackTitle: string,
   size: [width: number, height: number],
 ): Promise<FlowLayout> {
+  // Reading the file took one go.
+  await breathe();
   const doc = await createPdf();
   doc.setTitle(title || fallbackTitle, { showInWindowTitleBar: true });
   // A file may claim any text as its language.
