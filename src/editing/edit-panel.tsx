@@ -24,7 +24,7 @@ import { insertImage } from './images/insert-image.ts';
 import type { PageMarkKind } from './marks/mark-tables.ts';
 import { MediaSection } from './media/media-section.tsx';
 import { PanelSection } from './panel-section.tsx';
-import { textToolbarStore } from './text-toolbar-store.ts';
+import { textToolbarStore } from './text-editors/text-toolbar-store.ts';
 
 const PageMarkDialog = lazy(async () => ({ default: (await import('./marks/page-mark-dialog.tsx')).PageMarkDialog }));
 const LetterheadDialog = lazy(async () => ({

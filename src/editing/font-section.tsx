@@ -11,10 +11,10 @@ import { TextInput } from '../ui/text-input.tsx';
 import { ColorSwatches, RINGED, SWATCH_STYLE } from './color-swatches.tsx';
 import { EDIT_TEXT_COLORS, LARGEST_NEW_TEXT, SMALLEST_NEW_TEXT, typedTextSize } from './edit-tables.ts';
 import { type EditToolValues, editToolStore } from './edit-tool-store.ts';
-import { FONT_SIZE_CHOICES } from './editor-tables.ts';
-import { FormatToolbar, type FormatToolbarProps } from './format-toolbar.tsx';
 import { PanelSection } from './panel-section.tsx';
-import './text-editors.css';
+import { FONT_SIZE_CHOICES } from './rich-text/editor-tables.ts';
+import { FormatToolbar, type FormatToolbarProps } from './text-editors/format-toolbar.tsx';
+import './text-editors/text-editors.css';
 
 const FAMILIES: Record<'text' | 'add', { value: EditToolValues['family']; label: string }[]> = {
   text: [

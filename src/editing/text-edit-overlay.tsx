@@ -11,14 +11,14 @@ import { getPageView, getViewer } from '../viewer/registry.ts';
 import type { ViewAttachmentProps } from '../viewer/view-attachments.ts';
 import { documentStore, getDocument, type OpenDocument } from '../workspace/documents/document-store.ts';
 import { editToolStore } from './edit-tool-store.ts';
-import { linesScreenBox } from './line-screen-box.ts';
-import { editOwnText, openLines, openPlacement } from './open-text.ts';
-import { loadPageTextLines, type PageTextLines } from './page-text-lines.ts';
-import { placementGeometry } from './placement-geometry.ts';
-import { PlacementGuide } from './placement-guide.tsx';
-import { placementAt, type TextPlacement, textPlacementStore } from './text-placement.ts';
-import { startTypeAhead, takeTypeAhead } from './type-ahead.ts';
-import './text-editors.css';
+import { loadPageTextLines, type PageTextLines } from './existing-text/page-text-lines.ts';
+import { linesScreenBox } from './line-editor/line-screen-box.ts';
+import { placementGeometry } from './placement/placement-geometry.ts';
+import { PlacementGuide } from './placement/placement-guide.tsx';
+import { placementAt, type TextPlacement, textPlacementStore } from './placement/text-placement.ts';
+import { editOwnText, openLines, openPlacement } from './text-editors/open-text.ts';
+import { startTypeAhead, takeTypeAhead } from './text-editors/type-ahead.ts';
+import './text-editors/text-editors.css';
 
 /** On the view: the layers above the pages take no pointer events. */
 const ACTIVE_CLASS = 'pv-textedit';

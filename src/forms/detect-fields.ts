@@ -4,7 +4,7 @@
  */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
-import { measureEncoded } from '../editing/run-tools.ts';
+import { measureEncoded } from '../editing/existing-text/run-tools.ts';
 import type { TextRun } from '../pdf/content/text-runs.ts';
 import type { Rect } from '../pdf/rects.ts';
 import type { PageTextItem } from '../pdf/text/page-text-items.ts';

@@ -1,8 +1,8 @@
 /** Shortens the first line of text of the first page that has one; the rest of the page must not change by a pixel. */
 
 import type { PageViewport, PDFPageProxy } from 'pdfjs-dist';
-import { replaceLineText } from '../../../src/editing/edit-engine.ts';
-import { TextEditError } from '../../../src/editing/run-tools.ts';
+import { replaceLineText } from '../../../src/editing/existing-text/edit-engine.ts';
+import { TextEditError } from '../../../src/editing/existing-text/run-tools.ts';
 import { modifyPdf } from '../../../src/pdf/document.ts';
 import { openRenderDocument } from '../../../src/pdf/render-document.ts';
 import { pageTextItems } from '../../../src/pdf/text/page-text-items.ts';

@@ -24,7 +24,7 @@ import { Menu, MenuContent, MenuItem, MenuTrigger } from '../../ui/menu.tsx';
 import { getPageView, getViewer } from '../../viewer/registry.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
-import { shiftInside } from '../toolbar-placement.ts';
+import { shiftInside } from '../text-editors/toolbar-placement.ts';
 import { replaceImage } from './image-edits.ts';
 import {
   alignFrame,

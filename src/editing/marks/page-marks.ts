@@ -12,8 +12,8 @@ import {
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
 import { pageFrame } from '../../pdf/page-placement.ts';
 import { formatNumericDate } from '../../ui/formats.ts';
-import { alignedX, drawPageText, fillStampPlaceholders, stampFont } from '../stamp-text.ts';
 import { MARK_SLOTS, type MarkSlot } from './mark-tables.ts';
+import { alignedX, drawPageText, fillStampPlaceholders, stampFont } from './stamp-text.ts';
 
 /** Texts with placeholders; a blank one writes nothing. */
 export type SlotTexts = Record<MarkSlot, string>;

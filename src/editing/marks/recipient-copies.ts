@@ -4,8 +4,8 @@ import { breathe } from '../../convert/layout/pause.ts';
 import type { Rgb } from '../../pdf/colors.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { formatMediumDate } from '../../ui/formats.ts';
-import { fillWatermarkPlaceholders } from '../stamp-text.ts';
 import { stampWatermark } from './page-marks.ts';
+import { fillWatermarkPlaceholders } from './stamp-text.ts';
 
 export interface RecipientCopy {
   name: string;

@@ -19,10 +19,14 @@ export function registerUpperFloors(): void {
   });
   enableOpenNotice('invoice');
   const mainViewOnly = { mainViewOnly: true };
-  attachToViews('text-editors', async () => (await import('../../editing/text-editors.tsx')).TextEditors, mainViewOnly);
+  attachToViews(
+    'text-editors',
+    async () => (await import('../../editing/text-editors/text-editors.tsx')).TextEditors,
+    mainViewOnly,
+  );
   attachToViews(
     'direct-edit',
-    async () => (await import('../../editing/direct-edit-controller.tsx')).DirectEditController,
+    async () => (await import('../../editing/direct/direct-edit-controller.tsx')).DirectEditController,
     mainViewOnly,
   );
   attachToViews(
@@ -35,14 +39,18 @@ export function registerUpperFloors(): void {
     async () => (await import('../../editing/images/image-edit-overlay.tsx')).ImageEditOverlay,
     mainViewOnly,
   );
-  attachToViews('slots', async () => (await import('../../editing/slot-overlay.tsx')).SlotOverlay, mainViewOnly);
+  attachToViews(
+    'slots',
+    async () => (await import('../../editing/placement/slot-overlay.tsx')).SlotOverlay,
+    mainViewOnly,
+  );
   attachToViews('flash', async () => (await import('../../viewer/flash-box.tsx')).FlashBox, mainViewOnly);
   attachToViews(
     'read-aloud',
     async () => (await import('../../viewer/reading/read-aloud-bar.tsx')).ReadAloudBar,
     mainViewOnly,
   );
-  fillToolbarPart('slots', async () => (await import('../../editing/slots-toggle.tsx')).SlotsToggle);
+  fillToolbarPart('slots', async () => (await import('../../editing/placement/slots-toggle.tsx')).SlotsToggle);
   fillToolbarPart(
     'readAloud',
     async () => (await import('../../viewer/reading/read-aloud-toggle.tsx')).ReadAloudToggle,

@@ -1,0 +1,368 @@
+/** Work on the page itself, without a tool: hover, double-click, click into a form, selection bar and menu. */
+
+import { Copy, EyeOff, Link, MessageSquarePlus, PenLine } from 'lucide-react';
+import { Suspense, useEffect, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { slotHint } from '../../forms/slot-texts.ts';
+import { isTextEntryTarget } from '../../ui/shortcut.ts';
+import { EDITOR_MODE_NONE } from '../../viewer/engine-codes.ts';
+import { offsetInContainer, overlayRoot } from '../../viewer/overlay-root.ts';
+import { type PageHit, pageHitAt } from '../../viewer/page-hit.ts';
+import { placementModeStore } from '../../viewer/placement-mode.ts';
+import { getPageView, getViewer } from '../../viewer/registry.ts';
+import { caretRangeAt, selectedViewerText } from '../../viewer/selection.ts';
+import { SelectionBar, SelectionBarButton } from '../../viewer/selection-bar.tsx';
+import { type PageQuads, selectionQuads } from '../../viewer/selection-quads.ts';
+import type { ViewAttachmentProps } from '../../viewer/view-attachments.ts';
+import { viewStateOf } from '../../viewer/view-store.ts';
+import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
+import { settingsStore } from '../../workspace/settings/settings.ts';
+import { lineEditStore } from '../line-editor/line-edit.ts';
+import { type LineBox, linesScreenBox } from '../line-editor/line-screen-box.ts';
+import { placementGeometry } from '../placement/placement-geometry.ts';
+import { PlacementGuide } from '../placement/placement-guide.tsx';
+import { placementForSlot, type TextPlacement, textPlacementStore } from '../placement/text-placement.ts';
+import { editOwnText, openPlacement } from '../text-editors/open-text.ts';
+import { startTypeAhead, takeTypeAhead } from '../text-editors/type-ahead.ts';
+import { lineAtHit, openLineAt, openSlotAt, pointOfHit, viewOfHit } from './direct-edit-hits.ts';
+import { ownTextAt } from './object-hits.ts';
+import { MARKUPS, PageContextMenu, type PageMenuRequest } from './page-context-menu.tsx';
+import { copyText } from './selection-commands.ts';
+import { selectionToolStore } from './selection-tools.ts';
+import { SmallTextPopup } from './small-text-popup.tsx';
+import '../text-editors/text-editors.css';
+
+/** On the view while it can be edited directly: the text then shows a text cursor. */
+const ACTIVE_CLASS = 'pv-direct';
+
+/** Pixels; a longer way between press and release is a selection. */
+const CLICK_SLOP = 4;
+
+interface Selected {
+  parts: PageQuads[];
+  text: string;
+}
+
+/** Place above the selection, in the overlay. */
+interface Bar extends Selected {
+  x: number;
+  y: number;
+}
+
+type Hover = { version: number } & ({ box: LineBox } | { place: TextPlacement });
+
+interface Popup {
+  x: number;
+  y: number;
+  kind: 'comment' | 'note';
+  parts: PageQuads[];
+  hit: PageHit | null;
+}
+
+const isTextOpen = () => textPlacementStore.getState().open !== null || lineEditStore.getState().edit !== null;
+
+export function DirectEditController({ documentId, viewId }: ViewAttachmentProps) {
+  const doc = documentStore(({ docs }) => docs.find(({ id }) => id === documentId));
+  const isPlacing = placementModeStore(({ byDoc }) => Boolean(byDoc[documentId]));
+  const editorMode = viewStateOf(viewId, (view) => view.editorMode);
+  const isActive = !isPlacing && editorMode === EDITOR_MODE_NONE && doc?.tool !== 'edit';
+  const isWriting = textPlacementStore(({ open }) => open !== null);
+  const isEditing = lineEditStore(({ edit }) => edit !== null);
+  const tools = selectionToolStore();
+
+  const [hover, setHover] = useState<Hover | null>(null);
+  const [bar, setBar] = useState<(Bar & { version: number }) | null>(null);
+  const [menu, setMenu] = useState<PageMenuRequest | null>(null);
+  const [popup, setPopup] = useState<Popup | null>(null);
+  const [link, setLink] = useState<PageQuads[] | null>(null);
+  /** A right-click may clear the selection before its menu opens. */
+  const lastSelection = useRef<(Selected & { rects: DOMRect[] }) | null>(null);
+  const viewer = getViewer(viewId);
+
+  useEffect(() => {
+    if (!viewer) return;
+    const { container } = viewer;
+    const listening = new AbortController();
+    const { signal } = listening;
+    let isPressed = false;
+    let pressedAt: [x: number, y: number] | null = null;
+    let frame = 0;
+    /** Answers to an older move don't count. */
+    let moves = 0;
+    const version = () => getDocument(documentId)?.version ?? 0;
+    const hitOf = (event: MouseEvent) => pageHitAt(container, event.clientX, event.clientY, event.target);
+    const isEntry = (event: Event) => event.target instanceof Element && isTextEntryTarget(event.target);
+    const clearHover = () => {
+      moves++;
+      cancelAnimationFrame(frame);
+      setHover(null);
+    };
+    const listen = <Type extends keyof HTMLElementEventMap>(
+      type: Type,
+      listener: (event: HTMLElementEventMap[Type]) => void,
+    ) => container.addEventListener(type, listener, { signal });
+
+    const updateBar = () => {
+      const selection = getSelection();
+      const anchor = selection?.anchorNode;
+      const element = anchor instanceof Element ? anchor : (anchor?.parentElement ?? null);
+      const parts = selection?.isCollapsed === false && !isTextEntryTarget(element) ? selectionQuads(viewId) : [];
+      if (!selection || parts.length === 0 || isTextOpen()) return setBar(null);
+      const rect = selection.getRangeAt(0).getBoundingClientRect();
+      const root = overlayRoot(container).getBoundingClientRect();
+      const place = { x: rect.left + rect.width / 2 - root.left, y: rect.top - root.top };
+      setBar({ ...place, parts, text: selectedViewerText(viewId), version: version() });
+    };
+
+    const showHover = async (event: PointerEvent, move: number) => {
+      const hit = event.target instanceof Element && event.target.closest('.page') ? hitOf(event) : null;
+      if (!hit || isTextOpen()) return clearHover();
+      const slot = settingsStore.getState().clickToFill ? await openSlotAt(documentId, hit) : null;
+      if (move !== moves) return;
+      if (slot) return setHover({ place: placementForSlot(documentId, hit.page, slot), version: version() });
+      const isText = event.target instanceof Element && event.target.closest('.textLayer');
+      const found = isText ? await lineAtHit(documentId, hit) : null;
+      if (move !== moves) return;
+      if (!found) return setHover(null);
+      const offset = offsetInContainer(container, found.view.div);
+      setHover({ box: linesScreenBox(found.view.viewport, found.paragraph, offset), version: version() });
+    };
+
+    const fill = async (hit: PageHit) => {
+      startTypeAhead();
+      const slot = await openSlotAt(documentId, hit);
+      if (!slot || getSelection()?.isCollapsed === false) {
+        takeTypeAhead();
+        return;
+      }
+      clearHover();
+      openPlacement(placementForSlot(documentId, hit.page, slot));
+    };
+
+    listen('pointerleave', clearHover);
+    listen('pointerdown', (event) => {
+      if (event.target instanceof Element && event.target.closest('.pv-selection-bar')) return;
+      isPressed = true;
+      pressedAt = event.button === 0 ? [event.clientX, event.clientY] : null;
+      setBar(null);
+    });
+    listen('pointerup', (event) => {
+      isPressed = false;
+      if (!isActive) return;
+      // The selection is final only after this event.
+      setTimeout(updateBar);
+      const start = pressedAt;
+      pressedAt = null;
+      const { target } = event;
+      if (!start || !(target instanceof Element) || isEntry(event) || !settingsStore.getState().clickToFill) return;
+      if (Math.hypot(event.clientX - start[0], event.clientY - start[1]) > CLICK_SLOP) return;
+      if (!target.closest('.page') || target.closest('.annotationLayer section, a, button')) return;
+      const hit = getSelection()?.isCollapsed === false ? null : hitOf(event);
+      if (hit) void fill(hit);
+    });
+    listen('contextmenu', (event) => {
+      const hit = isPlacing || isEntry(event) ? null : hitOf(event);
+      if (!hit) return;
+      event.preventDefault();
+      const parts = selectionQuads(viewId);
+      const last = lastSelection.current;
+      const isOnLast = last?.rects.some(
+        ({ left, right, top, bottom }) =>
+          event.clientX >= left - 2 &&
+          event.clientX <= right + 2 &&
+          event.clientY >= top - 2 &&
+          event.clientY <= bottom + 2,
+      );
+      const selected = parts.length > 0 ? { parts, text: selectedViewerText(viewId) } : isOnLast ? last : null;
+      setBar(null);
+      clearHover();
+      setMenu({ x: event.clientX, y: event.clientY, hit, parts: selected?.parts ?? [], text: selected?.text ?? '' });
+    });
+    document.addEventListener(
+      'selectionchange',
+      () => {
+        const selection = getSelection();
+        if (!selection || selection.isCollapsed) return setBar(null);
+        if (!container.contains(selection.anchorNode)) return;
+        const parts = selectionQuads(viewId);
+        if (parts.length === 0) return;
+        const rects = [...selection.getRangeAt(0).getClientRects()];
+        lastSelection.current = { parts, text: selectedViewerText(viewId), rects };
+        if (!isPressed && isActive) updateBar();
+      },
+      { signal },
+    );
+
+    if (isActive) {
+      container.classList.add(ACTIVE_CLASS);
+      listen('pointermove', (event) => {
+        if (event.buttons !== 0 || event.pointerType === 'touch') return;
+        moves++;
+        const move = moves;
+        cancelAnimationFrame(frame);
+        frame = requestAnimationFrame(() => void showHover(event, move).catch(console.error));
+      });
+      listen('dblclick', async (event) => {
+        const { target } = event;
+        if (isEntry(event) || !(target instanceof Element) || !target.closest('.textLayer')) return;
+        const hit = hitOf(event);
+        const record = getDocument(documentId);
+        if (!hit || !record) return;
+        event.preventDefault();
+        const caret = caretRangeAt(event);
+        const own = await ownTextAt(record, hit, viewOfHit(documentId, hit)).catch(() => null);
+        clearHover();
+        setBar(null);
+        if (!own) return openLineAt(documentId, hit, { caret });
+        getSelection()?.removeAllRanges();
+        editOwnText(documentId, own);
+      });
+    } else clearHover();
+
+    return () => {
+      listening.abort();
+      cancelAnimationFrame(frame);
+      container.classList.remove(ACTIVE_CLASS);
+    };
+  }, [viewer, documentId, viewId, isActive, isPlacing]);
+
+  if (!viewer || !doc) return null;
+
+  const clearSelection = () => {
+    getSelection()?.removeAllRanges();
+    setBar(null);
+  };
+  const editSelection = ({ parts, text }: Selected) => {
+    const [{ page, quads }] = parts;
+    const [ax, ay, bx, by, cx, cy, dx, dy] = quads[0];
+    const view = getPageView(viewer, page);
+    if (!view) return;
+    const [x, y] = view.viewport.convertToViewportPoint((ax + bx + cx + dx) / 4, (ay + by + cy + dy) / 4);
+    setBar(null);
+    void openLineAt(documentId, { page, pageEl: view.div, x, y }, { select: text });
+  };
+  const finishPopup = (text?: string) => {
+    setPopup(null);
+    if (!popup || !text) return;
+    clearSelection();
+    if (popup.kind === 'comment') return void tools.addMarkup?.(documentId, popup.parts, 'Highlight', text);
+    const point = popup.hit && pointOfHit(documentId, popup.hit);
+    if (popup.hit && point) void tools.addComment?.(documentId, popup.hit.page, point, text);
+  };
+
+  const isQuiet = !isWriting && !isEditing && !menu;
+  const isHovering = hover?.version === doc.version && isQuiet && isActive;
+  const shownBar = bar?.version === doc.version && isQuiet ? bar : null;
+  const geometry = isHovering && 'place' in hover ? placementGeometry(viewId, hover.place) : null;
+  return (
+    <>
+      {createPortal(
+        <>
+          {isHovering && 'box' in hover && <HoverBox box={hover.box} />}
+          {geometry && hover && 'place' in hover && (
+            <PlacementGuide geometry={geometry} label={slotHint(hover.place.slot ?? { kind: 'cell' })} />
+          )}
+          {shownBar && (
+            <SelectionBar x={shownBar.x} y={shownBar.y}>
+              <SelectionBarButton label="Text bearbeiten" onClick={() => editSelection(shownBar)}>
+                <PenLine aria-hidden />
+              </SelectionBarButton>
+              <SelectionBarButton label="Kopieren" onClick={() => void copyText(shownBar.text)}>
+                <Copy aria-hidden />
+              </SelectionBarButton>
+              {tools.addMarkup && <BarDivider />}
+              {tools.addMarkup &&
+                MARKUPS.map(({ kind, label, icon: Icon }) => (
+                  <SelectionBarButton
+                    key={kind}
+                    label={label}
+                    onClick={() => {
+                      void tools.addMarkup?.(documentId, shownBar.parts, kind);
+                      clearSelection();
+                    }}
+                  >
+                    <Icon aria-hidden />
+                  </SelectionBarButton>
+                ))}
+              {tools.addMarkup && (
+                <SelectionBarButton
+                  label="Kommentieren"
+                  onClick={() => {
+                    setPopup({ ...shownBar, x: shownBar.x - 110, y: shownBar.y + 4, kind: 'comment', hit: null });
+                    setBar(null);
+                  }}
+                >
+                  <MessageSquarePlus aria-hidden />
+                </SelectionBarButton>
+              )}
+              {(tools.LinkDialog || tools.markForRedaction) && <BarDivider />}
+              {tools.LinkDialog && (
+                <SelectionBarButton label="Link einfügen" onClick={() => setLink(shownBar.parts)}>
+                  <Link aria-hidden />
+                </SelectionBarButton>
+              )}
+              {tools.markForRedaction && (
+                <SelectionBarButton
+                  label="Schwärzen"
+                  onClick={() => {
+                    void tools.markForRedaction?.(documentId, shownBar.parts);
+                    clearSelection();
+                  }}
+                >
+                  <EyeOff aria-hidden />
+                </SelectionBarButton>
+              )}
+            </SelectionBar>
+          )}
+          {popup && <SmallTextPopup doc={doc} x={popup.x} y={popup.y} label="Kommentar" onDone={finishPopup} />}
+        </>,
+        overlayRoot(viewer.container),
+      )}
+      {menu && (
+        <PageContextMenu
+          documentId={documentId}
+          request={menu}
+          onClose={() => setMenu(null)}
+          onEditSelection={() => editSelection(menu)}
+          onLink={() => setLink(menu.parts)}
+          onComment={(kind) => {
+            const root = overlayRoot(viewer.container).getBoundingClientRect();
+            setPopup({ x: menu.x - root.left, y: menu.y - root.top, kind, parts: menu.parts, hit: menu.hit });
+          }}
+        />
+      )}
+      {link && tools.LinkDialog && (
+        <Suspense>
+          <tools.LinkDialog
+            documentId={documentId}
+            parts={link}
+            onClose={() => {
+              setLink(null);
+              clearSelection();
+            }}
+          />
+        </Suspense>
+      )}
+    </>
+  );
+}
+
+function BarDivider() {
+  return <span aria-hidden className="mx-0.5 h-5 w-px bg-line" />;
+}
+
+function HoverBox({ box: { left, top, width, height, angle } }: { box: LineBox }) {
+  return (
+    <div
+      className="pv-hover-box"
+      title="Doppelklick zum Bearbeiten"
+      style={{
+        left: left - 3,
+        top: top - 2,
+        width: width + 6,
+        height: height + 4,
+        transform: angle ? `rotate(${angle}rad)` : undefined,
+      }}
+    />
+  );
+}

@@ -1,0 +1,94 @@
+/** What a pointer on a page means for direct editing. Every test gives null when there is nothing. */
+
+import { openSlot, type Slot, slotAt } from '../../forms/find-slots.ts';
+import { loadPageSlots, type PageSlots } from '../../forms/page-slots.ts';
+import type { TextLine } from '../../pdf/text/text-lines.ts';
+import type { PageHit } from '../../viewer/page-hit.ts';
+import { getPageView, getViewer, type PageView } from '../../viewer/registry.ts';
+import { getDocument } from '../../workspace/documents/document-store.ts';
+import { loadPageTextLines, type PageTextLines } from '../existing-text/page-text-lines.ts';
+import { lineAtPoint } from '../line-editor/line-screen-box.ts';
+import { placementAt, type TextPlacement } from '../placement/text-placement.ts';
+import { openLines, openPlacement } from '../text-editors/open-text.ts';
+import { wordAtSelection } from './word-at-selection.ts';
+
+export function viewOfHit(documentId: string, { page }: PageHit): PageView | undefined {
+  return getPageView(getViewer(documentId), page);
+}
+
+/** The hit in points of the page. */
+export function pointOfHit(documentId: string, hit: PageHit): [x: number, y: number] | null {
+  const view = viewOfHit(documentId, hit);
+  return view ? (view.viewport.convertToPdfPoint(hit.x, hit.y) as [number, number]) : null;
+}
+
+export async function slotsAtHit(documentId: string, { page }: PageHit): Promise<PageSlots | null> {
+  const record = getDocument(documentId);
+  return record ? loadPageSlots(record, page).catch(() => null) : null;
+}
+
+/** A slot that a click can fill or tick. */
+export async function openSlotAt(documentId: string, hit: PageHit): Promise<Slot | null> {
+  const point = pointOfHit(documentId, hit);
+  const slots = await slotsAtHit(documentId, hit);
+  return point && slots && openSlot(slotAt(slots.slots, ...point));
+}
+
+export interface LineHit {
+  line: TextLine;
+  paragraph: TextLine[];
+  text: PageTextLines;
+  view: PageView;
+}
+
+export async function lineAtHit(documentId: string, hit: PageHit): Promise<LineHit | null> {
+  const record = getDocument(documentId);
+  const view = viewOfHit(documentId, hit);
+  if (!record || !view) return null;
+  const text = await loadPageTextLines(record, hit.page);
+  const found = lineAtPoint(view.viewport, text.lines, [hit.x, hit.y], text.barriers);
+  return found && { ...found, text, view };
+}
+
+interface Preselection {
+  /** Text to select in the editor. */
+  select?: string;
+  /** A caret whose word is selected. */
+  caret?: Range | null;
+}
+
+/** Opens the paragraph at a hit, or its only line. */
+export async function openLineAt(
+  documentId: string,
+  hit: PageHit,
+  { select, caret = null }: Preselection = {},
+): Promise<void> {
+  const found = await lineAtHit(documentId, hit);
+  if (!found) return;
+  const { line, paragraph, text } = found;
+  const selectAt = wordAtSelection(caret, paragraph, text.items, text.elements) ?? undefined;
+  getSelection()?.removeAllRanges();
+  await openLines({
+    documentId,
+    page: hit.page,
+    lines: paragraph,
+    line,
+    items: text.items,
+    paragraph: paragraph.length > 1,
+    select,
+    selectAt,
+  });
+}
+
+/** Where typing begins for a hit; without slots that is the point itself. */
+export async function placementForHit(documentId: string, hit: PageHit): Promise<TextPlacement | null> {
+  const point = pointOfHit(documentId, hit);
+  const slots = await slotsAtHit(documentId, hit);
+  const angle = viewOfHit(documentId, hit)?.pdfPageRotate;
+  return point && placementAt(documentId, slots, hit.page, ...point, angle);
+}
+
+export async function openPlacementAt(documentId: string, hit: PageHit): Promise<void> {
+  const place = await placementForHit(documentId, hit);
+  if (place) openPlacement(place);
+}

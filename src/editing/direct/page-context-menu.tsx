@@ -1,0 +1,187 @@
+/** The menu of a right-click on a page. It opens at once; what lies under the pointer joins it as soon as it is found. */
+
+import {
+  Copy,
+  EyeOff,
+  Highlighter,
+  Image as ImageIcon,
+  Link,
+  MessageSquarePlus,
+  PenLine,
+  RotateCw,
+  StickyNote,
+  Strikethrough,
+  TextCursorInput,
+  Underline,
+} from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { slotAt } from '../../forms/find-slots.ts';
+import { SLOT_ACTION_LABELS } from '../../forms/slot-texts.ts';
+import { cellAt } from '../../pdf/text/table-cells.ts';
+import type { TextLine } from '../../pdf/text/text-lines.ts';
+import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '../../ui/menu.tsx';
+import type { PageHit } from '../../viewer/page-hit.ts';
+import type { PageQuads } from '../../viewer/selection-quads.ts';
+import { getDocument } from '../../workspace/documents/document-store.ts';
+import { lineAtHit, openLineAt, openPlacementAt, pointOfHit, slotsAtHit } from './direct-edit-hits.ts';
+import { imageAt } from './object-hits.ts';
+import { copyText, rotatePage } from './selection-commands.ts';
+import { type MarkupKind, selectionToolStore } from './selection-tools.ts';
+
+export interface PageMenuRequest {
+  /** Client coordinates. */
+  x: number;
+  y: number;
+  hit: PageHit;
+  /** The selected text under the pointer; empty for none. */
+  parts: PageQuads[];
+  text: string;
+}
+
+interface PageContextMenuProps {
+  documentId: string;
+  request: PageMenuRequest;
+  onClose: () => void;
+  onEditSelection: () => void;
+  onComment: (kind: 'comment' | 'note') => void;
+  onLink: () => void;
+}
+
+interface Under {
+  paragraph?: TextLine[];
+  image?: readonly [x: number, y: number];
+  /** What typing here is called. */
+  place?: string;
+}
+
+/** What lies under the pointer, piece by piece as it is found. A search that fails leaves its entry out. */
+function useWhatIsUnder(documentId: string, hit: PageHit): Under {
+  const [under, setUnder] = useState<Under>({});
+  useEffect(() => {
+    let isCurrent = true;
+    const add = (found: Under) => isCurrent && setUnder((before) => ({ ...before, ...found }));
+    const point = pointOfHit(documentId, hit);
+    const record = getDocument(documentId);
+    if (!point || !record) return;
+    lineAtHit(documentId, hit).then((line) => line && add({ paragraph: line.paragraph }), console.error);
+    imageAt(record, hit.page, point).then((image) => image && add({ image }), console.error);
+    void slotsAtHit(documentId, hit).then((slots) => {
+      const slot = slots && slotAt(slots.slots, ...point);
+      const kind = slot?.kind ?? (slots && cellAt(slots.rules, ...point) ? 'cell' : null);
+      if (kind) add({ place: SLOT_ACTION_LABELS[kind] });
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [documentId, hit]);
+  return under;
+}
+
+export const MARKUPS: { kind: MarkupKind; label: string; icon: typeof Highlighter }[] = [
+  { kind: 'Highlight', label: 'Hervorheben', icon: Highlighter },
+  { kind: 'Underline', label: 'Unterstreichen', icon: Underline },
+  { kind: 'StrikeOut', label: 'Durchstreichen', icon: Strikethrough },
+];
+
+export function PageContextMenu({
+  documentId,
+  request,
+  onClose,
+  onEditSelection,
+  onComment,
+  onLink,
+}: PageContextMenuProps) {
+  const { x, y, hit, parts, text } = request;
+  const { paragraph, image, place } = useWhatIsUnder(documentId, hit);
+  const { addMarkup, addComment, markForRedaction, LinkDialog, editImage } = selectionToolStore();
+  const [isOpen, setOpen] = useState(false);
+  // Opened after its trigger is there, which it is anchored to.
+  useEffect(() => setOpen(true), []);
+
+  return (
+    <Menu
+      open={isOpen}
+      modal
+      onOpenChange={(open) => {
+        setOpen(open);
+        if (!open) onClose();
+      }}
+    >
+      <MenuTrigger>
+        <span aria-hidden className="pointer-events-none fixed size-px" style={{ left: x, top: y }} />
+      </MenuTrigger>
+      <MenuContent>
+        {parts.length > 0 && (
+          <>
+            <MenuItem icon={<PenLine />} onSelect={onEditSelection}>
+              Text bearbeiten
+            </MenuItem>
+            <MenuItem icon={<Copy />} shortcut="Strg+C" onSelect={() => void copyText(text)}>
+              Kopieren
+            </MenuItem>
+            <MenuSeparator />
+            {addMarkup &&
+              MARKUPS.map(({ kind, label, icon: Icon }) => (
+                <MenuItem
+                  key={kind}
+                  icon={<Icon />}
+                  onSelect={() => {
+                    getSelection()?.removeAllRanges();
+                    void addMarkup(documentId, parts, kind);
+                  }}
+                >
+                  {label}
+                </MenuItem>
+              ))}
+            {addMarkup && (
+              <MenuItem icon={<MessageSquarePlus />} onSelect={() => onComment('comment')}>
+                Kommentieren …
+              </MenuItem>
+            )}
+            {LinkDialog && (
+              <MenuItem icon={<Link />} onSelect={onLink}>
+                Link einfügen …
+              </MenuItem>
+            )}
+            {markForRedaction && (
+              <MenuItem icon={<EyeOff />} danger onSelect={() => void markForRedaction(documentId, parts)}>
+                Schwärzen
+              </MenuItem>
+            )}
+            {(addMarkup || LinkDialog || markForRedaction) && <MenuSeparator />}
+          </>
+        )}
+        {parts.length === 0 && paragraph && (
+          <>
+            <MenuItem icon={<PenLine />} onSelect={() => void openLineAt(documentId, hit)}>
+              Text bearbeiten
+            </MenuItem>
+            <MenuItem icon={<Copy />} onSelect={() => void copyText(paragraph.map((line) => line.text).join(' '))}>
+              Absatz kopieren
+            </MenuItem>
+            <MenuSeparator />
+          </>
+        )}
+        {image && editImage && (
+          <>
+            <MenuItem icon={<ImageIcon />} onSelect={() => editImage(documentId, hit.page, [image[0], image[1]])}>
+              Bild bearbeiten
+            </MenuItem>
+            <MenuSeparator />
+          </>
+        )}
+        <MenuItem icon={<TextCursorInput />} onSelect={() => void openPlacementAt(documentId, hit)}>
+          {place ?? 'Text hier einfügen …'}
+        </MenuItem>
+        {addComment && (
+          <MenuItem icon={<StickyNote />} onSelect={() => onComment('note')}>
+            Kommentar hier …
+          </MenuItem>
+        )}
+        <MenuItem icon={<RotateCw />} onSelect={() => void rotatePage(documentId, hit.page, 90)}>
+          {`Seite ${hit.page} drehen`}
+        </MenuItem>
+      </MenuContent>
+    </Menu>
+  );
+}

@@ -1,0 +1,47 @@
+/** A small box on a page for a comment of a few words. */
+
+import { useEffect, useRef } from 'react';
+import { useDocumentLanguage } from '../../viewer/document-language.ts';
+import type { OpenDocument } from '../../workspace/documents/document-store.ts';
+import { settingsStore } from '../../workspace/settings/settings.ts';
+
+interface SmallTextPopupProps {
+  doc: OpenDocument;
+  /** Pixels in the view's overlay. */
+  x: number;
+  y: number;
+  /** Accessible name and placeholder. */
+  label: string;
+  /** Gets the text, or nothing when there is none. */
+  onDone: (text?: string) => void;
+}
+
+export function SmallTextPopup({ doc, x, y, label, onDone }: SmallTextPopupProps) {
+  const ref = useRef<HTMLTextAreaElement>(null);
+  const language = useDocumentLanguage(doc.proxy);
+  const spellcheck = settingsStore((settings) => settings.spellcheck);
+  useEffect(() => ref.current?.focus(), []);
+  return (
+    <div
+      className="pv-text-edit absolute min-w-[220px] rounded-panel border border-line bg-surface p-2 shadow-pop"
+      style={{ left: Math.max(0, x), top: y }}
+    >
+      <textarea
+        ref={ref}
+        rows={2}
+        aria-label={label}
+        placeholder={label}
+        lang={language}
+        spellCheck={spellcheck}
+        className="block w-full resize-none bg-transparent text-[14px] text-ink outline-none placeholder:text-faint"
+        onKeyDown={(event) => {
+          event.stopPropagation();
+          if (event.key === 'Escape') onDone();
+          if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
+          event.preventDefault();
+          onDone(event.currentTarget.value.trim() || undefined);
+        }}
+      />
+    </div>
+  );
+}

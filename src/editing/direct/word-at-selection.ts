@@ -1,0 +1,47 @@
+/** The word that a caret stands in, as an editor of the lines will count its letters. */
+
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import type { TextLine } from '../../pdf/text/text-lines.ts';
+
+const WORD_CHARACTER = /[\p{L}\p{N}_'’-]/u;
+
+/** Start and end of the word at an offset, null between words. */
+export function wordAround(text: string, offset: number): [start: number, end: number] | null {
+  let start = offset;
+  let end = offset;
+  while (start > 0 && WORD_CHARACTER.test(text[start - 1])) start--;
+  while (end < text.length && WORD_CHARACTER.test(text[end])) end++;
+  return start < end ? [start, end] : null;
+}
+
+/**
+ * The word at the range's start in the lines' texts, joined by blanks. `elements` gives the item number behind each
+ * text element of the page's text layer.
+ */
+export function wordAtSelection(
+  range: Range | null,
+  lines: readonly TextLine[],
+  items: readonly PageTextItem[],
+  elements: readonly number[],
+): [start: number, end: number] | null {
+  const node = range?.startContainer;
+  const element = node instanceof Text ? node.parentElement : null;
+  const layer = element?.closest('.textLayer');
+  if (!range || !layer) return null;
+  const texts = [...layer.querySelectorAll('span')].filter((span) => !span.querySelector('span') && span.textContent);
+  const hit = elements[texts.findIndex((span) => span.contains(element))];
+  let before = 0;
+  for (const { text, items: parts } of lines) {
+    let position = 0;
+    for (const index of parts) {
+      const { str } = items[index];
+      const found = text.indexOf(str, position);
+      if (found < 0) continue;
+      if (index === hit)
+        return wordAround(lines.map((line) => line.text).join(' '), before + found + range.startOffset);
+      position = found + str.length;
+    }
+    before += text.length + 1;
+  }
+  return null;
+}

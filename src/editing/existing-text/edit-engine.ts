@@ -1,0 +1,160 @@
+/**
+ * Replaces text that a page already has. The old glyphs are taken out of the page's content, everything else stays byte
+ * for byte, and the new text is drawn where the old one began: in the page's own font whenever that can show it.
+ */
+
+import type { PDFDocument, PDFFont, PDFPage } from '@cantoo/pdf-lib';
+import { isolateAndAppend, preparePageDrawing, writePageContent } from '../../pdf/content/page-content.ts';
+import { readPageRuns } from '../../pdf/content/page-runs.ts';
+import { colorToRgb, type TextRun } from '../../pdf/content/text-runs.ts';
+import { canEncode, embedStandardFont, type FontStyle, standardFontStyle } from '../../pdf/fonts/standard-fonts.ts';
+import { drawLineText, drawRichText } from '../rich-text/draw-rich-text.ts';
+import { textWidth } from '../rich-text/rich-layout.ts';
+import { type Rgb, type RichRun, runFont, runsDifferFromStyle, type TextStyle } from '../rich-text/rich-runs.ts';
+import { type ParagraphFrame, type ParagraphLayout, paragraphFrame, sortLines } from './paragraph-frame.ts';
+import { assertTextEditable, blankTextRuns } from './run-blanking.ts';
+import { encodeInRun, measureInRun, type PlacedLine, textBlockInRunFont } from './run-text-block.ts';
+import { type LineAnchor, offsetAlongLine, type RunPart, runsOnLine, seenSize, TextEditError } from './run-tools.ts';
+
+export type { ParagraphLayout };
+
+/** Whatever is set here makes the new text leave the page's own font. */
+export interface StyleOverride {
+  font?: FontStyle;
+  size?: number;
+  color?: Rgb;
+}
+
+/** Replaces one line on a page (0-based); a blank text deletes it. */
+export async function replaceLineText(
+  document: PDFDocument,
+  pageIndex: number,
+  anchor: LineAnchor,
+  text: string,
+  override: StyleOverride = {},
+): Promise<void> {
+  const old = takeOutLines(document, pageIndex, [anchor]);
+  const { page, content, first } = old;
+  const line = text.replace(/[\t\n\v\f\r]+/g, ' ');
+  const words = line.trim() && !isSet(override) ? encodeInRun(first.run, line) : null;
+  if (words) {
+    const placed = [{ words, ...offsetFromRun(first) }];
+    writePageContent(document, page, isolateAndAppend(content, textBlockInRunFont(first.run, placed)));
+  } else if (line.trim()) {
+    const style = styleOf(first, anchor, override);
+    const font = await fontFor(document, style.font, line);
+    preparePageDrawing(document, page, content);
+    drawLineText(page, first.origin, { ...style, text: line, font }, angleOf(anchor));
+  } else writePageContent(document, page, content);
+}
+
+/** Replaces the lines as one paragraph, which wraps at their width; a blank text deletes them. */
+export async function replaceParagraphText(
+  document: PDFDocument,
+  pageIndex: number,
+  anchors: readonly LineAnchor[],
+  text: string,
+  override: StyleOverride = {},
+  layout: ParagraphLayout = {},
+  runs?: readonly RichRun[],
+): Promise<void> {
+  if (anchors.length === 0) return;
+  const lines = sortLines(anchors);
+  const [top] = lines;
+  const { page, content, first, parts } = takeOutLines(document, pageIndex, lines);
+  if (!text.trim()) return writePageContent(document, page, content);
+
+  const style = styleOf(first, top, override);
+  const frame = paragraphFrame(lines, first, layout);
+  const { align, leading, width } = frame;
+  const styled = runs && runsDifferFromStyle(runs, style);
+  if (!styled && align !== 'justify' && !isSet(override)) {
+    const run = withEvenSpacing(first.run, parts);
+    const placed = placeInRunFont(run, text, frame);
+    if (placed) return writePageContent(document, page, isolateAndAppend(content, textBlockInRunFont(run, placed)));
+  }
+
+  const angle = angleOf(top);
+  if (styled) for (const run of runs) await fontFor(document, runFont(run, style), run.text);
+  const font = await fontFor(document, style.font, styled ? '' : text);
+  const measure = (line: string) => textWidth(font, line, style.size);
+  preparePageDrawing(document, page, content);
+  if (styled || align) {
+    const room = align ? width : frame.room(measure);
+    const box = { width: Number.isFinite(room) ? room : undefined, leading: leading / style.size, align };
+    return drawRichText(document, pageIndex, frame.start, runs ?? [{ text }], style, angle, box);
+  }
+  frame.wrap(text, measure).forEach((line, index) => {
+    if (line) drawLineText(page, frame.lineStart(index, measure(line)), { ...style, text: line, font }, angle);
+  });
+}
+
+/** The text's lines in the font of the run, or nothing when that lacks a character. */
+function placeInRunFont(run: TextRun, text: string, frame: ParagraphFrame): PlacedLine[] | undefined {
+  const encode = (line: string) => encodeInRun(run, line) ?? encodeInRun(run, line.replace(/\s/g, ' '));
+  if (!encode(text.replace(/\s+/g, ' '))) return undefined;
+  const measure = (line: string) => measureInRun(run, encode(line) ?? []);
+  return frame.wrap(text, measure).flatMap((line, index) => {
+    const words = line ? encode(line) : null;
+    if (!words) return [];
+    const [x, y] = frame.lineStart(index, measureInRun(run, words));
+    return [{ words, dx: x - run.origin[0], dy: y - run.origin[1] }];
+  });
+}
+
+interface TakenOut {
+  page: PDFPage;
+  /** The page's content without the glyphs of the lines. */
+  content: Uint8Array;
+  parts: RunPart[];
+  /** What the first line, or failing that any line, begins with. */
+  first: RunPart;
+}
+
+/** Changes nothing yet: whatever can't be edited is refused before anything is written. */
+function takeOutLines(document: PDFDocument, pageIndex: number, lines: readonly LineAnchor[]): TakenOut {
+  const page = document.getPage(pageIndex);
+  const pageRuns = readPageRuns(document, page);
+  const lineParts = lines.map((line) => runsOnLine(pageRuns, line));
+  const parts = lineParts.flat();
+  assertTextEditable(parts);
+  const [top] = lines;
+  const candidates = lineParts[0].length > 0 ? lineParts[0] : parts;
+  const first = candidates.reduce((a, b) => (offsetAlongLine(b, top) < offsetAlongLine(a, top) ? b : a));
+  return { page, parts, first, content: blankTextRuns(pageRuns.content, pageRuns.ops, parts) };
+}
+
+/** A font for new text. Old text isn't given up for boxes and question marks. */
+async function fontFor(document: PDFDocument, style: FontStyle, text: string): Promise<PDFFont> {
+  const font = await embedStandardFont(document, style, text);
+  const missing = Array.from(text).find((character) => character.trim() && !canEncode(font, character));
+  if (missing) throw new TextEditError(`Das Zeichen „${missing}“ fehlt in den Schriften des Programms.`);
+  return font;
+}
+
+function isSet({ font, size, color }: StyleOverride): boolean {
+  return font !== undefined || size !== undefined || color !== undefined;
+}
+
+function styleOf({ run }: RunPart, anchor: LineAnchor, override: StyleOverride): TextStyle {
+  return {
+    font: override.font ?? standardFontStyle(run.info),
+    size: override.size ?? seenSize(run, anchor.size),
+    color: override.color ?? colorToRgb(run.fill),
+  };
+}
+
+function offsetFromRun({ run, origin }: RunPart): Pick<PlacedLine, 'dx' | 'dy'> {
+  return { dx: origin[0] - run.origin[0], dy: origin[1] - run.origin[1] };
+}
+
+function angleOf({ dir }: LineAnchor): number {
+  return (Math.atan2(dir[1], dir[0]) * 180) / Math.PI;
+}
+
+/** Justified lines each have their own spacing. New lines break elsewhere, so they take none of it. */
+function withEvenSpacing(run: TextRun, parts: readonly RunPart[]): TextRun {
+  const even = (key: 'charSpacing' | 'wordSpacing') =>
+    parts.every((part) => part.run[key] === run[key]) ? run[key] : 0;
+  return { ...run, charSpacing: even('charSpacing'), wordSpacing: even('wordSpacing') };
+}

@@ -1,0 +1,65 @@
+/** Changes lines that a page already has, as one undoable step. */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import type { TextLine } from '../../pdf/text/text-lines.ts';
+import { getDocument } from '../../workspace/documents/document-store.ts';
+import { editDocument } from '../../workspace/documents/edit-document.ts';
+import { toolFontOverride } from '../edit-tool-store.ts';
+import type { RichRun } from '../rich-text/rich-runs.ts';
+import { type ParagraphLayout, replaceLineText, replaceParagraphText } from './edit-engine.ts';
+import { loadPageTextLines } from './page-text-lines.ts';
+import { type LineAnchor, TextEditError } from './run-tools.ts';
+
+export interface ExistingTextChange {
+  /** Blank deletes the lines. */
+  text: string;
+  /** The lines become one paragraph that wraps. */
+  paragraph: boolean;
+  /** Only what the person changed. */
+  layout?: ParagraphLayout;
+  /** Only when the look of single words counts. */
+  runs?: readonly RichRun[];
+}
+
+export function lineAnchor({ text, origin, dir, width, size }: TextLine): LineAnchor {
+  return { text, origin, dir, width, size };
+}
+
+export function labelOfChange({ text, layout, runs }: ExistingTextChange): string {
+  if (!text.trim()) return 'Text löschen';
+  if (runs) return 'Text formatieren';
+  return layout ? 'Text anordnen' : 'Text bearbeiten';
+}
+
+/** `page` counts from 1; `version` is the state of the document in which the lines were found. */
+export function editExistingText(
+  documentId: string,
+  version: number,
+  page: number,
+  lines: readonly TextLine[],
+  change: ExistingTextChange,
+): Promise<true | undefined> {
+  const { text, paragraph, layout, runs } = change;
+  return editDocument(documentId, labelOfChange(change), async (document: PDFDocument) => {
+    await assertStillThere(documentId, version, page, lines);
+    const anchors = lines.map(lineAnchor);
+    const override = toolFontOverride();
+    if (!paragraph && !layout && !runs) return replaceLineText(document, page - 1, anchors[0], text, override);
+    const wrap = paragraph || layout?.width !== undefined;
+    return replaceParagraphText(document, page - 1, anchors, text, override, { ...layout, wrap }, runs);
+  });
+}
+
+/** Whether two states of a page hold the line unchanged. */
+export function isSameLine(a: TextLine, b: TextLine): boolean {
+  return a.text === b.text && Math.hypot(a.origin[0] - b.origin[0], a.origin[1] - b.origin[1]) < 1;
+}
+
+/** Another edit may have changed the lines since they were read; what stands there now must not be overwritten. */
+async function assertStillThere(documentId: string, version: number, page: number, lines: readonly TextLine[]) {
+  const record = getDocument(documentId);
+  if (!record || record.version === version) return;
+  const now = page <= record.proxy.numPages ? (await loadPageTextLines(record, page)).lines : [];
+  if (!lines.every((line) => now.some((other) => isSameLine(line, other))))
+    throw new TextEditError('Der Text auf der Seite hat sich inzwischen geändert.');
+}

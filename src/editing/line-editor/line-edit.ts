@@ -1,0 +1,201 @@
+/** The one open editor for text that a page already has. What is typed lives here, so that no redrawing can lose it. */
+
+import { loadPageRuns } from '../../pdf/content/page-runs.ts';
+import { colorToRgb } from '../../pdf/content/text-runs.ts';
+import { standardFontStyle } from '../../pdf/fonts/standard-fonts.ts';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import type { TextLine } from '../../pdf/text/text-lines.ts';
+import { createStore } from '../../ui/create-store.ts';
+import { notify } from '../../ui/notify.ts';
+import { getDocument } from '../../workspace/documents/document-store.ts';
+import { documentTaskQueue } from '../../workspace/documents/document-task.ts';
+import type { ParagraphLayout } from '../existing-text/edit-engine.ts';
+import { type ExistingTextChange, editExistingText, isSameLine } from '../existing-text/edit-existing-text.ts';
+import { lookOfLines } from '../existing-text/line-look.ts';
+import { loadPageTextLines } from '../existing-text/page-text-lines.ts';
+import { assertTextEditable } from '../existing-text/run-blanking.ts';
+import { runsOnLine, TextEditError } from '../existing-text/run-tools.ts';
+import { sameJson } from '../placement/draft-layout.ts';
+import { sameColor } from '../rich-text/css-text.ts';
+import type { BoxAlignment } from '../rich-text/editor-keys.ts';
+import { mergeRuns, type Rgb, type RichRun, runSize, runsText, type TextStyle } from '../rich-text/rich-runs.ts';
+import { keepUnlessWritten } from '../text-editors/kept-texts.ts';
+import { leaveTextVisible } from '../text-editors/leaving-text.ts';
+import { startTypeAhead, takeTypeAhead } from '../text-editors/type-ahead.ts';
+
+export interface LineEditTarget {
+  documentId: string;
+  /** 1-based. */
+  page: number;
+  /** One line, or a paragraph from top to bottom. */
+  lines: readonly TextLine[];
+  /** The text wraps. */
+  paragraph: boolean;
+  /** The line that was hit; for a paragraph it can be edited alone. */
+  line: TextLine;
+  items: readonly PageTextItem[];
+  /** Text to select at first. */
+  select?: string;
+  /** Characters to select at first. */
+  selectAt?: readonly [start: number, end: number];
+}
+
+export interface LineEdit extends LineEditTarget {
+  /** State of the document in which the lines were found. */
+  version: number;
+  /** The look of the first letter, which the whole text has where its runs say nothing else. */
+  style: TextStyle;
+  initial: RichRun[];
+  /** What stands in the box now; null until something was typed. */
+  runs: RichRun[] | null;
+  /** How far the text was moved on the page, in points. */
+  dx: number;
+  dy: number;
+  /** Points; nothing while unchanged. */
+  width?: number;
+  /** Distance of the baselines in points; nothing while unchanged. */
+  leading?: number;
+  align: BoxAlignment;
+}
+
+interface LineEditState {
+  edit: LineEdit | null;
+  /** Rises with every opening: the box starts afresh. */
+  serial: number;
+}
+
+export const lineEditStore = createStore<LineEditState>(() => ({ edit: null, serial: 0 }));
+
+export function patchLineEdit(changes: Partial<LineEdit>): void {
+  lineEditStore.setState(({ edit }) => ({ edit: edit && { ...edit, ...changes } }));
+}
+
+const openLineEdit = (edit: LineEdit) => lineEditStore.setState(({ serial }) => ({ edit, serial: serial + 1 }));
+
+/** Lines whose change is still being written. Their text on the screen is not the one that counts. */
+const linesInWork = new Set<TextLine>();
+
+/** The look of lines, or the reason why they can't be changed. */
+async function readLook({ documentId, page, lines, items }: LineEditTarget) {
+  const record = getDocument(documentId);
+  if (!record) return null;
+  const pageRuns = await loadPageRuns(record.bytes, page - 1, record.password);
+  const parts = lines.flatMap((line) => runsOnLine(pageRuns, line));
+  assertTextEditable(parts);
+  const { run } = parts[0];
+  const style: TextStyle = {
+    font: standardFontStyle(run.info),
+    size: lines[0].size,
+    color: colorToRgb(run.fill),
+  };
+  const text = oldText(lines);
+  const look = lookOfLines(pageRuns, lines, items, ' ');
+  const initial = runsText(look) === text ? mergeRuns(look.map((run) => withoutBaseLook(run, style))) : [{ text }];
+  return { style, initial, version: record.version };
+}
+
+export function oldText(lines: readonly TextLine[]): string {
+  return lines.map(({ text }) => text).join(' ');
+}
+
+function withoutBaseLook({ text, ...look }: RichRun, style: TextStyle): RichRun {
+  const run: RichRun = { text, ...look };
+  if (run.bold === style.font.bold) delete run.bold;
+  if (run.italic === style.font.italic) delete run.italic;
+  if (runSize(run, style) === style.size) delete run.size;
+  if (run.color && sameColor(run.color, style.color)) delete run.color;
+  return run;
+}
+
+/** Opens the editor on lines of the page. Close any other one first. */
+export async function startLineEdit(target: LineEditTarget): Promise<void> {
+  startTypeAhead();
+  try {
+    const current = target.lines.some((line) => linesInWork.has(line)) ? await findAgain(target) : target;
+    const look = current && (await readLook(current));
+    if (!current || !look) return void takeTypeAhead();
+    openLineEdit({ ...current, ...look, runs: null, dx: 0, dy: 0, align: 'left' });
+  } catch (error) {
+    takeTypeAhead();
+    if (!(error instanceof TextEditError)) throw error;
+    notify.error(error.message);
+  }
+}
+
+/** The line that now stands where the person pressed, once its last change is written. */
+async function findAgain(target: LineEditTarget): Promise<LineEditTarget | null> {
+  await documentTaskQueue.get(target.documentId);
+  const record = getDocument(target.documentId);
+  if (!record) return null;
+  const { lines, items } = await loadPageTextLines(record, target.page);
+  const distance = ({ origin: [x, y] }: TextLine) => Math.hypot(x - target.line.origin[0], y - target.line.origin[1]);
+  const line = lines.reduce<TextLine | null>(
+    (best, next) => (best && distance(best) <= distance(next) ? best : next),
+    null,
+  );
+  if (!line || distance(line) > target.line.size) return null;
+  return { ...target, lines: [line], line, items, paragraph: false, select: undefined, selectAt: undefined };
+}
+
+/** After another edit the same lines belong to a new engine document, which also brings the page's fonts anew. */
+export async function followNewVersion(): Promise<void> {
+  const { edit, serial } = lineEditStore.getState();
+  const record = edit && getDocument(edit.documentId);
+  if (!record || record.version === edit.version || edit.page > record.proxy.numPages) return;
+  const { lines: now, items } = await loadPageTextLines(record, edit.page);
+  const again = (line: TextLine) => now.find((other) => isSameLine(line, other));
+  const lines = edit.lines.flatMap((line) => again(line) ?? []);
+  const line = again(edit.line);
+  if (!line || lines.length < edit.lines.length || lineEditStore.getState().serial !== serial) return;
+  patchLineEdit({ lines, line, items, version: record.version });
+}
+
+/** The editor's own ink: text in it says nothing about its colour. */
+const INK: Rgb = [24 / 255, 34 / 255, 54 / 255];
+
+/** Null when nothing was changed. */
+export function changeOf(edit: LineEdit): ExistingTextChange | null {
+  const { runs, initial, paragraph, style, dx, dy, width, leading, align } = edit;
+  const text = runsText(runs ?? initial);
+  const layout: ParagraphLayout = {
+    ...(width && { width }),
+    ...(leading && { leading }),
+    ...((dx || dy) && { dx, dy }),
+    ...(align !== 'left' && { align }),
+  };
+  const isArranged = Object.keys(layout).length > 0;
+  if (!isArranged && (!runs || sameJson(mergeRuns(runs), initial))) return null;
+  const named = runs?.map((run) => (sameColor(style.color, INK) ? run : { color: style.color, ...run }));
+  const isStyled = text.trim() !== '' && named?.some((run) => Object.keys(run).length > 1);
+  return { text, paragraph, ...(isArranged && { layout }), ...(isStyled && { runs: mergeRuns(named!) }) };
+}
+
+/** Goes on with the line that was hit instead of its paragraph. What was typed so far is written first. */
+export async function editSingleLine(): Promise<void> {
+  const { edit } = lineEditStore.getState();
+  if (!edit) return;
+  const { documentId, page, line, items } = edit;
+  void closeLineEdit('apply');
+  await startLineEdit({ documentId, page, lines: [line], line, items, paragraph: false });
+}
+
+export type Closing = 'apply' | 'delete' | 'cancel';
+
+/** Closes the editor at once; the edit goes on behind it. */
+export async function closeLineEdit(how: Closing): Promise<void> {
+  const { edit } = lineEditStore.getState();
+  if (!edit) return;
+  const change = how === 'delete' ? { text: '', paragraph: edit.paragraph } : how === 'apply' ? changeOf(edit) : null;
+  if (!change) {
+    lineEditStore.setState({ edit: null });
+    return;
+  }
+  const { documentId, page, lines, version } = edit;
+  for (const line of lines) linesInWork.add(line);
+  const writing = editExistingText(documentId, version, page, lines, change);
+  const written = keepUnlessWritten(documentId, writing, () => openLineEdit(edit));
+  leaveTextVisible(documentId, page, written, !change.text.trim());
+  lineEditStore.setState({ edit: null });
+  await written;
+  for (const line of lines) linesInWork.delete(line);
+}

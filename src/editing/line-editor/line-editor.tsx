@@ -1,0 +1,277 @@
+/** The editor for text that the page already has: a box exactly over the old lines, in their own font and size. */
+
+import { Check, Minus, Trash2, X } from 'lucide-react';
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { rgbToHex } from '../../pdf/colors.ts';
+import { useDocumentLanguage } from '../../viewer/document-language.ts';
+import { usePageMovements } from '../../viewer/drawn-pages.ts';
+import { offsetInContainer } from '../../viewer/overlay-root.ts';
+import { getPageView, getViewer, type PageView } from '../../viewer/registry.ts';
+import type { OpenDocument } from '../../workspace/documents/document-store.ts';
+import {
+  baselineInLine,
+  draftFont,
+  draftStack,
+  fontShorthand,
+  measureWidth,
+  widestWordWidth,
+} from '../placement/draft-measure.ts';
+import { moveOnPage, moveOnScreen } from '../placement/placement-geometry.ts';
+import type { BoxAlignment } from '../rich-text/editor-keys.ts';
+import type { RichTextHandle } from '../rich-text/editor-operations.ts';
+import { EDITOR_FONT_STACKS } from '../rich-text/editor-tables.ts';
+import { runsDifferFromStyle, runsText } from '../rich-text/rich-runs.ts';
+import { RichTextEditor } from '../rich-text/rich-text-editor.tsx';
+import { EditorFrame } from '../text-editors/editor-frame.tsx';
+import { BarButton, FormatToolbar } from '../text-editors/format-toolbar.tsx';
+import { FrameHandles } from '../text-editors/frame-handles.tsx';
+import { LineSpacingButton } from '../text-editors/line-spacing-button.tsx';
+import { isSavingKey } from '../text-editors/saving-keys.ts';
+import { takeTypeAhead } from '../text-editors/type-ahead.ts';
+import {
+  closeLineEdit,
+  editSingleLine,
+  followNewVersion,
+  type LineEdit,
+  lineEditStore,
+  patchLineEdit,
+} from './line-edit.ts';
+import { ABOVE, averageLinePitch, indents, type LineBox, linesScreenBox } from './line-screen-box.ts';
+import { paperColorAt } from './page-color.ts';
+
+export function LineEditor({ doc }: { doc: OpenDocument }) {
+  const { edit, serial } = lineEditStore();
+  if (edit?.documentId !== doc.id) return null;
+  return <OpenLineEditor key={serial} doc={doc} edit={edit} />;
+}
+
+/** The engine's code for a page that is drawn. */
+const DRAWN = 3;
+
+const apply = () => void closeLineEdit('apply');
+const cancel = () => void closeLineEdit('cancel');
+
+/** Shares of the text size. More between the letters is no matter of their widths: then the blanks are wider. */
+const LETTER_SPACING_MAX = 0.02;
+const BLANK_SPACING_MAX = 3;
+
+/** The page's own font as the engine has loaded it, and the spacing that makes the box as wide as the old lines. */
+function ownLook({ lines, style }: LineEdit, fontPx: number) {
+  const stack = `"${lines[0].fontName}", ${EDITOR_FONT_STACKS[style.font.family]}`;
+  const cssFont = fontShorthand(style.font, fontPx, stack);
+  const letters = lines.reduce((total, { text }) => total + text.length, 0);
+  const blanks = lines.reduce((total, { text }) => total + text.split(' ').length - 1, 0);
+  const natural = lines.reduce((total, { text }) => total + measureWidth(text, cssFont), 0);
+  const real = lines.reduce((total, { width }) => total + width, 0) * (fontPx / lines[0].size);
+  const perLetter = letters > 0 ? (real - natural) / letters : 0;
+  const perBlank = blanks > 0 ? (real - natural) / blanks : 0;
+  const isLetters = blanks === 0 || Math.abs(perLetter) < LETTER_SPACING_MAX * fontPx;
+  return {
+    stack,
+    cssFont,
+    letterSpacing: isLetters && Math.abs(perLetter) < 0.12 * fontPx ? perLetter : 0,
+    wordSpacing: !isLetters && Math.abs(perBlank) < BLANK_SPACING_MAX * fontPx ? perBlank : 0,
+  };
+}
+
+function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
+  const language = useDocumentLanguage(doc.proxy);
+  const editor = useRef<RichTextHandle>(null);
+  /** As it was opened. */
+  const [shown] = useState(edit);
+  const { page, lines, paragraph, style, dx, dy, width, align, initial } = edit;
+  usePageMovements(doc.id);
+
+  const viewer = getViewer(doc.id);
+  const view = getPageView(viewer, page);
+  /** While an edit swaps the pages, the text stays where it was. */
+  const last = useRef<{ box: LineBox; view: PageView } | null>(null);
+  if (viewer && view) {
+    const offset = offsetInContainer(viewer.container, view.div);
+    last.current = { box: linesScreenBox(view.viewport, lines, offset), view };
+  }
+  const fontPx = last.current?.box.fontPx ?? lines[0].size;
+  const own = ownLook(edit, fontPx);
+
+  const isFollowing = view?.renderingState === DRAWN && doc.version !== edit.version;
+  useEffect(() => {
+    if (isFollowing) followNewVersion().catch(console.error);
+  }, [isFollowing]);
+
+  useLayoutEffect(() => {
+    const typed = takeTypeAhead();
+    if (typed) editor.current?.insertText(typed);
+  }, []);
+
+  if (!last.current) return null;
+  const { box } = last.current;
+  const scale = fontPx / lines[0].size;
+  const shownWidth = width ?? box.width / scale;
+  const leading = edit.leading ?? averageLinePitch(lines);
+  const wraps = paragraph || width !== undefined;
+  const lineHeight = wraps || edit.leading ? leading * scale : box.height;
+  const text = runsText(edit.runs ?? initial);
+  const [moveX, moveY] = moveOnScreen(last.current.view, dx, dy);
+  /** As soon as words look different, the text is written in the program's fonts. */
+  const isStyled = edit.runs !== null && runsDifferFromStyle(edit.runs, style);
+  const cssFont = isStyled ? draftFont(style.font, fontPx, text) : own.cssFont;
+  /** The first baseline stays where it is on the page. */
+  const rise = baselineInLine(cssFont, lineHeight) - ABOVE * fontPx;
+  const isUpright = Math.abs(box.angle) < 0.01;
+
+  const [first, others] = indents(lines);
+
+  const onAlign = (chosen: BoxAlignment) => {
+    const natural = measureWidth(text, cssFont) / scale;
+    patchLineEdit({ align: chosen, ...(!paragraph && !width && { width: Math.max(shownWidth, natural + 1) }) });
+  };
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    if (isSavingKey(event)) return;
+    event.stopPropagation();
+    if (event.key === 'Escape') cancel();
+    else if (event.key === 'Enter' && !event.shiftKey && (!paragraph || event.ctrlKey || event.metaKey)) apply();
+    else return;
+    event.preventDefault();
+  };
+
+  const textBox = (
+    <RichTextEditor
+      ref={editor}
+      initial={edit.runs ?? initial}
+      scale={scale}
+      label={paragraph ? 'Absatz bearbeiten' : 'Zeile bearbeiten'}
+      lang={language}
+      select={edit.select?.replace(/\s+/g, ' ').trim()}
+      // Text that comes back after a failed edit is not selected: the next letter would replace it.
+      selectAt={shown.runs ? [text.length, text.length] : edit.selectAt}
+      onAlign={onAlign}
+      onChange={(runs) => patchLineEdit({ runs })}
+      onKeyDown={onKeyDown}
+      styleClass="pv-text-box"
+      style={{
+        fontFamily: isStyled ? draftStack(style.font.family, text) : own.stack,
+        fontSize: fontPx,
+        letterSpacing: isStyled ? undefined : own.letterSpacing,
+        wordSpacing: isStyled ? undefined : own.wordSpacing,
+        fontWeight: style.font.bold ? 700 : 400,
+        fontStyle: style.font.italic ? 'italic' : 'normal',
+        // The page's bold font is bold by itself.
+        fontSynthesis: !isStyled && (style.font.bold || style.font.italic) ? 'none' : undefined,
+        lineHeight: `${lineHeight}px`,
+        color: rgbToHex(style.color),
+        textAlign: align,
+        ...(align === 'left' && { paddingLeft: others * scale, textIndent: (first - others) * scale }),
+        ...(wraps
+          ? { width: shownWidth * scale * (width ? 1 : 1.01), whiteSpace: 'pre-wrap' }
+          : { minWidth: box.width, whiteSpace: 'pre' }),
+      }}
+    />
+  );
+  return (
+    <EditorFrame
+      left={box.left + moveX}
+      top={box.top + moveY}
+      turn={isUpright ? 0 : box.angle}
+      rise={rise}
+      onPressOutside={apply}
+      onCancel={cancel}
+      toolbar={
+        <>
+          <BarButton label="Übernehmen" tooltip="Übernehmen (Enter)" panel={false} onClick={apply}>
+            <Check />
+          </BarButton>
+          <FormatToolbar editor={editor} color={rgbToHex(style.color)} align={align} onAlign={onAlign} />
+          <LineSpacingButton
+            value={Math.round((leading / style.size) * 100) / 100}
+            onChange={(factor) => patchLineEdit({ leading: factor * style.size })}
+          />
+          {paragraph && lines.length > 1 && (
+            <BarButton
+              label="Nur diese Zeile bearbeiten"
+              tooltip="Nur die angeklickte Zeile bearbeiten, nicht den ganzen Absatz"
+              panel={false}
+              onClick={() => void editSingleLine()}
+            >
+              <Minus />
+              Nur Zeile
+            </BarButton>
+          )}
+          <BarButton label="Text löschen" panel={false} onClick={() => void closeLineEdit('delete')}>
+            <Trash2 />
+          </BarButton>
+          <BarButton label="Abbrechen" tooltip="Abbrechen (Esc)" panel={false} onClick={cancel}>
+            <X />
+          </BarButton>
+        </>
+      }
+    >
+      <Cover box={box} view={last.current.view} moveX={moveX} moveY={moveY} rise={rise} />
+      {isUpright ? (
+        <FrameHandles
+          scale={scale}
+          turn={0}
+          width={shownWidth}
+          min={Math.max(20, widestWordWidth(text, cssFont) / scale + 2)}
+          onMove={(x, y) => {
+            const { edit: now } = lineEditStore.getState();
+            if (!now || !last.current) return;
+            const [pageX, pageY] = moveOnPage(last.current.view, x, y);
+            patchLineEdit({ dx: now.dx + pageX, dy: now.dy + pageY });
+          }}
+          onWidth={(points) => patchLineEdit({ width: points })}
+        >
+          {textBox}
+        </FrameHandles>
+      ) : (
+        textBox
+      )}
+    </EditorFrame>
+  );
+}
+
+interface CoverProps {
+  box: LineBox;
+  view: PageView;
+  /** How far the text was moved on the screen. */
+  moveX: number;
+  moveY: number;
+  rise: number;
+}
+
+/** Hides the old lines, which stay where they were while the text is moved. */
+function Cover({ box, view, moveX, moveY, rise }: CoverProps) {
+  const [color] = useState(() => {
+    const page = view.div;
+    const { left, top, width, height, angle } = box;
+    const offset = { x: 0, y: 0 };
+    const viewer = page.closest<HTMLElement>('.pv-viewer');
+    if (viewer) Object.assign(offset, offsetInContainer(viewer, page));
+    const corners = [
+      [0, 0],
+      [width, 0],
+      [0, height],
+      [width, height],
+    ].map(([x, y]) => [x * Math.cos(angle) - y * Math.sin(angle), x * Math.sin(angle) + y * Math.cos(angle)]);
+    const xs = corners.map(([x]) => x);
+    const ys = corners.map(([, y]) => y);
+    return paperColorAt(view, {
+      left: left - offset.x + Math.min(...xs),
+      top: top - offset.y + Math.min(...ys),
+      width: Math.max(...xs) - Math.min(...xs),
+      height: Math.max(...ys) - Math.min(...ys),
+    });
+  });
+  const { angle } = box;
+  return (
+    <div
+      className="pv-text-cover"
+      style={{
+        left: -(moveX * Math.cos(angle) + moveY * Math.sin(angle)),
+        top: rise - (moveY * Math.cos(angle) - moveX * Math.sin(angle)),
+        width: box.width,
+        height: box.height,
+        ['--cover' as string]: color,
+      }}
+    />
+  );
+}

@@ -1,0 +1,160 @@
+import { PDFDocument } from '@cantoo/pdf-lib';
+import { describe, expect, test } from 'vitest';
+import { decodeLatin1, encodeLatin1 } from '../../crypto/bytes.ts';
+import { readPageContent, writePageContent } from '../../pdf/content/page-content.ts';
+import { readPageRuns } from '../../pdf/content/page-runs.ts';
+import type { RichRun, TextStyle } from '../rich-text/rich-runs.ts';
+import { addOwnText, deleteOwnText, listOwnTexts, updateOwnText } from './own-text.ts';
+
+const style: TextStyle = { font: { family: 'sans', bold: false, italic: false }, size: 11, color: [0, 0, 0] };
+
+async function pageWith(content = ''): Promise<PDFDocument> {
+  const document = await PDFDocument.create();
+  writePageContent(document, document.addPage(), encodeLatin1(content));
+  return document;
+}
+
+const contentOf = (document: PDFDocument) => decodeLatin1(readPageContent(document, document.getPage(0)));
+const reload = async (document: PDFDocument) => PDFDocument.load(await document.save());
+
+/** Where the runs of the page start, with their size on the page. */
+async function placesOf(document: PDFDocument): Promise<number[][]> {
+  const saved = await reload(document);
+  const { runs } = readPageRuns(saved, saved.getPage(0));
+  return runs.map(({ origin, userSize }) => [...origin, userSize].map((value) => Math.round(value * 100) / 100));
+}
+
+test('a text comes back as it was written, after saving too', async () => {
+  const document = await pageWith('0.5 0 0 0.5 0 0 cm');
+  const runs: RichRun[] = [{ text: 'Łódź ' }, { text: '(fett)', bold: true, color: [1, 0, 0] }];
+  const layout = { width: 200, leading: 1.5, align: 'center' } as const;
+  await addOwnText(document, 0, [100, 700], 'Hallo', style, 0, 'abc');
+  await addOwnText(document, 0, [50, 60.5], 'Łódź (fett)', style, 90, 'def', layout, runs);
+  expect(contentOf(document)).toContain(
+    '/Span <</PARVELA /Text /ID (abc) /Text <FEFF00480061006C006C006F> /X 100 /Y 700 /Size 11 /Family /sans /Bold false ' +
+      '/Italic false /Color [0 0 0] /Angle 0>> BDC',
+  );
+  expect(listOwnTexts(await reload(document))).toEqual([
+    { id: 'abc', page: 1, text: 'Hallo', x: 100, y: 700, style, angle: 0, layout: {} },
+    { id: 'def', page: 1, text: 'Łódź (fett)', x: 50, y: 60.5, style, angle: 90, layout, runs },
+  ]);
+  expect((await placesOf(document))[0]).toEqual([100, 700, 11]);
+});
+
+test('changing and deleting touch nothing else', async () => {
+  const before = 'q 1 0 0 rg 0 0 9 9 re f Q /P <</MCID 0>> BDC EMC';
+  const document = await pageWith(before);
+  const runs: RichRun[] = [{ text: 'a' }, { text: 'b', underline: true }];
+  const id = await addOwnText(document, 0, [10, 20], 'ab', style, 0, undefined, {}, runs);
+
+  expect(await updateOwnText(document, 0, id, { x: 30 })).toBe(true);
+  expect(listOwnTexts(document)[0]).toMatchObject({ id, x: 30, y: 20, runs });
+  await updateOwnText(document, 0, id, { text: 'neu', style: { size: 20 } });
+  expect(listOwnTexts(document)[0]).toMatchObject({ text: 'neu', style: { ...style, size: 20 } });
+  expect(listOwnTexts(document)[0].runs).toBeUndefined();
+
+  expect(await updateOwnText(document, 0, id, { text: ' ' })).toBe(true);
+  expect(contentOf(document).trim()).toBe(before);
+  expect(deleteOwnText(document, 0, id)).toBe(false);
+});
+
+describe('properties that anyone may have written', () => {
+  const read = async (properties: string) =>
+    listOwnTexts(await pageWith(`/Span <<${properties}>> BDC EMC EMC /Span <</PARVELA /Text>> BDC`));
+
+  test('fall back to what a plain text has', async () => {
+    const [text, ...more] = await read('/PARVELA /Text /ID 5 /Family /Arial /Align /left /L 0 /Color [1 /x] /Bold 1');
+    expect(more).toEqual([]);
+    expect(text).toEqual({
+      id: '',
+      page: 1,
+      text: '',
+      x: 0,
+      y: 0,
+      style: { ...style, color: [1, 0, 0] },
+      angle: 0,
+      layout: {},
+    });
+    expect(await read('/PARVELA /HeaderFooter')).toEqual([]);
+  });
+
+  test.each([
+    ['[null]', undefined],
+    ['{"text":"a"}', undefined],
+    ['[broken', undefined],
+    [
+      '[{"text":"a","family":"x\\" onload=","size":"9","color":[1,2],"script":"<b>","bold":1},7,{"text":"b","size":9,"bold":true}]',
+      [{ text: 'a' }, { text: 'b', size: 9, bold: true }],
+    ],
+  ])('of styled text %s', async (json, runs) => {
+    const hex = Array.from(json, (char) => char.charCodeAt(0).toString(16).padStart(2, '0')).join('');
+    expect((await read(`/PARVELA /Text /Rich <${hex}>`))[0].runs).toEqual(runs);
+  });
+});
+
+describe('layout', () => {
+  test.each<[string, RichRun[], object, number, number[][]]>([
+    ['raised text', [{ text: 'a', script: 'super' }], {}, 0, [[100, 703.85, 7.15]]],
+    ['raised text with a size', [{ text: 'a', script: 'super', size: 14 }], {}, 0, [[100, 704.9, 14]]],
+    [
+      'a big word in the second line',
+      [
+        { text: 'a\n', bold: true },
+        { text: 'b', size: 20 },
+      ],
+      {},
+      0,
+      [
+        [100, 700, 11],
+        [100, 675, 20],
+      ],
+    ],
+    [
+      'turned lines',
+      [{ text: 'a\nb' }],
+      {},
+      90,
+      [
+        [100, 700, 11],
+        [113.75, 700, 11],
+      ],
+    ],
+    [
+      'a word in two looks stays together',
+      [{ text: 'aa a' }, { text: 'a', bold: true }],
+      { width: 25 },
+      0,
+      [
+        [100, 700, 11],
+        [100, 686.25, 11],
+        [106.12, 686.25, 11],
+      ],
+    ],
+    [
+      'right-aligned text without kerning',
+      [{ text: 'AVAVAV' }],
+      { width: 100, align: 'right' },
+      0,
+      [[155.98, 700, 11]],
+    ],
+  ])('%s', async (_, runs, layout, angle, places) => {
+    const document = await pageWith();
+    const text = runs.map((run) => run.text).join('');
+    await addOwnText(document, 0, [100, 700], text, style, angle, 'id', layout, runs);
+    expect(await placesOf(document)).toEqual(places);
+  });
+
+  test('justified lines end at the edge, the last one doesn’t', async () => {
+    const document = await pageWith();
+    await addOwnText(document, 0, [100, 700], 'eins zwei drei vier fünf', style, 0, 'id', {
+      width: 80,
+      align: 'justify',
+    });
+    const saved = await reload(document);
+    const { runs } = readPageRuns(saved, saved.getPage(0));
+    const ends = new Map(runs.map(({ origin, end }) => [origin[1], end[0]]));
+    const [first, last] = [...ends.values()];
+    expect(first).toBeCloseTo(180, 1);
+    expect(last).toBeLessThan(170);
+  });
+});

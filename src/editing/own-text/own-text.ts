@@ -1,0 +1,196 @@
+/**
+ * Text that the program adds to a page stays editable: it stands in marked content whose properties hold everything
+ * needed to open it again. Other programs just see text.
+ */
+
+import { type PDFDocument, PDFName, PDFOperator, PDFOperatorNames } from '@cantoo/pdf-lib';
+import type { ContentOperand } from '../../pdf/content/content-lexer.ts';
+import { parseContentOps } from '../../pdf/content/content-ops.ts';
+import { formatPdfNumber, serializeOperand } from '../../pdf/content/content-write.ts';
+import { findMarkedSpans } from '../../pdf/content/marked-spans.ts';
+import type { Point } from '../../pdf/content/matrix.ts';
+import { dictEntry, operandFlag, operandNumber, operandText } from '../../pdf/content/operands.ts';
+import {
+  preparePageDrawing,
+  readPageContent,
+  spliceContent,
+  writePageContent,
+} from '../../pdf/content/page-content.ts';
+import type { FontFamily } from '../../pdf/fonts/standard-fonts.ts';
+import { pdfText } from '../../pdf/pdf-strings.ts';
+import { drawPlainText, drawRichText } from '../rich-text/draw-rich-text.ts';
+import {
+  mergeRuns,
+  parseRuns,
+  type RichRun,
+  runsDifferFromStyle,
+  runsText,
+  type TextAlignment,
+  type TextLayout,
+  type TextStyle,
+} from '../rich-text/rich-runs.ts';
+
+/** Key of the program's own marked content; texts have the value `Text`, page marks others. */
+export const OWN_TEXT_MARK = 'PARVELA';
+
+export interface OwnText {
+  /** Unique on its page; copies of a page hold the same ids. */
+  id: string;
+  /** 1-based. */
+  page: number;
+  text: string;
+  /** Start of the first baseline. */
+  x: number;
+  y: number;
+  style: TextStyle;
+  /** Degrees, counter-clockwise. */
+  angle: number;
+  layout: TextLayout;
+  /** Only for text with more than one look. */
+  runs?: RichRun[];
+}
+
+/** An own text with its byte range in the page's content. */
+export interface OwnTextSpan extends OwnText {
+  start: number;
+  end: number;
+}
+
+export interface OwnTextChanges {
+  text?: string;
+  x?: number;
+  y?: number;
+  style?: Partial<TextStyle>;
+  layout?: TextLayout;
+  /** null makes the text plain. */
+  runs?: RichRun[] | null;
+}
+
+export function randomId(): string {
+  return Math.random().toString(36).slice(2, 10);
+}
+
+/** Draws the text above everything else on the page (0-based) and gives its id. */
+export async function addOwnText(
+  document: PDFDocument,
+  pageIndex: number,
+  point: Point,
+  text: string,
+  style: TextStyle,
+  angle = 0,
+  id = randomId(),
+  layout: TextLayout = {},
+  runs?: readonly RichRun[],
+): Promise<string> {
+  const page = document.getPage(pageIndex);
+  const styled = runs && runsDifferFromStyle(runs, style) ? mergeRuns(runs) : undefined;
+  const plain = styled ? runsText(styled) : text;
+  preparePageDrawing(document, page);
+  const properties = writeProperties({ id, text: plain, x: point[0], y: point[1], style, angle, layout, runs: styled });
+  page.pushOperators(PDFOperator.of(PDFOperatorNames.BeginMarkedContentSequence, [PDFName.of('Span'), properties]));
+  if (styled) await drawRichText(document, pageIndex, point, styled, style, angle, layout);
+  else await drawPlainText(document, pageIndex, point, plain, style, angle, layout);
+  page.pushOperators(PDFOperator.of(PDFOperatorNames.EndMarkedContent));
+  return id;
+}
+
+function writeProperties({ id, text, x, y, style, angle, layout, runs }: Omit<OwnText, 'page'>): string {
+  const { font, size, color } = style;
+  const name = (value: string) => serializeOperand({ type: 'name', value });
+  const entries: [key: string, value: string | undefined | false][] = [
+    [OWN_TEXT_MARK, '/Text'],
+    ['ID', /^\w*$/.test(id) ? `(${id})` : String(pdfText(id))],
+    ['Text', String(pdfText(text))],
+    ['X', formatPdfNumber(x)],
+    ['Y', formatPdfNumber(y)],
+    ['Size', formatPdfNumber(size)],
+    ['Family', name(font.family)],
+    ['Bold', String(font.bold)],
+    ['Italic', String(font.italic)],
+    ['Color', `[${color.map(formatPdfNumber).join(' ')}]`],
+    ['Angle', formatPdfNumber(angle)],
+    ['W', !!layout.width && formatPdfNumber(layout.width)],
+    ['L', !!layout.leading && formatPdfNumber(layout.leading)],
+    ['Align', layout.align && name(layout.align)],
+    ['Rich', runs && String(pdfText(JSON.stringify(runs)))],
+  ];
+  return `<<${entries.flatMap(([key, value]) => (value ? [`/${key} ${value}`] : [])).join(' ')}>>`;
+}
+
+/** The own texts of one page (0-based), in the order in which they end in its content. */
+export function readOwnTexts(document: PDFDocument, pageIndex: number): OwnTextSpan[] {
+  const content = readPageContent(document, document.getPage(pageIndex));
+  const spans = findMarkedSpans(parseContentOps(content), (properties) => readProperties(properties, pageIndex + 1));
+  return spans.map(({ value, start, end }) => ({ ...value, start, end }));
+}
+
+function readProperties(properties: readonly [string, ContentOperand][], page: number): OwnText | undefined {
+  const entry = (key: string) => dictEntry(properties, key);
+  const oneOf = <T extends string>(key: string, names: readonly T[]) => {
+    const operand = entry(key);
+    return names.find((name) => operand?.type === 'name' && operand.value === name);
+  };
+  if (!oneOf(OWN_TEXT_MARK, ['Text'])) return undefined;
+  const color = entry('Color');
+  const channel = (index: number) => (color?.type === 'array' ? operandNumber(color.items[index]) : 0);
+  const family = oneOf<FontFamily>('Family', ['sans', 'serif', 'mono']) ?? 'sans';
+  const width = operandNumber(entry('W'));
+  const leading = operandNumber(entry('L'));
+  const align = oneOf<TextAlignment>('Align', ['center', 'right', 'justify']);
+  const runs = parseRuns(operandText(entry('Rich')));
+  return {
+    id: operandText(entry('ID')),
+    page,
+    text: operandText(entry('Text')),
+    x: operandNumber(entry('X')),
+    y: operandNumber(entry('Y')),
+    style: {
+      font: { family, bold: operandFlag(entry('Bold')), italic: operandFlag(entry('Italic')) },
+      size: operandNumber(entry('Size'), 11),
+      color: [channel(0), channel(1), channel(2)],
+    },
+    angle: operandNumber(entry('Angle')),
+    layout: { ...(width && { width }), ...(leading && { leading }), ...(align && { align }) },
+    ...(runs && { runs }),
+  };
+}
+
+/** The own texts of the whole document, page by page. */
+export function listOwnTexts(document: PDFDocument): OwnText[] {
+  return document
+    .getPageIndices()
+    .flatMap((pageIndex) => readOwnTexts(document, pageIndex).map(({ start: _start, end: _end, ...text }) => text));
+}
+
+/** False when the page (0-based) has no such text. */
+export function deleteOwnText(document: PDFDocument, pageIndex: number, id: string): boolean {
+  return cutOwnText(document, pageIndex, id) !== undefined;
+}
+
+function cutOwnText(document: PDFDocument, pageIndex: number, id: string): OwnText | undefined {
+  const span = readOwnTexts(document, pageIndex).find((text) => text.id === id);
+  if (!span) return undefined;
+  const page = document.getPage(pageIndex);
+  const { start, end } = span;
+  writePageContent(document, page, spliceContent(readPageContent(document, page), [{ start, end, text: '' }]));
+  return span;
+}
+
+/** Writes the text anew above everything else on the page; a blank one is only removed. False when it isn't there. */
+export async function updateOwnText(
+  document: PDFDocument,
+  pageIndex: number,
+  id: string,
+  changes: OwnTextChanges,
+): Promise<boolean> {
+  const old = cutOwnText(document, pageIndex, id);
+  if (!old) return false;
+  const text = changes.text ?? old.text;
+  if (!text.trim()) return true;
+  const point: Point = [changes.x ?? old.x, changes.y ?? old.y];
+  const style = { ...old.style, ...changes.style };
+  const keptRuns = changes.text === undefined ? old.runs : undefined;
+  const runs = changes.runs === null ? undefined : (changes.runs ?? keptRuns);
+  await addOwnText(document, pageIndex, point, text, style, old.angle, id, changes.layout ?? old.layout, runs);
+  return true;
+}

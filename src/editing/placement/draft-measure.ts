@@ -1,0 +1,78 @@
+/** How wide text is on the screen, and the size that fits into a cell. */
+
+import type { FontFamily, FontStyle } from '../../pdf/fonts/standard-fonts.ts';
+import { editToolStore } from '../edit-tool-store.ts';
+import { EDITOR_FONT_STACKS } from '../rich-text/editor-tables.ts';
+import type { TextDraft } from './draft-layout.ts';
+import { placementAsRead, type TextPlacement } from './text-placement.ts';
+
+let measuring: CanvasRenderingContext2D | null = null;
+
+function context(cssFont: string): CanvasRenderingContext2D | null {
+  measuring ??= document.createElement('canvas').getContext('2d');
+  // As in the editing box.
+  if (measuring) Object.assign(measuring, { font: cssFont, fontKerning: 'none' });
+  return measuring;
+}
+
+/** Pixels; 0 where the platform can't measure. */
+export function measureWidth(text: string, cssFont: string): number {
+  return context(cssFont)?.measureText(text).width ?? 0;
+}
+
+export function widestWordWidth(text: string, cssFont: string): number {
+  return Math.max(0, ...text.split(/\s+/).map((word) => measureWidth(word, cssFont)));
+}
+
+const baselines = new Map<string, number>();
+
+/** How far below the top of a line its baseline runs. Browsers round here, so a real line is asked. */
+export function baselineInLine(cssFont: string, lineHeight: number): number {
+  const key = `${lineHeight} ${cssFont}`;
+  const known = baselines.get(key);
+  if (known !== undefined) return known;
+  const line = document.createElement('div');
+  const mark = document.createElement('span');
+  line.style.cssText = `position:fixed;visibility:hidden;white-space:pre;font:${cssFont.replaceAll('"', "'")}`;
+  line.style.lineHeight = `${lineHeight}px`;
+  mark.style.display = 'inline-block';
+  line.append('x', mark);
+  document.body.append(line);
+  const baseline = mark.getBoundingClientRect().bottom - line.getBoundingClientRect().top;
+  line.remove();
+  if (baselines.size > 200) baselines.clear();
+  baselines.set(key, baseline);
+  return baseline;
+}
+
+export function fontShorthand({ bold, italic }: Omit<FontStyle, 'family'>, sizePx: number, stack: string): string {
+  return `${italic ? 'italic ' : ''}${bold ? 700 : 400} ${sizePx}px ${stack}`;
+}
+
+/** What the standard fonts of a PDF can't show is written in the program's own font. */
+const STANDARD_TEXT = /^[\s\u0020-\u007e\u00a0-\u00ffŒœŠšŸŽžƒˆ˜–—‘’‚“”„†‡•…‰‹›€™]*$/;
+
+/** The font in which new text will stand on the page. */
+export function draftStack(family: FontFamily, text: string): string {
+  return STANDARD_TEXT.test(text) ? EDITOR_FONT_STACKS[family] : `"Manrope Variable", ${EDITOR_FONT_STACKS[family]}`;
+}
+
+export function draftFont(font: FontStyle, sizePx: number, text: string): string {
+  return fontShorthand(font, sizePx, draftStack(font.family, text));
+}
+
+/** Width in pixels of the draft's widest line. */
+export function measureDraftWidth(draft: TextDraft, sizePx: number): number {
+  const font = draftFont(draft, sizePx, draft.text);
+  return Math.max(...draft.text.split('\n').map((line) => measureWidth(line, font)));
+}
+
+/** The size to write with: text that would leave its cell gets smaller, in half points down to 5. */
+export function fittedTextSize(draft: TextDraft, placement: TextPlacement): number {
+  const { x, cell } = placementAsRead(placement);
+  if (!cell || draft.width || !draft.text || !editToolStore.getState().autoSize) return draft.size;
+  const room = cell.x2 - x - 2;
+  const widest = measureDraftWidth(draft, draft.size);
+  if (widest <= room || room <= 0) return draft.size;
+  return Math.max(5, Math.floor(((draft.size * room) / widest) * 2) / 2);
+}

@@ -1,0 +1,81 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { findSlots } from '../../forms/find-slots.ts';
+import { formPage, formText } from '../../forms/form-fixture.ts';
+import type { PageSlots } from '../../forms/page-slots.ts';
+import { wordBoxes } from '../../forms/word-boxes.ts';
+import { pageTurn, turnItem } from '../../pdf/text/page-turn.ts';
+import { findRulings } from '../../pdf/text/rulings.ts';
+import { editToolStore } from '../edit-tool-store.ts';
+import { startTypeAhead, takeTypeAhead } from '../text-editors/type-ahead.ts';
+import { fittedTextSize } from './draft-measure.ts';
+import { type NextPlace, nextPlace } from './finish-placement.ts';
+import { draftFor, placementAsRead, placementAt, type TextPlacement } from './text-placement.ts';
+
+beforeEach(() => editToolStore.getState().set({ autoSize: true, size: 11 }));
+
+/** Two columns and three rows; the left column and the upper row hold words. Below it a line to write on. */
+async function form(degrees: 0 | 90 | 180 | 270): Promise<PageSlots> {
+  const lines = [100, 250, 400].map((x) => `${x} 500 m ${x} 590 l S`);
+  lines.push(...[500, 530, 560, 590].map((y) => `100 ${y} m 400 ${y} l S`), '150 400 m 400 400 l S');
+  const words = [formText('Art', 105, 570), formText('Wert', 255, 570), formText('Ort:', 100, 402)];
+  const turn = pageTurn(degrees);
+  const { pdf, items } = await formPage(lines.join(' '), words, turn);
+  return {
+    rules: findRulings(pdf, 0),
+    slots: findSlots(pdf, 0, items),
+    words: wordBoxes(items.map((item) => turnItem(item, turn))),
+    turn,
+  };
+}
+
+/** Where the text of a place begins, as the page is read. */
+const column = (place: TextPlacement | null) => place && placementAsRead(place).cell;
+
+test.each([0, 90, 180, 270] as const)(
+  'Tab and Enter lead through a form that is turned by %s degrees',
+  async (turn) => {
+    const slots = await form(turn);
+    const [first] = slots.slots.filter(({ kind, filled }) => kind === 'cell' && !filled);
+    const start = placementAt('doc', slots, 1, (first.x1 + first.x2) / 2, (first.y1 + first.y2) / 2);
+    expect(column(start)).toMatchObject({ x1: 100, y1: 530 });
+    const walk = (from: TextPlacement, ...ways: NextPlace[]) =>
+      ways.reduce<TextPlacement | null>((place, way) => place && nextPlace(slots, place, way), from);
+
+    expect(column(walk(start, 'right'))).toMatchObject({ x1: 250, y1: 530 });
+    expect(column(walk(start, 'right', 'right'))).toMatchObject({ x1: 100, y1: 500 });
+    expect(column(walk(start, 'down'))).toMatchObject({ x1: 100, y1: 500 });
+    // At the end of a column the next empty place in reading order follows.
+    expect(column(walk(start, 'down', 'down'))).toMatchObject({ x1: 250, y1: 500 });
+    expect(walk(start, 'down', 'down', 'down')?.slot).toMatchObject({ kind: 'line' });
+    expect(column(walk(start, 'right', 'left'))).toMatchObject({ x1: 100, y1: 530 });
+  },
+);
+
+test('text that would leave its cell gets smaller, unless it has a width or the size is fixed', async () => {
+  const slots = await form(0);
+  const place = placementAt('doc', slots, 1, 300, 545);
+  const draft = { ...draftFor(place), text: 'Eine Angabe, die so niemals in die Zelle passt', size: 10 };
+  const fitted = fittedTextSize(draft, place);
+  expect(fitted).toBeLessThan(10);
+  expect(fitted % 0.5).toBe(0);
+  expect(fittedTextSize({ ...draft, text: 'kurz' }, place)).toBe(10);
+  expect(fittedTextSize({ ...draft, width: 100 }, place)).toBe(10);
+  expect(fittedTextSize(draft, { ...place, cell: null })).toBe(10);
+  editToolStore.getState().set({ autoSize: false });
+  expect(fittedTextSize(draft, place)).toBe(10);
+});
+
+test('letters typed before the next box is there are caught, also after a second start', () => {
+  vi.useFakeTimers();
+  const press = (key: string) => window.dispatchEvent(new KeyboardEvent('keydown', { key, cancelable: true }));
+  startTypeAhead();
+  vi.advanceTimersByTime(2900);
+  startTypeAhead();
+  press('M');
+  vi.advanceTimersByTime(1000);
+  for (const key of ['x', 'Backspace', 'Shift', 'ü']) press(key);
+  expect(takeTypeAhead()).toBe('Mü');
+  press('y');
+  expect(takeTypeAhead()).toBe('');
+  vi.useRealTimers();
+});

@@ -1,0 +1,123 @@
+/** Ends the open text entry: writes what was typed and goes on to the next place of a form. */
+
+import { nextEmptySlot } from '../../forms/find-slots.ts';
+import { loadPageSlots, type PageSlots } from '../../forms/page-slots.ts';
+import { hexToRgb, rgbToHex } from '../../pdf/colors.ts';
+import { oppositeTurn, turnBox } from '../../pdf/text/page-turn.ts';
+import type { Box, RulingLine, Rulings } from '../../pdf/text/rulings.ts';
+import { type CellDirection, nextCell } from '../../pdf/text/table-cells.ts';
+import { getDocument } from '../../workspace/documents/document-store.ts';
+import { addText, changeText } from '../own-text/own-text-edits.ts';
+import type { TextLayout, TextStyle } from '../rich-text/rich-runs.ts';
+import { keepUnlessWritten } from '../text-editors/kept-texts.ts';
+import { leaveTextVisible } from '../text-editors/leaving-text.ts';
+import { startTypeAhead, takeTypeAhead } from '../text-editors/type-ahead.ts';
+import { layoutOfDraft, sameJson, type TextDraft } from './draft-layout.ts';
+import { fittedTextSize } from './draft-measure.ts';
+import { placementAt, placementForSlot, type TextPlacement, textPlacementStore } from './text-placement.ts';
+
+export type NextPlace = 'right' | 'left' | 'down';
+
+/** Comparable: colours as fine as a draft holds them, fields in one order. */
+function lookOf({ font, size, color }: TextStyle, { width, leading, align }: TextLayout) {
+  const { family, bold, italic } = font;
+  return { family, bold, italic, size, color: rgbToHex(color), width, leading, align };
+}
+
+/** The edit that writes a draft; null when there is nothing to write. */
+function editOf(placement: TextPlacement, draft: TextDraft): (() => Promise<true | undefined>) | null {
+  const { documentId, page, x, y, angle, replace } = placement;
+  const { text, family, bold, italic, color, runs } = draft;
+  const style: TextStyle = {
+    font: { family, bold, italic },
+    size: fittedTextSize(draft, placement),
+    color: hexToRgb(color),
+  };
+  const layout = layoutOfDraft(draft);
+  if (!replace) {
+    if (!text.trim()) return null;
+    return () => addText(documentId, page, [x, y], text, style, angle, layout, runs);
+  }
+  const isSame =
+    text === replace.text &&
+    x === replace.x &&
+    y === replace.y &&
+    sameJson(lookOf(style, layout), lookOf(replace.style, replace.layout)) &&
+    sameJson(runs, replace.runs);
+  if (isSame) return null;
+  return () => changeText(documentId, page, replace.id, { text, x, y, style, layout, runs: runs ?? null });
+}
+
+/** Whether closing the entry without writing would lose something. */
+export function isPlacementChanged(): boolean {
+  const { open, draft } = textPlacementStore.getState();
+  return open !== null && editOf(open, draft) !== null;
+}
+
+/** Closes the entry at once and writes it behind that. */
+async function writePlacement(open: TextPlacement, draft: TextDraft): Promise<void> {
+  const edit = editOf(open, draft);
+  if (!edit) return textPlacementStore.getState().set(null);
+  const written = keepUnlessWritten(open.documentId, edit(), () => textPlacementStore.getState().set(open, draft));
+  leaveTextVisible(open.documentId, open.page, written, !draft.text.trim());
+  textPlacementStore.getState().set(null);
+  await written;
+}
+
+/** `next` opens the neighbouring place when the text stands in a cell or slot. Ends with the edit. */
+export async function finishPlacement(next?: NextPlace): Promise<void> {
+  const { open, draft } = textPlacementStore.getState();
+  if (!open) return;
+  const goesOn = next && open.cell && !open.replace;
+  if (goesOn) startTypeAhead();
+  const writing = writePlacement(open, draft);
+  if (goesOn) await openNextPlace(open, next);
+  await writing;
+}
+
+async function openNextPlace(from: TextPlacement, direction: NextPlace): Promise<void> {
+  const { serial } = textPlacementStore.getState();
+  const record = getDocument(from.documentId);
+  const slots = record && (await loadPageSlots(record, from.page).catch(() => null));
+  // Meanwhile the person may have opened a place of their own.
+  if (textPlacementStore.getState().serial !== serial) return;
+  const place = slots && nextPlace(slots, from, direction);
+  if (place) textPlacementStore.getState().set(place);
+  else takeTypeAhead();
+}
+
+/** Cells of a form can be many; one that leads back to itself must not hold the program. */
+const MOST_CELLS = 500;
+
+export function nextPlace(slots: PageSlots, from: TextPlacement, direction: NextPlace): TextPlacement | null {
+  const { documentId, page, slot } = from;
+  if (!slot || slot.kind === 'cell') {
+    const rules = turnRulings(slots.rules, slots.turn);
+    let cell: Box | null = from.cell && turnBox(from.cell, slots.turn);
+    for (let passed = 0; cell && passed < MOST_CELLS; passed++) {
+      cell = nextCell(rules, cell, direction satisfies CellDirection);
+      if (!cell) break;
+      const { x1, y1, x2, y2 } = turnBox(cell, oppositeTurn(slots.turn));
+      const place = placementAt(documentId, slots, page, (x1 + x2) / 2, (y1 + y2) / 2);
+      // Printed words in a cell are no place to write.
+      if (!place.slot?.filled && place.slot?.kind !== 'check') return place;
+    }
+  }
+  const next = from.cell && nextEmptySlot(slots.slots, from.cell, direction === 'left');
+  return next ? placementForSlot(documentId, page, next) : null;
+}
+
+/** The borders as the page is read, where "right" is right. */
+function turnRulings(rules: Rulings, turn: PageSlots['turn']): Rulings {
+  if (!turn) return rules;
+  const boxes = [
+    ...rules.horizontal.map(({ at, from, to }) => ({ x1: from, x2: to, y1: at, y2: at })),
+    ...rules.vertical.map(({ at, from, to }) => ({ x1: at, x2: at, y1: from, y2: to })),
+  ].map((box) => turnBox(box, turn));
+  const lines = (isHorizontal: boolean): RulingLine[] =>
+    boxes.flatMap(({ x1, y1, x2, y2 }) => {
+      if (x2 - x1 > y2 - y1 !== isHorizontal) return [];
+      return [isHorizontal ? { at: y1, from: x1, to: x2 } : { at: x1, from: y1, to: y2 }];
+    });
+  return { ...rules, horizontal: lines(true), vertical: lines(false) };
+}

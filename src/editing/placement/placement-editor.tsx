@@ -1,0 +1,277 @@
+/** The text box of the open text entry: new text, or an own text that is being changed, exactly where it will stand. */
+
+import { Check, PanelLeft, X } from 'lucide-react';
+import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { describeSlot, formatMm } from '../../forms/slot-texts.ts';
+import { useDocumentLanguage } from '../../viewer/document-language.ts';
+import { usePageMovements } from '../../viewer/drawn-pages.ts';
+import { offsetInContainer } from '../../viewer/overlay-root.ts';
+import { getPageView, getViewer } from '../../viewer/registry.ts';
+import { panelContentStore } from '../../viewer/sidebar-panels.ts';
+import { type OpenDocument, togglePanel } from '../../workspace/documents/document-store.ts';
+import { editToolStore } from '../edit-tool-store.ts';
+import { paperColorAt } from '../line-editor/page-color.ts';
+import type { BoxAlignment } from '../rich-text/editor-keys.ts';
+import type { RichTextHandle } from '../rich-text/editor-operations.ts';
+import { mergeRuns, runsText } from '../rich-text/rich-runs.ts';
+import { RichTextEditor } from '../rich-text/rich-text-editor.tsx';
+import { EditorFrame } from '../text-editors/editor-frame.tsx';
+import { BarButton, FormatToolbar } from '../text-editors/format-toolbar.tsx';
+import { arrowStep, FrameHandles } from '../text-editors/frame-handles.tsx';
+import { LineSpacingButton } from '../text-editors/line-spacing-button.tsx';
+import { isSavingKey } from '../text-editors/saving-keys.ts';
+import { takeTypeAhead } from '../text-editors/type-ahead.ts';
+import type { TextDraft } from './draft-layout.ts';
+import {
+  baselineInLine,
+  draftFont,
+  draftStack,
+  fittedTextSize,
+  measureDraftWidth,
+  widestWordWidth,
+} from './draft-measure.ts';
+import { finishPlacement } from './finish-placement.ts';
+import { moveOnPage, moveOnScreen, type PlacementGeometry, placementGeometry } from './placement-geometry.ts';
+import { PlacementGuide } from './placement-guide.tsx';
+import { placementAsRead, type TextPlacement, textPlacementStore } from './text-placement.ts';
+
+/** `fromLeft` in points, as the page is shown. */
+function placeLabel(placement: TextPlacement, draft: TextDraft, size: number, fromLeft: number): string {
+  const { replace, slot, cell } = placement;
+  const place = replace
+    ? 'Text ändern'
+    : slot
+      ? describeSlot(slot)
+      : cell
+        ? 'In der Zelle'
+        : `${formatMm(fromLeft)} von links`;
+  const isTableCell = cell && (!slot || slot.kind === 'cell');
+  const keys =
+    replace || !cell
+      ? 'Enter übernehmen'
+      : isTableCell
+        ? 'Tab: nächste Zelle · Enter: darunter'
+        : 'Tab: nächste Stelle';
+  return `${place} · ${size} pt${size < draft.size ? ' (verkleinert, damit es passt)' : ''} · ${keys}`;
+}
+
+const cancel = () => textPlacementStore.getState().set(null);
+const patch = (changes: Partial<TextDraft>) => textPlacementStore.getState().patch(changes);
+
+export function PlacementEditor({ doc }: { doc: OpenDocument }) {
+  const { open, serial } = textPlacementStore();
+  if (open?.documentId !== doc.id) return null;
+  return <OpenPlacement key={serial} doc={doc} placement={open} />;
+}
+
+function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextPlacement }) {
+  const draft = textPlacementStore((state) => state.draft);
+  const outside = textPlacementStore((state) => state.outside);
+  const language = useDocumentLanguage(doc.proxy);
+  const hasElementsPanel = panelContentStore(({ contents }) => Boolean(contents.elements));
+  const editor = useRef<RichTextHandle>(null);
+  const [isReopened] = useState(draft.text !== (placement.replace?.text ?? ''));
+  usePageMovements(doc.id);
+  /** While an edit swaps the pages, the text stays where it was. */
+  const lastGeometry = useRef<PlacementGeometry | null>(null);
+  const geometry = placementGeometry(doc.id, placement) ?? lastGeometry.current;
+  lastGeometry.current = geometry;
+  if (!geometry) return null;
+
+  const { replace } = placement;
+  const { x, cell } = placementAsRead(placement);
+  const scale = geometry.sizePx / placement.size;
+  const size = fittedTextSize(draft, placement);
+  const sizePx = size * scale;
+  const lineHeight = draft.leading * sizePx;
+  const cssFont = draftFont(draft, sizePx, draft.text);
+  const rise = baselineInLine(cssFont, lineHeight);
+  const viewer = getViewer(doc.id);
+  const view = getPageView(viewer, placement.page);
+  const fromLeft = viewer && view ? (geometry.left - offsetInContainer(viewer.container, view.div).x) / scale : 0;
+  const textWidth = measureDraftWidth(draft, sizePx) / scale + 4;
+
+  const move = (dx: number, dy: number) => {
+    if (!view) return;
+    const [pageX, pageY] = moveOnPage(view, dx, dy);
+    const { open } = textPlacementStore.getState();
+    if (!open) return;
+    const place = { x: open.x + pageX, y: open.y + pageY, cell: null, slot: undefined };
+    textPlacementStore.getState().move({ ...open, ...place });
+  };
+  const align = (chosen: BoxAlignment) => {
+    const inCell = cell && cell.x2 - x - (x - cell.x1);
+    const width = draft.width ?? (chosen === 'left' ? undefined : (inCell ?? Math.max(40, textWidth)));
+    patch({ align: chosen === 'left' ? undefined : chosen, width });
+  };
+  /** The next new text starts with the look that was chosen for this one. */
+  const restyle = (changes: Partial<TextDraft>) => {
+    patch(changes);
+    const { family, bold, italic, color } = { ...draft, ...changes };
+    if (!replace) editToolStore.getState().set({ family: family === 'sans' ? 'auto' : family, bold, italic, color });
+  };
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    if (isSavingKey(event)) return;
+    event.stopPropagation();
+    const step = event.altKey && arrowStep(event);
+    if (event.key === 'Escape') cancel();
+    else if (event.key === 'Tab') void finishPlacement(event.shiftKey ? 'left' : 'right');
+    else if (event.key === 'Enter' && !event.shiftKey) void finishPlacement(cell ? 'down' : undefined);
+    else if (step) move(step[0] * scale, step[1] * scale);
+    else return;
+    event.preventDefault();
+  };
+
+  const room = cell ? (cell.x2 - cell.x1) * scale - 4 : replace ? 24 : 120;
+  return (
+    <>
+      <PlacementGuide geometry={geometry} label={placeLabel(placement, draft, size, fromLeft)} withCaret={false} />
+      <EditorFrame
+        left={geometry.left}
+        top={geometry.baseline}
+        turn={geometry.turn}
+        rise={rise}
+        toolbarBeside={placement.cell !== null}
+        onPressOutside={() => void finishPlacement()}
+        onCancel={cancel}
+        toolbar={
+          <>
+            <BarButton
+              label="Übernehmen"
+              tooltip="Übernehmen (Enter)"
+              panel={false}
+              onClick={() => void finishPlacement()}
+            >
+              <Check />
+            </BarButton>
+            <FormatToolbar
+              editor={editor}
+              color={draft.color}
+              align={draft.align ?? 'left'}
+              onAlign={align}
+              onBold={() => restyle({ bold: !draft.bold })}
+              onItalic={() => restyle({ italic: !draft.italic })}
+              onSize={(step) => patch({ size: Math.max(4, size + step) })}
+              onColor={(color) => restyle({ color })}
+              onFamily={(family) => restyle({ family })}
+            />
+            <LineSpacingButton value={draft.leading} onChange={(leading) => patch({ leading })} />
+            {hasElementsPanel && (
+              <BarButton
+                label="Alle Eigenschaften"
+                tooltip="Alle Eigenschaften in der Seitenleiste"
+                panel={false}
+                onClick={() => togglePanel(doc.id, 'elements')}
+              >
+                <PanelLeft />
+              </BarButton>
+            )}
+            <BarButton label="Abbrechen" tooltip="Abbrechen (Esc)" panel={false} onClick={cancel}>
+              <X />
+            </BarButton>
+          </>
+        }
+      >
+        {replace && <OldTextCover doc={doc} placement={placement} turn={geometry.turn} rise={rise} />}
+        <FrameHandles
+          scale={scale}
+          turn={geometry.turn}
+          width={draft.width ?? Math.max(cell ? cell.x2 - x - 4 : 120 / scale, textWidth)}
+          min={Math.max(20, widestWordWidth(draft.text, cssFont) / scale + 2)}
+          onMove={move}
+          onWidth={(width) => patch({ width })}
+        >
+          <RichTextEditor
+            key={outside}
+            ref={editor}
+            initial={draft.runs ?? (draft.text ? [{ text: draft.text }] : [])}
+            scale={scale}
+            label={replace ? 'Text ändern' : 'Neuer Text'}
+            lang={language}
+            selectAt={outside > 0 || isReopened ? [draft.text.length, draft.text.length] : undefined}
+            autoFocus={!document.activeElement?.closest('[data-draft-props]')}
+            onAlign={align}
+            onKeyDown={onKeyDown}
+            onChange={(runs) => {
+              const isStyled = runs.some((run) => Object.keys(run).length > 1);
+              patch({ text: runsText(runs), runs: isStyled ? mergeRuns(runs) : undefined });
+            }}
+            styleClass="pv-text-box"
+            style={{
+              fontFamily: draftStack(draft.family, draft.text),
+              fontSize: sizePx,
+              fontWeight: draft.bold ? 700 : 400,
+              fontStyle: draft.italic ? 'italic' : 'normal',
+              lineHeight: `${lineHeight}px`,
+              color: draft.color,
+              textAlign: draft.align ?? 'left',
+              ...(draft.width
+                ? { width: draft.width * scale, whiteSpace: 'pre-wrap' }
+                : { minWidth: Math.max(replace ? 24 : 40, room), whiteSpace: 'pre' }),
+            }}
+          />
+        </FrameHandles>
+      </EditorFrame>
+      <TypeAheadTaker editor={editor} />
+    </>
+  );
+}
+
+/** What was typed before the box was there goes into it. */
+function TypeAheadTaker({ editor }: { editor: RefObject<RichTextHandle | null> }) {
+  useLayoutEffect(() => {
+    const typed = takeTypeAhead();
+    if (typed) editor.current?.insertText(typed);
+  }, [editor]);
+  return null;
+}
+
+/** Hides the text on the page that is being changed, as large as the box was when it opened. */
+interface OldTextCoverProps {
+  doc: OpenDocument;
+  placement: TextPlacement;
+  turn: number;
+  rise: number;
+}
+
+function OldTextCover({ doc, placement, turn, rise }: OldTextCoverProps) {
+  const ref = useRef<HTMLDivElement>(null);
+  const [old, setOld] = useState<{ width: number; height: number; rise: number; color: string; scale: number }>();
+  const view = getPageView(getViewer(doc.id), placement.page);
+  const scale = view?.viewport.scale ?? 1;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the box shows the old text only when it opens
+  useLayoutEffect(() => {
+    const box = ref.current?.parentElement?.querySelector<HTMLElement>('.pv-text-box');
+    if (!box || !view) return;
+    const onScreen = box.getBoundingClientRect();
+    const page = view.div.getBoundingClientRect();
+    const area = {
+      left: onScreen.left - page.left,
+      top: onScreen.top - page.top,
+      width: onScreen.width,
+      height: onScreen.height,
+    };
+    const { offsetWidth: width, offsetHeight: height } = box;
+    setOld({ width, height, rise, color: paperColorAt(view, area), scale });
+  }, []);
+
+  const { replace } = placement;
+  const [dx, dy] = view && replace ? moveOnScreen(view, replace.x - placement.x, replace.y - placement.y) : [0, 0];
+  const zoom = old ? scale / old.scale : 1;
+  return (
+    <div
+      ref={ref}
+      className="pv-text-cover"
+      style={
+        old && {
+          left: dx * Math.cos(turn) + dy * Math.sin(turn),
+          top: dy * Math.cos(turn) - dx * Math.sin(turn) + rise - old.rise * zoom,
+          width: old.width * zoom,
+          height: old.height * zoom,
+          ['--cover' as string]: old.color,
+        }
+      }
+    />
+  );
+}

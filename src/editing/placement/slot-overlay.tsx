@@ -1,0 +1,85 @@
+/** Marks the places of flat forms where nothing is written yet. A click goes through to the page. */
+
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import type { Slot } from '../../forms/find-slots.ts';
+import { loadPageSlots } from '../../forms/page-slots.ts';
+import { drawnPages, usePageMovements } from '../../viewer/drawn-pages.ts';
+import { offsetInContainer, overlayRoot } from '../../viewer/overlay-root.ts';
+import { getPageView, getViewer, type ViewerEntry } from '../../viewer/registry.ts';
+import type { ViewAttachmentProps } from '../../viewer/view-attachments.ts';
+import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
+import { textPlacementStore } from './text-placement.ts';
+import '../text-editors/text-editors.css';
+
+export function SlotOverlay(props: ViewAttachmentProps) {
+  const isShown = textPlacementStore((state) => state.showSlots);
+  return isShown ? <SlotBoxes {...props} /> : null;
+}
+
+interface FoundSlots {
+  version: number;
+  pages: { page: number; slots: Slot[] }[];
+}
+
+function SlotBoxes({ documentId, viewId }: ViewAttachmentProps) {
+  const version = documentStore(({ docs }) => docs.find(({ id }) => id === documentId)?.version);
+  const [found, setFound] = useState<FoundSlots | null>(null);
+  const running = useRef(0);
+
+  const find = useCallback(async () => {
+    running.current++;
+    const run = running.current;
+    const record = getDocument(documentId);
+    if (!record) return;
+    const pages = [];
+    // Page after page, so that the first ones appear soon and the rest holds up nothing.
+    for (const { page } of drawnPages(viewId)) {
+      const slots = await loadPageSlots(record, page).then(
+        (pageSlots) => pageSlots.slots.filter(({ filled }) => !filled),
+        () => [],
+      );
+      if (run !== running.current) return;
+      pages.push({ page, slots });
+    }
+    setFound({ version: record.version, pages });
+  }, [documentId, viewId]);
+  usePageMovements(viewId, find);
+  useEffect(() => {
+    void find();
+    return () => {
+      running.current++;
+    };
+  }, [find]);
+
+  const viewer = getViewer(viewId);
+  if (!viewer || found?.version !== version) return null;
+  return createPortal(
+    found?.pages.map(({ page, slots }) => <PageSlotBoxes key={page} viewer={viewer} page={page} slots={slots} />),
+    overlayRoot(viewer.container),
+  );
+}
+
+function PageSlotBoxes({ viewer, page, slots }: { viewer: ViewerEntry; page: number; slots: readonly Slot[] }) {
+  const view = getPageView(viewer, page);
+  if (!view || slots.length === 0) return null;
+  const offset = offsetInContainer(viewer.container, view.div);
+  return slots.map(({ x1, y1, x2, y2, kind, label }, index) => {
+    const [ax, ay] = view.viewport.convertToViewportPoint(x1, y2);
+    const [bx, by] = view.viewport.convertToViewportPoint(x2, y1);
+    return (
+      <div
+        key={index}
+        aria-hidden
+        title={label}
+        className={`pv-slot pv-slot-${kind}`}
+        style={{
+          left: Math.min(ax, bx) + offset.x,
+          top: Math.min(ay, by) + offset.y,
+          width: Math.abs(ax - bx),
+          height: Math.abs(ay - by),
+        }}
+      />
+    );
+  });
+}

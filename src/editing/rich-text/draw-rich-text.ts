@@ -1,0 +1,167 @@
+/** Draws new text on a page: styled runs or plain text, in lines, aligned and turned. */
+
+import { degrees, drawText, type PDFDocument, type PDFFont, type PDFName, type PDFPage, rgb } from '@cantoo/pdf-lib';
+import type { Point } from '../../pdf/content/matrix.ts';
+import { embedStandardFont } from '../../pdf/fonts/standard-fonts.ts';
+import { wrapText } from '../../pdf/text/wrap-text.ts';
+import { breakRunsIntoLines, lineSpaceCount, lineWidth, type PlacedPiece, textWidth } from './rich-layout.ts';
+import {
+  DEFAULT_LEADING,
+  mergeRuns,
+  type Rgb,
+  type RichRun,
+  runFont,
+  runSize,
+  type TextLayout,
+  type TextStyle,
+} from './rich-runs.ts';
+
+const fontKeys = new WeakMap<PDFPage, Map<PDFFont, PDFName>>();
+
+/** The page's resource name of a font: the library would add a new one for every word. */
+function fontKey(page: PDFPage, font: PDFFont): PDFName {
+  let keys = fontKeys.get(page);
+  if (!keys) {
+    keys = new Map();
+    fontKeys.set(page, keys);
+  }
+  let key = keys.get(font);
+  if (!key) {
+    key = page.node.newFontDictionary(font.name, font.ref);
+    keys.set(font, key);
+  }
+  return key;
+}
+
+interface LineText {
+  text: string;
+  font: PDFFont;
+  size: number;
+  color: Rgb;
+}
+
+/** One piece of text without line breaks, from its baseline start. */
+export function drawLineText(page: PDFPage, [x, y]: Point, { text, font, size, color }: LineText, angle: number): void {
+  const look = { color: rgb(...clamped(color)), font: fontKey(page, font), size };
+  const turn = { rotate: degrees(angle), xSkew: degrees(0), ySkew: degrees(0) };
+  page.pushOperators(...drawText(font.encodeText(text), { ...look, ...turn, x, y }));
+}
+
+/** The library refuses channels outside 0 to 1, which files may hold. */
+function clamped([red, green, blue]: Rgb): Rgb {
+  const clamp = (channel: number) => Math.min(1, Math.max(0, channel || 0));
+  return [clamp(red), clamp(green), clamp(blue)];
+}
+
+/** `start` is where the first baseline begins. */
+export async function drawPlainText(
+  document: PDFDocument,
+  pageIndex: number,
+  start: Point,
+  text: string,
+  style: TextStyle,
+  angle = 0,
+  layout: TextLayout = {},
+): Promise<void> {
+  if (layout.align) return drawRichText(document, pageIndex, start, [{ text }], style, angle, layout);
+  const page = document.getPage(pageIndex);
+  const font = await embedStandardFont(document, style.font, text);
+  const { size, color } = style;
+  const lines = layout.width
+    ? wrapText(text, (line) => textWidth(font, line, size), layout.width)
+    : text.split(/\r\n|\r|\n/);
+  const distance = size * (layout.leading || DEFAULT_LEADING);
+  const place = placer(start, angle);
+  lines.forEach((line, index) => {
+    if (line) drawLineText(page, place(0, index * distance, 0), { text: line, font, size, color }, angle);
+  });
+}
+
+/** `start` is where the first baseline begins, for text that isn't left-aligned the left edge of its box. */
+export async function drawRichText(
+  document: PDFDocument,
+  pageIndex: number,
+  start: Point,
+  runs: readonly RichRun[],
+  style: TextStyle,
+  angle = 0,
+  layout: TextLayout = {},
+): Promise<void> {
+  const page = document.getPage(pageIndex);
+  const lines = breakRunsIntoLines(await embedPieces(document, runs, style), layout.width);
+  const boxWidth = layout.width || Math.max(0, ...lines.map(lineWidth));
+  const place = placer(start, angle);
+  let down = 0;
+  lines.forEach((line, index) => {
+    const size = Math.max(style.size, ...line.pieces.map((piece) => piece.size));
+    if (index > 0) down += size * (layout.leading || DEFAULT_LEADING);
+    const slack = Math.max(0, boxWidth - lineWidth(line));
+    const blanks = lineSpaceCount(line);
+    const stretch = layout.align === 'justify' && !line.end && blanks > 0 ? slack / blanks : 0;
+    let along = layout.align === 'center' ? slack / 2 : layout.align === 'right' ? slack : 0;
+    for (const piece of line.pieces) {
+      along = drawPiece(page, piece, along, stretch, angle, (x, rise) => place(x, down, rise));
+    }
+  });
+}
+
+async function embedPieces(document: PDFDocument, runs: readonly RichRun[], style: TextStyle) {
+  const pieces = [];
+  for (const run of mergeRuns(runs)) {
+    const size = runSize(run, style);
+    pieces.push({
+      text: run.text,
+      font: await embedStandardFont(document, runFont(run, style), run.text),
+      size: run.script && run.size === undefined ? 0.65 * size : size,
+      color: run.color ?? style.color,
+      underline: run.underline ?? false,
+      strike: run.strike ?? false,
+      highlight: run.highlight,
+      rise: run.script === 'super' ? 0.35 * size : run.script === 'sub' ? -0.15 * size : 0,
+    });
+  }
+  return pieces;
+}
+
+/** Draws a piece and gives where the next one begins. */
+function drawPiece(
+  page: PDFPage,
+  piece: PlacedPiece,
+  start: number,
+  stretch: number,
+  angle: number,
+  place: (along: number, rise: number) => Point,
+): number {
+  const { font, size, rise, highlight } = piece;
+  let along = start;
+  const blank = stretch && textWidth(font, ' ', size) + stretch;
+  const words = stretch ? piece.text.split(' ') : [piece.text];
+  words.forEach((text, index) => {
+    if (index > 0) along += blank;
+    if (!text) return;
+    const width = textWidth(font, text, size);
+    if (highlight) {
+      const [x, y] = place(along, rise - 0.22 * size);
+      const color = rgb(...clamped(highlight));
+      page.drawRectangle({ x, y, width, height: 1.12 * size, rotate: degrees(angle), color });
+    }
+    drawLineText(page, place(along, rise), { ...piece, text }, angle);
+    along += width;
+  });
+  const offsets = [piece.underline && -0.12, piece.strike && 0.3].filter((offset) => offset !== false);
+  for (const offset of offsets) {
+    const [x1, y1] = place(start, rise + offset * size);
+    const [x2, y2] = place(along, rise + offset * size);
+    const thickness = Math.max(0.5, size / 16);
+    const color = rgb(...clamped(piece.color));
+    page.drawLine({ start: { x: x1, y: y1 }, end: { x: x2, y: y2 }, thickness, color });
+  }
+  return along;
+}
+
+/** Maps distances along the text, down from the first baseline and up from the own one to a point on the page. */
+function placer([x, y]: Point, angle: number): (along: number, down: number, rise: number) => Point {
+  const cos = Math.cos((angle * Math.PI) / 180);
+  const sin = Math.sin((angle * Math.PI) / 180);
+  return (along, down, rise) => [x + cos * along + sin * (down - rise), y + sin * along - cos * (down - rise)];
+}

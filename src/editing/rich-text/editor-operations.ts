@@ -1,0 +1,185 @@
+/** What a toolbar or a key does to the text in an editing box: to the selected words, or to all of it when nothing is selected. */
+
+import type { FontFamily } from '../../pdf/fonts/standard-fonts.ts';
+import { toggleBullets } from './bullet-list.ts';
+import { cssNumbers } from './css-text.ts';
+import type { EditorSelection } from './editor-selection.ts';
+import { EDITOR_FONT_STACKS, familyOfFontName, SMALLEST_SIZE } from './editor-tables.ts';
+import { htmlToRuns, runsToHtml, textOffset } from './rich-html.ts';
+import { runsText } from './rich-runs.ts';
+
+export type ToggleCommand = 'bold' | 'italic' | 'underline' | 'strikeThrough';
+
+export type ToggleStates = Record<'bold' | 'italic' | 'underline' | 'strike', boolean>;
+
+export interface RichTextHandle {
+  focus(): void;
+  selectAll(): void;
+  format(command: ToggleCommand): void;
+  /** "#rrggbb" */
+  color(hex: string): void;
+  /** Points. */
+  setSize(points: number): void;
+  family(family: FontFamily): void;
+  /** Null outside of the box. */
+  current(): { size: number | null; family: FontFamily | null };
+  /** Every selected piece grows by so many points from its own size. */
+  resize(step: number): void;
+  /** Null takes the marking away. */
+  highlight(color: string | null): void;
+  script(script: 'super' | 'sub'): void;
+  list(): void;
+  clear(): void;
+  copyFormat(): void;
+  /** False when there is nothing to apply or nothing to apply it to. */
+  pasteFormat(): boolean;
+  state(): ToggleStates;
+  hasSelection(): boolean;
+  /** As if typed. */
+  insertText(text: string): void;
+}
+
+/** One for the whole program, so that a look can be carried from one text to another. */
+interface CopiedFormat {
+  bold: boolean;
+  italic: boolean;
+  underline: boolean;
+  strike: boolean;
+  size: string;
+  color: string;
+  family: string;
+  /** Empty for none. */
+  highlight: string;
+}
+
+let copiedFormat: CopiedFormat | null = null;
+
+const TRANSPARENT = 'rgba(0, 0, 0, 0)';
+
+/** `report` is called after each change; `scale` gives screen pixels per point. */
+export function editorOperations(
+  box: HTMLElement,
+  selection: EditorSelection,
+  scale: () => number,
+  report: () => void,
+): RichTextHandle {
+  const run = (command: string, value?: string) => document.execCommand(command, false, value);
+  const isOn = (command: ToggleCommand) => selection.live() !== null && document.queryCommandState(command);
+
+  /** True when the whole text is meant because nothing is selected. */
+  const prepare = (): boolean => {
+    const range = selection.current()?.cloneRange();
+    box.focus();
+    if (range) selection.select(range);
+    const whole = !selection.isFilled();
+    if (whole) selection.selectAll();
+    run('styleWithCSS', 'true');
+    return whole;
+  };
+  const change = (operation: (whole: boolean) => void) => {
+    const whole = prepare();
+    operation(whole);
+    if (whole) selection.placeCaretAtEnd();
+    report();
+  };
+  const style = (styles: Partial<CSSStyleDeclaration>) =>
+    change(() => selection.wrap((span) => Object.assign(span.style, styles)));
+
+  return {
+    focus: () => box.focus(),
+    selectAll: () => selection.selectAll(),
+    format: (command) => change(() => run(command)),
+    color: (hex) => change(() => run('foreColor', hex)),
+    setSize: (points) => style({ fontSize: `${Math.max(SMALLEST_SIZE, points) * scale()}px` }),
+    family: (family) => style({ fontFamily: EDITOR_FONT_STACKS[family] }),
+    current: () => {
+      const node = selection.live()?.startContainer;
+      const element = node instanceof Element ? node : node?.parentElement;
+      if (!element) return { size: null, family: null };
+      const { fontSize, fontFamily } = getComputedStyle(element);
+      return {
+        size: Math.round((Number.parseFloat(fontSize) / scale()) * 2) / 2,
+        family: familyOfFontName(fontFamily),
+      };
+    },
+    resize: (step) =>
+      change(() =>
+        selection.wrap((span, parent) => {
+          const size = Number.parseFloat(getComputedStyle(parent).fontSize) + step * scale();
+          span.style.fontSize = `${Math.max(SMALLEST_SIZE * scale(), size)}px`;
+        }),
+      ),
+    highlight: (color) => {
+      if (color) change(() => run('hiliteColor', color));
+      else style({ backgroundColor: 'transparent' });
+    },
+    script: (script) => change(() => run(script === 'super' ? 'superscript' : 'subscript')),
+    list: () => {
+      const whole = prepare();
+      const range = selection.current()!;
+      const runs = htmlToRuns(box, scale());
+      const { length } = runsText(runs);
+      const from = whole ? 0 : textOffset(box, range.startContainer, range.startOffset);
+      const to = whole ? length : textOffset(box, range.endContainer, range.endOffset);
+      box.innerHTML = runsToHtml(toggleBullets(runs, from, to), scale());
+      selection.placeCaretAtEnd();
+      report();
+    },
+    clear: () =>
+      change(() => {
+        run('removeFormat');
+        const { fontSize, fontFamily, color, fontWeight, fontStyle } = getComputedStyle(box);
+        selection.wrap((span) =>
+          Object.assign(span.style, {
+            fontSize,
+            fontFamily,
+            color,
+            fontWeight,
+            fontStyle,
+            backgroundColor: 'transparent',
+          }),
+        );
+      }),
+    copyFormat: () => {
+      const node = selection.current()?.startContainer ?? box;
+      const element = node instanceof Element ? node : node.parentElement!;
+      const { fontWeight, fontStyle, textDecorationLine, fontSize, color, fontFamily, backgroundColor } =
+        getComputedStyle(element);
+      copiedFormat = {
+        bold: Number(fontWeight) >= 600,
+        italic: fontStyle === 'italic',
+        underline: textDecorationLine.includes('underline') || isOn('underline'),
+        strike: textDecorationLine.includes('line-through') || isOn('strikeThrough'),
+        size: fontSize,
+        color,
+        family: fontFamily,
+        highlight: element === box || cssNumbers(backgroundColor)[3] === 0 ? '' : backgroundColor,
+      };
+    },
+    pasteFormat: () => {
+      if (!copiedFormat || !selection.isFilled()) return false;
+      const { bold, italic, underline, strike, size, color, family, highlight } = copiedFormat;
+      const lines = [underline && 'underline', strike && 'line-through'].filter(Boolean).join(' ');
+      style({
+        fontWeight: bold ? '700' : '400',
+        fontStyle: italic ? 'italic' : 'normal',
+        textDecoration: lines || 'none',
+        fontSize: size,
+        color,
+        fontFamily: family,
+        backgroundColor: highlight || TRANSPARENT,
+      });
+      return true;
+    },
+    state: () => ({
+      bold: isOn('bold'),
+      italic: isOn('italic'),
+      underline: isOn('underline'),
+      strike: isOn('strikeThrough'),
+    }),
+    hasSelection: () => selection.isFilled(),
+    insertText: (text) => {
+      run('insertText', text);
+    },
+  };
+}

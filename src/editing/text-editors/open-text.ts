@@ -1,0 +1,63 @@
+/** Opening and leaving the text editors. There is one at a time in the whole program, and what was typed is always written. */
+
+import { documentStore } from '../../workspace/documents/document-store.ts';
+import { registerDraftEditor } from '../../workspace/documents/open-drafts.ts';
+import {
+  changeOf,
+  closeLineEdit,
+  type LineEditTarget,
+  lineEditStore,
+  startLineEdit,
+} from '../line-editor/line-edit.ts';
+import { toggleCheckMark } from '../own-text/check-mark.ts';
+import type { OwnText } from '../own-text/own-text.ts';
+import { finishPlacement, isPlacementChanged } from '../placement/finish-placement.ts';
+import { placementOfOwnText, type TextPlacement, textPlacementStore } from '../placement/text-placement.ts';
+import { isWritingText, keptTextStore, textsWritten } from './kept-texts.ts';
+import { takeTypeAhead } from './type-ahead.ts';
+
+/** Writes what is being typed, in one document or wherever it is, and closes its editor. Ends with the edit. */
+export async function writeOpenText(documentId?: string): Promise<void> {
+  const isMeant = (open: { documentId: string } | null) => open && (!documentId || open.documentId === documentId);
+  await Promise.all([
+    isMeant(textPlacementStore.getState().open) && finishPlacement(),
+    isMeant(lineEditStore.getState().edit) && closeLineEdit('apply'),
+    textsWritten(documentId),
+  ]);
+}
+
+registerDraftEditor({
+  write: writeOpenText,
+  isTyping: (documentId) => {
+    const { edit } = lineEditStore.getState();
+    return (
+      (edit?.documentId === documentId && changeOf(edit) !== null) ||
+      (textPlacementStore.getState().open?.documentId === documentId && isPlacementChanged()) ||
+      isWritingText(documentId) ||
+      keptTextStore.getState().kept.some((text) => text.documentId === documentId)
+    );
+  },
+});
+
+documentStore.subscribe(({ active }, before) => {
+  if (active !== before.active && before.active) void writeOpenText(before.active);
+});
+
+/** A tick box is ticked or cleared at once; everywhere else typing begins. */
+export function openPlacement(placement: TextPlacement): void {
+  void writeOpenText();
+  const { documentId, page, slot } = placement;
+  if (slot?.kind === 'check') {
+    takeTypeAhead();
+    void toggleCheckMark(documentId, page, slot);
+  } else textPlacementStore.getState().set(placement);
+}
+
+export function editOwnText(documentId: string, text: OwnText): void {
+  openPlacement(placementOfOwnText(documentId, text));
+}
+
+export function openLines(target: LineEditTarget): Promise<void> {
+  void writeOpenText();
+  return startLineEdit(target);
+}

@@ -1,0 +1,34 @@
+/** Shows the open text editors on the pages of a document, whatever tool is open. */
+
+import { useEffect } from 'react';
+import { createPortal } from 'react-dom';
+import { overlayRoot } from '../../viewer/overlay-root.ts';
+import { getViewer } from '../../viewer/registry.ts';
+import type { ViewAttachmentProps } from '../../viewer/view-attachments.ts';
+import { documentStore } from '../../workspace/documents/document-store.ts';
+import { lineEditStore } from '../line-editor/line-edit.ts';
+import { LineEditor } from '../line-editor/line-editor.tsx';
+import { keptTextStore, reopenKeptText } from './kept-texts.ts';
+import './open-text.ts';
+import { PlacementEditor } from '../placement/placement-editor.tsx';
+import { textPlacementStore } from '../placement/text-placement.ts';
+
+export function TextEditors({ documentId, viewId }: ViewAttachmentProps) {
+  const doc = documentStore(({ docs }) => docs.find(({ id }) => id === documentId));
+  const isFree = textPlacementStore(({ open }) => !open);
+  const isLineFree = lineEditStore(({ edit }) => !edit);
+  const kept = keptTextStore((state) => state.kept);
+  useEffect(() => {
+    if (isFree && isLineFree && kept.length > 0) reopenKeptText(documentId);
+  }, [isFree, isLineFree, kept, documentId]);
+
+  const viewer = getViewer(viewId);
+  if (!viewer || !doc) return null;
+  return createPortal(
+    <>
+      <LineEditor doc={doc} />
+      <PlacementEditor doc={doc} />
+    </>,
+    overlayRoot(viewer.container),
+  );
+}
