@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openProgramPages } from '../scripts/program-page.mjs';
 import type { Save, savingWindow } from '../src/workspace/cloud/fixtures/saving-window.ts';
-import { hasApache, LOGIN, startWebDav, type WebDavServer } from './webdav-server.ts';
+import { hasApache, LOGIN, needsApache, startWebDav, type WebDavServer } from './webdav-server.ts';
 
 declare const window: { savingWindow: typeof savingWindow };
 
@@ -61,10 +61,8 @@ async function saveFromAllWindows(windows: Page[], file: number): Promise<{ save
   return { saved: outcomes.flat().filter(({ saved }) => saved).length, lost };
 }
 
-const needs = hasApache ? '' : ' (skipped: needs Apache with mod_dav, package "apache2")';
-
 test.skipIf(!hasApache)(
-  `two windows and a bad line overwrite nobody’s work${needs}`,
+  `two windows and a bad line overwrite nobody’s work${needsApache}`,
   { timeout: 240_000 },
   async () => {
     const windows = await Promise.all([core.openPage(), core.openPage()]);

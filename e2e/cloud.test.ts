@@ -6,15 +6,13 @@ import { PDFDocument } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { closeBrowser, makePdf, openProgram } from './program.ts';
-import { hasApache, LOGIN, startWebDav, type WebDavServer } from './webdav-server.ts';
+import { hasApache, LOGIN, needsApache, startWebDav, type WebDavServer } from './webdav-server.ts';
 
 let server: WebDavServer;
 beforeAll(async () => {
   if (hasApache) server = await startWebDav();
 });
 afterAll(() => Promise.all([closeBrowser(), server?.close()]));
-
-const needs = hasApache ? '' : ' (skipped: needs Apache with mod_dav, package "apache2")';
 
 async function pdfBytes(text: string): Promise<Buffer> {
   return ((await makePdf(text)) as { buffer: Buffer }).buffer;
@@ -46,47 +44,50 @@ async function save(page: Page) {
   await expect.poll(() => page.title()).not.toMatch(/^• /);
 }
 
-test.skipIf(!hasApache)(`two windows save a file that changed on the server: copies beside it${needs}`, async () => {
-  const folder = server.makeFolder('Verträge 100%');
-  const file = join(folder, 'Vertrag.pdf');
-  writeFileSync(file, await pdfBytes('Vertrag'));
-  writeFileSync(join(folder, 'Programm.exe'), 'MZ');
+test.skipIf(!hasApache)(
+  `two windows save a file that changed on the server: copies beside it${needsApache}`,
+  async () => {
+    const folder = server.makeFolder('Verträge 100%');
+    const file = join(folder, 'Vertrag.pdf');
+    writeFileSync(file, await pdfBytes('Vertrag'));
+    writeFileSync(join(folder, 'Programm.exe'), 'MZ');
 
-  const windows = await Promise.all([openProgram(), openProgram()]);
-  const pages = windows.map(({ page }) => page);
-  for (const page of pages) {
-    await openDialog(page);
-    await connect(page);
-    await page.getByRole('button', { name: 'Verträge 100%' }).click();
-    const list = page.getByRole('list', { name: 'Inhalt des Ordners' });
-    await list.getByText('Vertrag.pdf').waitFor();
-    expect(await list.getByRole('button').count()).toBe(1);
-    await list.getByRole('button').click();
-    await page.getByRole('tab', { name: 'Vertrag.pdf' }).waitFor();
-  }
+    const windows = await Promise.all([openProgram(), openProgram()]);
+    const pages = windows.map(({ page }) => page);
+    for (const page of pages) {
+      await openDialog(page);
+      await connect(page);
+      await page.getByRole('button', { name: 'Verträge 100%' }).click();
+      const list = page.getByRole('list', { name: 'Inhalt des Ordners' });
+      await list.getByText('Vertrag.pdf').waitFor();
+      expect(await list.getByRole('button').count()).toBe(1);
+      await list.getByRole('button').click();
+      await page.getByRole('tab', { name: 'Vertrag.pdf' }).waitFor();
+    }
 
-  const changedByOthers = await pdfBytes('Neue Fassung');
-  writeFileSync(file, changedByOthers);
-  await Promise.all(pages.map((page, index) => changeAuthor(page, `Fenster ${index}`)));
-  await Promise.all(pages.map(save));
+    const changedByOthers = await pdfBytes('Neue Fassung');
+    writeFileSync(file, changedByOthers);
+    await Promise.all(pages.map((page, index) => changeAuthor(page, `Fenster ${index}`)));
+    await Promise.all(pages.map(save));
 
-  expect(readFileSync(file).equals(changedByOthers)).toBe(true);
-  const names = await Promise.all(pages.map((page) => page.getByRole('tab').first().textContent()));
-  const copies = readdirSync(folder).filter((name) => name.includes('(Kopie '));
-  expect([...names].sort()).toEqual(copies.sort());
-  expect(copies.length).toBe(2);
-  for (const [index, name] of names.entries()) expect(await authorOf(join(folder, name!))).toBe(`Fenster ${index}`);
+    expect(readFileSync(file).equals(changedByOthers)).toBe(true);
+    const names = await Promise.all(pages.map((page) => page.getByRole('tab').first().textContent()));
+    const copies = readdirSync(folder).filter((name) => name.includes('(Kopie '));
+    expect([...names].sort()).toEqual(copies.sort());
+    expect(copies.length).toBe(2);
+    for (const [index, name] of names.entries()) expect(await authorOf(join(folder, name!))).toBe(`Fenster ${index}`);
 
-  await changeAuthor(pages[0], 'Noch einmal');
-  await save(pages[0]);
-  expect(await authorOf(join(folder, names[0]!))).toBe('Noch einmal');
-  expect(readdirSync(folder).filter((name) => name.endsWith('.pdf')).length).toBe(3);
-  expect(windows.flatMap(({ errors }) => errors.filter((text) => !text.includes('Failed to load resource')))).toEqual(
-    [],
-  );
-});
+    await changeAuthor(pages[0], 'Noch einmal');
+    await save(pages[0]);
+    expect(await authorOf(join(folder, names[0]!))).toBe('Noch einmal');
+    expect(readdirSync(folder).filter((name) => name.endsWith('.pdf')).length).toBe(3);
+    expect(windows.flatMap(({ errors }) => errors.filter((text) => !text.includes('Failed to load resource')))).toEqual(
+      [],
+    );
+  },
+);
 
-test.skipIf(!hasApache)(`the login is kept sealed until the person signs out${needs}`, async () => {
+test.skipIf(!hasApache)(`the login is kept sealed until the person signs out${needsApache}`, async () => {
   const { page } = await openProgram();
   await openDialog(page);
   await connect(page, 'falsch');

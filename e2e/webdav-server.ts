@@ -17,6 +17,9 @@ const MODULES = ['mpm_event', 'authn_core', 'authn_file', 'authz_core', 'authz_u
 
 export const hasApache = existsSync(PROGRAM) && existsSync(join(MODULE_FOLDER, 'mod_dav_fs.so'));
 
+/** Ends the names of tests that use the server, so that a skipped one says why. */
+export const needsApache = hasApache ? '' : ' (skipped: needs Apache with mod_dav, package "apache2")';
+
 export const LOGIN = { user: 'ada@example.org', password: 'Äpfel:birnen' };
 
 export interface WebDavServer {
@@ -77,6 +80,7 @@ async function startApache(home: string, folder: string): Promise<{ port: number
   ];
   writeFileSync(join(home, 'apache.conf'), lines.join('\n'));
   const server = spawn(PROGRAM, ['-f', join(home, 'apache.conf'), '-D', 'FOREGROUND'], { stdio: 'inherit' });
+  process.once('exit', () => server.kill());
   for (let attempt = 0; attempt < 100; attempt++) {
     if (server.exitCode !== null) break;
     if (await fetch(`http://127.0.0.1:${port}/`).catch(() => null)) return { port, process: server };

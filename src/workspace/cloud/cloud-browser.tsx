@@ -87,7 +87,7 @@ function EntryRow({ entry, opening, disabled, onChoose }: EntryRowProps) {
       <button
         type="button"
         disabled={disabled}
-        className="flex min-h-12 w-full items-center gap-3 rounded-field px-3 py-1.5 text-left text-label transition enabled:hover:bg-hover disabled:text-faint"
+        className="flex min-h-12 w-full items-center gap-3 rounded-field -outline-offset-2 px-3 py-1.5 text-left text-label transition enabled:hover:bg-hover disabled:text-faint"
         onClick={onChoose}
       >
         <Icon className={classes('size-5 shrink-0 text-muted', entry.folder && 'fill-line')} aria-hidden />
