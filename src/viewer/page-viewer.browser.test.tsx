@@ -64,6 +64,25 @@ test.each([
   }
 });
 
+test('an edit at the very end of a document with a smaller last page leaves the view there', async () => {
+  const pages = [A3, A3, A5];
+  const doc = await openTestDocument(await makePages(pages));
+  shown = await showDocument(doc);
+  const { entry } = shown;
+  await until(() => entry.viewer.pageViewsReady);
+  // Small enough that the page before reaches into the view too.
+  setZoom(doc.id, '0.5');
+  goToPage(doc.id, 3);
+  entry.container.scrollTop = entry.container.scrollHeight;
+  await pageDrawn(entry, 3);
+  await pageDrawn(entry, 2);
+  const place = placeOf(entry, 3);
+  await swapBytes(doc.id, await makePages(pages, (pdf) => pdf.getPage(2).drawText('Neu', { x: 40, y: 200 })));
+  await until(() => entry.viewer.pdfDocument === getDocument(doc.id)!.proxy && entry.viewer.pagesCount > 0);
+  await pageDrawn(entry, 3);
+  expect(placeOf(entry, 3)).toEqual(place);
+});
+
 test('selected text stays selected through an edit, and a changed text does not', async () => {
   const doc = await openTestDocument(await makePages([A5, A5]));
   shown = await showDocument(doc);
