@@ -95,3 +95,16 @@ test.skipIf(process.platform === 'win32')('a folder without new files and a prot
   expect(readFileSync(readOnly, 'utf8')).toBe('old');
   chmodSync(closed, 0o755);
 });
+
+test.skipIf(process.platform === 'win32')('a disk that fills up halfway leaves the old file', () => {
+  const place = join(folder, 'full');
+  mkdirSync(place);
+  const file = join(place, 'a.pdf');
+  writeFileSync(file, 'old');
+  // A limit on the size of files ends the write at the same point as a full disk.
+  const limited = 'trap "" XFSZ; ulimit -f 1000; exec "$0" "$@"';
+  const save = spawnSync('sh', ['-c', limited, process.execPath, script, file, 'N'], { encoding: 'utf8' });
+  expect(save.stderr).toContain('EFBIG');
+  expect(readFileSync(file, 'utf8')).toBe('old');
+  expect(readdirSync(place)).toEqual(['a.pdf']);
+});

@@ -45,7 +45,15 @@ async function keepModeAndOwner(handle: FileHandle, old: { mode: number; uid: nu
         mode &= 0o707 | ((mode & 0o007) << 3);
       });
   }
-  await handle.chmod(mode);
+  // Some network drives know no modes.
+  await handle.chmod(mode).catch(() => {});
+}
+
+/** Network drives may not offer it. Any other failure means that the bytes may not be on the disk. */
+async function flush(handle: FileHandle): Promise<void> {
+  await handle.sync().catch((error) => {
+    if (!['EINVAL', 'ENOTSUP', 'ENOSYS'].includes(codeOf(error))) throw error;
+  });
 }
 
 async function exchange(from: string, to: string): Promise<void> {
@@ -77,7 +85,7 @@ async function writeBeside(file: string, bytes: Uint8Array): Promise<void> {
     try {
       await handle.writeFile(bytes);
       if (old) await keepModeAndOwner(handle, old);
-      await handle.sync();
+      await flush(handle);
     } finally {
       await handle.close();
     }
@@ -97,7 +105,7 @@ async function overwrite(file: string, bytes: Uint8Array): Promise<void> {
       written += (await handle.write(bytes, written, bytes.length - written, written)).bytesWritten;
     }
     await handle.truncate(bytes.length);
-    await handle.sync();
+    await flush(handle);
   } finally {
     await handle.close();
   }
