@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import { findInView, goToPage } from '../view-commands.ts';
 import { A5, makePages, openTestDocument, type ShownView, showDocument, swapBytes, until } from '../view-fixture.tsx';
@@ -103,5 +103,33 @@ test('a damaged page is named and the others are searched', async () => {
   const [result] = searchStore.getState().results!;
   expect(result.unread).toEqual([3]);
   expect(new Set(result.hits.map(({ page }) => page))).toEqual(new Set([1, 2, 4, 5]));
+  documentStore.getState().remove(doc.id);
+});
+
+test('an expression that gets lost in the text neither stops the window nor the next search', async () => {
+  const bytes = await makePages([A5], (pdf) =>
+    pdf.getPage(0).drawText(`${'a'.repeat(60)}!`, { x: 10, y: 100, size: 8 }),
+  );
+  const doc = await openTestDocument(bytes);
+  searchStore.setState({ query: '(a+)+b', regex: true });
+  const lost = runSearch(doc.id);
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(searchStore.getState()).toMatchObject({ running: true, results: null });
+  searchStore.setState({ query: 'a{9}!' });
+  await Promise.all([lost, runSearch(doc.id)]);
+  expect(searchStore.getState().results).toMatchObject([{ hits: [{ match: 'aaaaaaaaa!' }] }]);
+
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  searchStore.setState({ query: '(a+)+b' });
+  const given = runSearch(doc.id);
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBeGreaterThan(0));
+  vi.runAllTimers();
+  vi.useRealTimers();
+  await given;
+  expect(searchStore.getState()).toMatchObject({
+    results: null,
+    running: false,
+    error: 'Der reguläre Ausdruck braucht zu lange. Ein einfacheres Muster hilft.',
+  });
   documentStore.getState().remove(doc.id);
 });

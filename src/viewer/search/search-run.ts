@@ -3,84 +3,91 @@
 import { documentStore, getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import type { FolderListing } from '../../workspace/files/pick-files.ts';
 import { closeFind, findInView } from '../view-commands.ts';
-import { findHits } from './find-hits.ts';
-import { type FileTexts, folderFileTexts } from './folder-texts.ts';
+import { folderFileTexts } from './folder-texts.ts';
+import { findHitsAside } from './hits-aside.ts';
 import { nextPageText } from './page-text.ts';
 import { buildSearchPattern } from './search-pattern.ts';
 import { SEARCH_HIT_LIMIT, type SearchResult, searchStore } from './search-store.ts';
 
-/** Pages after which the list on the screen grows. */
-const PUBLISH_EVERY = 25;
-let searchGeneration = 0;
+/** Pages that are searched at once. Then the list on the screen grows. */
+const BATCH = 25;
+
+let latestRun = new AbortController();
 
 /** Ends the run that is going on, if there is one. */
 export function stopSearch(): void {
-  searchGeneration++;
+  latestRun.abort();
   if (searchStore.getState().running) searchStore.setState({ running: false });
 }
 
 interface Run {
   pattern: RegExp;
-  isCurrent: () => boolean;
+  /** Aborted when a newer run has begun. */
+  signal: AbortSignal;
+  results: SearchResult[];
+  /** How many hits the run may still collect. */
+  left: number;
+  scanned: number;
   /** Whether the list grows while the run goes on. */
   publish: (progress: Partial<ReturnType<typeof searchStore.getState>>) => void;
 }
 
-const countHits = (results: readonly SearchResult[]) => results.reduce((sum, { hits }) => sum + hits.length, 0);
-
-function searchTexts(result: SearchResult, texts: FileTexts, pattern: RegExp, limit: number): void {
-  const unread: number[] = [];
-  for (const [index, text] of texts.entries()) {
-    if (text === null) unread.push(index + 1);
-    else result.hits.push(...findHits(text, index + 1, pattern, limit - result.hits.length));
-  }
-  result.unread = unread;
-}
-
-async function searchFolder(folder: FolderListing, run: Run): Promise<SearchResult[]> {
-  const results: SearchResult[] = [];
-  const files = { done: 0, total: folder.files.length, unreadable: 0 };
-  let scanned = 0;
-  run.publish({ files: { ...files } });
-  for (const file of folder.files) {
-    const left = SEARCH_HIT_LIMIT - countHits(results);
-    if (left <= 0) break;
-    const texts = await folderFileTexts(file);
-    if (!run.isCurrent()) return results;
-    const result: SearchResult = { docId: `folder:${file.path}`, name: file.path, hits: [], unread: 'all' };
-    if (texts) searchTexts(result, texts, run.pattern, left);
-    else files.unreadable++;
-    results.push(result);
-    files.done++;
-    scanned += texts?.length ?? 0;
-    run.publish({ scanned, results: [...results], files: { ...files } });
-  }
-  searchStore.setState({ scanned, files });
-  return results;
-}
-
-async function searchDocuments(documents: readonly OpenDocument[], run: Run): Promise<SearchResult[]> {
-  const results: SearchResult[] = [];
-  let scanned = 0;
-  let left = SEARCH_HIT_LIMIT;
-  for (const { id, name, proxy } of documents) {
+/** Goes through the pages of one document or file. `readText` gives null for a page that can't be read. */
+async function searchPages(
+  run: Run,
+  { docId, name }: Pick<SearchResult, 'docId' | 'name'>,
+  pages: number,
+  readText: (page: number) => Promise<string | null> | string | null,
+): Promise<void> {
+  const place = run.results.length;
+  let result: SearchResult = { docId, name, hits: [], unread: [] };
+  run.results.push(result);
+  for (let firstPage = 1; firstPage <= pages && run.left > 0; firstPage += BATCH) {
+    const texts: (string | null)[] = [];
     const unread: number[] = [];
-    const result: SearchResult = { docId: id, name, hits: [], unread };
-    results.push(result);
-    for (let page = 1; page <= proxy.numPages && left > 0; page++) {
-      const text = await nextPageText(proxy, page);
-      if (!run.isCurrent()) return results;
+    for (let page = firstPage; page < firstPage + BATCH && page <= pages; page++) {
+      const text = await readText(page);
+      if (run.signal.aborted) return;
+      texts.push(text);
       if (text === null) unread.push(page);
-      const hits = findHits(text ?? '', page, run.pattern, left);
-      result.hits.push(...hits);
-      left -= hits.length;
-      if (++scanned % PUBLISH_EVERY === 0) {
-        run.publish({ scanned, results: results.map((entry) => ({ ...entry, hits: [...entry.hits] })) });
-      }
     }
+    const hits = await findHitsAside({ pattern: run.pattern, texts, firstPage, limit: run.left }, run.signal);
+    if (run.signal.aborted) return;
+    run.left -= hits.length;
+    run.scanned += texts.length;
+    // A new record, because the list on the screen holds the last one.
+    result = { docId, name, hits: [...result.hits, ...hits], unread: [...(result.unread as number[]), ...unread] };
+    run.results[place] = result;
+    run.publish({ scanned: run.scanned, results: [...run.results] });
   }
-  searchStore.setState({ scanned });
-  return results;
+}
+
+async function searchFolder({ files }: FolderListing, run: Run): Promise<void> {
+  const progress = { done: 0, total: files.length, unreadable: 0 };
+  run.publish({ files: { ...progress } });
+  for (const file of files) {
+    if (run.left <= 0) break;
+    const texts = await folderFileTexts(file);
+    if (run.signal.aborted) return;
+    const source = { docId: `folder:${file.path}`, name: file.path };
+    if (texts) {
+      await searchPages(run, source, texts.length, (page) => texts[page - 1]);
+      if (run.signal.aborted) return;
+    } else {
+      run.results.push({ ...source, hits: [], unread: 'all' });
+      progress.unreadable++;
+    }
+    progress.done++;
+    run.publish({ results: [...run.results], files: { ...progress } });
+  }
+  searchStore.setState({ files: progress });
+}
+
+async function searchDocuments(documents: readonly OpenDocument[], run: Run): Promise<void> {
+  for (const { id, name, proxy } of documents) {
+    await searchPages(run, { docId: id, name }, proxy.numPages, (page) => nextPageText(proxy, page));
+    if (run.signal.aborted) return;
+  }
 }
 
 /**
@@ -88,35 +95,33 @@ async function searchDocuments(documents: readonly OpenDocument[], run: Run): Pr
  * newly shown document: the view stays where it is, and the old list until the new one is complete.
  */
 export async function runSearch(documentId: string, { keepPlace = false } = {}): Promise<void> {
-  const generation = ++searchGeneration;
-  const isCurrent = () => generation === searchGeneration;
+  latestRun.abort();
+  latestRun = new AbortController();
+  const { signal } = latestRun;
   const { query, caseSensitive, wholeWord, regex, scope, folder, results, set } = searchStore.getState();
-  if (!query.trim() || (scope === 'folder' && !folder)) {
-    set({ results: null, error: null, running: false });
+  const endWithout = (error: string | null) => {
+    set({ results: null, error, running: false });
     closeFind(documentId);
-    return;
-  }
-  let pattern: RegExp;
+  };
+  if (!query.trim() || (scope === 'folder' && !folder)) return endWithout(null);
   try {
-    pattern = buildSearchPattern({ query, caseSensitive, wholeWord, regex });
+    const pattern = buildSearchPattern({ query, caseSensitive, wholeWord, regex });
+    const renews = keepPlace && results !== null;
+    if (!renews) set({ running: true, scanned: 0 });
+    set({ error: null });
+    if (!regex && scope !== 'folder') {
+      findInView(documentId, { query, caseSensitive, entireWord: wholeWord, matchDiacritics: true, keepPlace });
+    } else if (!keepPlace) {
+      closeFind(documentId);
+    }
+
+    const publish: Run['publish'] = (progress) => !renews && set(progress);
+    const run: Run = { pattern, signal, results: [], left: SEARCH_HIT_LIMIT, scanned: 0, publish };
+    const { docs } = documentStore.getState();
+    const documents = scope === 'open' ? docs : [getDocument(documentId)].filter((doc) => doc !== undefined);
+    await (scope === 'folder' ? searchFolder(folder!, run) : searchDocuments(documents, run));
+    if (!signal.aborted) set({ results: run.results, scanned: run.scanned, running: false });
   } catch (error) {
-    set({ results: null, error: (error as Error).message, running: false });
-    closeFind(documentId);
-    return;
+    if (!signal.aborted) endWithout((error as Error).message);
   }
-
-  const renews = keepPlace && results !== null;
-  if (!renews) set({ running: true, scanned: 0 });
-  set({ error: null });
-  if (!regex && scope !== 'folder') {
-    findInView(documentId, { query, caseSensitive, entireWord: wholeWord, matchDiacritics: true, keepPlace });
-  } else if (!keepPlace) {
-    closeFind(documentId);
-  }
-
-  const run: Run = { pattern, isCurrent, publish: (progress) => !renews && set(progress) };
-  const { docs } = documentStore.getState();
-  const documents = scope === 'open' ? docs : [getDocument(documentId)].filter((doc) => doc !== undefined);
-  const found = scope === 'folder' ? await searchFolder(folder!, run) : await searchDocuments(documents, run);
-  if (isCurrent()) set({ results: found, running: false });
 }
