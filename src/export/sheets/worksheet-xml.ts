@@ -10,7 +10,7 @@ export interface ExportSheet {
 }
 
 /** Positions of the cell formats in the workbook's styles. */
-export const XLSX_STYLE_INDEX = { integer: 0, date: 1, decimal: 2, euro: 3, percent: 4, header: 5 };
+const XLSX_STYLE_INDEX = { integer: 0, date: 1, decimal: 2, euro: 3, percent: 4, header: 5 };
 
 const MAIN_NS = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main';
 const DAY = 86_400_000;
@@ -31,7 +31,7 @@ export function escapeXml(text: string): string {
 }
 
 /** 0 is A, 26 is AA. */
-export function columnLetters(index: number): string {
+function columnLetters(index: number): string {
   const rest = Math.floor(index / 26);
   return (rest > 0 ? columnLetters(rest - 1) : '') + String.fromCharCode(65 + (index % 26));
 }
@@ -43,7 +43,7 @@ export function excelSerialOf([year, month, day]: readonly [number, number, numb
 }
 
 /** Estimated width in characters. */
-export function cellWidthOf(cell: CellValue): number {
+function cellWidthOf(cell: CellValue): number {
   if (typeof cell === 'string') return cell.length;
   return 'date' in cell ? 10 : String(cell.n).length + 4;
 }

@@ -18,7 +18,7 @@ function nameText(name: string): string {
 }
 
 /** The text of a string or a name. */
-export function fdfText(operand: ContentOperand | undefined): string | undefined {
+function fdfText(operand: ContentOperand | undefined): string | undefined {
   if (operand?.type === 'string') return decodeTextBytes(operand.bytes);
   return operand?.type === 'name' ? nameText(operand.value) : undefined;
 }

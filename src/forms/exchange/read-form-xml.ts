@@ -7,7 +7,7 @@ export type ParseXml = (text: string) => Document;
 const parseWithPlatform: ParseXml = (text) => new DOMParser().parseFromString(text, 'application/xml');
 
 /** Marks the field's own name where an element can't carry it. */
-export const XFDF_TRANSITION_NS = 'http://ns.adobe.com/xfdf-transition/';
+const XFDF_TRANSITION_NS = 'http://ns.adobe.com/xfdf-transition/';
 
 const NO_XML = 'Die Datei ist kein gültiges XML.';
 
