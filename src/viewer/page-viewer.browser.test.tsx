@@ -42,7 +42,7 @@ test.each([
   const { entry } = shown;
   await until(() => entry.viewer.pageViewsReady);
   // Chosen on the small first page, so that it would give another size on page 20.
-  setZoom(doc.id, 'page-width');
+  setZoom(doc.id, 'page-fit');
   lay(doc.id);
   goToPage(doc.id, 20);
   await pageDrawn(entry, 20);
@@ -58,7 +58,7 @@ test.each([
     await until(() => entry.viewer.pageViewsReady);
     await until(() => !entry.container.querySelector('.pv-freeze'));
     expect(placeOf(entry, 20)).toEqual(place);
-    expect(readViewState(doc.id)).toMatchObject({ page: 20, pages: 31, scaleValue: 'page-width' });
+    expect(readViewState(doc.id)).toMatchObject({ page: 20, pages: 31, scaleValue: 'page-fit' });
     expect(readViewState(doc.id).scale).toBeCloseTo(scale, 5);
     expect(getDocument(doc.id)!.page).toBe(20);
   }
@@ -109,4 +109,25 @@ test('selected text stays selected through an edit, and a changed text does not'
   );
   await pageDrawn(shown.entry, 1);
   expect(getSelection()!.toString()).toBe('');
+});
+
+test('pages that follow the size of the view fit into it, whatever the layout', async () => {
+  const doc = await openTestDocument(await makePages(Array(6).fill(A5)));
+  shown = await showDocument(doc);
+  const { container, viewer } = shown.entry;
+  await until(() => viewer.pageViewsReady);
+  for (const scroll of ['vertical', 'wrapped', 'page'] as const) {
+    for (const spread of ['none', 'odd'] as const) {
+      setScrollMode(doc.id, scroll);
+      setSpreadMode(doc.id, spread);
+      for (const zoom of ['page-fit', 'page-width']) {
+        setZoom(doc.id, zoom);
+        expect([scroll, spread, zoom, container.scrollWidth]).toEqual([scroll, spread, zoom, container.clientWidth]);
+      }
+    }
+  }
+  setScrollMode(doc.id, 'vertical');
+  setSpreadMode(doc.id, 'none');
+  // Beside the page there is some of the background to see.
+  expect(placeOf(shown.entry, 1)[0]).toBeGreaterThan(10);
 });

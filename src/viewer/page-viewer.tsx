@@ -15,6 +15,7 @@ import {
 } from './engine-codes.ts';
 import { completeAnnotationLayer, labelXfaFields } from './page-view/annotation-labels.ts';
 import { freezeViewerFrame } from './page-view/freeze-frame.ts';
+import { zoomByGestures } from './page-view/gesture-zoom.ts';
 import { releaseLeftPages } from './page-view/page-memory.ts';
 import { readPages } from './page-view/read-pages.ts';
 import { type KeptSelection, restoreSelection, takeSelection } from './page-view/selection-keeper.ts';
@@ -115,6 +116,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     followEngine(entry, viewId, documentId);
     releaseLeftPages(entry);
     readPages(entry);
+    zoomByGestures(entry, closing.signal);
 
     eventBus.on('pagesinit', () => {
       const last = swap.current;

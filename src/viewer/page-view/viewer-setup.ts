@@ -13,6 +13,9 @@ const MAX_CANVAS_PIXELS = 2 ** 25;
 /** The engine's code for form fields that can be filled in on the page. */
 const ANNOTATION_MODE_FORMS = 2;
 
+/** CSS pixels. */
+const NARROW = 600;
+
 /** Keeps the texts of the elements it was connected to up to date. */
 interface ConnectedTexts {
   disconnectRoot: (root: HTMLElement) => void;
@@ -80,6 +83,8 @@ export function createViewer(container: HTMLDivElement, pages: HTMLDivElement, s
     abortSignal: signal,
   };
   const viewer = new PDFViewer(options);
+  // Asked whenever a zoom follows the size of the view. Wide views leave a margin beside the page, phones need the room.
+  Object.defineProperty(viewer, 'removePageBorders', { get: () => container.clientWidth < NARROW });
   linkService.setViewer(viewer);
   void l10n.translate(container);
   signal.addEventListener('abort', () => l10n.disconnect(container));

@@ -14,6 +14,7 @@ import { TextInput } from '../../ui/text-input.tsx';
 import { showPanel } from '../../workspace/documents/document-store.ts';
 import { pickFolder } from '../../workspace/files/pick-files.ts';
 import type { SidebarPanelProps } from '../sidebar-panels.ts';
+import { closeFind } from '../view-commands.ts';
 import { viewStateOf } from '../view-store.ts';
 import { findAgain, searchInputId, welcomePanel } from './search-commands.ts';
 import { SearchResults } from './search-results.tsx';
@@ -208,6 +209,8 @@ function ResultList() {
 
 export function SearchPanel({ doc }: SidebarPanelProps) {
   useSearch(doc);
+  // The pages are as before, once nobody searches in them any more.
+  useEffect(() => () => closeFind(doc.id), [doc.id]);
   return (
     <SidePanel title="Suchen" onClose={() => showPanel(doc.id, null)}>
       <SearchField documentId={doc.id} />

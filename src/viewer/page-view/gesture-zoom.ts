@@ -1,0 +1,67 @@
+/** Strg with the wheel, and two fingers on a touch pad or screen, zoom the pages instead of the whole window. */
+
+import { getPageView, pageViewAround, type ViewerEntry } from '../registry.ts';
+import { ZOOM_STEPS } from '../view-commands.ts';
+
+/** Client coordinates. */
+type Point = [x: number, y: number];
+
+/** Pages are stretched at once and drawn sharply when the gesture rests this long, in milliseconds. */
+const REST_MS = 300;
+
+/** A notch of a wheel counts many times what a touch pad reports; this keeps it at a tenth of the size. */
+const MOST_PER_EVENT = 10;
+
+export function zoomByGestures(entry: ViewerEntry, signal: AbortSignal): void {
+  const { viewer, container } = entry;
+  /** What the gesture has reached so far. The engine rounds each scale, and small steps would be lost. */
+  let wanted = 0;
+  let last = 0;
+
+  /** The place on the page that lies under `from` is under `to` afterwards. */
+  const zoom = (factor: number, from: Point, to: Point = from) => {
+    if (!viewer.pagesCount) return;
+    const now = performance.now();
+    if (now - last > REST_MS) wanted = viewer.currentScale;
+    last = now;
+    wanted = Math.min(Math.max(wanted * factor, ZOOM_STEPS[0]), ZOOM_STEPS.at(-1)!);
+
+    // Between two pages the current one counts.
+    const hit = pageViewAround(entry, document.elementFromPoint(...from));
+    const page = (hit ?? getPageView(entry, viewer.currentPageNumber)!).div;
+    const before = page.getBoundingClientRect();
+    viewer.updateScale({ scaleFactor: wanted / viewer.currentScale, drawingDelay: REST_MS });
+    const after = page.getBoundingClientRect();
+    container.scrollLeft += after.left + ((from[0] - before.left) / before.width) * after.width - to[0];
+    container.scrollTop += after.top + ((from[1] - before.top) / before.height) * after.height - to[1];
+  };
+
+  container.addEventListener(
+    'wheel',
+    (event) => {
+      if (!event.ctrlKey) return;
+      event.preventDefault();
+      const turn = Math.min(Math.max(event.deltaY, -MOST_PER_EVENT), MOST_PER_EVENT);
+      zoom(Math.exp(-turn / 100), [event.clientX, event.clientY]);
+    },
+    { passive: false, signal },
+  );
+
+  let fingers: { middle: Point; distance: number } | null = null;
+  const followFingers = (event: TouchEvent) => {
+    const before = fingers;
+    fingers = null;
+    if (event.touches.length !== 2) return;
+    const [a, b] = event.touches;
+    fingers = {
+      middle: [(a.clientX + b.clientX) / 2, (a.clientY + b.clientY) / 2],
+      distance: Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY) || 1,
+    };
+    if (event.type !== 'touchmove' || !before) return;
+    event.preventDefault();
+    zoom(fingers.distance / before.distance, before.middle, fingers.middle);
+  };
+  for (const type of ['touchstart', 'touchmove', 'touchend', 'touchcancel'] as const) {
+    container.addEventListener(type, followFingers, { passive: false, signal });
+  }
+}
