@@ -2,7 +2,7 @@
 
 import { type DocxStyles, isOn, readLook, type TextLook } from './docx-styles.ts';
 import type { FlowRun } from './flow-document.ts';
-import { LINE_BREAK, raised } from './flow-runs.ts';
+import { LINE_BREAK, shifted } from './flow-runs.ts';
 import { allBelow, attribute, below, child, children, isIn, isNamed, type OfficePackage } from './office-package.ts';
 import { webLink } from './web-link.ts';
 
@@ -64,6 +64,15 @@ function formFieldText(element: Element): string {
   return attribute(children(list, 'w:listEntry')[chosen], 'w:val') ?? '';
 }
 
+const OFFSETS: Record<string, number> = { superscript: 1, subscript: -1 };
+
+/** Above the line, as in 10². Other programs write such text as smaller letters at another height. */
+function offsetOf(properties: Element | undefined): number {
+  const named = OFFSETS[attribute(child(properties, 'w:vertAlign'), 'w:val') ?? ''];
+  if (named || !child(properties, 'w:sz')) return named ?? 0;
+  return Number(attribute(child(properties, 'w:position'), 'w:val') ?? 0);
+}
+
 /** `base` is the look that the paragraph's style gives its text. */
 export function readRuns(parent: Element, context: RunContext, base: TextLook = {}): FlowRun[] {
   const runs: FlowRun[] = [];
@@ -81,9 +90,9 @@ export function readRuns(parent: Element, context: RunContext, base: TextLook = 
     const properties = child(run, 'w:rPr');
     const styleId = attribute(child(properties, 'w:rStyle'), 'w:val');
     const look = { ...base, ...(styleId && context.styles.character(styleId)), ...readLook(properties) };
-    const isRaised = attribute(child(properties, 'w:vertAlign'), 'w:val') === 'superscript';
+    const offset = offsetOf(properties);
     const add = (source: string) => {
-      const text = isRaised ? raised(source) : source;
+      const text = shifted(source, offset);
       const field = fields.at(-1);
       if (!text || look.hidden || (field && !field.result)) return;
       if (context.withoutPageNumbers && fields.some(({ code }) => PAGE_FIELD.test(code))) return;

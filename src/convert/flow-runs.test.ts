@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { FlowRun } from './flow-document.ts';
-import { joinLines, joinRunText, normalizeRuns, raised, splitLineSeparators } from './flow-runs.ts';
+import { joinLines, joinRunText, normalizeRuns, shifted, splitLineSeparators } from './flow-runs.ts';
 
 test.each<[what: string, runs: FlowRun[], expected: FlowRun[]]>([
   ['neighbours of one style', [{ text: ' Hallo ' }, { text: ' Welt\n', bold: false }], [{ text: 'Hallo  Welt' }]],
@@ -28,8 +28,10 @@ test('every line of a paragraph becomes one that continues it', () => {
   ]);
 });
 
-test('powers stay powers', () => {
-  expect(['2', '-3', 'rd'].map(raised)).toEqual(['²', '⁻³', 'rd']);
+test('powers stay powers, and formulas formulas', () => {
+  expect(['2', '-3', 'rd'].map((text) => shifted(text, 3))).toEqual(['²', '⁻³', 'rd']);
+  expect(['2', 'max'].map((text) => shifted(text, -1))).toEqual(['₂', 'max']);
+  expect(shifted('2', 0)).toBe('2');
 });
 
 test('empty lines keep the lines of neighbouring cells side by side', () => {

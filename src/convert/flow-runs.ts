@@ -4,14 +4,23 @@ import type { FlowBlock, FlowRun } from './flow-document.ts';
 
 export const LINE_BREAK = '\u2028';
 
-const RAISED: Record<string, string> = Object.fromEntries(
-  Array.from('0123456789+-−()n', (sign, at) => [sign, '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁽⁾ⁿ'[at]]),
-);
+const signTable = (plain: string, shifted: string): Record<string, string> =>
+  Object.fromEntries(Array.from(plain, (sign, at) => [sign, shifted[at]]));
 
-/** 10² must not become 102. Raised words, as in "1st", read alike on the line and stay as they are. */
-export function raised(text: string): string {
-  return /^[\d+\-−()n]+$/.test(text) ? Array.from(text, (sign) => RAISED[sign]).join('') : text;
+const RAISED = signTable('0123456789+-−()n', '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁽⁾ⁿ');
+const LOWERED = signTable('0123456789', '₀₁₂₃₄₅₆₇₈₉');
+
+/**
+ * 10² must not become 102, nor H₂O H2O. Words off the line, as in "1st", read alike on it and stay as they are. `offset`
+ * is how far the text stands above the line, in any unit.
+ */
+export function shifted(text: string, offset: number): string {
+  const signs = offset > 0 ? RAISED : offset < 0 ? LOWERED : {};
+  const found = Array.from(text, (sign) => signs[sign]);
+  return found.includes(undefined as never) ? text : found.join('');
 }
+
+export const raised = (text: string): string => shifted(text, 1);
 
 /** The same look and link, so that the two can be one run. */
 export function sameStyle(a: FlowRun, b: FlowRun): boolean {

@@ -13,7 +13,7 @@ import {
   type FlowList,
   type FlowRun,
 } from './flow-document.ts';
-import { LINE_BREAK, normalizeRuns, raised, splitLineSeparators } from './flow-runs.ts';
+import { LINE_BREAK, normalizeRuns, shifted, splitLineSeparators } from './flow-runs.ts';
 import { isElement } from './office-package.ts';
 import { webLink } from './web-link.ts';
 
@@ -29,6 +29,9 @@ const BLOCKS = words(
 );
 /** Their texts never run together. */
 const APART = words('p div section article li ul ol table tr td th dt dd h1 h2 h3 h4 h5 h6 blockquote pre address');
+
+/** Above the line, as in 10². */
+const OFFSETS: Record<string, number> = { sup: 1, sub: -1 };
 
 const POINTS_PER_PIXEL = 0.75;
 
@@ -74,7 +77,7 @@ class HtmlReader {
   private inline(node: Node, look: Look, runs: FlowRun[]): void {
     if (node.nodeType === 3) {
       const text = node.nodeValue ?? '';
-      runs.push({ text: node.parentElement?.localName === 'sup' ? raised(text) : text, ...look });
+      runs.push({ text: shifted(text, OFFSETS[node.parentElement?.localName ?? ''] ?? 0), ...look });
     }
     if (!isElement(node)) return;
     const name = node.localName;

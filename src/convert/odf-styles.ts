@@ -8,8 +8,8 @@ export interface OdfStyle {
   italic?: boolean;
   underline?: boolean;
   align?: FlowAlign;
-  /** Above the line, as in 10². */
-  raised?: boolean;
+  /** How far above the line, as in 10². */
+  offset?: number;
   /** Meant for the head of a table. */
   tableHeading?: boolean;
 }
@@ -20,6 +20,7 @@ export interface OdfStyles {
   numbered: Map<string, Set<number>>;
 }
 
+const OFFSETS: Record<string, number> = { sup: 1, sub: -1 };
 const ALIGNS: Record<string, FlowAlign> = { center: 'center', end: 'right', right: 'right' };
 
 function ownProperties(style: Element): OdfStyle {
@@ -32,7 +33,7 @@ function ownProperties(style: Element): OdfStyle {
   if (slant !== undefined) own.italic = slant === 'italic' || slant === 'oblique';
   if (underline !== undefined) own.underline = underline !== 'none';
   const position = attribute(text, 'style:text-position');
-  if (position !== undefined) own.raised = position.startsWith('super') || Number.parseInt(position, 10) > 0;
+  if (position !== undefined) own.offset = OFFSETS[position.slice(0, 3)] ?? (Number.parseInt(position, 10) || 0);
   const align = attribute(below(style, 'style:paragraph-properties'), 'fo:text-align') ?? '';
   if (Object.hasOwn(ALIGNS, align)) own.align = ALIGNS[align];
   return own;

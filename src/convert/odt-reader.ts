@@ -1,7 +1,7 @@
 /** Reads an OpenDocument text as a flow document: its text, structure and pictures, not its layout. */
 
 import type { FlowBlock, FlowCell, FlowDocument, FlowImage, FlowList, FlowRun } from './flow-document.ts';
-import { joinLines, joinWith, LINE_BREAK, normalizeRuns, raised, splitLineSeparators } from './flow-runs.ts';
+import { joinLines, joinWith, LINE_BREAK, normalizeRuns, raised, shifted, splitLineSeparators } from './flow-runs.ts';
 import { type OdfStyle, type OdfStyles, readOdfStyles } from './odf-styles.ts';
 import {
   allBelow,
@@ -77,7 +77,8 @@ class OdtReader {
       else if (localName === 'line-break') runs.push({ text: LINE_BREAK, ...look });
       else if (localName === 'span') {
         const inner = this.runs(node, { ...look, ...this.lookOf(node) });
-        runs.push(...(this.styleOf(node).raised ? inner.map((run) => ({ ...run, text: raised(run.text) })) : inner));
+        const { offset = 0 } = this.styleOf(node);
+        runs.push(...inner.map((run) => ({ ...run, text: shifted(run.text, offset) })));
       } else if (localName === 'a') {
         const link = webLink(attribute(node, 'xlink:href'));
         runs.push(...this.runs(node, link ? { ...look, link } : look));

@@ -10,7 +10,7 @@ import type {
   SlideItem,
   SlideParagraph,
 } from '../flow-document.ts';
-import { joinWith, LINE_BREAK, normalizeRuns } from '../flow-runs.ts';
+import { joinWith, LINE_BREAK, normalizeRuns, shifted } from '../flow-runs.ts';
 import { type OdfStyles, readOdfStyles } from '../odf-styles.ts';
 import {
   allBelow,
@@ -95,8 +95,9 @@ function readParagraph(
   const own = styleOf(element);
   let size = own.size ?? 0;
   const walk = (parent: Element, look: Omit<FlowRun, 'text'>) => {
+    const { offset = 0 } = all.get(attribute(parent, 'text:style-name') ?? '') ?? {};
     for (const node of parent.childNodes) {
-      if (node.nodeType === 3) runs.push({ text: node.nodeValue ?? '', ...look });
+      if (node.nodeType === 3) runs.push({ text: shifted(node.nodeValue ?? '', offset), ...look });
       if (!isElement(node) || isIn(node, 'office')) continue;
       if (node.localName === 's') runs.push({ text: ' ', ...look });
       else if (node.localName === 'line-break') runs.push({ text: LINE_BREAK, ...look });

@@ -1,7 +1,7 @@
 /** The paragraphs of a text on a PowerPoint slide, with what they inherit from layout and master. */
 
 import type { FlowRun, SlideParagraph } from '../flow-document.ts';
-import { LINE_BREAK, normalizeRuns, raised } from '../flow-runs.ts';
+import { LINE_BREAK, normalizeRuns, shifted } from '../flow-runs.ts';
 import { allBelow, attribute, below, child, children, isNamed, type XmlName } from '../office-package.ts';
 
 export interface Placeholder {
@@ -46,7 +46,7 @@ function readText(paragraph: Element, inherited: Element | undefined): ReadText 
       size = Math.max(size, sizeOf(properties));
       const written = child(element, 'a:t')?.textContent ?? '';
       runs.push({
-        text: Number(properties?.getAttribute('baseline')) > 0 ? raised(written) : written,
+        text: shifted(written, Number(properties?.getAttribute('baseline'))),
         ...(isTrue(properties?.getAttribute('b') ?? inherited?.getAttribute('b')) && { bold: true }),
         ...(isTrue(properties?.getAttribute('i') ?? inherited?.getAttribute('i')) && { italic: true }),
         ...(underline && underline !== 'none' && { underline: true }),

@@ -33,7 +33,8 @@ function fontFile(weight: AppFontWeight): Promise<Uint8Array> {
 async function embed(doc: PDFDocument, weight: AppFontWeight): Promise<PDFFont> {
   const [fontkit, bytes] = await Promise.all([import('@cantoo/fontkit'), fontFile(weight)]);
   doc.registerFontkit(fontkit);
-  return doc.embedFont(bytes, { subset: true });
+  // The typeface's ligatures change what is written: "(c)" would become "©", "--" a dash and "->" an arrow.
+  return doc.embedFont(bytes, { subset: true, features: { liga: false } });
 }
 
 /** Only the letters used are written. Each document holds a weight once, however often it is asked for. */
