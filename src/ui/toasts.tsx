@@ -1,7 +1,7 @@
 /** The notices of `notify`, at the bottom right above everything else. */
 
 import { CircleAlert, CircleCheck, Info, X } from 'lucide-react';
-import { useEffect } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { classes } from './classes.ts';
 import { type ToastItem, type ToastTone, toastStore } from './notify.ts';
 
@@ -48,17 +48,25 @@ export function Toast({ item: { id, tone, text, action } }: { item: ToastItem })
   );
 }
 
-export function ToastViewport() {
+/** A dialog has its buttons at its lower edge, so the notices leave that side while one is open. */
+const BESIDE_DIALOGS = 'in-[body:has(.pv-dialog[data-open])]:top-4 in-[body:has(.pv-dialog[data-open])]:bottom-auto';
+
+/** `children` stand below the notices, nearest to the corner. */
+export function ToastViewport({ children }: { children?: ReactNode }) {
   const toasts = toastStore((state) => state.toasts);
   return (
     <section
       aria-live="polite"
       aria-label="Hinweise"
-      className="pointer-events-none fixed right-4 bottom-[calc(1rem+env(safe-area-inset-bottom))] z-60 flex flex-col items-end gap-2"
+      className={classes(
+        'pointer-events-none fixed right-4 bottom-[calc(1rem+env(safe-area-inset-bottom))] z-60 flex flex-col items-end gap-2',
+        BESIDE_DIALOGS,
+      )}
     >
       {toasts.map((item) => (
         <Toast key={item.id} item={item} />
       ))}
+      {children}
     </section>
   );
 }

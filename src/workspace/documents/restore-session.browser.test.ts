@@ -8,8 +8,8 @@ vi.setConfig({ testTimeout: 90_000 });
 const pagesOf = ({ documentStore }: ProgramWindow) =>
   documentStore.getState().docs.map(({ name, proxy }) => `${name}: ${proxy.numPages}`);
 
-async function startWindow(profile: string): Promise<ProgramWindow> {
-  const started = await openWindow(profile);
+async function startWindow(profile: string, options?: Parameters<typeof openWindow>[1]): Promise<ProgramWindow> {
+  const started = await openWindow(profile, options);
   await started.restoreSession();
   return started;
 }
@@ -33,6 +33,35 @@ test('unsaved work comes back once, and not while its window is open', async () 
   const e = await startWindow(profile);
   expect(pagesOf(e)).toEqual(['Antrag.pdf: 2']);
   e.kill();
+});
+
+test('without a secure connection a second window leaves the first one’s work alone as well', async () => {
+  const profile = crypto.randomUUID();
+  const a = await startWindow(profile, { secure: false });
+  const id = (await a.openDocumentBytes('Antrag.pdf', await a.makeForm()))!;
+  await a.addPage(id);
+  await a.saveSession();
+  const b = await startWindow(profile, { secure: false });
+  expect(pagesOf(b)).toEqual([]);
+  b.kill();
+  a.kill();
+  const c = await startWindow(profile, { secure: false });
+  expect(pagesOf(c)).toEqual(['Antrag.pdf: 2']);
+  c.kill();
+});
+
+test('work that was set aside waits in the list alone, also when the program ends before its document is closed', async () => {
+  const profile = crypto.randomUUID();
+  const a = await startWindow(profile);
+  const id = (await a.openDocumentBytes('Antrag.pdf', await a.makeForm()))!;
+  await a.addPage(id);
+  await a.saveSession();
+  expect(await a.keepForLater(id)).toBe(true);
+  a.kill();
+  const b = await startWindow(profile);
+  expect(pagesOf(b)).toEqual([]);
+  expect(b.recentStore.getState().items.filter(({ unsaved }) => unsaved)).toHaveLength(1);
+  b.kill();
 });
 
 test('a page that is closed right after an edit has kept it, and typed input from before it', async () => {

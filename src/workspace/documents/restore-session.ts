@@ -8,6 +8,7 @@ import { recentStore } from '../files/recent-store.ts';
 import { settingsStore } from '../settings/settings.ts';
 import { storeDelete, storeGet, storeKeys, storeUpdate } from './device-store.ts';
 import { documentStore, getDocument, makeDocumentId, type OpenDocument } from './document-store.ts';
+import { holdDocument } from './hold-document.ts';
 import { hasFormInput } from './pending-input.ts';
 import {
   markAsKept,
@@ -20,22 +21,6 @@ import {
 
 /** Only the first input into a clean document changes the store, so later input is looked for. */
 const INPUT_POLL = 5000;
-
-/**
- * Marks a document as belonging to this window until the window is gone, however it goes. False when it belongs to
- * another one. Pages without a secure connection lack these locks; there, every record counts as left behind.
- */
-function holdDocument(id: string): Promise<boolean> {
-  if (!navigator.locks) return Promise.resolve(true);
-  return new Promise((resolve, reject) => {
-    navigator.locks
-      .request(`parvela.document:${id}`, { ifAvailable: true }, (lock) => {
-        resolve(lock !== null);
-        return lock ? new Promise(() => {}) : undefined;
-      })
-      .catch(reject);
-  });
-}
 
 /** An older form kept all documents in one list. */
 async function splitOldList(): Promise<void> {

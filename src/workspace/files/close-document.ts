@@ -2,7 +2,7 @@
 
 import { notify } from '../../ui/notify.ts';
 import { askConfirm, type ConfirmChoice } from '../../ui/prompt-store.ts';
-import { documentStore, getDocument, makeDocumentId, type OpenDocument } from '../documents/document-store.ts';
+import { documentStore, getDocument, type OpenDocument } from '../documents/document-store.ts';
 import { documentTaskQueue } from '../documents/document-task.ts';
 import { currentBytes } from '../documents/edit-document.ts';
 import { hasDraft, writeDrafts } from '../documents/open-drafts.ts';
@@ -41,7 +41,7 @@ function askAboutChanges({ name, password, protection }: OpenDocument): Promise<
  */
 export async function keepForLater(id: string): Promise<boolean> {
   // Each round writes the same entry, and so does the next time that this document is set aside.
-  const entry = getDocument(id)?.recentId ?? makeDocumentId();
+  const entry = getDocument(id)?.recentId ?? id;
   let kept = '';
   for (let record = getDocument(id); record && kept !== changeKey(record); record = getDocument(id)) {
     kept = changeKey(record);

@@ -5,6 +5,7 @@ import { notify } from '../../ui/notify.ts';
 import { type ConversionFormat, converter, OFFICE_FORMAT_NAMES } from './converters.ts';
 import { readFileBytes, stripExtension } from './files.ts';
 import { openDocumentBytes, reportUnreadable } from './open-document.ts';
+import { whileOpening } from './opening-store.ts';
 import { type PickedFile, pickFiles } from './pick-files.ts';
 
 export { OFFICE_FORMAT_NAMES };
@@ -95,8 +96,10 @@ async function checkImage(bytes: Uint8Array): Promise<void> {
 async function openImages(images: readonly ReadImage[], tool?: string): Promise<string | null> {
   const name = images.length === 1 ? `${stripExtension(images[0].name)}.pdf` : 'Bilder.pdf';
   try {
-    const { imagesToPdf } = await import('../../pdf/images-to-pdf.ts');
-    return await openDocumentBytes(name, await imagesToPdf(images), { dirty: true, tool });
+    return await whileOpening(name, async () => {
+      const { imagesToPdf } = await import('../../pdf/images-to-pdf.ts');
+      return openDocumentBytes(name, await imagesToPdf(images), { dirty: true, tool });
+    });
   } catch (error) {
     reportUnreadable(name, error);
     return null;
@@ -131,10 +134,11 @@ export async function openFiles(
   };
   let last: string | null = null;
   for (const picked of files) {
+    const { name } = picked.file;
     try {
-      last = (await open(picked)) ?? last;
+      last = (await whileOpening(name, () => open(picked))) ?? last;
     } catch (error) {
-      reportUnreadable(picked.file.name, error);
+      reportUnreadable(name, error);
     }
   }
   return (images.length > 0 && (await openImages(images, tool))) || last;

@@ -5,8 +5,9 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { createStore } from '../../ui/create-store.ts';
-import { storeGet, storeUpdate } from '../documents/device-store.ts';
+import { type StoreChange, storeGet, storeUpdate } from '../documents/device-store.ts';
 import { makeDocumentId, type OpenDocument } from '../documents/document-store.ts';
+import { SESSION_PREFIX } from '../documents/session.ts';
 import { settingsStore } from '../settings/settings.ts';
 
 const LIST_KEY = 'recent';
@@ -92,16 +93,19 @@ export function addRecentEntry(items: readonly RecentEntry[], entry: RecentEntry
 
 export const recentStore = createStore<RecentState>((set) => {
   /** Other windows change the list too, so every change starts from what is stored. */
-  const change = async (next: (items: RecentEntry[]) => RecentEntry[], bytes: Record<string, Uint8Array> = {}) => {
+  const change = async (
+    next: (items: RecentEntry[]) => RecentEntry[],
+    also: Pick<StoreChange<never>, 'put' | 'delete'> = {},
+  ) => {
     const items = await storeUpdate<RecentEntry[]>(LIST_KEY, (current = []) => {
       const value = next(current);
       const gone = current.filter(({ id }) => !value.some((item) => item.id === id));
-      return { value, put: bytes, delete: gone.map(({ id }) => bytesKey(id)) };
+      return { value, put: also.put, delete: [...gone.map(({ id }) => bytesKey(id)), ...(also.delete ?? [])] };
     });
     set({ items: items ?? [], loaded: true });
   };
-  const add = (entry: RecentEntry, bytes: Uint8Array) =>
-    change((items) => addRecentEntry(items, entry), { [bytesKey(entry.id)]: bytes });
+  const add = (entry: RecentEntry, bytes: Uint8Array, replaced: string[] = []) =>
+    change((items) => addRecentEntry(items, entry), { put: { [bytesKey(entry.id)]: bytes }, delete: replaced });
   return {
     items: [],
     loaded: false,
@@ -115,7 +119,9 @@ export const recentStore = createStore<RecentState>((set) => {
       await add(await makeEntry(record, bytes, makeDocumentId()), bytes);
     },
     keepUnsaved: async (id, record, bytes) => {
-      await add({ ...(await makeEntry(record, bytes, id)), unsaved: true }, bytes);
+      const entry: RecentEntry = { ...(await makeEntry(record, bytes, id)), unsaved: true };
+      // The entry takes the place of the recovery record in one step, or a crash now would bring the document back twice.
+      await add(entry, bytes, [SESSION_PREFIX + record.id]);
     },
     forget: (...entries) => change((items) => items.filter((item) => !entries.some(({ id }) => id === item.id))),
     clear: () => change((items) => items.filter(({ unsaved }) => unsaved)),

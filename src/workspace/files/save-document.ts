@@ -47,9 +47,10 @@ async function findHandle(record: OpenDocument, as: boolean): Promise<FileHandle
 async function keepSaved(record: OpenDocument, name: string, written: Uint8Array): Promise<void> {
   const { remember, forget, items } = recentStore.getState();
   if (record.protection) {
-    // An older copy would open without the password.
+    // Older copies would open without the password. A file that came with one has left no versions; those are another's.
     const copies = items.filter((item) => item.id === record.recentId || (!item.unsaved && item.name === record.name));
     await forget(...copies);
+    if (!record.openedProtection) await versionStore.getState().forget(name);
     return;
   }
   await keepSavedVersion(name, written);

@@ -9,6 +9,7 @@ import { AppHeader } from './app-header.tsx';
 import { GlobalDialogs } from './global-dialogs.tsx';
 import { HomeScreen } from './home-screen.tsx';
 import { InsecureConnectionBanner } from './insecure-banner.tsx';
+import { OpeningNotice } from './opening-notice.tsx';
 import { Prompts } from './prompts.tsx';
 import { useFileDropTarget, useWindowTitle } from './window-behaviour.ts';
 
@@ -54,7 +55,9 @@ export function AppRoot() {
       <Suspense>
         <GlobalDialogs />
       </Suspense>
-      <ToastViewport />
+      <ToastViewport>
+        <OpeningNotice />
+      </ToastViewport>
     </TooltipProvider>
   );
 }

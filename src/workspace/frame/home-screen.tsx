@@ -116,10 +116,15 @@ function QuickActions() {
   if (!actions.length) return null;
   return (
     <HomeSection title="Schnell erledigt">
-      <div className={CARD_GRID}>
+      <div className="grid gap-3 sm:grid-cols-2 lg:grid-cols-4">
         {actions.map(({ id, art, tint, title, text, tool }) => (
-          <button key={id} type="button" className={classes('group p-3', CARD)} onClick={() => void startTool(tool)}>
-            <span className={classes('grid h-24 place-items-center rounded-field bg-canvas', tint)}>
+          <button
+            key={id}
+            type="button"
+            className={classes('group flex flex-col p-3', CARD)}
+            onClick={() => void startTool(tool)}
+          >
+            <span className={classes('grid h-24 shrink-0 place-items-center rounded-field bg-canvas', tint)}>
               <QuickActionArt kind={art} className="h-20" />
             </span>
             <span className="mt-3 flex items-center gap-1.5 px-1 text-body font-bold">
@@ -189,7 +194,7 @@ function PrivacyNote() {
         <h2 id={titleId} className="text-h2">
           Deine Dokumente bleiben bei dir
         </h2>
-        <ul className="mt-4 grid gap-4 sm:grid-cols-3 sm:gap-6">
+        <ul className="mt-4 grid gap-4 sm:grid-cols-3 md:grid-cols-1 lg:grid-cols-3 lg:gap-6">
           {PRIVACY_POINTS.map(({ Icon, title, text }) => (
             <li key={title} className="flex gap-3">
               <Icon className="mt-0.5 size-5 shrink-0 text-ok" aria-hidden />

@@ -1,11 +1,15 @@
 /** Opening files, for the parts of the frame that stand before the larger half of the program has arrived. */
 
+import { whileOpening } from '../files/opening-store.ts';
 import { type PickedFile, pickFiles } from '../files/pick-files.ts';
 import type { RecentEntry } from '../files/recent-store.ts';
 
 export async function openPicked(files: PickedFile[], tool?: string): Promise<void> {
-  const { openFiles } = await import('../files/open-files.ts');
-  await openFiles(files, { tool });
+  // Begins here, since the code that opens files may still have to arrive.
+  await whileOpening(files[0].file.name, async () => {
+    const { openFiles } = await import('../files/open-files.ts');
+    await openFiles(files, { tool });
+  });
 }
 
 /** Asks at once: browsers show a file picker only shortly after the click. */
@@ -15,6 +19,8 @@ export async function pickAndOpen(): Promise<void> {
 }
 
 export async function openRecent(entry: RecentEntry): Promise<void> {
-  const { openRecentEntry } = await import('../files/open-recent.ts');
-  await openRecentEntry(entry);
+  await whileOpening(entry.name, async () => {
+    const { openRecentEntry } = await import('../files/open-recent.ts');
+    await openRecentEntry(entry);
+  });
 }

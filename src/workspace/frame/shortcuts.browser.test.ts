@@ -27,6 +27,24 @@ test.each([
   expect(press(tag, keys)).toBe(expected);
 });
 
+test('a form field on the page takes back its own typing first, then the document’s last change', () => {
+  const layer = document.body.appendChild(document.createElement('div'));
+  layer.className = 'annotationLayer';
+  const field = layer.appendChild(document.createElement('input'));
+  const undo = () => {
+    const event = new KeyboardEvent('keydown', { key: 'z', ctrlKey: true });
+    field.dispatchEvent(event);
+    return bindingFor(event, 'doc')?.keys ?? null;
+  };
+  field.focus();
+  expect(undo()).toBe('Strg+Z');
+  document.execCommand('insertText', false, 'Ada');
+  expect(undo()).toBeNull();
+  document.execCommand('undo');
+  expect(undo()).toBe('Strg+Z');
+  layer.remove();
+});
+
 test('without a document only opening and the list of keys work', () => {
   expect(press('button', { key: 'o', ctrlKey: true }, null)).toBe('Strg+O');
   expect(press('button', { key: 's', ctrlKey: true }, null)).toBeNull();

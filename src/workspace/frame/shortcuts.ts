@@ -28,9 +28,16 @@ interface ShortcutBinding {
   run: (documentId: string) => void;
   /** Also without a document; `run` then gets an empty id. */
   global?: boolean;
-  /** Also while the focus is in a text field. */
-  whileTyping?: boolean;
+  /** Also while the focus is in a text field: in any, or in those that the function lets through. */
+  whileTyping?: true | ((field: Element) => boolean);
 }
+
+/**
+ * A form field on the page takes back its own typing first. What was typed before the document last changed is part of
+ * that change, and the field knows nothing of it any more: without this the key would do nothing there.
+ */
+const withoutOwn = (command: 'undo' | 'redo') => (field: Element) =>
+  field.closest('.annotationLayer') !== null && !document.queryCommandEnabled(command);
 
 const unlessAnnotating = (run: (documentId: string) => void) => (documentId: string) => {
   if (!annotationEditorActive(documentId)) run(documentId);
@@ -49,9 +56,9 @@ export const SHORTCUTS: readonly ShortcutBinding[] = [
   { keys: 'Strg+Umschalt+S', run: (id) => void saveDocument(id, { as: true }), whileTyping: true },
   { keys: 'Strg+P', run: (id) => void printDocument(id), whileTyping: true },
   { keys: 'Strg+D', run: (id) => documentStore.getState().patch(id, { tool: 'properties' }) },
-  { keys: 'Strg+Z', run: unlessAnnotating((id) => void undoEdit(id)) },
-  { keys: 'Strg+Umschalt+Z', run: unlessAnnotating((id) => void redoEdit(id)) },
-  { keys: 'Strg+Y', run: unlessAnnotating((id) => void redoEdit(id)) },
+  { keys: 'Strg+Z', run: unlessAnnotating((id) => void undoEdit(id)), whileTyping: withoutOwn('undo') },
+  { keys: 'Strg+Umschalt+Z', run: unlessAnnotating((id) => void redoEdit(id)), whileTyping: withoutOwn('redo') },
+  { keys: 'Strg+Y', run: unlessAnnotating((id) => void redoEdit(id)), whileTyping: withoutOwn('redo') },
   { keys: 'Strg+F', run: openSearch, whileTyping: true },
   { keys: 'F3', run: (id) => findAgain(id), whileTyping: true },
   { keys: 'Umschalt+F3', run: (id) => findAgain(id, true), whileTyping: true },
@@ -76,8 +83,10 @@ export const SHORTCUTS: readonly ShortcutBinding[] = [
 export function bindingFor(event: KeyboardEvent, documentId: string | null): ShortcutBinding | null {
   const binding = SHORTCUTS.find(({ keys }) => matchesShortcut(event, keys));
   if (!binding) return null;
-  const refused = (isTypingTarget(event) && !binding.whileTyping) || (!documentId && !binding.global);
-  return refused ? null : binding;
+  if (!documentId && !binding.global) return null;
+  if (!isTypingTarget(event)) return binding;
+  const { whileTyping } = binding;
+  return (typeof whileTyping === 'function' ? whileTyping(event.target as Element) : whileTyping) ? binding : null;
 }
 
 /** Listens to the window's `keydown`. */
