@@ -152,8 +152,12 @@ class HtmlReader {
         const span = Number.parseInt(cell.getAttribute('colspan') ?? '1', 10);
         const right = /^right$/i.test(cell.getAttribute('align') ?? '') || alignOf(cell) === 'right';
         const width = span > 1 && span <= 100 ? span : 1;
+        const runs = this.textOf(cell, header ? { bold: true } : {});
+        const pictures = this.pictures;
+        this.pictures = [];
         row.push({
-          runs: this.textOf(cell, header ? { bold: true } : {}),
+          runs,
+          ...(pictures.length > 0 && { pictures }),
           ...(header && { header }),
           ...(right && { align: 'right' }),
           ...(width > 1 && { span: width }),
@@ -191,10 +195,7 @@ class HtmlReader {
       this.addPictures();
     } else if (name === 'pre') {
       this.flush();
-      const lines = (node.textContent ?? '')
-        .replace(/\r\n?/g, '\n')
-        .replace(/^\n|\s+$/g, '')
-        .split('\n');
+      const lines = (node.textContent ?? '').replace(/\r\n?/g, '\n').replace(/^\n/, '').trimEnd().split('\n');
       if (lines.some((line) => line.trim())) this.blocks.push({ kind: 'code', lines });
     } else if (name === 'hr') this.flush();
     else if (BLOCKS.has(name)) {

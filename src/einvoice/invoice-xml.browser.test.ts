@@ -239,3 +239,8 @@ test('results come category by category, each with its rows', () => {
     'BR-S-01 BR-S-02 BR-S-05 BR-S-08 BR-S-10 BR-Z-01 BR-Z-02 BR-Z-05 BR-Z-08 BR-Z-09 BR-Z-10',
   );
 });
+
+test('entities, which could stand for endless text, are refused', () => {
+  const text = cii.replace(/^<\?xml[^>]*>/, '').replace('>Handbuch<', '>&a;<');
+  expect(() => parseInvoice(`<!DOCTYPE x [<!ENTITY a "Handbuch">]>${text}`)).toThrow('kein gültiges XML');
+});

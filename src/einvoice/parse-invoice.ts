@@ -42,6 +42,8 @@ export function decodeInvoiceXml(bytes: Uint8Array): string {
 }
 
 export function parseInvoice(text: string): Invoice {
+  // Entities may stand for endless text, and no invoice needs them.
+  if (text.includes('<!ENTITY')) throw new InvoiceError('Die Datei ist kein gültiges XML.');
   const xml = new DOMParser().parseFromString(text, 'application/xml');
   const root = xml.documentElement;
   // A file that breaks off keeps its root and everything up to the break, with the report somewhere inside.

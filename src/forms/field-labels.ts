@@ -11,7 +11,7 @@ export interface LabelSpan {
 
 /** The text without the colon or filling characters behind it. */
 export function cleanLabel(text: string): string {
-  return text.replace(/[:_.\s]+$/, '').trimStart();
+  return text.replace(/(?<![:_.\s])[:_.\s]+$/, '').trimStart();
 }
 
 /** The label beside the place, else above, else below it. Tick boxes prefer the words to their right. */

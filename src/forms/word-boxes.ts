@@ -114,7 +114,7 @@ export function wordLabel(word: WordBox | undefined): string | undefined {
   return (
     word?.str
       .split(FIRST_FILL_RUN)[0]
-      .replace(/[:\s]+$/, '')
+      .replace(/(?<![:\s])[:\s]+$/, '')
       .trimStart() || undefined
   );
 }

@@ -17,7 +17,7 @@ export function readXmpText(doc: PDFDocument): string {
 export function dropPdfAClaim(doc: PDFDocument): void {
   const text = readXmpText(doc);
   const changed = text
-    .replace(/<pdfaid:(\w+)[^>]*>[^<]*<\/pdfaid:\1>\s*/g, '')
+    .replace(/<pdfaid:(\w+)[^<>]*>[^<]*<\/pdfaid:\1>\s*/g, '')
     .replace(/\spdfaid:\w+\s*=\s*("[^"]*"|'[^']*')/g, '');
   if (changed === text) return;
   const stream = doc.context.stream(new TextEncoder().encode(changed), { Type: 'Metadata', Subtype: 'XML' });

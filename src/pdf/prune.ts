@@ -15,7 +15,7 @@ import { decodeLatin1 } from '../crypto/bytes.ts';
 function refsInText(object: PDFInvalidObject): PDFRef[] {
   const bytes = new Uint8Array(object.sizeInBytes());
   object.copyBytesInto(bytes, 0);
-  return Array.from(decodeLatin1(bytes).matchAll(/(\d+)\s+(\d+)\s+R\b/g), ([, number, generation]) =>
+  return Array.from(decodeLatin1(bytes).matchAll(/(?<!\d)(\d+)\s+(\d+)\s+R\b/g), ([, number, generation]) =>
     PDFRef.of(Number(number), Number(generation)),
   );
 }

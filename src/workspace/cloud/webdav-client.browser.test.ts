@@ -61,6 +61,7 @@ test('entries of a folder, however the server writes their paths', () => {
 test.each([
   ['a start page', '<html><body>Willkommen</body></html>'],
   ['an answer that broke off', multistatus(response('/dav/a.pdf', '')).slice(0, -9)],
+  ['an answer with entities', `<!DOCTYPE x [<!ENTITY a "a">]>${multistatus(response('/dav/&a;.pdf', ''))}`],
 ])('%s is no folder', async (_, text) => {
   const client = cloudClient({ url: 'https://cloud.test/dav', ...LOGIN }, async () => new Response(text));
   await expect(client.list()).rejects.toThrow('Die Verbindung hat nicht geklappt.');

@@ -29,8 +29,14 @@ export function decodeDavPath(path: string): string {
   });
 }
 
+function parseAnswer(text: string): Document {
+  // Entities may stand for endless text, and no server needs them.
+  if (text.includes('<!ENTITY')) throw notWebDavError();
+  return new DOMParser().parseFromString(text, 'application/xml');
+}
+
 function parseMultistatus(text: string): Document {
-  const xml = new DOMParser().parseFromString(text, 'application/xml');
+  const xml = parseAnswer(text);
   const { namespaceURI, localName } = xml.documentElement;
   // An answer that broke off still has its first entries, which must not pass for the whole folder.
   const broken = xml.getElementsByTagName('parsererror').length > 0;
@@ -65,8 +71,7 @@ export function parseDavResponse(text: string, rootPath: string): CloudEntry[] {
 
 /** The token of a file's lock, or of the one that carries this owner. */
 export function findLockToken(text: string, owner?: string): string | null {
-  const xml = new DOMParser().parseFromString(text, 'application/xml');
-  const lock = elements(xml, 'activelock').find((entry) => !owner || textOf(entry, 'owner') === owner);
+  const lock = elements(parseAnswer(text), 'activelock').find((entry) => !owner || textOf(entry, 'owner') === owner);
   const token = lock && elements(lock, 'locktoken')[0];
   return (token && textOf(token, 'href')) || null;
 }

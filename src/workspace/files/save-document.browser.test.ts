@@ -10,6 +10,7 @@ import { editDocument } from '../documents/edit-document.ts';
 import { makeForm, textOf, typeInto } from '../documents/fixtures/form.ts';
 import { soon } from '../documents/fixtures/soon.ts';
 import { hasUnsavedWork, shouldKeepLocally } from '../documents/session.ts';
+import { listVersions, versionStore } from '../documents/version-store.ts';
 import { bytesForPrinting } from './bytes-for-saving.ts';
 import { closeDocument } from './close-document.ts';
 import { type FileHandle, platformFileHandle } from './file-handle.ts';
@@ -112,6 +113,7 @@ test('a signed file that restricts its use is saved with its bytes in front and 
 test('a protected document is written protected, printed without, and leaves no open copy behind', async () => {
   const { id, handle, record } = await openFile('Gehalt.pdf', await makeForm());
   await recentStore.getState().remember(record());
+  await versionStore.getState().keep('Gehalt.pdf', record().bytes);
   documentStore.getState().patch(id, { protection: PASSWORD, dirty: true });
   expect(hasUnsavedWork()).toBe(true);
   expect(await saveDocument(id)).toBe(true);
@@ -119,6 +121,7 @@ test('a protected document is written protected, printed without, and leaves no 
   await expect(openRenderDocument(saved)).rejects.toThrow(PasswordError);
   expect((await openRenderDocument(saved, { password: 'geheim' })).numPages).toBe(1);
   await soon(() => expect(recentNames()).toEqual([]));
+  await soon(() => expect(listVersions(versionStore.getState().byName, 'Gehalt.pdf')).toEqual([]));
 
   const opening = openDocumentBytes('Gehalt.pdf', saved);
   await soon(() => expect(promptStore.getState().password?.wrong).toBe(false));
