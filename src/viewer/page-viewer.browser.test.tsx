@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { getDocument } from '../workspace/documents/document-store.ts';
 import { getPageView, type ViewerEntry } from './registry.ts';
-import { goToPage, setScrollMode, setSpreadMode, setZoom } from './view-commands.ts';
+import { goToPage, rotateView, setScrollMode, setSpreadMode, setZoom } from './view-commands.ts';
 import {
   A3,
   A5,
@@ -111,6 +111,19 @@ test('selected text stays selected through an edit, and a changed text does not'
   expect(getSelection()!.toString()).toBe('');
 });
 
+test('a turned view stays at its page', async () => {
+  const doc = await openTestDocument(await makePages(Array(30).fill([300, 900])));
+  shown = await showDocument(doc);
+  await until(() => shown!.entry.viewer.pageViewsReady);
+  goToPage(doc.id, 20);
+  for (const rotation of [90, 180, 90]) {
+    rotateView(doc.id, rotation - readViewState(doc.id).rotation);
+    await pageDrawn(shown.entry, 20);
+    expect(readViewState(doc.id)).toMatchObject({ rotation, page: 20 });
+    expect(Math.abs(placeOf(shown.entry, 20)[1])).toBeLessThan(30);
+  }
+});
+
 test('pages that follow the size of the view fit into it, whatever the layout', async () => {
   const doc = await openTestDocument(await makePages(Array(6).fill(A5)));
   shown = await showDocument(doc);
@@ -128,6 +141,11 @@ test('pages that follow the size of the view fit into it, whatever the layout', 
   }
   setScrollMode(doc.id, 'vertical');
   setSpreadMode(doc.id, 'none');
+  container.scrollTop += 300;
+  const { page } = readViewState(doc.id);
+  setZoom(doc.id, 'page-fit');
+  expect(placeOf(shown.entry, page)[1]).toBe(0);
+  setZoom(doc.id, 'page-width');
   // Beside the page there is some of the background to see.
   expect(placeOf(shown.entry, 1)[0]).toBeGreaterThan(10);
 });

@@ -61,7 +61,7 @@ function openPosition({ viewer, container }: ViewerEntry, startPage: number): vo
 
 /** Writes what the engine reports into the view's state. */
 function followEngine(entry: ViewerEntry, viewId: string, documentId: string): void {
-  const { eventBus } = entry;
+  const { eventBus, viewer } = entry;
   const record = (patch: Parameters<ReturnType<typeof viewStore.getState>['set']>[1]) =>
     viewStore.getState().set(viewId, patch);
   const findState = () => viewStore.getState().views[viewId]?.find.state;
@@ -78,9 +78,11 @@ function followEngine(entry: ViewerEntry, viewId: string, documentId: string): v
   eventBus.on('scalechanging', ({ scale, presetValue }: { scale: number; presetValue?: string }) =>
     record({ scale, scaleValue: presetValue ?? String(scale) }),
   );
-  eventBus.on('rotationchanging', ({ pagesRotation }: { pagesRotation: number }) =>
-    record({ rotation: pagesRotation }),
-  );
+  eventBus.on('rotationchanging', ({ pagesRotation, pageNumber }: { pagesRotation: number; pageNumber: number }) => {
+    record({ rotation: pagesRotation });
+    // Turned pages have other heights, and the view would stand on another one.
+    viewer.currentPageNumber = pageNumber;
+  });
   eventBus.on('scrollmodechanged', ({ mode }: { mode: number }) => record({ scroll: SCROLL_MODES[mode] }));
   eventBus.on('spreadmodechanged', ({ mode }: { mode: number }) => record({ spread: SPREAD_MODES[mode] }));
   eventBus.on('annotationeditormodechanged', ({ mode }: { mode: number }) => record({ editorMode: mode }));

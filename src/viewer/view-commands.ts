@@ -33,7 +33,10 @@ export function zoomStep(viewId: string, direction: number): void {
 /** `value` is one of the scale keywords or a number as text. */
 export function setZoom(viewId: string, value: string): void {
   const viewer = getViewer(viewId)?.viewer;
-  if (viewer) viewer.currentScaleValue = value;
+  if (!viewer) return;
+  viewer.currentScaleValue = value;
+  // The whole page is in sight only from its top.
+  if (value === 'page-fit') goToPage(viewId, viewer.currentPageNumber);
 }
 
 /** Shows a page; numbers outside of the document lead to its first or last page. */

@@ -14,7 +14,7 @@ const MAX_CANVAS_PIXELS = 2 ** 25;
 const ANNOTATION_MODE_FORMS = 2;
 
 /** CSS pixels. */
-const NARROW = 600;
+const NARROW = 480;
 
 /** Keeps the texts of the elements it was connected to up to date. */
 interface ConnectedTexts {

@@ -1,7 +1,16 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { documentStore } from '../../workspace/documents/document-store.ts';
-import { findInView, goToPage } from '../view-commands.ts';
-import { A5, makePages, openTestDocument, type ShownView, showDocument, swapBytes, until } from '../view-fixture.tsx';
+import { findInView, goToPage, setZoom } from '../view-commands.ts';
+import {
+  A5,
+  makePages,
+  openTestDocument,
+  pageDrawn,
+  type ShownView,
+  showDocument,
+  swapBytes,
+  until,
+} from '../view-fixture.tsx';
 import { readViewState } from '../view-store.ts';
 import { openSearchHit } from './open-search-hit.ts';
 import { runSearch, stopSearch } from './search-run.ts';
@@ -69,6 +78,17 @@ test('marks come back after an edit without moving the view; the next match is t
 
   findInView(doc.id, { query: 'Müller', again: true, matchDiacritics: true });
   await until(() => chosen() === 'Müller 20.1');
+});
+
+test('a match on a page that was drawn before the view was zoomed comes into sight', async () => {
+  const doc = await openTestDocument(await manyPages(6));
+  shown = await showDocument(doc);
+  goToPage(doc.id, 5);
+  await pageDrawn(shown.entry, 5);
+  setZoom(doc.id, '2');
+  await pageDrawn(shown.entry, 5);
+  findInView(doc.id, { query: 'Müller 1.2' });
+  await until(() => chosen() === 'Müller 1.2');
 });
 
 test('of two searches only the newer one publishes, and each finds its own', async () => {

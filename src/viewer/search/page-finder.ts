@@ -130,10 +130,13 @@ export class PageFinder extends PDFFindController {
     });
   }
 
-  /** A page with its text in place is scrolled straight to the match, without a jump to its top. */
+  /**
+   * A page with its text in place is scrolled straight to the match, without a jump to its top. After zooming or turning,
+   * pages out of sight keep their old text hidden.
+   */
   private showPage(page: number): void {
     const element = this.container.querySelector(`.page[data-page-number="${page}"]`);
-    if (!element?.querySelector('.textLayer .endOfContent')) this.pages.page = page;
+    if (!element?.querySelector('.textLayer:not([hidden]) .endOfContent')) this.pages.page = page;
   }
 
   /** The engine has chosen a match, and reports it before it goes there. */
