@@ -1,7 +1,7 @@
 /** An e-invoice as a readable PDF that carries the XML it was made from. */
 
-import { breathe } from '../convert/layout/pause.ts';
 import { createPdf, savePdf } from '../pdf/document.ts';
+import { breathe } from '../pdf/pause.ts';
 import type { Invoice, InvoiceLine } from './invoice.ts';
 import {
   addressLines,

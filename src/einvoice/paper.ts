@@ -2,6 +2,7 @@
 
 import { type PDFDocument, type PDFFont, type PDFPage, type RGB, rgb } from '@cantoo/pdf-lib';
 import { embedAppFont } from '../pdf/fonts/app-font.ts';
+import { letterMeasure } from '../pdf/fonts/letter-widths.ts';
 import { A4_SIZE, TEXT_COLOR } from '../pdf/report-text.ts';
 import { wrapText } from '../pdf/text/wrap-text.ts';
 
@@ -20,29 +21,10 @@ export interface TextStyle {
   muted?: boolean;
 }
 
-/** Letter by letter, without kerning: the font's own measuring takes seconds for a thousand lines. */
-function letterMeasure(font: PDFFont): (text: string) => number {
-  const widths = new Map<string, number>();
-  const widthOf = (letter: string) => {
-    let width = widths.get(letter);
-    if (width === undefined) {
-      width = font.widthOfTextAtSize(letter, 1);
-      widths.set(letter, width);
-    }
-    return width;
-  };
-  return (text) => {
-    let sum = 0;
-    for (const letter of text) sum += widthOf(letter);
-    return sum;
-  };
-}
-
 export class Paper {
   /** Points above the lower edge; text is hung below it. */
   y = TOP;
   private page: PDFPage;
-  private readonly measures = new Map<PDFFont, (text: string) => number>();
 
   private constructor(
     private readonly doc: PDFDocument,
@@ -50,7 +32,6 @@ export class Paper {
     private readonly semibold: PDFFont,
   ) {
     this.page = doc.addPage(A4_SIZE);
-    for (const font of [regular, semibold]) this.measures.set(font, letterMeasure(font));
   }
 
   static async start(doc: PDFDocument): Promise<Paper> {
@@ -63,7 +44,7 @@ export class Paper {
 
   /** At size 1. */
   private measureOf(style: TextStyle): (text: string) => number {
-    return this.measures.get(this.fontOf(style))!;
+    return letterMeasure(this.fontOf(style));
   }
 
   private colorOf({ muted }: TextStyle): RGB {

@@ -2,6 +2,7 @@
 
 import { createPdf, savePdf } from './document.ts';
 import { embedAppFont } from './fonts/app-font.ts';
+import { breathe } from './pause.ts';
 import { A4_SIZE, TEXT_COLOR, wrapTextToWidth } from './report-text.ts';
 
 /** 20 mm. */
@@ -32,6 +33,7 @@ export async function textToPdf(text: string, title?: string): Promise<Uint8Arra
   const lines = wrapTextToWidth(text, font, FONT_SIZE, width - 2 * MARGIN);
   const perPage = Math.floor((height - 2 * MARGIN) / LINE_HEIGHT);
   for (let first = 0; first < lines.length; first += perPage) {
+    await breathe();
     const page = doc.addPage(A4_SIZE);
     page.setFont(font);
     page.setFontSize(FONT_SIZE);

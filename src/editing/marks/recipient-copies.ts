@@ -1,8 +1,8 @@
 /** One copy of a document for each recipient, with a watermark that names them, so that a leaked copy can be traced. */
 
-import { breathe } from '../../convert/layout/pause.ts';
 import type { Rgb } from '../../pdf/colors.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
+import { breathe } from '../../pdf/pause.ts';
 import { formatMediumDate } from '../../ui/formats.ts';
 import { stampWatermark } from './page-marks.ts';
 import { fillWatermarkPlaceholders } from './stamp-text.ts';

@@ -1,9 +1,9 @@
 /** How many pages already carry the program's own marks. */
 
 import { useEffect, useState } from 'react';
-import { breathe } from '../../convert/layout/pause.ts';
 import { findStampSpans, type StampKind } from '../../pdf/content/stamp-markers.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
+import { breathe } from '../../pdf/pause.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 
 const counts = new WeakMap<Uint8Array, Partial<Record<StampKind, Promise<number>>>>();

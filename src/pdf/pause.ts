@@ -1,0 +1,18 @@
+/** Lets the window answer in the middle of long work. */
+
+/** Half a frame: clicks and scrolling stay smooth. */
+const SLICE = 12;
+
+let resumed = 0;
+
+/** Costs nothing until the slice is used up. Not a timer, because hidden windows wait a second for each. */
+export async function breathe(): Promise<void> {
+  if (performance.now() - resumed < SLICE) return;
+  const { port1, port2 } = new MessageChannel();
+  await new Promise((done) => {
+    port1.onmessage = done;
+    port2.postMessage(null);
+  });
+  port1.close();
+  resumed = performance.now();
+}
