@@ -75,6 +75,16 @@ test('a row taller than a page runs on side by side', async () => {
   expect(await tagsOf(pages[1])).toContain('TR(TD TD)');
 });
 
+/** One white pixel. */
+const GIF = 'R0lGODlhAQABAIAAAP///wAAACH5BAAAAAAALAAAAAABAAEAAAICRAEAOw==';
+
+test('pictures stand in their cells, and GIF pictures are drawn like others', async () => {
+  const picture = `<img alt="Punkt" src="data:image/gif;base64,${GIF}">`;
+  const { pages } = await open('html', markdown(`<table><tr><td>${picture}<td>Anna</table>`));
+  expect(await tagsOf(pages[0])).toBe('Root(Document(Table(TR(TD(Figure) TD))))');
+  expect((await pages[0].getOperatorList()).fnArray).toContain(OPS.paintImageXObject);
+});
+
 test('columns without room still hold their text', async () => {
   const row = `|${' Wort |'.repeat(120)}`;
   const { pages } = await open('md', markdown(`${row}\n|${'-|'.repeat(120)}\n${row}`));

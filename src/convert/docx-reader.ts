@@ -218,7 +218,7 @@ class DocxPart {
   }
 
   /** A cell holds lines of text only; what stands in a table inside it becomes lines as well. */
-  private cellLines(cell: Element, aside: FlowBlock[]): FlowRun[][] {
+  private cellLines(cell: Element, pictures: FlowImage[]): FlowRun[][] {
     const lines: FlowRun[][] = [];
     const walk = (element: Element) => {
       for (const inner of element.children) {
@@ -227,14 +227,14 @@ class DocxPart {
           const label = runs.length > 0 ? this.labelOf(inner) : undefined;
           lines.push(label ? [{ text: `${label.text} ` }, ...runs] : runs);
           const { images, boxes } = this.drawings(inner);
-          aside.push(...images);
+          pictures.push(...images);
           for (const box of boxes) walk(box);
         } else if (isNamed(inner, 'w:tbl')) {
           for (const row of this.rowsOf(inner)) {
             lines.push(
               joinWith(
                 ' ',
-                this.cellsOf(row).map((one) => joinWith(' ', this.cellLines(one, aside))),
+                this.cellsOf(row).map((one) => joinWith(' ', this.cellLines(one, pictures))),
               ),
             );
           }
@@ -262,9 +262,7 @@ class DocxPart {
     });
   }
 
-  /** The table, and after it the pictures of its cells. */
   private table(table: Element): FlowBlock[] {
-    const aside: FlowBlock[] = [];
     const styledHeader = this.hasStyledHeader(table);
     const rows = this.rowsOf(table).map((row, index): FlowCell[] => {
       const properties = child(row, 'w:trPr');
@@ -275,8 +273,10 @@ class DocxPart {
         const span = Number(attribute(child(cellProperties, 'w:gridSpan'), 'w:val') ?? 1);
         const merge = child(cellProperties, 'w:vMerge');
         const paragraph = below(cell, 'w:p');
+        const pictures: FlowImage[] = [];
         return {
-          runs: joinLines(this.cellLines(cell, aside)),
+          runs: joinLines(this.cellLines(cell, pictures)),
+          ...(pictures.length > 0 && { pictures }),
           ...(header && { header }),
           ...(merge && attribute(merge, 'w:val') !== 'restart' && { joined: true }),
           ...(readAlign(child(paragraph, 'w:pPr')) === 'right' && { align: 'right' as const }),
@@ -289,11 +289,7 @@ class DocxPart {
       (column) => Number(attribute(column, 'w:w') ?? 0) / TWENTIETHS,
     );
     const filled = rows.filter((row) => row.length > 0);
-    const hasText = filled.some((row) => row.some(({ runs }) => runs.length > 0));
-    // A table that only arranges pictures would leave an empty frame.
-    return filled.length > 0 && (hasText || aside.length === 0)
-      ? [{ kind: 'table', rows: filled, widths }, ...aside]
-      : aside;
+    return filled.length > 0 ? [{ kind: 'table', rows: filled, widths }] : [];
   }
 
   /** The table's style sets its first row apart, and the table makes use of that. */

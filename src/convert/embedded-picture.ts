@@ -1,9 +1,9 @@
 /** Pictures that stand in the text of a web page or Markdown file itself. */
 
-import { imageType } from '../pdf/images-to-pdf.ts';
 import type { ImageType } from './flow-document.ts';
+import { pictureType } from './picture-type.ts';
 
-const DATA_ADDRESS = /^data:image\/(png|jpe?g);base64,/i;
+const DATA_ADDRESS = /^data:image\/(png|jpe?g|gif|bmp|webp);base64,/i;
 
 export function isEmbeddedPicture(address: string): boolean {
   return DATA_ADDRESS.test(address);
@@ -15,7 +15,7 @@ export function readEmbeddedPicture(address: string): { bytes: Uint8Array; type:
   if (!start) return null;
   try {
     const bytes = Uint8Array.from(atob(address.slice(start[0].length)), (letter) => letter.charCodeAt(0));
-    const type = imageType(bytes);
+    const type = pictureType(bytes);
     return type && { bytes, type };
   } catch {
     return null;

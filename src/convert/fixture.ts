@@ -61,7 +61,12 @@ export interface XlsxSheetParts {
 }
 
 /** `formats` are the number formats of the cell styles 0, 1, 2 and so on. */
-export function xlsx(sheets: readonly XlsxSheetParts[], formats: readonly string[] = [], workbook = ''): Uint8Array {
+export function xlsx(
+  sheets: readonly XlsxSheetParts[],
+  formats: readonly string[] = [],
+  workbook = '',
+  others: Record<string, string | Uint8Array> = {},
+): Uint8Array {
   const entries = sheets.map(
     ({ name, state = 'visible' }, index) => `<sheet name="${name}" state="${state}" r:id="r${index}"/>`,
   );
@@ -76,9 +81,10 @@ export function xlsx(sheets: readonly XlsxSheetParts[], formats: readonly string
     ...Object.fromEntries(
       sheets.map(({ columns = '', rows }, index) => [
         `xl/worksheets/s${index}.xml`,
-        `<worksheet ${SHEET}>${columns}<sheetData>${rows}</sheetData></worksheet>`,
+        `<worksheet ${SHEET} ${RELATED}>${columns}<sheetData>${rows}</sheetData></worksheet>`,
       ]),
     ),
+    ...others,
   });
 }
 

@@ -21,6 +21,8 @@ export interface FlowCell {
   span?: number;
   /** Goes on from the cell above: no line between the two. */
   joined?: boolean;
+  /** Stand above the text. */
+  pictures?: FlowImage[];
 }
 
 export type FlowAlign = 'center' | 'right';
@@ -55,7 +57,8 @@ export interface FlowTable {
   widths?: number[];
 }
 
-export type ImageType = 'png' | 'jpg';
+/** "other" is whatever else the platform can show, such as GIF. */
+export type ImageType = 'png' | 'jpg' | 'other';
 
 export interface FlowImage {
   kind: 'image';

@@ -1,7 +1,8 @@
 /** Reads an OpenDocument text as a flow document: its text, structure and pictures, not its layout. */
 
-import type { FlowBlock, FlowCell, FlowDocument, FlowImage, FlowList, FlowRun } from './flow-document.ts';
+import type { FlowBlock, FlowCell, FlowDocument, FlowList, FlowRun } from './flow-document.ts';
 import { joinLines, joinWith, LINE_BREAK, normalizeRuns, raised, shifted, splitLineSeparators } from './flow-runs.ts';
+import { readFrame } from './odf-frames.ts';
 import { type OdfStyle, type OdfStyles, readOdfStyles } from './odf-styles.ts';
 import {
   allBelow,
@@ -17,7 +18,6 @@ import {
   textOf,
 } from './office-package.ts';
 import { onceOnly } from './page-margins.ts';
-import { odfLength } from './slides/read-odp.ts';
 import { webLink } from './web-link.ts';
 
 const NO_ODT = 'Die Datei ist kein OpenDocument-Text (.odt).';
@@ -108,21 +108,12 @@ class OdtReader {
     );
   }
 
-  private picture(frame: Element): FlowImage[] {
-    const path = attribute(child(frame, 'draw:image'), 'xlink:href');
-    const picture = this.opened.picture(path?.replace(/^\.\//, ''));
-    if (!picture) return [];
-    const alt = textOf(child(frame, 'svg:title')) ?? textOf(child(frame, 'svg:desc'));
-    const width = odfLength(attribute(frame, 'svg:width'));
-    return [{ kind: 'image', ...picture, alt, ...(width > 0 && { width }) }];
-  }
-
   /** What is anchored in a paragraph: pictures, text boxes and shapes with text. */
   private aside(element: Element): FlowBlock[] {
     return Array.from(element.children).flatMap((inner) => {
       if (isNamed(inner, 'text:note')) return [];
       if (!isIn(inner, 'draw')) return this.aside(inner);
-      return [...this.picture(inner), ...this.blocks(inner)];
+      return [...readFrame(inner, this.opened), ...this.blocks(inner)];
     });
   }
 
@@ -210,8 +201,13 @@ class OdtReader {
         const paragraph = child(cell, 'text:p');
         const style = paragraph && this.styleOf(paragraph);
         const header = inHeader || !!style?.tableHeading;
+        const anchored: FlowBlock[] = [];
+        const runs = joinLines(this.lines(cell, anchored));
+        const pictures = anchored.filter((block) => block.kind === 'image');
+        aside.push(...anchored.filter((block) => block.kind !== 'image'));
         const read: FlowCell = {
-          runs: joinLines(this.lines(cell, aside)),
+          runs,
+          ...(pictures.length > 0 && { pictures }),
           ...(header && { header }),
           ...(style?.align === 'right' && { align: 'right' }),
           ...(span > 1 && span < 100 && { span }),
@@ -252,7 +248,7 @@ class OdtReader {
   blocks(parent: Element): FlowBlock[] {
     return Array.from(parent.children).flatMap((element): FlowBlock[] => {
       if (isNamed(element, 'table:table')) return this.table(element);
-      if (isIn(element, 'draw')) return [...this.picture(element), ...this.blocks(element)];
+      if (isIn(element, 'draw')) return [...readFrame(element, this.opened), ...this.blocks(element)];
       if (!isIn(element, 'text')) return [];
       const { localName } = element;
       if (localName === 'h' || localName === 'p') {

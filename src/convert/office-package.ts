@@ -4,8 +4,8 @@
  */
 
 import { unzipSync } from 'fflate';
-import { imageType } from '../pdf/images-to-pdf.ts';
 import { ConversionError, type ImageType } from './flow-document.ts';
+import { pictureType } from './picture-type.ts';
 
 export type ParseXml = (text: string) => Document;
 
@@ -24,6 +24,7 @@ const NAMESPACES = {
   p: 'http://schemas.openxmlformats.org/presentationml/2006/main',
   s: 'http://schemas.openxmlformats.org/spreadsheetml/2006/main',
   m: 'http://schemas.openxmlformats.org/officeDocument/2006/math',
+  xdr: 'http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing',
   mc: 'http://schemas.openxmlformats.org/markup-compatibility/2006',
   dgm: 'http://schemas.openxmlformats.org/drawingml/2006/diagram',
   dsp: 'http://schemas.microsoft.com/office/drawing/2008/diagram',
@@ -51,6 +52,7 @@ const STRICT_NAMESPACES: Record<string, string> = {
   'http://purl.oclc.org/ooxml/drawingml/main': NAMESPACES.a,
   'http://purl.oclc.org/ooxml/drawingml/wordprocessingDrawing': NAMESPACES.wp,
   'http://purl.oclc.org/ooxml/drawingml/diagram': NAMESPACES.dgm,
+  'http://purl.oclc.org/ooxml/drawingml/spreadsheetDrawing': NAMESPACES.xdr,
   'http://purl.oclc.org/ooxml/presentationml/main': NAMESPACES.p,
   'http://purl.oclc.org/ooxml/spreadsheetml/main': NAMESPACES.s,
   'http://purl.oclc.org/ooxml/officeDocument/math': NAMESPACES.m,
@@ -131,20 +133,18 @@ function resolvePath(folder: string, target: string): string {
   return path.join('/');
 }
 
-const PICTURES: Record<string, ImageType> = { png: 'png', jpg: 'jpg', jpeg: 'jpg' };
-
 export interface OfficePackage {
   has(path: string): boolean;
   /** The root element; undefined for a part that is missing or isn't well-formed. */
   part(path: string): Element | undefined;
   /** What a part refers to, by id, with paths from the package's root. */
   relationships(path: string): Map<string, Relationship>;
-  /** Null for other formats than PNG and JPEG. */
+  /** Null for formats that browsers don't show. */
   picture(path: string | undefined): { bytes: Uint8Array; type: ImageType } | null;
 }
 
 /** Only what readers look at: XML, references and pictures. */
-const NEEDED = /\.(xml|rels|png|jpe?g)$/i;
+const NEEDED = /\.(xml|rels|png|jpe?g|gif|bmp|webp)$/i;
 
 function unpack(bytes: Uint8Array, message: string): Record<string, Uint8Array> {
   let total = 0;
@@ -223,10 +223,8 @@ export function openPackage(
     },
     picture(path) {
       const entry = path === undefined ? undefined : entries.get(path);
-      if (!entry || !Object.hasOwn(PICTURES, path!.toLowerCase().split('.').at(-1)!)) return null;
-      // The ending may lie; the bytes decide between the two.
-      const type = imageType(entry);
-      return type && { bytes: entry, type };
+      const type = entry && pictureType(entry);
+      return type ? { bytes: entry, type } : null;
     },
   };
   if (!opened.part(required)) {

@@ -1,13 +1,14 @@
 import { strToU8, zipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import { readDocx } from './docx-reader.ts';
-import { docx, odf, PIXEL, wordParagraph as p, pptx, wordText as t, xlsx, zip } from './fixture.ts';
+import { docx, odf, PIXEL, wordParagraph as p, pptx, relationships, wordText as t, xlsx, zip } from './fixture.ts';
 import type { FlowBlock, FlowRun } from './flow-document.ts';
 import { joinRunText } from './flow-runs.ts';
 import { decodeHtml, readHtml } from './html-reader.ts';
 import { readOdt } from './odt-reader.ts';
 import { readOds } from './sheets/read-ods.ts';
 import { readXlsx } from './sheets/read-xlsx.ts';
+import { sheetsToFlow } from './sheets/sheets-to-flow.ts';
 import { readOdp } from './slides/read-odp.ts';
 import { readPptx } from './slides/read-pptx.ts';
 
@@ -179,6 +180,28 @@ test('Excel: what the sheet shows, without hidden sheets, rows and columns', () 
     '<workbookPr date1904="1"/>',
   );
   expect(readXlsx(from1904)[0].rows[0][0].text).toBe('01.01.2024');
+});
+
+test('spreadsheets keep their pictures, also without any text', () => {
+  const drawing =
+    '<d:wsDr xmlns:d="http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing" ' +
+    'xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" ' +
+    'xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships">' +
+    '<d:pic><d:cNvPr descr="Logo"/><a:blip r:embed="img"/><a:ext cx="1270000"/></d:pic></d:wsDr>';
+  const excel = xlsx([{ name: 'A', rows: '', columns: '<drawing r:id="d"/>' }], [], '', {
+    'xl/worksheets/_rels/s0.xml.rels': relationships({ d: '../drawings/d.xml' }),
+    'xl/drawings/d.xml': drawing,
+    'xl/drawings/_rels/d.xml.rels': relationships({ img: '../media/a.png' }),
+    'xl/media/a.png': PIXEL,
+  });
+  const frame = '<draw:frame svg:width="100pt"><draw:image xlink:href="a.png"/><svg:desc>Logo</svg:desc></draw:frame>';
+  const open = odf(`<table:table table:name="A"><table:shapes>${frame}</table:shapes></table:table>`, {
+    'a.png': PIXEL,
+  });
+  for (const sheets of [readXlsx(excel), readOds(open)]) {
+    const [, picture] = sheetsToFlow(sheets, '').blocks;
+    expect(picture).toMatchObject({ kind: 'image', type: 'png', alt: 'Logo', width: 100 });
+  }
 });
 
 test('OpenDocument spreadsheet: repeated cells keep every value in its column', () => {

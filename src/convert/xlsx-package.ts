@@ -1,7 +1,17 @@
 /** The parts of an Excel file: sheets, shared strings, number formats and cell references. */
 
-import { ConversionError } from './flow-document.ts';
-import { allBelow, attribute, below, child, children, isNamed, openPackage, type ParseXml } from './office-package.ts';
+import { ConversionError, type FlowImage } from './flow-document.ts';
+import {
+  allBelow,
+  attribute,
+  below,
+  child,
+  children,
+  isNamed,
+  type OfficePackage,
+  openPackage,
+  type ParseXml,
+} from './office-package.ts';
 
 const NO_XLSX = 'Die Datei ist keine Excel-Tabelle (.xlsx).';
 const WORKBOOK = 'xl/workbook.xml';
@@ -9,6 +19,7 @@ const WORKBOOK = 'xl/workbook.xml';
 /** Excel's own limits; what lies beyond is forged. */
 export const COLUMN_LIMIT = 16_384;
 export const ROW_LIMIT = 1_048_576;
+const FORMAT_LENGTH_LIMIT = 255;
 
 /** Built-in formats that show a date. */
 export const DATE_FORMAT_IDS: ReadonlySet<number> = new Set([14, 15, 16, 17, 22, 27, 30, 36, 50, 57]);
@@ -49,6 +60,7 @@ export interface XlsxSheet {
   /** "" when the file gives none. */
   name: string;
   root: Element;
+  pictures(): FlowImage[];
 }
 
 export interface CellFormat {
@@ -74,6 +86,21 @@ export function stringText(item: Element): string {
     .replace(/_x([0-9A-Fa-f]{4})_/g, (_, code) => String.fromCharCode(Number.parseInt(code, 16)));
 }
 
+const EMU_PER_POINT = 12700;
+
+function readPictures(opened: OfficePackage, path: string, sheet: Element): FlowImage[] {
+  const id = attribute(child(sheet, 's:drawing'), 'r:id') ?? '';
+  const drawing = opened.relationships(path).get(id)?.target ?? '';
+  const targets = opened.relationships(drawing);
+  return allBelow(opened.part(drawing), 'xdr:pic').flatMap((element): FlowImage[] => {
+    const picture = opened.picture(targets.get(attribute(below(element, 'a:blip'), 'r:embed') ?? '')?.target);
+    if (!picture) return [];
+    const alt = below(element, 'xdr:cNvPr')?.getAttribute('descr') || undefined;
+    const width = Number(below(element, 'a:ext')?.getAttribute('cx')) / EMU_PER_POINT;
+    return [{ kind: 'image', ...picture, alt, ...(width > 0 && { width }) }];
+  });
+}
+
 export function openXlsx(bytes: Uint8Array, parseXml?: ParseXml): XlsxWorkbook {
   const opened = openPackage(bytes, WORKBOOK, NO_XLSX, parseXml);
   const workbook = opened.part(WORKBOOK);
@@ -82,8 +109,11 @@ export function openXlsx(bytes: Uint8Array, parseXml?: ParseXml): XlsxWorkbook {
   const sheets: XlsxSheet[] = [];
   for (const sheet of allBelow(workbook, 's:sheet')) {
     if (/hidden$/i.test(sheet.getAttribute('state') ?? '')) continue;
-    const root = opened.part(relationships.get(attribute(sheet, 'r:id') ?? '')?.target ?? '');
-    if (root) sheets.push({ name: sheet.getAttribute('name') ?? '', root });
+    const path = relationships.get(attribute(sheet, 'r:id') ?? '')?.target ?? '';
+    const root = opened.part(path);
+    if (root) {
+      sheets.push({ name: sheet.getAttribute('name') ?? '', root, pictures: () => readPictures(opened, path, root) });
+    }
   }
   const strings = allBelow(opened.part('xl/sharedStrings.xml'), 's:si');
   const texts: string[] = [];
@@ -91,7 +121,7 @@ export function openXlsx(bytes: Uint8Array, parseXml?: ParseXml): XlsxWorkbook {
   const codes = new Map(
     allBelow(styles, 's:numFmt').map((format) => [
       Number(format.getAttribute('numFmtId')),
-      format.getAttribute('formatCode') ?? '',
+      (format.getAttribute('formatCode') ?? '').slice(0, FORMAT_LENGTH_LIMIT),
     ]),
   );
   const formats = children(below(styles, 's:cellXfs'), 's:xf').map((format): CellFormat => {

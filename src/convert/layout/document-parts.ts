@@ -3,7 +3,6 @@
 import {
   concatTransformationMatrix,
   drawObject,
-  type PDFDocument,
   type PDFImage,
   PDFName,
   popGraphicsState,
@@ -12,7 +11,7 @@ import {
 import { createPdf } from '../../pdf/document.ts';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
-import type { ImageType } from '../flow-document.ts';
+import type { FlowImage } from '../flow-document.ts';
 import { addNode, FlowLayout, type StructNode } from './flow-layout.ts';
 import { FLOW_MUTED_COLOR } from './flow-style.ts';
 import { resourceName, rounded } from './page-ink.ts';
@@ -35,17 +34,14 @@ export async function startLayout(
   return new FlowLayout(doc, regular, semibold, size);
 }
 
-/** Null for a picture that can't be read. The same bytes are embedded once. */
-export function imageEmbedder(doc: PDFDocument): (bytes: Uint8Array, type: ImageType) => Promise<PDFImage | null> {
-  const known = new Map<Uint8Array, Promise<PDFImage | null>>();
-  return (bytes, type) => {
-    let image = known.get(bytes);
-    if (!image) {
-      image = (type === 'png' ? doc.embedPng(bytes) : doc.embedJpg(bytes)).catch(() => null);
-      known.set(bytes, image);
-    }
-    return image;
-  };
+/** 96 pixels per inch. */
+const POINTS_PER_PIXEL = 0.75;
+
+/** As large as the file says, else by its pixels, but never larger than the room. */
+export function pictureSize(image: PDFImage, { width: given }: FlowImage, roomWidth: number, roomHeight: number) {
+  const ratio = image.height / image.width;
+  const width = Math.min(given ?? image.width * POINTS_PER_PIXEL, roomWidth, roomHeight / ratio);
+  return { width, height: width * ratio };
 }
 
 /** `x` and `y` are the lower left corner. */

@@ -24,6 +24,7 @@ import { sameStyle } from '../flow-runs.ts';
 import { FLOW_LINK_COLOR, FLOW_MARGIN, FLOW_TEXT_COLOR } from './flow-style.ts';
 import { ForeignText, foreignWidth } from './foreign-text.ts';
 import { beginArtifact, beginMarked, type Color, endMarked, line, resourceName, rounded } from './page-ink.ts';
+import { type EmbedPicture, pictureEmbedder } from './picture-embedder.ts';
 import { Typeface } from './typeface.ts';
 
 type StructKid = StructNode | { mcid: number; page: number } | { annot: PDFRef; page: number };
@@ -108,6 +109,7 @@ export class FlowLayout {
   readonly doc: PDFDocument;
   readonly regular: Typeface;
   readonly bold: Typeface;
+  readonly picture: EmbedPicture;
   readonly size: [width: number, height: number];
   page!: PDFPage;
   pageIndex = -1;
@@ -129,6 +131,7 @@ export class FlowLayout {
     this.doc = doc;
     this.regular = new Typeface(regular);
     this.bold = new Typeface(bold);
+    this.picture = pictureEmbedder(doc);
     this.size = size;
     this.width = size[0] - 2 * FLOW_MARGIN;
     this.foreign = new ForeignText(doc);

@@ -1,6 +1,8 @@
 /** Tables across pages: columns that suit their words, the header on every page, frames around what is there. */
 
-import type { FlowCell } from '../flow-document.ts';
+import type { PDFImage } from '@cantoo/pdf-lib';
+import type { FlowCell, FlowImage } from '../flow-document.ts';
+import { drawFigure, pictureSize } from './document-parts.ts';
 import { addNode, type FlowLayout, type LayoutToken, type StructNode } from './flow-layout.ts';
 import { FLOW_HEADER_FILL, FLOW_LINE_COLOR, FLOW_MARGIN } from './flow-style.ts';
 import { area, frame, line } from './page-ink.ts';
@@ -12,12 +14,21 @@ const LINE_STEP = 1.42;
 /** Rows taller than this share of a page begin where they stand and run on. */
 const TALL_ROW = 0.4;
 
+interface CellPicture {
+  picture: FlowImage;
+  image: PDFImage;
+}
+
+type CellPictures = ReadonlyMap<FlowCell, CellPicture[]>;
+
 interface PlacedCell {
   cell: FlowCell;
   column: number;
   x: number;
   width: number;
+  /** Beginning with empty ones, over which the pictures stand. */
   lines: LayoutToken[][];
+  pictures: (CellPicture & { width: number; height: number })[];
 }
 
 interface TableFrame {
@@ -26,6 +37,18 @@ interface TableFrame {
   step: number;
   /** The left edge of each column, and the right edge of the last. */
   edges: number[];
+  pictures: CellPictures;
+}
+
+async function readPictures(layout: FlowLayout, rows: readonly FlowCell[][]): Promise<CellPictures> {
+  const read = new Map<FlowCell, CellPicture[]>();
+  for (const cell of rows.flat()) {
+    for (const picture of cell.pictures ?? []) {
+      const image = await layout.picture(picture.bytes, picture.type);
+      if (image) read.set(cell, [...(read.get(cell) ?? []), { picture, image }]);
+    }
+  }
+  return read;
 }
 
 export function cellHeight(layout: FlowLayout, cell: FlowCell, width: number, bold: boolean, size: number): number {
@@ -85,6 +108,7 @@ function columnWidths(
   size: number,
   width: number,
   given: readonly number[],
+  pictures: CellPictures,
 ): number[] {
   const count = columnCount(rows);
   const wanted = new Array<number>(count).fill(size * 4);
@@ -105,6 +129,10 @@ function columnWidths(
         longestLine = Math.max(longestLine, line);
         line = token.after === 'end' ? 0 : line + token.space;
         if (token.after !== 'stay') word = 0;
+      }
+      for (const { image, picture } of pictures.get(cell) ?? []) {
+        longestLine = Math.max(longestLine, pictureSize(image, picture, width / 2, width).width);
+        longestWord = Math.max(longestWord, Math.min(longestLine, width / 6));
       }
       const span = spanOf(cell);
       if (span === 1) {
@@ -130,18 +158,31 @@ function columnWidths(
   return narrow.map((one, at) => one + (free * surplus[at]) / (sum(surplus) || 1));
 }
 
-function placeRow({ layout, size, edges }: TableFrame, row: readonly FlowCell[], bold: boolean): PlacedCell[] {
+/** Pictures always fit together with a few lines, so that a row never has to break inside one. */
+const TALLEST_PICTURES = 0.6;
+const PICTURE_GAP = 4;
+
+function placeRow(
+  { layout, size, step, edges, pictures }: TableFrame,
+  row: readonly FlowCell[],
+  bold: boolean,
+): PlacedCell[] {
   const placed: PlacedCell[] = [];
   let column = 0;
   for (const cell of row) {
     const end = Math.min(column + spanOf(cell), edges.length - 1);
     const width = edges[end] - edges[column] - 2 * PADDING;
     const lines = layout.lines(layout.tokens(cell.runs, size, bold || cell.header), width, size);
-    placed.push({ cell, column, x: edges[column] + PADDING, width, lines });
+    const inside = pictures.get(cell) ?? [];
+    const share = (TALLEST_PICTURES * (layout.size[1] - 2 * FLOW_MARGIN)) / inside.length;
+    const sized = inside.map((one) => ({ ...one, ...pictureSize(one.image, one.picture, width, share) }));
+    const above = sum(sized.map(({ height }) => height + PICTURE_GAP));
+    for (let room = above; room > 0; room -= step) lines.unshift([]);
+    placed.push({ cell, column, x: edges[column] + PADDING, width, lines, pictures: sized });
     column = end;
   }
   for (; column < edges.length - 1; column++) {
-    placed.push({ cell: { runs: [] }, column, x: edges[column] + PADDING, width: 0, lines: [] });
+    placed.push({ cell: { runs: [] }, column, x: edges[column] + PADDING, width: 0, lines: [], pictures: [] });
   }
   return placed;
 }
@@ -223,9 +264,16 @@ function drawRow(
     const top = layout.y;
     const above = first === 0 && openings.above;
     drawFrame(table, cells, height, isHeader, { above, below: first + count < most ? undefined : openings.below });
-    for (const [index, { cell, x, width, lines }] of cells.entries()) {
+    for (const [index, { cell, x, width, lines, pictures }] of cells.entries()) {
       const { node, tag, links } = drawn[index];
       layout.y = top - PADDING;
+      if (first === 0) {
+        for (const { image, picture, width: w, height } of pictures) {
+          drawFigure(layout, node, image, picture.alt, [x, layout.y - height, w, height]);
+          layout.y -= height + PICTURE_GAP;
+        }
+        layout.y = top - PADDING;
+      }
       for (const tokens of lines.slice(first, first + count)) {
         layout.drawLine(tokens, x, size, node, tag, links, cell.align, width);
         layout.y -= step;
@@ -255,8 +303,10 @@ export async function drawTable(
 ): Promise<void> {
   if (rows.length === 0) return;
   const edges = [x];
-  for (const column of columnWidths(layout, rows, size, width, givenWidths)) edges.push(edges.at(-1)! + column);
-  const table: TableFrame = { layout, size, step: size * LINE_STEP, edges };
+  const pictures = await readPictures(layout, rows);
+  for (const column of columnWidths(layout, rows, size, width, givenWidths, pictures))
+    edges.push(edges.at(-1)! + column);
+  const table: TableFrame = { layout, size, step: size * LINE_STEP, edges, pictures };
   const hasHeader = rows[0].length > 0 && rows[0].every(({ header }) => header);
   const node = addNode(parent, 'Table');
   const tall = TALL_ROW * (layout.size[1] - 2 * FLOW_MARGIN);
@@ -276,13 +326,14 @@ export async function drawTable(
     const isHeader = hasHeader && index === 0;
     // The first row never stands alone at the foot of a page.
     const needed = index === 0 && next ? height + Math.min(next.height, tall) : height;
-    const startsHere = height > tall && layout.room > heightOf(4, table.step);
+    const startsHere =
+      !cells.some((cell) => cell.pictures.length > 0) && height > tall && layout.room > heightOf(4, table.step);
     if (!startsHere) layout.ensure(needed);
     const goesOn = next && layout.room - height >= next.height ? next.cells.filter(({ cell }) => cell.joined) : [];
     const below = new Set(goesOn.map(({ column }) => column));
     drawRow(table, cells, node, isHeader, { above: page === layout.pageIndex, below });
     page = layout.pageIndex;
-    if (isHeader && height < tall) layout.onNewPage = () => repeatHeader(table, cells, height);
+    if (isHeader && height < tall && pictures.size === 0) layout.onNewPage = () => repeatHeader(table, cells, height);
     if (next) current = next;
   }
   layout.onNewPage = undefined;

@@ -2,7 +2,7 @@
 
 import { A4_SIZE } from '../../pdf/report-text.ts';
 import type { FlowBlock, FlowDocument, FlowImage } from '../flow-document.ts';
-import { drawFigure, imageEmbedder, numberPages, startLayout } from './document-parts.ts';
+import { drawFigure, numberPages, pictureSize, startLayout } from './document-parts.ts';
 import { addNode, drawableText, type FlowLayout, type StructNode, type TextSpan } from './flow-layout.ts';
 import { drawList } from './flow-list.ts';
 import { BODY_LEADING, BODY_SIZE, FLOW_CODE_FILL, FLOW_LINE_COLOR, FLOW_MARGIN, HEADING_SIZES } from './flow-style.ts';
@@ -13,8 +13,6 @@ import { writeStructureTree } from './structure-tree.ts';
 
 const CODE_SIZE = 9;
 const CODE_PITCH = CODE_SIZE * 1.55;
-/** 96 pixels per inch. */
-const POINTS_PER_PIXEL = 0.75;
 const PAGE_NUMBER_BASELINE = 40;
 
 function drawHeading(layout: FlowLayout, root: StructNode, block: FlowBlock & { kind: 'heading' }, first: boolean) {
@@ -93,22 +91,16 @@ function drawRule(layout: FlowLayout): void {
   layout.y -= 10;
 }
 
-type EmbedImage = ReturnType<typeof imageEmbedder>;
-
-async function drawImage(layout: FlowLayout, root: StructNode, block: FlowImage, embed: EmbedImage): Promise<void> {
-  const image = await embed(block.bytes, block.type);
+async function drawImage(layout: FlowLayout, root: StructNode, block: FlowImage): Promise<void> {
+  const image = await layout.picture(block.bytes, block.type);
   if (!image) return;
-  const natural = block.width ?? image.width * POINTS_PER_PIXEL;
-  const ratio = image.height / image.width;
-  const pageHeight = layout.size[1] - 2 * FLOW_MARGIN;
-  const width = Math.min(natural, layout.width, pageHeight / ratio);
-  const height = width * ratio;
+  const { width, height } = pictureSize(image, block, layout.width, layout.size[1] - 2 * FLOW_MARGIN);
   layout.ensure(height);
   drawFigure(layout, root, image, block.alt, [FLOW_MARGIN, layout.y - height, width, height]);
   layout.y -= height + 10;
 }
 
-async function drawBlock(layout: FlowLayout, root: StructNode, block: FlowBlock, first: boolean, embed: EmbedImage) {
+async function drawBlock(layout: FlowLayout, root: StructNode, block: FlowBlock, first: boolean) {
   switch (block.kind) {
     case 'heading':
       return drawHeading(layout, root, block, first);
@@ -130,7 +122,7 @@ async function drawBlock(layout: FlowLayout, root: StructNode, block: FlowBlock,
     case 'table':
       return drawTable(layout, block.rows, root, block.size, FLOW_MARGIN, layout.width, block.widths);
     case 'image':
-      return drawImage(layout, root, block, embed);
+      return drawImage(layout, root, block);
     case 'pagebreak':
       return layout.newPage();
   }
@@ -140,12 +132,11 @@ export async function renderFlowDocument(document: FlowDocument, fallbackTitle: 
   const [short, long] = A4_SIZE;
   const layout = await startLayout(document, fallbackTitle, document.landscape ? [long, short] : [short, long]);
   const root: StructNode = { role: 'Document', kids: [] };
-  const embed = imageEmbedder(layout.doc);
   const blocks: readonly FlowBlock[] =
     document.blocks.length > 0 ? document.blocks : [{ kind: 'paragraph', runs: [{ text: ' ' }] }];
   for (const [index, block] of blocks.entries()) {
     await breathe();
-    await drawBlock(layout, root, block, index === 0, embed);
+    await drawBlock(layout, root, block, index === 0);
   }
   numberPages(layout, 8.5, FLOW_MARGIN, PAGE_NUMBER_BASELINE);
   return writeStructureTree(layout.doc, layout, root);

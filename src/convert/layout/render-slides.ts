@@ -1,7 +1,7 @@
 /** Draws slides, one page each, with every text, picture and table at its place. */
 
 import type { SlideDeck, SlideItem } from '../flow-document.ts';
-import { drawFigure, imageEmbedder, numberPages, startLayout } from './document-parts.ts';
+import { drawFigure, numberPages, startLayout } from './document-parts.ts';
 import { addNode, type FlowLayout, type StructNode } from './flow-layout.ts';
 import { FLOW_TEXT_COLOR } from './flow-style.ts';
 import { drawTable } from './flow-table.ts';
@@ -69,7 +69,6 @@ function drawText(layout: FlowLayout, parent: StructNode, item: TextItem): void 
 export async function renderSlideDeck(deck: SlideDeck, fallbackTitle: string): Promise<Uint8Array> {
   const layout = await startLayout(deck, fallbackTitle, [deck.width, deck.height]);
   layout.fixed = true;
-  const embed = imageEmbedder(layout.doc);
   const root: StructNode = { role: 'Document', kids: [] };
   const slides = deck.slides.length > 0 ? deck.slides : [{ items: [] }];
   for (const [index, { items }] of slides.entries()) {
@@ -87,7 +86,7 @@ export async function renderSlideDeck(deck: SlideDeck, fallbackTitle: string): P
       if (item.kind === 'text') drawText(layout, parent, item);
       else if (item.kind === 'table') await drawTable(layout, item.rows, parent, 12, x, w, item.widths);
       else {
-        const image = await embed(item.bytes, item.type);
+        const image = await layout.picture(item.bytes, item.type);
         if (image) drawFigure(layout, parent, image, item.alt, [x, top - h, w, h]);
       }
     }

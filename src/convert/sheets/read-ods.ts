@@ -1,5 +1,6 @@
 /** Reads what an OpenDocument spreadsheet shows. Repeated cells and rows are kept short where they are empty. */
 
+import { readFrame } from '../odf-frames.ts';
 import {
   allBelow,
   attribute,
@@ -101,9 +102,10 @@ function readRows(table: Element): SourceCell[][] {
 }
 
 export function readOds(bytes: Uint8Array, parseXml?: ParseXml): SourceSheet[] {
-  const content = openPackage(bytes, 'content.xml', NO_ODS, parseXml).part('content.xml');
-  return allBelow(content, 'table:table').map((table, index) => ({
+  const opened = openPackage(bytes, 'content.xml', NO_ODS, parseXml);
+  return allBelow(opened.part('content.xml'), 'table:table').map((table, index) => ({
     name: attribute(table, 'table:name') || `Tabelle ${index + 1}`,
     rows: readRows(table),
+    pictures: allBelow(table, 'draw:frame').flatMap((frame) => readFrame(frame, opened)),
   }));
 }

@@ -1,5 +1,6 @@
 /** Reads what an Excel file shows: visible sheets, rows and columns. Formulas aren't evaluated. */
 
+import { ConversionError } from '../flow-document.ts';
 import { allBelow, below, type ParseXml } from '../office-package.ts';
 import {
   type CellFormat,
@@ -59,7 +60,11 @@ function hiddenColumns(root: Element): [first: number, last: number][] {
     .map((column) => [Number(column.getAttribute('min')) - 1, Number(column.getAttribute('max')) - 1]);
 }
 
-function readRows(root: Element, workbook: XlsxWorkbook): SourceCell[][] {
+/** One filled cell at the far end of a row stands for thousands of empty ones before it. */
+const MOST_CELLS = 20_000_000;
+
+/** Fails when the rows, with their empty cells, are more than `room`. */
+function readRows(root: Element, workbook: XlsxWorkbook, room: number): SourceCell[][] {
   const hidden = hiddenColumns(root);
   const isHidden = (column: number) => hidden.some(([first, last]) => column >= first && column <= last);
   const hiddenBefore = (column: number) =>
@@ -67,6 +72,7 @@ function readRows(root: Element, workbook: XlsxWorkbook): SourceCell[][] {
   const rows: SourceCell[][] = [];
   let hiddenRows = 0;
   let next = 0;
+  let total = 0;
   for (const row of allBelow(root, 's:row')) {
     const reference = Number(row.getAttribute('r'));
     const index = reference > 0 ? reference - 1 : next;
@@ -87,6 +93,8 @@ function readRows(root: Element, workbook: XlsxWorkbook): SourceCell[][] {
       // Formatted cells without text would only make the row long.
       if (isFilled(read)) cells[column - hiddenBefore(column)] = read;
     }
+    total += cells.length;
+    if (total > room) throw new ConversionError('Die Tabelle ist zu groß, um sie umzuwandeln.');
     rows[index - hiddenRows] = Array.from(cells, (cell) => cell ?? EMPTY_CELL);
   }
   return rows;
@@ -94,8 +102,12 @@ function readRows(root: Element, workbook: XlsxWorkbook): SourceCell[][] {
 
 export function readXlsx(bytes: Uint8Array, parseXml?: ParseXml): SourceSheet[] {
   const workbook = openXlsx(bytes, parseXml);
-  return workbook.sheets.map(({ name, root }, index) => ({
-    name: name || `Tabelle ${index + 1}`,
-    rows: readRows(root, workbook),
-  }));
+  let room = MOST_CELLS;
+  return workbook.sheets.map(({ name, root, pictures }, index) => {
+    const rows = readRows(root, workbook, room);
+    rows.forEach((row) => {
+      room -= row.length;
+    });
+    return { name: name || `Tabelle ${index + 1}`, rows, pictures: pictures() };
+  });
 }

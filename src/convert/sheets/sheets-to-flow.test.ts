@@ -8,7 +8,9 @@ const text = (value: string): SourceCell => ({ text: value, numeric: false });
 const number = (value: string): SourceCell => ({ text: value, numeric: true });
 
 const tables = (rows: SourceCell[][]) =>
-  sheetsToFlow([{ name: 'Eins', rows }], 'Mappe').blocks.filter((block): block is FlowTable => block.kind === 'table');
+  sheetsToFlow([{ name: 'Eins', pictures: [], rows }], 'Mappe').blocks.filter(
+    (block): block is FlowTable => block.kind === 'table',
+  );
 
 test('a row of names above numbers is the header; numbers stand on the right', () => {
   const [{ rows, size }] = tables([
@@ -45,10 +47,12 @@ test('sheets wider than a page become several tables that begin with the first c
 });
 
 test('what can’t be a document says so', () => {
-  expect(() => sheetsToFlow([{ name: 'Leer', rows: [[text(' ')]] }], '')).toThrow('Die Tabelle ist leer.');
+  expect(() => sheetsToFlow([{ name: 'Leer', pictures: [], rows: [[text(' ')]] }], '')).toThrow(
+    'Die Tabelle ist leer.',
+  );
   const long = text('x'.repeat(1_000_000));
   const bomb = Array.from({ length: 50 }, () => [long]);
-  expect(() => sheetsToFlow([{ name: '', rows: bomb }], '')).toThrow('zu viel Text');
+  expect(() => sheetsToFlow([{ name: '', pictures: [], rows: bomb }], '')).toThrow('zu viel Text');
   expect(squareRows([[text('a')], [text('b'), text('c')], [text(' ')]])).toEqual([
     [text('a'), text('')],
     [text('b'), text('c')],

@@ -130,20 +130,21 @@ function checkAmount(sheets: readonly SourceSheet[]): void {
 export function sheetsToFlow(sheets: readonly SourceSheet[], title: string): FlowDocument {
   checkAmount(sheets);
   const filled = sheets
-    .map(({ name, rows }) => ({ name, rows: squareRows(withoutEmptyStretches(rows)) }))
-    .filter(({ rows }) => rows.length > 0);
+    .map(({ name, rows, pictures }) => ({ name, rows: squareRows(withoutEmptyStretches(rows)), pictures }))
+    .filter(({ rows, pictures }) => rows.length > 0 || pictures.length > 0);
   if (filled.length === 0) throw new ConversionError('Die Tabelle ist leer.');
   const blocks: FlowBlock[] = [];
-  for (const { name, rows } of filled) {
+  for (const { name, rows, pictures } of filled) {
     if (blocks.length > 0) blocks.push({ kind: 'pagebreak' });
     if (filled.length > 1 || name) blocks.push({ kind: 'heading', level: 1, runs: [{ text: name }] });
-    for (const part of splitColumns(rows)) {
+    for (const part of rows.length > 0 ? splitColumns(rows) : []) {
       const header = hasHeader(part);
       const size = sizeFor(part[0].length);
       const length = firstColumnLength(part);
       blocks.push({ kind: 'table', rows: part.map((row, index) => toRow(row, header && index === 0, length)), size });
     }
+    blocks.push(...pictures);
   }
-  const widest = filled.reduce((most, { rows }) => Math.max(most, rows[0].length), 0);
+  const widest = filled.reduce((most, { rows }) => Math.max(most, rows[0]?.length ?? 0), 0);
   return { title, ...(widest > 6 && { landscape: true }), blocks };
 }

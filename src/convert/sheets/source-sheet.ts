@@ -1,5 +1,7 @@
 /** A sheet as its readers give it: texts as the spreadsheet shows them. */
 
+import type { FlowImage } from '../flow-document.ts';
+
 export interface SourceCell {
   text: string;
   /** Numbers, dates and amounts stand on the right. */
@@ -10,6 +12,7 @@ export interface SourceSheet {
   name: string;
   /** Rows may be shorter than others. The list has holes where rows are empty. */
   rows: SourceCell[][];
+  pictures: FlowImage[];
 }
 
 export const EMPTY_CELL: SourceCell = { text: '', numeric: false };

@@ -11,6 +11,7 @@ import type {
   SlideParagraph,
 } from '../flow-document.ts';
 import { joinWith, LINE_BREAK, normalizeRuns, shifted } from '../flow-runs.ts';
+import { odfLength } from '../odf-frames.ts';
 import { type OdfStyles, readOdfStyles } from '../odf-styles.ts';
 import {
   allBelow,
@@ -30,14 +31,6 @@ import { LEVEL_SIZES } from './slide-paragraphs.ts';
 
 const NO_ODP = 'Die Datei ist keine OpenDocument-Präsentation (.odp).';
 const LARGEST_SIDE = 14_400;
-
-const POINTS_PER_UNIT: Record<string, number> = { cm: 72 / 2.54, mm: 72 / 25.4, in: 72, px: 0.75, pt: 1, '': 1 };
-
-/** In points; not a number for anything else than a length. */
-export function odfLength(text: string | undefined): number {
-  const [, value, unit] = /^(-?[\d.]+)([a-z]*)$/.exec(text?.trim() ?? '') ?? [];
-  return Number(value) * (POINTS_PER_UNIT[unit] ?? Number.NaN);
-}
 
 interface TextStyle {
   size?: number;

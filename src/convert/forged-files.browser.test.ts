@@ -1,0 +1,43 @@
+/** Small files that were made to hang the program or to fill its memory. */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { expect, test, vi } from 'vitest';
+import { xlsx } from './fixture.ts';
+import { readHtml } from './html-reader.ts';
+import { pictureEmbedder } from './layout/picture-embedder.ts';
+import { onceOnly } from './page-margins.ts';
+import { readXlsx } from './sheets/read-xlsx.ts';
+
+const LONG = 400_000;
+
+test.each([
+  ['a gap in preformatted text', () => readHtml(`<pre>a${' '.repeat(LONG)}b</pre>`)],
+  [
+    'a rule of dashes at the margin',
+    () => onceOnly([[{ kind: 'paragraph', runs: [{ text: `${'-'.repeat(10_000)}x` }] }]]),
+  ],
+  [
+    'a number format of brackets',
+    () => readXlsx(xlsx([{ name: 'A', rows: '<row><c s="0"><v>1</v></c></row>' }], ['['.repeat(LONG)])),
+  ],
+])('%s is read without delay', (_, read) => {
+  const start = performance.now();
+  read();
+  // Milliseconds when all is well, minutes when not.
+  expect(performance.now() - start).toBeLessThan(10_000);
+});
+
+test('a cell at the far end of every row doesn’t fill the memory', () => {
+  const rows = '<row><c r="XFD1"><v>1</v></c></row>'.repeat(1300);
+  expect(() => readXlsx(xlsx([{ name: 'A', rows }]))).toThrow('Die Tabelle ist zu groß, um sie umzuwandeln.');
+});
+
+test('a picture of gigabytes is left out before anything is unpacked', async () => {
+  const header = new DataView(new ArrayBuffer(33));
+  header.setUint32(16, 60_000);
+  header.setUint32(20, 60_000);
+  const embedPng = vi.fn(async () => null);
+  const embed = pictureEmbedder({ embedPng } as unknown as PDFDocument);
+  expect(await embed(new Uint8Array(header.buffer), 'png')).toBeNull();
+  expect(embedPng).not.toHaveBeenCalled();
+});

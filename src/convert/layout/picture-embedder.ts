@@ -1,0 +1,42 @@
+/** Puts pictures into the document, each once. */
+
+import type { PDFDocument, PDFImage } from '@cantoo/pdf-lib';
+import type { ImageType } from '../flow-document.ts';
+
+/** PDF knows neither GIF nor its like. Of moving pictures the first one counts. */
+async function redrawn(bytes: Uint8Array): Promise<Uint8Array> {
+  const picture = await createImageBitmap(new Blob([bytes as BlobPart]));
+  const canvas = new OffscreenCanvas(picture.width, picture.height);
+  canvas.getContext('2d')!.drawImage(picture, 0, 0);
+  picture.close();
+  return new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer());
+}
+
+/** A few kilobytes of a PNG can unpack to gigabytes, and no page shows this many pixels. */
+const MOST_PIXELS = 100_000_000;
+
+function checkPixels(png: Uint8Array): void {
+  const header = new DataView(png.buffer, png.byteOffset, png.length);
+  if (header.getUint32(16) * header.getUint32(20) > MOST_PIXELS) throw new Error('The picture is too large.');
+}
+
+/** Null for a picture that can't be read or is far too large. */
+export type EmbedPicture = (bytes: Uint8Array, type: ImageType) => Promise<PDFImage | null>;
+
+export function pictureEmbedder(doc: PDFDocument): EmbedPicture {
+  const known = new Map<Uint8Array, Promise<PDFImage | null>>();
+  const embed = async (bytes: Uint8Array, type: ImageType) => {
+    if (type === 'jpg') return doc.embedJpg(bytes);
+    const png = type === 'png' ? bytes : await redrawn(bytes);
+    checkPixels(png);
+    return doc.embedPng(png);
+  };
+  return (bytes, type) => {
+    let image = known.get(bytes);
+    if (!image) {
+      image = embed(bytes, type).catch(() => null);
+      known.set(bytes, image);
+    }
+    return image;
+  };
+}
