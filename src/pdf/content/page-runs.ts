@@ -4,6 +4,7 @@ import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
 import { pdfDocumentCache } from '../document-cache.ts';
 import { pageFontResolver } from '../fonts/font-lookup.ts';
 import { type ContentOp, parseContentOps } from './content-ops.ts';
+import { hideCoveredRuns } from './covered-text.ts';
 import { readPageContent } from './page-content.ts';
 import { readPageLook } from './page-look.ts';
 import { interpretTextRuns, type TextRun } from './text-runs.ts';
@@ -18,7 +19,8 @@ export function readPageRuns(document: PDFDocument, page: PDFPage): PageRuns {
   const content = readPageContent(document, page);
   const ops = parseContentOps(content);
   const fonts = pageFontResolver(document, page);
-  return { content, ops, runs: interpretTextRuns(ops, fonts, undefined, readPageLook(document, page)) };
+  const runs = interpretTextRuns(ops, fonts, undefined, readPageLook(document, page));
+  return { content, ops, runs: hideCoveredRuns(page, ops, runs) };
 }
 
 const pagesOfBytes = new WeakMap<Uint8Array, Map<number, Promise<PageRuns>>>();

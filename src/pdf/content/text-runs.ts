@@ -49,7 +49,7 @@ export interface TextRun {
   fill: FillColor;
   /** Names of the graphics states in force that mean the same elsewhere on the page. */
   states: readonly string[];
-  /** 0 fill, 3 invisible, 7 clip only … */
+  /** 0 fill, 3 invisible, 7 clip only … Text beneath a picture counts as invisible. */
   renderMode: number;
   glyphs: number;
 }
