@@ -10,8 +10,8 @@ import type { BrowserWindowConstructorOptions, MenuItemConstructorOptions, Messa
 import type { BrowserContext, Page, Request } from 'playwright-core';
 import { buildHostScript } from '../scripts/desktop-build.mjs';
 import { startHost } from '../src/main/main.ts';
+import type { RequestHandler } from '../src/main/page/protocol.ts';
 import type { HostWindow, Platform, WindowEvents } from '../src/main/platform.ts';
-import type { RequestHandler } from '../src/main/protocol.ts';
 import { launchBrowser } from './program.ts';
 
 const APP = 'app://parvela';

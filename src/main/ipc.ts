@@ -1,12 +1,12 @@
 /** Answers the interface, and only the interface: a frame with any other address gets nothing. */
 
 import type { Answer } from '../preload/bridge.ts';
-import { isAppUrl } from './links.ts';
 import { messageOf } from './log.ts';
+import { isAppUrl } from './page/links.ts';
 import type { Platform } from './platform.ts';
 
 /** Content comes from the page unchecked. */
-export type RequestTable = Record<string, (...content: unknown[]) => unknown>;
+type RequestTable = Record<string, (...content: unknown[]) => unknown>;
 
 export function answerRequests(platform: Platform, requests: RequestTable): void {
   for (const [channel, answer] of Object.entries(requests)) {

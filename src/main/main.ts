@@ -2,24 +2,24 @@
 
 import { homedir } from 'node:os';
 import { CHANNELS, type OpenedFile } from '../preload/bridge.ts';
-import { showAbout } from './about.ts';
-import { argument, filesFromArgv } from './argv.ts';
 import { startBootProbe } from './boot-probe.ts';
-import { appRequestRules } from './cors.ts';
-import { type OpenedFiles, openedFiles } from './files.ts';
+import { argument, filesFromArgv } from './files/argv.ts';
+import { type OpenedFiles, openedFiles } from './files/opened-files.ts';
+import { unfinishedWrites } from './files/replace-file.ts';
 import { APP_ORIGIN, APP_SCHEME, PRODUCT_NAME, PUBLISHER } from './identity.ts';
 import { answerRequests, takeMessages } from './ipc.ts';
 import { log } from './log.ts';
-import { buildMenu } from './menu.ts';
-import { orgDir } from './org-dir.ts';
-import { isPermissionGranted } from './permissions.ts';
+import { appRequestRules } from './page/cors.ts';
+import { orgDir } from './page/org-dir.ts';
+import { isPermissionGranted } from './page/permissions.ts';
+import { appProtocolHandler } from './page/protocol.ts';
 import type { HostWindow, Platform } from './platform.ts';
-import { appProtocolHandler } from './protocol.ts';
-import { unfinishedWrites } from './replace-file.ts';
-import { type Language, pickLanguage } from './strings.ts';
 import { runCommand, systemPlace } from './system.ts';
 import { setupUpdater, type Updater, updateFeedUrl } from './updater.ts';
-import { createWindow } from './window.ts';
+import { showAbout } from './window/about.ts';
+import { buildMenu } from './window/menu.ts';
+import { type Language, pickLanguage } from './window/strings.ts';
+import { createWindow } from './window/window.ts';
 
 /** Call it before the runtime is ready: the scheme has to be known by then. */
 export function startHost(platform: Platform): void {

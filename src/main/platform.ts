@@ -7,9 +7,9 @@ import type {
   MessageBoxOptions,
 } from 'electron';
 import type { AppUpdater } from 'electron-updater';
-import type { RequestRules } from './cors.ts';
-import type { RequestHandler } from './protocol.ts';
-import type { Area } from './window-state.ts';
+import type { RequestRules } from './page/cors.ts';
+import type { RequestHandler } from './page/protocol.ts';
+import type { Area } from './window/window-state.ts';
 
 export type UpdateService = Pick<
   AppUpdater,

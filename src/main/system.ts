@@ -10,18 +10,18 @@ import { PRODUCT_NAME } from './identity.ts';
 const PDF_SERVICE_NAME = 'In Parvela öffnen';
 const COMMAND_TIMEOUT = 10_000;
 
-export type RunCommand = (program: string, args: string[]) => Promise<string>;
+type RunCommand = (program: string, args: string[]) => Promise<string>;
 
 /** Started directly, without a shell. Gives what it printed. */
 export const runCommand: RunCommand = async (program, args) =>
   (await promisify(execFile)(program, args, { timeout: COMMAND_TIMEOUT, killSignal: 'SIGKILL' })).stdout;
 
 /** The application bundle that an executable lies in. */
-export function appBundle(executable: string): string | null {
+function appBundle(executable: string): string | null {
   return executable.match(/^.*?\.app(?=\/|$)/)?.[0] ?? null;
 }
 
-export interface SystemSettings {
+interface SystemSettings {
   os: string;
   executable: string;
   home: string;
@@ -29,7 +29,7 @@ export interface SystemSettings {
   openExternal: (address: string) => Promise<void>;
 }
 
-export interface SystemPlace {
+interface SystemPlace {
   serviceStatus(): Promise<ServiceStatus>;
   installService(): Promise<ServiceStatus>;
   removeService(): Promise<ServiceStatus>;

@@ -16,7 +16,7 @@ export function updateFeedUrl(setting = process.env.PARVELA_UPDATE_URL): string 
   return address.startsWith('https://') ? address : '';
 }
 
-export interface UpdaterSettings {
+interface UpdaterSettings {
   packaged: boolean;
   feed: string;
   log: (message: string) => void;

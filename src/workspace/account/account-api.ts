@@ -63,7 +63,7 @@ function parseAnswer(text: string): Answer | null {
   }
 }
 
-export async function callAccountService(method: string, path: string, body?: object, token?: string): Promise<Answer> {
+async function call(method: string, path: string, body?: object, token?: string): Promise<Answer> {
   if (!accountAvailable()) throw unreachable();
   let status: number;
   let ok: boolean;
@@ -108,8 +108,6 @@ function readSession(answer: Answer): AccountSession {
 }
 
 const readMessage = ({ message }: Answer): string => textIn(message) ?? '';
-
-const call = callAccountService;
 
 /** `link` is the token from a mail, `token` the one that signs in. */
 export const accountApi = {

@@ -9,7 +9,7 @@ type SyncedSettings = Pick<Settings, (typeof SYNCED_SETTINGS)[number]>;
 /** A burst of changes goes out once, this long after the last. */
 const SETTLE_TIME = 800;
 
-export function settingsSnapshot(): SyncedSettings {
+function settingsSnapshot(): SyncedSettings {
   const { authorName, speechRate, readerSize, keepVersions } = settingsStore.getState();
   return { authorName, speechRate, readerSize, keepVersions };
 }

@@ -8,7 +8,7 @@ import { CloudConflictError, cloudMessage, statusOf } from './cloud-error.ts';
 import type { WebDavClient } from './webdav-client.ts';
 import type { CloudEntry } from './webdav-xml.ts';
 
-export interface CloudFileHandle extends FileHandle {
+interface CloudFileHandle extends FileHandle {
   /** From the WebDAV root. Changes with the name when a save had to write a copy. */
   readonly cloudPath: string;
 }

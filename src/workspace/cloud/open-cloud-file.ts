@@ -16,7 +16,7 @@ export function visibleEntries(entries: readonly CloudEntry[], search: string): 
   );
 }
 
-export interface ReadCloudFile {
+interface ReadCloudFile {
   bytes: Uint8Array;
   etag?: string;
 }

@@ -37,7 +37,7 @@ export function davRoot({ url, user }: Pick<CloudConnection, 'url' | 'user'>): s
   return isWebDav ? `${address}/` : `${address}/remote.php/dav/files/${encodeURIComponent(user)}/`;
 }
 
-export function encodeDavPath(path: string): string {
+function encodeDavPath(path: string): string {
   return path.split('/').map(encodeURIComponent).join('/');
 }
 

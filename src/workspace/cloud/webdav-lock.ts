@@ -13,7 +13,7 @@ export interface DavAnswer {
   bytes: Uint8Array;
 }
 
-export interface DavQuestion {
+interface DavQuestion {
   headers?: Record<string, string>;
   body?: string | Uint8Array;
 }
@@ -36,7 +36,7 @@ const PAUSE_WHEN_LOCKED = 400;
 /** By the address of their root. */
 const servers = new Map<string, 'locks' | 'no locks'>();
 
-export interface FileLocks {
+interface FileLocks {
   /** Fails with status 423 when someone else keeps the file locked, 412 when `condition` doesn't hold. */
   lock(path: string, size: number, condition: Record<string, string>): Promise<string | null>;
   /** Never fails. */

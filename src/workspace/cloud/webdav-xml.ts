@@ -19,7 +19,7 @@ const elements = (parent: Document | Element, name: string) => [...parent.getEle
 const textOf = (parent: Element, name: string) => elements(parent, name)[0]?.textContent?.trim() ?? '';
 
 /** Servers also list names with a bare "%", which is then no escape. */
-export function decodeDavPath(path: string): string {
+function decodeDavPath(path: string): string {
   return path.replace(/(?:%[0-9a-f]{2})+/gi, (escapes) => {
     try {
       return decodeURIComponent(escapes);

@@ -1,7 +1,7 @@
 /** The About box. */
 
-import { PRODUCT_NAME, PUBLISHER } from './identity.ts';
-import type { HostWindow, Platform } from './platform.ts';
+import { PRODUCT_NAME, PUBLISHER } from '../identity.ts';
+import type { HostWindow, Platform } from '../platform.ts';
 import { hostText, type Language } from './strings.ts';
 
 export function showAbout(platform: Platform, language: Language, window: HostWindow | null): void {

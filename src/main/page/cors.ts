@@ -3,7 +3,7 @@
  * program's own origin.
  */
 
-import { APP_ORIGIN } from './identity.ts';
+import { APP_ORIGIN } from '../identity.ts';
 
 type Headers = Record<string, string | string[]>;
 
@@ -21,7 +21,7 @@ function fromApp(requestHeaders: Headers): boolean {
   return [origin].flat()[0] === APP_ORIGIN;
 }
 
-export interface ChangedResponse {
+interface ChangedResponse {
   headers: Headers;
   /** Only when the status changes too. */
   statusLine?: string;

@@ -4,10 +4,10 @@
  */
 
 import type { MenuItemConstructorOptions } from 'electron';
-import { PRODUCT_NAME } from './identity.ts';
+import { PRODUCT_NAME } from '../identity.ts';
 import { hostText, type Language, type TextKey } from './strings.ts';
 
-export interface MenuActions {
+interface MenuActions {
   open(): void;
   about(): void;
   toggleMaximized(): void;

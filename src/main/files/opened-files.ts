@@ -2,7 +2,7 @@
 
 import { readFile } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
-import type { OpenedFile } from '../preload/bridge.ts';
+import type { OpenedFile } from '../../preload/bridge.ts';
 import { replaceFile } from './replace-file.ts';
 
 export interface OpenedFiles {

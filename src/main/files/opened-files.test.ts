@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { filesFromArgv } from './argv.ts';
-import { openedFiles } from './files.ts';
+import { openedFiles } from './opened-files.ts';
 
 test('only files that the host read are written, also after they were deleted', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'parvela-files-'));

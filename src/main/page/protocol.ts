@@ -2,8 +2,8 @@
 
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { APP_HOST, APP_INDEX } from '../identity.ts';
 import { isFile, mimeFor, resolveInside } from './bundle.ts';
-import { APP_HOST, APP_INDEX } from './identity.ts';
 
 const CONTENT_SECURITY_POLICY = [
   "default-src 'self'",
@@ -23,7 +23,7 @@ const CONTENT_SECURITY_POLICY = [
 
 const isOrgPath = (path: string) => path === '/richtlinien.json' || path.startsWith('/vorlagen/');
 
-export interface ServedFolders {
+interface ServedFolders {
   root: string;
   /** Empty: no organisation files. */
   orgDir: string;

@@ -2,18 +2,18 @@
 
 import { join } from 'node:path';
 import type { MessageBoxOptions } from 'electron';
-import { CONTEXT_ARGUMENT, type DesktopContext } from '../preload/bridge.ts';
-import { PRODUCT_NAME } from './identity.ts';
-import { decideLink, isAppUrl } from './links.ts';
-import { log } from './log.ts';
-import type { HostWindow, Platform } from './platform.ts';
+import { CONTEXT_ARGUMENT, type DesktopContext } from '../../preload/bridge.ts';
+import { PRODUCT_NAME } from '../identity.ts';
+import { log } from '../log.ts';
+import { decideLink, isAppUrl } from '../page/links.ts';
+import type { HostWindow, Platform } from '../platform.ts';
 import { hostText, type Language } from './strings.ts';
 import { clampToDisplays, MIN_HEIGHT, MIN_WIDTH, readWindowState, writeWindowState } from './window-state.ts';
 
 /** Chromium's code for a load that something newer replaced. */
 const ABORTED = -3;
 
-export interface WindowReports {
+interface WindowReports {
   painted(): void;
   loaded(): void;
   /** The person keeps the page, which blocked its unloading. */

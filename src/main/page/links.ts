@@ -1,8 +1,8 @@
 /** Where an address may lead: into the program, to the system's own programs, or nowhere. */
 
-import { APP_HOST, APP_SCHEME } from './identity.ts';
+import { APP_HOST, APP_SCHEME } from '../identity.ts';
 
-export type LinkDecision = { kind: 'internal' } | { kind: 'external'; url: string } | { kind: 'block' };
+type LinkDecision = { kind: 'internal' } | { kind: 'external'; url: string } | { kind: 'block' };
 
 const EXTERNAL_SCHEMES = ['http:', 'https:', 'mailto:', 'tel:'];
 

@@ -12,7 +12,7 @@ export interface Area {
 }
 
 /** The window's place when it is neither maximised nor minimised. */
-export interface WindowState {
+interface WindowState {
   /** Missing: the window stands in the middle. */
   x?: number;
   y?: number;
