@@ -22,7 +22,6 @@ import { md5 } from '@noble/hashes/legacy.js';
 import { concatBytes } from '../crypto/bytes.ts';
 import { digestBytes } from '../crypto/digest.ts';
 import { NotForThisCertificateError, openEnvelope } from '../crypto/envelope.ts';
-import { rc4 } from '../crypto/legacy-ciphers.ts';
 import type { FileIdentity } from '../crypto/signing-identity.ts';
 import '../pdf/library-repairs.ts';
 import type { CipherSource } from '../pdf/library-repairs.ts';
@@ -148,6 +147,7 @@ export async function deriveFileKey(
 async function createCipher(encryption: PubSecEncryption, seed: Uint8Array): Promise<CipherSource> {
   const { cfm, encryptMetadata } = encryption;
   const encryptionKey = await deriveFileKey(encryption, seed);
+  const { rc4 } = await import('../crypto/legacy-ciphers.ts');
   return {
     encryptionKey,
     encryptMetadata,
