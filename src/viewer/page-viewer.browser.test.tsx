@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { getDocument } from '../workspace/documents/document-store.ts';
+import { documentStore, getDocument } from '../workspace/documents/document-store.ts';
 import { getPageView, type ViewerEntry } from './registry.ts';
 import { goToPage, rotateView, setScrollMode, setSpreadMode, setZoom } from './view-commands.ts';
 import {
@@ -122,6 +122,32 @@ test('a turned view stays at its page', async () => {
     expect(readViewState(doc.id)).toMatchObject({ rotation, page: 20 });
     expect(Math.abs(placeOf(shown.entry, 20)[1])).toBeLessThan(30);
   }
+});
+
+test('a document shown again has its zoom, layout, turn and place; a page read elsewhere meanwhile counts', async () => {
+  const doc = await openTestDocument(await makePages(MIXED));
+  shown = await showDocument(doc);
+  await until(() => shown!.entry.viewer.pageViewsReady);
+  setZoom(doc.id, '0.75');
+  setSpreadMode(doc.id, 'odd');
+  rotateView(doc.id, 90);
+  goToPage(doc.id, 20);
+  shown.entry.container.scrollTop += 120;
+  await pageDrawn(shown.entry, 20);
+  const place = placeOf(shown.entry, 20);
+  const look = { scaleValue: '0.75', spread: 'odd', rotation: 90 };
+
+  shown.leave();
+  shown = await showDocument(doc);
+  await until(() => shown!.entry.viewer.pageViewsReady);
+  expect(readViewState(doc.id)).toMatchObject({ ...look, page: 20 });
+  expect(placeOf(shown.entry, 20)).toEqual(place);
+
+  shown.leave();
+  documentStore.getState().patch(doc.id, { page: 8 });
+  shown = await showDocument(doc);
+  expect(readViewState(doc.id)).toMatchObject({ ...look, page: 8 });
+  expect(Math.abs(placeOf(shown.entry, 8)[1])).toBeLessThan(2);
 });
 
 test('pages that follow the size of the view fit into it, whatever the layout', async () => {

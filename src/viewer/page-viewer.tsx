@@ -19,7 +19,13 @@ import { zoomByGestures } from './page-view/gesture-zoom.ts';
 import { releaseLeftPages } from './page-view/page-memory.ts';
 import { readPages } from './page-view/read-pages.ts';
 import { type KeptSelection, restoreSelection, takeSelection } from './page-view/selection-keeper.ts';
-import { restorePosition, takePosition, type ViewerPosition } from './page-view/viewer-position.ts';
+import {
+  rememberPosition,
+  restorePosition,
+  returnToPosition,
+  takePosition,
+  type ViewerPosition,
+} from './page-view/viewer-position.ts';
 import { createViewer } from './page-view/viewer-setup.ts';
 import { PlacementModeController } from './placing/placement-mode-controller.tsx';
 import {
@@ -107,6 +113,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
   const pagesRef = useRef<HTMLDivElement>(null);
   const swap = useRef<Swap | null>(null);
   const documentId = doc.id;
+  const isMain = viewId === documentId;
 
   // Layout effects, so that the engine begins before the rest of the window is painted.
   useLayoutEffect(() => {
@@ -125,7 +132,8 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
       swap.current = null;
       if (last) restorePosition(entry, last.position, last.frozen);
       else {
-        openPosition(entry, viewId === documentId ? (getDocument(documentId)?.page ?? 1) : 1);
+        const startPage = isMain ? (getDocument(documentId)?.page ?? 1) : 1;
+        if (!isMain || !returnToPosition(entry, startPage)) openPosition(entry, startPage);
         // The arrow keys scroll a newly shown document at once.
         if (document.activeElement === document.body) container.focus({ preventScroll: true });
       }
@@ -158,12 +166,13 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
       cancelAnimationFrame(frameRequest);
       unregisterViewer(viewId);
       swap.current = null;
+      if (isMain) rememberPosition(entry);
       viewer.setDocument(null as never);
       linkService.setDocument(null);
       closing.abort();
       viewStore.getState().drop(viewId);
     };
-  }, [viewId, documentId]);
+  }, [viewId, documentId, isMain]);
 
   const { proxy } = doc;
   useLayoutEffect(() => {
@@ -181,7 +190,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     linkService.setDocument(proxy, null);
   }, [viewId, proxy]);
 
-  const label = viewId === documentId ? `Dokument ${doc.name}` : `Zweite Ansicht: ${doc.name}`;
+  const label = isMain ? `Dokument ${doc.name}` : `Zweite Ansicht: ${doc.name}`;
   return (
     <div className="relative size-full overflow-hidden bg-viewer">
       {/* biome-ignore lint/a11y/useSemanticElements: the engine insists on a div */}

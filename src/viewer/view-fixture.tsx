@@ -72,6 +72,8 @@ export async function until<T>(what: () => T | null | undefined | false): Promis
 export interface ShownView {
   entry: ViewerEntry;
   host: HTMLElement;
+  /** Takes the view away; the document stays open. */
+  leave: () => void;
   close: () => void;
 }
 
@@ -85,12 +87,16 @@ export async function showDocument({ id }: OpenDocument): Promise<ShownView> {
   await until(() => readViewState(id).ready);
   const entry = getViewer(id)!;
   await pageDrawn(entry, getDocument(id)!.page);
+  const leave = () => {
+    root.unmount();
+    host.remove();
+  };
   return {
     entry,
     host,
+    leave,
     close: () => {
-      root.unmount();
-      host.remove();
+      leave();
       documentStore.getState().remove(id);
     },
   };

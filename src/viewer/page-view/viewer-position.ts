@@ -1,5 +1,10 @@
-/** Where a view stands in its document: taken before an edit swaps the document, restored in the new one. */
+/**
+ * Where a view stands in its document: taken before an edit swaps the document, restored in the new one. Also kept while
+ * another document or a tool has taken the view's place.
+ */
 
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { SCALE_KEYWORDS } from '../engine-codes.ts';
 import { type PageView, pageElementsOf, type ViewerEntry } from '../registry.ts';
 
 export interface ViewerPosition {
@@ -101,4 +106,32 @@ export function restorePosition(entry: ViewerEntry, position: ViewerPosition, fr
     if (viewer.pdfDocument === shown && container.scrollTop === placed) place();
   };
   eventBus.on('pagesread', placeAgain, { once: true });
+}
+
+interface LeftView {
+  position: ViewerPosition;
+  /** Of the view, in CSS pixels. */
+  size: string;
+}
+
+const leftViews = new WeakMap<PDFDocumentProxy, LeftView>();
+
+const sizeOf = ({ container }: ViewerEntry) => `${container.clientWidth} ${container.clientHeight}`;
+
+/** Call it before the view goes. */
+export function rememberPosition(entry: ViewerEntry): void {
+  const { pdfDocument, pagesCount } = entry.viewer;
+  if (pdfDocument && pagesCount) leftViews.set(pdfDocument, { position: takePosition(entry), size: sizeOf(entry) });
+}
+
+/** False when the document wasn't shown before. `page` is where the person has got to meanwhile, in the text view say. */
+export function returnToPosition(entry: ViewerEntry, page: number): boolean {
+  const { viewer } = entry;
+  const left = leftViews.get(viewer.pdfDocument!);
+  if (!left) return false;
+  const { position, size } = left;
+  const moved = page !== position.page && { page, anchor: { page, x: position.anchor.x, y: 0 } };
+  restorePosition(entry, { ...position, ...moved }, false);
+  if (size !== sizeOf(entry) && SCALE_KEYWORDS.has(position.scaleValue)) viewer.currentScaleValue = position.scaleValue;
+  return true;
 }
