@@ -30,7 +30,7 @@ const KEY_USAGE_NAMES = [
   'encipherOnly',
   'decipherOnly',
 ] as const;
-export type KeyUsageName = (typeof KEY_USAGE_NAMES)[number];
+type KeyUsageName = (typeof KEY_USAGE_NAMES)[number];
 
 /** Byte fields are views into the bytes that were read; nobody changes them. */
 export interface Certificate {

@@ -16,7 +16,7 @@ const DN_ATTRIBUTE_NAMES = {
   '1.2.840.113549.1.9.1': 'E',
 } as const;
 
-export type DnAttribute = (typeof DN_ATTRIBUTE_NAMES)[keyof typeof DN_ATTRIBUTE_NAMES];
+type DnAttribute = (typeof DN_ATTRIBUTE_NAMES)[keyof typeof DN_ATTRIBUTE_NAMES];
 /** Short attribute name to text. Several values of one attribute are joined by ", ". */
 export type DnAttributes = Partial<Record<DnAttribute, string>>;
 

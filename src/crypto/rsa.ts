@@ -3,14 +3,14 @@
 import { ASN1_TAG, Asn1Error, type Asn1Node, derChild, parseDer } from './asn1.ts';
 import { fromHex, toHex } from './bytes.ts';
 
-export interface RsaPublicKey {
+interface RsaPublicKey {
   n: bigint;
   e: bigint;
   /** Bytes of the modulus. */
   size: number;
 }
 
-export interface RsaPrivateKey extends RsaPublicKey {
+interface RsaPrivateKey extends RsaPublicKey {
   d: bigint;
   p: bigint;
   q: bigint;

@@ -54,7 +54,7 @@ export function roundedRectPath(x: number, y: number, width: number, height: num
   ];
 }
 
-export interface AppearanceOptions {
+interface AppearanceOptions {
   /** Written only below 1. */
   opacity?: number;
   /** A blend mode's name, such as "Multiply". */

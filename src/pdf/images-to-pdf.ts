@@ -16,7 +16,7 @@ const MARGIN = 28.35;
 /** Points per pixel of a page that is as large as its image, at 150 dpi. */
 const POINTS_PER_PIXEL = 72 / 150;
 
-export type ImageLayout = 'a4' | 'image';
+type ImageLayout = 'a4' | 'image';
 
 /** Names lie, so the first bytes decide. Null for anything but PNG and JPEG. */
 export function imageType(bytes: Uint8Array): 'png' | 'jpg' | null {

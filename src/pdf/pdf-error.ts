@@ -1,6 +1,6 @@
 /** What goes wrong with a PDF, as the one German sentence that the person reads. */
 
-export type PdfErrorKind = 'damaged' | 'encryption' | 'password' | 'append';
+type PdfErrorKind = 'damaged' | 'encryption' | 'password' | 'append';
 
 export class PdfError extends Error {
   readonly kind: PdfErrorKind;

@@ -18,7 +18,7 @@ export { PasswordError };
 /** Where the program serves the engine's character maps, fonts, colour profiles and image decoders. */
 export const RENDER_ASSETS_PATH = '/engine/';
 
-export interface RenderOptions {
+interface RenderOptions {
   password?: string;
   /** Another engine worker than the shared one, for long work that must not hold up the view. */
   worker?: PDFWorker;

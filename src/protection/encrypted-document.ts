@@ -135,7 +135,7 @@ async function openSeed(
 }
 
 /** The file's key comes from the secret and from every envelope, so that nobody can add or drop a recipient unseen. */
-export async function deriveFileKey(
+async function deriveFileKey(
   { cfm, length, envelopes, encryptMetadata }: PubSecEncryption,
   seed: Uint8Array,
 ): Promise<Uint8Array> {

@@ -4,9 +4,9 @@ import type { ComponentPropsWithRef, ReactNode } from 'react';
 import { classes } from './classes.ts';
 
 export type ButtonVariant = 'primary' | 'accent' | 'secondary' | 'ghost' | 'danger';
-export type ButtonSize = 'sm' | 'md';
+type ButtonSize = 'sm' | 'md';
 
-export interface ButtonProps extends Omit<ComponentPropsWithRef<'button'>, 'className'> {
+interface ButtonProps extends Omit<ComponentPropsWithRef<'button'>, 'className'> {
   variant?: ButtonVariant;
   size?: ButtonSize;
   /** Stands before the text. */

@@ -3,7 +3,7 @@
 import { type ReactNode, useId } from 'react';
 import { classes } from './classes.ts';
 
-export interface CheckboxProps {
+interface CheckboxProps {
   checked: boolean;
   onChange: (checked: boolean) => void;
   /** The label. */

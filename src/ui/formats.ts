@@ -14,7 +14,7 @@ export const PERCENT_FORMAT = new Intl.NumberFormat(LOCALE, { style: 'percent', 
 export const NUMBER_FORMAT = new Intl.NumberFormat(LOCALE);
 
 /** A date, or milliseconds since 1970. */
-export type Moment = Date | number;
+type Moment = Date | number;
 
 /** Dates come out of files too, so none and an invalid one give an empty text instead of an error. */
 function format(style: Intl.DateTimeFormat, moment: Moment | null | undefined): string {

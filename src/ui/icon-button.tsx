@@ -4,7 +4,7 @@ import type { ComponentPropsWithRef } from 'react';
 import { classes } from './classes.ts';
 import { type Side, Tooltip } from './tooltip.tsx';
 
-export interface IconButtonProps extends Omit<ComponentPropsWithRef<'button'>, 'className'> {
+interface IconButtonProps extends Omit<ComponentPropsWithRef<'button'>, 'className'> {
   /** Accessible name and tooltip. */
   label: string;
   /** A key combination such as "Strg+Z", shown in the tooltip. */

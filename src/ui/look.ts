@@ -43,7 +43,7 @@ export const ACCENTS = [
   { value: 'graphite', label: 'Graphit', color: '#3b4a63' },
 ] as const;
 
-export type Accent = (typeof ACCENTS)[number]['value'];
+type Accent = (typeof ACCENTS)[number]['value'];
 
 export const UI_SCALES = [
   { value: 0.9, label: 'Kompakt' },
@@ -52,7 +52,7 @@ export const UI_SCALES = [
   { value: 1.25, label: 'Sehr groß' },
 ] as const;
 
-export type UiScale = (typeof UI_SCALES)[number]['value'];
+type UiScale = (typeof UI_SCALES)[number]['value'];
 
 export const MOTIONS = [
   { value: 'system', label: 'Wie das System' },

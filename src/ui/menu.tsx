@@ -10,7 +10,7 @@ import { classes } from './classes.ts';
 import { Shortcut } from './shortcut-badge.tsx';
 import type { Side } from './tooltip.tsx';
 
-export interface MenuProps {
+interface MenuProps {
   children: ReactNode;
   /** Given by an owner who holds the open state. */
   open?: boolean;
@@ -32,7 +32,7 @@ export function MenuTrigger({ children }: { children: ReactElement }) {
   return <Primitive.Trigger nativeButton={isButton} render={children} />;
 }
 
-export interface MenuContentProps {
+interface MenuContentProps {
   children: ReactNode;
   align?: 'start' | 'center' | 'end';
   side?: Side;
@@ -62,7 +62,7 @@ function RowText({ children, shortcut }: { children: ReactNode; shortcut?: strin
   );
 }
 
-export interface MenuItemProps {
+interface MenuItemProps {
   icon?: ReactNode;
   children: ReactNode;
   shortcut?: string;
@@ -85,7 +85,7 @@ export function MenuItem({ icon, children, shortcut, onSelect, disabled, danger 
   );
 }
 
-export interface MenuCheckboxItemProps {
+interface MenuCheckboxItemProps {
   checked: boolean;
   onChange: (checked: boolean) => void;
   children: ReactNode;
@@ -105,7 +105,7 @@ export function MenuCheckboxItem({ checked, onChange, children, shortcut }: Menu
   );
 }
 
-export interface MenuRadioItemsProps<Value> {
+interface MenuRadioItemsProps<Value> {
   value: Value;
   onChange: (value: Value) => void;
   options: readonly { value: Value; label: string; shortcut?: string }[];

@@ -6,7 +6,7 @@ const MAX_TOASTS = 4;
 
 export type ToastTone = 'info' | 'ok' | 'error';
 
-export interface ToastAction {
+interface ToastAction {
   label: string;
   run: () => void;
 }

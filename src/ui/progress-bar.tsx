@@ -1,6 +1,6 @@
 /** How far a task is, or that it runs. */
 
-export interface ProgressBarProps {
+interface ProgressBarProps {
   /** 0 to 1, or null when the amount isn't known. */
   value: number | null;
   /** Accessible name. */

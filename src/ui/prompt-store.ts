@@ -29,7 +29,7 @@ export interface ConfirmPrompt {
   resolve: (key: string | null) => void;
 }
 
-export interface CertificateAnswer {
+interface CertificateAnswer {
   file: Uint8Array;
   fileName: string;
   password: string;

@@ -5,7 +5,7 @@ import { classes } from './classes.ts';
 
 const CONTROLS = 'a[href], button, input, select, textarea, summary, [tabindex]';
 
-export interface ScrollAreaProps {
+interface ScrollAreaProps {
   children: ReactNode;
   styleClass?: string;
   ref?: RefObject<HTMLDivElement | null>;

@@ -2,7 +2,7 @@
 
 import { classes } from './classes.ts';
 
-export interface SegmentedOption<Value> {
+interface SegmentedOption<Value> {
   value: Value;
   label: string;
 }

@@ -4,7 +4,7 @@ import type { ComponentPropsWithRef } from 'react';
 import { classes } from './classes.ts';
 import { FIELD_STYLE } from './field-style.ts';
 
-export interface SelectProps extends Omit<ComponentPropsWithRef<'select'>, 'className'> {
+interface SelectProps extends Omit<ComponentPropsWithRef<'select'>, 'className'> {
   styleClass?: string;
 }
 

@@ -9,7 +9,7 @@ const TONES = {
   inverse: 'bg-surface/16 text-surface',
 };
 
-export interface ShortcutProps {
+interface ShortcutProps {
   /** A key combination ("Strg+Z") is written as this device's keyboard names it; anything else is shown as it is. */
   children: ReactNode;
   tone?: keyof typeof TONES;

@@ -5,7 +5,7 @@ import { type ReactNode, useId } from 'react';
 import { IconButton } from './icon-button.tsx';
 import { ScrollArea } from './scroll-area.tsx';
 
-export interface SidePanelProps {
+interface SidePanelProps {
   title: string;
   onClose: () => void;
   /** Controls in the header, before the close button. */

@@ -5,7 +5,7 @@ import { classes } from './classes.ts';
 import { Field } from './field.tsx';
 import { FIELD_STYLE } from './field-style.ts';
 
-export interface TextInputProps extends Omit<ComponentPropsWithRef<'input'>, 'className'> {
+interface TextInputProps extends Omit<ComponentPropsWithRef<'input'>, 'className'> {
   styleClass?: string;
 }
 

@@ -6,7 +6,7 @@ import { Shortcut } from './shortcut-badge.tsx';
 
 export type Side = 'top' | 'right' | 'bottom' | 'left';
 
-export interface TooltipProps {
+interface TooltipProps {
   label: ReactNode;
   /** A key combination such as "Strg+Z". */
   shortcut?: string;

@@ -15,7 +15,7 @@ export type ContentOperand =
   | { type: 'bool'; value: boolean }
   | { type: 'null' };
 
-export interface OperatorToken {
+interface OperatorToken {
   op: string;
 }
 
@@ -37,10 +37,6 @@ const MAX_DEPTH = 100;
 
 export function isRegularByte(byte: number): boolean {
   return BYTE_CLASS[byte] === REGULAR;
-}
-
-export function isWhitespaceByte(byte: number): boolean {
-  return BYTE_CLASS[byte] === WHITESPACE;
 }
 
 export function isOperator(token: ContentOperand | OperatorToken): token is OperatorToken {

@@ -3,7 +3,7 @@
 import type { ContentOperand } from './content-lexer.ts';
 import type { ContentOp } from './content-ops.ts';
 
-export interface MarkedSpan<T> {
+interface MarkedSpan<T> {
   value: T;
   /** Byte offsets of the BDC's first operand and behind the EMC. */
   start: number;

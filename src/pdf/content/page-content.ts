@@ -10,6 +10,7 @@ import {
   type PDFPage,
   PDFRawStream,
 } from '@cantoo/pdf-lib';
+import { concatBytes } from '../../crypto/bytes.ts';
 import { type ContentOp, parseContentOps } from './content-ops.ts';
 
 const LF = 10;
@@ -77,12 +78,12 @@ export function spliceContent(content: Uint8Array, edits: readonly ContentEdit[]
     position = Math.max(position, edit.end);
   }
   parts.push(content.subarray(position));
-  return joinBytes(parts);
+  return concatBytes(...parts);
 }
 
 /** The content closed off from the operators, which are added behind it. */
 export function isolateAndAppend(content: Uint8Array, operators: string): Uint8Array {
-  return joinBytes([isolateContent(content), new TextEncoder().encode(`${operators}\n`)]);
+  return concatBytes(isolateContent(content), new TextEncoder().encode(`${operators}\n`));
 }
 
 /** Operators that leave no trace in the graphics state when they stand outside every q … Q. */
@@ -117,19 +118,9 @@ export function isolateContent(content: Uint8Array): Uint8Array {
   // Alone a stray Q does nothing; inside the wrapper it would end it.
   const edits = strayRestores.map(({ start, end }) => ({ start, end, text: '' }));
   const closing = [...open.reverse(), 'Q'].join('\n');
-  return joinBytes([
+  return concatBytes(
     new TextEncoder().encode('q\n'),
     edits.length ? spliceContent(content, edits) : content,
     new TextEncoder().encode(`\n${closing}\n`),
-  ]);
-}
-
-export function joinBytes(parts: readonly Uint8Array[]): Uint8Array {
-  const joined = new Uint8Array(parts.reduce((length, part) => length + part.length, 0));
-  let offset = 0;
-  for (const part of parts) {
-    joined.set(part, offset);
-    offset += part.length;
-  }
-  return joined;
+  );
 }

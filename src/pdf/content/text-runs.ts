@@ -55,7 +55,7 @@ export interface TextRun {
 }
 
 /** What decides how far a shown character code moves the text position. */
-export type TextSpacing = Pick<TextRun, 'info' | 'fontSize' | 'charSpacing' | 'wordSpacing' | 'horizontalScale'>;
+type TextSpacing = Pick<TextRun, 'info' | 'fontSize' | 'charSpacing' | 'wordSpacing' | 'horizontalScale'>;
 
 interface TextState {
   font: string;

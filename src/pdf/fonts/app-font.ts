@@ -2,7 +2,7 @@
 
 import type { PDFDocument, PDFFont } from '@cantoo/pdf-lib';
 
-export type AppFontWeight = 'regular' | 'semibold' | 'bold';
+type AppFontWeight = 'regular' | 'semibold' | 'bold';
 
 const FONT_URLS: Record<AppFontWeight, () => Promise<{ default: string }>> = {
   regular: () => import('@expo-google-fonts/manrope/400Regular/Manrope_400Regular.ttf?url'),

@@ -5,7 +5,7 @@ import { decodeLatin1 } from '../../crypto/bytes.ts';
 import { decodeStreamBytes } from '../content/page-content.ts';
 import { cmapSections } from './to-unicode.ts';
 
-export interface CodeMap {
+interface CodeMap {
   twoByte: boolean;
   /** The number under which the font lists a code's width. */
   glyph(code: number): number;

@@ -18,7 +18,7 @@ import { GLYPH_CODE_POINTS, glyphCodePoint, hasFontFile, STANDARD_GLYPHS, WIN_AN
 import { standardFontWidths } from './standard-metrics.ts';
 import { readToUnicodeMap } from './to-unicode.ts';
 
-export interface FontStyleGuess {
+interface FontStyleGuess {
   serif: boolean;
   monospace: boolean;
   bold: boolean;

@@ -102,7 +102,7 @@ export const GLYPH_CODE_POINTS: ReadonlyMap<string, number> = new Map([
 ]);
 
 /** The part of a parsed font file that its glyph names are read from. */
-export interface GlyphNames {
+interface GlyphNames {
   characterSet: readonly number[];
   glyphForCodePoint(codePoint: number): { name: string };
 }

@@ -15,7 +15,7 @@ const STYLED_NAMES: Record<string, [regular: string, bold: string, italic: strin
 };
 
 /** "Arial,Bold", "TimesNewRomanPS-BoldItalicMT" and the like; nothing for any other font. */
-export function standardFontName(baseFont: string): string | undefined {
+function standardFontName(baseFont: string): string | undefined {
   const name = baseFont
     .replace(/^[A-Z]{6}\+/, '')
     .replace(/[\s,-]/g, '')

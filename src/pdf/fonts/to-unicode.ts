@@ -5,7 +5,7 @@ import { decodeLatin1 } from '../../crypto/bytes.ts';
 import { decodeStreamBytes } from '../content/page-content.ts';
 
 /** From one or more characters to the code bytes that show them. */
-export type ToUnicodeMap = ReadonlyMap<string, Uint8Array>;
+type ToUnicodeMap = ReadonlyMap<string, Uint8Array>;
 
 const MAX_RANGE = 65_536;
 /** A font has at most 65,536 codes; a map that claims far more would only stall the program. */

@@ -36,7 +36,7 @@ function fontScale(page: PDFPageProxy, fontName: string): number {
 }
 
 /** A letter as it stands on the page; `start` and `end` are points on the baseline. */
-export interface DrawnGlyph {
+interface DrawnGlyph {
   text: string;
   start: readonly [number, number];
   end: readonly [number, number];
@@ -62,7 +62,7 @@ interface TextState {
 }
 
 /** Walks through the engine's drawing operations and gives every glyph that is not a blank, in drawing order. */
-export function drawnGlyphs(
+function drawnGlyphs(
   operators: readonly number[],
   operands: readonly unknown[],
   scaleOfFont: (fontName: string) => number,
@@ -173,7 +173,7 @@ export function drawnGlyphs(
 }
 
 /** Finds the glyphs of every item; both come in the order in which they are drawn. */
-export function addLetterStops(items: readonly PageTextItem[], glyphs: readonly DrawnGlyph[]): PageTextItem[] {
+function addLetterStops(items: readonly PageTextItem[], glyphs: readonly DrawnGlyph[]): PageTextItem[] {
   let next = 0;
   return items.map((item) => {
     if (!item.str.trim() || item.dir === 'rtl' || !item.width) return item;

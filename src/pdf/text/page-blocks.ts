@@ -23,7 +23,7 @@ export interface PageBlock {
   top: number;
 }
 
-export interface PageBlockWithLines extends PageBlock {
+interface PageBlockWithLines extends PageBlock {
   lines: TextLine[];
 }
 

@@ -26,7 +26,7 @@ export interface PageTextItem {
   letterStops?: readonly number[];
 }
 
-export interface PageTextStyle {
+interface PageTextStyle {
   /** A CSS family: "serif", "sans-serif" or "monospace". */
   fontFamily: string;
   /** Shares of the text size above and below the baseline. */
@@ -35,7 +35,7 @@ export interface PageTextStyle {
   vertical: boolean;
 }
 
-export interface PageTextContent {
+interface PageTextContent {
   items: readonly PageTextItem[];
   /** By `fontName` of the items. */
   styles: Readonly<Record<string, PageTextStyle>>;
