@@ -1,7 +1,7 @@
 /** Reads a web page as a flow document. Nothing in it runs and nothing is fetched. */
 
 import { decodeLatin1 } from '../crypto/bytes.ts';
-import { decodeTextFile } from '../pdf/text-to-pdf.ts';
+import { decodeTextFile } from '../pdf/drawing/text-to-pdf.ts';
 import { isEmbeddedPicture, readEmbeddedPicture } from './embedded-picture.ts';
 import {
   ConversionError,

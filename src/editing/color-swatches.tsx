@@ -1,7 +1,7 @@
 /** A row of round colours to choose from. */
 
 import type { ReactNode } from 'react';
-import { classes } from '../ui/classes.ts';
+import { classes } from '../ui/controls/classes.ts';
 
 const SWATCH = 'size-7 rounded-full border border-line-strong';
 export const RINGED = 'ring-2 ring-focus ring-offset-2 ring-offset-surface';

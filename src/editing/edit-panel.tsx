@@ -13,8 +13,8 @@ import {
   Type,
 } from 'lucide-react';
 import { lazy, Suspense, useEffect, useState } from 'react';
-import { Checkbox } from '../ui/checkbox.tsx';
-import { classes } from '../ui/classes.ts';
+import { Checkbox } from '../ui/controls/checkbox.tsx';
+import { classes } from '../ui/controls/classes.ts';
 import { setPlacementMode } from '../viewer/placement-mode.ts';
 import type { OpenDocument } from '../workspace/documents/document-store.ts';
 import { TEXT_EDIT_TOOLS } from './edit-tables.ts';

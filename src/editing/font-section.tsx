@@ -2,12 +2,12 @@
 
 import { Bold, Italic } from 'lucide-react';
 import { useId, useState } from 'react';
-import { Checkbox } from '../ui/checkbox.tsx';
-import { classes } from '../ui/classes.ts';
-import { Field } from '../ui/field.tsx';
-import { IconButton } from '../ui/icon-button.tsx';
-import { Select } from '../ui/select.tsx';
-import { TextInput } from '../ui/text-input.tsx';
+import { Checkbox } from '../ui/controls/checkbox.tsx';
+import { classes } from '../ui/controls/classes.ts';
+import { Field } from '../ui/controls/field.tsx';
+import { IconButton } from '../ui/controls/icon-button.tsx';
+import { Select } from '../ui/controls/select.tsx';
+import { TextInput } from '../ui/controls/text-input.tsx';
 import { ColorSwatches, RINGED, SWATCH_STYLE } from './color-swatches.tsx';
 import { EDIT_TEXT_COLORS, LARGEST_NEW_TEXT, SMALLEST_NEW_TEXT, typedTextSize } from './edit-tables.ts';
 import { type EditToolValues, editToolStore } from './edit-tool-store.ts';

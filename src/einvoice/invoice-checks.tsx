@@ -1,7 +1,7 @@
 /** What the checks say about an invoice: first whether it is valid, then what is wrong, the rest on request. */
 
 import { ChevronRight, CircleAlert, CircleCheck, type LucideIcon, TriangleAlert } from 'lucide-react';
-import { classes } from '../ui/classes.ts';
+import { classes } from '../ui/controls/classes.ts';
 import type { InvoiceRuleResult } from './rule-values.ts';
 
 interface Verdict {

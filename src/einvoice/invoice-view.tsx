@@ -3,8 +3,8 @@
 import { Download, ReceiptText } from 'lucide-react';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { useEffect, useState } from 'react';
-import { Button } from '../ui/button.tsx';
-import { EmptyState } from '../ui/empty-state.tsx';
+import { Button } from '../ui/controls/button.tsx';
+import { EmptyState } from '../ui/controls/empty-state.tsx';
 import { documentStore, type OpenDocument } from '../workspace/documents/document-store.ts';
 import { downloadBytes } from '../workspace/files/files.ts';
 import { findEmbeddedInvoice, type InvoiceSearch } from './embedded-invoice.ts';

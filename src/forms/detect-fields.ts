@@ -6,7 +6,7 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { measureEncoded } from '../editing/existing-text/run-tools.ts';
 import type { TextRun } from '../pdf/content/text-runs.ts';
-import type { Rect } from '../pdf/rects.ts';
+import type { Rect } from '../pdf/drawing/rects.ts';
 import type { PageTextItem } from '../pdf/text/page-text-items.ts';
 import { oppositeTurn, turnBox, turnShapes } from '../pdf/text/page-turn.ts';
 import type { Box, BoxesAndSegments } from '../pdf/text/rulings.ts';

@@ -1,9 +1,9 @@
 /** The dialog "Meine Daten". */
 
 import { useState } from 'react';
-import { Button } from '../ui/button.tsx';
-import { Dialog } from '../ui/dialog.tsx';
-import { TextField } from '../ui/text-input.tsx';
+import { Button } from '../ui/controls/button.tsx';
+import { Dialog } from '../ui/controls/dialog.tsx';
+import { TextField } from '../ui/controls/text-input.tsx';
 import { PROFILE_FIELDS, profileStore } from './profile-store.ts';
 
 export interface ProfileDialogProps {

@@ -5,7 +5,7 @@
 
 import { X } from 'lucide-react';
 import { memo, type UIEvent, useMemo, useState } from 'react';
-import { IconButton } from '../ui/icon-button.tsx';
+import { IconButton } from '../ui/controls/icon-button.tsx';
 
 /** Pixels. */
 const ROW_HEIGHT = 40;

@@ -19,7 +19,7 @@ import {
 } from '@cantoo/pdf-lib';
 import { concatBytes, decodeLatin1, encodeLatin1 } from '../crypto/bytes.ts';
 import { loadPdf } from './document.ts';
-import { aes256Pieces, type EncryptPieces, encryptObjects } from './encrypt-objects.ts';
+import { aes256Pieces, type EncryptPieces, encryptObjects } from './encryption/encrypt-objects.ts';
 import { drawChangedFields } from './field-appearances.ts';
 import { type Encryption, encryptionOf, noteChanges } from './library-repairs.ts';
 import { PdfError } from './pdf-error.ts';

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { createPdf, modifyPdf, savePdf } from './document.ts';
+import { encryptWithPassword } from './encryption/password-encryption.ts';
+import { DEFAULT_PERMISSIONS } from './encryption/protection-record.ts';
 import { embedAppFont } from './fonts/app-font.ts';
-import { encryptWithPassword } from './password-encryption.ts';
-import { DEFAULT_PERMISSIONS } from './protection-record.ts';
 import { openRenderDocument, PasswordError } from './render-document.ts';
 import { pageTextItems } from './text/page-text-items.ts';
 

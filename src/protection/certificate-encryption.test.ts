@@ -8,7 +8,7 @@ import { damagedCopies } from '../crypto/fixtures/damage.ts';
 import { rc4 } from '../crypto/legacy-ciphers.ts';
 import { readPkcs12 } from '../crypto/pkcs12.ts';
 import { createPdf, loadPdf, savePdf, WRITE_OPTIONS } from '../pdf/document.ts';
-import { encryptObjects, type PlainPiece } from '../pdf/encrypt-objects.ts';
+import { encryptObjects, type PlainPiece } from '../pdf/encryption/encrypt-objects.ts';
 import { encryptForCertificates } from './certificate-encryption.ts';
 import { createCertificateLock, lockRecipients } from './certificate-lock.ts';
 import { decryptDocument, isPubSecDocument } from './encrypted-document.ts';

@@ -3,7 +3,7 @@
 import { concatBytes } from '../crypto/bytes.ts';
 import type { Certificate } from '../crypto/certificate.ts';
 import { createEnvelope, type EnvelopeRecipient, envelopeRecipients } from '../crypto/envelope.ts';
-import type { CertificateLock } from '../pdf/protection-record.ts';
+import type { CertificateLock } from '../pdf/encryption/protection-record.ts';
 
 export const SEED_BYTES = 20;
 

@@ -24,8 +24,8 @@ import { digestBytes } from '../crypto/digest.ts';
 import { NotForThisCertificateError, openEnvelope } from '../crypto/envelope.ts';
 import type { FileIdentity } from '../crypto/signing-identity.ts';
 import '../pdf/library-repairs.ts';
+import type { CertificateLock } from '../pdf/encryption/protection-record.ts';
 import type { CipherSource } from '../pdf/library-repairs.ts';
-import type { CertificateLock } from '../pdf/protection-record.ts';
 import { NotEncryptedForCertificateError, SEED_BYTES } from './certificate-lock.ts';
 
 export interface PubSecEncryption {

@@ -3,7 +3,7 @@
  * Callers await the answer; the dialogs show what is pending here and give exactly one answer through `resolve`.
  */
 
-import type { ButtonVariant } from './button.tsx';
+import type { ButtonVariant } from './controls/button.tsx';
 import { createStore } from './create-store.ts';
 
 export interface PasswordPrompt {

@@ -1,7 +1,7 @@
 import { PDFName } from '@cantoo/pdf-lib';
 import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test, vi } from 'vitest';
-import { TooltipProvider } from '../ui/tooltip.tsx';
+import { TooltipProvider } from '../ui/controls/tooltip.tsx';
 import { PagesPanel } from './pages-panel.tsx';
 import { renderThumbnail, runThrottled } from './thumbnails.ts';
 import { goToPage } from './view-commands.ts';

@@ -2,8 +2,8 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { memo, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import { classes } from '../ui/classes.ts';
-import { SidePanel } from '../ui/side-panel.tsx';
+import { classes } from '../ui/controls/classes.ts';
+import { SidePanel } from '../ui/controls/side-panel.tsx';
 import { togglePanel } from '../workspace/documents/document-store.ts';
 import { getPageSizes } from './page-sizes.ts';
 import { stripOffsets, stripRange } from './page-strip.ts';

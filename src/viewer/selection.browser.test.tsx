@@ -2,7 +2,7 @@ import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import '../ui/theme.css';
+import '../ui/look/theme.css';
 import { offsetInContainer, overlayRoot } from './overlay-root.ts';
 import { registerViewer, type ViewerEntry } from './registry.ts';
 import { caretRangeAt, selectedViewerText } from './selection.ts';

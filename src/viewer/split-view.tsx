@@ -2,8 +2,8 @@
 
 import { X, ZoomIn, ZoomOut } from 'lucide-react';
 import { useShallow } from 'zustand/react/shallow';
-import { IconButton } from '../ui/icon-button.tsx';
-import { Select } from '../ui/select.tsx';
+import { IconButton } from '../ui/controls/icon-button.tsx';
+import { Select } from '../ui/controls/select.tsx';
 import { documentStore, type OpenDocument } from '../workspace/documents/document-store.ts';
 import { PageViewer } from './page-viewer.tsx';
 import { zoomStep } from './view-commands.ts';

@@ -12,7 +12,7 @@ import {
 import { PageViewer } from './page-viewer.tsx';
 import { getPageView, getViewer, type ViewerEntry } from './registry.ts';
 import { readViewState } from './view-store.ts';
-import '../ui/theme.css';
+import '../ui/look/theme.css';
 
 type Pdf = Awaited<ReturnType<typeof createPdf>>;
 

@@ -19,9 +19,8 @@ import {
   ZoomOut,
 } from 'lucide-react';
 import { Suspense, useState } from 'react';
-import { Button } from '../ui/button.tsx';
-import { PERCENT_FORMAT } from '../ui/formats.ts';
-import { IconButton } from '../ui/icon-button.tsx';
+import { Button } from '../ui/controls/button.tsx';
+import { IconButton } from '../ui/controls/icon-button.tsx';
 import {
   Menu,
   MenuCheckboxItem,
@@ -31,8 +30,10 @@ import {
   MenuRadioItems,
   MenuSeparator,
   MenuTrigger,
-} from '../ui/menu.tsx';
-import { ProgressBar } from '../ui/progress-bar.tsx';
+} from '../ui/controls/menu.tsx';
+import { ProgressBar } from '../ui/controls/progress-bar.tsx';
+import { PERCENT_FORMAT } from '../ui/formats.ts';
+import { scrollSideways } from '../ui/scroll-sideways.ts';
 import { documentStore, type OpenDocument, toggleTool, toggleToolList } from '../workspace/documents/document-store.ts';
 import { runDocumentTask } from '../workspace/documents/document-task.ts';
 import { redoEdit, undoEdit } from '../workspace/documents/undo.ts';
@@ -52,6 +53,9 @@ const WIDE_ONLY = 'max-md:hidden';
 
 /** These also give way beside open panels, where a click elsewhere does the same. */
 const ROOMY_ONLY = 'max-md:hidden @max-2xl:hidden';
+
+/** Steps of the zoom: where there is hardly room for more than the page, its menu is enough. */
+const ZOOM_STEP = 'max-md:hidden @max-lg:hidden';
 
 const SCROLL_OPTIONS: { value: ScrollModeName; label: string }[] = [
   { value: 'vertical', label: 'Fortlaufend' },
@@ -232,6 +236,7 @@ export function ViewerToolbar({ doc, textView }: ViewerToolbarProps) {
         role="toolbar"
         aria-label="Ansicht und Dokument"
         className="pv-toolbar flex h-12 items-center gap-0.5 overflow-x-auto px-2"
+        onWheel={scrollSideways}
       >
         <IconButton label="Rückgängig" shortcut="Strg+Z" disabled={!undo.length} onClick={() => void undoEdit(id)}>
           <Undo2 aria-hidden />
@@ -248,11 +253,11 @@ export function ViewerToolbar({ doc, textView }: ViewerToolbarProps) {
         <PageTurnButtons viewId={id} styleClass={ROOMY_ONLY} />
         <PageNumberInput documentId={id} />
         <ToolbarDivider />
-        <IconButton label="Verkleinern" shortcut="Strg+Minus" styleClass={WIDE_ONLY} onClick={() => zoomStep(id, -1)}>
+        <IconButton label="Verkleinern" shortcut="Strg+Minus" styleClass={ZOOM_STEP} onClick={() => zoomStep(id, -1)}>
           <ZoomOut aria-hidden />
         </IconButton>
         <ZoomMenu documentId={id} />
-        <IconButton label="Vergrößern" shortcut="Strg+Plus" styleClass={WIDE_ONLY} onClick={() => zoomStep(id, 1)}>
+        <IconButton label="Vergrößern" shortcut="Strg+Plus" styleClass={ZOOM_STEP} onClick={() => zoomStep(id, 1)}>
           <ZoomIn aria-hidden />
         </IconButton>
         <ToolbarDivider />

@@ -1,5 +1,5 @@
 import { createRoot } from 'react-dom/client';
-import '../../../src/ui/theme.css';
+import '../../../src/ui/look/theme.css';
 import { getViewer } from '../../../src/viewer/registry.ts';
 import { documentStore, getDocument } from '../../../src/workspace/documents/document-store.ts';
 import { openDocumentBytes } from '../../../src/workspace/files/open-document.ts';

@@ -1,8 +1,8 @@
 /** Protects the document with a password and opens it again with it. */
 
 import { modifyPdf } from '../../../src/pdf/document.ts';
-import { encryptWithPassword } from '../../../src/pdf/password-encryption.ts';
-import { DEFAULT_PERMISSIONS } from '../../../src/pdf/protection-record.ts';
+import { encryptWithPassword } from '../../../src/pdf/encryption/password-encryption.ts';
+import { DEFAULT_PERMISSIONS } from '../../../src/pdf/encryption/protection-record.ts';
 import { expectSameLook, lookAt, lookAtOriginal } from '../document-look.ts';
 import type { SweepStep } from '../step.ts';
 

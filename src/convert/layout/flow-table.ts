@@ -3,10 +3,11 @@
 import type { PDFImage } from '@cantoo/pdf-lib';
 import type { FlowCell, FlowImage } from '../flow-document.ts';
 import { drawFigure, pictureSize } from './document-parts.ts';
-import { addNode, type FlowLayout, type LayoutToken, type StructNode } from './flow-layout.ts';
+import { addNode, type FlowLayout, type StructNode } from './flow-layout.ts';
 import { FLOW_HEADER_FILL, FLOW_LINE_COLOR, FLOW_MARGIN } from './flow-style.ts';
 import { area, frame, line } from './page-ink.ts';
 import { breathe } from './pause.ts';
+import type { LayoutToken } from './typesetter.ts';
 
 const PADDING = 4;
 const LEAST_ROW = 20;

@@ -1,15 +1,16 @@
 /** Lays a flow document out on A4 pages. */
 
-import { A4_SIZE } from '../../pdf/report-text.ts';
+import { A4_SIZE } from '../../pdf/drawing/report-text.ts';
 import type { FlowBlock, FlowDocument, FlowImage } from '../flow-document.ts';
 import { drawFigure, numberPages, pictureSize, startLayout } from './document-parts.ts';
-import { addNode, drawableText, type FlowLayout, type StructNode, type TextSpan } from './flow-layout.ts';
+import { addNode, type FlowLayout, type StructNode, type TextSpan } from './flow-layout.ts';
 import { drawList } from './flow-list.ts';
 import { BODY_LEADING, BODY_SIZE, FLOW_CODE_FILL, FLOW_LINE_COLOR, FLOW_MARGIN, HEADING_SIZES } from './flow-style.ts';
 import { drawTable } from './flow-table.ts';
 import { area, line } from './page-ink.ts';
 import { breathe } from './pause.ts';
 import { writeStructureTree } from './structure-tree.ts';
+import { drawableText } from './typesetter.ts';
 
 const CODE_SIZE = 9;
 const CODE_PITCH = CODE_SIZE * 1.55;

@@ -1,19 +1,11 @@
 /** Writes the structure collected while laying out into the document, for screen readers and exports. */
 
-import {
-  PDFArray,
-  PDFContentStream,
-  PDFDict,
-  type PDFDocument,
-  PDFName,
-  type PDFObject,
-  type PDFRef,
-} from '@cantoo/pdf-lib';
-import { savePdf } from '../../pdf/document.ts';
+import { PDFDict, type PDFDocument, PDFName, type PDFObject, type PDFRef } from '@cantoo/pdf-lib';
 import { pdfText } from '../../pdf/pdf-strings.ts';
 import type { FlowLayout, StructNode } from './flow-layout.ts';
 import { rounded } from './page-ink.ts';
 import { breathe } from './pause.ts';
+import { savePatiently } from './save-patiently.ts';
 
 function attributes(doc: PDFDocument, attrs: NonNullable<StructNode['attrs']>): PDFObject {
   return doc.context.obj(
@@ -21,17 +13,6 @@ function attributes(doc: PDFDocument, attrs: NonNullable<StructNode['attrs']>): 
       Object.entries(attrs).map(([key, value]) => [key, Array.isArray(value) ? value.map(rounded) : value]),
     ),
   );
-}
-
-/** Otherwise saving would do it for all pages in one go, with the window standing still. */
-async function compressPages(doc: PDFDocument): Promise<void> {
-  for (const page of doc.getPages()) {
-    const contents = page.node.Contents();
-    const streams =
-      contents instanceof PDFArray ? contents.asArray().map((ref) => doc.context.lookup(ref)) : [contents];
-    for (const stream of streams) if (stream instanceof PDFContentStream) stream.getContentsSize();
-    await breathe();
-  }
 }
 
 /** Gives the saved document. */
@@ -86,6 +67,5 @@ export async function writeStructureTree(doc: PDFDocument, layout: FlowLayout, r
   );
   doc.catalog.set(PDFName.of('StructTreeRoot'), rootRef);
   doc.catalog.set(PDFName.of('MarkInfo'), context.obj({ Marked: true }));
-  await compressPages(doc);
-  return savePdf(doc);
+  return savePatiently(doc);
 }

@@ -19,7 +19,7 @@ import { slotAt } from '../../forms/find-slots.ts';
 import { SLOT_ACTION_LABELS } from '../../forms/slot-texts.ts';
 import { cellAt } from '../../pdf/text/table-cells.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
-import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '../../ui/menu.tsx';
+import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '../../ui/controls/menu.tsx';
 import type { PageHit } from '../../viewer/page-hit.ts';
 import type { PageQuads } from '../../viewer/selection-quads.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';

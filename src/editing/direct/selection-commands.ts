@@ -1,7 +1,7 @@
 /** Single steps that the selection bar and the menu on the page start, beside those of other tools. */
 
 import { degrees } from '@cantoo/pdf-lib';
-import { pageRotation } from '../../pdf/page-placement.ts';
+import { pageRotation } from '../../pdf/drawing/page-placement.ts';
 import { notify } from '../../ui/notify.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 

@@ -1,4 +1,4 @@
-import { PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { PDFDict, PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { decodeLatin1 } from '../../crypto/bytes.ts';
 import { readPageContent } from '../../pdf/content/page-content.ts';
@@ -147,14 +147,25 @@ describe('a paragraph', () => {
     expect(contentOf(uneven)).toContain('/F1 10.8 Tf\n');
   });
 
-  test('gets styled words, justified lines and the rest in the old size', async () => {
+  test.each([
+    ["the page's bold font", 'Some-Bold', ['Some', 'Some-Bold']],
+    ["the program's where the page has none", 'Other-Bold', ['Some', 'Helvetica-Bold']],
+  ])('keeps its font in justified lines, with a bold word in %s', async (_, pageFont, fonts) => {
+    const { context } = document;
+    const font = { Type: 'Font', Subtype: 'TrueType', BaseFont: pageFont, FirstChar: 0, Widths: Array(256).fill(500) };
+    const page = document.getPage(0);
+    page.node.Resources()!.lookup(PDFName.of('Font'), PDFDict).set(PDFName.of('F2'), context.obj(font));
+    const heading = context.register(context.stream('BT /F2 12 Tf 80 740 Td (Titel) Tj ET'));
+    page.node.set(PDFName.Contents, context.obj([page.node.get(PDFName.Contents)!, heading]));
+
     const runs = [{ text: 'Lorem ' }, { text: 'ipsum', bold: true }, { text: ' dolor sit amet elit' }];
     await replaceParagraphText(document, 0, lines, 'Lorem ipsum dolor sit amet elit', {}, { align: 'justify' }, runs);
     const saved = await PDFDocument.load(await document.save());
     const { runs: drawn } = readPageRuns(saved, saved.getPage(0));
-    const added = drawn.filter(({ font, glyphs }) => font !== 'F1' && glyphs > 0);
-    expect(new Set(added.map(({ info }) => info?.baseFont))).toEqual(new Set(['Helvetica', 'Helvetica-Bold']));
+    const added = drawn.filter(({ origin, glyphs }) => glyphs > 0 && origin[1] > 670 && origin[1] < 710);
+    expect(new Set(added.map(({ info }) => info?.baseFont))).toEqual(new Set(fonts));
     const ends = new Map(added.map(({ origin, end }) => [Math.round(origin[1]), end[0]]));
     expect(ends.get(700)).toBeCloseTo(80 + 15 * 6, 1);
+    expect(ends.get(686)).toBeCloseTo(80 + 15 * 6, 1);
   });
 });

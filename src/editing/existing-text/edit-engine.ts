@@ -3,18 +3,19 @@
  * for byte, and the new text is drawn where the old one began: in the page's own font whenever that can show it.
  */
 
-import type { PDFDocument, PDFFont, PDFPage } from '@cantoo/pdf-lib';
+import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
 import { isolateAndAppend, preparePageDrawing, writePageContent } from '../../pdf/content/page-content.ts';
-import { readPageRuns } from '../../pdf/content/page-runs.ts';
+import { type PageRuns, readPageRuns } from '../../pdf/content/page-runs.ts';
 import { colorToRgb, type TextRun } from '../../pdf/content/text-runs.ts';
-import { canEncode, embedStandardFont, type FontStyle, standardFontStyle } from '../../pdf/fonts/standard-fonts.ts';
+import { type FontStyle, standardFontStyle } from '../../pdf/fonts/standard-fonts.ts';
 import { drawLineText, drawRichText } from '../rich-text/draw-rich-text.ts';
 import { textWidth } from '../rich-text/rich-layout.ts';
 import { type Rgb, type RichRun, runFont, runsDifferFromStyle, type TextStyle } from '../rich-text/rich-runs.ts';
+import { fontFor, textInPageFonts } from './page-font-text.ts';
 import { type ParagraphFrame, type ParagraphLayout, paragraphFrame, sortLines } from './paragraph-frame.ts';
 import { assertTextEditable, blankTextRuns } from './run-blanking.ts';
 import { encodeInRun, measureInRun, type PlacedLine, textBlockInRunFont } from './run-text-block.ts';
-import { type LineAnchor, offsetAlongLine, type RunPart, runsOnLine, seenSize, TextEditError } from './run-tools.ts';
+import { type LineAnchor, offsetAlongLine, type RunPart, runsOnLine, seenSize } from './run-tools.ts';
 
 export type { ParagraphLayout };
 
@@ -36,10 +37,12 @@ export async function replaceLineText(
   const old = takeOutLines(document, pageIndex, [anchor]);
   const { page, content, first } = old;
   const line = text.replace(/[\t\n\v\f\r]+/g, ' ');
-  const words = line.trim() && !isSet(override) ? encodeInRun(first.run, line) : null;
-  if (words) {
-    const placed = [{ words, ...offsetFromRun(first) }];
+  const shown = line.trim() && !isSet(override) ? encodeInRun(first.run, line) : null;
+  if (shown) {
+    const placed = [{ shown, ...offsetFromRun(first) }];
     writePageContent(document, page, isolateAndAppend(content, textBlockInRunFont(first.run, placed)));
+  } else if (line.trim() && !isSet(override)) {
+    await replaceParagraphText(document, pageIndex, [anchor], line, {}, { wrap: false });
   } else if (line.trim()) {
     const style = styleOf(first, anchor, override);
     const font = await fontFor(document, style.font, line);
@@ -48,7 +51,10 @@ export async function replaceLineText(
   } else writePageContent(document, page, content);
 }
 
-/** Replaces the lines as one paragraph, which wraps at their width; a blank text deletes them. */
+/**
+ * Replaces the lines as one paragraph, which wraps at their width; a blank text deletes them. `marks` are raised or
+ * lowered lines among them that go as well.
+ */
 export async function replaceParagraphText(
   document: PDFDocument,
   pageIndex: number,
@@ -57,21 +63,26 @@ export async function replaceParagraphText(
   override: StyleOverride = {},
   layout: ParagraphLayout = {},
   runs?: readonly RichRun[],
+  marks: readonly LineAnchor[] = [],
 ): Promise<void> {
   if (anchors.length === 0) return;
   const lines = sortLines(anchors);
   const [top] = lines;
-  const { page, content, first, parts } = takeOutLines(document, pageIndex, lines);
+  const { page, pageRuns, content, first, parts } = takeOutLines(document, pageIndex, lines, marks);
   if (!text.trim()) return writePageContent(document, page, content);
 
   const style = styleOf(first, top, override);
   const frame = paragraphFrame(lines, first, layout);
   const { align, leading, width } = frame;
   const styled = runs && runsDifferFromStyle(runs, style);
-  if (!styled && align !== 'justify' && !isSet(override)) {
-    const run = withEvenSpacing(first.run, parts);
-    const placed = placeInRunFont(run, text, frame);
-    if (placed) return writePageContent(document, page, isolateAndAppend(content, textBlockInRunFont(run, placed)));
+  if (!isSet(override)) {
+    const base = withEvenSpacing(first.run, parts);
+    const placed = !styled && align !== 'justify' && placeInRunFont(base, text, frame);
+    const fonts = { page, base, runs: [...parts.map((part) => part.run), ...pageRuns.runs] };
+    const block = placed
+      ? textBlockInRunFont(base, placed)
+      : await textInPageFonts(document, fonts, runs ?? [{ text }], style, frame);
+    return writePageContent(document, page, isolateAndAppend(content, block));
   }
 
   const angle = angleOf(top);
@@ -95,15 +106,16 @@ function placeInRunFont(run: TextRun, text: string, frame: ParagraphFrame): Plac
   if (!encode(text.replace(/\s+/g, ' '))) return undefined;
   const measure = (line: string) => measureInRun(run, encode(line) ?? []);
   return frame.wrap(text, measure).flatMap((line, index) => {
-    const words = line ? encode(line) : null;
-    if (!words) return [];
-    const [x, y] = frame.lineStart(index, measureInRun(run, words));
-    return [{ words, dx: x - run.origin[0], dy: y - run.origin[1] }];
+    const shown = line ? encode(line) : null;
+    if (!shown) return [];
+    const [x, y] = frame.lineStart(index, measureInRun(run, shown));
+    return [{ shown, dx: x - run.origin[0], dy: y - run.origin[1] }];
   });
 }
 
 interface TakenOut {
   page: PDFPage;
+  pageRuns: PageRuns;
   /** The page's content without the glyphs of the lines. */
   content: Uint8Array;
   parts: RunPart[];
@@ -112,7 +124,12 @@ interface TakenOut {
 }
 
 /** Changes nothing yet: whatever can't be edited is refused before anything is written. */
-function takeOutLines(document: PDFDocument, pageIndex: number, lines: readonly LineAnchor[]): TakenOut {
+function takeOutLines(
+  document: PDFDocument,
+  pageIndex: number,
+  lines: readonly LineAnchor[],
+  marks: readonly LineAnchor[] = [],
+): TakenOut {
   const page = document.getPage(pageIndex);
   const pageRuns = readPageRuns(document, page);
   const lineParts = lines.map((line) => runsOnLine(pageRuns, line));
@@ -121,15 +138,8 @@ function takeOutLines(document: PDFDocument, pageIndex: number, lines: readonly 
   const [top] = lines;
   const candidates = lineParts[0].length > 0 ? lineParts[0] : parts;
   const first = candidates.reduce((a, b) => (offsetAlongLine(b, top) < offsetAlongLine(a, top) ? b : a));
-  return { page, parts, first, content: blankTextRuns(pageRuns.content, pageRuns.ops, parts) };
-}
-
-/** A font for new text. Old text isn't given up for boxes and question marks. */
-async function fontFor(document: PDFDocument, style: FontStyle, text: string): Promise<PDFFont> {
-  const font = await embedStandardFont(document, style, text);
-  const missing = Array.from(text).find((character) => character.trim() && !canEncode(font, character));
-  if (missing) throw new TextEditError(`Das Zeichen „${missing}“ fehlt in den Schriften des Programms.`);
-  return font;
+  const gone = [...parts, ...marks.flatMap((mark) => runsOnLine(pageRuns, mark))];
+  return { page, pageRuns, parts, first, content: blankTextRuns(pageRuns.content, pageRuns.ops, gone) };
 }
 
 function isSet({ font, size, color }: StyleOverride): boolean {

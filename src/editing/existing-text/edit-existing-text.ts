@@ -13,8 +13,12 @@ import { type LineAnchor, TextEditError } from './run-tools.ts';
 export interface ExistingTextChange {
   /** Blank deletes the lines. */
   text: string;
+  /** Small raised or lowered text that the new text holds itself. */
+  marks: readonly TextLine[];
   /** The lines become one paragraph that wraps. */
   paragraph: boolean;
+  /** Justified lines stay so, unless the layout says something else. */
+  oldAlign: ParagraphLayout['align'];
   /** Only what the person changed. */
   layout?: ParagraphLayout;
   /** Only when the look of single words counts. */
@@ -25,7 +29,7 @@ export function lineAnchor({ text, origin, dir, width, size }: TextLine): LineAn
   return { text, origin, dir, width, size };
 }
 
-export function labelOfChange({ text, layout, runs }: ExistingTextChange): string {
+export function labelOfChange({ text, layout, runs }: Pick<ExistingTextChange, 'text' | 'layout' | 'runs'>): string {
   if (!text.trim()) return 'Text löschen';
   if (runs) return 'Text formatieren';
   return layout ? 'Text anordnen' : 'Text bearbeiten';
@@ -39,14 +43,16 @@ export function editExistingText(
   lines: readonly TextLine[],
   change: ExistingTextChange,
 ): Promise<true | undefined> {
-  const { text, paragraph, layout, runs } = change;
+  const { text, paragraph, marks, oldAlign, layout, runs } = change;
   return editDocument(documentId, labelOfChange(change), async (document: PDFDocument) => {
     await assertStillThere(documentId, version, page, lines);
     const anchors = lines.map(lineAnchor);
     const override = toolFontOverride();
-    if (!paragraph && !layout && !runs) return replaceLineText(document, page - 1, anchors[0], text, override);
+    if (!paragraph && !layout && !runs && marks.length === 0 && oldAlign !== 'justify')
+      return replaceLineText(document, page - 1, anchors[0], text, override);
     const wrap = paragraph || layout?.width !== undefined;
-    return replaceParagraphText(document, page - 1, anchors, text, override, { ...layout, wrap }, runs);
+    const shape = { align: oldAlign, ...layout, wrap };
+    return replaceParagraphText(document, page - 1, anchors, text, override, shape, runs, marks.map(lineAnchor));
   });
 }
 

@@ -2,11 +2,12 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { type PageRuns, readPageRuns } from '../../pdf/content/page-runs.ts';
-import { colorToRgb } from '../../pdf/content/text-runs.ts';
+import { colorToRgb, type TextRun } from '../../pdf/content/text-runs.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 import type { RichRun } from '../rich-text/rich-runs.ts';
-import { runsOnLine, seenSize } from './run-tools.ts';
+import { encodeInRun, measureInRun } from './run-text-block.ts';
+import { offsetAlongLine, runsOnLine, seenSize } from './run-tools.ts';
 
 /** The lines of a page (0-based) as styled runs; together they give the lines' texts, joined by the separator. */
 export function richRunsOfLines(
@@ -43,6 +44,26 @@ export function lookOfLines(
     if (position < line.text.length) runs.push({ text: line.text.slice(position) });
   });
   return runs;
+}
+
+/** Shares of the text size. */
+const STRETCHED_BLANK = 0.06;
+const SAME_EDGE = 0.15;
+
+/** Whether the blanks of the lines were stretched so that they end at one edge; `run` is what the text begins with. */
+export function isJustified(lines: readonly TextLine[], run: TextRun): boolean {
+  const full = lines.length > 1 ? lines.slice(0, -1) : lines;
+  const ends = full.map((line) => offsetAlongLine(line, lines[0]) + line.width);
+  const [first] = ends;
+  const { size } = lines[0];
+  if (ends.some((end) => Math.abs(end - first) > SAME_EDGE * size)) return false;
+  const plain = { ...run, charSpacing: 0, wordSpacing: 0 };
+  const stretched = full.filter(({ text, width }) => {
+    const shown = encodeInRun(plain, text);
+    const blanks = text.split(' ').length - 1;
+    return shown && width - measureInRun(plain, shown) > STRETCHED_BLANK * size * blanks && blanks > 0;
+  });
+  return stretched.length > full.length / 2;
 }
 
 function itemLook(page: PageRuns, item: PageTextItem, { dir }: TextLine): Omit<RichRun, 'text'> {

@@ -2,6 +2,7 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { loadPageSlots } from '../../forms/page-slots.ts';
+import { joinJustifiedLines } from '../../pdf/text/justified-lines.ts';
 import { type PageTextItem, pageTextContent } from '../../pdf/text/page-text-items.ts';
 import type { Rulings } from '../../pdf/text/rulings.ts';
 import { groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
@@ -44,5 +45,12 @@ async function readPageTextLines(document: OpenDocument, page: number): Promise<
   const items = content.items.map((item) => (isDrawnByOwnText(ownTexts, item) ? { ...item, str: '' } : item));
   const elements = content.items.flatMap(({ str }, index) => (str ? [index] : []));
   const families = new Map(Object.entries(content.styles).map(([font, { fontFamily }]) => [font, fontFamily]));
-  return { lines: groupTextLines(items, barriers), items, elements, families, barriers, ownTexts };
+  return {
+    lines: joinJustifiedLines(groupTextLines(items, barriers), barriers),
+    items,
+    elements,
+    families,
+    barriers,
+    ownTexts,
+  };
 }

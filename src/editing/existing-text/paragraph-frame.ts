@@ -24,6 +24,10 @@ export interface ParagraphFrame {
   width: number;
   leading: number;
   align: TextAlignment | undefined;
+  /** The text stays in one line, however long it gets. */
+  isOneLine: boolean;
+  /** Where a line begins, counted from 0 and from the left edge. */
+  indentOf(index: number): number;
   /** How wide new lines may get; `measure` gives widths in points. */
   room(measure: (line: string) => number): number;
   /** Breaks the text into lines that fit. */
@@ -49,9 +53,10 @@ export function paragraphFrame(lines: readonly LineAnchor[], first: RunPart, lay
   const right = Math.max(...lines.map((line, index) => edges[index] + line.width));
   const align = layout.align === 'left' ? undefined : layout.align;
   const left = Math.min(...edges);
-  // The first line keeps its indent; an aligned paragraph fills its whole box.
-  const firstEdge = align ? left : offsetAlongLine(first, top);
-  const bodyEdge = align || lines.length === 1 ? firstEdge : Math.min(...edges.slice(1));
+  // The first line keeps its indent; centred and right-aligned text fills the whole box.
+  const isCentred = align === 'center' || align === 'right';
+  const firstEdge = isCentred ? left : offsetAlongLine(first, top);
+  const bodyEdge = isCentred || lines.length === 1 ? firstEdge : Math.min(...edges.slice(1));
 
   const width = layout.width || Math.max(right - left, 4 * top.size);
   const indentOf = (index: number) => (index === 0 ? firstEdge : bodyEdge) - left;
@@ -76,6 +81,8 @@ export function paragraphFrame(lines: readonly LineAnchor[], first: RunPart, lay
     width,
     leading,
     align,
+    isOneLine: layout.wrap === false,
+    indentOf,
     room,
     wrap: (text, measure) =>
       wrapText(text, (line) => indentOf(text.startsWith(line) ? 0 : 1) + measure(line), room(measure)),

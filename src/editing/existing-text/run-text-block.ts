@@ -5,34 +5,46 @@ import { matrixOperands, translateMatrix } from '../../pdf/content/matrix.ts';
 import { fillOperator, type TextRun } from '../../pdf/content/text-runs.ts';
 import { measureEncoded } from './run-tools.ts';
 
+/** Codes in a run's font, and movements between them in thousandths of its size, negative ones forwards. */
+export type ShownText = readonly (Uint8Array | number)[];
+
 export interface PlacedLine {
-  /** Codes in the run's font; more than one when the font has no blank to put between words. */
-  words: readonly Uint8Array[];
+  shown: ShownText;
   /** From the run's origin, in points on the page. */
   dx: number;
   dy: number;
 }
 
-/** How far a missing blank moves the text, in thousandths of the size. */
-const BLANK_WIDTH = 280;
+/** Stands for a blank that the font lacks. */
+const BLANK = -280;
 
-/** The codes that show the text in the run's font, or null when it can't. Subsets often have no blank. */
-export function encodeInRun({ info }: TextRun, text: string): Uint8Array[] | null {
+/** How the run's font shows the text, or null when it can't. Subsets often have no blank. */
+export function encodeInRun({ info }: TextRun, text: string): ShownText | null {
   const whole = info?.encode(text);
   if (whole) return [whole];
   const words = text.split(/\s/).map((word) => info?.encode(word) ?? null);
-  return words.length > 1 && words.every((word) => word !== null) ? words : null;
+  if (words.length < 2 || words.includes(null)) return null;
+  return words.flatMap((word, index) => (index > 0 ? [BLANK, word!] : [word!]));
 }
 
-/** How wide the words are on the page, in the run's size and spacing. */
-export function measureInRun(run: TextRun, words: readonly Uint8Array[]): number {
-  const unit = Math.abs(run.fontSize * run.horizontalScale) * Math.hypot(run.matrix[0], run.matrix[1]);
-  const blanks = ((words.length - 1) * BLANK_WIDTH * unit) / 1000;
-  return words.reduce((total, word) => total + measureEncoded(run, word), blanks);
+/** One size of the run, along its text on the page. */
+export function unitOfRun({ fontSize, horizontalScale, matrix }: TextRun): number {
+  return Math.abs(fontSize * horizontalScale) * Math.hypot(matrix[0], matrix[1]);
 }
 
-function showWords(words: readonly Uint8Array[]): string {
-  return words.length === 1 ? `${hexBytes(words[0])} Tj` : `[${words.map(hexBytes).join(` ${-BLANK_WIDTH} `)}] TJ`;
+/** How wide the text is on the page, in the run's size and spacing. */
+export function measureInRun(run: TextRun, shown: ShownText): number {
+  const unit = unitOfRun(run);
+  return shown.reduce<number>(
+    (total, part) => total + (typeof part === 'number' ? (-part * unit) / 1000 : measureEncoded(run, part)),
+    0,
+  );
+}
+
+function showText(shown: ShownText): string {
+  const [only] = shown;
+  if (shown.length === 1 && typeof only !== 'number') return `${hexBytes(only)} Tj`;
+  return `[${shown.map((part) => (typeof part === 'number' ? formatPdfNumber(part) : hexBytes(part))).join(' ')}] TJ`;
 }
 
 /** Operators for behind the page's content: the run's matrix holds everything that placed the run there. */
@@ -48,7 +60,7 @@ export function textBlockInRunFont(run: TextRun, lines: readonly PlacedLine[]): 
     `${number(charSpacing)} Tc ${number(wordSpacing)} Tw ${number(horizontalScale * 100)} Tz`,
     `${number(rise)} Ts ${renderMode} Tr`,
     fillOperator(run),
-    ...lines.map(({ words, dx, dy }) => `${matrixOperands(translateMatrix(matrix, dx, dy))} Tm ${showWords(words)}`),
+    ...lines.map(({ shown, dx, dy }) => `${matrixOperands(translateMatrix(matrix, dx, dy))} Tm ${showText(shown)}`),
     'ET',
     'Q',
   ].join('\n');

@@ -2,7 +2,7 @@
 
 import { Crop, Maximize } from 'lucide-react';
 import { type PointerEvent, useEffect, useRef, useState } from 'react';
-import { Button } from '../../ui/button.tsx';
+import { Button } from '../../ui/controls/button.tsx';
 import type { ScreenBox } from './image-geometry.ts';
 import { BarBeside } from './image-toolbar.tsx';
 

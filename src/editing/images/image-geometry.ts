@@ -11,7 +11,7 @@ import {
   transformPoint,
   translateMatrix,
 } from '../../pdf/content/matrix.ts';
-import type { Rect } from '../../pdf/rects.ts';
+import type { Rect } from '../../pdf/drawing/rects.ts';
 
 export type ImageAlignment = 'left' | 'center' | 'right' | 'top' | 'middle' | 'bottom';
 

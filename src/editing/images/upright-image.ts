@@ -3,8 +3,8 @@
 import type { PDFDocument, PDFPage, PDFRef } from '@cantoo/pdf-lib';
 import { cmOperator, type Matrix, multiplyMatrix } from '../../pdf/content/matrix.ts';
 import { isolateAndAppend, readPageContent, writePageContent } from '../../pdf/content/page-content.ts';
-import { imageType, jpegOrientation, TURNS } from '../../pdf/images-to-pdf.ts';
-import { centeredRect, pageRotation, rotatedPlacement, visibleBoxSize } from '../../pdf/page-placement.ts';
+import { imageType, jpegOrientation, TURNS } from '../../pdf/drawing/images-to-pdf.ts';
+import { centeredRect, pageRotation, rotatedPlacement, visibleBoxSize } from '../../pdf/drawing/page-placement.ts';
 
 export interface UprightImage {
   ref: PDFRef;

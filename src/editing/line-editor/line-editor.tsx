@@ -2,25 +2,18 @@
 
 import { Check, Minus, Trash2, X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { rgbToHex } from '../../pdf/colors.ts';
+import { rgbToHex } from '../../pdf/drawing/colors.ts';
 import { useDocumentLanguage } from '../../viewer/document-language.ts';
 import { usePageMovements } from '../../viewer/drawn-pages.ts';
 import { offsetInContainer } from '../../viewer/overlay-root.ts';
 import { getPageView, getViewer, type PageView } from '../../viewer/registry.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
-import {
-  baselineInLine,
-  draftFont,
-  draftStack,
-  fontShorthand,
-  measureWidth,
-  widestWordWidth,
-} from '../placement/draft-measure.ts';
+import { baselineInLine, fontShorthand, measureWidth, widestWordWidth } from '../placement/draft-measure.ts';
 import { moveOnPage, moveOnScreen } from '../placement/placement-geometry.ts';
 import type { BoxAlignment } from '../rich-text/editor-keys.ts';
 import type { RichTextHandle } from '../rich-text/editor-operations.ts';
 import { EDITOR_FONT_STACKS } from '../rich-text/editor-tables.ts';
-import { runsDifferFromStyle, runsText } from '../rich-text/rich-runs.ts';
+import { runsText } from '../rich-text/rich-runs.ts';
 import { RichTextEditor } from '../rich-text/rich-text-editor.tsx';
 import { EditorFrame } from '../text-editors/editor-frame.tsx';
 import { BarButton, FormatToolbar } from '../text-editors/format-toolbar.tsx';
@@ -109,12 +102,12 @@ function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
   const shownWidth = width ?? box.width / scale;
   const leading = edit.leading ?? averageLinePitch(lines);
   const wraps = paragraph || width !== undefined;
+  /** The lines' wide blanks come from the alignment then. */
+  const isJustified = wraps && edit.oldAlign === 'justify';
   const lineHeight = wraps || edit.leading ? leading * scale : box.height;
   const text = runsText(edit.runs ?? initial);
   const [moveX, moveY] = moveOnScreen(last.current.view, dx, dy);
-  /** As soon as words look different, the text is written in the program's fonts. */
-  const isStyled = edit.runs !== null && runsDifferFromStyle(edit.runs, style);
-  const cssFont = isStyled ? draftFont(style.font, fontPx, text) : own.cssFont;
+  const { cssFont } = own;
   /** The first baseline stays where it is on the page. */
   const rise = baselineInLine(cssFont, lineHeight) - ABOVE * fontPx;
   const isUpright = Math.abs(box.angle) < 0.01;
@@ -149,20 +142,23 @@ function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
       onKeyDown={onKeyDown}
       styleClass="pv-text-box"
       style={{
-        fontFamily: isStyled ? draftStack(style.font.family, text) : own.stack,
+        fontFamily: own.stack,
         fontSize: fontPx,
-        letterSpacing: isStyled ? undefined : own.letterSpacing,
-        wordSpacing: isStyled ? undefined : own.wordSpacing,
+        letterSpacing: isJustified ? undefined : own.letterSpacing,
+        wordSpacing: isJustified ? undefined : own.wordSpacing,
         fontWeight: style.font.bold ? 700 : 400,
         fontStyle: style.font.italic ? 'italic' : 'normal',
         // The page's bold font is bold by itself.
-        fontSynthesis: !isStyled && (style.font.bold || style.font.italic) ? 'none' : undefined,
+        fontSynthesis: style.font.bold || style.font.italic ? 'none' : undefined,
         lineHeight: `${lineHeight}px`,
         color: rgbToHex(style.color),
         textAlign: align,
-        ...(align === 'left' && { paddingLeft: others * scale, textIndent: (first - others) * scale }),
+        ...((align === 'left' || align === 'justify') && {
+          paddingLeft: others * scale,
+          textIndent: (first - others) * scale,
+        }),
         ...(wraps
-          ? { width: shownWidth * scale * (width ? 1 : 1.01), whiteSpace: 'pre-wrap' }
+          ? { width: shownWidth * scale * (width || isJustified ? 1 : 1.01), whiteSpace: 'pre-wrap' }
           : { minWidth: box.width, whiteSpace: 'pre' }),
       }}
     />

@@ -1,8 +1,8 @@
 /** The dialog for Bates numbers. */
 
 import { useState } from 'react';
+import { TextField } from '../../ui/controls/text-input.tsx';
 import { notify } from '../../ui/notify.ts';
-import { TextField } from '../../ui/text-input.tsx';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { LabelledChoice } from './labelled-choice.tsx';
 import { MarkDialogFrame, type MarkDialogProps } from './mark-dialog-frame.tsx';

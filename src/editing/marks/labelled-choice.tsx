@@ -1,6 +1,6 @@
 /** A few options side by side under their visible label. */
 
-import { SegmentedControl, type SegmentedControlProps } from '../../ui/segmented-control.tsx';
+import { SegmentedControl, type SegmentedControlProps } from '../../ui/controls/segmented-control.tsx';
 
 export function LabelledChoice<Value extends string | number>(props: SegmentedControlProps<Value> & { label: string }) {
   return (

@@ -1,9 +1,9 @@
 /** Puts a letterhead or a colour under the content of pages, as if they had been printed on that paper. */
 
 import { type PDFDocument, rgb } from '@cantoo/pdf-lib';
-import type { Rgb } from '../../pdf/colors.ts';
 import { loadPdf } from '../../pdf/document.ts';
-import { drawUnderContent } from '../../pdf/page-placement.ts';
+import type { Rgb } from '../../pdf/drawing/colors.ts';
+import { drawUnderContent } from '../../pdf/drawing/page-placement.ts';
 
 export type LetterheadPages = 'all' | 'first' | 'rest';
 

@@ -3,8 +3,8 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { ReactNode } from 'react';
 import { removeStamps, type StampKind } from '../../pdf/content/stamp-markers.ts';
-import { Button } from '../../ui/button.tsx';
-import { Dialog } from '../../ui/dialog.tsx';
+import { Button } from '../../ui/controls/button.tsx';
+import { Dialog } from '../../ui/controls/dialog.tsx';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { StampPreview } from './stamp-preview.tsx';

@@ -1,6 +1,6 @@
 /** Number fields of the dialogs for page marks: they hold what was typed, and a default stands in for what is no number. */
 
-import { TextField, type TextFieldProps } from '../../ui/text-input.tsx';
+import { TextField, type TextFieldProps } from '../../ui/controls/text-input.tsx';
 
 /** `allowsZero`: the field's own range begins at 0; else 0 counts as nothing typed. */
 export function typedNumber(text: string, fallback: number, allowsZero = false): number {

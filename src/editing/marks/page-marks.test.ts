@@ -6,7 +6,7 @@ import { loadPageRuns } from '../../pdf/content/page-runs.ts';
 import { countStampedPages, removeStamps } from '../../pdf/content/stamp-markers.ts';
 import { shownOperand, type TextRun, walkShownCodes } from '../../pdf/content/text-runs.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
-import { pageFrame } from '../../pdf/page-placement.ts';
+import { pageFrame } from '../../pdf/drawing/page-placement.ts';
 import { type HeaderFooterOptions, stampBates, stampHeaderFooter, stampWatermark } from './page-marks.ts';
 import { recipientCopies } from './recipient-copies.ts';
 

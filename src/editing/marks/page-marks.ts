@@ -1,7 +1,6 @@
 /** Headers, footers, Bates numbers and watermarks on the pages as they are seen; each text is a mark that can be found again. */
 
 import type { PDFDocument, PDFFont, PDFPage } from '@cantoo/pdf-lib';
-import type { Rgb } from '../../pdf/colors.ts';
 import {
   beginStampMarker,
   endStampMarker,
@@ -9,8 +8,9 @@ import {
   type StampKind,
   type StampPlace,
 } from '../../pdf/content/stamp-markers.ts';
+import type { Rgb } from '../../pdf/drawing/colors.ts';
+import { pageFrame } from '../../pdf/drawing/page-placement.ts';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
-import { pageFrame } from '../../pdf/page-placement.ts';
 import { formatNumericDate } from '../../ui/formats.ts';
 import { MARK_SLOTS, type MarkSlot } from './mark-tables.ts';
 import { alignedX, drawPageText, fillStampPlaceholders, stampFont } from './stamp-text.ts';

@@ -1,6 +1,6 @@
 /** Where the pages of a change are typed. */
 
-import { TextField } from '../../ui/text-input.tsx';
+import { TextField } from '../../ui/controls/text-input.tsx';
 
 interface PageRangeFieldProps {
   value: string;

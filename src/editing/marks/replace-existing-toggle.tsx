@@ -1,6 +1,6 @@
 /** Offers to replace the marks that pages already carry; shows nothing when there are none. */
 
-import { Checkbox } from '../../ui/checkbox.tsx';
+import { Checkbox } from '../../ui/controls/checkbox.tsx';
 import { pluralCount } from '../../ui/formats.ts';
 
 interface ReplaceExistingToggleProps {

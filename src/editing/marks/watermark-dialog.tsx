@@ -1,9 +1,9 @@
 /** The dialog for watermarks. */
 
 import { useId, useState } from 'react';
-import { hexToRgb } from '../../pdf/colors.ts';
-import { Field } from '../../ui/field.tsx';
-import { TextField } from '../../ui/text-input.tsx';
+import { hexToRgb } from '../../pdf/drawing/colors.ts';
+import { Field } from '../../ui/controls/field.tsx';
+import { TextField } from '../../ui/controls/text-input.tsx';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { LabelledChoice } from './labelled-choice.tsx';
 import { MarkDialogFrame, type MarkDialogProps } from './mark-dialog-frame.tsx';

@@ -2,11 +2,11 @@
 
 import { Clapperboard, Volume2 } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { centeredRect } from '../../pdf/page-placement.ts';
-import { Button } from '../../ui/button.tsx';
+import { centeredRect } from '../../pdf/drawing/page-placement.ts';
+import { Button } from '../../ui/controls/button.tsx';
+import { TextField } from '../../ui/controls/text-input.tsx';
 import { formatByteSize } from '../../ui/formats.ts';
 import { notify } from '../../ui/notify.ts';
-import { TextField } from '../../ui/text-input.tsx';
 import { setPlacementMode } from '../../viewer/placement-mode.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { readFileBytes, stripExtension } from '../../workspace/files/files.ts';

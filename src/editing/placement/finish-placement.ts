@@ -2,7 +2,7 @@
 
 import { nextEmptySlot } from '../../forms/find-slots.ts';
 import { loadPageSlots, type PageSlots } from '../../forms/page-slots.ts';
-import { hexToRgb, rgbToHex } from '../../pdf/colors.ts';
+import { hexToRgb, rgbToHex } from '../../pdf/drawing/colors.ts';
 import { oppositeTurn, turnBox } from '../../pdf/text/page-turn.ts';
 import type { Box, RulingLine, Rulings } from '../../pdf/text/rulings.ts';
 import { type CellDirection, nextCell } from '../../pdf/text/table-cells.ts';

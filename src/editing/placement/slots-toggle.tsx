@@ -1,7 +1,7 @@
 /** The toolbar's button that shows or hides the fillable places. */
 
 import { TextCursorInput } from 'lucide-react';
-import { IconButton } from '../../ui/icon-button.tsx';
+import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { textPlacementStore } from './text-placement.ts';
 
 export function SlotsToggle() {

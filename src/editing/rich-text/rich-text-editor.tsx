@@ -1,7 +1,7 @@
 /** The box in which people type and format text that goes onto a page. It writes nothing itself: its owner takes the runs. */
 
 import { type CSSProperties, type KeyboardEvent, type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react';
-import { classes } from '../../ui/classes.ts';
+import { classes } from '../../ui/controls/classes.ts';
 import { settingsStore } from '../../workspace/settings/settings.ts';
 import { type BoxAlignment, editorKeyAction } from './editor-keys.ts';
 import { editorOperations, type RichTextHandle } from './editor-operations.ts';

@@ -19,8 +19,8 @@ import {
 } from 'lucide-react';
 import { type ReactNode, type RefObject, useEffect, useId, useState } from 'react';
 import type { FontFamily } from '../../pdf/fonts/standard-fonts.ts';
-import { classes } from '../../ui/classes.ts';
-import { Tooltip } from '../../ui/tooltip.tsx';
+import { classes } from '../../ui/controls/classes.ts';
+import { Tooltip } from '../../ui/controls/tooltip.tsx';
 import type { BoxAlignment } from '../rich-text/editor-keys.ts';
 import type { RichTextHandle, ToggleCommand, ToggleStates } from '../rich-text/editor-operations.ts';
 import { FONT_SIZE_CHOICES, LARGEST_SIZE, SMALLEST_SIZE } from '../rich-text/editor-tables.ts';

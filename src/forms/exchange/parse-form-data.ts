@@ -1,6 +1,6 @@
 /** Reads a file of form data by its content: FDF, XFDF, XML or JSON. */
 
-import { decodeTextFile } from '../../pdf/text-to-pdf.ts';
+import { decodeTextFile } from '../../pdf/drawing/text-to-pdf.ts';
 import type { FormValue, FormValues } from './form-values.ts';
 import { readFdf } from './read-fdf.ts';
 import { type ParseXml, readFormXml, readXfdf } from './read-form-xml.ts';

@@ -1,6 +1,6 @@
 /** A page's text as one string, and the way back from a range of it to the places on the page. */
 
-import type { Rect } from '../rects.ts';
+import type { Rect } from '../drawing/rects.ts';
 import type { PageTextItem } from './page-text-items.ts';
 import { type Quad, textItemQuad } from './text-item-quad.ts';
 

@@ -2,8 +2,8 @@ import axe from 'axe-core';
 import { createRoot } from 'react-dom/client';
 import { beforeAll, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import '../theme.css';
-import { applyThemeScheme } from '../theme-store.ts';
+import '../look/theme.css';
+import { applyThemeScheme } from '../look/theme-store.ts';
 import { Gallery } from './gallery.tsx';
 
 beforeAll(async () => {

@@ -1,9 +1,9 @@
 /** Switches the gallery's scheme, accent, size and motion, without touching the stored settings. */
 
 import { useEffect, useState } from 'react';
-import { ACCENTS, applyLook, type Look, MOTIONS, THEMES, UI_SCALES } from '../look.ts';
-import { SegmentedControl } from '../segmented-control.tsx';
-import { applyThemeScheme, resolveThemeScheme, themeStore } from '../theme-store.ts';
+import { SegmentedControl } from '../controls/segmented-control.tsx';
+import { ACCENTS, applyLook, type Look, MOTIONS, THEMES, UI_SCALES } from '../look/look.ts';
+import { applyThemeScheme, resolveThemeScheme, themeStore } from '../look/theme-store.ts';
 
 const START: Look = { accent: 'seal', uiScale: 1, motion: 'system', darkPages: false };
 

@@ -2,8 +2,8 @@
 
 import { Copy, Pencil, RotateCw, Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { Button } from '../button.tsx';
-import { Dialog, type DialogProps } from '../dialog.tsx';
+import { Button } from '../controls/button.tsx';
+import { Dialog, type DialogProps } from '../controls/dialog.tsx';
 import {
   Menu,
   MenuCheckboxItem,
@@ -13,9 +13,9 @@ import {
   MenuRadioItems,
   MenuSeparator,
   MenuTrigger,
-} from '../menu.tsx';
+} from '../controls/menu.tsx';
+import { TextField } from '../controls/text-input.tsx';
 import { notify } from '../notify.ts';
-import { TextField } from '../text-input.tsx';
 import { Section } from './section.tsx';
 
 const ZOOMS = [

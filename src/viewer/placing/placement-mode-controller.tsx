@@ -2,7 +2,7 @@
 
 import { X } from 'lucide-react';
 import { useEffect } from 'react';
-import { IconButton } from '../../ui/icon-button.tsx';
+import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { placementModeStore, setPlacementMode } from '../placement-mode.ts';
 import { getViewer } from '../registry.ts';
 import { listenForPlace } from './place-gestures.ts';

@@ -2,8 +2,8 @@
 
 import { Pause, Play, Square, Volume2 } from 'lucide-react';
 import { useEffect, useRef } from 'react';
-import { IconButton } from '../../ui/icon-button.tsx';
-import { Select } from '../../ui/select.tsx';
+import { IconButton } from '../../ui/controls/icon-button.tsx';
+import { Select } from '../../ui/controls/select.tsx';
 import { settingsStore } from '../../workspace/settings/settings.ts';
 import { isReadAloud, pauseReadAloud, readAloudStore, resumeReadAloud, stopReadAloud } from './read-aloud.ts';
 

@@ -1,7 +1,7 @@
 /** The button that starts and stops reading aloud, in the toolbar and in the text view. */
 
 import { Volume2 } from 'lucide-react';
-import { IconButton } from '../../ui/icon-button.tsx';
+import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { isReadAloud, readAloudStore, toggleReadAloud } from './read-aloud.ts';
 import { canSpeak } from './speech.ts';
 

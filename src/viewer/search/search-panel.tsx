@@ -2,15 +2,15 @@
 
 import { ChevronDown, ChevronUp, Folder, TextSearch } from 'lucide-react';
 import { useEffect, useLayoutEffect, useRef } from 'react';
-import { Button } from '../../ui/button.tsx';
-import { Checkbox } from '../../ui/checkbox.tsx';
-import { classes } from '../../ui/classes.ts';
-import { EmptyState } from '../../ui/empty-state.tsx';
+import { Button } from '../../ui/controls/button.tsx';
+import { Checkbox } from '../../ui/controls/checkbox.tsx';
+import { classes } from '../../ui/controls/classes.ts';
+import { EmptyState } from '../../ui/controls/empty-state.tsx';
+import { IconButton } from '../../ui/controls/icon-button.tsx';
+import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
+import { SidePanel } from '../../ui/controls/side-panel.tsx';
+import { TextInput } from '../../ui/controls/text-input.tsx';
 import { NUMBER_FORMAT } from '../../ui/formats.ts';
-import { IconButton } from '../../ui/icon-button.tsx';
-import { SegmentedControl } from '../../ui/segmented-control.tsx';
-import { SidePanel } from '../../ui/side-panel.tsx';
-import { TextInput } from '../../ui/text-input.tsx';
 import { showPanel } from '../../workspace/documents/document-store.ts';
 import { pickFolder } from '../../workspace/files/pick-files.ts';
 import type { SidebarPanelProps } from '../sidebar-panels.ts';

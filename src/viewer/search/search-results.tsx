@@ -1,7 +1,7 @@
 /** The list of hits, by document and page. */
 
 import { memo, useEffect, useRef } from 'react';
-import { classes } from '../../ui/classes.ts';
+import { classes } from '../../ui/controls/classes.ts';
 import { openSearchHit } from './open-search-hit.ts';
 import { hitKey, type SearchHit, type SearchResult, searchStore } from './search-store.ts';
 

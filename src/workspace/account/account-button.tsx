@@ -1,7 +1,7 @@
 /** Opens the account dialog from the top bar; shows who is signed in. */
 
 import { CircleUser } from 'lucide-react';
-import { Button } from '../../ui/button.tsx';
+import { Button } from '../../ui/controls/button.tsx';
 import { accountAvailable } from './account-api.ts';
 import { accountStore, openAccountDialog } from './account-store.ts';
 

@@ -1,6 +1,6 @@
 /** The dialog of the optional account: signing in and everything around it, or the account itself. */
 
-import { Dialog } from '../../ui/dialog.tsx';
+import { Dialog } from '../../ui/controls/dialog.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { AccountForm } from './account-form.tsx';
 import { AccountPanel } from './account-panel.tsx';

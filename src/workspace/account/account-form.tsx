@@ -1,11 +1,11 @@
 /** Signing in, making an account, and what to do without the password. */
 
 import { type ChangeEvent, type FormEvent, useState } from 'react';
-import { Button } from '../../ui/button.tsx';
+import { Button } from '../../ui/controls/button.tsx';
+import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
+import { TextField } from '../../ui/controls/text-input.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { notify } from '../../ui/notify.ts';
-import { SegmentedControl } from '../../ui/segmented-control.tsx';
-import { TextField } from '../../ui/text-input.tsx';
 import { AccountError, type AccountSession, accountApi } from './account-api.ts';
 import { accountMessage, ErrorLine } from './account-error.tsx';
 import { type AccountMode, accountDialogStore, accountStore } from './account-store.ts';

@@ -1,10 +1,10 @@
 /** The account of whoever is signed in: its name, signing out, deleting it. */
 
 import { type FormEvent, useState } from 'react';
-import { Button } from '../../ui/button.tsx';
+import { Button } from '../../ui/controls/button.tsx';
+import { TextField } from '../../ui/controls/text-input.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { notify } from '../../ui/notify.ts';
-import { TextField } from '../../ui/text-input.tsx';
 import type { AccountUser } from './account-api.ts';
 import { accountMessage, ErrorLine } from './account-error.tsx';
 import { accountStore } from './account-store.ts';

@@ -2,13 +2,13 @@
 
 import { ArrowUp, FileText, Folder, LogOut, Search } from 'lucide-react';
 import { Fragment, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
-import { Button } from '../../ui/button.tsx';
-import { classes } from '../../ui/classes.ts';
+import { Button } from '../../ui/controls/button.tsx';
+import { classes } from '../../ui/controls/classes.ts';
+import { IconButton } from '../../ui/controls/icon-button.tsx';
+import { TextInput } from '../../ui/controls/text-input.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { formatByteSize, formatNumericDate } from '../../ui/formats.ts';
-import { IconButton } from '../../ui/icon-button.tsx';
 import { notify } from '../../ui/notify.ts';
-import { TextInput } from '../../ui/text-input.tsx';
 import { cloudMessage } from './cloud-error.ts';
 import { cloudStore } from './cloud-store.ts';
 import { openCloudFile, visibleEntries } from './open-cloud-file.ts';

@@ -1,9 +1,9 @@
 /** Address and app password of a server, tried out before they are taken over. */
 
 import { type FormEvent, useState } from 'react';
-import { Button } from '../../ui/button.tsx';
-import { Checkbox } from '../../ui/checkbox.tsx';
-import { TextField } from '../../ui/text-input.tsx';
+import { Button } from '../../ui/controls/button.tsx';
+import { Checkbox } from '../../ui/controls/checkbox.tsx';
+import { TextField } from '../../ui/controls/text-input.tsx';
 import { connectionProblem, EXAMPLE_ADDRESS } from './cloud-address.ts';
 import { cloudMessage } from './cloud-error.ts';
 import { cloudStore } from './cloud-store.ts';

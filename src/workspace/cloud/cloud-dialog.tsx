@@ -2,7 +2,7 @@
 
 import { Cloud } from 'lucide-react';
 import { useEffect } from 'react';
-import { Dialog } from '../../ui/dialog.tsx';
+import { Dialog } from '../../ui/controls/dialog.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { CloudBrowser } from './cloud-browser.tsx';
 import { CloudConnectForm } from './cloud-connect-form.tsx';

@@ -1,7 +1,7 @@
 /** The open documents and which of them is shown. Bytes, engine document, version and history change only through the edit transaction. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import type { Protection } from '../../pdf/protection-record.ts';
+import type { Protection } from '../../pdf/encryption/protection-record.ts';
 import { createStore } from '../../ui/create-store.ts';
 import type { FileHandle } from '../files/file-handle.ts';
 

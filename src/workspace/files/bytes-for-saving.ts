@@ -1,7 +1,7 @@
 /** The bytes of a document as they leave the program: with what was typed, and with the document's protection. */
 
-import { encryptWithPassword } from '../../pdf/password-encryption.ts';
-import { isCertificateProtection, type Protection } from '../../pdf/protection-record.ts';
+import { encryptWithPassword } from '../../pdf/encryption/password-encryption.ts';
+import { isCertificateProtection, type Protection } from '../../pdf/encryption/protection-record.ts';
 import type { OpenDocument } from '../documents/document-store.ts';
 import { confirmSignedChange, currentBytes } from '../documents/edit-document.ts';
 import { hasByteRange } from '../documents/file-marks.ts';

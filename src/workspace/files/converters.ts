@@ -3,7 +3,7 @@
  * that nobody registered counts as one the program can't open.
  */
 
-import type { CertificateProtection } from '../../pdf/protection-record.ts';
+import type { CertificateProtection } from '../../pdf/encryption/protection-record.ts';
 
 export const OFFICE_FORMAT_NAMES = {
   docx: 'Word',

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { decodeTextFile } from '../../pdf/text-to-pdf.ts';
+import { decodeTextFile } from '../../pdf/drawing/text-to-pdf.ts';
 import type { CertificateTools } from './converters.ts';
 import { acceptText } from './file-kinds.ts';
 import { stripExtension } from './files.ts';

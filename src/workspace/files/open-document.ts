@@ -1,7 +1,7 @@
 /** From the bytes of a PDF to an open document, with the questions for a password or a certificate. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { DEFAULT_PERMISSIONS, type Protection } from '../../pdf/protection-record.ts';
+import { DEFAULT_PERMISSIONS, type Protection } from '../../pdf/encryption/protection-record.ts';
 import { openRenderDocument, PasswordError } from '../../pdf/render-document.ts';
 import { notify } from '../../ui/notify.ts';
 import { askPassword } from '../../ui/prompt-store.ts';

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { imagesToPdf } from '../../pdf/images-to-pdf.ts';
+import { imagesToPdf } from '../../pdf/drawing/images-to-pdf.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { toastStore } from '../../ui/notify.ts';
 import { documentStore } from '../documents/document-store.ts';

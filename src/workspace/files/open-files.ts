@@ -97,7 +97,7 @@ async function openImages(images: readonly ReadImage[], tool?: string): Promise<
   const name = images.length === 1 ? `${stripExtension(images[0].name)}.pdf` : 'Bilder.pdf';
   try {
     return await whileOpening(name, async () => {
-      const { imagesToPdf } = await import('../../pdf/images-to-pdf.ts');
+      const { imagesToPdf } = await import('../../pdf/drawing/images-to-pdf.ts');
       return openDocumentBytes(name, await imagesToPdf(images), { dirty: true, tool });
     });
   } catch (error) {
@@ -107,7 +107,7 @@ async function openImages(images: readonly ReadImage[], tool?: string): Promise<
 }
 
 async function openText(name: string, bytes: Uint8Array, tool?: string): Promise<string | null> {
-  const { decodeTextFile, textToPdf } = await import('../../pdf/text-to-pdf.ts');
+  const { decodeTextFile, textToPdf } = await import('../../pdf/drawing/text-to-pdf.ts');
   const title = stripExtension(name);
   return openDocumentBytes(`${title}.pdf`, await textToPdf(decodeTextFile(bytes), title), { dirty: true, tool });
 }

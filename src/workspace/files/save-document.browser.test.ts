@@ -1,7 +1,7 @@
 import { degrees } from '@cantoo/pdf-lib';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { encryptWithPassword } from '../../pdf/password-encryption.ts';
-import { DEFAULT_PERMISSIONS } from '../../pdf/protection-record.ts';
+import { encryptWithPassword } from '../../pdf/encryption/password-encryption.ts';
+import { DEFAULT_PERMISSIONS } from '../../pdf/encryption/protection-record.ts';
 import { openRenderDocument, PasswordError } from '../../pdf/render-document.ts';
 import { toastStore } from '../../ui/notify.ts';
 import { promptStore } from '../../ui/prompt-store.ts';

@@ -2,13 +2,21 @@
 
 import { Ellipsis, FolderOpen } from 'lucide-react';
 import { Suspense } from 'react';
-import { Button } from '../../ui/button.tsx';
+import { Button } from '../../ui/controls/button.tsx';
+import { IconButton } from '../../ui/controls/icon-button.tsx';
+import { AppIcon, Logo } from '../../ui/controls/logo.tsx';
+import {
+  Menu,
+  MenuContent,
+  MenuItem,
+  MenuLabel,
+  MenuRadioItems,
+  MenuSeparator,
+  MenuTrigger,
+} from '../../ui/controls/menu.tsx';
 import { type DialogId, dialogStore } from '../../ui/dialog-store.ts';
-import { IconButton } from '../../ui/icon-button.tsx';
-import { AppIcon, Logo } from '../../ui/logo.tsx';
-import { THEMES } from '../../ui/look.ts';
-import { Menu, MenuContent, MenuItem, MenuLabel, MenuRadioItems, MenuSeparator, MenuTrigger } from '../../ui/menu.tsx';
-import { themeStore } from '../../ui/theme-store.ts';
+import { THEMES } from '../../ui/look/look.ts';
+import { themeStore } from '../../ui/look/theme-store.ts';
 import { documentStore } from '../documents/document-store.ts';
 import { DocumentTabs } from './document-tabs.tsx';
 import { pickAndOpen } from './opening.ts';

@@ -2,8 +2,8 @@
 
 import { FileInput } from 'lucide-react';
 import { lazy, Suspense, useEffect } from 'react';
-import { ToastViewport } from '../../ui/toasts.tsx';
-import { TooltipProvider } from '../../ui/tooltip.tsx';
+import { ToastViewport } from '../../ui/controls/toasts.tsx';
+import { TooltipProvider } from '../../ui/controls/tooltip.tsx';
 import { documentStore } from '../documents/document-store.ts';
 import { AppHeader } from './app-header.tsx';
 import { GlobalDialogs } from './global-dialogs.tsx';

@@ -5,8 +5,8 @@ import { readDisplayDocTitle, readDocumentLanguage, readHeaderVersion } from '..
 import { readConformanceClaims } from '../../checks/conformance-claims.ts';
 import { type FontUsage, listFonts } from '../../checks/font-usage.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
+import { describePageSize } from '../../pdf/drawing/page-size.ts';
 import { resolveDict, resolveObject, resolveText } from '../../pdf/object-readers.ts';
-import { describePageSize } from '../../pdf/page-size.ts';
 import { parsePdfDate, pdfText } from '../../pdf/pdf-strings.ts';
 
 /** What people can change. */

@@ -3,8 +3,9 @@
 import { X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { useShallow } from 'zustand/react/shallow';
-import { classes } from '../../ui/classes.ts';
-import { Tooltip } from '../../ui/tooltip.tsx';
+import { classes } from '../../ui/controls/classes.ts';
+import { Tooltip } from '../../ui/controls/tooltip.tsx';
+import { scrollSideways } from '../../ui/scroll-sideways.ts';
 import { documentStore } from '../documents/document-store.ts';
 
 export const tabId = (documentId: string) => `tab-${documentId}`;
@@ -112,10 +113,7 @@ export function DocumentTabs() {
       role="tablist"
       aria-label="Geöffnete Dokumente"
       className="flex min-w-0 flex-1 gap-1 overflow-x-auto [scrollbar-width:none]"
-      onWheel={({ currentTarget, deltaX, deltaY }) => {
-        // A wheel turns one way only, and there is nothing to scroll up or down here.
-        if (!deltaX) currentTarget.scrollLeft += deltaY;
-      }}
+      onWheel={scrollSideways}
     >
       {ids.map((id, index) => (
         <DocumentTab key={id} documentId={id} first={index === 0} />

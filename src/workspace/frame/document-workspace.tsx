@@ -1,7 +1,7 @@
 /** One document: sidebar, view and tool area. It holds nothing of the document itself. */
 
 import { lazy, Suspense } from 'react';
-import { classes } from '../../ui/classes.ts';
+import { classes } from '../../ui/controls/classes.ts';
 import { PageViewer } from '../../viewer/page-viewer.tsx';
 import { SidebarHost, SidebarRail } from '../../viewer/sidebar.tsx';
 import { ViewerToolbar } from '../../viewer/viewer-toolbar.tsx';

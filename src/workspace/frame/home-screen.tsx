@@ -2,10 +2,10 @@
 
 import { ArrowRight, Cloud, FolderOpen, Globe, HardDrive, type LucideIcon, ShieldCheck, WifiOff } from 'lucide-react';
 import { useId, useState } from 'react';
-import { Button } from '../../ui/button.tsx';
-import { classes } from '../../ui/classes.ts';
+import { Button } from '../../ui/controls/button.tsx';
+import { classes } from '../../ui/controls/classes.ts';
+import { Logo } from '../../ui/controls/logo.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
-import { Logo } from '../../ui/logo.tsx';
 import { recentStore } from '../files/recent-store.ts';
 import { settingsStore } from '../settings/settings.ts';
 import { chooseGreeting, QUICK_ACTIONS, startTool } from './home.ts';

@@ -1,7 +1,7 @@
 /** Says which file is being opened, once that takes longer than a moment. It steps aside while the program asks something. */
 
 import { useEffect, useState } from 'react';
-import { ProgressBar } from '../../ui/progress-bar.tsx';
+import { ProgressBar } from '../../ui/controls/progress-bar.tsx';
 import { promptStore } from '../../ui/prompt-store.ts';
 import { openingStore } from '../files/opening-store.ts';
 

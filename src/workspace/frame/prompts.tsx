@@ -2,10 +2,11 @@
 
 import { FileKey2 } from 'lucide-react';
 import { type FormEvent, type ReactNode, useState } from 'react';
-import { Button } from '../../ui/button.tsx';
-import { Dialog } from '../../ui/dialog.tsx';
+import { Button } from '../../ui/controls/button.tsx';
+import { classes } from '../../ui/controls/classes.ts';
+import { Dialog } from '../../ui/controls/dialog.tsx';
+import { TextField } from '../../ui/controls/text-input.tsx';
 import { type CertificatePrompt, type ConfirmPrompt, type PasswordPrompt, promptStore } from '../../ui/prompt-store.ts';
-import { TextField } from '../../ui/text-input.tsx';
 import { readFileBytes } from '../files/files.ts';
 import { pickFiles } from '../files/pick-files.ts';
 
@@ -127,7 +128,7 @@ function ConfirmDialog({ title, body, choices, resolve }: ConfirmPrompt) {
         <Button
           key={key}
           variant={variant}
-          styleClass={apart && index === 0 ? 'mr-auto' : undefined}
+          styleClass={apart ? classes('max-sm:w-full', index === 0 && 'mr-auto') : undefined}
           onClick={() => resolve(key)}
         >
           {label}

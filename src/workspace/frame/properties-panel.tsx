@@ -2,14 +2,14 @@
 
 import { type FormEvent, type ReactNode, Suspense, useEffect, useId, useState } from 'react';
 import type { FontUsage } from '../../checks/font-usage.ts';
-import { isCertificateProtection } from '../../pdf/protection-record.ts';
-import { Button } from '../../ui/button.tsx';
-import { Checkbox } from '../../ui/checkbox.tsx';
-import { Field } from '../../ui/field.tsx';
+import { isCertificateProtection } from '../../pdf/encryption/protection-record.ts';
+import { Button } from '../../ui/controls/button.tsx';
+import { Checkbox } from '../../ui/controls/checkbox.tsx';
+import { Field } from '../../ui/controls/field.tsx';
+import { Select } from '../../ui/controls/select.tsx';
+import { TextField } from '../../ui/controls/text-input.tsx';
 import { formatByteSize, formatDate } from '../../ui/formats.ts';
 import { notify } from '../../ui/notify.ts';
-import { Select } from '../../ui/select.tsx';
-import { TextField } from '../../ui/text-input.tsx';
 import type { OpenDocument } from '../documents/document-store.ts';
 import { editDocument } from '../documents/edit-document.ts';
 import { stripExtension } from '../files/files.ts';

@@ -1,8 +1,8 @@
 /** One document of the recent list. */
 
 import { X } from 'lucide-react';
+import { Tooltip } from '../../ui/controls/tooltip.tsx';
 import { pluralCount } from '../../ui/formats.ts';
-import { Tooltip } from '../../ui/tooltip.tsx';
 import { type RecentEntry, recentStore } from '../files/recent-store.ts';
 import { formatRelativeTime } from '../files/relative-time.ts';
 import { EmptyThumbnailArt } from './home-art.tsx';

@@ -1,8 +1,8 @@
 /** The list of keys. */
 
-import { Dialog } from '../../ui/dialog.tsx';
+import { Dialog } from '../../ui/controls/dialog.tsx';
+import { Shortcut } from '../../ui/controls/shortcut-badge.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
-import { Shortcut } from '../../ui/shortcut-badge.tsx';
 import { shownShortcutGroups } from './shortcut-groups.ts';
 
 export function ShortcutsDialog() {

@@ -2,8 +2,8 @@
 
 import { ArrowLeft, X } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { classes } from '../../ui/classes.ts';
-import { IconButton } from '../../ui/icon-button.tsx';
+import { classes } from '../../ui/controls/classes.ts';
+import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { documentStore, type OpenDocument, toggleToolList } from '../documents/document-store.ts';
 import { ToolList } from './tool-list.tsx';
 import { TOOL_VIEWS, type ToolView } from './tool-registry.ts';

@@ -2,12 +2,12 @@
 
 import { Columns2, ExternalLink, History, RotateCcw, Trash2 } from 'lucide-react';
 import { type ReactNode, useEffect, useId } from 'react';
-import { Button } from '../../ui/button.tsx';
-import { Checkbox } from '../../ui/checkbox.tsx';
-import { EmptyState } from '../../ui/empty-state.tsx';
+import { Button } from '../../ui/controls/button.tsx';
+import { Checkbox } from '../../ui/controls/checkbox.tsx';
+import { EmptyState } from '../../ui/controls/empty-state.tsx';
+import { IconButton } from '../../ui/controls/icon-button.tsx';
+import { SidePanel } from '../../ui/controls/side-panel.tsx';
 import { formatByteSize } from '../../ui/formats.ts';
-import { IconButton } from '../../ui/icon-button.tsx';
-import { SidePanel } from '../../ui/side-panel.tsx';
 import { handOffForCompare } from '../documents/compare-handoff.ts';
 import { type OpenDocument, togglePanel, toggleTool } from '../documents/document-store.ts';
 import { runDocumentTask } from '../documents/document-task.ts';

@@ -2,11 +2,11 @@
 
 import { Search } from 'lucide-react';
 import { type ComponentType, type KeyboardEvent, useState } from 'react';
-import { Button } from '../../ui/button.tsx';
-import { classes } from '../../ui/classes.ts';
-import { Dialog } from '../../ui/dialog.tsx';
+import { Button } from '../../ui/controls/button.tsx';
+import { classes } from '../../ui/controls/classes.ts';
+import { Dialog } from '../../ui/controls/dialog.tsx';
+import { TextInput } from '../../ui/controls/text-input.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
-import { TextInput } from '../../ui/text-input.tsx';
 import { desktopBridge } from '../files/desktop-bridge.ts';
 import { SETTINGS_BLOCKS } from './settings-blocks.ts';
 import { EditSettings, KeepSettings, PersonSettings, ViewSettings } from './settings-general.tsx';

@@ -2,13 +2,13 @@
 
 import { Volume2 } from 'lucide-react';
 import { type ReactNode, useCallback, useEffect, useId, useRef } from 'react';
-import { Button } from '../../ui/button.tsx';
-import { Checkbox } from '../../ui/checkbox.tsx';
+import { Button } from '../../ui/controls/button.tsx';
+import { Checkbox } from '../../ui/controls/checkbox.tsx';
+import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
+import { Select } from '../../ui/controls/select.tsx';
+import { TextInput } from '../../ui/controls/text-input.tsx';
 import { NUMBER_FORMAT } from '../../ui/formats.ts';
 import { notify } from '../../ui/notify.ts';
-import { SegmentedControl } from '../../ui/segmented-control.tsx';
-import { Select } from '../../ui/select.tsx';
-import { TextInput } from '../../ui/text-input.tsx';
 import { recentStore } from '../files/recent-store.ts';
 import { type Settings, settingsStore, TEXT_COLORS } from './settings.ts';
 import { SettingRow, SettingsSection, SliderRow, Swatches } from './settings-section.tsx';

@@ -2,11 +2,11 @@
 
 import { Check } from 'lucide-react';
 import { useId } from 'react';
-import { Checkbox } from '../../ui/checkbox.tsx';
-import { classes } from '../../ui/classes.ts';
-import { ACCENTS, MOTIONS, THEMES, UI_SCALES } from '../../ui/look.ts';
-import { SegmentedControl } from '../../ui/segmented-control.tsx';
-import { themeStore } from '../../ui/theme-store.ts';
+import { Checkbox } from '../../ui/controls/checkbox.tsx';
+import { classes } from '../../ui/controls/classes.ts';
+import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
+import { ACCENTS, MOTIONS, THEMES, UI_SCALES } from '../../ui/look/look.ts';
+import { themeStore } from '../../ui/look/theme-store.ts';
 import { settingsStore } from './settings.ts';
 import { SettingRow, SettingsSection, Swatches } from './settings-section.tsx';
 import { ThemePreview } from './theme-preview.tsx';

@@ -1,10 +1,10 @@
 /** The program itself: what the desktop host adds, the list of keys, and the way back to the first start. */
 
 import { Suspense } from 'react';
-import { Button } from '../../ui/button.tsx';
+import { Button } from '../../ui/controls/button.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
+import { themeStore } from '../../ui/look/theme-store.ts';
 import { notify } from '../../ui/notify.ts';
-import { themeStore } from '../../ui/theme-store.ts';
 import { settingsStore } from './settings.ts';
 import { SETTINGS_BLOCKS } from './settings-blocks.ts';
 import { SettingRow, SettingsSection } from './settings-section.tsx';

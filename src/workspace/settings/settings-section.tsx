@@ -1,7 +1,7 @@
 /** The parts that every section of the settings is made of. */
 
 import { type ReactNode, useId } from 'react';
-import { classes } from '../../ui/classes.ts';
+import { classes } from '../../ui/controls/classes.ts';
 
 interface SettingsSectionProps {
   id: string;

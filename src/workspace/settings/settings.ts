@@ -1,7 +1,7 @@
 /** The person's settings: always complete and of the right types, whatever the stored record holds. */
 
 import { createStore } from '../../ui/create-store.ts';
-import { ACCENTS, applyLook, type Look, MOTIONS, UI_SCALES } from '../../ui/look.ts';
+import { ACCENTS, applyLook, type Look, MOTIONS, UI_SCALES } from '../../ui/look/look.ts';
 
 const SETTINGS_KEY = 'parvela.settings';
 

@@ -1,6 +1,6 @@
 /** The colour scheme: what the person prefers and what that gives on this device right now. */
 
-import { createStore } from './create-store.ts';
+import { createStore } from '../create-store.ts';
 import { THEME_COLORS, THEMES, type ThemePreference, type ThemeScheme } from './look.ts';
 
 export const THEME_KEY = 'parvela.theme';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { loadPdf } from './document.ts';
+import { loadPdf } from '../document.ts';
 import { decodeTextFile, textToPdf } from './text-to-pdf.ts';
 
 test('text takes 45 lines a page; an empty file still gives one', async () => {

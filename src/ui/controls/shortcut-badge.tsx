@@ -1,8 +1,8 @@
 /** The small keycap that shows a key combination. */
 
 import type { ReactNode } from 'react';
+import { formatShortcut } from '../shortcut.ts';
 import { classes } from './classes.ts';
-import { formatShortcut } from './shortcut.ts';
 
 const TONES = {
   default: 'border border-line-strong bg-sunken text-muted',

@@ -1,8 +1,8 @@
 /** Makes a PDF of plain text: A4 pages with 45 lines. */
 
-import { createPdf, savePdf } from './document.ts';
-import { embedAppFont } from './fonts/app-font.ts';
-import { breathe } from './pause.ts';
+import { createPdf, savePdf } from '../document.ts';
+import { embedAppFont } from '../fonts/app-font.ts';
+import { breathe } from '../pause.ts';
 import { A4_SIZE, TEXT_COLOR, wrapTextToWidth } from './report-text.ts';
 
 /** 20 mm. */

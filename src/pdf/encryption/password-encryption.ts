@@ -1,10 +1,10 @@
 /** Protects a finished document with a password. */
 
 import { PDFSecurity } from '@cantoo/pdf-lib';
-import { dropPdfAClaim } from './catalog-metadata.ts';
-import { loadPdf, prepareForSaving, WRITE_OPTIONS } from './document.ts';
+import { dropPdfAClaim } from '../catalog-metadata.ts';
+import { loadPdf, prepareForSaving, WRITE_OPTIONS } from '../document.ts';
+import { PdfError } from '../pdf-error.ts';
 import { aes256Pieces, encryptObjects } from './encrypt-objects.ts';
-import { PdfError } from './pdf-error.ts';
 import type { PasswordProtection } from './protection-record.ts';
 
 /**

@@ -8,7 +8,7 @@ import {
   popGraphicsState,
   pushGraphicsState,
 } from '@cantoo/pdf-lib';
-import { createPdf, savePdf } from './document.ts';
+import { createPdf, savePdf } from '../document.ts';
 import { A4_SIZE } from './report-text.ts';
 
 /** 10 mm. */

@@ -2,8 +2,8 @@
 
 import { CircleAlert, CircleCheck, Info, X } from 'lucide-react';
 import { type ReactNode, useEffect } from 'react';
+import { type ToastItem, type ToastTone, toastStore } from '../notify.ts';
 import { classes } from './classes.ts';
-import { type ToastItem, type ToastTone, toastStore } from './notify.ts';
 
 const TOAST_ICONS = { info: Info, ok: CircleCheck, error: CircleAlert };
 const ICON_COLORS: Record<ToastTone, string> = { info: 'fill-muted', ok: 'fill-ok', error: 'fill-danger' };

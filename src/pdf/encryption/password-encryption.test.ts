@@ -4,12 +4,12 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { PDFDict, PDFName, PDFSecurity } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
-import { decodeLatin1, encodeLatin1, toHex } from '../crypto/bytes.ts';
-import { readXmpText } from './catalog-metadata.ts';
-import { createPdf, loadPdf, modifyPdf, savePdf } from './document.ts';
+import { decodeLatin1, encodeLatin1, toHex } from '../../crypto/bytes.ts';
+import { readXmpText } from '../catalog-metadata.ts';
+import { createPdf, loadPdf, modifyPdf, savePdf } from '../document.ts';
+import { decodePdfText, pdfText } from '../pdf-strings.ts';
 import { aes256Pieces, encryptObjects } from './encrypt-objects.ts';
 import { encryptWithPassword } from './password-encryption.ts';
-import { decodePdfText, pdfText } from './pdf-strings.ts';
 import { DEFAULT_PERMISSIONS } from './protection-record.ts';
 
 const TEXTS = ['Diagnose (geheim)', 'Anmerkung', 'Lesezeichen', 'Seiteninhalt'] as const;

@@ -1,6 +1,6 @@
 /** The product's own pictures, each in the variant that fits the colour scheme. */
 
-import { themeStore } from './theme-store.ts';
+import { themeStore } from '../look/theme-store.ts';
 
 /** Name and mark side by side. */
 export function Logo({ height = 28 }: { height?: number }) {

@@ -1,0 +1,49 @@
+import { expect, it } from 'vitest';
+import { joinJustifiedLines } from './justified-lines.ts';
+import type { TextLine } from './text-lines.ts';
+
+let count = 0;
+function piece(text: string, x: number, y: number, width: number, size = 10): TextLine {
+  return { text, origin: [x, y], dir: [1, 0], width, size, items: [count++], fontName: 'g_f1' };
+}
+
+const joined = (lines: TextLine[]) => joinJustifiedLines(lines).map((line) => line.text);
+
+it('puts the words of justified lines together, also around a footnote mark', () => {
+  const lines = [
+    piece('Der Auftragnehmer verpflichtet sich', 50, 100, 200),
+    piece('Leistungen', 50, 88, 50),
+    piece('mit', 115, 88, 20),
+    piece('2', 135, 91, 4, 6),
+    piece('der', 154, 88, 20),
+    piece('Sorgfalt', 189, 88, 61),
+    piece('Kaufmanns', 50, 76, 120),
+    piece('erbringen', 190, 76, 60),
+    piece('wird.', 50, 64, 30),
+  ];
+  expect(joined(lines)).toEqual([
+    'Der Auftragnehmer verpflichtet sich',
+    'Leistungen mit der Sorgfalt',
+    '2',
+    'Kaufmanns erbringen',
+    'wird.',
+  ]);
+  expect(joinJustifiedLines(lines)[1]).toMatchObject({ width: 200, origin: [50, 88] });
+});
+
+it('leaves the columns of tables, of pages and of totals apart', () => {
+  const row = (y: number, texts: string[]) => texts.map((text, index) => piece(text, 50 + index * 60, y, 40));
+  const apart = [
+    ...row(100, ['Name', 'Stadt', 'Land', 'Datum']),
+    ...row(88, ['Anna', 'Essen', 'Irland', 'Montag']),
+    ...[300, 288, 276].flatMap((y) => [
+      piece('links steht viel Text', 50, y, 200),
+      piece('rechts auch noch', 270, y, 200),
+    ]),
+    piece('Zwischensumme', 50, 200, 70),
+    piece('100,00', 150, 200, 40),
+    piece('Umsatzsteuer 19 % darauf', 50, 188, 95),
+    piece('19,00', 160, 188, 30),
+  ];
+  expect(joinJustifiedLines(apart)).toEqual(apart);
+});
