@@ -1,6 +1,7 @@
 /** An e-invoice as a readable PDF that carries the XML it was made from. */
 
-import { createPdf, savePdf } from '../pdf/document.ts';
+import { savePatiently } from '../convert/layout/save-patiently.ts';
+import { createPdf } from '../pdf/document.ts';
 import { breathe } from '../pdf/pause.ts';
 import type { Invoice, InvoiceLine } from './invoice.ts';
 import {
@@ -85,7 +86,7 @@ function drawLine(paper: Paper, line: InvoiceLine, currency: string): void {
   for (const row of rows) {
     // Only a text longer than a page gets here with no room left.
     if (paper.room(13)) drawTableHead(paper);
-    paper.text(row, NAME.x, BODY);
+    paper.line(row, NAME.x, BODY);
     paper.y -= 13;
   }
   paper.y -= 5;
@@ -193,5 +194,5 @@ export async function renderInvoice(invoice: Invoice, xml: Uint8Array, fileName:
     mimeType: 'application/xml',
     description: 'E-Rechnung (strukturierte Daten)',
   });
-  return savePdf(doc);
+  return savePatiently(doc);
 }

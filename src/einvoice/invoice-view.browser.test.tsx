@@ -91,7 +91,7 @@ test('an XML file becomes a PDF with every line on it and the file inside', asyn
   );
   const tall = `Anfang ${'sehr langer Text '.repeat(400)}Ende-des-Textes`;
   const xml = encode(
-    ubl.replace(line, many.join('')).replace('Heizung, Keller', tall).replace('Danke', 'D'.repeat(20_000)),
+    ubl.replace(line, many.join('')).replace('Heizung, Keller', `茶 😀 ${tall}`).replace('Danke', 'D'.repeat(20_000)),
   );
   const proxy = await openRenderDocument(await invoiceReader.toPdf(xml, 'Rechnung Mai.xml'));
   let text = '';
@@ -103,7 +103,7 @@ test('an XML file becomes a PDF with every line on it and the file inside', asyn
   }
   const missing = many.flatMap((_, index) => (text.includes(`Arbeit-${index + 1}.`) ? [] : index + 1));
   expect(missing).toEqual([]);
-  expect(text).toContain('Ende-des-Textes');
+  for (const word of ['茶', '😀', 'Ende-des-Textes']) expect(text).toContain(word);
   const found = await findEmbeddedInvoice(proxy);
   expect(found).toMatchObject({ fileName: 'Rechnung Mai.xml' });
   expect(typeof found === 'object' && found?.xml).toEqual(xml);

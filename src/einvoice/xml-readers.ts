@@ -25,7 +25,11 @@ export function findByPath(start: Maybe<Node>, path: string): Element | undefine
 }
 
 export function findChildren(element: Maybe<Node>, name: string): Element[] {
-  return element ? Array.from(element.children).filter((child) => child.localName === name) : [];
+  const found: Element[] = [];
+  for (let child = element?.firstElementChild; child; child = child.nextElementSibling) {
+    if (child.localName === name) found.push(child);
+  }
+  return found;
 }
 
 /** The first element at exactly this place: each step is a child of the one before, so no namesake deeper down counts. */

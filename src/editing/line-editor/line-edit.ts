@@ -11,7 +11,8 @@ import { getDocument } from '../../workspace/documents/document-store.ts';
 import { documentTaskQueue } from '../../workspace/documents/document-task.ts';
 import type { ParagraphLayout } from '../existing-text/edit-engine.ts';
 import { type ExistingTextChange, editExistingText, isSameLine } from '../existing-text/edit-existing-text.ts';
-import { lookOfLines } from '../existing-text/line-look.ts';
+import { isJustified, lookOfLines } from '../existing-text/line-look.ts';
+import { marksInLines, offsetWithMarks, withMarks } from '../existing-text/line-marks.ts';
 import { loadPageTextLines } from '../existing-text/page-text-lines.ts';
 import { assertTextEditable } from '../existing-text/run-blanking.ts';
 import { runsOnLine, TextEditError } from '../existing-text/run-tools.ts';
@@ -41,6 +42,8 @@ export interface LineEditTarget {
 }
 
 export interface LineEdit extends LineEditTarget {
+  /** Footnote marks and the like among the text. */
+  marks: TextLine[];
   /** State of the document in which the lines were found. */
   version: number;
   /** The look of the first letter, which the whole text has where its runs say nothing else. */
@@ -56,6 +59,8 @@ export interface LineEdit extends LineEditTarget {
   /** Distance of the baselines in points; nothing while unchanged. */
   leading?: number;
   align: BoxAlignment;
+  /** The alignment that the lines have on the page. */
+  oldAlign: BoxAlignment;
 }
 
 interface LineEditState {
@@ -72,11 +77,14 @@ export function patchLineEdit(changes: Partial<LineEdit>): void {
 
 const openLineEdit = (edit: LineEdit) => lineEditStore.setState(({ serial }) => ({ edit, serial: serial + 1 }));
 
+/** With what was typed before the program ended. Its lines are looked up in the document as it is open now. */
+export const reopenLineEdit = (edit: LineEdit) => openLineEdit({ ...edit, version: -1 });
+
 /** Lines whose change is still being written. Their text on the screen is not the one that counts. */
 const linesInWork = new Set<TextLine>();
 
 /** The look of lines, or the reason why they can't be changed. */
-async function readLook({ documentId, page, lines, items }: LineEditTarget) {
+async function readLook({ documentId, page, lines, items, selectAt }: LineEditTarget) {
   const record = getDocument(documentId);
   if (!record) return null;
   const pageRuns = await loadPageRuns(record.bytes, page - 1, record.password);
@@ -89,9 +97,23 @@ async function readLook({ documentId, page, lines, items }: LineEditTarget) {
     color: colorToRgb(run.fill),
   };
   const text = oldText(lines);
+  const marks = marksInLines((await loadPageTextLines(record, page)).lines, lines, items).map((mark) => {
+    const [look] = lookOfLines(pageRuns, [mark.line], items);
+    return { ...mark, look: { ...look, text: mark.line.text.trim() } };
+  });
   const look = lookOfLines(pageRuns, lines, items, ' ');
-  const initial = runsText(look) === text ? mergeRuns(look.map((run) => withoutBaseLook(run, style))) : [{ text }];
-  return { style, initial, version: record.version };
+  const runs = withMarks(runsText(look) === text ? look : [{ text }], marks);
+  const initial = mergeRuns(runs.map((part) => withoutBaseLook(part, style)));
+  const align: BoxAlignment = isJustified(lines, run) ? 'justify' : 'left';
+  return {
+    style,
+    initial,
+    marks: marks.map(({ line }) => line),
+    version: record.version,
+    align,
+    oldAlign: align,
+    ...(selectAt && { selectAt: selectAt.map((offset) => offsetWithMarks(offset, marks)) as [number, number] }),
+  };
 }
 
 export function oldText(lines: readonly TextLine[]): string {
@@ -114,7 +136,7 @@ export async function startLineEdit(target: LineEditTarget): Promise<void> {
     const current = target.lines.some((line) => linesInWork.has(line)) ? await findAgain(target) : target;
     const look = current && (await readLook(current));
     if (!current || !look) return void takeTypeAhead();
-    openLineEdit({ ...current, ...look, runs: null, dx: 0, dy: 0, align: 'left' });
+    openLineEdit({ ...current, ...look, runs: null, dx: 0, dy: 0 });
   } catch (error) {
     takeTypeAhead();
     if (!(error instanceof TextEditError)) throw error;
@@ -154,20 +176,22 @@ export async function followNewVersion(): Promise<void> {
 const INK: Rgb = [24 / 255, 34 / 255, 54 / 255];
 
 /** Null when nothing was changed. */
-export function changeOf(edit: LineEdit): ExistingTextChange | null {
-  const { runs, initial, paragraph, style, dx, dy, width, leading, align } = edit;
+export function changeOf(edit: LineEdit): Omit<ExistingTextChange, 'marks'> | null {
+  const { runs, initial, paragraph, style, dx, dy, width, leading, align, oldAlign } = edit;
   const text = runsText(runs ?? initial);
   const layout: ParagraphLayout = {
     ...(width && { width }),
     ...(leading && { leading }),
     ...((dx || dy) && { dx, dy }),
-    ...(align !== 'left' && { align }),
+    ...(align !== oldAlign && { align }),
   };
   const isArranged = Object.keys(layout).length > 0;
   if (!isArranged && (!runs || sameJson(mergeRuns(runs), initial))) return null;
-  const named = runs?.map((run) => (sameColor(style.color, INK) ? run : { color: style.color, ...run }));
-  const isStyled = text.trim() !== '' && named?.some((run) => Object.keys(run).length > 1);
-  return { text, paragraph, ...(isArranged && { layout }), ...(isStyled && { runs: mergeRuns(named!) }) };
+  const named = runs
+    ? runs.map((run) => (sameColor(style.color, INK) ? run : { color: style.color, ...run }))
+    : initial;
+  const isStyled = text.trim() !== '' && named.some((run) => Object.keys(run).length > 1);
+  return { text, paragraph, oldAlign, ...(isArranged && { layout }), ...(isStyled && { runs: mergeRuns(named) }) };
 }
 
 /** Goes on with the line that was hit instead of its paragraph. What was typed so far is written first. */
@@ -185,14 +209,19 @@ export type Closing = 'apply' | 'delete' | 'cancel';
 export async function closeLineEdit(how: Closing): Promise<void> {
   const { edit } = lineEditStore.getState();
   if (!edit) return;
-  const change = how === 'delete' ? { text: '', paragraph: edit.paragraph } : how === 'apply' ? changeOf(edit) : null;
+  const change =
+    how === 'delete'
+      ? { text: '', paragraph: edit.paragraph, oldAlign: edit.oldAlign }
+      : how === 'apply'
+        ? changeOf(edit)
+        : null;
   if (!change) {
     lineEditStore.setState({ edit: null });
     return;
   }
-  const { documentId, page, lines, version } = edit;
+  const { documentId, page, lines, marks, version } = edit;
   for (const line of lines) linesInWork.add(line);
-  const writing = editExistingText(documentId, version, page, lines, change);
+  const writing = editExistingText(documentId, version, page, lines, { ...change, marks });
   const written = keepUnlessWritten(documentId, writing, () => openLineEdit(edit));
   leaveTextVisible(documentId, page, written, !change.text.trim());
   lineEditStore.setState({ edit: null });

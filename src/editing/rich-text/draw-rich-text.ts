@@ -19,7 +19,7 @@ import {
 const fontKeys = new WeakMap<PDFPage, Map<PDFFont, PDFName>>();
 
 /** The page's resource name of a font: the library would add a new one for every word. */
-function fontKey(page: PDFPage, font: PDFFont): PDFName {
+export function fontKey(page: PDFPage, font: PDFFont): PDFName {
   let keys = fontKeys.get(page);
   if (!keys) {
     keys = new Map();

@@ -20,7 +20,7 @@ function runToHtml(run: RichRun, scale: number): string {
     color && `color:${cssRgb(color)}`,
     family && `font-family:${EDITOR_FONT_STACKS[family].replaceAll('"', "'")}`,
     highlight && `background-color:${cssRgb(highlight)}`,
-    script && `vertical-align:${script}`,
+    script && `vertical-align:${script};line-height:0`,
     script && !size && 'font-size:0.65em',
   ].filter(Boolean);
   const html = escapeHtml(text).replaceAll('\n', '<br>');

@@ -32,10 +32,12 @@ export async function keepUnlessWritten(
   running.add(write);
   const isWritten = await edit.finally(() => running.delete(write));
   if (isWritten) return true;
-  if (getDocument(documentId)) {
-    keptTextStore.setState(({ kept }) => ({ kept: [...kept, { documentId, reopen }] }));
-  }
+  if (getDocument(documentId)) keepText(documentId, reopen);
   return false;
+}
+
+export function keepText(documentId: string, reopen: () => void): void {
+  keptTextStore.setState(({ kept }) => ({ kept: [...kept, { documentId, reopen }] }));
 }
 
 export function reopenKeptText(documentId: string): void {

@@ -1,19 +1,22 @@
 /** Opening and leaving the text editors. There is one at a time in the whole program, and what was typed is always written. */
 
 import { documentStore } from '../../workspace/documents/document-store.ts';
-import { registerDraftEditor } from '../../workspace/documents/open-drafts.ts';
+import { noteDraft, registerDraftEditor } from '../../workspace/documents/open-drafts.ts';
 import {
   changeOf,
   closeLineEdit,
+  type LineEdit,
   type LineEditTarget,
   lineEditStore,
+  reopenLineEdit,
   startLineEdit,
 } from '../line-editor/line-edit.ts';
 import { toggleCheckMark } from '../own-text/check-mark.ts';
 import type { OwnText } from '../own-text/own-text.ts';
+import type { TextDraft } from '../placement/draft-layout.ts';
 import { finishPlacement, isPlacementChanged } from '../placement/finish-placement.ts';
 import { placementOfOwnText, type TextPlacement, textPlacementStore } from '../placement/text-placement.ts';
-import { isWritingText, keptTextStore, textsWritten } from './kept-texts.ts';
+import { isWritingText, keepText, keptTextStore, textsWritten } from './kept-texts.ts';
 import { takeTypeAhead } from './type-ahead.ts';
 
 /** Writes what is being typed, in one document or wherever it is, and closes its editor. Ends with the edit. */
@@ -26,7 +29,25 @@ export async function writeOpenText(documentId?: string): Promise<void> {
   ]);
 }
 
+interface TypedText {
+  line?: LineEdit;
+  place?: { open: TextPlacement; draft: TextDraft };
+}
+
 registerDraftEditor({
+  name: 'text',
+  record: (documentId): TypedText | null => {
+    const { edit } = lineEditStore.getState();
+    // The page's text is read anew when the editor opens again.
+    if (edit?.documentId === documentId && changeOf(edit)) return { line: { ...edit, items: [] } };
+    const { open, draft } = textPlacementStore.getState();
+    return open?.documentId === documentId && isPlacementChanged() ? { place: { open, draft } } : null;
+  },
+  reopen: (documentId, record) => {
+    const { line, place } = record as TypedText;
+    if (line) keepText(documentId, () => reopenLineEdit(line));
+    if (place) keepText(documentId, () => textPlacementStore.getState().set(place.open, place.draft));
+  },
   write: writeOpenText,
   isTyping: (documentId) => {
     const { edit } = lineEditStore.getState();
@@ -37,6 +58,15 @@ registerDraftEditor({
       keptTextStore.getState().kept.some((text) => text.documentId === documentId)
     );
   },
+});
+
+lineEditStore.subscribe(({ edit }, before) => {
+  const changed = edit ?? before.edit;
+  if (changed) noteDraft(changed.documentId);
+});
+textPlacementStore.subscribe(({ open }, before) => {
+  const changed = open ?? before.open;
+  if (changed) noteDraft(changed.documentId);
 });
 
 documentStore.subscribe(({ active }, before) => {

@@ -26,8 +26,14 @@ export function shiftInside(left: number, right: number, frameLeft: number, fram
   return Math.max(0, frameLeft + MARGIN - left);
 }
 
-/** Moves an element sideways until it lies in the visible part of what it scrolls with. */
-export function keepInView(element: HTMLElement): void {
+/** Room for the handle that moves the text. */
+const ABOVE_TEXT = 40;
+
+/**
+ * Moves an element sideways until it lies in the visible part of what it scrolls with, and from below its text to above
+ * it where the view ends.
+ */
+export function keepInView(element: HTMLElement, text?: Element): void {
   const frame = scrollParent(element);
   if (!frame) return;
   element.style.translate = 'none';
@@ -35,7 +41,12 @@ export function keepInView(element: HTMLElement): void {
   const own = element.getBoundingClientRect();
   const outer = frame.getBoundingClientRect();
   const shift = shiftInside(own.left, own.right, outer.left, outer.left + frame.clientWidth);
-  element.style.translate = shift ? `${shift}px 0` : '';
+  let up = 0;
+  if (text && own.bottom > outer.bottom - MARGIN) {
+    const above = own.bottom - text.getBoundingClientRect().top + ABOVE_TEXT;
+    if (own.top - above > outer.top + MARGIN) up = above;
+  }
+  element.style.translate = shift || up ? `${shift}px ${-up}px` : '';
 }
 
 interface Options {
@@ -60,7 +71,7 @@ export function useToolbarPlacement(
     const listening = new AbortController();
     const { signal } = listening;
 
-    const keepInside = () => keepInView(toolbar);
+    const keepInside = () => keepInView(toolbar, startsAway ? undefined : anchor);
     keepInside();
     keepInsideRef.current = keepInside;
     const resizing = new ResizeObserver(keepInside);
