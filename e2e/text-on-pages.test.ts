@@ -2,7 +2,7 @@
 
 import { PDFDocument, rgb, StandardFonts } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeEach, expect, inject, test } from 'vitest';
 import { closeBrowser, makePdf, openFiles, openProgram, type WalkFile } from './program.ts';
 
 afterAll(closeBrowser);
@@ -85,6 +85,56 @@ test('another document comes to the front while someone types', async () => {
   await page.getByRole('tab', { name: 'Antrag.pdf' }).click();
   await words('Erste Zeile bleibt').waitFor();
 });
+
+test.each([
+  [
+    'a line of the page',
+    async () => editLine('Erste Zeile', ' geht weiter'),
+    'Zeile bearbeiten',
+    'Erste Zeile geht weiter',
+  ],
+  [
+    'a cell',
+    async () => {
+      await press(100, 637);
+      await box('Neuer Text').waitFor();
+      await page.keyboard.type('Müller');
+    },
+    'Neuer Text',
+    'Müller',
+  ],
+])('what was being typed into %s is there again after a crash', async (_, type, name, text) => {
+  await type();
+  // The pause after which it is kept, and the idle moment in which the document is.
+  await expect
+    .poll(keptKeys, { timeout: 20_000 })
+    .toEqual([expect.stringMatching(/^draft:/), expect.stringMatching(/^session:/)]);
+  const context = page.context();
+  await page.close({ runBeforeUnload: false });
+  page = await context.newPage();
+  await page.goto(new URL('/', inject('address')).href);
+  await page.getByRole('tab', { name: 'Antrag.pdf' }).waitFor();
+  await expect.poll(() => box(name).textContent()).toBe(text);
+  await box(name).press('Enter');
+  await words(text).waitFor();
+  await expect.poll(async () => (await keptKeys()).length, { timeout: 20_000 }).toBe(1);
+});
+
+/** Of the records that a crash leaves on the device. */
+function keptKeys(): Promise<string[]> {
+  return page.evaluate(async () => {
+    const open = indexedDB.open('parvela');
+    await new Promise((resolve) => {
+      open.onsuccess = resolve;
+    });
+    const keys = open.result.transaction('values').objectStore('values').getAllKeys();
+    await new Promise((resolve) => {
+      keys.onsuccess = resolve;
+    });
+    open.result.close();
+    return keys.result.map(String).filter((key) => /^(draft|session):/.test(key));
+  });
+}
 
 test('an edit that fails gives the text back', async () => {
   await editLine('Antrag', ' 漢字');

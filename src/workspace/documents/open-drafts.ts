@@ -1,6 +1,6 @@
 /**
  * Text that is being typed onto a page and that no bytes hold yet. Its editors register here; whoever saves, prints or
- * closes a document has it written first.
+ * closes a document has it written first. After a crash the editors open again with what was typed.
  */
 
 export interface DraftEditor {
@@ -8,16 +8,62 @@ export interface DraftEditor {
   isTyping: (documentId: string) => boolean;
   /** Writes what was typed into the document and closes the editor; ends with the edit. */
   write: (documentId: string) => Promise<unknown>;
+  /** Names the editor's records on the device. Editors without one are not kept. */
+  name?: string;
+  /** What is being typed, as a plain record; nothing when there is none. */
+  record?: (documentId: string) => unknown;
+  /** Opens the editor again with such a record. */
+  reopen?: (documentId: string, record: unknown) => void;
 }
 
 const editors = new Set<DraftEditor>();
 
+export type DraftRecords = Record<string, unknown>;
+
+/** Records from the last start whose editors aren't loaded yet, by document. */
+const waiting = new Map<string, DraftRecords>();
+
+function reopenIn(editor: DraftEditor, documentId: string, records: DraftRecords): void {
+  const { name } = editor;
+  if (!name || records[name] === undefined) return;
+  editor.reopen?.(documentId, records[name]);
+  delete records[name];
+}
+
 export function registerDraftEditor(editor: DraftEditor): void {
   editors.add(editor);
+  for (const [documentId, records] of waiting) reopenIn(editor, documentId, records);
+}
+
+/** Nothing when no editor has anything to keep. */
+export function draftRecords(documentId: string): DraftRecords | null {
+  const records = { ...waiting.get(documentId) };
+  for (const { name, record } of editors) {
+    const value = name && record?.(documentId);
+    if (name && value) records[name] = value;
+  }
+  return Object.keys(records).length > 0 ? records : null;
+}
+
+export function reopenDrafts(documentId: string, records: DraftRecords): void {
+  waiting.set(documentId, records);
+  for (const editor of editors) reopenIn(editor, documentId, records);
+}
+
+const listeners = new Set<(documentId: string) => void>();
+
+/** Editors call it whenever what is being typed has changed. */
+export function noteDraft(documentId: string): void {
+  for (const listener of listeners) listener(documentId);
+}
+
+export function onDraftChange(listener: (documentId: string) => void): void {
+  listeners.add(listener);
 }
 
 export function hasDraft(documentId: string): boolean {
-  return [...editors].some((editor) => editor.isTyping(documentId));
+  const isWaiting = Object.keys(waiting.get(documentId) ?? {}).length > 0;
+  return isWaiting || [...editors].some((editor) => editor.isTyping(documentId));
 }
 
 export async function writeDrafts(documentId: string): Promise<void> {

@@ -9,9 +9,13 @@ import { settingsStore } from '../settings/settings.ts';
 import { storeDelete, storeGet, storeKeys, storeUpdate } from './device-store.ts';
 import { documentStore, getDocument, makeDocumentId, type OpenDocument } from './document-store.ts';
 import { holdDocument } from './hold-document.ts';
+import { onDraftChange } from './open-drafts.ts';
 import { hasFormInput } from './pending-input.ts';
 import {
+  DRAFT_PREFIX,
+  keepDraft,
   markAsKept,
+  reopenKeptDraft,
   SESSION_PREFIX,
   type SessionRecord,
   saveSession,
@@ -40,6 +44,7 @@ async function restoreDocument(id: string): Promise<boolean> {
     const handle = record.handle && platformFileHandle(record.handle);
     if (!(await openDocumentBytes(name, bytes, { id, handle, recentId, dirty: true }))) return false;
     markAsKept(getDocument(id)!);
+    await reopenKeptDraft(id);
     return true;
   } catch (error) {
     console.error(error);
@@ -62,6 +67,32 @@ async function restoreDocuments(): Promise<void> {
   }
   if (count === 1) notify.info('Deine ungespeicherten Änderungen sind wieder da.');
   else if (count > 1) notify.info(`${count} Dokumente mit ungespeicherten Änderungen sind wieder da.`);
+}
+
+/** Milliseconds between two writes of what is being typed. */
+const DRAFT_PAUSE = 800;
+
+function watchDrafts(): void {
+  const timers = new Map<string, ReturnType<typeof setTimeout>>();
+  onDraftChange((id) => {
+    if (timers.has(id)) return;
+    const keep = () => {
+      timers.delete(id);
+      keepDraft(id).catch(console.error);
+      // The document itself has to be there as well, and a draft that ended has to go.
+      scheduleSessionSave();
+    };
+    timers.set(id, setTimeout(keep, DRAFT_PAUSE));
+  });
+}
+
+/** Drafts whose document has no record left. One that is being typed in another window may not have one yet. */
+async function dropLostDrafts(): Promise<void> {
+  const documents = new Set(await storeKeys(SESSION_PREFIX));
+  for (const key of await storeKeys(DRAFT_PREFIX)) {
+    const id = key.slice(DRAFT_PREFIX.length);
+    if (!documents.has(SESSION_PREFIX + id) && !getDocument(id) && (await holdDocument(id))) await storeDelete(key);
+  }
 }
 
 const KEPT_FIELDS = ['id', 'name', 'version', 'dirty', 'password', 'protection'] as const;
@@ -100,9 +131,11 @@ function watchDocuments(): void {
 
 export async function restoreSession(): Promise<void> {
   watchDocuments();
+  watchDrafts();
   await recentStore.getState().load();
   try {
     await restoreDocuments();
+    await dropLostDrafts();
   } catch (error) {
     // The device's store can't be read; the records stay for the next start.
     console.error(error);

@@ -5,9 +5,9 @@
  */
 
 import { settingsStore } from '../settings/settings.ts';
-import { storeDelete, storePut } from './device-store.ts';
+import { storeDelete, storeGet, storePut } from './device-store.ts';
 import { documentStore, getDocument, type OpenDocument } from './document-store.ts';
-import { hasDraft } from './open-drafts.ts';
+import { type DraftRecords, draftRecords, hasDraft, reopenDrafts } from './open-drafts.ts';
 import {
   bytesWithInput,
   changeKey,
@@ -18,6 +18,9 @@ import {
 } from './pending-input.ts';
 
 export const SESSION_PREFIX = 'session:';
+
+/** What is being typed onto the pages of a document, beside its record: it changes with every word. */
+export const DRAFT_PREFIX = 'draft:';
 
 export interface SessionRecord {
   name: string;
@@ -37,6 +40,8 @@ const INPUT_PAUSE = 10_000;
 /** Document id to the change key of its record on the device. */
 const written = new Map<string, string>();
 const inputWrittenAt = new Map<string, number>();
+/** Documents with a draft on the device. */
+const drafted = new Set<string>();
 /** Documents whose last record the device did not take. */
 const failed = new Set<string>();
 
@@ -44,7 +49,12 @@ const isUnsaved = (record: OpenDocument) => record.dirty || hasUnsavedInput(reco
 
 export function shouldKeepLocally(record: OpenDocument): boolean {
   const { password, protection } = record;
-  return settingsStore.getState().keepLocal && password === undefined && !protection && isUnsaved(record);
+  return (
+    settingsStore.getState().keepLocal &&
+    password === undefined &&
+    !protection &&
+    (isUnsaved(record) || hasDraft(record.id))
+  );
 }
 
 /** Would leaving the page now lose something? */
@@ -113,6 +123,29 @@ function saveUrgently(record: OpenDocument): void {
 
 const keptDocuments = () => documentStore.getState().docs.filter(shouldKeepLocally);
 
+/** Text that is being typed is kept at once; it goes only after the document holds it. */
+export async function keepDraft(id: string): Promise<void> {
+  const record = getDocument(id);
+  const drafts = record && shouldKeepLocally(record) ? draftRecords(id) : null;
+  if (!drafts) return;
+  drafted.add(id);
+  await storePut(DRAFT_PREFIX + id, drafts);
+}
+
+/** After its document came back. */
+export async function reopenKeptDraft(id: string): Promise<void> {
+  const drafts = await storeGet<DraftRecords>(DRAFT_PREFIX + id);
+  if (!drafts) return;
+  drafted.add(id);
+  reopenDrafts(id, drafts);
+}
+
+async function dropOldDrafts(): Promise<void> {
+  const old = [...drafted].filter((id) => !getDocument(id) || !hasDraft(id));
+  for (const id of old) drafted.delete(id);
+  await Promise.all(old.map((id) => storeDelete(DRAFT_PREFIX + id)));
+}
+
 /** Removes the records of documents that were saved, closed, or may no longer be kept. */
 export async function dropOldRecords(): Promise<void> {
   const kept = new Set(keptDocuments().map(({ id }) => id));
@@ -132,6 +165,7 @@ async function runPass(): Promise<void> {
       failed.add(id);
     }
   }
+  await dropOldDrafts().catch(console.error);
 }
 
 let passes: Promise<void> = Promise.resolve();
@@ -139,7 +173,10 @@ let passes: Promise<void> = Promise.resolve();
 /** Passes run one after another; an urgent one runs at once and doesn't wait. */
 export function saveSession(urgent = false): Promise<void> {
   if (urgent) {
-    for (const record of keptDocuments()) saveUrgently(record);
+    for (const record of keptDocuments()) {
+      saveUrgently(record);
+      void keepDraft(record.id);
+    }
     void dropOldRecords();
     return Promise.resolve();
   }
