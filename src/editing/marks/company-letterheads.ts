@@ -14,9 +14,9 @@ export interface CompanyLetterhead {
 
 export async function loadCompanyLetterheads(): Promise<CompanyLetterheads> {
   // biome-ignore lint/style/noRestrictedImports: loaded when first used
-  const { templateStore } = await import('../../workspace/frame/template-store.ts');
+  const { templateStore } = await import('../../workspace/frame/home/template-store.ts');
   // biome-ignore lint/style/noRestrictedImports: loaded when first used
-  const { fetchTemplate } = await import('../../workspace/frame/template-index.ts');
+  const { fetchTemplate } = await import('../../workspace/frame/home/template-index.ts');
   await templateStore.getState().load();
   const { index } = templateStore.getState();
   const entries = index?.vorlagen.filter(({ art }) => art === 'briefpapier') ?? [];

@@ -5,16 +5,16 @@ import { lazy, Suspense, useEffect } from 'react';
 import { ToastViewport } from '../../ui/controls/toasts.tsx';
 import { TooltipProvider } from '../../ui/controls/tooltip.tsx';
 import { documentStore } from '../documents/document-store.ts';
-import { AppHeader } from './app-header.tsx';
-import { GlobalDialogs } from './global-dialogs.tsx';
-import { HomeScreen } from './home-screen.tsx';
-import { InsecureConnectionBanner } from './insecure-banner.tsx';
-import { OpeningNotice } from './opening-notice.tsx';
-import { Prompts } from './prompts.tsx';
-import { useFileDropTarget, useWindowTitle } from './window-behaviour.ts';
+import { HomeScreen } from './home/home-screen.tsx';
+import { AppHeader } from './window/app-header.tsx';
+import { GlobalDialogs } from './window/global-dialogs.tsx';
+import { InsecureConnectionBanner } from './window/insecure-banner.tsx';
+import { OpeningNotice } from './window/opening-notice.tsx';
+import { Prompts } from './window/prompts.tsx';
+import { useFileDropTarget, useWindowTitle } from './window/window-behaviour.ts';
 
 const DocumentWorkspace = lazy(async () => ({
-  default: (await import('./document-workspace.tsx')).DocumentWorkspace,
+  default: (await import('./document/document-workspace.tsx')).DocumentWorkspace,
 }));
 
 /** The larger half of the program must not hold up the first frame. Hidden windows draw none to wait for. */

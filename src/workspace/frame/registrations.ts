@@ -56,7 +56,7 @@ export function registerUpperFloors(): void {
     async () => (await import('../../viewer/reading/read-aloud-toggle.tsx')).ReadAloudToggle,
   );
   registerSidebarPanel('search', async () => (await import('../../viewer/search/search-panel.tsx')).SearchPanel);
-  registerSidebarPanel('versions', async () => (await import('./versions-panel.tsx')).VersionsPanel);
+  registerSidebarPanel('versions', async () => (await import('./document/versions-panel.tsx')).VersionsPanel);
   if (desktopBridge) {
     settingsBlock('program', async () => (await import('../settings/program-section.tsx')).ProgramSection);
   }

@@ -7,8 +7,8 @@ import { startAccount } from '../account/start-account.ts';
 import { restoreSession } from '../documents/restore-session.ts';
 import { hasUnsavedWork } from '../documents/session.ts';
 import { wireLaunchAndDesktop } from '../files/launch.ts';
-import { runShortcut } from './shortcuts.ts';
-import './document-workspace.tsx';
+import { runShortcut } from './keys/shortcuts.ts';
+import './document/document-workspace.tsx';
 
 /** The browser asks before the page goes while work would be lost. */
 function guardUnsavedWork(event: BeforeUnloadEvent) {

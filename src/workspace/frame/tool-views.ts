@@ -9,14 +9,14 @@ export function registerToolViews(): void {
   toolPanel('edit', async () => (await import('../../editing/edit-panel.tsx')).EditPanel);
   toolMainView('invoice', async () => (await import('../../einvoice/invoice-view.tsx')).InvoiceView);
   toolMainView('reflow', async () => (await import('../../viewer/reading/reading-view.tsx')).ReadingView);
-  toolPanel('properties', async () => (await import('./properties-panel.tsx')).PropertiesPanel);
+  toolPanel('properties', async () => (await import('./document/properties-panel.tsx')).PropertiesPanel);
 
-  globalDialog('shortcuts', async () => (await import('./shortcuts-dialog.tsx')).ShortcutsDialog);
+  globalDialog('shortcuts', async () => (await import('./keys/shortcuts-dialog.tsx')).ShortcutsDialog);
   globalDialog('responses', async () => (await import('../../forms/responses-dialog.tsx')).ResponsesDialog);
   globalDialog('settings', async () => (await import('../settings/settings-dialog.tsx')).SettingsDialog);
   globalDialog('cloud', async () => (await import('../cloud/cloud-dialog.tsx')).CloudDialog);
   globalDialog('account', async () => (await import('../account/account-dialog.tsx')).AccountDialog);
-  globalDialog('about', async () => (await import('./about-dialog.tsx')).AboutDialog);
+  globalDialog('about', async () => (await import('./window/about-dialog.tsx')).AboutDialog);
 
   headerView(async () => (await import('../account/account-button.tsx')).AccountButton);
 }

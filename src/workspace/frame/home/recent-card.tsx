@@ -1,12 +1,12 @@
 /** One document of the recent list. */
 
 import { X } from 'lucide-react';
-import { Tooltip } from '../../ui/controls/tooltip.tsx';
-import { pluralCount } from '../../ui/formats.ts';
-import { type RecentEntry, recentStore } from '../files/recent-store.ts';
-import { formatRelativeTime } from '../files/relative-time.ts';
+import { Tooltip } from '../../../ui/controls/tooltip.tsx';
+import { pluralCount } from '../../../ui/formats.ts';
+import { type RecentEntry, recentStore } from '../../files/recent-store.ts';
+import { formatRelativeTime } from '../../files/relative-time.ts';
+import { openRecent } from '../opening.ts';
 import { EmptyThumbnailArt } from './home-art.tsx';
-import { openRecent } from './opening.ts';
 
 export function RecentCard({ entry }: { entry: RecentEntry }) {
   const { name, at, pages, thumb, unsaved } = entry;

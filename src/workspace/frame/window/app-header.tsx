@@ -2,9 +2,9 @@
 
 import { Ellipsis, FolderOpen } from 'lucide-react';
 import { Suspense } from 'react';
-import { Button } from '../../ui/controls/button.tsx';
-import { IconButton } from '../../ui/controls/icon-button.tsx';
-import { AppIcon, Logo } from '../../ui/controls/logo.tsx';
+import { Button } from '../../../ui/controls/button.tsx';
+import { IconButton } from '../../../ui/controls/icon-button.tsx';
+import { AppIcon, Logo } from '../../../ui/controls/logo.tsx';
 import {
   Menu,
   MenuContent,
@@ -13,14 +13,14 @@ import {
   MenuRadioItems,
   MenuSeparator,
   MenuTrigger,
-} from '../../ui/controls/menu.tsx';
-import { type DialogId, dialogStore } from '../../ui/dialog-store.ts';
-import { THEMES } from '../../ui/look/look.ts';
-import { themeStore } from '../../ui/look/theme-store.ts';
-import { documentStore } from '../documents/document-store.ts';
+} from '../../../ui/controls/menu.tsx';
+import { type DialogId, dialogStore } from '../../../ui/dialog-store.ts';
+import { THEMES } from '../../../ui/look/look.ts';
+import { themeStore } from '../../../ui/look/theme-store.ts';
+import { documentStore } from '../../documents/document-store.ts';
+import { pickAndOpen } from '../opening.ts';
+import { DIALOG_VIEWS, HEADER_VIEWS } from '../tool-registry.ts';
 import { DocumentTabs } from './document-tabs.tsx';
-import { pickAndOpen } from './opening.ts';
-import { DIALOG_VIEWS, HEADER_VIEWS } from './tool-registry.ts';
 
 const MORE_ENTRIES: readonly { dialog: DialogId; label: string; shortcut?: string }[] = [
   { dialog: 'cloud', label: 'Aus Nextcloud öffnen …' },

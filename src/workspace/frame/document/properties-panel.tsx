@@ -1,18 +1,19 @@
 /** Title, author and language to edit, and what else there is to know about the file. */
 
 import { type FormEvent, type ReactNode, Suspense, useEffect, useId, useState } from 'react';
-import type { FontUsage } from '../../checks/font-usage.ts';
-import { isCertificateProtection } from '../../pdf/encryption/protection-record.ts';
-import { Button } from '../../ui/controls/button.tsx';
-import { Checkbox } from '../../ui/controls/checkbox.tsx';
-import { Field } from '../../ui/controls/field.tsx';
-import { Select } from '../../ui/controls/select.tsx';
-import { TextField } from '../../ui/controls/text-input.tsx';
-import { formatByteSize, formatDate } from '../../ui/formats.ts';
-import { notify } from '../../ui/notify.ts';
-import type { OpenDocument } from '../documents/document-store.ts';
-import { editDocument } from '../documents/edit-document.ts';
-import { stripExtension } from '../files/files.ts';
+import type { FontUsage } from '../../../checks/font-usage.ts';
+import { isCertificateProtection } from '../../../pdf/encryption/protection-record.ts';
+import { Button } from '../../../ui/controls/button.tsx';
+import { Checkbox } from '../../../ui/controls/checkbox.tsx';
+import { Field } from '../../../ui/controls/field.tsx';
+import { Select } from '../../../ui/controls/select.tsx';
+import { TextField } from '../../../ui/controls/text-input.tsx';
+import { formatByteSize, formatDate } from '../../../ui/formats.ts';
+import { notify } from '../../../ui/notify.ts';
+import type { OpenDocument } from '../../documents/document-store.ts';
+import { editDocument } from '../../documents/edit-document.ts';
+import { stripExtension } from '../../files/files.ts';
+import { PROPERTY_SECTIONS, type ToolViewProps } from '../tool-registry.ts';
 import {
   DOCUMENT_LANGUAGES,
   type DocumentFacts,
@@ -20,7 +21,6 @@ import {
   readDocumentFacts,
   writeProperties,
 } from './document-facts.ts';
-import { PROPERTY_SECTIONS, type ToolViewProps } from './tool-registry.ts';
 
 /** View hook: the facts of the document's installed bytes; the earlier ones while new bytes are read. */
 function useDocumentFacts({ bytes, password }: OpenDocument): DocumentFacts | Error | null {

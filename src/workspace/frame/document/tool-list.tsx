@@ -2,12 +2,12 @@
 
 import { Search, X } from 'lucide-react';
 import { type ReactNode, useId, useState } from 'react';
-import { classes } from '../../ui/controls/classes.ts';
-import { IconButton } from '../../ui/controls/icon-button.tsx';
-import { TextInput } from '../../ui/controls/text-input.tsx';
-import { documentStore, toggleToolList } from '../documents/document-store.ts';
+import { classes } from '../../../ui/controls/classes.ts';
+import { IconButton } from '../../../ui/controls/icon-button.tsx';
+import { TextInput } from '../../../ui/controls/text-input.tsx';
+import { documentStore, toggleToolList } from '../../documents/document-store.ts';
+import { openToolDialog, readyTool, type ToolEntry, toolSections, toolTint } from '../tools.ts';
 import { loadRecentTools, rememberToolUse } from './recent-tools.ts';
-import { openToolDialog, readyTool, type ToolEntry, toolSections, toolTint } from './tools.ts';
 
 function chooseTool(documentId: string, tool: ToolEntry) {
   rememberToolUse(tool.id);

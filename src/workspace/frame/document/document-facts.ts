@@ -1,13 +1,13 @@
 /** What the properties panel shows of a document, and how its form is written back. */
 
 import { PDFBool, type PDFDocument, PDFName } from '@cantoo/pdf-lib';
-import { readDisplayDocTitle, readDocumentLanguage, readHeaderVersion } from '../../checks/catalog-readers.ts';
-import { readConformanceClaims } from '../../checks/conformance-claims.ts';
-import { type FontUsage, listFonts } from '../../checks/font-usage.ts';
-import { pdfDocumentCache } from '../../pdf/document-cache.ts';
-import { describePageSize } from '../../pdf/drawing/page-size.ts';
-import { resolveDict, resolveObject, resolveText } from '../../pdf/object-readers.ts';
-import { parsePdfDate, pdfText } from '../../pdf/pdf-strings.ts';
+import { readDisplayDocTitle, readDocumentLanguage, readHeaderVersion } from '../../../checks/catalog-readers.ts';
+import { readConformanceClaims } from '../../../checks/conformance-claims.ts';
+import { type FontUsage, listFonts } from '../../../checks/font-usage.ts';
+import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
+import { describePageSize } from '../../../pdf/drawing/page-size.ts';
+import { resolveDict, resolveObject, resolveText } from '../../../pdf/object-readers.ts';
+import { parsePdfDate, pdfText } from '../../../pdf/pdf-strings.ts';
 
 /** What people can change. */
 export interface DocumentProperties {

@@ -1,18 +1,18 @@
 /** One document: sidebar, view and tool area. It holds nothing of the document itself. */
 
 import { lazy, Suspense } from 'react';
-import { classes } from '../../ui/controls/classes.ts';
-import { PageViewer } from '../../viewer/page-viewer.tsx';
-import { SidebarHost, SidebarRail } from '../../viewer/sidebar.tsx';
-import { ViewerToolbar } from '../../viewer/viewer-toolbar.tsx';
-import { type OpenDocument, togglePanel } from '../documents/document-store.ts';
-import { tabId, WORKSPACE_ID } from './document-tabs.tsx';
+import { classes } from '../../../ui/controls/classes.ts';
+import { PageViewer } from '../../../viewer/page-viewer.tsx';
+import { SidebarHost, SidebarRail } from '../../../viewer/sidebar.tsx';
+import { ViewerToolbar } from '../../../viewer/viewer-toolbar.tsx';
+import { type OpenDocument, togglePanel } from '../../documents/document-store.ts';
+import { STATUS_BARS, TOOL_VIEWS } from '../tool-registry.ts';
+import { tabId, WORKSPACE_ID } from '../window/document-tabs.tsx';
 import { useSteadyDocument } from './steady-document.ts';
-import { STATUS_BARS, TOOL_VIEWS } from './tool-registry.ts';
 import { closeTool, ToolSidebar } from './tool-sidebar.tsx';
 import { ViewBoundary } from './view-boundary.tsx';
 
-const SplitView = lazy(async () => ({ default: (await import('../../viewer/split-view.tsx')).SplitView }));
+const SplitView = lazy(async () => ({ default: (await import('../../../viewer/split-view.tsx')).SplitView }));
 
 /** On narrow screens the open panel lies over the view; a tap beside it closes it. */
 function SidebarScrim({ documentId }: { documentId: string }) {

@@ -2,7 +2,7 @@
 
 import { ShieldAlert } from 'lucide-react';
 import { useState } from 'react';
-import { Button } from '../../ui/controls/button.tsx';
+import { Button } from '../../../ui/controls/button.tsx';
 
 export function InsecureConnectionBanner() {
   const [dismissed, setDismissed] = useState(false);

@@ -1,8 +1,8 @@
 /** What the program is and whose work it stands on. */
 
-import { Dialog } from '../../ui/controls/dialog.tsx';
-import { AppIcon } from '../../ui/controls/logo.tsx';
-import { dialogStore } from '../../ui/dialog-store.ts';
+import { Dialog } from '../../../ui/controls/dialog.tsx';
+import { AppIcon } from '../../../ui/controls/logo.tsx';
+import { dialogStore } from '../../../ui/dialog-store.ts';
 
 export function AboutDialog() {
   return (

@@ -1,9 +1,9 @@
 /** Says which file is being opened, once that takes longer than a moment. It steps aside while the program asks something. */
 
 import { useEffect, useState } from 'react';
-import { ProgressBar } from '../../ui/controls/progress-bar.tsx';
-import { promptStore } from '../../ui/prompt-store.ts';
-import { openingStore } from '../files/opening-store.ts';
+import { ProgressBar } from '../../../ui/controls/progress-bar.tsx';
+import { promptStore } from '../../../ui/prompt-store.ts';
+import { openingStore } from '../../files/opening-store.ts';
 
 /** Most files open faster; a notice that only flashes would disturb. */
 const MOMENT = 400;

@@ -3,10 +3,10 @@
 import { X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { useShallow } from 'zustand/react/shallow';
-import { classes } from '../../ui/controls/classes.ts';
-import { Tooltip } from '../../ui/controls/tooltip.tsx';
-import { scrollSideways } from '../../ui/scroll-sideways.ts';
-import { documentStore } from '../documents/document-store.ts';
+import { classes } from '../../../ui/controls/classes.ts';
+import { Tooltip } from '../../../ui/controls/tooltip.tsx';
+import { scrollSideways } from '../../../ui/scroll-sideways.ts';
+import { documentStore } from '../../documents/document-store.ts';
 
 export const tabId = (documentId: string) => `tab-${documentId}`;
 
@@ -18,7 +18,7 @@ function focusTab(documentId: string | null | undefined) {
 }
 
 async function closeDocument(documentId: string) {
-  const close = await import('../files/close-document.ts');
+  const close = await import('../../files/close-document.ts');
   await close.closeDocument(documentId);
 }
 

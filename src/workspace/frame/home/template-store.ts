@@ -1,7 +1,7 @@
 /** The organisation's templates, read once per program run, and the opening of a copy. */
 
-import { createStore } from '../../ui/create-store.ts';
-import { notify } from '../../ui/notify.ts';
+import { createStore } from '../../../ui/create-store.ts';
+import { notify } from '../../../ui/notify.ts';
 import {
   fetchTemplate,
   fetchTemplateIndex,
@@ -40,7 +40,7 @@ export const templateStore = createStore<TemplateState>((set) => {
 /** Opens a copy as a new unsaved document; the template itself is never written. */
 export async function openTemplate(entry: TemplateEntry): Promise<void> {
   try {
-    const { openDocumentBytes } = await import('../files/open-document.ts');
+    const { openDocumentBytes } = await import('../../files/open-document.ts');
     await openDocumentBytes(`${entry.titel}.pdf`, await fetchTemplate(entry), { dirty: true });
   } catch (error) {
     notify.error(error instanceof Error && error.message ? error.message : 'Die Vorlage ließ sich nicht öffnen.');

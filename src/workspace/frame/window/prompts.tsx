@@ -2,13 +2,18 @@
 
 import { FileKey2 } from 'lucide-react';
 import { type FormEvent, type ReactNode, useState } from 'react';
-import { Button } from '../../ui/controls/button.tsx';
-import { classes } from '../../ui/controls/classes.ts';
-import { Dialog } from '../../ui/controls/dialog.tsx';
-import { TextField } from '../../ui/controls/text-input.tsx';
-import { type CertificatePrompt, type ConfirmPrompt, type PasswordPrompt, promptStore } from '../../ui/prompt-store.ts';
-import { readFileBytes } from '../files/files.ts';
-import { pickFiles } from '../files/pick-files.ts';
+import { Button } from '../../../ui/controls/button.tsx';
+import { classes } from '../../../ui/controls/classes.ts';
+import { Dialog } from '../../../ui/controls/dialog.tsx';
+import { TextField } from '../../../ui/controls/text-input.tsx';
+import {
+  type CertificatePrompt,
+  type ConfirmPrompt,
+  type PasswordPrompt,
+  promptStore,
+} from '../../../ui/prompt-store.ts';
+import { readFileBytes } from '../../files/files.ts';
+import { pickFiles } from '../../files/pick-files.ts';
 
 interface OpenDialogProps {
   title: string;

@@ -1,7 +1,7 @@
 import { PDFName, StandardFonts } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
-import { createPdf, modifyPdf, savePdf } from '../../pdf/document.ts';
-import { embedAppFont } from '../../pdf/fonts/app-font.ts';
+import { createPdf, modifyPdf, savePdf } from '../../../pdf/document.ts';
+import { embedAppFont } from '../../../pdf/fonts/app-font.ts';
 import { type DocumentProperties, readDocumentFacts, writeProperties } from './document-facts.ts';
 
 const PROPERTIES: DocumentProperties = {

@@ -1,8 +1,8 @@
 /** Keeps a view that fails, or that can't be loaded, from taking the window and everybody's unsaved work with it. */
 
 import { Component, type ReactNode, Suspense } from 'react';
-import { Button } from '../../ui/controls/button.tsx';
-import { EmptyState } from '../../ui/controls/empty-state.tsx';
+import { Button } from '../../../ui/controls/button.tsx';
+import { EmptyState } from '../../../ui/controls/empty-state.tsx';
 
 interface ViewBoundaryProps {
   children: ReactNode;

@@ -1,7 +1,7 @@
 /** The document's record for views that don't show its current page. */
 
 import { useRef } from 'react';
-import { documentStore, type OpenDocument } from '../documents/document-store.ts';
+import { documentStore, type OpenDocument } from '../../documents/document-store.ts';
 
 function differsOnlyInPage(a: OpenDocument, b: OpenDocument) {
   const keys = Object.keys({ ...a, ...b }) as (keyof OpenDocument)[];

@@ -2,21 +2,21 @@
 
 import { Columns2, ExternalLink, History, RotateCcw, Trash2 } from 'lucide-react';
 import { type ReactNode, useEffect, useId } from 'react';
-import { Button } from '../../ui/controls/button.tsx';
-import { Checkbox } from '../../ui/controls/checkbox.tsx';
-import { EmptyState } from '../../ui/controls/empty-state.tsx';
-import { IconButton } from '../../ui/controls/icon-button.tsx';
-import { SidePanel } from '../../ui/controls/side-panel.tsx';
-import { formatByteSize } from '../../ui/formats.ts';
-import { handOffForCompare } from '../documents/compare-handoff.ts';
-import { type OpenDocument, togglePanel, toggleTool } from '../documents/document-store.ts';
-import { runDocumentTask } from '../documents/document-task.ts';
-import { replaceDocumentBytes } from '../documents/edit-document.ts';
-import { savedVersions, sessionVersions, type VersionEntry } from '../documents/version-entries.ts';
-import { listVersions, versionStore } from '../documents/version-store.ts';
-import { openDocumentBytes } from '../files/open-document.ts';
-import { settingsStore } from '../settings/settings.ts';
-import { TOOL_VIEWS } from './tool-registry.ts';
+import { Button } from '../../../ui/controls/button.tsx';
+import { Checkbox } from '../../../ui/controls/checkbox.tsx';
+import { EmptyState } from '../../../ui/controls/empty-state.tsx';
+import { IconButton } from '../../../ui/controls/icon-button.tsx';
+import { SidePanel } from '../../../ui/controls/side-panel.tsx';
+import { formatByteSize } from '../../../ui/formats.ts';
+import { handOffForCompare } from '../../documents/compare-handoff.ts';
+import { type OpenDocument, togglePanel, toggleTool } from '../../documents/document-store.ts';
+import { runDocumentTask } from '../../documents/document-task.ts';
+import { replaceDocumentBytes } from '../../documents/edit-document.ts';
+import { savedVersions, sessionVersions, type VersionEntry } from '../../documents/version-entries.ts';
+import { listVersions, versionStore } from '../../documents/version-store.ts';
+import { openDocumentBytes } from '../../files/open-document.ts';
+import { settingsStore } from '../../settings/settings.ts';
+import { TOOL_VIEWS } from '../tool-registry.ts';
 
 function compare({ id }: OpenDocument, { fileName, bytes }: VersionEntry) {
   handOffForCompare(id, { name: fileName, bytes });

@@ -1,8 +1,8 @@
 /** What the whole window does: take dropped files and carry the document's name. */
 
 import { useEffect, useState } from 'react';
-import { documentStore } from '../documents/document-store.ts';
-import { openPicked } from './opening.ts';
+import { documentStore } from '../../documents/document-store.ts';
+import { openPicked } from '../opening.ts';
 
 const carriesFiles = (event: DragEvent) => event.dataTransfer?.types.includes('Files') ?? false;
 

@@ -2,20 +2,20 @@
 
 import { ArrowRight, Cloud, FolderOpen, Globe, HardDrive, type LucideIcon, ShieldCheck, WifiOff } from 'lucide-react';
 import { useId, useState } from 'react';
-import { Button } from '../../ui/controls/button.tsx';
-import { classes } from '../../ui/controls/classes.ts';
-import { Logo } from '../../ui/controls/logo.tsx';
-import { dialogStore } from '../../ui/dialog-store.ts';
-import { recentStore } from '../files/recent-store.ts';
-import { settingsStore } from '../settings/settings.ts';
+import { Button } from '../../../ui/controls/button.tsx';
+import { classes } from '../../../ui/controls/classes.ts';
+import { Logo } from '../../../ui/controls/logo.tsx';
+import { dialogStore } from '../../../ui/dialog-store.ts';
+import { recentStore } from '../../files/recent-store.ts';
+import { settingsStore } from '../../settings/settings.ts';
+import { pickAndOpen } from '../opening.ts';
+import { DIALOG_VIEWS } from '../tool-registry.ts';
+import { readyTool, toolSections } from '../tools.ts';
 import { chooseGreeting, QUICK_ACTIONS, startTool } from './home.ts';
 import { HeroArt, PrivacyArt, QuickActionArt } from './home-art.tsx';
 import { HomeSection } from './home-section.tsx';
-import { pickAndOpen } from './opening.ts';
 import { RecentCard } from './recent-card.tsx';
 import { TemplateList } from './template-list.tsx';
-import { DIALOG_VIEWS } from './tool-registry.ts';
-import { readyTool, toolSections } from './tools.ts';
 
 const RECENT_SHOWN = 6;
 const CARD_GRID = 'grid grid-cols-[repeat(auto-fill,minmax(min(100%,240px),1fr))] gap-3';

@@ -2,12 +2,12 @@
 
 import { ArrowLeft, X } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { classes } from '../../ui/controls/classes.ts';
-import { IconButton } from '../../ui/controls/icon-button.tsx';
-import { documentStore, type OpenDocument, toggleToolList } from '../documents/document-store.ts';
+import { classes } from '../../../ui/controls/classes.ts';
+import { IconButton } from '../../../ui/controls/icon-button.tsx';
+import { documentStore, type OpenDocument, toggleToolList } from '../../documents/document-store.ts';
+import { TOOL_VIEWS, type ToolView } from '../tool-registry.ts';
+import { findTool, toolTint } from '../tools.ts';
 import { ToolList } from './tool-list.tsx';
-import { TOOL_VIEWS, type ToolView } from './tool-registry.ts';
-import { findTool, toolTint } from './tools.ts';
 import { ViewBoundary } from './view-boundary.tsx';
 
 export function closeTool(documentId: string): void {

@@ -1,9 +1,9 @@
 /** What the start page offers and how it greets. */
 
-import { pickFiles } from '../files/pick-files.ts';
+import { pickFiles } from '../../files/pick-files.ts';
+import { openPicked } from '../opening.ts';
+import { openToolDialog, type ToolEntry } from '../tools.ts';
 import type { QuickActionKind } from './home-art.tsx';
-import { openPicked } from './opening.ts';
-import { openToolDialog, type ToolEntry } from './tools.ts';
 
 export interface QuickAction {
   /** Tool id. */

@@ -1,7 +1,7 @@
 /** The keys as the list "Tastenkürzel" shows them. The page organiser handles its own group itself. */
 
+import { TOOL_VIEWS } from '../tool-registry.ts';
 import { SHORTCUTS } from './shortcuts.ts';
-import { TOOL_VIEWS } from './tool-registry.ts';
 
 export interface ShortcutGroup {
   title: string;

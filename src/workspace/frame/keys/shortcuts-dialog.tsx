@@ -1,8 +1,8 @@
 /** The list of keys. */
 
-import { Dialog } from '../../ui/controls/dialog.tsx';
-import { Shortcut } from '../../ui/controls/shortcut-badge.tsx';
-import { dialogStore } from '../../ui/dialog-store.ts';
+import { Dialog } from '../../../ui/controls/dialog.tsx';
+import { Shortcut } from '../../../ui/controls/shortcut-badge.tsx';
+import { dialogStore } from '../../../ui/dialog-store.ts';
 import { shownShortcutGroups } from './shortcut-groups.ts';
 
 export function ShortcutsDialog() {

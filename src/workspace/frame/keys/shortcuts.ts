@@ -1,16 +1,16 @@
 /** The window's keys: one table that runs them, one that shows them. Who handles a key itself comes first. */
 
-import { dialogStore } from '../../ui/dialog-store.ts';
-import { isTypingTarget, matchesShortcut } from '../../ui/shortcut.ts';
-import { enterFullscreen } from '../../viewer/fullscreen.ts';
-import { findAgain, openSearch } from '../../viewer/search/search-commands.ts';
-import { goToPage, rotateView, setZoom, turnPage, zoomStep } from '../../viewer/view-commands.ts';
-import { readViewState } from '../../viewer/view-store.ts';
-import { documentStore, getDocument, togglePanel } from '../documents/document-store.ts';
-import { redoEdit, undoEdit } from '../documents/undo.ts';
-import { openFilesFromPicker } from '../files/open-files.ts';
-import { printDocument } from '../files/print-pdf.ts';
-import { saveDocument } from '../files/save-document.ts';
+import { dialogStore } from '../../../ui/dialog-store.ts';
+import { isTypingTarget, matchesShortcut } from '../../../ui/shortcut.ts';
+import { enterFullscreen } from '../../../viewer/fullscreen.ts';
+import { findAgain, openSearch } from '../../../viewer/search/search-commands.ts';
+import { goToPage, rotateView, setZoom, turnPage, zoomStep } from '../../../viewer/view-commands.ts';
+import { readViewState } from '../../../viewer/view-store.ts';
+import { documentStore, getDocument, togglePanel } from '../../documents/document-store.ts';
+import { redoEdit, undoEdit } from '../../documents/undo.ts';
+import { openFilesFromPicker } from '../../files/open-files.ts';
+import { printDocument } from '../../files/print-pdf.ts';
+import { saveDocument } from '../../files/save-document.ts';
 
 /** The engine's own annotation editor is on: undo and redo then belong to it. */
 export function annotationEditorActive(documentId: string): boolean {
@@ -18,7 +18,7 @@ export function annotationEditorActive(documentId: string): boolean {
 }
 
 async function toggleReadingAloud(documentId: string) {
-  const { toggleReadAloud } = await import('../../viewer/reading/read-aloud.ts');
+  const { toggleReadAloud } = await import('../../../viewer/reading/read-aloud.ts');
   toggleReadAloud(documentId);
 }
 
