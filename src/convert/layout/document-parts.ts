@@ -10,12 +10,12 @@ import {
 } from '@cantoo/pdf-lib';
 import { createPdf } from '../../pdf/document.ts';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
+import { breathe } from '../../pdf/pause.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
 import type { FlowImage } from '../flow-document.ts';
 import { addNode, FlowLayout, type StructNode } from './flow-layout.ts';
 import { FLOW_MUTED_COLOR } from './flow-style.ts';
 import { resourceName, rounded } from './page-ink.ts';
-import { breathe } from './pause.ts';
 
 const LANGUAGE_TAG = /^[a-z]{2,8}(-[a-z\d]{1,8})*$/i;
 

@@ -1,10 +1,10 @@
 /** Lists with bullets, numbers or tick boxes, and the lists inside their items. */
 
+import { breathe } from '../../pdf/pause.ts';
 import type { FlowList } from '../flow-document.ts';
 import { addNode, type FlowLayout, type StructNode } from './flow-layout.ts';
 import { BODY_LEADING, BODY_SIZE, FLOW_MARGIN, FLOW_TEXT_COLOR, LIST_BULLETS } from './flow-style.ts';
 import { frame, line } from './page-ink.ts';
-import { breathe } from './pause.ts';
 import { drawableText } from './typesetter.ts';
 
 const INDENT = 20;

@@ -1,12 +1,12 @@
 /** Tables across pages: columns that suit their words, the header on every page, frames around what is there. */
 
 import type { PDFImage } from '@cantoo/pdf-lib';
+import { breathe } from '../../pdf/pause.ts';
 import type { FlowCell, FlowImage } from '../flow-document.ts';
 import { drawFigure, pictureSize } from './document-parts.ts';
 import { addNode, type FlowLayout, type StructNode } from './flow-layout.ts';
 import { FLOW_HEADER_FILL, FLOW_LINE_COLOR, FLOW_MARGIN } from './flow-style.ts';
 import { area, frame, line } from './page-ink.ts';
-import { breathe } from './pause.ts';
 import type { LayoutToken } from './typesetter.ts';
 
 const PADDING = 4;

@@ -1,6 +1,7 @@
 /** Lays a flow document out on A4 pages. */
 
 import { A4_SIZE } from '../../pdf/drawing/report-text.ts';
+import { breathe } from '../../pdf/pause.ts';
 import type { FlowBlock, FlowDocument, FlowImage } from '../flow-document.ts';
 import { drawFigure, numberPages, pictureSize, startLayout } from './document-parts.ts';
 import { addNode, type FlowLayout, type StructNode, type TextSpan } from './flow-layout.ts';
@@ -8,7 +9,6 @@ import { drawList } from './flow-list.ts';
 import { BODY_LEADING, BODY_SIZE, FLOW_CODE_FILL, FLOW_LINE_COLOR, FLOW_MARGIN, HEADING_SIZES } from './flow-style.ts';
 import { drawTable } from './flow-table.ts';
 import { area, line } from './page-ink.ts';
-import { breathe } from './pause.ts';
 import { writeStructureTree } from './structure-tree.ts';
 import { drawableText } from './typesetter.ts';
 

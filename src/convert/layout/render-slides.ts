@@ -1,11 +1,11 @@
 /** Draws slides, one page each, with every text, picture and table at its place. */
 
+import { breathe } from '../../pdf/pause.ts';
 import type { SlideDeck, SlideItem } from '../flow-document.ts';
 import { drawFigure, numberPages, startLayout } from './document-parts.ts';
 import { addNode, type FlowLayout, type StructNode } from './flow-layout.ts';
 import { FLOW_TEXT_COLOR } from './flow-style.ts';
 import { drawTable } from './flow-table.ts';
-import { breathe } from './pause.ts';
 import { writeStructureTree } from './structure-tree.ts';
 
 type TextItem = SlideItem & { kind: 'text' };

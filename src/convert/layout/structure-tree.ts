@@ -1,10 +1,10 @@
 /** Writes the structure collected while laying out into the document, for screen readers and exports. */
 
 import { PDFDict, type PDFDocument, PDFName, type PDFObject, type PDFRef } from '@cantoo/pdf-lib';
+import { breathe } from '../../pdf/pause.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
 import type { FlowLayout, StructNode } from './flow-layout.ts';
 import { rounded } from './page-ink.ts';
-import { breathe } from './pause.ts';
 import { savePatiently } from './save-patiently.ts';
 
 function attributes(doc: PDFDocument, attrs: NonNullable<StructNode['attrs']>): PDFObject {

@@ -184,7 +184,7 @@ class InlineParser {
   }
 
   private tagOrAddress(): boolean {
-    const { text, at } = this;
+    const { text, at, source } = this;
     const address = matchAt(AUTOLINK, text, at)?.[1];
     if (address !== undefined) {
       const link = webLink(address.includes(':') ? address : `mailto:${address}`);
@@ -194,7 +194,8 @@ class InlineParser {
       return true;
     }
     if (text.startsWith('<!--', at)) {
-      const end = text.indexOf('-->', at + 4);
+      const end = source.unclosed.has('<!--') ? -1 : text.indexOf('-->', at + 4);
+      if (end < 0) source.unclosed.add('<!--');
       return end > 0 && this.addText('', end + 3);
     }
     const tag = matchAt(TAG, text, at);
