@@ -1,6 +1,6 @@
 /** The version that someone wants to see beside a document, waiting for the compare tool to open there. */
 
-export interface ComparedVersion {
+interface ComparedVersion {
   name: string;
   bytes: Uint8Array;
 }

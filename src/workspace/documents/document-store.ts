@@ -102,11 +102,6 @@ export function getDocument(id: string): OpenDocument | undefined {
   return documentStore.getState().docs.find((doc) => doc.id === id);
 }
 
-/** View hook. It draws anew with every change of the record: where one field is enough, select that field. */
-export function activeDocument(): OpenDocument | undefined {
-  return documentStore(({ docs, active }) => docs.find((doc) => doc.id === active));
-}
-
 /** Opens the tool, or closes it when it is open. */
 export function toggleTool(id: string, tool: string): void {
   documentStore.getState().patch(id, (doc) => ({ tool: doc.tool === tool ? null : tool }));

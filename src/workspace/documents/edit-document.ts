@@ -12,7 +12,7 @@ import { commitAnnotations, currentBytes, replaceDocumentBytes } from './install
 
 export { commitAnnotations, currentBytes, replaceDocumentBytes };
 
-export interface EditOptions {
+interface EditOptions {
   /**
    * The change only adds or changes comments. In a signed document it is then appended, which keeps the signatures
    * valid and needs no question.

@@ -3,7 +3,7 @@
  * closes a document has it written first. After a crash the editors open again with what was typed.
  */
 
-export interface DraftEditor {
+interface DraftEditor {
   /** Whether something was typed into this document that would be lost. */
   isTyping: (documentId: string) => boolean;
   /** Writes what was typed into the document and closes the editor; ends with the edit. */

@@ -49,7 +49,7 @@ function fileValue({ type, value, exportValues, numItems = 0 }: FieldRecord): un
 const fieldReads = new WeakMap<PDFDocumentProxy, Promise<void>>();
 
 /** Until this has ended once, an entry that switches something off counts as a repetition. */
-export function readFileValues(proxy: PDFDocumentProxy): Promise<void> {
+function readFileValues(proxy: PDFDocumentProxy): Promise<void> {
   let reading = fieldReads.get(proxy);
   if (!reading) {
     reading = proxy.getFieldObjects().then(

@@ -3,7 +3,7 @@
 import type { UndoEntry } from './document-store.ts';
 
 /** The most bytes that one document's earlier states may take: 400 MiB. */
-export const UNDO_BUDGET = 400 * 1024 * 1024;
+const UNDO_BUDGET = 400 * 1024 * 1024;
 
 /** Drops the oldest entries above the budget. The newest always stays, even alone above it. */
 export function capUndoHistory(entries: readonly UndoEntry[], budget = UNDO_BUDGET): UndoEntry[] {

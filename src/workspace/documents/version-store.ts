@@ -15,7 +15,7 @@ export interface SavedVersion {
 }
 
 /** Names that differ only in case or outer blanks share their versions. */
-export function versionKey(name: string): string {
+function versionKey(name: string): string {
   return `fassungen:${name.trim().toLowerCase()}`;
 }
 

@@ -8,7 +8,7 @@ export interface FileWriter {
   abort?(): Promise<void>;
 }
 
-export interface FileAccess {
+interface FileAccess {
   mode: 'readwrite';
 }
 

@@ -21,7 +21,7 @@ async function openHandles(handles: readonly FileSystemFileHandle[]) {
 }
 
 /** Only a PDF is saved back to its file; everything else becomes a new document. */
-export function pickedFromHost(bridge: Pick<DesktopBridge, 'save'>, opened: OpenedFile): PickedFile {
+function pickedFromHost(bridge: Pick<DesktopBridge, 'save'>, opened: OpenedFile): PickedFile {
   const { name, bytes } = opened;
   const isPdf = /\.pdf$/i.test(name);
   const file = new File([bytes as Uint8Array<ArrayBuffer>], name, { type: isPdf ? 'application/pdf' : '' });

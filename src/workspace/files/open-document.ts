@@ -14,7 +14,7 @@ import type { FileHandle } from './file-handle.ts';
 import { announceEmbeddedInvoice, showRequestedAttachments } from './open-notices.ts';
 import { unlockCertificateEncrypted } from './unlock-certificate.ts';
 
-export interface OpenOptions {
+interface OpenOptions {
   handle?: FileHandle;
   /** The document exists nowhere else yet, or has changes that aren't saved. */
   dirty?: boolean;
@@ -31,7 +31,7 @@ export function reportUnreadable(name: string, error: unknown): void {
 }
 
 /** Null when the person cancels. */
-export async function loadWithPasswordPrompt(
+async function loadWithPasswordPrompt(
   name: string,
   bytes: Uint8Array,
 ): Promise<{ proxy: PDFDocumentProxy; password?: string } | null> {

@@ -8,9 +8,7 @@ import { openDocumentBytes, reportUnreadable } from './open-document.ts';
 import { whileOpening } from './opening-store.ts';
 import { type PickedFile, pickFiles } from './pick-files.ts';
 
-export { OFFICE_FORMAT_NAMES };
-
-export type OpenKind = 'pdf' | 'image' | 'xml' | 'text';
+type OpenKind = 'pdf' | 'image' | 'xml' | 'text';
 
 const OTHER_ENDINGS: Record<string, ConversionFormat> = { htm: 'html', markdown: 'md' };
 
@@ -34,7 +32,7 @@ export function classifyFile({ name, type }: Pick<File, 'name' | 'type'>): OpenK
 }
 
 /** Some files have other bytes before the PDF begins. */
-export function looksLikePdf(bytes: Uint8Array): boolean {
+function looksLikePdf(bytes: Uint8Array): boolean {
   return decodeLatin1(bytes.subarray(0, 1024)).includes('%PDF-');
 }
 
@@ -48,7 +46,7 @@ function reportUnknown(name: string): null {
 const messageOf = (error: unknown) => (error instanceof Error && error.message) || undefined;
 
 /** Null when the file is no readable invoice. */
-export async function openInvoiceXml(name: string, bytes: Uint8Array): Promise<string | null> {
+async function openInvoiceXml(name: string, bytes: Uint8Array): Promise<string | null> {
   const reader = await converter('invoice')?.();
   if (!reader) return reportUnknown(name);
   try {
@@ -62,7 +60,7 @@ export async function openInvoiceXml(name: string, bytes: Uint8Array): Promise<s
 }
 
 /** Null when the file could not be converted; the person has been told. */
-export async function openOfficeFile(name: string, bytes: Uint8Array, tool?: string): Promise<string | null> {
+async function openOfficeFile(name: string, bytes: Uint8Array, tool?: string): Promise<string | null> {
   const format = detectConversionKind(name);
   const loadConverter = converter('office');
   if (!format || !loadConverter) return reportUnknown(name);

@@ -5,8 +5,6 @@ import { runDocumentTask } from '../documents/document-task.ts';
 import { writeDrafts } from '../documents/open-drafts.ts';
 import { bytesForPrinting } from './bytes-for-saving.ts';
 
-export { bytesForPrinting };
-
 /** The print dialog reads from the frame for as long as it is open. */
 const FRAME_LIFETIME = 60_000;
 

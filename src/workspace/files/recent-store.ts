@@ -52,7 +52,7 @@ interface RecentState {
   clear(): Promise<void>;
 }
 
-export async function renderRecentThumbnail({ proxy }: { proxy: PDFDocumentProxy }): Promise<string | null> {
+async function renderRecentThumbnail({ proxy }: { proxy: PDFDocumentProxy }): Promise<string | null> {
   try {
     const page = await proxy.getPage(1);
     const viewport = page.getViewport({ scale: THUMBNAIL_WIDTH / page.getViewport({ scale: 1 }).width });
@@ -79,7 +79,7 @@ async function makeEntry(record: OpenDocument, bytes: Uint8Array, id: string): P
 }
 
 /** The list with the new entry in front and without what it replaces or pushes out. */
-export function addRecentEntry(items: readonly RecentEntry[], entry: RecentEntry, limit = RECENT_LIMIT): RecentEntry[] {
+function addRecentEntry(items: readonly RecentEntry[], entry: RecentEntry, limit = RECENT_LIMIT): RecentEntry[] {
   let saved = entry.unsaved ? 0 : 1;
   const kept = items.filter((item) => {
     if (item.id === entry.id) return false;

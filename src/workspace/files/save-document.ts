@@ -16,8 +16,6 @@ import { downloadBytes } from './files.ts';
 import { hasSavePicker, pickSaveHandle } from './pick-files.ts';
 import { recentStore } from './recent-store.ts';
 
-export { bytesForSaving } from './bytes-for-saving.ts';
-
 /**
  * The platform opens its pickers and its question for access only shortly after a click or a key. Preparing a large
  * file can take longer; then the person is asked for another click. False when they decline.
@@ -58,7 +56,7 @@ async function keepSaved(record: OpenDocument, name: string, written: Uint8Array
   await remember({ ...record, name }, written);
 }
 
-export async function keepSavedVersion(name: string, written: Uint8Array): Promise<void> {
+async function keepSavedVersion(name: string, written: Uint8Array): Promise<void> {
   if (!settingsStore.getState().keepVersions) return;
   try {
     await versionStore.getState().keep(name, written);

@@ -5,7 +5,7 @@ import type { CertificateProtection } from '../../pdf/encryption/protection-reco
 import { askCertificate } from '../../ui/prompt-store.ts';
 import type { CertificateTools, KeyHolder } from './converters.ts';
 
-export interface UnlockedDocument {
+interface UnlockedDocument {
   bytes: Uint8Array;
   protection: CertificateProtection;
 }

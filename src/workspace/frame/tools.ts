@@ -109,7 +109,7 @@ export const TOOLS: readonly ToolEntry[] = [
   { id: 'properties', label: 'Eigenschaften', description: 'Titel, Autor, Sprache, Schriften', icon: Info },
 ];
 
-export interface ToolGroup {
+interface ToolGroup {
   title: string;
   /** Classes for the tile behind a tool's icon. */
   tint: string;
@@ -146,7 +146,7 @@ export function toolTint(id: string): string {
 }
 
 /** A tool is shown once it has something to open. */
-export function isToolReady(tool: ToolEntry): boolean {
+function isToolReady(tool: ToolEntry): boolean {
   return tool.dialog ? tool.dialog in DIALOG_VIEWS : tool.id in TOOL_VIEWS;
 }
 

@@ -9,7 +9,7 @@ import { settingsStore } from './settings.ts';
 import { SETTINGS_BLOCKS } from './settings-blocks.ts';
 import { SettingRow, SettingsSection } from './settings-section.tsx';
 
-export function SettingsBlocks({ place }: { place: keyof typeof SETTINGS_BLOCKS }) {
+function SettingsBlocks({ place }: { place: keyof typeof SETTINGS_BLOCKS }) {
   return (
     <Suspense>
       {SETTINGS_BLOCKS[place].map((Block, index) => (

@@ -14,7 +14,7 @@ function chooseTool(documentId: string, tool: ToolEntry) {
   if (!openToolDialog(tool)) documentStore.getState().patch(documentId, { tool: tool.id });
 }
 
-export function matchesTool({ label, description }: ToolEntry, query: string): boolean {
+function matchesTool({ label, description }: ToolEntry, query: string): boolean {
   return `${label} ${description}`.toLowerCase().includes(query.trim().toLowerCase());
 }
 

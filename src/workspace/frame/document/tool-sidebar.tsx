@@ -20,7 +20,7 @@ interface ToolPanelFrameProps {
   Panel: ToolView['View'];
 }
 
-export function ToolPanelFrame({ doc, tool, Panel }: ToolPanelFrameProps) {
+function ToolPanelFrame({ doc, tool, Panel }: ToolPanelFrameProps) {
   const entry = findTool(tool);
   const Icon = entry?.icon;
   return (

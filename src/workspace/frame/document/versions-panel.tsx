@@ -34,7 +34,7 @@ interface VersionListProps {
   onDelete?: (entry: VersionEntry) => void;
 }
 
-export function VersionList({ doc, entries, onDelete }: VersionListProps) {
+function VersionList({ doc, entries, onDelete }: VersionListProps) {
   return (
     <ul>
       {entries.map((entry) => (

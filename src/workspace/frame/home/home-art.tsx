@@ -52,7 +52,7 @@ const STAR_POINTS = Array.from({ length: 10 }, (_, corner) => {
   return [Math.cos(angle) * reach, Math.sin(angle) * reach];
 });
 
-export function ArtStar({ x, y, r = 4, fill }: { x: number; y: number; r?: number; fill: string }) {
+function ArtStar({ x, y, r = 4, fill }: { x: number; y: number; r?: number; fill: string }) {
   const points = STAR_POINTS.map(([dx, dy]) => `${(x + dx * r).toFixed(2)},${(y + dy * r).toFixed(2)}`);
   return <polygon points={points.join(' ')} fill={fill} />;
 }
@@ -65,7 +65,7 @@ interface ArtTextLinesProps {
   h?: number;
 }
 
-export function ArtTextLines({ x, y, widths, gap = 12, h = 5 }: ArtTextLinesProps) {
+function ArtTextLines({ x, y, widths, gap = 12, h = 5 }: ArtTextLinesProps) {
   return widths.map((width, row) => (
     <rect key={row} x={x} y={y + row * gap} width={width} height={h} rx={h / 2} fill={line} />
   ));

@@ -5,7 +5,7 @@ import { openPicked } from '../opening.ts';
 import { openToolDialog, type ToolEntry } from '../tools.ts';
 import type { QuickActionKind } from './home-art.tsx';
 
-export interface QuickAction {
+interface QuickAction {
   /** Tool id. */
   id: string;
   art: QuickActionKind;

@@ -2,8 +2,8 @@
 
 const FOLDER = '/vorlagen/';
 
-export const TEMPLATE_KINDS = ['briefpapier', 'formular', 'dokument'] as const;
-export type TemplateKind = (typeof TEMPLATE_KINDS)[number];
+const TEMPLATE_KINDS = ['briefpapier', 'formular', 'dokument'] as const;
+type TemplateKind = (typeof TEMPLATE_KINDS)[number];
 
 export interface TemplateEntry {
   titel: string;

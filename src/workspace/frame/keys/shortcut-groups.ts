@@ -3,14 +3,14 @@
 import { TOOL_VIEWS } from '../tool-registry.ts';
 import { SHORTCUTS } from './shortcuts.ts';
 
-export interface ShortcutGroup {
+interface ShortcutGroup {
   title: string;
   rows: readonly (readonly [keys: string, label: string])[];
   /** This tool handles the group's keys itself. */
   tool?: string;
 }
 
-export const SHORTCUT_GROUPS: readonly ShortcutGroup[] = [
+const SHORTCUT_GROUPS: readonly ShortcutGroup[] = [
   {
     title: 'Datei',
     rows: [

@@ -13,7 +13,7 @@ import { printDocument } from '../../files/print-pdf.ts';
 import { saveDocument } from '../../files/save-document.ts';
 
 /** The engine's own annotation editor is on: undo and redo then belong to it. */
-export function annotationEditorActive(documentId: string): boolean {
+function annotationEditorActive(documentId: string): boolean {
   return readViewState(documentId).editorMode > 0;
 }
 

@@ -48,7 +48,7 @@ export function useFileDropTarget(): boolean {
   return dropping;
 }
 
-export function windowTitle(document: { name: string; dirty: boolean } | undefined): string {
+function windowTitle(document: { name: string; dirty: boolean } | undefined): string {
   return document ? `${document.dirty ? '• ' : ''}${document.name} · Parvela` : 'Parvela';
 }
 
