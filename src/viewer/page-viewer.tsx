@@ -3,7 +3,7 @@
 import { memo, Suspense, useLayoutEffect, useRef } from 'react';
 import { documentStore, getDocument, type OpenDocument } from '../workspace/documents/document-store.ts';
 import { registerInputFinisher } from '../workspace/documents/pending-input.ts';
-import { printDocument } from '../workspace/files/print-pdf.ts';
+import { printDocument } from '../workspace/files/saving/print-pdf.ts';
 import { settingsStore } from '../workspace/settings/settings.ts';
 import {
   FIND_STATES,

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { documentStore, getDocument, type OpenDocument, toggleTool, toggleToolList } from './document-store.ts';
 import { capUndoHistory } from './undo-history.ts';
-import { capVersions } from './version-store.ts';
+import { capVersions } from './versions/version-store.ts';
 
 const open = (...ids: string[]) => {
   for (const id of ids) documentStore.getState().add({ id, tool: null, toolsOpen: false } as OpenDocument);

@@ -3,7 +3,7 @@ import { decodeTextFile } from '../../pdf/drawing/text-to-pdf.ts';
 import type { CertificateTools } from './converters.ts';
 import { acceptText } from './file-kinds.ts';
 import { stripExtension } from './files.ts';
-import { formatRelativeTime } from './relative-time.ts';
+import { formatRelativeTime } from './recent/relative-time.ts';
 import { recipientNames } from './unlock-certificate.ts';
 
 test.each([

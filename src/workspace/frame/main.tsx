@@ -3,7 +3,7 @@
 import { createRoot } from 'react-dom/client';
 import { notify } from '../../ui/notify.ts';
 import '../../ui/look/theme.css';
-import { recentStore } from '../files/recent-store.ts';
+import { recentStore } from '../files/recent/recent-store.ts';
 import { AppRoot } from './app-root.tsx';
 import { registerServiceWorker } from './register-worker.ts';
 import { registerUpperFloors } from './registrations.ts';

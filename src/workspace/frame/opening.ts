@@ -2,7 +2,7 @@
 
 import { whileOpening } from '../files/opening-store.ts';
 import { type PickedFile, pickFiles } from '../files/pick-files.ts';
-import type { RecentEntry } from '../files/recent-store.ts';
+import type { RecentEntry } from '../files/recent/recent-store.ts';
 
 export async function openPicked(files: PickedFile[], tool?: string): Promise<void> {
   // Begins here, since the code that opens files may still have to arrive.
@@ -20,7 +20,7 @@ export async function pickAndOpen(): Promise<void> {
 
 export async function openRecent(entry: RecentEntry): Promise<void> {
   await whileOpening(entry.name, async () => {
-    const { openRecentEntry } = await import('../files/open-recent.ts');
+    const { openRecentEntry } = await import('../files/recent/open-recent.ts');
     await openRecentEntry(entry);
   });
 }

@@ -1,7 +1,7 @@
 /** The program works without a net after the first visit, and offers a new version instead of taking it under people's hands. */
 
 import { notify } from '../../ui/notify.ts';
-import { desktopBridge } from '../files/desktop-bridge.ts';
+import { desktopBridge } from '../files/desktop/desktop-bridge.ts';
 
 function offer(worker: ServiceWorker) {
   notify.info('Eine neue Version von Parvela ist da. Speichere deine Dokumente und lade dann neu.', {

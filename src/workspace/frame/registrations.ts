@@ -7,7 +7,7 @@ import { registerSidebarPanel } from '../../viewer/sidebar-panels.ts';
 import { fillToolbarPart } from '../../viewer/toolbar-parts.ts';
 import { attachToViews } from '../../viewer/view-attachments.ts';
 import { registerConverters } from '../files/converters.ts';
-import { desktopBridge } from '../files/desktop-bridge.ts';
+import { desktopBridge } from '../files/desktop/desktop-bridge.ts';
 import { enableOpenNotice } from '../files/open-notices.ts';
 import { settingsBlock } from '../settings/settings-blocks.ts';
 

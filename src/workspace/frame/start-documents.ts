@@ -4,9 +4,9 @@
  */
 
 import { startAccount } from '../account/start-account.ts';
-import { restoreSession } from '../documents/restore-session.ts';
-import { hasUnsavedWork } from '../documents/session.ts';
-import { wireLaunchAndDesktop } from '../files/launch.ts';
+import { restoreSession } from '../documents/recovery/restore-session.ts';
+import { hasUnsavedWork } from '../documents/recovery/session.ts';
+import { wireLaunchAndDesktop } from '../files/desktop/launch.ts';
 import { runShortcut } from './keys/shortcuts.ts';
 import './document/document-workspace.tsx';
 

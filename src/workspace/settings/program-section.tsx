@@ -4,7 +4,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import type { DefaultAppStatus, DesktopBridge, ServiceStatus, UpdateState } from '../../preload/bridge.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { notify } from '../../ui/notify.ts';
-import { desktopBridge } from '../files/desktop-bridge.ts';
+import { desktopBridge } from '../files/desktop/desktop-bridge.ts';
 import { SettingRow } from './settings-section.tsx';
 
 const CHOOSE_DEFAULT: Record<string, { hint: string; action?: string }> = {

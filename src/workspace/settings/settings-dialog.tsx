@@ -7,7 +7,7 @@ import { classes } from '../../ui/controls/classes.ts';
 import { Dialog } from '../../ui/controls/dialog.tsx';
 import { TextInput } from '../../ui/controls/text-input.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
-import { desktopBridge } from '../files/desktop-bridge.ts';
+import { desktopBridge } from '../files/desktop/desktop-bridge.ts';
 import { SETTINGS_BLOCKS } from './settings-blocks.ts';
 import { EditSettings, KeepSettings, PersonSettings, ViewSettings } from './settings-general.tsx';
 import { LookSettings } from './settings-look.tsx';

@@ -9,7 +9,7 @@ import { Select } from '../../ui/controls/select.tsx';
 import { TextInput } from '../../ui/controls/text-input.tsx';
 import { NUMBER_FORMAT } from '../../ui/formats.ts';
 import { notify } from '../../ui/notify.ts';
-import { recentStore } from '../files/recent-store.ts';
+import { recentStore } from '../files/recent/recent-store.ts';
 import { type Settings, settingsStore, TEXT_COLORS } from './settings.ts';
 import { SettingRow, SettingsSection, SliderRow, Swatches } from './settings-section.tsx';
 

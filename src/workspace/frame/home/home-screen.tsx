@@ -6,7 +6,7 @@ import { Button } from '../../../ui/controls/button.tsx';
 import { classes } from '../../../ui/controls/classes.ts';
 import { Logo } from '../../../ui/controls/logo.tsx';
 import { dialogStore } from '../../../ui/dialog-store.ts';
-import { recentStore } from '../../files/recent-store.ts';
+import { recentStore } from '../../files/recent/recent-store.ts';
 import { settingsStore } from '../../settings/settings.ts';
 import { pickAndOpen } from '../opening.ts';
 import { DIALOG_VIEWS } from '../tool-registry.ts';

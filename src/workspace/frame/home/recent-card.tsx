@@ -3,8 +3,8 @@
 import { X } from 'lucide-react';
 import { Tooltip } from '../../../ui/controls/tooltip.tsx';
 import { pluralCount } from '../../../ui/formats.ts';
-import { type RecentEntry, recentStore } from '../../files/recent-store.ts';
-import { formatRelativeTime } from '../../files/relative-time.ts';
+import { type RecentEntry, recentStore } from '../../files/recent/recent-store.ts';
+import { formatRelativeTime } from '../../files/recent/relative-time.ts';
 import { openRecent } from '../opening.ts';
 import { EmptyThumbnailArt } from './home-art.tsx';
 

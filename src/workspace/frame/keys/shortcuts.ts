@@ -9,8 +9,8 @@ import { readViewState } from '../../../viewer/view-store.ts';
 import { documentStore, getDocument, togglePanel } from '../../documents/document-store.ts';
 import { redoEdit, undoEdit } from '../../documents/undo.ts';
 import { openFilesFromPicker } from '../../files/open-files.ts';
-import { printDocument } from '../../files/print-pdf.ts';
-import { saveDocument } from '../../files/save-document.ts';
+import { printDocument } from '../../files/saving/print-pdf.ts';
+import { saveDocument } from '../../files/saving/save-document.ts';
 
 /** The engine's own annotation editor is on: undo and redo then belong to it. */
 function annotationEditorActive(documentId: string): boolean {

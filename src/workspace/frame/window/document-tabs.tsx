@@ -18,7 +18,7 @@ function focusTab(documentId: string | null | undefined) {
 }
 
 async function closeDocument(documentId: string) {
-  const close = await import('../../files/close-document.ts');
+  const close = await import('../../files/saving/close-document.ts');
   await close.closeDocument(documentId);
 }
 

@@ -1,8 +1,8 @@
 /** Prints what the person sees, through an invisible frame and the platform's own print dialog. */
 
-import { notify } from '../../ui/notify.ts';
-import { runDocumentTask } from '../documents/document-task.ts';
-import { writeDrafts } from '../documents/open-drafts.ts';
+import { notify } from '../../../ui/notify.ts';
+import { runDocumentTask } from '../../documents/document-task.ts';
+import { writeDrafts } from '../../documents/open-drafts.ts';
 import { bytesForPrinting } from './bytes-for-saving.ts';
 
 /** The print dialog reads from the frame for as long as it is open. */

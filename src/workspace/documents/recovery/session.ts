@@ -4,10 +4,10 @@
  * bytes would lie here unprotected.
  */
 
-import { settingsStore } from '../settings/settings.ts';
-import { storeDelete, storeGet, storePut } from './device-store.ts';
-import { documentStore, getDocument, type OpenDocument } from './document-store.ts';
-import { type DraftRecords, draftRecords, hasDraft, reopenDrafts } from './open-drafts.ts';
+import { settingsStore } from '../../settings/settings.ts';
+import { storeDelete, storeGet, storePut } from '../device-store.ts';
+import { documentStore, getDocument, type OpenDocument } from '../document-store.ts';
+import { type DraftRecords, draftRecords, hasDraft, reopenDrafts } from '../open-drafts.ts';
 import {
   bytesWithInput,
   changeKey,
@@ -15,7 +15,7 @@ import {
   hasUnsavedInput,
   inputKey,
   inputWrittenInto,
-} from './pending-input.ts';
+} from '../pending-input.ts';
 
 export const SESSION_PREFIX = 'session:';
 

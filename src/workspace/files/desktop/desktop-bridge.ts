@@ -1,6 +1,6 @@
 /** What the desktop host offers the interface. Its presence is the one test for running inside the desktop program. */
 
-import { type DesktopBridge, orgFolder } from '../../preload/bridge.ts';
+import { type DesktopBridge, orgFolder } from '../../../preload/bridge.ts';
 
 export const desktopBridge = (globalThis as { parvelaDesktop?: DesktopBridge }).parvelaDesktop;
 

@@ -1,11 +1,11 @@
 /** Opens what comes from outside: the desktop host's files, and what the operating system hands to the installed web app. */
 
-import type { DesktopBridge, OpenedFile } from '../../preload/bridge.ts';
+import type { DesktopBridge, OpenedFile } from '../../../preload/bridge.ts';
+import { platformFileHandle } from '../file-handle.ts';
+import { openFiles, openFilesFromPicker } from '../open-files.ts';
+import type { PickedFile } from '../pick-files.ts';
 import { desktopBridge } from './desktop-bridge.ts';
 import { desktopFileHandle } from './desktop-file-handle.ts';
-import { platformFileHandle } from './file-handle.ts';
-import { openFiles, openFilesFromPicker } from './open-files.ts';
-import type { PickedFile } from './pick-files.ts';
 
 /** TypeScript's platform types don't know the launch queue yet. */
 interface LaunchWindow {

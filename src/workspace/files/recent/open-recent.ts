@@ -1,10 +1,10 @@
 /** A click on a card of the recent list. */
 
-import { notify } from '../../ui/notify.ts';
-import { documentStore } from '../documents/document-store.ts';
-import { type FileHandle, platformFileHandle } from './file-handle.ts';
-import { readFileBytes } from './files.ts';
-import { openDocumentBytes, reportUnreadable } from './open-document.ts';
+import { notify } from '../../../ui/notify.ts';
+import { documentStore } from '../../documents/document-store.ts';
+import { type FileHandle, platformFileHandle } from '../file-handle.ts';
+import { readFileBytes } from '../files.ts';
+import { openDocumentBytes, reportUnreadable } from '../open-document.ts';
 import { type RecentEntry, readRecentBytes, recentStore } from './recent-store.ts';
 
 /** The file as it is now, when the person lets the program read it. The click allows asking. */

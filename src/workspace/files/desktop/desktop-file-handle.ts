@@ -1,8 +1,8 @@
 /** The file behind a document that the desktop host opened: saving goes back to the host, which writes it. */
 
-import type { DesktopBridge, OpenedFile } from '../../preload/bridge.ts';
-import { chunkWriter } from './chunk-writer.ts';
-import type { FileHandle } from './file-handle.ts';
+import type { DesktopBridge, OpenedFile } from '../../../preload/bridge.ts';
+import { chunkWriter } from '../chunk-writer.ts';
+import type { FileHandle } from '../file-handle.ts';
 
 /** Files of the same name may lie in different folders. */
 const paths = new WeakMap<FileHandle, string>();

@@ -1,6 +1,6 @@
 /** "vor 3 Stunden": when something happened, seen from now. */
 
-import { pluralCount } from '../../ui/formats.ts';
+import { pluralCount } from '../../../ui/formats.ts';
 
 const DAY_AND_MONTH = new Intl.DateTimeFormat('de-DE', { day: 'numeric', month: 'long' });
 

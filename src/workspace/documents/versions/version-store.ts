@@ -1,8 +1,8 @@
 /** Copies of what was saved, kept on the device per file name: the last ten. Never for protected documents. */
 
-import { bytesEqual } from '../../crypto/bytes.ts';
-import { createStore } from '../../ui/create-store.ts';
-import { storeGet, storeUpdate } from './device-store.ts';
+import { bytesEqual } from '../../../crypto/bytes.ts';
+import { createStore } from '../../../ui/create-store.ts';
+import { storeGet, storeUpdate } from '../device-store.ts';
 
 const MAX_VERSIONS = 10;
 /** All versions of one name together: 150 MiB. */

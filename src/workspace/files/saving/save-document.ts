@@ -1,20 +1,20 @@
 /** Writes a document to its file, to a place the person picks, or as a download. */
 
-import { notify } from '../../ui/notify.ts';
-import { askConfirm } from '../../ui/prompt-store.ts';
-import { documentStore, type OpenDocument } from '../documents/document-store.ts';
-import { runDocumentTask } from '../documents/document-task.ts';
-import { currentBytes } from '../documents/edit-document.ts';
-import { writeDrafts } from '../documents/open-drafts.ts';
-import { inputKey, inputWrittenInto, pendingInputKey } from '../documents/pending-input.ts';
-import { dropOldRecords, keepBeforeSaving } from '../documents/session.ts';
-import { versionStore } from '../documents/version-store.ts';
-import { settingsStore } from '../settings/settings.ts';
+import { notify } from '../../../ui/notify.ts';
+import { askConfirm } from '../../../ui/prompt-store.ts';
+import { documentStore, type OpenDocument } from '../../documents/document-store.ts';
+import { runDocumentTask } from '../../documents/document-task.ts';
+import { currentBytes } from '../../documents/edit-document.ts';
+import { writeDrafts } from '../../documents/open-drafts.ts';
+import { inputKey, inputWrittenInto, pendingInputKey } from '../../documents/pending-input.ts';
+import { dropOldRecords, keepBeforeSaving } from '../../documents/recovery/session.ts';
+import { versionStore } from '../../documents/versions/version-store.ts';
+import { settingsStore } from '../../settings/settings.ts';
+import { type FileHandle, needsAccess, writeToHandle } from '../file-handle.ts';
+import { downloadBytes } from '../files.ts';
+import { hasSavePicker, pickSaveHandle } from '../pick-files.ts';
+import { recentStore } from '../recent/recent-store.ts';
 import { protectForSaving } from './bytes-for-saving.ts';
-import { type FileHandle, needsAccess, writeToHandle } from './file-handle.ts';
-import { downloadBytes } from './files.ts';
-import { hasSavePicker, pickSaveHandle } from './pick-files.ts';
-import { recentStore } from './recent-store.ts';
 
 /**
  * The platform opens its pickers and its question for access only shortly after a click or a key. Preparing a large

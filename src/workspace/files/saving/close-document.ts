@@ -1,14 +1,14 @@
 /** Closes a document after asking what to do with changes that aren't saved. */
 
-import { notify } from '../../ui/notify.ts';
-import { askConfirm, type ConfirmChoice } from '../../ui/prompt-store.ts';
-import { documentStore, getDocument, type OpenDocument } from '../documents/document-store.ts';
-import { documentTaskQueue } from '../documents/document-task.ts';
-import { currentBytes } from '../documents/edit-document.ts';
-import { hasDraft, writeDrafts } from '../documents/open-drafts.ts';
-import { changeKey, finishInput, hasUnsavedInput } from '../documents/pending-input.ts';
-import { dropOldRecords } from '../documents/session.ts';
-import { recentStore } from './recent-store.ts';
+import { notify } from '../../../ui/notify.ts';
+import { askConfirm, type ConfirmChoice } from '../../../ui/prompt-store.ts';
+import { documentStore, getDocument, type OpenDocument } from '../../documents/document-store.ts';
+import { documentTaskQueue } from '../../documents/document-task.ts';
+import { currentBytes } from '../../documents/edit-document.ts';
+import { hasDraft, writeDrafts } from '../../documents/open-drafts.ts';
+import { changeKey, finishInput, hasUnsavedInput } from '../../documents/pending-input.ts';
+import { dropOldRecords } from '../../documents/recovery/session.ts';
+import { recentStore } from '../recent/recent-store.ts';
 import { saveDocument } from './save-document.ts';
 
 /** Views still draw from the engine document for a moment. */

@@ -1,12 +1,12 @@
 /** The bytes of a document as they leave the program: with what was typed, and with the document's protection. */
 
-import { encryptWithPassword } from '../../pdf/encryption/password-encryption.ts';
-import { isCertificateProtection, type Protection } from '../../pdf/encryption/protection-record.ts';
-import type { OpenDocument } from '../documents/document-store.ts';
-import { confirmSignedChange, currentBytes } from '../documents/edit-document.ts';
-import { hasByteRange } from '../documents/file-marks.ts';
-import { isEncrypted, withoutEncryption } from '../documents/plain-bytes.ts';
-import { converter } from './converters.ts';
+import { encryptWithPassword } from '../../../pdf/encryption/password-encryption.ts';
+import { isCertificateProtection, type Protection } from '../../../pdf/encryption/protection-record.ts';
+import type { OpenDocument } from '../../documents/document-store.ts';
+import { confirmSignedChange, currentBytes } from '../../documents/edit-document.ts';
+import { hasByteRange } from '../../documents/file-marks.ts';
+import { isEncrypted, withoutEncryption } from '../../documents/plain-bytes.ts';
+import { converter } from '../converters.ts';
 
 async function encrypt(bytes: Uint8Array, protection: Protection, password?: string): Promise<Uint8Array> {
   if (!isCertificateProtection(protection)) return encryptWithPassword(bytes, protection, password);

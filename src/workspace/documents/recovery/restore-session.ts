@@ -1,16 +1,16 @@
 /** At start: brings unsaved documents back, and from then on keeps what changes. */
 
-import { notify } from '../../ui/notify.ts';
-import { platformFileHandle } from '../files/file-handle.ts';
-import { downloadBytes } from '../files/files.ts';
-import { openDocumentBytes } from '../files/open-document.ts';
-import { recentStore } from '../files/recent-store.ts';
-import { settingsStore } from '../settings/settings.ts';
-import { storeDelete, storeGet, storeKeys, storeUpdate } from './device-store.ts';
-import { documentStore, getDocument, makeDocumentId, type OpenDocument } from './document-store.ts';
+import { notify } from '../../../ui/notify.ts';
+import { platformFileHandle } from '../../files/file-handle.ts';
+import { downloadBytes } from '../../files/files.ts';
+import { openDocumentBytes } from '../../files/open-document.ts';
+import { recentStore } from '../../files/recent/recent-store.ts';
+import { settingsStore } from '../../settings/settings.ts';
+import { storeDelete, storeGet, storeKeys, storeUpdate } from '../device-store.ts';
+import { documentStore, getDocument, makeDocumentId, type OpenDocument } from '../document-store.ts';
+import { onDraftChange } from '../open-drafts.ts';
+import { hasFormInput } from '../pending-input.ts';
 import { holdDocument } from './hold-document.ts';
-import { onDraftChange } from './open-drafts.ts';
-import { hasFormInput } from './pending-input.ts';
 import {
   DRAFT_PREFIX,
   keepDraft,

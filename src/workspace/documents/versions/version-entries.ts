@@ -1,8 +1,8 @@
 /** How earlier states of a document are named: those of this session and the saved ones. */
 
-import { formatByteSize, formatDateTime, formatTime } from '../../ui/formats.ts';
-import { stripExtension } from '../files/files.ts';
-import type { UndoEntry } from './document-store.ts';
+import { formatByteSize, formatDateTime, formatTime } from '../../../ui/formats.ts';
+import { stripExtension } from '../../files/files.ts';
+import type { UndoEntry } from '../document-store.ts';
 import type { SavedVersion } from './version-store.ts';
 
 export interface VersionEntry {

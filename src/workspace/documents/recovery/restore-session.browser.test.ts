@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { textOf, typeInto } from './fixtures/form.ts';
-import { openWindow, type ProgramWindow } from './fixtures/window.ts';
+import { textOf, typeInto } from '../fixtures/form.ts';
+import { openWindow, type ProgramWindow } from '../fixtures/window.ts';
 
 // Each window loads the program anew.
 vi.setConfig({ testTimeout: 90_000 });

@@ -4,11 +4,11 @@
  */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { createStore } from '../../ui/create-store.ts';
-import { type StoreChange, storeGet, storeUpdate } from '../documents/device-store.ts';
-import { makeDocumentId, type OpenDocument } from '../documents/document-store.ts';
-import { SESSION_PREFIX } from '../documents/session.ts';
-import { settingsStore } from '../settings/settings.ts';
+import { createStore } from '../../../ui/create-store.ts';
+import { type StoreChange, storeGet, storeUpdate } from '../../documents/device-store.ts';
+import { makeDocumentId, type OpenDocument } from '../../documents/document-store.ts';
+import { SESSION_PREFIX } from '../../documents/recovery/session.ts';
+import { settingsStore } from '../../settings/settings.ts';
 
 const LIST_KEY = 'recent';
 const bytesKey = (id: string) => `recent:${id}`;
