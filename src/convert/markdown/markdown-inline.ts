@@ -72,6 +72,8 @@ class InlineParser {
   private readonly context: MarkdownContext;
   private readonly look: Look;
   private readonly runs: FlowRun[] = [];
+  /** Finished lines of the open run. */
+  private lines: string[] = [];
   private buffer = '';
   private at = 0;
 
@@ -95,7 +97,9 @@ class InlineParser {
   }
 
   private flush(): void {
-    if (this.buffer) this.runs.push({ text: this.buffer, ...this.look });
+    const text = this.lines.join('') + this.buffer;
+    if (text) this.runs.push({ text, ...this.look });
+    this.lines = [];
     this.buffer = '';
   }
 
@@ -148,7 +152,8 @@ class InlineParser {
     const hard = this.buffer.endsWith('  ');
     let end = this.buffer.length;
     while (this.buffer[end - 1] === ' ') end--;
-    this.buffer = this.buffer.slice(0, end) + (hard ? LINE_BREAK : ' ');
+    this.lines.push(this.buffer.slice(0, end) + (hard ? LINE_BREAK : ' '));
+    this.buffer = '';
     this.at++;
     while (this.text[this.at] === ' ') this.at++;
     return true;

@@ -75,6 +75,8 @@ test.each([
   ['a line of dashes', `${'- '.repeat(100_000)}x`],
   ['nested quotes', `${'>'.repeat(50_000)} a`],
   ['blanks in a heading', `# a${' '.repeat(200_000)}b`],
+  ['a paragraph of short lines', 'ab\n'.repeat(150_000)],
+  ['open comments', '<!--'.repeat(100_000)],
   ['empty lines in a list', `- a${'\n'.repeat(100_000)}b`],
 ])(
   'long input ends soon: %s',
