@@ -75,6 +75,17 @@ test('a row taller than a page runs on side by side', async () => {
   expect(await tagsOf(pages[1])).toContain('TR(TD TD)');
 });
 
+test('a table of contents names these pages, not those of the file', async () => {
+  const styles =
+    '<w:style w:styleId="H"><w:name w:val="heading 1"/></w:style><w:style w:styleId="V"><w:name w:val="toc 1"/></w:style>';
+  const heading = (text: string) => p(t(text), '<w:pStyle w:val="H"/><w:pageBreakBefore/>');
+  const entry = (text: string) => p(`${t(text)}<w:r><w:tab/></w:r>${t('99')}`, '<w:pStyle w:val="V"/>');
+  const body = [entry('Jahr 2024'), entry('Ausblick'), entry('Fehlt'), heading('Jahr 2024'), heading('Ausblick')];
+  const { pages } = await open('docx', docx({ body: body.join(''), styles }));
+  const items = (await pageTextItems(pages[0])).map(({ str }) => str.trim()).filter(Boolean);
+  expect(items).toEqual(['Jahr 2024', 'Ausblick', 'Fehlt 99', '2', '3', '1 / 3']);
+});
+
 /** One white pixel. */
 const GIF = 'R0lGODlhAQABAIAAAP///wAAACH5BAAAAAAALAAAAAABAAEAAAICRAEAOw==';
 

@@ -2,7 +2,7 @@
 
 import { diagramTexts } from './diagram-texts.ts';
 import { pageBreak, type RunContext, readRuns } from './docx-runs.ts';
-import { isOn, type ListLabel, readAlign, readDocxStyles } from './docx-styles.ts';
+import { isOn, type ListLabel, type ParagraphStyle, readAlign, readDocxStyles } from './docx-styles.ts';
 import {
   ConversionError,
   type FlowBlock,
@@ -175,7 +175,7 @@ class DocxPart {
         open = this.addItem(blocks, open, numbering, label, runs);
       } else {
         if (runs.length > 0 || images.length > 0) open = undefined;
-        if (runs.length > 0) blocks.push(this.textBlock(runs, style.level, properties, style.align, label));
+        if (runs.length > 0) blocks.push(this.textBlock(runs, style, properties, label));
       }
       blocks.push(...images, ...boxes.flatMap((box) => this.blocks(box)));
       for (const diagram of diagrams) {
@@ -204,9 +204,8 @@ class DocxPart {
 
   private textBlock(
     runs: FlowRun[],
-    level: number | undefined,
+    { level, align: styleAlign, contents }: ParagraphStyle,
     properties: Element | undefined,
-    styleAlign: ReturnType<typeof readAlign>,
     label: ListLabel | undefined,
   ): FlowBlock {
     if (level !== undefined) {
@@ -214,7 +213,7 @@ class DocxPart {
       return { kind: 'heading', level: Math.min(6, level), runs: normalizeRuns([...number, ...runs]) };
     }
     const align = readAlign(properties) ?? styleAlign;
-    return { kind: 'paragraph', runs, ...(align && align !== 'left' && { align }) };
+    return { kind: 'paragraph', runs, ...(align && align !== 'left' && { align }), ...(contents && { contents }) };
   }
 
   /** A cell holds lines of text only; what stands in a table inside it becomes lines as well. */

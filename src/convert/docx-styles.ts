@@ -1,6 +1,7 @@
 /** What the styles and numberings of a Word file mean for a paragraph: heading level, alignment, look, list label. */
 
 import type { FlowAlign } from './flow-document.ts';
+import { numberText } from './number-text.ts';
 import { allBelow, attribute, below, child, children, type OfficePackage } from './office-package.ts';
 
 /** On when present, unless its value says otherwise. */
@@ -38,13 +39,15 @@ export function readAlign(properties: Element | undefined): FlowAlign | 'left' |
   return value === 'right' || value === 'end' ? 'right' : 'left';
 }
 
-interface ParagraphStyle {
+export interface ParagraphStyle {
   /** Of the heading; undefined for text. */
   level?: number;
   align?: FlowAlign | 'left';
   numbering?: string;
   /** The list level, from 0. */
   depth?: number;
+  /** Of an entry in the table of contents. */
+  contents?: boolean;
 }
 
 interface NumberingLevel {
@@ -157,48 +160,6 @@ function readNumberings(root: Element | undefined, linked: (styleId: string) => 
   return numberings;
 }
 
-function letters(number: number): string {
-  // Word repeats the letter: z, aa, bb.
-  const letter = String.fromCharCode(97 + ((number - 1) % 26));
-  return letter.repeat(Math.min(10, Math.ceil(number / 26)));
-}
-
-const ROMAN: [value: number, digits: string][] = [
-  [1000, 'm'],
-  [900, 'cm'],
-  [500, 'd'],
-  [400, 'cd'],
-  [100, 'c'],
-  [90, 'xc'],
-  [50, 'l'],
-  [40, 'xl'],
-  [10, 'x'],
-  [9, 'ix'],
-  [5, 'v'],
-  [4, 'iv'],
-  [1, 'i'],
-];
-
-function roman(number: number): string {
-  let rest = number;
-  let text = '';
-  for (const [value, digits] of ROMAN) {
-    for (; rest >= value; rest -= value) text += digits;
-  }
-  return text;
-}
-
-export function numberText(number: number, format: string): string {
-  if (format === 'none') return '';
-  if (number > 0 && number < 5000) {
-    if (format === 'lowerLetter') return letters(number);
-    if (format === 'upperLetter') return letters(number).toUpperCase();
-    if (format === 'lowerRoman') return roman(number);
-    if (format === 'upperRoman') return roman(number).toUpperCase();
-  }
-  return format === 'decimalZero' ? String(number).padStart(2, '0') : String(number);
-}
-
 export function readDocxStyles(opened: OfficePackage): DocxStyles {
   const list = allBelow(opened.part('word/styles.xml'), 'w:style');
   const byId = new Map(list.map((style) => [attribute(style, 'w:styleId') ?? '', style]));
@@ -211,6 +172,7 @@ export function readDocxStyles(opened: OfficePackage): DocxStyles {
       align: readAlign(properties),
       numbering: attribute(child(numbering, 'w:numId'), 'w:val'),
       depth: depth === undefined ? undefined : Number(depth),
+      contents: /^toc \d$/i.test(attribute(child(style, 'w:name'), 'w:val') ?? '') || undefined,
     });
   });
   const character = inherited<TextLook>(byId, (style) => readLook(child(style, 'w:rPr')));

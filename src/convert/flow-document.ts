@@ -33,6 +33,8 @@ export interface FlowParagraph {
   align?: FlowAlign;
   /** The next line of the paragraph before: no space between the two. */
   continues?: boolean;
+  /** An entry of the table of contents, which ends in the number of a page. */
+  contents?: boolean;
 }
 
 export interface FlowList {

@@ -1,6 +1,7 @@
 /** The styles of an OpenDocument text: look, alignment and kind of lists. */
 
 import type { FlowAlign } from './flow-document.ts';
+import { numberText } from './number-text.ts';
 import { allBelow, attribute, below, children, type OfficePackage } from './office-package.ts';
 
 export interface OdfStyle {
@@ -12,12 +13,53 @@ export interface OdfStyle {
   offset?: number;
   /** Meant for the head of a table. */
   tableHeading?: boolean;
+  /** Of the whole document. */
+  title?: boolean;
 }
 
 export interface OdfStyles {
   byName: Map<string, OdfStyle>;
-  /** By list style, which of its levels are numbered, from 0. */
-  numbered: Map<string, Set<number>>;
+  /** By list style, its numbered levels, from 0. */
+  numbered: Map<string, NumberedLevel[]>;
+  /** How headings are numbered. */
+  outline: NumberedLevel[];
+}
+
+interface NumberedLevel {
+  format: string;
+  before: string;
+  after: string;
+  /** How many levels the label shows: "2.1" shows two. */
+  shown: number;
+  start: number;
+}
+
+const FORMATS: Record<string, string> = { a: 'lowerLetter', A: 'upperLetter', i: 'lowerRoman', I: 'upperRoman' };
+
+function readLevels(levels: readonly Element[]): NumberedLevel[] {
+  const read: NumberedLevel[] = [];
+  for (const level of levels) {
+    const format = attribute(level, 'style:num-format') ?? '1';
+    read[Number(attribute(level, 'text:level') ?? 1) - 1] = {
+      format: format ? (FORMATS[format] ?? 'decimal') : 'none',
+      before: attribute(level, 'style:num-prefix') ?? '',
+      after: attribute(level, 'style:num-suffix') ?? '',
+      shown: Number(attribute(level, 'text:display-levels') ?? 1),
+      start: Number(attribute(level, 'text:start-value') ?? 1),
+    };
+  }
+  return read;
+}
+
+/** `numbers` are those reached on the outer levels and this one. Empty for a level without a label. */
+export function labelText(levels: readonly NumberedLevel[], numbers: readonly number[]): string {
+  const depth = numbers.length - 1;
+  const level = levels[depth];
+  if (!level || level.format === 'none') return '';
+  const shown = numbers.flatMap((number, at) =>
+    at > depth - level.shown ? numberText(number, levels[at]?.format ?? 'none') || [] : [],
+  );
+  return `${level.before}${shown.join('.')}${level.after}`.trim();
 }
 
 const OFFSETS: Record<string, number> = { sup: 1, sub: -1 };
@@ -39,6 +81,8 @@ function ownProperties(style: Element): OdfStyle {
   return own;
 }
 
+const PURPOSES: Record<string, OdfStyle> = { Table_20_Heading: { tableHeading: true }, Title: { title: true } };
+
 /** Styles come after those they build on, so one walk suffices. */
 export function readOdfStyles(opened: OfficePackage): OdfStyles {
   const byName = new Map<string, OdfStyle>();
@@ -48,14 +92,13 @@ export function readOdfStyles(opened: OfficePackage): OdfStyles {
     for (const style of allBelow(part, 'style:style')) {
       const parent = byName.get(attribute(style, 'style:parent-style-name') ?? '');
       const name = attribute(style, 'style:name') ?? '';
-      const heading = name === 'Table_20_Heading' && { tableHeading: true };
-      byName.set(name, { ...parent, ...ownProperties(style), ...heading });
+      const purpose = PURPOSES[name];
+      byName.set(name, { ...parent, ...ownProperties(style), ...purpose });
     }
     for (const list of allBelow(part, 'text:list-style')) {
-      const levels = children(list, 'text:list-level-style-number');
-      const depths = levels.map((level) => Number(attribute(level, 'text:level') ?? 1) - 1);
-      numbered.set(attribute(list, 'style:name') ?? '', new Set(depths));
+      numbered.set(attribute(list, 'style:name') ?? '', readLevels(children(list, 'text:list-level-style-number')));
     }
   }
-  return { byName, numbered };
+  const outline = children(below(opened.part('styles.xml'), 'text:outline-style'), 'text:outline-level-style');
+  return { byName, numbered, outline: readLevels(outline) };
 }

@@ -3,7 +3,7 @@
 import type { FlowBlock, FlowCell, FlowDocument, FlowList, FlowRun } from './flow-document.ts';
 import { joinLines, joinWith, LINE_BREAK, normalizeRuns, raised, shifted, splitLineSeparators } from './flow-runs.ts';
 import { readFrame } from './odf-frames.ts';
-import { type OdfStyle, type OdfStyles, readOdfStyles } from './odf-styles.ts';
+import { labelText, type OdfStyle, type OdfStyles, readOdfStyles } from './odf-styles.ts';
 import {
   allBelow,
   attribute,
@@ -45,6 +45,8 @@ class OdtReader {
   /** Foot- and endnotes in the order of their marks. */
   readonly notes: { mark: string; body: Element }[] = [];
   private numberReached = 0;
+  /** The numbers of the last heading, by level. */
+  private headings: number[] = [];
   /** While what stands at the margins of every page is read. */
   private withoutPageNumbers = false;
 
@@ -135,9 +137,11 @@ class OdtReader {
   }
 
   /** Inner lists go by the style of the outermost one, unless they have their own. */
-  private list(element: Element, aside: FlowBlock[], outerStyle = '', depth = 0): FlowList | undefined {
+  private list(element: Element, aside: FlowBlock[], outerStyle = '', outer: number[] = []): FlowList | undefined {
     const style = attribute(element, 'text:style-name') ?? outerStyle;
-    const ordered = !!this.styles.numbered.get(style)?.has(depth);
+    const levels = this.styles.numbered.get(style) ?? [];
+    const level = levels[outer.length];
+    const ordered = !!level;
     const list: FlowList = { kind: 'list', ordered, items: [] };
     const items = Array.from(element.children).filter(
       (item) => isNamed(item, 'text:list-item') || isNamed(item, 'text:list-header'),
@@ -146,7 +150,9 @@ class OdtReader {
       attribute(
         items.find((item) => isNamed(item, 'text:list-item')),
         'text:start-value',
-      ) ?? 1,
+      ) ??
+        level?.start ??
+        1,
     );
     const continued = /^true$/.test(attribute(element, 'text:continue-numbering') ?? '');
     if (ordered && (start !== 1 || continued)) list.start = continued ? this.numberReached + 1 : start;
@@ -156,7 +162,7 @@ class OdtReader {
       const inner: FlowList[] = [];
       for (const part of item.children) {
         if (isNamed(part, 'text:list')) {
-          const nested = this.list(part, aside, style, depth + 1);
+          const nested = this.list(part, aside, style, [...outer, (list.start ?? 1) + count]);
           if (nested) inner.push(nested);
         } else if (isNamed(part, 'text:p') || isNamed(part, 'text:h')) {
           texts.push(this.textRuns(part));
@@ -170,7 +176,11 @@ class OdtReader {
         list.labels ??= [];
         list.labels[at] = '';
       } else {
-        if (ordered && list.labels) list.labels[at] = `${(list.start ?? 1) + count}.`;
+        const label = labelText(levels, [...outer, (list.start ?? 1) + count]);
+        if (ordered && label !== `${(list.start ?? 1) + at}.`) {
+          list.labels ??= [];
+          list.labels[at] = label;
+        }
         count++;
       }
       if (inner.length === 0) continue;
@@ -245,6 +255,16 @@ class OdtReader {
     return onceOnly(parts);
   }
 
+  /** Headings are numbered by the document's outline, or by a list around them. */
+  private headingLabel(heading: Element, level: number): string {
+    if (attribute(heading, 'text:is-list-header') === 'true') return '';
+    const list = heading.closest('*|list[*|style-name]');
+    const levels = (list && this.styles.numbered.get(attribute(list, 'text:style-name') ?? '')) ?? this.styles.outline;
+    const number = (this.headings[level - 1] ?? (levels[level - 1]?.start ?? 1) - 1) + 1;
+    this.headings = Array.from({ length: level }, (_, at) => (at === level - 1 ? number : (this.headings[at] ?? 1)));
+    return labelText(levels, this.headings);
+  }
+
   blocks(parent: Element): FlowBlock[] {
     return Array.from(parent.children).flatMap((element): FlowBlock[] => {
       if (isNamed(element, 'table:table')) return this.table(element);
@@ -257,15 +277,24 @@ class OdtReader {
         if (runs.length === 0) return after;
         if (localName === 'h') {
           const level = Math.min(6, Math.max(1, Number(attribute(element, 'text:outline-level') ?? 1) || 1));
-          return [{ kind: 'heading', level, runs }, ...after];
+          const label = this.headingLabel(element, level);
+          const numbered = label ? normalizeRuns([{ text: `${label} ` }, ...runs]) : runs;
+          return [{ kind: 'heading', level, runs: numbered }, ...after];
         }
-        const { align } = this.styleOf(element);
+        const { align, title } = this.styleOf(element);
+        if (title) return [{ kind: 'heading', level: 1, runs }, ...after];
         return [{ kind: 'paragraph', runs, ...(align && { align }) }, ...after];
+      }
+      if (localName === 'list' && below(element, 'text:h')) {
+        return Array.from(element.children).flatMap((item) => this.blocks(item));
       }
       if (localName === 'list') {
         const aside: FlowBlock[] = [];
         const list = this.list(element, aside);
         return list ? [list, ...aside] : aside;
+      }
+      if (localName === 'table-of-content') {
+        return this.blocks(element).map((block) => (block.kind === 'paragraph' ? { ...block, contents: true } : block));
       }
       return SECTIONS.has(localName) || INDEXES.test(localName) ? this.blocks(element) : [];
     });

@@ -228,6 +228,33 @@ test('OpenDocument text: spans, lists, notes and tables', () => {
   expect(blocks[1]).toMatchObject({ runs: [{ text: 'x' }, { text: 'y', bold: true }, { text: '¹' }] });
 });
 
+test('OpenDocument text: headings and lists keep the labels that other texts refer to', () => {
+  const level = (kind: string, depth: number, look: string) =>
+    `<text:${kind} text:level="${depth}" text:display-levels="${depth}" ${look}/>`;
+  const styles =
+    `<office:document-styles xmlns:office="urn:oasis:names:tc:opendocument:xmlns:office:1.0" ` +
+    `xmlns:text="urn:oasis:names:tc:opendocument:xmlns:text:1.0" xmlns:style="urn:oasis:names:tc:opendocument:xmlns:style:1.0">` +
+    `<text:outline-style>${level('outline-level-style', 1, 'style:num-format="1"')}` +
+    `${level('outline-level-style', 2, 'style:num-format="1" style:num-suffix="."')}</text:outline-style>` +
+    '<text:list-style style:name="L"><text:list-level-style-number text:level="1" style:num-format="a" style:num-suffix=")"/>' +
+    '</text:list-style></office:document-styles>';
+  const item = (content: string) => `<text:list-item>${content}</text:list-item>`;
+  const heading = (text: string, depth: number) => `<text:h text:outline-level="${depth}">${text}</text:h>`;
+  const body =
+    '<text:p text:style-name="Title">Vertrag</text:p>' +
+    `${heading('Miete', 1)}${heading('Höhe', 2)}<text:list>${item(heading('Frist', 2))}</text:list>` +
+    `<text:list text:style-name="L">${item('<text:p>kalt</text:p>')}${item('<text:p>warm</text:p>')}</text:list>`;
+  const title = '<style:style style:name="Title"/>';
+  const bytes = odf(`${title}<office:text>${body}</office:text>`, { 'styles.xml': styles });
+  expect(outline(readOdt(bytes).blocks)).toEqual([
+    'h1 Vertrag',
+    'h1 1 Miete',
+    'h2 1.1. Höhe',
+    'h2 1.2. Frist',
+    'ol 1 a)kalt|b)warm',
+  ]);
+});
+
 const shape = (text: string, placeholder = '', box = '') =>
   `<p:sp><p:nvSpPr><p:nvPr>${placeholder}</p:nvPr></p:nvSpPr><p:spPr>${box}</p:spPr>` +
   `<p:txBody><a:p><a:r><a:rPr><a:hlinkClick r:id="web"/></a:rPr><a:t>${text}</a:t></a:r></a:p></p:txBody></p:sp>`;

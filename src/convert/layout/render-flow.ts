@@ -3,6 +3,7 @@
 import { A4_SIZE } from '../../pdf/drawing/report-text.ts';
 import { breathe } from '../../pdf/pause.ts';
 import type { FlowBlock, FlowDocument, FlowImage } from '../flow-document.ts';
+import { ContentsPages } from './contents-pages.ts';
 import { drawFigure, numberPages, pictureSize, startLayout } from './document-parts.ts';
 import { addNode, type FlowLayout, type StructNode, type TextSpan } from './flow-layout.ts';
 import { drawList } from './flow-list.ts';
@@ -101,11 +102,20 @@ async function drawImage(layout: FlowLayout, root: StructNode, block: FlowImage)
   layout.y -= height + 10;
 }
 
-async function drawBlock(layout: FlowLayout, root: StructNode, block: FlowBlock, first: boolean) {
+async function drawBlock(
+  layout: FlowLayout,
+  root: StructNode,
+  block: FlowBlock,
+  first: boolean,
+  contents: ContentsPages,
+) {
   switch (block.kind) {
     case 'heading':
-      return drawHeading(layout, root, block, first);
+      drawHeading(layout, root, block, first);
+      contents.note(block, layout.pageIndex);
+      return;
     case 'paragraph':
+      if (contents.drawEntry(layout, root, block)) return;
       if (block.continues && !first) layout.y += 6;
       layout.text(block.runs, BODY_SIZE, addNode(root, 'P'), 'P', { align: block.align });
       layout.y -= 6;
@@ -135,10 +145,12 @@ export async function renderFlowDocument(document: FlowDocument, fallbackTitle: 
   const root: StructNode = { role: 'Document', kids: [] };
   const blocks: readonly FlowBlock[] =
     document.blocks.length > 0 ? document.blocks : [{ kind: 'paragraph', runs: [{ text: ' ' }] }];
+  const contents = new ContentsPages(blocks);
   for (const [index, block] of blocks.entries()) {
     await breathe();
-    await drawBlock(layout, root, block, index === 0);
+    await drawBlock(layout, root, block, index === 0, contents);
   }
+  contents.drawNumbers(layout);
   numberPages(layout, 8.5, FLOW_MARGIN, PAGE_NUMBER_BASELINE);
   return writeStructureTree(layout.doc, layout, root);
 }

@@ -1,0 +1,43 @@
+/** Numbers as the labels of lists and headings write them: digits, letters, Roman numerals. */
+
+function letters(number: number): string {
+  // Word repeats the letter: z, aa, bb.
+  const letter = String.fromCharCode(97 + ((number - 1) % 26));
+  return letter.repeat(Math.min(10, Math.ceil(number / 26)));
+}
+
+const ROMAN: [value: number, digits: string][] = [
+  [1000, 'm'],
+  [900, 'cm'],
+  [500, 'd'],
+  [400, 'cd'],
+  [100, 'c'],
+  [90, 'xc'],
+  [50, 'l'],
+  [40, 'xl'],
+  [10, 'x'],
+  [9, 'ix'],
+  [5, 'v'],
+  [4, 'iv'],
+  [1, 'i'],
+];
+
+function roman(number: number): string {
+  let rest = number;
+  let text = '';
+  for (const [value, digits] of ROMAN) {
+    for (; rest >= value; rest -= value) text += digits;
+  }
+  return text;
+}
+
+export function numberText(number: number, format: string): string {
+  if (format === 'none') return '';
+  if (number > 0 && number < 5000) {
+    if (format === 'lowerLetter') return letters(number);
+    if (format === 'upperLetter') return letters(number).toUpperCase();
+    if (format === 'lowerRoman') return roman(number);
+    if (format === 'upperRoman') return roman(number).toUpperCase();
+  }
+  return format === 'decimalZero' ? String(number).padStart(2, '0') : String(number);
+}
