@@ -62,6 +62,10 @@ test('what is typed while an edit runs, and into the old view after it, arrives'
   await soon(async () => expect(await savedText(id)).toBe('Abcd'));
   await undoEdit(id);
   expect(await rotationOf(id)).toBe(0);
+  expect(await savedText(id)).toBe('Abcd');
+  await redoEdit(id);
+  expect(await rotationOf(id)).toBe(90);
+  expect(await savedText(id)).toBe('Abcd');
 });
 
 test('edits asked for at once run one after another, and a failed one changes nothing', async () => {

@@ -142,6 +142,10 @@ export function inputWrittenInto(bytes: Uint8Array, record: Pick<OpenDocument, '
   return bytes === record.bytes ? new Map() : writtenInput.get(bytes);
 }
 
+export function drawnInput(input: InputState): InputState {
+  return new Map([...input].filter(([key]) => key.startsWith(EDITOR_PREFIX)));
+}
+
 export function currentInput(proxy: PDFDocumentProxy): InputState {
   return new Map(realInput(proxy));
 }

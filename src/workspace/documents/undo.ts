@@ -5,13 +5,14 @@ import type { OpenDocument, UndoEntry } from './document-store.ts';
 import { runDocumentTask } from './document-task.ts';
 import { currentBytes } from './edit-document.ts';
 import { installBytes } from './install-bytes.ts';
-import { inputWrittenInto } from './pending-input.ts';
+import { drawnInput, inputWrittenInto } from './pending-input.ts';
 
 async function step(record: OpenDocument, from: 'undo' | 'redo', to: 'undo' | 'redo'): Promise<UndoEntry | undefined> {
   const entry = record[from].at(-1);
   if (!entry) return undefined;
   const bytes = await currentBytes(record);
-  const known = inputWrittenInto(bytes, record) ?? new Map();
+  // Fields filled in since the step are no part of it and stay filled in; what was drawn since then goes with it.
+  const known = drawnInput(inputWrittenInto(bytes, record) ?? new Map());
   await installBytes(record, entry.bytes, known, (current) => ({
     [from]: current[from].slice(0, -1),
     [to]: [...current[to], { ...entry, bytes }],
