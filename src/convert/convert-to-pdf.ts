@@ -2,18 +2,18 @@
 
 import { decodeTextFile } from '../pdf/drawing/text-to-pdf.ts';
 import type { ConversionFormat } from '../workspace/files/converters.ts';
-import { readDocx } from './docx-reader.ts';
 import { ConversionError, type FlowDocument } from './flow-document.ts';
 import { decodeHtml, readHtml } from './html-reader.ts';
 import { renderFlowDocument } from './layout/render-flow.ts';
 import { renderSlideDeck } from './layout/render-slides.ts';
 import { readMarkdown } from './markdown/markdown-reader.ts';
-import { readOdt } from './odt-reader.ts';
 import { readOds } from './sheets/read-ods.ts';
 import { readXlsx } from './sheets/read-xlsx.ts';
 import { sheetsToFlow } from './sheets/sheets-to-flow.ts';
 import { readOdp } from './slides/read-odp.ts';
 import { readPptx } from './slides/read-pptx.ts';
+import { readDocx } from './texts/docx-reader.ts';
+import { readOdt } from './texts/odt-reader.ts';
 
 type Reader = (bytes: Uint8Array, title: string) => FlowDocument;
 

@@ -1,7 +1,7 @@
 /** Pictures that stand in the text of a web page or Markdown file itself. */
 
 import type { ImageType } from './flow-document.ts';
-import { pictureType } from './picture-type.ts';
+import { pictureType } from './package/picture-type.ts';
 
 const DATA_ADDRESS = /^data:image\/(png|jpe?g|gif|bmp|webp);base64,/i;
 

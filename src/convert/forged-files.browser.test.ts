@@ -5,8 +5,8 @@ import { expect, test, vi } from 'vitest';
 import { xlsx } from './fixture.ts';
 import { readHtml } from './html-reader.ts';
 import { pictureEmbedder } from './layout/picture-embedder.ts';
-import { onceOnly } from './page-margins.ts';
 import { readXlsx } from './sheets/read-xlsx.ts';
+import { onceOnly } from './texts/page-margins.ts';
 
 const LONG = 400_000;
 

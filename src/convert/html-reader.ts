@@ -14,7 +14,7 @@ import {
   type FlowRun,
 } from './flow-document.ts';
 import { LINE_BREAK, normalizeRuns, shifted, splitLineSeparators } from './flow-runs.ts';
-import { isElement } from './office-package.ts';
+import { isElement } from './package/office-package.ts';
 import { webLink } from './web-link.ts';
 
 export type ParseHtml = (text: string) => Document;

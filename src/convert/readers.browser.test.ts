@@ -1,16 +1,16 @@
 import { strToU8, zipSync } from 'fflate';
 import { expect, test } from 'vitest';
-import { readDocx } from './docx-reader.ts';
 import { docx, odf, PIXEL, wordParagraph as p, pptx, relationships, wordText as t, xlsx, zip } from './fixture.ts';
 import type { FlowBlock, FlowRun } from './flow-document.ts';
 import { joinRunText } from './flow-runs.ts';
 import { decodeHtml, readHtml } from './html-reader.ts';
-import { readOdt } from './odt-reader.ts';
 import { readOds } from './sheets/read-ods.ts';
 import { readXlsx } from './sheets/read-xlsx.ts';
 import { sheetsToFlow } from './sheets/sheets-to-flow.ts';
 import { readOdp } from './slides/read-odp.ts';
 import { readPptx } from './slides/read-pptx.ts';
+import { readDocx } from './texts/docx-reader.ts';
+import { readOdt } from './texts/odt-reader.ts';
 
 /** "h2 Titel", "p Text", "ol 3 a|b" and so on. */
 function outline(blocks: readonly FlowBlock[]): string[] {

@@ -2,11 +2,11 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { INVOICE_ATTACHMENTS } from '../workspace/files/open-notices.ts';
-import { checkInvoiceRules } from './check-rules.ts';
 import { type Invoice, InvoiceError } from './invoice.ts';
-import { decodeInvoiceXml, parseInvoice } from './parse-invoice.ts';
-import type { InvoiceRuleResult } from './rule-values.ts';
-import { checkInvoiceSchema } from './schema-check.ts';
+import { decodeInvoiceXml, parseInvoice } from './reading/parse-invoice.ts';
+import { checkInvoiceRules } from './rules/check-rules.ts';
+import type { InvoiceRuleResult } from './rules/rule-values.ts';
+import { checkInvoiceSchema } from './schema/schema-check.ts';
 
 export interface EmbeddedInvoice {
   invoice: Invoice;

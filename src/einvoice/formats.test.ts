@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { ibanCheckDigitsOk } from '../workspace/iban.ts';
-import { sameCents, sumCents, toCents } from './cents.ts';
-import * as lists from './code-lists.ts';
 import type { InvoiceParty } from './invoice.ts';
 import * as format from './invoice-format.ts';
-import { detectSchemaSet } from './schema-set.ts';
+import { sameCents, sumCents, toCents } from './rules/cents.ts';
+import * as lists from './rules/code-lists.ts';
+import { detectSchemaSet } from './schema/schema-set.ts';
 
 test('cents', () => {
   expect([0.285, -0.025, 1.005, undefined, -0.001].map(toCents)).toEqual([29, -3, 101, 0, 0]);

@@ -2,7 +2,7 @@
 
 import { ChevronRight, CircleAlert, CircleCheck, type LucideIcon, TriangleAlert } from 'lucide-react';
 import { classes } from '../ui/controls/classes.ts';
-import type { InvoiceRuleResult } from './rule-values.ts';
+import type { InvoiceRuleResult } from './rules/rule-values.ts';
 
 interface Verdict {
   icon: LucideIcon;

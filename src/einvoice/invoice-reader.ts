@@ -3,7 +3,7 @@
 import type { InvoiceReader } from '../workspace/files/converters.ts';
 import { InvoiceError } from './invoice.ts';
 import { renderInvoice } from './invoice-pdf.ts';
-import { decodeInvoiceXml, parseInvoice } from './parse-invoice.ts';
+import { decodeInvoiceXml, parseInvoice } from './reading/parse-invoice.ts';
 
 export const invoiceReader: InvoiceReader = {
   toPdf: async (xml, name) => renderInvoice(parseInvoice(decodeInvoiceXml(xml)), xml, name),

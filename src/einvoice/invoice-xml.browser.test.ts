@@ -1,9 +1,9 @@
 import { describe, expect, test } from 'vitest';
-import { checkInvoiceRules } from './check-rules.ts';
 import cii from './fixtures/invoice.cii.xml?raw';
 import ubl from './fixtures/invoice.ubl.xml?raw';
 import type { Invoice } from './invoice.ts';
-import { decodeInvoiceXml, parseInvoice } from './parse-invoice.ts';
+import { decodeInvoiceXml, parseInvoice } from './reading/parse-invoice.ts';
+import { checkInvoiceRules } from './rules/check-rules.ts';
 
 /** Fails when the text to replace isn't there. */
 function changed(xml: string, changes: readonly (readonly [from: string | RegExp, to: string])[]): Invoice {

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
 import { openRenderDocument } from '../pdf/render-document.ts';
-import { checkInvoiceRules } from './check-rules.ts';
 import { findEmbeddedInvoice } from './embedded-invoice.ts';
-import { decodeInvoiceXml, parseInvoice } from './parse-invoice.ts';
-import type { InvoiceRuleResult } from './rule-values.ts';
-import { checkInvoiceSchema } from './schema-check.ts';
+import { decodeInvoiceXml, parseInvoice } from './reading/parse-invoice.ts';
+import { checkInvoiceRules } from './rules/check-rules.ts';
+import type { InvoiceRuleResult } from './rules/rule-values.ts';
+import { checkInvoiceSchema } from './schema/schema-check.ts';
 
 /** Invoices that were published as examples; the setting says where they lie. */
 const FOLDER = import.meta.env.PARVELA_INVOICES as string | undefined;

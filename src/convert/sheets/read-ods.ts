@@ -1,6 +1,6 @@
 /** Reads what an OpenDocument spreadsheet shows. Repeated cells and rows are kept short where they are empty. */
 
-import { readFrame } from '../odf-frames.ts';
+import { readFrame } from '../package/odf-frames.ts';
 import {
   allBelow,
   attribute,
@@ -10,9 +10,9 @@ import {
   openPackage,
   type ParseXml,
   type XmlName,
-} from '../office-package.ts';
-import { COLUMN_LIMIT } from '../xlsx-package.ts';
+} from '../package/office-package.ts';
 import { EMPTY_CELL, isFilled, type SourceCell, type SourceSheet } from './source-sheet.ts';
+import { COLUMN_LIMIT } from './xlsx-package.ts';
 
 const NO_ODS = 'Die Datei ist keine OpenDocument-Tabelle (.ods).';
 

@@ -1,7 +1,9 @@
 /** Reads what an Excel file shows: visible sheets, rows and columns. Formulas aren't evaluated. */
 
 import { ConversionError } from '../flow-document.ts';
-import { allBelow, below, type ParseXml } from '../office-package.ts';
+import { allBelow, below, type ParseXml } from '../package/office-package.ts';
+import { formatSheetNumber, plainNumberText, serialDateText, serialTimeText } from './sheet-numbers.ts';
+import { EMPTY_CELL, isFilled, type SourceCell, type SourceSheet } from './source-sheet.ts';
 import {
   type CellFormat,
   COLUMN_LIMIT,
@@ -11,9 +13,7 @@ import {
   ROW_LIMIT,
   stringText,
   type XlsxWorkbook,
-} from '../xlsx-package.ts';
-import { formatSheetNumber, plainNumberText, serialDateText, serialTimeText } from './sheet-numbers.ts';
-import { EMPTY_CELL, isFilled, type SourceCell, type SourceSheet } from './source-sheet.ts';
+} from './xlsx-package.ts';
 
 function numberText(value: number, { id, code }: CellFormat, dayOffset: number): string {
   const shown = code.replace(/"[^"]*"?|\\./g, '').split(';')[0];

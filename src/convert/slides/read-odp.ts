@@ -11,8 +11,8 @@ import type {
   SlideParagraph,
 } from '../flow-document.ts';
 import { joinWith, LINE_BREAK, normalizeRuns, shifted } from '../flow-runs.ts';
-import { odfLength } from '../odf-frames.ts';
-import { type OdfStyles, readOdfStyles } from '../odf-styles.ts';
+import { odfLength } from '../package/odf-frames.ts';
+import { type OdfStyles, readOdfStyles } from '../package/odf-styles.ts';
 import {
   allBelow,
   attribute,
@@ -25,7 +25,7 @@ import {
   openPackage,
   type ParseXml,
   textOf,
-} from '../office-package.ts';
+} from '../package/office-package.ts';
 import { webLink } from '../web-link.ts';
 import { LEVEL_SIZES } from './slide-paragraphs.ts';
 

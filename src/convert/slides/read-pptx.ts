@@ -1,8 +1,8 @@
 /** Reads a PowerPoint file: texts, pictures and tables at their places, inherited from layout and master. */
 
-import { diagramTexts } from '../diagram-texts.ts';
 import type { FlowCell, FlowRun, Slide, SlideBox, SlideDeck, SlideItem, SlideParagraph } from '../flow-document.ts';
 import { joinLines } from '../flow-runs.ts';
+import { diagramTexts } from '../package/diagram-texts.ts';
 import {
   allBelow,
   attribute,
@@ -15,7 +15,7 @@ import {
   openPackage,
   type ParseXml,
   textOf,
-} from '../office-package.ts';
+} from '../package/office-package.ts';
 import { webLink } from '../web-link.ts';
 import { type LevelStyles, levelProperties, type Placeholder, readSlideParagraphs } from './slide-paragraphs.ts';
 

@@ -2,7 +2,7 @@
 
 import type { FlowRun, SlideParagraph } from '../flow-document.ts';
 import { LINE_BREAK, normalizeRuns, shifted } from '../flow-runs.ts';
-import { allBelow, attribute, below, child, children, isNamed, type XmlName } from '../office-package.ts';
+import { allBelow, attribute, below, child, children, isNamed, type XmlName } from '../package/office-package.ts';
 
 export interface Placeholder {
   type: string;

@@ -1,7 +1,7 @@
 /** Writes Excel workbooks. */
 
 import { strToU8, zipSync } from 'fflate';
-import { COLUMN_LIMIT, ROW_LIMIT } from '../../convert/xlsx-package.ts';
+import { COLUMN_LIMIT, ROW_LIMIT } from '../../convert/sheets/xlsx-package.ts';
 import { type ExportSheet, escapeXml, worksheetXml } from './worksheet-xml.ts';
 
 export interface WorkbookOptions {

@@ -1,7 +1,7 @@
 /** Do the sums add up: document totals, VAT amounts, and each line's quantity times price. */
 
+import type { InvoiceAllowance, InvoiceLine } from '../invoice.ts';
 import { sameCents, sumCents, toCents } from './cents.ts';
-import type { InvoiceAllowance, InvoiceLine } from './invoice.ts';
 import type { InvoiceRule, InvoiceRuleResult, RuleValues } from './rule-values.ts';
 import { listLines } from './rules-required.ts';
 

@@ -1,8 +1,5 @@
 /** Reads a Word file as a flow document: its text, structure and pictures, not its layout. */
 
-import { diagramTexts } from './diagram-texts.ts';
-import { pageBreak, type RunContext, readRuns } from './docx-runs.ts';
-import { isOn, type ListLabel, type ParagraphStyle, readAlign, readDocxStyles } from './docx-styles.ts';
 import {
   ConversionError,
   type FlowBlock,
@@ -11,8 +8,9 @@ import {
   type FlowImage,
   type FlowList,
   type FlowRun,
-} from './flow-document.ts';
-import { joinLines, joinWith, LINE_BREAK, normalizeRuns, raised, splitLineSeparators } from './flow-runs.ts';
+} from '../flow-document.ts';
+import { joinLines, joinWith, LINE_BREAK, normalizeRuns, raised, splitLineSeparators } from '../flow-runs.ts';
+import { diagramTexts } from '../package/diagram-texts.ts';
 import {
   allBelow,
   attribute,
@@ -25,7 +23,9 @@ import {
   openPackage,
   type ParseXml,
   textOf,
-} from './office-package.ts';
+} from '../package/office-package.ts';
+import { pageBreak, type RunContext, readRuns } from './docx-runs.ts';
+import { isOn, type ListLabel, type ParagraphStyle, readAlign, readDocxStyles } from './docx-styles.ts';
 import { onceOnly } from './page-margins.ts';
 
 const NO_DOCX = 'Die Datei ist kein Word-Dokument (.docx).';

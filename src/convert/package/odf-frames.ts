@@ -1,6 +1,6 @@
 /** Pictures in OpenDocument files, and the lengths that place them. */
 
-import type { FlowImage } from './flow-document.ts';
+import type { FlowImage } from '../flow-document.ts';
 import { attribute, child, type OfficePackage, textOf } from './office-package.ts';
 
 const POINTS_PER_UNIT: Record<string, number> = { cm: 72 / 2.54, mm: 72 / 25.4, in: 72, px: 0.75, pt: 1, '': 1 };

@@ -1,6 +1,6 @@
 /** The invoice record from a UBL invoice or credit note. */
 
-import type { Invoice, InvoiceAllowance, InvoiceLine, InvoiceParty, InvoiceTax, SchemedId } from './invoice.ts';
+import type { Invoice, InvoiceAllowance, InvoiceLine, InvoiceParty, InvoiceTax, SchemedId } from '../invoice.ts';
 import {
   findAt,
   findChildren,

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import cii from './fixtures/invoice.cii.xml?raw';
-import ubl from './fixtures/invoice.ubl.xml?raw';
+import cii from '../fixtures/invoice.cii.xml?raw';
+import ubl from '../fixtures/invoice.ubl.xml?raw';
 import { checkInvoiceSchema } from './schema-check.ts';
 
 // The validator starts anew for each invoice, which takes its time on a busy machine.

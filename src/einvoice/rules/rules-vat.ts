@@ -1,8 +1,8 @@
 /** The rules for each VAT category that an invoice uses: its breakdown, who needs a tax number, rates, exemption reasons. */
 
+import type { InvoiceTax } from '../invoice.ts';
 import { sameCents, sumCents, toCents } from './cents.ts';
 import { VAT_CATEGORY_NAMES } from './code-lists.ts';
-import type { InvoiceTax } from './invoice.ts';
 import type { InvoiceRuleResult, RuleValues } from './rule-values.ts';
 import { ROUNDING_CENTS, signedAmount } from './rules-totals.ts';
 

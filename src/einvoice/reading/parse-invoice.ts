@@ -1,6 +1,6 @@
 /** From the bytes or text of an XML file to an invoice record. Whether the invoice is complete and right is for the checks. */
 
-import { type Invoice, InvoiceError } from './invoice.ts';
+import { type Invoice, InvoiceError } from '../invoice.ts';
 import { readCii } from './read-cii.ts';
 import { readUbl } from './read-ubl.ts';
 

@@ -3,8 +3,8 @@
  * others, so it is written once, before and after the text.
  */
 
-import type { FlowBlock } from './flow-document.ts';
-import { joinRunText } from './flow-runs.ts';
+import type { FlowBlock } from '../flow-document.ts';
+import { joinRunText } from '../flow-runs.ts';
 
 /** What is left of "Seite 2 von 7" without its numbers. */
 const ONLY_PAGE_NUMBER = /^[\s\-–|/]*(?:(?:seite|page|s\.|p\.)[\s\-–|/]*)?(?:(?:von|of)[\s\-–|/]*)?$/i;

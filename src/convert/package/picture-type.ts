@@ -1,8 +1,8 @@
 /** Which pictures can be converted. Endings and declarations may lie, so the first bytes decide. */
 
-import { decodeLatin1 } from '../crypto/bytes.ts';
-import { imageType } from '../pdf/drawing/images-to-pdf.ts';
-import type { ImageType } from './flow-document.ts';
+import { decodeLatin1 } from '../../crypto/bytes.ts';
+import { imageType } from '../../pdf/drawing/images-to-pdf.ts';
+import type { ImageType } from '../flow-document.ts';
 
 /** GIF, BMP and WebP. */
 const SHOWN_BY_BROWSERS = /^(GIF8|BM|RIFF.{4}WEBP)/s;

@@ -1,7 +1,7 @@
 /** The styles of an OpenDocument text: look, alignment and kind of lists. */
 
-import type { FlowAlign } from './flow-document.ts';
-import { numberText } from './number-text.ts';
+import type { FlowAlign } from '../flow-document.ts';
+import { numberText } from '../texts/number-text.ts';
 import { allBelow, attribute, below, children, type OfficePackage } from './office-package.ts';
 
 export interface OdfStyle {

@@ -1,6 +1,7 @@
 /** Payment instructions, account numbers and the code lists. */
 
-import { ibanCheckDigitsOk } from '../workspace/iban.ts';
+import { ibanCheckDigitsOk } from '../../workspace/iban.ts';
+import type { Invoice, InvoicePaymentMeans } from '../invoice.ts';
 import {
   ALLOWANCE_REASON_CODES,
   COUNTRY_CODES,
@@ -12,7 +13,6 @@ import {
   UBL_CREDIT_NOTE_CODES,
   VAT_CATEGORY_CODES,
 } from './code-lists.ts';
-import type { Invoice, InvoicePaymentMeans } from './invoice.ts';
 import type { InvoiceRule, InvoiceRuleResult, RuleValues } from './rule-values.ts';
 
 export const usesMeans = (codes: ReadonlySet<string>) => (entry: InvoicePaymentMeans) => codes.has(entry.code ?? '');

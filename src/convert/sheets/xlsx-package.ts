@@ -1,6 +1,6 @@
 /** The parts of an Excel file: sheets, shared strings, number formats and cell references. */
 
-import { ConversionError, type FlowImage } from './flow-document.ts';
+import { ConversionError, type FlowImage } from '../flow-document.ts';
 import {
   allBelow,
   attribute,
@@ -11,7 +11,7 @@ import {
   type OfficePackage,
   openPackage,
   type ParseXml,
-} from './office-package.ts';
+} from '../package/office-package.ts';
 
 const NO_XLSX = 'Die Datei ist keine Excel-Tabelle (.xlsx).';
 const WORKBOOK = 'xl/workbook.xml';

@@ -1,6 +1,6 @@
 /** Reads e-invoice XML by local names: prefixes and namespaces never matter, missing elements give nothing. */
 
-import type { InvoicePeriod, SchemedId } from './invoice.ts';
+import type { InvoicePeriod, SchemedId } from '../invoice.ts';
 
 type Node = Element | Document;
 type Maybe<T> = T | null | undefined;

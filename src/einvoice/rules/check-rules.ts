@@ -1,6 +1,6 @@
 /** Tests an invoice against the business rules of EN 16931 and, where it claims to be one, of the XRechnung. */
 
-import type { Invoice } from './invoice.ts';
+import type { Invoice } from '../invoice.ts';
 import { type InvoiceRuleResult, prepareValues, runRules } from './rule-values.ts';
 import { CODE_RULES, checkIbans, PAYMENT_RULES } from './rules-payment.ts';
 import { ALLOWANCE_RULES, checkLines, MANDATORY_RULES, REFERENCE_RULES } from './rules-required.ts';

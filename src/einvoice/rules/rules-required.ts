@@ -1,7 +1,7 @@
 /** What every invoice has to state: mandatory elements, lines, periods, allowances, VAT breakdown, identifiers. */
 
-import { listWithMore } from '../checks/list-text.ts';
-import type { InvoiceAllowance, InvoiceLine, InvoicePeriod } from './invoice.ts';
+import { listWithMore } from '../../checks/list-text.ts';
+import type { InvoiceAllowance, InvoiceLine, InvoicePeriod } from '../invoice.ts';
 import type { InvoiceRule, InvoiceRuleResult, RuleValues } from './rule-values.ts';
 
 /** Dates written year first sort like texts. */

@@ -1,9 +1,9 @@
 /** Reads an OpenDocument text as a flow document: its text, structure and pictures, not its layout. */
 
-import type { FlowBlock, FlowCell, FlowDocument, FlowList, FlowRun } from './flow-document.ts';
-import { joinLines, joinWith, LINE_BREAK, normalizeRuns, raised, shifted, splitLineSeparators } from './flow-runs.ts';
-import { readFrame } from './odf-frames.ts';
-import { labelText, type OdfStyle, type OdfStyles, readOdfStyles } from './odf-styles.ts';
+import type { FlowBlock, FlowCell, FlowDocument, FlowList, FlowRun } from '../flow-document.ts';
+import { joinLines, joinWith, LINE_BREAK, normalizeRuns, raised, shifted, splitLineSeparators } from '../flow-runs.ts';
+import { readFrame } from '../package/odf-frames.ts';
+import { labelText, type OdfStyle, type OdfStyles, readOdfStyles } from '../package/odf-styles.ts';
 import {
   allBelow,
   attribute,
@@ -16,9 +16,9 @@ import {
   openPackage,
   type ParseXml,
   textOf,
-} from './office-package.ts';
+} from '../package/office-package.ts';
+import { webLink } from '../web-link.ts';
 import { onceOnly } from './page-margins.ts';
-import { webLink } from './web-link.ts';
 
 const NO_ODT = 'Die Datei ist kein OpenDocument-Text (.odt).';
 

@@ -1,6 +1,6 @@
 /** What the business rules have in common: their form, their results, and the values that many of them read. */
 
-import type { Invoice, InvoiceAllowance, InvoiceLine, InvoicePaymentMeans } from './invoice.ts';
+import type { Invoice, InvoiceAllowance, InvoiceLine, InvoicePaymentMeans } from '../invoice.ts';
 
 export interface InvoiceRuleResult {
   /** Several results may carry the same id. */

@@ -1,7 +1,7 @@
 /** The texts of a diagram made of boxes and arrows. The drawing itself isn't read. */
 
-import type { FlowRun } from './flow-document.ts';
-import { normalizeRuns } from './flow-runs.ts';
+import type { FlowRun } from '../flow-document.ts';
+import { normalizeRuns } from '../flow-runs.ts';
 import { allBelow, attribute, below, type OfficePackage } from './office-package.ts';
 
 /** One entry per paragraph, in the order of the diagram's data. `frame` is any element around the diagram. */

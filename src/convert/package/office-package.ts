@@ -4,7 +4,7 @@
  */
 
 import { unzipSync } from 'fflate';
-import { ConversionError, type ImageType } from './flow-document.ts';
+import { ConversionError, type ImageType } from '../flow-document.ts';
 import { pictureType } from './picture-type.ts';
 
 export type ParseXml = (text: string) => Document;

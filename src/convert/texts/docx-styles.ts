@@ -1,8 +1,8 @@
 /** What the styles and numberings of a Word file mean for a paragraph: heading level, alignment, look, list label. */
 
-import type { FlowAlign } from './flow-document.ts';
+import type { FlowAlign } from '../flow-document.ts';
+import { allBelow, attribute, below, child, children, type OfficePackage } from '../package/office-package.ts';
 import { numberText } from './number-text.ts';
-import { allBelow, attribute, below, child, children, type OfficePackage } from './office-package.ts';
 
 /** On when present, unless its value says otherwise. */
 export function isOn(element: Element | undefined): boolean {

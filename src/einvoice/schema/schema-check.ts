@@ -1,7 +1,7 @@
 /** Validates an invoice against its official XML schema, in a worker of its own. */
 
-import { withoutXmlDeclaration } from './parse-invoice.ts';
-import type { InvoiceRuleResult } from './rule-values.ts';
+import { withoutXmlDeclaration } from '../reading/parse-invoice.ts';
+import type { InvoiceRuleResult } from '../rules/rule-values.ts';
 import { loadSchemaSet } from './schema-files.ts';
 import { detectSchemaSet } from './schema-set.ts';
 

@@ -1,10 +1,19 @@
 /** The text of a Word paragraph: its runs with their look, links, fields, notes, symbols and formulas. */
 
+import type { FlowRun } from '../flow-document.ts';
+import { LINE_BREAK, shifted } from '../flow-runs.ts';
+import {
+  allBelow,
+  attribute,
+  below,
+  child,
+  children,
+  isIn,
+  isNamed,
+  type OfficePackage,
+} from '../package/office-package.ts';
+import { webLink } from '../web-link.ts';
 import { type DocxStyles, isOn, readLook, type TextLook } from './docx-styles.ts';
-import type { FlowRun } from './flow-document.ts';
-import { LINE_BREAK, shifted } from './flow-runs.ts';
-import { allBelow, attribute, below, child, children, isIn, isNamed, type OfficePackage } from './office-package.ts';
-import { webLink } from './web-link.ts';
 
 export interface RunContext {
   styles: DocxStyles;

@@ -1,6 +1,6 @@
 /** The invoice record from Cross Industry Invoice XML, the syntax of ZUGFeRD, Factur-X and many XRechnungen. */
 
-import type { Invoice, InvoiceAllowance, InvoiceLine, InvoiceParty, InvoiceTax, SchemedId } from './invoice.ts';
+import type { Invoice, InvoiceAllowance, InvoiceLine, InvoiceParty, InvoiceTax, SchemedId } from '../invoice.ts';
 import {
   dateAt,
   findAt,
