@@ -1,6 +1,6 @@
 /*
  * Runs before the first frame, so that the window never opens in the wrong colours. A file of its own because the
- * desktop program allows no inline scripts. What it sets is what src/ui/look.ts and src/ui/theme-store.ts set later.
+ * desktop program allows no inline scripts. What it sets is what src/ui/look/look.ts and src/ui/look/theme-store.ts set later.
  */
 (() => {
   try {
