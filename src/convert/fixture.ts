@@ -31,7 +31,7 @@ export function relationships(targets: Record<string, string>): string {
   return `<Relationships>${list.join('')}</Relationships>`;
 }
 
-export interface DocxParts {
+interface DocxParts {
   body: string;
   styles?: string;
   numbering?: string;
@@ -52,7 +52,7 @@ export function docx({ body, styles = '', numbering = '', targets = {}, others =
 export const wordText = (text: string, look = '') => `<w:r><w:rPr>${look}</w:rPr><w:t>${text}</w:t></w:r>`;
 export const wordParagraph = (content: string, properties = '') => `<w:p><w:pPr>${properties}</w:pPr>${content}</w:p>`;
 
-export interface XlsxSheetParts {
+interface XlsxSheetParts {
   name: string;
   state?: string;
   /** What stands before the rows. */

@@ -15,7 +15,8 @@ const LOWERED = signTable('0123456789', '₀₁₂₃₄₅₆₇₈₉');
  * is how far the text stands above the line, in any unit.
  */
 export function shifted(text: string, offset: number): string {
-  const signs = offset > 0 ? RAISED : offset < 0 ? LOWERED : {};
+  if (!offset) return text;
+  const signs = offset > 0 ? RAISED : LOWERED;
   const found = Array.from(text, (sign) => signs[sign]);
   return found.includes(undefined as never) ? text : found.join('');
 }

@@ -17,7 +17,7 @@ import { LINE_BREAK, normalizeRuns, shifted, splitLineSeparators } from './flow-
 import { isElement } from './package/office-package.ts';
 import { webLink } from './web-link.ts';
 
-export type ParseHtml = (text: string) => Document;
+type ParseHtml = (text: string) => Document;
 
 const parseWithPlatform: ParseHtml = (text) => new DOMParser().parseFromString(text, 'text/html');
 

@@ -8,7 +8,7 @@ import { checkInvoiceRules } from './rules/check-rules.ts';
 import type { InvoiceRuleResult } from './rules/rule-values.ts';
 import { checkInvoiceSchema } from './schema/schema-check.ts';
 
-export interface EmbeddedInvoice {
+interface EmbeddedInvoice {
   invoice: Invoice;
   /** The schema first, then the business rules; null while the checks run. */
   rules: InvoiceRuleResult[] | null;

@@ -89,7 +89,7 @@ export interface InvoiceTax {
   exemptionCode?: string;
 }
 
-export interface InvoiceTotals {
+interface InvoiceTotals {
   lines?: number;
   allowances?: number;
   charges?: number;
@@ -113,7 +113,7 @@ export interface InvoicePaymentMeans {
   debitedAccount?: string;
 }
 
-export interface InvoicePayment {
+interface InvoicePayment {
   /** From the first of the means, like account, card and mandate. */
   meansCode?: string;
   iban?: string;

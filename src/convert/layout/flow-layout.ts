@@ -38,7 +38,7 @@ export interface TextSpan {
   bottom: number;
 }
 
-export interface TextOptions {
+interface TextOptions {
   x?: number;
   width?: number;
   leading?: number;

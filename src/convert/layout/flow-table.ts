@@ -52,10 +52,6 @@ async function readPictures(layout: FlowLayout, rows: readonly FlowCell[][]): Pr
   return read;
 }
 
-export function cellHeight(layout: FlowLayout, cell: FlowCell, width: number, bold: boolean, size: number): number {
-  return heightOf(layout.lines(layout.tokens(cell.runs, size, bold), width, size).length, size * LINE_STEP);
-}
-
 const heightOf = (lines: number, step: number) => Math.max(1, lines) * step + 2 * PADDING;
 
 const spanOf = (cell: FlowCell) => Math.max(1, cell.span ?? 1);

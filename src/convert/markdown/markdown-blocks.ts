@@ -24,7 +24,7 @@ import { DEEPEST, deeper, type MarkdownContext, parseMarkdownLink } from './mark
 import { parseMarkdownList } from './markdown-lists.ts';
 
 /** No block, a paragraph, or the picture that it consists of. */
-export function markdownParagraphBlocks(source: string, context: MarkdownContext): FlowBlock[] {
+function markdownParagraphBlocks(source: string, context: MarkdownContext): FlowBlock[] {
   const text = source.trim();
   const link = text.startsWith('![') ? parseMarkdownLink(new InlineText(text), 1, context) : null;
   if (link?.end !== text.length || !link) {

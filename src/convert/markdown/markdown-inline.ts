@@ -61,11 +61,6 @@ function closerFrom(source: InlineText, start: number, delimiter: string, count:
   return -1;
 }
 
-/** The position of the closing delimiter, or -1. */
-export function findEmphasisCloser(text: string, start: number, delimiter: string, count: number): number {
-  return closerFrom(new InlineText(text), start, delimiter, count);
-}
-
 class InlineParser {
   private readonly source: InlineText;
   private readonly text: string;

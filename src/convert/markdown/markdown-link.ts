@@ -18,7 +18,7 @@ export function normalizeLabel(label: string): string {
   return label.trim().replace(/\s+/g, ' ').toLowerCase();
 }
 
-export interface MarkdownLink {
+interface MarkdownLink {
   /** Not parsed yet. */
   text: string;
   url: string;

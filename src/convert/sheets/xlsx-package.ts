@@ -56,7 +56,7 @@ export function columnIndexOf(reference: string): number {
   return column - 1;
 }
 
-export interface XlsxSheet {
+interface XlsxSheet {
   /** "" when the file gives none. */
   name: string;
   root: Element;

@@ -14,7 +14,7 @@ export type LevelStyles = (level: number) => Element[];
 
 /** In points, by level. */
 export const LEVEL_SIZES = [28, 24, 20, 18, 18, 18, 18, 18, 18];
-export const PLACEHOLDER_SIZES: Record<string, number> = { title: 36, ctrTitle: 40, subTitle: 20 };
+const PLACEHOLDER_SIZES: Record<string, number> = { title: 36, ctrTitle: 40, subTitle: 20 };
 const TEXT_BOX_SIZE = 18;
 
 export function levelProperties(list: Element | undefined, level: number): Element[] {

@@ -1,6 +1,6 @@
 /** The schemas that come with the program, loaded when first needed and then kept. */
 
-export interface SchemaFile {
+interface SchemaFile {
   /** Within the set's folder. */
   fileName: string;
   contents: Uint8Array;
@@ -11,7 +11,7 @@ interface SchemaIndexEntry {
   files: string[];
 }
 
-export interface SchemaSet {
+interface SchemaSet {
   main: string;
   files: SchemaFile[];
 }

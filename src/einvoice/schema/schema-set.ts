@@ -1,6 +1,6 @@
 /** Which of the official XML schemas an invoice has to follow. */
 
-export interface SchemaSetChoice {
+interface SchemaSetChoice {
   /** Name of the set in the schema index. */
   key: string;
   /** What people call it. */
