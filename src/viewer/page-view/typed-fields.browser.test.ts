@@ -4,7 +4,7 @@ import { userEvent } from 'vitest/browser';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { currentBytes, editDocument } from '../../workspace/documents/edit-document.ts';
-import { makeForm, textOf } from '../../workspace/documents/fixtures/form.ts';
+import { makeForm, textOf, typeInto } from '../../workspace/documents/fixtures/form.ts';
 import { openTestDocument, type ShownView, showDocument, until } from '../view-fixture.tsx';
 
 let shown: ShownView | undefined;
@@ -32,4 +32,15 @@ test('typing goes on through an edit, in the same field', async () => {
   expect(document.activeElement).toBe(field());
   const saved = await openRenderDocument(await currentBytes(getDocument(id)!));
   expect(await textOf(saved, 'name')).toBe('abcdefghijk');
+});
+
+test('a field drawn anew keeps what was typed, also once it was clicked into and left', async () => {
+  const { id } = await openTestDocument(await makeForm());
+  await typeInto(getDocument(id)!.proxy, 'name', 'Grace');
+  shown = await showDocument(getDocument(id)!);
+  const field = () => shown!.entry.container.querySelector<HTMLInputElement>('.textWidgetAnnotation input');
+  await until(() => field()?.value === 'Grace');
+  field()!.focus();
+  field()!.blur();
+  expect(field()!.value).toBe('Grace');
 });

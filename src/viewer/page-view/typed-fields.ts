@@ -14,7 +14,10 @@ export function showTypedText(page: PageView): void {
   if (!storage?.size) return;
   for (const field of page.div.querySelectorAll<TextField>(TEXT_FIELDS)) {
     const typed = storage.getRawValue(field.dataset.elementId!) as { value?: unknown; formattedValue?: unknown };
-    if (typeof typed?.value === 'string' && !typed.formattedValue) field.value = typed.value;
+    if (typeof typed?.value !== 'string' || typed.formattedValue) continue;
+    field.value = typed.value;
+    // Else the engine puts the printed look back as soon as the field loses the focus.
+    field.dispatchEvent(new Event('input'));
   }
 }
 

@@ -1,5 +1,8 @@
 import { degrees, type PDFDocument } from '@cantoo/pdf-lib';
 import { afterEach, expect, test, vi } from 'vitest';
+import { isEncryptedPdf } from '../../pdf/document.ts';
+import { encryptWithPassword } from '../../pdf/encryption/password-encryption.ts';
+import { DEFAULT_PERMISSIONS } from '../../pdf/encryption/protection-record.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { toastStore } from '../../ui/notify.ts';
 import { promptStore } from '../../ui/prompt-store.ts';
@@ -8,6 +11,7 @@ import { documentStore, getDocument } from './document-store.ts';
 import { commitAnnotations, currentBytes, editDocument } from './edit-document.ts';
 import { fieldsOf, makeForm, textOf, typeInto } from './fixtures/form.ts';
 import { soon } from './fixtures/soon.ts';
+import { signDocument } from './sign-document.ts';
 import { redoEdit, undoEdit } from './undo.ts';
 
 const rotate = (doc: PDFDocument) => doc.getPage(0).setRotation(degrees(90));
@@ -124,4 +128,18 @@ test('looking at a form leaves it clean, input makes it dirty, and a chosen butt
   expect(await commitAnnotations(id)).toBe(true);
   expect(record().undo.map(({ label }) => label)).toEqual(['Anmerkungen']);
   expect((await fieldsOf(record().proxy, 'wahl')).at(-1)!.value).toBe(notChosen.exportValues);
+});
+
+test('a file that only restricts its use is signed without its encryption; a set protection has to go first', async () => {
+  const restricted = { ownerPassword: 'geheim', permissions: DEFAULT_PERMISSIONS };
+  const id = (await openDocumentBytes('Antrag.pdf', await encryptWithPassword(await makeForm(), restricted)))!;
+  const sign = vi.fn(async (bytes: Uint8Array) => bytes);
+  expect(await signDocument(id, sign)).toBe(true);
+  expect(await isEncryptedPdf(sign.mock.calls[0][0])).toBe(false);
+
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  documentStore.getState().patch(id, { protection: restricted });
+  expect(await signDocument(id, sign)).toBeUndefined();
+  expect(sign).toHaveBeenCalledOnce();
+  vi.restoreAllMocks();
 });
