@@ -13,6 +13,16 @@ export function readXmpText(doc: PDFDocument): string {
   }
 }
 
+/** XMP gives a value as an attribute or as an element; `value` is a pattern. */
+export function readXmpValue(xmp: string, key: string, value: string): string | undefined {
+  return new RegExp(`${key}(?:\\s*=\\s*["']|>)\\s*(${value})`).exec(xmp)?.[1].trim();
+}
+
+/** The part of PDF/A that the document says it follows. */
+export function readPdfAPart(xmp: string): string | undefined {
+  return readXmpValue(xmp, 'pdfaid:part', '\\d');
+}
+
 /** An encrypted file can't be PDF/A. Its description must not say so, or strict readers call it broken. */
 export function dropPdfAClaim(doc: PDFDocument): void {
   const text = readXmpText(doc);

@@ -119,10 +119,10 @@ test('pages are found, and the right one removed, where the page tree is written
   expect((await loadPdf(saved)).getPages().map((page) => page.getWidth())).toEqual([100, 300]);
 });
 
-test('PDF/A-1 forbids object streams, and documents that claim it can still be saved', async () => {
+test.each(['A', 'B'])('PDF/A-1%s forbids object streams, and a document that claims it gets none', async (level) => {
   const doc = await samplePdf();
   const claim = '<rdf:Description xmlns:pdfaid="http://www.aiim.org/pdfa/ns/id/"><pdfaid:part>1</pdfaid:part>';
-  const packet = `${claim}<pdfaid:conformance>B</pdfaid:conformance></rdf:Description>`;
+  const packet = `${claim}<pdfaid:conformance>${level}</pdfaid:conformance></rdf:Description>`;
   const metadata = doc.context.stream(packet, { Type: 'Metadata', Subtype: 'XML' });
   doc.catalog.set(PDFName.of('Metadata'), doc.context.register(metadata));
   expect(decodeLatin1(await savePdf(doc))).not.toContain('/ObjStm');

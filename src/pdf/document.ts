@@ -1,6 +1,7 @@
 /** The one way to make, load, change and save a PDF. Nothing a document holds is lost on the way. */
 
 import { ParseSpeeds, PDFDocument } from '@cantoo/pdf-lib';
+import { readPdfAPart, readXmpText } from './catalog-metadata.ts';
 import { drawChangedFields } from './field-appearances.ts';
 import './library-repairs.ts';
 import { PasswordError, PdfError } from './pdf-error.ts';
@@ -58,8 +59,9 @@ export async function prepareForSaving(doc: PDFDocument): Promise<void> {
 /** Writes the whole file anew and without encryption. */
 export async function savePdf(doc: PDFDocument): Promise<Uint8Array> {
   await prepareForSaving(doc);
-  // With `rewrite` the library uses object streams wherever the document's own standard allows them.
-  return doc.save({ ...WRITE_OPTIONS, rewrite: true });
+  // PDF/A-1 forbids object streams. The library knows that only for its level B.
+  const useObjectStreams = readPdfAPart(readXmpText(doc)) !== '1';
+  return doc.save({ ...WRITE_OPTIONS, useObjectStreams, rewrite: true });
 }
 
 export async function modifyPdf(
