@@ -16,6 +16,9 @@ interface Cover {
   op: number;
   /** From the page into the unit square that the picture fills. */
   toPicture: Matrix;
+  /** From where to where the picture reaches upwards: on a map with thousands of small ones, that rules out most. */
+  bottom: number;
+  top: number;
 }
 
 function resource(page: PDFPage, kind: string, name: string): PDFDict | undefined {
@@ -52,16 +55,17 @@ function findCovers(page: PDFPage, ops: readonly ContentOp[]): Cover[] {
   const pictures = findImagePlacements(ops, imageXObjectSizes(page));
   if (pictures.length === 0) return [];
   const solid = solidOperations(page, ops);
-  return pictures.flatMap(({ op, name, frame }) => {
+  return pictures.flatMap(({ op, name, frame, corners }) => {
     const picture = name === null ? undefined : resource(page, 'XObject', name);
     const isFlat = Math.abs(frame[0] * frame[3] - frame[1] * frame[2]) < 1e-6;
     if (!picture || isFlat || !solid.has(op) || SEE_THROUGH.some((key) => picture.has(key))) return [];
-    return [{ op, toPicture: invertMatrix(frame) }];
+    const heights = corners.map(([, y]) => y);
+    return [{ op, toPicture: invertMatrix(frame), bottom: Math.min(...heights), top: Math.max(...heights) }];
   });
 }
 
-const covers = (point: Point, toPicture: Matrix) =>
-  transformPoint(toPicture, point).every((value) => value >= 0 && value <= 1);
+const isBeneath = (point: Point, { bottom, top, toPicture }: Cover) =>
+  point[1] >= bottom && point[1] <= top && transformPoint(toPicture, point).every((value) => value >= 0 && value <= 1);
 
 /** The runs, those beneath a picture marked as invisible. */
 export function hideCoveredRuns(page: PDFPage, ops: readonly ContentOp[], runs: TextRun[]): TextRun[] {
@@ -69,7 +73,7 @@ export function hideCoveredRuns(page: PDFPage, ops: readonly ContentOp[], runs: 
   if (pictures.length === 0) return runs;
   return runs.map((run) => {
     const isCovered = pictures.some(
-      ({ op, toPicture }) => op > run.index && covers(run.origin, toPicture) && covers(run.end, toPicture),
+      (picture) => picture.op > run.index && isBeneath(run.origin, picture) && isBeneath(run.end, picture),
     );
     return isCovered ? { ...run, renderMode: 3 } : run;
   });
