@@ -11,6 +11,7 @@ test.each([
   ['beside a picture', `${TEXT} q 50 0 0 50 0 0 cm /Scan Do Q`, 0],
   ['partly beneath one', `${TEXT} q 105 0 0 842 0 0 cm /Scan Do Q`, 0],
   ['beneath a picture with a mask', `${TEXT} ${scan('Cut')}`, 0],
+  ['beneath the part of a picture that is cut off', `${TEXT} q 0 0 50 50 re W n ${scan('Scan')} Q`, 0],
   ['beneath a pale watermark', `${TEXT} q /Pale gs ${scan('Scan')} Q`, 0],
   ['beneath a scan after a pale drawing', `${TEXT} q /Pale gs Q /Full gs ${scan('Scan')}`, 3],
   ['beneath a marker', `${TEXT} q /Marker gs ${scan('Scan')} Q`, 0],

@@ -36,17 +36,18 @@ function isTranslucent(state: PDFDict | undefined): boolean {
   return (alpha instanceof PDFNumber && alpha.asNumber() < 1) || !isPlain || mask instanceof PDFDict;
 }
 
-/** The operations that draw with full cover. */
+/** The operations that draw all of a picture, with full cover. A clip may leave out the very place where the text is. */
 function solidOperations(page: PDFPage, ops: readonly ContentOp[]): Set<number> {
   const solid = new Set<number>();
   const saved: boolean[] = [];
-  let translucent = false;
+  let isPartial = false;
   for (const [index, { operator, operands }] of ops.entries()) {
-    if (operator === 'q') saved.push(translucent);
-    else if (operator === 'Q') translucent = saved.pop() ?? translucent;
+    if (operator === 'q') saved.push(isPartial);
+    else if (operator === 'Q') isPartial = saved.pop() ?? isPartial;
+    else if (operator === 'W' || operator === 'W*') isPartial = true;
     else if (operator === 'gs' && operands[0]?.type === 'name') {
-      translucent ||= isTranslucent(resource(page, 'ExtGState', operands[0].value));
-    } else if (operator === 'Do' && !translucent) solid.add(index);
+      isPartial ||= isTranslucent(resource(page, 'ExtGState', operands[0].value));
+    } else if (operator === 'Do' && !isPartial) solid.add(index);
   }
   return solid;
 }
