@@ -63,7 +63,8 @@ interface DocumentState {
   docs: OpenDocument[];
   /** Null shows the home screen. */
   active: string | null;
-  add(record: OpenDocument): void;
+  /** `behind` leaves the document in front that is shown. */
+  add(record: OpenDocument, behind?: boolean): void;
   remove(id: string): void;
   activate(id: string | null): void;
   /** Give a function wherever the new value depends on the old one. */
@@ -73,7 +74,8 @@ interface DocumentState {
 export const documentStore = createStore<DocumentState>((set) => ({
   docs: [],
   active: null,
-  add: (record) => set(({ docs }) => ({ docs: [...docs, record], active: record.id })),
+  add: (record, behind = false) =>
+    set(({ docs, active }) => ({ docs: [...docs, record], active: behind ? active : record.id })),
   remove: (id) =>
     set(({ docs, active }) => {
       const index = docs.findIndex((doc) => doc.id === id);

@@ -5,7 +5,7 @@ import { DEFAULT_PERMISSIONS, type Protection } from '../../pdf/encryption/prote
 import { openRenderDocument, PasswordError } from '../../pdf/render-document.ts';
 import { notify } from '../../ui/notify.ts';
 import { askPassword } from '../../ui/prompt-store.ts';
-import { documentStore, isNarrowScreen, makeDocumentId } from '../documents/document-store.ts';
+import { documentStore, isNarrowScreen, makeDocumentId, type OpenDocument } from '../documents/document-store.ts';
 import { containsKey } from '../documents/file-marks.ts';
 import { trackFormEdits } from '../documents/pending-input.ts';
 import { settingsStore } from '../settings/settings.ts';
@@ -14,7 +14,7 @@ import type { FileHandle } from './file-handle.ts';
 import { announceEmbeddedInvoice, showRequestedAttachments } from './open-notices.ts';
 import { unlockCertificateEncrypted } from './unlock-certificate.ts';
 
-interface OpenOptions {
+export interface OpenOptions {
   handle?: FileHandle;
   /** The document exists nowhere else yet, or has changes that aren't saved. */
   dirty?: boolean;
@@ -23,6 +23,8 @@ interface OpenOptions {
   /** A document that comes back after a crash keeps its id, and so its record on the device. */
   id?: string;
   recentId?: string;
+  /** Another document stays in front. */
+  behind?: boolean;
 }
 
 export function reportUnreadable(name: string, error: unknown): void {
@@ -61,7 +63,7 @@ async function unlock(name: string, bytes: Uint8Array) {
 export async function openDocumentBytes(
   name: string,
   bytes: Uint8Array,
-  { handle, dirty = false, tool, panel, id = makeDocumentId(), recentId }: OpenOptions = {},
+  { handle, dirty = false, tool, panel, id = makeDocumentId(), recentId, behind }: OpenOptions = {},
 ): Promise<string | null> {
   const unlocked = await unlock(name, bytes);
   if (!unlocked) return null;
@@ -75,7 +77,7 @@ export async function openDocumentBytes(
       : { userPassword: password, ownerPassword: password, permissions: DEFAULT_PERMISSIONS });
   const { openTools, openPanel } = settingsStore.getState();
   const narrow = isNarrowScreen();
-  documentStore.getState().add({
+  const record: OpenDocument = {
     id,
     name,
     bytes: unlocked.bytes,
@@ -96,7 +98,8 @@ export async function openDocumentBytes(
     busy: null,
     page: 1,
     split: null,
-  });
+  };
+  documentStore.getState().add(record, behind);
   trackFormEdits(id, proxy);
   if (tool !== 'invoice') void announceEmbeddedInvoice(id, proxy);
   void showRequestedAttachments(id, proxy);

@@ -64,6 +64,17 @@ test('a mixed drop opens what can be opened and names the rest', async () => {
   expect(toasts()).toEqual([`broken.jpg ${DAMAGED}`, `x.rtf ${UNKNOWN}`]);
 });
 
+test('of many files the first is shown at once and the last in the end', async () => {
+  const shown: (string | null)[] = [];
+  const stop = documentStore.subscribe(({ active }) => active !== shown.at(-1) && shown.push(active));
+  const names = ['eins.pdf', 'zwei.pdf', 'drei.pdf', 'vier.pdf'];
+  await openFiles([...(await Promise.all(names.map(async (name) => pick(name, await makeForm())))), pick('x.pdf', '')]);
+  stop();
+  const { docs } = documentStore.getState();
+  expect(docs.map(({ name }) => name)).toEqual(names);
+  expect(shown).toEqual([docs[0].id, docs[3].id]);
+});
+
 test('several images become one document, and other kinds wait for their converter', async () => {
   const images = [pick('a.png', await picture('image/png')), pick('b.jpg', await picture('image/jpeg'))];
   await openFiles([...images, pick('brief.docx', 'PK')]);

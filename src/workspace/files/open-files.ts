@@ -2,9 +2,10 @@
 
 import { decodeLatin1 } from '../../crypto/bytes.ts';
 import { notify } from '../../ui/notify.ts';
+import { documentStore, getDocument } from '../documents/document-store.ts';
 import { type ConversionFormat, converter, OFFICE_FORMAT_NAMES } from './converters.ts';
 import { readFileBytes, stripExtension } from './files.ts';
-import { openDocumentBytes, reportUnreadable } from './open-document.ts';
+import { type OpenOptions, openDocumentBytes, reportUnreadable } from './open-document.ts';
 import { whileOpening } from './opening-store.ts';
 import { type PickedFile, pickFiles } from './pick-files.ts';
 
@@ -43,15 +44,17 @@ function reportUnknown(name: string): null {
   return null;
 }
 
+type FileOptions = Pick<OpenOptions, 'tool' | 'behind'>;
+
 const messageOf = (error: unknown) => (error instanceof Error && error.message) || undefined;
 
 /** Null when the file is no readable invoice. */
-async function openInvoiceXml(name: string, bytes: Uint8Array): Promise<string | null> {
+async function openInvoiceXml(name: string, bytes: Uint8Array, { behind }: FileOptions): Promise<string | null> {
   const reader = await converter('invoice')?.();
   if (!reader) return reportUnknown(name);
   try {
     const pdf = await reader.toPdf(bytes, name);
-    return await openDocumentBytes(`${stripExtension(name)}.pdf`, pdf, { dirty: true, tool: 'invoice' });
+    return await openDocumentBytes(`${stripExtension(name)}.pdf`, pdf, { dirty: true, tool: 'invoice', behind });
   } catch (error) {
     if (!reader.isInvoiceError(error)) throw error;
     notify.error(`${name}: ${messageOf(error)}`);
@@ -60,14 +63,14 @@ async function openInvoiceXml(name: string, bytes: Uint8Array): Promise<string |
 }
 
 /** Null when the file could not be converted; the person has been told. */
-async function openOfficeFile(name: string, bytes: Uint8Array, tool?: string): Promise<string | null> {
+async function openOfficeFile(name: string, bytes: Uint8Array, options: FileOptions): Promise<string | null> {
   const format = detectConversionKind(name);
   const loadConverter = converter('office');
   if (!format || !loadConverter) return reportUnknown(name);
   try {
     const convertToPdf = await loadConverter();
     const pdf = await convertToPdf(format, bytes, name);
-    const id = await openDocumentBytes(`${stripExtension(name)}.pdf`, pdf, { dirty: true, tool });
+    const id = await openDocumentBytes(`${stripExtension(name)}.pdf`, pdf, { dirty: true, ...options });
     if (id) {
       notify.info(
         `Aus ${OFFICE_FORMAT_NAMES[format]} umgewandelt: Text, Überschriften, Listen, Tabellen und Bilder mit Tags, das Layout vereinfacht.`,
@@ -91,12 +94,12 @@ async function checkImage(bytes: Uint8Array): Promise<void> {
   (await createImageBitmap(new Blob([bytes as Uint8Array<ArrayBuffer>]))).close();
 }
 
-async function openImages(images: readonly ReadImage[], tool?: string): Promise<string | null> {
+async function openImages(images: readonly ReadImage[], options: FileOptions): Promise<string | null> {
   const name = images.length === 1 ? `${stripExtension(images[0].name)}.pdf` : 'Bilder.pdf';
   try {
     return await whileOpening(name, async () => {
       const { imagesToPdf } = await import('../../pdf/drawing/images-to-pdf.ts');
-      return openDocumentBytes(name, await imagesToPdf(images), { dirty: true, tool });
+      return openDocumentBytes(name, await imagesToPdf(images), { dirty: true, ...options });
     });
   } catch (error) {
     reportUnreadable(name, error);
@@ -104,33 +107,37 @@ async function openImages(images: readonly ReadImage[], tool?: string): Promise<
   }
 }
 
-async function openText(name: string, bytes: Uint8Array, tool?: string): Promise<string | null> {
+async function openText(name: string, bytes: Uint8Array, options: FileOptions): Promise<string | null> {
   const { decodeTextFile, textToPdf } = await import('../../pdf/drawing/text-to-pdf.ts');
   const title = stripExtension(name);
-  return openDocumentBytes(`${title}.pdf`, await textToPdf(decodeTextFile(bytes), title), { dirty: true, tool });
+  return openDocumentBytes(`${title}.pdf`, await textToPdf(decodeTextFile(bytes), title), { dirty: true, ...options });
 }
 
-/** One after another. Images are collected into one document at the end. Gives the id of the last one that opened. */
+/**
+ * One after another. Images are collected into one document at the end. Gives the id of the last one that opened. That
+ * one is shown in the end, the first one until then: showing each of many would take most of the time.
+ */
 export async function openFiles(
   files: readonly PickedFile[],
   { tool }: { tool?: string } = {},
 ): Promise<string | null> {
   const images: ReadImage[] = [];
+  let last: string | null = null;
   const open = async ({ file, handle }: PickedFile): Promise<string | null> => {
     const { name } = file;
     const kind = classifyFile(file);
     const bytes = await readFileBytes(file);
-    if (kind === 'pdf' || looksLikePdf(bytes)) return openDocumentBytes(name, bytes, { handle, tool });
+    const options = { tool, behind: last !== null };
+    if (kind === 'pdf' || looksLikePdf(bytes)) return openDocumentBytes(name, bytes, { handle, ...options });
     if (kind === 'image') {
       await checkImage(bytes);
       images.push({ name, bytes });
       return null;
     }
-    if (kind === 'text') return openText(name, bytes, tool);
-    if (kind === 'xml') return openInvoiceXml(name, bytes);
-    return detectConversionKind(name) ? openOfficeFile(name, bytes, tool) : reportUnknown(name);
+    if (kind === 'text') return openText(name, bytes, options);
+    if (kind === 'xml') return openInvoiceXml(name, bytes, options);
+    return detectConversionKind(name) ? openOfficeFile(name, bytes, options) : reportUnknown(name);
   };
-  let last: string | null = null;
   for (const picked of files) {
     const { name } = picked.file;
     try {
@@ -139,7 +146,9 @@ export async function openFiles(
       reportUnreadable(name, error);
     }
   }
-  return (images.length > 0 && (await openImages(images, tool))) || last;
+  if (images.length > 0) last = (await openImages(images, { tool })) ?? last;
+  if (last && getDocument(last)) documentStore.getState().activate(last);
+  return last;
 }
 
 export async function openFilesFromPicker(): Promise<void> {
