@@ -33,7 +33,8 @@ export class Paper {
   }
 
   static async start(doc: PDFDocument): Promise<Paper> {
-    return new Paper(doc, new Typesetter(doc, await embedAppFont(doc), await embedAppFont(doc, 'semibold')));
+    const [regular, semibold] = await Promise.all([embedAppFont(doc), embedAppFont(doc, 'semibold')]);
+    return new Paper(doc, new Typesetter(doc, regular, semibold));
   }
 
   private tokens(text: string, { size, strong }: TextStyle): LayoutToken[] {
