@@ -139,6 +139,19 @@ describe('a paragraph', () => {
     expect(wordsOf(document)).toEqual(['Rest 80,652', ...expected]);
   });
 
+  test('keeps its blanks in a font that has none', async () => {
+    const { context } = document;
+    const page = document.getPage(0);
+    const codes = '2 beginbfrange <41> <5A> <0041> <61> <7A> <0061> endbfrange';
+    const ToUnicode = context.register(context.stream(`1 begincodespacerange <00> <FF> endcodespacerange ${codes}`));
+    const Widths = Array(256).fill(500);
+    const font = { Type: 'Font', Subtype: 'TrueType', BaseFont: 'ABCDEF+Some', FirstChar: 0, Widths, ToUnicode };
+    page.node.Resources()!.lookup(PDFName.of('Font'), PDFDict).set(PDFName.of('F1'), context.obj(font));
+    const runs = [{ text: 'eins zwei ' }, { text: 'drei', underline: true }];
+    await replaceParagraphText(document, 0, lines, 'eins zwei drei', {}, {}, runs);
+    expect(wordsOf(document)).toEqual(['Rest 80,652', 'eins 92,700', 'zwei 119,700', 'drei 80,686']);
+  });
+
   test('keeps its font when the editor only rounded its size', async () => {
     const uneven = await pageWith('BT /F1 10.8 Tf 80 700 Td (Text) Tj ET');
     await replaceParagraphText(uneven, 0, [line('Text', 80, 700, 21.6, 10.8)], 'Textil', {}, {}, [

@@ -78,7 +78,7 @@ export async function replaceParagraphText(
   if (!isSet(override)) {
     const base = withEvenSpacing(first.run, parts);
     const placed = !styled && align !== 'justify' && placeInRunFont(base, text, frame);
-    const fonts = { page, base, runs: [...parts.map((part) => part.run), ...pageRuns.runs] };
+    const fonts = { page, base, old: parts.map((part) => part.run), runs: pageRuns.runs };
     const block = placed
       ? textBlockInRunFont(base, placed)
       : await textInPageFonts(document, fonts, runs ?? [{ text }], style, frame);

@@ -54,9 +54,11 @@ const SAME_EDGE = 0.15;
 export function isJustified(lines: readonly TextLine[], run: TextRun): boolean {
   const full = lines.length > 1 ? lines.slice(0, -1) : lines;
   const ends = full.map((line) => offsetAlongLine(line, lines[0]) + line.width);
-  const [first] = ends;
   const { size } = lines[0];
-  if (ends.some((end) => Math.abs(end - first) > SAME_EDGE * size)) return false;
+  const edge = Math.max(...ends);
+  // Lines that end in a footnote mark end a little earlier.
+  const atEdge = ends.filter((end) => edge - end < SAME_EDGE * size);
+  if (atEdge.length < 0.6 * full.length) return false;
   const plain = { ...run, charSpacing: 0, wordSpacing: 0 };
   const stretched = full.filter(({ text, width }) => {
     const shown = encodeInRun(plain, text);

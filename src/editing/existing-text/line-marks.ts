@@ -17,8 +17,9 @@ export interface LineMark {
 }
 
 /** Shares of the text size. */
-const LARGEST_MARK = 0.8;
+const LARGEST_MARK = 0.85;
 const LOWEST = -0.35;
+const SAME_HEIGHT = 0.08;
 const HIGHEST = 0.7;
 const NEAR = 0.4;
 const LONGEST_TEXT = 8;
@@ -42,6 +43,7 @@ export function marksInLines(
         line.size < LARGEST_MARK * host.size &&
         line.text.trim().length <= LONGEST_TEXT &&
         line.dir[0] * ux + line.dir[1] * uy > 0.99 &&
+        Math.abs(raised) > SAME_HEIGHT * host.size &&
         raised > LOWEST * host.size &&
         raised < HIGHEST * host.size &&
         left > 0 &&

@@ -49,7 +49,9 @@ export interface PageFonts {
   page: PDFPage;
   /** What the text begins with. */
   base: TextRun;
-  /** Where to look for fonts, the old text's own first. */
+  /** What the old text was written with: it may hold letters that no other font has. */
+  old: readonly TextRun[];
+  /** Where to look for other fonts. */
   runs: readonly TextRun[];
 }
 
@@ -100,10 +102,21 @@ async function piecesOf(document: PDFDocument, fonts: PageFonts, run: RichRun, s
   }
   const pieces: Piece[] = [];
   for (const { text, isOwn } of stretches) {
-    const font = own && isOwn ? own : await programFont(document, fonts, wanted, text);
+    const font = own && isOwn ? own : await otherFont(document, fonts, wanted, text);
     pieces.push(pieceIn(font, fonts.base, { ...run, text }, style));
   }
   return pieces;
+}
+
+/** A font of the program, or failing that one of the old text. */
+async function otherFont(document: PDFDocument, fonts: PageFonts, style: FontStyle, text: string): Promise<TextRun> {
+  try {
+    return await programFont(document, fonts, style, text);
+  } catch (error) {
+    const old = fonts.old.find((run) => run.userSize > 0 && encodeInRun(run, text) !== null);
+    if (!old || !(error instanceof TextEditError)) throw error;
+    return old;
+  }
 }
 
 function pieceIn(found: TextRun, base: TextRun, look: RichRun, style: TextStyle): Piece {
@@ -131,9 +144,9 @@ function familyName({ info }: TextRun): string {
 }
 
 /** The text's own font, or its sister that the page uses too. */
-function findFont({ base, runs }: PageFonts, { family, bold, italic }: FontStyle): TextRun | undefined {
+function findFont({ base, old, runs }: PageFonts, { family, bold, italic }: FontStyle): TextRun | undefined {
   const own = standardFontStyle(base.info).family;
-  return [base, ...runs].find((run) => {
+  return [base, ...old, ...runs].find((run) => {
     const style = standardFontStyle(run.info);
     const isMeant = style.family === family && style.bold === bold && style.italic === italic;
     const isAlong = run.dir[0] * base.dir[0] + run.dir[1] * base.dir[1] > 0.999;

@@ -2,7 +2,7 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { loadPageSlots } from '../../forms/page-slots.ts';
-import { joinJustifiedLines } from '../../pdf/text/justified-lines.ts';
+import { joinBrokenLines } from '../../pdf/text/broken-lines.ts';
 import { type PageTextItem, pageTextContent } from '../../pdf/text/page-text-items.ts';
 import type { Rulings } from '../../pdf/text/rulings.ts';
 import { groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
@@ -46,7 +46,7 @@ async function readPageTextLines(document: OpenDocument, page: number): Promise<
   const elements = content.items.flatMap(({ str }, index) => (str ? [index] : []));
   const families = new Map(Object.entries(content.styles).map(([font, { fontFamily }]) => [font, fontFamily]));
   return {
-    lines: joinJustifiedLines(groupTextLines(items, barriers), barriers),
+    lines: joinBrokenLines(groupTextLines(items, barriers), barriers),
     items,
     elements,
     families,

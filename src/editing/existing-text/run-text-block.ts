@@ -22,9 +22,9 @@ const BLANK = -280;
 export function encodeInRun({ info }: TextRun, text: string): ShownText | null {
   const whole = info?.encode(text);
   if (whole) return [whole];
-  const words = text.split(/\s/).map((word) => info?.encode(word) ?? null);
+  const words = text.split(/\s/).map((word) => (word ? (info?.encode(word) ?? null) : []));
   if (words.length < 2 || words.includes(null)) return null;
-  return words.flatMap((word, index) => (index > 0 ? [BLANK, word!] : [word!]));
+  return words.flatMap((word, index) => [...(index > 0 ? [BLANK] : []), ...(word?.length ? [word as Uint8Array] : [])]);
 }
 
 /** One size of the run, along its text on the page. */

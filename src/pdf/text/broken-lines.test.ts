@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { joinJustifiedLines } from './justified-lines.ts';
+import { joinBrokenLines } from './broken-lines.ts';
 import type { TextLine } from './text-lines.ts';
 
 let count = 0;
@@ -7,7 +7,7 @@ function piece(text: string, x: number, y: number, width: number, size = 10): Te
   return { text, origin: [x, y], dir: [1, 0], width, size, items: [count++], fontName: 'g_f1' };
 }
 
-const joined = (lines: TextLine[]) => joinJustifiedLines(lines).map((line) => line.text);
+const joined = (lines: TextLine[]) => joinBrokenLines(lines).map((line) => line.text);
 
 it('puts the words of justified lines together, also around a footnote mark', () => {
   const lines = [
@@ -28,7 +28,18 @@ it('puts the words of justified lines together, also around a footnote mark', ()
     'Kaufmanns erbringen',
     'wird.',
   ]);
-  expect(joinJustifiedLines(lines)[1]).toMatchObject({ width: 200, origin: [50, 88] });
+  expect(joinBrokenLines(lines)[1]).toMatchObject({ width: 200, origin: [50, 88] });
+});
+
+it('goes on behind footnote marks of any width', () => {
+  const lines = [
+    piece('used in Thunderbird,', 50, 100, 90),
+    piece('[30]', 140, 103, 14, 7),
+    piece('ownCloud,', 157, 100, 45),
+    piece('[32][13]', 202, 103, 28, 7),
+    piece('and others', 50, 88, 60),
+  ];
+  expect(joined(lines)).toEqual(['used in Thunderbird, ownCloud,', '[30]', '[32][13]', 'and others']);
 });
 
 it('leaves the columns of tables, of pages and of totals apart', () => {
@@ -45,5 +56,5 @@ it('leaves the columns of tables, of pages and of totals apart', () => {
     piece('Umsatzsteuer 19 % darauf', 50, 188, 95),
     piece('19,00', 160, 188, 30),
   ];
-  expect(joinJustifiedLines(apart)).toEqual(apart);
+  expect(joinBrokenLines(apart)).toEqual(apart);
 });

@@ -1,0 +1,171 @@
+/**
+ * Lines that came in pieces become whole again: around footnote marks, and in justified text of narrow columns, whose
+ * gaps can be as wide as those between the columns of a table.
+ */
+
+import { type PlacedLine, placeLine } from './reading-order.ts';
+import type { Barriers } from './rulings.ts';
+import { crossesVerticalRuling, type TextLine } from './text-lines.ts';
+
+/** Shares of the text size. */
+const WIDEST_GAP = 4;
+/** Text closer than this is one line anyway. */
+const ONE_LINE_GAP = 0.95;
+const LARGEST_MARK = 0.85;
+const HIGHEST_MARK = 0.7;
+const SAME_GAP = 0.12;
+const SAME_EDGE = 0.15;
+const DEEPEST_INDENT = 3;
+const LONGEST_PITCH = 1.75;
+
+/** Pieces on one baseline with even gaps, from left to right; most often just one. */
+interface Row {
+  pieces: PlacedLine[];
+  left: number;
+  right: number;
+  baseline: number;
+  size: number;
+}
+
+/** The lines of a page with those put together that came in pieces; everything else stays as it is. */
+export function joinBrokenLines(lines: readonly TextLine[], barriers?: Barriers): TextLine[] {
+  const joined = joinPieces(lines, (parallel) => inRows(parallel).flatMap((row) => aroundMarks(row, barriers)));
+  return joinPieces(joined, (parallel) => justifiedLines(parallel, barriers));
+}
+
+/** `find` gives lists of pieces that make one line each, from lines of one direction. */
+function joinPieces(lines: readonly TextLine[], find: (lines: PlacedLine[]) => PlacedLine[][]): TextLine[] {
+  const whole = new Map<TextLine, TextLine | null>();
+  for (const pieces of byDirection(lines).flatMap(find)) {
+    for (const { line } of pieces) whole.set(line, null);
+    whole.set(pieces[0].line, joinLine(pieces));
+  }
+  return lines.flatMap((line) => (whole.has(line) ? (whole.get(line) ?? []) : line));
+}
+
+function joinLine(pieces: readonly PlacedLine[]): TextLine {
+  const [first] = pieces;
+  return {
+    ...first.line,
+    text: pieces.map(({ line }) => line.text.trim()).join(' '),
+    width: pieces[pieces.length - 1].right - first.left,
+    size: Math.max(...pieces.map(({ line }) => line.size)),
+    items: pieces.flatMap(({ line }) => line.items),
+  };
+}
+
+function byDirection(lines: readonly TextLine[]): PlacedLine[][] {
+  const groups = new Map<string, PlacedLine[]>();
+  for (const line of lines) {
+    if (!line.text.trim()) continue;
+    const key = line.dir.map((part) => part.toFixed(2)).join();
+    const group = groups.get(key) ?? [];
+    groups.set(key, group);
+    group.push(placeLine(line, group[0]?.line.dir));
+  }
+  return [...groups.values()];
+}
+
+const wordCount = ({ line }: PlacedLine) => line.text.split(/\s+/).length;
+const sameSize = (a: number, b: number) => Math.max(a, b) / Math.min(a, b) < 1.3;
+
+/** What stands on one baseline, from left to right, and the raised marks that may stand between. */
+interface BaselineRow {
+  pieces: PlacedLine[];
+  marks: PlacedLine[];
+}
+
+function inRows(lines: readonly PlacedLine[]): BaselineRow[] {
+  const rows: BaselineRow[] = [];
+  const sorted = [...lines].sort((a, b) => b.baseline - a.baseline);
+  for (let start = 0, end = 0, near = 0; start < sorted.length; start = end) {
+    const { baseline, line } = sorted[start];
+    while (end < sorted.length && baseline - sorted[end].baseline < SAME_EDGE * line.size) end++;
+    while (sorted[near].baseline - baseline > HIGHEST_MARK * line.size) near++;
+    const marks = sorted.slice(near, start).filter((mark) => mark.line.size < LARGEST_MARK * line.size);
+    rows.push({ pieces: sorted.slice(start, end).sort((a, b) => a.left - b.left), marks });
+  }
+  return rows;
+}
+
+/** The gap between two pieces without the marks in it, and their share; null when the pieces can't be of one line. */
+function gapBetween(last: PlacedLine, next: PlacedLine, marks: PlacedLine[], barriers: Barriers | undefined) {
+  const { size, dir, origin } = next.line;
+  const gap = next.left - last.right;
+  if (gap <= 0 || gap > WIDEST_GAP * size || !sameSize(last.line.size, size)) return null;
+  const isUpright = Math.abs(dir[1]) < 0.01;
+  if (isUpright && crossesVerticalRuling(barriers, origin[0] - gap, origin[0], origin[1], size)) return null;
+  const between = marks.filter(({ left, right }) => left > last.right - 1 && right < next.left + 1);
+  const filled = between.reduce((total, mark) => total + mark.right - mark.left, 0);
+  return { free: gap - filled, filled };
+}
+
+function aroundMarks({ pieces, marks }: BaselineRow, barriers: Barriers | undefined): PlacedLine[][] {
+  const lines: PlacedLine[][] = [];
+  for (const piece of marks.length > 0 ? pieces : []) {
+    const line = lines.at(-1);
+    const gap = line && gapBetween(line[line.length - 1], piece, marks, barriers);
+    if (gap && gap.filled > 0 && gap.free < ONE_LINE_GAP * piece.line.size) line.push(piece);
+    else lines.push([piece]);
+  }
+  return lines.filter((line) => line.length > 1);
+}
+
+function justifiedLines(lines: PlacedLine[], barriers: Barriers | undefined): PlacedLine[][] {
+  const rows = inRows(lines).flatMap((row) => evenRows(row, barriers));
+  const joined = new Set(rows.filter((row) => row.pieces.length > 2 && isJustified(row, rows)));
+  const isText = (row: Row) => joined.has(row) || (row.pieces.length === 1 && wordCount(row.pieces[0]) > 3);
+  // Two words far apart say little by themselves: the line next to them has to be running text.
+  const isPair = (row: Row) =>
+    row.pieces.length === 2 && rows.some((other) => isNear(row, other) && fillsSameColumn(row, other) && isText(other));
+  return [...joined, ...rows.filter(isPair)].map(({ pieces }) => pieces);
+}
+
+/** Cuts a row where its gaps change. */
+function evenRows({ pieces, marks }: BaselineRow, barriers: Barriers | undefined): Row[] {
+  const rows: Row[] = [];
+  let gap: number | null = null;
+  for (const piece of pieces) {
+    const row = rows.at(-1);
+    const last = row?.pieces.at(-1);
+    const next = last && gapBetween(last, piece, marks, barriers);
+    // Where one gap is this wide, no piece holds a narrow one.
+    const isWide = next && next.free > ONE_LINE_GAP * piece.line.size;
+    const isWord = !isWide || (wordCount(last!) === 1 && wordCount(piece) === 1) || next.filled > 0;
+    if (row && next && isWord && (gap === null || Math.abs(next.free - gap) < SAME_GAP * row.size)) {
+      row.pieces.push(piece);
+      row.right = piece.right;
+      gap = next.free;
+    } else {
+      const { left, right, baseline, line } = piece;
+      rows.push({ pieces: [piece], left, right, baseline, size: line.size });
+      gap = null;
+    }
+  }
+  for (const row of rows) {
+    const isBehind = ({ left }: PlacedLine) => left > row.right - 1 && left < row.right + 0.4 * row.size;
+    row.right = Math.max(row.right, ...marks.filter(isBehind).map(({ right }) => right));
+  }
+  return rows;
+}
+
+function fillsSameColumn({ left, right, size }: Row, other: Row): boolean {
+  return Math.abs(other.right - right) < SAME_EDGE * size && Math.abs(other.left - left) < DEEPEST_INDENT * size;
+}
+
+function isNear({ baseline, size }: Row, other: Row): boolean {
+  return other.baseline !== baseline && Math.abs(other.baseline - baseline) < LONGEST_PITCH * size;
+}
+
+/** Whether the row fills its column like another one does, and the lines next to it run through its gaps. */
+function isJustified(row: Row, rows: readonly Row[]): boolean {
+  const { pieces } = row;
+  if (pieces.filter(({ line }) => /\p{Ll}/u.test(line.text)).length * 2 < pieces.length) return false;
+  if (!rows.some((other) => other !== row && fillsSameColumn(row, other))) return false;
+  const near = rows.filter((other) => isNear(row, other));
+  const crossed = pieces.slice(1).filter((piece, index) => {
+    const middle = (pieces[index].right + piece.left) / 2;
+    return near.some((other) => other.pieces.some((text) => text.left < middle && middle < text.right));
+  });
+  return crossed.length * 2 >= pieces.length - 1;
+}
