@@ -106,6 +106,7 @@ export const recentStore = createStore<RecentState>((set) => {
   };
   const add = (entry: RecentEntry, bytes: Uint8Array, replaced: string[] = []) =>
     change((items) => addRecentEntry(items, entry), { put: { [bytesKey(entry.id)]: bytes }, delete: replaced });
+  let adding: Promise<unknown> = Promise.resolve();
   return {
     items: [],
     loaded: false,
@@ -116,7 +117,10 @@ export const recentStore = createStore<RecentState>((set) => {
     remember: async (record, bytes = record.bytes) => {
       if (!settingsStore.getState().showRecent || record.password !== undefined || record.protection) return;
       if (bytes.length > RECENT_MAX_BYTES) return;
-      await add(await makeEntry(record, bytes, makeDocumentId()), bytes);
+      // One after another, since some pictures take longer and the list is in the order of opening.
+      const added = adding.then(async () => add(await makeEntry(record, bytes, makeDocumentId()), bytes));
+      adding = added.catch(() => {});
+      await added;
     },
     keepUnsaved: async (id, record, bytes) => {
       const entry: RecentEntry = { ...(await makeEntry(record, bytes, id)), unsaved: true };

@@ -1,4 +1,5 @@
 import { degrees } from '@cantoo/pdf-lib';
+import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { encryptWithPassword } from '../../../pdf/encryption/password-encryption.ts';
 import { DEFAULT_PERMISSIONS } from '../../../pdf/encryption/protection-record.ts';
@@ -180,6 +181,17 @@ test('work set aside outlives nine other documents, one of the same name, and op
   expect(await textOf(getDocument(reopened)!.proxy, 'name')).toBe('Grace');
   expect(await saveDocument(reopened)).toBe(true);
   await soon(() => expect(recentNames()).toEqual(['Rechnung.pdf']));
+});
+
+test('documents opened at once are listed newest first, however long their pictures take', async () => {
+  const { record } = await openFile('eins.pdf', await makeForm());
+  const slow = { numPages: 1, getPage: () => new Promise((_, fail) => setTimeout(fail, 100)) };
+  const { remember } = recentStore.getState();
+  await Promise.all([
+    remember({ ...record(), proxy: slow as unknown as PDFDocumentProxy }),
+    remember({ ...record(), name: 'zwei.pdf' }),
+  ]);
+  expect(recentNames()).toEqual(['zwei.pdf', 'eins.pdf']);
 });
 
 test('a document that the device cannot keep stays open', async () => {

@@ -4,6 +4,7 @@ import { PDFBool, type PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { readDisplayDocTitle, readDocumentLanguage, readHeaderVersion } from '../../../checks/catalog-readers.ts';
 import { readConformanceClaims } from '../../../checks/conformance-claims.ts';
 import { type FontUsage, listFonts } from '../../../checks/font-usage.ts';
+import { describeInXmp } from '../../../pdf/catalog-metadata.ts';
 import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
 import { describePageSize } from '../../../pdf/drawing/page-size.ts';
 import { resolveDict, resolveObject, resolveText } from '../../../pdf/object-readers.ts';
@@ -98,16 +99,17 @@ export async function readDocumentFacts(bytes: Uint8Array, password?: string): P
 /** An empty language leaves the document's own. */
 export function writeProperties(doc: PDFDocument, properties: DocumentProperties): void {
   const { title, author, subject, keywords, language, showTitle } = properties;
+  const words = keywords
+    .split(',')
+    .map((word) => word.trim())
+    .filter(Boolean);
+  describeInXmp(doc, { title: title.trim(), author: author.trim(), subject: subject.trim(), keywords: words });
   doc.setTitle(title.trim());
   doc.catalog.getOrCreateViewerPreferences().setDisplayDocTitle(showTitle);
   doc.setAuthor(author.trim());
   doc.setSubject(subject.trim());
-  const words = keywords.split(',').map((word) => word.trim());
   // The library joins keywords by blanks, which makes one keyword of several.
-  resolveDict(doc, doc.context.trailerInfo.Info)?.set(
-    PDFName.of('Keywords'),
-    pdfText(words.filter(Boolean).join(', ')),
-  );
+  resolveDict(doc, doc.context.trailerInfo.Info)?.set(PDFName.of('Keywords'), pdfText(words.join(', ')));
   if (language) doc.setLanguage(language);
   doc.setModificationDate(new Date());
 }
