@@ -17,6 +17,10 @@ test.each([
     () => onceOnly([[{ kind: 'paragraph', runs: [{ text: `${'-'.repeat(10_000)}x` }] }]]),
   ],
   [
+    'a table whose cells reach over all further rows',
+    () => readHtml(`<table>${'<tr><td rowspan=60000 colspan=90>a'.repeat(4000)}`),
+  ],
+  [
     'a number format of brackets',
     () => readXlsx(xlsx([{ name: 'A', rows: '<row><c s="0"><v>1</v></c></row>' }], ['['.repeat(LONG)])),
   ],
@@ -28,7 +32,7 @@ test.each([
 });
 
 test('a cell at the far end of every row doesn’t fill the memory', () => {
-  const rows = '<row><c r="XFD1"><v>1</v></c></row>'.repeat(1300);
+  const rows = '<row><c r="XFD1"><v>1</v></c></row>'.repeat(330);
   expect(() => readXlsx(xlsx([{ name: 'A', rows }]))).toThrow('Die Tabelle ist zu groß, um sie umzuwandeln.');
 });
 

@@ -33,6 +33,9 @@ const APART = words('p div section article li ul ol table tr td th dt dd h1 h2 h
 /** Above the line, as in 10². */
 const OFFSETS: Record<string, number> = { sup: 1, sub: -1 };
 
+/** A few cells that reach over many rows and columns could stand for billions. */
+const MOST_JOINED_CELLS = 200_000;
+
 const POINTS_PER_PIXEL = 0.75;
 
 type Look = Omit<FlowRun, 'text'>;
@@ -60,6 +63,7 @@ class HtmlReader {
   /** The paragraph being collected, and the pictures in its text. */
   private pending: FlowRun[] = [];
   private pictures: FlowImage[] = [];
+  private joinedCells = 0;
 
   flush(align?: string): void {
     const runs = normalizeRuns(this.pending);
@@ -141,8 +145,9 @@ class HtmlReader {
       const row: FlowCell[] = [];
       let column = 0;
       const passTaken = () => {
-        for (; taken[column] > 0; column++) {
+        for (; taken[column] > 0 && this.joinedCells < MOST_JOINED_CELLS; column++) {
           taken[column]--;
+          this.joinedCells++;
           row.push({ runs: [], joined: true });
         }
       };

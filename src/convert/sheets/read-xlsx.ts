@@ -61,7 +61,7 @@ function hiddenColumns(root: Element): [first: number, last: number][] {
 }
 
 /** One filled cell at the far end of a row stands for thousands of empty ones before it. */
-const MOST_CELLS = 20_000_000;
+const MOST_CELLS = 5_000_000;
 
 /** Fails when the rows, with their empty cells, are more than `room`. */
 function readRows(root: Element, workbook: XlsxWorkbook, room: number): SourceCell[][] {
