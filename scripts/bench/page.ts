@@ -10,6 +10,9 @@ declare global {
   }
 }
 
+/** What a run leaves to do afterwards, such as reading on in its document, isn't part of the next one. */
+const REST_MS = 400;
+
 let run: (() => Promise<unknown>) | undefined;
 
 window.measurementNames = MEASUREMENTS.map(({ name }) => name);
@@ -19,6 +22,7 @@ window.prepareSide = async (index, side) => {
 };
 
 window.runSide = async () => {
+  await new Promise((resolve) => setTimeout(resolve, REST_MS));
   const start = performance.now();
   await run?.();
   return performance.now() - start;
