@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import { pageTextItems } from '../pdf/text/page-text-items.ts';
 import { convertToPdf } from './convert-to-pdf.ts';
-import { docx, PIXEL, wordParagraph as p, pptx, wordText as t } from './fixture.ts';
+import { docx, odf, PIXEL, wordParagraph as p, pptx, wordText as t } from './fixture.ts';
 
 type Tag = { role?: string; alt?: string; children?: Tag[] };
 
@@ -120,6 +120,23 @@ test('slides read their title first and say which page they are', async () => {
   expect(pages).toHaveLength(2);
   expect(await tagsOf(pages[1])).toBe('Root(Document(Sect(H1 L(LI(Lbl LBody)))))');
   expect(await textOf(pages[1])).toContain('2 / 2');
+});
+
+test('text on a picture gets a light ground, text beside it none', async () => {
+  const frame = (size: string, content: string) => `<draw:frame svg:x="0" svg:y="0" ${size}>${content}</draw:frame>`;
+  const text = frame(
+    'svg:width="300pt" svg:height="40pt"',
+    '<draw:text-box><text:p>Sommer am See</text:p></draw:text-box>',
+  );
+  const picture = (width: number) =>
+    frame(`svg:width="${width}pt" svg:height="300pt"`, '<draw:image xlink:href="a.png"/>');
+  const slides = [400, 20].map((width) => `<draw:page>${picture(width)}${text}</draw:page>`);
+  const { pages } = await open('odp', odf(slides.join(''), { 'a.png': PIXEL }));
+  // The pictures themselves set one each.
+  const states = await Promise.all(
+    pages.map(async (page) => (await page.getOperatorList()).fnArray.filter((operator) => operator === OPS.setGState)),
+  );
+  expect(states[0].length).toBe(states[1].length + 1);
 });
 
 test('an empty text is an empty page; kinds that nobody knows are HTML', async () => {

@@ -1,12 +1,13 @@
 /** Draws slides, one page each, with every text, picture and table at its place. */
 
 import { breathe } from '../../pdf/pause.ts';
-import type { SlideDeck, SlideItem } from '../flow-document.ts';
+import type { SlideBox, SlideDeck, SlideItem } from '../flow-document.ts';
 import { drawFigure, numberPages, startLayout } from './document-parts.ts';
 import { addNode, type FlowLayout, type StructNode } from './flow-layout.ts';
 import { FLOW_TEXT_COLOR } from './flow-style.ts';
 import { drawTable } from './flow-table.ts';
 import { writeStructureTree } from './structure-tree.ts';
+import { drawGround } from './text-over-pictures.ts';
 
 type TextItem = SlideItem & { kind: 'text' };
 
@@ -31,11 +32,13 @@ function fittingScale(layout: FlowLayout, item: TextItem): number {
   }
 }
 
-function drawText(layout: FlowLayout, parent: StructNode, item: TextItem): void {
+function drawText(layout: FlowLayout, parent: StructNode, item: TextItem, pictures: readonly SlideBox[]): void {
   const { box, title } = item;
   const scale = fittingScale(layout, item);
-  const free = Math.max(0, box.h - heightAt(layout, item, scale));
+  const height = heightAt(layout, item, scale);
+  const free = Math.max(0, box.h - height);
   if (item.anchor) layout.y -= item.anchor === 'center' ? free / 2 : free;
+  drawGround(layout, item, scale, height, pictures);
   let list: StructNode | undefined;
   for (const { runs, size, level, bullet, align } of item.paragraphs) {
     const scaled = size * scale;
@@ -77,17 +80,20 @@ export async function renderSlideDeck(deck: SlideDeck, fallbackTitle: string): P
     // Titles are read first, whatever stands in front of what.
     const titles: StructNode = { role: 'Sect', kids: [] };
     const others: StructNode = { role: 'Sect', kids: [] };
+    const pictures: SlideBox[] = [];
     for (const item of items) {
       await breathe();
       const parent = item.kind === 'text' && item.title ? titles : others;
       const { x, y, w, h } = item.box;
       const top = deck.height - y;
       layout.y = top;
-      if (item.kind === 'text') drawText(layout, parent, item);
+      if (item.kind === 'text') drawText(layout, parent, item, pictures);
       else if (item.kind === 'table') await drawTable(layout, item.rows, parent, 12, x, w, item.widths);
       else {
         const image = await layout.picture(item.bytes, item.type);
-        if (image) drawFigure(layout, parent, image, item.alt, [x, top - h, w, h]);
+        if (!image) continue;
+        drawFigure(layout, parent, image, item.alt, [x, top - h, w, h]);
+        pictures.push(item.box);
       }
     }
     section.kids.push(...titles.kids, ...others.kids);
