@@ -125,7 +125,10 @@ test.each(['A', 'B'])('PDF/A-1%s forbids object streams, and a document that cla
   const packet = `${claim}<pdfaid:conformance>${level}</pdfaid:conformance></rdf:Description>`;
   const metadata = doc.context.stream(packet, { Type: 'Metadata', Subtype: 'XML' });
   doc.catalog.set(PDFName.of('Metadata'), doc.context.register(metadata));
-  expect(decodeLatin1(await savePdf(doc))).not.toContain('/ObjStm');
+  const dropped = doc.context.register(PDFString.of('nobody refers to this'));
+  const saved = decodeLatin1(await savePdf(doc));
+  expect(saved).not.toContain('/ObjStm');
+  expect(saved).toContain(`/Size ${dropped.objectNumber}\n`);
 });
 
 describe('forms', () => {

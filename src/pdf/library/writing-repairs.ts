@@ -1,6 +1,15 @@
-/** Makes the library write faster, and everything that was drawn. */
+/** Makes the library write faster, everything that was drawn, and the right number of objects. */
 
-import { PDFContentStream, PDFStream, PDFStreamWriter } from '@cantoo/pdf-lib';
+import {
+  PDFContentStream,
+  type PDFContext,
+  type PDFDict,
+  PDFName,
+  PDFNumber,
+  PDFStream,
+  PDFStreamWriter,
+  PDFWriter,
+} from '@cantoo/pdf-lib';
 import { encodeLatin1 } from '../../crypto/bytes.ts';
 
 const BEFORE_DATA = encodeLatin1('\nstream\n');
@@ -23,6 +32,17 @@ const { forContext } = PDFStreamWriter;
 // longer than compressing so little.
 PDFStreamWriter.forContext = (context, objectsPerTick, encodeStreams = true, objectsPerStream = 200) =>
   forContext(context, objectsPerTick, encodeStreams, objectsPerStream);
+
+const writer = PDFWriter.prototype as unknown as { context: PDFContext; createTrailerDict(previous?: number): PDFDict };
+const { createTrailerDict } = writer;
+
+// The library also counts objects that were deleted. Strict readers want one more than the highest number in the file.
+writer.createTrailerDict = function (this: typeof writer, previous) {
+  const trailer = createTrailerDict.call(this, previous);
+  const highest = this.context.enumerateIndirectObjects().at(-1)?.[0].objectNumber ?? 0;
+  trailer.set(PDFName.of('Size'), PDFNumber.of(highest + 1));
+  return trailer;
+};
 
 const { push } = PDFContentStream.prototype;
 
