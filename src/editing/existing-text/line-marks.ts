@@ -20,7 +20,7 @@ export interface LineMark {
 const LARGEST_MARK = 0.85;
 const LOWEST = -0.35;
 const SAME_HEIGHT = 0.08;
-const HIGHEST = 0.7;
+const HIGHEST = 0.55;
 const NEAR = 0.4;
 const LONGEST_TEXT = 8;
 

@@ -66,12 +66,17 @@ export async function textInPageFonts(
   const pieces: Piece[] = [];
   for (const run of runs) pieces.push(...(await piecesOf(document, fonts, run, style)));
   const drawn: DrawnLine = { behind: [], text: [], above: [] };
-  breakLines(pieces, frame, fonts.base).forEach((line, index) => {
+  const lines = breakLines(pieces, frame, fonts.base);
+  lines.forEach((line, index) => {
     const width = widthOf(line.tokens);
     const blanks = line.tokens.reduce((count, { text }) => count + (text.trim() ? 0 : text.length), 0);
     const slack = frame.width - frame.indentOf(index) - width;
-    // A line alone has no other line to end with; only a small change goes into its blanks.
-    const isStretched = frame.isOneLine ? Math.abs(slack) < MOST_CHANGE * frame.width : !line.end;
+    // Only a small change goes into the blanks of a line that others don't set the measure for.
+    const isLast = frame.isOneLine || line.end;
+    const isFull =
+      (frame.isOneLine || (frame.endsAtEdge && index === lines.length - 1)) &&
+      Math.abs(slack) < MOST_CHANGE * frame.width;
+    const isStretched = !isLast || isFull;
     const stretch = frame.align === 'justify' && blanks > 0 && isStretched ? slack / blanks : 0;
     drawLine(drawn, line.tokens, frame.lineStart(index, width), stretch, fonts.base.dir);
   });

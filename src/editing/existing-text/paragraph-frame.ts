@@ -26,6 +26,8 @@ export interface ParagraphFrame {
   align: TextAlignment | undefined;
   /** The text stays in one line, however long it gets. */
   isOneLine: boolean;
+  /** The last line reaches the right edge too: the text goes on behind it. */
+  endsAtEdge: boolean;
   /** Where a line begins, counted from 0 and from the left edge. */
   indentOf(index: number): number;
   /** How wide new lines may get; `measure` gives widths in points. */
@@ -43,6 +45,12 @@ export function sortLines(lines: readonly LineAnchor[]): LineAnchor[] {
   const [ux, uy] = lines[0].dir;
   const height = ({ origin: [x, y] }: LineAnchor) => ux * y - uy * x;
   return [...lines].sort((a, b) => height(b) - height(a));
+}
+
+/** Whether the last of several lines is as full as the others. */
+export function endsAtEdge(lines: readonly LineAnchor[]): boolean {
+  const ends = lines.map((line) => offsetAlongLine(line, lines[0]) + line.width);
+  return lines.length > 1 && Math.max(...ends) - ends[ends.length - 1] < 0.15 * lines[0].size;
 }
 
 /** `lines` from top to bottom; `first` is what the text begins with. */
@@ -82,6 +90,7 @@ export function paragraphFrame(lines: readonly LineAnchor[], first: RunPart, lay
     leading,
     align,
     isOneLine: layout.wrap === false,
+    endsAtEdge: endsAtEdge(lines),
     indentOf,
     room,
     wrap: (text, measure) =>

@@ -8,6 +8,7 @@ import { usePageMovements } from '../../viewer/drawn-pages.ts';
 import { offsetInContainer } from '../../viewer/overlay-root.ts';
 import { getPageView, getViewer, type PageView } from '../../viewer/registry.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
+import { endsAtEdge } from '../existing-text/paragraph-frame.ts';
 import { baselineInLine, fontShorthand, measureWidth, widestWordWidth } from '../placement/draft-measure.ts';
 import { moveOnPage, moveOnScreen } from '../placement/placement-geometry.ts';
 import type { BoxAlignment } from '../rich-text/editor-keys.ts';
@@ -153,6 +154,7 @@ function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
         lineHeight: `${lineHeight}px`,
         color: rgbToHex(style.color),
         textAlign: align,
+        textAlignLast: align === 'justify' && wraps && endsAtEdge(lines) ? 'justify' : undefined,
         ...((align === 'left' || align === 'justify') && {
           paddingLeft: others * scale,
           textIndent: (first - others) * scale,

@@ -12,7 +12,7 @@ const WIDEST_GAP = 4;
 /** Text closer than this is one line anyway. */
 const ONE_LINE_GAP = 0.95;
 const LARGEST_MARK = 0.85;
-const HIGHEST_MARK = 0.7;
+const HIGHEST_MARK = 0.55;
 const SAME_GAP = 0.12;
 const SAME_EDGE = 0.15;
 const DEEPEST_INDENT = 3;

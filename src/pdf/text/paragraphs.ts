@@ -101,7 +101,7 @@ function mayJoin(upper: PlacedLine, lower: PlacedLine, paragraph: ParagraphSoFar
   if (LIST_MARKER_PATTERN.test(lower.line.text)) return false;
 
   if (!barriers || Math.abs(upper.line.dir[1]) >= 0.01) return true;
-  const borders = barriers.horizontal.filter((ruling) => !underlines(ruling, upper));
+  const borders = barriers.horizontal.filter((ruling) => !underlines(ruling, upper) && !runsThrough(ruling, lower));
   const from = Math.max(upper.left, lower.left);
   const to = Math.min(upper.right, lower.right);
   return !crossesHorizontalRuling({ ...barriers, horizontal: borders }, upper.baseline, lower.baseline, from, to);
@@ -111,6 +111,11 @@ function mayJoin(upper: PlacedLine, lower: PlacedLine, paragraph: ParagraphSoFar
 function underlines({ at, from, to }: RulingLine, { line, left, right, baseline }: PlacedLine): boolean {
   const isClose = at < baseline && at > baseline - 0.35 * line.size;
   return isClose && from > left - 1 && to < right + 1;
+}
+
+/** Under a footnote mark that is a link, or through words that are struck out. */
+function runsThrough({ at }: RulingLine, { line, baseline }: PlacedLine): boolean {
+  return at > baseline && at < baseline + 0.45 * line.size;
 }
 
 function withoutSubsetPrefix(fontName: string): string {

@@ -108,6 +108,8 @@ describe('findParagraphLines', () => {
     const lengthWith = (at: number, from: number, to: number) =>
       findParagraphLines(lines, lines[0], { horizontal: [{ at, from, to }], vertical: [] }).length;
     expect([lengthWith(96, 90, 410), lengthWith(98.5, 90, 410), lengthWith(98.5, 120, 180)]).toEqual([1, 1, 2]);
+    // Under a footnote mark of the second line.
+    expect(lengthWith(90.5, 120, 130)).toBe(2);
   });
 
   it('stays in its column', () => {
