@@ -15,7 +15,7 @@ import {
 import { lazy, Suspense, useEffect, useState } from 'react';
 import { Checkbox } from '../ui/controls/checkbox.tsx';
 import { classes } from '../ui/controls/classes.ts';
-import { setPlacementMode } from '../viewer/placement-mode.ts';
+import { setPlacementMode } from '../viewer/placing/placement-mode.ts';
 import type { OpenDocument } from '../workspace/documents/document-store.ts';
 import { TEXT_EDIT_TOOLS } from './edit-tables.ts';
 import { type EditToolValues, editToolStore } from './edit-tool-store.ts';

@@ -13,6 +13,7 @@ import {
   SPREAD_MODE_CODES,
   SPREAD_MODES,
 } from './engine-codes.ts';
+import { viewAttachmentStore } from './overlays/view-attachments.ts';
 import { completeAnnotationLayer, labelXfaFields } from './page-view/annotation-labels.ts';
 import { freezeViewerFrame } from './page-view/freeze-frame.ts';
 import { zoomByGestures } from './page-view/gesture-zoom.ts';
@@ -36,7 +37,6 @@ import {
   unregisterViewer,
   type ViewerEntry,
 } from './registry.ts';
-import { viewAttachmentStore } from './view-attachments.ts';
 import { viewStateOf, viewStore } from './view-store.ts';
 import './page-view/viewer.css';
 

@@ -6,9 +6,9 @@ import { IconButton } from '../ui/controls/icon-button.tsx';
 import { Select } from '../ui/controls/select.tsx';
 import { documentStore, type OpenDocument } from '../workspace/documents/document-store.ts';
 import { PageViewer } from './page-viewer.tsx';
+import { PageTurnButtons, ToolbarDivider } from './toolbar/viewer-toolbar.tsx';
 import { zoomStep } from './view-commands.ts';
 import { splitViewId, viewStateOf } from './view-store.ts';
-import { PageTurnButtons, ToolbarDivider } from './viewer-toolbar.tsx';
 
 function PageText({ viewId }: { viewId: string }) {
   const page = viewStateOf(viewId, (view) => view.page);

@@ -3,8 +3,8 @@
 import { openSlot, type Slot, slotAt } from '../../forms/find-slots.ts';
 import { loadPageSlots, type PageSlots } from '../../forms/page-slots.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
-import type { PageHit } from '../../viewer/page-hit.ts';
 import { getPageView, getViewer, type PageView } from '../../viewer/registry.ts';
+import type { PageHit } from '../../viewer/selection/page-hit.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { loadPageTextLines, type PageTextLines } from '../existing-text/page-text-lines.ts';
 import { lineAtPoint } from '../line-editor/line-screen-box.ts';

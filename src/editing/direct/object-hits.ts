@@ -3,8 +3,8 @@
 import { listPageImages } from '../../pdf/content/image-placements.ts';
 import type { Point } from '../../pdf/content/matrix.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
-import type { PageHit } from '../../viewer/page-hit.ts';
 import type { PageView } from '../../viewer/registry.ts';
+import type { PageHit } from '../../viewer/selection/page-hit.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import type { OwnText } from '../own-text/own-text.ts';
 import { loadOwnTexts, ownTextAtPoint } from '../own-text/own-text-hits.ts';

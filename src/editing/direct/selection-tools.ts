@@ -5,7 +5,7 @@
 
 import type { ComponentType, LazyExoticComponent } from 'react';
 import { createStore } from '../../ui/create-store.ts';
-import type { PageQuads } from '../../viewer/selection-quads.ts';
+import type { PageQuads } from '../../viewer/selection/selection-quads.ts';
 
 export type MarkupKind = 'Highlight' | 'Underline' | 'StrikeOut';
 

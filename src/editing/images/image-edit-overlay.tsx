@@ -2,10 +2,10 @@
 
 import { useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
-import { drawnPages, usePageMovements } from '../../viewer/drawn-pages.ts';
-import { overlayRoot } from '../../viewer/overlay-root.ts';
+import { drawnPages, usePageMovements } from '../../viewer/overlays/drawn-pages.ts';
+import { overlayRoot } from '../../viewer/overlays/overlay-root.ts';
+import type { ViewAttachmentProps } from '../../viewer/overlays/view-attachments.ts';
 import { getViewer } from '../../viewer/registry.ts';
-import type { ViewAttachmentProps } from '../../viewer/view-attachments.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import { provideSelectionTools } from '../direct/selection-tools.ts';
 import { editToolStore } from '../edit-tool-store.ts';

@@ -1,7 +1,7 @@
 /** Asks for a picture and lets the person place it on a page. */
 
 import { centeredRect } from '../../pdf/drawing/page-placement.ts';
-import { setPlacementMode } from '../../viewer/placement-mode.ts';
+import { setPlacementMode } from '../../viewer/placing/placement-mode.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';

@@ -2,7 +2,7 @@
 
 import type { PageViewport } from 'pdfjs-dist';
 import { useEffect, useRef } from 'react';
-import { offsetInContainer } from '../../viewer/overlay-root.ts';
+import { offsetInContainer } from '../../viewer/overlays/overlay-root.ts';
 import { getPageView, getViewer } from '../../viewer/registry.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { ImageBox } from './image-box.tsx';

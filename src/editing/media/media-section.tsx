@@ -7,7 +7,7 @@ import { Button } from '../../ui/controls/button.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { formatByteSize } from '../../ui/formats.ts';
 import { notify } from '../../ui/notify.ts';
-import { setPlacementMode } from '../../viewer/placement-mode.ts';
+import { setPlacementMode } from '../../viewer/placing/placement-mode.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { readFileBytes, stripExtension } from '../../workspace/files/files.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';

@@ -1,7 +1,7 @@
 /** Where text that is being typed stands on the screen, and how movements on the screen read on the page. */
 
 import type { Box } from '../../pdf/text/rulings.ts';
-import { offsetInContainer } from '../../viewer/overlay-root.ts';
+import { offsetInContainer } from '../../viewer/overlays/overlay-root.ts';
 import { getPageView, getViewer, type PageView } from '../../viewer/registry.ts';
 
 /** A place on a page: start of the baseline, text size, and the box the text belongs in. */

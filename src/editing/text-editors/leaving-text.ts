@@ -1,6 +1,6 @@
 /** A closed editor's text stays on the page as a picture of itself until the edited page is drawn: nothing flickers. */
 
-import { overlayRoot } from '../../viewer/overlay-root.ts';
+import { overlayRoot } from '../../viewer/overlays/overlay-root.ts';
 import { getViewer } from '../../viewer/registry.ts';
 
 /** Around everything of an editor that looks like the page. */

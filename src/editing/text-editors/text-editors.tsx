@@ -2,9 +2,9 @@
 
 import { useEffect } from 'react';
 import { createPortal } from 'react-dom';
-import { overlayRoot } from '../../viewer/overlay-root.ts';
+import { overlayRoot } from '../../viewer/overlays/overlay-root.ts';
+import type { ViewAttachmentProps } from '../../viewer/overlays/view-attachments.ts';
 import { getViewer } from '../../viewer/registry.ts';
-import type { ViewAttachmentProps } from '../../viewer/view-attachments.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import { lineEditStore } from '../line-editor/line-edit.ts';
 import { LineEditor } from '../line-editor/line-editor.tsx';

@@ -1,8 +1,7 @@
 /** Turns the pointer's next gesture on a view's pages into the answer to a placing request. */
 
-import { pageHitAt } from '../page-hit.ts';
-import { type PlacementMode, type PlacePick, setPlacementMode } from '../placement-mode.ts';
 import { getPageView, type ViewerEntry } from '../registry.ts';
+import { pageHitAt } from '../selection/page-hit.ts';
 import {
   constrainPlacePoint,
   endsSeries,
@@ -11,6 +10,7 @@ import {
   pickOfPoints,
   type ScreenPoint,
 } from './placement-gesture.ts';
+import { type PlacementMode, type PlacePick, setPlacementMode } from './placement-mode.ts';
 import {
   createOutline,
   createPlacePreview,

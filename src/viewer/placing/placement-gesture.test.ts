@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { PlacementMode } from '../placement-mode.ts';
 import { constrainPlacePoint, endsSeries, pickOfDrag, pickOfPoints, type ScreenPoint } from './placement-gesture.ts';
+import type { PlacementMode } from './placement-mode.ts';
 
 const request = (preview?: PlacementMode['preview']): PlacementMode => ({ mode: 'drag', preview, onPlace: () => {} });
 /** A page 400 pixels high at double size. */

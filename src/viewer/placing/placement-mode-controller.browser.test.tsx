@@ -1,9 +1,9 @@
 import { degrees } from '@cantoo/pdf-lib';
 import { afterEach, expect, test } from 'vitest';
-import { type PlacementMode, type PlacePick, placementModeStore, setPlacementMode } from '../placement-mode.ts';
 import { getPageView } from '../registry.ts';
 import { rotateView, setZoom } from '../view-commands.ts';
 import { makePages, openTestDocument, pageDrawn, type ShownView, showDocument, until } from '../view-fixture.tsx';
+import { type PlacementMode, type PlacePick, placementModeStore, setPlacementMode } from './placement-mode.ts';
 
 let shown: ShownView | undefined;
 afterEach(() => {

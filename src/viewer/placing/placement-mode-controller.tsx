@@ -3,9 +3,9 @@
 import { X } from 'lucide-react';
 import { useEffect } from 'react';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
-import { placementModeStore, setPlacementMode } from '../placement-mode.ts';
 import { getViewer } from '../registry.ts';
 import { listenForPlace } from './place-gestures.ts';
+import { placementModeStore, setPlacementMode } from './placement-mode.ts';
 
 export function PlacementModeController({ documentId }: { documentId: string }) {
   const mode = placementModeStore(({ byDoc }) => byDoc[documentId]);

@@ -1,7 +1,7 @@
 /** What is drawn over a page while the user shows a place on it. */
 
-import type { PlacementMode } from '../placement-mode.ts';
 import type { ScreenPoint } from './placement-gesture.ts';
+import type { PlacementMode } from './placement-mode.ts';
 
 const SVG = 'http://www.w3.org/2000/svg';
 const READOUT_OFFSET = 14;

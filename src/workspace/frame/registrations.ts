@@ -3,9 +3,9 @@
  * sidebar panels. One line each, loaded when first used.
  */
 
-import { registerSidebarPanel } from '../../viewer/sidebar-panels.ts';
-import { fillToolbarPart } from '../../viewer/toolbar-parts.ts';
-import { attachToViews } from '../../viewer/view-attachments.ts';
+import { attachToViews } from '../../viewer/overlays/view-attachments.ts';
+import { registerSidebarPanel } from '../../viewer/sidebar/sidebar-panels.ts';
+import { fillToolbarPart } from '../../viewer/toolbar/toolbar-parts.ts';
 import { registerConverters } from '../files/converters.ts';
 import { desktopBridge } from '../files/desktop/desktop-bridge.ts';
 import { enableOpenNotice } from '../files/open-notices.ts';
@@ -44,7 +44,7 @@ export function registerUpperFloors(): void {
     async () => (await import('../../editing/placement/slot-overlay.tsx')).SlotOverlay,
     mainViewOnly,
   );
-  attachToViews('flash', async () => (await import('../../viewer/flash-box.tsx')).FlashBox, mainViewOnly);
+  attachToViews('flash', async () => (await import('../../viewer/overlays/flash-box.tsx')).FlashBox, mainViewOnly);
   attachToViews(
     'read-aloud',
     async () => (await import('../../viewer/reading/read-aloud-bar.tsx')).ReadAloudBar,

@@ -3,8 +3,8 @@
 import { lazy, Suspense } from 'react';
 import { classes } from '../../../ui/controls/classes.ts';
 import { PageViewer } from '../../../viewer/page-viewer.tsx';
-import { SidebarHost, SidebarRail } from '../../../viewer/sidebar.tsx';
-import { ViewerToolbar } from '../../../viewer/viewer-toolbar.tsx';
+import { SidebarHost, SidebarRail } from '../../../viewer/sidebar/sidebar.tsx';
+import { ViewerToolbar } from '../../../viewer/toolbar/viewer-toolbar.tsx';
 import { type OpenDocument, togglePanel } from '../../documents/document-store.ts';
 import { STATUS_BARS, TOOL_VIEWS } from '../tool-registry.ts';
 import { tabId, WORKSPACE_ID } from '../window/document-tabs.tsx';

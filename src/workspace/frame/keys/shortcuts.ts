@@ -2,8 +2,8 @@
 
 import { dialogStore } from '../../../ui/dialog-store.ts';
 import { isTypingTarget, matchesShortcut } from '../../../ui/shortcut.ts';
-import { enterFullscreen } from '../../../viewer/fullscreen.ts';
 import { findAgain, openSearch } from '../../../viewer/search/search-commands.ts';
+import { enterFullscreen } from '../../../viewer/toolbar/fullscreen.ts';
 import { goToPage, rotateView, setZoom, turnPage, zoomStep } from '../../../viewer/view-commands.ts';
 import { readViewState } from '../../../viewer/view-store.ts';
 import { documentStore, getDocument, togglePanel } from '../../documents/document-store.ts';

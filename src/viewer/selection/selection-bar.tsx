@@ -1,7 +1,7 @@
 /** The small bar of actions above what is selected on a page. */
 
 import type { ReactNode } from 'react';
-import { Tooltip } from '../ui/controls/tooltip.tsx';
+import { Tooltip } from '../../ui/controls/tooltip.tsx';
 
 export interface SelectionBarProps {
   /** Top centre of the selection, in the coordinates of the view's overlay. */

@@ -1,12 +1,12 @@
 import { PDFName } from '@cantoo/pdf-lib';
 import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test, vi } from 'vitest';
-import { TooltipProvider } from '../ui/controls/tooltip.tsx';
+import { TooltipProvider } from '../../ui/controls/tooltip.tsx';
+import { goToPage } from '../view-commands.ts';
+import { A5, makePages, openTestDocument, type ShownView, showDocument, until } from '../view-fixture.tsx';
+import { readViewState } from '../view-store.ts';
 import { PagesPanel } from './pages-panel.tsx';
 import { renderThumbnail, runThrottled } from './thumbnails.ts';
-import { goToPage } from './view-commands.ts';
-import { A5, makePages, openTestDocument, type ShownView, showDocument, until } from './view-fixture.tsx';
-import { readViewState } from './view-store.ts';
 
 const cleanUps: (() => void)[] = [];
 afterEach(() => {

@@ -1,7 +1,7 @@
 /** Small pictures of pages: each drawn once per engine document, two at a time over all documents. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { isPageInView } from './registry.ts';
+import { isPageInView } from '../registry.ts';
 
 /** CSS pixels. */
 export const THUMBNAIL_WIDTH = 132;

@@ -13,8 +13,8 @@ import {
   Signature,
 } from 'lucide-react';
 import { type ComponentType, type LazyExoticComponent, lazy } from 'react';
-import { createStore } from '../ui/create-store.ts';
-import type { OpenDocument } from '../workspace/documents/document-store.ts';
+import { createStore } from '../../ui/create-store.ts';
+import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 
 export interface SidebarPanel {
   id: string;

@@ -1,7 +1,7 @@
 /** Where the selection begins in a view's text, for what is typed or placed there. */
 
-import type { PagePoint } from './placement-mode.ts';
-import { getViewer, pageViewAround } from './registry.ts';
+import type { PagePoint } from '../placing/placement-mode.ts';
+import { getViewer, pageViewAround } from '../registry.ts';
 import { clientToPdf } from './selection-quads.ts';
 import { caretAt, caretEnds } from './text-direction.ts';
 

@@ -2,9 +2,9 @@ import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import '../ui/look/theme.css';
-import { offsetInContainer, overlayRoot } from './overlay-root.ts';
-import { registerViewer, type ViewerEntry } from './registry.ts';
+import '../../ui/look/theme.css';
+import { offsetInContainer, overlayRoot } from '../overlays/overlay-root.ts';
+import { registerViewer, type ViewerEntry } from '../registry.ts';
 import { caretRangeAt, selectedViewerText } from './selection.ts';
 import { SelectionBar, SelectionBarButton } from './selection-bar.tsx';
 

@@ -1,6 +1,6 @@
 /** The one place on a page that is highlighted for a moment, after a panel has jumped to it. */
 
-import { createStore } from '../ui/create-store.ts';
+import { createStore } from '../../ui/create-store.ts';
 
 export interface FlashTarget {
   docId: string;

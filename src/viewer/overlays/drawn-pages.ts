@@ -1,7 +1,7 @@
 /** View hooks for what tools draw over the pages: which pages are drawn, and when to place things anew. */
 
 import { useEffect, useReducer, useRef } from 'react';
-import { getViewer, pageElementsOf } from './registry.ts';
+import { getViewer, pageElementsOf } from '../registry.ts';
 
 const EVENTS = [
   'pagerendered',

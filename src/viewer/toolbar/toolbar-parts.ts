@@ -1,7 +1,7 @@
 /** The toolbar's controls that belong to a tool. Tools hand them in at start; a place that nobody fills stays empty. */
 
 import { type ComponentType, type LazyExoticComponent, lazy } from 'react';
-import { createStore } from '../ui/create-store.ts';
+import { createStore } from '../../ui/create-store.ts';
 
 export interface ToolbarButtonProps {
   documentId: string;

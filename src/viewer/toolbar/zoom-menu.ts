@@ -1,6 +1,6 @@
 /** What the toolbar's zoom menu offers. */
 
-import { PERCENT_FORMAT } from '../ui/formats.ts';
+import { PERCENT_FORMAT } from '../../ui/formats.ts';
 
 export interface ZoomMenuEntry {
   /** A scale value as the page view takes it: a named one or a factor as text. */

@@ -1,7 +1,7 @@
 /** A document alone on the screen, one whole page at a time. */
 
-import { SCROLL_MODE_CODES } from './engine-codes.ts';
-import { getViewer } from './registry.ts';
+import { SCROLL_MODE_CODES } from '../engine-codes.ts';
+import { getViewer } from '../registry.ts';
 
 /** Leaving is the platform's: Esc or its own control. Layout and zoom then are as before. */
 export async function enterFullscreen(viewId: string): Promise<void> {

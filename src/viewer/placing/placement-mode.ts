@@ -3,7 +3,7 @@
  * series of clicks on a page of the document answers it. Who listens to the pointer is `placement-mode-controller.tsx`.
  */
 
-import { createStore } from '../ui/create-store.ts';
+import { createStore } from '../../ui/create-store.ts';
 
 /** [x, y] in PDF user space of a page. */
 export type PagePoint = [number, number];

@@ -1,10 +1,10 @@
 import { degrees, StandardFonts } from '@cantoo/pdf-lib';
 import { afterEach, expect, test } from 'vitest';
-import { type PageView, pageElementsOf } from './registry.ts';
+import { type PageView, pageElementsOf } from '../registry.ts';
+import { rotateView } from '../view-commands.ts';
+import { A5, makePages, openTestDocument, pageDrawn, type ShownView, showDocument } from '../view-fixture.tsx';
 import { selectionCaret } from './selection-caret.ts';
 import { selectionQuads } from './selection-quads.ts';
-import { rotateView } from './view-commands.ts';
-import { A5, makePages, openTestDocument, pageDrawn, type ShownView, showDocument } from './view-fixture.tsx';
 
 let shown: ShownView | undefined;
 afterEach(() => {

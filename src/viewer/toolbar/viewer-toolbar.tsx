@@ -19,8 +19,8 @@ import {
   ZoomOut,
 } from 'lucide-react';
 import { Suspense, useState } from 'react';
-import { Button } from '../ui/controls/button.tsx';
-import { IconButton } from '../ui/controls/icon-button.tsx';
+import { Button } from '../../ui/controls/button.tsx';
+import { IconButton } from '../../ui/controls/icon-button.tsx';
 import {
   Menu,
   MenuCheckboxItem,
@@ -30,23 +30,28 @@ import {
   MenuRadioItems,
   MenuSeparator,
   MenuTrigger,
-} from '../ui/controls/menu.tsx';
-import { ProgressBar } from '../ui/controls/progress-bar.tsx';
-import { PERCENT_FORMAT } from '../ui/formats.ts';
-import { scrollSideways } from '../ui/scroll-sideways.ts';
-import { documentStore, type OpenDocument, toggleTool, toggleToolList } from '../workspace/documents/document-store.ts';
-import { runDocumentTask } from '../workspace/documents/document-task.ts';
-import { redoEdit, undoEdit } from '../workspace/documents/undo.ts';
-import { downloadBytes } from '../workspace/files/files.ts';
-import { bytesForSaving } from '../workspace/files/saving/bytes-for-saving.ts';
-import { printDocument } from '../workspace/files/saving/print-pdf.ts';
-import { saveDocument } from '../workspace/files/saving/save-document.ts';
-import type { ScrollModeName, SpreadModeName } from './engine-codes.ts';
+} from '../../ui/controls/menu.tsx';
+import { ProgressBar } from '../../ui/controls/progress-bar.tsx';
+import { PERCENT_FORMAT } from '../../ui/formats.ts';
+import { scrollSideways } from '../../ui/scroll-sideways.ts';
+import {
+  documentStore,
+  type OpenDocument,
+  toggleTool,
+  toggleToolList,
+} from '../../workspace/documents/document-store.ts';
+import { runDocumentTask } from '../../workspace/documents/document-task.ts';
+import { redoEdit, undoEdit } from '../../workspace/documents/undo.ts';
+import { downloadBytes } from '../../workspace/files/files.ts';
+import { bytesForSaving } from '../../workspace/files/saving/bytes-for-saving.ts';
+import { printDocument } from '../../workspace/files/saving/print-pdf.ts';
+import { saveDocument } from '../../workspace/files/saving/save-document.ts';
+import type { ScrollModeName, SpreadModeName } from '../engine-codes.ts';
+import { rotateView, setScrollMode, setSpreadMode, setZoom, turnPage, zoomStep } from '../view-commands.ts';
+import { viewStateOf } from '../view-store.ts';
 import { enterFullscreen } from './fullscreen.ts';
 import { PageNumberInput } from './page-number-input.tsx';
 import { toolbarPartStore } from './toolbar-parts.ts';
-import { rotateView, setScrollMode, setSpreadMode, setZoom, turnPage, zoomStep } from './view-commands.ts';
-import { viewStateOf } from './view-store.ts';
 import { ZOOM_MENU_ENTRIES } from './zoom-menu.ts';
 
 /** Controls with this class give way to the page field and the menus on narrow screens. */

@@ -2,9 +2,9 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { Suspense, useEffect, useState } from 'react';
-import { classes } from '../ui/controls/classes.ts';
-import { IconButton } from '../ui/controls/icon-button.tsx';
-import { togglePanel } from '../workspace/documents/document-store.ts';
+import { classes } from '../../ui/controls/classes.ts';
+import { IconButton } from '../../ui/controls/icon-button.tsx';
+import { togglePanel } from '../../workspace/documents/document-store.ts';
 import { PagesPanel } from './pages-panel.tsx';
 import { panelContentStore, SIDEBAR_PANELS, type SidebarPanelId, type SidebarPanelProps } from './sidebar-panels.ts';
 

@@ -1,6 +1,6 @@
 /** What is selected in a document's view, and where a pointer stands in its text. */
 
-import { getViewer } from './registry.ts';
+import { getViewer } from '../registry.ts';
 
 /** The selected text, when the selection starts in this view; else an empty text. */
 export function selectedViewerText(viewId: string): string {

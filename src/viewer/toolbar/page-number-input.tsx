@@ -1,8 +1,8 @@
 /** The toolbar's page field: shows the current page and takes another one. */
 
 import { useState } from 'react';
-import { goToPage } from './view-commands.ts';
-import { viewStateOf } from './view-store.ts';
+import { goToPage } from '../view-commands.ts';
+import { viewStateOf } from '../view-store.ts';
 
 export function PageNumberInput({ documentId }: { documentId: string }) {
   const page = viewStateOf(documentId, (view) => view.page);

@@ -2,10 +2,10 @@
 
 import { useEffect } from 'react';
 import { createPortal } from 'react-dom';
+import { getPageView, getViewer } from '../registry.ts';
 import { usePageMovements } from './drawn-pages.ts';
 import { flashStore } from './flash-store.ts';
 import { offsetInContainer, overlayRoot } from './overlay-root.ts';
-import { getPageView, getViewer } from './registry.ts';
 import type { ViewAttachmentProps } from './view-attachments.ts';
 
 /** Milliseconds. */

@@ -1,7 +1,7 @@
 /** What tools draw into every document view. They register here at start; the page view mounts them beside its pages. */
 
 import { type ComponentType, type LazyExoticComponent, lazy } from 'react';
-import { createStore } from '../ui/create-store.ts';
+import { createStore } from '../../ui/create-store.ts';
 
 export interface ViewAttachmentProps {
   documentId: string;

@@ -2,16 +2,16 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { memo, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import { classes } from '../ui/controls/classes.ts';
-import { SidePanel } from '../ui/controls/side-panel.tsx';
-import { togglePanel } from '../workspace/documents/document-store.ts';
-import { getPageSizes } from './page-sizes.ts';
+import { classes } from '../../ui/controls/classes.ts';
+import { SidePanel } from '../../ui/controls/side-panel.tsx';
+import { togglePanel } from '../../workspace/documents/document-store.ts';
+import { getPageSizes } from '../page-sizes.ts';
+import { getViewer } from '../registry.ts';
+import { goToPage } from '../view-commands.ts';
+import { viewStateOf } from '../view-store.ts';
 import { stripOffsets, stripRange } from './page-strip.ts';
-import { getViewer } from './registry.ts';
 import type { SidebarPanelProps } from './sidebar-panels.ts';
 import { renderThumbnail, THUMBNAIL_WIDTH } from './thumbnails.ts';
-import { goToPage } from './view-commands.ts';
-import { viewStateOf } from './view-store.ts';
 
 /** How far beyond the visible part pictures are drawn, in pixels. */
 const MARGIN = 400;
