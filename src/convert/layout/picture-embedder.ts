@@ -3,21 +3,21 @@
 import type { PDFDocument, PDFImage } from '@cantoo/pdf-lib';
 import type { ImageType } from '../flow-document.ts';
 
+/** A few kilobytes can unpack to gigabytes, and no page shows this many pixels. */
+const MOST_PIXELS = 100_000_000;
+
+function checkPixels(width: number, height: number): void {
+  if (width * height > MOST_PIXELS) throw new Error('The picture is too large.');
+}
+
 /** PDF knows neither GIF nor its like. Of moving pictures the first one counts. */
 async function redrawn(bytes: Uint8Array): Promise<Uint8Array> {
   const picture = await createImageBitmap(new Blob([bytes as BlobPart]));
+  checkPixels(picture.width, picture.height);
   const canvas = new OffscreenCanvas(picture.width, picture.height);
   canvas.getContext('2d')!.drawImage(picture, 0, 0);
   picture.close();
   return new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer());
-}
-
-/** A few kilobytes of a PNG can unpack to gigabytes, and no page shows this many pixels. */
-const MOST_PIXELS = 100_000_000;
-
-function checkPixels(png: Uint8Array): void {
-  const header = new DataView(png.buffer, png.byteOffset, png.length);
-  if (header.getUint32(16) * header.getUint32(20) > MOST_PIXELS) throw new Error('The picture is too large.');
 }
 
 /** Null for a picture that can't be read or is far too large. */
@@ -27,9 +27,10 @@ export function pictureEmbedder(doc: PDFDocument): EmbedPicture {
   const known = new Map<Uint8Array, Promise<PDFImage | null>>();
   const embed = async (bytes: Uint8Array, type: ImageType) => {
     if (type === 'jpg') return doc.embedJpg(bytes);
-    const png = type === 'png' ? bytes : await redrawn(bytes);
-    checkPixels(png);
-    return doc.embedPng(png);
+    if (type === 'other') return doc.embedPng(await redrawn(bytes));
+    const header = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
+    checkPixels(header.getUint32(16), header.getUint32(20));
+    return doc.embedPng(bytes);
   };
   return (bytes, type) => {
     let image = known.get(bytes);
