@@ -16,7 +16,7 @@ const identity = (name: string) => readPkcs12(new Uint8Array(certificateFile(nam
 async function encryptedPdf(name: string): Promise<{ file: WalkFile; bytes: Uint8Array }> {
   const holders = await Promise.all([identity('rsa'), identity('p521')]);
   const lock = await createCertificateLock(holders.map(({ certificate }) => certificate));
-  const { buffer } = (await makePdf(name)) as { buffer: Buffer };
+  const { buffer } = (await makePdf(name, 2)) as { buffer: Buffer };
   const bytes = await encryptForCertificates(new Uint8Array(buffer), lock);
   return { file: { name, mimeType: 'application/pdf', buffer: Buffer.from(bytes) }, bytes };
 }
