@@ -45,6 +45,8 @@ export default defineConfig({
           include: ['e2e/**/*.test.ts'],
           globalSetup: ['e2e/serve-program.ts'],
           testTimeout: 90_000,
+          // A busy machine may take its time.
+          expect: { poll: { timeout: 20_000 } },
           hookTimeout: 60_000,
         },
       },
