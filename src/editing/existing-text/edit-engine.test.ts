@@ -139,7 +139,7 @@ describe('a paragraph', () => {
     expect(wordsOf(document)).toEqual(['Rest 80,652', ...expected]);
   });
 
-  test('keeps its blanks in a font that has none', async () => {
+  test('keeps its blanks in a font that has none, and leaves that font only for a word it can’t show', async () => {
     const { context } = document;
     const page = document.getPage(0);
     const codes = '2 beginbfrange <41> <5A> <0041> <61> <7A> <0061> endbfrange';
@@ -147,9 +147,10 @@ describe('a paragraph', () => {
     const Widths = Array(256).fill(500);
     const font = { Type: 'Font', Subtype: 'TrueType', BaseFont: 'ABCDEF+Some', FirstChar: 0, Widths, ToUnicode };
     page.node.Resources()!.lookup(PDFName.of('Font'), PDFDict).set(PDFName.of('F1'), context.obj(font));
-    const runs = [{ text: 'eins zwei ' }, { text: 'drei', underline: true }];
-    await replaceParagraphText(document, 0, lines, 'eins zwei drei', {}, {}, runs);
-    expect(wordsOf(document)).toEqual(['Rest 80,652', 'eins 92,700', 'zwei 119,700', 'drei 80,686']);
+    await replaceParagraphText(document, 0, lines, 'eins zwei Öl');
+    expect(wordsOf(document)).toEqual(['Rest 80,652', 'eins 92,700', 'zwei 119,700', 'Öl 147,700']);
+    const others = readPageRuns(document, page).runs.filter(({ font, glyphs }) => font !== 'F1' && glyphs > 0);
+    expect(others.map(({ glyphs }) => glyphs)).toEqual([2]);
   });
 
   test('keeps its font when the editor only rounded its size', async () => {
