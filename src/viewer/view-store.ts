@@ -26,7 +26,7 @@ export interface ViewState {
   ready: boolean;
 }
 
-export const DEFAULT_VIEW_STATE: ViewState = {
+const DEFAULT_VIEW_STATE: ViewState = {
   page: 1,
   pages: 0,
   scale: 1,

@@ -140,6 +140,10 @@ export function DirectEditController({ documentId, viewId }: ViewAttachmentProps
     };
 
     listen('pointerleave', clearHover);
+    // The text moves away beneath a pointer that rests.
+    for (const change of ['scalechanging', 'rotationchanging', 'scrollmodechanged', 'spreadmodechanged']) {
+      viewer.eventBus.on(change, clearHover, { signal });
+    }
     listen('pointerdown', (event) => {
       if (event.target instanceof Element && event.target.closest('.pv-selection-bar')) return;
       isPressed = true;

@@ -42,7 +42,7 @@ export function usePageMovements(viewId: string, onMove?: () => void): void {
   }, [viewId]);
 }
 
-export interface DrawnPage {
+interface DrawnPage {
   /** 1-based. */
   page: number;
   element: HTMLElement;

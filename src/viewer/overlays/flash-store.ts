@@ -2,7 +2,7 @@
 
 import { createStore } from '../../ui/create-store.ts';
 
-export interface FlashTarget {
+interface FlashTarget {
   docId: string;
   /** 1-based. */
   page: number;

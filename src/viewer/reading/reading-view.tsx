@@ -21,7 +21,7 @@ import './reading-view.css';
 
 const HEADINGS = { 1: 'h2', 2: 'h3', 3: 'h4' } as const;
 
-export function ReadingBlock({ block }: { block: PageBlock }) {
+function ReadingBlock({ block }: { block: PageBlock }) {
   if (block.kind === 'heading') {
     const Heading = HEADINGS[block.level ?? 3];
     return <Heading>{block.text}</Heading>;

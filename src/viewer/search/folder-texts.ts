@@ -6,7 +6,7 @@ import type { ListedFile } from '../../workspace/files/pick-files.ts';
 import { nextPageText, takePageTexts } from './page-text.ts';
 
 /** One per page; null for a page that can't be read. */
-export type FileTexts = (string | null)[];
+type FileTexts = (string | null)[];
 
 let folderSearchWorker: PDFWorker | null = null;
 

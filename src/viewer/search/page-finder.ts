@@ -8,7 +8,7 @@ import { type EventBus, PDFFindController, type PDFLinkService } from 'pdfjs-dis
 import { getPageText, nextPageText } from './page-text.ts';
 import './search-marks.css';
 
-export interface FindTarget {
+interface FindTarget {
   /** 1-based. */
   page: number;
   /** Where the match starts in the page's text. */

@@ -7,7 +7,7 @@ import { searchStore } from './search-store.ts';
 export const searchInputId = (documentId: string) => `search-input-${documentId}`;
 
 /** Puts the cursor into the search field of the document's panel and selects what stands in it. */
-export function focusSearchInput(documentId: string): boolean {
+function focusSearchInput(documentId: string): boolean {
   const input = document.getElementById(searchInputId(documentId));
   if (!(input instanceof HTMLInputElement)) return false;
   input.focus();

@@ -5,7 +5,7 @@ import { classes } from '../../ui/controls/classes.ts';
 import { openSearchHit } from './open-search-hit.ts';
 import { hitKey, type SearchHit, type SearchResult, searchStore } from './search-store.ts';
 
-export function SearchHitText({ hit }: { hit: SearchHit }) {
+function SearchHitText({ hit }: { hit: SearchHit }) {
   return (
     <span className="line-clamp-2 text-label wrap-anywhere">
       {hit.before && <span className="text-muted">…{hit.before}</span>}

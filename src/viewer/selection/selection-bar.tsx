@@ -3,7 +3,7 @@
 import type { ReactNode } from 'react';
 import { Tooltip } from '../../ui/controls/tooltip.tsx';
 
-export interface SelectionBarProps {
+interface SelectionBarProps {
   /** Top centre of the selection, in the coordinates of the view's overlay. */
   x: number;
   y: number;
@@ -26,7 +26,7 @@ export function SelectionBar({ x, y, children }: SelectionBarProps) {
   );
 }
 
-export interface SelectionBarButtonProps {
+interface SelectionBarButtonProps {
   /** Accessible name and tooltip. */
   label: string;
   onClick: () => void;

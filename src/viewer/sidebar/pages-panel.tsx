@@ -61,7 +61,7 @@ function useThumbnail(documentId: string, proxy: PDFDocumentProxy, page: number)
   return address;
 }
 
-export const PageThumbnail = memo(function PageThumbnail(props: PageThumbnailProps) {
+const PageThumbnail = memo(function PageThumbnail(props: PageThumbnailProps) {
   const { documentId, proxy, page, ratio, current, label } = props;
   const address = useThumbnail(documentId, proxy, page);
   return (

@@ -27,7 +27,7 @@ export async function runThrottled<T>(task: () => Promise<T>): Promise<T> {
 type Pictures = Map<string, Promise<string>>;
 
 /** Addresses of drawn pictures by "page:width:extra rotation". */
-export const thumbnailCache = new WeakMap<PDFDocumentProxy, Pictures>();
+const thumbnailCache = new WeakMap<PDFDocumentProxy, Pictures>();
 
 function picturesOf(proxy: PDFDocumentProxy): Pictures {
   const known = thumbnailCache.get(proxy);
