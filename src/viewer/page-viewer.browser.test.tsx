@@ -141,7 +141,9 @@ test('a document shown again has its zoom, layout, turn and place; a page read e
   shown = await showDocument(doc);
   await until(() => shown!.entry.viewer.pageViewsReady);
   expect(readViewState(doc.id)).toMatchObject({ ...look, page: 20 });
-  expect(placeOf(shown.entry, 20)).toEqual(place);
+  for (const [index, value] of placeOf(shown.entry, 20).entries()) {
+    expect(Math.abs(value - place[index])).toBeLessThanOrEqual(2);
+  }
 
   shown.leave();
   documentStore.getState().patch(doc.id, { page: 8 });

@@ -41,12 +41,21 @@ function firstVisiblePage(entry: ViewerEntry): PageView | undefined {
 
 export function takePosition(entry: ViewerEntry): ViewerPosition {
   const { viewer, container } = entry;
+  const first = firstVisiblePage(entry);
+  return {
+    ...layoutOf(entry),
+    anchor: first ? anchorOf(entry, first) : { page: viewer.currentPageNumber, x: 0, y: 0 },
+    scrollTop: container.scrollTop,
+    scrollLeft: container.scrollLeft,
+  };
+}
+
+function layoutOf({ viewer }: ViewerEntry) {
   const sizes: ViewerPosition['sizes'] = [];
   for (let index = 0; index < viewer.pagesCount; index++) {
     const { viewport, pdfPageRotate } = viewer.getPageView(index) as PageView;
     sizes.push({ viewport, pdfPageRotate });
   }
-  const first = firstVisiblePage(entry);
   return {
     page: viewer.currentPageNumber,
     scale: viewer.currentScale,
@@ -54,9 +63,6 @@ export function takePosition(entry: ViewerEntry): ViewerPosition {
     rotation: viewer.pagesRotation,
     scroll: viewer.scrollMode,
     spread: viewer.spreadMode,
-    anchor: first ? anchorOf(entry, first) : { page: viewer.currentPageNumber, x: 0, y: 0 },
-    scrollTop: container.scrollTop,
-    scrollLeft: container.scrollLeft,
     sizes,
   };
 }
@@ -108,30 +114,28 @@ export function restorePosition(entry: ViewerEntry, position: ViewerPosition, fr
   eventBus.on('pagesread', placeAgain, { once: true });
 }
 
-interface LeftView {
-  position: ViewerPosition;
-  /** Of the view, in CSS pixels. */
-  size: string;
-}
+const leftViews = new WeakMap<PDFDocumentProxy, ViewerPosition>();
 
-const leftViews = new WeakMap<PDFDocumentProxy, LeftView>();
-
-const sizeOf = ({ container }: ViewerEntry) => `${container.clientWidth} ${container.clientHeight}`;
-
-/** Call it before the view goes. */
+/** Call it before the view goes. Measures nothing: the next document is waiting for its layout. */
 export function rememberPosition(entry: ViewerEntry): void {
-  const { pdfDocument, pagesCount } = entry.viewer;
-  if (pdfDocument && pagesCount) leftViews.set(pdfDocument, { position: takePosition(entry), size: sizeOf(entry) });
+  const { viewer } = entry;
+  // The top left corner of the view, as the engine noted it while scrolling.
+  const noted = viewer._location;
+  if (!viewer.pdfDocument || !viewer.pagesCount || !noted) return;
+  const { viewport } = viewer.getPageView(noted.pageNumber - 1) as PageView;
+  const [x, y] = viewport.convertToViewportPoint(noted.left, noted.top);
+  const anchor = { page: noted.pageNumber, x, y };
+  leftViews.set(viewer.pdfDocument, { ...layoutOf(entry), anchor, scrollTop: 0, scrollLeft: 0 });
 }
 
 /** False when the document wasn't shown before. `page` is where the person has got to meanwhile, in the text view say. */
 export function returnToPosition(entry: ViewerEntry, page: number): boolean {
   const { viewer } = entry;
-  const left = leftViews.get(viewer.pdfDocument!);
-  if (!left) return false;
-  const { position, size } = left;
+  const position = leftViews.get(viewer.pdfDocument!);
+  if (!position) return false;
   const moved = page !== position.page && { page, anchor: { page, x: position.anchor.x, y: 0 } };
   restorePosition(entry, { ...position, ...moved }, false);
-  if (size !== sizeOf(entry) && SCALE_KEYWORDS.has(position.scaleValue)) viewer.currentScaleValue = position.scaleValue;
+  // The window may have another size by now.
+  if (SCALE_KEYWORDS.has(position.scaleValue)) viewer.currentScaleValue = position.scaleValue;
   return true;
 }

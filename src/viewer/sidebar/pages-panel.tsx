@@ -140,7 +140,11 @@ export function PagesPanel({ doc }: SidebarPanelProps) {
   }, []);
 
   // The current page comes into view by the least movement.
+  const wasMoved = useRef(false);
   useLayoutEffect(() => {
+    // A new list begins at its top. Measuring it would hold up the first page.
+    if (current === 1 && !wasMoved.current) return;
+    wasMoved.current = true;
     const scroller = listRef.current!.parentElement!;
     const [top, bottom] = [offsets[current - 1] ?? 0, offsets[current] ?? 0];
     if (top < scroller.scrollTop) scroller.scrollTop = top;
