@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import { resolve } from 'node:path';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
@@ -7,6 +8,12 @@ const executablePath = (await findChromium()) ?? undefined;
 
 /** A folder of real e-invoices for the test that reads them all. They may not be part of the repository. */
 const invoices = process.env.PARVELA_INVOICES ? resolve(process.env.PARVELA_INVOICES) : '';
+
+/**
+ * The projects run one after another: side by side they take the machine from each other, and tests that wait for the
+ * program to answer run out of time. Tabs and walks each drive a browser of several processes.
+ */
+const BROWSERS = Math.max(1, Math.floor(availableParallelism() / 2));
 
 /** `*.test.ts` runs in Node, `*.browser.test.ts(x)` in a real Chromium, `e2e/*.test.ts` walks through the built program. */
 export default defineConfig({
@@ -18,7 +25,8 @@ export default defineConfig({
           environment: 'node',
           include: ['src/**/*.test.ts', 'scripts/**/*.test.ts'],
           exclude: ['**/*.browser.test.*'],
-          testTimeout: 20_000,
+          testTimeout: 30_000,
+          sequence: { groupOrder: 0 },
         },
       },
       {
@@ -28,7 +36,9 @@ export default defineConfig({
           name: 'browser',
           env: { PARVELA_INVOICES: invoices },
           include: ['src/**/*.browser.test.{ts,tsx}'],
-          testTimeout: 30_000,
+          testTimeout: 60_000,
+          maxWorkers: BROWSERS,
+          sequence: { groupOrder: 1 },
           browser: {
             enabled: true,
             headless: true,
@@ -45,6 +55,8 @@ export default defineConfig({
           include: ['e2e/**/*.test.ts'],
           globalSetup: ['e2e/serve-program.ts'],
           testTimeout: 90_000,
+          maxWorkers: BROWSERS,
+          sequence: { groupOrder: 2 },
           // A busy machine may take its time.
           expect: { poll: { timeout: 20_000 } },
           hookTimeout: 60_000,

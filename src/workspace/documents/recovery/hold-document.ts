@@ -1,14 +1,15 @@
 /** Which window an open document belongs to, so that another one doesn't take its unsaved work for left behind. */
 
 /** True when the lock is this window's until the window is gone, however it goes. */
-function holdLock(id: string): Promise<boolean> {
+function holdLock(id: string, patience: number): Promise<boolean> {
+  const options = patience ? { signal: AbortSignal.timeout(patience) } : { ifAvailable: true };
   return new Promise((resolve, reject) => {
     navigator.locks
-      .request(`parvela.document:${id}`, { ifAvailable: true }, (lock) => {
+      .request(`parvela.document:${id}`, options, (lock) => {
         resolve(lock !== null);
         return lock ? new Promise(() => {}) : undefined;
       })
-      .catch(reject);
+      .catch((error: DOMException) => (error.name === 'TimeoutError' ? resolve(false) : reject(error)));
   });
 }
 
@@ -39,7 +40,10 @@ async function holdByWord(id: string): Promise<boolean> {
   return true;
 }
 
-/** Marks a document as belonging to this window. False when it belongs to another one. */
-export function holdDocument(id: string): Promise<boolean> {
-  return navigator.locks ? holdLock(id) : holdByWord(id);
+/**
+ * Marks a document as belonging to this window. False when it belongs to another one that keeps it for longer than
+ * `patience`, in milliseconds.
+ */
+export function holdDocument(id: string, patience = 0): Promise<boolean> {
+  return navigator.locks ? holdLock(id, patience) : holdByWord(id);
 }

@@ -34,9 +34,11 @@ async function splitOldList(): Promise<void> {
   }));
 }
 
+/** A page that is being reloaded, or a window just closed, may hold its documents for a moment longer. */
+const CLOSING_TIME = 2000;
+
 /** True when the document is open again. Its record stays on the device until it is saved or closed. */
 async function restoreDocument(id: string): Promise<boolean> {
-  if (!(await holdDocument(id))) return false;
   const record = await storeGet<SessionRecord>(SESSION_PREFIX + id);
   if (!record) return false;
   const { name, bytes, recentId } = record;
@@ -62,8 +64,10 @@ async function restoreDocument(id: string): Promise<boolean> {
 async function restoreDocuments(): Promise<void> {
   await splitOldList();
   let count = 0;
-  for (const key of await storeKeys(SESSION_PREFIX)) {
-    if (await restoreDocument(key.slice(SESSION_PREFIX.length))) count += 1;
+  const ids = (await storeKeys(SESSION_PREFIX)).map((key) => key.slice(SESSION_PREFIX.length));
+  const held = ids.map((id) => holdDocument(id, CLOSING_TIME));
+  for (const [index, id] of ids.entries()) {
+    if ((await held[index]) && (await restoreDocument(id))) count += 1;
   }
   if (count === 1) notify.info('Deine ungespeicherten Änderungen sind wieder da.');
   else if (count > 1) notify.info(`${count} Dokumente mit ungespeicherten Änderungen sind wieder da.`);
