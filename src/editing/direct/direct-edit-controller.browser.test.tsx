@@ -1,13 +1,29 @@
-import { expect, test } from 'vitest';
+import { afterEach, beforeAll, expect, test } from 'vitest';
 import { attachToViews } from '../../viewer/overlays/view-attachments.ts';
 import { setZoom } from '../../viewer/view-commands.ts';
-import { A5, makePages, openTestDocument, pageDrawn, showDocument, until } from '../../viewer/view-fixture.tsx';
+import {
+  A5,
+  makePages,
+  openTestDocument,
+  pageDrawn,
+  type ShownView,
+  showDocument,
+  until,
+} from '../../viewer/view-fixture.tsx';
+import { lineEditStore } from '../line-editor/line-edit.ts';
 import { DirectEditController } from './direct-edit-controller.tsx';
 
+let shown: ShownView;
+beforeAll(() => attachToViews('direct-edit', async () => DirectEditController));
+afterEach(() => {
+  lineEditStore.setState({ edit: null });
+  shown.close();
+});
+
 test('the frame around the text under the pointer goes when the view is zoomed', async () => {
-  attachToViews('direct-edit', async () => DirectEditController);
   const doc = await openTestDocument(await makePages([A5]));
-  const { entry, close } = await showDocument(doc);
+  shown = await showDocument(doc);
+  const { entry } = shown;
   await until(() => entry.container.matches('.pv-direct'));
   const text = (await pageDrawn(entry, 1)).div.querySelector('.textLayer span')!;
   const { left, top } = text.getBoundingClientRect();
@@ -17,5 +33,43 @@ test('the frame around the text under the pointer goes when the view is zoomed',
   setZoom(doc.id, '2');
   await until(() => !frame());
   expect(frame()).toBeNull();
-  close();
+});
+
+test('a double-click opens text beneath marks, but not beneath a link', async () => {
+  const kinds = ['Highlight', 'Underline', 'StrikeOut', 'Link'];
+  const bytes = await makePages([A5], (pdf) => {
+    const page = pdf.getPage(0);
+    for (const [index, kind] of kinds.entries()) {
+      const y = 550 - 30 * index;
+      page.drawText(`Erstes ${kind}`, { x: 40, y, size: 16 });
+      const annotation = {
+        Type: 'Annot',
+        Subtype: kind,
+        Rect: [38, y - 4, 240, y + 16],
+        QuadPoints: [38, y + 16, 240, y + 16, 38, y - 4, 240, y - 4],
+        A: kind === 'Link' ? { S: 'Named', N: 'FirstPage' } : undefined,
+      };
+      page.node.addAnnot(pdf.context.register(pdf.context.obj(annotation)));
+    }
+  });
+  shown = await showDocument(await openTestDocument(bytes));
+  const { entry } = shown;
+  await until(() => entry.container.matches('.pv-direct'));
+  const { div } = await pageDrawn(entry, 1);
+  await until(() => div.querySelectorAll('.annotationLayer section').length === kinds.length);
+  const opened: string[] = [];
+  for (const kind of kinds) {
+    lineEditStore.setState({ edit: null });
+    const text = [...div.querySelectorAll('.textLayer span')].find((span) => span.textContent === `Erstes ${kind}`)!;
+    const { left, top, height } = text.getBoundingClientRect();
+    const place = { clientX: left + 5, clientY: top + height / 2 };
+    const target = document.elementFromPoint(place.clientX, place.clientY)!;
+    expect(target.closest('.annotationLayer section')).not.toBeNull();
+    const isLeft = target.dispatchEvent(new MouseEvent('dblclick', { bubbles: true, cancelable: true, ...place }));
+    expect(isLeft).toBe(kind === 'Link');
+    if (isLeft) continue;
+    const { line, selectAt } = await until(() => lineEditStore.getState().edit);
+    opened.push(line.text.slice(...(selectAt ?? [])));
+  }
+  expect(opened).toEqual(['Erstes', 'Erstes', 'Erstes']);
 });

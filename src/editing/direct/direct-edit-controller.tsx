@@ -11,7 +11,7 @@ import type { ViewAttachmentProps } from '../../viewer/overlays/view-attachments
 import { placementModeStore } from '../../viewer/placing/placement-mode.ts';
 import { getPageView, getViewer } from '../../viewer/registry.ts';
 import { type PageHit, pageHitAt } from '../../viewer/selection/page-hit.ts';
-import { caretRangeAt, selectedViewerText } from '../../viewer/selection/selection.ts';
+import { selectedViewerText } from '../../viewer/selection/selection.ts';
 import { SelectionBar, SelectionBarButton } from '../../viewer/selection/selection-bar.tsx';
 import { type PageQuads, selectionQuads } from '../../viewer/selection/selection-quads.ts';
 import { viewStateOf } from '../../viewer/view-store.ts';
@@ -24,7 +24,7 @@ import { PlacementGuide } from '../placement/placement-guide.tsx';
 import { placementForSlot, type TextPlacement, textPlacementStore } from '../placement/text-placement.ts';
 import { editOwnText, openPlacement } from '../text-editors/open-text.ts';
 import { startTypeAhead, takeTypeAhead } from '../text-editors/type-ahead.ts';
-import { lineAtHit, openLineAt, openSlotAt, pointOfHit, viewOfHit } from './direct-edit-hits.ts';
+import { isOnText, lineAtHit, openLineAt, openSlotAt, pointOfHit, textCaretAt, viewOfHit } from './direct-edit-hits.ts';
 import { ownTextAt } from './object-hits.ts';
 import { MARKUPS, PageContextMenu, type PageMenuRequest } from './page-context-menu.tsx';
 import { copyText } from './selection-commands.ts';
@@ -120,8 +120,7 @@ export function DirectEditController({ documentId, viewId }: ViewAttachmentProps
       const slot = settingsStore.getState().clickToFill ? await openSlotAt(documentId, hit) : null;
       if (move !== moves) return;
       if (slot) return setHover({ place: placementForSlot(documentId, hit.page, slot), version: version() });
-      const isText = event.target instanceof Element && event.target.closest('.textLayer');
-      const found = isText ? await lineAtHit(documentId, hit) : null;
+      const found = isOnText(event.target) ? await lineAtHit(documentId, hit) : null;
       if (move !== moves) return;
       if (!found) return setHover(null);
       const offset = offsetInContainer(container, found.view.div);
@@ -207,13 +206,12 @@ export function DirectEditController({ documentId, viewId }: ViewAttachmentProps
         frame = requestAnimationFrame(() => void showHover(event, move).catch(console.error));
       });
       listen('dblclick', async (event) => {
-        const { target } = event;
-        if (isEntry(event) || !(target instanceof Element) || !target.closest('.textLayer')) return;
+        if (isEntry(event) || !isOnText(event.target)) return;
         const hit = hitOf(event);
         const record = getDocument(documentId);
         if (!hit || !record) return;
         event.preventDefault();
-        const caret = caretRangeAt(event);
+        const caret = textCaretAt(event);
         const own = await ownTextAt(record, hit, viewOfHit(documentId, hit)).catch(() => null);
         clearHover();
         setBar(null);

@@ -5,12 +5,32 @@ import { loadPageSlots, type PageSlots } from '../../forms/page-slots.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 import { getPageView, getViewer, type PageView } from '../../viewer/registry.ts';
 import type { PageHit } from '../../viewer/selection/page-hit.ts';
+import { caretRangeAt } from '../../viewer/selection/selection.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { loadPageTextLines, type PageTextLines } from '../existing-text/page-text-lines.ts';
 import { lineAtPoint } from '../line-editor/line-screen-box.ts';
 import { placementAt, type TextPlacement } from '../placement/text-placement.ts';
 import { openLines, openPlacement } from '../text-editors/open-text.ts';
 import { wordAtSelection } from './word-at-selection.ts';
+
+/** They lie over the text that they mark and take its pointer. */
+const TEXT_MARKS = ['highlight', 'underline', 'squiggly', 'strikeout'].map((kind) => `.${kind}Annotation`).join();
+
+/** Whether a pointer means the text of the page. Links, fields and notes above it keep their own clicks. */
+export function isOnText(target: EventTarget | null): target is Element {
+  return target instanceof Element && target.closest(`.textLayer, ${TEXT_MARKS}`) !== null;
+}
+
+/** The caret's place in the text of the page, also beneath marks. */
+export function textCaretAt(event: MouseEvent): Range | null {
+  const layer = event.target instanceof Element ? event.target.closest<HTMLElement>('.annotationLayer') : null;
+  if (!layer) return caretRangeAt(event);
+  const { visibility } = layer.style;
+  layer.style.visibility = 'hidden';
+  const caret = caretRangeAt(event);
+  layer.style.visibility = visibility;
+  return caret;
+}
 
 export function viewOfHit(documentId: string, { page }: PageHit): PageView | undefined {
   return getPageView(getViewer(documentId), page);
