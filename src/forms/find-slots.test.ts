@@ -65,6 +65,12 @@ describe('findSlots', () => {
   it.each([
     ['a writing line', '100 500 m 300 500 l S', [formText('Datum', 60, 502)], ['line Datum leer left 100 300']],
     ['text that is underlined', '100 500 m 300 500 l S', [formText('Mietvertrag', 120, 503)], []],
+    [
+      'a picture in its cell',
+      '100 500 200 90 re S q 180 0 0 60 110 510 cm BI /W 1 /H 1 /BPC 8 /CS /G ID x EI Q',
+      [],
+      ['cell  voll left 100 300'],
+    ],
     ['the edge of a cell', '100 500 200 20 re S 100 500 m 300 500 l S', [], ['cell  leer left 100 300']],
     [
       'underscores',

@@ -4,6 +4,7 @@
  */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import { findImagePlacements, imageXObjectSizes, listPageImages } from '../pdf/content/image-placements.ts';
 import type { PageRuns } from '../pdf/content/page-runs.ts';
 import type { PageTextItem } from '../pdf/text/page-text-items.ts';
 import { oppositeTurn, type PageTurn, turnBox } from '../pdf/text/page-turn.ts';
@@ -57,9 +58,28 @@ export function findSlots(
   pageRuns?: PageRuns,
 ): Slot[] {
   const page = readFormPage(document, pageIndex, items, pageRuns);
-  const slots = findSlotsOn(page);
+  const found = findSlotsOn(page);
   const { turn } = page;
-  return turn ? slots.map((slot) => ({ ...turnBox(slot, oppositeTurn(turn)), turn })) : slots;
+  const slots = turn ? found.map((slot) => ({ ...turnBox(slot, oppositeTurn(turn)), turn })) : found;
+  const pictures = slots.length ? picturesOn(document, pageIndex, pageRuns) : [];
+  return slots.map((slot) => {
+    const isCovered = pictures.some((picture) => overlapArea(picture, slot) > 0.3 * boxArea(slot));
+    return isCovered ? { ...slot, filled: true } : slot;
+  });
+}
+
+/** Pictures that take up a place. One as large as the page is its paper: a scanned form or a letterhead. */
+function picturesOn(document: PDFDocument, pageIndex: number, pageRuns?: PageRuns): Box[] {
+  const page = document.getPage(pageIndex);
+  const images = pageRuns
+    ? findImagePlacements(pageRuns.ops, imageXObjectSizes(page))
+    : listPageImages(document, pageIndex);
+  return images
+    .map(({ corners }) => {
+      const [xs, ys] = [0, 1].map((axis) => corners.map((corner) => corner[axis]));
+      return { x1: Math.min(...xs), y1: Math.min(...ys), x2: Math.max(...xs), y2: Math.max(...ys) };
+    })
+    .filter((picture) => boxArea(picture) < 0.5 * page.getWidth() * page.getHeight());
 }
 
 function findSlotsOn(page: FormPage): Slot[] {
