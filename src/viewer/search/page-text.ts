@@ -30,8 +30,11 @@ export function getPageText(proxy: PDFDocumentProxy, page: number): Promise<stri
   return texts[page];
 }
 
-/** Pages asked for ahead: enough to keep the engine busy, few enough to let the view's own requests through. */
-const AHEAD = 4;
+/**
+ * Pages asked for ahead: few enough to let the view's own requests through, enough to have read a short scan before the
+ * engine draws the page of its first match, which holds up everything else for seconds.
+ */
+const AHEAD = 8;
 
 /** For who goes through the pages in order: null for a page that can't be read. */
 export function nextPageText(proxy: PDFDocumentProxy, page: number): Promise<string | null> {
