@@ -1,9 +1,11 @@
 import { OPS, type PDFPageProxy } from 'pdfjs-dist';
 import { expect, test } from 'vitest';
+import { loadPageSlots } from '../forms/page-slots.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import { pageTextItems } from '../pdf/text/page-text-items.ts';
+import type { OpenDocument } from '../workspace/documents/document-store.ts';
 import { convertToPdf } from './convert-to-pdf.ts';
-import { docx, odf, PIXEL, wordParagraph as p, pptx, wordText as t } from './fixture.ts';
+import { docx, odf, PIXEL, wordParagraph as p, pptx, wordText as t, xlsx } from './fixture.ts';
 
 type Tag = { role?: string; alt?: string; children?: Tag[] };
 
@@ -137,6 +139,25 @@ test('text on a picture gets a light ground, text beside it none', async () => {
     pages.map(async (page) => (await page.getOperatorList()).fnArray.filter((operator) => operator === OPS.setGState)),
   );
   expect(states[0].length).toBe(states[1].length + 1);
+});
+
+test('empty cells are places to write on in a Word form, but not in a spreadsheet', async () => {
+  const texts = [
+    ['Name:', ''],
+    ['', 'Ort'],
+    ['Kiel', 'Bonn'],
+  ];
+  const table = (row: string, cell: (text: string) => string) =>
+    texts.map((cells) => `<${row}>${cells.map(cell).join('')}</${row}>`).join('');
+  const word = table('w:tr', (text) => `<w:tc>${p(t(text))}</w:tc>`);
+  const sheet = table('row', (text) => `<c t="inlineStr"><is><t>${text}</t></is></c>`);
+  const emptySlots = async (kind: string, file: Uint8Array) => {
+    const bytes = await convertToPdf(kind, file, `Antrag.${kind}`);
+    const { slots } = await loadPageSlots({ bytes, proxy: await openRenderDocument(bytes) } as OpenDocument, 1);
+    return slots.filter(({ filled }) => !filled).map((slot) => slot.kind);
+  };
+  expect(await emptySlots('docx', docx({ body: `<w:tbl>${word}</w:tbl>` }))).toEqual(['cell', 'cell']);
+  expect(await emptySlots('xlsx', xlsx([{ name: 'Antrag', rows: sheet }]))).toEqual([]);
 });
 
 test('an empty text is an empty page; kinds that nobody knows are HTML', async () => {

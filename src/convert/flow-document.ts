@@ -57,6 +57,8 @@ export interface FlowTable {
   size?: number;
   /** Of the columns, in points, as the file has them. */
   widths?: number[];
+  /** From a spreadsheet, whose empty cells nobody is meant to fill in. */
+  sheet?: true;
 }
 
 /** "other" is whatever else the platform can show, such as GIF. */

@@ -4,11 +4,13 @@
  */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
-import { findImagePlacements, imageXObjectSizes, listPageImages } from '../pdf/content/image-placements.ts';
-import type { PageRuns } from '../pdf/content/page-runs.ts';
+import type { ContentOp } from '../pdf/content/content-ops.ts';
+import { findImagePlacements, imageXObjectSizes } from '../pdf/content/image-placements.ts';
+import { type PageRuns, readPageRuns } from '../pdf/content/page-runs.ts';
 import type { PageTextItem } from '../pdf/text/page-text-items.ts';
 import { oppositeTurn, type PageTurn, turnBox } from '../pdf/text/page-turn.ts';
 import type { Box } from '../pdf/text/rulings.ts';
+import { findSheetCells } from '../pdf/text/sheet-cells.ts';
 import { detectFieldsOn } from './detect-fields.ts';
 import { type FormPage, readFormPage } from './form-page.ts';
 import {
@@ -55,13 +57,16 @@ export function findSlots(
   document: PDFDocument,
   pageIndex: number,
   items: readonly PageTextItem[],
-  pageRuns?: PageRuns,
+  pageRuns: PageRuns = readPageRuns(document, document.getPage(pageIndex)),
 ): Slot[] {
   const page = readFormPage(document, pageIndex, items, pageRuns);
   const found = findSlotsOn(page);
   const { turn } = page;
-  const slots = turn ? found.map((slot) => ({ ...turnBox(slot, oppositeTurn(turn)), turn })) : found;
-  const pictures = slots.length ? picturesOn(document, pageIndex, pageRuns) : [];
+  const sheetCells = findSheetCells(pageRuns.ops);
+  const slots = found
+    .map((slot) => (turn ? { ...turnBox(slot, oppositeTurn(turn)), turn } : slot))
+    .filter((slot) => !sheetCells.some((cell) => centreIn(cell, slot)));
+  const pictures = slots.length ? picturesOn(document, pageIndex, pageRuns.ops) : [];
   return slots.map((slot) => {
     const isCovered = pictures.some((picture) => overlapArea(picture, slot) > 0.3 * boxArea(slot));
     return isCovered ? { ...slot, filled: true } : slot;
@@ -69,12 +74,9 @@ export function findSlots(
 }
 
 /** Pictures that take up a place. One as large as the page is its paper: a scanned form or a letterhead. */
-function picturesOn(document: PDFDocument, pageIndex: number, pageRuns?: PageRuns): Box[] {
+function picturesOn(document: PDFDocument, pageIndex: number, ops: readonly ContentOp[]): Box[] {
   const page = document.getPage(pageIndex);
-  const images = pageRuns
-    ? findImagePlacements(pageRuns.ops, imageXObjectSizes(page))
-    : listPageImages(document, pageIndex);
-  return images
+  return findImagePlacements(ops, imageXObjectSizes(page))
     .map(({ corners }) => {
       const [xs, ys] = [0, 1].map((axis) => corners.map((corner) => corner[axis]));
       return { x1: Math.min(...xs), y1: Math.min(...ys), x2: Math.max(...xs), y2: Math.max(...ys) };

@@ -95,8 +95,8 @@ export class FlowLayout extends Typesetter {
     this.draw(endMarked());
   }
 
-  artifact(draw: (page: PDFPage) => void, page = this.page): void {
-    page.pushOperators(beginArtifact());
+  artifact(draw: (page: PDFPage) => void, page = this.page, properties?: string): void {
+    page.pushOperators(beginArtifact(properties));
     draw(page);
     page.pushOperators(endMarked());
   }

@@ -2,7 +2,8 @@
 
 import type { PDFImage } from '@cantoo/pdf-lib';
 import { breathe } from '../../pdf/pause.ts';
-import type { FlowCell, FlowImage } from '../flow-document.ts';
+import { SHEET_GRID_PROPERTIES } from '../../pdf/text/sheet-cells.ts';
+import type { FlowCell, FlowImage, FlowTable } from '../flow-document.ts';
 import { drawFigure, pictureSize } from './document-parts.ts';
 import { addNode, type FlowLayout, type StructNode } from './flow-layout.ts';
 import { FLOW_HEADER_FILL, FLOW_LINE_COLOR, FLOW_MARGIN } from './flow-style.ts';
@@ -39,6 +40,7 @@ interface TableFrame {
   /** The left edge of each column, and the right edge of the last. */
   edges: number[];
   pictures: CellPictures;
+  sheet?: boolean;
 }
 
 async function readPictures(layout: FlowLayout, rows: readonly FlowCell[][]): Promise<CellPictures> {
@@ -194,7 +196,7 @@ interface Openings {
 const CLOSED: Openings = { above: false };
 
 function drawFrame(
-  { layout, edges }: TableFrame,
+  { layout, edges, sheet }: TableFrame,
   cells: readonly PlacedCell[],
   height: number,
   filled: boolean,
@@ -202,21 +204,25 @@ function drawFrame(
 ): void {
   const top = layout.y;
   const bottom = top - height;
-  layout.artifact(() => {
-    for (const [index, { column, cell }] of cells.entries()) {
-      const left = edges[column];
-      const right = index + 1 < cells.length ? edges[cells[index + 1].column] : edges.at(-1)!;
-      if (filled) layout.draw(...area(left, bottom, right - left, height, FLOW_HEADER_FILL));
-      const openAbove = above && cell.joined;
-      const openBelow = below?.has(column);
-      if (!openAbove && !openBelow) layout.draw(...frame(left, bottom, right - left, height, 0.6, FLOW_LINE_COLOR));
-      else {
-        for (const x of [left, right]) layout.draw(...line([x, top], [x, bottom], 0.6, FLOW_LINE_COLOR));
-        if (!openAbove) layout.draw(...line([left, top], [right, top], 0.6, FLOW_LINE_COLOR));
-        if (!openBelow) layout.draw(...line([left, bottom], [right, bottom], 0.6, FLOW_LINE_COLOR));
+  layout.artifact(
+    () => {
+      for (const [index, { column, cell }] of cells.entries()) {
+        const left = edges[column];
+        const right = index + 1 < cells.length ? edges[cells[index + 1].column] : edges.at(-1)!;
+        if (filled) layout.draw(...area(left, bottom, right - left, height, FLOW_HEADER_FILL));
+        const openAbove = above && cell.joined;
+        const openBelow = below?.has(column);
+        if (!openAbove && !openBelow) layout.draw(...frame(left, bottom, right - left, height, 0.6, FLOW_LINE_COLOR));
+        else {
+          for (const x of [left, right]) layout.draw(...line([x, top], [x, bottom], 0.6, FLOW_LINE_COLOR));
+          if (!openAbove) layout.draw(...line([left, top], [right, top], 0.6, FLOW_LINE_COLOR));
+          if (!openBelow) layout.draw(...line([left, bottom], [right, bottom], 0.6, FLOW_LINE_COLOR));
+        }
       }
-    }
-  });
+    },
+    layout.page,
+    sheet ? SHEET_GRID_PROPERTIES : undefined,
+  );
 }
 
 function repeatHeader(table: TableFrame, cells: readonly PlacedCell[], height: number): void {
@@ -291,19 +297,16 @@ function alignedHeader([header, first = []]: readonly FlowCell[][]): FlowCell[] 
 
 export async function drawTable(
   layout: FlowLayout,
-  rows: readonly FlowCell[][],
+  { rows, size = 9.5, widths = [], sheet }: Omit<FlowTable, 'kind'>,
   parent: StructNode,
-  size = 9.5,
   x = FLOW_MARGIN,
   width = layout.width,
-  givenWidths: readonly number[] = [],
 ): Promise<void> {
   if (rows.length === 0) return;
   const edges = [x];
   const pictures = await readPictures(layout, rows);
-  for (const column of columnWidths(layout, rows, size, width, givenWidths, pictures))
-    edges.push(edges.at(-1)! + column);
-  const table: TableFrame = { layout, size, step: size * LINE_STEP, edges, pictures };
+  for (const column of columnWidths(layout, rows, size, width, widths, pictures)) edges.push(edges.at(-1)! + column);
+  const table: TableFrame = { layout, size, step: size * LINE_STEP, edges, pictures, sheet };
   const hasHeader = rows[0].length > 0 && rows[0].every(({ header }) => header);
   const node = addNode(parent, 'Table');
   const tall = TALL_ROW * (layout.size[1] - 2 * FLOW_MARGIN);

@@ -56,8 +56,11 @@ export function beginMarked(tag: string, id: number): PDFOperator {
   return PDFOperator.of(PDFOperatorNames.BeginMarkedContentSequence, [PDFName.of(tag), `<</MCID ${id}>>`]);
 }
 
-export function beginArtifact(): PDFOperator {
-  return PDFOperator.of(PDFOperatorNames.BeginMarkedContent, [PDFName.of('Artifact')]);
+export function beginArtifact(properties?: string): PDFOperator {
+  const tag = PDFName.of('Artifact');
+  return properties
+    ? PDFOperator.of(PDFOperatorNames.BeginMarkedContentSequence, [tag, properties])
+    : PDFOperator.of(PDFOperatorNames.BeginMarkedContent, [tag]);
 }
 
 export function endMarked(): PDFOperator {

@@ -131,7 +131,7 @@ async function drawBlock(
     case 'rule':
       return drawRule(layout);
     case 'table':
-      return drawTable(layout, block.rows, root, block.size, FLOW_MARGIN, layout.width, block.widths);
+      return drawTable(layout, block, root);
     case 'image':
       return drawImage(layout, root, block);
     case 'pagebreak':

@@ -88,7 +88,7 @@ export async function renderSlideDeck(deck: SlideDeck, fallbackTitle: string): P
       const top = deck.height - y;
       layout.y = top;
       if (item.kind === 'text') drawText(layout, parent, item, pictures);
-      else if (item.kind === 'table') await drawTable(layout, item.rows, parent, 12, x, w, item.widths);
+      else if (item.kind === 'table') await drawTable(layout, { ...item, size: 12 }, parent, x, w);
       else {
         const image = await layout.picture(item.bytes, item.type);
         if (!image) continue;

@@ -141,7 +141,8 @@ export function sheetsToFlow(sheets: readonly SourceSheet[], title: string): Flo
       const header = hasHeader(part);
       const size = sizeFor(part[0].length);
       const length = firstColumnLength(part);
-      blocks.push({ kind: 'table', rows: part.map((row, index) => toRow(row, header && index === 0, length)), size });
+      const cells = part.map((row, index) => toRow(row, header && index === 0, length));
+      blocks.push({ kind: 'table', rows: cells, size, sheet: true });
     }
     blocks.push(...pictures);
   }
