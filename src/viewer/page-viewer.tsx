@@ -127,11 +127,16 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     readPages(entry);
     zoomByGestures(entry, closing.signal);
 
+    // The size of the view that the pages were last fitted to. An edit brings back their old zoom and fits nothing.
+    let fitted = '';
+    const viewSize = () => `${container.clientWidth} ${container.clientHeight}`;
+
     eventBus.on('pagesinit', () => {
       const last = swap.current;
       swap.current = null;
       if (last) restorePosition(entry, last.position, last.frozen);
       else {
+        fitted = viewSize();
         const startPage = isMain ? (getDocument(documentId)?.page ?? 1) : 1;
         if (!isMain || !returnToPosition(entry, startPage)) openPosition(entry, startPage);
         // The arrow keys scroll a newly shown document at once.
@@ -152,6 +157,9 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
 
     let frameRequest = 0;
     const resizing = new ResizeObserver(() => {
+      // The first call only tells the size at the beginning.
+      if (viewSize() === fitted) return;
+      fitted = viewSize();
       cancelAnimationFrame(frameRequest);
       frameRequest = requestAnimationFrame(() => {
         const value = viewer.currentScaleValue;

@@ -14,6 +14,12 @@ interface ReadablePage extends PageView {
   setPdfPage: (page: PDFPageProxy) => void;
 }
 
+/** The browser shows what was drawn only when the task that drew it has ended. */
+export async function firstPageShown({ viewer }: ViewerEntry): Promise<void> {
+  await viewer.onePageRendered;
+  await new Promise((resolve) => setTimeout(resolve));
+}
+
 /** The view's event bus tells with `pagesread` that all sizes are right. */
 export function readPages(entry: ViewerEntry): void {
   const { viewer, eventBus } = entry;
@@ -29,7 +35,7 @@ export function readPages(entry: ViewerEntry): void {
     };
 
     // What the person waits for comes first.
-    await viewer.onePageRendered;
+    await firstPageShown(entry);
     const last = viewer.pagesCount > LONGEST ? 1 : viewer.pagesCount;
     for (let next = 2; next <= last && isShown(); next += PAGES_AT_ONCE) {
       const count = Math.min(PAGES_AT_ONCE, last - next + 1);

@@ -6,6 +6,7 @@ import { classes } from '../../ui/controls/classes.ts';
 import { SidePanel } from '../../ui/controls/side-panel.tsx';
 import { togglePanel } from '../../workspace/documents/document-store.ts';
 import { getPageSizes } from '../page-sizes.ts';
+import { firstPageShown } from '../page-view/read-pages.ts';
 import { getViewer } from '../registry.ts';
 import { goToPage } from '../view-commands.ts';
 import { viewStateOf } from '../view-store.ts';
@@ -35,7 +36,8 @@ interface PageThumbnailProps {
 /** The page in the view is drawn before the panel asks the engine for anything, unless the view draws nothing at all. */
 async function viewComesFirst(documentId: string): Promise<void> {
   const limit = new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT_MS));
-  await Promise.race([getViewer(documentId)?.viewer.onePageRendered, limit]);
+  const entry = getViewer(documentId);
+  await Promise.race([entry && firstPageShown(entry), limit]);
 }
 
 /** Keeps the picture of the state before an edit until the new one is drawn. */
