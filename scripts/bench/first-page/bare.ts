@@ -9,8 +9,9 @@ export async function prepare() {
   const bytes = await longDocument();
   GlobalWorkerOptions.workerSrc = workerUrl;
   const worker = new PDFWorker();
+  // As large as the program's view between its panels, so that both draw the same picture.
   document.body.innerHTML =
-    '<div style="position:absolute;inset:100px 0 0 300px;overflow:auto"><div class="pdfViewer"></div></div>';
+    '<div style="position:absolute;inset:101px 288px 0 300px;overflow:auto"><div class="pdfViewer"></div></div>';
   const container = document.body.firstElementChild as HTMLDivElement;
   const eventBus = new EventBus();
   const linkService = new PDFLinkService({ eventBus });
