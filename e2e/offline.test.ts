@@ -3,8 +3,8 @@
 import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { gzipSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { firstScreenScript } from '../scripts/first-screen.mjs';
 import { serveDist } from '../scripts/serve.mjs';
 import { closeBrowser, makePdf, openFiles, openProgram } from './program.ts';
 
@@ -27,23 +27,10 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-/** Scripts that a file loads before it runs. */
-function staticImports(code: string): string[] {
-  return [...code.matchAll(/(?:\bfrom|\bimport)\s*["']\.\/([^"']+\.js)["']/g)].map(([, name]) => name);
-}
-
 test('the first screen needs less than 350 kB of compressed script', () => {
-  const page = readFileSync(join(folder, 'index.html'), 'utf8');
-  const waiting = [...page.matchAll(/(?:src|href)="\/assets\/([^"]+\.js)"/g)].map(([, name]) => name);
-  const loaded = new Map<string, number>();
-  for (let name = waiting.pop(); name; name = waiting.pop()) {
-    if (loaded.has(name)) continue;
-    const code = readFileSync(join(folder, 'assets', name), 'utf8');
-    loaded.set(name, gzipSync(code).length);
-    waiting.push(...staticImports(code));
-  }
-  expect(loaded.size).toBeGreaterThan(0);
-  expect([...loaded.values()].reduce((sum, size) => sum + size, 0)).toBeLessThan(350_000);
+  const size = firstScreenScript(folder);
+  expect(size).toBeGreaterThan(10_000);
+  expect(size).toBeLessThan(350_000);
 });
 
 test('a new version waits until the person takes it; after the first visit all works without a server', async () => {

@@ -1,5 +1,7 @@
 /** `npm run bench`: how long people wait, beside the same work with the bare libraries. */
 
+import { build } from 'vite';
+import { firstScreenScript } from '../first-screen.mjs';
 import { openProgramPages } from '../program-page.mjs';
 
 const FEWEST_RUNS = 5;
@@ -56,3 +58,8 @@ for (const [index, name] of names.entries()) {
   row(name, `${here.toFixed(0)} ms`, `${bare.toFixed(0)} ms`, `${(here / bare).toFixed(2)} x`);
 }
 await program.close();
+
+if (!wanted) {
+  await build({ logLevel: 'warn' });
+  console.log(`\nThe first screen loads ${Math.round(firstScreenScript('dist') / 1000)} kB of compressed script.`);
+}
