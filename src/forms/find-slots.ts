@@ -9,7 +9,7 @@ import { findImagePlacements, imageXObjectSizes } from '../pdf/content/image-pla
 import { type PageRuns, readPageRuns } from '../pdf/content/page-runs.ts';
 import type { PageTextItem } from '../pdf/text/page-text-items.ts';
 import { oppositeTurn, type PageTurn, turnBox } from '../pdf/text/page-turn.ts';
-import type { Box } from '../pdf/text/rulings.ts';
+import { type Box, boundingBox } from '../pdf/text/rulings.ts';
 import { findSheetCells } from '../pdf/text/sheet-cells.ts';
 import { detectFieldsOn } from './detect-fields.ts';
 import { type FormPage, readFormPage } from './form-page.ts';
@@ -77,10 +77,7 @@ export function findSlots(
 function picturesOn(document: PDFDocument, pageIndex: number, ops: readonly ContentOp[]): Box[] {
   const page = document.getPage(pageIndex);
   return findImagePlacements(ops, imageXObjectSizes(page))
-    .map(({ corners }) => {
-      const [xs, ys] = [0, 1].map((axis) => corners.map((corner) => corner[axis]));
-      return { x1: Math.min(...xs), y1: Math.min(...ys), x2: Math.max(...xs), y2: Math.max(...ys) };
-    })
+    .map(({ corners }) => boundingBox(corners))
     .filter((picture) => boxArea(picture) < 0.5 * page.getWidth() * page.getHeight());
 }
 

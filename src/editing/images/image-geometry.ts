@@ -11,7 +11,7 @@ import {
   transformPoint,
   translateMatrix,
 } from '../../pdf/content/matrix.ts';
-import type { Rect } from '../../pdf/drawing/rects.ts';
+import { boundingRect, type Rect } from '../../pdf/drawing/rects.ts';
 
 export type ImageAlignment = 'left' | 'center' | 'right' | 'top' | 'middle' | 'bottom';
 
@@ -39,12 +39,6 @@ export function frameCenter(frame: Matrix): [x: number, y: number] {
 
 export function frameCorners(frame: Matrix): Point[] {
   return UNIT_CORNERS.map((corner) => transformPoint(frame, corner));
-}
-
-function boundingRect(points: readonly Point[]): Rect {
-  const xs = points.map(([x]) => x);
-  const ys = points.map(([, y]) => y);
-  return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
 }
 
 /** Pixels. */

@@ -8,6 +8,13 @@ export function normalizeRect([x1, y1, x2, y2]: readonly number[]): Rect {
   return [Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2)];
 }
 
+/** The smallest rectangle that holds all the points. */
+export function boundingRect(points: readonly (readonly [x: number, y: number])[]): Rect {
+  const xs = points.map(([x]) => x);
+  const ys = points.map(([, y]) => y);
+  return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
+}
+
 export function growRect([x1, y1, x2, y2]: readonly number[], margin: number): Rect {
   return [x1 - margin, y1 - margin, x2 + margin, y2 + margin];
 }

@@ -5,6 +5,7 @@ import { type ContentOp, parseContentOps } from '../content/content-ops.ts';
 import { IDENTITY_MATRIX, type Matrix, multiplyMatrix, type Point, transformPoint } from '../content/matrix.ts';
 import { operandNumber } from '../content/operands.ts';
 import { readPageContent } from '../content/page-content.ts';
+import { boundingRect } from '../drawing/rects.ts';
 
 /** `at` is the y of a horizontal or the x of a vertical line; `from` ≤ `to` is its extent. In points, y upwards. */
 export interface RulingLine {
@@ -68,10 +69,9 @@ export function polygonToBox(path: readonly Point[]): Box | null {
   return isSlanted ? null : boundingBox(points);
 }
 
-function boundingBox(points: readonly Point[]): Box {
-  const xs = points.map(([x]) => x);
-  const ys = points.map(([, y]) => y);
-  return { x1: Math.min(...xs), y1: Math.min(...ys), x2: Math.max(...xs), y2: Math.max(...ys) };
+export function boundingBox(points: readonly Point[]): Box {
+  const [x1, y1, x2, y2] = boundingRect(points);
+  return { x1, y1, x2, y2 };
 }
 
 /** How the painting operators paint: closing the path first, stroking, filling. */

@@ -1,5 +1,6 @@
 /** What a press, a drag or a series of clicks on a page means. Screen points are pixels inside the page element. */
 
+import { boundingRect } from '../../pdf/drawing/rects.ts';
 import { CLICK_SLOP, type PagePoint, type PlacementMode, type PlacePick } from './placement-mode.ts';
 
 /** [x, y] in pixels from the page element's top left corner. */
@@ -40,15 +41,9 @@ export function constrainPlacePoint(
   return current;
 }
 
-function boxAround(points: PagePoint[]): PlacePick['rect'] {
-  const xs = points.map(([x]) => x);
-  const ys = points.map(([, y]) => y);
-  return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
-}
-
 export function pickOfDrag({ page, scale, toPdf }: PlacePage, from: ScreenPoint, to: ScreenPoint): PlacePick {
   const [start, end] = [toPdf(from), toPdf(to)];
-  return { page, rect: boxAround([start, end]), start, end, scale, click: distance(from, to) < CLICK_SLOP };
+  return { page, rect: boundingRect([start, end]), start, end, scale, click: distance(from, to) < CLICK_SLOP };
 }
 
 /** Null for too few points: a line needs two, an area three. */
@@ -59,7 +54,7 @@ export function pickOfPoints(
 ): PlacePick | null {
   if (set.length < (preview === 'polygon' ? 3 : 2)) return null;
   const points = set.map(toPdf);
-  return { page, rect: boxAround(points), start: points[0], end: points.at(-1)!, scale, click: false, points };
+  return { page, rect: boundingRect(points), start: points[0], end: points.at(-1)!, scale, click: false, points };
 }
 
 /** Whether a press is the second click of the one that set the last point, and so ends the series. */
