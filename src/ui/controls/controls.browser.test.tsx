@@ -13,6 +13,7 @@ import { ProgressBar } from './progress-bar.tsx';
 import { SegmentedControl } from './segmented-control.tsx';
 import { TextField } from './text-input.tsx';
 import { ToastViewport } from './toasts.tsx';
+import { TooltipProvider } from './tooltip.tsx';
 
 let root: Root;
 beforeEach(() => {
@@ -187,4 +188,24 @@ test('controls say what they are and how they stand', async () => {
 
   await page.getByRole('radio', { name: 'A' }).click();
   expect(onChange).toHaveBeenCalledExactlyOnceWith('a');
+});
+
+test('a tooltip comes with the pointer or the keyboard, and goes when its control is used', async () => {
+  show(
+    <TooltipProvider>
+      <IconButton label="Drehen" shortcut="Strg+R" />
+      <IconButton label="Teilen" />
+    </TooltipProvider>,
+  );
+  const tip = page.elementLocator(document.body).getByText(/^(Drehen|Teilen)/);
+  await userEvent.hover(page.getByRole('button', { name: 'Drehen' }));
+  await expect.element(tip).toHaveTextContent('DrehenStrg+R');
+  await userEvent.hover(page.getByRole('button', { name: 'Teilen' }));
+  await expect.element(tip).toHaveTextContent(/^Teilen$/);
+  await userEvent.click(page.getByRole('button', { name: 'Teilen' }));
+  await expect.element(tip).not.toBeInTheDocument();
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
+  await expect.element(tip).toHaveTextContent('DrehenStrg+R');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(tip).not.toBeInTheDocument();
 });
