@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { documentStore, getDocument } from '../workspace/documents/document-store.ts';
-import { getPageView, type ViewerEntry } from './registry.ts';
+import { getPageView, getViewer, type ViewerEntry } from './registry.ts';
 import { goToPage, rotateView, setScrollMode, setSpreadMode, setZoom } from './view-commands.ts';
 import {
   A3,
@@ -81,6 +81,25 @@ test('an edit at the very end of a document with a smaller last page leaves the 
   await until(() => entry.viewer.pdfDocument === getDocument(doc.id)!.proxy && entry.viewer.pagesCount > 0);
   await pageDrawn(entry, 3);
   expect(placeOf(entry, 3)).toEqual(place);
+});
+
+test('a document that comes right after an edit of another one is not covered by it', async () => {
+  const edited = await openTestDocument(await makePages([A3, A3]));
+  const next = await openTestDocument(await makePages([A5]));
+  shown = await showDocument(edited);
+  const { container } = shown.entry;
+  container.focus();
+  await swapBytes(edited.id, await makePages([A3, A3], (pdf) => pdf.getPage(0).drawText('Neu', { x: 40, y: 900 })));
+  await until(() => container.querySelector('.pv-freeze'));
+  shown.change(next);
+  const entry = await until(() => readViewState(next.id).ready && getViewer(next.id));
+  expect(container.querySelector('.pv-freeze')).toBeNull();
+  await pageDrawn(entry, 1);
+  expect(container.querySelectorAll('.page')).toHaveLength(1);
+  expect(getViewer(edited.id)).toBeUndefined();
+  // The keys scroll on without a click.
+  expect(document.activeElement).toBe(container);
+  documentStore.getState().remove(next.id);
 });
 
 test('selected text stays selected through an edit, and a changed text does not', async () => {

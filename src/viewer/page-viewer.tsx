@@ -1,6 +1,6 @@
 /** The scrolling page view of one open document. It stays mounted through edits and keeps its place in the document. */
 
-import { memo, Suspense, useLayoutEffect, useRef } from 'react';
+import { memo, Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { documentStore, getDocument, type OpenDocument } from '../workspace/documents/document-store.ts';
 import { registerInputFinisher } from '../workspace/documents/pending-input.ts';
 import { printDocument } from '../workspace/files/saving/print-pdf.ts';
@@ -15,12 +15,13 @@ import {
 } from './engine-codes.ts';
 import { viewAttachmentStore } from './overlays/view-attachments.ts';
 import { completeAnnotationLayer, labelXfaFields } from './page-view/annotation-labels.ts';
-import { freezeViewerFrame } from './page-view/freeze-frame.ts';
+import { dropFrozenFrame, freezeViewerFrame } from './page-view/freeze-frame.ts';
 import { zoomByGestures } from './page-view/gesture-zoom.ts';
 import { releaseLeftPages } from './page-view/page-memory.ts';
-import { readPages } from './page-view/read-pages.ts';
+import { readPages, viewComesFirst } from './page-view/read-pages.ts';
 import { type KeptSelection, restoreSelection, takeSelection } from './page-view/selection-keeper.ts';
 import {
+  hasLeftPosition,
   rememberPosition,
   restorePosition,
   returnToPosition,
@@ -41,7 +42,7 @@ import { viewStateOf, viewStore } from './view-store.ts';
 import './page-view/viewer.css';
 
 interface PageViewerProps {
-  /** Key the component by the document's id: one mounted view shows one document, through all its versions. */
+  /** Another document may take its place in the same element, which keeps the focus. */
   doc: OpenDocument;
   /** Absent for the document's main view, which also keeps the document's current page. */
   viewId?: string;
@@ -55,12 +56,19 @@ interface Swap {
   selection: KeptSelection | null;
 }
 
+/** Pages have no place in the view until their zoom is known: the browser lays out hundreds of them once, not twice. */
+const UNSIZED = 'pv-unsized';
+
 /** Page and layout of a document that the view shows for the first time. */
 function openPosition({ viewer, container }: ViewerEntry, startPage: number): void {
   const { openZoom, openLayout } = settingsStore.getState();
+  // There is no place to scroll to yet.
+  viewer.scrollPageIntoView = () => {};
+  viewer.currentScaleValue = openZoom;
+  delete (viewer as Partial<typeof viewer>).scrollPageIntoView;
+  container.classList.remove(UNSIZED);
   viewer.scrollMode = openLayout === 'single' ? SCROLL_MODE_CODES.page : SCROLL_MODE_CODES.vertical;
   viewer.spreadMode = openLayout === 'spread' ? SPREAD_MODE_CODES.odd : SPREAD_MODE_CODES.none;
-  viewer.currentScaleValue = openZoom;
   container.scrollTop = 0;
   if (startPage > 1) viewer.currentPageNumber = Math.min(startPage, viewer.pagesCount);
 }
@@ -136,9 +144,9 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
       swap.current = null;
       if (last) restorePosition(entry, last.position, last.frozen);
       else {
-        fitted = viewSize();
         const startPage = isMain ? (getDocument(documentId)?.page ?? 1) : 1;
         if (!isMain || !returnToPosition(entry, startPage)) openPosition(entry, startPage);
+        fitted = viewSize();
         // The arrow keys scroll a newly shown document at once.
         if (document.activeElement === document.body) container.focus({ preventScroll: true });
       }
@@ -178,6 +186,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
       viewer.setDocument(null as never);
       linkService.setDocument(null);
       closing.abort();
+      dropFrozenFrame(container);
       viewStore.getState().drop(viewId);
     };
   }, [viewId, documentId, isMain]);
@@ -192,7 +201,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
       const selection = takeSelection(entry);
       const samePages = viewer.pdfDocument.numPages === proxy.numPages;
       swap.current = { position, selection, frozen: samePages && freezeViewerFrame(container, eventBus) };
-    }
+    } else container.classList.toggle(UNSIZED, !hasLeftPosition(proxy));
     entry.editor = null;
     viewer.setDocument(proxy);
     linkService.setDocument(proxy, null);
@@ -205,16 +214,28 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
       <div ref={containerRef} className="pv-viewer" tabIndex={-1} role="region" aria-label={label}>
         <div ref={pagesRef} className="pdfViewer" />
       </div>
-      <ViewAttachments documentId={documentId} viewId={viewId} />
+      <ViewAttachments key={viewId} documentId={documentId} viewId={viewId} />
     </div>
   );
 }
 
-/** What tools draw into the view, from the moment its pages are there. */
+/** Tools don't wait for a page that takes longer to draw. */
+const TOOLS_WAIT_MS = 150;
+
+/** What tools draw into the view, from the moment its pages are there and the person sees one. */
 const ViewAttachments = memo(function ViewAttachments({ documentId, viewId }: { documentId: string; viewId: string }) {
   const ready = viewStateOf(viewId, (view) => view.ready);
   const attachments = viewAttachmentStore((state) => state.attachments);
-  if (!ready) return null;
+  const [shown, setShown] = useState(false);
+  useEffect(() => {
+    if (!ready) return;
+    let wanted = true;
+    void viewComesFirst(getViewer(viewId), TOOLS_WAIT_MS).then(() => wanted && setShown(true));
+    return () => {
+      wanted = false;
+    };
+  }, [ready, viewId]);
+  if (!shown) return null;
   const isMain = viewId === documentId;
   return (
     <>

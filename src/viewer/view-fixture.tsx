@@ -57,7 +57,7 @@ export async function swapBytes(id: string, bytes: Uint8Array): Promise<void> {
 
 function MainView({ id }: { id: string }) {
   const doc = documentStore(({ docs }) => docs.find((record) => record.id === id));
-  return doc && <PageViewer key={id} doc={doc} />;
+  return doc && <PageViewer doc={doc} />;
 }
 
 export async function until<T>(what: () => T | null | undefined | false): Promise<T> {
@@ -72,6 +72,8 @@ export async function until<T>(what: () => T | null | undefined | false): Promis
 export interface ShownView {
   entry: ViewerEntry;
   host: HTMLElement;
+  /** Puts another open document into the view, as a click on its tab does. */
+  change: (to: OpenDocument) => void;
   /** Takes the view away; the document stays open. */
   leave: () => void;
   close: () => void;
@@ -94,6 +96,7 @@ export async function showDocument({ id }: OpenDocument): Promise<ShownView> {
   return {
     entry,
     host,
+    change: (to) => root.render(<MainView id={to.id} />),
     leave,
     close: () => {
       leave();

@@ -16,11 +16,15 @@ export function ScrollArea({ children, styleClass, ref }: ScrollAreaProps) {
   const area = ref ?? ownRef;
   // After every drawing: what the area holds decides.
   useEffect(() => {
-    const { current } = area;
-    if (!current) return;
-    const needsFocus = current.scrollHeight > current.clientHeight && !current.querySelector(CONTROLS);
-    if (needsFocus) current.tabIndex = 0;
-    else current.removeAttribute('tabindex');
+    // The next frame lays the window out anyway; measuring at once would do it twice.
+    const frame = requestAnimationFrame(() => {
+      const { current } = area;
+      if (!current) return;
+      const needsFocus = !current.querySelector(CONTROLS) && current.scrollHeight > current.clientHeight;
+      if (needsFocus) current.tabIndex = 0;
+      else current.removeAttribute('tabindex');
+    });
+    return () => cancelAnimationFrame(frame);
   });
   return (
     <div

@@ -20,6 +20,12 @@ export async function firstPageShown({ viewer }: ViewerEntry): Promise<void> {
   await new Promise((resolve) => setTimeout(resolve));
 }
 
+/** For what may wait until the person sees the document, but not for a page that takes long to draw. */
+export async function viewComesFirst(entry: ViewerEntry | undefined, longestMs: number): Promise<void> {
+  const limit = new Promise((resolve) => setTimeout(resolve, longestMs));
+  await Promise.race([entry && firstPageShown(entry), limit]);
+}
+
 /** The view's event bus tells with `pagesread` that all sizes are right. */
 export function readPages(entry: ViewerEntry): void {
   const { viewer, eventBus } = entry;

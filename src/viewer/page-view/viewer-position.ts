@@ -128,6 +128,8 @@ export function rememberPosition(entry: ViewerEntry): void {
   leftViews.set(viewer.pdfDocument, { ...layoutOf(entry), anchor, scrollTop: 0, scrollLeft: 0 });
 }
 
+export const hasLeftPosition = (proxy: PDFDocumentProxy) => leftViews.has(proxy);
+
 /** False when the document wasn't shown before. `page` is where the person has got to meanwhile, in the text view say. */
 export function returnToPosition(entry: ViewerEntry, page: number): boolean {
   const { viewer } = entry;

@@ -7,6 +7,7 @@ import { RENDER_ASSETS_PATH } from '../../pdf/render-document.ts';
 import { EDITOR_MODE_NONE } from '../engine-codes.ts';
 import type { ViewerEntry } from '../registry.ts';
 import { PageFinder } from '../search/page-finder.ts';
+import { viewComesFirst } from './read-pages.ts';
 
 const HIGHLIGHT_COLORS = 'yellow=#FFE14D,green=#7BE38A,blue=#7CC4FF,pink=#FF9ED2,red=#FF6B6B';
 const MAX_CANVAS_PIXELS = 2 ** 25;
@@ -15,6 +16,7 @@ const ANNOTATION_MODE_FORMS = 2;
 
 /** CSS pixels. */
 const NARROW = 480;
+const NAMES_WAIT_MS = 150;
 
 /** Keeps the texts of the elements it was connected to up to date. */
 interface ConnectedTexts {
@@ -86,7 +88,14 @@ export function createViewer(container: HTMLDivElement, pages: HTMLDivElement, s
   // Asked whenever a zoom follows the size of the view. Wide views leave a margin beside the page, phones need the room.
   Object.defineProperty(viewer, 'removePageBorders', { get: () => container.clientWidth < NARROW });
   linkService.setViewer(viewer);
-  void l10n.translate(container);
-  signal.addEventListener('abort', () => l10n.disconnect(container));
-  return { viewer, eventBus, linkService, find, container, editor: null };
+  const entry: ViewerEntry = { viewer, eventBus, linkService, find, container, editor: null };
+  const translate = async () => {
+    // Every page has a name for screen readers: hundreds of texts, which the first picture needn't wait for.
+    await viewComesFirst(entry, NAMES_WAIT_MS);
+    if (signal.aborted) return;
+    signal.addEventListener('abort', () => l10n.disconnect(container));
+    await l10n.translate(container);
+  };
+  eventBus.on('pagesinit', () => void translate(), { once: true });
+  return entry;
 }

@@ -6,7 +6,7 @@ import { classes } from '../../ui/controls/classes.ts';
 import { SidePanel } from '../../ui/controls/side-panel.tsx';
 import { togglePanel } from '../../workspace/documents/document-store.ts';
 import { getPageSizes } from '../page-sizes.ts';
-import { firstPageShown } from '../page-view/read-pages.ts';
+import { viewComesFirst } from '../page-view/read-pages.ts';
 import { getViewer } from '../registry.ts';
 import { goToPage } from '../view-commands.ts';
 import { viewStateOf } from '../view-store.ts';
@@ -20,7 +20,9 @@ const MARGIN = 400;
 const LABEL_HEIGHT = 44;
 /** Pages that only fly past while scrolling are not worth drawing. */
 const REST_MS = 80;
-const LONGEST_WAIT_MS = 2000;
+const PICTURES_WAIT_MS = 2000;
+/** The empty frames wait less long: they can already be clicked. */
+const FRAMES_WAIT_MS = 150;
 
 interface PageThumbnailProps {
   documentId: string;
@@ -33,13 +35,6 @@ interface PageThumbnailProps {
   label: string;
 }
 
-/** The page in the view is drawn before the panel asks the engine for anything, unless the view draws nothing at all. */
-async function viewComesFirst(documentId: string): Promise<void> {
-  const limit = new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT_MS));
-  const entry = getViewer(documentId);
-  await Promise.race([entry && firstPageShown(entry), limit]);
-}
-
 /** Keeps the picture of the state before an edit until the new one is drawn. */
 function useThumbnail(documentId: string, proxy: PDFDocumentProxy, page: number): string | undefined {
   const [address, setAddress] = useState<string>();
@@ -47,7 +42,7 @@ function useThumbnail(documentId: string, proxy: PDFDocumentProxy, page: number)
     let wanted = true;
     const timer = setTimeout(async () => {
       try {
-        await viewComesFirst(documentId);
+        await viewComesFirst(getViewer(documentId), PICTURES_WAIT_MS);
         if (!wanted) return;
         const picture = await renderThumbnail(proxy, page, THUMBNAIL_WIDTH);
         if (wanted) setAddress(picture);
@@ -96,7 +91,7 @@ function usePageTable(documentId: string, proxy: PDFDocumentProxy) {
   const [labels, setLabels] = useState<string[] | null>(null);
   useEffect(() => {
     let wanted = true;
-    viewComesFirst(documentId)
+    viewComesFirst(getViewer(documentId), PICTURES_WAIT_MS)
       .then(() => Promise.all([getPageSizes(proxy), proxy.getPageLabels()]))
       .then(
         ([sizes, found]) => {
@@ -117,32 +112,38 @@ function usePageTable(documentId: string, proxy: PDFDocumentProxy) {
   return { ratios, labels };
 }
 
-export function PagesPanel({ doc }: SidebarPanelProps) {
+function PageStrip({ doc }: SidebarPanelProps) {
   const { id, proxy } = doc;
   const listRef = useRef<HTMLDivElement>(null);
+  const wasMoved = useRef(false);
   const current = viewStateOf(id, (view) => view.page);
   const { ratios, labels } = usePageTable(id, proxy);
-  const [visible, setVisible] = useState({ top: 0, bottom: 0 });
+  const [visible, setVisible] = useState<{ top: number; bottom: number } | null>(null);
 
   const offsets = useMemo(
     () => stripOffsets(ratios.map((ratio) => Math.round(THUMBNAIL_WIDTH * ratio) + LABEL_HEIGHT)),
     [ratios],
   );
 
-  useLayoutEffect(() => {
+  useEffect(() => {
     const scroller = listRef.current!.parentElement!;
     const follow = () => setVisible({ top: scroller.scrollTop, bottom: scroller.scrollTop + scroller.clientHeight });
     const resizing = new ResizeObserver(follow);
-    resizing.observe(scroller);
-    scroller.addEventListener('scroll', follow, { passive: true });
+    const closing = new AbortController();
+    void viewComesFirst(getViewer(id), FRAMES_WAIT_MS).then(() => {
+      if (closing.signal.aborted) return;
+      // The list before belonged to another document.
+      if (!wasMoved.current) scroller.scrollTop = 0;
+      resizing.observe(scroller);
+      scroller.addEventListener('scroll', follow, { passive: true, signal: closing.signal });
+    });
     return () => {
       resizing.disconnect();
-      scroller.removeEventListener('scroll', follow);
+      closing.abort();
     };
-  }, []);
+  }, [id]);
 
   // The current page comes into view by the least movement.
-  const wasMoved = useRef(false);
   useLayoutEffect(() => {
     // A new list begins at its top. Measuring it would hold up the first page.
     if (current === 1 && !wasMoved.current) return;
@@ -153,23 +154,29 @@ export function PagesPanel({ doc }: SidebarPanelProps) {
     else if (bottom > scroller.scrollTop + scroller.clientHeight) scroller.scrollTop = bottom - scroller.clientHeight;
   }, [current, offsets]);
 
-  const [from, to] = stripRange(offsets, visible.top - MARGIN, visible.bottom + MARGIN);
+  const [from, to] = visible ? stripRange(offsets, visible.top - MARGIN, visible.bottom + MARGIN) : [0, 0];
   return (
-    <SidePanel title="Seiten" onClose={() => togglePanel(id, null)}>
-      <div ref={listRef} className="relative" style={{ height: offsets.at(-1)! + 12 }}>
-        {Array.from({ length: to - from }, (_, index) => from + index).map((index) => (
-          <div key={index} className="absolute inset-x-0 flex justify-center" style={{ top: offsets[index] + 12 }}>
-            <PageThumbnail
-              documentId={id}
-              proxy={proxy}
-              page={index + 1}
-              ratio={ratios[index]}
-              current={index + 1 === current}
-              label={labels?.[index] || String(index + 1)}
-            />
-          </div>
-        ))}
-      </div>
+    <div ref={listRef} className="relative" style={{ height: offsets.at(-1)! + 12 }}>
+      {Array.from({ length: to - from }, (_, index) => from + index).map((index) => (
+        <div key={index} className="absolute inset-x-0 flex justify-center" style={{ top: offsets[index] + 12 }}>
+          <PageThumbnail
+            documentId={id}
+            proxy={proxy}
+            page={index + 1}
+            ratio={ratios[index]}
+            current={index + 1 === current}
+            label={labels?.[index] || String(index + 1)}
+          />
+        </div>
+      ))}
+    </div>
+  );
+}
+
+export function PagesPanel({ doc }: SidebarPanelProps) {
+  return (
+    <SidePanel title="Seiten" onClose={() => togglePanel(doc.id, null)}>
+      <PageStrip key={doc.id} doc={doc} />
     </SidePanel>
   );
 }

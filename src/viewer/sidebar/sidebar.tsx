@@ -62,7 +62,11 @@ export function SidebarHost({ doc }: SidebarPanelProps) {
         panel === 'elements' ? 'md:w-80' : 'md:w-62',
       )}
     >
-      {panel === 'thumbnails' ? <PagesPanel doc={doc} /> : <Suspense>{Content && <Content doc={doc} />}</Suspense>}
+      {panel === 'thumbnails' ? (
+        <PagesPanel doc={doc} />
+      ) : (
+        <Suspense>{Content && <Content key={doc.id} doc={doc} />}</Suspense>
+      )}
     </div>
   );
 }

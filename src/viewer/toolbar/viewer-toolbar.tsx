@@ -168,7 +168,8 @@ function download(documentId: string) {
 }
 
 function SaveMenu({ documentId }: { documentId: string }) {
-  const [sharing, setSharing] = useState(false);
+  /** The id of the document whose dialog is open. */
+  const [sharing, setSharing] = useState<string | null>(null);
   const ShareDialog = toolbarPartStore((parts) => parts.share);
   return (
     <>
@@ -195,15 +196,15 @@ function SaveMenu({ documentId }: { documentId: string }) {
             Herunterladen
           </MenuItem>
           {ShareDialog && (
-            <MenuItem icon={<Share2 />} onSelect={() => setSharing(true)}>
+            <MenuItem icon={<Share2 />} onSelect={() => setSharing(documentId)}>
               Weitergeben …
             </MenuItem>
           )}
         </MenuContent>
       </Menu>
-      {sharing && ShareDialog && (
+      {sharing === documentId && ShareDialog && (
         <Suspense>
-          <ShareDialog documentId={documentId} onClose={() => setSharing(false)} />
+          <ShareDialog documentId={documentId} onClose={() => setSharing(null)} />
         </Suspense>
       )}
     </>

@@ -70,8 +70,8 @@ export async function openDocumentBytes(
   const loaded = await loadWithPasswordPrompt(name, unlocked.bytes);
   if (!loaded) return null;
   const { proxy, password } = loaded;
-  // Is read while the window makes room for it. What can't be read is reported by the view.
-  proxy.getPage(1).catch(() => {});
+  // With page 1 at hand the view sets up its pages in one go. What can't be read is reported by the view.
+  await proxy.getPage(1).catch(() => {});
   const protection: Protection | undefined =
     unlocked.protection ??
     (password === undefined

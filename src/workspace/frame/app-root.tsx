@@ -47,7 +47,7 @@ export function AppRoot() {
         <AppHeader />
         <InsecureConnectionBanner />
         <main className="min-h-0 flex-1">
-          <Suspense>{active ? <DocumentWorkspace key={active} documentId={active} /> : <HomeScreen />}</Suspense>
+          <Suspense>{active ? <DocumentWorkspace documentId={active} /> : <HomeScreen />}</Suspense>
         </main>
       </div>
       {dropping && <DropOverlay />}

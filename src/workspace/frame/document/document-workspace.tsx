@@ -40,14 +40,14 @@ function ViewerArea({ doc }: { doc: OpenDocument }) {
         <ViewerToolbar doc={doc} textView={'reflow' in TOOL_VIEWS} />
         <Suspense>
           {STATUS_BARS.map((Bar, index) => (
-            <Bar key={index} doc={doc} />
+            <Bar key={`${doc.id} ${index}`} doc={doc} />
           ))}
         </Suspense>
         <div className="flex min-h-0 flex-1">
           <div className="relative min-w-0 flex-1">
-            <PageViewer key={doc.id} doc={doc} />
+            <PageViewer doc={doc} />
           </div>
-          <Suspense>{doc.split && <SplitView doc={doc} />}</Suspense>
+          <Suspense>{doc.split && <SplitView key={doc.id} doc={doc} />}</Suspense>
         </div>
       </div>
     </>
@@ -63,7 +63,7 @@ export function DocumentWorkspace({ documentId }: { documentId: string }) {
       <h1 className="sr-only">{doc.name}</h1>
       {view?.kind === 'main' ? (
         <div className="min-w-0 flex-1">
-          <ViewBoundary key={doc.tool} onClose={() => closeTool(documentId)}>
+          <ViewBoundary key={`${doc.id} ${doc.tool}`} onClose={() => closeTool(documentId)}>
             <view.View doc={doc} />
           </ViewBoundary>
         </div>

@@ -66,7 +66,7 @@ export function ToolSidebar({ doc }: { doc: OpenDocument }) {
   if (doc.tool && view?.kind === 'panel') {
     return (
       <ToolArea width="md:w-80">
-        <ToolPanelFrame doc={doc} tool={doc.tool} Panel={view.View} />
+        <ToolPanelFrame key={doc.id} doc={doc} tool={doc.tool} Panel={view.View} />
       </ToolArea>
     );
   }

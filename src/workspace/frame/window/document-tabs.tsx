@@ -55,7 +55,9 @@ function DocumentTab({ documentId, first }: { documentId: string; first: boolean
   );
   const tab = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    if (selected) tab.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    if (!selected) return;
+    const frame = requestAnimationFrame(() => tab.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' }));
+    return () => cancelAnimationFrame(frame);
   }, [selected]);
 
   return (
