@@ -177,7 +177,16 @@ pdfjs-web-fonts-disabled = Der Browser lässt eingebettete Schriften nicht zu.
 
 pdfjs-annotation-date-time-string = { DATETIME($dateObj, dateStyle: "short", timeStyle: "medium") }
 pdfjs-text-annotation-type =
-    .alt = [Anmerkung: { $type }]
+    .alt =
+        { $type ->
+            [Comment] Kommentar
+            [Help] Hilfe
+            [Insert] Einfügung
+            [Key] Schlüssel
+            [NewParagraph] Neuer Absatz
+            [Paragraph] Absatz
+           *[other] Notiz
+        }
 pdfjs-show-comment-button =
     .title = Kommentar zeigen
 

@@ -1,7 +1,7 @@
 /** A page's text as a person reads it: headings, list items and paragraphs in reading order. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { type PageTextItem, pageTextItems } from './page-text-items.ts';
+import { type PageTextItem, pageTextItems, readTextContent } from './page-text-items.ts';
 import {
   median,
   type PlacedLine,
@@ -41,10 +41,12 @@ const LONE_LIST_MARK = new RegExp(`${LIST_ITEM_START.source}$`);
 
 /** The blocks of a page without the document's headers and footers. */
 export async function readPageBlocks(document: PDFDocumentProxy, pageNumber: number): Promise<PageBlock[]> {
-  const [items, runningLines] = await Promise.all([
-    document.getPage(pageNumber).then(pageTextItems),
-    runningLinesFor(document),
-  ]);
+  const page = await document.getPage(pageNumber);
+  if (page.isPureXfa) {
+    const { items } = await readTextContent(page);
+    return items.filter(({ str }) => str.trim()).map(({ str }) => ({ kind: 'paragraph', text: str.trim(), top: 0 }));
+  }
+  const [items, runningLines] = await Promise.all([pageTextItems(page), runningLinesFor(document)]);
   return analyzePageBlocks(items, runningLines).blocks.map(({ lines: _, ...block }) => block);
 }
 

@@ -43,11 +43,11 @@ interface PageTextContent {
 
 const contents = new WeakMap<PDFPageProxy, Promise<PageTextContent>>();
 
-/** The page's text items with the styles of their fonts; read once per page. */
+/** The page's text items with the styles of their fonts; read once per page. The page of an XFA form has none. */
 export function pageTextContent(page: PDFPageProxy): Promise<PageTextContent> {
   let content = contents.get(page);
   if (!content) {
-    content = readTextContent(page);
+    content = page.isPureXfa ? Promise.resolve({ items: [], styles: {} }) : readTextContent(page);
     contents.set(page, content);
     // A page that could not be read may be readable the next time, for instance after its document was reloaded.
     content.catch(() => contents.delete(page));
@@ -60,8 +60,15 @@ export async function pageTextItems(page: PDFPageProxy): Promise<readonly PageTe
   return (await pageTextContent(page)).items;
 }
 
-/** Reads the items anew and keeps nothing: for who goes through whole documents and needs only their letters. */
+/**
+ * Reads the items anew and keeps nothing: for who goes through whole documents and needs only their letters. Those of
+ * XFA forms come without a place.
+ */
 export async function readTextContent(page: PDFPageProxy): Promise<PageTextContent> {
   const { items, styles } = await page.getTextContent({ includeMarkedContent: true, disableNormalization: true });
-  return { items: items.filter((item) => 'str' in item), styles: styles as Record<string, PageTextStyle> };
+  const texts = items.filter((item) => 'str' in item);
+  return {
+    items: page.isPureXfa ? texts.map((text) => ({ ...text, hasEOL: true })) : texts,
+    styles: styles as Record<string, PageTextStyle>,
+  };
 }

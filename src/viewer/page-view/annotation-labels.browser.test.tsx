@@ -1,5 +1,6 @@
 import { type PDFContext, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { afterEach, expect, test } from 'vitest';
+import { readPageBlocks } from '../../pdf/text/page-blocks.ts';
 import { getPageView } from '../registry.ts';
 import { A5, makePages, openTestDocument, type ShownView, showDocument, swapBytes, until } from '../view-fixture.tsx';
 
@@ -28,6 +29,7 @@ test('media, fields and hidden notes on a page are named or hidden as the file s
     const page = pdf.getPage(0);
     const field = pdf.getForm().createTextField('iban');
     field.addToPage(page, { x: 50, y: 100, width: 200, height: 20 });
+    pdf.getForm().createTextField('konto.bank[0]').addToPage(page, { x: 50, y: 60, width: 200, height: 20 });
     field.acroField.getWidgets()[0].dict.set(PDFName.of('TU'), PDFString.of('Kontonummer'));
     const note = { Type: 'Annot', Subtype: 'Text', Rect: [300, 300, 320, 320], Contents: PDFString.of('Antwort') };
     for (const annotation of [soundAnnotation(pdf.context), { ...note, F: 6 }, { ...note, F: 4 }]) {
@@ -38,7 +40,8 @@ test('media, fields and hidden notes on a page are named or hidden as the file s
   const { div } = getPageView(shown.entry, 1)!;
   const button = await until(() => div.querySelector<HTMLElement>('.mediaPlayButton[aria-label^="Ton"]'));
   expect(button.ariaLabel).toBe('Ton abspielen: Begrüßung');
-  expect(div.querySelector('input')?.ariaLabel).toBe('Kontonummer');
+  const fields = [...div.querySelectorAll('input')];
+  expect(fields.map((field) => field.ariaLabel)).toEqual(['Kontonummer', 'bank']);
   const notes = [...div.querySelectorAll<HTMLElement>('.textAnnotation')];
   expect(notes.map((note) => note.checkVisibility())).toEqual([false, true]);
 });
@@ -51,7 +54,7 @@ const XFA_FORM = `<xdp:xdp xmlns:xdp="http://ns.adobe.com/xdp/">
     </field></subform>
   </subform></template></xdp:xdp>`;
 
-test('the fields of an XFA form are named by their captions', async () => {
+test('the fields of an XFA form are named by their captions, which can be read as text', async () => {
   const bytes = await makePages([A5], ({ catalog, context }) => {
     const form = { XFA: context.register(context.flateStream(XFA_FORM)), Fields: [] };
     catalog.set(PDFName.of('AcroForm'), context.obj(form));
@@ -62,6 +65,7 @@ test('the fields of an XFA form are named by their captions', async () => {
   shown = await showDocument(doc);
   const { div } = getPageView(shown.entry, 1)!;
   await until(() => div.querySelector('.xfaLayer input')?.ariaLabel === 'Kontonummer');
+  expect(await readPageBlocks(doc.proxy, 1)).toEqual([{ kind: 'paragraph', text: 'Kontonummer', top: 0 }]);
 
   await swapBytes(doc.id, bytes);
   await until(() => shown!.entry.container.querySelector('.pv-freeze'));

@@ -10,6 +10,8 @@ interface EngineAnnotation {
   id: string;
   subtype: string;
   annotationFlags: number;
+  /** Of form fields, with the names of the groups around it: "form1[0].#subform[0].iban[0]". */
+  fieldName?: string;
   contentsObj?: { str: string };
   richMedia?: { filename: string; contentType: string };
 }
@@ -43,12 +45,19 @@ function hideHiddenNotes(page: PageView, annotations: EngineAnnotation[]): void 
   }
 }
 
-/** Fields carry their name as a tooltip only, on the element around the control. */
+/** Fields carry their description as a tooltip only, on the element around the control. */
 function labelFormFields(page: PageView): void {
   for (const field of page.div.querySelectorAll<HTMLElement>('.annotationLayer section')) {
     const control = field.querySelector<HTMLElement>('input, textarea, select, a');
-    const title = field.title || control?.title;
-    if (control && title && !control.ariaLabel) control.ariaLabel = title;
+    if (control && field.title && !control.ariaLabel) control.ariaLabel = field.title;
+  }
+}
+
+/** Fields without a description: what the file calls them is better than no name at all. */
+function nameOtherFields(page: PageView, annotations: EngineAnnotation[]): void {
+  for (const { id, fieldName } of annotations) {
+    const control = fieldName && elementOf(page, id)?.querySelector<HTMLElement>('input, textarea, select');
+    if (control && !control.ariaLabel) control.ariaLabel = fieldName.replace(/^.*\.(?=.)|\[\d+\]$/g, '');
   }
 }
 
@@ -57,6 +66,7 @@ export async function completeAnnotationLayer(page: PageView): Promise<void> {
   showTypedText(page);
   labelFormFields(page);
   const annotations = await annotationsOf(page);
+  nameOtherFields(page, annotations);
   labelMediaButtons(page, annotations);
   hideHiddenNotes(page, annotations);
 }
