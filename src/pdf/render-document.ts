@@ -33,6 +33,11 @@ function engineWorker(): PDFWorker {
   return sharedWorker;
 }
 
+/** The engine's code takes a while to start. Called early, the first document needn't wait for it. */
+export function startRenderEngine(): void {
+  engineWorker();
+}
+
 /** A worker of its own; whoever makes one destroys it. */
 export function createRenderWorker(): PDFWorker {
   GlobalWorkerOptions.workerSrc = workerUrl;

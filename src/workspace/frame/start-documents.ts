@@ -3,6 +3,7 @@
  * the window's keys and takes up what was handed over or left from the last time.
  */
 
+import { startRenderEngine } from '../../pdf/render-document.ts';
 import { startAccount } from '../account/start-account.ts';
 import { restoreSession } from '../documents/recovery/restore-session.ts';
 import { hasUnsavedWork } from '../documents/recovery/session.ts';
@@ -23,4 +24,5 @@ export function startDocuments(): void {
   wireLaunchAndDesktop();
   void startAccount();
   void restoreSession();
+  startRenderEngine();
 }
