@@ -112,8 +112,10 @@ test('a sound is placed on the page and plays there', async () => {
   await panel.getByRole('button', { name: 'Auf die Seite setzen' }).click();
   await page.locator('.page[data-page-number="1"]').click({ position: { x: 300, y: 300 } });
   await page.getByText('Ton eingefügt. Ein Klick auf die Fläche spielt ihn ab.').waitFor();
-  await page.getByRole('button', { name: 'Ton abspielen: Gruß aus Köln' }).click();
-  await page.waitForFunction(() => (document.querySelector('.page audio') as HTMLAudioElement | null)?.ended);
+  const play = page.getByRole('button', { name: 'Ton abspielen: Gruß aus Köln' });
+  await Promise.all([page.locator('.page audio').waitFor({ state: 'attached' }), play.click()]);
+  // At its end the player makes room for the button again.
+  await play.waitFor();
   expect(errors).toEqual([]);
 });
 

@@ -15,8 +15,9 @@ import {
 } from './engine-codes.ts';
 import { viewAttachmentStore } from './overlays/view-attachments.ts';
 import { completeAnnotationLayer, labelXfaFields } from './page-view/annotation-labels.ts';
-import { dropFrozenFrame, freezeViewerFrame } from './page-view/freeze-frame.ts';
+import { freezeViewerFrame } from './page-view/freeze-frame.ts';
 import { zoomByGestures } from './page-view/gesture-zoom.ts';
+import { closeMediaPlayers } from './page-view/media-player.ts';
 import { releaseLeftPages } from './page-view/page-memory.ts';
 import { readPages, viewComesFirst } from './page-view/read-pages.ts';
 import { type KeptSelection, restoreSelection, takeSelection } from './page-view/selection-keeper.ts';
@@ -38,6 +39,7 @@ import {
   unregisterViewer,
   type ViewerEntry,
 } from './registry.ts';
+import { leaveFullscreen } from './toolbar/fullscreen.ts';
 import { viewStateOf, viewStore } from './view-store.ts';
 import './page-view/viewer.css';
 
@@ -71,6 +73,12 @@ function openPosition({ viewer, container }: ViewerEntry, startPage: number): vo
   viewer.spreadMode = openLayout === 'spread' ? SPREAD_MODE_CODES.odd : SPREAD_MODE_CODES.none;
   container.scrollTop = 0;
   if (startPage > 1) viewer.currentPageNumber = Math.min(startPage, viewer.pagesCount);
+}
+
+/** Another document comes into the view: pictures of the old one's pages and texts would lie over it. */
+function dropLeftovers(container: HTMLElement, pages: HTMLElement): void {
+  for (const child of [...container.children]) if (child !== pages) child.remove();
+  container.style.overflowAnchor = '';
 }
 
 /** Writes what the engine reports into the view's state. */
@@ -126,14 +134,16 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
   // Layout effects, so that the engine begins before the rest of the window is painted.
   useLayoutEffect(() => {
     const container = containerRef.current!;
+    const pages = pagesRef.current!;
     const closing = new AbortController();
-    const entry = createViewer(container, pagesRef.current!, closing.signal);
+    const entry = createViewer(container, pages, closing.signal);
     const { viewer, eventBus, linkService } = entry;
     registerViewer(viewId, entry);
     followEngine(entry, viewId, documentId);
     releaseLeftPages(entry);
     readPages(entry);
     zoomByGestures(entry, closing.signal);
+    closeMediaPlayers(container, closing.signal);
 
     // The size of the view that the pages were last fitted to. An edit brings back their old zoom and fits nothing.
     let fitted = '';
@@ -182,11 +192,12 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
       cancelAnimationFrame(frameRequest);
       unregisterViewer(viewId);
       swap.current = null;
+      leaveFullscreen(entry);
       if (isMain) rememberPosition(entry);
       viewer.setDocument(null as never);
       linkService.setDocument(null);
       closing.abort();
-      dropFrozenFrame(container);
+      dropLeftovers(container, pages);
       viewStore.getState().drop(viewId);
     };
   }, [viewId, documentId, isMain]);
