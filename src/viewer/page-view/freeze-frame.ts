@@ -30,12 +30,6 @@ function keepSelectionMarks(page: HTMLElement): void {
   for (const mark of page.querySelectorAll('.canvasWrapper > .selection')) mark.replaceWith(mark.cloneNode(true));
 }
 
-/** Another document comes into the view: the old one's pages would cover it. */
-export function dropFrozenFrame(container: HTMLElement): void {
-  for (const frame of container.querySelectorAll('.pv-freeze')) frame.remove();
-  container.style.overflowAnchor = '';
-}
-
 /** Call it right before the view gets its new document. False when there is no drawn page to keep in sight. */
 export function freezeViewerFrame(container: HTMLElement, eventBus: EventBus): boolean {
   // The next edit came before the pages were drawn: what stands there is still the best picture.

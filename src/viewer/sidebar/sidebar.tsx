@@ -8,25 +8,26 @@ import { togglePanel } from '../../workspace/documents/document-store.ts';
 import { PagesPanel } from './pages-panel.tsx';
 import { panelContentStore, SIDEBAR_PANELS, type SidebarPanelId, type SidebarPanelProps } from './sidebar-panels.ts';
 
-/** Whether the document has layers; false until that is known. */
-function useHasLayers(proxy: PDFDocumentProxy): boolean {
-  const [layered, setLayered] = useState(false);
+/** Whether the document has layers; false until that is known, and what was known before an edit holds meanwhile. */
+function useHasLayers(documentId: string, proxy: PDFDocumentProxy): boolean {
+  /** The id of the document that has some. */
+  const [layered, setLayered] = useState<string | null>(null);
   useEffect(() => {
     let wanted = true;
     proxy.getOptionalContentConfig({ intent: 'display' }).then(
-      (config) => wanted && setLayered([...config].length > 0),
+      (config) => wanted && setLayered([...config].length > 0 ? documentId : null),
       () => {},
     );
     return () => {
       wanted = false;
     };
-  }, [proxy]);
-  return layered;
+  }, [documentId, proxy]);
+  return layered === documentId;
 }
 
 export function SidebarRail({ doc }: SidebarPanelProps) {
   const { id, panel, proxy } = doc;
-  const layered = useHasLayers(proxy);
+  const layered = useHasLayers(id, proxy);
   const contents = panelContentStore((state) => state.contents);
   const shown = (panelId: SidebarPanelId) =>
     panelId === panel || ((panelId !== 'layers' || layered) && (panelId === 'thumbnails' || panelId in contents));

@@ -168,8 +168,7 @@ function download(documentId: string) {
 }
 
 function SaveMenu({ documentId }: { documentId: string }) {
-  /** The id of the document whose dialog is open. */
-  const [sharing, setSharing] = useState<string | null>(null);
+  const [sharing, setSharing] = useState(false);
   const ShareDialog = toolbarPartStore((parts) => parts.share);
   return (
     <>
@@ -196,15 +195,15 @@ function SaveMenu({ documentId }: { documentId: string }) {
             Herunterladen
           </MenuItem>
           {ShareDialog && (
-            <MenuItem icon={<Share2 />} onSelect={() => setSharing(documentId)}>
+            <MenuItem icon={<Share2 />} onSelect={() => setSharing(true)}>
               Weitergeben …
             </MenuItem>
           )}
         </MenuContent>
       </Menu>
-      {sharing === documentId && ShareDialog && (
+      {sharing && ShareDialog && (
         <Suspense>
-          <ShareDialog documentId={documentId} onClose={() => setSharing(null)} />
+          <ShareDialog documentId={documentId} onClose={() => setSharing(false)} />
         </Suspense>
       )}
     </>
@@ -237,6 +236,7 @@ export function ViewerToolbar({ doc, textView }: ViewerToolbarProps) {
   const SlotsToggle = toolbarPartStore((parts) => parts.slots);
   const ReadAloudToggle = toolbarPartStore((parts) => parts.readAloud);
 
+  // The bar stays when another document comes; what is open or half typed in it belongs to the one before.
   return (
     <div className="@container relative shrink-0 border-b border-line bg-surface text-ink">
       <div
@@ -258,17 +258,17 @@ export function ViewerToolbar({ doc, textView }: ViewerToolbarProps) {
         </IconButton>
         <ToolbarDivider />
         <PageTurnButtons viewId={id} styleClass={ROOMY_ONLY} />
-        <PageNumberInput documentId={id} />
+        <PageNumberInput key={`page ${id}`} documentId={id} />
         <ToolbarDivider />
         <IconButton label="Verkleinern" shortcut="Strg+Minus" styleClass={ZOOM_STEP} onClick={() => zoomStep(id, -1)}>
           <ZoomOut aria-hidden />
         </IconButton>
-        <ZoomMenu documentId={id} />
+        <ZoomMenu key={`zoom ${id}`} documentId={id} />
         <IconButton label="Vergrößern" shortcut="Strg+Plus" styleClass={ZOOM_STEP} onClick={() => zoomStep(id, 1)}>
           <ZoomIn aria-hidden />
         </IconButton>
         <ToolbarDivider />
-        <LayoutMenu documentId={id} split={split !== null} />
+        <LayoutMenu key={`layout ${id}`} documentId={id} split={split !== null} />
         <IconButton
           label="Ansicht drehen"
           shortcut="Strg+Umschalt+Plus"
@@ -298,7 +298,7 @@ export function ViewerToolbar({ doc, textView }: ViewerToolbarProps) {
           <IconButton label="Drucken" shortcut="Strg+P" styleClass={ROOMY_ONLY} onClick={() => void printDocument(id)}>
             <Printer aria-hidden />
           </IconButton>
-          <SaveMenu documentId={id} />
+          <SaveMenu key={id} documentId={id} />
         </div>
       </div>
       <BusyBar busy={busy} />

@@ -1,6 +1,6 @@
 /** One document: sidebar, view and tool area. It holds nothing of the document itself. */
 
-import { lazy, Suspense } from 'react';
+import { lazy, Suspense, useLayoutEffect, useRef } from 'react';
 import { classes } from '../../../ui/controls/classes.ts';
 import { PageViewer } from '../../../viewer/page-viewer.tsx';
 import { SidebarHost, SidebarRail } from '../../../viewer/sidebar/sidebar.tsx';
@@ -54,12 +54,32 @@ function ViewerArea({ doc }: { doc: OpenDocument }) {
   );
 }
 
+/** The window stays when another document comes, but keys pressed then are meant for its pages, not for a tool. */
+function useFocusOnPages(documentId: string) {
+  const workspace = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the change is what counts
+  useLayoutEffect(() => {
+    const focused = document.activeElement;
+    if (!(focused instanceof HTMLElement) || !workspace.current?.contains(focused)) return;
+    // The page view takes the focus from nobody; its own it keeps.
+    if (!focused.matches('.pv-viewer')) focused.blur();
+  }, [documentId]);
+  return workspace;
+}
+
 export function DocumentWorkspace({ documentId }: { documentId: string }) {
   const doc = useSteadyDocument(documentId);
+  const workspace = useFocusOnPages(documentId);
   if (!doc) return null;
   const view = doc.tool ? TOOL_VIEWS[doc.tool] : undefined;
   return (
-    <div id={WORKSPACE_ID} role="tabpanel" aria-labelledby={tabId(documentId)} className="relative flex h-full min-w-0">
+    <div
+      ref={workspace}
+      id={WORKSPACE_ID}
+      role="tabpanel"
+      aria-labelledby={tabId(documentId)}
+      className="relative flex h-full min-w-0"
+    >
       <h1 className="sr-only">{doc.name}</h1>
       {view?.kind === 'main' ? (
         <div className="min-w-0 flex-1">

@@ -73,7 +73,7 @@ export function ToolSidebar({ doc }: { doc: OpenDocument }) {
   if (doc.tool || !doc.toolsOpen) return null;
   return (
     <ToolArea width="md:w-72">
-      <ToolList documentId={doc.id} />
+      <ToolList key={doc.id} documentId={doc.id} />
     </ToolArea>
   );
 }
