@@ -1,10 +1,11 @@
 /** The whole window: top bar, then the active document or the start page, and what may lie over both. */
 
 import { FileInput } from 'lucide-react';
-import { lazy, Suspense, useEffect } from 'react';
+import { Suspense, useEffect, useState } from 'react';
 import { ToastViewport } from '../../ui/controls/toasts.tsx';
 import { TooltipProvider } from '../../ui/controls/tooltip.tsx';
 import { documentStore } from '../documents/document-store.ts';
+import type { DocumentWorkspace } from './document/document-workspace.tsx';
 import { HomeScreen } from './home/home-screen.tsx';
 import { AppHeader } from './window/app-header.tsx';
 import { GlobalDialogs } from './window/global-dialogs.tsx';
@@ -13,14 +14,19 @@ import { OpeningNotice } from './window/opening-notice.tsx';
 import { Prompts } from './window/prompts.tsx';
 import { useFileDropTarget, useWindowTitle } from './window/window-behaviour.ts';
 
-const DocumentWorkspace = lazy(async () => ({
-  default: (await import('./document/document-workspace.tsx')).DocumentWorkspace,
-}));
+type Workspace = typeof DocumentWorkspace;
 
 /** The larger half of the program must not hold up the first frame. Hidden windows draw none to wait for. */
-function loadTheRest() {
-  const load = () => void import('./start-documents.ts').then(({ startDocuments }) => startDocuments());
-  if (document.hidden) load();
+function loadTheRest(showDocuments: (view: Workspace) => void) {
+  const load = async () => {
+    const [{ startDocuments }, { DocumentWorkspace }] = await Promise.all([
+      import('./start-documents.ts'),
+      import('./document/document-workspace.tsx'),
+    ]);
+    showDocuments(DocumentWorkspace);
+    startDocuments();
+  };
+  if (document.hidden) void load();
   else requestAnimationFrame(() => setTimeout(load));
 }
 
@@ -39,7 +45,9 @@ export function AppRoot() {
   const dropping = useFileDropTarget();
   useWindowTitle();
   const active = documentStore((state) => state.active);
-  useEffect(loadTheRest, []);
+  // Not a lazy component: React would bring the first document late and in pieces.
+  const [Documents, setDocuments] = useState<Workspace | null>(null);
+  useEffect(() => loadTheRest((view) => setDocuments(() => view)), []);
 
   return (
     <TooltipProvider>
@@ -47,7 +55,7 @@ export function AppRoot() {
         <AppHeader />
         <InsecureConnectionBanner />
         <main className="min-h-0 flex-1">
-          <Suspense>{active ? <DocumentWorkspace documentId={active} /> : <HomeScreen />}</Suspense>
+          <Suspense>{active ? Documents && <Documents documentId={active} /> : <HomeScreen />}</Suspense>
         </main>
       </div>
       {dropping && <DropOverlay />}
