@@ -12,9 +12,10 @@ import {
   Stamp,
   Type,
 } from 'lucide-react';
-import { lazy, Suspense, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { Checkbox } from '../ui/controls/checkbox.tsx';
 import { classes } from '../ui/controls/classes.ts';
+import { lateView } from '../ui/late-view.tsx';
 import { setPlacementMode } from '../viewer/placing/placement-mode.ts';
 import type { OpenDocument } from '../workspace/documents/document-store.ts';
 import { TEXT_EDIT_TOOLS } from './edit-tables.ts';
@@ -26,10 +27,8 @@ import { MediaSection } from './media/media-section.tsx';
 import { PanelSection } from './panel-section.tsx';
 import { textToolbarStore } from './text-editors/text-toolbar-store.ts';
 
-const PageMarkDialog = lazy(async () => ({ default: (await import('./marks/page-mark-dialog.tsx')).PageMarkDialog }));
-const LetterheadDialog = lazy(async () => ({
-  default: (await import('./marks/letterhead-dialog.tsx')).LetterheadDialog,
-}));
+const PageMarkDialog = lateView(async () => (await import('./marks/page-mark-dialog.tsx')).PageMarkDialog);
+const LetterheadDialog = lateView(async () => (await import('./marks/letterhead-dialog.tsx')).LetterheadDialog);
 
 const MODE_ICONS: Record<EditToolValues['mode'], LucideIcon> = { text: PenLine, add: Type, image: ImageIcon };
 
@@ -122,10 +121,8 @@ export function EditPanel({ doc }: { doc: OpenDocument }) {
         </div>
       </PanelSection>
       <MediaSection key={doc.id} documentId={doc.id} />
-      <Suspense>
-        {dialog === 'letterhead' && <LetterheadDialog doc={doc} onClose={close} />}
-        {dialog && dialog !== 'letterhead' && <PageMarkDialog doc={doc} kind={dialog} onClose={close} />}
-      </Suspense>
+      {dialog === 'letterhead' && <LetterheadDialog doc={doc} onClose={close} />}
+      {dialog && dialog !== 'letterhead' && <PageMarkDialog doc={doc} kind={dialog} onClose={close} />}
     </div>
   );
 }

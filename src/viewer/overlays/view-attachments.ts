@@ -1,7 +1,8 @@
 /** What tools draw into every document view. They register here at start; the page view mounts them beside its pages. */
 
-import { type ComponentType, type LazyExoticComponent, lazy } from 'react';
+import type { ComponentType } from 'react';
 import { createStore } from '../../ui/create-store.ts';
+import { lateView } from '../../ui/late-view.tsx';
 
 export interface ViewAttachmentProps {
   documentId: string;
@@ -11,7 +12,7 @@ export interface ViewAttachmentProps {
 
 interface ViewAttachment {
   id: string;
-  Component: LazyExoticComponent<ComponentType<ViewAttachmentProps>>;
+  Component: ComponentType<ViewAttachmentProps>;
   /** Leaves the second view of a split window alone. */
   mainViewOnly: boolean;
 }
@@ -27,7 +28,7 @@ export function attachToViews(
   load: () => Promise<ComponentType<ViewAttachmentProps>>,
   { mainViewOnly = false } = {},
 ): void {
-  const Component = lazy(async () => ({ default: await load() }));
+  const Component = lateView(load);
   viewAttachmentStore.setState(({ attachments }) => ({
     attachments: [...attachments.filter((attachment) => attachment.id !== id), { id, Component, mainViewOnly }],
   }));

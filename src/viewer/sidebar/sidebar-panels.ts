@@ -12,8 +12,9 @@ import {
   Shapes,
   Signature,
 } from 'lucide-react';
-import { type ComponentType, type LazyExoticComponent, lazy } from 'react';
+import type { ComponentType } from 'react';
 import { createStore } from '../../ui/create-store.ts';
+import { lateView } from '../../ui/late-view.tsx';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 
 export interface SidebarPanel {
@@ -43,7 +44,7 @@ export interface SidebarPanelProps {
   doc: OpenDocument;
 }
 
-type PanelComponent = LazyExoticComponent<ComponentType<SidebarPanelProps>>;
+type PanelComponent = ComponentType<SidebarPanelProps>;
 
 export const panelContentStore = createStore<{ contents: Partial<Record<SidebarPanelId, PanelComponent>> }>(() => ({
   contents: {},
@@ -51,6 +52,6 @@ export const panelContentStore = createStore<{ contents: Partial<Record<SidebarP
 
 /** Gives a panel its content. A panel without content is not shown in the rail. */
 export function registerSidebarPanel(id: SidebarPanelId, load: () => Promise<ComponentType<SidebarPanelProps>>): void {
-  const Content = lazy(async () => ({ default: await load() }));
+  const Content = lateView(load);
   panelContentStore.setState(({ contents }) => ({ contents: { ...contents, [id]: Content } }));
 }

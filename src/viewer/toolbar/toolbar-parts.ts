@@ -1,7 +1,8 @@
 /** The toolbar's controls that belong to a tool. Tools hand them in at start; a place that nobody fills stays empty. */
 
-import { type ComponentType, type LazyExoticComponent, lazy } from 'react';
+import type { ComponentType } from 'react';
 import { createStore } from '../../ui/create-store.ts';
+import { lateView } from '../../ui/late-view.tsx';
 
 export interface ToolbarButtonProps {
   documentId: string;
@@ -12,21 +13,22 @@ export interface ToolbarDialogProps {
   onClose: () => void;
 }
 
+/** What each place hands to its component. */
 interface ToolbarParts {
   /** The toggle that shows the fillable places. */
-  slots: ComponentType<ToolbarButtonProps>;
-  readAloud: ComponentType<ToolbarButtonProps>;
+  slots: ToolbarButtonProps;
+  readAloud: ToolbarButtonProps;
   /** The dialog behind "Weitergeben …". */
-  share: ComponentType<ToolbarDialogProps>;
+  share: ToolbarDialogProps;
 }
 
-type Filled = { [Place in keyof ToolbarParts]?: LazyExoticComponent<ToolbarParts[Place]> };
+type Filled = { [Place in keyof ToolbarParts]?: ComponentType<ToolbarParts[Place]> };
 
 export const toolbarPartStore = createStore<Filled>(() => ({}));
 
 export function fillToolbarPart<Place extends keyof ToolbarParts>(
   place: Place,
-  load: () => Promise<ToolbarParts[Place]>,
+  load: () => Promise<ComponentType<ToolbarParts[Place]>>,
 ): void {
-  toolbarPartStore.setState({ [place]: lazy(async () => ({ default: await load() })) });
+  toolbarPartStore.setState({ [place]: lateView(load) });
 }

@@ -1,7 +1,8 @@
 /** What can be opened in this program, filled at start by `tool-views.ts`. Whatever lists tools or dialogs asks here what there is. */
 
-import { type ComponentType, type LazyExoticComponent, lazy } from 'react';
+import type { ComponentType } from 'react';
 import type { DialogId } from '../../ui/dialog-store.ts';
+import { lateView } from '../../ui/late-view.tsx';
 import type { OpenDocument } from '../documents/document-store.ts';
 
 export interface ToolViewProps {
@@ -10,53 +11,50 @@ export interface ToolViewProps {
 }
 
 type Load<Props> = () => Promise<ComponentType<Props>>;
-type LazyView<Props> = LazyExoticComponent<ComponentType<Props>>;
-
-const lazyView = <Props>(load: Load<Props>): LazyView<Props> => lazy(async () => ({ default: await load() }));
 
 export interface ToolView {
   /** `main` takes the place of the whole viewer and brings its own way to close; `panel` stands beside the pages. */
   kind: 'main' | 'panel';
-  View: LazyView<ToolViewProps>;
+  View: ComponentType<ToolViewProps>;
 }
 
 /** By tool id. */
 export const TOOL_VIEWS: Record<string, ToolView> = {};
 
 /** By the id that `dialogStore.open` takes. */
-export const DIALOG_VIEWS: Partial<Record<DialogId, LazyView<object>>> = {};
+export const DIALOG_VIEWS: Partial<Record<DialogId, ComponentType<object>>> = {};
 
 /** Small things in the top bar that show themselves only when they have something to say. */
-export const HEADER_VIEWS: LazyView<object>[] = [];
+export const HEADER_VIEWS: ComponentType<object>[] = [];
 
 /** Bars between the toolbar and the pages that show themselves only for documents they have something to say about. */
-export const STATUS_BARS: LazyView<ToolViewProps>[] = [];
+export const STATUS_BARS: ComponentType<ToolViewProps>[] = [];
 
-export const PROPERTY_SECTIONS: Record<'belowForm' | 'checks', LazyView<ToolViewProps>[]> = {
+export const PROPERTY_SECTIONS: Record<'belowForm' | 'checks', ComponentType<ToolViewProps>[]> = {
   belowForm: [],
   checks: [],
 };
 
 export function toolPanel(tool: string, load: Load<ToolViewProps>): void {
-  TOOL_VIEWS[tool] = { kind: 'panel', View: lazyView(load) };
+  TOOL_VIEWS[tool] = { kind: 'panel', View: lateView(load) };
 }
 
 export function toolMainView(tool: string, load: Load<ToolViewProps>): void {
-  TOOL_VIEWS[tool] = { kind: 'main', View: lazyView(load) };
+  TOOL_VIEWS[tool] = { kind: 'main', View: lateView(load) };
 }
 
 export function globalDialog(id: DialogId, load: Load<object>): void {
-  DIALOG_VIEWS[id] = lazyView(load);
+  DIALOG_VIEWS[id] = lateView(load);
 }
 
 export function headerView(load: Load<object>): void {
-  HEADER_VIEWS.push(lazyView(load));
+  HEADER_VIEWS.push(lateView(load));
 }
 
 export function statusBar(load: Load<ToolViewProps>): void {
-  STATUS_BARS.push(lazyView(load));
+  STATUS_BARS.push(lateView(load));
 }
 
 export function propertySection(place: keyof typeof PROPERTY_SECTIONS, load: Load<ToolViewProps>): void {
-  PROPERTY_SECTIONS[place].push(lazyView(load));
+  PROPERTY_SECTIONS[place].push(lateView(load));
 }

@@ -1,0 +1,45 @@
+import { Component, type ReactNode } from 'react';
+import { flushSync } from 'react-dom';
+import { createRoot } from 'react-dom/client';
+import { expect, test, vi } from 'vitest';
+import { lateView } from './late-view.tsx';
+
+class Boundary extends Component<{ children: ReactNode }> {
+  override state = { error: '' };
+  static getDerivedStateFromError = ({ message }: Error) => ({ error: message });
+  override render() {
+    return this.state.error || this.props.children;
+  }
+}
+
+test('a view that could not be loaded tells its boundary, and comes the next time; then it is there at once', async () => {
+  const host = document.createElement('div');
+  const load = vi
+    .fn<() => Promise<(props: { name: string }) => string>>()
+    .mockRejectedValueOnce(new Error('Kein Netz'))
+    .mockResolvedValue(({ name }) => `Hallo ${name}`);
+  const Late = lateView(load);
+  const show = (name: string) => {
+    const root = createRoot(host, { onCaughtError: () => {} });
+    flushSync(() =>
+      root.render(
+        <Boundary>
+          <Late name={name} />
+        </Boundary>,
+      ),
+    );
+    return root;
+  };
+
+  const first = show('Anna');
+  await vi.waitFor(() => expect(host.textContent).toBe('Kein Netz'));
+  first.unmount();
+  const second = show('Anna');
+  await vi.waitFor(() => expect(host.textContent).toBe('Hallo Anna'));
+  second.unmount();
+  show('Bert').unmount();
+  const third = show('Carla');
+  expect(host.textContent).toBe('Hallo Carla');
+  expect(load).toHaveBeenCalledTimes(2);
+  third.unmount();
+});
