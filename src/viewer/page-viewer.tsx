@@ -77,6 +77,9 @@ function openPosition({ viewer, container }: ViewerEntry, startPage: number): vo
 
 /** Another document comes into the view: pictures of the old one's pages and texts would lie over it. */
 function dropLeftovers(container: HTMLElement, pages: HTMLElement): void {
+  const selection = getSelection();
+  // Else whoever is just dragging over text would go on in the new one.
+  if (container.contains(selection?.anchorNode ?? null)) selection!.removeAllRanges();
   for (const child of [...container.children]) if (child !== pages) child.remove();
   container.style.overflowAnchor = '';
 }

@@ -28,8 +28,11 @@ const DELAY = 400;
 /** Within this time after a tooltip the neighbours' come without delay. */
 const QUICK_AFTER = 200;
 
-const tipped = (target: EventTarget | null) =>
-  target instanceof Element ? target.closest<HTMLElement>('[data-tip]') : null;
+/** A control whose menu is open has none: it would cover the menu. */
+function tipped(target: EventTarget | null): HTMLElement | null {
+  const control = target instanceof Element ? target.closest<HTMLElement>('[data-tip]') : null;
+  return control?.hasAttribute('data-popup-open') ? null : control;
+}
 
 /** Calls `show` with the control whose tooltip is due, and with null when it has to go. */
 function watchControls(show: (control: HTMLElement | null) => void): () => void {
@@ -50,7 +53,9 @@ function watchControls(show: (control: HTMLElement | null) => void): () => void 
     show(control);
   };
 
-  listen('pointerover', ({ target, pointerType }) => {
+  listen('pointerover', ({ target, pointerType, buttons }) => {
+    // Whoever drags something past a control isn't looking for its name.
+    if (buttons) return set(null);
     const control = pointerType === 'touch' ? null : tipped(target);
     if (control === pointed) return;
     pointed = control;
@@ -70,15 +75,14 @@ function watchControls(show: (control: HTMLElement | null) => void): () => void 
     });
   }
   for (const name of ['focusout', 'wheel'] as const) listen(name, () => set(null));
-  // Outside the window no pointer event comes.
-  document.documentElement.addEventListener(
-    'pointerleave',
-    () => {
-      pointed = null;
-      set(null);
-    },
-    { signal: closing.signal },
-  );
+  // Outside the window no pointer event comes, and coming back to it gives the last control the focus again.
+  const leave = () => {
+    pointed = null;
+    byKeyboard = false;
+    set(null);
+  };
+  document.documentElement.addEventListener('pointerleave', leave, { signal: closing.signal });
+  window.addEventListener('blur', leave, { signal: closing.signal });
   return () => {
     closing.abort();
     clearTimeout(timer);

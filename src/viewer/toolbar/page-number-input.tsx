@@ -30,7 +30,8 @@ export function PageNumberInput({ documentId }: { documentId: string }) {
         value={entry ?? String(page)}
         onFocus={({ currentTarget }) => {
           setEntry(String(page));
-          requestAnimationFrame(() => currentTarget.select());
+          // Selecting would take the focus back from whoever has it by then.
+          requestAnimationFrame(() => document.activeElement === currentTarget && currentTarget.select());
         }}
         onChange={({ target }) => setEntry(target.value.replace(/\D/g, ''))}
         onBlur={() => setEntry(null)}

@@ -15,7 +15,10 @@ export async function openPicked(files: PickedFile[], tool?: string): Promise<vo
 /** Asks at once: browsers show a file picker only shortly after the click. */
 export async function pickAndOpen(): Promise<void> {
   const files = await pickFiles();
-  if (files.length) await openPicked(files);
+  if (!files.length) return;
+  // The next keys are meant for the opened pages, not for the button.
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  await openPicked(files);
 }
 
 export async function openRecent(entry: RecentEntry): Promise<void> {

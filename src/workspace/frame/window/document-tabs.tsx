@@ -6,6 +6,7 @@ import { useShallow } from 'zustand/react/shallow';
 import { classes } from '../../../ui/controls/classes.ts';
 import { Tooltip } from '../../../ui/controls/tooltip.tsx';
 import { scrollSideways } from '../../../ui/scroll-sideways.ts';
+import { getViewer } from '../../../viewer/registry.ts';
 import { documentStore } from '../../documents/document-store.ts';
 
 export const tabId = (documentId: string) => `tab-${documentId}`;
@@ -17,9 +18,16 @@ function focusTab(documentId: string | null | undefined) {
   if (documentId) document.getElementById(tabId(documentId))?.focus();
 }
 
+/** The arrow keys scroll from there. */
+function focusPages() {
+  getViewer(documentStore.getState().active)?.container.focus({ preventScroll: true });
+}
+
 async function closeDocument(documentId: string) {
   const close = await import('../../files/saving/close-document.ts');
   await close.closeDocument(documentId);
+  // What was pressed has gone with its tab.
+  requestAnimationFrame(() => document.activeElement === document.body && focusPages());
 }
 
 async function closeFocused(documentId: string) {
@@ -28,6 +36,8 @@ async function closeFocused(documentId: string) {
 }
 
 function handleKey(event: KeyboardEvent, documentId: string) {
+  // Already this press scrolls: the browser asks for the focus afterwards.
+  if (event.key === 'ArrowDown' || event.key === 'ArrowUp') return focusPages();
   const ids = documentStore.getState().docs.map(({ id }) => id);
   const neighbours: Record<string, string | undefined> = {
     ArrowRight: ids[(ids.indexOf(documentId) + 1) % ids.length],
