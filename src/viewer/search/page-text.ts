@@ -2,6 +2,7 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { type PageTextItem, readTextContent } from '../../pdf/text/page-text-items.ts';
+import { readWithoutWaiting } from './spare-reader.ts';
 
 const textsOf = new WeakMap<PDFDocumentProxy, Promise<string>[]>();
 
@@ -10,8 +11,11 @@ export function joinTextItems(items: readonly Pick<PageTextItem, 'str' | 'hasEOL
   return items.map(({ str, hasEOL }) => (hasEOL ? `${str}\n` : str)).join('');
 }
 
-async function readPageText(proxy: PDFDocumentProxy, page: number): Promise<string> {
-  return joinTextItems((await readTextContent(await proxy.getPage(page))).items);
+function readPageText(proxy: PDFDocumentProxy, page: number): Promise<string> {
+  return readWithoutWaiting(proxy, async (document) => {
+    const { items } = await readTextContent(await document.getPage(page));
+    return joinTextItems(items);
+  });
 }
 
 function textsOfDocument(proxy: PDFDocumentProxy): Promise<string>[] {

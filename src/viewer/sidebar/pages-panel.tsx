@@ -39,19 +39,20 @@ interface PageThumbnailProps {
 function useThumbnail(documentId: string, proxy: PDFDocumentProxy, page: number): string | undefined {
   const [address, setAddress] = useState<string>();
   useEffect(() => {
-    let wanted = true;
+    const leaving = new AbortController();
+    const { signal } = leaving;
     const timer = setTimeout(async () => {
       try {
         await viewComesFirst(getViewer(documentId), PICTURES_WAIT_MS);
-        if (!wanted) return;
-        const picture = await renderThumbnail(proxy, page, THUMBNAIL_WIDTH);
-        if (wanted) setAddress(picture);
+        if (signal.aborted) return;
+        const picture = await renderThumbnail(proxy, page, THUMBNAIL_WIDTH, 0, signal);
+        if (!signal.aborted) setAddress(picture);
       } catch {
         // The frame stays empty; the next time the panel shows the page it is tried again.
       }
     }, REST_MS);
     return () => {
-      wanted = false;
+      leaving.abort();
       clearTimeout(timer);
     };
   }, [documentId, proxy, page]);

@@ -24,9 +24,15 @@ export async function runThrottled<T>(task: () => Promise<T>): Promise<T> {
   }
 }
 
-type Pictures = Map<string, Promise<string>>;
+interface Picture {
+  address: Promise<string>;
+  /** Of everybody who asked for it; nothing from who can't change their mind. */
+  wishes: (AbortSignal | undefined)[];
+}
 
-/** Addresses of drawn pictures by "page:width:extra rotation". */
+/** By "page:width:extra rotation". */
+type Pictures = Map<string, Picture>;
+
 const thumbnailCache = new WeakMap<PDFDocumentProxy, Pictures>();
 
 function picturesOf(proxy: PDFDocumentProxy): Pictures {
@@ -42,7 +48,7 @@ function picturesOf(proxy: PDFDocumentProxy): Pictures {
 function releaseWith({ loadingTask }: PDFDocumentProxy, pictures: Pictures): void {
   const { destroy } = loadingTask;
   loadingTask.destroy = () => {
-    for (const picture of pictures.values()) picture.then(URL.revokeObjectURL, () => {});
+    for (const { address } of pictures.values()) address.then(URL.revokeObjectURL, () => {});
     pictures.clear();
     return destroy.call(loadingTask);
   };
@@ -69,14 +75,33 @@ async function drawThumbnail(proxy: PDFDocumentProxy, pageNumber: number, width:
   }
 }
 
-/** The address of a picture of the page (1-based), `width` CSS pixels wide and turned by `turn` further degrees. */
-export function renderThumbnail(proxy: PDFDocumentProxy, page: number, width: number, turn = 0): Promise<string> {
+/**
+ * The address of a picture of the page (1-based), `width` CSS pixels wide and turned by `turn` further degrees. It isn't
+ * drawn any more when all who asked have aborted before its turn came.
+ */
+export function renderThumbnail(
+  proxy: PDFDocumentProxy,
+  page: number,
+  width: number,
+  turn = 0,
+  signal?: AbortSignal,
+): Promise<string> {
   const pictures = picturesOf(proxy);
   const key = `${page}:${width}:${turn}`;
   const known = pictures.get(key);
-  if (known) return known;
-  const picture = runThrottled(() => drawThumbnail(proxy, page, width, turn));
-  pictures.set(key, picture);
-  picture.catch(() => pictures.delete(key));
-  return picture;
+  if (known) {
+    known.wishes.push(signal);
+    return known.address;
+  }
+  const wishes = [signal];
+  const address = runThrottled(async () => {
+    if (wishes.every((wish) => wish?.aborted)) {
+      pictures.delete(key);
+      throw new Error('Nobody waits for this picture any more.');
+    }
+    return drawThumbnail(proxy, page, width, turn);
+  });
+  pictures.set(key, { address, wishes });
+  address.catch(() => pictures.delete(key));
+  return address;
 }
