@@ -1,9 +1,28 @@
 /** From the start page to the open document and back. */
 
+import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
 import { closeBrowser, makePdf, openFiles, openProgram } from './program.ts';
 
 afterAll(closeBrowser);
+
+/** Sends drag events to the middle of the window: with a file as `makePdf` makes it, else with a text. */
+async function drag(page: Page, types: string[], file?: Awaited<ReturnType<typeof makePdf>>): Promise<void> {
+  const { name, buffer } = (file ?? {}) as { name: string; buffer?: Buffer };
+  await page.evaluate(
+    ([events, fileName, bytes]) => {
+      const dataTransfer = new DataTransfer();
+      if (bytes) {
+        dataTransfer.items.add(new File([Uint8Array.from(bytes)], fileName, { type: 'application/pdf' }));
+      } else dataTransfer.setData('text/plain', 'Text');
+      for (const type of events) {
+        const event = new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true });
+        document.querySelector('main')!.dispatchEvent(event);
+      }
+    },
+    [types, name, buffer && [...buffer]] as const,
+  );
+}
 
 test('documents open as tabs, close with Delete, and the start page lists them', async () => {
   const { page, errors } = await openProgram();
@@ -76,30 +95,53 @@ test('properties are edited, taken back, and brought back from the versions', as
 
 test('dropped files open; dragged texts are none of the window’s business', async () => {
   const { page, errors } = await openProgram();
-  const { name, buffer } = (await makePdf('Fallen gelassen.pdf')) as { name: string; buffer: Buffer };
-  const drag = (types: string[], withFile: boolean) =>
-    page.evaluate(
-      ([events, file]) => {
-        const dataTransfer = new DataTransfer();
-        if (file)
-          dataTransfer.items.add(new File([Uint8Array.from(file.bytes)], file.name, { type: 'application/pdf' }));
-        else dataTransfer.setData('text/plain', 'Text');
-        for (const type of events) {
-          document
-            .querySelector('main')!
-            .dispatchEvent(new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true }));
-        }
-      },
-      [types, withFile ? { name, bytes: [...buffer] } : null] as const,
-    );
+  const file = await makePdf('Fallen gelassen.pdf');
   const overlay = page.getByText('Zum Öffnen loslassen');
-  await drag(['dragenter'], false);
+  await drag(page, ['dragenter']);
   expect(await overlay.count()).toBe(0);
-  await drag(['dragenter', 'dragenter', 'dragleave'], true);
+  await drag(page, ['dragenter', 'dragenter', 'dragleave'], file);
   await overlay.waitFor();
-  await drag(['drop'], true);
-  await page.getByRole('tab', { name }).waitFor();
+  await drag(page, ['drop'], file);
+  await page.getByRole('tab', { name: 'Fallen gelassen.pdf' }).waitFor();
   expect(await overlay.count()).toBe(0);
+  expect(errors).toEqual([]);
+});
+
+test('a document that comes to the front finds nothing of the one before', async () => {
+  const { page, errors } = await openProgram();
+  await openFiles(page, await makePdf('Vertrag.pdf', 3), await makePdf('Rechnung.pdf', 3));
+  const scrolled = () => page.locator('.pv-viewer').evaluate((view) => view.scrollTop);
+  await page.keyboard.press('ArrowDown');
+  await expect.poll(scrolled).toBeGreaterThan(0);
+
+  // A text that is just being written goes into its own document, and no picture of it stays behind.
+  await page.locator('.pv-viewer').getByText('Rechnung.pdf, Seite 1').dblclick();
+  await page.locator('.pv-text-edit:focus').waitFor();
+  await page.keyboard.type('Neu');
+  await page.getByRole('tab', { name: 'Vertrag.pdf' }).click();
+  await expect.poll(() => page.title()).toBe('Vertrag.pdf · Parvela');
+  expect(await page.locator('.pv-viewer').getByText('Neu').count()).toBe(0);
+  await page.getByRole('tab', { name: 'Rechnung.pdf' }).click();
+  await page.locator('.textLayer').getByText('Neu').waitFor();
+  expect(await page.title()).toBe('• Rechnung.pdf · Parvela');
+
+  // What is half done in the window around the pages is over when another file arrives.
+  const pageField = page.getByRole('textbox', { name: 'Seite' });
+  const halfDone: [file: string, begin: () => Promise<void>][] = [
+    ['Eins.pdf', () => pageField.fill('3')],
+    ['Zwei.pdf', () => page.getByLabel('Werkzeug suchen').fill('Rechnung')],
+    ['Drei.pdf', () => page.getByRole('button', { name: 'Seitenanzeige' }).click()],
+  ];
+  for (const [name, begin] of halfDone) {
+    await begin();
+    await drag(page, ['dragenter', 'drop'], await makePdf(name, 3));
+    await page.locator('.textLayer').getByText(`${name}, Seite 1`).waitFor();
+    expect(await pageField.inputValue()).toBe('1');
+    expect(await page.getByLabel('Werkzeug suchen').inputValue()).toBe('');
+    expect(await page.getByRole('menu').count()).toBe(0);
+    await page.keyboard.press('ArrowDown');
+    await expect.poll(scrolled).toBeGreaterThan(0);
+  }
   expect(errors).toEqual([]);
 });
 

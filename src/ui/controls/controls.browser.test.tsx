@@ -208,4 +208,9 @@ test('a tooltip comes with the pointer or the keyboard, and goes when its contro
   await expect.element(tip).toHaveTextContent('DrehenStrg+R');
   await userEvent.keyboard('{Escape}');
   await expect.element(tip).not.toBeInTheDocument();
+  // No pointer event tells that another window covers this one.
+  await userEvent.hover(page.getByRole('button', { name: 'Drehen' }));
+  await expect.element(tip).toBeInTheDocument();
+  window.dispatchEvent(new Event('blur'));
+  await expect.element(tip).not.toBeInTheDocument();
 });
