@@ -1,6 +1,7 @@
 import { type PDFContext, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { afterEach, expect, test } from 'vitest';
 import { readPageBlocks } from '../../pdf/text/page-blocks.ts';
+import { overlayRoot } from '../overlays/overlay-root.ts';
 import { getPageView } from '../registry.ts';
 import { A5, makePages, openTestDocument, type ShownView, showDocument, swapBytes, until } from '../view-fixture.tsx';
 
@@ -70,4 +71,21 @@ test('the fields of an XFA form are named by their captions, which can be read a
   await swapBytes(doc.id, bytes);
   await until(() => shown!.entry.container.querySelector('.pv-freeze'));
   await until(() => !shown!.entry.container.querySelector('.pv-freeze'));
+});
+
+test('what tools draw over a page lies above its form fields, however many there are', async () => {
+  const bytes = await makePages([A5], (pdf) => {
+    for (let row = 0; row < 20; row++) {
+      const box = { x: 50, y: 560 - 20 * row, width: 300, height: 18 };
+      pdf.getForm().createTextField(`feld${row}`).addToPage(pdf.getPage(0), box);
+    }
+  });
+  shown = await showDocument(await openTestDocument(bytes));
+  const { container } = shown.entry;
+  const field = await until(() => [...container.querySelectorAll('input')].at(19));
+  const { x, y, width, height } = field.getBoundingClientRect();
+  const drawn = document.createElement('div');
+  drawn.style.cssText = `position:fixed;left:${x}px;top:${y}px;width:${width}px;height:${height}px`;
+  overlayRoot(container).append(drawn);
+  expect(document.elementFromPoint(x + width / 2, y + height / 2)).toBe(drawn);
 });
