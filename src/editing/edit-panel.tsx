@@ -15,7 +15,7 @@ import {
 import { useEffect, useState } from 'react';
 import { Checkbox } from '../ui/controls/checkbox.tsx';
 import { classes } from '../ui/controls/classes.ts';
-import { lateView } from '../ui/late-view.tsx';
+import { latePart } from '../ui/late-view.tsx';
 import { setPlacementMode } from '../viewer/placing/placement-mode.ts';
 import type { OpenDocument } from '../workspace/documents/document-store.ts';
 import { TEXT_EDIT_TOOLS } from './edit-tables.ts';
@@ -27,8 +27,8 @@ import { MediaSection } from './media/media-section.tsx';
 import { PanelSection } from './panel-section.tsx';
 import { textToolbarStore } from './text-editors/text-toolbar-store.ts';
 
-const PageMarkDialog = lateView(async () => (await import('./marks/page-mark-dialog.tsx')).PageMarkDialog);
-const LetterheadDialog = lateView(async () => (await import('./marks/letterhead-dialog.tsx')).LetterheadDialog);
+const PageMarkDialog = latePart(async () => (await import('./marks/page-mark-dialog.tsx')).PageMarkDialog);
+const LetterheadDialog = latePart(async () => (await import('./marks/letterhead-dialog.tsx')).LetterheadDialog);
 
 const MODE_ICONS: Record<EditToolValues['mode'], LucideIcon> = { text: PenLine, add: Type, image: ImageIcon };
 

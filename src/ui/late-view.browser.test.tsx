@@ -2,7 +2,8 @@ import { Component, type ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { expect, test, vi } from 'vitest';
-import { lateView } from './late-view.tsx';
+import { latePart, lateView } from './late-view.tsx';
+import { toastStore } from './notify.ts';
 
 class Boundary extends Component<{ children: ReactNode }> {
   override state = { error: '' };
@@ -42,4 +43,20 @@ test('a view that could not be loaded tells its boundary, and comes the next tim
   expect(host.textContent).toBe('Hallo Carla');
   expect(load).toHaveBeenCalledTimes(2);
   third.unmount();
+});
+
+test('a part that fails goes alone', async () => {
+  const host = document.createElement('div');
+  const Broken = latePart(async () => () => {
+    throw new Error('Kaputt');
+  });
+  const root = createRoot(host, { onCaughtError: () => {} });
+  root.render(
+    <>
+      Der Rest <Broken />
+    </>,
+  );
+  await vi.waitFor(() => expect(toastStore.getState().toasts).toHaveLength(1));
+  expect(host.textContent).toBe('Der Rest ');
+  root.unmount();
 });

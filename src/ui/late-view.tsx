@@ -4,8 +4,19 @@
  */
 
 import { type ComponentType, useEffect, useState } from 'react';
+import { PartBoundary } from './part-boundary.tsx';
 
-/** A view that can't be loaded fails while drawing, for the boundary around it, and is tried again the next time. */
+/** A small part of the window. When it can't be loaded or shown, the window goes on without it. */
+export function latePart<Props extends object>(load: () => Promise<ComponentType<Props>>): ComponentType<Props> {
+  const View = lateView(load);
+  return (props) => (
+    <PartBoundary>
+      <View {...props} />
+    </PartBoundary>
+  );
+}
+
+/** What can't be loaded fails while drawing, for the boundary around the view, and is tried again the next time. */
 export function lateView<Props extends object>(load: () => Promise<ComponentType<Props>>): ComponentType<Props> {
   let arrived: ComponentType<Props> | undefined;
   // biome-ignore lint/correctness/noComponentHookFactories: called once for each view, when the program starts

@@ -1,6 +1,6 @@
 /** The scrolling page view of one open document. It stays mounted through edits and keeps its place in the document. */
 
-import { memo, Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { documentStore, getDocument, type OpenDocument } from '../workspace/documents/document-store.ts';
 import { registerInputFinisher } from '../workspace/documents/pending-input.ts';
 import { printDocument } from '../workspace/files/saving/print-pdf.ts';
@@ -257,9 +257,7 @@ const ViewAttachments = memo(function ViewAttachments({ documentId, viewId }: { 
       {attachments
         .filter(({ mainViewOnly }) => !mainViewOnly || isMain)
         .map(({ id, Component }) => (
-          <Suspense key={id} fallback={null}>
-            <Component documentId={documentId} viewId={viewId} />
-          </Suspense>
+          <Component key={id} documentId={documentId} viewId={viewId} />
         ))}
     </>
   );

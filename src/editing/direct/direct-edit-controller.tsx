@@ -1,7 +1,7 @@
 /** Work on the page itself, without a tool: hover, double-click, click into a form, selection bar and menu. */
 
 import { Copy, EyeOff, Link, MessageSquarePlus, PenLine } from 'lucide-react';
-import { Suspense, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { slotHint } from '../../forms/slot-texts.ts';
 import { isTextEntryTarget } from '../../ui/shortcut.ts';
@@ -334,16 +334,14 @@ export function DirectEditController({ documentId, viewId }: ViewAttachmentProps
         />
       )}
       {link && tools.LinkDialog && (
-        <Suspense>
-          <tools.LinkDialog
-            documentId={documentId}
-            parts={link}
-            onClose={() => {
-              setLink(null);
-              clearSelection();
-            }}
-          />
-        </Suspense>
+        <tools.LinkDialog
+          documentId={documentId}
+          parts={link}
+          onClose={() => {
+            setLink(null);
+            clearSelection();
+          }}
+        />
       )}
     </>
   );

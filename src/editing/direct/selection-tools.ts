@@ -3,7 +3,7 @@
  * without one is not shown.
  */
 
-import type { ComponentType, LazyExoticComponent } from 'react';
+import type { ComponentType } from 'react';
 import { createStore } from '../../ui/create-store.ts';
 import type { PageQuads } from '../../viewer/selection/selection-quads.ts';
 
@@ -22,7 +22,7 @@ export interface SelectionTools {
   markForRedaction: (documentId: string, parts: PageQuads[]) => Promise<unknown>;
   /** A note at a point of a page (1-based), in points. */
   addComment: (documentId: string, page: number, point: [x: number, y: number], text: string) => Promise<unknown>;
-  LinkDialog: LazyExoticComponent<ComponentType<LinkDialogProps>>;
+  LinkDialog: ComponentType<LinkDialogProps>;
   /** Opens the image around the point for editing. */
   editImage: (documentId: string, page: number, at: [x: number, y: number]) => void;
 }

@@ -2,7 +2,7 @@
 
 import type { ComponentType } from 'react';
 import { createStore } from '../../ui/create-store.ts';
-import { lateView } from '../../ui/late-view.tsx';
+import { latePart } from '../../ui/late-view.tsx';
 
 export interface ViewAttachmentProps {
   documentId: string;
@@ -28,7 +28,7 @@ export function attachToViews(
   load: () => Promise<ComponentType<ViewAttachmentProps>>,
   { mainViewOnly = false } = {},
 ): void {
-  const Component = lateView(load);
+  const Component = latePart(load);
   viewAttachmentStore.setState(({ attachments }) => ({
     attachments: [...attachments.filter((attachment) => attachment.id !== id), { id, Component, mainViewOnly }],
   }));

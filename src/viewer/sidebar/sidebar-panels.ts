@@ -14,7 +14,7 @@ import {
 } from 'lucide-react';
 import type { ComponentType } from 'react';
 import { createStore } from '../../ui/create-store.ts';
-import { lateView } from '../../ui/late-view.tsx';
+import { latePart } from '../../ui/late-view.tsx';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 
 export interface SidebarPanel {
@@ -52,6 +52,6 @@ export const panelContentStore = createStore<{ contents: Partial<Record<SidebarP
 
 /** Gives a panel its content. A panel without content is not shown in the rail. */
 export function registerSidebarPanel(id: SidebarPanelId, load: () => Promise<ComponentType<SidebarPanelProps>>): void {
-  const Content = lateView(load);
+  const Content = latePart(load);
   panelContentStore.setState(({ contents }) => ({ contents: { ...contents, [id]: Content } }));
 }

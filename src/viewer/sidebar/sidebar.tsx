@@ -1,7 +1,7 @@
 /** Left of the pages: a rail of buttons, and the panel that one of them has opened. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { Suspense, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { classes } from '../../ui/controls/classes.ts';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { togglePanel } from '../../workspace/documents/document-store.ts';
@@ -63,11 +63,7 @@ export function SidebarHost({ doc }: SidebarPanelProps) {
         panel === 'elements' ? 'md:w-80' : 'md:w-62',
       )}
     >
-      {panel === 'thumbnails' ? (
-        <PagesPanel doc={doc} />
-      ) : (
-        <Suspense>{Content && <Content key={doc.id} doc={doc} />}</Suspense>
-      )}
+      {panel === 'thumbnails' ? <PagesPanel doc={doc} /> : Content && <Content key={doc.id} doc={doc} />}
     </div>
   );
 }

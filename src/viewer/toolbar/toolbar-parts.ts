@@ -2,7 +2,7 @@
 
 import type { ComponentType } from 'react';
 import { createStore } from '../../ui/create-store.ts';
-import { lateView } from '../../ui/late-view.tsx';
+import { latePart } from '../../ui/late-view.tsx';
 
 export interface ToolbarButtonProps {
   documentId: string;
@@ -30,5 +30,5 @@ export function fillToolbarPart<Place extends keyof ToolbarParts>(
   place: Place,
   load: () => Promise<ComponentType<ToolbarParts[Place]>>,
 ): void {
-  toolbarPartStore.setState({ [place]: lateView(load) });
+  toolbarPartStore.setState({ [place]: latePart(load) });
 }

@@ -18,7 +18,7 @@ import {
   ZoomIn,
   ZoomOut,
 } from 'lucide-react';
-import { Suspense, useState } from 'react';
+import { useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import {
@@ -201,11 +201,7 @@ function SaveMenu({ documentId }: { documentId: string }) {
           )}
         </MenuContent>
       </Menu>
-      {sharing && ShareDialog && (
-        <Suspense>
-          <ShareDialog documentId={documentId} onClose={() => setSharing(false)} />
-        </Suspense>
-      )}
+      {sharing && ShareDialog && <ShareDialog documentId={documentId} onClose={() => setSharing(false)} />}
     </>
   );
 }
@@ -285,10 +281,8 @@ export function ViewerToolbar({ doc, textView }: ViewerToolbarProps) {
             <TextInitial aria-hidden />
           </IconButton>
         )}
-        <Suspense>
-          {SlotsToggle && <SlotsToggle documentId={id} />}
-          {ReadAloudToggle && <ReadAloudToggle documentId={id} />}
-        </Suspense>
+        {SlotsToggle && <SlotsToggle documentId={id} />}
+        {ReadAloudToggle && <ReadAloudToggle documentId={id} />}
         <span className="flex-1" />
         {/* Stays in reach while the rest of a narrow bar scrolls beneath it. */}
         <div className="sticky -right-2 -mr-2 flex h-full shrink-0 items-center gap-0.5 bg-surface pr-2 before:pointer-events-none before:absolute before:inset-y-0 before:-left-4 before:w-4 before:bg-linear-to-r before:from-surface/0 before:to-surface">

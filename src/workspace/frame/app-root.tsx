@@ -1,7 +1,7 @@
 /** The whole window: top bar, then the active document or the start page, and what may lie over both. */
 
 import { FileInput } from 'lucide-react';
-import { Suspense, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { ToastViewport } from '../../ui/controls/toasts.tsx';
 import { TooltipProvider } from '../../ui/controls/tooltip.tsx';
 import { documentStore } from '../documents/document-store.ts';
@@ -55,14 +55,12 @@ export function AppRoot() {
         <AppHeader />
         <InsecureConnectionBanner />
         <main className="min-h-0 flex-1">
-          <Suspense>{active ? Documents && <Documents documentId={active} /> : <HomeScreen />}</Suspense>
+          {active ? Documents && <Documents documentId={active} /> : <HomeScreen />}
         </main>
       </div>
       {dropping && <DropOverlay />}
       <Prompts />
-      <Suspense>
-        <GlobalDialogs />
-      </Suspense>
+      <GlobalDialogs />
       <ToastViewport>
         <OpeningNotice />
       </ToastViewport>

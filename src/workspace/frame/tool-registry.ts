@@ -2,7 +2,7 @@
 
 import type { ComponentType } from 'react';
 import type { DialogId } from '../../ui/dialog-store.ts';
-import { lateView } from '../../ui/late-view.tsx';
+import { latePart, lateView } from '../../ui/late-view.tsx';
 import type { OpenDocument } from '../documents/document-store.ts';
 
 export interface ToolViewProps {
@@ -48,13 +48,13 @@ export function globalDialog(id: DialogId, load: Load<object>): void {
 }
 
 export function headerView(load: Load<object>): void {
-  HEADER_VIEWS.push(lateView(load));
+  HEADER_VIEWS.push(latePart(load));
 }
 
 export function statusBar(load: Load<ToolViewProps>): void {
-  STATUS_BARS.push(lateView(load));
+  STATUS_BARS.push(latePart(load));
 }
 
 export function propertySection(place: keyof typeof PROPERTY_SECTIONS, load: Load<ToolViewProps>): void {
-  PROPERTY_SECTIONS[place].push(lateView(load));
+  PROPERTY_SECTIONS[place].push(latePart(load));
 }

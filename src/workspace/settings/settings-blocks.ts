@@ -1,7 +1,7 @@
 /** What tools add to the settings dialog. They register here at start; a section without any content isn't shown. */
 
 import type { ComponentType } from 'react';
-import { lateView } from '../../ui/late-view.tsx';
+import { latePart } from '../../ui/late-view.tsx';
 
 type Place = 'trust' | 'program';
 
@@ -9,5 +9,5 @@ export const SETTINGS_BLOCKS: Record<Place, ComponentType[]> = { trust: [], prog
 
 /** Blocks stand in the order in which they register. */
 export function settingsBlock(place: Place, load: () => Promise<ComponentType>): void {
-  SETTINGS_BLOCKS[place].push(lateView(load));
+  SETTINGS_BLOCKS[place].push(latePart(load));
 }

@@ -1,6 +1,5 @@
 /** The program itself: what the desktop host adds, the list of keys, and the way back to the first start. */
 
-import { Suspense } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { themeStore } from '../../ui/look/theme-store.ts';
@@ -10,13 +9,7 @@ import { SETTINGS_BLOCKS } from './settings-blocks.ts';
 import { SettingRow, SettingsSection } from './settings-section.tsx';
 
 function SettingsBlocks({ place }: { place: keyof typeof SETTINGS_BLOCKS }) {
-  return (
-    <Suspense>
-      {SETTINGS_BLOCKS[place].map((Block, index) => (
-        <Block key={index} />
-      ))}
-    </Suspense>
-  );
+  return SETTINGS_BLOCKS[place].map((Block, index) => <Block key={index} />);
 }
 
 function resetAll() {

@@ -1,7 +1,8 @@
 /** One document: sidebar, view and tool area. It holds nothing of the document itself. */
 
-import { lazy, Suspense, useLayoutEffect, useRef } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 import { classes } from '../../../ui/controls/classes.ts';
+import { latePart } from '../../../ui/late-view.tsx';
 import { PageViewer } from '../../../viewer/page-viewer.tsx';
 import { SidebarHost, SidebarRail } from '../../../viewer/sidebar/sidebar.tsx';
 import { ViewerToolbar } from '../../../viewer/toolbar/viewer-toolbar.tsx';
@@ -12,7 +13,7 @@ import { useSteadyDocument } from './steady-document.ts';
 import { closeTool, ToolSidebar } from './tool-sidebar.tsx';
 import { ViewBoundary } from './view-boundary.tsx';
 
-const SplitView = lazy(async () => ({ default: (await import('../../../viewer/split-view.tsx')).SplitView }));
+const SplitView = latePart(async () => (await import('../../../viewer/split-view.tsx')).SplitView);
 
 /** On narrow screens the open panel lies over the view; a tap beside it closes it. */
 function SidebarScrim({ documentId }: { documentId: string }) {
@@ -38,16 +39,14 @@ function ViewerArea({ doc }: { doc: OpenDocument }) {
         className={classes('flex min-w-0 flex-1 flex-col', (doc.tool || doc.toolsOpen) && 'max-md:h-[calc(45%+18px)]')}
       >
         <ViewerToolbar doc={doc} textView={'reflow' in TOOL_VIEWS} />
-        <Suspense>
-          {STATUS_BARS.map((Bar, index) => (
-            <Bar key={`${doc.id} ${index}`} doc={doc} />
-          ))}
-        </Suspense>
+        {STATUS_BARS.map((Bar, index) => (
+          <Bar key={`${doc.id} ${index}`} doc={doc} />
+        ))}
         <div className="flex min-h-0 flex-1">
           <div className="relative min-w-0 flex-1">
             <PageViewer doc={doc} />
           </div>
-          <Suspense>{doc.split && <SplitView key={doc.id} doc={doc} />}</Suspense>
+          {doc.split && <SplitView key={doc.id} doc={doc} />}
         </div>
       </div>
     </>

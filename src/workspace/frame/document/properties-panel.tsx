@@ -1,6 +1,6 @@
 /** Title, author and language to edit, and what else there is to know about the file. */
 
-import { type FormEvent, type ReactNode, Suspense, useEffect, useId, useState } from 'react';
+import { type FormEvent, type ReactNode, useEffect, useId, useState } from 'react';
 import type { FontUsage } from '../../../checks/font-usage.ts';
 import { isCertificateProtection } from '../../../pdf/encryption/protection-record.ts';
 import { Button } from '../../../ui/controls/button.tsx';
@@ -157,13 +157,7 @@ function Fonts({ fonts }: { fonts: readonly FontUsage[] }) {
 }
 
 function AddedSections({ doc, place }: ToolViewProps & { place: keyof typeof PROPERTY_SECTIONS }) {
-  return (
-    <Suspense>
-      {PROPERTY_SECTIONS[place].map((Section, index) => (
-        <Section key={index} doc={doc} />
-      ))}
-    </Suspense>
-  );
+  return PROPERTY_SECTIONS[place].map((Section, index) => <Section key={index} doc={doc} />);
 }
 
 export function PropertiesPanel({ doc }: ToolViewProps) {

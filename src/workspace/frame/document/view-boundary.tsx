@@ -1,6 +1,6 @@
 /** Keeps a view that fails, or that can't be loaded, from taking the window and everybody's unsaved work with it. */
 
-import { Component, type ReactNode, Suspense } from 'react';
+import { Component, type ReactNode } from 'react';
 import { Button } from '../../../ui/controls/button.tsx';
 import { EmptyState } from '../../../ui/controls/empty-state.tsx';
 
@@ -18,7 +18,7 @@ export class ViewBoundary extends Component<ViewBoundaryProps, { failed: boolean
   }
 
   override render() {
-    if (!this.state.failed) return <Suspense>{this.props.children}</Suspense>;
+    if (!this.state.failed) return this.props.children;
     return (
       <div role="alert" className="grid h-full place-items-center p-6">
         <div className="flex flex-col items-center gap-4">

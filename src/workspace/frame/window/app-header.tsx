@@ -1,7 +1,6 @@
 /** The top bar: home, the tabs of the open documents, opening, and the menu "Mehr". */
 
 import { Ellipsis, FolderOpen } from 'lucide-react';
-import { Suspense } from 'react';
 import { Button } from '../../../ui/controls/button.tsx';
 import { IconButton } from '../../../ui/controls/icon-button.tsx';
 import { AppIcon, Logo } from '../../../ui/controls/logo.tsx';
@@ -76,11 +75,9 @@ export function AppHeader() {
       <HomeButton />
       <span className="h-6 w-px shrink-0 bg-line" aria-hidden />
       <DocumentTabs />
-      <Suspense>
-        {HEADER_VIEWS.map((View, index) => (
-          <View key={index} />
-        ))}
-      </Suspense>
+      {HEADER_VIEWS.map((View, index) => (
+        <View key={index} />
+      ))}
       <Button size="sm" icon={<FolderOpen aria-hidden />} onClick={() => void pickAndOpen()}>
         <span className="max-sm:sr-only">Öffnen</span>
       </Button>
