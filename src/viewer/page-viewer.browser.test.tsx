@@ -93,12 +93,12 @@ test('a document that comes right after an edit of another one is not covered by
   await until(() => container.querySelector('.pv-freeze'));
   shown.change(next);
   const entry = await until(() => readViewState(next.id).ready && getViewer(next.id));
-  expect(container.querySelector('.pv-freeze')).toBeNull();
+  expect(shown.host.querySelector('.pv-freeze')).toBeNull();
   await pageDrawn(entry, 1);
-  expect(container.querySelectorAll('.page')).toHaveLength(1);
+  expect(shown.host.querySelectorAll('.page')).toHaveLength(1);
   expect(getViewer(edited.id)).toBeUndefined();
   // The keys scroll on without a click.
-  expect(document.activeElement).toBe(container);
+  expect(document.activeElement).toBe(entry.container);
   documentStore.getState().remove(next.id);
 });
 

@@ -44,7 +44,10 @@ import { viewStateOf, viewStore } from './view-store.ts';
 import './page-view/viewer.css';
 
 interface PageViewerProps {
-  /** Another document may take its place in the same element, which keeps the focus. */
+  /**
+   * Key the component by the document's id: what scrolls, is selected or was left over the pages must not reach another
+   * document.
+   */
   doc: OpenDocument;
   /** Absent for the document's main view, which also keeps the document's current page. */
   viewId?: string;
@@ -73,15 +76,6 @@ function openPosition({ viewer, container }: ViewerEntry, startPage: number): vo
   viewer.spreadMode = openLayout === 'spread' ? SPREAD_MODE_CODES.odd : SPREAD_MODE_CODES.none;
   container.scrollTop = 0;
   if (startPage > 1) viewer.currentPageNumber = Math.min(startPage, viewer.pagesCount);
-}
-
-/** Another document comes into the view: pictures of the old one's pages and texts would lie over it. */
-function dropLeftovers(container: HTMLElement, pages: HTMLElement): void {
-  const selection = getSelection();
-  // Else whoever is just dragging over text would go on in the new one.
-  if (container.contains(selection?.anchorNode ?? null)) selection!.removeAllRanges();
-  for (const child of [...container.children]) if (child !== pages) child.remove();
-  container.style.overflowAnchor = '';
 }
 
 /** Writes what the engine reports into the view's state. */
@@ -137,9 +131,8 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
   // Layout effects, so that the engine begins before the rest of the window is painted.
   useLayoutEffect(() => {
     const container = containerRef.current!;
-    const pages = pagesRef.current!;
     const closing = new AbortController();
-    const entry = createViewer(container, pages, closing.signal);
+    const entry = createViewer(container, pagesRef.current!, closing.signal);
     const { viewer, eventBus, linkService } = entry;
     registerViewer(viewId, entry);
     followEngine(entry, viewId, documentId);
@@ -200,7 +193,6 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
       viewer.setDocument(null as never);
       linkService.setDocument(null);
       closing.abort();
-      dropLeftovers(container, pages);
       viewStore.getState().drop(viewId);
     };
   }, [viewId, documentId, isMain]);
@@ -228,7 +220,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
       <div ref={containerRef} className="pv-viewer" tabIndex={-1} role="region" aria-label={label}>
         <div ref={pagesRef} className="pdfViewer" />
       </div>
-      <ViewAttachments key={viewId} documentId={documentId} viewId={viewId} />
+      <ViewAttachments documentId={documentId} viewId={viewId} />
     </div>
   );
 }

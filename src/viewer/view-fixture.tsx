@@ -57,7 +57,7 @@ export async function swapBytes(id: string, bytes: Uint8Array): Promise<void> {
 
 function MainView({ id }: { id: string }) {
   const doc = documentStore(({ docs }) => docs.find((record) => record.id === id));
-  return doc && <PageViewer doc={doc} />;
+  return doc && <PageViewer key={id} doc={doc} />;
 }
 
 export async function until<T>(what: () => T | null | undefined | false): Promise<T> {

@@ -44,7 +44,7 @@ function ViewerArea({ doc }: { doc: OpenDocument }) {
         ))}
         <div className="flex min-h-0 flex-1">
           <div className="relative min-w-0 flex-1">
-            <PageViewer doc={doc} />
+            <PageViewer key={doc.id} doc={doc} />
           </div>
           {doc.split && <SplitView key={doc.id} doc={doc} />}
         </div>
@@ -59,9 +59,8 @@ function useFocusOnPages(documentId: string) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the change is what counts
   useLayoutEffect(() => {
     const focused = document.activeElement;
-    if (!(focused instanceof HTMLElement) || !workspace.current?.contains(focused)) return;
-    // The page view takes the focus from nobody; its own it keeps.
-    if (!focused.matches('.pv-viewer')) focused.blur();
+    // The page view takes the focus from nobody.
+    if (focused instanceof HTMLElement && workspace.current?.contains(focused)) focused.blur();
   }, [documentId]);
   return workspace;
 }
