@@ -53,7 +53,10 @@ function ViewerArea({ doc }: { doc: OpenDocument }) {
   );
 }
 
-/** The window stays when another document comes, but keys pressed then are meant for its pages, not for a tool. */
+/**
+ * The window stays when another document comes. Keys pressed then are meant for its pages, not for a tool, and whoever
+ * is just dragging over text doesn't go on in it.
+ */
 function useFocusOnPages(documentId: string) {
   const workspace = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the change is what counts
@@ -61,6 +64,8 @@ function useFocusOnPages(documentId: string) {
     const focused = document.activeElement;
     // The page view takes the focus from nobody.
     if (focused instanceof HTMLElement && workspace.current?.contains(focused)) focused.blur();
+    const selection = getSelection();
+    if (selection?.anchorNode && workspace.current?.contains(selection.anchorNode)) selection.removeAllRanges();
   }, [documentId]);
   return workspace;
 }
