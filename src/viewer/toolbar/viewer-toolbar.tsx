@@ -18,7 +18,7 @@ import {
   ZoomIn,
   ZoomOut,
 } from 'lucide-react';
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import {
@@ -108,11 +108,26 @@ export function PageTurnButtons({ viewId, styleClass }: { viewId: string; styleC
   );
 }
 
+/** Closes when another document comes, and is made anew only if it was open then. */
+function DocumentMenu({ documentId, children }: { documentId: string; children: ReactNode }) {
+  const [openFor, setOpenFor] = useState<string | null>(null);
+  const [closed, setClosed] = useState(0);
+  if (openFor && openFor !== documentId) {
+    setOpenFor(null);
+    setClosed(closed + 1);
+  }
+  return (
+    <Menu key={closed} onOpenChange={(open) => setOpenFor(open ? documentId : null)}>
+      {children}
+    </Menu>
+  );
+}
+
 function ZoomMenu({ documentId }: { documentId: string }) {
   const scale = viewStateOf(documentId, (view) => view.scale);
   const scaleValue = viewStateOf(documentId, (view) => view.scaleValue);
   return (
-    <Menu>
+    <DocumentMenu documentId={documentId}>
       <MenuTrigger>
         <button
           type="button"
@@ -129,7 +144,7 @@ function ZoomMenu({ documentId }: { documentId: string }) {
           options={ZOOM_MENU_ENTRIES}
         />
       </MenuContent>
-    </Menu>
+    </DocumentMenu>
   );
 }
 
@@ -137,7 +152,7 @@ function LayoutMenu({ documentId, split }: { documentId: string; split: boolean 
   const scroll = viewStateOf(documentId, (view) => view.scroll);
   const spread = viewStateOf(documentId, (view) => view.spread);
   return (
-    <Menu>
+    <DocumentMenu documentId={documentId}>
       <MenuTrigger>
         <IconButton label="Seitenanzeige" styleClass={WIDE_ONLY}>
           <BookOpen aria-hidden />
@@ -156,7 +171,7 @@ function LayoutMenu({ documentId, split }: { documentId: string; split: boolean 
           Geteiltes Fenster
         </MenuCheckboxItem>
       </MenuContent>
-    </Menu>
+    </DocumentMenu>
   );
 }
 
@@ -168,11 +183,13 @@ function download(documentId: string) {
 }
 
 function SaveMenu({ documentId }: { documentId: string }) {
-  const [sharing, setSharing] = useState(false);
+  /** The id of the document whose dialog is open. */
+  const [sharing, setSharing] = useState<string | null>(null);
+  if (sharing && sharing !== documentId) setSharing(null);
   const ShareDialog = toolbarPartStore((parts) => parts.share);
   return (
     <>
-      <Menu>
+      <DocumentMenu documentId={documentId}>
         <MenuTrigger>
           <Button size="sm" icon={<Save aria-hidden />} styleClass="ml-1">
             <span className="max-md:sr-only @max-2xl:sr-only">Speichern</span>
@@ -195,13 +212,13 @@ function SaveMenu({ documentId }: { documentId: string }) {
             Herunterladen
           </MenuItem>
           {ShareDialog && (
-            <MenuItem icon={<Share2 />} onSelect={() => setSharing(true)}>
+            <MenuItem icon={<Share2 />} onSelect={() => setSharing(documentId)}>
               Weitergeben …
             </MenuItem>
           )}
         </MenuContent>
-      </Menu>
-      {sharing && ShareDialog && <ShareDialog documentId={documentId} onClose={() => setSharing(false)} />}
+      </DocumentMenu>
+      {sharing && ShareDialog && <ShareDialog documentId={documentId} onClose={() => setSharing(null)} />}
     </>
   );
 }
@@ -232,7 +249,6 @@ export function ViewerToolbar({ doc, textView }: ViewerToolbarProps) {
   const SlotsToggle = toolbarPartStore((parts) => parts.slots);
   const ReadAloudToggle = toolbarPartStore((parts) => parts.readAloud);
 
-  // The bar stays when another document comes; what is open or half typed in it belongs to the one before.
   return (
     <div className="@container relative shrink-0 border-b border-line bg-surface text-ink">
       <div
@@ -254,17 +270,17 @@ export function ViewerToolbar({ doc, textView }: ViewerToolbarProps) {
         </IconButton>
         <ToolbarDivider />
         <PageTurnButtons viewId={id} styleClass={ROOMY_ONLY} />
-        <PageNumberInput key={`page ${id}`} documentId={id} />
+        <PageNumberInput key={id} documentId={id} />
         <ToolbarDivider />
         <IconButton label="Verkleinern" shortcut="Strg+Minus" styleClass={ZOOM_STEP} onClick={() => zoomStep(id, -1)}>
           <ZoomOut aria-hidden />
         </IconButton>
-        <ZoomMenu key={`zoom ${id}`} documentId={id} />
+        <ZoomMenu documentId={id} />
         <IconButton label="Vergrößern" shortcut="Strg+Plus" styleClass={ZOOM_STEP} onClick={() => zoomStep(id, 1)}>
           <ZoomIn aria-hidden />
         </IconButton>
         <ToolbarDivider />
-        <LayoutMenu key={`layout ${id}`} documentId={id} split={split !== null} />
+        <LayoutMenu documentId={id} split={split !== null} />
         <IconButton
           label="Ansicht drehen"
           shortcut="Strg+Umschalt+Plus"
@@ -292,7 +308,7 @@ export function ViewerToolbar({ doc, textView }: ViewerToolbarProps) {
           <IconButton label="Drucken" shortcut="Strg+P" styleClass={ROOMY_ONLY} onClick={() => void printDocument(id)}>
             <Printer aria-hidden />
           </IconButton>
-          <SaveMenu key={id} documentId={id} />
+          <SaveMenu documentId={id} />
         </div>
       </div>
       <BusyBar busy={busy} />

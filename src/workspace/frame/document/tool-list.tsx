@@ -50,11 +50,19 @@ function ToolSection({ title, children }: { title: string; children: ReactNode }
   );
 }
 
+/** What the list shows of its own. Read once per document: it must not shift under the pointer after a choice. */
+const freshList = (documentId: string) => ({
+  documentId,
+  query: '',
+  recent: loadRecentTools().flatMap((id) => readyTool(id) ?? []),
+});
+
 export function ToolList({ documentId }: { documentId: string }) {
   const titleId = useId();
-  const [query, setQuery] = useState('');
-  // Read once: the list must not shift under the pointer after a choice.
-  const [recent] = useState(() => loadRecentTools().flatMap((id) => readyTool(id) ?? []));
+  const [list, setList] = useState(() => freshList(documentId));
+  // Quicker than a new list: its buttons stay when another document comes.
+  if (list.documentId !== documentId) setList(freshList(documentId));
+  const { query, recent } = list;
   const sections = toolSections((tool) => matchesTool(tool, query));
   const button = (tool: ToolEntry) => <ToolButton key={tool.id} documentId={documentId} tool={tool} />;
 
@@ -86,7 +94,7 @@ export function ToolList({ documentId }: { documentId: string }) {
           placeholder="Werkzeug suchen …"
           styleClass="pl-9"
           value={query}
-          onChange={(event) => setQuery(event.target.value)}
+          onChange={(event) => setList({ ...list, query: event.target.value })}
         />
       </form>
       <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain pt-1">

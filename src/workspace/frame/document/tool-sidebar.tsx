@@ -73,7 +73,7 @@ export function ToolSidebar({ doc }: { doc: OpenDocument }) {
   if (doc.tool || !doc.toolsOpen) return null;
   return (
     <ToolArea width="md:w-72">
-      <ToolList key={doc.id} documentId={doc.id} />
+      <ToolList documentId={doc.id} />
     </ToolArea>
   );
 }
