@@ -62,17 +62,43 @@ export function createRenderLoadingTask(bytes: Uint8Array, options: RenderOption
   });
 }
 
-async function documentOf(task: PDFDocumentLoadingTask): Promise<PDFDocumentProxy> {
+/**
+ * The engine can't save every XFA form it can show. Trying that out is quick and happens in its worker; only a form that
+ * fails is opened once more, from a copy in which the parts of the form lie as the engine needs them.
+ */
+async function savableForm(doc: PDFDocumentProxy, bytes: Uint8Array, options: RenderOptions) {
+  const isSavable = await doc.saveDocument().then(
+    () => true,
+    () => false,
+  );
+  if (isSavable) return doc;
+  const { withXfaPackets } = await import('./xfa-packets.ts');
+  const apart = await withXfaPackets(bytes, options.password);
+  if (apart === bytes) return doc;
+  const task = createRenderLoadingTask(apart, options);
+  const other = await task.promise;
+  if (!other.isPureXfa) {
+    void task.destroy();
+    return doc;
+  }
+  void doc.loadingTask.destroy();
+  return other;
+}
+
+async function documentOf(task: PDFDocumentLoadingTask, bytes: Uint8Array, options: RenderOptions) {
   const doc = await task.promise;
-  if (doc.isPureXfa) await doc.getPage(1);
-  return doc;
+  if (!doc.isPureXfa) return doc;
+  // A form that can only be read is better than none.
+  const form = await savableForm(doc, bytes, options).catch(() => doc);
+  await form.getPage(1);
+  return form;
 }
 
 /** Fails with a PasswordError when the document needs another password, else with the engine's own error. */
 export async function openRenderDocument(bytes: Uint8Array, options: RenderOptions = {}): Promise<PDFDocumentProxy> {
   const task = createRenderLoadingTask(bytes, options);
   try {
-    return await documentOf(task);
+    return await documentOf(task, bytes, options);
   } catch (error) {
     await task.destroy();
     if (error instanceof PasswordException) {
