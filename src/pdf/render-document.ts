@@ -72,7 +72,7 @@ async function savableForm(doc: PDFDocumentProxy, bytes: Uint8Array, options: Re
     () => false,
   );
   if (isSavable) return doc;
-  const { withXfaPackets } = await import('./xfa-packets.ts');
+  const { withXfaPackets } = await import('./xfa/xfa-packets.ts');
   const apart = await withXfaPackets(bytes, options.password);
   if (apart === bytes) return doc;
   const task = createRenderLoadingTask(apart, options);

@@ -4,6 +4,9 @@ import { isEncryptedPdf } from '../../pdf/document.ts';
 import { encryptWithPassword } from '../../pdf/encryption/password-encryption.ts';
 import { DEFAULT_PERMISSIONS } from '../../pdf/encryption/protection-record.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
+import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
+import { makeXfaForm } from '../../pdf/xfa/xfa-fixture.ts';
+import { xfaInputs } from '../../pdf/xfa/xfa-inputs.ts';
 import { toastStore } from '../../ui/notify.ts';
 import { promptStore } from '../../ui/prompt-store.ts';
 import { openDocumentBytes } from '../files/open-document.ts';
@@ -142,4 +145,36 @@ test('a file that only restricts its use is signed without its encryption; a set
   expect(await signDocument(id, sign)).toBeUndefined();
   expect(sign).toHaveBeenCalledOnce();
   vi.restoreAllMocks();
+});
+
+test('an XFA form keeps what is typed through edits and undo, and refuses what nobody would see on it', async () => {
+  const id = (await openDocumentBytes('Antrag.pdf', await makeXfaForm()))!;
+  const record = () => getDocument(id)!;
+  const type = (input: number, value: string) => {
+    const { proxy } = record();
+    proxy.annotationStorage.setValue(xfaInputs(proxy)[input].attributes!.dataId!, { value });
+  };
+  const saved = async () =>
+    xfaInputs(await openRenderDocument(await currentBytes(record()))).map(({ attributes }) => attributes!.value);
+
+  type(1, 'Ada');
+  const writeTitle = (doc: PDFDocument) => {
+    doc.setTitle('Neu');
+    type(0, 'Ulm');
+  };
+  expect(await editDocument(id, 'Eigenschaften', writeTitle)).toBe(true);
+  expect(await saved()).toEqual(['Ulm', 'Ada']);
+  type(1, 'Grace');
+  await undoEdit(id);
+  expect(await saved()).toEqual(['Ulm', 'Grace']);
+
+  for (const change of [
+    rotate,
+    (doc: PDFDocument) => doc.getPage(0).drawText('Hier'),
+    (doc: PDFDocument) => doc.addPage(),
+  ]) {
+    expect(await editDocument(id, 'Seite ändern', change)).toBeUndefined();
+    expect(toastStore.getState().toasts.at(-1)?.text).toBe(`Seite ändern hat nicht geklappt. ${ONLY_FIELDS}`);
+  }
+  expect(record()).toMatchObject({ version: 2, undo: [] });
 });

@@ -4,6 +4,7 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import { modifyPdf } from '../../pdf/document.ts';
 import { appendToPdf } from '../../pdf/incremental-save.ts';
 import { PdfError } from '../../pdf/pdf-error.ts';
+import { keepingPages } from '../../pdf/xfa/hidden-pages.ts';
 import { askConfirm } from '../../ui/prompt-store.ts';
 import { getDocument, type OpenDocument } from './document-store.ts';
 import { runDocumentTask } from './document-task.ts';
@@ -61,10 +62,11 @@ export async function editDocument(
   if (!append && !(await confirmSignedChange(id))) return undefined;
   return runDocumentTask(id, label, async (record) => {
     const previous = await currentBytes(record);
+    const allowed = record.proxy.isPureXfa ? keepingPages(change) : change;
     const bytes =
       append && hasByteRange(previous)
-        ? await appendToSigned(record, previous, change)
-        : await modifyPdf(previous, change, record.password);
+        ? await appendToSigned(record, previous, allowed)
+        : await modifyPdf(previous, allowed, record.password);
     if (!bytes) return undefined;
     await replaceDocumentBytes(id, bytes, label, previous);
     return true as const;

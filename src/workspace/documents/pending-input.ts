@@ -5,6 +5,7 @@
  */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { keyInOther } from '../../pdf/xfa/xfa-inputs.ts';
 import { documentStore, getDocument, type OpenDocument } from './document-store.ts';
 
 /** The part of the engine's store that its types leave out. */
@@ -180,7 +181,7 @@ let carriedDrawings = 0;
 
 /**
  * Copies what was entered since the state `before` into another engine document of the same file. Field ids are object
- * numbers and survive a rewrite. True when a drawn annotation was among it: it exists only once the engine has saved it.
+ * numbers and survive a rewrite, except those of XFA forms. True when a drawn annotation was among it: it exists only once the engine has saved it.
  */
 export function carryPendingInput(before: InputState, from: PDFDocumentProxy, to: PDFDocumentProxy): boolean {
   const now = currentInput(from);
@@ -189,12 +190,13 @@ export function carryPendingInput(before: InputState, from: PDFDocumentProxy, to
   const setBack = [...before.keys()].filter((key) => !now.has(key));
   if (changed.length + setBack.length === 0) return false;
   const entries = new Map(storageOf(from));
+  const keyInNew = keyInOther(from, to);
   const drawings = changed.some((key) => entries.get(key)?.serialize) ? storageOf(from).serializable.map : null;
   for (const key of [...changed, ...setBack]) {
     const entry = entries.get(key);
     const drawing = entry?.serialize ? drawings?.get(key) : undefined;
     if (drawing) storageOf(to).setValue(`${EDITOR_PREFIX}carried_${carriedDrawings++}`, drawing);
-    else if (entry && !entry.serialize) storageOf(to).setValue(key, { ...entry });
+    else if (entry && !entry.serialize) storageOf(to).setValue(keyInNew(key), { ...entry });
   }
   return drawings !== null;
 }

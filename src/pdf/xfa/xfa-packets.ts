@@ -4,12 +4,12 @@
  */
 
 import { PDFArray, type PDFDocument, PDFName, type PDFObject, PDFStream, PDFString } from '@cantoo/pdf-lib';
-import { decodeLatin1, encodeLatin1 } from '../crypto/bytes.ts';
-import { decodeStreamBytes } from './content/page-content.ts';
-import { modifyPdf } from './document.ts';
-import { appendToPdf } from './incremental-save.ts';
-import { resolveDict, resolveObject, resolveText } from './object-readers.ts';
-import { PdfError } from './pdf-error.ts';
+import { decodeLatin1, encodeLatin1 } from '../../crypto/bytes.ts';
+import { decodeStreamBytes } from '../content/page-content.ts';
+import { modifyPdf } from '../document.ts';
+import { appendToPdf } from '../incremental-save.ts';
+import { resolveDict, resolveObject, resolveText } from '../object-readers.ts';
+import { PdfError } from '../pdf-error.ts';
 
 interface XfaPacket {
   name: string;

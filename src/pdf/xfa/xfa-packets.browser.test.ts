@@ -1,0 +1,71 @@
+import { PDFArray, PDFDict, PDFName } from '@cantoo/pdf-lib';
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { expect, test } from 'vitest';
+import { decodeLatin1 } from '../../crypto/bytes.ts';
+import { decodeStreamBytes } from '../content/page-content.ts';
+import { loadPdf } from '../document.ts';
+import { encryptWithPassword } from '../encryption/password-encryption.ts';
+import { DEFAULT_PERMISSIONS } from '../encryption/protection-record.ts';
+import { openRenderDocument } from '../render-document.ts';
+import { makeXfaForm, XFA_DATA, XFA_END, XFA_START, XFA_TEMPLATE } from './xfa-fixture.ts';
+import { xfaInputs } from './xfa-inputs.ts';
+import { splitPackets } from './xfa-packets.ts';
+
+const DECLARED = '<?xml version="1.0" encoding="UTF-8"?>\n';
+
+const values = (doc: PDFDocumentProxy) => xfaInputs(doc).map(({ attributes }) => attributes?.value ?? '');
+
+const password = 'geheim';
+const locked = async (bytes: Uint8Array) =>
+  encryptWithPassword(bytes, { userPassword: password, ownerPassword: 'Chef', permissions: DEFAULT_PERMISSIONS });
+
+type Packets = [name: string, xml: string][];
+const withoutData: Packets = [
+  ['preamble', XFA_START],
+  ['template', XFA_TEMPLATE],
+  ['postamble', XFA_END],
+];
+
+test.each([
+  ['one stream', () => makeXfaForm(`${DECLARED}${XFA_START}${XFA_TEMPLATE}\n${XFA_DATA}${XFA_END}`), 'Köln'],
+  ['one without data', () => makeXfaForm(`<x:xdp xmlns:x="http://ns.adobe.com/xdp/">${XFA_TEMPLATE}</x:xdp>`), ''],
+  ['an encrypted one', async () => locked(await makeXfaForm()), 'Köln'],
+  ['packets', () => makeXfaForm(withoutData.toSpliced(2, 0, ['datasets', XFA_DATA])), 'Köln'],
+  ['packets without data', () => makeXfaForm(withoutData), ''],
+])('what is typed into an XFA form can be saved: %s', async (_, make, town) => {
+  const bytes = await make();
+  const doc = await openRenderDocument(bytes, { password });
+  expect(doc.isPureXfa).toBe(true);
+  expect(values(doc)).toEqual([town, '']);
+  doc.annotationStorage.setValue(xfaInputs(doc)[1].attributes!.dataId!, { value: 'Jürgen & Łucja' });
+  const saved = await doc.saveDocument();
+  await doc.loadingTask.destroy();
+  // What a signature covers stays as it is.
+  expect(saved.subarray(0, bytes.length)).toEqual(bytes);
+
+  const again = await openRenderDocument(saved, { password });
+  expect(again.isPureXfa).toBe(true);
+  expect(values(again)).toEqual([town, 'Jürgen & Łucja']);
+  await again.loadingTask.destroy();
+
+  const pdf = await loadPdf(saved, password);
+  const packets = pdf.catalog.lookup(PDFName.of('AcroForm'), PDFDict).lookup(PDFName.of('XFA'), PDFArray).asArray();
+  const xml = packets.map((packet, index) => (index % 2 ? decodeLatin1(decodeStreamBytes(pdf, packet)!) : ''));
+  const whole = new DOMParser().parseFromString(xml.join(''), 'text/xml');
+  expect([...whole.documentElement.children].map(({ localName }) => localName).sort()).toEqual([
+    'datasets',
+    'template',
+  ]);
+  expect(whole.querySelector('data name')?.textContent).toBe('Jürgen & Łucja');
+});
+
+test('packets are cut at the elements inside the root, each readable on its own', () => {
+  const config = '<config a="/>">x<![CDATA[</config>]]></config> <?p <q>?>';
+  const xml = `${DECLARED}<!-- <a> -->${XFA_START}\n${config}${XFA_DATA}<form/>\n${XFA_END}\n`;
+  const packets = splitPackets(xml)!;
+  expect(packets.map(({ name }) => name)).toEqual(['xdp:xdp', 'config', 'datasets', 'form', '/xdp:xdp']);
+  const parse = (text: string) => new DOMParser().parseFromString(text, 'text/xml').documentElement;
+  for (const packet of packets.slice(1, -1)) expect(parse(packet.xml).localName).toBe(packet.name);
+  expect(parse(packets.map((packet) => packet.xml).join('')).textContent).toBe(parse(xml).textContent);
+  for (const broken of ['', 'Text', '<xdp/>', '<xdp><template></xdp>']) expect(splitPackets(broken)).toBeNull();
+});
