@@ -13,6 +13,7 @@ import {
   Type,
 } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { ONLY_FIELDS } from '../pdf/xfa/hidden-pages.ts';
 import { Checkbox } from '../ui/controls/checkbox.tsx';
 import { classes } from '../ui/controls/classes.ts';
 import { latePart } from '../ui/late-view.tsx';
@@ -90,6 +91,11 @@ function InsertButton({ label, icon: Icon, onClick }: { label: string; icon: Luc
 }
 
 export function EditPanel({ doc }: { doc: OpenDocument }) {
+  if (doc.proxy.isPureXfa) return <p className="p-4 text-label text-muted">{ONLY_FIELDS}</p>;
+  return <PageEditPanel doc={doc} />;
+}
+
+function PageEditPanel({ doc }: { doc: OpenDocument }) {
   const { mode, paragraph, set } = editToolStore();
   const text = textToolbarStore((state) => state.text);
   const [dialog, setDialog] = useState<OpenDialog | null>(null);

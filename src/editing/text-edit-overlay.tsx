@@ -10,6 +10,7 @@ import { offsetInContainer, overlayRoot } from '../viewer/overlays/overlay-root.
 import type { ViewAttachmentProps } from '../viewer/overlays/view-attachments.ts';
 import { getPageView, getViewer } from '../viewer/registry.ts';
 import { documentStore, getDocument, type OpenDocument } from '../workspace/documents/document-store.ts';
+import { useEditMode } from './edit-mode.ts';
 import { editToolStore } from './edit-tool-store.ts';
 import { loadPageTextLines, type PageTextLines } from './existing-text/page-text-lines.ts';
 import { linesScreenBox } from './line-editor/line-screen-box.ts';
@@ -24,9 +25,8 @@ import './text-editors/text-editors.css';
 const ACTIVE_CLASS = 'pv-textedit';
 
 export function TextEditOverlay({ documentId, viewId }: ViewAttachmentProps) {
-  const isOpen = documentStore(({ docs }) => docs.find(({ id }) => id === documentId)?.tool === 'edit');
-  const mode = editToolStore((state) => state.mode);
-  return isOpen && mode !== 'image' ? <TextLayers documentId={documentId} viewId={viewId} mode={mode} /> : null;
+  const mode = useEditMode(documentId);
+  return mode && mode !== 'image' ? <TextLayers documentId={documentId} viewId={viewId} mode={mode} /> : null;
 }
 
 function TextLayers({ documentId, viewId, mode }: ViewAttachmentProps & { mode: 'text' | 'add' }) {

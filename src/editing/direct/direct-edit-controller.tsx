@@ -17,6 +17,7 @@ import { type PageQuads, selectionQuads } from '../../viewer/selection/selection
 import { viewStateOf } from '../../viewer/view-store.ts';
 import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
 import { settingsStore } from '../../workspace/settings/settings.ts';
+import { useEditablePages } from '../edit-mode.ts';
 import { lineEditStore } from '../line-editor/line-edit.ts';
 import { type LineBox, linesScreenBox } from '../line-editor/line-screen-box.ts';
 import { placementGeometry } from '../placement/placement-geometry.ts';
@@ -61,7 +62,11 @@ interface Popup {
 
 const isTextOpen = () => textPlacementStore.getState().open !== null || lineEditStore.getState().edit !== null;
 
-export function DirectEditController({ documentId, viewId }: ViewAttachmentProps) {
+export function DirectEditController(props: ViewAttachmentProps) {
+  return useEditablePages(props.documentId) ? <DirectEdit {...props} /> : null;
+}
+
+function DirectEdit({ documentId, viewId }: ViewAttachmentProps) {
   const doc = documentStore(({ docs }) => docs.find(({ id }) => id === documentId));
   const isPlacing = placementModeStore(({ byDoc }) => Boolean(byDoc[documentId]));
   const editorMode = viewStateOf(viewId, (view) => view.editorMode);

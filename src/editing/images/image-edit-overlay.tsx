@@ -8,6 +8,7 @@ import type { ViewAttachmentProps } from '../../viewer/overlays/view-attachments
 import { getViewer } from '../../viewer/registry.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import { provideSelectionTools } from '../direct/selection-tools.ts';
+import { useEditMode } from '../edit-mode.ts';
 import { editToolStore } from '../edit-tool-store.ts';
 import { writeMove } from './image-moves.ts';
 import { PageImageOverlays } from './page-image-overlays.tsx';
@@ -33,9 +34,7 @@ provideSelectionTools({
 });
 
 export function ImageEditOverlay({ documentId, viewId }: ViewAttachmentProps) {
-  const isOpen = documentStore(({ docs }) => docs.find(({ id }) => id === documentId)?.tool === 'edit');
-  const isImageMode = editToolStore(({ mode }) => mode === 'image');
-  return isOpen && isImageMode ? <ImageLayers documentId={documentId} viewId={viewId} /> : null;
+  return useEditMode(documentId) === 'image' ? <ImageLayers documentId={documentId} viewId={viewId} /> : null;
 }
 
 function ImageLayers({ documentId, viewId }: ViewAttachmentProps) {

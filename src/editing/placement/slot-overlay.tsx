@@ -9,12 +9,14 @@ import { offsetInContainer, overlayRoot } from '../../viewer/overlays/overlay-ro
 import type { ViewAttachmentProps } from '../../viewer/overlays/view-attachments.ts';
 import { getPageView, getViewer, type ViewerEntry } from '../../viewer/registry.ts';
 import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
+import { useEditablePages } from '../edit-mode.ts';
 import { textPlacementStore } from './text-placement.ts';
 import '../text-editors/text-editors.css';
 
 export function SlotOverlay(props: ViewAttachmentProps) {
   const isShown = textPlacementStore((state) => state.showSlots);
-  return isShown ? <SlotBoxes {...props} /> : null;
+  const isEditable = useEditablePages(props.documentId);
+  return isShown && isEditable ? <SlotBoxes {...props} /> : null;
 }
 
 interface FoundSlots {
