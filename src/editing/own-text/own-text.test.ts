@@ -58,6 +58,34 @@ test('changing and deleting touch nothing else', async () => {
   expect(deleteOwnText(document, 0, id)).toBe(false);
 });
 
+test.each([
+  [0, [400, 700], 191.2],
+  [90, [400, 700], 137.8],
+  [180, [200, 700], 196],
+  [270, [400, 150], 146],
+] as const)('text that runs over the edge of the page breaks there, turned by %s degrees', async (angle, at, width) => {
+  const document = await pageWith();
+  const [x, y] = at;
+  const text = 'Dieser Satz ist länger als der Platz, der bis zum Rand noch bleibt';
+  const runs: RichRun[] = [{ text: text.slice(0, 20), bold: true }, { text: text.slice(20) }];
+  for (const styled of [undefined, runs]) {
+    const id = await addOwnText(document, 0, [x, y], text, style, angle, undefined, {}, styled);
+    expect(listOwnTexts(document)[0]).toMatchObject({ text, layout: { width } });
+    const saved = await reload(document);
+    const { runs: drawn } = readPageRuns(saved, saved.getPage(0));
+    expect(new Set(drawn.map(({ origin }) => Math.round(origin[angle % 180 === 0 ? 1 : 0]))).size).toBeGreaterThan(1);
+    const { width: right, height: top } = saved.getPage(0).getSize();
+    for (const { end } of drawn) {
+      expect(Math.min(end[0], end[1], right - end[0], top - end[1])).toBeGreaterThanOrEqual(0);
+    }
+    deleteOwnText(document, 0, id);
+  }
+  // What fits or has a width is left alone.
+  await addOwnText(document, 0, [x, y], 'Kurz', style, angle);
+  await addOwnText(document, 0, [x, y], text, style, angle, undefined, { width: 300 });
+  expect(listOwnTexts(document).map(({ layout }) => layout)).toEqual([{}, { width: 300 }]);
+});
+
 describe('properties that anyone may have written', () => {
   const read = async (properties: string) =>
     listOwnTexts(await pageWith(`/Span <<${properties}>> BDC EMC EMC /Span <</PARVELA /Text>> BDC`));

@@ -18,7 +18,7 @@ import {
 } from '../../pdf/content/page-content.ts';
 import type { FontFamily } from '../../pdf/fonts/standard-fonts.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
-import { drawPlainText, drawRichText } from '../rich-text/draw-rich-text.ts';
+import { drawPlainText, drawRichText, unbrokenWidth } from '../rich-text/draw-rich-text.ts';
 import {
   mergeRuns,
   parseRuns,
@@ -29,6 +29,7 @@ import {
   type TextLayout,
   type TextStyle,
 } from '../rich-text/rich-runs.ts';
+import { widestLine } from './text-room.ts';
 
 /** Key of the program's own marked content; texts have the value `Text`, page marks others. */
 export const OWN_TEXT_MARK = 'PARVELA';
@@ -79,12 +80,19 @@ export async function addOwnText(
   style: TextStyle,
   angle = 0,
   id = randomId(),
-  layout: TextLayout = {},
+  wantedLayout: TextLayout = {},
   runs?: readonly RichRun[],
 ): Promise<string> {
   const page = document.getPage(pageIndex);
   const styled = runs && runsDifferFromStyle(runs, style) ? mergeRuns(runs) : undefined;
   const plain = styled ? runsText(styled) : text;
+  const layout = { ...wantedLayout };
+  if (!layout.width) {
+    const { x, y, width, height } = page.getCropBox();
+    const widest = widestLine([x, y, x + width, y + height], point, angle, style.size);
+    const isTooWide = (await unbrokenWidth(document, styled ?? [{ text: plain }], style)) > widest;
+    if (isTooWide) layout.width = Math.floor(widest * 10) / 10;
+  }
   preparePageDrawing(document, page);
   const properties = writeProperties({ id, text: plain, x: point[0], y: point[1], style, angle, layout, runs: styled });
   page.pushOperators(PDFOperator.of(PDFOperatorNames.BeginMarkedContentSequence, [PDFName.of('Span'), properties]));

@@ -11,6 +11,7 @@ import { panelContentStore } from '../../viewer/sidebar/sidebar-panels.ts';
 import { type OpenDocument, togglePanel } from '../../workspace/documents/document-store.ts';
 import { editToolStore } from '../edit-tool-store.ts';
 import { paperColorAt } from '../line-editor/page-color.ts';
+import { widestLine } from '../own-text/text-room.ts';
 import type { BoxAlignment } from '../rich-text/editor-keys.ts';
 import type { RichTextHandle } from '../rich-text/editor-operations.ts';
 import { mergeRuns, runsText } from '../rich-text/rich-runs.ts';
@@ -76,6 +77,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
   const lastGeometry = useRef<PlacementGeometry | null>(null);
   const geometry = placementGeometry(doc.id, placement) ?? lastGeometry.current;
   lastGeometry.current = geometry;
+  const lastPage = useRef<readonly number[]>([]);
   if (!geometry) return null;
 
   const { replace } = placement;
@@ -89,7 +91,9 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
   const viewer = getViewer(doc.id);
   const view = getPageView(viewer, placement.page);
   const fromLeft = viewer && view ? (geometry.left - offsetInContainer(viewer.container, view.div).x) / scale : 0;
-  const textWidth = measureDraftWidth(draft, sizePx) / scale + 4;
+  if (view) lastPage.current = view.viewport.viewBox;
+  const widest = widestLine(lastPage.current, [placement.x, placement.y], placement.angle, size);
+  const textWidth = Math.min(widest, measureDraftWidth(draft, sizePx) / scale + 4);
 
   const move = (dx: number, dy: number) => {
     if (!view) return;
@@ -207,7 +211,12 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
               textAlign: draft.align ?? 'left',
               ...(draft.width
                 ? { width: draft.width * scale, whiteSpace: 'pre-wrap' }
-                : { minWidth: Math.max(replace ? 24 : 40, room), whiteSpace: 'pre' }),
+                : {
+                    width: 'max-content',
+                    minWidth: Math.min(Math.max(replace ? 24 : 40, room), widest * scale),
+                    maxWidth: Number.isFinite(widest) ? widest * scale : undefined,
+                    whiteSpace: 'pre-wrap',
+                  }),
             }}
           />
         </FrameHandles>

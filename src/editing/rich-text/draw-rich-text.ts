@@ -105,6 +105,15 @@ export async function drawRichText(
   });
 }
 
+/** Points of the widest line while nothing breaks it. */
+export async function unbrokenWidth(
+  document: PDFDocument,
+  runs: readonly RichRun[],
+  style: TextStyle,
+): Promise<number> {
+  return Math.max(0, ...breakRunsIntoLines(await embedPieces(document, runs, style)).map(lineWidth));
+}
+
 async function embedPieces(document: PDFDocument, runs: readonly RichRun[], style: TextStyle) {
   const pieces = [];
   for (const run of mergeRuns(runs)) {
