@@ -42,5 +42,9 @@ export function printPdf(bytes: Uint8Array, name: string): void {
 
 export async function printDocument(id: string): Promise<void> {
   await writeDrafts(id);
-  await runDocumentTask(id, 'Drucken', async (record) => printPdf(await bytesForPrinting(record), record.name));
+  await runDocumentTask(id, 'Drucken', async (record) => {
+    if (!record.proxy.isPureXfa) return printPdf(await bytesForPrinting(record), record.name);
+    const { printXfaForm } = await import('./print-xfa-form.ts');
+    return printXfaForm(record.proxy);
+  });
 }
