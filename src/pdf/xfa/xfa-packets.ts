@@ -21,7 +21,7 @@ const EMPTY_DATA: XfaPacket = {
   xml: '<xfa:datasets xmlns:xfa="http://www.xfa.org/schema/xfa-data/1.0/"><xfa:data/></xfa:datasets>',
 };
 
-const MARKUP = /<!--.*?-->|<!\[CDATA\[.*?\]\]>|<\?.*?\?>|<![^>]*>|<\/[^>]*>|<[^\s/>]+(?:[^>"']|"[^"]*"|'[^']*')*>/gs;
+const MARKUP = /<!--.*?-->|<!\[CDATA\[.*?\]\]>|<\?.*?\?>|<![^>]*>|<\/[^>]*>|<[^\s/>](?:[^>"']|"[^"]*"|'[^']*')*>/gs;
 
 const NAMESPACES = /\sxmlns(?::[^\s=]+)?(?=\s*=)\s*=\s*(?:"[^"]*"|'[^']*')/g;
 
