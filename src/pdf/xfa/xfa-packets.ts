@@ -23,7 +23,7 @@ const EMPTY_DATA: XfaPacket = {
 
 const MARKUP = /<!--.*?-->|<!\[CDATA\[.*?\]\]>|<\?.*?\?>|<![^>]*>|<\/[^>]*>|<[^\s/>](?:[^>"']|"[^"]*"|'[^']*')*>/gs;
 
-const NAMESPACES = /\sxmlns(?::[^\s=]+)?(?=\s*=)\s*=\s*(?:"[^"]*"|'[^']*')/g;
+const NAMESPACES = /\sxmlns(?::[^\s=]+)?\s*=\s*(?:"[^"]*"|'[^']*')/g;
 
 const namespaceName = (declaration: string) => declaration.slice(0, declaration.indexOf('=')).trim();
 
