@@ -181,7 +181,8 @@ let carriedDrawings = 0;
 
 /**
  * Copies what was entered since the state `before` into another engine document of the same file. Field ids are object
- * numbers and survive a rewrite, except those of XFA forms. True when a drawn annotation was among it: it exists only once the engine has saved it.
+ * numbers and survive a rewrite, except those of XFA forms. True when a drawn annotation was among it: it exists only
+ * once the engine has saved it.
  */
 export function carryPendingInput(before: InputState, from: PDFDocumentProxy, to: PDFDocumentProxy): boolean {
   const now = currentInput(from);
