@@ -132,7 +132,11 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
   useLayoutEffect(() => {
     const container = containerRef.current!;
     const closing = new AbortController();
+    // The engine measures a container that stands in the window, which would lay out everything around it for nothing.
+    const frame = container.parentElement!;
+    container.remove();
     const entry = createViewer(container, pagesRef.current!, closing.signal);
+    frame.prepend(container);
     const { viewer, eventBus, linkService } = entry;
     registerViewer(viewId, entry);
     followEngine(entry, viewId, documentId);
@@ -165,6 +169,11 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
       });
     });
 
+    // Taking away an element that has the focus would also lay out the half-changed window.
+    const dropFocus = documentStore.subscribe(({ active }, before) => {
+      if (active !== before.active && document.activeElement === container) container.blur();
+    });
+
     const dropFinisher = registerInputFinisher((proxy) => {
       if (viewer.pdfDocument === proxy) entry.editor?.endCurrentEditing();
     });
@@ -183,6 +192,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     resizing.observe(container);
 
     return () => {
+      dropFocus();
       dropFinisher();
       resizing.disconnect();
       cancelAnimationFrame(frameRequest);
