@@ -1,4 +1,4 @@
-import { Component, type ReactNode } from 'react';
+import { Component, type ReactNode, useLayoutEffect } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { expect, test, vi } from 'vitest';
@@ -11,6 +11,11 @@ class Boundary extends Component<{ children: ReactNode }> {
   override render() {
     return this.state.error || this.props.children;
   }
+}
+
+function OnDrawn({ act }: { act: () => void }) {
+  useLayoutEffect(act);
+  return null;
 }
 
 test('a view that could not be loaded tells its boundary, and comes the next time; then it is there at once', async () => {
@@ -59,4 +64,25 @@ test('a part that fails goes alone', async () => {
   await vi.waitFor(() => expect(toastStore.getState().toasts).toHaveLength(1));
   expect(host.textContent).toBe('Der Rest ');
   root.unmount();
+});
+
+test('a view that arrives while a second one is being drawn shows in both places', async () => {
+  let arrive: (view: () => string) => void = () => {};
+  const arriving = new Promise<() => string>((resolve) => {
+    arrive = resolve;
+  });
+  const Late = lateView(() => arriving);
+  const first = createRoot(document.createElement('div'));
+  flushSync(() => first.render(<Late />));
+  const host = document.createElement('div');
+  const second = createRoot(host);
+  second.render(
+    <>
+      <Late />
+      <OnDrawn act={() => arrive(() => 'Da')} />
+    </>,
+  );
+  await vi.waitFor(() => expect(host.textContent).toBe('Da'));
+  first.unmount();
+  second.unmount();
 });

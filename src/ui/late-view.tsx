@@ -23,7 +23,7 @@ export function lateView<Props extends object>(load: () => Promise<ComponentType
   return function LateView(props: Props) {
     const [View, setView] = useState(() => arrived);
     useEffect(() => {
-      if (arrived) return;
+      if (View) return;
       const fail = (error: unknown) => () => {
         throw error;
       };
@@ -34,7 +34,7 @@ export function lateView<Props extends object>(load: () => Promise<ComponentType
         },
         (error) => setView(() => fail(error)),
       );
-    }, []);
+    }, [View]);
     return View ? <View {...props} /> : null;
   };
 }
