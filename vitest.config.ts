@@ -13,7 +13,7 @@ const invoices = process.env.PARVELA_INVOICES ? resolve(process.env.PARVELA_INVO
  * The projects run one after another: side by side they take the machine from each other, and tests that wait for the
  * program to answer run out of time. Tabs and walks each drive a browser of several processes.
  */
-const BROWSERS = Math.max(1, Math.floor(availableParallelism() / 2));
+const BROWSERS = Number(process.env.PARVELA_JOBS) || Math.max(1, Math.floor(availableParallelism() / 2));
 
 /** `*.test.ts` runs in Node, `*.browser.test.ts(x)` in a real Chromium, `e2e/*.test.ts` walks through the built program. */
 export default defineConfig({

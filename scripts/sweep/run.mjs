@@ -52,7 +52,7 @@ async function work() {
   }
 }
 
-const pages = Math.max(1, Math.min(availableParallelism(), 8, paths.length));
+const pages = Math.max(1, Math.min(Number(process.env.PARVELA_JOBS) || availableParallelism(), 8, paths.length));
 await Promise.all(Array.from({ length: pages }, work));
 await program.close();
 
