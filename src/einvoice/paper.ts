@@ -2,15 +2,16 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { FLOW_MUTED_COLOR, FLOW_TEXT_COLOR } from '../convert/layout/flow-style.ts';
-import { type Color, line } from '../convert/layout/page-ink.ts';
+import { line } from '../convert/layout/page-ink.ts';
 import { type LayoutToken, lineWidth, Typesetter } from '../convert/layout/typesetter.ts';
 import { A4_SIZE } from '../pdf/drawing/report-text.ts';
 import { embedAppFont } from '../pdf/fonts/app-font.ts';
+import type { Rgb } from '../pdf/geometry/colors.ts';
 
 export const MARGIN = 52;
 export const RIGHT = A4_SIZE[0] - MARGIN;
 
-const RULE: Color = [0.875, 0.894, 0.929];
+const RULE: Rgb = [0.875, 0.894, 0.929];
 const TOP = A4_SIZE[1] - MARGIN;
 /** Below this is the foot of the page. */
 const FLOOR = 92;

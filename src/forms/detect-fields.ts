@@ -6,10 +6,10 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { measureEncoded } from '../editing/existing-text/run-tools.ts';
 import type { TextRun } from '../pdf/content/text-runs.ts';
-import type { Rect } from '../pdf/drawing/rects.ts';
+import type { Box, Rect } from '../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../pdf/text/page-text-items.ts';
 import { oppositeTurn, turnBox, turnShapes } from '../pdf/text/page-turn.ts';
-import type { Box, BoxesAndSegments } from '../pdf/text/rulings.ts';
+import type { BoxesAndSegments } from '../pdf/text/rulings.ts';
 import { indexTextItems, quadToRect, rangeQuads } from '../pdf/text/text-index.ts';
 import { cleanLabel, type DetectedKind, findLabel, kindFromLabel, type LabelSpan } from './field-labels.ts';
 import { uniqueFieldName } from './field-names.ts';

@@ -1,6 +1,6 @@
 /** Which printed words name a place for an entry, and what kind of entry they ask for. */
 
-import type { Rect } from '../pdf/drawing/rects.ts';
+import type { Rect } from '../pdf/geometry/rect.ts';
 
 export type DetectedKind = 'checkbox' | 'text' | 'multiline' | 'signature' | 'date';
 

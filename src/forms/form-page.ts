@@ -3,9 +3,10 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { type PageRuns, readPageRuns } from '../pdf/content/page-runs.ts';
 import type { TextRun } from '../pdf/content/text-runs.ts';
+import type { Box } from '../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../pdf/text/page-text-items.ts';
 import { type PageTurn, pageTurn, TURN_MATRICES, turnBox, turnItem, turnPoint } from '../pdf/text/page-turn.ts';
-import { type Box, type BoxesAndSegments, findBoxesAndSegments, type Rulings, rulingsOf } from '../pdf/text/rulings.ts';
+import { type BoxesAndSegments, findBoxesAndSegments, type Rulings, rulingsOf } from '../pdf/text/rulings.ts';
 import { gridCells } from '../pdf/text/table-cells.ts';
 
 import { isCheckCell } from './word-boxes.ts';

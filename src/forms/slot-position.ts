@@ -1,7 +1,7 @@
 /** Where text goes in a place that a person clicked on a flat form. */
 
+import type { Box } from '../pdf/geometry/rect.ts';
 import { oppositeTurn, type PageTurn, turnBox, turnPoint } from '../pdf/text/page-turn.ts';
-import type { Box } from '../pdf/text/rulings.ts';
 import { cellAt, placeInCell } from '../pdf/text/table-cells.ts';
 import { type Slot, slotAt } from './find-slots.ts';
 import type { PageSlots } from './page-slots.ts';

@@ -1,5 +1,6 @@
 /** How the places of a flat form are named in hints and menus. */
 
+import { pointsToMm } from '../pdf/geometry/units.ts';
 import type { Slot, SlotKind } from './find-slots.ts';
 
 export const SLOT_ACTION_LABELS: Record<SlotKind, string> = {
@@ -32,5 +33,5 @@ export function slotHint({ kind }: Pick<Slot, 'kind'>): string {
 }
 
 export function formatMm(points: number): string {
-  return `${Math.round((points * 25.4) / 72)} mm`;
+  return `${Math.round(pointsToMm(points))} mm`;
 }

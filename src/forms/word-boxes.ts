@@ -1,7 +1,7 @@
 /** The words of a page as boxes: what stands in a cell, beside a line or above a column, and how large it is written. */
 
+import type { Box } from '../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../pdf/text/page-text-items.ts';
-import type { Box } from '../pdf/text/rulings.ts';
 
 export interface WordBox extends Box {
   str: string;

@@ -1,6 +1,6 @@
 import { PDFHexString, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
-import { colorArrayToRgb, hexToRgb, rgbBytesToHex, rgbToHex } from './drawing/colors.ts';
+import { colorArrayToRgb, hexToRgb, rgbBytesToHex, rgbToHex } from './geometry/colors.ts';
 import { decodePdfText, escapePdfString, parsePdfDate, pdfDate, pdfText } from './pdf-strings.ts';
 
 test.each([

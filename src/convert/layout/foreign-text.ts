@@ -20,8 +20,9 @@ import {
   setTextMatrix,
   showText,
 } from '@cantoo/pdf-lib';
+import type { Rgb } from '../../pdf/geometry/colors.ts';
 import { InvisibleLetters } from './invisible-letters.ts';
-import { type Color, resourceName, rounded } from './page-ink.ts';
+import { resourceName, rounded } from './page-ink.ts';
 
 /** Pixels per em: about 330 dpi at the size of running text. */
 const RESOLUTION = 48;
@@ -65,7 +66,7 @@ export class ForeignText {
     this.letters = new InvisibleLetters(doc.context);
   }
 
-  private paint(text: string, bold: boolean, color: Color): DrawnText | null {
+  private paint(text: string, bold: boolean, color: Rgb): DrawnText | null {
     const width = foreignWidth(text, bold);
     if (!width) return null;
     const pixels = [Math.min(LARGEST_SIDE, Math.ceil(width * RESOLUTION)), Math.ceil((ASCENT + DESCENT) * RESOLUTION)];
@@ -93,7 +94,7 @@ export class ForeignText {
   draw(
     page: PDFPage,
     text: string,
-    at: { x: number; y: number; width: number; size: number; bold: boolean; color: Color },
+    at: { x: number; y: number; width: number; size: number; bold: boolean; color: Rgb },
   ) {
     const key = `${at.bold} ${at.color} ${text}`;
     if (!this.drawn.has(key)) this.drawn.set(key, this.paint(text, at.bold, at.color));

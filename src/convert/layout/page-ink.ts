@@ -15,16 +15,14 @@ import {
   setStrokingRgbColor,
   stroke,
 } from '@cantoo/pdf-lib';
-
-/** Red, green and blue, each 0 to 1. */
-export type Color = readonly [red: number, green: number, blue: number];
+import type { Rgb } from '../../pdf/geometry/colors.ts';
 
 /** No reader sees more than a thousandth of a point, and the file stays small. */
 export function rounded(value: number): number {
   return Math.round(value * 1000) / 1000;
 }
 
-export function line(from: [x: number, y: number], to: [x: number, y: number], width: number, color: Color) {
+export function line(from: [x: number, y: number], to: [x: number, y: number], width: number, color: Rgb) {
   return [
     setStrokingRgbColor(...color),
     setLineWidth(width),
@@ -35,11 +33,11 @@ export function line(from: [x: number, y: number], to: [x: number, y: number], w
 }
 
 /** `x` and `y` are the lower left corner. */
-export function area(x: number, y: number, width: number, height: number, color: Color) {
+export function area(x: number, y: number, width: number, height: number, color: Rgb) {
   return [setFillingRgbColor(...color), rectangle(...cornerAndSize(x, y, width, height)), fill()];
 }
 
-export function frame(x: number, y: number, width: number, height: number, lineWidth: number, color: Color) {
+export function frame(x: number, y: number, width: number, height: number, lineWidth: number, color: Rgb) {
   return [
     setStrokingRgbColor(...color),
     setLineWidth(lineWidth),

@@ -16,11 +16,12 @@ import {
   setTextMatrix,
   showText,
 } from '@cantoo/pdf-lib';
+import type { Rgb } from '../../pdf/geometry/colors.ts';
 import type { FlowAlign, FlowRun } from '../flow-document.ts';
 import { sameStyle } from '../flow-runs.ts';
 import { FLOW_LINK_COLOR, FLOW_TEXT_COLOR } from './flow-style.ts';
 import { ForeignText, foreignWidth } from './foreign-text.ts';
-import { type Color, line, resourceName, rounded } from './page-ink.ts';
+import { line, resourceName, rounded } from './page-ink.ts';
 import { Typeface } from './typeface.ts';
 
 /** A piece of a line that is never broken unless it is wider than the line. */
@@ -204,7 +205,7 @@ export class Typesetter {
   }
 
   /** One piece of text in one font, at its baseline. */
-  show(codes: string, face: Typeface, size: number, x: number, y: number, color: Color, italic = false): void {
+  show(codes: string, face: Typeface, size: number, x: number, y: number, color: Rgb, italic = false): void {
     if (!codes) return;
     this.draw(
       beginText(),
@@ -222,7 +223,7 @@ export class Typesetter {
     x: number,
     baseline: number,
     size: number,
-    ink: Color = FLOW_TEXT_COLOR,
+    ink: Rgb = FLOW_TEXT_COLOR,
   ): number {
     let at = x;
     for (let start = 0; start < tokens.length; ) {

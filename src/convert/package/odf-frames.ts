@@ -1,9 +1,17 @@
 /** Pictures in OpenDocument files, and the lengths that place them. */
 
+import { mmToPoints } from '../../pdf/geometry/units.ts';
 import type { FlowImage } from '../flow-document.ts';
 import { attribute, child, type OfficePackage, textOf } from './office-package.ts';
 
-const POINTS_PER_UNIT: Record<string, number> = { cm: 72 / 2.54, mm: 72 / 25.4, in: 72, px: 0.75, pt: 1, '': 1 };
+const POINTS_PER_UNIT: Record<string, number> = {
+  cm: mmToPoints(10),
+  mm: mmToPoints(1),
+  in: 72,
+  px: 0.75,
+  pt: 1,
+  '': 1,
+};
 
 /** In points; not a number for anything else than a length. */
 export function odfLength(text: string | undefined): number {

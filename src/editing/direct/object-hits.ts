@@ -1,8 +1,8 @@
 /** What lies under a point of a page: an image, or one of the program's own texts. */
 
 import { listPageImages } from '../../pdf/content/image-placements.ts';
-import type { Point } from '../../pdf/content/matrix.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
+import type { Point } from '../../pdf/geometry/matrix.ts';
 import type { PageView } from '../../viewer/registry.ts';
 import type { PageHit } from '../../viewer/selection/page-hit.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';

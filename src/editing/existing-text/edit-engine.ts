@@ -8,9 +8,10 @@ import { isolateAndAppend, preparePageDrawing, writePageContent } from '../../pd
 import { type PageRuns, readPageRuns } from '../../pdf/content/page-runs.ts';
 import { colorToRgb, type TextRun } from '../../pdf/content/text-runs.ts';
 import { type FontStyle, standardFontStyle } from '../../pdf/fonts/standard-fonts.ts';
+import type { Rgb } from '../../pdf/geometry/colors.ts';
 import { drawLineText, drawRichText } from '../rich-text/draw-rich-text.ts';
 import { textWidth } from '../rich-text/rich-layout.ts';
-import { type Rgb, type RichRun, runFont, runsDifferFromStyle, type TextStyle } from '../rich-text/rich-runs.ts';
+import { type RichRun, runFont, runsDifferFromStyle, type TextStyle } from '../rich-text/rich-runs.ts';
 import { fontFor, textInPageFonts } from './page-font-text.ts';
 import { type ParagraphFrame, type ParagraphLayout, paragraphFrame, sortLines } from './paragraph-frame.ts';
 import { assertTextEditable, blankTextRuns } from './run-blanking.ts';

@@ -5,10 +5,10 @@
 
 import type { PDFDocument, PDFFont, PDFPage } from '@cantoo/pdf-lib';
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
-import type { Point } from '../../pdf/content/matrix.ts';
 import { fillOperator, type TextRun } from '../../pdf/content/text-runs.ts';
 import type { FontInfo } from '../../pdf/fonts/font-info.ts';
 import { canEncode, embedStandardFont, type FontStyle, standardFontStyle } from '../../pdf/fonts/standard-fonts.ts';
+import type { Point } from '../../pdf/geometry/matrix.ts';
 import { fontKey } from '../rich-text/draw-rich-text.ts';
 import { type RichRun, runFont, runSize, type TextStyle } from '../rich-text/rich-runs.ts';
 import type { ParagraphFrame } from './paragraph-frame.ts';

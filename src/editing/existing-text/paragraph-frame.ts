@@ -1,6 +1,6 @@
 /** The shape of a paragraph on the page, taken from its old lines and the changes that the user made to it. */
 
-import type { Point } from '../../pdf/content/matrix.ts';
+import type { Point } from '../../pdf/geometry/matrix.ts';
 import { wrapText } from '../../pdf/text/wrap-text.ts';
 import type { TextAlignment } from '../rich-text/rich-runs.ts';
 import { type LineAnchor, offsetAlongLine, type RunPart } from './run-tools.ts';

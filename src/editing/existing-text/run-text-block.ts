@@ -1,8 +1,8 @@
 /** New text in the font, size, colour and slant of a run that the page has already. */
 
 import { formatPdfNumber, hexBytes, serializeOperand } from '../../pdf/content/content-write.ts';
-import { matrixOperands, translateMatrix } from '../../pdf/content/matrix.ts';
 import { fillOperator, type TextRun } from '../../pdf/content/text-runs.ts';
+import { matrixOperands, translateMatrix } from '../../pdf/geometry/matrix.ts';
 import { measureEncoded } from './run-tools.ts';
 
 /** Codes in a run's font, and movements between them in thousandths of its size, negative ones forwards. */

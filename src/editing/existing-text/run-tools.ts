@@ -1,9 +1,9 @@
 /** Finds what a page's content draws for a line of text that the reader sees. */
 
 import type { ContentOperand } from '../../pdf/content/content-lexer.ts';
-import { type Point, transformPoint } from '../../pdf/content/matrix.ts';
 import type { PageRuns } from '../../pdf/content/page-runs.ts';
 import { shownOperand, type TextRun, walkShownCodes } from '../../pdf/content/text-runs.ts';
+import { type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 
 /** A refusal to edit, in the words that the user reads. */

@@ -1,6 +1,6 @@
 /** From the area drawn on the screen to the part of the image it shows. */
 
-import { invertMatrix, type Matrix, type Point, transformPoint } from '../../pdf/content/matrix.ts';
+import { invertMatrix, type Matrix, type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
 import type { CropRect } from './image-edits.ts';
 import type { ScreenBox } from './image-geometry.ts';
 

@@ -3,7 +3,7 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
 import { deleteImage, type ImagePlacement } from '../../pdf/content/image-placements.ts';
-import { type Matrix, multiplyMatrix, scaleAboutPoint, translateMatrix } from '../../pdf/content/matrix.ts';
+import { type Matrix, multiplyMatrix, scaleAboutPoint, translateMatrix } from '../../pdf/geometry/matrix.ts';
 import { classes } from '../../ui/controls/classes.ts';
 import { CropOverlay } from './crop-overlay.tsx';
 import { cropFromScreen } from './crop-rect.ts';

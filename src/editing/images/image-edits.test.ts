@@ -2,8 +2,9 @@ import { degrees, PDFDocument, type PDFPage } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { decodeLatin1 } from '../../crypto/bytes.ts';
 import { deleteImage, type ImagePlacement, listPageImages } from '../../pdf/content/image-placements.ts';
-import { type Matrix, translateMatrix } from '../../pdf/content/matrix.ts';
 import { readPageContent, writePageContent } from '../../pdf/content/page-content.ts';
+import { type Matrix, translateMatrix } from '../../pdf/geometry/matrix.ts';
+import { mmToPoints } from '../../pdf/geometry/units.ts';
 import { cropImage, findImageAgain, reframeImage, replaceImage } from './image-edits.ts';
 import { alignFrame, alignmentBox, isAxisAligned, rotateFrame, seenOffset } from './image-geometry.ts';
 import { drawUprightImage, embedUprightImage } from './upright-image.ts';
@@ -138,7 +139,7 @@ test('images are aligned to the text, or to the margins of a page without any, a
   expect(area).toEqual([80, 297.5, 200, 308]);
   expect(alignFrame(frame, area, 'left').slice(4)).toEqual([80, 60]);
   expect(alignFrame(frame, area, 'middle').slice(4)).toEqual([50, 252.75]);
-  const margin = (20 / 25.4) * 72;
+  const margin = mmToPoints(20);
   expect(alignFrame(frame, alignmentBox([], [0, 0, 500, 600], 0), 'right')[4]).toBeCloseTo(300 - margin);
   // Turned with the clock, the seen left edge is the page's lower one.
   expect(alignFrame(frame, alignmentBox([], [0, 0, 500, 600], 90), 'left', 90)[5]).toBeCloseTo(margin);

@@ -11,11 +11,11 @@ import {
   reframeMatrix,
   transformImage,
 } from '../../pdf/content/image-placements.ts';
-import { cmOperator, IDENTITY_MATRIX, invertMatrix, type Matrix, multiplyMatrix } from '../../pdf/content/matrix.ts';
 import { operandsMatrix } from '../../pdf/content/operands.ts';
 import { spliceContent, writePageContent } from '../../pdf/content/page-content.ts';
 import { jpegOrientation, TURNS } from '../../pdf/drawing/images-to-pdf.ts';
 import { pageRotation } from '../../pdf/drawing/page-placement.ts';
+import { cmOperator, IDENTITY_MATRIX, invertMatrix, type Matrix, multiplyMatrix } from '../../pdf/geometry/matrix.ts';
 import { frameCorners } from './image-geometry.ts';
 import { embedUprightImage } from './upright-image.ts';
 

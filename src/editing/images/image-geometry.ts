@@ -10,8 +10,9 @@ import {
   type Point,
   transformPoint,
   translateMatrix,
-} from '../../pdf/content/matrix.ts';
-import { boundingRect, type Rect } from '../../pdf/drawing/rects.ts';
+} from '../../pdf/geometry/matrix.ts';
+import { boundingRect, type Rect } from '../../pdf/geometry/rect.ts';
+import { mmToPoints } from '../../pdf/geometry/units.ts';
 
 export type ImageAlignment = 'left' | 'center' | 'right' | 'top' | 'middle' | 'bottom';
 
@@ -96,7 +97,7 @@ export function seenOffset([right, up]: Point, turn: number): Point {
 const asSeen = (turn: number) => turnMatrix(-turn);
 
 /** 20 mm. */
-const PAGE_MARGIN = (20 / 25.4) * 72;
+const PAGE_MARGIN = mmToPoints(20);
 
 interface TextPiece {
   str: string;

@@ -17,7 +17,7 @@ import {
 } from 'lucide-react';
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import type { ImagePlacement } from '../../pdf/content/image-placements.ts';
-import type { Matrix } from '../../pdf/content/matrix.ts';
+import type { Matrix } from '../../pdf/geometry/matrix.ts';
 import { pageTextItems } from '../../pdf/text/page-text-items.ts';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { Menu, MenuContent, MenuItem, MenuTrigger } from '../../ui/controls/menu.tsx';

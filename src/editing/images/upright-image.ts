@@ -1,10 +1,10 @@
 /** Pictures embedded as the camera meant them: photos of phones often lie on their side and only say how to turn them. */
 
 import type { PDFDocument, PDFPage, PDFRef } from '@cantoo/pdf-lib';
-import { cmOperator, type Matrix, multiplyMatrix } from '../../pdf/content/matrix.ts';
 import { isolateAndAppend, readPageContent, writePageContent } from '../../pdf/content/page-content.ts';
 import { imageType, jpegOrientation, TURNS } from '../../pdf/drawing/images-to-pdf.ts';
 import { centeredRect, pageRotation, rotatedPlacement, visibleBoxSize } from '../../pdf/drawing/page-placement.ts';
+import { cmOperator, type Matrix, multiplyMatrix } from '../../pdf/geometry/matrix.ts';
 
 export interface UprightImage {
   ref: PDFRef;

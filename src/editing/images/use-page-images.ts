@@ -3,8 +3,8 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { type ImagePlacement, listPageImages, reframeMatrix } from '../../pdf/content/image-placements.ts';
-import type { Matrix } from '../../pdf/content/matrix.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
+import type { Matrix } from '../../pdf/geometry/matrix.ts';
 import { getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { findImageAgain, reframeImage } from './image-edits.ts';

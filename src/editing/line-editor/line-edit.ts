@@ -3,6 +3,7 @@
 import { loadPageRuns } from '../../pdf/content/page-runs.ts';
 import { colorToRgb } from '../../pdf/content/text-runs.ts';
 import { standardFontStyle } from '../../pdf/fonts/standard-fonts.ts';
+import type { Rgb } from '../../pdf/geometry/colors.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 import { createStore } from '../../ui/create-store.ts';
@@ -19,7 +20,7 @@ import { runsOnLine, TextEditError } from '../existing-text/run-tools.ts';
 import { sameJson } from '../placement/draft-layout.ts';
 import { sameColor } from '../rich-text/css-text.ts';
 import type { BoxAlignment } from '../rich-text/editor-keys.ts';
-import { mergeRuns, type Rgb, type RichRun, runSize, runsText, type TextStyle } from '../rich-text/rich-runs.ts';
+import { mergeRuns, type RichRun, runSize, runsText, type TextStyle } from '../rich-text/rich-runs.ts';
 import { keepUnlessWritten } from '../text-editors/kept-texts.ts';
 import { leaveTextVisible } from '../text-editors/leaving-text.ts';
 import { startTypeAhead, takeTypeAhead } from '../text-editors/type-ahead.ts';

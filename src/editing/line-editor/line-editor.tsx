@@ -2,7 +2,7 @@
 
 import { Check, Minus, Trash2, X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { rgbToHex } from '../../pdf/drawing/colors.ts';
+import { rgbToHex } from '../../pdf/geometry/colors.ts';
 import { useDocumentLanguage } from '../../viewer/document-language.ts';
 import { usePageMovements } from '../../viewer/overlays/drawn-pages.ts';
 import { offsetInContainer } from '../../viewer/overlays/overlay-root.ts';

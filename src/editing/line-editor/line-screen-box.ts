@@ -1,7 +1,7 @@
 /** Lines of a page's text as boxes on the screen. */
 
 import type { PageViewport } from 'pdfjs-dist';
-import type { Point } from '../../pdf/content/matrix.ts';
+import type { Point } from '../../pdf/geometry/matrix.ts';
 import { findParagraphLines } from '../../pdf/text/paragraphs.ts';
 import type { Barriers } from '../../pdf/text/rulings.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';

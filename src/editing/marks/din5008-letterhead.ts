@@ -4,8 +4,8 @@ import { type PDFFont, type PDFPage, rgb } from '@cantoo/pdf-lib';
 import type { Profile } from '../../forms/profile-store.ts';
 import { createPdf } from '../../pdf/document.ts';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
+import { POINTS_PER_MM as MM } from '../../pdf/geometry/units.ts';
 
-const MM = 72 / 25.4;
 const PAGE: [width: number, height: number] = [210 * MM, 297 * MM];
 
 const TEXT = rgb(0.094, 0.133, 0.212);

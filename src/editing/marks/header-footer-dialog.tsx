@@ -1,7 +1,7 @@
 /** The dialog for headers and footers, and in a smaller form for page numbers. */
 
 import { useState } from 'react';
-import type { Rgb } from '../../pdf/drawing/colors.ts';
+import type { Rgb } from '../../pdf/geometry/colors.ts';
 import { TextInput } from '../../ui/controls/text-input.tsx';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { MarkDialogFrame, type MarkDialogProps } from './mark-dialog-frame.tsx';

@@ -4,7 +4,7 @@ import { PenLine } from 'lucide-react';
 import { useEffect, useId, useState } from 'react';
 import { ProfileDialog } from '../../forms/profile-dialog.tsx';
 import { profileStore } from '../../forms/profile-store.ts';
-import { hexToRgb } from '../../pdf/drawing/colors.ts';
+import { hexToRgb } from '../../pdf/geometry/colors.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { Dialog } from '../../ui/controls/dialog.tsx';
 import { Field } from '../../ui/controls/field.tsx';

@@ -2,8 +2,8 @@
 
 import { type PDFDocument, rgb } from '@cantoo/pdf-lib';
 import { loadPdf } from '../../pdf/document.ts';
-import type { Rgb } from '../../pdf/drawing/colors.ts';
 import { drawUnderContent } from '../../pdf/drawing/page-placement.ts';
+import type { Rgb } from '../../pdf/geometry/colors.ts';
 
 export type LetterheadPages = 'all' | 'first' | 'rest';
 

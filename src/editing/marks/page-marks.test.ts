@@ -1,12 +1,12 @@
 import { degrees, PDFDocument } from '@cantoo/pdf-lib';
 import { beforeEach, expect, test } from 'vitest';
 import type { ContentOp } from '../../pdf/content/content-ops.ts';
-import { type Matrix, transformPoint } from '../../pdf/content/matrix.ts';
 import { loadPageRuns } from '../../pdf/content/page-runs.ts';
 import { countStampedPages, removeStamps } from '../../pdf/content/stamp-markers.ts';
 import { shownOperand, type TextRun, walkShownCodes } from '../../pdf/content/text-runs.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { pageFrame } from '../../pdf/drawing/page-placement.ts';
+import { type Matrix, transformPoint } from '../../pdf/geometry/matrix.ts';
 import { type HeaderFooterOptions, stampBates, stampHeaderFooter, stampWatermark } from './page-marks.ts';
 import { recipientCopies } from './recipient-copies.ts';
 

@@ -8,9 +8,9 @@ import {
   type StampKind,
   type StampPlace,
 } from '../../pdf/content/stamp-markers.ts';
-import type { Rgb } from '../../pdf/drawing/colors.ts';
 import { pageFrame } from '../../pdf/drawing/page-placement.ts';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
+import type { Rgb } from '../../pdf/geometry/colors.ts';
 import { formatNumericDate } from '../../ui/formats.ts';
 import { MARK_SLOTS, type MarkSlot } from './mark-tables.ts';
 import { alignedX, drawPageText, fillStampPlaceholders, stampFont } from './stamp-text.ts';

@@ -1,7 +1,7 @@
 /** One copy of a document for each recipient, with a watermark that names them, so that a leaked copy can be traced. */
 
 import { loadPdf, savePdf } from '../../pdf/document.ts';
-import type { Rgb } from '../../pdf/drawing/colors.ts';
+import type { Rgb } from '../../pdf/geometry/colors.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { formatMediumDate } from '../../ui/formats.ts';
 import { stampWatermark } from './page-marks.ts';

@@ -1,9 +1,9 @@
 /** Texts that the program stamps onto pages: their placeholders, their font and their place on the page as seen. */
 
 import { degrees, type PDFDocument, type PDFFont, type PDFPage, rgb } from '@cantoo/pdf-lib';
-import type { Rgb } from '../../pdf/drawing/colors.ts';
 import { pageFrame } from '../../pdf/drawing/page-placement.ts';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
+import type { Rgb } from '../../pdf/geometry/colors.ts';
 
 /** In one pass: a file name that itself holds a placeholder stays as it is. */
 function fill(text: string, values: Readonly<Record<string, string>>): string {

@@ -1,8 +1,8 @@
 /** Ticks and crosses as strokes on a page, upright as seen. */
 
 import { LineCapStyle, type PDFPage, rgb } from '@cantoo/pdf-lib';
-import type { Rgb } from '../../pdf/drawing/colors.ts';
 import { pageRotation, rotatedPlacement } from '../../pdf/drawing/page-placement.ts';
+import type { Rgb } from '../../pdf/geometry/colors.ts';
 
 type Stroke = [x1: number, y1: number, x2: number, y2: number];
 

@@ -1,7 +1,7 @@
 /** The dialog for watermarks. */
 
 import { useId, useState } from 'react';
-import { hexToRgb } from '../../pdf/drawing/colors.ts';
+import { hexToRgb } from '../../pdf/geometry/colors.ts';
 import { Field } from '../../ui/controls/field.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { editDocument } from '../../workspace/documents/edit-document.ts';

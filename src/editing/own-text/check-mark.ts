@@ -3,7 +3,7 @@
 import type { Slot } from '../../forms/find-slots.ts';
 import { slotTextPosition } from '../../forms/slot-position.ts';
 import { boxContains } from '../../forms/word-boxes.ts';
-import { hexToRgb } from '../../pdf/drawing/colors.ts';
+import { hexToRgb } from '../../pdf/geometry/colors.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { editToolStore } from '../edit-tool-store.ts';
 import type { TextStyle } from '../rich-text/rich-runs.ts';

@@ -1,6 +1,6 @@
 /** New text and changes of own texts, each as one undoable step. */
 
-import type { Point } from '../../pdf/content/matrix.ts';
+import type { Point } from '../../pdf/geometry/matrix.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import type { RichRun, TextLayout, TextStyle } from '../rich-text/rich-runs.ts';
 import { addOwnText, type OwnTextChanges, randomId, updateOwnText } from './own-text.ts';

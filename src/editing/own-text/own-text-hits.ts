@@ -1,9 +1,9 @@
 /** Where the program's own texts really stand on a page: as drawn, turned and wrapped. */
 
-import { type Point, transformPoint } from '../../pdf/content/matrix.ts';
 import { loadPageRuns, type PageRuns } from '../../pdf/content/page-runs.ts';
 import type { TextRun } from '../../pdf/content/text-runs.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
+import { type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { type OwnText, type OwnTextSpan, readOwnTexts } from './own-text.ts';

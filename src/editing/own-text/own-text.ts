@@ -8,7 +8,6 @@ import type { ContentOperand } from '../../pdf/content/content-lexer.ts';
 import { parseContentOps } from '../../pdf/content/content-ops.ts';
 import { formatPdfNumber, serializeOperand } from '../../pdf/content/content-write.ts';
 import { findMarkedSpans } from '../../pdf/content/marked-spans.ts';
-import type { Point } from '../../pdf/content/matrix.ts';
 import { dictEntry, operandFlag, operandNumber, operandText } from '../../pdf/content/operands.ts';
 import {
   preparePageDrawing,
@@ -17,6 +16,7 @@ import {
   writePageContent,
 } from '../../pdf/content/page-content.ts';
 import type { FontFamily } from '../../pdf/fonts/standard-fonts.ts';
+import type { Point } from '../../pdf/geometry/matrix.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
 import { drawPlainText, drawRichText, unbrokenWidth } from '../rich-text/draw-rich-text.ts';
 import {

@@ -1,7 +1,7 @@
 /** Text without a width of its own breaks where its page ends: nobody would see the rest. */
 
-import type { Point } from '../../pdf/content/matrix.ts';
-import { normalizeRect } from '../../pdf/drawing/rects.ts';
+import type { Point } from '../../pdf/geometry/matrix.ts';
+import { normalizeRect } from '../../pdf/geometry/rect.ts';
 
 /** Points between a full line and the edge. */
 const MARGIN = 4;

@@ -2,9 +2,10 @@
 
 import { nextEmptySlot } from '../../forms/find-slots.ts';
 import { loadPageSlots, type PageSlots } from '../../forms/page-slots.ts';
-import { hexToRgb, rgbToHex } from '../../pdf/drawing/colors.ts';
+import { hexToRgb, rgbToHex } from '../../pdf/geometry/colors.ts';
+import type { Box } from '../../pdf/geometry/rect.ts';
 import { oppositeTurn, turnBox } from '../../pdf/text/page-turn.ts';
-import type { Box, RulingLine, Rulings } from '../../pdf/text/rulings.ts';
+import type { RulingLine, Rulings } from '../../pdf/text/rulings.ts';
 import { type CellDirection, nextCell } from '../../pdf/text/table-cells.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { addText, changeText } from '../own-text/own-text-edits.ts';

@@ -1,6 +1,6 @@
 /** Where text that is being typed stands on the screen, and how movements on the screen read on the page. */
 
-import type { Box } from '../../pdf/text/rulings.ts';
+import type { Box } from '../../pdf/geometry/rect.ts';
 import { offsetInContainer } from '../../viewer/overlays/overlay-root.ts';
 import { getPageView, getViewer, type PageView } from '../../viewer/registry.ts';
 

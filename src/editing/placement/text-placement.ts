@@ -3,7 +3,7 @@
 import type { Slot } from '../../forms/find-slots.ts';
 import type { PageSlots } from '../../forms/page-slots.ts';
 import { slotTextPosition, textSizeAt, typingPlaceAt } from '../../forms/slot-position.ts';
-import { rgbToHex } from '../../pdf/drawing/colors.ts';
+import { rgbToHex } from '../../pdf/geometry/colors.ts';
 import { oppositeTurn, pageTurn, turnBox, turnPoint } from '../../pdf/text/page-turn.ts';
 import { createStore } from '../../ui/create-store.ts';
 import { settingsStore } from '../../workspace/settings/settings.ts';

@@ -1,6 +1,6 @@
 /** Colours and texts between runs and the styles of the editing box. */
 
-import type { Rgb } from './rich-runs.ts';
+import type { Rgb } from '../../pdf/geometry/colors.ts';
 
 export function escapeHtml(text: string): string {
   return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');

@@ -1,14 +1,14 @@
 /** Draws new text on a page: styled runs or plain text, in lines, aligned and turned. */
 
 import { degrees, drawText, type PDFDocument, type PDFFont, type PDFName, type PDFPage, rgb } from '@cantoo/pdf-lib';
-import type { Point } from '../../pdf/content/matrix.ts';
 import { embedStandardFont } from '../../pdf/fonts/standard-fonts.ts';
+import type { Rgb } from '../../pdf/geometry/colors.ts';
+import type { Point } from '../../pdf/geometry/matrix.ts';
 import { wrapText } from '../../pdf/text/wrap-text.ts';
 import { breakRunsIntoLines, lineSpaceCount, lineWidth, type PlacedPiece, textWidth } from './rich-layout.ts';
 import {
   DEFAULT_LEADING,
   mergeRuns,
-  type Rgb,
   type RichRun,
   runFont,
   runSize,

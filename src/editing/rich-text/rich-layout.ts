@@ -1,7 +1,7 @@
 /** Breaks styled text into lines. Places and colours are left to the drawing. */
 
 import { type PDFFont, StandardFonts } from '@cantoo/pdf-lib';
-import type { Rgb } from './rich-runs.ts';
+import type { Rgb } from '../../pdf/geometry/colors.ts';
 
 /** A stretch of text in one look, before it is broken. */
 export interface TextPiece {

@@ -1,8 +1,7 @@
 /** Styled text as the editors hand it around: runs that only say where they differ from a base style. */
 
 import type { FontFamily, FontStyle } from '../../pdf/fonts/standard-fonts.ts';
-
-export type Rgb = [red: number, green: number, blue: number];
+import type { Rgb } from '../../pdf/geometry/colors.ts';
 
 export interface TextStyle {
   font: FontStyle;

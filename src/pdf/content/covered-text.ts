@@ -4,9 +4,9 @@
  */
 
 import { PDFDict, PDFName, PDFNumber, type PDFPage, PDFStream } from '@cantoo/pdf-lib';
+import { invertMatrix, type Matrix, type Point, transformPoint } from '../geometry/matrix.ts';
 import type { ContentOp } from './content-ops.ts';
 import { findImagePlacements, imageXObjectSizes } from './image-placements.ts';
-import { invertMatrix, type Matrix, type Point, transformPoint } from './matrix.ts';
 import type { TextRun } from './text-runs.ts';
 
 const SEE_THROUGH = ['SMask', 'Mask', 'ImageMask'].map((key) => PDFName.of(key));

@@ -1,8 +1,8 @@
 import { PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { decodeLatin1 } from '../../crypto/bytes.ts';
+import type { Matrix } from '../geometry/matrix.ts';
 import { deleteImage, listPageImages, reframeMatrix, transformImage } from './image-placements.ts';
-import type { Matrix } from './matrix.ts';
 import { readPageContent } from './page-content.ts';
 
 async function pageWithImage(content: string): Promise<PDFDocument> {

@@ -1,8 +1,6 @@
 /** The images a page draws, with the frame they are seen in, and the three changes a placed image can take. */
 
 import { PDFDict, type PDFDocument, PDFName, PDFNumber, type PDFPage, PDFStream } from '@cantoo/pdf-lib';
-import type { ContentOperand } from './content-lexer.ts';
-import { type ContentOp, parseContentOps } from './content-ops.ts';
 import {
   cmOperator,
   IDENTITY_MATRIX,
@@ -11,7 +9,9 @@ import {
   multiplyMatrix,
   type Point,
   transformPoint,
-} from './matrix.ts';
+} from '../geometry/matrix.ts';
+import type { ContentOperand } from './content-lexer.ts';
+import { type ContentOp, parseContentOps } from './content-ops.ts';
 import { dictEntry, operandNumber, operandsMatrix } from './operands.ts';
 import { readPageContent, spliceContent, writePageContent } from './page-content.ts';
 

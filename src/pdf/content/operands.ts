@@ -1,7 +1,7 @@
 /** Readings of operands that may be missing or of another type than they should be. */
 
+import type { Matrix } from '../geometry/matrix.ts';
 import type { ContentOperand } from './content-lexer.ts';
-import type { Matrix } from './matrix.ts';
 
 export function dictEntry(entries: readonly [string, ContentOperand][], key: string): ContentOperand | undefined {
   return entries.find(([name]) => name === key)?.[1];

@@ -1,9 +1,6 @@
 /** The text a page draws: one run per show operation, with its place, font, spacing and colour. */
 
 import type { FontInfo } from '../fonts/font-info.ts';
-import type { ContentOperand } from './content-lexer.ts';
-import type { ContentOp } from './content-ops.ts';
-import { formatPdfNumber, serializeOperand } from './content-write.ts';
 import {
   IDENTITY_MATRIX,
   type Matrix,
@@ -11,7 +8,10 @@ import {
   type Point,
   transformPoint,
   translationMatrix,
-} from './matrix.ts';
+} from '../geometry/matrix.ts';
+import type { ContentOperand } from './content-lexer.ts';
+import type { ContentOp } from './content-ops.ts';
+import { formatPdfNumber, serializeOperand } from './content-write.ts';
 import { operandNumber, operandsMatrix } from './operands.ts';
 import { type ColorMeaning, type PageLook, UNKNOWN_LOOK } from './page-look.ts';
 

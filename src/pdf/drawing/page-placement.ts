@@ -4,7 +4,7 @@
  */
 
 import { degrees, PDFArray, type PDFImage, PDFName, type PDFPage } from '@cantoo/pdf-lib';
-import { normalizeRect, type Rect } from './rects.ts';
+import { normalizeRect, type Rect } from '../geometry/rect.ts';
 
 /** 0 to 359 degrees. */
 export function pageRotation(page: PDFPage): number {

@@ -5,7 +5,7 @@
  */
 
 import { AnnotationMode, OPS, type PDFPageProxy } from 'pdfjs-dist';
-import { IDENTITY_MATRIX, type Matrix, multiplyMatrix, transformPoint, translationMatrix } from '../content/matrix.ts';
+import { IDENTITY_MATRIX, type Matrix, multiplyMatrix, transformPoint, translationMatrix } from '../geometry/matrix.ts';
 import { type PageTextItem, pageTextItems } from './page-text-items.ts';
 
 const measured = new WeakMap<PDFPageProxy, Promise<readonly PageTextItem[]>>();

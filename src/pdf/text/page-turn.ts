@@ -3,9 +3,10 @@
  * from left to right. Places found that way are turned back before anyone else sees them.
  */
 
-import { IDENTITY_MATRIX, type Matrix, type Point, transformPoint } from '../content/matrix.ts';
+import { IDENTITY_MATRIX, type Matrix, type Point, transformPoint } from '../geometry/matrix.ts';
+import type { Box } from '../geometry/rect.ts';
 import type { PageTextItem } from './page-text-items.ts';
-import type { Box, BoxesAndSegments } from './rulings.ts';
+import type { BoxesAndSegments } from './rulings.ts';
 
 /** How far the page is turned clockwise when it is shown, in degrees. */
 export type PageTurn = 0 | 90 | 180 | 270;

@@ -2,10 +2,10 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { type ContentOp, parseContentOps } from '../content/content-ops.ts';
-import { IDENTITY_MATRIX, type Matrix, multiplyMatrix, type Point, transformPoint } from '../content/matrix.ts';
 import { operandNumber } from '../content/operands.ts';
 import { readPageContent } from '../content/page-content.ts';
-import { boundingRect } from '../drawing/rects.ts';
+import { IDENTITY_MATRIX, type Matrix, multiplyMatrix, type Point, transformPoint } from '../geometry/matrix.ts';
+import { type Box, boundingBox } from '../geometry/rect.ts';
 
 /** `at` is the y of a horizontal or the x of a vertical line; `from` ≤ `to` is its extent. In points, y upwards. */
 export interface RulingLine {
@@ -24,14 +24,6 @@ export interface Rulings extends Barriers {
   /** The page's size. */
   width: number;
   height: number;
-}
-
-/** An upright rectangle, x1 ≤ x2 and y1 ≤ y2. */
-export interface Box {
-  x1: number;
-  y1: number;
-  x2: number;
-  y2: number;
 }
 
 /** A rectangle in the page's content; one that only clips is neither stroked nor filled. */
@@ -67,11 +59,6 @@ export function polygonToBox(path: readonly Point[]): Box | null {
     return Math.abs(nextX - x) > 0.5 && Math.abs(nextY - y) > 0.5;
   });
   return isSlanted ? null : boundingBox(points);
-}
-
-export function boundingBox(points: readonly Point[]): Box {
-  const [x1, y1, x2, y2] = boundingRect(points);
-  return { x1, y1, x2, y2 };
 }
 
 /** How the painting operators paint: closing the path first, stroking, filling. */

@@ -7,7 +7,8 @@ import type { ContentOp } from '../content/content-ops.ts';
 import { findMarkedSpans } from '../content/marked-spans.ts';
 import { dictEntry } from '../content/operands.ts';
 import { STAMP_MARKER_KEY } from '../content/stamp-markers.ts';
-import { type Box, findBoxesAndSegments } from './rulings.ts';
+import type { Box } from '../geometry/rect.ts';
+import { findBoxesAndSegments } from './rulings.ts';
 
 const KIND = 'SheetGrid';
 

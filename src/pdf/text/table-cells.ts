@@ -1,6 +1,7 @@
 /** The cells between a page's ruling lines: around a point, all of them, the next one, and where text sits in one. */
 
-import type { Barriers, Box, RulingLine, Rulings } from './rulings.ts';
+import type { Box } from '../geometry/rect.ts';
+import type { Barriers, RulingLine, Rulings } from './rulings.ts';
 
 /** A line may fall this much short of a point and still bound a cell there. */
 const RULE_OVERLAP_TOLERANCE = 1;

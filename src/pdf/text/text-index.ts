@@ -1,8 +1,9 @@
 /** A page's text as one string, and the way back from a range of it to the places on the page. */
 
-import type { Rect } from '../drawing/rects.ts';
+import type { Quad } from '../geometry/quad.ts';
+import type { Rect } from '../geometry/rect.ts';
 import type { PageTextItem } from './page-text-items.ts';
-import { type Quad, textItemQuad } from './text-item-quad.ts';
+import { textItemQuad } from './text-item-quad.ts';
 
 export interface TextSpan {
   /** Offsets in the page's text; `end` is exclusive. */

@@ -1,10 +1,8 @@
 /** Where single letters of a text item stand on the page. */
 
 import { StandardFontEmbedder, StandardFonts } from '@cantoo/pdf-lib';
+import type { Quad } from '../geometry/quad.ts';
 import type { PageTextItem } from './page-text-items.ts';
-
-/** Four corners as x, y pairs, in reading direction: above the start, above the end, below the start, below the end. */
-export type Quad = [number, number, number, number, number, number, number, number];
 
 /**
  * The quad around the characters `start` to `end` (exclusive) of an item. `padding` widens it along the text, as a

@@ -1,6 +1,6 @@
 /** What a press, a drag or a series of clicks on a page means. Screen points are pixels inside the page element. */
 
-import { boundingRect } from '../../pdf/drawing/rects.ts';
+import { boundingRect } from '../../pdf/geometry/rect.ts';
 import { CLICK_SLOP, type PagePoint, type PlacementMode, type PlacePick } from './placement-mode.ts';
 
 /** [x, y] in pixels from the page element's top left corner. */

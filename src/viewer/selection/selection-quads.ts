@@ -1,11 +1,9 @@
 /** The selected text of a view as exact quads on its pages, line by line, on turned and cropped pages too. */
 
+import type { Quad } from '../../pdf/geometry/quad.ts';
 import type { PagePoint } from '../placing/placement-mode.ts';
 import { getViewer, type PageView, pageViewAround, type ViewerEntry } from '../registry.ts';
 import { caretAt, caretEnds, textAngle } from './text-direction.ts';
-
-/** x and y in PDF units of the text's top left, top right, bottom left and bottom right corner. */
-export type Quad = [number, number, number, number, number, number, number, number];
 
 export interface PageQuads {
   /** 1-based. */

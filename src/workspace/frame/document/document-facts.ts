@@ -6,7 +6,7 @@ import { readConformanceClaims } from '../../../checks/conformance-claims.ts';
 import { type FontUsage, listFonts } from '../../../checks/font-usage.ts';
 import { describeInXmp } from '../../../pdf/catalog-metadata.ts';
 import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
-import { describePageSize } from '../../../pdf/drawing/page-size.ts';
+import { describePageSize } from '../../../pdf/geometry/page-size.ts';
 import { resolveDict, resolveObject, resolveText } from '../../../pdf/object-readers.ts';
 import { parsePdfDate, pdfText } from '../../../pdf/pdf-strings.ts';
 

@@ -1,6 +1,7 @@
 /** A page's measures as people say them: "A4 hoch (210 × 297 mm)". */
 
-const MM_PER_POINT = 25.4 / 72;
+import { pointsToMm } from './units.ts';
+
 const TOLERANCE_MM = 2;
 
 /** Millimetres, short side first. */
@@ -14,8 +15,8 @@ export const PAPER_NAMES: readonly { name: string; short: number; long: number }
 
 /** Takes the page's width and height in points. */
 export function describePageSize(width: number, height: number): string {
-  const w = Math.round(width * MM_PER_POINT);
-  const h = Math.round(height * MM_PER_POINT);
+  const w = Math.round(pointsToMm(width));
+  const h = Math.round(pointsToMm(height));
   const measures = `${w} × ${h} mm`;
   const near = (a: number, b: number) => Math.abs(a - b) <= TOLERANCE_MM;
   const paper = PAPER_NAMES.find(({ short, long }) => near(short, Math.min(w, h)) && near(long, Math.max(w, h)));

@@ -1,6 +1,6 @@
 /** 2D matrices in the PDF convention: a point is a row vector, `multiplyMatrix(a, b)` applies `a` first. */
 
-import { formatPdfNumber } from './content-write.ts';
+import { formatPdfNumber } from '../content/content-write.ts';
 
 export type Matrix = readonly [a: number, b: number, c: number, d: number, e: number, f: number];
 export type Point = readonly [x: number, y: number];

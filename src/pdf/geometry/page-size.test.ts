@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { describePageSize } from './page-size.ts';
-
-const mm = (millimetres: number) => (millimetres * 72) / 25.4;
+import { mmToPoints as mm } from './units.ts';
 
 test.each([
   [595.28, 841.89, 'A4 hoch (210 × 297 mm)'],

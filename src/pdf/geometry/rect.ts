@@ -4,6 +4,17 @@ import { PDFArray, PDFNumber, type PDFObject } from '@cantoo/pdf-lib';
 
 export type Rect = [x1: number, y1: number, x2: number, y2: number];
 
+/**
+ * The same four numbers by name, x1 ≤ x2 and y1 ≤ y2: only for records that are a rectangle and more, such as the
+ * cells, words and slots of a page. Everything else takes a `Rect`.
+ */
+export interface Box {
+  x1: number;
+  y1: number;
+  x2: number;
+  y2: number;
+}
+
 export function normalizeRect([x1, y1, x2, y2]: readonly number[]): Rect {
   return [Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2)];
 }
@@ -13,6 +24,11 @@ export function boundingRect(points: readonly (readonly [x: number, y: number])[
   const xs = points.map(([x]) => x);
   const ys = points.map(([, y]) => y);
   return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
+}
+
+export function boundingBox(points: readonly (readonly [x: number, y: number])[]): Box {
+  const [x1, y1, x2, y2] = boundingRect(points);
+  return { x1, y1, x2, y2 };
 }
 
 export function growRect([x1, y1, x2, y2]: readonly number[], margin: number): Rect {
