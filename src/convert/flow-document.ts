@@ -3,15 +3,9 @@
  * build these records, the renderers in `layout/` read them once.
  */
 
-export interface FlowRun {
-  /** U+2028 stands for a line break inside the block. */
-  text: string;
-  bold?: boolean;
-  italic?: boolean;
-  underline?: boolean;
-  /** The address the run links to. */
-  link?: string;
-}
+import type { StyledText } from '../pdf/typesetting/styled-text.ts';
+
+export type FlowRun = StyledText;
 
 export interface FlowCell {
   runs: FlowRun[];

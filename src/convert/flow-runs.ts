@@ -1,5 +1,6 @@
 /** Styled pieces of text: cleaning, joining and splitting them. */
 
+import { sameStyle } from '../pdf/typesetting/styled-text.ts';
 import type { FlowBlock, FlowRun } from './flow-document.ts';
 
 export const LINE_BREAK = '\u2028';
@@ -22,11 +23,6 @@ export function shifted(text: string, offset: number): string {
 }
 
 export const raised = (text: string): string => shifted(text, 1);
-
-/** The same look and link, so that the two can be one run. */
-export function sameStyle(a: FlowRun, b: FlowRun): boolean {
-  return !a.bold === !b.bold && !a.italic === !b.italic && !a.underline === !b.underline && a.link === b.link;
-}
 
 /** White space becomes single blanks, neighbours of one style become one run, both ends are trimmed. */
 export function normalizeRuns(runs: readonly FlowRun[]): FlowRun[] {

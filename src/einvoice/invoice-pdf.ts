@@ -2,7 +2,9 @@
 
 import { savePatiently } from '../convert/layout/save-patiently.ts';
 import { createPdf } from '../pdf/document.ts';
+import { A4_SIZE } from '../pdf/drawing/report-text.ts';
 import { breathe } from '../pdf/pause.ts';
+import { ReportWriter, type TextStyle } from '../pdf/typesetting/report-page.ts';
 import type { Invoice, InvoiceLine } from './invoice.ts';
 import {
   addressLines,
@@ -15,12 +17,14 @@ import {
   typeName,
   unitName,
 } from './invoice-format.ts';
-import { MARGIN, Paper, RIGHT, type TextStyle } from './paper.ts';
 
-const HEAD: TextStyle = { size: 8, strong: true, muted: true };
+const MARGIN = 52;
+const RIGHT = A4_SIZE[0] - MARGIN;
+
+const HEAD: TextStyle = { size: 8, strong: true, tone: 'muted' };
 const BODY: TextStyle = { size: 9.5 };
-const SMALL: TextStyle = { size: 8.5, muted: true };
-const LABEL: TextStyle = { size: 9, muted: true };
+const SMALL: TextStyle = { size: 8.5, tone: 'muted' };
+const LABEL: TextStyle = { size: 9, tone: 'muted' };
 
 /** Left edges of the first two columns, right edges and widths of the others. */
 const NAME = { x: 80, width: 210 };
@@ -36,13 +40,13 @@ const TOTALS_LEFT = 330;
 
 const join = (parts: readonly (string | undefined)[], separator = ', ') => parts.filter(Boolean).join(separator);
 
-function drawAddressAndFacts(paper: Paper, invoice: Invoice): void {
+function drawAddressAndFacts(paper: ReportWriter, invoice: Invoice): void {
   const top = paper.y;
   const width = FACTS_LEFT - MARGIN - 20;
-  paper.lines(addressLines(invoice.buyer), MARGIN, { size: 10.5 }, { width, step: 15 });
+  for (const text of addressLines(invoice.buyer)) paper.text(text, { size: 10.5, width, step: 15 });
   if (invoice.buyerReference) {
     const reference = `Leitweg-ID / Käuferreferenz: ${invoice.buyerReference}`;
-    paper.lines([reference], MARGIN, SMALL, { width, step: 13 });
+    paper.text(reference, { ...SMALL, width, step: 13 });
   }
   const bottom = paper.y;
   paper.y = top;
@@ -55,37 +59,37 @@ function drawAddressAndFacts(paper: Paper, invoice: Invoice): void {
   ];
   for (const [label, value] of facts) {
     if (!value) continue;
-    paper.text(label ?? '', FACTS_LEFT, SMALL);
-    paper.textTo(value, RIGHT, BODY, 120);
+    paper.cell(label ?? '', FACTS_LEFT, SMALL);
+    paper.cellTo(value, RIGHT, BODY, 120);
     paper.y -= 15;
   }
   paper.y = Math.min(paper.y, bottom) - 24;
 }
 
-function drawTableHead(paper: Paper): void {
-  paper.text('Pos.', MARGIN, HEAD);
-  paper.text('Bezeichnung', NAME.x, HEAD);
-  for (const { title, right, width } of COLUMNS) paper.textTo(title, right, HEAD, width);
+function drawTableHead(paper: ReportWriter): void {
+  paper.cell('Pos.', MARGIN, HEAD);
+  paper.cell('Bezeichnung', NAME.x, HEAD);
+  for (const { title, right, width } of COLUMNS) paper.cellTo(title, right, HEAD, width);
   paper.y -= 14;
   paper.rule();
   paper.y -= 8;
 }
 
-function drawLine(paper: Paper, line: InvoiceLine, currency: string): void {
+function drawLine(paper: ReportWriter, line: InvoiceLine, currency: string): void {
   const name = line.description ? `${line.name} (${line.description})` : line.name;
   const rows = paper.wrap(name, BODY, NAME.width);
-  if (paper.room(13 * rows.length + 8)) drawTableHead(paper);
+  if (paper.ensure(13 * rows.length + 8)) drawTableHead(paper);
   const values = [
     `${formatQuantity(line.quantity)} ${unitName(line.unit)}`.trim(),
     formatMoney(line.unitPrice, currency),
     line.vatRate === undefined ? '' : `${formatQuantity(line.vatRate)} %`,
     formatMoney(line.net, currency),
   ];
-  paper.text(line.id, MARGIN, BODY, NUMBER_WIDTH);
-  for (const [index, { right, width }] of COLUMNS.entries()) paper.textTo(values[index], right, BODY, width);
+  paper.cell(line.id, MARGIN, BODY, NUMBER_WIDTH);
+  for (const [index, { right, width }] of COLUMNS.entries()) paper.cellTo(values[index], right, BODY, width);
   for (const row of rows) {
     // Only a text longer than a page gets here with no room left.
-    if (paper.room(13)) drawTableHead(paper);
+    if (paper.ensure(13)) drawTableHead(paper);
     paper.line(row, NAME.x, BODY);
     paper.y -= 13;
   }
@@ -117,19 +121,19 @@ function totalRows({ totals, taxes, currency }: Invoice): TotalRow[] {
   ];
 }
 
-function drawTotals(paper: Paper, invoice: Invoice): void {
+function drawTotals(paper: ReportWriter, invoice: Invoice): void {
   for (const { label, amount, strong } of totalRows(invoice)) {
     if (amount === undefined) continue;
     const text = formatMoney(amount, invoice.currency);
     const style = strong ? { size: 10.5, strong } : BODY;
-    paper.room(16);
-    paper.text(
+    paper.ensure(16);
+    paper.cell(
       label,
       TOTALS_LEFT,
       strong ? { size: 10, strong } : LABEL,
       RIGHT - TOTALS_LEFT - paper.width(text, style) - 8,
     );
-    paper.textTo(text, RIGHT, style, 120);
+    paper.cellTo(text, RIGHT, style, 120);
     paper.y -= strong ? 18 : 15;
   }
   paper.y -= 14;
@@ -152,14 +156,23 @@ function closingBlocks({ seller, payment, notes }: Invoice): [title: string, lin
   ];
 }
 
-function drawBlock(paper: Paper, title: string, texts: readonly string[]): void {
+function drawBlock(paper: ReportWriter, title: string, texts: readonly string[]): void {
   const lines = texts.filter(Boolean);
   if (lines.length === 0) return;
-  paper.room(20 + 13 * lines.length);
-  paper.text(title, MARGIN, { size: 9, strong: true });
+  paper.ensure(20 + 13 * lines.length);
+  paper.cell(title, MARGIN, { size: 9, strong: true });
   paper.y -= 15;
-  paper.lines(lines, MARGIN, LABEL, { width: RIGHT - MARGIN, step: 13 });
+  for (const text of lines) paper.text(text, { ...LABEL, step: 13 });
   paper.y -= 10;
+}
+
+function drawFooter(paper: ReportWriter, text: string): void {
+  const style: TextStyle = { size: 7, tone: 'muted' };
+  paper.y = 37;
+  paper.onEveryPage((pageLabel) => {
+    paper.cell(text, MARGIN, style);
+    paper.cellTo(pageLabel, RIGHT, style);
+  });
 }
 
 export async function renderInvoice(invoice: Invoice, xml: Uint8Array, fileName: string): Promise<Uint8Array> {
@@ -170,12 +183,12 @@ export async function renderInvoice(invoice: Invoice, xml: Uint8Array, fileName:
   doc.setSubject(`${profile}, dargestellt mit Parvela`);
   doc.setLanguage('de-DE');
 
-  const paper = await Paper.start(doc);
+  const paper = await ReportWriter.start(doc, { margin: MARGIN, floor: 92 });
   const sender = addressLines(invoice.seller).join(' · ');
-  paper.lines([sender], MARGIN, { size: 7.5, muted: true }, { width: RIGHT - MARGIN, step: 10 });
+  paper.text(sender, { size: 7.5, tone: 'muted', step: 10 });
   paper.y -= 16;
   drawAddressAndFacts(paper, invoice);
-  paper.text(typeName(invoice.typeCode), MARGIN, { size: 20, strong: true });
+  paper.cell(typeName(invoice.typeCode), MARGIN, { size: 20, strong: true });
   paper.y -= 34;
   drawTableHead(paper);
   for (const line of invoice.lines) {
@@ -186,7 +199,8 @@ export async function renderInvoice(invoice: Invoice, xml: Uint8Array, fileName:
   paper.y -= 12;
   drawTotals(paper, invoice);
   for (const [title, lines] of closingBlocks(invoice)) drawBlock(paper, title, lines);
-  paper.footer(
+  drawFooter(
+    paper,
     `Lesbare Darstellung einer E-Rechnung (${profile}). Maßgeblich sind die angehängten strukturierten Daten.`,
   );
 

@@ -12,10 +12,10 @@ import { createPdf } from '../../pdf/document.ts';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
+import { resourceName, rounded } from '../../pdf/typesetting/page-ink.ts';
 import type { FlowImage } from '../flow-document.ts';
 import { addNode, FlowLayout, type StructNode } from './flow-layout.ts';
 import { FLOW_MUTED_COLOR } from './flow-style.ts';
-import { resourceName, rounded } from './page-ink.ts';
 
 const LANGUAGE_TAG = /^[a-z]{2,8}(-[a-z\d]{1,8})*$/i;
 

@@ -6,11 +6,11 @@
 import { type PDFDocument, type PDFFont, PDFHexString, type PDFPage, type PDFRef } from '@cantoo/pdf-lib';
 import { A4_SIZE } from '../../pdf/drawing/report-text.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
+import { beginArtifact, beginMarked, endMarked, rounded } from '../../pdf/typesetting/page-ink.ts';
+import { gapBefore, type LayoutToken, TOLERANCE, Typesetter } from '../../pdf/typesetting/typesetter.ts';
 import type { FlowAlign, FlowRun } from '../flow-document.ts';
 import { FLOW_MARGIN } from './flow-style.ts';
-import { beginArtifact, beginMarked, endMarked, rounded } from './page-ink.ts';
 import { type EmbedPicture, pictureEmbedder } from './picture-embedder.ts';
-import { gapBefore, type LayoutToken, TOLERANCE, Typesetter } from './typesetter.ts';
 
 type StructKid = StructNode | { mcid: number; page: number } | { annot: PDFRef; page: number };
 

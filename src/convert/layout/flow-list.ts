@@ -1,11 +1,11 @@
 /** Lists with bullets, numbers or tick boxes, and the lists inside their items. */
 
 import { breathe } from '../../pdf/pause.ts';
+import { frame, line } from '../../pdf/typesetting/page-ink.ts';
+import { drawableText } from '../../pdf/typesetting/typesetter.ts';
 import type { FlowList } from '../flow-document.ts';
 import { addNode, type FlowLayout, type StructNode } from './flow-layout.ts';
 import { BODY_LEADING, BODY_SIZE, FLOW_MARGIN, FLOW_TEXT_COLOR, LIST_BULLETS } from './flow-style.ts';
-import { frame, line } from './page-ink.ts';
-import { drawableText } from './typesetter.ts';
 
 const INDENT = 20;
 

@@ -3,12 +3,12 @@
 import type { PDFImage } from '@cantoo/pdf-lib';
 import { breathe } from '../../pdf/pause.ts';
 import { SHEET_GRID_PROPERTIES } from '../../pdf/text/sheet-cells.ts';
+import { area, frame, line } from '../../pdf/typesetting/page-ink.ts';
+import type { LayoutToken } from '../../pdf/typesetting/typesetter.ts';
 import type { FlowCell, FlowImage, FlowTable } from '../flow-document.ts';
 import { drawFigure, pictureSize } from './document-parts.ts';
 import { addNode, type FlowLayout, type StructNode } from './flow-layout.ts';
 import { FLOW_HEADER_FILL, FLOW_LINE_COLOR, FLOW_MARGIN } from './flow-style.ts';
-import { area, frame, line } from './page-ink.ts';
-import type { LayoutToken } from './typesetter.ts';
 
 const PADDING = 4;
 const LEAST_ROW = 20;

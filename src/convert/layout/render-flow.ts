@@ -2,6 +2,8 @@
 
 import { A4_SIZE } from '../../pdf/drawing/report-text.ts';
 import { breathe } from '../../pdf/pause.ts';
+import { area, line } from '../../pdf/typesetting/page-ink.ts';
+import { drawableText } from '../../pdf/typesetting/typesetter.ts';
 import type { FlowBlock, FlowDocument, FlowImage } from '../flow-document.ts';
 import { ContentsPages } from './contents-pages.ts';
 import { drawFigure, numberPages, pictureSize, startLayout } from './document-parts.ts';
@@ -9,9 +11,7 @@ import { addNode, type FlowLayout, type StructNode, type TextSpan } from './flow
 import { drawList } from './flow-list.ts';
 import { BODY_LEADING, BODY_SIZE, FLOW_CODE_FILL, FLOW_LINE_COLOR, FLOW_MARGIN, HEADING_SIZES } from './flow-style.ts';
 import { drawTable } from './flow-table.ts';
-import { area, line } from './page-ink.ts';
 import { writeStructureTree } from './structure-tree.ts';
-import { drawableText } from './typesetter.ts';
 
 const CODE_SIZE = 9;
 const CODE_PITCH = CODE_SIZE * 1.55;

@@ -3,8 +3,8 @@
 import { PDFDict, type PDFDocument, PDFName, type PDFObject, type PDFRef } from '@cantoo/pdf-lib';
 import { breathe } from '../../pdf/pause.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
+import { rounded } from '../../pdf/typesetting/page-ink.ts';
 import type { FlowLayout, StructNode } from './flow-layout.ts';
-import { rounded } from './page-ink.ts';
 import { savePatiently } from './save-patiently.ts';
 
 function attributes(doc: PDFDocument, attrs: NonNullable<StructNode['attrs']>): PDFObject {

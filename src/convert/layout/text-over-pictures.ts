@@ -1,10 +1,10 @@
 /** Slides lay light text over dark photos. All text here is dark, so it gets a light ground where a picture lies below. */
 
 import { PDFName, popGraphicsState, pushGraphicsState, setGraphicsState } from '@cantoo/pdf-lib';
+import { area } from '../../pdf/typesetting/page-ink.ts';
+import { lineWidth } from '../../pdf/typesetting/typesetter.ts';
 import type { SlideBox, SlideItem } from '../flow-document.ts';
 import type { FlowLayout } from './flow-layout.ts';
-import { area } from './page-ink.ts';
-import { lineWidth } from './typesetter.ts';
 
 const OPACITY = 0.8;
 const MARGIN = 4;

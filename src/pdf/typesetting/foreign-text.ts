@@ -20,7 +20,7 @@ import {
   setTextMatrix,
   showText,
 } from '@cantoo/pdf-lib';
-import type { Rgb } from '../../pdf/geometry/colors.ts';
+import type { Rgb } from '../geometry/colors.ts';
 import { InvisibleLetters } from './invisible-letters.ts';
 import { resourceName, rounded } from './page-ink.ts';
 

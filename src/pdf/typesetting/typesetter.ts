@@ -16,19 +16,17 @@ import {
   setTextMatrix,
   showText,
 } from '@cantoo/pdf-lib';
-import type { Rgb } from '../../pdf/geometry/colors.ts';
-import type { FlowAlign, FlowRun } from '../flow-document.ts';
-import { sameStyle } from '../flow-runs.ts';
-import { FLOW_LINK_COLOR, FLOW_TEXT_COLOR } from './flow-style.ts';
 import { ForeignText, foreignWidth } from './foreign-text.ts';
-import { line, resourceName, rounded } from './page-ink.ts';
+import type { Rgb } from '../geometry/colors.ts';
+import { INK, line, resourceName, rounded } from './page-ink.ts';
+import { type StyledText, sameStyle } from './styled-text.ts';
 import { Typeface } from './typeface.ts';
 
 /** A piece of a line that is never broken unless it is wider than the line. */
 export interface LayoutToken {
   /** Without the blank that follows it. */
   text: string;
-  run: FlowRun;
+  run: StyledText;
   width: number;
   /** The width of the blank that follows, else 0. */
   space: number;
@@ -87,11 +85,11 @@ export class Typesetter {
     this.page.pushOperators(...operators);
   }
 
-  font(run: FlowRun): Typeface {
+  font(run: StyledText): Typeface {
     return run.bold ? this.bold : this.regular;
   }
 
-  private measure(text: string, run: FlowRun, size: number, foreign?: boolean): number {
+  private measure(text: string, run: StyledText, size: number, foreign?: boolean): number {
     const width = foreign ? foreignWidth(text, !!run.bold) : undefined;
     return (width ?? this.font(run).width(text)) * size;
   }
@@ -109,7 +107,7 @@ export class Typesetter {
     return parts;
   }
 
-  tokens(runs: readonly FlowRun[], size: number, forceBold = false): LayoutToken[] {
+  tokens(runs: readonly StyledText[], size: number, forceBold = false): LayoutToken[] {
     const tokens: LayoutToken[] = [];
     for (const source of runs) {
       const run = forceBold && !source.bold ? { ...source, bold: true } : source;
@@ -131,7 +129,7 @@ export class Typesetter {
   }
 
   /** A word may be broken after its hyphens, slashes and the like, and between ideographs. */
-  private addWord(tokens: LayoutToken[], word: string, run: FlowRun, size: number, space: number): void {
+  private addWord(tokens: LayoutToken[], word: string, run: StyledText, size: number, space: number): void {
     const pieces = BREAK_SIGNS.test(word) ? word.split(BREAK_INSIDE) : [word];
     for (const [index, piece] of pieces.entries()) {
       // Shaping takes longer the longer the text is, and no line holds that much.
@@ -218,20 +216,14 @@ export class Typesetter {
   }
 
   /** Neighbours of one look in one go, blanks included, so that copied text has them. */
-  showTokens(
-    tokens: readonly LayoutToken[],
-    x: number,
-    baseline: number,
-    size: number,
-    ink: Rgb = FLOW_TEXT_COLOR,
-  ): number {
+  showTokens(tokens: readonly LayoutToken[], x: number, baseline: number, size: number, ink: Rgb = INK.ink): number {
     let at = x;
     for (let start = 0; start < tokens.length; ) {
       const { run, foreign } = tokens[start];
       let end = start + 1;
       while (end < tokens.length && tokens[end].foreign === foreign && sameStyle(tokens[end].run, run)) end++;
       const group = tokens.slice(start, end);
-      const color = run.link ? FLOW_LINK_COLOR : ink;
+      const color = run.link ? INK.link : ink;
       const width = group.reduce((sum, token) => sum + token.width + token.space, 0);
       const text = group.map((token) => token.text + (token.space ? ' ' : '')).join('');
       const spot = { x: at, y: baseline, width: width - group.at(-1)!.space, size, bold: !!run.bold, color };
@@ -260,7 +252,7 @@ export function lineWidth(tokens: readonly LayoutToken[]): number {
 }
 
 /** How far a line begins from the left edge of its room. */
-export function gapBefore(tokens: readonly LayoutToken[], align: FlowAlign | 'left', width: number): number {
+export function gapBefore(tokens: readonly LayoutToken[], align: 'left' | 'center' | 'right', width: number): number {
   if (align === 'left') return 0;
   const used = lineWidth(tokens);
   return align === 'center' ? (width - used) / 2 : width - used;

@@ -15,7 +15,20 @@ import {
   setStrokingRgbColor,
   stroke,
 } from '@cantoo/pdf-lib';
-import type { Rgb } from '../../pdf/geometry/colors.ts';
+import type { Rgb } from '../geometry/colors.ts';
+
+/** The colours of everything the program sets itself. */
+export const INK = {
+  ink: [0.094, 0.133, 0.212],
+  muted: [0.349, 0.4, 0.478],
+  ok: [0.024, 0.463, 0.278],
+  bad: [0.706, 0.137, 0.094],
+  warn: [0.54, 0.33, 0],
+  link: [0.192, 0.333, 0.906],
+  rule: [0.875, 0.894, 0.929],
+} satisfies Record<string, Rgb>;
+
+export type Tone = keyof typeof INK;
 
 /** No reader sees more than a thousandth of a point, and the file stays small. */
 export function rounded(value: number): number {

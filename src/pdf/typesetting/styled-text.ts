@@ -1,0 +1,16 @@
+/** A piece of text in one look. */
+
+export interface StyledText {
+  /** U+2028 stands for a line break inside the block. */
+  text: string;
+  bold?: boolean;
+  italic?: boolean;
+  underline?: boolean;
+  /** The address the run links to. */
+  link?: string;
+}
+
+/** The same look and link, so that the two can be one run. */
+export function sameStyle(a: StyledText, b: StyledText): boolean {
+  return !a.bold === !b.bold && !a.italic === !b.italic && !a.underline === !b.underline && a.link === b.link;
+}
