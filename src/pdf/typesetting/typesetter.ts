@@ -16,8 +16,8 @@ import {
   setTextMatrix,
   showText,
 } from '@cantoo/pdf-lib';
-import { ForeignText, foreignWidth } from './foreign-text.ts';
 import type { Rgb } from '../geometry/colors.ts';
+import { ForeignText, foreignWidth } from './foreign-text.ts';
 import { INK, line, resourceName, rounded } from './page-ink.ts';
 import { type StyledText, sameStyle } from './styled-text.ts';
 import { Typeface } from './typeface.ts';
