@@ -19,6 +19,7 @@ import { classes } from '../ui/controls/classes.ts';
 import { latePart } from '../ui/late-view.tsx';
 import { setPlacementMode } from '../viewer/placing/placement-mode.ts';
 import type { OpenDocument } from '../workspace/documents/document-store.ts';
+import { contributed } from '../workspace/tools/contributed.ts';
 import { TEXT_EDIT_TOOLS } from './edit-tables.ts';
 import { type EditToolValues, editToolStore } from './edit-tool-store.ts';
 import { FontSection, FormatSection } from './font-section.tsx';
@@ -99,6 +100,7 @@ function PageEditPanel({ doc }: { doc: OpenDocument }) {
   const { mode, paragraph, set } = editToolStore();
   const text = textToolbarStore((state) => state.text);
   const [dialog, setDialog] = useState<OpenDialog | null>(null);
+  const LinksSection = contributed.editSections.links;
   const close = () => setDialog(null);
   useEffect(() => () => setPlacementMode(doc.id, null), [doc.id]);
 
@@ -127,6 +129,7 @@ function PageEditPanel({ doc }: { doc: OpenDocument }) {
         </div>
       </PanelSection>
       <MediaSection key={doc.id} documentId={doc.id} />
+      {LinksSection && <LinksSection doc={doc} />}
       {dialog === 'letterhead' && <LetterheadDialog doc={doc} onClose={close} />}
       {dialog && dialog !== 'letterhead' && <PageMarkDialog doc={doc} kind={dialog} onClose={close} />}
     </div>

@@ -7,9 +7,9 @@ import { slotHint } from '../forms/slot-texts.ts';
 import { findParagraphLines } from '../pdf/text/paragraphs.ts';
 import { drawnPages, usePageMovements } from '../viewer/overlays/drawn-pages.ts';
 import { offsetInContainer, overlayRoot } from '../viewer/overlays/overlay-root.ts';
-import type { ViewAttachmentProps } from '../viewer/overlays/view-attachments.ts';
 import { getPageView, getViewer } from '../viewer/registry.ts';
 import { documentStore, getDocument, type OpenDocument } from '../workspace/documents/document-store.ts';
+import type { ViewPartProps } from '../workspace/tools/contributions.ts';
 import { useEditMode } from './edit-mode.ts';
 import { editToolStore } from './edit-tool-store.ts';
 import { loadPageTextLines, type PageTextLines } from './existing-text/page-text-lines.ts';
@@ -24,12 +24,12 @@ import './text-editors/text-editors.css';
 /** On the view: the layers above the pages take no pointer events. */
 const ACTIVE_CLASS = 'pv-textedit';
 
-export function TextEditOverlay({ documentId, viewId }: ViewAttachmentProps) {
+export function TextEditOverlay({ documentId, viewId }: ViewPartProps) {
   const mode = useEditMode(documentId);
   return mode && mode !== 'image' ? <TextLayers documentId={documentId} viewId={viewId} mode={mode} /> : null;
 }
 
-function TextLayers({ documentId, viewId, mode }: ViewAttachmentProps & { mode: 'text' | 'add' }) {
+function TextLayers({ documentId, viewId, mode }: ViewPartProps & { mode: 'text' | 'add' }) {
   const doc = documentStore(({ docs }) => docs.find(({ id }) => id === documentId));
   usePageMovements(viewId);
   const viewer = getViewer(viewId);

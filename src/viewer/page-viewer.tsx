@@ -1,10 +1,12 @@
 /** The scrolling page view of one open document. It stays mounted through edits and keeps its place in the document. */
 
 import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { latePart } from '../ui/late-view.tsx';
 import { documentStore, getDocument, type OpenDocument } from '../workspace/documents/document-store.ts';
 import { registerInputFinisher } from '../workspace/documents/pending-input.ts';
 import { printDocument } from '../workspace/files/saving/print-pdf.ts';
 import { settingsStore } from '../workspace/settings/settings.ts';
+import { contributed } from '../workspace/tools/contributed.ts';
 import {
   FIND_STATES,
   SCALE_KEYWORDS,
@@ -13,7 +15,6 @@ import {
   SPREAD_MODE_CODES,
   SPREAD_MODES,
 } from './engine-codes.ts';
-import { viewAttachmentStore } from './overlays/view-attachments.ts';
 import { completeAnnotationLayer, labelXfaFields } from './page-view/annotation-labels.ts';
 import { freezeViewerFrame } from './page-view/freeze-frame.ts';
 import { zoomByGestures } from './page-view/gesture-zoom.ts';
@@ -230,18 +231,20 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
       <div ref={containerRef} className="pv-viewer" tabIndex={-1} role="region" aria-label={label}>
         <div ref={pagesRef} className="pdfViewer" />
       </div>
-      <ViewAttachments documentId={documentId} viewId={viewId} />
+      <ViewParts documentId={documentId} viewId={viewId} />
     </div>
   );
 }
+
+const FlashBox = latePart(async () => (await import('./overlays/flash-box.tsx')).FlashBox);
+const ReadAloudBar = latePart(async () => (await import('./reading/read-aloud-bar.tsx')).ReadAloudBar);
 
 /** Tools don't wait for a page that takes longer to draw. */
 const TOOLS_WAIT_MS = 150;
 
 /** What tools draw into the view, from the moment its pages are there and the person sees one. */
-const ViewAttachments = memo(function ViewAttachments({ documentId, viewId }: { documentId: string; viewId: string }) {
+const ViewParts = memo(function ViewParts({ documentId, viewId }: { documentId: string; viewId: string }) {
   const ready = viewStateOf(viewId, (view) => view.ready);
-  const attachments = viewAttachmentStore((state) => state.attachments);
   const [shown, setShown] = useState(false);
   useEffect(() => {
     if (!ready) return;
@@ -253,14 +256,16 @@ const ViewAttachments = memo(function ViewAttachments({ documentId, viewId }: { 
   }, [ready, viewId]);
   if (!shown) return null;
   const isMain = viewId === documentId;
+  const parts = [
+    ...contributed.everyViewParts,
+    ...(isMain ? [...contributed.mainViewParts, FlashBox, ReadAloudBar] : []),
+  ];
   return (
     <>
       {isMain && <PlacementModeController documentId={documentId} />}
-      {attachments
-        .filter(({ mainViewOnly }) => !mainViewOnly || isMain)
-        .map(({ id, Component }) => (
-          <Component key={id} documentId={documentId} viewId={viewId} />
-        ))}
+      {parts.map((Part, index) => (
+        <Part key={index} documentId={documentId} viewId={viewId} />
+      ))}
     </>
   );
 });

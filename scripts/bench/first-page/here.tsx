@@ -4,8 +4,7 @@ import { getViewer } from '../../../src/viewer/registry.ts';
 import { documentStore, getDocument } from '../../../src/workspace/documents/document-store.ts';
 import { openDocumentBytes } from '../../../src/workspace/files/open-document.ts';
 import { AppRoot } from '../../../src/workspace/frame/app-root.tsx';
-import { registerUpperFloors } from '../../../src/workspace/frame/registrations.ts';
-import { registerToolViews } from '../../../src/workspace/frame/tool-views.ts';
+import { contributeAll } from '../../../src/workspace/frame/contributions.ts';
 import { longDocument } from './document.ts';
 
 const nextTask = () => new Promise((resolve) => setTimeout(resolve));
@@ -13,8 +12,7 @@ const nextTask = () => new Promise((resolve) => setTimeout(resolve));
 export async function prepare() {
   const bytes = await longDocument();
   // The whole window with all its tools, as `main.tsx` starts it.
-  registerUpperFloors();
-  registerToolViews();
+  contributeAll();
   document.body.innerHTML = '<div></div>';
   createRoot(document.body.firstElementChild!).render(<AppRoot />);
 

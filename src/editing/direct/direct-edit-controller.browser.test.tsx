@@ -1,5 +1,4 @@
 import { afterEach, beforeAll, expect, test } from 'vitest';
-import { attachToViews } from '../../viewer/overlays/view-attachments.ts';
 import { setZoom } from '../../viewer/view-commands.ts';
 import {
   A5,
@@ -10,11 +9,12 @@ import {
   showDocument,
   until,
 } from '../../viewer/view-fixture.tsx';
+import { contribute } from '../../workspace/tools/contributed.ts';
 import { lineEditStore } from '../line-editor/line-edit.ts';
 import { DirectEditController } from './direct-edit-controller.tsx';
 
 let shown: ShownView;
-beforeAll(() => attachToViews('direct-edit', async () => DirectEditController));
+beforeAll(() => contribute({ mainViewParts: [async () => DirectEditController] }));
 afterEach(() => {
   lineEditStore.setState({ edit: null });
   shown.close();

@@ -7,7 +7,6 @@ import { slotHint } from '../../forms/slot-texts.ts';
 import { isTextEntryTarget } from '../../ui/shortcut.ts';
 import { EDITOR_MODE_NONE } from '../../viewer/engine-codes.ts';
 import { offsetInContainer, overlayRoot } from '../../viewer/overlays/overlay-root.ts';
-import type { ViewAttachmentProps } from '../../viewer/overlays/view-attachments.ts';
 import { placementModeStore } from '../../viewer/placing/placement-mode.ts';
 import { getPageView, getViewer } from '../../viewer/registry.ts';
 import { type PageHit, pageHitAt } from '../../viewer/selection/page-hit.ts';
@@ -17,6 +16,7 @@ import { type PageQuads, selectionQuads } from '../../viewer/selection/selection
 import { viewStateOf } from '../../viewer/view-store.ts';
 import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
 import { settingsStore } from '../../workspace/settings/settings.ts';
+import type { ViewPartProps } from '../../workspace/tools/contributions.ts';
 import { useEditablePages } from '../edit-mode.ts';
 import { lineEditStore } from '../line-editor/line-edit.ts';
 import { type LineBox, linesScreenBox } from '../line-editor/line-screen-box.ts';
@@ -29,7 +29,7 @@ import { isOnText, lineAtHit, openLineAt, openSlotAt, pointOfHit, textCaretAt, v
 import { ownTextAt } from './object-hits.ts';
 import { MARKUPS, PageContextMenu, type PageMenuRequest } from './page-context-menu.tsx';
 import { copyText } from './selection-commands.ts';
-import { selectionToolStore } from './selection-tools.ts';
+import { selectionTools } from './selection-tools.ts';
 import { SmallTextPopup } from './small-text-popup.tsx';
 import '../text-editors/text-editors.css';
 
@@ -62,18 +62,17 @@ interface Popup {
 
 const isTextOpen = () => textPlacementStore.getState().open !== null || lineEditStore.getState().edit !== null;
 
-export function DirectEditController(props: ViewAttachmentProps) {
+export function DirectEditController(props: ViewPartProps) {
   return useEditablePages(props.documentId) ? <DirectEdit {...props} /> : null;
 }
 
-function DirectEdit({ documentId, viewId }: ViewAttachmentProps) {
+function DirectEdit({ documentId, viewId }: ViewPartProps) {
   const doc = documentStore(({ docs }) => docs.find(({ id }) => id === documentId));
   const isPlacing = placementModeStore(({ byDoc }) => Boolean(byDoc[documentId]));
   const editorMode = viewStateOf(viewId, (view) => view.editorMode);
   const isActive = !isPlacing && editorMode === EDITOR_MODE_NONE && doc?.tool !== 'edit';
   const isWriting = textPlacementStore(({ open }) => open !== null);
   const isEditing = lineEditStore(({ edit }) => edit !== null);
-  const tools = selectionToolStore();
 
   const [hover, setHover] = useState<Hover | null>(null);
   const [bar, setBar] = useState<(Bar & { version: number }) | null>(null);
@@ -252,9 +251,9 @@ function DirectEdit({ documentId, viewId }: ViewAttachmentProps) {
     setPopup(null);
     if (!popup || !text) return;
     clearSelection();
-    if (popup.kind === 'comment') return void tools.addMarkup?.(documentId, popup.parts, 'Highlight', text);
+    if (popup.kind === 'comment') return void selectionTools.addMarkup?.(documentId, popup.parts, 'Highlight', text);
     const point = popup.hit && pointOfHit(documentId, popup.hit);
-    if (popup.hit && point) void tools.addComment?.(documentId, popup.hit.page, point, text);
+    if (popup.hit && point) void selectionTools.addComment?.(documentId, popup.hit.page, point, text);
   };
 
   const isQuiet = !isWriting && !isEditing && !menu;
@@ -277,21 +276,21 @@ function DirectEdit({ documentId, viewId }: ViewAttachmentProps) {
               <SelectionBarButton label="Kopieren" onClick={() => void copyText(shownBar.text)}>
                 <Copy aria-hidden />
               </SelectionBarButton>
-              {tools.addMarkup && <BarDivider />}
-              {tools.addMarkup &&
+              {selectionTools.addMarkup && <BarDivider />}
+              {selectionTools.addMarkup &&
                 MARKUPS.map(({ kind, label, icon: Icon }) => (
                   <SelectionBarButton
                     key={kind}
                     label={label}
                     onClick={() => {
-                      void tools.addMarkup?.(documentId, shownBar.parts, kind);
+                      void selectionTools.addMarkup?.(documentId, shownBar.parts, kind);
                       clearSelection();
                     }}
                   >
                     <Icon aria-hidden />
                   </SelectionBarButton>
                 ))}
-              {tools.addMarkup && (
+              {selectionTools.addMarkup && (
                 <SelectionBarButton
                   label="Kommentieren"
                   onClick={() => {
@@ -302,17 +301,17 @@ function DirectEdit({ documentId, viewId }: ViewAttachmentProps) {
                   <MessageSquarePlus aria-hidden />
                 </SelectionBarButton>
               )}
-              {(tools.LinkDialog || tools.markForRedaction) && <BarDivider />}
-              {tools.LinkDialog && (
+              {(selectionTools.LinkDialog || selectionTools.markForRedaction) && <BarDivider />}
+              {selectionTools.LinkDialog && (
                 <SelectionBarButton label="Link einfügen" onClick={() => setLink(shownBar.parts)}>
                   <Link aria-hidden />
                 </SelectionBarButton>
               )}
-              {tools.markForRedaction && (
+              {selectionTools.markForRedaction && (
                 <SelectionBarButton
                   label="Schwärzen"
                   onClick={() => {
-                    void tools.markForRedaction?.(documentId, shownBar.parts);
+                    void selectionTools.markForRedaction?.(documentId, shownBar.parts);
                     clearSelection();
                   }}
                 >
@@ -338,8 +337,8 @@ function DirectEdit({ documentId, viewId }: ViewAttachmentProps) {
           }}
         />
       )}
-      {link && tools.LinkDialog && (
-        <tools.LinkDialog
+      {link && selectionTools.LinkDialog && (
+        <selectionTools.LinkDialog
           documentId={documentId}
           parts={link}
           onClose={() => {

@@ -25,8 +25,8 @@ import type { PageQuads } from '../../viewer/selection/selection-quads.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { lineAtHit, openLineAt, openPlacementAt, pointOfHit, slotsAtHit } from './direct-edit-hits.ts';
 import { imageAt } from './object-hits.ts';
-import { copyText, rotatePage } from './selection-commands.ts';
-import { type MarkupKind, selectionToolStore } from './selection-tools.ts';
+import { copyText, editImage, rotatePage } from './selection-commands.ts';
+import { type MarkupKind, selectionTools } from './selection-tools.ts';
 
 export interface PageMenuRequest {
   /** Client coordinates. */
@@ -93,7 +93,7 @@ export function PageContextMenu({
 }: PageContextMenuProps) {
   const { x, y, hit, parts, text } = request;
   const { paragraph, image, place } = useWhatIsUnder(documentId, hit);
-  const { addMarkup, addComment, markForRedaction, LinkDialog, editImage } = selectionToolStore();
+  const { addMarkup, addComment, markForRedaction, LinkDialog } = selectionTools;
   const [isOpen, setOpen] = useState(false);
   // Opened after its trigger is there, which it is anchored to.
   useEffect(() => setOpen(true), []);
@@ -162,7 +162,7 @@ export function PageContextMenu({
             <MenuSeparator />
           </>
         )}
-        {image && editImage && (
+        {image && (
           <>
             <MenuItem icon={<ImageIcon />} onSelect={() => editImage(documentId, hit.page, [image[0], image[1]])}>
               Bild bearbeiten

@@ -4,10 +4,9 @@ import { useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { drawnPages, usePageMovements } from '../../viewer/overlays/drawn-pages.ts';
 import { overlayRoot } from '../../viewer/overlays/overlay-root.ts';
-import type { ViewAttachmentProps } from '../../viewer/overlays/view-attachments.ts';
 import { getViewer } from '../../viewer/registry.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
-import { provideSelectionTools } from '../direct/selection-tools.ts';
+import type { ViewPartProps } from '../../workspace/tools/contributions.ts';
 import { useEditMode } from '../edit-mode.ts';
 import { editToolStore } from '../edit-tool-store.ts';
 import { writeMove } from './image-moves.ts';
@@ -26,18 +25,11 @@ export interface ImageSelection {
   at: readonly [x: number, y: number];
 }
 
-provideSelectionTools({
-  editImage: (documentId, page, at) => {
-    editToolStore.getState().set({ mode: 'image', imageFocus: { page, at } });
-    documentStore.getState().patch(documentId, { tool: 'edit' });
-  },
-});
-
-export function ImageEditOverlay({ documentId, viewId }: ViewAttachmentProps) {
+export function ImageEditOverlay({ documentId, viewId }: ViewPartProps) {
   return useEditMode(documentId) === 'image' ? <ImageLayers documentId={documentId} viewId={viewId} /> : null;
 }
 
-function ImageLayers({ documentId, viewId }: ViewAttachmentProps) {
+function ImageLayers({ documentId, viewId }: ViewPartProps) {
   const doc = documentStore(({ docs }) => docs.find(({ id }) => id === documentId));
   const isActive = documentStore(({ active }) => active === documentId);
   const focus = editToolStore(({ imageFocus }) => imageFocus);

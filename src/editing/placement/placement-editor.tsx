@@ -7,8 +7,8 @@ import { useDocumentLanguage } from '../../viewer/document-language.ts';
 import { usePageMovements } from '../../viewer/overlays/drawn-pages.ts';
 import { offsetInContainer } from '../../viewer/overlays/overlay-root.ts';
 import { getPageView, getViewer } from '../../viewer/registry.ts';
-import { panelContentStore } from '../../viewer/sidebar/sidebar-panels.ts';
 import { type OpenDocument, togglePanel } from '../../workspace/documents/document-store.ts';
+import { contributed } from '../../workspace/tools/contributed.ts';
 import { editToolStore } from '../edit-tool-store.ts';
 import { paperColorAt } from '../line-editor/page-color.ts';
 import { widestLine } from '../own-text/text-room.ts';
@@ -69,7 +69,6 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
   const draft = textPlacementStore((state) => state.draft);
   const outside = textPlacementStore((state) => state.outside);
   const language = useDocumentLanguage(doc.proxy);
-  const hasElementsPanel = panelContentStore(({ contents }) => Boolean(contents.elements));
   const editor = useRef<RichTextHandle>(null);
   const [isReopened] = useState(draft.text !== (placement.replace?.text ?? ''));
   usePageMovements(doc.id);
@@ -160,7 +159,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
               onFamily={(family) => restyle({ family })}
             />
             <LineSpacingButton value={draft.leading} onChange={(leading) => patch({ leading })} />
-            {hasElementsPanel && (
+            {contributed.sidebarPanels.elements && (
               <BarButton
                 label="Alle Eigenschaften"
                 tooltip="Alle Eigenschaften in der Seitenleiste"

@@ -6,14 +6,14 @@ import type { Slot } from '../../forms/find-slots.ts';
 import { loadPageSlots } from '../../forms/page-slots.ts';
 import { drawnPages, usePageMovements } from '../../viewer/overlays/drawn-pages.ts';
 import { offsetInContainer, overlayRoot } from '../../viewer/overlays/overlay-root.ts';
-import type { ViewAttachmentProps } from '../../viewer/overlays/view-attachments.ts';
 import { getPageView, getViewer, type ViewerEntry } from '../../viewer/registry.ts';
 import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
+import type { ViewPartProps } from '../../workspace/tools/contributions.ts';
 import { useEditablePages } from '../edit-mode.ts';
 import { textPlacementStore } from './text-placement.ts';
 import '../text-editors/text-editors.css';
 
-export function SlotOverlay(props: ViewAttachmentProps) {
+export function SlotOverlay(props: ViewPartProps) {
   const isShown = textPlacementStore((state) => state.showSlots);
   const isEditable = useEditablePages(props.documentId);
   return isShown && isEditable ? <SlotBoxes {...props} /> : null;
@@ -24,7 +24,7 @@ interface FoundSlots {
   pages: { page: number; slots: Slot[] }[];
 }
 
-function SlotBoxes({ documentId, viewId }: ViewAttachmentProps) {
+function SlotBoxes({ documentId, viewId }: ViewPartProps) {
   const version = documentStore(({ docs }) => docs.find(({ id }) => id === documentId)?.version);
   const [found, setFound] = useState<FoundSlots | null>(null);
   const running = useRef(0);

@@ -3,9 +3,9 @@
 import { useEffect } from 'react';
 import { createPortal } from 'react-dom';
 import { overlayRoot } from '../../viewer/overlays/overlay-root.ts';
-import type { ViewAttachmentProps } from '../../viewer/overlays/view-attachments.ts';
 import { getViewer } from '../../viewer/registry.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
+import type { ViewPartProps } from '../../workspace/tools/contributions.ts';
 import { lineEditStore } from '../line-editor/line-edit.ts';
 import { LineEditor } from '../line-editor/line-editor.tsx';
 import { keptTextStore, reopenKeptText } from './kept-texts.ts';
@@ -13,7 +13,7 @@ import './open-text.ts';
 import { PlacementEditor } from '../placement/placement-editor.tsx';
 import { textPlacementStore } from '../placement/text-placement.ts';
 
-export function TextEditors({ documentId, viewId }: ViewAttachmentProps) {
+export function TextEditors({ documentId, viewId }: ViewPartProps) {
   const doc = documentStore(({ docs }) => docs.find(({ id }) => id === documentId));
   const isFree = textPlacementStore(({ open }) => !open);
   const isLineFree = lineEditStore(({ edit }) => !edit);

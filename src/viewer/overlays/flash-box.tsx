@@ -2,18 +2,18 @@
 
 import { useEffect } from 'react';
 import { createPortal } from 'react-dom';
+import type { ViewPartProps } from '../../workspace/tools/contributions.ts';
 import { getPageView, getViewer } from '../registry.ts';
 import { usePageMovements } from './drawn-pages.ts';
 import { flashStore } from './flash-store.ts';
 import { offsetInContainer, overlayRoot } from './overlay-root.ts';
-import type { ViewAttachmentProps } from './view-attachments.ts';
 
 /** Milliseconds. */
 const SHOWN = 1800;
 /** Pixels around the place. */
 const MARGIN = 4;
 
-export function FlashBox({ documentId, viewId }: ViewAttachmentProps) {
+export function FlashBox({ documentId, viewId }: ViewPartProps) {
   const flash = flashStore((state) => (state.flash?.docId === documentId ? state.flash : null));
   usePageMovements(viewId);
   useEffect(() => {

@@ -13,7 +13,7 @@ import { TextInput } from '../../ui/controls/text-input.tsx';
 import { NUMBER_FORMAT } from '../../ui/formats.ts';
 import { showPanel } from '../../workspace/documents/document-store.ts';
 import { pickFolder } from '../../workspace/files/pick-files.ts';
-import type { SidebarPanelProps } from '../sidebar/sidebar-panels.ts';
+import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { closeFind } from '../view-commands.ts';
 import { viewStateOf } from '../view-store.ts';
 import { findAgain, searchInputId, welcomePanel } from './search-commands.ts';
@@ -207,7 +207,7 @@ function ResultList() {
   );
 }
 
-export function SearchPanel({ doc }: SidebarPanelProps) {
+export function SearchPanel({ doc }: DocumentProps) {
   useSearch(doc);
   // The pages are as before, once nobody searches in them any more.
   useEffect(() => () => closeFind(doc.id), [doc.id]);

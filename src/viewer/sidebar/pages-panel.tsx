@@ -5,13 +5,13 @@ import { memo, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'rea
 import { classes } from '../../ui/controls/classes.ts';
 import { SidePanel } from '../../ui/controls/side-panel.tsx';
 import { togglePanel } from '../../workspace/documents/document-store.ts';
+import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { getPageSizes } from '../page-sizes.ts';
 import { viewComesFirst } from '../page-view/read-pages.ts';
 import { getViewer } from '../registry.ts';
 import { goToPage } from '../view-commands.ts';
 import { viewStateOf } from '../view-store.ts';
 import { stripOffsets, stripRange } from './page-strip.ts';
-import type { SidebarPanelProps } from './sidebar-panels.ts';
 import { renderThumbnail, THUMBNAIL_WIDTH } from './thumbnails.ts';
 
 /** How far beyond the visible part pictures are drawn, in pixels. */
@@ -113,7 +113,7 @@ function usePageTable(documentId: string, proxy: PDFDocumentProxy) {
   return { ratios, labels };
 }
 
-function PageStrip({ doc }: SidebarPanelProps) {
+function PageStrip({ doc }: DocumentProps) {
   const { id, proxy } = doc;
   const listRef = useRef<HTMLDivElement>(null);
   const wasMoved = useRef(false);
@@ -174,7 +174,7 @@ function PageStrip({ doc }: SidebarPanelProps) {
   );
 }
 
-export function PagesPanel({ doc }: SidebarPanelProps) {
+export function PagesPanel({ doc }: DocumentProps) {
   return (
     <SidePanel title="Seiten" onClose={() => togglePanel(doc.id, null)}>
       <PageStrip key={doc.id} doc={doc} />

@@ -1,4 +1,4 @@
-/** The panels of the sidebar. Their contents register here at start and load when first opened. */
+/** The panels of the sidebar. Tools contribute most of their contents; one without content is not shown. */
 
 import {
   Bookmark,
@@ -12,13 +12,10 @@ import {
   Shapes,
   Signature,
 } from 'lucide-react';
-import type { ComponentType } from 'react';
-import { createStore } from '../../ui/create-store.ts';
-import { latePart } from '../../ui/late-view.tsx';
-import type { OpenDocument } from '../../workspace/documents/document-store.ts';
+import type { SidebarPanelId } from '../../workspace/tools/tool-id.ts';
 
 export interface SidebarPanel {
-  id: string;
+  id: SidebarPanelId;
   label: string;
   Icon: LucideIcon;
   shortcut?: string;
@@ -36,22 +33,3 @@ export const SIDEBAR_PANELS = [
   { id: 'signatures', label: 'Signaturen', Icon: Signature },
   { id: 'versions', label: 'Versionen', Icon: History },
 ] as const satisfies readonly SidebarPanel[];
-
-export type SidebarPanelId = (typeof SIDEBAR_PANELS)[number]['id'];
-
-export interface SidebarPanelProps {
-  /** Stays the same object while only the document's current page changes, so that scrolling draws no panel again. */
-  doc: OpenDocument;
-}
-
-type PanelComponent = ComponentType<SidebarPanelProps>;
-
-export const panelContentStore = createStore<{ contents: Partial<Record<SidebarPanelId, PanelComponent>> }>(() => ({
-  contents: {},
-}));
-
-/** Gives a panel its content. A panel without content is not shown in the rail. */
-export function registerSidebarPanel(id: SidebarPanelId, load: () => Promise<ComponentType<SidebarPanelProps>>): void {
-  const Content = latePart(load);
-  panelContentStore.setState(({ contents }) => ({ contents: { ...contents, [id]: Content } }));
-}

@@ -4,9 +4,20 @@ import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { useEffect, useState } from 'react';
 import { classes } from '../../ui/controls/classes.ts';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
+import { latePart } from '../../ui/late-view.tsx';
 import { togglePanel } from '../../workspace/documents/document-store.ts';
+import { contributed } from '../../workspace/tools/contributed.ts';
+import type { DocumentProps } from '../../workspace/tools/contributions.ts';
+import type { SidebarPanelId } from '../../workspace/tools/tool-id.ts';
 import { PagesPanel } from './pages-panel.tsx';
-import { panelContentStore, SIDEBAR_PANELS, type SidebarPanelId, type SidebarPanelProps } from './sidebar-panels.ts';
+import { SIDEBAR_PANELS } from './sidebar-panels.ts';
+
+const SearchPanel = latePart(async () => (await import('../search/search-panel.tsx')).SearchPanel);
+
+function contentOf(panel: SidebarPanelId) {
+  if (panel === 'thumbnails') return PagesPanel;
+  return panel === 'search' ? SearchPanel : contributed.sidebarPanels[panel];
+}
 
 /** Whether the document has layers; false until that is known, and what was known before an edit holds meanwhile. */
 function useHasLayers(documentId: string, proxy: PDFDocumentProxy): boolean {
@@ -25,12 +36,11 @@ function useHasLayers(documentId: string, proxy: PDFDocumentProxy): boolean {
   return layered === documentId;
 }
 
-export function SidebarRail({ doc }: SidebarPanelProps) {
+export function SidebarRail({ doc }: DocumentProps) {
   const { id, panel, proxy } = doc;
   const layered = useHasLayers(id, proxy);
-  const contents = panelContentStore((state) => state.contents);
   const shown = (panelId: SidebarPanelId) =>
-    panelId === panel || ((panelId !== 'layers' || layered) && (panelId === 'thumbnails' || panelId in contents));
+    panelId === panel || ((panelId !== 'layers' || layered) && contentOf(panelId));
   return (
     <nav
       aria-label="Seitenleiste"
@@ -52,10 +62,10 @@ export function SidebarRail({ doc }: SidebarPanelProps) {
   );
 }
 
-export function SidebarHost({ doc }: SidebarPanelProps) {
-  const panel = doc.panel as SidebarPanelId | null;
-  const Content = panelContentStore((state) => panel && state.contents[panel]);
+export function SidebarHost({ doc }: DocumentProps) {
+  const { panel } = doc;
   if (!panel) return null;
+  const Content = contentOf(panel);
   return (
     <div
       className={classes(
@@ -63,7 +73,7 @@ export function SidebarHost({ doc }: SidebarPanelProps) {
         panel === 'elements' ? 'md:w-80' : 'md:w-62',
       )}
     >
-      {panel === 'thumbnails' ? <PagesPanel doc={doc} /> : Content && <Content key={doc.id} doc={doc} />}
+      {Content && <Content key={panel === 'thumbnails' ? panel : doc.id} doc={doc} />}
     </div>
   );
 }

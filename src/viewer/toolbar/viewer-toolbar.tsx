@@ -33,6 +33,7 @@ import {
 } from '../../ui/controls/menu.tsx';
 import { ProgressBar } from '../../ui/controls/progress-bar.tsx';
 import { PERCENT_FORMAT } from '../../ui/formats.ts';
+import { latePart } from '../../ui/late-view.tsx';
 import { scrollSideways } from '../../ui/scroll-sideways.ts';
 import {
   documentStore,
@@ -46,12 +47,12 @@ import { downloadBytes } from '../../workspace/files/files.ts';
 import { bytesForSaving } from '../../workspace/files/saving/bytes-for-saving.ts';
 import { printDocument } from '../../workspace/files/saving/print-pdf.ts';
 import { saveDocument } from '../../workspace/files/saving/save-document.ts';
+import { contributed } from '../../workspace/tools/contributed.ts';
 import type { ScrollModeName, SpreadModeName } from '../engine-codes.ts';
 import { rotateView, setScrollMode, setSpreadMode, setZoom, turnPage, zoomStep } from '../view-commands.ts';
 import { viewStateOf } from '../view-store.ts';
 import { enterFullscreen } from './fullscreen.ts';
 import { PageNumberInput } from './page-number-input.tsx';
-import { toolbarPartStore } from './toolbar-parts.ts';
 import { ZOOM_MENU_ENTRIES } from './zoom-menu.ts';
 
 /** Controls with this class give way to the page field and the menus on narrow screens. */
@@ -186,7 +187,7 @@ function SaveMenu({ documentId }: { documentId: string }) {
   /** The id of the document whose dialog is open. */
   const [sharing, setSharing] = useState<string | null>(null);
   if (sharing && sharing !== documentId) setSharing(null);
-  const ShareDialog = toolbarPartStore((parts) => parts.share);
+  const ShareDialog = contributed.toolbarParts.share;
   return (
     <>
       <DocumentMenu documentId={documentId}>
@@ -238,16 +239,11 @@ function BusyBar({ busy }: { busy: string | null }) {
   );
 }
 
-interface ViewerToolbarProps {
-  doc: OpenDocument;
-  /** The tool that shows the document as one column of text is there. */
-  textView: boolean;
-}
+const ReadAloudToggle = latePart(async () => (await import('../reading/read-aloud-toggle.tsx')).ReadAloudToggle);
 
-export function ViewerToolbar({ doc, textView }: ViewerToolbarProps) {
+export function ViewerToolbar({ doc }: { doc: OpenDocument }) {
   const { id, undo, redo, split, tool, toolsOpen, busy } = doc;
-  const SlotsToggle = toolbarPartStore((parts) => parts.slots);
-  const ReadAloudToggle = toolbarPartStore((parts) => parts.readAloud);
+  const SlotsToggle = contributed.toolbarParts.slots;
 
   return (
     <div className="@container relative shrink-0 border-b border-line bg-surface text-ink">
@@ -292,13 +288,12 @@ export function ViewerToolbar({ doc, textView }: ViewerToolbarProps) {
         <IconButton label="Vollbild" shortcut="Strg+L" styleClass={WIDE_ONLY} onClick={() => void enterFullscreen(id)}>
           <Maximize aria-hidden />
         </IconButton>
-        {textView && (
-          <IconButton label="Textansicht" onClick={() => toggleTool(id, 'reflow')}>
-            <TextInitial aria-hidden />
-          </IconButton>
-        )}
+
+        <IconButton label="Textansicht" onClick={() => toggleTool(id, 'reflow')}>
+          <TextInitial aria-hidden />
+        </IconButton>
         {SlotsToggle && <SlotsToggle documentId={id} />}
-        {ReadAloudToggle && <ReadAloudToggle documentId={id} />}
+        <ReadAloudToggle documentId={id} />
         <span className="flex-1" />
         {/* Stays in reach while the rest of a narrow bar scrolls beneath it. */}
         <div className="sticky -right-2 -mr-2 flex h-full shrink-0 items-center gap-0.5 bg-surface pr-2 before:pointer-events-none before:absolute before:inset-y-0 before:-left-4 before:w-4 before:bg-linear-to-r before:from-surface/0 before:to-surface">

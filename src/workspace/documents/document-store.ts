@@ -4,6 +4,7 @@ import type { PDFDocumentProxy } from 'pdfjs-dist';
 import type { Protection } from '../../pdf/encryption/protection-record.ts';
 import { createStore } from '../../ui/create-store.ts';
 import type { FileHandle } from '../files/file-handle.ts';
+import type { SidebarPanelId, ToolId } from '../tools/tool-id.ts';
 
 /** The whole PDF before a step. Entries share their bytes with the document and with each other. */
 export interface UndoEntry {
@@ -42,12 +43,11 @@ export interface OpenDocument {
   handle?: FileHandle;
   /** The entry of the recent list that holds this document's unsaved work, when it was opened from there. */
   recentId?: string;
-  /** Id of the open tool. */
-  tool: string | null;
+  tool: ToolId | null;
   /** The tool list is shown beside the document. */
   toolsOpen: boolean;
-  /** Id of the open sidebar panel. */
-  panel: string | null;
+  /** The open sidebar panel. */
+  panel: SidebarPanelId | null;
   /** German name of the task that runs. */
   busy: string | null;
   /** The page in view, counted from 1. */
@@ -105,7 +105,7 @@ export function getDocument(id: string): OpenDocument | undefined {
 }
 
 /** Opens the tool, or closes it when it is open. */
-export function toggleTool(id: string, tool: string): void {
+export function toggleTool(id: string, tool: ToolId): void {
   documentStore.getState().patch(id, (doc) => ({ tool: doc.tool === tool ? null : tool }));
 }
 
@@ -117,11 +117,11 @@ export function toggleToolList(id: string): void {
 }
 
 /** Opens the sidebar panel, or closes it when it is open. */
-export function togglePanel(id: string, panel: string | null): void {
+export function togglePanel(id: string, panel: SidebarPanelId | null): void {
   documentStore.getState().patch(id, (doc) => ({ panel: doc.panel === panel ? null : panel }));
 }
 
-export function showPanel(id: string, panel: string | null): void {
+export function showPanel(id: string, panel: SidebarPanelId | null): void {
   documentStore.getState().patch(id, { panel });
 }
 

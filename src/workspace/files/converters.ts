@@ -1,6 +1,6 @@
 /**
- * What floors above add to opening and saving. They register at start, each entry loads when first needed, and a kind
- * that nobody registered counts as one the program can't open.
+ * What floors above add to opening and saving. Tools contribute them, each entry loads when first needed, and a kind
+ * that nobody contributes counts as one the program can't open.
  */
 
 import type { CertificateProtection } from '../../pdf/encryption/protection-record.ts';
@@ -51,19 +51,9 @@ export interface InvoiceReader {
   isInvoiceError(error: unknown): boolean;
 }
 
-interface Converters {
+export interface Converters {
   /** Tagged PDF from an office, web or Markdown file. */
   office: () => Promise<(format: ConversionFormat, bytes: Uint8Array, name: string) => Promise<Uint8Array>>;
   invoice: () => Promise<InvoiceReader>;
   certificates: () => Promise<CertificateTools>;
-}
-
-const registered: Partial<Converters> = {};
-
-export function registerConverters(entries: Partial<Converters>): void {
-  Object.assign(registered, entries);
-}
-
-export function converter<Kind extends keyof Converters>(kind: Kind): Converters[Kind] | undefined {
-  return registered[kind];
 }

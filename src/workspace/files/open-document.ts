@@ -9,7 +9,8 @@ import { documentStore, isNarrowScreen, makeDocumentId, type OpenDocument } from
 import { containsKey } from '../documents/file-marks.ts';
 import { trackFormEdits } from '../documents/pending-input.ts';
 import { settingsStore } from '../settings/settings.ts';
-import { converter } from './converters.ts';
+import { contributed } from '../tools/contributed.ts';
+import type { SidebarPanelId, ToolId } from '../tools/tool-id.ts';
 import type { FileHandle } from './file-handle.ts';
 import { announceEmbeddedInvoice, showRequestedAttachments } from './open-notices.ts';
 import { unlockCertificateEncrypted } from './unlock-certificate.ts';
@@ -18,8 +19,8 @@ export interface OpenOptions {
   handle?: FileHandle;
   /** The document exists nowhere else yet, or has changes that aren't saved. */
   dirty?: boolean;
-  tool?: string;
-  panel?: string;
+  tool?: ToolId;
+  panel?: SidebarPanelId;
   /** A document that comes back after a crash keeps its id, and so its record on the device. */
   id?: string;
   recentId?: string;
@@ -53,7 +54,7 @@ async function loadWithPasswordPrompt(
 async function unlock(name: string, bytes: Uint8Array) {
   const plain = { bytes, protection: undefined };
   if (!containsKey(bytes, '/Adobe.PubSec')) return plain;
-  const tools = await converter('certificates')?.();
+  const tools = await contributed.converters.certificates?.();
   if (!tools) throw new Error('Das Dokument ist für Zertifikate verschlüsselt.');
   if (!(await tools.isNeeded(bytes))) return plain;
   return unlockCertificateEncrypted(tools, name, bytes);

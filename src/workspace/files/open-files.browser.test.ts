@@ -4,7 +4,7 @@ import { openRenderDocument } from '../../pdf/render-document.ts';
 import { toastStore } from '../../ui/notify.ts';
 import { documentStore } from '../documents/document-store.ts';
 import { makeForm } from '../documents/fixtures/form.ts';
-import { registerConverters } from './converters.ts';
+import { contribute } from '../tools/contributed.ts';
 import { classifyFile, openFiles } from './open-files.ts';
 
 const UNKNOWN = 'lässt sich nicht öffnen. Parvela öffnet PDF, Bilder, Text, Word, OpenDocument, HTML und E-Rechnungen.';
@@ -83,7 +83,7 @@ test('several images become one document, and other kinds wait for their convert
   expect(toasts()).toEqual([`brief.docx ${UNKNOWN}`]);
 
   const converted = await makeForm();
-  registerConverters({ office: async () => async () => converted });
+  contribute({ converters: { office: async () => async () => converted } });
   await openFiles([pick('brief.docx', 'PK')], { tool: 'edit' });
   expect(documentStore.getState().docs[1]).toMatchObject({ name: 'brief.pdf', dirty: true, tool: 'edit' });
   expect(toasts().at(-1)).toContain('Aus Word umgewandelt');

@@ -3,7 +3,9 @@
 import { decodeLatin1 } from '../../crypto/bytes.ts';
 import { notify } from '../../ui/notify.ts';
 import { documentStore, getDocument } from '../documents/document-store.ts';
-import { type ConversionFormat, converter, OFFICE_FORMAT_NAMES } from './converters.ts';
+import { contributed } from '../tools/contributed.ts';
+import type { ToolId } from '../tools/tool-id.ts';
+import { type ConversionFormat, OFFICE_FORMAT_NAMES } from './converters.ts';
 import { readFileBytes, stripExtension } from './files.ts';
 import { type OpenOptions, openDocumentBytes, reportUnreadable } from './open-document.ts';
 import { whileOpening } from './opening-store.ts';
@@ -50,7 +52,7 @@ const messageOf = (error: unknown) => (error instanceof Error && error.message) 
 
 /** Null when the file is no readable invoice. */
 async function openInvoiceXml(name: string, bytes: Uint8Array, { behind }: FileOptions): Promise<string | null> {
-  const reader = await converter('invoice')?.();
+  const reader = await contributed.converters.invoice?.();
   if (!reader) return reportUnknown(name);
   try {
     const pdf = await reader.toPdf(bytes, name);
@@ -65,7 +67,7 @@ async function openInvoiceXml(name: string, bytes: Uint8Array, { behind }: FileO
 /** Null when the file could not be converted; the person has been told. */
 async function openOfficeFile(name: string, bytes: Uint8Array, options: FileOptions): Promise<string | null> {
   const format = detectConversionKind(name);
-  const loadConverter = converter('office');
+  const loadConverter = contributed.converters.office;
   if (!format || !loadConverter) return reportUnknown(name);
   try {
     const convertToPdf = await loadConverter();
@@ -119,7 +121,7 @@ async function openText(name: string, bytes: Uint8Array, options: FileOptions): 
  */
 export async function openFiles(
   files: readonly PickedFile[],
-  { tool }: { tool?: string } = {},
+  { tool }: { tool?: ToolId } = {},
 ): Promise<string | null> {
   const images: ReadImage[] = [];
   let last: string | null = null;

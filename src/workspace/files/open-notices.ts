@@ -1,16 +1,8 @@
-/** After a document has opened: what else is in the file. Whoever can show such a thing switches its notice on. */
+/** After a document has opened: what else is in the file. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { notify } from '../../ui/notify.ts';
 import { documentStore, showPanel } from '../documents/document-store.ts';
-
-type OpenNotice = 'invoice' | 'attachments';
-
-const shown = new Set<OpenNotice>();
-
-export function enableOpenNotice(notice: OpenNotice): void {
-  shown.add(notice);
-}
 
 /** The names under which PDFs carry their e-invoice. */
 export const INVOICE_ATTACHMENTS = /^(factur-x|zugferd-invoice|xrechnung|zugferd_invoice)\.xml$/i;
@@ -22,7 +14,6 @@ async function attachmentNames(proxy: PDFDocumentProxy): Promise<string[]> {
 }
 
 export async function announceEmbeddedInvoice(id: string, proxy: PDFDocumentProxy): Promise<void> {
-  if (!shown.has('invoice')) return;
   if (!(await attachmentNames(proxy)).some((name) => INVOICE_ATTACHMENTS.test(name))) return;
   notify.info('Dieses PDF enthält eine E-Rechnung.', {
     label: 'Rechnung anzeigen',
@@ -31,7 +22,6 @@ export async function announceEmbeddedInvoice(id: string, proxy: PDFDocumentProx
 }
 
 export async function showRequestedAttachments(id: string, proxy: PDFDocumentProxy): Promise<void> {
-  if (!shown.has('attachments')) return;
   if ((await proxy.getPageMode().catch(() => null)) !== 'UseAttachments') return;
   const { length } = await attachmentNames(proxy);
   if (length === 0) return;

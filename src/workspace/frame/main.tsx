@@ -5,17 +5,15 @@ import { notify } from '../../ui/notify.ts';
 import '../../ui/look/theme.css';
 import { recentStore } from '../files/recent/recent-store.ts';
 import { AppRoot } from './app-root.tsx';
+import { contributeAll } from './contributions.ts';
 import { registerServiceWorker } from './register-worker.ts';
-import { registerUpperFloors } from './registrations.ts';
-import { registerToolViews } from './tool-views.ts';
 
 /** Most of the program loads when first used, so a broken line can show at any click. */
 window.addEventListener('vite:preloadError', () => {
   notify.error('Ein Teil von Parvela ließ sich nicht laden. Prüfe die Verbindung und versuche es noch einmal.');
 });
 
-registerUpperFloors();
-registerToolViews();
+contributeAll();
 void recentStore.getState().load();
 createRoot(document.getElementById('root')!).render(<AppRoot />);
 registerServiceWorker();

@@ -3,8 +3,9 @@
 import { whileOpening } from '../files/opening-store.ts';
 import { type PickedFile, pickFiles } from '../files/pick-files.ts';
 import type { RecentEntry } from '../files/recent/recent-store.ts';
+import type { ToolId } from '../tools/tool-id.ts';
 
-export async function openPicked(files: PickedFile[], tool?: string): Promise<void> {
+export async function openPicked(files: PickedFile[], tool?: ToolId): Promise<void> {
   // Begins here, since the code that opens files may still have to arrive.
   await whileOpening(files[0].file.name, async () => {
     const { openFiles } = await import('../files/open-files.ts');

@@ -1,12 +1,12 @@
 import { afterEach, expect, test } from 'vitest';
 import { dialogStore } from '../../ui/dialog-store.ts';
-import { DIALOG_VIEWS, globalDialog, TOOL_VIEWS, toolPanel } from './tool-registry.ts';
+import { contribute, contributed } from '../tools/contributed.ts';
 import { findTool, openToolDialog, TOOL_GROUPS, TOOLS, toolSections } from './tools.ts';
 
 const View = async () => () => null;
 
 afterEach(() => {
-  for (const views of [TOOL_VIEWS, DIALOG_VIEWS])
+  for (const views of [contributed.panels, contributed.dialogs])
     for (const id of Object.keys(views)) Reflect.deleteProperty(views, id);
 });
 
@@ -16,9 +16,7 @@ test('every tool stands in exactly one group', () => {
 
 test('only tools that can be opened are listed, in the order of their group', () => {
   expect(toolSections()).toEqual([]);
-  toolPanel('comment', View);
-  toolPanel('edit', View);
-  globalDialog('invoice', View);
+  contribute({ panels: { comment: View, edit: View }, dialogs: { invoice: View } });
   expect(toolSections().map(({ title, tools }) => [title, tools.map(({ id }) => id)])).toEqual([
     ['Bearbeiten und Gestalten', ['edit', 'comment']],
     ['Prüfen und Erkennen', ['create-invoice']],

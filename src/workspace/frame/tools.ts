@@ -1,4 +1,4 @@
-/** The catalogue of tools as people see them, and the groups that order and colour them. What a tool shows lies in `tool-registry.ts`. */
+/** The catalogue of tools as people see them, and the groups that order and colour them. What a tool shows lies in its folder's `contributions.ts`. */
 
 import {
   Accessibility,
@@ -24,11 +24,11 @@ import {
   TextCursorInput,
 } from 'lucide-react';
 import { type DialogId, dialogStore } from '../../ui/dialog-store.ts';
-import { DIALOG_VIEWS, TOOL_VIEWS } from './tool-registry.ts';
+import { contributed } from '../tools/contributed.ts';
+import type { ToolId } from '../tools/tool-id.ts';
 
 export interface ToolEntry {
-  /** Also the document's `tool` value and the key in `TOOL_VIEWS`. */
-  id: string;
+  id: ToolId;
   label: string;
   description: string;
   icon: LucideIcon;
@@ -113,7 +113,7 @@ interface ToolGroup {
   title: string;
   /** Classes for the tile behind a tool's icon. */
   tint: string;
-  ids: readonly string[];
+  ids: readonly ToolId[];
 }
 
 export const TOOL_GROUPS: readonly ToolGroup[] = [
@@ -141,13 +141,15 @@ export function findTool(id: string): ToolEntry | undefined {
   return TOOLS.find((tool) => tool.id === id);
 }
 
-export function toolTint(id: string): string {
+export function toolTint(id: ToolId): string {
   return TOOL_GROUPS.find((group) => group.ids.includes(id))?.tint ?? NEUTRAL_TINT;
 }
 
 /** A tool is shown once it has something to open. */
 function isToolReady(tool: ToolEntry): boolean {
-  return tool.dialog ? tool.dialog in DIALOG_VIEWS : tool.id in TOOL_VIEWS;
+  return tool.dialog
+    ? tool.dialog in contributed.dialogs
+    : tool.id in contributed.panels || tool.id in contributed.mainViews;
 }
 
 /** The tool with this id, when it can be opened. */

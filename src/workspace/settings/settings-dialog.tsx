@@ -8,7 +8,8 @@ import { Dialog } from '../../ui/controls/dialog.tsx';
 import { TextInput } from '../../ui/controls/text-input.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { desktopBridge } from '../files/desktop/desktop-bridge.ts';
-import { SETTINGS_BLOCKS } from './settings-blocks.ts';
+import { contributed } from '../tools/contributed.ts';
+import { SETTINGS_PLACES } from '../tools/contributions.ts';
 import { EditSettings, KeepSettings, PersonSettings, ViewSettings } from './settings-general.tsx';
 import { LookSettings } from './settings-look.tsx';
 import { ProgramSettings, TrustSettings } from './settings-program.tsx';
@@ -91,7 +92,9 @@ function SectionTabs({ sections, current, isFound, onChoose }: SectionTabsProps)
 
 export function SettingsDialog() {
   const { at, close } = dialogStore.getState();
-  const sections = SETTINGS_SECTIONS.filter(({ id }) => id !== 'trust' || SETTINGS_BLOCKS.trust.length > 0);
+  const sections = SETTINGS_SECTIONS.filter(
+    ({ id }) => id !== 'trust' || SETTINGS_PLACES.trust.some((name) => name in contributed.settingsSections),
+  );
   const [current, setCurrent] = useState(() => sections.find(({ id }) => id === at)?.id ?? 'look');
   const [search, setSearch] = useState('');
   const searching = search.trim() !== '';

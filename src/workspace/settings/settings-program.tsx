@@ -4,12 +4,16 @@ import { Button } from '../../ui/controls/button.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { themeStore } from '../../ui/look/theme-store.ts';
 import { notify } from '../../ui/notify.ts';
+import { contributed } from '../tools/contributed.ts';
+import { SETTINGS_PLACES } from '../tools/contributions.ts';
 import { settingsStore } from './settings.ts';
-import { SETTINGS_BLOCKS } from './settings-blocks.ts';
 import { SettingRow, SettingsSection } from './settings-section.tsx';
 
-function SettingsBlocks({ place }: { place: keyof typeof SETTINGS_BLOCKS }) {
-  return SETTINGS_BLOCKS[place].map((Block, index) => <Block key={index} />);
+function SettingsBlocks({ place }: { place: keyof typeof SETTINGS_PLACES }) {
+  return SETTINGS_PLACES[place].map((name) => {
+    const Block = contributed.settingsSections[name];
+    return Block && <Block key={name} />;
+  });
 }
 
 function resetAll() {

@@ -7,7 +7,7 @@ import { PageViewer } from '../../../viewer/page-viewer.tsx';
 import { SidebarHost, SidebarRail } from '../../../viewer/sidebar/sidebar.tsx';
 import { ViewerToolbar } from '../../../viewer/toolbar/viewer-toolbar.tsx';
 import { type OpenDocument, togglePanel } from '../../documents/document-store.ts';
-import { STATUS_BARS, TOOL_VIEWS } from '../tool-registry.ts';
+import { contributed } from '../../tools/contributed.ts';
 import { tabId, WORKSPACE_ID } from '../window/document-tabs.tsx';
 import { useSteadyDocument } from './steady-document.ts';
 import { closeTool, ToolSidebar } from './tool-sidebar.tsx';
@@ -38,8 +38,8 @@ function ViewerArea({ doc }: { doc: OpenDocument }) {
         // On narrow screens the tool area covers the lower part: the last page must still be able to scroll above it.
         className={classes('flex min-w-0 flex-1 flex-col', (doc.tool || doc.toolsOpen) && 'max-md:h-[calc(45%+18px)]')}
       >
-        <ViewerToolbar doc={doc} textView={'reflow' in TOOL_VIEWS} />
-        {STATUS_BARS.map((Bar, index) => (
+        <ViewerToolbar doc={doc} />
+        {contributed.statusBars.map((Bar, index) => (
           <Bar key={`${doc.id} ${index}`} doc={doc} />
         ))}
         <div className="flex min-h-0 flex-1">
@@ -74,7 +74,7 @@ export function DocumentWorkspace({ documentId }: { documentId: string }) {
   const doc = useSteadyDocument(documentId);
   const workspace = useFocusOnPages(documentId);
   if (!doc) return null;
-  const view = doc.tool ? TOOL_VIEWS[doc.tool] : undefined;
+  const MainView = doc.tool && contributed.mainViews[doc.tool];
   return (
     <div
       ref={workspace}
@@ -84,10 +84,10 @@ export function DocumentWorkspace({ documentId }: { documentId: string }) {
       className="relative flex h-full min-w-0"
     >
       <h1 className="sr-only">{doc.name}</h1>
-      {view?.kind === 'main' ? (
+      {MainView ? (
         <div className="min-w-0 flex-1">
           <ViewBoundary key={`${doc.id} ${doc.tool}`} onClose={() => closeTool(documentId)}>
-            <view.View doc={doc} />
+            <MainView doc={doc} />
           </ViewBoundary>
         </div>
       ) : (

@@ -13,7 +13,8 @@ import { notify } from '../../../ui/notify.ts';
 import type { OpenDocument } from '../../documents/document-store.ts';
 import { editDocument } from '../../documents/edit-document.ts';
 import { stripExtension } from '../../files/files.ts';
-import { PROPERTY_SECTIONS, type ToolViewProps } from '../tool-registry.ts';
+import { contributed } from '../../tools/contributed.ts';
+import { type DocumentProps, PROPERTY_SECTIONS } from '../../tools/contributions.ts';
 import {
   DOCUMENT_LANGUAGES,
   type DocumentFacts,
@@ -156,11 +157,14 @@ function Fonts({ fonts }: { fonts: readonly FontUsage[] }) {
   );
 }
 
-function AddedSections({ doc, place }: ToolViewProps & { place: keyof typeof PROPERTY_SECTIONS }) {
-  return PROPERTY_SECTIONS[place].map((Section, index) => <Section key={index} doc={doc} />);
+function AddedSections({ doc, place }: DocumentProps & { place: keyof typeof PROPERTY_SECTIONS }) {
+  return PROPERTY_SECTIONS[place].map((name) => {
+    const Section = contributed.propertySections[name];
+    return Section && <Section key={name} doc={doc} />;
+  });
 }
 
-export function PropertiesPanel({ doc }: ToolViewProps) {
+export function PropertiesPanel({ doc }: DocumentProps) {
   const facts = useDocumentFacts(doc);
   if (!facts) return <p className="p-4 text-label text-muted">Wird gelesen …</p>;
   if (facts instanceof Error) return <p className="p-4 text-label text-danger">{facts.message}</p>;

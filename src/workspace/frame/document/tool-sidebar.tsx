@@ -1,11 +1,13 @@
 /** The area right of the pages: the open tool's panel, else the tool list. On narrow screens it is a sheet from below. */
 
 import { ArrowLeft, X } from 'lucide-react';
-import type { ReactNode } from 'react';
+import type { ComponentType, ReactNode } from 'react';
 import { classes } from '../../../ui/controls/classes.ts';
 import { IconButton } from '../../../ui/controls/icon-button.tsx';
 import { documentStore, type OpenDocument, toggleToolList } from '../../documents/document-store.ts';
-import { TOOL_VIEWS, type ToolView } from '../tool-registry.ts';
+import { contributed } from '../../tools/contributed.ts';
+import type { DocumentProps } from '../../tools/contributions.ts';
+import type { ToolId } from '../../tools/tool-id.ts';
 import { findTool, toolTint } from '../tools.ts';
 import { ToolList } from './tool-list.tsx';
 import { ViewBoundary } from './view-boundary.tsx';
@@ -16,8 +18,8 @@ export function closeTool(documentId: string): void {
 
 interface ToolPanelFrameProps {
   doc: OpenDocument;
-  tool: string;
-  Panel: ToolView['View'];
+  tool: ToolId;
+  Panel: ComponentType<DocumentProps>;
 }
 
 function ToolPanelFrame({ doc, tool, Panel }: ToolPanelFrameProps) {
@@ -62,11 +64,11 @@ function ToolArea({ width, children }: { width: string; children: ReactNode }) {
 }
 
 export function ToolSidebar({ doc }: { doc: OpenDocument }) {
-  const view = doc.tool ? TOOL_VIEWS[doc.tool] : undefined;
-  if (doc.tool && view?.kind === 'panel') {
+  const Panel = doc.tool && contributed.panels[doc.tool];
+  if (doc.tool && Panel) {
     return (
       <ToolArea width="md:w-80">
-        <ToolPanelFrame key={doc.id} doc={doc} tool={doc.tool} Panel={view.View} />
+        <ToolPanelFrame key={doc.id} doc={doc} tool={doc.tool} Panel={Panel} />
       </ToolArea>
     );
   }

@@ -8,8 +8,8 @@ import { Logo } from '../../../ui/controls/logo.tsx';
 import { dialogStore } from '../../../ui/dialog-store.ts';
 import { recentStore } from '../../files/recent/recent-store.ts';
 import { settingsStore } from '../../settings/settings.ts';
+import { contributed } from '../../tools/contributed.ts';
 import { pickAndOpen } from '../opening.ts';
-import { DIALOG_VIEWS } from '../tool-registry.ts';
 import { readyTool, toolSections } from '../tools.ts';
 import { chooseGreeting, QUICK_ACTIONS, startTool } from './home.ts';
 import { HeroArt, PrivacyArt, QuickActionArt } from './home-art.tsx';
@@ -59,7 +59,7 @@ function OpenArea() {
               <Button variant="primary" icon={<FolderOpen aria-hidden />} onClick={() => void pickAndOpen()}>
                 Datei öffnen
               </Button>
-              {DIALOG_VIEWS.cloud && (
+              {contributed.dialogs.cloud && (
                 <Button icon={<Cloud aria-hidden />} onClick={() => dialogStore.getState().open('cloud')}>
                   Aus Nextcloud öffnen
                 </Button>

@@ -1,13 +1,13 @@
 /** What the start page offers and how it greets. */
 
 import { pickFiles } from '../../files/pick-files.ts';
+import type { ToolId } from '../../tools/tool-id.ts';
 import { openPicked } from '../opening.ts';
 import { openToolDialog, type ToolEntry } from '../tools.ts';
 import type { QuickActionKind } from './home-art.tsx';
 
 interface QuickAction {
-  /** Tool id. */
-  id: string;
+  id: ToolId;
   art: QuickActionKind;
   /** Class that gives the drawing its colour. */
   tint: string;

@@ -1,13 +1,14 @@
 /** The keys as the list "Tastenkürzel" shows them. The page organiser handles its own group itself. */
 
-import { TOOL_VIEWS } from '../tool-registry.ts';
+import { contributed } from '../../tools/contributed.ts';
+import type { ToolId } from '../../tools/tool-id.ts';
 import { SHORTCUTS } from './shortcuts.ts';
 
 interface ShortcutGroup {
   title: string;
   rows: readonly (readonly [keys: string, label: string])[];
   /** This tool handles the group's keys itself. */
-  tool?: string;
+  tool?: ToolId;
 }
 
 const SHORTCUT_GROUPS: readonly ShortcutGroup[] = [
@@ -75,7 +76,7 @@ const SHORTCUT_GROUPS: readonly ShortcutGroup[] = [
 export function shownShortcutGroups(): ShortcutGroup[] {
   const bound = new Set(SHORTCUTS.map(({ keys }) => keys));
   return SHORTCUT_GROUPS.flatMap((group) => {
-    if (group.tool) return group.tool in TOOL_VIEWS ? [group] : [];
+    if (group.tool) return group.tool in contributed.mainViews ? [group] : [];
     const rows = group.rows.filter(([keys]) => bound.has(keys));
     return rows.length ? [{ ...group, rows }] : [];
   });

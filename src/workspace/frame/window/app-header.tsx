@@ -17,8 +17,8 @@ import { type DialogId, dialogStore } from '../../../ui/dialog-store.ts';
 import { THEMES } from '../../../ui/look/look.ts';
 import { themeStore } from '../../../ui/look/theme-store.ts';
 import { documentStore } from '../../documents/document-store.ts';
+import { contributed } from '../../tools/contributed.ts';
 import { pickAndOpen } from '../opening.ts';
-import { DIALOG_VIEWS, HEADER_VIEWS } from '../tool-registry.ts';
 import { DocumentTabs } from './document-tabs.tsx';
 
 const MORE_ENTRIES: readonly { dialog: DialogId; label: string; shortcut?: string }[] = [
@@ -41,7 +41,7 @@ function MoreMenu() {
         <MenuLabel>Design</MenuLabel>
         <MenuRadioItems value={preference} onChange={themeStore.getState().set} options={THEMES} />
         <MenuSeparator />
-        {MORE_ENTRIES.filter(({ dialog }) => dialog in DIALOG_VIEWS).map(({ dialog, label, shortcut }) => (
+        {MORE_ENTRIES.filter(({ dialog }) => dialog in contributed.dialogs).map(({ dialog, label, shortcut }) => (
           <MenuItem key={dialog} shortcut={shortcut} onSelect={() => dialogStore.getState().open(dialog)}>
             {label}
           </MenuItem>
@@ -75,7 +75,7 @@ export function AppHeader() {
       <HomeButton />
       <span className="h-6 w-px shrink-0 bg-line" aria-hidden />
       <DocumentTabs />
-      {HEADER_VIEWS.map((View, index) => (
+      {contributed.headerParts.map((View, index) => (
         <View key={index} />
       ))}
       <Button size="sm" icon={<FolderOpen aria-hidden />} onClick={() => void pickAndOpen()}>

@@ -1,0 +1,8 @@
+/** What the program gains by e-invoices. */
+
+import type { Contributions } from '../workspace/tools/contributions.ts';
+
+export const einvoice: Contributions = {
+  mainViews: { invoice: async () => (await import('./invoice-view.tsx')).InvoiceView },
+  converters: { invoice: async () => (await import('./invoice-reader.ts')).invoiceReader },
+};

@@ -1,0 +1,7 @@
+/** What the program gains by protecting, redacting and sharing. */
+
+import type { Contributions } from '../workspace/tools/contributions.ts';
+
+export const protection: Contributions = {
+  converters: { certificates: async () => (await import('./certificate-tools.ts')).certificateTools },
+};

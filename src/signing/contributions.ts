@@ -1,0 +1,5 @@
+/** What the program gains by signing. */
+
+import type { Contributions } from '../workspace/tools/contributions.ts';
+
+export const signing: Contributions = {};
