@@ -3,6 +3,7 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { useEffect, useRef, useState } from 'react';
 import { loadPdf } from '../../pdf/document.ts';
+import { encodeCanvas, withPageCanvas } from '../../pdf/raster/page-canvas.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { previewBytes } from './preview-document.ts';
@@ -22,7 +23,7 @@ interface StampPreviewProps {
   apply: (doc: PDFDocument) => unknown;
 }
 
-async function drawPreview({ doc, page, apply }: StampPreviewProps): Promise<Blob | null> {
+async function drawPreview({ doc, page, apply }: StampPreviewProps): Promise<Blob> {
   const stamped = await loadPdf(await previewBytes(doc.bytes, doc.password, page));
   await apply(stamped);
   const bytes = await stamped.save({ updateFieldAppearances: false, objectsPerTick: Number.POSITIVE_INFINITY });
@@ -30,12 +31,7 @@ async function drawPreview({ doc, page, apply }: StampPreviewProps): Promise<Blo
   try {
     const proxy = await rendered.getPage(Math.min(page + 1, rendered.numPages));
     const width = Math.max(SMALLEST_WIDTH, SHOWN_WIDTH * devicePixelRatio);
-    const viewport = proxy.getViewport({ scale: width / proxy.getViewport({ scale: 1 }).width });
-    const canvas = document.createElement('canvas');
-    canvas.width = Math.round(viewport.width);
-    canvas.height = Math.round(viewport.height);
-    await proxy.render({ canvas, viewport }).promise;
-    return await new Promise((done) => canvas.toBlob(done));
+    return new Blob([await withPageCanvas(proxy, { width }, ({ canvas }) => encodeCanvas(canvas, 'image/png'))]);
   } finally {
     void rendered.loadingTask.destroy();
   }

@@ -1,6 +1,7 @@
 /** Small pictures of pages: each drawn once per engine document, two at a time over all documents. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { encodeCanvas, withPageCanvas } from '../../pdf/raster/page-canvas.ts';
 import { isPageInView } from '../registry.ts';
 
 /** CSS pixels. */
@@ -58,18 +59,12 @@ async function drawThumbnail(proxy: PDFDocumentProxy, pageNumber: number, width:
   const page = await proxy.getPage(pageNumber);
   const rotation = (page.rotate + turn) % 360;
   const pixels = width * Math.min(globalThis.devicePixelRatio || 1, 2);
-  const viewport = page.getViewport({ scale: pixels / page.getViewport({ scale: 1, rotation }).width, rotation });
-  const canvas = document.createElement('canvas');
-  canvas.width = Math.ceil(viewport.width);
-  canvas.height = Math.ceil(viewport.height);
   try {
-    await page.render({ canvas, viewport }).promise;
-    const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/png'));
-    return blob ? URL.createObjectURL(blob) : canvas.toDataURL();
+    const png = await withPageCanvas(page, { width: pixels, rotation }, ({ canvas }) =>
+      encodeCanvas(canvas, 'image/png'),
+    );
+    return URL.createObjectURL(new Blob([png], { type: 'image/png' }));
   } finally {
-    // Gives the pixels back at once instead of at the next clean-up.
-    canvas.width = 0;
-    canvas.height = 0;
     // What the engine keeps to draw a page again is worth its memory only while the page is in a view.
     if (!isPageInView(proxy, pageNumber)) page.cleanup();
   }

@@ -54,13 +54,10 @@ interface RecentState {
 
 async function renderRecentThumbnail({ proxy }: { proxy: PDFDocumentProxy }): Promise<string | null> {
   try {
-    const page = await proxy.getPage(1);
-    const viewport = page.getViewport({ scale: THUMBNAIL_WIDTH / page.getViewport({ scale: 1 }).width });
-    const canvas = document.createElement('canvas');
-    canvas.width = THUMBNAIL_WIDTH;
-    canvas.height = Math.round(viewport.height);
-    await page.render({ canvas, viewport, background: '#fff' }).promise;
-    return canvas.toDataURL('image/jpeg', 0.72);
+    // Loaded late because it brings the rendering engine, which the home screen doesn't need.
+    const { withPageCanvas } = await import('../../../pdf/raster/page-canvas.ts');
+    const size = { width: THUMBNAIL_WIDTH, rounding: 'nearest' } as const;
+    return await withPageCanvas(await proxy.getPage(1), size, ({ canvas }) => canvas.toDataURL('image/jpeg', 0.72));
   } catch {
     return null;
   }

@@ -1,0 +1,84 @@
+import { degrees, rgb } from '@cantoo/pdf-lib';
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { createPdf, savePdf } from '../document.ts';
+import { openRenderDocument } from '../render-document.ts';
+import { renderGrayByLongSide, renderGrayByWidth } from './gray-page.ts';
+import { encodeCanvas, type PageCanvasOptions, withPageCanvas } from './page-canvas.ts';
+
+let proxy: PDFDocumentProxy;
+
+/** A4 with a red lower left corner and a blue stamp that isn't printed; the same turned; a poster; a till roll. */
+beforeAll(async () => {
+  const doc = await createPdf();
+  const { context } = doc;
+  for (const turn of [0, 90]) {
+    const page = doc.addPage([595.28, 841.89]);
+    page.setRotation(degrees(turn));
+    page.drawRectangle({ x: 0, y: 0, width: 100, height: 100, color: rgb(1, 0, 0) });
+    const look = context.stream('0 0 1 rg 0 0 100 100 re f', { Subtype: 'Form', BBox: [0, 0, 100, 100] });
+    const stamp = context.obj({ Subtype: 'Stamp', Rect: [200, 0, 300, 100], AP: { N: context.register(look) } });
+    page.node.addAnnot(context.register(stamp));
+  }
+  doc.addPage([4000, 4000]);
+  doc.addPage([10, 14400]);
+  proxy = await openRenderDocument(await savePdf(doc));
+});
+afterAll(() => proxy.loadingTask.destroy());
+afterEach(() => vi.restoreAllMocks());
+
+test.each<[number, PageCanvasOptions, number, number]>([
+  [1, { scale: 200 / 72 }, 1654, 2339],
+  [1, { longSide: 900 }, 637, 900],
+  [1, { width: 640, rounding: 'nearest' }, 640, 905],
+  [2, { scale: 1 }, 842, 596],
+  [2, { scale: 1, rotation: 0 }, 596, 842],
+  [3, { scale: 4, maxPixels: 1_000_000 }, 1000, 1000],
+  [4, { scale: 4 }, 23, 32000],
+])('page %i with %o is %i × %i pixels', async (pageNumber, options, width, height) => {
+  const page = await proxy.getPage(pageNumber);
+  expect(await withPageCanvas(page, options, ({ canvas }) => [canvas.width, canvas.height])).toEqual([width, height]);
+});
+
+test('a window without animation frames gets the page as the screen shows it', async () => {
+  vi.spyOn(window, 'requestAnimationFrame').mockReturnValue(0);
+  const page = await proxy.getPage(1);
+  const colours = (annotations: boolean) =>
+    withPageCanvas(page, { scale: 1, annotations }, ({ context }) =>
+      [50, 150, 250].map((x) => context.getImageData(x, 800, 1, 1).data.join()),
+    );
+  expect(await colours(true)).toEqual(['255,0,0,255', '255,255,255,255', '0,0,255,255']);
+  expect((await colours(false))[2]).toBe('255,255,255,255');
+});
+
+test('the pixels are freed also after a failure, and an abort ends the drawing', async () => {
+  const page = await proxy.getPage(1);
+  let used: HTMLCanvasElement | undefined;
+  const failing = withPageCanvas(page, { scale: 1 }, ({ canvas }) => {
+    used = canvas;
+    throw new Error('kaputt');
+  });
+  await expect(failing).rejects.toThrow('kaputt');
+  expect([used?.width, used?.height]).toEqual([0, 0]);
+
+  const run = new AbortController();
+  const aborted = withPageCanvas(page, { scale: 1, signal: run.signal }, () => 'drawn');
+  run.abort();
+  await expect(aborted).rejects.toMatchObject({ name: 'AbortError' });
+});
+
+test.each([false, true])('a canvas becomes a picture file (window hidden: %s)', async (hidden) => {
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(hidden);
+  const page = await proxy.getPage(1);
+  const jpeg = await withPageCanvas(page, { width: 100 }, ({ canvas }) => encodeCanvas(canvas, 'image/jpeg', 0.9));
+  expect((await createImageBitmap(new Blob([jpeg]))).width).toBe(100);
+  const empty = Object.assign(document.createElement('canvas'), { width: 0 });
+  await expect(encodeCanvas(empty, 'image/png')).rejects.toThrow('nicht als Bild speichern');
+});
+
+test('gray pages are turned as shown', async () => {
+  const { image, viewport } = await renderGrayByLongSide(proxy, 2, 160);
+  expect([image.width, image.height, image.data[0], image.data.at(-1)]).toEqual([160, 114, 76, 255]);
+  expect(viewport.convertToPdfPoint(160, 0).map(Math.round)).toEqual([expect.closeTo(0), 842]);
+  expect(await renderGrayByWidth(proxy, 2, 160)).toMatchObject({ width: 160, height: 113 });
+});

@@ -1,0 +1,114 @@
+/** A page drawn on a white canvas that lives only as long as it is used, and the same canvas as a picture file. */
+
+import { AnnotationMode, type PageViewport, type PDFPageProxy, type RenderTask } from 'pdfjs-dist';
+import { fromBase64 } from '../../crypto/bytes.ts';
+import { breathe } from '../pause.ts';
+
+/** 160 MB at four bytes each. */
+const MAX_PIXELS = 40_000_000;
+/** A canvas with a longer side stays empty without saying so. */
+const MAX_SIDE = 32_000;
+
+/** Pixels per point, the width in pixels, or the longer side in pixels. */
+type CanvasSize = { scale: number } | { width: number } | { longSide: number };
+
+export type PageCanvasOptions = CanvasSize & {
+  /** Degrees, instead of the page's own turn: 0 draws it as its coordinates run. */
+  rotation?: number;
+  /** The scale is lowered until the page fits; rounding may add a row and a column. 40 million when absent. */
+  maxPixels?: number;
+  /** How the sides become whole pixels; up when absent. */
+  rounding?: 'up' | 'nearest';
+  /** False leaves out comments and form fields. */
+  annotations?: boolean;
+  /** `print` shows the annotations and layers that a printout has. Not needed for hidden windows. */
+  intent?: 'display' | 'print';
+  signal?: AbortSignal;
+};
+
+export interface PageCanvas {
+  canvas: HTMLCanvasElement;
+  /** Made for reading pixels; its transform is the identity. */
+  context: CanvasRenderingContext2D;
+  /** Turns points into pixels and back. Its `scale` is the one really used. */
+  viewport: PageViewport;
+}
+
+function viewportOf(page: PDFPageProxy, options: PageCanvasOptions): PageViewport {
+  const { rotation, maxPixels = MAX_PIXELS } = options;
+  const { width, height } = page.getViewport({ scale: 1, rotation });
+  const longSide = Math.max(width, height);
+  const wanted =
+    'scale' in options ? options.scale : 'width' in options ? options.width / width : options.longSide / longSide;
+  const scale = Math.min(wanted, Math.sqrt(maxPixels / (width * height)), MAX_SIDE / longSide);
+  return page.getViewport({ scale, rotation });
+}
+
+/** The engine waits for animation frames, of which a hidden window has none. It has no public switch for that. */
+function goOnWithoutFrames(task: RenderTask): void {
+  Object.assign(task._internalRenderTask as unknown as object, { _useRequestAnimationFrame: false });
+  task.onContinue = (next: () => void) => void breathe().then(next);
+}
+
+async function draw(page: PDFPageProxy, { canvas, viewport }: PageCanvas, options: PageCanvasOptions): Promise<void> {
+  const { annotations = true, intent, signal } = options;
+  signal?.throwIfAborted();
+  const annotationMode = annotations ? AnnotationMode.ENABLE : AnnotationMode.DISABLE;
+  const task = page.render({ canvas, viewport, intent, annotationMode, background: '#ffffff' });
+  goOnWithoutFrames(task);
+  const cancel = () => task.cancel();
+  signal?.addEventListener('abort', cancel);
+  try {
+    await task.promise;
+  } catch (error) {
+    signal?.throwIfAborted();
+    throw error;
+  } finally {
+    signal?.removeEventListener('abort', cancel);
+  }
+}
+
+/**
+ * Draws the page, hands it to `use` and frees the pixels when that has ended. Whoever walks a document that no view
+ * shows calls `page.cleanup()` afterwards, or the engine keeps every page's pictures.
+ */
+export async function withPageCanvas<T>(
+  page: PDFPageProxy,
+  options: PageCanvasOptions,
+  use: (drawn: PageCanvas) => T | Promise<T>,
+): Promise<T> {
+  const viewport = viewportOf(page, options);
+  // 900 / 842 × 842 may come out a hair above 900.
+  const round = options.rounding === 'nearest' ? Math.round : (side: number) => Math.ceil(side - 1e-6);
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.max(1, round(viewport.width));
+  canvas.height = Math.max(1, round(viewport.height));
+  try {
+    // With alpha: on an opaque canvas the browser may smooth letters with coloured fringes.
+    const context = canvas.getContext('2d', { willReadFrequently: true });
+    if (!context) throw new Error('Für das Bild der Seite reicht der Speicher nicht.');
+    const drawn = { canvas, context, viewport };
+    await draw(page, drawn, options);
+    return await use(drawn);
+  } finally {
+    canvas.width = 0;
+    canvas.height = 0;
+  }
+}
+
+/** The canvas as a file. `quality` runs from 0 to 1 and counts for JPEG only. */
+export async function encodeCanvas(
+  canvas: HTMLCanvasElement,
+  type: 'image/png' | 'image/jpeg',
+  quality?: number,
+): Promise<Uint8Array<ArrayBuffer>> {
+  // `toBlob` works in idle time, which a hidden window hardly gets; there nobody minds the blocking way.
+  if (document.hidden) {
+    const bytes = fromBase64(canvas.toDataURL(type, quality).split(',')[1]);
+    if (bytes.length > 0) return bytes;
+  } else {
+    const blob = await new Promise<Blob | null>((done) => canvas.toBlob(done, type, quality));
+    if (blob) return new Uint8Array(await blob.arrayBuffer());
+  }
+  throw new Error('Die Seite ließ sich nicht als Bild speichern.');
+}
