@@ -3,6 +3,7 @@ import { resolve } from 'node:path';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { findChromium } from './scripts/chromium.mjs';
+import { answerJudgeRequest, missingJudges } from './scripts/judges/programs.mjs';
 
 const executablePath = (await findChromium()) ?? undefined;
 
@@ -25,17 +26,23 @@ export default defineConfig({
           environment: 'node',
           include: ['src/**/*.test.ts', 'scripts/**/*.test.ts'],
           exclude: ['**/*.browser.test.*'],
+          setupFiles: ['scripts/judges/node-setup.ts'],
           testTimeout: 30_000,
           sequence: { groupOrder: 0 },
         },
       },
       {
         extends: './vite.config.ts',
+        // Whatever the program imports is bundled before the first test; found later, it would reload a running one.
+        optimizeDeps: {
+          entries: ['src/**/*.{ts,tsx}', '!src/{main,preload}/**', '!src/**/*.test.ts', 'src/**/*.browser.test.ts'],
+        },
         server: { fs: { allow: ['.', ...(invoices ? [invoices] : [])] } },
         test: {
           name: 'browser',
-          env: { PARVELA_INVOICES: invoices },
-          include: ['src/**/*.browser.test.{ts,tsx}'],
+          env: { PARVELA_INVOICES: invoices, PARVELA_MISSING_JUDGES: missingJudges().join(' ') },
+          include: ['{src,scripts}/**/*.browser.test.{ts,tsx}'],
+          setupFiles: ['scripts/judges/browser-setup.ts'],
           testTimeout: 60_000,
           maxWorkers: BROWSERS,
           sequence: { groupOrder: 1 },
@@ -43,6 +50,7 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
+            commands: { askJudge: (_, request) => answerJudgeRequest(request) },
             provider: playwright({ launchOptions: { executablePath } }),
             instances: [{ browser: 'chromium' }],
           },
@@ -54,6 +62,7 @@ export default defineConfig({
           environment: 'node',
           include: ['e2e/**/*.test.ts'],
           globalSetup: ['e2e/serve-program.ts'],
+          setupFiles: ['scripts/judges/node-setup.ts'],
           testTimeout: 90_000,
           maxWorkers: BROWSERS,
           sequence: { groupOrder: 2 },

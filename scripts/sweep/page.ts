@@ -1,38 +1,63 @@
-/** Runs in the browser: takes one file through every step that knows its kind. */
+/** Runs in the browser: finds the steps and takes a file through one of them at a time. */
 
-import type { FileResult, SweepStep } from './step.ts';
-import { UnreadableFile } from './step.ts';
-import { appendStep } from './steps/append-change.ts';
-import { convertStep } from './steps/convert-office.ts';
-import { editLineStep } from './steps/edit-first-line.ts';
-import { protectStep } from './steps/protect.ts';
-import { rewriteStep } from './steps/rewrite.ts';
+import { connectJudges, type JudgeAnswer, type JudgeRequest } from '../judges/judge.ts';
+import { NotApplicable, Refused, type StepResult, type SweepFile, type SweepStep, UnreadableFile } from './step.ts';
 
-const STEPS: readonly SweepStep[] = [convertStep, rewriteStep, appendStep, protectStep, editLineStep];
+const STEPS = Object.values(import.meta.glob<Record<string, Partial<SweepStep>>>('./steps/**/*.ts', { eager: true }))
+  .flatMap(Object.values)
+  .filter((value): value is SweepStep => typeof value?.run === 'function');
 
 // The rendering engine draws in pieces, one per frame; pages that nobody looks at get few frames.
 window.requestAnimationFrame = (draw) => window.setTimeout(() => draw(performance.now()));
 
 declare global {
   interface Window {
-    sweepFile?: (name: string, url: string) => Promise<FileResult>;
+    askJudge(request: JudgeRequest): Promise<JudgeAnswer>;
+    startSweep(missingJudges: string[]): Omit<SweepStep, 'run'>[];
+    sweepFile(step: string, path: string, expected?: Record<string, string>): Promise<StepResult>;
   }
 }
 
-const message = (error: unknown) => (error instanceof Error ? `${error.name}: ${error.message}` : String(error));
+class MissingJudge extends Error {}
 
-window.sweepFile = async (name, url) => {
-  const ending = name.slice(name.lastIndexOf('.') + 1).toLowerCase();
-  const steps = STEPS.filter(({ endings }) => endings.includes(ending));
-  if (steps.length === 0) return { outcome: 'skipped' };
-  const bytes = new Uint8Array(await (await fetch(url)).arrayBuffer());
-  for (const step of steps) {
-    try {
-      await step.run({ name, bytes });
-    } catch (error) {
-      if (error instanceof UnreadableFile) return { outcome: 'unreadable', reason: error.message };
-      return { outcome: 'broken', step: step.name, reason: message(error) };
-    }
+const OUTCOMES = [
+  [Refused, 'refused'],
+  [NotApplicable, 'not applicable'],
+  [UnreadableFile, 'unreadable'],
+  [MissingJudge, 'not tried'],
+] as const;
+
+async function read(path: string): Promise<Uint8Array | undefined> {
+  const response = await fetch(`/sweep-file?${encodeURIComponent(path)}`);
+  return response.ok ? new Uint8Array(await response.arrayBuffer()) : undefined;
+}
+
+let current: { path: string; file: SweepFile } | undefined;
+
+/** The same record for all steps of a file, so that they share what they derive from its bytes. */
+async function fileAt(path: string, expected?: Record<string, string>): Promise<SweepFile> {
+  if (current?.path !== path) {
+    const cut = path.lastIndexOf('/') + 1;
+    const readNeighbour = (name: string) => read(path.slice(0, cut) + name);
+    current = { path, file: { name: path.slice(cut), bytes: (await read(path))!, expected, readNeighbour } };
   }
-  return { outcome: 'ok' };
+  return current.file;
+}
+
+window.startSweep = (missing) => {
+  const skip = (reason: string) => {
+    throw new MissingJudge(reason);
+  };
+  connectJudges({ missing, ask: (request) => window.askJudge(request), skip });
+  return STEPS.map(({ name, endings, share }) => ({ name, endings, share }));
+};
+
+window.sweepFile = async (step, path, expected) => {
+  try {
+    const word = await STEPS.find(({ name }) => name === step)!.run(await fileAt(path, expected));
+    return { outcome: 'done', detail: typeof word === 'string' ? word : undefined };
+  } catch (error) {
+    const outcome = OUTCOMES.find(([kind]) => error instanceof kind)?.[1];
+    return outcome ? { outcome, detail: (error as Error).message } : { outcome: 'broken', detail: String(error) };
+  }
 };

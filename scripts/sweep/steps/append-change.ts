@@ -3,7 +3,7 @@
 import { appendToPdf } from '../../../src/pdf/incremental-save.ts';
 import { PdfError } from '../../../src/pdf/pdf-error.ts';
 import { expectSameLook, lookAt, lookAtOriginal } from '../document-look.ts';
-import type { SweepStep } from '../step.ts';
+import { Refused, type SweepStep } from '../step.ts';
 
 export const appendStep: SweepStep = {
   name: 'append a change',
@@ -15,7 +15,7 @@ export const appendStep: SweepStep = {
       if (bytes.some((byte, index) => byte !== saved[index])) throw new Error('the old bytes changed');
       expectSameLook(before, await lookAt(saved, { onlyFirstPicture: true }));
     } catch (error) {
-      if (!(error instanceof PdfError && error.kind === 'append')) throw error;
+      throw error instanceof PdfError && error.kind === 'append' ? new Refused(error.message) : error;
     }
   },
 };

@@ -1,0 +1,41 @@
+/** What outside programs are most often asked about a PDF. */
+
+import { decodeLatin1 } from '../../src/crypto/bytes.ts';
+import { runJudge } from './judge.ts';
+
+interface QpdfFindings {
+  /** 0 without a finding, 1 with warnings, 2 with errors. */
+  severity: 0 | 1 | 2;
+  messages: string;
+}
+
+async function qpdfFindings(bytes: Uint8Array, password = ''): Promise<QpdfFindings> {
+  const { status, stderr } = await runJudge('qpdf', ['--check', `--password=${password}`, 'a.pdf'], { 'a.pdf': bytes });
+  return { severity: status === 0 ? 0 : status === 3 ? 1 : 2, messages: stderr.trim().slice(0, 400) };
+}
+
+/** Fails when qpdf has a finding; with `original`, only when it finds the file worse than that. */
+export async function expectQpdfAccepts(
+  bytes: Uint8Array,
+  { original, password }: { original?: Uint8Array; password?: string } = {},
+): Promise<void> {
+  const { severity, messages } = await qpdfFindings(bytes, password);
+  if (severity === 0 || (original && severity <= (await qpdfFindings(original, password)).severity)) return;
+  throw new Error(`qpdf finds: ${messages}`);
+}
+
+/** The text as poppler reads it, of one page or of all. */
+export async function popplerText(bytes: Uint8Array, pageNumber?: number): Promise<string> {
+  const pages = pageNumber ? ['-f', `${pageNumber}`, '-l', `${pageNumber}`] : [];
+  const { status, stdout, stderr } = await runJudge('pdftotext', [...pages, 'a.pdf', '-'], { 'a.pdf': bytes });
+  if (status !== 0) throw new Error(`pdftotext can't read the file: ${stderr.slice(0, 200)}`);
+  return stdout;
+}
+
+/** Every object with its streams inflated, as qpdf unpacks them; one character per byte. */
+export async function unpackedObjects(bytes: Uint8Array, password = ''): Promise<string> {
+  const args = ['--qdf', '--object-streams=disable', '--preserve-unreferenced', '--decrypt', `--password=${password}`];
+  const { files, stderr } = await runJudge('qpdf', [...args, 'a.pdf', 'b.pdf'], { 'a.pdf': bytes });
+  if (!files['b.pdf']) throw new Error(`qpdf can't unpack the file: ${stderr.slice(0, 200)}`);
+  return decodeLatin1(files['b.pdf']);
+}
