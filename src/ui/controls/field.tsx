@@ -30,3 +30,15 @@ export function Field({ label, controlId, children, hint, error, styleClass }: F
     </div>
   );
 }
+
+/** The visible label above a group of controls that carries the same name itself. */
+export function GroupLabel({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <div className="flex min-w-0 flex-col gap-1.5">
+      <span aria-hidden className="text-label font-semibold">
+        {label}
+      </span>
+      {children}
+    </div>
+  );
+}

@@ -1,5 +1,6 @@
 /** A few options side by side, of which one is chosen. */
 
+import type { KeyboardEvent } from 'react';
 import { classes } from './classes.ts';
 
 interface SegmentedOption<Value> {
@@ -16,6 +17,19 @@ export interface SegmentedControlProps<Value> {
   label?: string;
 }
 
+const ARROW_STEPS: Record<string, number> = { ArrowLeft: -1, ArrowUp: -1, ArrowRight: 1, ArrowDown: 1 };
+
+function chooseByArrow(event: KeyboardEvent<HTMLElement>): void {
+  const step = ARROW_STEPS[event.key];
+  if (!step) return;
+  event.preventDefault();
+  event.stopPropagation();
+  const buttons = [...event.currentTarget.querySelectorAll('button')];
+  const next = buttons.at((buttons.indexOf(event.target as HTMLButtonElement) + step) % buttons.length);
+  next?.focus();
+  next?.click();
+}
+
 export function SegmentedControl<Value extends string | number>({
   value,
   onChange,
@@ -26,6 +40,7 @@ export function SegmentedControl<Value extends string | number>({
     <div
       role="radiogroup"
       aria-label={label}
+      onKeyDown={chooseByArrow}
       className="flex w-fit max-w-full flex-wrap gap-0.5 rounded-[11px] border border-line bg-track p-0.5"
     >
       {options.map((option) => (

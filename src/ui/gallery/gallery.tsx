@@ -20,6 +20,7 @@ import { LookControls } from './look-controls.tsx';
 import { Popups } from './popups.tsx';
 import { Section } from './section.tsx';
 import { Tokens } from './tokens.tsx';
+import { Lists, Runs, Values } from './tool-controls.tsx';
 
 const BUTTONS: [ButtonVariant, string][] = [
   ['primary', 'Speichern'],
@@ -204,6 +205,9 @@ export function Gallery() {
           <Popups />
           <Choices />
           <Tokens />
+          <Values />
+          <Runs />
+          <Lists />
           <Panels />
         </div>
       </main>
