@@ -56,3 +56,33 @@ export function flattenNumberTree(doc: PDFDocument, root: PDFDict | null | undef
   read(root, 0);
   return pairs;
 }
+
+/** The entries of an array, as stored; none for anything else. */
+export function resolveItems(doc: PDFDocument, value: Value): PDFObject[] {
+  const array = resolveObject(doc, value);
+  return array instanceof PDFArray ? array.asArray() : [];
+}
+
+export interface NameTreeEntry {
+  key: PDFString | PDFHexString;
+  /** As stored, a reference not followed. */
+  value: PDFObject;
+}
+
+/** All pairs of one of the catalog's name trees ("Dests", "EmbeddedFiles" …), in the order of the file. */
+export function flattenNameTree(doc: PDFDocument, treeName: string): NameTreeEntry[] {
+  const entries: NameTreeEntry[] = [];
+  const seen = new Set<PDFDict>();
+  const read = (node: PDFDict | undefined, depth: number) => {
+    if (!node || seen.has(node) || depth > MAX_TREE_DEPTH) return;
+    seen.add(node);
+    const pairs = resolveItems(doc, node.get(PDFName.of('Names')));
+    for (let index = 0; index + 1 < pairs.length; index += 2) {
+      const key = resolveObject(doc, pairs[index]);
+      if (key instanceof PDFString || key instanceof PDFHexString) entries.push({ key, value: pairs[index + 1] });
+    }
+    for (const kid of resolveItems(doc, node.get(PDFName.of('Kids')))) read(resolveDict(doc, kid), depth + 1);
+  };
+  read(resolveDict(doc, resolveDict(doc, doc.catalog.get(PDFName.of('Names')))?.get(PDFName.of(treeName))), 0);
+  return entries;
+}

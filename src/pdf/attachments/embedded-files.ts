@@ -1,0 +1,147 @@
+/**
+ * The files that a document carries in its catalog: listed, attached, removed. The library's own attach and detach
+ * break on a bracket in the name, on trees with Kids and on two files of one name. Files in annotations are not here.
+ */
+
+import { PDFDict, type PDFDocument, PDFName, type PDFObject, type PDFRef, PDFStream, PDFString } from '@cantoo/pdf-lib';
+import { decodeLatin1 } from '../../crypto/bytes.ts';
+import { decodeStreamBytes } from '../content/page-content.ts';
+import {
+  flattenNameTree,
+  type NameTreeEntry,
+  resolveDict,
+  resolveItems,
+  resolveObject,
+  resolveText,
+} from '../object-readers.ts';
+import { escapePdfString, pdfDate, pdfText } from '../pdf-strings.ts';
+import { mimeTypeFor } from './mime-types.ts';
+
+const NAMES = PDFName.of('Names');
+const EMBEDDED_FILES = PDFName.of('EmbeddedFiles');
+const AF = PDFName.of('AF');
+
+export interface EmbeddedFile {
+  /** The key in the name tree, under which the rendering engine lists the file too. */
+  id: string;
+  /** As stored, so possibly with folders in it; empty when the file has none. */
+  name: string;
+  description: string;
+  /** The file specification as the tree holds it: a reference or a direct dictionary. */
+  spec: PDFObject;
+  /** Undefined when the specification only names a file elsewhere. */
+  stream: PDFStream | undefined;
+}
+
+export interface AttachOptions {
+  description?: string;
+  /** By default the one of the name's extension. */
+  mimeType?: string;
+  /** Creation and modification date; by default now. */
+  date?: Date;
+  relationship?: 'Supplement' | 'Unspecified' | 'Alternative' | 'Data' | 'Source';
+}
+
+function platformEntry(dict: PDFDict | undefined): PDFObject | undefined {
+  return ['UF', 'F', 'Unix', 'Mac', 'DOS'].map((key) => dict?.get(PDFName.of(key))).find(Boolean);
+}
+
+export function listEmbeddedFiles(doc: PDFDocument): EmbeddedFile[] {
+  return flattenNameTree(doc, 'EmbeddedFiles').map(({ key, value }) => {
+    const spec = resolveDict(doc, value);
+    const stream = resolveObject(doc, platformEntry(resolveDict(doc, spec?.get(PDFName.of('EF')))));
+    return {
+      id: key.decodeText(),
+      name: resolveText(doc, platformEntry(spec)) ?? '',
+      description: resolveText(doc, spec?.get(PDFName.of('Desc'))) ?? '',
+      spec: value,
+      stream: stream instanceof PDFStream ? stream : undefined,
+    };
+  });
+}
+
+export function embeddedFileBytes(doc: PDFDocument, file: EmbeddedFile): Uint8Array | undefined {
+  return decodeStreamBytes(doc, file.stream) ?? undefined;
+}
+
+/** One flat list, sorted by the bytes of the keys: readers search it by halving. */
+function writeTree(doc: PDFDocument, entries: readonly NameTreeEntry[]): void {
+  const names = resolveDict(doc, doc.catalog.get(NAMES)) ?? doc.context.obj({});
+  if (names !== resolveDict(doc, doc.catalog.get(NAMES))) doc.catalog.set(NAMES, names);
+  if (entries.length === 0) {
+    names.delete(EMBEDDED_FILES);
+    return;
+  }
+  const pairs = entries
+    .map((entry) => ({ ...entry, order: decodeLatin1(entry.key.asBytes()) }))
+    .sort((a, b) => (a.order < b.order ? -1 : Number(a.order > b.order)))
+    .flatMap(({ key, value }) => [key, value]);
+  names.set(EMBEDDED_FILES, doc.context.register(doc.context.obj({ Names: pairs })));
+}
+
+function writeAssociatedFiles(doc: PDFDocument, specs: PDFObject[]): void {
+  if (specs.length > 0) doc.catalog.set(AF, doc.context.obj(specs));
+  else doc.catalog.delete(AF);
+}
+
+/** For readers that know only the old file name entry. */
+export function asciiFileEntry(name: string): PDFString {
+  return PDFString.of(escapePdfString(name.replace(/[^\x20-\x7e]/gu, '_')));
+}
+
+function freeKey(name: string, entries: readonly NameTreeEntry[]): NameTreeEntry['key'] {
+  const taken = new Set(entries.map(({ key }) => key.decodeText()));
+  let key = name;
+  for (let number = 2; taken.has(key); number++) key = `${name} (${number})`;
+  // Programs that look for an invoice compare the key's bytes with the plain name.
+  return /^[\x20-\x7e]*$/.test(key) ? asciiFileEntry(key) : pdfText(key);
+}
+
+/** Gives the new file specification. A second file of the same name stays beside the first. */
+export function attachFile(doc: PDFDocument, name: string, bytes: Uint8Array, options: AttachOptions = {}): PDFRef {
+  const { context } = doc;
+  const { mimeType = mimeTypeFor(name), date = new Date(), relationship = 'Supplement' } = options;
+  const description = options.description?.trim();
+  const stream = context.register(
+    context.flateStream(bytes, {
+      Type: 'EmbeddedFile',
+      Subtype: mimeType,
+      Params: { Size: bytes.length, CreationDate: pdfDate(date), ModDate: pdfDate(date) },
+    }),
+  );
+  const spec = context.register(
+    context.obj({
+      Type: 'Filespec',
+      F: asciiFileEntry(name),
+      UF: pdfText(name),
+      EF: { F: stream, UF: stream },
+      Desc: description ? pdfText(description) : undefined,
+      AFRelationship: relationship,
+    }),
+  );
+  const entries = flattenNameTree(doc, 'EmbeddedFiles');
+  writeTree(doc, [...entries, { key: freeKey(name, entries), value: spec }]);
+  writeAssociatedFiles(doc, [...resolveItems(doc, doc.catalog.get(AF)), spec]);
+  return spec;
+}
+
+/** Removes the file listed under `id`; its bytes leave the document when that is saved. */
+export function detachFile(doc: PDFDocument, id: string): void {
+  const entries = flattenNameTree(doc, 'EmbeddedFiles');
+  // Of two entries with one key the rendering engine shows the last.
+  const index = entries.findLastIndex(({ key }) => key.decodeText() === id);
+  if (index < 0) throw new Error('Die Anlage ist nicht mehr im Dokument.');
+  const [removed] = entries.splice(index, 1);
+  writeTree(doc, entries);
+
+  const streamOf = (spec: PDFObject) => platformEntry(resolveDict(doc, resolveDict(doc, spec)?.get(PDFName.of('EF'))));
+  const stream = streamOf(removed.value);
+  if (stream && entries.some(({ value }) => streamOf(value) === stream)) return;
+  const isRemoved = (spec: PDFObject) => spec === removed.value || (!!stream && streamOf(spec) === stream);
+  const associated = resolveObject(doc, doc.catalog.get(AF));
+  const specs = associated instanceof PDFDict ? [doc.catalog.get(AF)!] : resolveItems(doc, associated);
+  writeAssociatedFiles(
+    doc,
+    specs.filter((spec) => !isRemoved(spec)),
+  );
+}

@@ -1,0 +1,174 @@
+/**
+ * Copies pages and nothing of the other pages. The library's own copying follows links, fields and shared resources
+ * into the rest of the document. Bookmarks and the form's list of fields are left to the caller.
+ */
+
+import {
+  PDFDict,
+  type PDFDocument,
+  PDFName,
+  PDFNull,
+  type PDFObject,
+  PDFPage,
+  PDFPageLeaf,
+  type PDFRef,
+  PDFStream,
+} from '@cantoo/pdf-lib';
+import { resolveDict, resolveItems, resolveObject, resolveText } from '../object-readers.ts';
+import { actionDestination, type DestinationResolver, destinationResolver } from '../outline/destinations.ts';
+import { copyLayers } from './copy-layers.ts';
+import { type CopyRules, objectCopier } from './object-copier.ts';
+import { usedResources } from './used-resources.ts';
+
+const name = PDFName.of;
+const { Annots, Contents, Parent, Resources, Type } = PDFName;
+const [KIDS, OPT, SUBTYPE, DEST] = ['Kids', 'Opt', 'Subtype', 'Dest'].map((key) => name(key));
+
+/** What belongs to the document as a whole, and through which everything else could be reached. */
+const DOCUMENT_TYPES = new Set(
+  ['Catalog', 'Pages', 'Page', 'StructTreeRoot', 'StructElem', 'Outlines', 'Thread', 'Bead', 'DPart'].map((type) =>
+    name(type),
+  ),
+);
+
+/** Places in the source's tag tree and article threads; in another place they would point at something foreign. */
+const PLACE_KEYS = new Set(['StructParent', 'StructParents'].map((key) => name(key)));
+const PAGE_PLACE_KEYS = ['Parent', 'B', 'DPart', 'SeparationInfo'].map((key) => name(key));
+
+const isAnnotationOrField = (dict: PDFDict) =>
+  (dict.has(SUBTYPE) && dict.has(name('Rect'))) ||
+  dict.has(name('FT')) ||
+  (dict.has(name('T')) && (dict.has(KIDS) || dict.has(Parent)));
+
+/** Within one document these are never changed in place, so the copy uses the same ones. */
+const isSharable = (dict: PDFDict) =>
+  dict.get(SUBTYPE) === name('Image') || ['Font', 'OCG'].some((type) => dict.get(Type) === name(type));
+
+/** The annotations of the pages and the fields above them. */
+function annotationsAndFields(doc: PDFDocument, pages: readonly PDFPage[]): Set<PDFObject | undefined> {
+  const own = new Set<PDFObject | undefined>();
+  for (const page of pages) {
+    for (const annotation of resolveItems(doc, page.node.get(Annots))) {
+      let dict = resolveDict(doc, annotation);
+      const isWidget = dict?.get(SUBTYPE) === name('Widget');
+      while (dict && !own.has(dict)) {
+        own.add(dict);
+        dict = isWidget ? resolveDict(doc, dict.get(Parent)) : undefined;
+      }
+    }
+  }
+  return own;
+}
+
+/** The field with only the kids that pass; the export values of a group of buttons stand in the kids' order. */
+export function keepFieldKids(doc: PDFDocument, field: PDFDict, keep: (kid: PDFObject) => boolean): void {
+  const kids = resolveItems(doc, field.get(KIDS));
+  const kept = kids.map(keep);
+  if (kept.every(Boolean)) return;
+  field.set(KIDS, doc.context.obj(kids.filter((_, index) => kept[index])));
+  const values = resolveItems(doc, field.get(OPT));
+  if (resolveText(doc, field.get(name('FT'))) === 'Btn' && values.length === kids.length) {
+    field.set(OPT, doc.context.obj(values.filter((_, index) => kept[index])));
+  }
+}
+
+function copyDistinctPages(
+  source: PDFDocument,
+  target: PDFDocument,
+  pages: readonly PDFPage[],
+  resolveDestination: DestinationResolver,
+): PDFPage[] {
+  const inPlace = source === target;
+  const leavesPagesBehind = !inPlace && pages.length < source.getPageCount();
+  const chosen = new Set<PDFObject>(pages.map((page) => page.ref));
+  const own = annotationsAndFields(source, pages);
+
+  /** The destination spelled out, as the target doesn't know the source's names; undefined when it stays behind. */
+  const followedDestination = (destination: PDFObject | undefined) => {
+    const array = resolveDestination(destination);
+    return array && (inPlace || chosen.has(array.get(0))) ? array : undefined;
+  };
+  const leadsNowhere = (annotation: PDFObject) => {
+    const link = resolveDict(source, annotation);
+    if (link?.get(SUBTYPE) !== name('Link')) return !link;
+    const destination = link.get(DEST) ?? actionDestination(source, link.get(name('A')));
+    return !!destination && !followedDestination(destination);
+  };
+  const withUsedResources = (dict: PDFDict, streams: PDFObject[]) => {
+    const resources = leavesPagesBehind && resolveDict(source, dict.get(Resources));
+    const used = resources && usedResources(source, resources, streams);
+    if (used && used !== resources) dict.set(Resources, used);
+  };
+
+  const rules: CopyRules = {
+    standIn(ref, object) {
+      const dict = object instanceof PDFStream ? object.dict : object;
+      if (!(dict instanceof PDFDict) || own.has(dict)) return undefined;
+      const foreign = DOCUMENT_TYPES.has(dict.get(Type) as PDFName) || (dict === object && isAnnotationOrField(dict));
+      if (inPlace) return foreign || isSharable(dict) ? ref : undefined;
+      return foreign ? PDFNull : undefined;
+    },
+    entriesOf(original, owner) {
+      let dict = original;
+      const change = () => (dict = dict === original ? original.clone() : dict);
+      if (owner instanceof PDFStream && dict.has(Resources)) withUsedResources(change(), [owner]);
+      const letters = dict.has(Resources) && resolveDict(source, dict.get(name('CharProcs')));
+      if (letters) withUsedResources(change(), letters.values());
+      if (own.has(original)) keepFieldKids(source, change(), (kid) => own.has(resolveDict(source, kid)));
+      const key = dict.get(name('S')) === name('GoTo') ? name('D') : own.has(original) && DEST;
+      if (key && dict.has(key)) change().set(key, followedDestination(dict.get(key)) ?? source.context.obj([]));
+      return dict.entries().filter(([entry]) => !PLACE_KEYS.has(entry));
+    },
+  };
+  const copier = objectCopier(source, target, rules);
+  const refs = pages.map(() => target.context.nextRef());
+  for (const [index, page] of pages.entries()) copier.copies.set(page.ref, refs[index]);
+
+  const copies = pages.map(({ node }, index) => {
+    const dict = PDFDict.fromMapWithContext(new Map(node.entries()), source.context);
+    for (const key of PDFPageLeaf.InheritableEntries) {
+      const value = node.getInheritableAttribute(name(key));
+      if (value) dict.set(name(key), value);
+    }
+    for (const key of PAGE_PLACE_KEYS) dict.delete(key);
+    // Lists of its own: the library changes them in place, and pages may share theirs.
+    const contents = dict.get(Contents);
+    const streams = resolveObject(source, contents) instanceof PDFStream ? [contents!] : resolveItems(source, contents);
+    if (contents) dict.set(Contents, streams.length === 1 ? streams[0] : source.context.obj(streams));
+    const annotations = resolveItems(source, dict.get(Annots)).filter((annotation) => !leadsNowhere(annotation));
+    if (annotations.length > 0) dict.set(Annots, source.context.obj(annotations));
+    else dict.delete(Annots);
+    withUsedResources(dict, streams);
+
+    const leaf = PDFPageLeaf.fromMapWithContext(new Map((copier.copy(dict) as PDFDict).entries()), target.context);
+    // What the source leaves open, the copy must not inherit from its new parent.
+    if (!leaf.has(Resources)) leaf.set(Resources, target.context.obj({}));
+    if (!leaf.has(PDFName.MediaBox)) leaf.set(PDFName.MediaBox, target.context.obj([0, 0, 612, 792]));
+    target.context.assign(refs[index], leaf);
+    return PDFPage.of(leaf, refs[index], target);
+  });
+  if (!inPlace) copyLayers(source, target, copier);
+  return copies;
+}
+
+/**
+ * The copies belong to `target` but are not yet inserted. Links among them lead to the copies; links to other pages are
+ * dropped, or stay as they are when `source` is `target`. Who copies from one source many times hands in its resolver.
+ */
+export async function copyPages(
+  target: PDFDocument,
+  source: PDFDocument,
+  pageIndices: readonly number[],
+  resolveDestination = destinationResolver(source),
+): Promise<PDFPage[]> {
+  await source.flush();
+  const runs: Map<PDFRef, PDFPage>[] = [new Map()];
+  for (const index of pageIndices) {
+    const page = source.getPages()[index];
+    if (!page) throw new Error(`Das Dokument hat keine Seite ${index + 1}.`);
+    // A page that is asked for twice needs annotations of its own each time.
+    if (runs.at(-1)!.has(page.ref)) runs.push(new Map());
+    runs.at(-1)!.set(page.ref, page);
+  }
+  return runs.flatMap((run) => copyDistinctPages(source, target, [...run.values()], resolveDestination));
+}
