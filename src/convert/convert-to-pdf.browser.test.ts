@@ -1,6 +1,6 @@
 import { OPS, type PDFPageProxy } from 'pdfjs-dist';
 import { expect, test } from 'vitest';
-import { loadPageSlots } from '../forms/page-slots.ts';
+import { loadPageSlots } from '../forms/slots/page-slots.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import { pageTextItems } from '../pdf/text/page-text-items.ts';
 import type { OpenDocument } from '../workspace/documents/document-store.ts';

@@ -29,8 +29,8 @@ import { MediaSection } from './media/media-section.tsx';
 import { PanelSection } from './panel-section.tsx';
 import { textToolbarStore } from './text-editors/text-toolbar-store.ts';
 
-const PageMarkDialog = latePart(async () => (await import('./marks/page-mark-dialog.tsx')).PageMarkDialog);
-const LetterheadDialog = latePart(async () => (await import('./marks/letterhead-dialog.tsx')).LetterheadDialog);
+const PageMarkDialog = latePart(async () => (await import('./marks/dialogs/page-mark-dialog.tsx')).PageMarkDialog);
+const LetterheadDialog = latePart(async () => (await import('./letterhead/letterhead-dialog.tsx')).LetterheadDialog);
 
 const MODE_ICONS: Record<EditToolValues['mode'], LucideIcon> = { text: PenLine, add: Type, image: ImageIcon };
 

@@ -13,7 +13,8 @@ import { EDIT_TEXT_COLORS, LARGEST_NEW_TEXT, SMALLEST_NEW_TEXT, typedTextSize } 
 import { type EditToolValues, editToolStore } from './edit-tool-store.ts';
 import { PanelSection } from './panel-section.tsx';
 import { FONT_SIZE_CHOICES } from './rich-text/editor-tables.ts';
-import { FormatToolbar, type FormatToolbarProps } from './text-editors/format-toolbar.tsx';
+import { FormatToolbar } from './text-editors/format-toolbar.tsx';
+import type { FormatToolbarProps } from './text-editors/text-toolbar-store.ts';
 import './text-editors/text-editors.css';
 
 const FAMILIES: Record<'text' | 'add', { value: EditToolValues['family']; label: string }[]> = {

@@ -2,8 +2,8 @@
 
 import { type MouseEvent, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
-import { loadPageSlots, type PageSlots } from '../forms/page-slots.ts';
-import { slotHint } from '../forms/slot-texts.ts';
+import { loadPageSlots, type PageSlots } from '../forms/slots/page-slots.ts';
+import { slotHint } from '../forms/slots/slot-texts.ts';
 import { findParagraphLines } from '../pdf/text/paragraphs.ts';
 import { drawnPages, usePageMovements } from '../viewer/overlays/drawn-pages.ts';
 import { offsetInContainer, overlayRoot } from '../viewer/overlays/overlay-root.ts';

@@ -3,5 +3,5 @@
 import type { Contributions } from '../workspace/tools/contributions.ts';
 
 export const forms: Contributions = {
-  dialogs: { responses: async () => (await import('./responses-dialog.tsx')).ResponsesDialog },
+  dialogs: { responses: async () => (await import('./responses/responses-dialog.tsx')).ResponsesDialog },
 };

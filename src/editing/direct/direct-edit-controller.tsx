@@ -3,7 +3,7 @@
 import { Copy, EyeOff, Link, MessageSquarePlus, PenLine } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
-import { slotHint } from '../../forms/slot-texts.ts';
+import { slotHint } from '../../forms/slots/slot-texts.ts';
 import { isTextEntryTarget } from '../../ui/shortcut.ts';
 import { EDITOR_MODE_NONE } from '../../viewer/engine-codes.ts';
 import { offsetInContainer, overlayRoot } from '../../viewer/overlays/overlay-root.ts';

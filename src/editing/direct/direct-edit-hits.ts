@@ -1,7 +1,7 @@
 /** What a pointer on a page means for direct editing. Every test gives null when there is nothing. */
 
-import { openSlot, type Slot, slotAt } from '../../forms/find-slots.ts';
-import { loadPageSlots, type PageSlots } from '../../forms/page-slots.ts';
+import { openSlot, type Slot, slotAt } from '../../forms/slots/find-slots.ts';
+import { loadPageSlots, type PageSlots } from '../../forms/slots/page-slots.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 import { getPageView, getViewer, type PageView } from '../../viewer/registry.ts';
 import type { PageHit } from '../../viewer/selection/page-hit.ts';

@@ -15,8 +15,8 @@ import {
   Underline,
 } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { slotAt } from '../../forms/find-slots.ts';
-import { SLOT_ACTION_LABELS } from '../../forms/slot-texts.ts';
+import { slotAt } from '../../forms/slots/find-slots.ts';
+import { SLOT_ACTION_LABELS } from '../../forms/slots/slot-texts.ts';
 import { cellAt } from '../../pdf/text/table-cells.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '../../ui/controls/menu.tsx';

@@ -1,7 +1,7 @@
 /** A page's text as its editors need it, read once for each version of the document. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { loadPageSlots } from '../../forms/page-slots.ts';
+import { loadPageSlots } from '../../forms/slots/page-slots.ts';
 import { joinBrokenLines } from '../../pdf/text/broken-lines.ts';
 import { type PageTextItem, pageTextContent } from '../../pdf/text/page-text-items.ts';
 import type { Rulings } from '../../pdf/text/rulings.ts';

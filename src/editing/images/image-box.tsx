@@ -1,6 +1,7 @@
 /** The box around one image: drag it, pull its corner, use the keys or the toolbar above it. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import type { PageViewport } from 'pdfjs-dist';
 import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
 import { deleteImage, type ImagePlacement } from '../../pdf/content/image-placements.ts';
 import { type Matrix, multiplyMatrix, scaleAboutPoint, translateMatrix } from '../../pdf/geometry/matrix.ts';
@@ -11,9 +12,14 @@ import { cropImage } from './image-edits.ts';
 import { frameCenter, frameViewportBox, type ScreenBox, seenOffset } from './image-geometry.ts';
 import { writeMove } from './image-moves.ts';
 import { ImageToolbar } from './image-toolbar.tsx';
-import type { PagePlace } from './page-image-overlays.tsx';
 import { useGhost } from './use-ghost.ts';
 import type { PageImages } from './use-page-images.ts';
+
+/** Where a page lies in the scrolled content of its view. */
+export interface PagePlace {
+  viewport: PageViewport;
+  offset: { x: number; y: number };
+}
 
 /** Pixels: a shorter way is a click. */
 const SHORTEST_DRAG = 2;

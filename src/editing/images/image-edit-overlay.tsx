@@ -10,7 +10,7 @@ import type { ViewPartProps } from '../../workspace/tools/contributions.ts';
 import { useEditMode } from '../edit-mode.ts';
 import { editToolStore } from '../edit-tool-store.ts';
 import { writeMove } from './image-moves.ts';
-import { PageImageOverlays } from './page-image-overlays.tsx';
+import { type ImageSelection, PageImageOverlays } from './page-image-overlays.tsx';
 import './images.css';
 
 /** On the view: the layers above the pages take no pointer events. */
@@ -18,12 +18,6 @@ const ACTIVE_CLASS = 'pv-textedit';
 
 /** On everything that belongs to the images: a press elsewhere ends the selection. */
 export const IMAGE_CONTROL = 'pv-image-control';
-
-/** The page (1-based) and the middle of the selected image, which stays true when the document changes. */
-export interface ImageSelection {
-  page: number;
-  at: readonly [x: number, y: number];
-}
 
 export function ImageEditOverlay({ documentId, viewId }: ViewPartProps) {
   return useEditMode(documentId) === 'image' ? <ImageLayers documentId={documentId} viewId={viewId} /> : null;

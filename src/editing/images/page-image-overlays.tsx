@@ -1,22 +1,20 @@
 /** The boxes of one page's images. */
 
-import type { PageViewport } from 'pdfjs-dist';
 import { useEffect, useRef } from 'react';
 import { offsetInContainer } from '../../viewer/overlays/overlay-root.ts';
 import { getPageView, getViewer } from '../../viewer/registry.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
-import { ImageBox } from './image-box.tsx';
-import type { ImageSelection } from './image-edit-overlay.tsx';
+import { ImageBox, type PagePlace } from './image-box.tsx';
 import { frameCenter } from './image-geometry.ts';
 import { usePageImages } from './use-page-images.ts';
 
 /** Points between the selection and the middle of the image it means. */
 const REACH = 4;
 
-/** Where a page lies in the scrolled content of its view. */
-export interface PagePlace {
-  viewport: PageViewport;
-  offset: { x: number; y: number };
+/** The page (1-based) and the middle of the selected image, which stays true when the document changes. */
+export interface ImageSelection {
+  page: number;
+  at: readonly [x: number, y: number];
 }
 
 interface PageImageOverlaysProps {

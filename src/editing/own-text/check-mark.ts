@@ -1,8 +1,8 @@
 /** Ticks a box of a flat form with a bold X, or takes the marks in it away again. */
 
-import type { Slot } from '../../forms/find-slots.ts';
-import { slotTextPosition } from '../../forms/slot-position.ts';
-import { boxContains } from '../../forms/word-boxes.ts';
+import { boxContains } from '../../forms/detection/word-boxes.ts';
+import type { Slot } from '../../forms/slots/find-slots.ts';
+import { slotTextPosition } from '../../forms/slots/slot-position.ts';
 import { hexToRgb } from '../../pdf/geometry/colors.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { editToolStore } from '../edit-tool-store.ts';

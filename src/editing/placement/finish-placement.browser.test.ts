@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { findSlots } from '../../forms/find-slots.ts';
-import { formPage, formText } from '../../forms/form-fixture.ts';
-import type { PageSlots } from '../../forms/page-slots.ts';
-import { wordBoxes } from '../../forms/word-boxes.ts';
+import { formPage, formText } from '../../forms/detection/form-fixture.ts';
+import { wordBoxes } from '../../forms/detection/word-boxes.ts';
+import { findSlots } from '../../forms/slots/find-slots.ts';
+import type { PageSlots } from '../../forms/slots/page-slots.ts';
 import { pageTurn, turnItem } from '../../pdf/text/page-turn.ts';
 import { findRulings } from '../../pdf/text/rulings.ts';
 import { editToolStore } from '../edit-tool-store.ts';

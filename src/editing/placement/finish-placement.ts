@@ -1,7 +1,7 @@
 /** Ends the open text entry: writes what was typed and goes on to the next place of a form. */
 
-import { nextEmptySlot } from '../../forms/find-slots.ts';
-import { loadPageSlots, type PageSlots } from '../../forms/page-slots.ts';
+import { nextEmptySlot } from '../../forms/slots/find-slots.ts';
+import { loadPageSlots, type PageSlots } from '../../forms/slots/page-slots.ts';
 import { hexToRgb, rgbToHex } from '../../pdf/geometry/colors.ts';
 import type { Box } from '../../pdf/geometry/rect.ts';
 import { oppositeTurn, turnBox } from '../../pdf/text/page-turn.ts';

@@ -2,7 +2,7 @@
 
 import { Check, PanelLeft, X } from 'lucide-react';
 import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react';
-import { describeSlot, formatMm } from '../../forms/slot-texts.ts';
+import { describeSlot, formatMm } from '../../forms/slots/slot-texts.ts';
 import { useDocumentLanguage } from '../../viewer/document-language.ts';
 import { usePageMovements } from '../../viewer/overlays/drawn-pages.ts';
 import { offsetInContainer } from '../../viewer/overlays/overlay-root.ts';

@@ -1,8 +1,8 @@
 /** The one open text entry on a page of the program: where new text, or an own text that is being changed, is typed. */
 
-import type { Slot } from '../../forms/find-slots.ts';
-import type { PageSlots } from '../../forms/page-slots.ts';
-import { slotTextPosition, textSizeAt, typingPlaceAt } from '../../forms/slot-position.ts';
+import type { Slot } from '../../forms/slots/find-slots.ts';
+import type { PageSlots } from '../../forms/slots/page-slots.ts';
+import { slotTextPosition, textSizeAt, typingPlaceAt } from '../../forms/slots/slot-position.ts';
 import { rgbToHex } from '../../pdf/geometry/colors.ts';
 import { oppositeTurn, pageTurn, turnBox, turnPoint } from '../../pdf/text/page-turn.ts';
 import { createStore } from '../../ui/create-store.ts';

@@ -17,29 +17,14 @@ import {
   Superscript,
   Underline,
 } from 'lucide-react';
-import { type ReactNode, type RefObject, useEffect, useId, useState } from 'react';
+import { type ReactNode, useEffect, useId, useState } from 'react';
 import type { FontFamily } from '../../pdf/fonts/standard-fonts.ts';
 import { classes } from '../../ui/controls/classes.ts';
 import { Tooltip } from '../../ui/controls/tooltip.tsx';
 import type { BoxAlignment } from '../rich-text/editor-keys.ts';
 import type { RichTextHandle, ToggleCommand, ToggleStates } from '../rich-text/editor-operations.ts';
 import { FONT_SIZE_CHOICES, LARGEST_SIZE, SMALLEST_SIZE } from '../rich-text/editor-tables.ts';
-import { usePublishedToolbar } from './text-toolbar-store.ts';
-
-export interface FormatToolbarProps {
-  editor: RefObject<RichTextHandle | null>;
-  /** The callbacks change the look of the whole text; they are used while nothing is selected. */
-  onBold?: () => void;
-  onItalic?: () => void;
-  onSize?: (step: number) => void;
-  onColor?: (hex: string) => void;
-  onFamily?: (family: FontFamily) => void;
-  /** "#rrggbb" */
-  color: string;
-  align?: BoxAlignment;
-  onAlign?: (alignment: BoxAlignment) => void;
-  variant?: 'bar' | 'panel';
-}
+import { type FormatToolbarProps, usePublishedToolbar } from './text-toolbar-store.ts';
 
 /** In the panel the words stand beside wider fields. */
 const SHORT_LABELS: Record<string, string> = { Schriftart: 'Schrift', 'Schriftgröße in pt': 'Größe in pt' };

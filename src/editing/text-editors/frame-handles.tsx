@@ -2,7 +2,7 @@
 
 import { GripVertical, Move } from 'lucide-react';
 import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef, useState } from 'react';
-import { formatMm } from '../../forms/slot-texts.ts';
+import { formatMm } from '../../forms/slots/slot-texts.ts';
 
 /** Pointer handlers that report how far a pressed pointer has moved since its last event, in pixels. */
 export function dragDelta(onDrag: (dx: number, dy: number) => void) {

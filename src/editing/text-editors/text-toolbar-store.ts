@@ -1,8 +1,25 @@
 /** The formatting toolbar in use, so that a side panel can show the same controls for the same text. */
 
-import { useEffect, useRef } from 'react';
+import { type RefObject, useEffect, useRef } from 'react';
+import type { FontFamily } from '../../pdf/fonts/standard-fonts.ts';
 import { createStore } from '../../ui/create-store.ts';
-import type { FormatToolbarProps } from './format-toolbar.tsx';
+import type { BoxAlignment } from '../rich-text/editor-keys.ts';
+import type { RichTextHandle } from '../rich-text/editor-operations.ts';
+
+export interface FormatToolbarProps {
+  editor: RefObject<RichTextHandle | null>;
+  /** The callbacks change the look of the whole text; they are used while nothing is selected. */
+  onBold?: () => void;
+  onItalic?: () => void;
+  onSize?: (step: number) => void;
+  onColor?: (hex: string) => void;
+  onFamily?: (family: FontFamily) => void;
+  /** "#rrggbb" */
+  color: string;
+  align?: BoxAlignment;
+  onAlign?: (alignment: BoxAlignment) => void;
+  variant?: 'bar' | 'panel';
+}
 
 interface TextToolbarState {
   /** What the toolbar works with; null while no text is being edited. */

@@ -2,8 +2,8 @@
 
 import { FileText, TextCursorInput } from 'lucide-react';
 import { useEffect } from 'react';
+import { openTemplate, templateStore } from '../../files/templates/template-store.ts';
 import { HomeSection } from './home-section.tsx';
-import { openTemplate, templateStore } from './template-store.ts';
 
 const KINDS = {
   formular: { Icon: TextCursorInput, text: 'Formular zum Ausfüllen' },

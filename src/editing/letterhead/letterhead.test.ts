@@ -1,0 +1,67 @@
+import { degrees, PDFDocument } from '@cantoo/pdf-lib';
+import { expect, test } from 'vitest';
+import { decodeLatin1 } from '../../crypto/bytes.ts';
+import { parseContentOps } from '../../pdf/content/content-ops.ts';
+import { operandNumber } from '../../pdf/content/operands.ts';
+import { readPageContent } from '../../pdf/content/page-content.ts';
+import { drawTickOrCross } from '../own-text/tick-marks.ts';
+import { letterheadTexts, makeDin5008Letterhead, senderName } from './din5008-letterhead.ts';
+import { applyLetterhead } from './letterhead.ts';
+
+async function letter(pages: number): Promise<PDFDocument> {
+  const doc = await PDFDocument.create();
+  for (let page = 0; page < pages; page++) doc.addPage([600, 800]).drawText('Inhalt', { x: 50, y: 500 });
+  return doc;
+}
+
+const contentOf = (doc: PDFDocument, page: number) => decodeLatin1(readPageContent(doc, doc.getPage(page)));
+
+test('a letterhead lies under the text: its first page once, its second one on all that follow', async () => {
+  const doc = await letter(3);
+  doc.getPage(1).setCropBox(100, 50, 300, 400);
+  await applyLetterhead(doc, { letterhead: await makeDin5008Letterhead({}), pages: 'all' });
+  const sheets = [0, 1, 2].map((page) => /\/(EmbeddedPdfPage\S*) Do.*Tj/s.exec(contentOf(doc, page))?.[1]);
+  expect(sheets.every(Boolean)).toBe(true);
+  const objects = sheets.map((sheet, page) => {
+    const { XObject } = doc.getPage(page).node.normalizedEntries();
+    return XObject.entries().find(([key]) => key.decodeText() === sheet)?.[1];
+  });
+  expect(objects[1]).toBe(objects[2]);
+  expect(objects[0]).not.toBe(objects[1]);
+});
+
+test.each([
+  ['all', [true, true, true]],
+  ['first', [true, false, false]],
+  ['rest', [false, true, true]],
+] as const)('a background colour on the pages: %s', async (pages, expected) => {
+  const doc = await letter(3);
+  await applyLetterhead(doc, { color: [1, 0, 0], pages });
+  expect([0, 1, 2].map((page) => /1 0 0 rg.*Tj/s.test(contentOf(doc, page)))).toEqual(expected);
+});
+
+test('the letterhead leaves no gaps for what is not known', () => {
+  expect(senderName({ vorname: ' Ada ', nachname: 'Lind' })).toBe('Ada Lind');
+  expect(letterheadTexts({ ort: 'Köln', email: 'a@b.de', bic: ' ' })).toEqual({
+    sender: 'Absender',
+    address: 'Köln',
+    returnAddress: 'Absender · Köln',
+    footer: [['Absender', 'Köln'], ['a@b.de'], []],
+  });
+});
+
+test('a tick reads upright on a turned page and never gets too thin', async () => {
+  const doc = await letter(1);
+  const page = doc.getPage(0);
+  page.setRotation(degrees(90));
+  drawTickOrCross(page, 'check', [100, 200, 106, 206], [0, 0, 0]);
+  const ops = parseContentOps(readPageContent(doc, page)).slice(-20);
+  const numbers = (operator: string) =>
+    ops
+      .filter((op) => op.operator === operator)
+      .map(({ operands }) => operands.map((operand) => operandNumber(operand)));
+  expect(numbers('w').at(-1)).toEqual([1]);
+  // Seen upwards is to the left on the page: the long stroke ends high and far right as seen.
+  const [x, y] = numbers('l').at(-1)!;
+  expect([x, y].map((value) => Math.round(value * 100) / 100)).toEqual([106 - 0.84 * 6, 200 + 0.9 * 6]);
+});

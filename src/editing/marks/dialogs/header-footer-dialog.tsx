@@ -1,0 +1,103 @@
+/** The dialog for headers and footers, and in a smaller form for page numbers. */
+
+import { useState } from 'react';
+import type { Rgb } from '../../../pdf/geometry/colors.ts';
+import { TextInput } from '../../../ui/controls/text-input.tsx';
+import { editDocument } from '../../../workspace/documents/edit-document.ts';
+import { MARK_SLOTS, SLOT_LABELS } from '../mark-tables.ts';
+import { NumberField, typedNumber } from '../number-field.tsx';
+import { type HeaderFooterOptions, type SlotTexts, stampHeaderFooter } from '../page-marks.ts';
+import { stampCountOf } from '../stamp-count.ts';
+import { MarkDialogFrame, type MarkDialogProps } from './mark-dialog-frame.tsx';
+import { PageRangeField } from './page-range-field.tsx';
+import { ReplaceExistingToggle } from './replace-existing-toggle.tsx';
+import { usePageChoice } from './use-page-choice.ts';
+
+const COLOR: Rgb = [0.094, 0.133, 0.212];
+const NO_TEXTS: SlotTexts = { left: '', center: '', right: '' };
+const PAGE_NUMBERS = 'Seite {seite} von {seiten}';
+
+interface SlotInputsProps {
+  legend: string;
+  texts: SlotTexts;
+  onChange: (texts: SlotTexts) => void;
+}
+
+function SlotInputs({ legend, texts, onChange }: SlotInputsProps) {
+  return (
+    <fieldset className="min-w-0">
+      <legend className="mb-1.5 text-label font-semibold">{legend}</legend>
+      <div className="grid grid-cols-3 gap-2">
+        {MARK_SLOTS.map((slot) => (
+          <TextInput
+            key={slot}
+            aria-label={`${legend} ${SLOT_LABELS[slot]}`}
+            placeholder={`${SLOT_LABELS[slot]}…`}
+            autoComplete="off"
+            value={texts[slot]}
+            onChange={({ target }) => onChange({ ...texts, [slot]: target.value })}
+          />
+        ))}
+      </div>
+    </fieldset>
+  );
+}
+
+export function HeaderFooterDialog({ doc, onClose, numbersOnly }: MarkDialogProps & { numbersOnly: boolean }) {
+  const pageCount = doc.proxy.numPages;
+  const [header, setHeader] = useState(NO_TEXTS);
+  const [footer, setFooter] = useState(numbersOnly ? { ...NO_TEXTS, center: PAGE_NUMBERS } : NO_TEXTS);
+  const [size, setSize] = useState('9');
+  const [margin, setMargin] = useState('28');
+  const [startNumber, setStartNumber] = useState('1');
+  const [replace, setReplace] = useState(true);
+  const choice = usePageChoice(pageCount);
+  const count = stampCountOf(doc, 'HeaderFooter');
+
+  const options: HeaderFooterOptions = {
+    header,
+    footer,
+    size: typedNumber(size, 9),
+    margin: typedNumber(margin, 28, true),
+    startNumber: typedNumber(startNumber, 1),
+    color: COLOR,
+    pages: choice.pages,
+    fileName: doc.name,
+    replace: count > 0 && replace,
+  };
+  const previewPage = choice.pages?.[0] ?? 0;
+  const title = numbersOnly ? 'Seitenzahlen' : 'Kopf- und Fußzeile';
+  const confirm = () => {
+    if (!choice.check()) return;
+    onClose();
+    void editDocument(doc.id, title, (loaded) => stampHeaderFooter(loaded, options));
+  };
+
+  return (
+    <MarkDialogFrame
+      doc={doc}
+      onClose={onClose}
+      kind="HeaderFooter"
+      count={count}
+      title={title}
+      description="Platzhalter: {seite}, {seiten}, {datum}, {datei}."
+      removalLabel="Kopf- und Fußzeilen entfernen"
+      confirmLabel="Hinzufügen"
+      onConfirm={confirm}
+      previewPage={previewPage}
+      options={options}
+      apply={(loaded) => stampHeaderFooter(loaded, { ...options, pages: [previewPage] })}
+      error={choice.error}
+    >
+      {!numbersOnly && <SlotInputs legend="Kopfzeile" texts={header} onChange={setHeader} />}
+      <SlotInputs legend="Fußzeile" texts={footer} onChange={setFooter} />
+      <div className="grid grid-cols-3 items-end gap-2 sm:gap-4">
+        <NumberField label="Schriftgröße (pt)" min={5} max={36} value={size} onChange={setSize} />
+        <NumberField label="Abstand zum Rand (pt)" min={0} max={200} value={margin} onChange={setMargin} />
+        <NumberField label="Beginnen mit Nummer" min={1} value={startNumber} onChange={setStartNumber} />
+      </div>
+      <PageRangeField value={choice.text} onChange={choice.setText} count={pageCount} />
+      <ReplaceExistingToggle count={count} what="Kopf- oder Fußzeilen" replace={replace} onChange={setReplace} />
+    </MarkDialogFrame>
+  );
+}

@@ -1,0 +1,23 @@
+/** Offers to replace the marks that pages already carry; shows nothing when there are none. */
+
+import { Checkbox } from '../../../ui/controls/checkbox.tsx';
+import { pluralCount } from '../../../ui/formats.ts';
+
+interface ReplaceExistingToggleProps {
+  /** Pages with such marks. */
+  count: number;
+  /** "ein Wasserzeichen" */
+  what: string;
+  replace: boolean;
+  onChange: (replace: boolean) => void;
+}
+
+export function ReplaceExistingToggle({ count, what, replace, onChange }: ReplaceExistingToggleProps) {
+  if (count === 0) return null;
+  const hint = `${pluralCount(count, 'Seite hat', 'Seiten haben')} schon ${what} von Parvela.`;
+  return (
+    <Checkbox checked={replace} onChange={onChange} hint={hint}>
+      Vorhandene ersetzen
+    </Checkbox>
+  );
+}

@@ -1,0 +1,99 @@
+import { describe, expect, it } from 'vitest';
+import { uniqueFieldName } from '../fields/field-names.ts';
+import { detectFields } from './detect-fields.ts';
+import { formPage, formText } from './form-fixture.ts';
+import { findRasterBoxes, type GrayImage } from './raster-boxes.ts';
+
+describe('detectFields', () => {
+  it.each([
+    [
+      'a small square',
+      '50 500 10 10 re S',
+      [formText('links', 20, 501), formText('rechts', 64, 501)],
+      'checkbox rechts Kästchen 50 500 60 510',
+    ],
+    ['a square without words', '50 500 10 10 re S', [], 'checkbox auswahl Kästchen 50 500 60 510'],
+    ['a frame', '50 500 200 20 re S', [formText('Größe:', 10, 506)], 'text grosse Rahmen 51 501 249 519'],
+    ['a high frame', '50 500 200 41 re S', [], 'multiline feld Großer Rahmen 51 501 249 540'],
+    ['a shaded area', '50 500 200 20 re f', [], ''],
+    [
+      'a line to sign on',
+      '150 500 m 250 500 l S',
+      [formText('Unterschrift', 80, 502)],
+      'signature unterschrift Schreiblinie 150 501 250 535',
+    ],
+    [
+      'a line for a date',
+      '150 500 m 250 500 l S',
+      [formText('Geburtsdatum', 80, 502)],
+      'date geburtsdatum Schreiblinie 150 501 250 516',
+    ],
+    [
+      'a line for place and date',
+      '150 500 m 250 500 l S',
+      [formText('Ort, Datum', 150, 488)],
+      'text ort_datum Schreiblinie 150 501 250 516',
+    ],
+    ['the frame of a table', '50 500 200 60 re S 150 500 m 150 560 l S', [], ''],
+    ['the same box drawn twice', '50 500 10 10 re S 50 500 10 10 re S', [], 'checkbox auswahl Kästchen 50 500 60 510'],
+  ])('%s', async (_, content, items, expected) => {
+    const { pdf } = await formPage(content, items);
+    const found = detectFields(pdf, 0, items, new Set());
+    expect(found.map(({ kind, name, reason, rect }) => [kind, name, reason, ...rect].join(' ')).join('; ')).toBe(
+      expected,
+    );
+  });
+
+  it('sorts the finds and gives no name twice', async () => {
+    const content = '100 300 m 250 300 l 100 500 m 250 500 l 300 500 m 450 500 l S';
+    const items = [300, 500].map((y) => formText('Name', 60, y + 2));
+    const { pdf } = await formPage(content, items);
+    const names = new Set(['name']);
+    const found = detectFields(pdf, 0, items, names);
+    expect(found.map(({ rect }) => [rect[0], rect[1]])).toEqual([
+      [100, 501],
+      [300, 501],
+      [100, 301],
+    ]);
+    expect(new Set(found.map((field) => field.name)).size).toBe(3);
+    expect(found.every((field) => names.has(field.name) && field.name !== 'name')).toBe(true);
+  });
+});
+
+it('makes plain field names', () => {
+  const used = new Set(['name', 'name_2']);
+  expect(['Straße & Nr.', 'Größe', '!!!', 'Name', 'Name'].map((text) => uniqueFieldName(text, used))).toEqual([
+    'strasse_nr',
+    'grosse',
+    'feld',
+    'name_3',
+    'name_4',
+  ]);
+});
+
+describe('findRasterBoxes', () => {
+  /** Rectangles of ink: left, top, width, height. */
+  function picture(width: number, height: number, ink: [number, number, number, number][]): GrayImage {
+    const data = new Uint8Array(width * height).fill(255);
+    for (const [left, top, w, h] of ink) {
+      for (let y = top; y < top + h; y++) data.fill(20, y * width + left, y * width + left + w);
+    }
+    return { data, width, height };
+  }
+
+  it('finds a frame and a writing line, but no bar', () => {
+    const frame: [number, number, number, number][] = [
+      [20, 20, 200, 2],
+      [20, 60, 200, 2],
+      [20, 20, 2, 42],
+      [218, 20, 2, 42],
+    ];
+    const { boxes, segments } = findRasterBoxes(
+      picture(300, 200, [...frame, [20, 100, 150, 1], [20, 130, 150, 12]]),
+      1,
+      200,
+    );
+    expect(boxes).toEqual([{ x1: 20, y1: 139.5, x2: 219, y2: 179.5, stroked: true, filled: false }]);
+    expect(segments).toEqual([{ x1: 20, y1: 100, x2: 169, y2: 100 }]);
+  });
+});

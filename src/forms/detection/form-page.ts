@@ -1,0 +1,59 @@
+/** What the search for places to write on needs of a page: its shapes, texts and runs, as the page is read. */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { type PageRuns, readPageRuns } from '../../pdf/content/page-runs.ts';
+import type { TextRun } from '../../pdf/content/text-runs.ts';
+import type { Box } from '../../pdf/geometry/rect.ts';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { type PageTurn, pageTurn, TURN_MATRICES, turnBox, turnItem, turnPoint } from '../../pdf/text/page-turn.ts';
+import { type BoxesAndSegments, findBoxesAndSegments, type Rulings, rulingsOf } from '../../pdf/text/rulings.ts';
+import { gridCells } from '../../pdf/text/table-cells.ts';
+
+import { isCheckCell } from './word-boxes.ts';
+
+/** More cells than this are a drawing. */
+const MOST_CELLS = 2000;
+/** More tick boxes than this are squared paper. */
+const MOST_TICK_BOXES = 300;
+
+export interface FormPage {
+  /** The page was turned by this; what is found must be turned back. */
+  turn: PageTurn;
+  shapes: BoxesAndSegments;
+  items: PageTextItem[];
+  runs: TextRun[];
+  rulings: Rulings;
+  /** The cells of all tables; none on squared paper and drawings. */
+  cells: Box[];
+  /** The x of the page's right edge. */
+  rightEdge: number;
+}
+
+/** `pageRuns` saves reading the page's content again. */
+export function readFormPage(
+  document: PDFDocument,
+  pageIndex: number,
+  items: readonly PageTextItem[],
+  pageRuns?: PageRuns,
+): FormPage {
+  const page = document.getPage(pageIndex);
+  const turn = pageTurn(page.getRotation().angle);
+  const { ops, runs } = pageRuns ?? readPageRuns(document, page);
+  const shapes = findBoxesAndSegments(ops, TURN_MATRICES[turn]);
+  const { x, y, width, height } = page.getCropBox();
+  const visible = turnBox({ x1: x, y1: y, x2: x + width, y2: y + height }, turn);
+  const rulings = { ...rulingsOf(shapes), width: visible.x2 - visible.x1, height: visible.y2 - visible.y1 };
+  const cells = gridCells(rulings);
+  const isForm = cells.length <= MOST_CELLS && cells.filter(isCheckCell).length <= MOST_TICK_BOXES;
+  return {
+    turn,
+    shapes,
+    rulings,
+    cells: isForm ? cells : [],
+    items: items.map((item) => turnItem(item, turn)),
+    runs: turn
+      ? runs.map((run) => ({ ...run, origin: turnPoint(run.origin, turn), dir: turnPoint(run.dir, turn) }))
+      : runs,
+    rightEdge: visible.x2,
+  };
+}

@@ -1,0 +1,155 @@
+/** "Antworten sammeln": many returned copies of a form become one table. Works without an open document. */
+
+import { FilePlus2, FolderOpen } from 'lucide-react';
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { csvText } from '../../export/sheets/csv-text.ts';
+import { writeXlsx } from '../../export/sheets/write-xlsx.ts';
+import { Button } from '../../ui/controls/button.tsx';
+import { Dialog } from '../../ui/controls/dialog.tsx';
+import { dialogStore } from '../../ui/dialog-store.ts';
+import { pluralCount } from '../../ui/formats.ts';
+import { notify } from '../../ui/notify.ts';
+import { downloadBytes, readFileBytes } from '../../workspace/files/files.ts';
+import { pickFiles, pickFolder } from '../../workspace/files/pick-files.ts';
+import {
+  describeFailure,
+  type FormResponse,
+  RESPONSE_FILE_PATTERN,
+  readResponseFile,
+  responsesSheet,
+  responsesTable,
+} from './responses.ts';
+import { ResponsesTable } from './responses-table.tsx';
+
+const XLSX_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
+const FAILURES_SHOWN = 5;
+
+interface ReturnedFile {
+  name: string;
+  read: () => Promise<File>;
+}
+
+async function chooseFiles(): Promise<ReturnedFile[]> {
+  const files = await pickFiles({ kinds: ['pdf', 'formdata'] });
+  return files.map(({ file }) => ({ name: file.name, read: async () => file }));
+}
+
+async function chooseFolder(): Promise<ReturnedFile[]> {
+  const folder = await pickFolder(RESPONSE_FILE_PATTERN);
+  if (folder?.files.length === 0) notify.info(`In „${folder.name}“ liegen keine PDFs und keine Formulardaten.`);
+  return folder?.files.map(({ path, read }) => ({ name: path, read })) ?? [];
+}
+
+function saveTable(rows: string[][], format: 'xlsx' | 'csv'): void {
+  try {
+    if (format === 'csv') downloadBytes('Antworten.csv', csvText(rows), 'text/csv;charset=utf-8');
+    else {
+      const workbook = writeXlsx([responsesSheet(rows)], { title: 'Antworten', headers: [new Set([0])] });
+      downloadBytes('Antworten.xlsx', workbook, XLSX_TYPE);
+    }
+    notify.ok(`${pluralCount(rows.length - 1, 'Antwort', 'Antworten')} als Tabelle gespeichert.`);
+  } catch (error) {
+    notify.error((error as Error).message);
+  }
+}
+
+function Failures({ messages }: { messages: readonly string[] }) {
+  if (messages.length === 0) return null;
+  const others = messages.length - FAILURES_SHOWN;
+  return (
+    <div role="alert" className="mt-4 rounded-panel bg-warn-soft px-4 py-3 text-label">
+      <p className="font-semibold">{pluralCount(messages.length, 'Datei', 'Dateien')} übersprungen</p>
+      <ul className="mt-1 wrap-anywhere">
+        {messages.slice(0, FAILURES_SHOWN).map((message, index) => (
+          <li key={index}>{message}</li>
+        ))}
+        {others > 0 && <li>und {others} weitere</li>}
+      </ul>
+    </div>
+  );
+}
+
+export function ResponsesDialog() {
+  const [responses, setResponses] = useState<readonly FormResponse[]>([]);
+  const [failures, setFailures] = useState<readonly string[]>([]);
+  const [isReading, setReading] = useState(false);
+  const isOpen = useRef(true);
+  useEffect(() => {
+    isOpen.current = true;
+    return () => {
+      isOpen.current = false;
+    };
+  }, []);
+
+  const add = async (files: readonly ReturnedFile[]) => {
+    if (files.length === 0) return;
+    setReading(true);
+    const read: FormResponse[] = [];
+    const failed: string[] = [];
+    for (const file of files) {
+      if (!isOpen.current) return;
+      try {
+        read.push(await readResponseFile(file.name, await readFileBytes(await file.read())));
+      } catch (error) {
+        failed.push(describeFailure(file.name, error));
+      }
+    }
+    setResponses((before) => [...before, ...read]);
+    setFailures((before) => [...before, ...failed]);
+    setReading(false);
+  };
+
+  const rows = useMemo(() => responsesTable(responses), [responses]);
+  const remove = useCallback((index: number) => setResponses((before) => before.toSpliced(index, 1)), []);
+  const close = dialogStore.getState().close;
+  const cannotSave = responses.length === 0 || isReading;
+
+  return (
+    <Dialog
+      open
+      onOpenChange={(open) => !open && close()}
+      title="Antworten sammeln"
+      description="Ausgefüllte Formulare werden zu einer Tabelle: eine Zeile je Formular, eine Spalte je Feld. Als PDF oder als Formulardaten (XFDF, FDF, XML, JSON)."
+      width="xl"
+      footer={
+        <>
+          <Button variant="ghost" styleClass="mr-auto" onClick={close}>
+            Schließen
+          </Button>
+          <Button disabled={cannotSave} onClick={() => saveTable(rows, 'csv')}>
+            Als CSV
+          </Button>
+          <Button variant="primary" disabled={cannotSave} onClick={() => saveTable(rows, 'xlsx')}>
+            Als Excel speichern
+          </Button>
+        </>
+      }
+    >
+      <div className="flex flex-wrap items-center gap-2">
+        <Button icon={<FilePlus2 aria-hidden />} disabled={isReading} onClick={async () => add(await chooseFiles())}>
+          Dateien hinzufügen
+        </Button>
+        <Button icon={<FolderOpen aria-hidden />} disabled={isReading} onClick={async () => add(await chooseFolder())}>
+          Ordner wählen
+        </Button>
+        <p role="status" className="px-2 text-label text-muted">
+          {isReading && 'Wird gelesen …'}
+        </p>
+      </div>
+      {responses.length > 0 ? (
+        <>
+          <p className="mt-4 mb-2 text-label font-semibold">
+            {pluralCount(responses.length, 'Antwort', 'Antworten')} mit{' '}
+            {pluralCount(rows[0].length - 1, 'Feld', 'Feldern')}
+          </p>
+          <ResponsesTable rows={rows} onRemove={remove} />
+        </>
+      ) : (
+        <p className="mt-4 rounded-panel border border-dashed border-line-strong px-6 py-10 text-center text-label text-balance text-muted">
+          Füge die ausgefüllten Formulare hinzu, einzeln oder als Ordner.
+        </p>
+      )}
+      <Failures messages={failures} />
+    </Dialog>
+  );
+}

@@ -1,0 +1,59 @@
+/** Returned forms as one table: a row for each file, a column for each field. */
+
+import { parseCellValue } from '../../export/sheets/cell-value.ts';
+import type { ExportSheet } from '../../export/sheets/worksheet-xml.ts';
+import { loadPdf } from '../../pdf/document.ts';
+import { PdfError } from '../../pdf/pdf-error.ts';
+import { collectFieldValues } from '../exchange/field-values.ts';
+import { type FormValues, formValueText } from '../exchange/form-values.ts';
+import { parseFormData } from '../exchange/parse-form-data.ts';
+
+export interface FormResponse {
+  /** The file's name, or its path in the chosen folder. */
+  file: string;
+  values: FormValues;
+}
+
+/** Its message is the sentence for the person. */
+export class ResponsesError extends Error {
+  override name = 'ResponsesError';
+}
+
+/** What is taken from a folder. */
+export const RESPONSE_FILE_PATTERN = /\.(pdf|xfdf|fdf|xml|json)$/i;
+
+/** Programs may write a few bytes of their own before a PDF begins. */
+const PDF_START = 1024;
+
+export async function readResponseFile(name: string, bytes: Uint8Array): Promise<FormResponse> {
+  if (new TextDecoder('latin1').decode(bytes.subarray(0, PDF_START)).includes('%PDF-')) {
+    const values = collectFieldValues(await loadPdf(bytes));
+    if (values.size === 0) throw new ResponsesError(`${name} hat keine Formularfelder.`);
+    return { file: name, values };
+  }
+  try {
+    return { file: name, values: parseFormData(bytes) };
+  } catch (error) {
+    throw new ResponsesError(`${name} enthält keine lesbaren Formulardaten.`, { cause: error });
+  }
+}
+
+/** Why a file that `readResponseFile` refused is missing in the table. */
+export function describeFailure(name: string, error: unknown): string {
+  if (error instanceof ResponsesError) return error.message;
+  const isLocked = error instanceof PdfError && (error.kind === 'password' || error.kind === 'encryption');
+  return isLocked ? `${name} ist mit Kennwort geschützt.` : `${name} ließ sich nicht lesen.`;
+}
+
+/** The header row first. */
+export function responsesTable(responses: readonly FormResponse[]): string[][] {
+  const fields = [...new Set(responses.flatMap(({ values }) => [...values.keys()]))];
+  return [
+    ['Datei', ...fields],
+    ...responses.map(({ file, values }) => [file, ...fields.map((field) => formValueText(values.get(field)).trim())]),
+  ];
+}
+
+export function responsesSheet([header, ...rows]: readonly string[][]): ExportSheet {
+  return { name: 'Antworten', rows: [header, ...rows.map(([file, ...cells]) => [file, ...cells.map(parseCellValue)])] };
+}

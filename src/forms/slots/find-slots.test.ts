@@ -1,0 +1,140 @@
+import { describe, expect, it } from 'vitest';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import type { PageTurn } from '../../pdf/text/page-turn.ts';
+import { formPage, formText } from '../detection/form-fixture.ts';
+import { findSlots, nextEmptySlot, openSlot, type Slot, slotAt } from './find-slots.ts';
+import { slotTextPosition, typingPlaceAt } from './slot-position.ts';
+import { describeSlot, formatMm } from './slot-texts.ts';
+
+async function slotsOf(content: string, items: PageTextItem[], turn?: PageTurn): Promise<Slot[]> {
+  const page = await formPage(content, items, turn);
+  return findSlots(page.pdf, 0, page.items);
+}
+
+const summary = ({ kind, label, filled, align, x1, x2 }: Slot) =>
+  [kind, label ?? '', filled ? 'voll' : 'leer', align ?? 'left', Math.round(x1), Math.round(x2)].join(' ');
+
+/** Three columns with a header and two rows of 20; numbers on the right. */
+const TABLE = '50 600 300 60 re S 150 600 m 150 660 l 250 600 m 250 660 l 50 620 m 350 620 l 50 640 m 350 640 l S';
+const TABLE_TEXTS = [
+  formText('Pos.', 54, 646),
+  formText('Leistung', 154, 646),
+  formText('Betrag', 316, 646),
+  formText('1', 54, 626),
+  formText('120,00', 316, 626),
+];
+
+describe('findSlots', () => {
+  it.each<PageTurn>([0, 90, 180, 270])('reads the same from a page turned by %i degrees', async (turn) => {
+    const content = `${TABLE} 50 500 10 10 re S 120 450 m 300 450 l S`;
+    const texts = [...TABLE_TEXTS, formText('Ja', 64, 501), formText('Name:', 90, 452), formText('Ort:', 50, 400)];
+    const page = await formPage(content, texts, turn);
+    const slots = findSlots(page.pdf, 0, page.items);
+    expect(slots.map(({ kind, label }) => [kind, label])).toEqual([
+      ['cell', undefined],
+      ['cell', undefined],
+      ['cell', undefined],
+      ['cell', 'Pos.'],
+      ['cell', 'Leistung'],
+      ['cell', 'Betrag'],
+      ['cell', 'Pos.'],
+      ['cell', 'Leistung'],
+      ['cell', 'Betrag'],
+      ['check', undefined],
+      ['line', 'Name'],
+      ['gap', 'Ort'],
+    ]);
+    expect(slots.map((slot) => slot.filled).slice(3, 9)).toEqual([true, false, true, false, false, false]);
+    expect(nextEmptySlot(slots, slots[4])).toBe(slots[6]);
+    expect(nextEmptySlot(slots, slots[6], true)).toBe(slots[4]);
+    expect(nextEmptySlot(slots, slots[4], true)).toBeNull();
+  });
+
+  it('lets numbers stand on the right, as the column does', async () => {
+    const slots = await slotsOf(TABLE, TABLE_TEXTS);
+    expect(slots.map((slot) => slot.align ?? 'left').slice(3)).toEqual([
+      'left',
+      'left',
+      'right',
+      'left',
+      'left',
+      'right',
+    ]);
+  });
+
+  it.each([
+    ['a writing line', '100 500 m 300 500 l S', [formText('Datum', 60, 502)], ['line Datum leer left 100 300']],
+    ['text that is underlined', '100 500 m 300 500 l S', [formText('Mietvertrag', 120, 503)], []],
+    [
+      'a picture in its cell',
+      '100 500 200 90 re S q 180 0 0 60 110 510 cm BI /W 1 /H 1 /BPC 8 /CS /G ID x EI Q',
+      [],
+      ['cell  voll left 100 300'],
+    ],
+    ['the edge of a cell', '100 500 200 20 re S 100 500 m 300 500 l S', [], ['cell  leer left 100 300']],
+    [
+      'underscores',
+      '',
+      [formText('Name: __________ Ort: ________', 50, 500)],
+      ['line Name leer left 81 135', 'line Ort leer left 157 200'],
+    ],
+    ['a colon with nothing behind it', '', [formText('Name:', 50, 500)], ['gap Name leer left 81 301']],
+    ['a colon near the edge', '', [formText('Name:', 400, 500)], ['gap Name leer left 431 564']],
+    ['a colon with a word close behind', '', [formText('Name:', 50, 500), formText('Ute', 125, 500)], []],
+    [
+      'small print in a frame',
+      '50 400 300 100 re S',
+      [formText('Bemerkungen', 54, 490, 6), ...TABLE_TEXTS],
+      ['cell Bemerkungen leer left 50 350'],
+    ],
+    ['plain text', '', [formText('Sehr geehrte Damen und Herren,', 50, 500)], []],
+  ])('%s', async (_, content, items, expected) => {
+    expect((await slotsOf(content, items)).map(summary)).toEqual(expected);
+  });
+
+  it('takes a row of letter boxes for cells, not for tick boxes', async () => {
+    const boxes = [0, 13.3, 26.7, 40].map((x) => `${50 + x} 500 ${x === 40 ? 13 : 13.4} 15.85 re S`).join(' ');
+    expect((await slotsOf(boxes, [])).map((slot) => slot.kind)).toEqual(['cell', 'cell', 'cell', 'cell']);
+  });
+});
+
+const slot = (change: Partial<Slot>): Slot => ({
+  x1: 0,
+  y1: 0,
+  x2: 100,
+  y2: 20,
+  kind: 'cell',
+  filled: false,
+  ...change,
+});
+
+it('hits lines a little beside them, and the smaller of two slots', () => {
+  const line = slot({ kind: 'line', y1: 100, y2: 115 });
+  const check = slot({ kind: 'check', x1: 5, x2: 15, y1: 5, y2: 15 });
+  const slots = [slot({}), check, line];
+  expect(slotAt(slots, 10, 10)).toBe(check);
+  expect(slotAt(slots, 103, 97)).toBe(line);
+  expect(slotAt(slots, 103, 10)).toBeNull();
+  expect(openSlot(slot({ filled: true }))).toBeNull();
+  expect(openSlot({ ...check, filled: true })).not.toBeNull();
+});
+
+it('puts text where it belongs in each kind of slot', () => {
+  expect(slotTextPosition(slot({ kind: 'check', x2: 10, y2: 10 }), 11)).toMatchObject({ size: 8, y: 2.2 });
+  expect(slotTextPosition(slot({ kind: 'line', baseline: 3 }), 11)).toEqual({ x: 2, y: 3, size: 11 });
+  expect(slotTextPosition(slot({ y2: 100 }), 10)).toEqual({ x: 4, y: 88, size: 10 });
+  expect(slotTextPosition(slot({}), 10)).toEqual({ x: 4, y: 6.5, size: 10 });
+  // Shown turned by 90 degrees, the left edge of the slot is its lower edge on the page.
+  expect(slotTextPosition(slot({ x2: 20, y2: 100, turn: 90 }), 10)).toEqual({ x: 13.5, y: 4, size: 10 });
+});
+
+it('types at the clicked point where no slot is', () => {
+  expect(typingPlaceAt(null, 50, 100, 12)).toEqual({ x: 50, y: 91, size: 12, cell: null });
+});
+
+it('names slots in German and cuts long labels', () => {
+  expect(describeSlot({ kind: 'gap', label: 'Name' })).toBe('Hinter „Name:“');
+  expect(describeSlot({ kind: 'line' })).toBe('Auf der Linie');
+  expect(describeSlot({ kind: 'cell', label: 'x'.repeat(40) })).toBe(`In der Zelle „${'x'.repeat(27)}…“`);
+  expect(formatMm(72)).toBe('25 mm');
+});

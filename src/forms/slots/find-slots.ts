@@ -1,0 +1,276 @@
+/**
+ * The places of a flat form where people write: table cells, tick boxes, writing lines, underscores, frames and the
+ * gaps after labels. How text is put into them is left to others.
+ */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import type { ContentOp } from '../../pdf/content/content-ops.ts';
+import { findImagePlacements, imageXObjectSizes } from '../../pdf/content/image-placements.ts';
+import { type PageRuns, readPageRuns } from '../../pdf/content/page-runs.ts';
+import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { oppositeTurn, type PageTurn, turnBox } from '../../pdf/text/page-turn.ts';
+import { findSheetCells } from '../../pdf/text/sheet-cells.ts';
+import { detectFieldsOn } from '../detection/detect-fields.ts';
+import { type FormPage, readFormPage } from '../detection/form-page.ts';
+import {
+  boxArea,
+  boxContains,
+  centreIn,
+  dominantTextSize,
+  halfPoint,
+  headerAbove,
+  isCheckCell,
+  isFilled,
+  isRealWord,
+  labelInside,
+  labelLeftOf,
+  overlapArea,
+  readingOrder,
+  smallest,
+  type WordBox,
+  wordBoxes,
+  wordLabel,
+  wordLeftOf,
+} from '../detection/word-boxes.ts';
+
+export type SlotKind = 'cell' | 'check' | 'line' | 'box' | 'gap';
+export type SlotAlign = 'left' | 'center' | 'right';
+
+export interface Slot extends Box {
+  kind: SlotKind;
+  /** Something is written there already. */
+  filled: boolean;
+  label?: string;
+  /** Text size in half points, at least 5; tick boxes without a cell have none. */
+  size?: number;
+  /** How the column is written; nothing for left. */
+  align?: Exclude<SlotAlign, 'left'>;
+  /** Height of the text's baseline, for lines and gaps; on turned pages measured as the page is read. */
+  baseline?: number;
+  /** How the page is turned when it is shown; nothing for upright pages. */
+  turn?: PageTurn;
+}
+
+/** The slots of a page (counted from 0) in reading order. `pageRuns` saves reading the page's content again. */
+export function findSlots(
+  document: PDFDocument,
+  pageIndex: number,
+  items: readonly PageTextItem[],
+  pageRuns: PageRuns = readPageRuns(document, document.getPage(pageIndex)),
+): Slot[] {
+  const page = readFormPage(document, pageIndex, items, pageRuns);
+  const found = findSlotsOn(page);
+  const { turn } = page;
+  const sheetCells = findSheetCells(pageRuns.ops);
+  const slots = found
+    .map((slot) => (turn ? { ...turnBox(slot, oppositeTurn(turn)), turn } : slot))
+    .filter((slot) => !sheetCells.some((cell) => centreIn(cell, slot)));
+  const pictures = slots.length ? picturesOn(document, pageIndex, pageRuns.ops) : [];
+  return slots.map((slot) => {
+    const isCovered = pictures.some((picture) => overlapArea(picture, slot) > 0.3 * boxArea(slot));
+    return isCovered ? { ...slot, filled: true } : slot;
+  });
+}
+
+/** Pictures that take up a place. One as large as the page is its paper: a scanned form or a letterhead. */
+function picturesOn(document: PDFDocument, pageIndex: number, ops: readonly ContentOp[]): Box[] {
+  const page = document.getPage(pageIndex);
+  return findImagePlacements(ops, imageXObjectSizes(page))
+    .map(({ corners }) => boundingBox(corners))
+    .filter((picture) => boxArea(picture) < 0.5 * page.getWidth() * page.getHeight());
+}
+
+function findSlotsOn(page: FormPage): Slot[] {
+  const words = wordBoxes(page.items);
+  const cells = findCells(page, words);
+  const slots = [...cells];
+  // Each is only added where nothing was found before, so one after the other.
+  addDetectedFields(slots, cells, page, words);
+  addGaps(slots, cells, page, words);
+  return slots.sort(readingOrder);
+}
+
+function textSize(size: number): number {
+  return Math.max(5, halfPoint(size));
+}
+
+function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[] {
+  const dominant = dominantTextSize(words);
+  const alignOf = columnAlignments(cells, words);
+  const inLetterBoxes = new Set(cells.filter((cell) => isLetterBox(cell, cells)));
+  return cells.map((whole) => {
+    const isCheck = isCheckCell(whole) && !inLetterBoxes.has(whole);
+    const ownLabel = isCheck ? undefined : labelInside(words, whole, dominant);
+    const cell = ownLabel ? { ...whole, y2: ownLabel.y1 } : whole;
+    const header = isCheck ? undefined : (ownLabel ?? headerAbove(words, cell));
+    const inRow = words.find(
+      (word) =>
+        word.y1 < cell.y2 && word.y2 > cell.y1 && (word.x2 <= cell.x1 || word.x1 >= cell.x2) && isRealWord(word),
+    );
+    const rowSize = inRow?.size ?? Math.min(header?.size ?? dominant, dominant);
+    const align = isCheck ? undefined : alignOf(whole);
+    return {
+      ...cell,
+      kind: isCheck ? 'check' : 'cell',
+      filled: isFilled(words, cell),
+      label: isCheck ? undefined : wordLabel(ownLabel ?? columnName(words, cell, cells)),
+      size: textSize(Math.min(ownLabel ? dominant : rowSize, (cell.y2 - cell.y1 - 3) / 1.05)),
+      ...(align && align !== 'left' ? { align } : undefined),
+    };
+  });
+}
+
+/** One box of a row for single letters, as for an IBAN: hardly different from a tick box, but its neighbours touch it. */
+function isLetterBox(cell: Box, cells: readonly Box[]): boolean {
+  const { x1, x2, y1, y2 } = cell;
+  return cells.some(
+    (other) =>
+      (Math.abs(other.x1 - x2) <= 1 || Math.abs(other.x2 - x1) <= 1) &&
+      Math.abs(other.y1 - y1) <= 1 &&
+      Math.abs(other.y2 - y2) <= 1 &&
+      Math.abs(other.x2 - other.x1 - (x2 - x1)) <= 2.5 &&
+      !isCheckCell(other),
+  );
+}
+
+/** The text that names a cell: the nearest words above it, in its table or just over it. Numbers name nothing. */
+function columnName(words: readonly WordBox[], cell: Box, cells: readonly Box[]): WordBox | undefined {
+  let top = cell.y2;
+  const column = cells.filter((other) => other.y1 > cell.y1 && other.x1 < cell.x2 - 1 && other.x2 > cell.x1 + 1);
+  for (const other of column.sort((a, b) => a.y1 - b.y1)) if (Math.abs(other.y1 - top) <= 1.5) top = other.y2;
+  const near = words.filter((word) => word.y1 < top + 40);
+  return (
+    headerAbove(
+      near.filter((word) => /\p{L}{2}/u.test(word.str)),
+      cell,
+    ) ?? headerAbove(near, cell)
+  );
+}
+
+/** How the entries of a cell's column stand: as most of them do, else as the header does. */
+function columnAlignments(cells: readonly Box[], words: readonly WordBox[]): (cell: Box) => SlotAlign | undefined {
+  const known = new Map<string, SlotAlign | undefined>();
+  const realWords = words.filter(isRealWord);
+  return (cell) => {
+    const key = `${cell.x1} ${cell.x2}`;
+    if (!known.has(key)) {
+      const column = cells.filter(
+        (other) => Math.abs(other.x1 - cell.x1) <= 1.5 && Math.abs(other.x2 - cell.x2) <= 1.5,
+      );
+      known.set(key, column.length < 2 ? undefined : alignmentOf(column, realWords));
+    }
+    return known.get(key);
+  };
+}
+
+function alignmentOf(column: readonly Box[], words: readonly WordBox[]): SlotAlign | undefined {
+  const top = Math.max(...column.map((cell) => cell.y2));
+  const mostOf = (cells: readonly Box[]): SlotAlign | undefined => {
+    const votes = { left: 0, center: 0, right: 0 };
+    for (const cell of cells) for (const word of words) if (centreIn(cell, word)) votes[alignmentIn(cell, word)]++;
+    const best = smallest(['left', 'center', 'right'] as const, (align) => -votes[align]);
+    return best && votes[best] ? best : undefined;
+  };
+  const isHeader = (cell: Box) => top - cell.y2 <= 1;
+  return mostOf(column.filter((cell) => !isHeader(cell))) ?? mostOf(column.filter(isHeader));
+}
+
+function alignmentIn(cell: Box, word: Box): SlotAlign {
+  const [left, right] = [word.x1 - cell.x1, cell.x2 - word.x2];
+  if (Math.abs(left - right) < Math.max(3, 0.12 * (cell.x2 - cell.x1))) return 'center';
+  return right < 0.5 * left ? 'right' : 'left';
+}
+
+/** Taken together, so that the frame around a table is no place of its own. */
+function isBlocked(slots: readonly Slot[], box: Box): boolean {
+  return slots.reduce((area, slot) => area + overlapArea(slot, box), 0) > 0.3 * boxArea(box);
+}
+
+/** Tick boxes, frames, writing lines and underscores outside of tables. */
+function addDetectedFields(slots: Slot[], cells: readonly Slot[], page: FormPage, words: readonly WordBox[]): void {
+  const dominant = dominantTextSize(words);
+  for (const { kind, rect, reason, label } of detectFieldsOn(page, new Set())) {
+    const [x1, y1, x2, y2] = rect;
+    const box = { x1, y1, x2, y2 };
+    if (isBlocked(slots, box)) continue;
+    if (kind === 'checkbox') {
+      slots.push({ ...box, kind: 'check', filled: false, label });
+    } else if (reason === 'Schreiblinie') {
+      const isCellEdge = cells.some(
+        (cell) =>
+          (Math.abs(cell.y1 - (y1 - 1)) <= 1.5 || Math.abs(cell.y2 - (y1 - 1)) <= 1.5) && cell.x1 < x2 && cell.x2 > x1,
+      );
+      if (isCellEdge || isFilled(words, { ...box, y2: y1 + 9 })) continue;
+      const baseline = y1 + 1.5;
+      slots.push({
+        ...box,
+        kind: 'line',
+        filled: isFilled(words, box),
+        label: labelLeftOf(words, x1, baseline) ?? label,
+        size: textSize(wordLeftOf(words, x1, baseline)?.size ?? dominant),
+        baseline,
+      });
+    } else if (reason === 'Unterstriche') {
+      const carrier = words.find(
+        (word) => word.baseline >= y1 - 1 && word.baseline - y1 < word.size / 2 && word.x1 < x2 && word.x2 > x1,
+      );
+      const baseline = carrier?.baseline ?? y1 + 2;
+      slots.push({
+        ...box,
+        kind: 'line',
+        filled: false,
+        label: label ?? labelLeftOf(words, x1, baseline),
+        size: textSize(carrier?.size ?? dominant),
+        baseline,
+      });
+    } else {
+      const size = textSize(Math.min(dominant, (y2 - y1 - 3) / 1.05));
+      slots.push({ ...box, kind: 'box', filled: isFilled(words, box), label, size });
+    }
+  }
+}
+
+/** The free space after labels such as "Name:". */
+function addGaps(slots: Slot[], cells: readonly Slot[], page: FormPage, words: readonly WordBox[]): void {
+  for (const word of words) {
+    const text = word.str.trim();
+    const { baseline, size } = word;
+    if (!text.endsWith(':') || text.length > 40 || /_{3}/.test(text)) continue;
+    const next = smallest(
+      words.filter(
+        (other) => other !== word && Math.abs(other.baseline - baseline) <= 0.4 * size && other.x1 >= word.x2 - 1,
+      ),
+      (other) => other.x1,
+    );
+    const x1 = word.x2 + 6;
+    const x2 = Math.min(next ? next.x1 - 6 : Number.POSITIVE_INFINITY, x1 + 220, page.rightEdge - 36);
+    const box = { x1, y1: baseline - 2, x2, y2: baseline + size };
+    const inCell = cells.some((cell) => boxContains(cell, (word.x1 + word.x2) / 2, baseline + 1));
+    if (x2 - x1 < 60 || inCell || isBlocked(slots, box)) continue;
+    slots.push({ ...box, kind: 'gap', filled: false, label: text.slice(0, -1).trim(), size: textSize(size), baseline });
+  }
+}
+
+/** The smallest slot at a point; lines and gaps can be hit a little beside them. */
+export function slotAt(slots: readonly Slot[], x: number, y: number): Slot | null {
+  const hits = slots.filter((slot) => {
+    const reach = slot.kind === 'line' || slot.kind === 'gap' ? 4 : 0;
+    const { x1, y1, x2, y2 } = slot;
+    return boxContains({ x1: x1 - reach, y1: y1 - reach, x2: x2 + reach, y2: y2 + reach }, x, y);
+  });
+  return smallest(hits, boxArea) ?? null;
+}
+
+/** Where writing goes on after (or before) a box. */
+export function nextEmptySlot(slots: readonly Slot[], from: Box, backwards = false): Slot | null {
+  const empty = slots.filter((slot) => !slot.filled && slot.kind !== 'check');
+  const order = (slot: Slot) => readingOrder(turnBox(slot, slot.turn ?? 0), turnBox(from, slot.turn ?? 0));
+  const found = backwards ? empty.findLast((slot) => order(slot) < 0) : empty.find((slot) => order(slot) > 0);
+  return found ?? null;
+}
+
+/** The slot when it can be written into: what is filled is edited as existing text instead. */
+export function openSlot(slot: Slot | null | undefined): Slot | null {
+  return slot && (!slot.filled || slot.kind === 'check') ? slot : null;
+}

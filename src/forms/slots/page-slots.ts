@@ -1,0 +1,47 @@
+/** The slots of an open document's pages, found once for each version and shared by all who ask. */
+
+import { loadPageRuns } from '../../pdf/content/page-runs.ts';
+import { pdfDocumentCache } from '../../pdf/document-cache.ts';
+import { pageTextItems } from '../../pdf/text/page-text-items.ts';
+import { type PageTurn, pageTurn, turnItem } from '../../pdf/text/page-turn.ts';
+import { findBoxesAndSegments, type Rulings, rulingsOf } from '../../pdf/text/rulings.ts';
+import type { OpenDocument } from '../../workspace/documents/document-store.ts';
+import { type WordBox, wordBoxes } from '../detection/word-boxes.ts';
+import { findSlots, type Slot } from './find-slots.ts';
+
+export interface PageSlots {
+  rules: Rulings;
+  /** In reading order. */
+  slots: Slot[];
+  /** As the page is read. */
+  words: WordBox[];
+  /** How the page is turned when it is shown. */
+  turn: PageTurn;
+}
+
+const slotsOfBytes = new WeakMap<Uint8Array, Map<number, Promise<PageSlots>>>();
+
+/** Pages count from 1. A page that fails keeps failing for these bytes: treat it as one without slots. */
+export function loadPageSlots(document: OpenDocument, pageNumber: number): Promise<PageSlots> {
+  const pages = slotsOfBytes.get(document.bytes) ?? new Map<number, Promise<PageSlots>>();
+  slotsOfBytes.set(document.bytes, pages);
+  const known = pages.get(pageNumber) ?? readPageSlots(document, pageNumber);
+  pages.set(pageNumber, known);
+  return known;
+}
+
+async function readPageSlots({ bytes, proxy, password }: OpenDocument, pageNumber: number): Promise<PageSlots> {
+  const [pdf, pageRuns, items] = await Promise.all([
+    pdfDocumentCache(bytes, password),
+    loadPageRuns(bytes, pageNumber - 1, password),
+    proxy.getPage(pageNumber).then(pageTextItems),
+  ]);
+  const page = pdf.getPage(pageNumber - 1);
+  const turn = pageTurn(page.getRotation().angle);
+  return {
+    rules: { ...rulingsOf(findBoxesAndSegments(pageRuns.ops)), ...page.getSize() },
+    slots: findSlots(pdf, pageNumber - 1, items, pageRuns),
+    words: wordBoxes(items.map((item) => turnItem(item, turn))),
+    turn,
+  };
+}

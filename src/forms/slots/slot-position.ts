@@ -1,0 +1,66 @@
+/** Where text goes in a place that a person clicked on a flat form. */
+
+import type { Box } from '../../pdf/geometry/rect.ts';
+import { oppositeTurn, type PageTurn, turnBox, turnPoint } from '../../pdf/text/page-turn.ts';
+import { cellAt, placeInCell } from '../../pdf/text/table-cells.ts';
+import { halfPoint, nearbyTextSize } from '../detection/word-boxes.ts';
+import { type Slot, slotAt } from './find-slots.ts';
+import type { PageSlots } from './page-slots.ts';
+
+/** Start of the baseline on the page, and the text size. */
+export interface TextPosition {
+  x: number;
+  y: number;
+  size: number;
+}
+
+/** A mark in a tick box is centred; text starts on the line, at the top of a tall box, or centred in height. */
+export function slotTextPosition(slot: Slot, size: number): TextPosition {
+  const { turn = 0 } = slot;
+  return turnBack(positionAsRead(turnBox(slot, turn), size), turn);
+}
+
+function positionAsRead(slot: Slot, size: number): TextPosition {
+  const { x1, y1, x2, y2, baseline } = slot;
+  const [width, height] = [x2 - x1, y2 - y1];
+  if (slot.kind === 'check') {
+    const mark = Math.max(4, halfPoint(0.8 * height));
+    return { x: x1 + (width - 0.62 * mark) / 2, y: y1 + (height - 0.7 * mark) / 2, size: mark };
+  }
+  if (baseline !== undefined) return { x: x1 + 2, y: baseline, size };
+  if (height > 2.6 * size) return { x: x1 + 4, y: y2 - 4 - 0.8 * size, size };
+  return placeInCell(slot, size);
+}
+
+function turnBack({ x, y, size }: TextPosition, turn: PageTurn): TextPosition {
+  const [pageX, pageY] = turnPoint([x, y], oppositeTurn(turn));
+  return { x: pageX, y: pageY, size };
+}
+
+/** The size of the text around a point of the page. */
+export function textSizeAt({ words, turn }: PageSlots, x: number, y: number): number {
+  return nearbyTextSize(words, ...turnPoint([x, y], turn));
+}
+
+export interface TypingPlace extends TextPosition {
+  /** The box that the text belongs in. */
+  cell: Box | null;
+  slot?: Slot;
+}
+
+/** What a click on the page means: the slot there, else the table cell, else the point itself as the text's middle. */
+export function typingPlaceAt(
+  page: PageSlots | null,
+  x: number,
+  y: number,
+  size: number,
+  sizeOfSlot: (slot: Slot) => number = (slot) => slot.size ?? size,
+): TypingPlace {
+  const slot = page && slotAt(page.slots, x, y);
+  if (slot) return { ...slotTextPosition(slot, sizeOfSlot(slot)), cell: slot, slot };
+  const turn = page?.turn ?? 0;
+  const cell = page && cellAt(page.rules, x, y);
+  if (cell) return { ...turnBack(placeInCell(turnBox(cell, turn), size), turn), cell };
+  const [readX, readY] = turnPoint([x, y], turn);
+  return { ...turnBack({ x: readX, y: readY - 0.75 * size, size }, turn), cell: null };
+}
