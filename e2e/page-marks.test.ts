@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { degrees, PDFDocument } from '@cantoo/pdf-lib';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
-import { decodeLatin1 } from '../src/crypto/bytes.ts';
+import { decodeLatin1 } from '../src/formats/bytes.ts';
 import { listPageImages } from '../src/pdf/content/image-placements.ts';
 import { readPageContent } from '../src/pdf/content/page-content.ts';
 import { loadPdf } from '../src/pdf/document.ts';

@@ -1,6 +1,6 @@
 /** What outside programs are most often asked about a PDF. */
 
-import { decodeLatin1 } from '../../src/crypto/bytes.ts';
+import { decodeLatin1 } from '../../src/formats/bytes.ts';
 import { runJudge } from './judge.ts';
 
 interface QpdfFindings {

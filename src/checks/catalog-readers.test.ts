@@ -1,6 +1,7 @@
 import { PDFBool, type PDFDict, PDFName, PDFNumber, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
-import { encodeLatin1 } from '../crypto/bytes.ts';
+import { encodeLatin1 } from '../formats/bytes.ts';
+import { listPagesWithMore, listWithMore } from '../formats/list-text.ts';
 import { createPdf, loadPdf, savePdf } from '../pdf/document.ts';
 import {
   readDisplayDocTitle,
@@ -10,7 +11,6 @@ import {
   readXmpText,
 } from './catalog-readers.ts';
 import { guessLanguage } from './guess-language.ts';
-import { listPagesWithMore, listWithMore } from './list-text.ts';
 
 test('catalog entries, present and absent', async () => {
   const doc = await createPdf();

@@ -2,7 +2,7 @@
 
 import { PDFArray, PDFBool, type PDFDict, type PDFDocument, PDFName, type PDFObject } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { decodeLatin1 } from '../crypto/bytes.ts';
+import { decodeLatin1 } from '../formats/bytes.ts';
 import { readXmpText } from '../pdf/catalog-metadata.ts';
 import { resolveDict, resolveObject, resolveText } from '../pdf/object-readers.ts';
 import { pageTextItems } from '../pdf/text/page-text-items.ts';

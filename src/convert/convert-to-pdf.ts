@@ -1,6 +1,6 @@
 /** Makes a tagged PDF of an office, web or Markdown file. Loaded when the first one is opened. */
 
-import { decodeTextFile } from '../pdf/drawing/text-to-pdf.ts';
+import { decodeTextFile } from '../formats/text-decoding.ts';
 import type { ConversionFormat } from '../workspace/files/converters.ts';
 import { ConversionError, type FlowDocument } from './flow-document.ts';
 import { decodeHtml, readHtml } from './html-reader.ts';

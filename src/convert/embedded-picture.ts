@@ -1,5 +1,6 @@
 /** Pictures that stand in the text of a web page or Markdown file itself. */
 
+import { fromBase64 } from '../formats/bytes.ts';
 import type { ImageType } from './flow-document.ts';
 import { pictureType } from './package/picture-type.ts';
 
@@ -14,7 +15,7 @@ export function readEmbeddedPicture(address: string): { bytes: Uint8Array; type:
   const start = DATA_ADDRESS.exec(address);
   if (!start) return null;
   try {
-    const bytes = Uint8Array.from(atob(address.slice(start[0].length)), (letter) => letter.charCodeAt(0));
+    const bytes = fromBase64(address.slice(start[0].length));
     const type = pictureType(bytes);
     return type && { bytes, type };
   } catch {

@@ -1,7 +1,7 @@
 /** Reads a web page as a flow document. Nothing in it runs and nothing is fetched. */
 
-import { decodeLatin1 } from '../crypto/bytes.ts';
-import { decodeTextFile } from '../pdf/drawing/text-to-pdf.ts';
+import { decodeLatin1 } from '../formats/bytes.ts';
+import { declaredXmlEncoding, decodeTextFile } from '../formats/text-decoding.ts';
 import { isEmbeddedPicture, readEmbeddedPicture } from './embedded-picture.ts';
 import {
   ConversionError,
@@ -240,21 +240,9 @@ export function readHtml(text: string, parseHtml: ParseHtml = parseWithPlatform)
   };
 }
 
-const DECLARED_SET =
-  /<meta[^>]{0,200}charset\s*=\s*["']?\s*([\w.:-]+)|^\s*<\?xml[^>]{0,100}encoding\s*=\s*["']([\w.:-]+)/i;
+const DECLARED_SET = /<meta[^>]{0,200}charset\s*=\s*["']?\s*([\w.:-]+)/i;
 
-/** By the byte-order mark, then by what the page says of itself, then as UTF-8. */
 export function decodeHtml(bytes: Uint8Array): string {
-  const marked = (bytes[0] === 0xef && bytes[1] === 0xbb) || bytes[0] >= 0xfe;
-  const declared = marked ? null : DECLARED_SET.exec(decodeLatin1(bytes.subarray(0, 4096)));
-  const name = declared?.[1] ?? declared?.[2];
-  // A page that can say so in single bytes isn't UTF-16, whatever it claims.
-  if (name && !/^utf-?(8|16)/i.test(name)) {
-    try {
-      return new TextDecoder(name).decode(bytes);
-    } catch {
-      // A name that nobody knows.
-    }
-  }
-  return decodeTextFile(bytes);
+  const declared = declaredXmlEncoding(bytes) ?? DECLARED_SET.exec(decodeLatin1(bytes.subarray(0, 4096)))?.[1];
+  return decodeTextFile(bytes, declared);
 }

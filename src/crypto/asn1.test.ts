@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { encodeLatin1, fromHex, toHex } from '../formats/bytes.ts';
 import { type Asn1Node, decodeAsn1String, decodeAsn1Time, decodeOid, parseDer, readDerElement } from './asn1.ts';
-import { encodeLatin1, fromHex, toHex } from './bytes.ts';
 import { derAlgorithmIdentifier, derHeader, derInteger, derOid, derTlv, sortedDerSet } from './der.ts';
 import { OIDS } from './oids.ts';
 

@@ -3,7 +3,7 @@
  * `content` before handing on their `.buffer`, which is the whole input.
  */
 
-import { concatBytes } from './bytes.ts';
+import { concatBytes } from '../formats/bytes.ts';
 
 export const ASN1_TAG = {
   BOOLEAN: 1,

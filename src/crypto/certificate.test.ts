@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { encodeLatin1, fromHex, toHex } from '../formats/bytes.ts';
 import { ASN1_TAG, parseDer } from './asn1.ts';
-import { encodeLatin1, fromHex, toHex } from './bytes.ts';
 import { parseCertificate, readCertificates, readSubjectKeyId, serialHex } from './certificate.ts';
 import {
   derAlgorithmIdentifier,

@@ -1,5 +1,6 @@
 /** Reads X.509 certificates into the record that signing, checking and protecting pass around. */
 
+import { bytesEqual, decodeLatin1, fromBase64, toHex } from '../formats/bytes.ts';
 import {
   ASN1_TAG,
   type Asn1Node,
@@ -10,7 +11,6 @@ import {
   isUniversalTag,
   parseDer,
 } from './asn1.ts';
-import { bytesEqual, decodeLatin1, fromBase64, toHex } from './bytes.ts';
 import { type DnAttributes, parseDistinguishedName } from './names.ts';
 import { CMS_OIDS, OIDS } from './oids.ts';
 

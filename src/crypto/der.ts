@@ -1,7 +1,7 @@
 /** Writes DER. Every builder returns the finished bytes of one element, and callers nest them. */
 
+import { concatBytes } from '../formats/bytes.ts';
 import { ASN1_TAG } from './asn1.ts';
-import { concatBytes } from './bytes.ts';
 
 /** The identifier byte and the length of the content that will follow. */
 export function derHeader(identifier: number, length: number): Uint8Array<ArrayBuffer> {

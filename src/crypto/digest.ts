@@ -1,6 +1,6 @@
 /** Digests through the platform's cryptography service, and the object identifiers that name them in signatures. */
 
-import { toHex } from './bytes.ts';
+import { toHex } from '../formats/bytes.ts';
 import { OIDS } from './oids.ts';
 
 export type HashName = 'SHA-1' | 'SHA-256' | 'SHA-384' | 'SHA-512';

@@ -3,7 +3,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { decodeLatin1, encodeLatin1, fromHex, toHex } from './bytes.ts';
+import { decodeLatin1, encodeLatin1, fromHex, toHex } from '../formats/bytes.ts';
 import { createEnvelope, envelopeRecipients, openEnvelope } from './envelope.ts';
 import { aesKeyUnwrap, aesKeyWrap } from './key-agreement.ts';
 import { readPkcs12 } from './pkcs12.ts';

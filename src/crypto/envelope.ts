@@ -1,5 +1,6 @@
 /** Envelopes (CMS EnvelopedData): content that only the holder of a certificate's private key can read. */
 
+import { bytesEqual, concatBytes } from '../formats/bytes.ts';
 import {
   ASN1_TAG,
   type Asn1Node,
@@ -10,7 +11,6 @@ import {
   octetStringBytes,
   parseDer,
 } from './asn1.ts';
-import { bytesEqual, concatBytes } from './bytes.ts';
 import type { Certificate, CurveName } from './certificate.ts';
 import {
   derAlgorithmIdentifier,

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { concatBytes, decodeLatin1 } from '../formats/bytes.ts';
 import { parseDer } from './asn1.ts';
-import { concatBytes, decodeLatin1 } from './bytes.ts';
 import { readCertificates } from './certificate.ts';
 import { openEnvelope } from './envelope.ts';
 import { damagedCopies } from './fixtures/damage.ts';

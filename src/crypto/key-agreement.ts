@@ -1,7 +1,7 @@
 /** The arithmetic by which an elliptic certificate receives a key: agreement, derivation and wrapping (RFC 5753). */
 
 import { aeskw } from '@noble/ciphers/aes.js';
-import { concatBytes } from './bytes.ts';
+import { concatBytes } from '../formats/bytes.ts';
 import type { CurveName } from './certificate.ts';
 import { derAlgorithmIdentifier, derContextTlv, derOctetString, derSequence } from './der.ts';
 import { digestBytes, type HashName } from './digest.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { fromHex, toHex } from './bytes.ts';
+import { fromHex, toHex } from '../formats/bytes.ts';
 import {
   type BlockCipher,
   rc2CbcDecrypt,

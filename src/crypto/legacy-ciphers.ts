@@ -3,7 +3,7 @@
  * written with them. Load this file when one is needed.
  */
 
-import { fromHex } from './bytes.ts';
+import { fromHex } from '../formats/bytes.ts';
 
 export interface BlockCipher {
   /** In bytes. */

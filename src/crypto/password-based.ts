@@ -3,8 +3,8 @@
 import { cbc } from '@noble/ciphers/aes.js';
 import { sha1 } from '@noble/hashes/legacy.js';
 import { sha256, sha384, sha512 } from '@noble/hashes/sha2.js';
+import { bytesEqual, concatBytes } from '../formats/bytes.ts';
 import { ASN1_TAG, type Asn1Node, decodeOid, derChild, integerValue, isUniversalTag, parseDer } from './asn1.ts';
-import { bytesEqual, concatBytes } from './bytes.ts';
 import { HASH_NAME_BY_OID, type HashName } from './digest.ts';
 
 export class WrongPasswordError extends Error {

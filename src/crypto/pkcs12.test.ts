@@ -1,7 +1,7 @@
 import { createCipheriv, createPrivateKey, pbkdf2Sync } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { describe, expect, test } from 'vitest';
-import { concatBytes, encodeLatin1, fromHex, toHex } from './bytes.ts';
+import { concatBytes, encodeLatin1, fromHex, toHex } from '../formats/bytes.ts';
 import { readCertificates } from './certificate.ts';
 import {
   derAlgorithmIdentifier,

@@ -1,7 +1,7 @@
 /** Reads certificate files (.p12, .pfx) into the identity that signs with them and opens documents encrypted for them. */
 
+import { bytesEqual, fromBase64 } from '../formats/bytes.ts';
 import { ASN1_TAG, type Asn1Node, decodeOid, derChild, isContextTag, octetStringBytes, parseDer } from './asn1.ts';
-import { bytesEqual, fromBase64 } from './bytes.ts';
 import { type Certificate, parseCertificate } from './certificate.ts';
 import { CMS_OIDS } from './oids.ts';
 import { CertificateFileError, decryptProtectedData, verifyPkcs12Mac } from './password-based.ts';

@@ -1,7 +1,7 @@
 /** RSA encryption with PKCS#1 v1.5 padding, which documents for certificates use and the platform doesn't offer. */
 
+import { fromHex, toHex } from '../formats/bytes.ts';
 import { ASN1_TAG, Asn1Error, type Asn1Node, derChild, parseDer } from './asn1.ts';
-import { fromHex, toHex } from './bytes.ts';
 
 interface RsaPublicKey {
   n: bigint;

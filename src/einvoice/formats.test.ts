@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { ibanCheckDigitsOk } from '../workspace/iban.ts';
+import { groupIban, ibanCheckDigitsOk } from '../formats/iban.ts';
 import type { InvoiceParty } from './invoice.ts';
 import * as format from './invoice-format.ts';
 import { sameCents, sumCents, toCents } from './rules/cents.ts';
@@ -55,7 +55,7 @@ test('amounts, dates and names', () => {
     'SEPA-Überweisung',
     'Art 31',
   ]);
-  expect(format.groupIban('DE8937040044 0532013000')).toBe('DE89 3704 0044 0532 0130 00');
+  expect(groupIban('DE8937040044 0532013000')).toBe('DE89 3704 0044 0532 0130 00');
   const party: InvoiceParty = { ids: [], name: 'A', street: ' ', city: 'Wien', country: 'AT' };
   expect([format.addressLines(party), format.addressLines({ ...party, country: 'DE' })]).toEqual([
     ['A', 'Wien', 'AT'],

@@ -73,8 +73,3 @@ export function profileLabel({ profile = '', syntax }: Pick<Invoice, 'profile' |
   }
   return syntax === 'CII' ? 'Cross Industry Invoice' : 'UBL 2.1';
 }
-
-/** "DE89 3704 0044 0532 0130 00" */
-export function groupIban(iban: string): string {
-  return iban.replace(/\s/g, '').replace(/.{4}/g, '$& ').trimEnd();
-}

@@ -1,13 +1,13 @@
 /** An e-invoice as a page to read, in the order of a printed one. */
 
 import type { ReactNode } from 'react';
+import { groupIban } from '../formats/iban.ts';
 import type { Invoice, InvoiceLine } from './invoice.ts';
 import {
   addressLines,
   formatInvoiceDate,
   formatMoney,
   formatQuantity,
-  groupIban,
   meansName,
   profileLabel,
   typeName,

@@ -1,9 +1,10 @@
 /** An e-invoice as a readable PDF that carries the XML it was made from. */
 
-import { savePatiently } from '../convert/layout/save-patiently.ts';
+import { groupIban } from '../formats/iban.ts';
 import { createPdf } from '../pdf/document.ts';
 import { A4_SIZE } from '../pdf/drawing/report-text.ts';
 import { breathe } from '../pdf/pause.ts';
+import { savePdfInSteps } from '../pdf/save-in-steps.ts';
 import { ReportWriter, type TextStyle } from '../pdf/typesetting/report-page.ts';
 import type { Invoice, InvoiceLine } from './invoice.ts';
 import {
@@ -11,7 +12,6 @@ import {
   formatInvoiceDate,
   formatMoney,
   formatQuantity,
-  groupIban,
   meansName,
   profileLabel,
   typeName,
@@ -208,5 +208,5 @@ export async function renderInvoice(invoice: Invoice, xml: Uint8Array, fileName:
     mimeType: 'application/xml',
     description: 'E-Rechnung (strukturierte Daten)',
   });
-  return savePatiently(doc);
+  return savePdfInSteps(doc);
 }

@@ -22,7 +22,7 @@ test.each([
     'a new title, with the authors as they are',
     `<dc:title><rdf:Alt>${item('Alt')}</rdf:Alt></dc:title>${AUTHORS}<x/>`,
     { ...OLD, title: 'Grüße & <Co>' },
-    `<dc:title><rdf:Alt><rdf:li xml:lang="x-default">Grüße &#38; &#60;Co&#62;</rdf:li></rdf:Alt></dc:title>${AUTHORS}<x/>`,
+    `<dc:title><rdf:Alt><rdf:li xml:lang="x-default">Grüße &amp; &lt;Co&gt;</rdf:li></rdf:Alt></dc:title>${AUTHORS}<x/>`,
   ],
   ['an author taken out', `<a/>${AUTHORS}<b/>`, { ...OLD, author: '' }, '<a/><b/>'],
   ['keywords in an attribute', `<r pdf:Keywords='x'/>`, { ...OLD, keywords: ['a', 'b'] }, '<r pdf:Keywords="a, b"/>'],

@@ -1,6 +1,7 @@
 /** The XMP packet that describes a document. */
 
 import { type PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { escapeXml } from '../formats/xml.ts';
 import { decodeStreamBytes } from './content/page-content.ts';
 import { resolveDict, resolveText } from './object-readers.ts';
 
@@ -44,8 +45,6 @@ export interface DocumentDescription {
   subject: string;
   keywords: readonly string[];
 }
-
-const escapeXml = (text: string) => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
 
 /** A list of texts; an empty one removes the entry. */
 function xmpEntry(name: string, list: 'Alt' | 'Seq' | 'Bag', texts: readonly string[]): string {

@@ -1,6 +1,6 @@
 import { type PDFDocument, PDFHexString, PDFName, PDFRawStream, PDFString, StandardFonts } from '@cantoo/pdf-lib';
 import { describe, expect, test } from 'vitest';
-import { decodeLatin1, encodeLatin1 } from '../crypto/bytes.ts';
+import { decodeLatin1, encodeLatin1 } from '../formats/bytes.ts';
 import { createPdf, isEncryptedPdf, loadPdf, modifyPdf, savePdf } from './document.ts';
 import { pdfDocumentCache } from './document-cache.ts';
 import { PasswordError, PdfError } from './pdf-error.ts';

@@ -1,6 +1,6 @@
 import { PDFInvalidObject, PDFName } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
-import { encodeLatin1 } from '../crypto/bytes.ts';
+import { encodeLatin1 } from '../formats/bytes.ts';
 import { dropPdfAClaim } from './catalog-metadata.ts';
 import { createPdf } from './document.ts';
 import { reachableRefs } from './prune.ts';

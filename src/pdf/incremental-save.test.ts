@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type EncryptionAlgorithm, type PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { describe, expect, test } from 'vitest';
-import { decodeLatin1, encodeLatin1 } from '../crypto/bytes.ts';
+import { decodeLatin1, encodeLatin1 } from '../formats/bytes.ts';
 import { createPdf, loadPdf, savePdf } from './document.ts';
 import { appendToPdf } from './incremental-save.ts';
 import { resolveDict } from './object-readers.ts';

@@ -17,7 +17,7 @@ import {
   PDFSecurity,
   PDFStream,
 } from '@cantoo/pdf-lib';
-import { concatBytes, decodeLatin1, encodeLatin1 } from '../crypto/bytes.ts';
+import { concatBytes, decodeLatin1, encodeLatin1 } from '../formats/bytes.ts';
 import { loadPdf } from './document.ts';
 import { aes256Pieces, type EncryptPieces, encryptObjects } from './encryption/encrypt-objects.ts';
 import { drawChangedFields } from './field-appearances.ts';

@@ -9,7 +9,7 @@ import {
   PDFRef,
   PDFStream,
 } from '@cantoo/pdf-lib';
-import { decodeLatin1 } from '../crypto/bytes.ts';
+import { decodeLatin1 } from '../formats/bytes.ts';
 
 /** An object that the library couldn't read is kept as it is, and so is everything it names. */
 function refsInText(object: PDFInvalidObject): PDFRef[] {

@@ -1,9 +1,10 @@
 /** Encrypts documents for the owners of certificates, and opens such documents with one. */
 
 import { PDFHexString } from '@cantoo/pdf-lib';
-import { concatBytes } from '../crypto/bytes.ts';
 import { digestBytes } from '../crypto/digest.ts';
 import type { FileIdentity } from '../crypto/signing-identity.ts';
+import { askWorker } from '../formats/ask-worker.ts';
+import { concatBytes } from '../formats/bytes.ts';
 import { dropPdfAClaim } from '../pdf/catalog-metadata.ts';
 import { loadPdf, prepareForSaving, WRITE_OPTIONS } from '../pdf/document.ts';
 import { aes256Pieces, encryptObjects } from '../pdf/encryption/encrypt-objects.ts';
@@ -53,7 +54,7 @@ export async function encryptForCertificates(bytes: Uint8Array, lock: Certificat
 
 /** False for a document that only carries such a file as an attachment. */
 export async function isCertificateEncrypted(bytes: Uint8Array): Promise<boolean> {
-  return containsKey(bytes, '/Adobe.PubSec') && ((await readBesideInterface({ bytes })) as boolean);
+  return containsKey(bytes, '/Adobe.PubSec') && ((await readInWorker({ bytes })) as boolean);
 }
 
 /** The document without encryption; `NotEncryptedForCertificateError` when another certificate is needed. */
@@ -63,21 +64,15 @@ export async function decryptForCertificate(
 ): Promise<DecryptedDocument> {
   // Copies, because a view would take all the bytes it was read from along.
   const identity = { certificate: certificate.der.slice(), pkcs8: pkcs8.slice() };
-  return (await readBesideInterface({ bytes, identity })) as DecryptedDocument;
+  return (await readInWorker({ bytes, identity })) as DecryptedDocument;
 }
 
-async function readBesideInterface(request: DecryptionRequest): Promise<DecryptedDocument | boolean> {
-  const answer = await ask(request);
+async function readInWorker(request: DecryptionRequest): Promise<DecryptedDocument | boolean> {
+  const worker = new Worker(new URL('./decryption-worker.ts', import.meta.url), { type: 'module' });
+  const answer = await askWorker<DecryptionAnswer>(worker, request, {
+    failure: 'Das Dokument ließ sich nicht entschlüsseln.',
+  });
   if ('result' in answer) return answer.result;
   const { name, message } = answer.error;
   throw name === 'NotEncryptedForCertificateError' ? new NotEncryptedForCertificateError() : new Error(message);
-}
-
-function ask(request: DecryptionRequest): Promise<DecryptionAnswer> {
-  const worker = new Worker(new URL('./decryption-worker.ts', import.meta.url), { type: 'module' });
-  return new Promise<DecryptionAnswer>((resolve, reject) => {
-    worker.onmessage = ({ data }) => resolve(data);
-    worker.onerror = ({ message }) => reject(new Error(message));
-    worker.postMessage(request);
-  }).finally(() => worker.terminate());
 }

@@ -1,8 +1,8 @@
 /** The lock of a document that only the owners of certain certificates can open: one secret, wrapped for each. */
 
-import { concatBytes } from '../crypto/bytes.ts';
 import type { Certificate } from '../crypto/certificate.ts';
 import { createEnvelope, type EnvelopeRecipient, envelopeRecipients } from '../crypto/envelope.ts';
+import { concatBytes } from '../formats/bytes.ts';
 import type { CertificateLock } from '../pdf/encryption/protection-record.ts';
 
 export const SEED_BYTES = 20;

@@ -1,4 +1,4 @@
-/** Runs the reading of encrypted documents beside the interface. */
+/** Runs the reading of encrypted documents in a worker. */
 
 import { parseCertificate } from '../crypto/certificate.ts';
 import { type DecryptedDocument, decryptDocument, isPubSecDocument } from './encrypted-document.ts';

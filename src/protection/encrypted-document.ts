@@ -1,6 +1,6 @@
 /**
  * Reads documents that are encrypted for certificates. Deciphering happens inside the PDF library's parser, which can't
- * wait, so all of it is done in one go: `certificate-encryption.ts` runs it beside the interface.
+ * wait, so all of it is done in one go: `certificate-encryption.ts` runs it in a worker.
  */
 
 import {
@@ -19,10 +19,10 @@ import {
 } from '@cantoo/pdf-lib';
 import { cbc } from '@noble/ciphers/aes.js';
 import { md5 } from '@noble/hashes/legacy.js';
-import { concatBytes } from '../crypto/bytes.ts';
 import { digestBytes } from '../crypto/digest.ts';
 import { NotForThisCertificateError, openEnvelope } from '../crypto/envelope.ts';
 import type { FileIdentity } from '../crypto/signing-identity.ts';
+import { concatBytes } from '../formats/bytes.ts';
 import '../pdf/library-repairs.ts';
 import type { CertificateLock } from '../pdf/encryption/protection-record.ts';
 import type { CipherSource } from '../pdf/library-repairs.ts';

@@ -1,7 +1,6 @@
 /** Builds the signature container (CMS SignedData) that goes into a signed PDF, in the form of PAdES baseline signatures. */
 
 import { ASN1_TAG } from '../crypto/asn1.ts';
-import { concatBytes } from '../crypto/bytes.ts';
 import type { Certificate } from '../crypto/certificate.ts';
 import {
   derAlgorithmIdentifier,
@@ -18,6 +17,7 @@ import { digestBytes, HASH_OID_BY_NAME } from '../crypto/digest.ts';
 import { ecdsaRawToDer } from '../crypto/ecdsa.ts';
 import { CMS_OIDS, OIDS } from '../crypto/oids.ts';
 import type { SigningIdentity } from '../crypto/signing-identity.ts';
+import { concatBytes } from '../formats/bytes.ts';
 import { verifySignatureValue } from '../validation/signature-value.ts';
 
 const ECDSA_OID_BY_HASH = {

@@ -11,11 +11,11 @@ import {
   octetStringBytes,
   parseDer,
 } from '../crypto/asn1.ts';
-import { bytesEqual } from '../crypto/bytes.ts';
 import { type Certificate, parseCertificate, readSubjectKeyId } from '../crypto/certificate.ts';
 import { derSet } from '../crypto/der.ts';
 import { digestBytes, HASH_NAME_BY_OID } from '../crypto/digest.ts';
 import { CMS_OIDS } from '../crypto/oids.ts';
+import { bytesEqual } from '../formats/bytes.ts';
 import { verifySignatureValue } from './signature-value.ts';
 
 /** Whether bytes, signature and certificate fit together; if not, one German sentence says why. */

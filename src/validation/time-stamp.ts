@@ -11,9 +11,9 @@ import {
   isUniversalTag,
   parseDer,
 } from '../crypto/asn1.ts';
-import { bytesEqual, toHex } from '../crypto/bytes.ts';
 import { digestBytes, HASH_NAME_BY_OID, type HashName } from '../crypto/digest.ts';
 import { displayName } from '../crypto/names.ts';
+import { bytesEqual, toHex } from '../formats/bytes.ts';
 import { type IntegrityResult, parseSignedData, type SignedDataInfo, verifySignedData } from './signed-data.ts';
 
 const TST_INFO = '1.2.840.113549.1.9.16.1.4';

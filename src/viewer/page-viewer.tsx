@@ -20,7 +20,7 @@ import { freezeViewerFrame } from './page-view/freeze-frame.ts';
 import { zoomByGestures } from './page-view/gesture-zoom.ts';
 import { closeMediaPlayers } from './page-view/media-player.ts';
 import { releaseLeftPages } from './page-view/page-memory.ts';
-import { readPages, viewComesFirst } from './page-view/read-pages.ts';
+import { readPages, waitForFirstPage } from './page-view/read-pages.ts';
 import { type KeptSelection, restoreSelection, takeSelection } from './page-view/selection-keeper.ts';
 import {
   hasLeftPosition,
@@ -249,7 +249,7 @@ const ViewParts = memo(function ViewParts({ documentId, viewId }: { documentId: 
   useEffect(() => {
     if (!ready) return;
     let wanted = true;
-    void viewComesFirst(getViewer(viewId), TOOLS_WAIT_MS).then(() => wanted && setShown(true));
+    void waitForFirstPage(getViewer(viewId), TOOLS_WAIT_MS).then(() => wanted && setShown(true));
     return () => {
       wanted = false;
     };

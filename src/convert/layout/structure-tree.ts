@@ -3,9 +3,9 @@
 import { PDFDict, type PDFDocument, PDFName, type PDFObject, type PDFRef } from '@cantoo/pdf-lib';
 import { breathe } from '../../pdf/pause.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
+import { savePdfInSteps } from '../../pdf/save-in-steps.ts';
 import { rounded } from '../../pdf/typesetting/page-ink.ts';
 import type { FlowLayout, StructNode } from './flow-layout.ts';
-import { savePatiently } from './save-patiently.ts';
 
 function attributes(doc: PDFDocument, attrs: NonNullable<StructNode['attrs']>): PDFObject {
   return doc.context.obj(
@@ -67,5 +67,5 @@ export async function writeStructureTree(doc: PDFDocument, layout: FlowLayout, r
   );
   doc.catalog.set(PDFName.of('StructTreeRoot'), rootRef);
   doc.catalog.set(PDFName.of('MarkInfo'), context.obj({ Marked: true }));
-  return savePatiently(doc);
+  return savePdfInSteps(doc);
 }

@@ -4,12 +4,10 @@
  */
 
 import { unzipSync } from 'fflate';
+import { decodeXmlFile } from '../../formats/text-decoding.ts';
+import { parseXml } from '../../formats/xml.ts';
 import { ConversionError, type ImageType } from '../flow-document.ts';
 import { pictureType } from './picture-type.ts';
-
-export type ParseXml = (text: string) => Document;
-
-const parseWithPlatform: ParseXml = (text) => new DOMParser().parseFromString(text, 'application/xml');
 
 const MEBIBYTE = 2 ** 20;
 const PART_LIMIT = 128 * MEBIBYTE;
@@ -163,29 +161,19 @@ function unpack(bytes: Uint8Array, message: string): Record<string, Uint8Array> 
   }
 }
 
-function parse(bytes: Uint8Array, parseXml: ParseXml): Element | undefined {
-  const utf16 =
-    (bytes[0] === 0xff && bytes[1] === 0xfe && 'utf-16le') || (bytes[0] === 0xfe && bytes[1] === 0xff && 'utf-16be');
-  let text = new TextDecoder(utf16 || 'utf-8').decode(bytes);
-  // Entities may stand for endless text, and no office program writes any.
-  if (text.includes('<!ENTITY')) return undefined;
+function parse(bytes: Uint8Array): Element | undefined {
+  let text = decodeXmlFile(bytes);
   if (text.includes('http://purl.oclc.org/ooxml/')) {
     text = text.replace(
       /(xmlns(?::[\w.-]+)?\s*=\s*["'])(http:\/\/purl\.oclc\.org\/ooxml\/[^"']*)/g,
       (all, start, uri) => (Object.hasOwn(STRICT_NAMESPACES, uri) ? start + STRICT_NAMESPACES[uri] : all),
     );
   }
-  const root = parseXml(text).documentElement;
-  return root && !root.getElementsByTagName('parsererror').length ? root : undefined;
+  return parseXml(text);
 }
 
 /** Fails with `message` when the bytes are no package or `required` is missing. */
-export function openPackage(
-  bytes: Uint8Array,
-  required: string,
-  message: string,
-  parseXml: ParseXml = parseWithPlatform,
-): OfficePackage {
+export function openPackage(bytes: Uint8Array, required: string, message: string): OfficePackage {
   if (bytes[0] === 0xd0 && bytes[1] === 0xcf) {
     throw new ConversionError('Die Datei ist mit einem Kennwort geschützt oder hat ein altes Office-Format.');
   }
@@ -201,7 +189,7 @@ export function openPackage(
     part(path) {
       if (!parts.has(path)) {
         const entry = entries.get(path);
-        parts.set(path, entry && parse(entry, parseXml));
+        parts.set(path, entry && parse(entry));
       }
       return parts.get(path);
     },

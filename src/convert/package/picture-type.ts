@@ -1,6 +1,6 @@
 /** Which pictures can be converted. Endings and declarations may lie, so the first bytes decide. */
 
-import { decodeLatin1 } from '../../crypto/bytes.ts';
+import { decodeLatin1 } from '../../formats/bytes.ts';
 import { imageType } from '../../pdf/drawing/images-to-pdf.ts';
 import type { ImageType } from '../flow-document.ts';
 

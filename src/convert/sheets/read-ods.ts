@@ -1,16 +1,7 @@
 /** Reads what an OpenDocument spreadsheet shows. Repeated cells and rows are kept short where they are empty. */
 
 import { readFrame } from '../package/odf-frames.ts';
-import {
-  allBelow,
-  attribute,
-  isElement,
-  isIn,
-  isNamed,
-  openPackage,
-  type ParseXml,
-  type XmlName,
-} from '../package/office-package.ts';
+import { allBelow, attribute, isElement, isIn, isNamed, openPackage, type XmlName } from '../package/office-package.ts';
 import { EMPTY_CELL, isFilled, type SourceCell, type SourceSheet } from './source-sheet.ts';
 import { COLUMN_LIMIT } from './xlsx-package.ts';
 
@@ -101,8 +92,8 @@ function readRows(table: Element): SourceCell[][] {
   return rows;
 }
 
-export function readOds(bytes: Uint8Array, parseXml?: ParseXml): SourceSheet[] {
-  const opened = openPackage(bytes, 'content.xml', NO_ODS, parseXml);
+export function readOds(bytes: Uint8Array): SourceSheet[] {
+  const opened = openPackage(bytes, 'content.xml', NO_ODS);
   return allBelow(opened.part('content.xml'), 'table:table').map((table, index) => ({
     name: attribute(table, 'table:name') || `Tabelle ${index + 1}`,
     rows: readRows(table),

@@ -1,7 +1,7 @@
 /** Reads what an Excel file shows: visible sheets, rows and columns. Formulas aren't evaluated. */
 
 import { ConversionError } from '../flow-document.ts';
-import { allBelow, below, type ParseXml } from '../package/office-package.ts';
+import { allBelow, below } from '../package/office-package.ts';
 import { formatSheetNumber, plainNumberText, serialDateText, serialTimeText } from './sheet-numbers.ts';
 import { EMPTY_CELL, isFilled, type SourceCell, type SourceSheet } from './source-sheet.ts';
 import {
@@ -100,8 +100,8 @@ function readRows(root: Element, workbook: XlsxWorkbook, room: number): SourceCe
   return rows;
 }
 
-export function readXlsx(bytes: Uint8Array, parseXml?: ParseXml): SourceSheet[] {
-  const workbook = openXlsx(bytes, parseXml);
+export function readXlsx(bytes: Uint8Array): SourceSheet[] {
+  const workbook = openXlsx(bytes);
   let room = MOST_CELLS;
   return workbook.sheets.map(({ name, root, pictures }, index) => {
     const rows = readRows(root, workbook, room);

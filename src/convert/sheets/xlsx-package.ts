@@ -10,7 +10,6 @@ import {
   isNamed,
   type OfficePackage,
   openPackage,
-  type ParseXml,
 } from '../package/office-package.ts';
 
 const NO_XLSX = 'Die Datei ist keine Excel-Tabelle (.xlsx).';
@@ -101,8 +100,8 @@ function readPictures(opened: OfficePackage, path: string, sheet: Element): Flow
   });
 }
 
-export function openXlsx(bytes: Uint8Array, parseXml?: ParseXml): XlsxWorkbook {
-  const opened = openPackage(bytes, WORKBOOK, NO_XLSX, parseXml);
+export function openXlsx(bytes: Uint8Array): XlsxWorkbook {
+  const opened = openPackage(bytes, WORKBOOK, NO_XLSX);
   const workbook = opened.part(WORKBOOK);
   if (!workbook || !isNamed(workbook, 's:workbook')) throw new ConversionError(NO_XLSX);
   const relationships = opened.relationships(WORKBOOK);

@@ -23,7 +23,6 @@ import {
   isNamed,
   type OfficePackage,
   openPackage,
-  type ParseXml,
   textOf,
 } from '../package/office-package.ts';
 import { webLink } from '../web-link.ts';
@@ -192,8 +191,8 @@ function slideLayout(opened: OfficePackage): Element | undefined {
   return below(layout ?? styles, 'style:page-layout-properties');
 }
 
-export function readOdp(bytes: Uint8Array, parseXml?: ParseXml): SlideDeck {
-  const opened = openPackage(bytes, 'content.xml', NO_ODP, parseXml);
+export function readOdp(bytes: Uint8Array): SlideDeck {
+  const opened = openPackage(bytes, 'content.xml', NO_ODP);
   const styles: Styles = { texts: readTextStyles(opened), all: readOdfStyles(opened).byName };
   const layout = slideLayout(opened);
   const side = (name: 'fo:page-width' | 'fo:page-height', instead: number) =>

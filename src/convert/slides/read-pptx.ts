@@ -13,7 +13,6 @@ import {
   isNamed,
   type OfficePackage,
   openPackage,
-  type ParseXml,
   textOf,
 } from '../package/office-package.ts';
 import { webLink } from '../web-link.ts';
@@ -218,8 +217,8 @@ class SlideReader {
   }
 }
 
-export function readPptx(bytes: Uint8Array, parseXml?: ParseXml): SlideDeck {
-  const opened = openPackage(bytes, MAIN, NO_PPTX, parseXml);
+export function readPptx(bytes: Uint8Array): SlideDeck {
+  const opened = openPackage(bytes, MAIN, NO_PPTX);
   const presentation = opened.part(MAIN);
   const relationships = opened.relationships(MAIN);
   const size = below(presentation, 'p:sldSz');

@@ -21,7 +21,6 @@ import {
   isNamed,
   type OfficePackage,
   openPackage,
-  type ParseXml,
   textOf,
 } from '../package/office-package.ts';
 import { pageBreak, type RunContext, readRuns } from './docx-runs.ts';
@@ -302,8 +301,8 @@ class DocxPart {
   }
 }
 
-export function readDocx(bytes: Uint8Array, parseXml?: ParseXml): FlowDocument {
-  const opened = openPackage(bytes, MAIN, NO_DOCX, parseXml);
+export function readDocx(bytes: Uint8Array): FlowDocument {
+  const opened = openPackage(bytes, MAIN, NO_DOCX);
   const body = below(opened.part(MAIN), 'w:body');
   if (!body) throw new ConversionError(NO_DOCX);
   const styles = readDocxStyles(opened);

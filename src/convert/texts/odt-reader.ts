@@ -14,7 +14,6 @@ import {
   isNamed,
   type OfficePackage,
   openPackage,
-  type ParseXml,
   textOf,
 } from '../package/office-package.ts';
 import { webLink } from '../web-link.ts';
@@ -312,8 +311,8 @@ function languageOf(opened: OfficePackage): string | undefined {
   return language && country ? `${language}-${country}` : language;
 }
 
-export function readOdt(bytes: Uint8Array, parseXml?: ParseXml): FlowDocument {
-  const opened = openPackage(bytes, 'content.xml', NO_ODT, parseXml);
+export function readOdt(bytes: Uint8Array): FlowDocument {
+  const opened = openPackage(bytes, 'content.xml', NO_ODT);
   const body = below(opened.part('content.xml'), 'office:text');
   const reader = new OdtReader(opened);
   const blocks = body ? reader.blocks(body) : [];

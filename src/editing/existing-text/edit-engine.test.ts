@@ -1,6 +1,6 @@
 import { PDFDict, PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { beforeEach, describe, expect, test } from 'vitest';
-import { decodeLatin1 } from '../../crypto/bytes.ts';
+import { decodeLatin1 } from '../../formats/bytes.ts';
 import { readPageContent } from '../../pdf/content/page-content.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
 import { shownOperand, walkShownCodes } from '../../pdf/content/text-runs.ts';

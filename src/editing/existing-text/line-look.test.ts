@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { encodeLatin1 } from '../../crypto/bytes.ts';
+import { encodeLatin1 } from '../../formats/bytes.ts';
 import { parseContentOps } from '../../pdf/content/content-ops.ts';
 import { interpretTextRuns } from '../../pdf/content/text-runs.ts';
 import type { FontInfo } from '../../pdf/fonts/font-info.ts';

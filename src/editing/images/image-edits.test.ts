@@ -1,6 +1,6 @@
 import { degrees, PDFDocument, type PDFPage } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
-import { decodeLatin1 } from '../../crypto/bytes.ts';
+import { decodeLatin1 } from '../../formats/bytes.ts';
 import { deleteImage, type ImagePlacement, listPageImages } from '../../pdf/content/image-placements.ts';
 import { readPageContent, writePageContent } from '../../pdf/content/page-content.ts';
 import { type Matrix, translateMatrix } from '../../pdf/geometry/matrix.ts';

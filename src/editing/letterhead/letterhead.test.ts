@@ -1,6 +1,6 @@
 import { degrees, PDFDocument } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
-import { decodeLatin1 } from '../../crypto/bytes.ts';
+import { decodeLatin1 } from '../../formats/bytes.ts';
 import { parseContentOps } from '../../pdf/content/content-ops.ts';
 import { operandNumber } from '../../pdf/content/operands.ts';
 import { readPageContent } from '../../pdf/content/page-content.ts';

@@ -2,6 +2,7 @@
 
 import { Clapperboard, Volume2 } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { stripExtension } from '../../formats/file-names.ts';
 import { centeredRect } from '../../pdf/drawing/page-placement.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
@@ -9,7 +10,7 @@ import { formatByteSize } from '../../ui/formats.ts';
 import { notify } from '../../ui/notify.ts';
 import { setPlacementMode } from '../../viewer/placing/placement-mode.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
-import { readFileBytes, stripExtension } from '../../workspace/files/files.ts';
+import { readFileBytes } from '../../workspace/files/files.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
 import { PanelSection } from '../panel-section.tsx';
 import { addMediaAnnotation, type MediaFile, type VideoPoster } from './media-annotation.ts';

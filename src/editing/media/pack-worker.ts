@@ -1,4 +1,4 @@
-/** Packs a file in Flate form beside the interface. Media are compressed already: the fastest way is enough. */
+/** Packs a file in Flate form in a worker. Media are compressed already: the fastest way is enough. */
 
 import { zlibSync } from 'fflate';
 

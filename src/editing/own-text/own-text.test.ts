@@ -1,6 +1,6 @@
 import { PDFDocument } from '@cantoo/pdf-lib';
 import { describe, expect, test } from 'vitest';
-import { decodeLatin1, encodeLatin1 } from '../../crypto/bytes.ts';
+import { decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
 import { readPageContent, writePageContent } from '../../pdf/content/page-content.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
 import type { RichRun, TextStyle } from '../rich-text/rich-runs.ts';

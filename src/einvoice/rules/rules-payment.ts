@@ -1,6 +1,6 @@
 /** Payment instructions, account numbers and the code lists. */
 
-import { ibanCheckDigitsOk } from '../../workspace/iban.ts';
+import { ibanCheckDigitsOk } from '../../formats/iban.ts';
 import type { Invoice, InvoicePaymentMeans } from '../invoice.ts';
 import {
   ALLOWANCE_REASON_CODES,

@@ -1,6 +1,6 @@
 /** What every invoice has to state: mandatory elements, lines, periods, allowances, VAT breakdown, identifiers. */
 
-import { listWithMore } from '../../checks/list-text.ts';
+import { listWithMore } from '../../formats/list-text.ts';
 import type { InvoiceAllowance, InvoiceLine, InvoicePeriod } from '../invoice.ts';
 import type { InvoiceRule, InvoiceRuleResult, RuleValues } from './rule-values.ts';
 

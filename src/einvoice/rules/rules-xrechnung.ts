@@ -1,6 +1,6 @@
 /** What German authorities demand beyond the European norm. */
 
-import { ibanCheckDigitsOk } from '../../workspace/iban.ts';
+import { ibanCheckDigitsOk } from '../../formats/iban.ts';
 import type { Invoice } from '../invoice.ts';
 import { CARD_MEANS, DEBIT_MEANS, XRECHNUNG_TYPE_CODES } from './code-lists.ts';
 import type { InvoiceRule, RuleValues } from './rule-values.ts';

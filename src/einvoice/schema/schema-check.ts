@@ -1,6 +1,6 @@
 /** Validates an invoice against its official XML schema, in a worker of its own. */
 
-import { withoutXmlDeclaration } from '../reading/parse-invoice.ts';
+import { withoutXmlDeclaration } from '../../formats/xml.ts';
 import type { InvoiceRuleResult } from '../rules/rule-values.ts';
 import { loadSchemaSet } from './schema-files.ts';
 import { detectSchemaSet } from './schema-set.ts';

@@ -1,7 +1,7 @@
 import { strFromU8, unzipSync } from 'fflate';
 import { expect, test } from 'vitest';
+import { csvText } from '../../formats/csv.ts';
 import { type CellValue, parseCellValue } from './cell-value.ts';
-import { csvText } from './csv-text.ts';
 import { cellXml, excelSerialOf, worksheetXml } from './worksheet-xml.ts';
 import { uniqueSheetNames, writeXlsx } from './write-xlsx.ts';
 

@@ -1,5 +1,6 @@
 /** One sheet of an Excel workbook as XML. Texts are written as texts: nothing in a cell can become a formula. */
 
+import { escapeXml } from '../../formats/xml.ts';
 import type { CellValue } from './cell-value.ts';
 
 export interface ExportSheet {
@@ -18,17 +19,6 @@ const DAY = 86_400_000;
 const FIRST_SAFE_SERIAL = 61;
 /** Longer texts make Excel call the whole file damaged. */
 const LONGEST_TEXT = 32_767;
-
-const NOT_IN_XML = /[^\t\n\r\x20-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu;
-
-export function escapeXml(text: string): string {
-  return text
-    .replace(NOT_IN_XML, '')
-    .replaceAll('&', '&amp;')
-    .replaceAll('<', '&lt;')
-    .replaceAll('>', '&gt;')
-    .replaceAll('"', '&quot;');
-}
 
 /** 0 is A, 26 is AA. */
 function columnLetters(index: number): string {

@@ -1,8 +1,9 @@
 /** Writes Excel workbooks. */
 
-import { strToU8, zipSync } from 'fflate';
 import { COLUMN_LIMIT, ROW_LIMIT } from '../../convert/sheets/xlsx-package.ts';
-import { type ExportSheet, escapeXml, worksheetXml } from './worksheet-xml.ts';
+import { escapeXml, XML_DECLARATION } from '../../formats/xml.ts';
+import { writeZip } from '../../formats/zip.ts';
+import { type ExportSheet, worksheetXml } from './worksheet-xml.ts';
 
 export interface WorkbookOptions {
   title?: string;
@@ -11,7 +12,6 @@ export interface WorkbookOptions {
   headers?: readonly ReadonlySet<number>[];
 }
 
-const DECLARATION = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n';
 const MAIN_NS = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main';
 const RELATIONS_NS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
 const PACKAGE_NS = 'http://schemas.openxmlformats.org/package/2006';
@@ -109,5 +109,5 @@ export function writeXlsx(sheets: readonly ExportSheet[], options: WorkbookOptio
     throw new Error('Die Tabelle ist zu groß für Excel. Als CSV lässt sie sich speichern.');
   }
   const parts = workbookParts(sheets.length > 0 ? sheets : [{ name: 'Tabelle 1', rows: [] }], options);
-  return zipSync(Object.fromEntries(parts.map(([path, xml]) => [path, strToU8(DECLARATION + xml)])), { level: 6 });
+  return writeZip(parts.map(([name, xml]) => ({ name, bytes: XML_DECLARATION + xml })));
 }

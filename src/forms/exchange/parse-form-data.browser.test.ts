@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { encodeLatin1 } from '../../crypto/bytes.ts';
+import { encodeLatin1 } from '../../formats/bytes.ts';
 import { parseFormData } from './parse-form-data.ts';
 
 const read = (text: string) => [...parseFormData(new TextEncoder().encode(text))];

@@ -1,9 +1,9 @@
 /** Reads a file of form data by its content: FDF, XFDF, XML or JSON. */
 
-import { decodeTextFile } from '../../pdf/drawing/text-to-pdf.ts';
+import { decodeXmlFile } from '../../formats/text-decoding.ts';
 import type { FormValue, FormValues } from './form-values.ts';
 import { readFdf } from './read-fdf.ts';
-import { type ParseXml, readFormXml, readXfdf } from './read-form-xml.ts';
+import { readFormXml, readXfdf } from './read-form-xml.ts';
 
 function readJson(text: string): FormValues {
   const record: FormValue = JSON.parse(text);
@@ -11,9 +11,9 @@ function readJson(text: string): FormValues {
   return new Map(Object.entries(record));
 }
 
-export function parseFormData(bytes: Uint8Array, parseXml?: ParseXml): FormValues {
-  const text = decodeTextFile(bytes);
+export function parseFormData(bytes: Uint8Array): FormValues {
+  const text = decodeXmlFile(bytes);
   if (text.startsWith('%FDF')) return readFdf(bytes);
   if (/^\s*[{[]/.test(text)) return readJson(text);
-  return /<xfdf[\s>]/.test(text) ? readXfdf(text, parseXml) : readFormXml(text, parseXml);
+  return /<xfdf[\s>]/.test(text) ? readXfdf(text) : readFormXml(text);
 }

@@ -1,5 +1,6 @@
 /** Reads FDF files: form data written in the syntax of PDF objects. */
 
+import { encodeLatin1 } from '../../formats/bytes.ts';
 import type { ContentOperand } from '../../pdf/content/content-lexer.ts';
 import { parseContentOps } from '../../pdf/content/content-ops.ts';
 import { dictEntry } from '../../pdf/content/operands.ts';
@@ -11,7 +12,7 @@ type Entries = [string, ContentOperand][];
 /** Names hold one character per byte; letters beyond ASCII are written in UTF-8. */
 function nameText(name: string): string {
   try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(Uint8Array.from(name, (char) => char.charCodeAt(0)));
+    return new TextDecoder('utf-8', { fatal: true }).decode(encodeLatin1(name));
   } catch {
     return name;
   }

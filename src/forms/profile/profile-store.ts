@@ -1,5 +1,6 @@
 /** "Meine Daten": what the person has stored about themselves on this device, for forms and letterheads. */
 
+import { readStoredJson, writeStoredJson } from '../../formats/stored-json.ts';
 import { createStore } from '../../ui/create-store.ts';
 
 const STORAGE_KEY = 'parvela.profile';
@@ -48,11 +49,7 @@ function keepFilled(values: object): Profile {
 
 /** Empty when nothing readable is stored. */
 export function readProfile(): Profile {
-  try {
-    return keepFilled(JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '{}') ?? {});
-  } catch {
-    return {};
-  }
+  return keepFilled(readStoredJson(STORAGE_KEY) ?? {});
 }
 
 interface ProfileState {
@@ -66,10 +63,6 @@ export const profileStore = createStore<ProfileState>((set) => ({
   save: (values) => {
     const profile = keepFilled(values);
     set({ profile });
-    try {
-      localStorage.setItem(STORAGE_KEY, JSON.stringify(profile));
-    } catch {
-      // Without storage the profile lasts until the program is closed.
-    }
+    writeStoredJson(STORAGE_KEY, profile);
   },
 }));

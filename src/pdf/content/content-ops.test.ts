@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { encodeLatin1 } from '../../crypto/bytes.ts';
+import { encodeLatin1 } from '../../formats/bytes.ts';
 import type { ContentOperand } from './content-lexer.ts';
 import { parseContentOps } from './content-ops.ts';
 import { formatPdfNumber, serializeOperand } from './content-write.ts';

@@ -1,6 +1,6 @@
 import { PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
-import { decodeLatin1 } from '../../crypto/bytes.ts';
+import { decodeLatin1 } from '../../formats/bytes.ts';
 import type { Matrix } from '../geometry/matrix.ts';
 import { deleteImage, listPageImages, reframeMatrix, transformImage } from './image-placements.ts';
 import { readPageContent } from './page-content.ts';

@@ -1,6 +1,6 @@
 import { PDFDocument, PDFName, type PDFPage, StandardFonts } from '@cantoo/pdf-lib';
 import { describe, expect, test } from 'vitest';
-import { decodeLatin1, encodeLatin1 } from '../../crypto/bytes.ts';
+import { decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
 import {
   isolateAndAppend,
   isolateContent,

@@ -10,7 +10,7 @@ import {
   type PDFPage,
   PDFRawStream,
 } from '@cantoo/pdf-lib';
-import { concatBytes } from '../../crypto/bytes.ts';
+import { concatBytes } from '../../formats/bytes.ts';
 import { type ContentOp, parseContentOps } from './content-ops.ts';
 
 const LF = 10;

@@ -1,6 +1,6 @@
 import { degrees, type PDFDocument } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
-import { decodeLatin1 } from '../../crypto/bytes.ts';
+import { decodeLatin1 } from '../../formats/bytes.ts';
 import { createPdf, loadPdf, savePdf } from '../document.ts';
 import { readPageContent } from './page-content.ts';
 import {

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { encodeLatin1 } from '../../crypto/bytes.ts';
+import { encodeLatin1 } from '../../formats/bytes.ts';
 import type { FontInfo } from '../fonts/font-info.ts';
 import { parseContentOps } from './content-ops.ts';
 import type { ColorMeaning } from './page-look.ts';

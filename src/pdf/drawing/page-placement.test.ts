@@ -1,6 +1,6 @@
 import { degrees, PDFArray, type PDFImage, type PDFPage } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
-import { decodeLatin1 } from '../../crypto/bytes.ts';
+import { decodeLatin1 } from '../../formats/bytes.ts';
 import { readPageContent } from '../content/page-content.ts';
 import { createPdf } from '../document.ts';
 import {

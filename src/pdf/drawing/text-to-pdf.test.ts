@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { decodeTextFile } from '../../formats/text-decoding.ts';
 import { loadPdf } from '../document.ts';
-import { decodeTextFile, textToPdf } from './text-to-pdf.ts';
+import { textToPdf } from './text-to-pdf.ts';
 
 test('text takes 45 lines a page; an empty file still gives one', async () => {
   const pagesOf = async (text: string) => (await loadPdf(await textToPdf(text))).getPageCount();

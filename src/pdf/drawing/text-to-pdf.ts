@@ -10,21 +10,6 @@ const MARGIN = 56.7;
 const FONT_SIZE = 11;
 const LINE_HEIGHT = 16;
 
-/**
- * The text of a file: by its byte-order mark, else as UTF-8, and where that doesn't fit as the Windows encoding of
- * older German files.
- */
-export function decodeTextFile(bytes: Uint8Array): string {
-  const start = (bytes[0] << 8) | bytes[1];
-  if (start === 0xfffe) return new TextDecoder('utf-16le').decode(bytes);
-  if (start === 0xfeff) return new TextDecoder('utf-16be').decode(bytes);
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
-  } catch {
-    return new TextDecoder('windows-1252').decode(bytes);
-  }
-}
-
 export async function textToPdf(text: string, title?: string): Promise<Uint8Array> {
   const doc = await createPdf();
   if (title) doc.setTitle(title, { showInWindowTitleBar: true });

@@ -10,7 +10,7 @@ import {
   PDFStream,
   PDFString,
 } from '@cantoo/pdf-lib';
-import { concatBytes } from '../../crypto/bytes.ts';
+import { concatBytes } from '../../formats/bytes.ts';
 
 /** One text or stream, and the object it stands in: older encryptions have a key for each object. */
 export interface PlainPiece {

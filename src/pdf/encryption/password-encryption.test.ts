@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { PDFDict, PDFName, PDFSecurity } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
-import { decodeLatin1, encodeLatin1, toHex } from '../../crypto/bytes.ts';
+import { decodeLatin1, encodeLatin1, toHex } from '../../formats/bytes.ts';
 import { readXmpText } from '../catalog-metadata.ts';
 import { createPdf, loadPdf, modifyPdf, savePdf } from '../document.ts';
 import { decodePdfText, pdfText } from '../pdf-strings.ts';

@@ -1,7 +1,7 @@
 /** How the bytes shown in a composite font are cut into codes, and which glyph widths these codes have. */
 
 import { type PDFDocument, PDFName, type PDFObject } from '@cantoo/pdf-lib';
-import { decodeLatin1 } from '../../crypto/bytes.ts';
+import { decodeLatin1 } from '../../formats/bytes.ts';
 import { decodeStreamBytes } from '../content/page-content.ts';
 import { cmapSections } from './to-unicode.ts';
 

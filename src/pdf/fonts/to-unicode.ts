@@ -1,7 +1,7 @@
 /** A font's ToUnicode map, turned round: from text to the codes that show it. */
 
 import { type PDFDict, type PDFDocument, PDFName, PDFStream } from '@cantoo/pdf-lib';
-import { decodeLatin1 } from '../../crypto/bytes.ts';
+import { decodeLatin1 } from '../../formats/bytes.ts';
 import { decodeStreamBytes } from '../content/page-content.ts';
 
 /** From one or more characters to the code bytes that show them. */

@@ -10,7 +10,7 @@ import {
   PDFStreamWriter,
   PDFWriter,
 } from '@cantoo/pdf-lib';
-import { encodeLatin1 } from '../../crypto/bytes.ts';
+import { encodeLatin1 } from '../../formats/bytes.ts';
 
 const BEFORE_DATA = encodeLatin1('\nstream\n');
 const BEHIND_DATA = encodeLatin1('\nendstream');

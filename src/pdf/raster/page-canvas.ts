@@ -1,7 +1,7 @@
 /** A page drawn on a white canvas that lives only as long as it is used, and the same canvas as a picture file. */
 
 import { AnnotationMode, type PageViewport, type PDFPageProxy, type RenderTask } from 'pdfjs-dist';
-import { fromBase64 } from '../../crypto/bytes.ts';
+import { fromBase64 } from '../../formats/bytes.ts';
 import { breathe } from '../pause.ts';
 
 /** 160 MB at four bytes each. */

@@ -1,7 +1,7 @@
 import { PDFArray, PDFDict, PDFName } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { expect, test } from 'vitest';
-import { decodeLatin1 } from '../../crypto/bytes.ts';
+import { decodeLatin1 } from '../../formats/bytes.ts';
 import { decodeStreamBytes } from '../content/page-content.ts';
 import { loadPdf } from '../document.ts';
 import { encryptWithPassword } from '../encryption/password-encryption.ts';

@@ -4,7 +4,7 @@
  */
 
 import { PDFArray, type PDFDocument, PDFName, type PDFObject, PDFStream, PDFString } from '@cantoo/pdf-lib';
-import { decodeLatin1, encodeLatin1 } from '../../crypto/bytes.ts';
+import { decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
 import { decodeStreamBytes } from '../content/page-content.ts';
 import { modifyPdf } from '../document.ts';
 import { appendToPdf } from '../incremental-save.ts';

@@ -20,9 +20,9 @@ export async function firstPageShown({ viewer }: ViewerEntry): Promise<void> {
   await new Promise((resolve) => setTimeout(resolve));
 }
 
-/** For what may wait until the person sees the document, but not for a page that takes long to draw. */
-export async function viewComesFirst(entry: ViewerEntry | undefined, longestMs: number): Promise<void> {
-  const limit = new Promise((resolve) => setTimeout(resolve, longestMs));
+/** Waits until the first page is shown, or until the timeout if that page is slow to draw. */
+export async function waitForFirstPage(entry: ViewerEntry | undefined, timeoutMs: number): Promise<void> {
+  const limit = new Promise((resolve) => setTimeout(resolve, timeoutMs));
   await Promise.race([entry && firstPageShown(entry), limit]);
 }
 

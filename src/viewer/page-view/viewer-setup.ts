@@ -7,7 +7,7 @@ import { RENDER_ASSETS_PATH } from '../../pdf/render-document.ts';
 import { EDITOR_MODE_NONE } from '../engine-codes.ts';
 import type { ViewerEntry } from '../registry.ts';
 import { PageFinder } from '../search/page-finder.ts';
-import { viewComesFirst } from './read-pages.ts';
+import { waitForFirstPage } from './read-pages.ts';
 
 const HIGHLIGHT_COLORS = 'yellow=#FFE14D,green=#7BE38A,blue=#7CC4FF,pink=#FF9ED2,red=#FF6B6B';
 const MAX_CANVAS_PIXELS = 2 ** 25;
@@ -91,7 +91,7 @@ export function createViewer(container: HTMLDivElement, pages: HTMLDivElement, s
   const entry: ViewerEntry = { viewer, eventBus, linkService, find, container, editor: null };
   const translate = async () => {
     // Every page has a name for screen readers: hundreds of texts, which the first picture needn't wait for.
-    await viewComesFirst(entry, NAMES_WAIT_MS);
+    await waitForFirstPage(entry, NAMES_WAIT_MS);
     if (signal.aborted) return;
     signal.addEventListener('abort', () => l10n.disconnect(container));
     await l10n.translate(container);

@@ -1,7 +1,7 @@
-/** Looks for matches beside the interface: on a single page, some regular expressions would keep it busy for hours. */
+/** Looks for matches in a worker: on a single page, some regular expressions would block the window for hours. */
 
 import { findHits } from './find-hits.ts';
-import type { HitRequest } from './hits-aside.ts';
+import type { HitRequest } from './hits-in-worker.ts';
 import type { SearchHit } from './search-store.ts';
 
 self.onmessage = ({ data }: MessageEvent<HitRequest>) => {

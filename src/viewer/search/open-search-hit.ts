@@ -50,7 +50,8 @@ function viewReady(documentId: string): Promise<boolean> {
   });
 }
 
-const nextFrame = () => new Promise((resolve) => setTimeout(resolve, 20));
+/** Time for the window to show a tab that was just activated. */
+const TAB_SWITCH_MS = 20;
 
 let latest = 0;
 
@@ -69,7 +70,7 @@ export async function openSearchHit(docId: string, hit: SearchHit): Promise<void
   if (documentStore.getState().active !== target) documentStore.getState().activate(target);
   if (isNarrowScreen()) showPanel(target, null);
 
-  await nextFrame();
+  await new Promise((resolve) => setTimeout(resolve, TAB_SWITCH_MS));
   // A tool that fills the window hides the pages.
   if (!getViewer(target) && getDocument(target)?.tool) documentStore.getState().patch(target, { tool: null });
   if (!(await viewReady(target)) || turn !== latest) return;

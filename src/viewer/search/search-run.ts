@@ -4,7 +4,7 @@ import { documentStore, getDocument, type OpenDocument } from '../../workspace/d
 import type { FolderListing } from '../../workspace/files/pick-files.ts';
 import { closeFind, findInView } from '../view-commands.ts';
 import { folderFileTexts } from './folder-texts.ts';
-import { findHitsAside } from './hits-aside.ts';
+import { findHitsInWorker } from './hits-in-worker.ts';
 import { nextPageText } from './page-text.ts';
 import { buildSearchPattern } from './search-pattern.ts';
 import { SEARCH_HIT_LIMIT, type SearchResult, searchStore } from './search-store.ts';
@@ -51,7 +51,7 @@ async function searchPages(
       texts.push(text);
       if (text === null) unread.push(page);
     }
-    const hits = await findHitsAside({ pattern: run.pattern, texts, firstPage, limit: run.left }, run.signal);
+    const hits = await findHitsInWorker({ pattern: run.pattern, texts, firstPage, limit: run.left }, run.signal);
     if (run.signal.aborted) return;
     run.left -= hits.length;
     run.scanned += texts.length;

@@ -7,7 +7,7 @@ import { SidePanel } from '../../ui/controls/side-panel.tsx';
 import { togglePanel } from '../../workspace/documents/document-store.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { getPageSizes } from '../page-sizes.ts';
-import { viewComesFirst } from '../page-view/read-pages.ts';
+import { waitForFirstPage } from '../page-view/read-pages.ts';
 import { getViewer } from '../registry.ts';
 import { goToPage } from '../view-commands.ts';
 import { viewStateOf } from '../view-store.ts';
@@ -43,7 +43,7 @@ function useThumbnail(documentId: string, proxy: PDFDocumentProxy, page: number)
     const { signal } = leaving;
     const timer = setTimeout(async () => {
       try {
-        await viewComesFirst(getViewer(documentId), PICTURES_WAIT_MS);
+        await waitForFirstPage(getViewer(documentId), PICTURES_WAIT_MS);
         if (signal.aborted) return;
         const picture = await renderThumbnail(proxy, page, THUMBNAIL_WIDTH, 0, signal);
         if (!signal.aborted) setAddress(picture);
@@ -92,7 +92,7 @@ function usePageTable(documentId: string, proxy: PDFDocumentProxy) {
   const [labels, setLabels] = useState<string[] | null>(null);
   useEffect(() => {
     let wanted = true;
-    viewComesFirst(getViewer(documentId), PICTURES_WAIT_MS)
+    waitForFirstPage(getViewer(documentId), PICTURES_WAIT_MS)
       .then(() => Promise.all([getPageSizes(proxy), proxy.getPageLabels()]))
       .then(
         ([sizes, found]) => {
@@ -131,7 +131,7 @@ function PageStrip({ doc }: DocumentProps) {
     const follow = () => setVisible({ top: scroller.scrollTop, bottom: scroller.scrollTop + scroller.clientHeight });
     const resizing = new ResizeObserver(follow);
     const closing = new AbortController();
-    void viewComesFirst(getViewer(id), FRAMES_WAIT_MS).then(() => {
+    void waitForFirstPage(getViewer(id), FRAMES_WAIT_MS).then(() => {
       if (closing.signal.aborted) return;
       // The list before belonged to another document.
       if (!wasMoved.current) scroller.scrollTop = 0;

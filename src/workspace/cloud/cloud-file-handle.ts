@@ -1,6 +1,6 @@
 /** The file behind a document that came from a server: saving writes it back, or beside it when someone else was faster. */
 
-import { bytesEqual } from '../../crypto/bytes.ts';
+import { bytesEqual } from '../../formats/bytes.ts';
 import { notify } from '../../ui/notify.ts';
 import { chunkWriter } from '../files/chunk-writer.ts';
 import type { FileHandle } from '../files/file-handle.ts';

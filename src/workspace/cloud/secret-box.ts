@@ -3,7 +3,7 @@
  * read it out, not even this one.
  */
 
-import { concatBytes, fromBase64, toBase64 } from '../../crypto/bytes.ts';
+import { concatBytes, fromBase64, toBase64 } from '../../formats/bytes.ts';
 import { storeGet, storeUpdate } from '../documents/device-store.ts';
 
 const KEY = 'schluessel';

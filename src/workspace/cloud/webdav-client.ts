@@ -1,6 +1,6 @@
 /** Talks to a Nextcloud or any other WebDAV server. */
 
-import { toBase64 } from '../../crypto/bytes.ts';
+import { toBase64 } from '../../formats/bytes.ts';
 import { CloudConflictError, errorForStatus, statusOf, unreachableError } from './cloud-error.ts';
 import { type DavAnswer, type DavRequest, fileLocks } from './webdav-lock.ts';
 import { type CloudEntry, parseDavResponse } from './webdav-xml.ts';

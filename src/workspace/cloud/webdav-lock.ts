@@ -4,7 +4,7 @@
  * browser use them; then this gives null.
  */
 
-import { toHex } from '../../crypto/bytes.ts';
+import { toHex } from '../../formats/bytes.ts';
 import { statusOf } from './cloud-error.ts';
 import { findLockToken } from './webdav-xml.ts';
 

@@ -1,5 +1,6 @@
 /** Reads what a WebDAV server tells about its files and folders. */
 
+import { parseXml } from '../../formats/xml.ts';
 import { notWebDavError } from './cloud-error.ts';
 
 export interface CloudEntry {
@@ -15,7 +16,7 @@ export interface CloudEntry {
   etag?: string;
 }
 
-const elements = (parent: Document | Element, name: string) => [...parent.getElementsByTagNameNS('DAV:', name)];
+const elements = (parent: Element, name: string) => [...parent.getElementsByTagNameNS('DAV:', name)];
 const textOf = (parent: Element, name: string) => elements(parent, name)[0]?.textContent?.trim() ?? '';
 
 /** Servers also list names with a bare "%", which is then no escape. */
@@ -29,19 +30,10 @@ function decodeDavPath(path: string): string {
   });
 }
 
-function parseAnswer(text: string): Document {
-  // Entities may stand for endless text, and no server needs them.
-  if (text.includes('<!ENTITY')) throw notWebDavError();
-  return new DOMParser().parseFromString(text, 'application/xml');
-}
-
-function parseMultistatus(text: string): Document {
-  const xml = parseAnswer(text);
-  const { namespaceURI, localName } = xml.documentElement;
-  // An answer that broke off still has its first entries, which must not pass for the whole folder.
-  const broken = xml.getElementsByTagName('parsererror').length > 0;
-  if (broken || namespaceURI !== 'DAV:' || localName !== 'multistatus') throw notWebDavError();
-  return xml;
+function parseMultistatus(text: string): Element {
+  const root = parseXml(text);
+  if (root?.namespaceURI !== 'DAV:' || root.localName !== 'multistatus') throw notWebDavError();
+  return root;
 }
 
 function readEntry(response: Element, rootPath: string): CloudEntry | null {
@@ -71,7 +63,8 @@ export function parseDavResponse(text: string, rootPath: string): CloudEntry[] {
 
 /** The token of a file's lock, or of the one that carries this owner. */
 export function findLockToken(text: string, owner?: string): string | null {
-  const lock = elements(parseAnswer(text), 'activelock').find((entry) => !owner || textOf(entry, 'owner') === owner);
+  const root = parseXml(text);
+  const lock = root && elements(root, 'activelock').find((entry) => !owner || textOf(entry, 'owner') === owner);
   const token = lock && elements(lock, 'locktoken')[0];
   return (token && textOf(token, 'href')) || null;
 }

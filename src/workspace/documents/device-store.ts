@@ -81,7 +81,7 @@ export function storeDelete(key: string): Promise<void> {
 }
 
 export interface StoreChange<Value> {
-  /** Nothing deletes the key. */
+  /** `undefined` deletes the key. */
   value: Value | undefined;
   /** Written and deleted together with it, or not at all. */
   put?: Record<string, unknown>;

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { decodeTextFile } from '../../pdf/drawing/text-to-pdf.ts';
+import { stripExtension } from '../../formats/file-names.ts';
+import { decodeTextFile } from '../../formats/text-decoding.ts';
 import type { CertificateTools } from './converters.ts';
 import { acceptText } from './file-kinds.ts';
-import { stripExtension } from './files.ts';
 import { formatRelativeTime } from './recent/relative-time.ts';
 import { recipientNames } from './unlock-certificate.ts';
 

@@ -1,14 +1,9 @@
-/** Small things about files that everyone needs: bytes in, bytes out, and the name without its ending. */
+/** Small things about files that everyone needs: bytes in, bytes out. */
 
 const LINK_LIFETIME = 60_000;
 
 export async function readFileBytes(file: Blob): Promise<Uint8Array> {
   return new Uint8Array(await file.arrayBuffer());
-}
-
-/** A name that is only an ending, such as ".pdf", becomes empty. */
-export function stripExtension(name: string): string {
-  return name.replace(/\.[^.]+$/, '');
 }
 
 /** Hands a file to the browser's downloads. A text is written as UTF-8. */

@@ -1,12 +1,14 @@
 /** Opens whatever the person picked or dropped: a PDF as it is, everything else as a new PDF made from it. */
 
-import { decodeLatin1 } from '../../crypto/bytes.ts';
+import { decodeLatin1 } from '../../formats/bytes.ts';
+import { stripExtension } from '../../formats/file-names.ts';
+import { decodeTextFile } from '../../formats/text-decoding.ts';
 import { notify } from '../../ui/notify.ts';
 import { documentStore, getDocument } from '../documents/document-store.ts';
 import { contributed } from '../tools/contributed.ts';
 import type { ToolId } from '../tools/tool-id.ts';
 import { type ConversionFormat, OFFICE_FORMAT_NAMES } from './converters.ts';
-import { readFileBytes, stripExtension } from './files.ts';
+import { readFileBytes } from './files.ts';
 import { type OpenOptions, openDocumentBytes, reportUnreadable } from './open-document.ts';
 import { whileOpening } from './opening-store.ts';
 import { type PickedFile, pickFiles } from './pick-files.ts';
@@ -110,7 +112,7 @@ async function openImages(images: readonly ReadImage[], options: FileOptions): P
 }
 
 async function openText(name: string, bytes: Uint8Array, options: FileOptions): Promise<string | null> {
-  const { decodeTextFile, textToPdf } = await import('../../pdf/drawing/text-to-pdf.ts');
+  const { textToPdf } = await import('../../pdf/drawing/text-to-pdf.ts');
   const title = stripExtension(name);
   return openDocumentBytes(`${title}.pdf`, await textToPdf(decodeTextFile(bytes), title), { dirty: true, ...options });
 }

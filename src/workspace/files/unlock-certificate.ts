@@ -1,6 +1,6 @@
 /** Opens documents that are encrypted for certificates: asks for the certificate file as often as needed. */
 
-import { bytesEqual } from '../../crypto/bytes.ts';
+import { bytesEqual } from '../../formats/bytes.ts';
 import type { CertificateProtection } from '../../pdf/encryption/protection-record.ts';
 import { askCertificate } from '../../ui/prompt-store.ts';
 import type { CertificateTools, KeyHolder } from './converters.ts';

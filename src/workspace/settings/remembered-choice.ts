@@ -1,24 +1,17 @@
 /** The last choice made in a tool panel, so that its next use starts with it. */
 
 import { useState } from 'react';
+import { readStoredJson, writeStoredJson } from '../../formats/stored-json.ts';
 
 const REMEMBER_PREFIX = 'parvela.remember.';
 
 export function readRemembered<Value>(key: string, defaultValue: Value): Value {
-  try {
-    const stored = localStorage.getItem(REMEMBER_PREFIX + key);
-    return stored === null ? defaultValue : JSON.parse(stored);
-  } catch {
-    return defaultValue;
-  }
+  const stored = readStoredJson(REMEMBER_PREFIX + key);
+  return stored === undefined ? defaultValue : (stored as Value);
 }
 
 export function writeRemembered(key: string, value: unknown): void {
-  try {
-    localStorage.setItem(REMEMBER_PREFIX + key, JSON.stringify(value));
-  } catch {
-    // Without storage the panel keeps the choice as long as it is open.
-  }
+  writeStoredJson(REMEMBER_PREFIX + key, value);
 }
 
 /** A hook: view state that starts with the remembered choice and remembers every change. */

@@ -1,5 +1,6 @@
 /** The person's settings: always complete and of the right types, whatever the stored record holds. */
 
+import { readStoredJson, writeStoredJson } from '../../formats/stored-json.ts';
 import { createStore } from '../../ui/create-store.ts';
 import { ACCENTS, applyLook, type Look, MOTIONS, UI_SCALES } from '../../ui/look/look.ts';
 
@@ -112,19 +113,11 @@ function validFields(record: unknown): Partial<Settings> {
 }
 
 function readSettings(): Settings {
-  try {
-    return { ...DEFAULTS, ...validFields(JSON.parse(localStorage.getItem(SETTINGS_KEY) ?? '{}')) };
-  } catch {
-    return DEFAULTS;
-  }
+  return { ...DEFAULTS, ...validFields(readStoredJson(SETTINGS_KEY)) };
 }
 
 function writeSettings(settings: Settings): void {
-  try {
-    localStorage.setItem(SETTINGS_KEY, JSON.stringify(settings, FIELDS));
-  } catch {
-    // Without storage the settings hold until the program is closed.
-  }
+  writeStoredJson(SETTINGS_KEY, Object.fromEntries(FIELDS.map((field) => [field, settings[field]])));
 }
 
 interface SettingsState extends Settings {

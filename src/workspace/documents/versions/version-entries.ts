@@ -1,7 +1,7 @@
 /** How earlier states of a document are named: those of this session and the saved ones. */
 
+import { stripExtension } from '../../../formats/file-names.ts';
 import { formatByteSize, formatDateTime, formatTime } from '../../../ui/formats.ts';
-import { stripExtension } from '../../files/files.ts';
 import type { UndoEntry } from '../document-store.ts';
 import type { SavedVersion } from './version-store.ts';
 

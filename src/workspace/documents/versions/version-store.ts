@@ -1,6 +1,6 @@
 /** Copies of what was saved, kept on the device per file name: the last ten. Never for protected documents. */
 
-import { bytesEqual } from '../../../crypto/bytes.ts';
+import { bytesEqual } from '../../../formats/bytes.ts';
 import { createStore } from '../../../ui/create-store.ts';
 import { storeGet, storeUpdate } from '../device-store.ts';
 

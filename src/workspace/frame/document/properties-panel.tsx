@@ -2,6 +2,7 @@
 
 import { type FormEvent, type ReactNode, useEffect, useId, useState } from 'react';
 import type { FontUsage } from '../../../checks/font-usage.ts';
+import { stripExtension } from '../../../formats/file-names.ts';
 import { isCertificateProtection } from '../../../pdf/encryption/protection-record.ts';
 import { Button } from '../../../ui/controls/button.tsx';
 import { Checkbox } from '../../../ui/controls/checkbox.tsx';
@@ -12,7 +13,6 @@ import { formatByteSize, formatDate } from '../../../ui/formats.ts';
 import { notify } from '../../../ui/notify.ts';
 import type { OpenDocument } from '../../documents/document-store.ts';
 import { editDocument } from '../../documents/edit-document.ts';
-import { stripExtension } from '../../files/files.ts';
 import { contributed } from '../../tools/contributed.ts';
 import { type DocumentProps, PROPERTY_SECTIONS } from '../../tools/contributions.ts';
 import {

@@ -10,3 +10,8 @@ export function ibanCheckDigitsOk(text: string): boolean {
   }
   return rest === 1;
 }
+
+/** "DE89 3704 0044 0532 0130 00" */
+export function groupIban(iban: string): string {
+  return iban.replace(/\s/g, '').replace(/.{4}/g, '$& ').trimEnd();
+}

@@ -1,0 +1,39 @@
+/** Names of files, and file names made of other people's texts. */
+
+const FORBIDDEN = /[\\/:*?"<>|\p{Cc}]+/gu;
+const LONGEST_PART = 80;
+
+/** A name that is only an ending, such as ".pdf", becomes empty. */
+export function stripExtension(name: string): string {
+  return name.replace(/\.[^.]+$/, '');
+}
+
+/** "Müller/Meier" gives "Müller-Meier". */
+export function safeFileName(text: string): string {
+  return text.replace(FORBIDDEN, '-').trim();
+}
+
+/** "Kapitel 1: Einleitung?" gives "Kapitel 1 Einleitung". At most 80 characters, possibly none. */
+export function fileNamePart(text: string): string {
+  const plain = text.replace(FORBIDDEN, ' ').replace(/\s+/g, ' ').trim();
+  return Array.from(plain).slice(0, LONGEST_PART).join('').trimEnd();
+}
+
+/** The name for a part of a split document, from its bookmark. */
+export function partFileName(title: string): string {
+  return fileNamePart(title) || 'Teil';
+}
+
+/** Gives a function that hands out each name once, ignoring case: the second "a.pdf" becomes "a (2).pdf". */
+export function uniqueNamer(taken: Iterable<string> = []): (name: string) => string {
+  const lastNumber = new Map(Array.from(taken, (name) => [name.toLowerCase(), 1]));
+  return (name) => {
+    const ending = /(?<=[^/])\.[^./]+$/.exec(name)?.[0] ?? '';
+    const stem = name.slice(0, name.length - ending.length);
+    let number = lastNumber.get(name.toLowerCase()) ?? 1;
+    let unique = name;
+    while (lastNumber.has(unique.toLowerCase())) unique = `${stem} (${++number})${ending}`;
+    lastNumber.set(unique.toLowerCase(), 1).set(name.toLowerCase(), number);
+    return unique;
+  };
+}

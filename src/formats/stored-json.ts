@@ -1,0 +1,22 @@
+/** Small records in local storage, which may be switched off or full, or hold what another version wrote. */
+
+/** Undefined when nothing readable is stored. The caller checks the shape. */
+export function readStoredJson(key: string): unknown {
+  try {
+    const stored = localStorage.getItem(key);
+    return stored === null ? undefined : JSON.parse(stored);
+  } catch {
+    return undefined;
+  }
+}
+
+/** False when it couldn't be stored. `undefined` removes the key. */
+export function writeStoredJson(key: string, value: unknown): boolean {
+  try {
+    if (value === undefined) localStorage.removeItem(key);
+    else localStorage.setItem(key, JSON.stringify(value));
+    return true;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,45 @@
+/** The text of a file, whichever character set it was written in. */
+
+import { decodeLatin1 } from './bytes.ts';
+
+const BYTE_ORDER_MARKS: [encoding: string, ...mark: number[]][] = [
+  ['utf-8', 0xef, 0xbb, 0xbf],
+  ['utf-16le', 0xff, 0xfe],
+  ['utf-16be', 0xfe, 0xff],
+];
+
+const DECLARED_IN_XML = /^\s*<\?xml\s[^>]{0,100}?encoding\s*=\s*["']([\w.:-]+)/;
+
+function declaredDecoder(name: string | undefined): TextDecoder | undefined {
+  try {
+    const decoder = new TextDecoder(name);
+    // UTF-8 is checked by the caller, and a declaration that could be read byte by byte is not in UTF-16.
+    return decoder.encoding.startsWith('utf-') ? undefined : decoder;
+  } catch {
+    return undefined;
+  }
+}
+
+/**
+ * By the byte-order mark, else by the character set that the file declares, else as UTF-8, and where that doesn't fit
+ * as the Windows encoding of older German files.
+ */
+export function decodeTextFile(bytes: Uint8Array, declaredSet?: string): string {
+  const marked = BYTE_ORDER_MARKS.find(([, ...mark]) => mark.every((byte, index) => bytes[index] === byte));
+  const decoder = marked ? new TextDecoder(marked[0]) : declaredDecoder(declaredSet);
+  if (decoder) return decoder.decode(bytes);
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {
+    return new TextDecoder('windows-1252').decode(bytes);
+  }
+}
+
+export function declaredXmlEncoding(bytes: Uint8Array): string | undefined {
+  return DECLARED_IN_XML.exec(decodeLatin1(bytes.subarray(0, 200)))?.[1];
+}
+
+/** Also right for a file that may or may not be XML. */
+export function decodeXmlFile(bytes: Uint8Array): string {
+  return decodeTextFile(bytes, declaredXmlEncoding(bytes));
+}
