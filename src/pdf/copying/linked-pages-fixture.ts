@@ -1,7 +1,7 @@
 /** For tests: a document whose pages hang together in every way that pulls one page's content along with another. */
 
 import { decodePDFRawStream, type PDFDocument, PDFName, PDFRawStream, PDFString } from '@cantoo/pdf-lib';
-import { decodeLatin1 } from '../../crypto/bytes.ts';
+import { decodeLatin1 } from '../../formats/bytes.ts';
 import { createPdf, loadPdf, savePdf } from '../document.ts';
 
 /**

@@ -4,7 +4,7 @@
  */
 
 import { type PDFDict, type PDFDocument, PDFName, type PDFObject, PDFStream } from '@cantoo/pdf-lib';
-import { decodeLatin1 } from '../../crypto/bytes.ts';
+import { decodeLatin1 } from '../../formats/bytes.ts';
 import { decodeStreamBytes } from '../content/page-content.ts';
 import { resolveDict, resolveObject, resolveText } from '../object-readers.ts';
 
