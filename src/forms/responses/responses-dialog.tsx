@@ -2,8 +2,8 @@
 
 import { FilePlus2, FolderOpen } from 'lucide-react';
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
-import { csvText } from '../../export/sheets/csv-text.ts';
 import { writeXlsx } from '../../export/sheets/write-xlsx.ts';
+import { csvText } from '../../formats/csv.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { Dialog } from '../../ui/controls/dialog.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
