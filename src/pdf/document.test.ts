@@ -1,7 +1,7 @@
 import { type PDFDocument, PDFHexString, PDFName, PDFRawStream, PDFString, StandardFonts } from '@cantoo/pdf-lib';
 import { describe, expect, test } from 'vitest';
 import { decodeLatin1, encodeLatin1 } from '../formats/bytes.ts';
-import { createPdf, isEncryptedPdf, loadPdf, modifyPdf, savePdf } from './document.ts';
+import { createPdf, isEncryptedPdf, loadPdf, modifyPdf, savePdf, wasEncrypted } from './document.ts';
 import { pdfDocumentCache } from './document-cache.ts';
 import { PasswordError, PdfError } from './pdf-error.ts';
 import { decodePdfText, pdfText } from './pdf-strings.ts';
@@ -38,6 +38,14 @@ test('a failed change gives its own error and no document', async () => {
 });
 
 describe('encrypted documents', () => {
+  test('are known to have been encrypted after they were opened', async () => {
+    const doc = await createPdf();
+    doc.addPage();
+    expect(wasEncrypted(await loadPdf(await savePdf(doc)))).toBe(false);
+    doc.encrypt({ userPassword: 'auf' });
+    expect(wasEncrypted(await loadPdf(await doc.save(), 'auf'))).toBe(true);
+  });
+
   test('open with their password and keep title, language and every text', async () => {
     const bytes = await encryptedByOthers('offen');
     const doc = await loadPdf(await modifyPdf(bytes, () => {}, 'offen'));

@@ -3,7 +3,7 @@
 import { ParseSpeeds, PDFDocument } from '@cantoo/pdf-lib';
 import { readPdfAPart, readXmpText } from './catalog-metadata.ts';
 import { drawChangedFields } from './field-appearances.ts';
-import './library-repairs.ts';
+import { encryptionOf } from './library-repairs.ts';
 import { PasswordError, PdfError } from './pdf-error.ts';
 import { pruneUnreachableObjects } from './prune.ts';
 
@@ -47,6 +47,11 @@ export async function loadPdf(bytes: Uint8Array, password = ''): Promise<PDFDocu
   } catch (error) {
     throw readableError(error, password);
   }
+}
+
+/** True for a document that was read from an encrypted file; the library's own flag is false once it is decrypted. */
+export function wasEncrypted(doc: PDFDocument): boolean {
+  return doc.isEncrypted || encryptionOf(doc.context) !== undefined;
 }
 
 /** Writes out what the library still holds back, then drops everything that nothing refers to. */

@@ -1,0 +1,66 @@
+/** Whether an annotation or a field's widget shows, with which drawing, and where that drawing lies on the page. */
+
+import { PDFDict, type PDFDocument, type PDFPage, PDFRef, PDFStream } from '@cantoo/pdf-lib';
+import { IDENTITY_MATRIX, type Matrix, transformPoint } from '../content/matrix.ts';
+import { dictAt, dictsAt, entryAt, nameAt, numberArray, numberAt, pdfName } from '../objects/dict-entries.ts';
+
+export const ANNOT_FLAGS = {
+  invisible: 1,
+  hidden: 2,
+  print: 4,
+  noZoom: 8,
+  noRotate: 16,
+  noView: 32,
+  toggleNoView: 256,
+};
+
+export function annotFlags(annot: PDFDict): number {
+  return numberAt(annot, 'F') ?? 0;
+}
+
+export function isPrintableAnnot(annot: PDFDict): boolean {
+  return (annotFlags(annot) & (ANNOT_FLAGS.print | ANNOT_FLAGS.hidden)) === ANNOT_FLAGS.print;
+}
+
+export function pageAnnots(page: PDFPage): PDFDict[] {
+  return dictsAt(page.node, 'Annots');
+}
+
+export interface Appearance {
+  /** Undefined for a stream that isn't an object of its own yet. */
+  ref: PDFRef | undefined;
+  stream: PDFStream;
+}
+
+/** The normal appearance, for the state that the annotation is in. */
+export function appearanceStreamOf(doc: PDFDocument, annot: PDFDict): Appearance | undefined {
+  let entry = dictAt(annot, 'AP')?.get(pdfName('N'));
+  const states = doc.context.lookup(entry);
+  if (states instanceof PDFDict) {
+    const state = nameAt(annot, 'AS');
+    entry = state === undefined ? undefined : states.get(pdfName(state));
+  }
+  const stream = doc.context.lookup(entry);
+  return stream instanceof PDFStream ? { ref: entry instanceof PDFRef ? entry : undefined, stream } : undefined;
+}
+
+export function formMatrix(form: PDFDict): Matrix {
+  return (numberArray(entryAt(form, 'Matrix'), 6) as Matrix | undefined) ?? IDENTITY_MATRIX;
+}
+
+/** Fits the appearance into the annotation's rectangle. The form's own matrix is left to the operator that draws it. */
+export function appearanceMatrix(annot: PDFDict, { dict }: PDFStream): Matrix | undefined {
+  const rect = numberArray(entryAt(annot, 'Rect'), 4);
+  const box = numberArray(entryAt(dict, 'BBox'), 4);
+  if (!rect || !box) return undefined;
+  const matrix = formMatrix(dict);
+  const corners = [box[0], box[2]].flatMap((x) => [box[1], box[3]].map((y) => transformPoint(matrix, [x, y])));
+  const fit = (axis: number) => {
+    const values = corners.map((corner) => corner[axis]);
+    const scale = Math.abs(rect[axis + 2] - rect[axis]) / (Math.max(...values) - Math.min(...values));
+    return { scale, shift: Math.min(rect[axis], rect[axis + 2]) - Math.min(...values) * scale };
+  };
+  const [x, y] = [fit(0), fit(1)];
+  if (!Number.isFinite(x.scale) || !Number.isFinite(y.scale)) return undefined;
+  return [x.scale, 0, 0, y.scale, x.shift, y.shift];
+}
