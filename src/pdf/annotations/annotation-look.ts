@@ -1,7 +1,7 @@
 /** Whether an annotation or a field's widget shows, with which drawing, and where that drawing lies on the page. */
 
 import { PDFDict, type PDFDocument, type PDFPage, PDFRef, PDFStream } from '@cantoo/pdf-lib';
-import { IDENTITY_MATRIX, type Matrix, transformPoint } from '../content/matrix.ts';
+import { IDENTITY_MATRIX, type Matrix, transformPoint } from '../geometry/matrix.ts';
 import { dictAt, dictsAt, entryAt, nameAt, numberArray, numberAt, pdfName } from '../objects/dict-entries.ts';
 
 export const ANNOT_FLAGS = {

@@ -1,8 +1,8 @@
 /** Makes annotations and widgets part of their page. Taking fields out of the form is left to the caller. */
 
 import { PDFArray, PDFDict, type PDFDocument, type PDFPage } from '@cantoo/pdf-lib';
-import { cmOperator, type Matrix, multiplyMatrix, translateMatrix } from '../content/matrix.ts';
 import { preparePageDrawing } from '../content/page-content.ts';
+import { cmOperator, type Matrix, multiplyMatrix, translateMatrix } from '../geometry/matrix.ts';
 import { dictAt, ensureDict, entryAt, hasName, numberArray, pdfName } from '../objects/dict-entries.ts';
 import { ensureOwnResources, ensurePageResources, uniqueResourceName } from '../resources/stream-content.ts';
 import {
