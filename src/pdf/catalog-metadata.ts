@@ -25,7 +25,7 @@ export function readPdfAPart(xmp: string): string | undefined {
   return readXmpValue(xmp, 'pdfaid:part', '\\d');
 }
 
-function replaceXmp(doc: PDFDocument, text: string): void {
+export function replaceXmp(doc: PDFDocument, text: string): void {
   const stream = doc.context.stream(new TextEncoder().encode(text), { Type: 'Metadata', Subtype: 'XML' });
   doc.catalog.set(PDFName.of('Metadata'), doc.context.register(stream));
 }

@@ -1,0 +1,40 @@
+/** Writes into a packet which standards its document follows. Making that true is the caller's work. */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import {
+  declareXmpProperty,
+  readXmpPacket,
+  setXmpProperty,
+  writeXmpPacket,
+  type XmpPacket,
+  xmpPropertyText,
+} from './xmp-packet.ts';
+import { xmpNode } from './xmp-tree.ts';
+
+/** PDF/A allows the mark of PDF/UA only together with its description. */
+function declarePdfUaMark(packet: XmpPacket): void {
+  if (!xmpPropertyText(packet, 'pdfaid:part') || !xmpPropertyText(packet, 'pdfuaid:part')) return;
+  declareXmpProperty(packet, xmpNode('pdfuaid:part', ''), {
+    schema: 'PDF/UA Universal Accessibility Schema',
+    valueType: 'Integer',
+    description: 'Indicates, which part of ISO 14289 standard is followed',
+  });
+}
+
+/** Level B of the part; without a part the packet no longer claims PDF/A. */
+export function setPdfAClaim(packet: XmpPacket, part: number | undefined): void {
+  packet.properties = packet.properties.filter(({ prefix }) => prefix !== 'pdfaid');
+  if (part === undefined) return;
+  setXmpProperty(packet, 'pdfaid:part', String(part));
+  setXmpProperty(packet, 'pdfaid:conformance', 'B');
+  declarePdfUaMark(packet);
+}
+
+/** Marks the document as PDF/UA-1, which also wants the title in the packet. A mark that stands already stays. */
+export function claimPdfUa(doc: PDFDocument): void {
+  const packet = readXmpPacket(doc);
+  if (!xmpPropertyText(packet, 'pdfuaid:part')) setXmpProperty(packet, 'pdfuaid:part', '1');
+  if (!xmpPropertyText(packet, 'dc:title')?.trim()) setXmpProperty(packet, 'dc:title', doc.getTitle(), 'Alt');
+  declarePdfUaMark(packet);
+  writeXmpPacket(doc, packet);
+}
