@@ -55,12 +55,12 @@ export function appearanceMatrix(annot: PDFDict, { dict }: PDFStream): Matrix | 
   if (!rect || !box) return undefined;
   const matrix = formMatrix(dict);
   const corners = [box[0], box[2]].flatMap((x) => [box[1], box[3]].map((y) => transformPoint(matrix, [x, y])));
-  const fit = (axis: number) => {
+  const along = (axis: number) => {
     const values = corners.map((corner) => corner[axis]);
     const scale = Math.abs(rect[axis + 2] - rect[axis]) / (Math.max(...values) - Math.min(...values));
     return { scale, shift: Math.min(rect[axis], rect[axis + 2]) - Math.min(...values) * scale };
   };
-  const [x, y] = [fit(0), fit(1)];
+  const [x, y] = [along(0), along(1)];
   if (!Number.isFinite(x.scale) || !Number.isFinite(y.scale)) return undefined;
   return [x.scale, 0, 0, y.scale, x.shift, y.shift];
 }
