@@ -12,7 +12,7 @@ async function identity(name: string) {
   return readPkcs12(fromBase64(file), 'geheim');
 }
 
-test('browsers read every kind of certificate file, and documents open beside the interface', async () => {
+test('browsers read every kind of certificate file, and documents open in a worker', async () => {
   const holders = await Promise.all(['rsa', 'rsa-old', 'rsa-aes192', 'p256', 'p384', 'p521'].map(identity));
   const lock = await createCertificateLock(holders.map(({ certificate }) => certificate));
   const doc = await createPdf();

@@ -126,7 +126,7 @@ test('a damaged page is named and the others are searched', async () => {
   documentStore.getState().remove(doc.id);
 });
 
-test('an expression that gets lost in the text neither stops the window nor the next search', async () => {
+test('a regular expression that takes too long neither stops the window nor the next search', async () => {
   const bytes = await makePages([A5], (pdf) =>
     pdf.getPage(0).drawText(`${'a'.repeat(60)}!`, { x: 10, y: 100, size: 8 }),
   );
