@@ -15,7 +15,8 @@ import {
 import { useEffect, useState } from 'react';
 import { ONLY_FIELDS } from '../pdf/xfa/hidden-pages.ts';
 import { Checkbox } from '../ui/controls/checkbox.tsx';
-import { classes } from '../ui/controls/classes.ts';
+import { PanelSection } from '../ui/controls/panel-section.tsx';
+import { ToolTiles } from '../ui/controls/tool-tiles.tsx';
 import { latePart } from '../ui/late-view.tsx';
 import { setPlacementMode } from '../viewer/placing/placement-mode.ts';
 import type { OpenDocument } from '../workspace/documents/document-store.ts';
@@ -26,7 +27,6 @@ import { FontSection, FormatSection } from './font-section.tsx';
 import { insertImage } from './images/insert-image.ts';
 import type { PageMarkKind } from './marks/mark-tables.ts';
 import { MediaSection } from './media/media-section.tsx';
-import { PanelSection } from './panel-section.tsx';
 import { textToolbarStore } from './text-editors/text-toolbar-store.ts';
 
 const PageMarkDialog = latePart(async () => (await import('./marks/dialogs/page-mark-dialog.tsx')).PageMarkDialog);
@@ -46,36 +46,8 @@ const DESIGNS: { id: OpenDialog; label: string; icon: LucideIcon }[] = [
 
 function ModeChoice() {
   const { mode, set } = editToolStore();
-  return (
-    <div role="radiogroup" aria-label="Bearbeiten" className="grid grid-cols-3 gap-1.5">
-      {TEXT_EDIT_TOOLS.map(({ id, label }) => {
-        const Icon = MODE_ICONS[id];
-        const isChosen = id === mode;
-        return (
-          // biome-ignore lint/a11y/useSemanticElements: a native radio can't hold an icon above its label
-          <button
-            key={id}
-            type="button"
-            role="radio"
-            aria-checked={isChosen}
-            onClick={() => set({ mode: id })}
-            className={classes(
-              'flex flex-col items-center gap-1.5 rounded-panel px-1 py-2.5 text-caption leading-tight font-semibold transition',
-              isChosen ? 'bg-select text-select-ink' : 'text-muted hover:bg-hover hover:text-ink',
-            )}
-          >
-            <Icon
-              aria-hidden
-              className="size-5"
-              fill={isChosen ? 'currentColor' : 'none'}
-              fillOpacity={isChosen ? 0.22 : 0}
-            />
-            {label}
-          </button>
-        );
-      })}
-    </div>
-  );
+  const tools = TEXT_EDIT_TOOLS.map((tool) => ({ ...tool, icon: MODE_ICONS[tool.id] }));
+  return <ToolTiles label="Bearbeiten" tools={tools} value={mode} onChange={(id) => set({ mode: id })} />;
 }
 
 function InsertButton({ label, icon: Icon, onClick }: { label: string; icon: LucideIcon; onClick: () => void }) {

@@ -27,21 +27,15 @@ export const TEXT_EDIT_TOOLS: readonly EditMode[] = [
   },
 ];
 
-export const EDIT_TEXT_COLORS: readonly { value: string; name: string }[] = [
-  { value: '#182236', name: 'Tinte' },
-  { value: '#475366', name: 'Grau' },
-  { value: '#B8243C', name: 'Rot' },
-  { value: '#2341C4', name: 'Blau' },
-  { value: '#067647', name: 'Grün' },
+export const EDIT_TEXT_COLORS: readonly { value: string; label: string }[] = [
+  { value: '#182236', label: 'Tinte' },
+  { value: '#475366', label: 'Grau' },
+  { value: '#B8243C', label: 'Rot' },
+  { value: '#2341C4', label: 'Blau' },
+  { value: '#067647', label: 'Grün' },
 ];
 
 /** Points. */
 export const SMALLEST_NEW_TEXT = 4;
 export const LARGEST_NEW_TEXT = 144;
-const USUAL_SIZE = 11;
-
-/** The size of new text that was typed: inside what is offered, and 11 for what is no size. */
-export function typedTextSize(text: string): number {
-  const size = Number(text.trim().replace(',', '.')) || USUAL_SIZE;
-  return Math.min(LARGEST_NEW_TEXT, Math.max(SMALLEST_NEW_TEXT, size));
-}
+export const USUAL_NEW_TEXT = 11;

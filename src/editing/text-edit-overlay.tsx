@@ -5,6 +5,7 @@ import { createPortal } from 'react-dom';
 import { loadPageSlots, type PageSlots } from '../forms/slots/page-slots.ts';
 import { slotHint } from '../forms/slots/slot-texts.ts';
 import { findParagraphLines } from '../pdf/text/paragraphs.ts';
+import { useLoaded } from '../ui/use-loaded.ts';
 import { drawnPages, usePageMovements } from '../viewer/overlays/drawn-pages.ts';
 import { offsetInContainer, overlayRoot } from '../viewer/overlays/overlay-root.ts';
 import { getPageView, getViewer } from '../viewer/registry.ts';
@@ -12,7 +13,7 @@ import { documentStore, getDocument, type OpenDocument } from '../workspace/docu
 import type { ViewPartProps } from '../workspace/tools/contributions.ts';
 import { useEditMode } from './edit-mode.ts';
 import { editToolStore } from './edit-tool-store.ts';
-import { loadPageTextLines, type PageTextLines } from './existing-text/page-text-lines.ts';
+import { loadPageTextLines } from './existing-text/page-text-lines.ts';
 import { linesScreenBox } from './line-editor/line-screen-box.ts';
 import { placementGeometry } from './placement/placement-geometry.ts';
 import { PlacementGuide } from './placement/placement-guide.tsx';
@@ -59,16 +60,9 @@ interface PageLayerProps {
 
 /** Every line of the page as a button that opens it. */
 function PageLines({ doc, page, pageElement }: PageLayerProps) {
-  const [text, setText] = useState<PageTextLines | null>(null);
+  // The layer is made anew for every version.
+  const text = useLoaded(() => loadPageTextLines(doc, page), []).value;
   const paragraph = editToolStore((state) => state.paragraph);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the layer is made anew for every version
-  useEffect(() => {
-    let isCurrent = true;
-    loadPageTextLines(doc, page).then((found) => isCurrent && setText(found), console.error);
-    return () => {
-      isCurrent = false;
-    };
-  }, []);
 
   const viewer = getViewer(doc.id);
   const view = getPageView(viewer, page);

@@ -2,9 +2,10 @@
 
 import { Download, ReceiptText } from 'lucide-react';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { Button } from '../ui/controls/button.tsx';
 import { EmptyState } from '../ui/controls/empty-state.tsx';
+import { useLoaded } from '../ui/use-loaded.ts';
 import { documentStore, type OpenDocument } from '../workspace/documents/document-store.ts';
 import { downloadBytes } from '../workspace/files/files.ts';
 import { findEmbeddedInvoice, type InvoiceSearch } from './embedded-invoice.ts';
@@ -15,22 +16,14 @@ type State = InvoiceSearch | 'reading';
 
 /** View hook. The last result stays until there is one for the new engine document; late ones are dropped. */
 function useEmbeddedInvoice(proxy: PDFDocumentProxy): State {
-  const [state, setState] = useState<State>('reading');
-  useEffect(() => {
-    let wanted = true;
-    const showEarly = (found: InvoiceSearch) =>
-      wanted && setState((current) => (current === 'reading' ? found : current));
-    findEmbeddedInvoice(proxy, showEarly)
-      .catch((error): InvoiceSearch => {
-        if (wanted) console.error(error);
-        return 'invalid';
-      })
-      .then((found) => wanted && setState(found));
-    return () => {
-      wanted = false;
-    };
-  }, [proxy]);
-  return state;
+  const [early, setEarly] = useState<State>('reading');
+  const { value, error } = useLoaded(
+    (signal) => findEmbeddedInvoice(proxy, (found) => signal.aborted || setEarly(found)),
+    [proxy],
+    { keep: true },
+  );
+  if (error) return 'invalid';
+  return value === undefined ? early : value;
 }
 
 function Content({ state }: { state: State }) {

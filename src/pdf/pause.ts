@@ -16,3 +16,9 @@ export async function breathe(): Promise<void> {
   port1.close();
   resumed = performance.now();
 }
+
+/** Waits, and fails with the signal's reason when the wait was called off meanwhile. */
+export async function delay(milliseconds: number, signal?: AbortSignal): Promise<void> {
+  await new Promise((done) => setTimeout(done, milliseconds));
+  signal?.throwIfAborted();
+}

@@ -80,12 +80,18 @@ test.each([
   await expect.element(group.getByRole('radio', { name: next })).toBeChecked();
 });
 
-test('a bounded number is taken when it is complete', async () => {
+test.each([
+  ['200', 144],
+  ['1', 4],
+  ['', 11],
+  ['0', 11],
+  ['12.5', 12.5],
+])('"%s" in a bounded number field becomes %d', async (typed, value) => {
   show(<Values />);
   const field = page.getByLabelText('Größe in pt');
-  await field.fill('1');
-  await userEvent.keyboard('999{Enter}');
-  await expect.element(field).toHaveValue(144);
+  await field.fill(typed);
+  await userEvent.keyboard('{Enter}');
+  await expect.element(field).toHaveValue(value);
 });
 
 test('a long list makes few rows, reaches its end and keeps the row with the focus', async () => {

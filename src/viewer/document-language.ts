@@ -1,7 +1,7 @@
 /** The language of a document's text, for spell checking and reading aloud. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { useEffect, useState } from 'react';
+import { useLoaded } from '../ui/use-loaded.ts';
 
 const languages = new WeakMap<PDFDocumentProxy, Promise<string | undefined>>();
 
@@ -19,13 +19,5 @@ export function documentLanguage(proxy: PDFDocumentProxy): Promise<string | unde
 
 /** View hook: the fallback until the language is known, and when there is none. */
 export function useDocumentLanguage(proxy: PDFDocumentProxy, fallback = 'de'): string {
-  const [language, setLanguage] = useState<string>();
-  useEffect(() => {
-    let isCurrent = true;
-    void documentLanguage(proxy).then((found) => isCurrent && setLanguage(found));
-    return () => {
-      isCurrent = false;
-    };
-  }, [proxy]);
-  return language ?? fallback;
+  return useLoaded(() => documentLanguage(proxy), [proxy], { keep: true }).value ?? fallback;
 }

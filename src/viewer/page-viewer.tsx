@@ -1,7 +1,8 @@
 /** The scrolling page view of one open document. It stays mounted through edits and keeps its place in the document. */
 
-import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { memo, useLayoutEffect, useRef, useState } from 'react';
 import { latePart } from '../ui/late-view.tsx';
+import { useLoaded } from '../ui/use-loaded.ts';
 import { documentStore, getDocument, type OpenDocument } from '../workspace/documents/document-store.ts';
 import { registerInputFinisher } from '../workspace/documents/pending-input.ts';
 import { printDocument } from '../workspace/files/saving/print-pdf.ts';
@@ -245,15 +246,11 @@ const TOOLS_WAIT_MS = 150;
 /** What tools draw into the view, from the moment its pages are there and the person sees one. */
 const ViewParts = memo(function ViewParts({ documentId, viewId }: { documentId: string; viewId: string }) {
   const ready = viewStateOf(viewId, (view) => view.ready);
+  const wait = async () => ready && (await waitForFirstPage(getViewer(viewId), TOOLS_WAIT_MS).then(() => true));
+  const seen = useLoaded(wait, [ready, viewId]).value;
+  // Once there, the tools stay while the view loads a new version.
   const [shown, setShown] = useState(false);
-  useEffect(() => {
-    if (!ready) return;
-    let wanted = true;
-    void waitForFirstPage(getViewer(viewId), TOOLS_WAIT_MS).then(() => wanted && setShown(true));
-    return () => {
-      wanted = false;
-    };
-  }, [ready, viewId]);
+  if (seen && !shown) setShown(true);
   if (!shown) return null;
   const isMain = viewId === documentId;
   const parts = [

@@ -18,8 +18,8 @@ import { useEffect, useState } from 'react';
 import { slotAt } from '../../forms/slots/find-slots.ts';
 import { SLOT_ACTION_LABELS } from '../../forms/slots/slot-texts.ts';
 import { cellAt } from '../../pdf/text/table-cells.ts';
-import type { TextLine } from '../../pdf/text/text-lines.ts';
 import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '../../ui/controls/menu.tsx';
+import { useLoaded } from '../../ui/use-loaded.ts';
 import type { PageHit } from '../../viewer/selection/page-hit.ts';
 import type { PageQuads } from '../../viewer/selection/selection-quads.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
@@ -47,34 +47,23 @@ interface PageContextMenuProps {
   onLink: () => void;
 }
 
-interface Under {
-  paragraph?: TextLine[];
-  image?: readonly [x: number, y: number];
-  /** What typing here is called. */
-  place?: string;
-}
-
 /** What lies under the pointer, piece by piece as it is found. A search that fails leaves its entry out. */
-function useWhatIsUnder(documentId: string, hit: PageHit): Under {
-  const [under, setUnder] = useState<Under>({});
-  useEffect(() => {
-    let isCurrent = true;
-    const add = (found: Under) => isCurrent && setUnder((before) => ({ ...before, ...found }));
+function useWhatIsUnder(documentId: string, hit: PageHit) {
+  const inputs = [documentId, hit];
+  const paragraph = useLoaded(async () => (await lineAtHit(documentId, hit))?.paragraph, inputs).value;
+  const image = useLoaded(() => {
+    const [record, point] = [getDocument(documentId), pointOfHit(documentId, hit)];
+    return record && point ? imageAt(record, hit.page, point) : undefined;
+  }, inputs).value;
+  // What typing here is called.
+  const place = useLoaded(async () => {
     const point = pointOfHit(documentId, hit);
-    const record = getDocument(documentId);
-    if (!point || !record) return;
-    lineAtHit(documentId, hit).then((line) => line && add({ paragraph: line.paragraph }), console.error);
-    imageAt(record, hit.page, point).then((image) => image && add({ image }), console.error);
-    void slotsAtHit(documentId, hit).then((slots) => {
-      const slot = slots && slotAt(slots.slots, ...point);
-      const kind = slot?.kind ?? (slots && cellAt(slots.rules, ...point) ? 'cell' : null);
-      if (kind) add({ place: SLOT_ACTION_LABELS[kind] });
-    });
-    return () => {
-      isCurrent = false;
-    };
-  }, [documentId, hit]);
-  return under;
+    const slots = await slotsAtHit(documentId, hit);
+    if (!point || !slots) return undefined;
+    const kind = slotAt(slots.slots, ...point)?.kind ?? (cellAt(slots.rules, ...point) && 'cell');
+    return kind ? SLOT_ACTION_LABELS[kind] : undefined;
+  }, inputs).value;
+  return { paragraph, image, place };
 }
 
 export const MARKUPS: { kind: MarkupKind; label: string; icon: typeof Highlighter }[] = [

@@ -1,22 +1,23 @@
 /** The dialog for letterheads and background colours. */
 
 import { PenLine } from 'lucide-react';
-import { useEffect, useId, useState } from 'react';
+import { useId, useState } from 'react';
 import { ProfileDialog } from '../../forms/profile/profile-dialog.tsx';
 import { profileStore } from '../../forms/profile/profile-store.ts';
 import { hexToRgb } from '../../pdf/geometry/colors.ts';
 import { Button } from '../../ui/controls/button.tsx';
+import { ColorSwatches } from '../../ui/controls/color-swatches.tsx';
 import { Dialog } from '../../ui/controls/dialog.tsx';
 import { Field } from '../../ui/controls/field.tsx';
+import { LabelledChoice } from '../../ui/controls/labelled-choice.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { Select } from '../../ui/controls/select.tsx';
+import { useLoaded } from '../../ui/use-loaded.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
-import { ColorSwatches } from '../color-swatches.tsx';
 import type { MarkDialogProps } from '../marks/dialogs/mark-dialog-frame.tsx';
 import { StampPreview } from '../marks/dialogs/stamp-preview.tsx';
-import { LabelledChoice } from '../marks/labelled-choice.tsx';
 import { PAGE_BACKGROUND_COLORS } from '../marks/mark-tables.ts';
 import { type CompanyLetterheads, loadCompanyLetterheads } from './company-letterheads.ts';
 import { makeDin5008Letterhead, senderName } from './din5008-letterhead.ts';
@@ -35,7 +36,7 @@ const PAGES = [
   { value: 'rest', label: 'Ab Seite 2' },
 ] as const;
 
-const SWATCHES = PAGE_BACKGROUND_COLORS.map((value) => ({ value, name: value }));
+const SWATCHES = PAGE_BACKGROUND_COLORS.map((value) => ({ value, label: value }));
 
 interface OwnFile {
   name: string;
@@ -113,13 +114,12 @@ function FileChoice({ file, onChange }: { file: OwnFile | null; onChange: (file:
 export function LetterheadDialog({ doc, onClose }: MarkDialogProps) {
   const [kind, setKind] = useState<'letterhead' | 'color'>('letterhead');
   const [source, setSource] = useState<Source>('din');
-  const [company, setCompany] = useState<CompanyLetterheads>({ letterheads: [] });
+  const company: CompanyLetterheads = useLoaded(loadCompanyLetterheads, []).value ?? { letterheads: [] };
   const [chosen, setChosen] = useState(0);
   const [file, setFile] = useState<OwnFile | null>(null);
   const [color, setColor] = useState(PAGE_BACKGROUND_COLORS[0]);
   const [pages, setPages] = useState<LetterheadPages>('all');
   const profile = profileStore((state) => state.profile);
-  useEffect(() => void loadCompanyLetterheads().then(setCompany, console.error), []);
 
   /** As it is now: the person may still change their own data. */
   const readPaper = async (): Promise<Paper> => {

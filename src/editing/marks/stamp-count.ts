@@ -1,9 +1,9 @@
 /** How many pages already carry the program's own marks. */
 
-import { useEffect, useState } from 'react';
 import { findStampSpans, type StampKind } from '../../pdf/content/stamp-markers.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
-import { breathe } from '../../pdf/pause.ts';
+import { breathe, delay } from '../../pdf/pause.ts';
+import { useLoaded } from '../../ui/use-loaded.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 
 const counts = new WeakMap<Uint8Array, Partial<Record<StampKind, Promise<number>>>>();
@@ -29,22 +29,14 @@ export function stampedPages(
   return known[kind];
 }
 
-/** View hook: 0 until the pages are counted; stays as it was when that fails. */
+/** View hook: 0 until the pages are counted. */
 export function stampCountOf(doc: Pick<OpenDocument, 'bytes' | 'password'>, kind: StampKind): number {
-  // biome-ignore lint/correctness/useHookAtTopLevel: a hook itself, to be called like one
-  const [count, setCount] = useState(0);
-  const { bytes, password } = doc;
-  // biome-ignore lint/correctness/useHookAtTopLevel: see above
-  useEffect(() => {
-    let isCurrent = true;
-    const count = () =>
-      stampedPages({ bytes, password }, kind).then((found) => isCurrent && setCount(found), console.error);
+  const count = async (signal: AbortSignal) => {
     // Reading a big document takes a moment: whoever asks for the number is drawn first.
-    const frame = requestAnimationFrame(() => setTimeout(() => isCurrent && count()));
-    return () => {
-      isCurrent = false;
-      cancelAnimationFrame(frame);
-    };
-  }, [bytes, password, kind]);
-  return count;
+    await new Promise(requestAnimationFrame);
+    await delay(0, signal);
+    return stampedPages(doc, kind);
+  };
+  // biome-ignore lint/correctness/useHookAtTopLevel: a hook itself, to be called like one
+  return useLoaded(count, [doc.bytes, doc.password, kind], { keep: true }).value ?? 0;
 }

@@ -20,6 +20,7 @@ import {
 import { type ReactNode, useEffect, useId, useState } from 'react';
 import type { FontFamily } from '../../pdf/fonts/standard-fonts.ts';
 import { classes } from '../../ui/controls/classes.ts';
+import { ColorInput } from '../../ui/controls/color-field.tsx';
 import { Tooltip } from '../../ui/controls/tooltip.tsx';
 import type { BoxAlignment } from '../rich-text/editor-keys.ts';
 import type { RichTextHandle, ToggleCommand, ToggleStates } from '../rich-text/editor-operations.ts';
@@ -161,7 +162,7 @@ export function FormatToolbar(props: FormatToolbarProps) {
       {button('Textmarker', <Highlighter style={{ color: marker }} />, (handle) => handle.highlight(marker), {
         tooltip: 'Textmarker (entfernen: Formatierung entfernen)',
       })}
-      <ColorField
+      <ColorButton
         label="Farbe des Textmarkers"
         value={marker}
         onChange={(chosen) => {
@@ -185,7 +186,7 @@ export function FormatToolbar(props: FormatToolbarProps) {
       <Divider />
       <FormatPainter editor={editor} panel={panel} />
       {button('Formatierung entfernen (Strg+Leertaste)', <RemoveFormatting />, (handle) => handle.clear())}
-      <ColorField
+      <ColorButton
         label="Farbe"
         value={color}
         onChange={(chosen) => act((handle) => handle.color(chosen), props.onColor && (() => props.onColor?.(chosen)))}
@@ -237,16 +238,16 @@ function SizeField({ label, size, listId, editor }: SizeFieldProps) {
   );
 }
 
-interface ColorFieldProps {
+interface ColorButtonProps {
   label: string;
   value: string;
   onChange: (hex: string) => void;
 }
 
-function ColorField({ label, value, onChange }: ColorFieldProps) {
+function ColorButton({ label, value, onChange }: ColorButtonProps) {
   return (
     <Tooltip label={label} side="top">
-      <input type="color" aria-label={label} value={value} onChange={({ target }) => onChange(target.value)} />
+      <ColorInput aria-label={label} value={value} onChange={onChange} styleClass="border-0! bg-transparent!" />
     </Tooltip>
   );
 }

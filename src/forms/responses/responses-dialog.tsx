@@ -1,14 +1,16 @@
 /** "Antworten sammeln": many returned copies of a form become one table. Works without an open document. */
 
 import { FilePlus2, FolderOpen } from 'lucide-react';
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { writeXlsx } from '../../export/sheets/write-xlsx.ts';
 import { csvText } from '../../formats/csv.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { Dialog } from '../../ui/controls/dialog.tsx';
+import { RunStatus } from '../../ui/controls/run-status.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { pluralCount } from '../../ui/formats.ts';
 import { notify } from '../../ui/notify.ts';
+import { useRun } from '../../ui/use-run.ts';
 import { downloadBytes, readFileBytes } from '../../workspace/files/files.ts';
 import { pickFiles, pickFolder } from '../../workspace/files/pick-files.ts';
 import {
@@ -72,32 +74,25 @@ function Failures({ messages }: { messages: readonly string[] }) {
 export function ResponsesDialog() {
   const [responses, setResponses] = useState<readonly FormResponse[]>([]);
   const [failures, setFailures] = useState<readonly string[]>([]);
-  const [isReading, setReading] = useState(false);
-  const isOpen = useRef(true);
-  useEffect(() => {
-    isOpen.current = true;
-    return () => {
-      isOpen.current = false;
-    };
-  }, []);
+  const reading = useRun();
+  const isReading = reading.busy;
 
-  const add = async (files: readonly ReturnedFile[]) => {
-    if (files.length === 0) return;
-    setReading(true);
-    const read: FormResponse[] = [];
-    const failed: string[] = [];
-    for (const file of files) {
-      if (!isOpen.current) return;
-      try {
-        read.push(await readResponseFile(file.name, await readFileBytes(await file.read())));
-      } catch (error) {
-        failed.push(describeFailure(file.name, error));
+  const add = (files: readonly ReturnedFile[]) =>
+    reading.start(async ({ signal, report }) => {
+      const read: FormResponse[] = [];
+      const failed: string[] = [];
+      for (const [index, file] of files.entries()) {
+        report(index / files.length);
+        try {
+          read.push(await readResponseFile(file.name, await readFileBytes(await file.read())));
+        } catch (error) {
+          failed.push(describeFailure(file.name, error));
+        }
+        signal.throwIfAborted();
       }
-    }
-    setResponses((before) => [...before, ...read]);
-    setFailures((before) => [...before, ...failed]);
-    setReading(false);
-  };
+      setResponses((before) => [...before, ...read]);
+      setFailures((before) => [...before, ...failed]);
+    });
 
   const rows = useMemo(() => responsesTable(responses), [responses]);
   const remove = useCallback((index: number) => setResponses((before) => before.toSpliced(index, 1)), []);
@@ -132,9 +127,9 @@ export function ResponsesDialog() {
         <Button icon={<FolderOpen aria-hidden />} disabled={isReading} onClick={async () => add(await chooseFolder())}>
           Ordner wählen
         </Button>
-        <p role="status" className="px-2 text-label text-muted">
-          {isReading && 'Wird gelesen …'}
-        </p>
+        <div className="min-w-48 flex-1 px-2">
+          <RunStatus run={reading} label="Wird gelesen …" />
+        </div>
       </div>
       {responses.length > 0 ? (
         <>

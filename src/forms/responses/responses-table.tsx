@@ -6,6 +6,7 @@
 import { X } from 'lucide-react';
 import { memo, type UIEvent, useMemo, useState } from 'react';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
+import { rowOffsets, rowRange } from '../../ui/controls/lists/row-offsets.ts';
 
 /** Pixels. */
 const ROW_HEIGHT = 40;
@@ -99,10 +100,8 @@ export function ResponsesTable({ rows, onRemove }: ResponsesTableProps) {
 
   const follow = ({ currentTarget }: UIEvent<HTMLElement>) => {
     setFirstRow(inSteps(currentTarget.scrollTop / ROW_HEIGHT));
-    let left = currentTarget.scrollLeft / Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
-    let column = 1;
-    while (column < widths.length && left > widths[column]) left -= widths[column++];
-    setFirstColumn(inSteps(column - 1));
+    const left = currentTarget.scrollLeft / Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
+    setFirstColumn(inSteps(rowRange(rowOffsets(widths.slice(1)), left, left)[0]));
   };
 
   const space = (count: number) => count > 0 && <tr aria-hidden style={{ height: count * ROW_HEIGHT }} />;

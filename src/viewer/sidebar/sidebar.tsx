@@ -1,10 +1,10 @@
 /** Left of the pages: a rail of buttons, and the panel that one of them has opened. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { useEffect, useState } from 'react';
 import { classes } from '../../ui/controls/classes.ts';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { latePart } from '../../ui/late-view.tsx';
+import { useLoaded } from '../../ui/use-loaded.ts';
 import { togglePanel } from '../../workspace/documents/document-store.ts';
 import { contributed } from '../../workspace/tools/contributed.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
@@ -21,18 +21,8 @@ function contentOf(panel: SidebarPanelId) {
 
 /** Whether the document has layers; false until that is known, and what was known before an edit holds meanwhile. */
 function useHasLayers(documentId: string, proxy: PDFDocumentProxy): boolean {
-  /** The id of the document that has some. */
-  const [layered, setLayered] = useState<string | null>(null);
-  useEffect(() => {
-    let wanted = true;
-    proxy.getOptionalContentConfig({ intent: 'display' }).then(
-      (config) => wanted && setLayered([...config].length > 0 ? documentId : null),
-      () => {},
-    );
-    return () => {
-      wanted = false;
-    };
-  }, [documentId, proxy]);
+  const read = async () => [...(await proxy.getOptionalContentConfig({ intent: 'display' }))].length > 0 && documentId;
+  const layered = useLoaded(read, [documentId, proxy], { keep: true }).value;
   return layered === documentId;
 }
 

@@ -2,12 +2,13 @@
 
 import { type ChangeEvent, type FormEvent, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
+import { ErrorLine } from '../../ui/controls/error-line.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { notify } from '../../ui/notify.ts';
 import { AccountError, type AccountSession, accountApi } from './account-api.ts';
-import { accountMessage, ErrorLine } from './account-error.tsx';
+import { accountMessage } from './account-error.ts';
 import { type AccountMode, accountDialogStore, accountStore } from './account-store.ts';
 
 const MIN_ACCOUNT_PASSWORD = 10;

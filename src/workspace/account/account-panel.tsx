@@ -2,11 +2,12 @@
 
 import { type FormEvent, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
+import { ErrorLine } from '../../ui/controls/error-line.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { notify } from '../../ui/notify.ts';
 import type { AccountUser } from './account-api.ts';
-import { accountMessage, ErrorLine } from './account-error.tsx';
+import { accountMessage } from './account-error.ts';
 import { accountStore } from './account-store.ts';
 
 interface DeletionFormProps {

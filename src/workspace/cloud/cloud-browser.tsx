@@ -4,11 +4,13 @@ import { ArrowUp, FileText, Folder, LogOut, Search } from 'lucide-react';
 import { Fragment, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { classes } from '../../ui/controls/classes.ts';
+import { ErrorLine } from '../../ui/controls/error-line.tsx';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { TextInput } from '../../ui/controls/text-input.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { formatByteSize, formatNumericDate } from '../../ui/formats.ts';
 import { notify } from '../../ui/notify.ts';
+import { useLoaded } from '../../ui/use-loaded.ts';
 import { cloudMessage } from './cloud-error.ts';
 import { cloudStore } from './cloud-store.ts';
 import { openCloudFile, visibleEntries } from './open-cloud-file.ts';
@@ -16,27 +18,18 @@ import { type CloudConnection, cloudClient, type WebDavClient } from './webdav-c
 import type { CloudEntry } from './webdav-xml.ts';
 
 interface Listing {
-  client: WebDavClient;
-  folder: string;
   entries: CloudEntry[];
   error?: string;
 }
 
 /** View hook: what the folder holds, or null while it is being read. Answers for folders left meanwhile are dropped. */
 function useListing(client: WebDavClient, folder: string): Listing | null {
-  const [listing, setListing] = useState<Listing | null>(null);
-  useEffect(() => {
-    let current = true;
-    const show = (answer: Pick<Listing, 'entries' | 'error'>) => current && setListing({ client, folder, ...answer });
+  const read = (): Promise<Listing> =>
     client.list(folder).then(
-      (entries) => show({ entries }),
-      (error) => show({ entries: [], error: cloudMessage(error, 'Der Ordner ließ sich nicht lesen.') }),
+      (entries) => ({ entries }),
+      (error) => ({ entries: [], error: cloudMessage(error, 'Der Ordner ließ sich nicht lesen.') }),
     );
-    return () => {
-      current = false;
-    };
-  }, [client, folder]);
-  return listing?.client === client && listing.folder === folder ? listing : null;
+  return useLoaded(read, [client, folder]).value ?? null;
 }
 
 /** "/a/b/" gives the folders "/a/" and "/a/b/". */
@@ -178,11 +171,7 @@ export function CloudBrowser({ connection }: { connection: CloudConnection }) {
             Der Ordner wird gelesen …
           </p>
         )}
-        {listing?.error && (
-          <p role="alert" className="px-3 py-2.5 text-label font-medium text-danger">
-            {listing.error}
-          </p>
-        )}
+        <ErrorLine styleClass="px-3 py-2.5">{listing?.error}</ErrorLine>
         {listing && !listing.error && entries.length === 0 && (
           <p className="px-3 py-2.5 text-label text-muted">
             {search.trim() ? 'Nichts gefunden.' : 'Keine Ordner und keine Dokumente, die Parvela öffnet.'}

@@ -3,6 +3,7 @@
 import { type FormEvent, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
+import { ErrorLine } from '../../ui/controls/error-line.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { connectionProblem, EXAMPLE_ADDRESS } from './cloud-address.ts';
 import { cloudMessage } from './cloud-error.ts';
@@ -74,11 +75,7 @@ export function CloudConnectForm() {
           Auf diesem Gerät merken
         </Checkbox>
       )}
-      {error && (
-        <p role="alert" className="text-label font-medium text-danger">
-          {error}
-        </p>
-      )}
+      <ErrorLine>{error}</ErrorLine>
       <div className="flex justify-end">
         <Button type="submit" variant="primary" disabled={connecting}>
           {connecting ? 'Verbindet …' : 'Verbinden'}

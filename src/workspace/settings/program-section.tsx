@@ -4,6 +4,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import type { DefaultAppStatus, DesktopBridge, ServiceStatus, UpdateState } from '../../preload/bridge.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { notify } from '../../ui/notify.ts';
+import { useLoaded } from '../../ui/use-loaded.ts';
 import { desktopBridge } from '../files/desktop/desktop-bridge.ts';
 import { SettingRow } from './settings-section.tsx';
 
@@ -44,21 +45,11 @@ function updateRow({ phase, version = '', percent = 0 }: UpdateState): UpdateRow
   return rows[phase];
 }
 
-/** View hook: the answer to a question that the host gets once. What comes after closing is dropped. */
+/** View hook: the answer to a question that the host gets once, until a later one is set. */
 function useAnswer<Value>(ask: () => Promise<Value>): [Value | null, (value: Value) => void] {
-  const [value, setValue] = useState<Value | null>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: asked once, when the block shows
-  useEffect(() => {
-    let open = true;
-    ask().then(
-      (answer) => open && setValue(answer),
-      () => {},
-    );
-    return () => {
-      open = false;
-    };
-  }, []);
-  return [value, setValue];
+  const first = useLoaded(() => ask(), []).value;
+  const [later, setLater] = useState<Value>();
+  return [later ?? first ?? null, setLater];
 }
 
 function DefaultProgramRow({ bridge }: { bridge: DesktopBridge }) {

@@ -4,6 +4,7 @@ import { Volume2 } from 'lucide-react';
 import { type ReactNode, useCallback, useEffect, useId, useRef } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
+import { ColorSwatches } from '../../ui/controls/color-swatches.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { Select } from '../../ui/controls/select.tsx';
 import { TextInput } from '../../ui/controls/text-input.tsx';
@@ -11,7 +12,7 @@ import { NUMBER_FORMAT } from '../../ui/formats.ts';
 import { notify } from '../../ui/notify.ts';
 import { recentStore } from '../files/recent/recent-store.ts';
 import { type Settings, settingsStore, TEXT_COLORS } from './settings.ts';
-import { SettingRow, SettingsSection, SliderRow, Swatches } from './settings-section.tsx';
+import { SettingRow, SettingsSection, SliderRow } from './settings-section.tsx';
 
 type FieldOf<Type> = { [Field in keyof Settings]: Settings[Field] extends Type ? Field : never }[keyof Settings];
 
@@ -93,7 +94,7 @@ export function ViewSettings() {
   );
 }
 
-const TEXT_SWATCHES = TEXT_COLORS.map((color) => ({ value: color, label: `Textfarbe ${color}`, color }));
+const TEXT_SWATCHES = TEXT_COLORS.map((color) => ({ value: color, label: `Textfarbe ${color}` }));
 
 export function EditSettings() {
   const textSize = settingsStore((state) => state.textSize);
@@ -120,18 +121,12 @@ export function EditSettings() {
         onChange={(value) => update({ textSize: value })}
       />
       <SettingRow label="Textfarbe für neuen Text">
-        <Swatches
+        <ColorSwatches
           label="Textfarbe für neuen Text"
-          value={textColor.toLowerCase()}
-          options={TEXT_SWATCHES}
-          onChange={(value) => update({ textColor: value })}
-        />
-        <input
-          type="color"
-          aria-label="Eigene Textfarbe"
+          customLabel="Eigene Textfarbe"
+          colors={TEXT_SWATCHES}
           value={textColor}
-          className="ml-2 h-9 w-12 cursor-pointer rounded-field border border-line-strong bg-surface p-1"
-          onChange={(event) => update({ textColor: event.target.value })}
+          onChange={(value) => update({ textColor: value })}
         />
       </SettingRow>
       <SettingRow

@@ -1,14 +1,14 @@
 /** Colours, size and motion of the program. */
 
 import { Check } from 'lucide-react';
-import { useId } from 'react';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
-import { classes } from '../../ui/controls/classes.ts';
+import { ColorSwatches } from '../../ui/controls/color-swatches.tsx';
+import { RadioGroup } from '../../ui/controls/radio-group.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { ACCENTS, MOTIONS, THEMES, UI_SCALES } from '../../ui/look/look.ts';
 import { themeStore } from '../../ui/look/theme-store.ts';
 import { settingsStore } from './settings.ts';
-import { SettingRow, SettingsSection, Swatches } from './settings-section.tsx';
+import { SettingRow, SettingsSection } from './settings-section.tsx';
 import { ThemePreview } from './theme-preview.tsx';
 
 const [, LIGHT, DARK] = THEMES;
@@ -27,47 +27,32 @@ function SystemPreview({ accent }: { accent: string }) {
 
 function ThemeCards({ accent }: { accent: string }) {
   const preference = themeStore((state) => state.preference);
-  const name = useId();
   return (
     <div className="py-4">
       <p className="text-label font-semibold">Farbschema</p>
       <p className="mt-0.5 text-caption text-muted">Dieselben Designs wie in Quenlo.</p>
-      <div role="radiogroup" aria-label="Farbschema" className="mt-3 grid grid-cols-2 gap-3 md:grid-cols-4">
-        {THEMES.map(({ value, label, hint, palette }) => {
-          const chosen = value === preference;
-          return (
-            <label
-              key={value}
-              className={classes(
-                'relative cursor-pointer overflow-hidden rounded-panel border transition has-focus-visible:outline-2 has-focus-visible:outline-offset-2 has-focus-visible:outline-focus',
-                chosen ? 'border-accent ring-1 ring-accent' : 'border-line hover:border-line-strong',
-              )}
-            >
-              <input
-                type="radio"
-                name={name}
-                aria-label={label}
-                aria-describedby={`${name}-${value}`}
-                checked={chosen}
-                onChange={() => themeStore.getState().set(value)}
-                className="absolute inset-0 cursor-pointer opacity-0"
-              />
-              <span className="block border-b border-line">
-                {palette ? <ThemePreview palette={palette} accent={accent} /> : <SystemPreview accent={accent} />}
+      <RadioGroup
+        label="Farbschema"
+        value={preference}
+        onChange={themeStore.getState().set}
+        options={THEMES}
+        styleClass="mt-3 grid grid-cols-2 gap-3 md:grid-cols-4"
+        optionClass="overflow-hidden rounded-panel border border-line ring-accent transition not-data-checked:hover:border-line-strong data-checked:border-accent data-checked:ring-1"
+        renderOption={({ label, hint, palette }, chosen) => (
+          <>
+            <span className="block border-b border-line">
+              {palette ? <ThemePreview palette={palette} accent={accent} /> : <SystemPreview accent={accent} />}
+            </span>
+            <span className="block px-3 py-2.5">
+              <span className="flex items-center gap-1.5 text-label font-semibold">
+                {label}
+                {chosen && <Check className="size-4 text-accent" strokeWidth={3} aria-hidden />}
               </span>
-              <span className="block px-3 py-2.5">
-                <span className="flex items-center gap-1.5 text-label font-semibold">
-                  {label}
-                  {chosen && <Check className="size-4 text-accent" strokeWidth={3} aria-hidden />}
-                </span>
-                <span id={`${name}-${value}`} className="mt-0.5 block text-caption text-pretty text-muted">
-                  {hint}
-                </span>
-              </span>
-            </label>
-          );
-        })}
-      </div>
+              <span className="mt-0.5 block text-caption text-pretty text-muted">{hint}</span>
+            </span>
+          </>
+        )}
+      />
     </div>
   );
 }
@@ -78,10 +63,10 @@ export function LookSettings() {
     <SettingsSection id="look" title="Darstellung">
       <ThemeCards accent={ACCENTS.find(({ value }) => value === accent)?.color ?? ACCENTS[0].color} />
       <SettingRow label="Akzentfarbe" hint="Für Knöpfe, Markierungen und Hervorhebungen in der App.">
-        <Swatches
+        <ColorSwatches
           label="Akzentfarbe"
           value={accent}
-          options={ACCENTS}
+          colors={ACCENTS}
           onChange={(value) => update({ accent: value as typeof accent })}
         />
       </SettingRow>

@@ -1,7 +1,7 @@
 /** The parts that every section of the settings is made of. */
 
-import { type ReactNode, useId } from 'react';
-import { classes } from '../../ui/controls/classes.ts';
+import type { ReactNode } from 'react';
+import { Slider } from '../../ui/controls/slider.tsx';
 
 interface SettingsSectionProps {
   id: string;
@@ -62,75 +62,14 @@ interface SliderRowProps {
   icon?: ReactNode;
 }
 
-export function SliderRow({ label, value, min, max, step, onChange, text, icon }: SliderRowProps) {
-  const id = useId();
+export function SliderRow({ icon, ...slider }: SliderRowProps) {
   return (
-    <SettingRow label={label} controlId={id}>
+    <SettingRow label={slider.label}>
       {icon}
-      <input
-        id={id}
-        type="range"
-        className="h-6 w-44 accent-ink"
-        min={min}
-        max={max}
-        step={step}
-        value={value}
-        aria-valuetext={text}
-        onChange={(event) => onChange(event.target.valueAsNumber)}
-      />
-      <output htmlFor={id} className="w-14 text-right text-label font-semibold tabular-nums">
-        {text}
-      </output>
+      <Slider {...slider} styleClass="h-6 w-44" />
+      <span aria-hidden className="w-14 text-right text-label font-semibold tabular-nums">
+        {slider.text}
+      </span>
     </SettingRow>
-  );
-}
-
-interface SwatchesProps {
-  /** Accessible name of the group. */
-  label: string;
-  /** The value of the chosen one; none is marked when it isn't among the options. */
-  value: string;
-  options: readonly { value: string; label: string; color: string }[];
-  onChange: (value: string) => void;
-}
-
-/** Round colours of which one is chosen. */
-export function Swatches({ label, value, options, onChange }: SwatchesProps) {
-  const name = useId();
-  return (
-    <div role="radiogroup" aria-label={label} className="flex flex-wrap gap-2.5">
-      {options.map((option) => {
-        const chosen = option.value === value;
-        return (
-          <label
-            key={option.value}
-            title={option.label}
-            style={{ backgroundColor: option.color }}
-            className={classes(
-              'relative grid size-8 cursor-pointer place-items-center rounded-full ring-offset-2 ring-offset-surface transition has-focus-visible:outline-2 has-focus-visible:outline-offset-4 has-focus-visible:outline-focus',
-              chosen ? 'ring-2 ring-ink' : 'ring-1 ring-line hover:ring-line-strong',
-            )}
-          >
-            <input
-              type="radio"
-              name={name}
-              aria-label={option.label}
-              checked={chosen}
-              onChange={() => onChange(option.value)}
-              className="absolute inset-0 cursor-pointer opacity-0"
-            />
-            {chosen && <CheckMark />}
-          </label>
-        );
-      })}
-    </div>
-  );
-}
-
-function CheckMark() {
-  return (
-    <svg viewBox="0 0 16 16" className="size-4" fill="none" stroke="var(--color-white)" strokeWidth="2.5" aria-hidden>
-      <path d="M3.5 8.5l3 3 6-7" strokeLinecap="round" strokeLinejoin="round" />
-    </svg>
   );
 }

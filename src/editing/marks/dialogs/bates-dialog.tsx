@@ -1,12 +1,12 @@
 /** The dialog for Bates numbers. */
 
 import { useState } from 'react';
+import { LabelledChoice } from '../../../ui/controls/labelled-choice.tsx';
+import { NumberField, typedNumber } from '../../../ui/controls/number-field.tsx';
 import { TextField } from '../../../ui/controls/text-input.tsx';
 import { notify } from '../../../ui/notify.ts';
 import { editDocument } from '../../../workspace/documents/edit-document.ts';
-import { LabelledChoice } from '../labelled-choice.tsx';
 import { MARK_SLOTS, type MarkSlot, SLOT_LABELS } from '../mark-tables.ts';
-import { NumberField, typedNumber } from '../number-field.tsx';
 import { type BatesOptions, batesLabel, stampBates } from '../page-marks.ts';
 import { stampCountOf } from '../stamp-count.ts';
 import { MarkDialogFrame, type MarkDialogProps } from './mark-dialog-frame.tsx';

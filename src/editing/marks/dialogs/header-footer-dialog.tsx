@@ -2,10 +2,10 @@
 
 import { useState } from 'react';
 import type { Rgb } from '../../../pdf/geometry/colors.ts';
+import { NumberField, typedNumber } from '../../../ui/controls/number-field.tsx';
 import { TextInput } from '../../../ui/controls/text-input.tsx';
 import { editDocument } from '../../../workspace/documents/edit-document.ts';
 import { MARK_SLOTS, SLOT_LABELS } from '../mark-tables.ts';
-import { NumberField, typedNumber } from '../number-field.tsx';
 import { type HeaderFooterOptions, type SlotTexts, stampHeaderFooter } from '../page-marks.ts';
 import { stampCountOf } from '../stamp-count.ts';
 import { MarkDialogFrame, type MarkDialogProps } from './mark-dialog-frame.tsx';

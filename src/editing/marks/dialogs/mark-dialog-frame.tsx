@@ -5,6 +5,7 @@ import type { ReactNode } from 'react';
 import { removeStamps, type StampKind } from '../../../pdf/content/stamp-markers.ts';
 import { Button } from '../../../ui/controls/button.tsx';
 import { Dialog } from '../../../ui/controls/dialog.tsx';
+import { ErrorLine } from '../../../ui/controls/error-line.tsx';
 import type { OpenDocument } from '../../../workspace/documents/document-store.ts';
 import { editDocument } from '../../../workspace/documents/edit-document.ts';
 import { StampPreview } from './stamp-preview.tsx';
@@ -65,11 +66,7 @@ export function MarkDialogFrame({ doc, onClose, kind, count, ...props }: MarkDia
       <div className="flex flex-col gap-6 sm:flex-row">
         <div className="flex min-w-0 flex-1 flex-col gap-4">
           {props.children}
-          {props.error && (
-            <p role="alert" className="text-label font-medium text-danger">
-              {props.error}
-            </p>
-          )}
+          <ErrorLine>{props.error}</ErrorLine>
         </div>
         <div className="flex shrink-0 justify-center">
           <StampPreview

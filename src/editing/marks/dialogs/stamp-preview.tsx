@@ -1,10 +1,12 @@
 /** A small picture of one page with the marks as they would be written. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect } from 'react';
 import { loadPdf } from '../../../pdf/document.ts';
+import { delay } from '../../../pdf/pause.ts';
 import { encodeCanvas, withPageCanvas } from '../../../pdf/raster/page-canvas.ts';
 import { openRenderDocument } from '../../../pdf/render-document.ts';
+import { useLoaded } from '../../../ui/use-loaded.ts';
 import type { OpenDocument } from '../../../workspace/documents/document-store.ts';
 import { previewBytes } from './preview-document.ts';
 
@@ -40,26 +42,16 @@ async function drawPreview({ doc, page, apply }: StampPreviewProps): Promise<Blo
 export function StampPreview(props: StampPreviewProps) {
   const { doc, page, settings } = props;
   const { bytes, password } = doc;
-  const [picture, setPicture] = useState<string | null>(null);
-  const latest = useRef(props);
-  latest.current = props;
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: these are what the picture depends on
-  useEffect(() => {
-    let isCurrent = true;
-    const timer = setTimeout(() => {
-      drawPreview(latest.current)
-        .catch((error) => {
-          console.warn(error);
-          return null;
-        })
-        .then((blob) => isCurrent && setPicture(blob && URL.createObjectURL(blob)));
-    }, PAUSE);
-    return () => {
-      isCurrent = false;
-      clearTimeout(timer);
-    };
-  }, [bytes, password, page, settings]);
+  const { value: picture, error } = useLoaded(
+    async (signal) => {
+      await delay(PAUSE, signal);
+      const blob = await drawPreview(props);
+      signal.throwIfAborted();
+      return URL.createObjectURL(blob);
+    },
+    [bytes, password, page, settings],
+    { keep: true },
+  );
   useEffect(() => () => void (picture && URL.revokeObjectURL(picture)), [picture]);
 
   return (
@@ -72,7 +64,7 @@ export function StampPreview(props: StampPreviewProps) {
             className="max-h-full max-w-full shadow-page"
           />
         ) : (
-          <span className="text-caption text-muted">Vorschau …</span>
+          <span className="px-3 text-center text-caption text-muted">{error ?? 'Vorschau …'}</span>
         )}
       </div>
       <figcaption className="text-center text-caption text-muted">Vorschau, Seite {page + 1}</figcaption>

@@ -1,12 +1,13 @@
 /** The dialog for watermarks. */
 
-import { useId, useState } from 'react';
+import { useState } from 'react';
 import { hexToRgb } from '../../../pdf/geometry/colors.ts';
-import { Field } from '../../../ui/controls/field.tsx';
+import { ColorField } from '../../../ui/controls/color-field.tsx';
+import { LabelledChoice } from '../../../ui/controls/labelled-choice.tsx';
+import { NumberField, typedNumber } from '../../../ui/controls/number-field.tsx';
+import { SliderField } from '../../../ui/controls/slider.tsx';
 import { TextField } from '../../../ui/controls/text-input.tsx';
 import { editDocument } from '../../../workspace/documents/edit-document.ts';
-import { LabelledChoice } from '../labelled-choice.tsx';
-import { NumberField, typedNumber } from '../number-field.tsx';
 import { stampWatermark, type WatermarkOptions } from '../page-marks.ts';
 import { stampCountOf } from '../stamp-count.ts';
 import { MarkDialogFrame, type MarkDialogProps } from './mark-dialog-frame.tsx';
@@ -30,7 +31,6 @@ export function WatermarkDialog({ doc, onClose }: MarkDialogProps) {
   const [replace, setReplace] = useState(true);
   const choice = usePageChoice(pageCount);
   const count = stampCountOf(doc, 'Watermark');
-  const id = useId();
 
   const options: WatermarkOptions = {
     text: text.trim(),
@@ -68,30 +68,11 @@ export function WatermarkDialog({ doc, onClose }: MarkDialogProps) {
       <TextField label="Text" autoComplete="off" value={text} onChange={({ target }) => setText(target.value)} />
       <div className="grid grid-cols-2 gap-4">
         <NumberField label="Schriftgröße (pt)" min={8} max={300} value={size} onChange={setSize} />
-        <Field label={`Deckkraft: ${opacity} %`} controlId={`${id}opacity`}>
-          <input
-            id={`${id}opacity`}
-            type="range"
-            min={5}
-            max={100}
-            step={1}
-            value={opacity}
-            onChange={({ target }) => setOpacity(Number(target.value))}
-            className="h-10 w-full accent-ink"
-          />
-        </Field>
+        <SliderField label="Deckkraft" text={`${opacity} %`} min={5} max={100} value={opacity} onChange={setOpacity} />
       </div>
       <div className="flex flex-wrap items-end gap-4">
         <LabelledChoice label="Ausrichtung" value={angle} onChange={setAngle} options={ANGLES} />
-        <Field label="Farbe" controlId={`${id}color`}>
-          <input
-            id={`${id}color`}
-            type="color"
-            value={color}
-            onChange={({ target }) => setColor(target.value)}
-            className="h-10 w-16 rounded-field border border-line-strong bg-surface p-1"
-          />
-        </Field>
+        <ColorField label="Farbe" value={color} onChange={setColor} />
       </div>
       <PageRangeField value={choice.text} onChange={choice.setText} count={pageCount} />
       <ReplaceExistingToggle count={count} what="ein Wasserzeichen" replace={replace} onChange={setReplace} />

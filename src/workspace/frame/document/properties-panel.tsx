@@ -1,16 +1,18 @@
 /** Title, author and language to edit, and what else there is to know about the file. */
 
-import { type FormEvent, type ReactNode, useEffect, useId, useState } from 'react';
+import { type FormEvent, type ReactNode, useId, useState } from 'react';
 import type { FontUsage } from '../../../checks/font-usage.ts';
 import { stripExtension } from '../../../formats/file-names.ts';
 import { isCertificateProtection } from '../../../pdf/encryption/protection-record.ts';
 import { Button } from '../../../ui/controls/button.tsx';
 import { Checkbox } from '../../../ui/controls/checkbox.tsx';
+import { ErrorLine } from '../../../ui/controls/error-line.tsx';
 import { Field } from '../../../ui/controls/field.tsx';
 import { Select } from '../../../ui/controls/select.tsx';
 import { TextField } from '../../../ui/controls/text-input.tsx';
 import { formatByteSize, formatDate } from '../../../ui/formats.ts';
 import { notify } from '../../../ui/notify.ts';
+import { useLoaded } from '../../../ui/use-loaded.ts';
 import type { OpenDocument } from '../../documents/document-store.ts';
 import { editDocument } from '../../documents/edit-document.ts';
 import { contributed } from '../../tools/contributed.ts';
@@ -22,21 +24,6 @@ import {
   readDocumentFacts,
   writeProperties,
 } from './document-facts.ts';
-
-/** View hook: the facts of the document's installed bytes; the earlier ones while new bytes are read. */
-function useDocumentFacts({ bytes, password }: OpenDocument): DocumentFacts | Error | null {
-  const [facts, setFacts] = useState<DocumentFacts | Error | null>(null);
-  useEffect(() => {
-    let wanted = true;
-    readDocumentFacts(bytes, password)
-      .catch((error: Error) => error)
-      .then((read) => wanted && setFacts(read));
-    return () => {
-      wanted = false;
-    };
-  }, [bytes, password]);
-  return facts;
-}
 
 function LanguageField({ value, onChange }: { value: string; onChange: (code: string) => void }) {
   const id = useId();
@@ -165,9 +152,12 @@ function AddedSections({ doc, place }: DocumentProps & { place: keyof typeof PRO
 }
 
 export function PropertiesPanel({ doc }: DocumentProps) {
-  const facts = useDocumentFacts(doc);
+  const { bytes, password } = doc;
+  const { value: facts, error } = useLoaded(() => readDocumentFacts(bytes, password), [bytes, password], {
+    keep: true,
+  });
+  if (error) return <ErrorLine styleClass="p-4">{error}</ErrorLine>;
   if (!facts) return <p className="p-4 text-label text-muted">Wird gelesen …</p>;
-  if (facts instanceof Error) return <p className="p-4 text-label text-danger">{facts.message}</p>;
   return (
     <div className="flex flex-col divide-y divide-line px-4 *:py-5">
       {/* A new version shows what it holds. */}

@@ -1,11 +1,12 @@
 /** Earlier states of the document, from this session and from earlier saves, to compare, open and bring back. */
 
 import { Columns2, ExternalLink, History, RotateCcw, Trash2 } from 'lucide-react';
-import { type ReactNode, useEffect, useId } from 'react';
+import { useEffect } from 'react';
 import { Button } from '../../../ui/controls/button.tsx';
 import { Checkbox } from '../../../ui/controls/checkbox.tsx';
 import { EmptyState } from '../../../ui/controls/empty-state.tsx';
 import { IconButton } from '../../../ui/controls/icon-button.tsx';
+import { PanelSection } from '../../../ui/controls/panel-section.tsx';
 import { SidePanel } from '../../../ui/controls/side-panel.tsx';
 import { formatByteSize } from '../../../ui/formats.ts';
 import { type OpenDocument, togglePanel, toggleTool } from '../../documents/document-store.ts';
@@ -73,18 +74,6 @@ function VersionList({ doc, entries, onDelete }: VersionListProps) {
   );
 }
 
-function PanelSection({ title, children }: { title: string; children: ReactNode }) {
-  const titleId = useId();
-  return (
-    <section aria-labelledby={titleId} className="px-4 py-4 not-last:border-b not-last:border-line">
-      <h3 id={titleId} className="text-label font-bold">
-        {title}
-      </h3>
-      {children}
-    </section>
-  );
-}
-
 function SavedSection({ doc }: { doc: OpenDocument }) {
   const { name } = doc;
   const keepVersions = settingsStore((state) => state.keepVersions);
@@ -96,7 +85,7 @@ function SavedSection({ doc }: { doc: OpenDocument }) {
 
   const entries = keepVersions ? savedVersions(name, listVersions(byName, name)) : [];
   return (
-    <PanelSection title="Gespeicherte Fassungen">
+    <PanelSection styleClass="gap-0!" title="Gespeicherte Fassungen">
       {keepVersions && entries.length === 0 && (
         <p className="py-2 text-caption text-muted">
           Beim nächsten Speichern legt Parvela hier die gespeicherte Fassung ab.
@@ -125,7 +114,7 @@ export function VersionsPanel({ doc }: { doc: OpenDocument }) {
   const entries = sessionVersions(doc.name, doc.undo);
   return (
     <SidePanel title="Versionen" onClose={() => togglePanel(doc.id, null)}>
-      <PanelSection title="Diese Sitzung">
+      <PanelSection styleClass="gap-0!" title="Diese Sitzung">
         {entries.length > 0 ? (
           <>
             <div className="border-b border-line py-2.5">

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
-import { typedTextSize } from './edit-tables.ts';
-import { typedNumber } from './marks/number-field.tsx';
+import { typedNumber } from './number-field.tsx';
 
 test.each([
   ['', 28, false, 28],
@@ -12,11 +11,3 @@ test.each([
 ])('"%s" in a field with the default %i', (text, fallback, allowsZero, expected) => {
   expect(typedNumber(text, fallback, allowsZero)).toBe(expected);
 });
-
-test.each([
-  ['200', 144],
-  ['1', 4],
-  ['', 11],
-  ['0', 11],
-  ['12,5', 12.5],
-])('the size "%s" of new text', (text, size) => expect(typedTextSize(text)).toBe(size));

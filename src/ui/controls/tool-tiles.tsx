@@ -1,0 +1,29 @@
+/** The tools of a panel as a grid of icons with their names, of which one is in hand. */
+
+import type { LucideIcon } from 'lucide-react';
+import { RadioGroup } from './radio-group.tsx';
+
+interface ToolTilesProps<Id> {
+  /** Accessible name of the group. */
+  label: string;
+  tools: readonly { id: Id; label: string; icon: LucideIcon }[];
+  value: Id | null;
+  onChange: (id: Id) => void;
+}
+
+export function ToolTiles<Id extends string>({ tools, ...group }: ToolTilesProps<Id>) {
+  return (
+    <RadioGroup
+      {...group}
+      options={tools.map((tool) => ({ ...tool, value: tool.id }))}
+      styleClass="grid grid-cols-3 gap-1.5"
+      optionClass="flex flex-col items-center gap-1.5 rounded-panel px-1 py-2.5 text-center text-caption leading-tight font-semibold text-muted transition select-none not-data-checked:hover:bg-hover not-data-checked:hover:text-ink data-checked:bg-select data-checked:text-select-ink"
+      renderOption={({ icon: Icon, label }, chosen) => (
+        <>
+          <Icon aria-hidden className="size-5" fill={chosen ? 'currentColor' : 'none'} fillOpacity={0.22} />
+          {label}
+        </>
+      )}
+    />
+  );
+}
