@@ -2,9 +2,9 @@ import { readFileSync } from 'node:fs';
 import { PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { afterAll, expect, test } from 'vitest';
 import { readPkcs12 } from '../src/crypto/pkcs12.ts';
-import { encryptForCertificates } from '../src/protection/certificate-encryption.ts';
-import { createCertificateLock } from '../src/protection/certificate-lock.ts';
-import { decryptDocument } from '../src/protection/encrypted-document.ts';
+import { encryptForCertificates } from '../src/protection/encryption/certificate-encryption.ts';
+import { createCertificateLock } from '../src/protection/encryption/certificate-lock.ts';
+import { decryptDocument } from '../src/protection/encryption/encrypted-document.ts';
 import { chooseFiles, closeBrowser, makePdf, openFiles, openProgram, type WalkFile } from './program.ts';
 
 afterAll(closeBrowser);

@@ -3,5 +3,5 @@
 import type { Contributions } from '../workspace/tools/contributions.ts';
 
 export const protection: Contributions = {
-  converters: { certificates: async () => (await import('./certificate-tools.ts')).certificateTools },
+  converters: { certificates: async () => (await import('./encryption/certificate-tools.ts')).certificateTools },
 };

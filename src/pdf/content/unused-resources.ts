@@ -3,8 +3,9 @@
  * picture cut from one page would else stay in the file through another. The objects themselves go with the next save.
  */
 
-import { PDFArray, PDFDict, type PDFDocument, PDFName, type PDFObject, type PDFPage, PDFStream } from '@cantoo/pdf-lib';
+import { PDFDict, type PDFDocument, type PDFName, type PDFObject, type PDFPage, PDFStream } from '@cantoo/pdf-lib';
 import { resolveDict, resolveObject } from '../object-readers.ts';
+import { dictAt, dictsAt, entryAt, hasName, pdfName } from '../objects/dict-entries.ts';
 import { parseContentOps } from './content-ops.ts';
 import { decodeStreamBytes, readPageContent } from './page-content.ts';
 
@@ -26,12 +27,6 @@ const NAMING = new Map<string, [Kind, number]>([
 
 type Use = [kind: Kind, name: PDFName];
 
-/** The key under which a resource dictionary lists a name as the content lexer gives it. */
-export const resourceKey = (name: string) => PDFName.of(name.replaceAll('#', '#23'));
-
-const entryOf = (doc: PDFDocument, dict: PDFDict | undefined, key: string) =>
-  resolveDict(doc, dict?.get(PDFName.of(key)));
-
 function usesIn(content: Uint8Array): Use[] {
   const uses = new Map<string, Use>();
   for (const { operator, operands } of parseContentOps(content)) {
@@ -39,18 +34,18 @@ function usesIn(content: Uint8Array): Use[] {
     const operand = naming && operands.at(naming[1]);
     if (!naming || operand?.type !== 'name') continue;
     const key = `${naming[0]} ${operand.value}`;
-    if (!uses.has(key)) uses.set(key, [naming[0], resourceKey(operand.value)]);
+    if (!uses.has(key)) uses.set(key, [naming[0], pdfName(operand.value)]);
   }
   return [...uses.values()];
 }
 
 /** The page's own resources and those of the nodes above it: some readers look in all of them. */
-export function resourceChain(doc: PDFDocument, page: PDFPage): PDFDict[] {
+export function resourceChain(page: PDFPage): PDFDict[] {
   const nodes = new Set<PDFDict>();
-  for (let node: PDFDict | undefined = page.node; node && !nodes.has(node); node = entryOf(doc, node, 'Parent')) {
+  for (let node: PDFDict | undefined = page.node; node && !nodes.has(node); node = dictAt(node, 'Parent')) {
     nodes.add(node);
   }
-  return [...nodes].flatMap((node) => entryOf(doc, node, 'Resources') ?? []);
+  return [...nodes].flatMap((node) => dictAt(node, 'Resources') ?? []);
 }
 
 /** Content that a resource brings along, with the resources meant for it. */
@@ -63,27 +58,27 @@ interface Drawing {
 function drawingOf(doc: PDFDocument, value: PDFObject | undefined): Drawing | undefined {
   const object = resolveObject(doc, value);
   const dict = resolveDict(doc, object);
-  const resources = entryOf(doc, dict, 'Resources');
+  const resources = dictAt(dict, 'Resources');
   if (object instanceof PDFStream) {
-    return dict?.lookup(PDFName.of('Subtype')) === PDFName.of('Image') ? undefined : { streams: [object], resources };
+    return hasName(dict, 'Subtype', 'Image') ? undefined : { streams: [object], resources };
   }
-  const glyphs = entryOf(doc, dict, 'CharProcs');
+  const glyphs = dictAt(dict, 'CharProcs');
   if (glyphs) return { streams: glyphs.values(), resources };
-  const group = resolveObject(doc, entryOf(doc, dict, 'SMask')?.get(PDFName.of('G')));
+  const group = entryAt(dictAt(dict, 'SMask'), 'G');
   return group instanceof PDFStream ? drawingOf(doc, group) : undefined;
 }
 
-const listsOf = (doc: PDFDocument, resources: PDFDict) => KINDS.flatMap((kind) => entryOf(doc, resources, kind) ?? []);
+const listsOf = (resources: PDFDict) => KINDS.flatMap((kind) => dictAt(resources, kind) ?? []);
 
 function listedIn(doc: PDFDocument, chain: readonly PDFDict[]): Set<PDFObject> {
   const listed = new Set<PDFObject>();
-  const lists = new Set(chain.flatMap((resources) => listsOf(doc, resources)));
+  const lists = new Set(chain.flatMap((resources) => listsOf(resources)));
   for (const list of lists) {
     for (const value of list.values()) {
       if (listed.has(value)) continue;
       listed.add(value);
       const inner = drawingOf(doc, value)?.resources;
-      if (inner) for (const innerList of listsOf(doc, inner)) lists.add(innerList);
+      if (inner) for (const innerList of listsOf(inner)) lists.add(innerList);
     }
   }
   return listed;
@@ -91,13 +86,13 @@ function listedIn(doc: PDFDocument, chain: readonly PDFDict[]): Set<PDFObject> {
 
 /** Everything the page's resources list, at any depth. Taken before a change, it is what that change may leave unused. */
 export function listedResources(doc: PDFDocument, page: PDFPage): Set<PDFObject> {
-  return listedIn(doc, resourceChain(doc, page));
+  return listedIn(doc, resourceChain(page));
 }
 
 /** The streams among an annotation's appearances and button icons. */
-export function appearanceStreams(doc: PDFDocument, annotation: PDFDict | undefined): PDFStream[] {
+function appearanceStreams(doc: PDFDocument, annotation: PDFDict | undefined): PDFStream[] {
   return ['AP', 'MK']
-    .flatMap((key) => entryOf(doc, annotation, key)?.values() ?? [])
+    .flatMap((key) => dictAt(annotation, key)?.values() ?? [])
     .map((value) => resolveObject(doc, value))
     .flatMap((look) => (look instanceof PDFDict ? look.values().map((state) => resolveObject(doc, state)) : [look]))
     .filter((look) => look instanceof PDFStream);
@@ -130,17 +125,17 @@ class Usage {
   }
 
   all(resources: PDFDict, kind: Kind): Use[] {
-    return (entryOf(this.doc, resources, kind)?.keys() ?? []).map((name) => [kind, name]);
+    return (dictAt(resources, kind)?.keys() ?? []).map((name) => [kind, name]);
   }
 
   /** Gives the uses that the chain doesn't list. */
   note(uses: readonly Use[], chain: readonly PDFDict[]): Use[] {
-    for (const resources of chain) for (const list of listsOf(this.doc, resources)) this.namesOf(list);
+    for (const resources of chain) for (const list of listsOf(resources)) this.namesOf(list);
     const missing: Use[] = [];
     const open = new Set(uses);
     for (const use of open) {
       const [kind, name] = use;
-      const list = chain.map((resources) => entryOf(this.doc, resources, kind)).find((found) => found?.has(name));
+      const list = chain.map((resources) => dictAt(resources, kind)).find((found) => found?.has(name));
       if (!list) missing.push(use);
       else {
         this.namesOf(list).add(name);
@@ -182,19 +177,17 @@ export function dropUnusedResources(doc: PDFDocument, only?: ReadonlySet<PDFObje
     verdicts.set(resources, verdict);
     return verdict;
   };
-  const defaults = entryOf(doc, entryOf(doc, doc.catalog, 'AcroForm'), 'DR');
+  const defaults = dictAt(dictAt(doc.catalog, 'AcroForm'), 'DR');
   const formChain = defaults ? [defaults] : [];
   // Fields name these fonts outside of any content.
   if (defaults) usage.note(usage.all(defaults, 'Font'), formChain);
 
   for (const page of doc.getPages()) {
-    const chain = resourceChain(doc, page);
+    const chain = resourceChain(page);
     if (chain.some(matters)) usage.noteContent(() => [readPageContent(doc, page)], chain);
-    const annotations = page.node.lookup(PDFName.of('Annots'));
-    if (!(annotations instanceof PDFArray)) continue;
-    for (const look of annotations.asArray().flatMap((entry) => appearanceStreams(doc, resolveDict(doc, entry)))) {
+    for (const look of dictsAt(page.node, 'Annots').flatMap((annotation) => appearanceStreams(doc, annotation))) {
       const around = [...formChain, ...chain];
-      if (![entryOf(doc, look.dict, 'Resources'), ...around].some(matters)) continue;
+      if (![dictAt(look.dict, 'Resources'), ...around].some(matters)) continue;
       usage.note(usage.noteResource(look), around);
     }
   }

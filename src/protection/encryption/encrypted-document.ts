@@ -19,13 +19,13 @@ import {
 } from '@cantoo/pdf-lib';
 import { cbc } from '@noble/ciphers/aes.js';
 import { md5 } from '@noble/hashes/legacy.js';
-import { digestBytes } from '../crypto/digest.ts';
-import { NotForThisCertificateError, openEnvelope } from '../crypto/envelope.ts';
-import type { FileIdentity } from '../crypto/signing-identity.ts';
-import { concatBytes } from '../formats/bytes.ts';
-import '../pdf/library-repairs.ts';
-import type { CertificateLock } from '../pdf/encryption/protection-record.ts';
-import type { CipherSource } from '../pdf/library-repairs.ts';
+import { digestBytes } from '../../crypto/digest.ts';
+import { NotForThisCertificateError, openEnvelope } from '../../crypto/envelope.ts';
+import type { FileIdentity } from '../../crypto/signing-identity.ts';
+import { concatBytes } from '../../formats/bytes.ts';
+import '../../pdf/library-repairs.ts';
+import type { CertificateLock } from '../../pdf/encryption/protection-record.ts';
+import type { CipherSource } from '../../pdf/library-repairs.ts';
 import { NotEncryptedForCertificateError, SEED_BYTES } from './certificate-lock.ts';
 
 export interface PubSecEncryption {
@@ -147,7 +147,7 @@ async function deriveFileKey(
 async function createCipher(encryption: PubSecEncryption, seed: Uint8Array): Promise<CipherSource> {
   const { cfm, encryptMetadata } = encryption;
   const encryptionKey = await deriveFileKey(encryption, seed);
-  const { rc4 } = await import('../crypto/legacy-ciphers.ts');
+  const { rc4 } = await import('../../crypto/legacy-ciphers.ts');
   return {
     encryptionKey,
     encryptMetadata,

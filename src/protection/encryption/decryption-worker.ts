@@ -1,6 +1,6 @@
 /** Runs the reading of encrypted documents in a worker. */
 
-import { parseCertificate } from '../crypto/certificate.ts';
+import { parseCertificate } from '../../crypto/certificate.ts';
 import { type DecryptedDocument, decryptDocument, isPubSecDocument } from './encrypted-document.ts';
 
 export interface DecryptionRequest {

@@ -2,19 +2,19 @@ import { createCipheriv, createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { PDFArray, PDFDict, PDFHexString, PDFName, type PDFRawStream, PDFString } from '@cantoo/pdf-lib';
 import { describe, expect, test } from 'vitest';
-import { createEnvelope } from '../crypto/envelope.ts';
-import { damagedCopies } from '../crypto/fixtures/damage.ts';
-import { rc4 } from '../crypto/legacy-ciphers.ts';
-import { readPkcs12 } from '../crypto/pkcs12.ts';
-import { concatBytes, decodeLatin1, encodeLatin1, fromHex, toHex } from '../formats/bytes.ts';
-import { createPdf, loadPdf, savePdf, WRITE_OPTIONS } from '../pdf/document.ts';
-import { encryptObjects, type PlainPiece } from '../pdf/encryption/encrypt-objects.ts';
+import { createEnvelope } from '../../crypto/envelope.ts';
+import { damagedCopies } from '../../crypto/fixtures/damage.ts';
+import { rc4 } from '../../crypto/legacy-ciphers.ts';
+import { readPkcs12 } from '../../crypto/pkcs12.ts';
+import { concatBytes, decodeLatin1, encodeLatin1, fromHex, toHex } from '../../formats/bytes.ts';
+import { createPdf, loadPdf, savePdf, WRITE_OPTIONS } from '../../pdf/document.ts';
+import { encryptObjects, type PlainPiece } from '../../pdf/encryption/encrypt-objects.ts';
 import { encryptForCertificates } from './certificate-encryption.ts';
 import { createCertificateLock, lockRecipients } from './certificate-lock.ts';
 import { decryptDocument, isPubSecDocument } from './encrypted-document.ts';
 
 const identity = (name: string) =>
-  readPkcs12(new Uint8Array(readFileSync(new URL(`../crypto/fixtures/${name}.pkcs12`, import.meta.url))), 'geheim');
+  readPkcs12(new Uint8Array(readFileSync(new URL(`../../crypto/fixtures/${name}.pkcs12`, import.meta.url))), 'geheim');
 const name = (text: string) => PDFName.of(text);
 const SECRET = 'Ganz (geheim) \\';
 

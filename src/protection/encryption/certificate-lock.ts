@@ -1,9 +1,9 @@
 /** The lock of a document that only the owners of certain certificates can open: one secret, wrapped for each. */
 
-import type { Certificate } from '../crypto/certificate.ts';
-import { createEnvelope, type EnvelopeRecipient, envelopeRecipients } from '../crypto/envelope.ts';
-import { concatBytes } from '../formats/bytes.ts';
-import type { CertificateLock } from '../pdf/encryption/protection-record.ts';
+import type { Certificate } from '../../crypto/certificate.ts';
+import { createEnvelope, type EnvelopeRecipient, envelopeRecipients } from '../../crypto/envelope.ts';
+import { concatBytes } from '../../formats/bytes.ts';
+import type { CertificateLock } from '../../pdf/encryption/protection-record.ts';
 
 export const SEED_BYTES = 20;
 

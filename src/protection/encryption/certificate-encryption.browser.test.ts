@@ -1,9 +1,9 @@
 import { PDFHexString, PDFName } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
-import { readPkcs12 } from '../crypto/pkcs12.ts';
-import { fromBase64 } from '../formats/bytes.ts';
-import { createPdf, loadPdf, savePdf } from '../pdf/document.ts';
+import { readPkcs12 } from '../../crypto/pkcs12.ts';
+import { fromBase64 } from '../../formats/bytes.ts';
+import { createPdf, loadPdf, savePdf } from '../../pdf/document.ts';
 import { decryptForCertificate, encryptForCertificates, isCertificateEncrypted } from './certificate-encryption.ts';
 import { createCertificateLock, NotEncryptedForCertificateError } from './certificate-lock.ts';
 

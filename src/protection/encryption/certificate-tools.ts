@@ -1,11 +1,11 @@
 /** What opening and saving need for documents that are encrypted for certificates. */
 
-import { displayName, parseNameDer } from '../crypto/names.ts';
-import { CertificateFileError, WrongPasswordError } from '../crypto/password-based.ts';
-import { readPkcs12 } from '../crypto/pkcs12.ts';
-import type { FileIdentity } from '../crypto/signing-identity.ts';
-import { signingIdentityStore } from '../signing/signing-identity-store.ts';
-import type { CertificateTools } from '../workspace/files/converters.ts';
+import { displayName, parseNameDer } from '../../crypto/names.ts';
+import { CertificateFileError, WrongPasswordError } from '../../crypto/password-based.ts';
+import { readPkcs12 } from '../../crypto/pkcs12.ts';
+import type { FileIdentity } from '../../crypto/signing-identity.ts';
+import { signingIdentityStore } from '../../signing/signing-identity-store.ts';
+import type { CertificateTools } from '../../workspace/files/converters.ts';
 import { decryptForCertificate, encryptForCertificates, isCertificateEncrypted } from './certificate-encryption.ts';
 import { lockRecipients, NotEncryptedForCertificateError } from './certificate-lock.ts';
 

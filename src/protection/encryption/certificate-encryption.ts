@@ -1,15 +1,15 @@
 /** Encrypts documents for the owners of certificates, and opens such documents with one. */
 
 import { PDFHexString } from '@cantoo/pdf-lib';
-import { digestBytes } from '../crypto/digest.ts';
-import type { FileIdentity } from '../crypto/signing-identity.ts';
-import { askWorker } from '../formats/ask-worker.ts';
-import { concatBytes } from '../formats/bytes.ts';
-import { dropPdfAClaim } from '../pdf/catalog-metadata.ts';
-import { loadPdf, prepareForSaving, WRITE_OPTIONS } from '../pdf/document.ts';
-import { aes256Pieces, encryptObjects } from '../pdf/encryption/encrypt-objects.ts';
-import type { CertificateLock } from '../pdf/encryption/protection-record.ts';
-import { containsKey } from '../workspace/documents/file-marks.ts';
+import { digestBytes } from '../../crypto/digest.ts';
+import type { FileIdentity } from '../../crypto/signing-identity.ts';
+import { askWorker } from '../../formats/ask-worker.ts';
+import { concatBytes } from '../../formats/bytes.ts';
+import { dropPdfAClaim } from '../../pdf/catalog-metadata.ts';
+import { loadPdf, prepareForSaving, WRITE_OPTIONS } from '../../pdf/document.ts';
+import { aes256Pieces, encryptObjects } from '../../pdf/encryption/encrypt-objects.ts';
+import type { CertificateLock } from '../../pdf/encryption/protection-record.ts';
+import { containsKey } from '../../workspace/documents/file-marks.ts';
 import { NotEncryptedForCertificateError } from './certificate-lock.ts';
 import type { DecryptionAnswer, DecryptionRequest } from './decryption-worker.ts';
 import type { DecryptedDocument } from './encrypted-document.ts';
