@@ -27,6 +27,15 @@ export interface Program {
   errors: string[];
 }
 
+/** Without the platform's own pickers, which a walk can't reach, the program asks with inputs and downloads. */
+export async function withoutPickers(context: BrowserContext): Promise<void> {
+  await context.addInitScript(() => {
+    for (const picker of ['showOpenFilePicker', 'showSaveFilePicker', 'showDirectoryPicker']) {
+      Reflect.deleteProperty(window, picker);
+    }
+  });
+}
+
 /** A fresh browser profile with the program's start page, or another address. */
 export async function openProgram(options: BrowserContextOptions = {}, path = '/'): Promise<Program> {
   const context = await (await launchBrowser()).newContext({
@@ -36,12 +45,7 @@ export async function openProgram(options: BrowserContextOptions = {}, path = '/
     serviceWorkers: 'block',
     ...options,
   });
-  // Without the platform's own pickers, which a walk can't reach, the program asks with inputs and downloads.
-  await context.addInitScript(() => {
-    for (const picker of ['showOpenFilePicker', 'showSaveFilePicker', 'showDirectoryPicker']) {
-      Reflect.deleteProperty(window, picker);
-    }
-  });
+  await withoutPickers(context);
   const page = await context.newPage();
   const errors: string[] = [];
   page.on('console', (message) => {

@@ -15,7 +15,8 @@ const PROGRAM = '/usr/sbin/apache2';
 const MODULE_FOLDER = '/usr/lib/apache2/modules';
 const MODULES = ['mpm_event', 'authn_core', 'authn_file', 'authz_core', 'authz_user', 'auth_basic', 'dav', 'dav_fs'];
 
-export const hasApache = existsSync(PROGRAM) && existsSync(join(MODULE_FOLDER, 'mod_dav_fs.so'));
+/** In CI a missing server fails the tests that need it. */
+export const hasApache = !!process.env.CI || (existsSync(PROGRAM) && existsSync(join(MODULE_FOLDER, 'mod_dav_fs.so')));
 
 /** Ends the names of tests that use the server, so that a skipped one says why. */
 export const needsApache = hasApache ? '' : ' (skipped: needs Apache with mod_dav, package "apache2")';

@@ -1,5 +1,6 @@
 /** Builds a page that uses the program's own code and opens it in headless Chromium, for the sweep and the bench. */
 
+import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -28,6 +29,14 @@ export async function openProgramPages(html) {
       const page = await context.newPage();
       await page.goto(`${address}/${html}`);
       return page;
+    },
+    /** Bytes that the browser's processes hold. */
+    async memory() {
+      const { processInfo } = await (await browser.newBrowserCDPSession()).send('SystemInfo.getProcessInfo');
+      const sizes = execFileSync('ps', ['-o', 'rss=', '-p', processInfo.map(({ id }) => id).join()], {
+        encoding: 'utf8',
+      });
+      return sizes.split('\n').reduce((sum, kilobytes) => sum + Number(kilobytes) * 1024, 0);
     },
     async close() {
       await browser.close();

@@ -33,7 +33,7 @@ export const MEASUREMENTS: readonly Measurement[] = [
   },
   {
     name: 'Open a document of 300 pages until its first page is drawn',
-    here: () => import('./first-page/here.tsx'),
+    here: () => import('./first-page/here.ts'),
     bare: () => import('./first-page/bare.ts'),
   },
   {

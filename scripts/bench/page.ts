@@ -1,10 +1,15 @@
 /** Runs in the browser: prepares one side of a measurement and gives the time of each run. */
 
+import { FIGURES } from './figures.ts';
 import { MEASUREMENTS } from './measurements.ts';
 
 declare global {
   interface Window {
     measurementNames?: string[];
+    figureNames?: string[];
+    takeFigure?: (index: number) => Promise<string>;
+    /** Bytes that all processes of the browser hold. */
+    browserMemory(): Promise<number>;
     prepareSide?: (index: number, side: 'here' | 'bare') => Promise<void>;
     runSide?: () => Promise<number>;
   }
@@ -16,6 +21,10 @@ const REST_MS = 400;
 let run: (() => Promise<unknown>) | undefined;
 
 window.measurementNames = MEASUREMENTS.map(({ name }) => name);
+
+window.figureNames = FIGURES.map(({ name }) => name);
+
+window.takeFigure = async (index) => (await FIGURES[index].load()).measure();
 
 window.prepareSide = async (index, side) => {
   run = await (await MEASUREMENTS[index][side]()).prepare();

@@ -46,6 +46,7 @@ const program = await openProgramPages('scripts/bench/page.html');
 const listing = await program.openPage();
 await listing.waitForFunction(() => 'measurementNames' in window);
 const names = await listing.evaluate(() => window.measurementNames);
+const figures = await listing.evaluate(() => window.figureNames);
 await listing.context().close();
 
 const wanted = process.argv[2]?.toLowerCase() ?? '';
@@ -56,6 +57,14 @@ for (const [index, name] of names.entries()) {
   if (!name.toLowerCase().includes(wanted)) continue;
   const { here, bare } = await measure(program, index);
   row(name, `${here.toFixed(0)} ms`, `${bare.toFixed(0)} ms`, `${(here / bare).toFixed(2)} x`);
+}
+for (const [index, name] of figures.entries()) {
+  if (!name.toLowerCase().includes(wanted)) continue;
+  const page = await program.openPage();
+  await page.exposeFunction('browserMemory', program.memory);
+  await page.waitForFunction(() => 'takeFigure' in window);
+  console.log(`\n${name}: ${await page.evaluate((number) => window.takeFigure(number), index)}`);
+  await page.context().close();
 }
 await program.close();
 

@@ -1,6 +1,8 @@
 /** Runs in the browser: finds the steps and takes a file through one of them at a time. */
 
+import { PdfError } from '../../src/pdf/pdf-error.ts';
 import { connectJudges, type JudgeAnswer, type JudgeRequest } from '../judges/judge.ts';
+import { lookAtOriginal } from './document-look.ts';
 import { NotApplicable, Refused, type StepResult, type SweepFile, type SweepStep, UnreadableFile } from './step.ts';
 
 const STEPS = Object.values(import.meta.glob<Record<string, Partial<SweepStep>>>('./steps/**/*.ts', { eager: true }))
@@ -44,6 +46,16 @@ async function fileAt(path: string, expected?: Record<string, string>): Promise<
   return current.file;
 }
 
+/** What holds for every step: a PDF that no reader opens, and an encryption that the program declines in words. */
+async function explained(error: unknown, { name, bytes }: SweepFile): Promise<unknown> {
+  if (OUTCOMES.some(([kind]) => error instanceof kind) || !/\.pdf$/i.test(name)) return error;
+  if (error instanceof PdfError && error.kind === 'encryption') return new Refused(error.message);
+  return lookAtOriginal(bytes).then(
+    () => error,
+    (unreadable) => unreadable,
+  );
+}
+
 window.startSweep = (missing) => {
   const skip = (reason: string) => {
     throw new MissingJudge(reason);
@@ -53,10 +65,12 @@ window.startSweep = (missing) => {
 };
 
 window.sweepFile = async (step, path, expected) => {
+  const file = await fileAt(path, expected);
   try {
-    const word = await STEPS.find(({ name }) => name === step)!.run(await fileAt(path, expected));
+    const word = await STEPS.find(({ name }) => name === step)!.run(file);
     return { outcome: 'done', detail: typeof word === 'string' ? word : undefined };
-  } catch (error) {
+  } catch (thrown) {
+    const error = await explained(thrown, file);
     const outcome = OUTCOMES.find(([kind]) => error instanceof kind)?.[1];
     return outcome ? { outcome, detail: (error as Error).message } : { outcome: 'broken', detail: String(error) };
   }

@@ -1,8 +1,6 @@
-import { spawnSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { runJudge } from '../../scripts/judges/judge.ts';
 import { decodeLatin1, encodeLatin1, fromHex, toHex } from '../formats/bytes.ts';
 import { createEnvelope, envelopeRecipients, openEnvelope } from './envelope.ts';
 import { aesKeyUnwrap, aesKeyWrap } from './key-agreement.ts';
@@ -35,27 +33,28 @@ test.each([
   );
 });
 
-const hasOpenssl = spawnSync('openssl', ['version']).status === 0;
-
-test.skipIf(!hasOpenssl).each(['rsa', 'p256', 'p384', 'p521'])('OpenSSL opens our envelope for %s', async (name) => {
+test.each(['rsa', 'p256', 'p384', 'p521'])('OpenSSL opens our envelope for %s', async (name) => {
   const holder = await identity(name);
   const envelope = await createEnvelope(encodeLatin1('Grüße'), holder.certificate);
   expect(envelopeRecipients(envelope)).toEqual([
     { issuerDer: holder.certificate.issuerDer, serial: holder.certificate.serial },
   ]);
-  const folder = mkdtempSync(join(tmpdir(), 'envelope-'));
-  try {
-    const file = join(folder, 'envelope');
-    const key = join(folder, 'key');
-    writeFileSync(file, envelope);
-    writeFileSync(key, holder.pkcs8);
-    const decrypt = ['cms', '-decrypt', '-binary', '-inform', 'DER', '-in', file, '-keyform', 'DER', '-inkey', key];
-    const { stdout, stderr } = spawnSync('openssl', decrypt);
-    expect(stderr.toString()).toBe('');
-    expect(stdout.toString('latin1')).toBe('Grüße');
-  } finally {
-    rmSync(folder, { recursive: true });
-  }
+  const decrypt = [
+    'cms',
+    '-decrypt',
+    '-binary',
+    '-inform',
+    'DER',
+    '-in',
+    'envelope',
+    '-keyform',
+    'DER',
+    '-inkey',
+    'key',
+  ];
+  const { files, stderr } = await runJudge('openssl', [...decrypt, '-out', 'plain'], { envelope, key: holder.pkcs8 });
+  expect(stderr).toBe('');
+  expect(files.plain).toEqual(encodeLatin1('Grüße'));
 });
 
 test('RSA padding takes what fits and refuses more', async () => {

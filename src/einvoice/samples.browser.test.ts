@@ -79,7 +79,8 @@ async function verdictOf(name: string): Promise<string> {
   return failed.map(({ id, level }) => (level === 'warning' ? `${id}?` : id)).join(' ');
 }
 
-test.skipIf(!FOLDER)('published examples get their verdicts', { timeout: 240_000 }, async () => {
+test('published examples get their verdicts', { timeout: 240_000 }, async ({ skip }) => {
+  skip(!FOLDER, 'PARVELA_INVOICES names no folder');
   const waiting = Object.keys(VERDICTS);
   const verdicts: Record<string, string> = {};
   // A few at once: most of the time goes into starting the validator.
@@ -89,5 +90,3 @@ test.skipIf(!FOLDER)('published examples get their verdicts', { timeout: 240_000
   await Promise.all([next(), next(), next(), next()]);
   expect(verdicts).toEqual(VERDICTS);
 });
-
-test.runIf(!FOLDER)('PARVELA_INVOICES names no folder: published examples were not read', ({ skip }) => skip());

@@ -1,9 +1,11 @@
 /** The one way to make, load, change and save a PDF. Nothing a document holds is lost on the way. */
 
-import { ParseSpeeds, PDFDocument } from '@cantoo/pdf-lib';
+import { ParseSpeeds, PDFDict, PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { readPdfAPart, readXmpText } from './catalog-metadata.ts';
 import { drawChangedFields } from './field-appearances.ts';
-import { encryptionOf } from './library-repairs.ts';
+import { encryptionOf, parseObjects } from './library/decryption-repairs.ts';
+import './library/repairs.ts';
+import { breathe } from './pause.ts';
 import { PasswordError, PdfError } from './pdf-error.ts';
 import { pruneUnreachableObjects } from './prune.ts';
 
@@ -37,6 +39,16 @@ function readableError(error: unknown, password: string | undefined): Error {
   return new PdfError('damaged', 'Die Datei ist beschädigt oder kein gültiges PDF.', cause);
 }
 
+const LOCKED_ATTACHMENTS =
+  'Die Anlagen dieses Dokuments sind mit einem Kennwort verschlüsselt und gingen bei einer Änderung verloren.';
+
+/** Readers show such a document without asking for its password. */
+async function locksOnlyAttachments(bytes: Uint8Array): Promise<boolean> {
+  const context = await parseObjects(bytes);
+  const encrypt = context.lookup(context.trailerInfo.Encrypt, PDFDict);
+  return ['StmF', 'StrF'].every((filter) => encrypt.lookup(PDFName.of(filter)) === PDFName.of('Identity'));
+}
+
 /** A document that only restricts its use opens without a password. What is loaded here is no longer encrypted. */
 export async function loadPdf(bytes: Uint8Array, password = ''): Promise<PDFDocument> {
   try {
@@ -45,7 +57,10 @@ export async function loadPdf(bytes: Uint8Array, password = ''): Promise<PDFDocu
     doc.getPageCount();
     return doc;
   } catch (error) {
-    throw readableError(error, password);
+    const readable = readableError(error, password);
+    throw readable instanceof PasswordError && (await locksOnlyAttachments(bytes))
+      ? new PdfError('encryption', LOCKED_ATTACHMENTS)
+      : readable;
   }
 }
 
@@ -54,10 +69,20 @@ export function wasEncrypted(doc: PDFDocument): boolean {
   return doc.isEncrypted || encryptionOf(doc.context) !== undefined;
 }
 
+/** They are a signature over the old bytes: left in a rewritten file, they make readers report it as tampered with. */
+function dropUsageRights({ catalog }: PDFDocument): void {
+  const permissions = catalog.lookup(PDFName.of('Perms'));
+  if (!(permissions instanceof PDFDict)) return;
+  for (const key of ['UR', 'UR3']) permissions.delete(PDFName.of(key));
+  if (permissions.keys().length === 0) catalog.delete(PDFName.of('Perms'));
+}
+
 /** Writes out what the library still holds back, then drops everything that nothing refers to. */
 export async function prepareForSaving(doc: PDFDocument): Promise<void> {
   await drawChangedFields(doc);
   await doc.flush();
+  dropUsageRights(doc);
+  await breathe();
   pruneUnreachableObjects(doc);
 }
 

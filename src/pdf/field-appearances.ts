@@ -1,25 +1,15 @@
 /** Draws form fields anew whose value changed, in a font that has every letter people here write. */
 
-import { PDFBool, type PDFDocument, type PDFField, type PDFFont, type PDFForm, PDFName } from '@cantoo/pdf-lib';
+import { PDFBool, type PDFDocument, type PDFField, type PDFFont, PDFName, PDFTextField } from '@cantoo/pdf-lib';
 import { embedAppFont } from './fonts/app-font.ts';
 import { canEncode } from './fonts/standard-fonts.ts';
-
-interface DrawableField extends Pick<PDFField, 'acroField' | 'defaultUpdateAppearances'> {
-  needsAppearancesUpdate(): boolean;
-  isDirty(): boolean;
-  /** Text fields only. */
-  getText?(): string | undefined;
-}
-
-/** The form, when this session has looked at it; else no field can have changed. */
-function openedForm(doc: PDFDocument): PDFForm | undefined {
-  return (doc as unknown as { formCache: { getValue(): PDFForm | undefined } }).formCache.getValue();
-}
+import { isFieldChanged, openedForm } from './library/private-members.ts';
 
 /** False when the field can't be drawn, or only with empty boxes for some of its letters. */
-function drawField(field: DrawableField, font: PDFFont): boolean {
+function drawField(field: PDFField, font: PDFFont): boolean {
   try {
-    if (!canEncode(font, field.getText?.()?.replace(/\s/g, ' ') ?? '')) return false;
+    const text = field instanceof PDFTextField ? field.getText() : '';
+    if (!canEncode(font, text?.replace(/\s/g, ' ') ?? '')) return false;
     field.defaultUpdateAppearances(font);
     return true;
   } catch {
@@ -31,9 +21,9 @@ function drawField(field: DrawableField, font: PDFFont): boolean {
 export async function drawChangedFields(doc: PDFDocument, { onlyChanged = false } = {}): Promise<void> {
   const form = openedForm(doc);
   if (!form) return;
-  const fields = (form.getFields() as unknown as DrawableField[]).filter((field) =>
-    onlyChanged ? field.isDirty() : field.needsAppearancesUpdate(),
-  );
+  const fields = form
+    .getFields()
+    .filter((field) => (onlyChanged ? isFieldChanged(field) : field.needsAppearancesUpdate()));
   if (fields.length === 0) return;
   const font = await embedAppFont(doc);
   for (const field of fields) {

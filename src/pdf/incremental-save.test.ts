@@ -1,9 +1,6 @@
-import { execFileSync, spawnSync } from 'node:child_process';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { type EncryptionAlgorithm, type PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { describe, expect, test } from 'vitest';
+import { expectQpdfAccepts } from '../../scripts/judges/pdf-judges.ts';
 import { decodeLatin1, encodeLatin1 } from '../formats/bytes.ts';
 import { createPdf, loadPdf, savePdf } from './document.ts';
 import { appendToPdf } from './incremental-save.ts';
@@ -30,19 +27,6 @@ function notesOf(doc: PDFDocument): string[] {
   return notes.map((note) => decodePdfText(resolveDict(doc, note)?.get(PDFName.Contents)));
 }
 
-const hasQpdf = spawnSync('qpdf', ['--version']).status === 0;
-
-function checkWithQpdf(bytes: Uint8Array, password = ''): void {
-  if (!hasQpdf) return;
-  const folder = mkdtempSync(join(tmpdir(), 'parvela-'));
-  try {
-    writeFileSync(join(folder, 'file.pdf'), bytes);
-    execFileSync('qpdf', ['--check', `--password=${password}`, join(folder, 'file.pdf')], { stdio: 'pipe' });
-  } finally {
-    rmSync(folder, { recursive: true });
-  }
-}
-
 async function expectAppended(bytes: Uint8Array, password?: string): Promise<void> {
   const result = await appendToPdf(bytes, addNotes, password);
   expect(result.subarray(0, bytes.length)).toEqual(bytes);
@@ -51,10 +35,10 @@ async function expectAppended(bytes: Uint8Array, password?: string): Promise<voi
   const doc = await loadPdf(result, password);
   expect(notesOf(doc)).toEqual(['Erste (neu)', 'Zweite']);
   expect(doc.getTitle()).toBe('Vertrag');
-  checkWithQpdf(result, password);
+  await expectQpdfAccepts(result, { password });
   const again = await appendToPdf(result, (loaded) => loaded.setTitle('Vertrag 2'), password);
   expect((await loadPdf(again, password)).getTitle()).toBe('Vertrag 2');
-  checkWithQpdf(again, password);
+  await expectQpdfAccepts(again, { password });
 }
 
 describe('changes are appended', () => {

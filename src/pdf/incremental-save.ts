@@ -14,14 +14,15 @@ import {
   type PDFObject,
   PDFRawStream,
   type PDFRef,
-  PDFSecurity,
   PDFStream,
 } from '@cantoo/pdf-lib';
 import { concatBytes, decodeLatin1, encodeLatin1 } from '../formats/bytes.ts';
 import { loadPdf } from './document.ts';
 import { aes256Pieces, type EncryptPieces, encryptObjects } from './encryption/encrypt-objects.ts';
 import { drawChangedFields } from './field-appearances.ts';
-import { type Encryption, encryptionOf, noteChanges } from './library-repairs.ts';
+import { noteChanges } from './library/change-notes.ts';
+import { type Encryption, encryptionOf } from './library/decryption-repairs.ts';
+import { securityWithKey } from './library/private-members.ts';
 import { PdfError } from './pdf-error.ts';
 import { reachableRefs } from './prune.ts';
 
@@ -71,12 +72,7 @@ function encryptLike({ cipher, entry }: Encryption, context: PDFContext): Encryp
   if (version >= 4 && method !== filterMethod(encrypt, 'StrF')) throw new PdfError('append', NOT_POSSIBLE);
   if (method === '/AESV3') return aes256Pieces(cipher.encryptionKey);
   if (method !== '/AESV2' && method !== '/V2') throw new PdfError('append', NOT_POSSIBLE);
-  // The library's encryption with this file's key instead of a new one.
-  const security: PDFSecurity = Object.assign(Object.create(PDFSecurity.prototype), {
-    encryptionKey: cipher.encryptionKey,
-    keyBits: cipher.encryptionKey.length * 8,
-    encryption: { V: method === '/AESV2' ? 4 : 2 },
-  });
+  const security = securityWithKey(cipher.encryptionKey, method === '/AESV2' ? 4 : 2);
   return (pieces) =>
     pieces.map(({ ref, bytes }) => security.getEncryptFn(ref.objectNumber, ref.generationNumber)(bytes));
 }

@@ -5,9 +5,14 @@ const SLICE = 12;
 
 let resumed = 0;
 
+/** For loops so hot that even awaiting `breathe` counts. */
+export function isPauseDue(): boolean {
+  return performance.now() - resumed >= SLICE;
+}
+
 /** Costs nothing until the slice is used up. Not a timer, because hidden windows wait a second for each. */
 export async function breathe(): Promise<void> {
-  if (performance.now() - resumed < SLICE) return;
+  if (!isPauseDue()) return;
   const { port1, port2 } = new MessageChannel();
   await new Promise((done) => {
     port1.onmessage = done;

@@ -1,9 +1,6 @@
-import { spawnSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
+import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { runJudge } from '../../scripts/judges/judge.ts';
 import { ASN1_TAG, type Asn1Node, decodeOid, parseDer } from '../crypto/asn1.ts';
 import { digestBytes } from '../crypto/digest.ts';
 import { damagedCopies } from '../crypto/fixtures/damage.ts';
@@ -67,8 +64,6 @@ test('a signature value of another key or of the wrong form never passes', async
   expect(broken).toEqual({ ok: false, reason: 'Die Signatur lässt sich nicht prüfen.' });
 });
 
-const hasOpenssl = spawnSync('openssl', ['version']).status === 0;
-
 test.each([
   ['rsa', OIDS.sha256WithRsa],
   ['p256', OIDS.ecdsaSha256],
@@ -87,21 +82,16 @@ test.each([
     CMS_OIDS.messageDigest,
     CMS_OIDS.signingCertificateV2,
   ]);
-  if (!hasOpenssl) return;
-  const folder = mkdtempSync(join(tmpdir(), 'signature-'));
-  try {
-    const [signature, content] = [join(folder, 'signature'), join(folder, 'content')];
-    writeFileSync(signature, container);
-    writeFileSync(content, CONTENT);
-    const authorities = fileURLToPath(new URL('../crypto/fixtures/chain.pem', import.meta.url));
-    const trust = ['-CAfile', authorities, '-purpose', 'any', '-no_check_time'];
-    const verify = ['cms', '-verify', '-cades', '-binary', '-inform', 'DER', '-in', signature, '-content', content];
-    const { stdout, stderr } = spawnSync('openssl', [...verify, ...trust]);
-    expect(stderr.toString()).toContain('successful');
-    expect(stdout.toString()).toBe('Inhalt');
-  } finally {
-    rmSync(folder, { recursive: true });
-  }
+  const authorities = readFileSync(new URL('../crypto/fixtures/chain.pem', import.meta.url));
+  const trust = ['-CAfile', 'authorities', '-purpose', 'any', '-no_check_time'];
+  const verify = ['cms', '-verify', '-cades', '-binary', '-inform', 'DER', '-in', 'container', '-content', 'content'];
+  const { stdout, stderr } = await runJudge('openssl', [...verify, ...trust], {
+    container,
+    content: CONTENT,
+    authorities,
+  });
+  expect(stderr).toContain('successful');
+  expect(stdout).toBe('Inhalt');
 });
 
 test('a service that signs with another key is found out before the document is signed', async () => {

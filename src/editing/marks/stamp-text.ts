@@ -4,6 +4,7 @@ import { degrees, type PDFDocument, type PDFFont, type PDFPage, rgb } from '@can
 import { pageFrame } from '../../pdf/drawing/page-placement.ts';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
 import type { Rgb } from '../../pdf/geometry/colors.ts';
+import { currentFont } from '../../pdf/library/private-members.ts';
 
 /** In one pass: a file name that itself holds a placeholder stays as it is. */
 function fill(text: string, values: Readonly<Record<string, string>>): string {
@@ -44,7 +45,7 @@ export function drawPageText(
   const frame = pageFrame(page);
   const [userX, userY] = frame.toUser(x, y);
   // Naming the font with each text would add it to the page's resources each time.
-  if ((page as unknown as { font?: PDFFont }).font !== font) page.setFont(font);
+  if (currentFont(page) !== font) page.setFont(font);
   const rotate = degrees(frame.rotation + angle);
   page.drawText(text, { x: userX, y: userY, size, color: rgb(red, green, blue), opacity, rotate });
 }

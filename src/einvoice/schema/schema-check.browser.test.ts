@@ -38,7 +38,8 @@ test('other XML has no schema', async () => {
   expect(await checkInvoiceSchema('<!-- <Invoice> --><Order/>')).toBeUndefined();
 });
 
-test.runIf(hasSchemas)('invoices are held against their schema', async () => {
+test('invoices are held against their schema', async ({ skip }) => {
+  skip(!hasSchemas, 'the schemas could not be fetched');
   const results = await Promise.all([
     checkInvoiceSchema(cii),
     checkInvoiceSchema(ubl),
@@ -51,10 +52,9 @@ test.runIf(hasSchemas)('invoices are held against their schema', async () => {
   );
 });
 
-test.runIf(hasSchemas)('an invoice with a large attachment', async () => {
+test('an invoice with a large attachment', async ({ skip }) => {
+  skip(!hasSchemas, 'the schemas could not be fetched');
   const document = `<cac:AdditionalDocumentReference><cbc:ID>1</cbc:ID><cac:Attachment><cbc:EmbeddedDocumentBinaryObject mimeCode="application/pdf" filename="a.pdf">${'QUJD'.repeat(2_600_000)}</cbc:EmbeddedDocumentBinaryObject></cac:Attachment></cac:AdditionalDocumentReference>`;
   const result = await checkInvoiceSchema(ubl.replace('<cac:AccountingSupplierParty>', `${document}$&`));
   expect(result).toMatchObject({ ok: true });
 });
-
-test.runIf(!hasSchemas)('there are no schemas here: invoices were not held against them', ({ skip }) => skip());

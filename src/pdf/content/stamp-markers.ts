@@ -1,6 +1,7 @@
 /** Headers, footers, Bates numbers and watermarks are marked in the page, so that they can be counted and replaced. */
 
 import { type PDFDocument, PDFOperator, PDFOperatorNames, type PDFPage } from '@cantoo/pdf-lib';
+import { wrapsContentOnDrawing } from '../library/private-members.ts';
 import { parseContentOps } from './content-ops.ts';
 import { findMarkedSpans } from './marked-spans.ts';
 import { dictEntry } from './operands.ts';
@@ -22,8 +23,7 @@ export interface StampSpan {
 const STAMP_KINDS: readonly StampKind[] = ['HeaderFooter', 'Bates', 'Watermark'];
 
 export function beginStampMarker(page: PDFPage, kind: StampKind, place: StampPlace): void {
-  const { normalized, autoNormalizeCTM } = page.node as unknown as Record<string, boolean>;
-  if (!normalized && autoNormalizeCTM) preparePageDrawing(page.doc, page);
+  if (wrapsContentOnDrawing(page)) preparePageDrawing(page.doc, page);
   const properties = `<</Type /Pagination /Subtype /${place} /${STAMP_MARKER_KEY} /${kind}>>`;
   page.pushOperators(PDFOperator.of(PDFOperatorNames.BeginMarkedContentSequence, ['/Artifact', properties]));
 }

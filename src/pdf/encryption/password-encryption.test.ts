@@ -1,9 +1,7 @@
-import { execFileSync, spawnSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { PDFDict, PDFName, PDFSecurity } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
+import { runJudge } from '../../../scripts/judges/judge.ts';
+import { expectQpdfAccepts, unpackedObjects } from '../../../scripts/judges/pdf-judges.ts';
 import { decodeLatin1, encodeLatin1, toHex } from '../../formats/bytes.ts';
 import { readXmpText } from '../catalog-metadata.ts';
 import { createPdf, loadPdf, modifyPdf, savePdf } from '../document.ts';
@@ -84,30 +82,20 @@ test('attachments may be encrypted alone, or have a cipher of their own', async 
   expect(saved).not.toContain('/Crypt');
 });
 
-const hasQpdf = spawnSync('qpdf', ['--version']).status === 0;
+test('another reader opens it, with the rights that were chosen', async () => {
+  const rights = { ...DEFAULT_PERMISSIONS, printing: 'lowResolution', copying: false, modifying: false } as const;
+  const locked = await encryptWithPassword(await secretPdf(), { ownerPassword: 'Chef', permissions: rights });
+  const { stdout: shown } = await runJudge('qpdf', ['--show-encryption', 'locked'], { locked });
+  expect(shown).toMatch(/extract for any purpose: not allowed/);
+  expect(shown).toMatch(/print low resolution: allowed/);
+  expect(shown).toMatch(/print high resolution: not allowed/);
+  expect(shown).toMatch(/modify annotations: allowed/);
+  expect(shown).toMatch(/file encryption method: AESv3/);
+  await expectQpdfAccepts(locked);
 
-test.runIf(hasQpdf)('another reader opens it, with the rights that were chosen', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'parvela-'));
-  try {
-    const file = join(folder, 'locked.pdf');
-    const rights = { ...DEFAULT_PERMISSIONS, printing: 'lowResolution', copying: false, modifying: false } as const;
-    writeFileSync(file, await encryptWithPassword(await secretPdf(), { ownerPassword: 'Chef', permissions: rights }));
-    const shown = execFileSync('qpdf', ['--show-encryption', file], { encoding: 'utf8' });
-    expect(shown).toMatch(/extract for any purpose: not allowed/);
-    expect(shown).toMatch(/print low resolution: allowed/);
-    expect(shown).toMatch(/print high resolution: not allowed/);
-    expect(shown).toMatch(/modify annotations: allowed/);
-    expect(shown).toMatch(/file encryption method: AESv3/);
-    execFileSync('qpdf', ['--check', file]);
-
-    const plain = join(folder, 'plain.pdf');
-    execFileSync('qpdf', ['--decrypt', '--qdf', '--object-streams=disable', file, plain]);
-    const text = readFileSync(plain, 'latin1');
-    expect(text).toContain(TEXTS[3]);
-    const doc = await loadPdf(new Uint8Array(readFileSync(plain)));
-    expect(doc.getTitle()).toBe(TEXTS[0]);
-    expect(decodePdfText(doc.catalog.get(PDFName.of('Lang')))).toBe('de-DE');
-  } finally {
-    rmSync(folder, { recursive: true });
-  }
+  const text = await unpackedObjects(locked);
+  expect(text).toContain(TEXTS[3]);
+  const doc = await loadPdf(encodeLatin1(text));
+  expect(doc.getTitle()).toBe(TEXTS[0]);
+  expect(decodePdfText(doc.catalog.get(PDFName.of('Lang')))).toBe('de-DE');
 });

@@ -3,6 +3,7 @@
 import { PDFSecurity } from '@cantoo/pdf-lib';
 import { dropPdfAClaim } from '../catalog-metadata.ts';
 import { loadPdf, prepareForSaving, WRITE_OPTIONS } from '../document.ts';
+import { encryptionKeyOf } from '../library/private-members.ts';
 import { PdfError } from '../pdf-error.ts';
 import { aes256Pieces, encryptObjects } from './encrypt-objects.ts';
 import type { PasswordProtection } from './protection-record.ts';
@@ -22,8 +23,7 @@ export async function encryptWithPassword(
   dropPdfAClaim(doc);
   await prepareForSaving(doc);
   const security = PDFSecurity.create(doc.context, { userPassword, ownerPassword, permissions, algorithm: 'AES-256' });
-  const { encryptionKey } = security as unknown as { encryptionKey: Uint8Array };
-  await encryptObjects(doc.context, aes256Pieces(encryptionKey));
+  await encryptObjects(doc.context, aes256Pieces(encryptionKeyOf(security)));
   security.encrypt();
   // Object streams would need to be encrypted while they are written.
   return doc.save({ ...WRITE_OPTIONS, useObjectStreams: false });

@@ -1,6 +1,7 @@
 /** The interface's own typeface for every text the program writes into a document. There is no italic. */
 
 import type { PDFDocument, PDFFont } from '@cantoo/pdf-lib';
+import { isFontWritten } from '../library/private-members.ts';
 
 type AppFontWeight = 'regular' | 'semibold' | 'bold';
 
@@ -46,7 +47,7 @@ export async function embedAppFont(doc: PDFDocument, weight: AppFontWeight = 're
   }
   const known = fonts.get(weight);
   // A saved document has its subset written: letters drawn from now on need a new one.
-  if (known && !((await known) as unknown as { alreadyEmbedded: boolean }).alreadyEmbedded) return known;
+  if (known && !isFontWritten(await known)) return known;
   const font = embed(doc, weight);
   fonts.set(weight, font);
   font.catch(() => fonts.delete(weight));

@@ -29,6 +29,7 @@ function asKind(context: PDFContext, ref: PDFObject | undefined, kind: DictKind,
   return typed;
 }
 
+const PAGES = PDFName.of('Pages');
 const KIDS = PDFName.of('Kids');
 const COUNT = PDFName.of('Count');
 
@@ -57,5 +58,14 @@ function mendNode(context: PDFContext, ref: PDFObject | undefined, above: readon
 
 export function mendPageTree(context: PDFContext): void {
   const catalog = asKind(context, context.trailerInfo.Root, PDFCatalog, 'Catalog');
-  mendNode(context, catalog?.get(PDFName.of('Pages')), []);
+  const root = catalog?.get(PAGES);
+  const node = context.lookup(root);
+  if (catalog && node instanceof PDFPageLeaf) {
+    const tree = PDFPageTree.withContext(context);
+    const treeRef = context.register(tree);
+    tree.Kids().push(root!);
+    node.setParent(treeRef);
+    catalog.set(PAGES, treeRef);
+  }
+  mendNode(context, catalog?.get(PAGES), []);
 }

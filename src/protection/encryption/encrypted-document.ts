@@ -12,20 +12,21 @@ import {
   PDFName,
   PDFNumber,
   type PDFObject,
-  PDFParser,
   PDFStream,
   PDFString,
   PDFWriter,
 } from '@cantoo/pdf-lib';
 import { cbc } from '@noble/ciphers/aes.js';
 import { md5 } from '@noble/hashes/legacy.js';
+
 import { digestBytes } from '../../crypto/digest.ts';
 import { NotForThisCertificateError, openEnvelope } from '../../crypto/envelope.ts';
 import type { FileIdentity } from '../../crypto/signing-identity.ts';
 import { concatBytes } from '../../formats/bytes.ts';
-import '../../pdf/library-repairs.ts';
+import '../../pdf/library/repairs.ts';
 import type { CertificateLock } from '../../pdf/encryption/protection-record.ts';
-import type { CipherSource } from '../../pdf/library-repairs.ts';
+import { type CipherSource, parseObjects } from '../../pdf/library/decryption-repairs.ts';
+
 import { NotEncryptedForCertificateError, SEED_BYTES } from './certificate-lock.ts';
 
 export interface PubSecEncryption {
@@ -85,14 +86,8 @@ function keyLength(cfm: PubSecEncryption['cfm'], stated: number): number {
   return stated > 32 ? stated / 8 : stated;
 }
 
-function parse(bytes: Uint8Array, cipher?: CipherSource): Promise<PDFContext> {
-  // The library names a class of its own here, but calls no more than what a CipherSource has.
-  const factory = cipher as unknown as Parameters<typeof PDFParser.forBytesWithOptions>[5];
-  return PDFParser.forBytesWithOptions(bytes, Number.POSITIVE_INFINITY, false, false, false, factory).parseDocument();
-}
-
 async function findEncryption(bytes: Uint8Array): Promise<PDFDict | null> {
-  const context = await parse(bytes);
+  const context = await parseObjects(bytes);
   const encrypt = context.lookup(context.trailerInfo.Encrypt);
   return encrypt instanceof PDFDict && encrypt.lookup(name('Filter')) === name('Adobe.PubSec') ? encrypt : null;
 }
@@ -116,7 +111,7 @@ export async function decryptDocument(
   if (!encrypt) throw new Error('Das Dokument ist nicht für Zertifikate verschlüsselt.');
   const encryption = readPubSecEncryption(encrypt);
   const seed = await openSeed(encryption.envelopes, identity);
-  const context = await parse(bytes, await createCipher(encryption, seed));
+  const context = await parseObjects(bytes, await createCipher(encryption, seed));
   return { bytes: await writeDecrypted(context), lock: { seed, envelopes: encryption.envelopes } };
 }
 

@@ -1,14 +1,15 @@
 /** The one way in which a document's content changes: labelled, queued, undoable, and without losing what is typed meanwhile. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
-import { modifyPdf } from '../../pdf/document.ts';
+import { savePdf } from '../../pdf/document.ts';
+import { loadPdfForChange } from '../../pdf/document-cache.ts';
 import { appendToPdf } from '../../pdf/incremental-save.ts';
 import { PdfError } from '../../pdf/pdf-error.ts';
 import { keepingPages } from '../../pdf/xfa/hidden-pages.ts';
 import { askConfirm } from '../../ui/prompt-store.ts';
 import { getDocument, type OpenDocument } from './document-store.ts';
 import { runDocumentTask } from './document-task.ts';
-import { hasByteRange } from './file-marks.ts';
+import { hasByteRange, isSigned } from './file-marks.ts';
 import { commitAnnotations, currentBytes, replaceDocumentBytes } from './install-bytes.ts';
 
 export { commitAnnotations, currentBytes, replaceDocumentBytes };
@@ -24,7 +25,7 @@ interface EditOptions {
 /** May a change go ahead that writes the document anew? Asks only when that breaks signatures. */
 export async function confirmSignedChange(id: string): Promise<boolean> {
   const record = getDocument(id);
-  if (!record || !hasByteRange(record.bytes)) return true;
+  if (!record || !isSigned(record.bytes)) return true;
   const answer = await askConfirm(
     'Signiertes Dokument ändern?',
     'Diese Änderung schreibt das Dokument neu. Die vorhandenen Signaturen sind danach ungültig. Kommentare und Formulareingaben dagegen hängt Parvela an, ohne Signaturen zu brechen.',
@@ -38,6 +39,12 @@ export async function confirmSignedChange(id: string): Promise<boolean> {
 
 type Change = (doc: PDFDocument) => unknown;
 
+async function rewrite(bytes: Uint8Array, change: Change, password?: string): Promise<Uint8Array> {
+  const doc = await loadPdfForChange(bytes, password);
+  await change(doc);
+  return savePdf(doc);
+}
+
 /** Null when the change can't be appended and the person declines to break the signatures. */
 async function appendToSigned(
   { id, password }: OpenDocument,
@@ -48,7 +55,7 @@ async function appendToSigned(
     return await appendToPdf(bytes, change, password);
   } catch (error) {
     if (!(error instanceof PdfError && error.kind === 'append')) throw error;
-    return (await confirmSignedChange(id)) ? modifyPdf(bytes, change, password) : null;
+    return (await confirmSignedChange(id)) ? rewrite(bytes, change, password) : null;
   }
 }
 
@@ -66,7 +73,7 @@ export async function editDocument(
     const bytes =
       append && hasByteRange(previous)
         ? await appendToSigned(record, previous, allowed)
-        : await modifyPdf(previous, allowed, record.password);
+        : await rewrite(previous, allowed, record.password);
     if (!bytes) return undefined;
     await replaceDocumentBytes(id, bytes, label, previous);
     return true as const;

@@ -1,23 +1,38 @@
 /** What a file's bytes tell without reading the document: the keys that no compression may hide. */
 
+import { decodeLatin1 } from '../../formats/bytes.ts';
+
 /** `key` begins with a slash, as every name in a PDF does. */
-export function containsKey(bytes: Uint8Array, key: string): boolean {
+function* placesOfKey(bytes: Uint8Array, key: string): Generator<number> {
   const wanted = new TextEncoder().encode(key);
   // The capital after the slash is rarer than the slash, so fewer places need a closer look.
   for (let at = bytes.indexOf(wanted[1], 1); at >= 0; at = bytes.indexOf(wanted[1], at + 1)) {
-    if (wanted.every((byte, i) => bytes[at - 1 + i] === byte)) return true;
+    if (bytes[at - 1] === wanted[0] && wanted.every((byte, i) => bytes[at - 1 + i] === byte)) yield at - 1;
   }
-  return false;
 }
 
-const signed = new WeakMap<Uint8Array, boolean>();
+export function containsKey(bytes: Uint8Array, key: string): boolean {
+  return !placesOfKey(bytes, key).next().done;
+}
 
-/** True when the file carries a signature: each names the bytes that it covers. */
+const byteRanges = new WeakMap<Uint8Array, number>();
+
+function countByteRanges(bytes: Uint8Array): number {
+  const count = byteRanges.get(bytes) ?? [...placesOfKey(bytes, '/ByteRange')].length;
+  byteRanges.set(bytes, count);
+  return count;
+}
+
+/** True when the file carries a signature of any kind: each names the bytes that it covers. */
 export function hasByteRange(bytes: Uint8Array): boolean {
-  let answer = signed.get(bytes);
-  if (answer === undefined) {
-    answer = containsKey(bytes, '/ByteRange');
-    signed.set(bytes, answer);
-  }
-  return answer;
+  return countByteRanges(bytes) > 0;
+}
+
+/** True when somebody signed the file. The usage rights of many forms are a signature too, but nobody's word. */
+export function isSigned(bytes: Uint8Array): boolean {
+  if (!hasByteRange(bytes)) return false;
+  const usageRights = [...placesOfKey(bytes, '/TransformMethod')].filter((at) =>
+    /^\/TransformMethod\s*\/UR3?\b/.test(decodeLatin1(bytes.subarray(at, at + 32))),
+  );
+  return countByteRanges(bytes) > usageRights.length;
 }

@@ -13,7 +13,7 @@ import {
   inputWrittenInto,
   trackFormEdits,
 } from './pending-input.ts';
-import { capUndoHistory } from './undo-history.ts';
+import { capUndoHistory, withoutCaches } from './undo-history.ts';
 
 /** Views and long reads may still hold the replaced engine document for a moment. */
 const OLD_DOCUMENT_STAYS = 4000;
@@ -51,8 +51,11 @@ export async function installBytes(
   }));
   trackFormEdits(id, proxy);
   // What is drawn in the old view ends up in the store only when that view lets go of it.
-  forwardLateInput(old, proxy, () => void commitAnnotations(id));
-  setTimeout(() => void old.loadingTask.destroy(), OLD_DOCUMENT_STAYS);
+  const stopForwarding = forwardLateInput(old, proxy, () => void commitAnnotations(id));
+  setTimeout(() => {
+    stopForwarding();
+    void old.loadingTask.destroy();
+  }, OLD_DOCUMENT_STAYS);
 }
 
 /**
@@ -79,7 +82,7 @@ export async function replaceDocumentBytes(
   const before = previous ?? (await currentBytes(record));
   const known = inputWrittenInto(bytes, record) ?? inputWrittenInto(before, record) ?? new Map();
   await installBytes(record, bytes, known, ({ undo }) => ({
-    undo: capUndoHistory([...undo, { bytes: before, label, at: Date.now() }]),
+    undo: capUndoHistory([...undo, { bytes: withoutCaches(before), label, at: Date.now() }]),
     redo: [],
   }));
 }

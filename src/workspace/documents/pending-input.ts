@@ -204,9 +204,10 @@ export function carryPendingInput(before: InputState, from: PDFDocumentProxy, to
 
 /**
  * For as long as the replaced document is still on the screen: what is entered there arrives in the new one. Drawings
- * are reported, since no view shows them before they are written into the bytes.
+ * are reported, since no view shows them before they are written into the bytes. Gives the way to end it; until then
+ * whoever holds the old document holds all later ones.
  */
-export function forwardLateInput(from: PDFDocumentProxy, to: PDFDocumentProxy, onDrawing: () => void): void {
+export function forwardLateInput(from: PDFDocumentProxy, to: PDFDocumentProxy, onDrawing: () => void): () => void {
   let known = currentInput(from);
   const storage = storageOf(from);
   storage.onSetModified = () => {
@@ -216,5 +217,8 @@ export function forwardLateInput(from: PDFDocumentProxy, to: PDFDocumentProxy, o
       known = currentInput(from);
       if (carryPendingInput(before, from, to)) onDrawing();
     });
+  };
+  return () => {
+    storage.onSetModified = null;
   };
 }

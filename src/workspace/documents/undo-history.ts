@@ -16,3 +16,8 @@ export function capUndoHistory(entries: readonly UndoEntry[], budget = UNDO_BUDG
   }
   return entries.slice(first);
 }
+
+/** The same memory as another object: whatever was derived from the bytes hangs on the old one, and goes with it. */
+export function withoutCaches(bytes: Uint8Array): Uint8Array {
+  return bytes.subarray();
+}

@@ -6,6 +6,7 @@ import { runDocumentTask } from './document-task.ts';
 import { currentBytes } from './edit-document.ts';
 import { installBytes } from './install-bytes.ts';
 import { drawnInput, inputWrittenInto } from './pending-input.ts';
+import { withoutCaches } from './undo-history.ts';
 
 async function step(record: OpenDocument, from: 'undo' | 'redo', to: 'undo' | 'redo'): Promise<UndoEntry | undefined> {
   const entry = record[from].at(-1);
@@ -15,7 +16,7 @@ async function step(record: OpenDocument, from: 'undo' | 'redo', to: 'undo' | 'r
   const known = drawnInput(inputWrittenInto(bytes, record) ?? new Map());
   await installBytes(record, entry.bytes, known, (current) => ({
     [from]: current[from].slice(0, -1),
-    [to]: [...current[to], { ...entry, bytes }],
+    [to]: [...current[to], { ...entry, bytes: withoutCaches(bytes) }],
   }));
   return entry;
 }

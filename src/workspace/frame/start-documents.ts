@@ -6,7 +6,7 @@
 import { startRenderEngine } from '../../pdf/render-document.ts';
 import { startAccount } from '../account/start-account.ts';
 import { restoreSession } from '../documents/recovery/restore-session.ts';
-import { hasUnsavedWork } from '../documents/recovery/session.ts';
+import { hasUnsavedWork, saveSessionNow } from '../documents/recovery/session.ts';
 import { wireLaunchAndDesktop } from '../files/desktop/launch.ts';
 import { runShortcut } from './keys/shortcuts.ts';
 import './document/document-workspace.tsx';
@@ -14,6 +14,7 @@ import './document/document-workspace.tsx';
 /** The browser asks before the page goes while work would be lost. */
 function guardUnsavedWork(event: BeforeUnloadEvent) {
   if (!hasUnsavedWork()) return;
+  saveSessionNow();
   event.preventDefault();
   event.returnValue = '';
 }

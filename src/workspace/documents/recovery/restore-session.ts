@@ -19,12 +19,13 @@ import {
   SESSION_PREFIX,
   type SessionRecord,
   saveSession,
+  saveSessionNow,
   scheduleSessionSave,
   whenIdle,
 } from './session.ts';
 
 /** Only the first input into a clean document changes the store, so later input is looked for. */
-const INPUT_POLL = 5000;
+const INPUT_POLL = 1000;
 
 /** An older form kept all documents in one list. */
 async function splitOldList(): Promise<void> {
@@ -41,7 +42,8 @@ const CLOSING_TIME = 2000;
 async function restoreDocument(id: string): Promise<boolean> {
   const record = await storeGet<SessionRecord>(SESSION_PREFIX + id);
   if (!record) return false;
-  const { name, bytes, recentId } = record;
+  const { name, recentId } = record;
+  const bytes = 'arrayBuffer' in record.bytes ? new Uint8Array(await record.bytes.arrayBuffer()) : record.bytes;
   try {
     const handle = record.handle && platformFileHandle(record.handle);
     if (!(await openDocumentBytes(name, bytes, { id, handle, recentId, dirty: true }))) return false;
@@ -127,7 +129,7 @@ function watchDocuments(): void {
   }, INPUT_POLL);
   window.addEventListener('pagehide', () => void saveSession(true));
   document.addEventListener('visibilitychange', () => {
-    if (document.visibilityState === 'hidden') void saveSession(true);
+    if (document.visibilityState === 'hidden') saveSessionNow();
     // Another window may have changed the list.
     else void recentStore.getState().load();
   });

@@ -24,7 +24,8 @@ export const DRAFT_PREFIX = 'draft:';
 
 export interface SessionRecord {
   name: string;
-  bytes: Uint8Array;
+  /** A large document as a Blob, which the browser writes without two more copies in this window. */
+  bytes: Uint8Array | Blob;
   handle?: FileSystemFileHandle;
   recentId?: string;
   /** Milliseconds since the epoch. */
@@ -34,16 +35,17 @@ export interface SessionRecord {
 /** Passes wait for an idle moment, but not longer than this. */
 const IDLE_LIMIT = 3000;
 const WITHOUT_IDLE_CALLS = 1500;
-/** Writing typed input into the bytes costs a pass through the whole file, so it happens at most this often. */
-const INPUT_PAUSE = 10_000;
+/** Writing typed input into the bytes costs a pass through the whole file: the next waits this many times as long. */
+const INPUT_PAUSE_FACTOR = 20;
+const LONGEST_INPUT_PAUSE = 10_000;
+const BLOB_FROM = 8 * 1024 * 1024;
 
 /** Document id to the change key of its record on the device. */
 const written = new Map<string, string>();
-const inputWrittenAt = new Map<string, number>();
+/** Document id to the time from which typed input is written again. */
+const inputDueAt = new Map<string, number>();
 /** Documents with a draft on the device. */
 const drafted = new Set<string>();
-/** Documents whose last record the device did not take. */
-const failed = new Set<string>();
 
 const isUnsaved = (record: OpenDocument) => record.dirty || hasUnsavedInput(record);
 
@@ -57,12 +59,12 @@ export function shouldKeepLocally(record: OpenDocument): boolean {
   );
 }
 
-/** Would leaving the page now lose something? */
+const isKept = (record: OpenDocument) => shouldKeepLocally(record) && written.get(record.id) === changeKey(record);
+
+/** Would leaving the page now lose something? What is only about to be written counts. */
 export function hasUnsavedWork(): boolean {
   const { docs } = documentStore.getState();
-  return docs.some(
-    (record) => hasDraft(record.id) || (isUnsaved(record) && (!shouldKeepLocally(record) || failed.has(record.id))),
-  );
+  return docs.some((record) => record.busy !== null || hasDraft(record.id) || (isUnsaved(record) && !isKept(record)));
 }
 
 /** For a document that came back from its record: nothing has to be written until it changes. */
@@ -73,13 +75,12 @@ export function markAsKept(record: OpenDocument): void {
 async function putRecord(record: OpenDocument, bytes: Uint8Array, key: string): Promise<void> {
   const { id, name, handle, recentId } = record;
   try {
-    const value: SessionRecord = { name, bytes, handle: handle?.native, recentId, at: Date.now() };
+    const stored = bytes.length < BLOB_FROM ? bytes : new Blob([bytes as Uint8Array<ArrayBuffer>]);
+    const value: SessionRecord = { name, bytes: stored, handle: handle?.native, recentId, at: Date.now() };
     await storePut(SESSION_PREFIX + id, value);
     written.set(id, key);
-    failed.delete(id);
   } catch (error) {
     console.error(error);
-    failed.add(id);
   }
 }
 
@@ -104,13 +105,15 @@ async function saveSessionRecord(record: OpenDocument): Promise<void> {
   const last = written.get(id);
   if (last === changeKey(record)) return;
   const onlyInput = versionOf(last) === String(version);
-  if (onlyInput && hasFormInput(record) && Date.now() - (inputWrittenAt.get(id) ?? 0) < INPUT_PAUSE) return;
+  if (onlyInput && hasFormInput(record) && Date.now() < (inputDueAt.get(id) ?? 0)) return;
+  const start = Date.now();
   // Without finishing what is being drawn right now.
   const bytes = await bytesWithInput(record);
   // Changed meanwhile: that change has asked for a pass of its own, and an older state must not be stored last.
   if (getDocument(id)?.version !== version) return;
-  if (bytes !== record.bytes) inputWrittenAt.set(id, Date.now());
   await putRecord(record, bytes, keyOf(record, bytes));
+  if (bytes === record.bytes) return;
+  inputDueAt.set(id, start + Math.min(LONGEST_INPUT_PAUSE, INPUT_PAUSE_FACTOR * (Date.now() - start)));
 }
 
 /** The page is going away, so nothing here waits: every write has to be on its way when this returns. */
@@ -162,7 +165,6 @@ async function runPass(): Promise<void> {
     } catch (error) {
       // The engine could not write the input; the other documents go on.
       console.error(error);
-      failed.add(id);
     }
   }
   await dropOldDrafts().catch(console.error);
@@ -182,6 +184,13 @@ export function saveSession(urgent = false): Promise<void> {
   }
   passes = passes.then(runPass);
   return passes;
+}
+
+/** Somebody is about to leave: what can be written at once is, and typed input follows without its pause. */
+export function saveSessionNow(): void {
+  inputDueAt.clear();
+  void saveSession(true);
+  void saveSession();
 }
 
 /** At the next idle moment, but soon. */

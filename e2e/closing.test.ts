@@ -1,0 +1,98 @@
+/** A browser with a lasting profile that is really closed, and really killed. */
+
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { PDFDocument } from '@cantoo/pdf-lib';
+import { type BrowserContext, chromium, type Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, inject, test } from 'vitest';
+import { findChromium } from '../scripts/chromium.mjs';
+import { openFiles, type WalkFile, withoutPickers } from './program.ts';
+
+let profile: string;
+let context: BrowserContext;
+
+beforeEach(() => {
+  profile = mkdtempSync(join(tmpdir(), 'parvela-profile-'));
+});
+afterEach(async () => {
+  await context.close();
+  rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
+});
+
+async function start(): Promise<Page> {
+  const executablePath = (await findChromium()) ?? undefined;
+  context = await chromium.launchPersistentContext(profile, { executablePath, serviceWorkers: 'block' });
+  await withoutPickers(context);
+  const page = await context.newPage();
+  await page.goto(inject('address'));
+  return page;
+}
+
+async function kill(): Promise<void> {
+  const session = await context.browser()!.newBrowserCDPSession();
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo');
+  const gone = context.waitForEvent('close');
+  for (const { id } of processInfo) {
+    try {
+      process.kill(id, 'SIGKILL');
+    } catch {
+      // Went with the one before.
+    }
+  }
+  await gone;
+}
+
+async function form(ballast: number): Promise<WalkFile> {
+  const doc = await PDFDocument.create();
+  doc.getForm().createTextField('Name').addToPage(doc.addPage(), { x: 60, y: 700, width: 300, height: 24 });
+  doc.getPage(0).node.newXObject('Ballast', doc.context.register(doc.context.stream(new Uint8Array(ballast))));
+  return { name: 'Antrag.pdf', mimeType: 'application/pdf', buffer: Buffer.from(await doc.save()) };
+}
+
+const nameField = (page: Page) => page.locator('.annotationLayer input[name="Name"]');
+
+test('closing while typed text is not yet kept asks, and starts the writing', async () => {
+  const page = await start();
+  await openFiles(page, await form(0));
+  // Without idle moments nothing is written by itself.
+  await page.evaluate(() => Object.assign(window, { requestIdleCallback: () => 0 }));
+  await nameField(page).pressSequentially('Anna Mustermann');
+  let questions = 0;
+  page.on('dialog', (dialog) => {
+    questions++;
+    void dialog.dismiss();
+  });
+  await expect
+    .poll(
+      async () => {
+        if (!page.isClosed()) await page.close({ runBeforeUnload: true });
+        return page.isClosed();
+      },
+      { interval: 1000 },
+    )
+    .toBe(true);
+  expect(questions).toBeGreaterThan(0);
+  await context.close();
+  expect(await nameField(await start()).inputValue()).toBe('Anna Mustermann');
+});
+
+test.each([0, 9_000_000])('a killed browser brings back what was typed (%d bytes more)', async (ballast) => {
+  const page = await start();
+  await openFiles(page, await form(ballast));
+  await nameField(page).pressSequentially('Anna Mustermann', { delay: 30 });
+  // Asking would start the writing, so the walk looks into the device's store itself.
+  const isKept = () =>
+    new Promise<boolean>((done) => {
+      indexedDB.open('parvela').onsuccess = ({ target }) => {
+        const values = (target as IDBOpenDBRequest).result.transaction('values').objectStore('values');
+        values.getAll(IDBKeyRange.bound('session:', 'session;')).onsuccess = async (event) => {
+          const [record] = (event.target as IDBRequest).result;
+          done(!!record && (await new Blob([record.bytes]).text()).includes('Anna Mustermann'));
+        };
+      };
+    });
+  await expect.poll(() => page.evaluate(isKept)).toBe(true);
+  await kill();
+  expect(await nameField(await start()).inputValue()).toBe('Anna Mustermann');
+});

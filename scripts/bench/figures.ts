@@ -1,0 +1,17 @@
+/** What has a limit of its own instead of a bare side. */
+
+interface Figure {
+  name: string;
+  load(): Promise<{ measure(): Promise<string> }>;
+}
+
+export const FIGURES: readonly Figure[] = [
+  {
+    name: 'Longest block of the window in an edit of 60,000 objects (limit 150 ms)',
+    load: () => import('./large-files/longest-block.ts'),
+  },
+  {
+    name: 'Memory after each of ten edits of a scan of 200 MB (levels off, limit 3.2 GB)',
+    load: () => import('./large-files/memory.ts'),
+  },
+];

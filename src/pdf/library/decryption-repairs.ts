@@ -1,0 +1,178 @@
+/** Decrypts a file while it is read, in place of the library: each text and stream with the cipher meant for it. */
+
+import {
+  type PDFContext,
+  PDFDict,
+  PDFHexString,
+  PDFName,
+  type PDFObject,
+  PDFParser,
+  PDFRawStream,
+  type PDFRef,
+  type PDFString,
+} from '@cantoo/pdf-lib';
+import { takeCryptFilter } from './crypt-filter.ts';
+import { type FileParser, fileParser } from './parser.ts';
+import { patch } from './patch.ts';
+
+interface Cipher {
+  decryptBlock(bytes: Uint8Array, last: boolean): Uint8Array;
+}
+
+interface CipherTransform {
+  decryptBytes(bytes: Uint8Array): Uint8Array;
+  StreamCipherConstructor?: () => Cipher;
+}
+
+/** Decrypts a file while it is read; made by the library for passwords, by the caller for certificates. */
+export interface CipherSource {
+  encryptionKey: Uint8Array;
+  /** The V of the Encrypt dictionary. */
+  algorithm?: number;
+  createCipherTransform(objectNumber: number, generation: number): CipherTransform;
+  /** False when the XMP packet stands in the clear. */
+  encryptMetadata?: boolean;
+  /** The library's ciphers by name, and the name of the one for attachments. */
+  cf?: PDFDict;
+  eff?: PDFName;
+  buildCipherConstructor?: (
+    ciphers: PDFDict | undefined,
+    name: PDFName,
+    objectNumber: number,
+    generation: number,
+    key: Uint8Array,
+  ) => () => Cipher;
+}
+
+interface Parser extends FileParser {
+  cryptoFactory?: CipherSource;
+  cipher?: CipherSource;
+}
+
+const parser: Parser = fileParser;
+
+export interface Encryption {
+  cipher: CipherSource;
+  /** The trailer's Encrypt entry, which the library drops from a decrypted document. */
+  entry: PDFObject;
+}
+
+const encryptions = new WeakMap<PDFContext, Encryption>();
+
+/** How the file was encrypted that this document was read from, for changes that are appended to it. */
+export function encryptionOf(context: PDFContext): Encryption | undefined {
+  return encryptions.get(context);
+}
+
+/** Crypt filters take a short key as padded with zeros; the library uses it as it is. */
+function padKey(cipher: CipherSource): void {
+  if (cipher.algorithm !== 4 || cipher.encryptionKey.length >= 16) return;
+  const padded = new Uint8Array(16);
+  padded.set(cipher.encryptionKey);
+  cipher.encryptionKey = padded;
+}
+
+patch(
+  parser,
+  'parseDocument',
+  (parseDocument) =>
+    async function (this: Parser) {
+      this.cipher = this.cryptoFactory;
+      this.cryptoFactory = undefined;
+      if (this.cipher) padKey(this.cipher);
+      const context = await parseDocument.call(this);
+      const { trailerInfo } = context;
+      if (this.cipher && trailerInfo.Encrypt) {
+        encryptions.set(context, { cipher: this.cipher, entry: trailerInfo.Encrypt });
+      }
+      // Newer encryption needs no file id, but the library refuses to decrypt without one.
+      if (trailerInfo.Encrypt && !trailerInfo.ID)
+        trailerInfo.ID = context.obj([PDFHexString.of(''), PDFHexString.of('')]);
+      return context;
+    },
+);
+
+function decryptText(source: Parser, ref: PDFRef | undefined, text: PDFString | PDFHexString) {
+  if (!source.cipher || !ref) return text;
+  const transform = source.cipher.createCipherTransform(ref.objectNumber, ref.generationNumber);
+  const bytes = text.asBytes();
+  const plain = transform.decryptBytes(bytes);
+  // Some programs leave texts in the clear. AES gives whole blocks of 16 bytes, other ciphers keep the length.
+  if (bytes.length % 16 !== 0 && plain.length !== bytes.length) return text;
+  // As hex: a decrypted bracket or backslash in a literal string would break the whole dictionary.
+  return PDFHexString.fromBytes(plain);
+}
+
+patch(
+  parser,
+  'parseString',
+  (parseString) =>
+    function (this: Parser, ref) {
+      return decryptText(this, ref, parseString.call(this, ref));
+    },
+);
+
+patch(
+  parser,
+  'parseHexString',
+  (parseHexString) =>
+    function (this: Parser, ref) {
+      return decryptText(this, ref, parseHexString.call(this, ref)) as PDFHexString;
+    },
+);
+
+const isType = (dict: PDFDict, type: string) => dict.get(PDFName.of('Type')) === PDFName.of(type);
+
+/** Most streams share one cipher; attachments may have their own, and any stream may name one itself. */
+function decryptStream({ dict, contents }: PDFRawStream, ref: PDFRef, cipher: CipherSource): Uint8Array {
+  if (isType(dict, 'Metadata') && cipher.encryptMetadata === false) return contents;
+  const { objectNumber, generationNumber } = ref;
+  const named = takeCryptFilter(dict) ?? (isType(dict, 'EmbeddedFile') ? cipher.eff : undefined);
+  if (named === PDFName.of('Identity')) return contents;
+  if (named && cipher.buildCipherConstructor) {
+    const { cf, encryptionKey } = cipher;
+    const create = cipher.buildCipherConstructor(cf, named, objectNumber, generationNumber, encryptionKey);
+    return create().decryptBlock(contents, true);
+  }
+  const transform = cipher.createCipherTransform(objectNumber, generationNumber);
+  return transform.StreamCipherConstructor?.().decryptBlock(contents, true) ?? transform.decryptBytes(contents);
+}
+
+patch(
+  parser,
+  'parseDictOrStream',
+  (parseDictOrStream) =>
+    function (this: Parser, ref) {
+      const start = this.bytes.offset();
+      const object = parseDictOrStream.call(this, ref);
+      const { cipher } = this;
+      if (!cipher || !ref) return object;
+
+      const readAgainInTheClear = () => {
+        const end = this.bytes.offset();
+        this.bytes.moveTo(start);
+        const clear = parseDictOrStream.call(this, undefined);
+        this.bytes.moveTo(end);
+        return clear;
+      };
+      if (object instanceof PDFRawStream) {
+        // Cross-reference streams never are encrypted; reading them as if they were loses Info and ID.
+        if (isType(object.dict, 'XRef')) return readAgainInTheClear();
+        return PDFRawStream.of(object.dict, decryptStream(object, ref, cipher));
+      }
+      // The signature itself is the one text that is never encrypted.
+      const contents = PDFName.of('Contents');
+      if (object instanceof PDFDict && object.has(PDFName.of('ByteRange')) && object.has(contents)) {
+        const clear = readAgainInTheClear();
+        if (clear instanceof PDFDict) object.set(contents, clear.get(contents)!);
+      }
+      return object;
+    },
+);
+
+/** Reads a file's objects; with a cipher, decrypted by it. */
+export function parseObjects(bytes: Uint8Array, cipher?: CipherSource): Promise<PDFContext> {
+  // The library names a class of its own here, but calls no more than what a CipherSource has.
+  const factory = cipher as unknown as Parameters<typeof PDFParser.forBytesWithOptions>[5];
+  return PDFParser.forBytesWithOptions(bytes, Number.POSITIVE_INFINITY, false, false, false, factory).parseDocument();
+}

@@ -1,0 +1,149 @@
+/** Makes the library read the damaged files that readers show, without a copy of their streams or a frozen window. */
+
+import { PDFContext, type PDFDict, PDFHeader, PDFName, PDFNumber, PDFObjectParser, PDFRef } from '@cantoo/pdf-lib';
+import { decodeLatin1 } from '../../formats/bytes.ts';
+import { breathe, isPauseDue } from '../pause.ts';
+import { mendPageTree } from './page-tree-repair.ts';
+import { type ByteStream, type FileParser, fileParser, type ObjectParser, objectParser } from './parser.ts';
+import { patch, privateMember } from './patch.ts';
+import { endOfStream, readLengthObjects } from './stream-end.ts';
+
+interface Parser extends FileParser {
+  lastDict?: PDFDict;
+  lengths?: Map<string, number[]>;
+}
+
+const parser: Parser = fileParser;
+
+const textAt = ({ bytes }: ByteStream, start: number) => decodeLatin1(bytes.subarray(start, start + 1024));
+
+// The library needs a header, and would take one from a PDF that is only attached.
+patch(
+  parser,
+  'parseHeader',
+  (original) =>
+    function (this: Parser) {
+      if (/%PDF-\d+\.\d/.test(textAt(this.bytes, 0))) return original.call(this);
+      this.skipJibberish();
+      return PDFHeader.forVersion(1, 7);
+    },
+);
+
+// The library finds objects by reading the file from its start, yet gives up over the lists and numbers it doesn't use.
+for (const step of ['maybeParseCrossRefSection', 'maybeParseTrailerDict', 'maybeParseTrailer'] as const) {
+  patch(
+    parser,
+    step,
+    (original) =>
+      function (this: Parser) {
+        const start = this.bytes.offset();
+        try {
+          return original.call(this);
+        } catch (error) {
+          // Read as if it weren't encrypted, the file would be saved as garbage.
+          if (!this.context.trailerInfo.Encrypt && textAt(this.bytes, start).includes('/Encrypt')) throw error;
+          this.bytes.moveTo(start + textAt(this.bytes, start).search(/xref|trailer|$/) + 1);
+          return undefined;
+        }
+      },
+  );
+}
+
+// Between objects the library tries every letter as the start of one, and each try throws.
+patch(
+  parser,
+  'matchIndirectObjectHeader',
+  (original) =>
+    function (this: Parser) {
+      const byte = this.bytes.bytes[this.bytes.offset()];
+      return byte >= 0x30 && byte <= 0x39 && original.call(this);
+    },
+);
+
+patch(
+  parser,
+  'parseIndirectObject',
+  (original) =>
+    function (this: Parser) {
+      return isPauseDue() ? breathe().then(() => original.call(this)) : original.call(this);
+    },
+);
+
+const emptyParser = PDFObjectParser.forBytes(new Uint8Array(), PDFContext.create());
+
+// Copies would hold every scan twice. So a stream's contents are a view into the file: never change or transfer them.
+patch(
+  Object.getPrototypeOf(privateMember<ByteStream>(emptyParser, 'bytes')) as ByteStream,
+  'slice',
+  () =>
+    function (this: ByteStream, start, end) {
+      return this.bytes.subarray(start, end);
+    },
+);
+
+patch(
+  parser,
+  'parseDict',
+  (original) =>
+    function (this: Parser, ref) {
+      this.lastDict = original.call(this, ref);
+      return this.lastDict;
+    },
+);
+
+// Streams whose length stands elsewhere: the library counts the word "stream" in their text as a new stream and
+// swallows every object up to the end of the file.
+patch(
+  parser,
+  'findEndOfStreamFallback',
+  (original) =>
+    function (this: Parser, start) {
+      const from = this.bytes.offset();
+      const { bytes } = this.bytes;
+      const length = this.lastDict?.get(PDFName.of('Length'));
+      let known: number[] = [];
+      if (length instanceof PDFRef) {
+        this.lengths ??= readLengthObjects(bytes);
+        const parsed = this.context.lookup(length);
+        known = this.lengths.get(`${length.objectNumber} ${length.generationNumber}`) ?? [];
+        if (parsed instanceof PDFNumber) known = [parsed.asNumber(), ...known];
+      }
+      const end = endOfStream(bytes, from, known);
+      if (!end) return original.call(this, start);
+      this.bytes.moveTo(end.next);
+      return end.data;
+    },
+);
+
+/** New objects never get numbers this far above the old ones. */
+const OUT_OF_REACH = 100_000;
+
+type ReadContext = PDFContext & { highestMention?: number };
+
+// A reference to an object that is missing would lead to the next new one.
+patch(
+  objectParser,
+  'parseNumberOrRef',
+  (original) =>
+    function (this: ObjectParser) {
+      const value = original.call(this);
+      const context: ReadContext = this.context;
+      if (value instanceof PDFRef && value.objectNumber > (context.highestMention ?? 0)) {
+        context.highestMention = value.objectNumber;
+      }
+      return value;
+    },
+);
+
+patch(
+  parser,
+  'parseDocument',
+  (original) =>
+    async function (this: Parser) {
+      const context: ReadContext = await original.call(this);
+      const beyond = (context.highestMention ?? 0) - context.largestObjectNumber;
+      if (beyond > 0 && beyond < OUT_OF_REACH) context.largestObjectNumber += Math.ceil(beyond);
+      mendPageTree(context);
+      return context;
+    },
+);

@@ -1,0 +1,94 @@
+import { PDFCrossRefStream, PDFName, type PDFRawStream, PDFRef } from '@cantoo/pdf-lib';
+import { expect, test, vi } from 'vitest';
+import { expectQpdfAccepts, popplerText } from '../../../scripts/judges/pdf-judges.ts';
+import { encodeLatin1 } from '../../formats/bytes.ts';
+import { createPdf, loadPdf, modifyPdf, savePdf } from '../document.ts';
+import { embedAppFont } from '../fonts/app-font.ts';
+import { patch, privateMember } from './patch.ts';
+
+const SOUND = `%PDF-1.4
+1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
+2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
+3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Resources<<>>/Contents 4 0 R>> endobj
+4 0 obj <</Length 14>> stream
+0 0 10 10 re f
+endstream endobj
+trailer <</Root 1 0 R/Size 5>>
+startxref
+0
+%%EOF`;
+
+const damaged = (old: string, now: string) => encodeLatin1(SOUND.replace(old, now));
+
+test('a patch or a private read fails when the member is gone', () => {
+  expect(() => patch({} as { gone(): void }, 'gone', (old) => old)).toThrow('no longer has gone');
+  expect(() => privateMember({}, 'gone')).toThrow('no longer has gone');
+});
+
+test.each([
+  ['no header', '%PDF-1.4\n', ''],
+  ['a header without a version', '1.4', 'x.y'],
+  ['startxref without a number', '\n0\n%%EOF', ''],
+  ['junk in the trailer', '/Size 5>>', '/Size 5/ID [<90 \x01'],
+  ['Pages pointing at a page', '/Pages 2 0 R', '/Pages 3 0 R'],
+])('a file with %s can be changed', async (_, old, now) => {
+  const saved = await modifyPdf(damaged(old, now), (doc) => doc.addPage());
+  expect((await loadPdf(saved)).getPageCount()).toBe(2);
+  await expectQpdfAccepts(saved);
+});
+
+test('a broken trailer that names an encryption is not passed over', async () => {
+  await expect(loadPdf(damaged('/Size 5>>', '/Encrypt 9 0 R/ID [<90 \x01'))).rejects.toThrow('beschädigt');
+});
+
+test('a reference to a missing object leads to no new one', async () => {
+  const saved = await modifyPdf(damaged('/Resources', '/Thumb 5 0 R/B 6 0 R/Resources'), (doc) => doc.setTitle('Neu'));
+  const { node } = (await loadPdf(saved)).getPage(0);
+  expect([node.lookup(PDFName.of('Thumb')), node.lookup(PDFName.of('B'))]).toEqual([undefined, undefined]);
+});
+
+test('usage rights go with the bytes they signed; a certification stays', async () => {
+  const permissions = async (entries: string) => {
+    const saved = await modifyPdf(damaged('/Pages 2', `/Perms<<${entries}>>/Pages 2`), () => {});
+    return (await loadPdf(saved)).catalog.lookup(PDFName.of('Perms'))?.toString().replace(/\s/g, '');
+  };
+  expect(await permissions('/UR3<<>>')).toBeUndefined();
+  expect(await permissions('/UR3<<>>/DocMDP<<>>')).toBe('<</DocMDP<<>>>>');
+});
+
+test('streams are views into the file, and are written in one piece', async () => {
+  const bytes = encodeLatin1(SOUND);
+  const stream = (await loadPdf(bytes)).context.lookup(PDFRef.of(4)) as PDFRawStream;
+  expect(stream.contents.buffer).toBe(bytes.buffer);
+  const target = new Uint8Array(stream.sizeInBytes());
+  const copy = vi.spyOn(target, 'set');
+  stream.copyBytesInto(target, 0);
+  expect(copy).toHaveBeenCalledWith(stream.contents, expect.any(Number));
+});
+
+test('the list of objects finds the place of an entry without reading all others', async () => {
+  const list = PDFCrossRefStream.create((await createPdf()).context.obj({}));
+  let reads = 0;
+  for (let number = 1; number <= 1000; number++) {
+    const counted = new Proxy(PDFRef.of(number), {
+      get(ref, name) {
+        reads++;
+        return Reflect.get(ref, name);
+      },
+    });
+    list.addUncompressedEntry(counted, number);
+  }
+  expect(reads).toBeLessThan(20_000);
+});
+
+test('letters drawn after a save are in the next one', async () => {
+  const doc = await createPdf();
+  const page = doc.addPage();
+  page.drawText('abc', { font: await embedAppFont(doc), y: 100 });
+  await savePdf(doc);
+  const [first] = doc.context.enumerateIndirectObjects().filter(([, object]) => String(object).includes('/Type0'));
+  const font = await embedAppFont(doc);
+  expect(font.ref).not.toBe(first[0]);
+  page.drawText('xyz', { font, y: 50 });
+  expect((await popplerText(await savePdf(doc))).split(/\s+/, 2)).toEqual(['abc', 'xyz']);
+});
