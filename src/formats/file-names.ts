@@ -25,14 +25,17 @@ export function partFileName(title: string): string {
 }
 
 /** Gives a function that hands out each name once, ignoring case: the second "a.pdf" becomes "a (2).pdf". */
-export function uniqueNamer(taken: Iterable<string> = []): (name: string) => string {
+export function uniqueNamer(
+  taken: Iterable<string> = [],
+  mark = (number: number) => `(${number})`,
+): (name: string) => string {
   const lastNumber = new Map(Array.from(taken, (name) => [name.toLowerCase(), 1]));
   return (name) => {
     const ending = /(?<=[^/])\.[^./]+$/.exec(name)?.[0] ?? '';
     const stem = name.slice(0, name.length - ending.length);
     let number = lastNumber.get(name.toLowerCase()) ?? 1;
     let unique = name;
-    while (lastNumber.has(unique.toLowerCase())) unique = `${stem} (${++number})${ending}`;
+    while (lastNumber.has(unique.toLowerCase())) unique = `${stem} ${mark(++number)}${ending}`;
     lastNumber.set(unique.toLowerCase(), 1).set(name.toLowerCase(), number);
     return unique;
   };

@@ -23,3 +23,8 @@ export function parsePageRange(text: string, pageCount: number): number[] {
 export function parseOptionalPageRange(text: string, pageCount: number): number[] | undefined {
   return text.trim() ? parsePageRange(text, pageCount) : undefined;
 }
+
+/** The indices of `count` pages from `first` on. */
+export function pageRun(first: number, count: number): number[] {
+  return Array.from({ length: count }, (_, offset) => first + offset);
+}

@@ -1,7 +1,6 @@
 /** Single steps that the selection bar and the menu on the page start, beside those of other tools. */
 
-import { degrees } from '@cantoo/pdf-lib';
-import { pageRotation } from '../../pdf/drawing/page-placement.ts';
+import { rotatePages } from '../../pages/operations/page-order.ts';
 import { notify } from '../../ui/notify.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
@@ -9,10 +8,7 @@ import { editToolStore } from '../edit-tool-store.ts';
 
 /** `page` counts from 1; degrees with the clock. */
 export function rotatePage(documentId: string, page: number, turn: number): Promise<true | undefined> {
-  return editDocument(documentId, 'Seite drehen', (document) => {
-    const target = document.getPage(page - 1);
-    target.setRotation(degrees((pageRotation(target) + turn) % 360));
-  });
+  return editDocument(documentId, 'Seite drehen', (document) => rotatePages(document, [page - 1], turn));
 }
 
 /** Opens the image around the point for editing. */

@@ -14,10 +14,10 @@ import {
   resolveObject,
   resolveText,
 } from '../object-readers.ts';
+import { ensureDict } from '../objects/dict-entries.ts';
 import { escapePdfString, pdfDate, pdfText } from '../pdf-strings.ts';
 import { mimeTypeFor } from './mime-types.ts';
 
-const NAMES = PDFName.of('Names');
 const EMBEDDED_FILES = PDFName.of('EmbeddedFiles');
 const AF = PDFName.of('AF');
 
@@ -66,8 +66,7 @@ export function embeddedFileBytes(doc: PDFDocument, file: EmbeddedFile): Uint8Ar
 
 /** One flat list, sorted by the bytes of the keys: readers search it by halving. */
 function writeTree(doc: PDFDocument, entries: readonly NameTreeEntry[]): void {
-  const names = resolveDict(doc, doc.catalog.get(NAMES)) ?? doc.context.obj({});
-  if (names !== resolveDict(doc, doc.catalog.get(NAMES))) doc.catalog.set(NAMES, names);
+  const names = ensureDict(doc.catalog, 'Names');
   if (entries.length === 0) {
     names.delete(EMBEDDED_FILES);
     return;

@@ -55,7 +55,7 @@ interface Drawing {
 }
 
 /** A form, a tiling pattern, the glyphs of a Type 3 font, or the group of a soft mask. */
-function drawingOf(doc: PDFDocument, value: PDFObject | undefined): Drawing | undefined {
+export function drawingOf(doc: PDFDocument, value: PDFObject | undefined): Drawing | undefined {
   const object = resolveObject(doc, value);
   const dict = resolveDict(doc, object);
   const resources = dictAt(dict, 'Resources');
@@ -90,7 +90,7 @@ export function listedResources(doc: PDFDocument, page: PDFPage): Set<PDFObject>
 }
 
 /** The streams among an annotation's appearances and button icons. */
-function appearanceStreams(doc: PDFDocument, annotation: PDFDict | undefined): PDFStream[] {
+export function appearanceStreams(doc: PDFDocument, annotation: PDFDict | undefined): PDFStream[] {
   return ['AP', 'MK']
     .flatMap((key) => dictAt(annotation, key)?.values() ?? [])
     .map((value) => resolveObject(doc, value))

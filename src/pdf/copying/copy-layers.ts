@@ -1,32 +1,24 @@
 /** Enters the layers of copied pages in their new document. Without that, readers show what was switched off. */
 
 import { PDFArray, PDFDict, type PDFDocument, PDFName, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
-import { resolveDict, resolveItems, resolveObject, resolveText } from '../object-readers.ts';
+import { resolveDict, resolveItems, resolveObject } from '../object-readers.ts';
+import { dictAt, ensureDict, hasName } from '../objects/dict-entries.ts';
 import type { ObjectCopier } from './object-copier.ts';
-
-const PROPERTIES = PDFName.of('OCProperties');
 
 /** Deeper lists go in a circle. */
 const MAX_ORDER_DEPTH = 20;
 
-function ownDict(doc: PDFDocument, parent: PDFDict, key: PDFName): PDFDict {
-  const dict = resolveDict(doc, parent.get(key)) ?? doc.context.obj({});
-  if (!resolveDict(doc, parent.get(key))) parent.set(key, dict);
-  return dict;
-}
-
 export function copyLayers(source: PDFDocument, target: PDFDocument, { copy, copies }: ObjectCopier): void {
-  const properties = resolveDict(source, source.catalog.get(PROPERTIES));
+  const properties = dictAt(source.catalog, 'OCProperties');
   const items = (dict: PDFDict | undefined, key: string) => resolveItems(source, dict?.get(PDFName.of(key)));
   const isCopied = (group: PDFObject) => group instanceof PDFRef && copies.get(group) instanceof PDFRef;
   const groups = items(properties, 'OCGs').filter(isCopied);
   if (groups.length === 0) return;
 
-  const view = resolveDict(source, properties?.get(PDFName.of('D')));
-  const startsOff = (doc: PDFDocument, dict?: PDFDict) =>
-    resolveText(doc, dict?.get(PDFName.of('BaseState'))) === 'OFF';
+  const view = dictAt(properties, 'D');
+  const startsOff = (dict?: PDFDict) => hasName(dict, 'BaseState', 'OFF');
   const [on, off] = [new Set(items(view, 'ON')), new Set(items(view, 'OFF'))];
-  const isOff = (group: PDFObject) => off.has(group) || (startsOff(source, view) && !on.has(group));
+  const isOff = (group: PDFObject) => off.has(group) || (startsOff(view) && !on.has(group));
 
   /** Nested lists with their labels, without the layers that stay behind. */
   function copiedOnly(list: PDFObject[], depth = 0): PDFObject[] {
@@ -45,11 +37,11 @@ export function copyLayers(source: PDFDocument, target: PDFDocument, { copy, cop
     const present = resolveItems(target, dict.get(PDFName.of(key)));
     dict.set(PDFName.of(key), target.context.obj([...present, ...added.map(copy)]));
   };
-  const targetProperties = ownDict(target, target.catalog, PROPERTIES);
-  const targetView = ownDict(target, targetProperties, PDFName.of('D'));
+  const targetProperties = ensureDict(target.catalog, 'OCProperties');
+  const targetView = ensureDict(targetProperties, 'D');
   append(targetProperties, 'OCGs', groups);
   append(targetView, 'OFF', groups.filter(isOff));
-  if (startsOff(target, targetView))
+  if (startsOff(targetView))
     append(
       targetView,
       'ON',

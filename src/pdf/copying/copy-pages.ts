@@ -14,35 +14,33 @@ import {
   type PDFRef,
   PDFStream,
 } from '@cantoo/pdf-lib';
-import { resolveDict, resolveItems, resolveObject, resolveText } from '../object-readers.ts';
-import { actionDestination, type DestinationResolver, destinationResolver } from '../outline/destinations.ts';
+import { resolveDict, resolveItems, resolveText } from '../object-readers.ts';
+import { pdfName } from '../objects/dict-entries.ts';
+import { type DestinationResolver, destinationResolver, linkDestination } from '../outline/destinations.ts';
 import { copyLayers } from './copy-layers.ts';
 import { type CopyRules, objectCopier } from './object-copier.ts';
-import { usedResources } from './used-resources.ts';
+import { contentStreams, usedResources } from './used-resources.ts';
 
-const name = PDFName.of;
 const { Annots, Contents, Parent, Resources, Type } = PDFName;
-const [KIDS, OPT, SUBTYPE, DEST] = ['Kids', 'Opt', 'Subtype', 'Dest'].map((key) => name(key));
+const [KIDS, OPT, SUBTYPE, DEST] = ['Kids', 'Opt', 'Subtype', 'Dest'].map(pdfName);
 
 /** What belongs to the document as a whole, and through which everything else could be reached. */
 const DOCUMENT_TYPES = new Set(
-  ['Catalog', 'Pages', 'Page', 'StructTreeRoot', 'StructElem', 'Outlines', 'Thread', 'Bead', 'DPart'].map((type) =>
-    name(type),
-  ),
+  ['Catalog', 'Pages', 'Page', 'StructTreeRoot', 'StructElem', 'Outlines', 'Thread', 'Bead', 'DPart'].map(pdfName),
 );
 
 /** Places in the source's tag tree and article threads; in another place they would point at something foreign. */
-const PLACE_KEYS = new Set(['StructParent', 'StructParents'].map((key) => name(key)));
-const PAGE_PLACE_KEYS = ['Parent', 'B', 'DPart', 'SeparationInfo'].map((key) => name(key));
+const PLACE_KEYS = new Set(['StructParent', 'StructParents'].map(pdfName));
+const PAGE_PLACE_KEYS = ['Parent', 'B', 'DPart', 'SeparationInfo'].map(pdfName);
 
 const isAnnotationOrField = (dict: PDFDict) =>
-  (dict.has(SUBTYPE) && dict.has(name('Rect'))) ||
-  dict.has(name('FT')) ||
-  (dict.has(name('T')) && (dict.has(KIDS) || dict.has(Parent)));
+  (dict.has(SUBTYPE) && dict.has(pdfName('Rect'))) ||
+  dict.has(pdfName('FT')) ||
+  (dict.has(pdfName('T')) && (dict.has(KIDS) || dict.has(Parent)));
 
 /** Within one document these are never changed in place, so the copy uses the same ones. */
 const isSharable = (dict: PDFDict) =>
-  dict.get(SUBTYPE) === name('Image') || ['Font', 'OCG'].some((type) => dict.get(Type) === name(type));
+  dict.get(SUBTYPE) === pdfName('Image') || ['Font', 'OCG'].some((type) => dict.get(Type) === pdfName(type));
 
 /** The annotations of the pages and the fields above them. */
 function annotationsAndFields(doc: PDFDocument, pages: readonly PDFPage[]): Set<PDFObject | undefined> {
@@ -50,7 +48,7 @@ function annotationsAndFields(doc: PDFDocument, pages: readonly PDFPage[]): Set<
   for (const page of pages) {
     for (const annotation of resolveItems(doc, page.node.get(Annots))) {
       let dict = resolveDict(doc, annotation);
-      const isWidget = dict?.get(SUBTYPE) === name('Widget');
+      const isWidget = dict?.get(SUBTYPE) === pdfName('Widget');
       while (dict && !own.has(dict)) {
         own.add(dict);
         dict = isWidget ? resolveDict(doc, dict.get(Parent)) : undefined;
@@ -67,7 +65,7 @@ export function keepFieldKids(doc: PDFDocument, field: PDFDict, keep: (kid: PDFO
   if (kept.every(Boolean)) return;
   field.set(KIDS, doc.context.obj(kids.filter((_, index) => kept[index])));
   const values = resolveItems(doc, field.get(OPT));
-  if (resolveText(doc, field.get(name('FT'))) === 'Btn' && values.length === kids.length) {
+  if (resolveText(doc, field.get(pdfName('FT'))) === 'Btn' && values.length === kids.length) {
     field.set(OPT, doc.context.obj(values.filter((_, index) => kept[index])));
   }
 }
@@ -90,8 +88,8 @@ function copyDistinctPages(
   };
   const leadsNowhere = (annotation: PDFObject) => {
     const link = resolveDict(source, annotation);
-    if (link?.get(SUBTYPE) !== name('Link')) return !link;
-    const destination = link.get(DEST) ?? actionDestination(source, link.get(name('A')));
+    if (link?.get(SUBTYPE) !== pdfName('Link')) return !link;
+    const destination = linkDestination(source, link);
     return !!destination && !followedDestination(destination);
   };
   const withUsedResources = (dict: PDFDict, streams: PDFObject[]) => {
@@ -112,10 +110,10 @@ function copyDistinctPages(
       let dict = original;
       const change = () => (dict = dict === original ? original.clone() : dict);
       if (owner instanceof PDFStream && dict.has(Resources)) withUsedResources(change(), [owner]);
-      const letters = dict.has(Resources) && resolveDict(source, dict.get(name('CharProcs')));
+      const letters = dict.has(Resources) && resolveDict(source, dict.get(pdfName('CharProcs')));
       if (letters) withUsedResources(change(), letters.values());
       if (own.has(original)) keepFieldKids(source, change(), (kid) => own.has(resolveDict(source, kid)));
-      const key = dict.get(name('S')) === name('GoTo') ? name('D') : own.has(original) && DEST;
+      const key = dict.get(pdfName('S')) === pdfName('GoTo') ? pdfName('D') : own.has(original) && DEST;
       if (key && dict.has(key)) change().set(key, followedDestination(dict.get(key)) ?? source.context.obj([]));
       return dict.entries().filter(([entry]) => !PLACE_KEYS.has(entry));
     },
@@ -124,17 +122,17 @@ function copyDistinctPages(
   const refs = pages.map(() => target.context.nextRef());
   for (const [index, page] of pages.entries()) copier.copies.set(page.ref, refs[index]);
 
-  const copies = pages.map(({ node }, index) => {
+  const copies = pages.map((page, index) => {
+    const { node } = page;
     const dict = PDFDict.fromMapWithContext(new Map(node.entries()), source.context);
     for (const key of PDFPageLeaf.InheritableEntries) {
-      const value = node.getInheritableAttribute(name(key));
-      if (value) dict.set(name(key), value);
+      const value = node.getInheritableAttribute(pdfName(key));
+      if (value) dict.set(pdfName(key), value);
     }
     for (const key of PAGE_PLACE_KEYS) dict.delete(key);
     // Lists of its own: the library changes them in place, and pages may share theirs.
-    const contents = dict.get(Contents);
-    const streams = resolveObject(source, contents) instanceof PDFStream ? [contents!] : resolveItems(source, contents);
-    if (contents) dict.set(Contents, streams.length === 1 ? streams[0] : source.context.obj(streams));
+    const streams = contentStreams(page);
+    if (dict.has(Contents)) dict.set(Contents, streams.length === 1 ? streams[0] : source.context.obj(streams));
     const annotations = resolveItems(source, dict.get(Annots)).filter((annotation) => !leadsNowhere(annotation));
     if (annotations.length > 0) dict.set(Annots, source.context.obj(annotations));
     else dict.delete(Annots);

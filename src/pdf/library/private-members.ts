@@ -35,6 +35,12 @@ export function currentFont(page: PDFPage): PDFFont | undefined {
   return (page as unknown as { font?: PDFFont }).font;
 }
 
+/** After the page tree was changed behind the library's back. */
+export function forgetPageList(doc: PDFDocument): void {
+  privateMember<{ invalidate(): void }>(doc, 'pageCache').invalidate();
+  Object.assign(doc, { pageCount: undefined });
+}
+
 export function encryptionKeyOf(security: PDFSecurity): Uint8Array {
   return privateMember(security, 'encryptionKey');
 }

@@ -1,6 +1,6 @@
 /** Where a link, a bookmark or an action leads within its document. */
 
-import { PDFArray, type PDFDocument, PDFName, PDFNumber, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
+import { PDFArray, type PDFDict, type PDFDocument, PDFName, PDFNumber, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
 import { flattenNameTree, resolveDict, resolveObject, resolveText } from '../object-readers.ts';
 
 export interface PageTarget {
@@ -40,6 +40,11 @@ export function readDestinationTarget(
 export function actionDestination(doc: PDFDocument, action: PDFObject | undefined): PDFObject | undefined {
   const dict = resolveDict(doc, action);
   return resolveText(doc, dict?.get(PDFName.of('S'))) === 'GoTo' ? dict?.get(PDFName.of('D')) : undefined;
+}
+
+/** Where a link leads, as stored; undefined for one that does something else. */
+export function linkDestination(doc: PDFDocument, link: PDFDict): PDFObject | undefined {
+  return link.get(PDFName.of('Dest')) ?? actionDestination(doc, link.get(PDFName.of('A')));
 }
 
 function namedDestinations(doc: PDFDocument): Map<string, PDFObject> {

@@ -1,0 +1,68 @@
+import { type PDFDocument, PDFName, type PDFRawStream, type PDFRef } from '@cantoo/pdf-lib';
+import { expect, test } from 'vitest';
+import { decodeStreamBytes } from '../../pdf/content/page-content.ts';
+import { createPdf } from '../../pdf/document.ts';
+import { compressDocument, type Resample } from './compress-document.ts';
+import { BATCH_COMPRESSION_LEVELS } from './compression-levels.ts';
+
+const PHOTO = {
+  Subtype: 'Image',
+  Width: 3000,
+  Height: 2000,
+  BitsPerComponent: 8,
+  ColorSpace: 'DeviceRGB',
+  Filter: 'DCTDecode',
+};
+const SMALL = '144 0 0 96 0 0 cm /Im Do';
+
+interface Case {
+  entries?: object;
+  pages?: string[];
+  /** Entries of a form that draws the image too. */
+  form?: (image: PDFRef) => object;
+}
+
+function addPage(doc: PDFDocument, content: string, XObject: Record<string, PDFRef>) {
+  const { node } = doc.addPage();
+  node.set(PDFName.Contents, doc.context.register(doc.context.stream(content)));
+  node.set(PDFName.Resources, doc.context.obj({ XObject }));
+}
+
+test.each<[string, Case, string]>([
+  ['a small photo', {}, '300x200'],
+  ['a photo on two pages', { pages: ['0 200 100 0 0 0 cm /Im Do', '400 0 0 48 0 0 cm /Im Do'] }, '833x208'],
+  ['a photo with little to spare', { pages: ['1200 0 0 96 0 0 cm /Im Do'] }, '3000x2000'],
+  ['a photo that a form draws too', { form: (Im) => ({ Resources: { XObject: { Im } } }) }, '3000x2000'],
+  ['a photo that a form without resources draws too', { form: () => ({}) }, '3000x2000'],
+  ['a photo in a layer', { entries: { OC: {} } }, '3000x2000'],
+  ['a transparent photo', { entries: { SMask: {} } }, '3000x2000'],
+  ['a photo in CMYK', { entries: { ColorSpace: 'DeviceCMYK' } }, '3000x2000'],
+  ['a photo with a list of filters', { entries: { Filter: ['DCTDecode'] } }, '3000x2000'],
+])('%s', async (_, { entries, pages = [SMALL], form }, size) => {
+  const doc = await createPdf();
+  const { context } = doc;
+  const Im = context.register(context.stream('photo', { ...PHOTO, ...entries }));
+  for (const content of pages) addPage(doc, content, { Im });
+  if (form)
+    addPage(doc, '/Fm Do', { Im, Fm: context.register(context.stream('/Im Do', { Subtype: 'Form', ...form(Im) })) });
+  const resample: Resample = async (_source, _size, target) => ({ ...target, bytes: Uint8Array.of(1) });
+  await compressDocument(doc, BATCH_COMPRESSION_LEVELS.balanced, resample);
+  const { dict } = context.lookup(Im) as PDFRawStream;
+  expect(`${dict.get(PDFName.of('Width'))}x${dict.get(PDFName.of('Height'))}`).toBe(size);
+});
+
+test('streams without a filter are packed, except short ones and the metadata', async () => {
+  const doc = await createPdf();
+  const { context } = doc;
+  const stream = (length: number, entries = {}) =>
+    context.register(context.stream(new Uint8Array(length).fill(65), entries));
+  const refs = [
+    stream(256, { DecodeParms: { Predictor: 12 } }),
+    stream(300_000),
+    stream(255),
+    stream(999, { Type: 'Metadata' }),
+  ];
+  expect(await compressDocument(doc, { quality: 1 })).toEqual({ images: 0, streams: 2 });
+  expect(refs.map((ref) => decodeStreamBytes(doc, ref)!.length)).toEqual([256, 300_000, 255, 999]);
+  expect((context.lookup(refs[0]) as PDFRawStream).dict.keys().join()).toBe('/Filter');
+});

@@ -1,0 +1,103 @@
+/** Makes a loaded document smaller in place. Saving it, and judging whether that was worth it, is left to the caller. */
+
+import { type PDFDocument, PDFRawStream } from '@cantoo/pdf-lib';
+import { POINTS_PER_INCH } from '../../pdf/geometry/units.ts';
+import { deleteEntries, entryAt, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { breathe } from '../../pdf/pause.ts';
+import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import type { CompressionLevel } from './compression-levels.ts';
+import { findRecompressibleImages, type RecompressibleImage } from './recompressible-images.ts';
+
+export interface PixelSize {
+  width: number;
+  height: number;
+}
+
+/** A JPEG as stored, or rows of samples with one byte per component. */
+export type ResampleSource =
+  { kind: 'jpeg'; bytes: Uint8Array } | { kind: 'raw'; pixels: Uint8Array; components: 1 | 3 };
+
+/** Gives an RGB JPEG, or undefined when the source can't be read. */
+export type Resample = (
+  source: ResampleSource,
+  sourceSize: PixelSize,
+  targetSize: PixelSize,
+  quality: number,
+) => Promise<(PixelSize & { bytes: Uint8Array }) | undefined>;
+
+export interface CompressionResult {
+  images: number;
+  streams: number;
+}
+
+const MIN_STREAM_LENGTH = 256;
+/** From here on the library's deflate would block the window. */
+const LARGE_STREAM = 200_000;
+/** An image with less to spare would lose sharpness and gain little. */
+const MIN_SURPLUS = 1.2;
+
+async function deflate(doc: PDFDocument, bytes: Uint8Array): Promise<Uint8Array> {
+  if (bytes.length < LARGE_STREAM) return doc.context.flateStream(bytes).contents;
+  const packed = new Blob([bytes as Uint8Array<ArrayBuffer>]).stream().pipeThrough(new CompressionStream('deflate'));
+  return new Uint8Array(await new Response(packed).arrayBuffer());
+}
+
+async function flateUnfilteredStreams(doc: PDFDocument): Promise<number> {
+  let count = 0;
+  for (const [ref, stream] of doc.context.enumerateIndirectObjects()) {
+    if (!(stream instanceof PDFRawStream) || stream.contents.length < MIN_STREAM_LENGTH) continue;
+    if (entryAt(stream.dict, 'Filter') || ['XRef', 'Metadata'].includes(nameAt(stream.dict, 'Type') ?? '')) continue;
+    const packed = await deflate(doc, stream.contents);
+    await breathe();
+    if (packed.length >= 0.95 * stream.contents.length) continue;
+    const dict = stream.dict.clone();
+    // Without a filter nobody read them; now they would be applied.
+    deleteEntries(dict, 'DecodeParms', 'DP');
+    dict.set(pdfName('Filter'), pdfName('FlateDecode'));
+    doc.context.assign(ref, PDFRawStream.of(dict, packed));
+    count++;
+  }
+  return count;
+}
+
+function sourceOf(doc: PDFDocument, { kind, stream, components, width, height }: RecompressibleImage) {
+  if (kind === 'jpeg') return { kind, bytes: stream.contents };
+  const pixels = tryDecodeStream(doc, stream);
+  return pixels && pixels.length >= width * height * components ? { kind, pixels, components } : undefined;
+}
+
+/** `progress` counts images. */
+export async function compressDocument(
+  doc: PDFDocument,
+  { dpi, quality }: CompressionLevel,
+  resample?: Resample,
+  progress?: (done: number, total: number) => void,
+): Promise<CompressionResult> {
+  const result = { images: 0, streams: await flateUnfilteredStreams(doc) };
+  if (!dpi || !resample) return result;
+  const images = await findRecompressibleImages(doc);
+  for (const [index, image] of images.entries()) {
+    progress?.(index, images.length);
+    const [width, height] = [image.shownWidth, image.shownHeight].map((side) =>
+      Math.round((side / POINTS_PER_INCH) * dpi),
+    );
+    if (image.width <= MIN_SURPLUS * width || image.height <= MIN_SURPLUS * height) continue;
+    const source = sourceOf(doc, image);
+    const smaller =
+      source && (await resample(source, { width: image.width, height: image.height }, { width, height }, quality));
+    if (!smaller || smaller.bytes.length >= image.stream.contents.length) continue;
+    const dict = doc.context.obj({
+      Type: 'XObject',
+      Subtype: 'Image',
+      Width: smaller.width,
+      Height: smaller.height,
+      // The samples keep their meaning, so a photo keeps its profile; without it the colours would shift.
+      ColorSpace: image.components === 3 ? image.stream.dict.get(pdfName('ColorSpace')) : 'DeviceRGB',
+      BitsPerComponent: 8,
+      Filter: 'DCTDecode',
+    });
+    doc.context.assign(image.ref, PDFRawStream.of(dict, smaller.bytes));
+    result.images++;
+  }
+  return result;
+}

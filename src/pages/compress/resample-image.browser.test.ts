@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { concatBytes, fromHex } from '../../formats/bytes.ts';
+import { encodeCanvas } from '../../pdf/raster/page-canvas.ts';
+import type { ResampleSource } from './compress-document.ts';
+import { resampleImage } from './resample-image.ts';
+
+const SIZE = { width: 200, height: 200 };
+/** An Exif segment that says "turn by 90 degrees". */
+const TURNED = fromHex('ffe10022 457869660000 4d4d002a00000008 0001 011200030000000100060000 00000000');
+
+/** Whether the corners are dark: top left, top right, bottom left. */
+async function darkCorners(source: ResampleSource) {
+  const { bytes } = (await resampleImage(source, SIZE, { width: 40, height: 40 }, 0.8))!;
+  const context = new OffscreenCanvas(40, 40).getContext('2d')!;
+  context.drawImage(await createImageBitmap(new Blob([bytes as Uint8Array<ArrayBuffer>])), 0, 0);
+  return [
+    [5, 5],
+    [35, 5],
+    [5, 35],
+  ].map(([x, y]) => context.getImageData(x, y, 1, 1).data[1] < 128);
+}
+
+test('a photo is not turned by what its camera noted', async () => {
+  const canvas = Object.assign(document.createElement('canvas'), SIZE);
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = 'white';
+  context.fillRect(100, 0, 100, 200);
+  const jpeg = await encodeCanvas(canvas, 'image/jpeg');
+  const bytes = concatBytes(jpeg.subarray(0, 2), TURNED, jpeg.subarray(2));
+  expect(await darkCorners({ kind: 'jpeg', bytes })).toEqual([true, false, true]);
+});
+
+test.each([1, 3] as const)('plain pixels of %i components', async (components) => {
+  const pixels = new Uint8Array(200 * 200 * components).fill(255, 200 * 100 * components);
+  expect(await darkCorners({ kind: 'raw', pixels, components })).toEqual([true, true, false]);
+});
+
+test('a damaged photo gives nothing', async () => {
+  expect(await resampleImage({ kind: 'jpeg', bytes: fromHex('ffd8ffe1') }, SIZE, SIZE, 0.8)).toBeUndefined();
+});

@@ -1,0 +1,26 @@
+/** Picked or dropped files as PDFs whose pages can be inserted. */
+
+import { imagesToPdf } from '../pdf/drawing/images-to-pdf.ts';
+import { readFileBytes } from '../workspace/files/files.ts';
+
+/** A PDF as it is, a PNG or JPEG as one A4 page, undefined for any other file. */
+export async function asPdfBytes(file: File, known?: Uint8Array): Promise<Uint8Array | undefined> {
+  const read = async () => known ?? readFileBytes(file);
+  if (/\.pdf$/i.test(file.name) || file.type === 'application/pdf') return read();
+  if (file.type !== 'image/png' && file.type !== 'image/jpeg') return undefined;
+  try {
+    return await imagesToPdf([{ bytes: await read() }]);
+  } catch (cause) {
+    throw new Error(`Das Bild ${file.name} lässt sich nicht lesen.`, { cause });
+  }
+}
+
+/** Other files are skipped. */
+export async function filesToPdfBytes(files: readonly File[]): Promise<Uint8Array[]> {
+  const pdfs: Uint8Array[] = [];
+  for (const file of files) {
+    const pdf = await asPdfBytes(file);
+    if (pdf) pdfs.push(pdf);
+  }
+  return pdfs;
+}

@@ -1,0 +1,85 @@
+/** The part of a page that is shown, and cropping it. What lies outside stays in the file. */
+
+import { type PDFDocument, PDFName, type PDFPage } from '@cantoo/pdf-lib';
+import { pageRotation } from '../../pdf/drawing/page-placement.ts';
+import { normalizeRect, type Rect, readNumberArray } from '../../pdf/geometry/rect.ts';
+import { mmToPoints } from '../../pdf/geometry/units.ts';
+import { resolveObject } from '../../pdf/object-readers.ts';
+
+/** In points, each for the side as it is seen. */
+export interface CropMargins {
+  top: number;
+  right: number;
+  bottom: number;
+  left: number;
+}
+
+/** Half an inch. */
+const MIN_SIDE = 36;
+
+/** What readers take for a page that says no size. */
+const LETTER: Rect = [0, 0, 612, 792];
+
+const intersection = (a: Rect, b: Rect): Rect => [
+  Math.max(a[0], b[0]),
+  Math.max(a[1], b[1]),
+  Math.min(a[2], b[2]),
+  Math.min(a[3], b[3]),
+];
+
+const shortSide = ([x1, y1, x2, y2]: Rect) => Math.min(x2 - x1, y2 - y1);
+
+function storedBox({ doc, node }: PDFPage, key: PDFName): Rect | undefined {
+  const numbers = readNumberArray(resolveObject(doc, node.getInheritableAttribute(key)));
+  const box = numbers && numbers.length >= 4 ? normalizeRect(numbers) : undefined;
+  return box && shortSide(box) > 0 ? box : undefined;
+}
+
+/** As readers have it: the crop box as far as it lies on the sheet. */
+export function cropRect(page: PDFPage): Rect {
+  const media = storedBox(page, PDFName.MediaBox) ?? LETTER;
+  const shown = intersection(storedBox(page, PDFName.CropBox) ?? media, media);
+  return shortSide(shown) > 0 ? shown : media;
+}
+
+/** 0 to 3. Readers ignore a turn that is no multiple of 90. */
+export function quarterTurns(page: PDFPage): number {
+  const turns = pageRotation(page) / 90;
+  return Number.isInteger(turns) ? turns : 0;
+}
+
+export function visibleSize(page: PDFPage): [width: number, height: number] {
+  const [x1, y1, x2, y2] = cropRect(page);
+  return quarterTurns(page) % 2 ? [y2 - y1, x2 - x1] : [x2 - x1, y2 - y1];
+}
+
+const setCropRect = (page: PDFPage, box: Rect) => page.node.set(PDFName.CropBox, page.doc.context.obj(box));
+
+/** Leaves the page alone when too little of it would be left. */
+export function cropToBox(doc: PDFDocument, pageIndex: number, box: Rect): void {
+  const page = doc.getPage(pageIndex);
+  const cropped = intersection(cropRect(page), box);
+  if (shortSide(cropped) >= MIN_SIDE) setCropRect(page, cropped);
+}
+
+export function cropByMargins(doc: PDFDocument, pageIndices: readonly number[], margins: CropMargins): void {
+  const clockwise = [margins.top, margins.right, margins.bottom, margins.left];
+  for (const index of pageIndices) {
+    const page = doc.getPage(index);
+    const [top, right, bottom, left] = clockwise.map((_, side) => clockwise[(side + quarterTurns(page)) % 4]);
+    const [x1, y1, x2, y2] = cropRect(page);
+    const cropped: Rect = [x1 + left, y1 + bottom, x2 - right, y2 - top];
+    if (shortSide(cropped) < MIN_SIDE) {
+      throw new Error('So viel Rand lässt sich nicht abschneiden: Die Seite wäre kleiner als ein halber Zoll.');
+    }
+    setCropRect(page, cropped);
+  }
+}
+
+/** Millimetres as typed, in points; undefined unless all are lengths and one of them cuts something off. */
+export function parseMargins(texts: Record<keyof CropMargins, string>): CropMargins | undefined {
+  const lengths = [texts.top, texts.right, texts.bottom, texts.left].map((text) => Number(text.replace(',', '.')));
+  if (!lengths.every((mm) => Number.isFinite(mm) && mm >= 0) || !lengths.some((mm) => mm > 0)) return undefined;
+  const [top, right, bottom, left] = lengths.map(mmToPoints);
+  return { top, right, bottom, left };
+}

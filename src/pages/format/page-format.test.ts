@@ -1,0 +1,54 @@
+import { degrees } from '@cantoo/pdf-lib';
+import { expect, test } from 'vitest';
+import { numberedPages } from '../pages-fixture.ts';
+import { cropByMargins, cropRect, cropToBox, parseMargins } from './page-boxes.ts';
+import { findContentBox, isBlankImage } from './page-ink.ts';
+import { bookletOrder } from './print-layouts.ts';
+
+test.each([
+  [0, [4, 3, 198, 299]],
+  [90, [1, 4, 197, 298]],
+  [180, [2, 1, 196, 297]],
+  [270, [3, 2, 199, 296]],
+])('margins are cut from the sides as seen at %i degrees', async (turn, box) => {
+  const doc = await numberedPages(1);
+  doc.getPage(0).setRotation(degrees(turn));
+  cropByMargins(doc, [0], { top: 1, right: 2, bottom: 3, left: 4 });
+  expect(cropRect(doc.getPage(0))).toEqual(box);
+});
+
+test('half an inch of a page stays', async () => {
+  const doc = await numberedPages(1);
+  const cut = (left: number) => cropByMargins(doc, [0], { top: 0, right: 0, bottom: 0, left });
+  expect(() => cut(165)).toThrow('kleiner als ein halber Zoll');
+  cut(164);
+  cropToBox(doc, 0, [0, 0, 199, 300]);
+  cropToBox(doc, 0, [-50, 20, 900, 900]);
+  expect(cropRect(doc.getPage(0))).toEqual([164, 20, 200, 300]);
+});
+
+test.each([
+  ['0', undefined],
+  ['-2', undefined],
+  ['x', undefined],
+  ['25,4', 72],
+])('the margin "%s"', (top, points) => {
+  expect(parseMargins({ top, right: '', bottom: '0', left: ' ' })?.top).toBe(points);
+});
+
+test('the content box lies inside the dark edge of a scan', () => {
+  const image = (isDark: (x: number, y: number) => boolean) => ({
+    width: 100,
+    height: 100,
+    data: Uint8Array.from({ length: 10_000 }, (_, at) => (isDark(at % 100, Math.floor(at / 100)) ? 199 : 200)),
+  });
+  const scan = image((x, y) => x < 5 || (x >= 30 && x < 60 && y >= 40 && y < 50));
+  expect(findContentBox(scan)).toEqual([30, 40, 60, 50]);
+  expect(findContentBox(image(() => false))).toBeNull();
+  expect([19, 20].map((specks) => isBlankImage(image((x, y) => y === 0 && x < specks)))).toEqual([true, false]);
+});
+
+test.each([
+  [4, [3, 0, 1, 2]],
+  [9, [null, 0, 1, null, null, 2, 3, 8, 7, 4, 5, 6]],
+])('a booklet of %i pages', (count, order) => expect(bookletOrder(count)).toEqual(order));

@@ -1,0 +1,32 @@
+/** One new PDF from the pages of several. */
+
+import { stripExtension } from '../../formats/file-names.ts';
+import { createPdf, savePdf } from '../../pdf/document.ts';
+import { breathe } from '../../pdf/pause.ts';
+import { errorMessage } from '../../ui/error-message.ts';
+import { insertPagesFrom, loadPageSource } from '../operations/insert-pages.ts';
+
+export interface MergeFile {
+  bytes: Uint8Array;
+  password?: string;
+  name?: string;
+  /** Indices; all pages when absent. */
+  pages?: readonly number[];
+}
+
+export async function mergePdfs(
+  files: readonly MergeFile[],
+  { bookmarkPerFile = false, signal }: { bookmarkPerFile?: boolean; signal?: AbortSignal } = {},
+): Promise<Uint8Array> {
+  const merged = await createPdf();
+  for (const { bytes, password, name, pages } of files) {
+    const source = await loadPageSource(bytes, password).catch((cause) => {
+      throw name ? new Error(`${name}: ${errorMessage(cause)}`, { cause }) : cause;
+    });
+    const bookmark = bookmarkPerFile ? stripExtension(name ?? '') || 'Dokument' : undefined;
+    await insertPagesFrom(merged, source, pages ?? source.doc.getPageIndices(), undefined, { bookmark });
+    await breathe();
+    signal?.throwIfAborted();
+  }
+  return savePdf(merged);
+}

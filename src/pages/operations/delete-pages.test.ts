@@ -1,0 +1,63 @@
+import { type PDFDocument, PDFName, PDFString } from '@cantoo/pdf-lib';
+import { expect, test } from 'vitest';
+import { changeSoundly } from '../../../scripts/judges/changed-document.ts';
+import { linkedPages, marksIn } from '../../pdf/copying/linked-pages-fixture.ts';
+import { savePdf } from '../../pdf/document.ts';
+import { dictsAt } from '../../pdf/objects/dict-entries.ts';
+import { readOutline, writeOutline } from '../../pdf/outline/outline.ts';
+import { bookmark, numberedPages, pageOrder } from '../pages-fixture.ts';
+import { deletePages, replacePage } from './delete-pages.ts';
+
+const WITHOUT_PAGE_2 = ['FORM-1', 'FORM-3', 'TEXT-1', 'TEXT-3', 'WERT-1', 'WERT-3'];
+const fieldNames = (doc: PDFDocument) =>
+  doc
+    .getForm()
+    .getFields()
+    .map((field) => field.getName());
+
+/** Each page has a bookmark, and tags that repeat its text and refer to its widget. */
+async function original() {
+  const doc = await linkedPages();
+  writeOutline(doc, [bookmark('zwei', 1, [bookmark('drei', 2)])]);
+  const K = doc.getPages().map(({ ref, node }, index) => {
+    const K = [0, { Type: 'OBJR', Obj: node.Annots()!.get(0) }];
+    return doc.context.register(doc.context.obj({ S: 'P', Pg: ref, ActualText: PDFString.of(`TEXT-${index + 1}`), K }));
+  });
+  const ParentTree = { Nums: [0, K] };
+  doc.catalog.set(PDFName.of('StructTreeRoot'), doc.context.obj({ K: { S: 'Document', K }, ParentTree }));
+  return savePdf(doc);
+}
+
+test('nothing of a deleted page stays: no content, value, tag, bookmark or link to it', async () => {
+  const { bytes, doc } = await changeSoundly(await original(), (doc) => deletePages(doc, [1]), { pages: 'all' });
+  expect(await marksIn(bytes)).toEqual(WITHOUT_PAGE_2);
+  expect(fieldNames(doc)).toEqual(['Person.Feld1', 'Person.Feld3']);
+  expect(readOutline(doc)).toEqual([bookmark('drei', 1)]);
+  expect(dictsAt(doc.getPage(0).node, 'Annots')).toHaveLength(2);
+});
+
+test('nothing of a replaced page stays, and its bookmark leads to the new one', async () => {
+  const other = await savePdf(await numberedPages(8));
+  const { bytes, doc } = await changeSoundly(await original(), (doc) => replacePage(doc, 1, other, 7), {
+    pages: 'all',
+  });
+  expect(await marksIn(bytes)).toEqual(WITHOUT_PAGE_2);
+  expect(pageOrder(doc)).toEqual([0, 7, 0]);
+  expect(readOutline(doc)).toEqual([bookmark('zwei', 1, [bookmark('drei', 2)])]);
+});
+
+test('a group of buttons keeps those of the other pages, with their export values', async () => {
+  const doc = await numberedPages(2);
+  const group = doc.getForm().createRadioGroup('Wahl');
+  group.addOptionToPage('ja', doc.getPage(0));
+  group.addOptionToPage('nein', doc.getPage(1));
+  const changed = await changeSoundly(await savePdf(doc), (doc) => deletePages(doc, [0]), { pages: 'all' });
+  expect(changed.doc.getForm().getRadioGroup('Wahl').getOptions()).toEqual(['nein']);
+});
+
+test('one page must stay', async () => {
+  const doc = await numberedPages(3);
+  expect(() => deletePages(doc, [0, 1, 2])).toThrow('Ein Dokument braucht mindestens eine Seite.');
+  deletePages(doc, [0, 2]);
+  expect(pageOrder(doc)).toEqual([1]);
+});

@@ -1,0 +1,98 @@
+/** Copies pages with their bookmarks and form fields: into a document, or into a new one. */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { copyPages } from '../../pdf/copying/copy-pages.ts';
+import { createPdf, loadPdf, savePdf } from '../../pdf/document.ts';
+import { pdfDocumentCache } from '../../pdf/document-cache.ts';
+import { drawChangedFields } from '../../pdf/field-appearances.ts';
+import { resolveDict } from '../../pdf/object-readers.ts';
+import { dictAt, dictsAt, entryAt, flagAt } from '../../pdf/objects/dict-entries.ts';
+import { type DestinationResolver, destinationResolver } from '../../pdf/outline/destinations.ts';
+import type { OutlineNode } from '../../pdf/outline/outline.ts';
+import { decodePdfText } from '../../pdf/pdf-strings.ts';
+import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
+import { copyOutlineForPages, readPageOutline } from './page-bookmarks.ts';
+import { adoptCopiedFields } from './page-fields.ts';
+import { setPageList } from './page-order.ts';
+
+/** A document that pages are taken from, with what is read once however often that happens. */
+export interface PageSource {
+  doc: PDFDocument;
+  resolveDestination: DestinationResolver;
+  outline: readonly OutlineNode[];
+}
+
+/** Fails for a dynamic XFA form, whose pages only say "please wait". */
+function pageSource(doc: PDFDocument): PageSource {
+  const form = dictAt(doc.catalog, 'AcroForm');
+  const isDynamic = flagAt(doc.catalog, 'NeedsRendering') && entryAt(form, 'XFA') && !dictsAt(form, 'Fields').length;
+  if (isDynamic) throw new Error(ONLY_FIELDS);
+  const resolveDestination = destinationResolver(doc);
+  return { doc, resolveDestination, outline: readPageOutline(doc, resolveDestination) };
+}
+
+export async function loadPageSource(bytes: Uint8Array, password?: string): Promise<PageSource> {
+  return pageSource(await loadPdf(bytes, password));
+}
+
+const asSource = (source: PDFDocument | PageSource) => ('outline' in source ? source : pageSource(source));
+
+/** Gives the number of pages inserted. `bookmark` is the title of a bookmark to put those of the pages under. */
+export async function insertPagesFrom(
+  target: PDFDocument,
+  source: PDFDocument | PageSource,
+  pageIndices: readonly number[],
+  at = target.getPageCount(),
+  { bookmark }: { bookmark?: string } = {},
+): Promise<number> {
+  const { doc, resolveDestination, outline } = asSource(source);
+  await drawChangedFields(doc, { onlyChanged: true });
+  const copies = await copyPages(target, doc, pageIndices, resolveDestination);
+  const pages = target.getPages();
+  setPageList(target, [...pages.slice(0, at), ...copies, ...pages.slice(at)]);
+  copyOutlineForPages(target, outline, pageIndices, at, bookmark);
+  adoptCopiedFields(target, doc, copies);
+  return copies.length;
+}
+
+/** The copies follow the last of the pages. */
+export function duplicatePages(doc: PDFDocument, pageIndices: readonly number[]): Promise<number> {
+  return insertPagesFrom(doc, doc, pageIndices, Math.max(...pageIndices) + 1);
+}
+
+export async function insertPdfFile(
+  doc: PDFDocument,
+  bytes: Uint8Array,
+  at: number,
+  password?: string,
+): Promise<number> {
+  const source = await loadPageSource(bytes, password);
+  return insertPagesFrom(doc, source, source.doc.getPageIndices(), at);
+}
+
+function copyTitleAndAuthor(from: PDFDocument, to: PDFDocument): void {
+  // The library's readers fail on an entry that is no text, and add an empty dictionary where there is none.
+  const info = resolveDict(from, from.context.trailerInfo.Info);
+  const [title, author] = ['Title', 'Author'].map((key) => decodePdfText(entryAt(info, key)));
+  if (title) to.setTitle(title);
+  if (author) to.setAuthor(author);
+}
+
+export async function pagesToNewPdf(
+  source: PDFDocument | PageSource,
+  pageIndices: readonly number[],
+): Promise<Uint8Array> {
+  const from = asSource(source);
+  const doc = await createPdf();
+  await insertPagesFrom(doc, from, pageIndices);
+  copyTitleAndAuthor(from.doc, doc);
+  return savePdf(doc);
+}
+
+export async function extractPages(
+  bytes: Uint8Array,
+  pageIndices: readonly number[],
+  password?: string,
+): Promise<Uint8Array> {
+  return pagesToNewPdf(await pdfDocumentCache(bytes, password), pageIndices);
+}

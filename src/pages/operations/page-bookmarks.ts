@@ -1,0 +1,76 @@
+/** Bookmarks follow their pages: into another document, and out of this one. */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import {
+  actionDestination,
+  type DestinationResolver,
+  type PageTarget,
+  pageIndexByRef,
+  readDestinationTarget,
+} from '../../pdf/outline/destinations.ts';
+import { type OutlineNode, type OutlineTarget, readOutline, writeOutline } from '../../pdf/outline/outline.ts';
+
+/** The page that a bookmark leads to, also by way of a named destination. */
+function pageTargetReader(doc: PDFDocument, resolveDestination: DestinationResolver) {
+  const pageIndices = pageIndexByRef(doc);
+  return (target: OutlineTarget): PageTarget | null => {
+    if (target.kind !== 'keep') return target.kind === 'page' ? target : null;
+    const destination = resolveDestination(target.dest ?? actionDestination(doc, target.action));
+    return readDestinationTarget(doc, destination, pageIndices);
+  };
+}
+
+/** The outline with named destinations as pages: another document doesn't know the names. */
+export function readPageOutline(doc: PDFDocument, resolveDestination: DestinationResolver): OutlineNode[] {
+  const pageOf = pageTargetReader(doc, resolveDestination);
+  const spellOut = (nodes: OutlineNode[]): OutlineNode[] =>
+    nodes.map((node) => ({ ...node, target: pageOf(node.target) ?? node.target, children: spellOut(node.children) }));
+  return spellOut(readOutline(doc));
+}
+
+/**
+ * Appends the bookmarks of the `copied` pages, which now stand from `insertAt` on; with `fileBookmark`, below one new
+ * bookmark of that title.
+ */
+export function copyOutlineForPages(
+  target: PDFDocument,
+  sourceOutline: readonly OutlineNode[],
+  copied: readonly number[],
+  insertAt: number,
+  fileBookmark?: string,
+): void {
+  const places = new Map(copied.map((index, offset) => [index, insertAt + offset]));
+  const follow = (nodes: readonly OutlineNode[]): OutlineNode[] =>
+    nodes.flatMap((node) => {
+      const children = follow(node.children);
+      if (node.target.kind !== 'page')
+        return children.length > 0 ? { ...node, target: { kind: 'none' }, children } : [];
+      const page = places.get(node.target.page);
+      return page === undefined ? children : { ...node, target: { ...node.target, page }, children };
+    });
+  const children = follow(sourceOutline);
+  const added: OutlineNode[] =
+    fileBookmark === undefined
+      ? children
+      : [{ title: fileBookmark, target: { kind: 'page', page: insertAt }, children, open: false }];
+  if (added.length > 0) writeOutline(target, [...readOutline(target), ...added]);
+}
+
+/** Called while the pages are still there. What hangs below a dropped bookmark takes its place. */
+export function dropBookmarksOfPages(
+  doc: PDFDocument,
+  leaving: ReadonlySet<number>,
+  resolveDestination: DestinationResolver,
+): void {
+  const pageOf = pageTargetReader(doc, resolveDestination);
+  let dropped = false;
+  const keep = (nodes: OutlineNode[]): OutlineNode[] =>
+    nodes.flatMap((node) => {
+      const children = keep(node.children);
+      if (!leaving.has(pageOf(node.target)?.page ?? -1)) return { ...node, children };
+      dropped = true;
+      return children;
+    });
+  const kept = keep(readOutline(doc));
+  if (dropped) writeOutline(doc, kept);
+}

@@ -1,0 +1,38 @@
+/** Tags repeat what a page shows, in alternative and replacement texts; they leave with it. */
+
+import { PDFArray, PDFDict, type PDFDocument, type PDFObject } from '@cantoo/pdf-lib';
+import { resolveObject } from '../../pdf/object-readers.ts';
+import { dictAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+
+const KIDS = pdfName('K');
+const PAGE = pdfName('Pg');
+
+/** Deeper trees are hostile. */
+const MAX_DEPTH = 200;
+
+/** `leaving` holds the references of pages and annotations. Gives the tags that were taken out. */
+export function dropTagsOfPages(doc: PDFDocument, leaving: ReadonlySet<PDFObject | undefined>): PDFObject[] {
+  const dropped: PDFObject[] = [];
+  const seen = new Set<PDFDict>();
+
+  function stays(entry: PDFObject, pageAbove: PDFObject | undefined, depth: number): boolean {
+    const tag = resolveObject(doc, entry);
+    if (!(tag instanceof PDFDict)) return !leaving.has(pageAbove);
+    if (seen.has(tag) || depth > MAX_DEPTH) return true;
+    seen.add(tag);
+    const page = tag.get(PAGE) ?? pageAbove;
+    const stored = tag.get(KIDS);
+    const list = resolveObject(doc, stored);
+    const kids = list instanceof PDFArray ? list.asArray() : stored ? [stored] : [];
+    const kept = kids.filter((kid) => stays(kid, page, depth + 1));
+    if (kept.length < kids.length) tag.set(KIDS, doc.context.obj(kept));
+    const isLeft = kids.length > 0 ? kept.length > 0 : !leaving.has(page) && !leaving.has(tag.get(pdfName('Obj')));
+    if (!isLeft && depth > 0) dropped.push(entry);
+    else if (leaving.has(tag.get(PAGE))) tag.delete(PAGE);
+    return isLeft;
+  }
+
+  const root = dictAt(doc.catalog, 'StructTreeRoot');
+  if (root) stays(root, undefined, 0);
+  return dropped;
+}
