@@ -66,6 +66,8 @@ export interface Certificate {
   ocspNoCheck: boolean;
   policies: string[];
   keyUsage: KeyUsageName[];
+  /** The extended key usage, as object identifiers. */
+  purposes: string[];
   qcType: 'esign' | 'eseal' | 'web' | null;
 }
 
@@ -89,6 +91,7 @@ type ExtensionFacts = Pick<
   | 'ocspNoCheck'
   | 'policies'
   | 'keyUsage'
+  | 'purposes'
   | 'qcType'
 >;
 
@@ -147,6 +150,7 @@ function readExtensions(tbs: Asn1Node): ExtensionFacts {
     ocspNoCheck: false,
     policies: [],
     keyUsage: [],
+    purposes: [],
     qcType: null,
   };
   let restrictsKeyUsage = false;
@@ -172,6 +176,9 @@ const EXTENSION_READERS: Readonly<Record<string, ((facts: ExtensionFacts, value:
     const bits = value.content.subarray(1);
     facts.canSign = (bits[0] & 0xc0) !== 0;
     facts.keyUsage = KEY_USAGE_NAMES.filter((_, i) => (bits[i >> 3] & (0x80 >> (i & 7))) !== 0);
+  },
+  [OIDS.extKeyUsage](facts, value) {
+    if (facts.purposes.length === 0) facts.purposes = value.children.map(decodeOid);
   },
   [OIDS.certificatePolicies](facts, value) {
     for (const policy of value.children) facts.policies.push(decodeOid(derChild(policy, 0)));
@@ -251,6 +258,21 @@ export function readCertificates(file: Uint8Array): Certificate[] {
   const blocks = decodeLatin1(file).matchAll(/-----BEGIN CERTIFICATE-----([^-]*)-----END CERTIFICATE-----/g);
   const certificates = [...blocks].map(([, base64]) => parseCertificate(fromBase64(base64)));
   return certificates.length > 0 ? certificates : [parseCertificate(file)];
+}
+
+/** Those that can be read, in their order. */
+export function readableCertificates(ders: readonly Uint8Array[]): Certificate[] {
+  return ders.flatMap((der) => {
+    try {
+      return [parseCertificate(der)];
+    } catch {
+      return [];
+    }
+  });
+}
+
+export function isValidAt({ notBefore, notAfter }: Certificate, time: Date): boolean {
+  return notBefore <= time && time <= notAfter;
 }
 
 /** Upper-case hexadecimal, a leading 00 byte included. */

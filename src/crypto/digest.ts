@@ -25,6 +25,7 @@ export const SIGNATURE_HASH_BY_OID: Readonly<Record<string, HashName | undefined
   [OIDS.sha256WithRsa]: 'SHA-256',
   [OIDS.sha384WithRsa]: 'SHA-384',
   [OIDS.sha512WithRsa]: 'SHA-512',
+  [OIDS.ecdsaSha1]: 'SHA-1',
   [OIDS.ecdsaSha256]: 'SHA-256',
   [OIDS.ecdsaSha384]: 'SHA-384',
   [OIDS.ecdsaSha512]: 'SHA-512',

@@ -1,6 +1,6 @@
 /** ECDSA signatures: two numbers side by side for the platform, a DER sequence of them in files. */
 
-import { ASN1_TAG, derChild, parseDer } from './asn1.ts';
+import { ASN1_TAG, Asn1Error, derChild, parseDer } from './asn1.ts';
 import { derInteger, derSequence } from './der.ts';
 
 export function ecdsaRawToDer(raw: Uint8Array): Uint8Array<ArrayBuffer> {
@@ -11,11 +11,13 @@ export function ecdsaRawToDer(raw: Uint8Array): Uint8Array<ArrayBuffer> {
 /** `size` is that of one number: 32 bytes for P-256, 48 for P-384, 66 for P-521. */
 export function ecdsaDerToRaw(der: Uint8Array, size: number): Uint8Array<ArrayBuffer> {
   const sequence = parseDer(der);
+  if (sequence.children.length !== 2) throw new Asn1Error('Unerwarteter Aufbau.');
   const raw = new Uint8Array(2 * size);
   for (const index of [0, 1]) {
     let { content } = derChild(sequence, index, ASN1_TAG.INTEGER);
     while (content.length > size && content[0] === 0) content = content.subarray(1);
-    // Fails when the number is too long for the curve.
+    // A longer s would spill over into r.
+    if (content.length > size) throw new Asn1Error('Zu lang.');
     raw.set(content, (index + 1) * size - content.length);
   }
   return raw;

@@ -62,3 +62,26 @@ export function toBase64(bytes: Uint8Array): string {
 export function fromBase64(text: string): Uint8Array<ArrayBuffer> {
   return encodeLatin1(atob(text));
 }
+
+function standsAt(bytes: Uint8Array, at: number, text: string): boolean {
+  for (let i = 0; i < text.length; i++) if (bytes[at + i] !== text.charCodeAt(i)) return false;
+  return true;
+}
+
+/** Where a Latin-1 text first begins, at or after `from`; -1 when nowhere. */
+export function indexOfText(bytes: Uint8Array, text: string, from = 0): number {
+  const first = text.charCodeAt(0);
+  let at = bytes.indexOf(first, from);
+  while (at >= 0 && !standsAt(bytes, at, text)) at = bytes.indexOf(first, at + 1);
+  return at;
+}
+
+/** Where it last begins, at or before `from`. */
+export function lastIndexOfText(bytes: Uint8Array, text: string, from = bytes.length): number {
+  const first = text.charCodeAt(0);
+  for (let at = from; at >= 0; at--) {
+    at = bytes.lastIndexOf(first, at);
+    if (at < 0 || standsAt(bytes, at, text)) return at;
+  }
+  return -1;
+}

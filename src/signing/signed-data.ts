@@ -18,7 +18,7 @@ import { ecdsaRawToDer } from '../crypto/ecdsa.ts';
 import { CMS_OIDS, OIDS } from '../crypto/oids.ts';
 import type { SigningIdentity } from '../crypto/signing-identity.ts';
 import { concatBytes } from '../formats/bytes.ts';
-import { verifySignatureValue } from '../validation/signature-value.ts';
+import { verifySignatureValue } from '../validation/containers/signature-value.ts';
 
 const ECDSA_OID_BY_HASH = {
   'SHA-1': undefined,

@@ -1,13 +1,27 @@
 /** Checks a signature value against a certificate's public key. Trust in the certificate is judged elsewhere. */
 
-import { ASN1_TAG, type Asn1Node, decodeOid, derChild, integerValue, isContextTag, parseDer } from '../crypto/asn1.ts';
-import type { Certificate } from '../crypto/certificate.ts';
-import { derAlgorithmIdentifier, derSequence } from '../crypto/der.ts';
-import { HASH_NAME_BY_OID, type HashName, SIGNATURE_HASH_BY_OID } from '../crypto/digest.ts';
-import { ecdsaDerToRaw } from '../crypto/ecdsa.ts';
-import { OIDS } from '../crypto/oids.ts';
+import {
+  ASN1_TAG,
+  type Asn1Node,
+  decodeOid,
+  derChild,
+  integerValue,
+  isContextTag,
+  parseDer,
+} from '../../crypto/asn1.ts';
+import type { Certificate } from '../../crypto/certificate.ts';
+import { derAlgorithmIdentifier, derSequence } from '../../crypto/der.ts';
+import { HASH_NAME_BY_OID, type HashName, SIGNATURE_HASH_BY_OID } from '../../crypto/digest.ts';
+import { ecdsaDerToRaw } from '../../crypto/ecdsa.ts';
+import { OIDS } from '../../crypto/oids.ts';
 
 const NUMBER_SIZE = { 'P-256': 32, 'P-384': 48, 'P-521': 66 } as const;
+
+/** The families of signature algorithms, with the bare key identifiers that some programs write in their place. */
+const ALGORITHM_FAMILIES = {
+  RSA: /^1\.2\.840\.113549\.1\.1\.(1|5|10|11|12|13)$|^1\.3\.14\.3\.2\.29$/,
+  EC: /^1\.2\.840\.10045\.(2\.1|4\.1|4\.3\.[234])$/,
+};
 
 /** The public key as the platform takes it, which doesn't know keys that are marked for RSASSA-PSS alone. */
 export function verificationKey({ spki }: Certificate): Uint8Array<ArrayBuffer> {
@@ -39,6 +53,7 @@ export async function verifySignatureValue(
   hash: HashName = 'SHA-256',
 ): Promise<boolean> {
   const { key } = certificate;
+  if (key.type === 'other' || !ALGORITHM_FAMILIES[key.type].test(algorithmOid)) return false;
   const verify = async (keyScheme: object, scheme: object, value: Uint8Array) => {
     const imported = await crypto.subtle.importKey(
       'spki',
@@ -55,7 +70,6 @@ export async function verifySignatureValue(
     const raw = ecdsaDerToRaw(signature, NUMBER_SIZE[key.curve]);
     return verify({ name: 'ECDSA', namedCurve: key.curve }, { name: 'ECDSA', hash: namedHash }, raw);
   }
-  if (key.type !== 'RSA') return false;
   if (algorithmOid === OIDS.rsassaPss) {
     const { hash: pssHash, saltLength } = pssScheme(parameters);
     return verify({ name: 'RSA-PSS', hash: pssHash }, { name: 'RSA-PSS', saltLength }, signature);

@@ -10,10 +10,11 @@ import {
   isContextTag,
   isUniversalTag,
   parseDer,
-} from '../crypto/asn1.ts';
-import { digestBytes, HASH_NAME_BY_OID, type HashName } from '../crypto/digest.ts';
-import { displayName } from '../crypto/names.ts';
-import { bytesEqual, toHex } from '../formats/bytes.ts';
+} from '../../crypto/asn1.ts';
+import { digestBytes, HASH_NAME_BY_OID, type HashName } from '../../crypto/digest.ts';
+import { displayName } from '../../crypto/names.ts';
+import { OIDS } from '../../crypto/oids.ts';
+import { bytesEqual, toHex } from '../../formats/bytes.ts';
 import { type IntegrityResult, parseSignedData, type SignedDataInfo, verifySignedData } from './signed-data.ts';
 
 const TST_INFO = '1.2.840.113549.1.9.16.1.4';
@@ -83,5 +84,12 @@ export async function verifyTimeStampToken(
   }
   // Here the enclosed content is what was signed, not the digest of something else.
   const integrity = await verifySignedData({ ...container, eContent: null }, content);
-  return integrity.ok ? { info, integrity } : fail(`Der Zeitstempel ist ungültig: ${integrity.reason}`);
+  const invalid = (reason: string) => fail(`Der Zeitstempel ist ungültig: ${reason}`);
+  if (!integrity.ok) return invalid(integrity.reason);
+  // Otherwise whoever gets somebody to sign a file of their choosing has a time stamp in that person's name.
+  if (container.signedContentType !== TST_INFO) return invalid('Er wurde nicht als Zeitstempel signiert.');
+  if (!container.signer?.purposes.includes(OIDS.timeStamping)) {
+    return invalid('Das Zertifikat ist nicht für Zeitstempel vorgesehen.');
+  }
+  return { info, integrity };
 }

@@ -10,16 +10,21 @@ import {
   isUniversalTag,
   octetStringBytes,
   parseDer,
-} from '../crypto/asn1.ts';
-import { type Certificate, parseCertificate, readSubjectKeyId } from '../crypto/certificate.ts';
-import { derSet } from '../crypto/der.ts';
-import { digestBytes, HASH_NAME_BY_OID } from '../crypto/digest.ts';
-import { CMS_OIDS } from '../crypto/oids.ts';
-import { bytesEqual } from '../formats/bytes.ts';
+} from '../../crypto/asn1.ts';
+import { type Certificate, readableCertificates, readSubjectKeyId } from '../../crypto/certificate.ts';
+import { derSet } from '../../crypto/der.ts';
+import { digestBytes, HASH_NAME_BY_OID } from '../../crypto/digest.ts';
+import { CMS_OIDS, OIDS } from '../../crypto/oids.ts';
+import { bytesEqual } from '../../formats/bytes.ts';
 import { verifySignatureValue } from './signature-value.ts';
 
 /** Whether bytes, signature and certificate fit together; if not, one German sentence says why. */
 export type IntegrityResult = { ok: true } | { ok: false; reason: string };
+
+interface CertificateDigest {
+  algorithm: string;
+  digest: Uint8Array;
+}
 
 export interface SignedDataInfo {
   /** Those that can be read, in their order. */
@@ -41,6 +46,10 @@ export interface SignedDataInfo {
   timestampToken: Uint8Array | null;
   /** The signed attributes name the signer's certificate. */
   signingCertificateAttribute: boolean;
+  /** How they name it. */
+  certificateDigests: CertificateDigest[];
+  /** The content type that the signer vouches for; `contentType` itself isn't signed. */
+  signedContentType: string | null;
 }
 
 export function parseSignedData(der: Uint8Array): SignedDataInfo {
@@ -66,14 +75,9 @@ export function parseSignedData(der: Uint8Array): SignedDataInfo {
 }
 
 function readCertificateSet(set: Asn1Node): Certificate[] {
-  return set.children.flatMap((node) => {
-    if (!isUniversalTag(node, ASN1_TAG.SEQUENCE)) return [];
-    try {
-      return [parseCertificate(node.der)];
-    } catch {
-      return [];
-    }
-  });
+  return readableCertificates(
+    set.children.filter((node) => isUniversalTag(node, ASN1_TAG.SEQUENCE)).map(({ der }) => der),
+  );
 }
 
 function findSigner(identifier: Asn1Node, certificates: readonly Certificate[]): Certificate | null {
@@ -99,6 +103,11 @@ function readSignerInfo(signerInfo: Asn1Node) {
   const signedValues = readAttributes(attributes);
   const messageDigest = signedValues.get(CMS_OIDS.messageDigest);
   const signingTime = signedValues.get(CMS_OIDS.signingTime);
+  const contentType = signedValues.get(CMS_OIDS.contentType);
+  const certificateDigests = [
+    ...readCertificateDigests(signedValues.get(CMS_OIDS.signingCertificate), OIDS.sha1),
+    ...readCertificateDigests(signedValues.get(CMS_OIDS.signingCertificateV2), OIDS.sha256),
+  ];
   const unsignedValues = readAttributes(unsigned);
   return {
     digestAlgorithm,
@@ -111,9 +120,29 @@ function readSignerInfo(signerInfo: Asn1Node) {
     signingTime: signingTime ? decodeAsn1Time(signingTime) : null,
     signingCertificateAttribute:
       signedValues.has(CMS_OIDS.signingCertificate) || signedValues.has(CMS_OIDS.signingCertificateV2),
+    certificateDigests,
+    signedContentType: contentType ? decodeOid(contentType) : null,
     timestamped: unsignedValues.has(CMS_OIDS.timeStampToken),
     timestampToken: unsignedValues.get(CMS_OIDS.timeStampToken)?.der ?? null,
   };
+}
+
+/** The attribute may list the whole chain, and not every program puts the signer first. */
+function readCertificateDigests(attribute: Asn1Node | undefined, usualAlgorithm: string): CertificateDigest[] {
+  return (attribute?.children[0]?.children ?? []).map((id) => {
+    const named = isUniversalTag(id.children[0], ASN1_TAG.SEQUENCE);
+    const algorithm = named ? decodeOid(derChild(derChild(id, 0), 0)) : usualAlgorithm;
+    return { algorithm, digest: derChild(id, named ? 1 : 0, ASN1_TAG.OCTET_STRING).content };
+  });
+}
+
+/** The certificates of a container aren't signed: anybody can put in another one for the same key, under any name. */
+async function isNamedSigner({ certificateDigests }: SignedDataInfo, signer: Certificate): Promise<boolean> {
+  for (const { algorithm, digest } of certificateDigests) {
+    const hash = HASH_NAME_BY_OID[algorithm];
+    if (hash && bytesEqual(digest, await digestBytes(hash, signer.der))) return true;
+  }
+  return certificateDigests.length === 0;
 }
 
 /** The first value of each attribute. */
@@ -153,7 +182,9 @@ export async function verifySignedData(info: SignedDataInfo, signedBytes: Uint8A
       signedAttrs ?? content,
       hash,
     );
-    return fits ? { ok: true } : fail('Die Signatur passt nicht zum Zertifikat des Unterzeichners.');
+    return fits && (await isNamedSigner(info, signer))
+      ? { ok: true }
+      : fail('Die Signatur passt nicht zum Zertifikat des Unterzeichners.');
   } catch {
     return fail('Die Signatur lässt sich nicht prüfen.');
   }

@@ -1,18 +1,19 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { runJudge } from '../../scripts/judges/judge.ts';
-import { ASN1_TAG, type Asn1Node, decodeOid, parseDer } from '../crypto/asn1.ts';
-import { digestBytes } from '../crypto/digest.ts';
-import { damagedCopies } from '../crypto/fixtures/damage.ts';
-import { CMS_OIDS, OIDS } from '../crypto/oids.ts';
-import { readPkcs12 } from '../crypto/pkcs12.ts';
-import type { RemoteIdentity } from '../crypto/signing-identity.ts';
-import { encodeLatin1 } from '../formats/bytes.ts';
-import { buildSignedData } from '../signing/signed-data.ts';
+import { runJudge } from '../../../scripts/judges/judge.ts';
+import { ASN1_TAG, type Asn1Node, decodeOid, parseDer } from '../../crypto/asn1.ts';
+import { digestBytes } from '../../crypto/digest.ts';
+import { damagedCopies } from '../../crypto/fixtures/damage.ts';
+import { CMS_OIDS, OIDS } from '../../crypto/oids.ts';
+import { readPkcs12 } from '../../crypto/pkcs12.ts';
+import type { RemoteIdentity } from '../../crypto/signing-identity.ts';
+import { encodeLatin1 } from '../../formats/bytes.ts';
+import { buildSignedData } from '../../signing/signed-data.ts';
 import { parseSignedData, verifySignedData } from './signed-data.ts';
 import { parseTimeStampToken, verifyTimeStampToken } from './time-stamp.ts';
 
-const fixture = (name: string) => new Uint8Array(readFileSync(new URL(`../crypto/fixtures/${name}`, import.meta.url)));
+const fixture = (name: string) =>
+  new Uint8Array(readFileSync(new URL(`../../crypto/fixtures/${name}`, import.meta.url)));
 const identity = (name: string) => readPkcs12(fixture(`${name}.pkcs12`), 'geheim');
 const CONTENT = encodeLatin1('Inhalt');
 const OTHER_CONTENT = encodeLatin1('Inhalz');
@@ -82,7 +83,7 @@ test.each([
     CMS_OIDS.messageDigest,
     CMS_OIDS.signingCertificateV2,
   ]);
-  const authorities = readFileSync(new URL('../crypto/fixtures/chain.pem', import.meta.url));
+  const authorities = readFileSync(new URL('../../crypto/fixtures/chain.pem', import.meta.url));
   const trust = ['-CAfile', 'authorities', '-purpose', 'any', '-no_check_time'];
   const verify = ['cms', '-verify', '-cades', '-binary', '-inform', 'DER', '-in', 'container', '-content', 'content'];
   const { stdout, stderr } = await runJudge('openssl', [...verify, ...trust], {

@@ -1,0 +1,206 @@
+/**
+ * Lists a document's signatures and checks each against its bytes and its certificate. Whether that certificate deserves
+ * trust is judged from these records elsewhere.
+ */
+
+import { PDFDict, type PDFDocument, PDFInvalidObject, PDFName, PDFRef } from '@cantoo/pdf-lib';
+import { type Certificate, isValidAt } from '../crypto/certificate.ts';
+import { displayName } from '../crypto/names.ts';
+import { pdfDocumentCache } from '../pdf/document-cache.ts';
+import { resolveObject, resolveText } from '../pdf/object-readers.ts';
+import { breathe } from '../pdf/pause.ts';
+import { parsePdfDate } from '../pdf/pdf-strings.ts';
+import { hasByteRange } from '../workspace/documents/file-marks.ts';
+import {
+  type IntegrityResult,
+  parseSignedData,
+  type SignedDataInfo,
+  verifySignedData,
+} from './containers/signed-data.ts';
+import { verifyTimeStampToken } from './containers/time-stamp.ts';
+import { findArchivedLengths } from './revisions/archival-updates.ts';
+import { type FormField, fieldPageNumber, formFields, widgetSize } from './signature-fields.ts';
+import { byteRangeOf, readSignedRange, type SignedRange } from './signed-range.ts';
+
+export interface SignatureTimestamp {
+  time: Date;
+  authority: string;
+  integrity: IntegrityResult;
+  /** The authority's own first. */
+  certificates: Certificate[];
+}
+
+export interface SignatureInfo {
+  /** The field's fully qualified name. */
+  field: string;
+  /** Empty when nothing names the signer. */
+  signer: string;
+  certificate: Certificate | null;
+  /** The container's other certificates. */
+  chain: Certificate[];
+  reason?: string;
+  location?: string;
+  contact?: string;
+  /** "timestamp" is a document time stamp. */
+  kind: 'signature' | 'timestamp';
+  /** The time that the signer claims. */
+  signedAt: Date | null;
+  timestamped: boolean;
+  /** Null, too, when it can't be read. */
+  timestamp: SignatureTimestamp | null;
+  subFilter: string;
+  /** Counted from 1. */
+  page: number | null;
+  visible: boolean;
+  /** Where the signed range ends. */
+  revisionLength: number;
+  coversWholeFile: boolean;
+  /** Every later revision only adds validation data or a valid document time stamp. */
+  archivalOnlyAfter: boolean;
+  integrity: IntegrityResult;
+  /** Null without a certificate or a time. */
+  certificateValidAtSigning: boolean | null;
+  pades: boolean;
+}
+
+type Findings = Partial<SignatureInfo>;
+
+const failure = (reason: string) => ({ integrity: { ok: false, reason } as const });
+const UNREADABLE = failure('Die Signatur lässt sich nicht lesen.');
+
+/** The time stamp, if it holds. */
+export function validTimestamp({ timestamp }: Pick<SignatureInfo, 'timestamp'>): SignatureTimestamp | undefined {
+  return timestamp?.integrity.ok ? timestamp : undefined;
+}
+
+/** The time that a time stamp proves, else the one that is claimed. */
+export function signingTime(signature: Pick<SignatureInfo, 'timestamp' | 'signedAt'>): Date | null {
+  return validTimestamp(signature)?.time ?? signature.signedAt;
+}
+
+/** The file as it was signed. */
+export function signedRevision(bytes: Uint8Array, { revisionLength }: SignatureInfo): Uint8Array {
+  return bytes.slice(0, revisionLength);
+}
+
+function certificatesOf({ signer, certificates }: SignedDataInfo) {
+  return { certificate: signer, chain: certificates.filter((certificate) => certificate !== signer) };
+}
+
+async function readTimestamp(token: Uint8Array, stamped: Uint8Array) {
+  const { info, integrity } = await verifyTimeStampToken(token, stamped);
+  const { certificate, chain } = certificatesOf(parseSignedData(token));
+  const certificates = certificate ? [certificate, ...chain] : chain;
+  return { certificate, chain, timestamp: { time: info.time, authority: info.authority, integrity, certificates } };
+}
+
+async function checkDocumentTimestamp(range: SignedRange): Promise<Findings> {
+  const found = await readTimestamp(range.container, range.signedBytes());
+  const { authority, time, integrity } = found.timestamp;
+  return { ...found, signer: authority, signedAt: time, integrity, timestamped: true, pades: true };
+}
+
+async function checkSignature(range: SignedRange, claimedTime: Date | null): Promise<Findings> {
+  const container = parseSignedData(range.container);
+  const { signer, timestamped, timestampToken, signature } = container;
+  const stamp = timestampToken && (await readTimestamp(timestampToken, signature).catch(() => null));
+  return {
+    ...certificatesOf(container),
+    ...(signer && { signer: displayName(signer.subject) }),
+    signedAt: claimedTime ?? container.signingTime,
+    timestamped,
+    timestamp: stamp?.timestamp ?? null,
+    integrity: await verifySignedData(container, range.signedBytes()),
+  };
+}
+
+/** `followRefs` is off for a dictionary of an earlier revision: what its references lead to today isn't signed. */
+function readEntries(doc: PDFDocument, dict: PDFDict, followRefs: boolean) {
+  const text = (key: string) => {
+    const value = dict.get(PDFName.of(key));
+    return value instanceof PDFRef && !followRefs ? undefined : resolveText(doc, value);
+  };
+  return {
+    signer: text('Name') ?? '',
+    reason: text('Reason'),
+    location: text('Location'),
+    contact: text('ContactInfo'),
+    subFilter: text('SubFilter') ?? '',
+    signedAt: parsePdfDate(text('M') ?? '') ?? null,
+  };
+}
+
+async function checkValue(bytes: Uint8Array, doc: PDFDocument, value: PDFDict): Promise<Findings> {
+  const [, , gapEnd = 0, rest = 0] = byteRangeOf(doc, value);
+  const revisionLength = Math.max(0, gapEnd + rest);
+  const range = readSignedRange(bytes, doc, value);
+  if (!range) {
+    const damaged = failure('Der signierte Bereich des Dokuments ist beschädigt.');
+    return { ...readEntries(doc, value, true), revisionLength, ...damaged };
+  }
+  const { coversWholeFile } = range;
+  const entries = readEntries(doc, range.dict, coversWholeFile);
+  const found = { ...entries, revisionLength, coversWholeFile, pades: entries.subFilter === 'ETSI.CAdES.detached' };
+  if (entries.subFilter === 'adbe.x509.rsa_sha1') {
+    return { ...found, ...failure('Das veraltete Format adbe.x509.rsa_sha1 wird nicht geprüft.') };
+  }
+  if (entries.subFilter === 'ETSI.RFC3161') {
+    const stamp = await checkDocumentTimestamp(range).catch(() => failure('Der Zeitstempel lässt sich nicht lesen.'));
+    return { ...found, kind: 'timestamp', ...stamp };
+  }
+  return { ...found, ...(await checkSignature(range, entries.signedAt).catch(() => UNREADABLE)) };
+}
+
+/** Undefined for an empty field. A signature that somebody has crippled is listed, not passed over. */
+async function readField(bytes: Uint8Array, doc: PDFDocument, field: FormField): Promise<SignatureInfo | undefined> {
+  const value = resolveObject(doc, field.dict.get(PDFName.of('V')));
+  const isSigned = value instanceof PDFDict && ['ByteRange', 'Contents'].some((key) => value.has(PDFName.of(key)));
+  if (!isSigned && !(value instanceof PDFInvalidObject)) return undefined;
+  const size = field.widgets[0] && widgetSize(doc, field.widgets[0].dict);
+  const signature: SignatureInfo = {
+    field: field.name,
+    signer: '',
+    certificate: null,
+    chain: [],
+    kind: 'signature',
+    signedAt: null,
+    timestamped: false,
+    timestamp: null,
+    subFilter: '',
+    page: fieldPageNumber(doc, field),
+    visible: size !== undefined && Math.min(...size) > 1,
+    revisionLength: 0,
+    coversWholeFile: false,
+    archivalOnlyAfter: false,
+    certificateValidAtSigning: null,
+    pades: false,
+    ...UNREADABLE,
+    ...(isSigned && (await checkValue(bytes, doc, value))),
+  };
+  const time = signingTime(signature);
+  if (signature.certificate && time) signature.certificateValidAtSigning = isValidAt(signature.certificate, time);
+  return signature;
+}
+
+/** Oldest first. Fails only when the document can't be loaded; what is wrong with a signature is its `integrity`. */
+export async function readSignatures(bytes: Uint8Array, password?: string): Promise<SignatureInfo[]> {
+  if (!hasByteRange(bytes)) return [];
+  const doc = await pdfDocumentCache(bytes, password);
+  const fields = new Map<SignatureInfo, FormField>();
+  for (const field of formFields(doc).filter(({ type }) => type === 'Sig')) {
+    await breathe();
+    const signature = await readField(bytes, doc, field);
+    if (signature) fields.set(signature, field);
+  }
+  const signatures = [...fields.keys()].sort((a, b) => a.revisionLength - b.revisionLength);
+
+  const intact = signatures.filter(({ integrity }) => integrity.ok);
+  if (intact.every(({ coversWholeFile }) => coversWholeFile)) return signatures;
+  const stamps = intact
+    .filter(({ kind }) => kind === 'timestamp')
+    .map((stamp) => ({ field: fields.get(stamp)!, end: stamp.revisionLength }));
+  const lengths = intact.map(({ revisionLength }) => revisionLength);
+  const archived = await findArchivedLengths(bytes, doc, lengths, stamps);
+  for (const signature of intact) signature.archivalOnlyAfter = archived.has(signature.revisionLength);
+  return signatures;
+}

@@ -1,0 +1,107 @@
+/** How the results of a check are worded, where bar, panel and report say the same or a rule decides the words. */
+
+import type { Certificate } from '../crypto/certificate.ts';
+import type { DnAttributes } from '../crypto/names.ts';
+import { formatDate } from '../ui/formats.ts';
+import { type SignatureInfo, validTimestamp } from './read-signatures.ts';
+import { REVOCATION_STATUS_TEXTS } from './revocation/answer.ts';
+import type { LongTermInfo } from './revocation/long-term-info.ts';
+import type { SignatureState } from './signature-state.ts';
+import type { Qualification } from './trust/qualification.ts';
+
+export function formatDistinguishedName({ CN, O, OU, L, C }: DnAttributes): string {
+  return [CN, O, OU, L, C].filter(Boolean).join(', ');
+}
+
+export function describeKey({ key }: Certificate): string {
+  if (key.type === 'RSA') return `RSA, ${key.bits} Bit`;
+  return key.type === 'EC' ? `ECDSA, ${key.curve}` : key.oid;
+}
+
+/** Empty when the signature names none. */
+export function describeFormat(signature: SignatureInfo, longTerm?: LongTermInfo): string {
+  if (signature.kind === 'timestamp') return 'Dokumentzeitstempel (ETSI.RFC3161)';
+  if (!signature.pades) return signature.subFilter;
+  return `PAdES ${longTerm?.level ?? (validTimestamp(signature) ? 'B-T' : 'B-B')} (ETSI.CAdES.detached)`;
+}
+
+export function describeField({ field, page, visible }: SignatureInfo): string {
+  return `${field}${page ? `, Seite ${page}` : ''}${visible ? '' : ', unsichtbar'}`;
+}
+
+export const UNCHANGED = 'Das Dokument ist seit dieser Signatur unverändert.';
+export const ONLY_ARCHIVED =
+  'Das Dokument ist seit dieser Signatur unverändert; danach kamen nur Zeitstempel und Validierungsdaten hinzu.';
+
+export function describeIntegrity(signature: SignatureInfo): string {
+  const { integrity, coversWholeFile, archivalOnlyAfter } = signature;
+  if (!integrity.ok) return integrity.reason;
+  if (signature.kind === 'timestamp') {
+    const confirmed = `${signature.signer} bestätigt, dass das Dokument zu diesem Zeitpunkt so bestand.`;
+    if (coversWholeFile) return `${confirmed} Seitdem ist es unverändert.`;
+    if (archivalOnlyAfter) return `${confirmed} Seitdem kamen nur Zeitstempel und Validierungsdaten hinzu.`;
+    return `${confirmed} Danach wurde etwas angehängt.`;
+  }
+  if (coversWholeFile) return UNCHANGED;
+  if (archivalOnlyAfter) return ONLY_ARCHIVED;
+  return 'Die signierte Fassung ist unverändert. Danach wurde etwas angehängt, etwa eine weitere Signatur, Kommentare oder Formulareingaben.';
+}
+
+/** Empty when the document holds no answer. */
+export function describeRevocation({ answers, complete }: LongTermInfo): string {
+  const revoked = answers.flatMap(({ subject, answer }) => {
+    if (answer?.status !== 'revoked') return [];
+    return [`${subject}: gesperrt${answer.revokedAt ? ` seit ${formatDate(answer.revokedAt)}` : ''}.`];
+  });
+  if (revoked.length > 0) return revoked.join(' ');
+  const given = answers.flatMap(({ answer }) => answer ?? []);
+  if (given.length === 0) return '';
+  if (!complete) {
+    return `${given.length} von ${answers.length} Zertifikaten ${REVOCATION_STATUS_TEXTS.good}; für die übrigen fehlt eine Auskunft im Dokument.`;
+  }
+  const sources = [...new Set(given.map(({ source }) => source))].join(' und ');
+  const newest = Math.max(...given.map(({ thisUpdate }) => thisUpdate.getTime()));
+  return `Kein Zertifikat gesperrt, laut ${sources} im Dokument (Stand ${formatDate(newest)}).`;
+}
+
+export function describeQualification(rating: Qualification, of: 'signature' | 'timestamp' = 'signature'): string {
+  const { service, period, qualified } = rating;
+  if (!service) {
+    return of === 'timestamp'
+      ? 'Der Zeitstempeldienst steht in keiner EU-Vertrauensliste.'
+      : 'Der Aussteller steht in keiner EU-Vertrauensliste.';
+  }
+  const provider = `${service.provider} (${service.territory})`;
+  if (!rating.trusted) {
+    return `${provider} war zu diesem Zeitpunkt nicht als qualifiziert anerkannt${period ? ` (Status: ${period.status})` : ''}.`;
+  }
+  if (of === 'timestamp') {
+    return qualified
+      ? `Qualifizierter Zeitstempel von ${provider}.`
+      : `Zeitstempel von ${provider}, anerkannt nach der Signaturrichtlinie; qualifizierte Zeitstempel gibt es erst seit eIDAS (Juli 2016).`;
+  }
+  const isSeal = rating.kind === 'seal';
+  if (qualified) {
+    return isSeal
+      ? `Qualifiziertes elektronisches Siegel nach eIDAS, Aussteller ${provider}.`
+      : `Qualifizierte elektronische Signatur nach eIDAS, Aussteller ${provider}.`;
+  }
+  return rating.qualifiedCertificate
+    ? `Qualifiziertes Zertifikat von ${provider}, aber ohne Nachweis einer qualifizierten Signaturerstellungseinheit: fortgeschrittene ${isSeal ? 'Siegel' : 'Signatur'} mit qualifiziertem Zertifikat.`
+    : `Ausgestellt von ${provider}, einem qualifizierten Vertrauensdiensteanbieter, aber kein qualifiziertes Zertifikat.`;
+}
+
+export function describeSigners(signatures: readonly SignatureInfo[]): string {
+  const signed = signatures.filter(({ kind }) => kind === 'signature');
+  if (signed.length === 0) return 'Dokumentzeitstempel';
+  const who = signed.length === 1 ? `Signiert von ${signed[0].signer || 'Unbekannt'}` : `${signed.length} Signaturen`;
+  return signed.length < signatures.length ? `${who}, mit Dokumentzeitstempel` : who;
+}
+
+export function describeDocumentState(signatures: readonly SignatureInfo[], state: SignatureState): string {
+  const single = signatures.length === 1;
+  if (state === 'invalid') return single ? 'Die Signatur ist ungültig' : 'Mindestens eine Signatur ist ungültig';
+  if (state === 'appended') return 'Nach der letzten Signatur wurde etwas angehängt';
+  if (signatures.at(-1)?.kind === 'timestamp') return 'Dokument seit dem Zeitstempel unverändert';
+  return single ? 'Dokument seit der Signatur unverändert' : 'Dokument seit der letzten Signatur unverändert';
+}
