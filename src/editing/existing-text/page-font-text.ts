@@ -187,6 +187,7 @@ async function programFont(
     measurable: true,
     width: (code) => widths.get(code) ?? 0,
     encode,
+    decode: () => undefined,
     baseFont: font.name,
   };
   const [ux, uy] = base.dir;

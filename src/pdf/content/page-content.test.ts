@@ -73,5 +73,13 @@ test('splices in any order; what overlaps is removed once', () => {
     { start: 0, end: 0, text: '!' },
     { start: 7, end: 9, text: '-' },
   ];
-  expect(decodeLatin1(spliceContent(encodeLatin1('0123456789'), edits))).toBe('!01234<>-9');
+  expect(decodeLatin1(spliceContent(encodeLatin1('0123456789'), edits))).toBe('! 01234<>- 9');
+});
+
+test.each([
+  ['cm/Im Do', 2, 2, 'q ', 'cm q /Im Do'],
+  ['cm/Im Do Q', 2, 9, '', 'cm Q'],
+  ['Tf(a)Tj', 2, 7, '[1] TJ', 'Tf[1] TJ'],
+])('tokens don’t run together where %s is spliced', (content, start, end, text, expected) => {
+  expect(decodeLatin1(spliceContent(encodeLatin1(content), [{ start, end, text }]))).toBe(expected);
 });

@@ -11,6 +11,7 @@ import {
   PDFRawStream,
 } from '@cantoo/pdf-lib';
 import { concatBytes } from '../../formats/bytes.ts';
+import { isRegularByte } from './content-lexer.ts';
 import { type ContentOp, parseContentOps } from './content-ops.ts';
 
 const LF = 10;
@@ -67,17 +68,26 @@ export function preparePageDrawing(document: PDFDocument, page: PDFPage, replace
   Object.assign(page.node, { autoNormalizeCTM: false });
 }
 
-/** The bytes with all edits made. Ranges that overlap are all removed, their texts follow each other. */
+/**
+ * The bytes with all edits made. Ranges that overlap are all removed, their texts follow each other. Where two tokens
+ * would run together at a seam, as in `cm` and `q`, a blank parts them.
+ */
 export function spliceContent(content: Uint8Array, edits: readonly ContentEdit[]): Uint8Array {
   const encoder = new TextEncoder();
   const parts: Uint8Array[] = [];
+  const add = (part: Uint8Array) => {
+    if (part.length === 0) return;
+    const last = parts.at(-1)?.at(-1);
+    if (last !== undefined && isRegularByte(last) && isRegularByte(part[0])) parts.push(encoder.encode(' '));
+    parts.push(part);
+  };
   let position = 0;
   for (const edit of [...edits].sort((a, b) => a.start - b.start)) {
-    if (edit.start > position) parts.push(content.subarray(position, edit.start));
-    parts.push(encoder.encode(edit.text));
+    add(content.subarray(position, edit.start));
+    add(encoder.encode(edit.text));
     position = Math.max(position, edit.end);
   }
-  parts.push(content.subarray(position));
+  add(content.subarray(position));
   return concatBytes(...parts);
 }
 

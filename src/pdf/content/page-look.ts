@@ -1,6 +1,6 @@
 /** What a page's resources say about the colours and graphics states that its content only names. */
 
-import { PDFArray, PDFDict, type PDFDocument, PDFName, type PDFObject, type PDFPage } from '@cantoo/pdf-lib';
+import { PDFArray, PDFDict, type PDFDocument, PDFName, PDFNumber, type PDFObject, type PDFPage } from '@cantoo/pdf-lib';
 
 /** `tint`: one value from none to full ink. `other`: only a renderer can tell. Everything else goes by its values. */
 export type ColorMeaning = 'tint' | 'other' | undefined;
@@ -9,10 +9,16 @@ export interface PageLook {
   colorMeaning(space: string): ColorMeaning;
   /** Whether the state means the same wherever it is set again, like transparency; a mask lies where it was set. */
   isPortableState(name: string): boolean;
+  /** The opacity that a graphics state sets for filling; `undefined` when it sets none. */
+  fillAlpha(name: string): number | undefined;
 }
 
 /** For content without resources. */
-export const UNKNOWN_LOOK: PageLook = { colorMeaning: () => undefined, isPortableState: () => false };
+export const UNKNOWN_LOOK: PageLook = {
+  colorMeaning: () => undefined,
+  isPortableState: () => false,
+  fillAlpha: () => undefined,
+};
 
 const MEANINGS: Record<string, ColorMeaning> = {
   '/Separation': 'tint',
@@ -38,6 +44,11 @@ export function readPageLook(document: PDFDocument, page: PDFPage): PageLook {
     isPortableState: (name) => {
       const state = find('ExtGState', name);
       return state instanceof PDFDict && !(state.lookup(PDFName.of('SMask')) instanceof PDFDict);
+    },
+    fillAlpha: (name) => {
+      const state = find('ExtGState', name);
+      const alpha = state instanceof PDFDict ? state.lookup(PDFName.of('ca')) : undefined;
+      return alpha instanceof PDFNumber ? alpha.asNumber() : undefined;
     },
   };
 }

@@ -15,6 +15,7 @@ const runsOf = (content: string) =>
   interpretTextRuns(parseContentOps(encodeLatin1(content)), (name) => (fonts[name] as FontInfo) ?? null, undefined, {
     colorMeaning: (space) => meanings[space],
     isPortableState: (name) => name !== 'Mask',
+    fillAlpha: () => undefined,
   });
 
 describe('places of runs', () => {

@@ -40,6 +40,10 @@ export interface TextRun {
   dir: Point;
   /** Text matrix × CTM at the start of the show. */
   matrix: Matrix;
+  ctm: Matrix;
+  /** Where the current line began in text space, and how far the shows before this one have moved on from there. */
+  lineMatrix: Matrix;
+  lineOffset: number;
   charSpacing: number;
   wordSpacing: number;
   rise: number;
@@ -49,7 +53,7 @@ export interface TextRun {
   fill: FillColor;
   /** Names of the graphics states in force that mean the same elsewhere on the page. */
   states: readonly string[];
-  /** 0 fill, 3 invisible, 7 clip only … Text beneath a picture counts as invisible. */
+  /** 0 fill, 3 invisible, 7 clip only … Text beneath a picture or without any opacity counts as invisible. */
   renderMode: number;
   glyphs: number;
 }
@@ -71,13 +75,14 @@ interface TextState {
   fill: FillColor;
   fillSpace: string;
   states: readonly string[];
+  fillAlpha: number;
 }
 
 export function interpretTextRuns(
   ops: readonly ContentOp[],
   fontLookup: (name: string) => FontInfo | null,
   start: Matrix = IDENTITY_MATRIX,
-  { colorMeaning, isPortableState }: PageLook = UNKNOWN_LOOK,
+  { colorMeaning, isPortableState, fillAlpha }: PageLook = UNKNOWN_LOOK,
 ): TextRun[] {
   const runs: TextRun[] = [];
   const fonts = new Map<string, FontInfo | null>();
@@ -96,9 +101,11 @@ export function interpretTextRuns(
     fill: { space: 'gray', values: [0] },
     fillSpace: 'DeviceGray',
     states: [],
+    fillAlpha: 1,
   };
   let textMatrix = IDENTITY_MATRIX;
   let lineMatrix = IDENTITY_MATRIX;
+  let lineOffset = 0;
 
   const moveLine = (x: number, y: number) => {
     lineMatrix = multiplyMatrix(translationMatrix(x, y), lineMatrix);
@@ -117,6 +124,7 @@ export function interpretTextRuns(
   const show = (index: number) => {
     const { font, info, fontSize, charSpacing, wordSpacing, horizontalScale, rise, fill, renderMode } = state;
     const matrix = multiplyMatrix(textMatrix, state.ctm);
+    if (textMatrix === lineMatrix) lineOffset = 0;
     // Some programs write the size with a minus and turn the text back with the matrix.
     const length = (Math.hypot(matrix[0], matrix[1]) || 1) * (fontSize * horizontalScale < 0 ? -1 : 1);
     let glyphs = 0;
@@ -133,6 +141,9 @@ export function interpretTextRuns(
       end: transformPoint(multiplyMatrix(textMatrix, state.ctm), [0, rise]),
       dir: [matrix[0] / length, matrix[1] / length],
       matrix,
+      ctm: state.ctm,
+      lineMatrix,
+      lineOffset,
       charSpacing,
       wordSpacing,
       rise,
@@ -140,9 +151,10 @@ export function interpretTextRuns(
       horizontalScale,
       fill,
       states: state.states,
-      renderMode,
+      renderMode: renderMode === 0 && state.fillAlpha === 0 ? 3 : renderMode,
       glyphs,
     });
+    lineOffset += advance;
   };
 
   for (let index = 0; index < ops.length; index++) {
@@ -161,6 +173,7 @@ export function interpretTextRuns(
       case 'gs': {
         const name = operands[0]?.type === 'name' ? operands[0].value : '';
         if (isPortableState(name)) state.states = [...state.states.filter((other) => other !== name), name];
+        state.fillAlpha = fillAlpha(name) ?? state.fillAlpha;
         break;
       }
       case 'BT':

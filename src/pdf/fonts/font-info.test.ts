@@ -1,6 +1,7 @@
 import { type PDFDict, PDFDocument, PDFString } from '@cantoo/pdf-lib';
 import { describe, expect, test } from 'vitest';
-import { guessFontStyle, readSimpleFont, readType0Font } from './font-info.ts';
+import { readSimpleFont, readType0Font } from './font-info.ts';
+import { guessFontStyle } from './font-style.ts';
 import { parseToUnicodeCMap } from './to-unicode.ts';
 
 const hex = (bytes: Uint8Array | null | undefined) => bytes && Buffer.from(bytes).toString('hex');
@@ -140,6 +141,14 @@ test.each([
   ['SourceSerif-Sans', ''],
   ['CourierNewPSMT', 'monospace'],
   ['Roboto-Black', 'bold'],
+  ['ABCDEF+CMBX10', 'serif bold'],
+  ['CMTI10', 'serif italic'],
+  ['CMSSBX10', 'bold'],
+  ['SFTT1000', 'monospace'],
+  ['NimbusRomNo9L-MediItal', 'serif bold italic'],
+  ['MinionPro-It', 'serif italic'],
+  ['HelveticaNeueLTStd-Roman', ''],
+  ['Roboto-Medium', ''],
 ])('guesses the style of %s', (name, expected) => {
   const style = Object.entries(guessFontStyle(name)).filter(([, set]) => set);
   expect(style.map(([key]) => key).join(' ')).toBe(expected);

@@ -12,18 +12,14 @@ import {
   type PDFObject,
   StandardFontEmbedder,
 } from '@cantoo/pdf-lib';
+import { decodeStreamBytes } from '../content/page-content.ts';
 import { decodePdfText } from '../pdf-strings.ts';
 import { readCodeMap } from './code-map.ts';
-import { GLYPH_CODE_POINTS, glyphCodePoint, hasFontFile, STANDARD_GLYPHS, WIN_ANSI_GLYPHS } from './glyph-tables.ts';
+import { readFontFile } from './font-file.ts';
+import { type FontStyleGuess, guessFontStyle } from './font-style.ts';
+import { GLYPH_CODE_POINTS, glyphCodePoint, STANDARD_GLYPHS, WIN_ANSI_GLYPHS } from './glyph-tables.ts';
 import { standardFontWidths } from './standard-metrics.ts';
-import { readToUnicodeMap } from './to-unicode.ts';
-
-interface FontStyleGuess {
-  serif: boolean;
-  monospace: boolean;
-  bold: boolean;
-  italic: boolean;
-}
+import { readCodeTexts, readToUnicodeMap } from './to-unicode.ts';
 
 export interface FontInfo extends FontStyleGuess {
   /** Composite fonts: codes are two bytes, big-endian. */
@@ -34,15 +30,24 @@ export interface FontInfo extends FontStyleGuess {
   width(code: number): number;
   /** The code bytes that show the text, or null when this font can't. */
   encode(text: string): Uint8Array | null;
+  /** The text that a code shows; `undefined` where the file doesn't say. */
+  decode(code: number): string | undefined;
+  /** Type 3: the file draws the glyphs itself, at a scale of its own and sometimes upside down. */
+  drawnByFile?: boolean;
   /** With its subset prefix; "" when missing. */
   baseFont: string;
 }
 
-const FIXED_PITCH = 1;
-const SERIF = 2;
 const SYMBOLIC = 4;
-const ITALIC = 64;
-const FORCE_BOLD = 1 << 18;
+
+/** Reads when first asked: most who look at a font only measure with it. */
+function once<T>(read: () => T): () => T {
+  let result: { value: T } | undefined;
+  return () => {
+    result ??= { value: read() };
+    return result.value;
+  };
+}
 
 export function isSubsetFontName(name: string): boolean {
   return /^[A-Z]{6}\+/.test(name);
@@ -62,18 +67,6 @@ function entry(dict: PDFDict | undefined, key: string): PDFObject | undefined {
 
 function dictOf(value: PDFObject | undefined): PDFDict | undefined {
   return value instanceof PDFDict ? value : undefined;
-}
-
-export function guessFontStyle(baseFont: string, descriptor?: PDFDict): FontStyleGuess {
-  const flags = numberOrUndefined(entry(descriptor, 'Flags')) ?? 0;
-  const name = (isSubsetFontName(baseFont) ? baseFont.slice(7) : baseFont).toLowerCase();
-  const serifName = /times|serif(?!-?sans)|georgia|garamond|cambria|palatino|minion|book antiqua/;
-  return {
-    serif: Boolean(flags & SERIF) || (serifName.test(name) && !name.includes('sans')),
-    monospace: Boolean(flags & FIXED_PITCH) || /courier|mono|consol/.test(name),
-    bold: Boolean(flags & FORCE_BOLD) || /bold|black|heavy|demi/.test(name),
-    italic: Boolean(flags & ITALIC) || /italic|oblique/.test(name),
-  };
 }
 
 /** Fonts whose codes stand for signs, whatever letters they are typed with. */
@@ -101,22 +94,34 @@ export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
   const fontMatrix = entry(font, 'FontMatrix');
   const scale = type === 'Type3' ? 1000 * ((fontMatrix instanceof PDFArray && firstNumber(fontMatrix)) || 0.001) : 1;
 
-  let toUnicode: ReturnType<typeof readToUnicodeMap> | undefined;
-  const encodeByName = nameEncoder(encoding, type, baseFont, descriptor, hasFontFile(font));
-  let subsetCodes: Map<string, number> | undefined;
-  const encodeInSubset = (character: string) => {
-    if (toUnicode || SIGN_FONTS.test(baseFont)) return undefined;
-    subsetCodes ??= findSubsetCodes(encoding, descriptor, listed, firstChar);
-    return subsetCodes.get(character);
+  const toUnicode = once(() => readToUnicodeMap(document, font));
+  const codeTexts = once(() => readCodeTexts(document, font));
+  const file = once(() => readFontFile(document, descriptor));
+  const isSymbolic = ((numberOrUndefined(entry(descriptor, 'Flags')) ?? 0) & SYMBOLIC) !== 0;
+  const names = once(() => {
+    const hasOwnCodes = type === 'Type3' || SIGN_FONTS.test(baseFont) || (isSymbolic && type === 'TrueType');
+    return glyphsByCode(encoding, file()?.encoding ?? (hasOwnCodes ? new Map() : ownGlyphs));
+  });
+  const encodeByName = nameEncoder(encoding, type);
+  const listedCodes = once(() => findSubsetCodes(encoding, descriptor, listed, firstChar));
+  const decode = (code: number) => codeTexts()?.get(code) ?? glyphText(names().get(code));
+  /** What the file holds needs no other proof, but a map of characters that says otherwise wins. */
+  const encodeInFile = (character: string) =>
+    [...names()].find(([code, name]) => glyphText(name) === character && decode(code) === character)?.[0];
+  const encodeUnmapped = (character: string) => {
+    if (SIGN_FONTS.test(baseFont)) return undefined;
+    if (file()) return encodeInFile(character);
+    if (!subset) return encodeByName(character);
+    return toUnicode() ? undefined : listedCodes().get(character);
   };
 
   const codeOf = (character: string): number | undefined => {
-    if (toUnicode === undefined) toUnicode = readToUnicodeMap(document, font);
-    const mapped = toUnicode?.get(character);
-    const code = mapped?.length === 1 ? mapped[0] : subset ? encodeInSubset(character) : encodeByName(character);
+    const mapped = toUnicode()?.get(character);
+    const code = mapped?.length === 1 ? mapped[0] : encodeUnmapped(character);
     if (code === undefined) return undefined;
-    const shown = !listed || listed[code - firstChar] > 0 || character === ' ';
-    return shown ? code : undefined;
+    const hasWidth = !listed || listed[code - firstChar] > 0 || character === ' ';
+    const isMappedBlank = character === ' ' && mapped !== undefined;
+    return hasWidth && (isMappedBlank || (file()?.drawsCode(code, names().get(code)) ?? true)) ? code : undefined;
   };
 
   return {
@@ -124,6 +129,8 @@ export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
     baseFont,
     twoByte: false,
     measurable: true,
+    drawnByFile: type === 'Type3',
+    decode,
     width: (code) => (listed?.[code - firstChar] ?? unlisted(code)) * scale,
     encode: (text) => {
       if (type === 'Type3') return null;
@@ -158,24 +165,26 @@ function findSubsetCodes(
   return codes;
 }
 
+/** Ligatures and variants are named after their letters: "ffi", "f_t", "a.sc". */
+function glyphText(name: string | undefined): string | undefined {
+  if (!name) return undefined;
+  if (/^ff[il]?$/.test(name)) return name;
+  const codePoints = name
+    .replace(/\..*/, '')
+    .split('_')
+    .map((part) => glyphCodePoint(part) ?? Number.NaN);
+  return codePoints.every((codePoint) => codePoint <= 0x10ffff) ? String.fromCodePoint(...codePoints) : undefined;
+}
+
 function firstNumber(array: PDFArray): number | undefined {
   return array.size() > 0 ? numberOrUndefined(array.lookup(0)) : undefined;
 }
 
 /** Characters to codes by the font's declared encoding alone, where that says for sure what a code shows. */
-function nameEncoder(
-  encoding: PDFObject | undefined,
-  type: string,
-  baseFont: string,
-  descriptor: PDFDict | undefined,
-  embedded: boolean,
-): (character: string) => number | undefined {
+function nameEncoder(encoding: PDFObject | undefined, type: string): (character: string) => number | undefined {
   const name = nameText(encoding);
-  if (SIGN_FONTS.test(baseFont) || (encoding && name !== 'WinAnsiEncoding')) return () => undefined;
+  if (encoding && name !== 'WinAnsiEncoding') return () => undefined;
   if (encoding) return winAnsiCode;
-  // Without an encoding an embedded sign font shows whatever its file has at a code.
-  const symbolic = ((numberOrUndefined(entry(descriptor, 'Flags')) ?? 0) & SYMBOLIC) !== 0;
-  if (symbolic && embedded) return () => undefined;
   return type === 'TrueType' ? winAnsiCode : (character) => STANDARD_CODES.get(character);
 }
 
@@ -227,24 +236,42 @@ export function readType0Font(document: PDFDocument, font: PDFDict): FontInfo {
   const widths = readCompositeWidths(entry(descendant, 'W'), defaultWidth);
   const codes = readCodeMap(document, entry(font, 'Encoding'));
   const codeLength = codes.twoByte ? 2 : 1;
-  let toUnicode: ReturnType<typeof readToUnicodeMap> | undefined;
+  const descriptor = dictOf(entry(descendant, 'FontDescriptor'));
+  const toUnicode = once(() => readToUnicodeMap(document, font));
+  const codeTexts = once(() => readCodeTexts(document, font));
+  const file = once(() => readFontFile(document, descriptor));
+  const glyphNumbers = once(() => readGlyphNumbers(document, descendant));
+  const draws = (code: Uint8Array) => {
+    const cid = codes.glyph(code.reduce((sum, byte) => sum * 256 + byte, 0));
+    const numbers = glyphNumbers();
+    return file()?.drawsGlyph(numbers ? numbers[2 * cid] * 256 + numbers[2 * cid + 1] : cid) ?? true;
+  };
   return {
-    ...guessFontStyle(baseFont, dictOf(entry(descendant, 'FontDescriptor'))),
+    ...guessFontStyle(baseFont, descriptor),
     baseFont,
     twoByte: codes.twoByte,
     measurable: codes.known,
     width: (code) => widths.get(codes.glyph(code)) ?? defaultWidth,
+    decode: (code) => codeTexts()?.get(code),
     encode: (text) => {
-      if (toUnicode === undefined) toUnicode = readToUnicodeMap(document, font);
       const bytes: number[] = [];
       for (const character of text) {
-        const code = toUnicode?.get(character);
-        if (code?.length !== codeLength) return null;
+        const code = toUnicode()?.get(character);
+        if (code?.length !== codeLength || (character !== ' ' && !draws(code))) return null;
         bytes.push(...code);
       }
       return Uint8Array.from(bytes);
     },
   };
+}
+
+/** Two bytes for each CID; null where the CIDs are the glyph numbers. */
+function readGlyphNumbers(document: PDFDocument, descendant: PDFDict | undefined): Uint8Array | null {
+  try {
+    return decodeStreamBytes(document, entry(descendant, 'CIDToGIDMap'));
+  } catch {
+    return new Uint8Array();
+  }
 }
 
 const MAX_WIDTHS = 4 * 65_536;

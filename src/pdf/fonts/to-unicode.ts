@@ -1,4 +1,4 @@
-/** A font's ToUnicode map, turned round: from text to the codes that show it. */
+/** A font's ToUnicode map, both ways: from codes to their text, and from text to the codes that show it. */
 
 import { type PDFDict, type PDFDocument, PDFName, PDFStream } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../formats/bytes.ts';
@@ -42,9 +42,23 @@ export function cmapSections(cmap: string, name: string): string[] {
 /** The first code of a text wins, and single entries win over ranges wherever they stand. */
 export function parseToUnicodeCMap(cmap: string): ToUnicodeMap {
   const map = new Map<string, Uint8Array>();
-  const add = (text: string, code: string) => {
+  readMappings(cmap, (text, code) => {
     if (text && !map.has(text)) map.set(text, hexToBytes(code));
-  };
+  });
+  return map;
+}
+
+function parseCodeTexts(cmap: string): ReadonlyMap<number, string> {
+  const texts = new Map<number, string>();
+  readMappings(cmap, (text, digits) => {
+    const code = Number.parseInt(digits, 16);
+    if (text && !texts.has(code)) texts.set(code, text);
+  });
+  return texts;
+}
+
+/** `add` gets each text with its code in hex digits. */
+function readMappings(cmap: string, add: (text: string, code: string) => void): void {
   const hex = (digits: string | undefined) => (digits ?? '').replace(/\s+/g, '');
 
   for (const section of cmapSections(cmap, 'bfchar')) {
@@ -61,7 +75,7 @@ export function parseToUnicodeCMap(cmap: string): ToUnicodeMap {
       const count = Number(BigInt(`0x${hex(to) || '0'}`) - BigInt(`0x${low || '0'}`)) + 1;
       if (count <= 0 || count > MAX_RANGE) continue;
       codes += count;
-      if (codes > MAX_CODES) return map;
+      if (codes > MAX_CODES) return;
       if (list !== undefined) {
         const texts = [...list.matchAll(/<([\da-f\s]*)>/gi)].slice(0, count);
         texts.forEach(([, text], k) => {
@@ -75,7 +89,6 @@ export function parseToUnicodeCMap(cmap: string): ToUnicodeMap {
       for (let k = 0; k < count; k++) add(head + hexToUtf16Text(addToHex(last, k)), addToHex(low, k));
     }
   }
-  return map;
 }
 
 function hexToBytes(digits: string): Uint8Array {
@@ -85,11 +98,20 @@ function hexToBytes(digits: string): Uint8Array {
 
 /** Null when the font has no such map or it can't be read. */
 export function readToUnicodeMap(document: PDFDocument, font: PDFDict): ToUnicodeMap | null {
+  return readMap(document, font, parseToUnicodeCMap);
+}
+
+/** The text of each code; null as above. */
+export function readCodeTexts(document: PDFDocument, font: PDFDict): ReadonlyMap<number, string> | null {
+  return readMap(document, font, parseCodeTexts);
+}
+
+function readMap<T>(document: PDFDocument, font: PDFDict, parse: (cmap: string) => T): T | null {
   const stream = font.lookup(PDFName.of('ToUnicode'));
   if (!(stream instanceof PDFStream)) return null;
   try {
     const bytes = decodeStreamBytes(document, stream);
-    return bytes && parseToUnicodeCMap(decodeLatin1(bytes));
+    return bytes && parse(decodeLatin1(bytes));
   } catch {
     return null;
   }

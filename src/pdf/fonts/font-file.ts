@@ -1,0 +1,82 @@
+/**
+ * Which glyphs an embedded font file really holds. Encodings, widths and character maps often describe the whole font
+ * while the file holds only a few letters, and the others come out as empty boxes.
+ */
+
+import { type PDFDict, type PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { decodeLatin1 } from '../../formats/bytes.ts';
+import { decodeStreamBytes } from '../content/page-content.ts';
+import { readCompactFont } from './compact-font.ts';
+import { readTrueTypeFont } from './true-type-font.ts';
+
+export interface FontFile {
+  /** For simple fonts; `name` is the glyph name that the PDF's encoding gives the code. */
+  drawsCode(code: number, name: string | undefined): boolean;
+  /** For composite fonts: by CID in a compact font, by glyph number in a TrueType font. */
+  drawsGlyph(id: number): boolean;
+  /** Glyph names by code, where the file brings an encoding. */
+  encoding?: ReadonlyMap<number, string>;
+}
+
+const UNREADABLE: FontFile = { drawsCode: () => false, drawsGlyph: () => false };
+
+/** `undefined` for a font that isn't embedded. A file that can't be read vouches for nothing. */
+export function readFontFile(document: PDFDocument, descriptor: PDFDict | undefined): FontFile | undefined {
+  const stream = ['FontFile', 'FontFile2', 'FontFile3'].map((key) => descriptor?.lookup(PDFName.of(key))).find(Boolean);
+  if (!stream) return undefined;
+  try {
+    const bytes = decodeStreamBytes(document, stream);
+    return bytes ? guarded(parseFontFile(bytes)) : UNREADABLE;
+  } catch {
+    return UNREADABLE;
+  }
+}
+
+/** By the first bytes, because files are often stored under the wrong key. */
+function parseFontFile(bytes: Uint8Array): FontFile {
+  if (bytes[0] === 0x25 || bytes[0] === 0x80) return readType1Font(bytes);
+  return bytes[0] === 1 && bytes[1] === 0 ? readCompactFont(bytes) : readTrueTypeFont(bytes);
+}
+
+/** Tables are read when asked, and may point beyond the file. */
+function guarded(file: FontFile): FontFile {
+  const ask = (question: () => boolean) => {
+    try {
+      return question();
+    } catch {
+      return false;
+    }
+  };
+  return {
+    encoding: file.encoding,
+    drawsCode: (code, name) => ask(() => file.drawsCode(code, name)),
+    drawsGlyph: (id) => ask(() => file.drawsGlyph(id)),
+  };
+}
+
+/** The shortest program that draws anything: four random bytes, width, a move, two lines, the end. */
+const SHORTEST_TYPE1_GLYPH = 12;
+
+function readType1Font(bytes: Uint8Array): FontFile {
+  const text = decodeLatin1(bytes);
+  const opening = /eexec[\r\n\t ]+(\x80.{5})?/s.exec(text);
+  if (!opening) return UNREADABLE;
+  const start = opening.index + opening[0].length;
+  const isHex = /^[\da-f]{8}/i.test(text.slice(start, start + 8));
+  const digits = isHex ? (text.slice(start).match(/[\da-f]{2}/gi) ?? []) : undefined;
+  const secret = digits ? Uint8Array.from(digits, (pair) => Number.parseInt(pair, 16)) : bytes.subarray(start);
+  let key = 55665;
+  const plain = secret.map((byte) => {
+    const value = byte ^ (key >> 8);
+    key = ((byte + key) * 52845 + 22719) & 0xffff;
+    return value;
+  });
+  const glyphs = [...decodeLatin1(plain).matchAll(/\/([\w.]+) +(\d+) +(?:RD|-\|) /g)];
+  const lengths = new Map(glyphs.map(([, name, length]) => [name, Number(length)]));
+  const codes = [...text.slice(0, start).matchAll(/dup\s+(\d+)\s*\/([\w.]+)\s+put/g)];
+  return {
+    encoding: codes.length > 0 ? new Map(codes.map(([, code, name]) => [Number(code), name])) : undefined,
+    drawsCode: (_, name) => (lengths.get(name ?? '') ?? 0) >= (name === 'space' ? 1 : SHORTEST_TYPE1_GLYPH),
+    drawsGlyph: () => false,
+  };
+}

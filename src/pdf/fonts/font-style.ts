@@ -1,0 +1,67 @@
+/** What a font looks like, guessed from its name and descriptor, for choosing another one that goes with it. */
+
+import { type PDFDict, PDFName, PDFNumber } from '@cantoo/pdf-lib';
+
+export interface FontStyleGuess {
+  serif: boolean;
+  monospace: boolean;
+  bold: boolean;
+  italic: boolean;
+}
+
+const FIXED_PITCH = 1;
+const SERIF = 2;
+const ITALIC = 64;
+const FORCE_BOLD = 1 << 18;
+
+const SERIF_NAMES = new RegExp(
+  'times|serif(?!-?sans)|georgia|garamond|cambria|palatino|minion|book ?antiqua|nimbusrom|lmroman|schoolbook|' +
+    'centuryschl|^century$|bookman|baskerville|caslon|charter|libertin|utopia|palladio|constantia|mincho|simsun|stix|' +
+    'termes|pagella|tinos|caladea|merriweather|sabon|bodoni|didot|janson|bembo|crimson|charis|gentium',
+);
+
+/** TeX's fonts say everything in a few letters between family and size: CMBX10, SFTI1095, CMSSBX10. */
+const TEX_NAME =
+  /^(?:cm|sf|ec)(r|rm|b|bx|bxti|bxsl|bi|bl|ti|sl|mi|mib|csc|cc|ss|ssbx|ssdc|ssi|sx|si|so|tt|itt|sltt)\d+$/;
+
+function texStyle(name: string): FontStyleGuess | undefined {
+  const shape = TEX_NAME.exec(name)?.[1];
+  if (!shape) return undefined;
+  const monospace = shape.includes('tt');
+  return {
+    serif: !monospace && !/^s[sxio]/.test(shape),
+    monospace,
+    bold: /b|sx|so|dc/.test(shape),
+    italic: /i|sl|bl|so/.test(shape),
+  };
+}
+
+export function guessFontStyle(baseFont: string, descriptor?: PDFDict): FontStyleGuess {
+  const number = (key: string) => {
+    const value = descriptor?.lookup(PDFName.of(key));
+    return value instanceof PDFNumber ? value.asNumber() : 0;
+  };
+  const flags = number('Flags');
+  const name = baseFont.replace(/^[A-Z]{6}\+/, '').toLowerCase();
+  return (
+    texStyle(name) ?? {
+      serif: Boolean(flags & SERIF) || (SERIF_NAMES.test(name) && !name.includes('sans')),
+      monospace: Boolean(flags & FIXED_PITCH) || /courier|mono(?!type)|consol|nimbusmon|menlo|cousine/.test(name),
+      bold:
+        Boolean(flags & FORCE_BOLD) ||
+        number('FontWeight') >= 700 ||
+        /bold|black|heavy|demi|-medi(?!um)|-bd|^linlibertinetb/.test(name),
+      italic:
+        Boolean(flags & ITALIC) ||
+        Math.abs(number('ItalicAngle')) >= 7 ||
+        /ital(?:ic|$)|obli|kursiv|-(?:bd|bold|semibold|light)?it$/.test(name),
+    }
+  );
+}
+
+/** The same for all styles and subsets of a typeface: "ABCDEF+Arial-BoldMT" and "ArialMT", CMBX10 and CMR10. */
+export function typefaceName(baseFont: string): string {
+  const name = baseFont.replace(/^[A-Z]{6}\+/, '').replaceAll(' ', '');
+  if (TEX_NAME.test(name.toLowerCase())) return name.replace(/^(..)\D+/, '$1');
+  return name.replace(/[-,].*$/, '').replace(/(PS)?(MT)?(Bold)?(Italic)?$/, '');
+}
