@@ -1,8 +1,8 @@
 /** Finds out which glyphs a file in the compact font format (CFF) holds. */
 
 import { decodeLatin1 } from '../../formats/bytes.ts';
-import type { FontFile } from './font-file.ts';
 import { STANDARD_GLYPHS } from './glyph-tables.ts';
+import type { HeldGlyphs } from './held-glyphs.ts';
 
 /** The format's own names: those of StandardEncoding, then the rest of the Latin letters. Expert glyphs are left out. */
 const STANDARD_NAMES = [
@@ -26,7 +26,7 @@ const ENCODING = 16;
 const CHAR_STRINGS = 17;
 const CID_SYSTEM = 1230;
 
-export function readCompactFont(bytes: Uint8Array): FontFile {
+export function readCompactFont(bytes: Uint8Array): HeldGlyphs {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
   const readIndex = (at: number) => {
     const count = view.getUint16(at);

@@ -7,21 +7,13 @@ import { type PDFDict, type PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { decodeStreamBytes } from '../content/page-content.ts';
 import { readCompactFont } from './compact-font.ts';
+import type { HeldGlyphs } from './held-glyphs.ts';
 import { readTrueTypeFont } from './true-type-font.ts';
 
-export interface FontFile {
-  /** For simple fonts; `name` is the glyph name that the PDF's encoding gives the code. */
-  drawsCode(code: number, name: string | undefined): boolean;
-  /** For composite fonts: by CID in a compact font, by glyph number in a TrueType font. */
-  drawsGlyph(id: number): boolean;
-  /** Glyph names by code, where the file brings an encoding. */
-  encoding?: ReadonlyMap<number, string>;
-}
-
-const UNREADABLE: FontFile = { drawsCode: () => false, drawsGlyph: () => false };
+const UNREADABLE: HeldGlyphs = { drawsCode: () => false, drawsGlyph: () => false };
 
 /** `undefined` for a font that isn't embedded. A file that can't be read vouches for nothing. */
-export function readFontFile(document: PDFDocument, descriptor: PDFDict | undefined): FontFile | undefined {
+export function readFontFile(document: PDFDocument, descriptor: PDFDict | undefined): HeldGlyphs | undefined {
   const stream = ['FontFile', 'FontFile2', 'FontFile3'].map((key) => descriptor?.lookup(PDFName.of(key))).find(Boolean);
   if (!stream) return undefined;
   try {
@@ -33,13 +25,13 @@ export function readFontFile(document: PDFDocument, descriptor: PDFDict | undefi
 }
 
 /** By the first bytes, because files are often stored under the wrong key. */
-function parseFontFile(bytes: Uint8Array): FontFile {
+function parseFontFile(bytes: Uint8Array): HeldGlyphs {
   if (bytes[0] === 0x25 || bytes[0] === 0x80) return readType1Font(bytes);
   return bytes[0] === 1 && bytes[1] === 0 ? readCompactFont(bytes) : readTrueTypeFont(bytes);
 }
 
 /** Tables are read when asked, and may point beyond the file. */
-function guarded(file: FontFile): FontFile {
+function guarded(file: HeldGlyphs): HeldGlyphs {
   const ask = (question: () => boolean) => {
     try {
       return question();
@@ -57,7 +49,7 @@ function guarded(file: FontFile): FontFile {
 /** The shortest program that draws anything: four random bytes, width, a move, two lines, the end. */
 const SHORTEST_TYPE1_GLYPH = 12;
 
-function readType1Font(bytes: Uint8Array): FontFile {
+function readType1Font(bytes: Uint8Array): HeldGlyphs {
   const text = decodeLatin1(bytes);
   const opening = /eexec[\r\n\t ]+(\x80.{5})?/s.exec(text);
   if (!opening) return UNREADABLE;

@@ -2,13 +2,13 @@
 
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { readCompactFont } from './compact-font.ts';
-import type { FontFile } from './font-file.ts';
 import { glyphCodePoint } from './glyph-tables.ts';
+import type { HeldGlyphs } from './held-glyphs.ts';
 
 /** An outline's header alone takes this many bytes. */
 const EMPTY_GLYPH = 12;
 
-export function readTrueTypeFont(bytes: Uint8Array): FontFile {
+export function readTrueTypeFont(bytes: Uint8Array): HeldGlyphs {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
   const tables = new Map<string, number>();
   for (let index = 0; index < view.getUint16(4); index++) {
