@@ -5,6 +5,7 @@ import {
   type PDFDict,
   type PDFHeader,
   type PDFHexString,
+  type PDFName,
   type PDFObject,
   PDFObjectParser,
   PDFParser,
@@ -23,6 +24,7 @@ export interface ByteStream {
 export interface ObjectParser {
   readonly bytes: ByteStream;
   readonly context: PDFContext;
+  parseName(): PDFName;
   parseNumberOrRef(): PDFObject;
   parseString(ref?: PDFRef): PDFString | PDFHexString;
   parseHexString(ref?: PDFRef): PDFHexString;

@@ -7,4 +7,5 @@ import './change-notes.ts';
 import './cross-ref-repair.ts';
 import './decryption-repairs.ts';
 import './reading-repairs.ts';
+import './speed-repairs.ts';
 import './writing-repairs.ts';

@@ -74,7 +74,7 @@ patch(
 );
 
 /** Milliseconds of writing between two pauses; the library's pause is a timer, which takes about four. */
-const WRITING_SLICE = 40;
+const WRITING_SLICE = 30;
 
 // The library pauses by the number of objects, whatever they cost, and also in a hidden window, where a timer takes a
 // second.
