@@ -27,7 +27,7 @@ function descriptorOf(doc: PDFDocument, font: PDFDict): PDFDict | undefined {
   return entryOf(doc, inner ?? font, 'FontDescriptor');
 }
 
-function describeFont(doc: PDFDocument, font: PDFDict): FontUsage {
+export function describeFont(doc: PDFDocument, font: PDFDict): FontUsage {
   const baseName = resolveText(doc, font.get(PDFName.of('BaseFont'))) ?? '';
   const type = resolveText(doc, font.get(PDFName.of('Subtype'))) ?? '';
   const drawn = type === 'Type3';

@@ -2,6 +2,7 @@
 
 import type { PDFDocument, PDFFont } from '@cantoo/pdf-lib';
 import { isFontWritten } from '../library/private-members.ts';
+import { readAsset } from '../../formats/read-asset.ts';
 
 type AppFontWeight = 'regular' | 'semibold' | 'bold';
 
@@ -14,18 +15,10 @@ const FONT_URLS: Record<AppFontWeight, () => Promise<{ default: string }>> = {
 const fontFiles = new Map<AppFontWeight, Promise<Uint8Array>>();
 const embedded = new WeakMap<PDFDocument, Map<AppFontWeight, Promise<PDFFont>>>();
 
-async function readAsset(url: string): Promise<Uint8Array> {
-  const files = typeof window === 'undefined' ? globalThis.process?.getBuiltinModule('node:fs/promises') : undefined;
-  if (files) return new Uint8Array(await files.readFile(url.startsWith('/@fs/') ? url.slice(4) : `.${url}`));
-  const response = await fetch(url);
-  if (!response.ok) throw new Error('Die Schrift des Programms ließ sich nicht laden.');
-  return new Uint8Array(await response.arrayBuffer());
-}
-
 function fontFile(weight: AppFontWeight): Promise<Uint8Array> {
   const known = fontFiles.get(weight);
   if (known) return known;
-  const loading = FONT_URLS[weight]().then(({ default: url }) => readAsset(url));
+  const loading = FONT_URLS[weight]().then(({ default: url }) => readAsset(url, 'Die Schrift des Programms'));
   fontFiles.set(weight, loading);
   loading.catch(() => fontFiles.delete(weight));
   return loading;

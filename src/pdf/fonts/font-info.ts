@@ -86,11 +86,9 @@ export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
       ? Array.from({ length: widths.size() }, (_, index) => numberOrUndefined(widths.lookup(index)) ?? 0)
       : undefined;
   const missingWidth = numberOrUndefined(entry(descriptor, 'MissingWidth')) ?? 0;
-  const ownGlyphs = type === 'TrueType' ? WIN_ANSI_GLYPHS : STANDARD_GLYPHS;
   const unlisted = listed
     ? () => missingWidth
-    : (standardFontWidths(baseFont, glyphsByCode(encoding, ownGlyphs)) ??
-      (() => (/courier/i.test(baseFont) ? 600 : 520)));
+    : (standardFontWidths(baseFont, fontEncodingMap(font)) ?? (() => (/courier/i.test(baseFont) ? 600 : 520)));
   const fontMatrix = entry(font, 'FontMatrix');
   const scale = type === 'Type3' ? 1000 * ((fontMatrix instanceof PDFArray && firstNumber(fontMatrix)) || 0.001) : 1;
 
@@ -197,6 +195,12 @@ const winAnsi = StandardFontEmbedder.for('Helvetica' as Parameters<typeof Standa
 function winAnsiCode(character: string): number | undefined {
   const codePoint = character.codePointAt(0) ?? 0;
   return winAnsi.canEncodeUnicodeCodePoint(codePoint) ? winAnsi.encodeUnicodeCodePoint(codePoint).code : undefined;
+}
+
+/** The glyph names of a simple font by code. */
+export function fontEncodingMap(font: PDFDict): ReadonlyMap<number, string> {
+  const own = nameText(entry(font, 'Subtype')) === 'TrueType' ? WIN_ANSI_GLYPHS : STANDARD_GLYPHS;
+  return glyphsByCode(entry(font, 'Encoding'), own);
 }
 
 /** Glyph names by code; `own` is what codes show that the file says nothing about. */

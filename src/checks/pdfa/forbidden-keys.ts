@@ -1,0 +1,40 @@
+/** What neither PDF/A nor PDF/X allows, because the look would depend on the device or on files elsewhere. */
+
+import { type PDFDict, type PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { deleteEntries, dictAt, dictsAt, entryAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
+
+export const isPostScript = (dict: PDFDict) => hasName(dict, 'Subtype', 'PS') || hasName(dict, 'Subtype2', 'PS');
+
+/** Other dictionaries use the same keys: a role map has "TR" for a table row, and a soft mask may have a curve. */
+function isGraphicsState(dict: PDFDict): boolean {
+  const curve = entryAt(dict, 'TR');
+  const isCurve =
+    curve !== undefined && !dictAt(dict, 'G') && (curve === pdfName('Identity') || !(curve instanceof PDFName));
+  return hasName(dict, 'Type', 'ExtGState') || isCurve || entryAt(dict, 'TR2') !== undefined;
+}
+
+const hasCurve = (state: PDFDict) =>
+  entryAt(state, 'TR') || (entryAt(state, 'TR2') && !hasName(state, 'TR2', 'Default'));
+
+export function hasForbiddenKeys(dict: PDFDict): boolean {
+  return !!(entryAt(dict, 'Alternates') || entryAt(dict, 'OPI') || (isGraphicsState(dict) && hasCurve(dict)));
+}
+
+export function removeForbiddenKeys(dict: PDFDict): void {
+  deleteEntries(dict, 'Alternates', 'OPI');
+  if (!isGraphicsState(dict)) return;
+  deleteEntries(dict, 'TR', 'HTP');
+  if (!hasName(dict, 'TR2', 'Default')) deleteEntries(dict, 'TR2');
+  if (entryAt(dictAt(dict, 'HT'), 'HalftoneName')) deleteEntries(dict, 'HT');
+}
+
+/** Every set of layer states gets a name, and layers no longer switch by themselves. */
+export function nameLayerConfigs(doc: PDFDocument): void {
+  const layers = dictAt(doc.catalog, 'OCProperties');
+  for (const [number, config] of [dictAt(layers, 'D'), ...dictsAt(layers, 'Configs')].entries()) {
+    if (!decodePdfText(entryAt(config, 'Name')))
+      config?.set(pdfName('Name'), pdfText(number ? `Ansicht ${number}` : 'Standard'));
+    deleteEntries(config, 'AS');
+  }
+}

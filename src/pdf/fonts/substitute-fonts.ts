@@ -1,0 +1,116 @@
+/** Gives standard fonts that aren't embedded a font file. The dictionaries change in place, so all content stays. */
+
+import { type PDFDict, type PDFDocument, type PDFRef, PDFStream } from '@cantoo/pdf-lib';
+import { dictsAt, entryAt, hasName, nameAt, pdfName } from '../objects/dict-entries.ts';
+import { walkDicts } from '../objects/walk-dicts.ts';
+import { fontEncodingMap } from './font-info.ts';
+import { glyphCodePoint, hasFontFile, WIN_ANSI_GLYPHS } from './glyph-tables.ts';
+import { loadFontFile, type SubstituteFont, substituteFontFor, withoutSubsetTag } from './substitute-files.ts';
+
+export interface FontSubstitution {
+  from: string;
+  /** The substitute's PostScript name. */
+  to: string;
+}
+
+/** The kinds of font whose codes name glyphs. */
+export const SIMPLE_FONT_TYPES = ['Type1', 'TrueType', 'MMType1'];
+
+async function openFontFile(file: string) {
+  const [fontkit, bytes] = await Promise.all([import('@cantoo/fontkit'), loadFontFile(file)]);
+  // The platform packs several times faster than the library, and beside this thread.
+  const packed = new Response(new Blob([bytes]).stream().pipeThrough(new CompressionStream('deflate'))).arrayBuffer();
+  const font = fontkit.create(bytes as never) as import('@cantoo/fontkit').Font;
+  return { font, length: bytes.length, packed: new Uint8Array(await packed) };
+}
+
+type FontFile = Awaited<ReturnType<typeof openFontFile>>;
+
+/** Kept, because an action converts one file after the other. */
+const openedFiles = new Map<string, FontFile>();
+
+function collectFontDicts(doc: PDFDocument): Set<PDFDict> {
+  const fonts = new Set<PDFDict>();
+  walkDicts(doc, (dict) => {
+    if (hasName(dict, 'Type', 'Font')) fonts.add(dict);
+    else if (!(entryAt(dict, 'Font') instanceof PDFStream)) for (const font of dictsAt(dict, 'Font')) fonts.add(font);
+  });
+  return fonts;
+}
+
+function addDescriptor(doc: PDFDocument, { family, bold, italic }: SubstituteFont, file: FontFile): PDFRef {
+  const { context } = doc;
+  const { font } = file;
+  const scaled = (value: number) => Math.round((value * 1000) / font.unitsPerEm);
+  const { minX, minY, maxX, maxY } = font.bbox;
+  return context.register(
+    context.obj({
+      Type: 'FontDescriptor',
+      FontName: font.postscriptName,
+      Flags: 32 + { Sans: 0, Serif: 2, Mono: 1 }[family] + (italic ? 64 : 0),
+      FontBBox: [minX, minY, maxX, maxY].map(scaled),
+      ItalicAngle: font.italicAngle,
+      Ascent: scaled(font.ascent),
+      Descent: scaled(font.descent),
+      CapHeight: scaled(font.capHeight),
+      StemV: bold ? 140 : 80,
+      FontFile2: context.register(context.stream(file.packed, { Filter: 'FlateDecode', Length1: file.length })),
+    }),
+  );
+}
+
+/** WinAnsi with differences, and the substitute's widths: a TrueType font of PDF/A may have no other. */
+function encodingEntries(dict: PDFDict, { font }: FontFile) {
+  const glyphs = fontEncodingMap(dict);
+  const differences: (number | ReturnType<typeof pdfName>)[] = [];
+  const widths = new Map<number, number>();
+  let following = -1;
+  for (let code = 0; code < 256; code++) {
+    const name = glyphs.get(code);
+    const codePoint = name ? glyphCodePoint(name, font) : undefined;
+    if (!name || codePoint === undefined) continue;
+    const advance = font.hasGlyphForCodePoint(codePoint) ? font.glyphForCodePoint(codePoint).advanceWidth : 0;
+    widths.set(code, Math.round((advance * 1000) / font.unitsPerEm));
+    if (name === WIN_ANSI_GLYPHS.get(code)) continue;
+    if (code !== following) differences.push(code);
+    differences.push(pdfName(name));
+    following = code + 1;
+  }
+  // Typesetting programs put ligatures and accents below the blank.
+  const FirstChar = Math.min(32, ...widths.keys());
+  const LastChar = Math.max(32, ...widths.keys());
+  const BaseEncoding = 'WinAnsiEncoding';
+  return {
+    Encoding: differences.length > 0 ? { Type: 'Encoding', BaseEncoding, Differences: differences } : BaseEncoding,
+    FirstChar,
+    LastChar,
+    Widths: Array.from({ length: LastChar - FirstChar + 1 }, (_, index) => widths.get(FirstChar + index) ?? 0),
+  };
+}
+
+/** Gives each replaced name once. Every substitute lies in the document once, however many fonts use it. */
+export async function embedSubstituteFonts(doc: PDFDocument): Promise<FontSubstitution[]> {
+  // Fonts that were only just drawn with aren't objects yet.
+  await doc.flush();
+  const descriptors = new Map<FontFile, PDFRef>();
+  const replaced = new Map<string, string>();
+  for (const dict of collectFontDicts(doc)) {
+    if (!SIMPLE_FONT_TYPES.includes(nameAt(dict, 'Subtype') ?? '') || hasFontFile(dict)) continue;
+    const from = withoutSubsetTag(nameAt(dict, 'BaseFont') ?? '');
+    const substitute = substituteFontFor(from);
+    if (!substitute) continue;
+    const file = openedFiles.get(substitute.file) ?? (await openFontFile(substitute.file));
+    openedFiles.set(substitute.file, file);
+    if (!descriptors.has(file)) descriptors.set(file, addDescriptor(doc, substitute, file));
+    const entries = doc.context.obj({
+      ...encodingEntries(dict, file),
+      Type: 'Font',
+      Subtype: 'TrueType',
+      BaseFont: file.font.postscriptName,
+      FontDescriptor: descriptors.get(file),
+    });
+    for (const [key, value] of entries.entries()) dict.set(key, value);
+    replaced.set(from, file.font.postscriptName);
+  }
+  return Array.from(replaced, ([from, to]) => ({ from, to }));
+}
