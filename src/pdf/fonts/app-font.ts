@@ -1,8 +1,8 @@
 /** The interface's own typeface for every text the program writes into a document. There is no italic. */
 
 import type { PDFDocument, PDFFont } from '@cantoo/pdf-lib';
-import { isFontWritten } from '../library/private-members.ts';
 import { readAsset } from '../../formats/read-asset.ts';
+import { isFontWritten } from '../library/private-members.ts';
 
 type AppFontWeight = 'regular' | 'semibold' | 'bold';
 

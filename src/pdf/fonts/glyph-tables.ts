@@ -104,7 +104,7 @@ export const GLYPH_CODE_POINTS: ReadonlyMap<string, number> = new Map([
 /** The part of a parsed font file that its glyph names are read from. */
 interface GlyphNames {
   characterSet: readonly number[];
-  glyphForCodePoint(codePoint: number): { name: string };
+  glyphForCodePoint(codePoint: number): { name: string } | null;
 }
 
 const ownNames = new WeakMap<GlyphNames, Map<string, number>>();
@@ -120,8 +120,8 @@ export function glyphCodePoint(name: string, font?: GlyphNames): number | undefi
   if (!names) {
     names = new Map();
     for (const codePoint of font.characterSet) {
-      const own = font.glyphForCodePoint(codePoint).name;
-      if (!names.has(own)) names.set(own, codePoint);
+      const own = font.glyphForCodePoint(codePoint)?.name;
+      if (own && !names.has(own)) names.set(own, codePoint);
     }
     ownNames.set(font, names);
   }

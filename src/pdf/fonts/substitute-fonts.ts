@@ -69,7 +69,7 @@ function encodingEntries(dict: PDFDict, { font }: FontFile) {
     const name = glyphs.get(code);
     const codePoint = name ? glyphCodePoint(name, font) : undefined;
     if (!name || codePoint === undefined) continue;
-    const advance = font.hasGlyphForCodePoint(codePoint) ? font.glyphForCodePoint(codePoint).advanceWidth : 0;
+    const advance = font.hasGlyphForCodePoint(codePoint) ? font.glyphForCodePoint(codePoint)!.advanceWidth : 0;
     widths.set(code, Math.round((advance * 1000) / font.unitsPerEm));
     if (name === WIN_ANSI_GLYPHS.get(code)) continue;
     if (code !== following) differences.push(code);
@@ -110,7 +110,7 @@ export async function embedSubstituteFonts(doc: PDFDocument): Promise<FontSubsti
       FontDescriptor: descriptors.get(file),
     });
     for (const [key, value] of entries.entries()) dict.set(key, value);
-    replaced.set(from, file.font.postscriptName);
+    replaced.set(from, file.font.postscriptName!);
   }
   return Array.from(replaced, ([from, to]) => ({ from, to }));
 }

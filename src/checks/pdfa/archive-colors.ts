@@ -1,0 +1,59 @@
+/** Says what the document's device colours mean: by the output intent, and by default profiles for what that leaves. */
+
+import { getDefaultSRGBProfile, type PDFDict, type PDFDocument, type PDFRef, PDFString } from '@cantoo/pdf-lib';
+import cmykProfileUrl from 'pdfjs-dist/iccs/CGATS001Compat-v2-micro.icc?url';
+import { readAsset } from '../../formats/read-asset.ts';
+import { deleteEntries, dictsAt, ensureDict, entryAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import { readIccHeader } from '../pdfx/print-profile.ts';
+
+const PROFILE = pdfName('DestOutputProfile');
+
+/** "RGB", "CMYK" or "GRAY"; undefined for an intent whose profile PDF/A doesn't take. */
+function intentSpace(doc: PDFDocument, intent: PDFDict): string | undefined {
+  const header = readIccHeader(tryDecodeStream(doc, intent.get(PROFILE)) ?? new Uint8Array());
+  const isUsable = header && header.version < 5 && ['prtr', 'mntr'].includes(header.deviceClass);
+  return isUsable && ['RGB', 'CMYK', 'GRAY'].includes(header.colorSpace) ? header.colorSpace : undefined;
+}
+
+const embedProfile = ({ context }: PDFDocument, bytes: Uint8Array, N: number) =>
+  context.register(context.flateStream(bytes, { N }));
+
+/** A document that names its profile keeps it, since its colours were chosen for it; others get sRGB. Gives the space. */
+function setArchiveIntent(doc: PDFDocument): string {
+  const { context } = doc;
+  const usable = dictsAt(doc.catalog, 'OutputIntents').filter((intent) => intentSpace(doc, intent));
+  const isArchival = (intent: PDFDict) => hasName(intent, 'S', 'GTS_PDFA1');
+  const name = PDFString.of('sRGB IEC61966-2.1');
+  const own =
+    (usable.find(isArchival) ?? usable.at(0))?.clone() ??
+    context.obj({
+      Type: 'OutputIntent',
+      OutputConditionIdentifier: name,
+      Info: name,
+      DestOutputProfile: embedProfile(doc, getDefaultSRGBProfile(), 3),
+    });
+  own.set(pdfName('S'), pdfName('GTS_PDFA1'));
+  const intents = [own, ...usable.filter((intent) => !isArchival(intent) && intent.get(PROFILE) === own.get(PROFILE))];
+  for (const intent of intents) deleteEntries(intent, 'DestOutputProfileRef');
+  doc.catalog.set(pdfName('OutputIntents'), context.obj(intents));
+  return usable.length > 0 ? intentSpace(doc, own)! : 'RGB';
+}
+
+/**
+ * Sets the output intent, and gives the function that adds the default profiles to a resource dictionary. They are a
+ * few kilobytes, and adding them everywhere is quicker and surer than reading all content for device colours.
+ */
+export async function describeArchiveColors(doc: PDFDocument): Promise<(resources: PDFDict) => void> {
+  const covered = setArchiveIntent(doc);
+  const space = (bytes: Uint8Array, N: number) =>
+    doc.context.register(doc.context.obj(['ICCBased', embedProfile(doc, bytes, N)]));
+  const defaults = new Map<string, PDFRef>();
+  if (covered !== 'RGB') defaults.set('DefaultRGB', space(getDefaultSRGBProfile(), 3));
+  // The profile by which the program itself shows CMYK.
+  if (covered !== 'CMYK') defaults.set('DefaultCMYK', space(await readAsset(cmykProfileUrl, 'Das Farbprofil'), 4));
+  return (resources) => {
+    const spaces = ensureDict(resources, 'ColorSpace');
+    for (const [name, ref] of defaults) if (!entryAt(spaces, name)) spaces.set(pdfName(name), ref);
+  };
+}

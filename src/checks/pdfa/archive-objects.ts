@@ -1,0 +1,71 @@
+/** One walk over all dictionaries that takes out or mends what PDF/A forbids and a page doesn't need. */
+
+import { PDFArray, PDFDict, type PDFDocument, type PDFObject, PDFRawStream, PDFRef } from '@cantoo/pdf-lib';
+import { deleteEntries, dictOf, entryAt, hasName, itemsOf, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
+import { replaceStreamContent, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import { removeForbiddenKeys } from './forbidden-keys.ts';
+import { FORBIDDEN_ACTIONS, usesLzw } from './object-findings.ts';
+
+const PAGE_COMMANDS = ['NextPage', 'PrevPage', 'FirstPage', 'LastPage'];
+
+function isForbiddenAction(value: PDFObject | undefined): boolean {
+  const action = value instanceof PDFDict ? value : undefined;
+  const type = nameAt(action, 'S') ?? '';
+  if (type === 'Named') return !PAGE_COMMANDS.includes(nameAt(action, 'N') ?? '');
+  return FORBIDDEN_ACTIONS.has(type) || type === 'SetOCGState' || type === 'RichMediaExecute';
+}
+
+function dropForbiddenActions(dict: PDFDict): void {
+  for (const key of ['A', 'PA', 'OpenAction', 'Next']) {
+    const value = entryAt(dict, key);
+    if (isForbiddenAction(value)) deleteEntries(dict, key);
+    if (key !== 'Next' || !(value instanceof PDFArray)) continue;
+    for (let index = value.size() - 1; index >= 0; index--)
+      if (isForbiddenAction(value.lookup(index))) value.remove(index);
+  }
+}
+
+/** The predictor isn't undone in decoding, so it passes to the new filter. A chain that ends in a picture's filter stays. */
+function repackLzw(doc: PDFDocument): void {
+  for (const [ref, stream] of doc.context.enumerateIndirectObjects()) {
+    const bytes = stream instanceof PDFRawStream && usesLzw(stream.dict) && tryDecodeStream(doc, stream);
+    if (!bytes) continue;
+    const stored = entryAt(stream.dict, 'DecodeParms');
+    const parameters = dictOf(stored instanceof PDFArray ? itemsOf(stored).at(-1) : stored)?.clone();
+    deleteEntries(parameters, 'EarlyChange');
+    const { dict } = replaceStreamContent(doc, ref, stream, bytes);
+    if (parameters) dict.set(pdfName('DecodeParms'), parameters);
+  }
+}
+
+/** `visit` joins the walk. */
+export function fitObjectsForArchive(doc: PDFDocument, visit: (dict: PDFDict) => void): void {
+  let hasLzw = false;
+  deleteEntries(doc.catalog, 'Requirements');
+  walkDicts(doc, (dict, stream) => {
+    removeForbiddenKeys(dict);
+    // The packets of pictures and pages would have to follow the same rules as the document's, and hardly ever do.
+    if (
+      dict !== doc.catalog &&
+      dict.get(pdfName('Metadata')) instanceof PDFRef &&
+      hasName(dictOf(entryAt(dict, 'Metadata')), 'Type', 'Metadata')
+    ) {
+      deleteEntries(dict, 'Metadata');
+    }
+    if (stream) {
+      deleteEntries(dict, 'Interpolate');
+      hasLzw ||= usesLzw(dict);
+    } else {
+      dropForbiddenActions(dict);
+      deleteEntries(dict, 'PresSteps', 'AlternatePresentations');
+      // These lists of glyphs are optional, and often wrong.
+      if (hasName(dict, 'Type', 'FontDescriptor')) deleteEntries(dict, 'CIDSet', 'CharSet');
+      if (hasName(dict, 'Subtype', 'CIDFontType2') && !entryAt(dict, 'CIDToGIDMap')) {
+        dict.set(pdfName('CIDToGIDMap'), pdfName('Identity'));
+      }
+    }
+    visit(dict);
+  });
+  if (hasLzw) repackLzw(doc);
+}

@@ -1,0 +1,60 @@
+/** What the conversions to PDF/A and PDF/X have in common: why they refuse, and what a rewritten copy can't keep. */
+
+import { type PDFDocument, PDFHexString, PDFString } from '@cantoo/pdf-lib';
+import { toHex } from '../../formats/bytes.ts';
+import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
+import { deleteEntries, dictAt, itemsOf } from '../../pdf/objects/dict-entries.ts';
+import { fieldTypeOf, isDynamicXfa, isRedrawable } from './fixed-fields.ts';
+import { fontNames, isReplaceableFont, missingFonts } from './missing-fonts.ts';
+
+export interface ConversionAssessment {
+  ok: boolean;
+  /** Sentences that say why the conversion must not run. */
+  blockers: string[];
+}
+
+/** False and undefined stand for what doesn't apply. */
+export const sentences = (...candidates: (string | false | undefined)[]) =>
+  candidates.filter((text) => typeof text === 'string');
+
+export function assessment(blockers: string[]): ConversionAssessment {
+  return { ok: blockers.length === 0, blockers };
+}
+
+export function commonBlockers(doc: PDFDocument, standard: 'PDF/A' | 'PDF/X'): string[] {
+  if (isDynamicXfa(doc)) {
+    return [
+      `Das Dokument ist ein dynamisches XFA-Formular, das ${standard} nicht zulässt. Bitte zuerst in ein PDF-Formular umwandeln.`,
+    ];
+  }
+  const fonts = missingFonts(doc, (annot) => !isRedrawable(annot)).filter((font) => !isReplaceableFont(font));
+  return sentences(
+    fonts.length > 0 &&
+      `Nicht eingebettete Schriften: ${fontNames(fonts)}. ${standard} verlangt eingebettete Schriften; das Dokument bitte aus der Quelle mit eingebetteten Schriften neu erzeugen.`,
+  );
+}
+
+/** A signature covers the bytes of the original; in the copy readers would report it as forged. Gives the note. */
+export function dropSignatures(doc: PDFDocument): string | undefined {
+  const signed = doc
+    .getPages()
+    .flatMap(pageAnnots)
+    .filter((annot) => fieldTypeOf(annot) === 'Sig')
+    .flatMap((widget) => [widget, dictAt(widget, 'Parent')])
+    .filter((field) => dictAt(field, 'V'));
+  for (const field of signed) deleteEntries(field, 'V');
+  deleteEntries(doc.catalog, 'Perms', 'DSS');
+  deleteEntries(dictAt(doc.catalog, 'AcroForm'), 'SigFlags');
+  return signed.length > 0
+    ? 'Digitale Signaturen gelten nur im Original; die Kopie zeigt nur ihr Bild. Bitte das Original mit aufbewahren.'
+    : undefined;
+}
+
+export function ensureFileId({ context }: PDFDocument): void {
+  const parts = itemsOf(context.lookup(context.trailerInfo.ID));
+  const isFilled = (part: unknown) =>
+    (part instanceof PDFString || part instanceof PDFHexString) && part.asBytes().length > 0;
+  if (parts.length === 2 && parts.every(isFilled)) return;
+  const id = PDFHexString.of(toHex(crypto.getRandomValues(new Uint8Array(16))));
+  context.trailerInfo.ID = context.obj([id, id]);
+}

@@ -1,0 +1,82 @@
+/** Turns a loaded document into PDF/A-2b or PDF/A-3b in place. Saving it, as a new file, is left to the caller. */
+
+import { type PDFDict, type PDFDocument, PDFHeader } from '@cantoo/pdf-lib';
+import { prepareForSaving, wasEncrypted } from '../../pdf/document.ts';
+import { embedSubstituteFonts } from '../../pdf/fonts/substitute-fonts.ts';
+import { setPdfAClaim } from '../../pdf/metadata/xmp-claims.ts';
+import { writeXmpPacket } from '../../pdf/metadata/xmp-packet.ts';
+import { deleteEntries, dictAt } from '../../pdf/objects/dict-entries.ts';
+import { breathe } from '../../pdf/pause.ts';
+import { ensurePageResources } from '../../pdf/resources/stream-content.ts';
+import { sanitizeDocument } from '../../protection/sanitising/sanitize-document.ts';
+import { fitAnnotationsForArchive } from './archive-annotations.ts';
+import { describeArchiveColors } from './archive-colors.ts';
+import { archivePacket } from './archive-metadata.ts';
+import { fitObjectsForArchive } from './archive-objects.ts';
+import { markAssociatedFiles } from './associated-files.ts';
+import {
+  assessment,
+  type ConversionAssessment,
+  commonBlockers,
+  dropSignatures,
+  ensureFileId,
+  sentences,
+} from './conversion.ts';
+import { fixFieldAppearances } from './fixed-fields.ts';
+import { nameLayerConfigs } from './forbidden-keys.ts';
+import { substitutionNote } from './missing-fonts.ts';
+import { precheckObjects } from './precheck.ts';
+
+/** Part 3 keeps attachments, part 2 removes them. */
+export type PdfaPart = 2 | 3;
+
+/** The same for both parts. */
+export function assessPdfA(doc: PDFDocument): ConversionAssessment {
+  return assessment(commonBlockers(doc, 'PDF/A'));
+}
+
+/** Claims the part only where the pre-check agrees; else gives what that found. */
+async function claimWhenTrue(doc: PDFDocument, part: PdfaPart): Promise<string[]> {
+  const packet = archivePacket(doc, part === 3);
+  setPdfAClaim(packet, part);
+  writeXmpPacket(doc, packet);
+  await prepareForSaving(doc);
+  const failed = precheckObjects(doc).checks.filter(({ ok }) => !ok);
+  if (failed.length === 0) return [];
+  setPdfAClaim(packet, undefined);
+  writeXmpPacket(doc, packet);
+  return [
+    ...failed.map(({ text, detail }) => `Nicht erfüllt: „${text}“. ${detail ?? ''}`.trim()),
+    'Die Datei trägt deshalb keine PDF/A-Kennung.',
+  ];
+}
+
+/**
+ * Gives notes on what changed. Where something stays that PDF/A forbids, the document gets no claim and the notes say
+ * why: `readConformanceClaims` tells the caller which it was.
+ */
+export async function makePdfA(doc: PDFDocument, part: PdfaPart = 2): Promise<string[]> {
+  const fontNote = substitutionNote(await embedSubstituteFonts(doc));
+  const signatureNote = dropSignatures(doc);
+  await fixFieldAppearances(doc);
+  const annotationNotes = fitAnnotationsForArchive(doc);
+  await breathe();
+  sanitizeDocument(doc, { javascript: true, attachments: part === 2 });
+  if (part === 3) markAssociatedFiles(doc);
+  await breathe();
+
+  const addDefaultProfiles = await describeArchiveColors(doc);
+  for (const page of doc.getPages()) ensurePageResources(page);
+  fitObjectsForArchive(doc, (dict: PDFDict) => {
+    const resources = dictAt(dict, 'Resources');
+    if (resources) addDefaultProfiles(resources);
+  });
+  nameLayerConfigs(doc);
+  ensureFileId(doc);
+  doc.context.header = PDFHeader.forVersion(1, 7);
+  deleteEntries(doc.catalog, 'Version');
+  await breathe();
+
+  const lockNote = wasEncrypted(doc) && 'Die Kopie ist nicht verschlüsselt; PDF/A erlaubt keine Verschlüsselung.';
+  return sentences(fontNote, lockNote, signatureNote, ...annotationNotes, ...(await claimWhenTrue(doc, part)));
+}
