@@ -104,7 +104,7 @@ export const GLYPH_CODE_POINTS: ReadonlyMap<string, number> = new Map([
 /** The part of a parsed font file that its glyph names are read from. */
 interface GlyphNames {
   characterSet: readonly number[];
-  glyphForCodePoint(codePoint: number): { name: string } | null;
+  glyphForCodePoint(codePoint: number): { name: string | null } | null;
 }
 
 const ownNames = new WeakMap<GlyphNames, Map<string, number>>();
