@@ -39,3 +39,17 @@ export async function unpackedObjects(bytes: Uint8Array, password = ''): Promise
   if (!files['b.pdf']) throw new Error(`qpdf can't unpack the file: ${stderr.slice(0, 200)}`);
   return decodeLatin1(files['b.pdf']);
 }
+
+/** The names of the fonts that poppler finds without their file. */
+export async function fontsNotEmbedded(bytes: Uint8Array): Promise<string[]> {
+  const { stdout } = await runJudge('pdffonts', ['a.pdf'], { 'a.pdf': bytes });
+  return Array.from(stdout.matchAll(/^(\S+).* no +(?:yes|no) +(?:yes|no) +\S+ +\S+$/gm), ([, name]) => name);
+}
+
+/** The first page as poppler draws it, three bytes for each pixel; undefined when it can't. */
+export async function popplerPicture(bytes: Uint8Array, longSide: number) {
+  const args = ['-scale-to', `${longSide}`, '-cropbox', '-singlefile', 'a.pdf', 'a'];
+  const picture = (await runJudge('pdftoppm', args, { 'a.pdf': bytes })).files['a.ppm'];
+  const head = picture && /^P6\s(\d+) \d+\s255\s/.exec(decodeLatin1(picture.subarray(0, 30)));
+  return head ? { width: Number(head[1]), pixels: picture.subarray(head[0].length) } : undefined;
+}

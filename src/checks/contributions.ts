@@ -2,4 +2,9 @@
 
 import type { Contributions } from '../workspace/tools/contributions.ts';
 
-export const checks: Contributions = {};
+export const checks: Contributions = {
+  propertySections: {
+    pdfa: async () => (await import('./pdfa/pdfa-check-section.tsx')).PdfaCheckSection,
+    prepress: async () => (await import('./print/prepress-section.tsx')).PrepressSection,
+  },
+};

@@ -33,7 +33,7 @@ export interface SeparationPlates {
 }
 
 /** CSS pixels. */
-export const SEPARATION_RENDER_WIDTH = 640;
+const SEPARATION_RENDER_WIDTH = 640;
 
 /** A till roll at full width would take hundreds of megabytes for its plates. */
 const MAX_PIXELS = 6_000_000;

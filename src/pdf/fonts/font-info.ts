@@ -98,7 +98,7 @@ export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
   const isSymbolic = ((numberOrUndefined(entry(descriptor, 'Flags')) ?? 0) & SYMBOLIC) !== 0;
   const names = once(() => {
     const hasOwnCodes = type === 'Type3' || SIGN_FONTS.test(baseFont) || (isSymbolic && type === 'TrueType');
-    return glyphsByCode(encoding, file()?.encoding ?? (hasOwnCodes ? new Map() : ownGlyphs));
+    return glyphsByCode(encoding, file()?.encoding ?? (hasOwnCodes ? new Map() : defaultGlyphs(type)));
   });
   const encodeByName = nameEncoder(encoding, type);
   const listedCodes = once(() => findSubsetCodes(encoding, descriptor, listed, firstChar));
@@ -197,10 +197,11 @@ function winAnsiCode(character: string): number | undefined {
   return winAnsi.canEncodeUnicodeCodePoint(codePoint) ? winAnsi.encodeUnicodeCodePoint(codePoint).code : undefined;
 }
 
+const defaultGlyphs = (type: string) => (type === 'TrueType' ? WIN_ANSI_GLYPHS : STANDARD_GLYPHS);
+
 /** The glyph names of a simple font by code. */
 export function fontEncodingMap(font: PDFDict): ReadonlyMap<number, string> {
-  const own = nameText(entry(font, 'Subtype')) === 'TrueType' ? WIN_ANSI_GLYPHS : STANDARD_GLYPHS;
-  return glyphsByCode(entry(font, 'Encoding'), own);
+  return glyphsByCode(entry(font, 'Encoding'), defaultGlyphs(nameText(entry(font, 'Subtype'))));
 }
 
 /** Glyph names by code; `own` is what codes show that the file says nothing about. */
