@@ -3,5 +3,7 @@
 import type { Contributions } from '../workspace/tools/contributions.ts';
 
 export const forms: Contributions = {
+  panels: { forms: async () => (await import('./panel/forms-panel.tsx')).FormsPanel },
+  everyViewParts: [async () => (await import('./rules/live-rules.ts')).LiveRules],
   dialogs: { responses: async () => (await import('./responses/responses-dialog.tsx')).ResponsesDialog },
 };

@@ -1,0 +1,75 @@
+/** Shows what the search for fields has found, and makes fields of what stays ticked. */
+
+import { useState } from 'react';
+import { Button } from '../../ui/controls/button.tsx';
+import { Checkbox } from '../../ui/controls/checkbox.tsx';
+import { Dialog } from '../../ui/controls/dialog.tsx';
+import { VirtualList } from '../../ui/controls/lists/virtual-list.tsx';
+import { notify } from '../../ui/notify.ts';
+import type { OpenDocument } from '../../workspace/documents/document-store.ts';
+import { editForm } from '../edit-form.ts';
+import { createFields } from '../fields/create-field.ts';
+import { FIELD_KINDS, fieldTitle } from '../fields/field-tables.ts';
+import type { DetectedField } from './detect-fields.ts';
+
+function captionOf({ kind, reason }: DetectedField): string {
+  return [...new Set([FIELD_KINDS.find((entry) => entry.kind === kind)!.label, reason])].join(', ');
+}
+
+interface DetectedFieldsDialogProps {
+  doc: OpenDocument;
+  found: DetectedField[];
+  onClose: () => void;
+}
+
+export function DetectedFieldsDialog({ doc, found, onClose }: DetectedFieldsDialogProps) {
+  const [ticks, setTicks] = useState(() => found.map(() => true));
+  const chosen = found.filter((_, index) => ticks[index]);
+  const hasFinds = found.length > 0;
+
+  const create = async () => {
+    onClose();
+    const isDone = await editForm(doc.id, 'Felder anlegen', (pdf) => createFields(pdf, chosen));
+    if (isDone) notify.ok(`${chosen.length} Felder angelegt.`);
+  };
+
+  return (
+    <Dialog
+      open
+      onOpenChange={onClose}
+      title={hasFinds ? `${found.length} Felder gefunden` : 'Keine Felder gefunden'}
+      description={
+        hasFinds
+          ? 'Erkannt an Schreiblinien, Unterstrichen, Rahmen und Kästchen. Benannt nach der Beschriftung daneben.'
+          : 'Auf diesen Seiten gibt es keine Linien, Rahmen oder Kästchen, die nach Formularfeldern aussehen.'
+      }
+      footer={
+        <>
+          <Button variant="ghost" onClick={onClose}>
+            Abbrechen
+          </Button>
+          {hasFinds && (
+            <Button variant="primary" disabled={chosen.length === 0} onClick={() => void create()}>
+              {`${chosen.length} anlegen`}
+            </Button>
+          )}
+        </>
+      }
+    >
+      {hasFinds && (
+        <VirtualList label="Gefundene Felder" items={found} keyOf={({ name }) => name} rowHeight={46}>
+          {(field, index) => (
+            <Checkbox
+              checked={ticks[index]}
+              hint={captionOf(field)}
+              onChange={(isTicked) => setTicks(ticks.with(index, isTicked))}
+            >
+              <span className="mr-1 text-muted tabular-nums">{`Seite ${field.page + 1}`}</span>{' '}
+              <span className="wrap-anywhere">{fieldTitle(field)}</span>
+            </Checkbox>
+          )}
+        </VirtualList>
+      )}
+    </Dialog>
+  );
+}

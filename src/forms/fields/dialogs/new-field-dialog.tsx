@@ -1,0 +1,92 @@
+/** Asks what a field that has just been drawn is called and what it offers. */
+
+import { useState } from 'react';
+import { Checkbox } from '../../../ui/controls/checkbox.tsx';
+import { SelectField } from '../../../ui/controls/labelled-choice.tsx';
+import { TextField, type TextFieldProps } from '../../../ui/controls/text-input.tsx';
+import type { OpenDocument } from '../../../workspace/documents/document-store.ts';
+import { editForm } from '../../edit-form.ts';
+import { actionFromInput, type FieldAction } from '../button-actions.ts';
+import { createFields, type NewField } from '../create-field.ts';
+import { uniqueFieldName } from '../field-names.ts';
+import { BUTTON_ACTIONS } from '../field-tables.ts';
+import { fieldNameSet } from '../form-fields.ts';
+import { FieldDialog } from './field-dialog.tsx';
+
+export type PendingField = Pick<NewField, 'kind' | 'page' | 'rect'>;
+
+const actionInputs = (pageCount: number): Partial<Record<FieldAction['kind'], TextFieldProps>> => ({
+  url: { label: 'Webadresse', placeholder: 'https://…', inputMode: 'url' },
+  page: { label: 'Seite', placeholder: `1 bis ${pageCount}`, inputMode: 'numeric' },
+  email: {
+    label: 'E-Mail-Adresse',
+    placeholder: 'name@beispiel.de',
+    inputMode: 'email',
+    hint: 'Sendet die Formulardaten aus Acrobat und Reader; in Parvela über „Formulardaten exportieren“.',
+  },
+});
+
+interface NewFieldDialogProps {
+  doc: OpenDocument;
+  pending: PendingField;
+  onClose: () => void;
+}
+
+export function NewFieldDialog({ doc, pending, onClose }: NewFieldDialogProps) {
+  const { kind } = pending;
+  const [texts, setTexts] = useState({ label: '', name: '', entries: '', target: '' });
+  const [required, setRequired] = useState(false);
+  const [actionKind, setActionKind] = useState<FieldAction['kind']>('url');
+  const [error, setError] = useState<string>();
+  const input = (key: keyof typeof texts): Pick<TextFieldProps, 'value' | 'onChange'> => ({
+    value: texts[key],
+    onChange: ({ target }) => setTexts({ ...texts, [key]: target.value }),
+  });
+  const actionInput = actionInputs(doc.proxy.numPages)[actionKind];
+
+  const create = () => {
+    const [label, typedName] = [texts.label.trim(), texts.name.trim()];
+    if (kind === 'button' && !label) return setError('Eine Schaltfläche braucht eine Beschriftung.');
+    const action = kind === 'button' ? actionFromInput(actionKind, texts.target, doc.proxy.numPages) : undefined;
+    if (typeof action === 'string') return setError(action);
+    // An option has one value, which may well hold a comma: "2,5 kg".
+    const entries = kind === 'radio' ? [texts.entries] : texts.entries.split(/[\n,;]/);
+    const options = entries.map((entry) => entry.trim()).filter(Boolean);
+    onClose();
+    void editForm(doc.id, 'Feld anlegen', (pdf) => {
+      const name =
+        kind === 'radio' && typedName ? typedName : uniqueFieldName(typedName || label || kind, fieldNameSet(pdf));
+      return createFields(pdf, [{ ...pending, name, label: label || undefined, options, required, action }]);
+    });
+  };
+
+  return (
+    <FieldDialog title="Neues Feld" width="sm" action="Anlegen" error={error} onSubmit={create} onClose={onClose}>
+      <TextField
+        label="Beschriftung"
+        hint="Wird von Screenreadern vorgelesen und als Tooltip gezeigt."
+        {...input('label')}
+      />
+      {kind === 'radio' ? (
+        <TextField
+          label="Gruppe"
+          placeholder="Optionen mit gleichem Gruppennamen schließen sich aus…"
+          {...input('name')}
+        />
+      ) : (
+        <TextField label="Feldname" placeholder="Aus der Beschriftung…" {...input('name')} />
+      )}
+      {kind === 'dropdown' && <TextField label="Einträge" hint="Durch Komma getrennt." {...input('entries')} />}
+      {kind === 'radio' && <TextField label="Wert dieser Option" {...input('entries')} />}
+      {kind === 'button' && (
+        <SelectField label="Beim Drücken" value={actionKind} options={BUTTON_ACTIONS} onChange={setActionKind} />
+      )}
+      {kind === 'button' && actionInput && <TextField {...actionInput} {...input('target')} />}
+      {kind !== 'button' && kind !== 'signature' && (
+        <Checkbox checked={required} onChange={setRequired}>
+          Pflichtfeld
+        </Checkbox>
+      )}
+    </FieldDialog>
+  );
+}

@@ -1,0 +1,233 @@
+/**
+ * Draws fields anew in the program's typeface, numbers in their format. Unlike the library's drawing it leaves the
+ * field's own font settings alone: whoever types into it later needs a whole font, and an automatic size stays automatic.
+ */
+
+import {
+  beginMarkedContent,
+  clip,
+  componentsToColor,
+  degrees,
+  drawCheckMark,
+  drawEllipse,
+  drawRectangle,
+  drawText,
+  endMarkedContent,
+  endPath,
+  grayscale,
+  layoutCombedText,
+  layoutMultilineText,
+  layoutSinglelineText,
+  PDFBool,
+  type PDFDict,
+  type PDFDocument,
+  type PDFFont,
+  type PDFOperator,
+  popGraphicsState,
+  pushGraphicsState,
+  rectangle,
+  rgb,
+  TextAlignment,
+  type TextPosition,
+} from '@cantoo/pdf-lib';
+import { embedAppFont } from '../../pdf/fonts/app-font.ts';
+import { canEncode } from '../../pdf/fonts/standard-fonts.ts';
+import { deleteEntries, dictAt, entryAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { breathe } from '../../pdf/pause.ts';
+import { decodePdfText } from '../../pdf/pdf-strings.ts';
+import { parseNumberFormat, shownValue } from '../rules/numbers.ts';
+import { readActionScript } from './field-scripts.ts';
+import { borderWidthOf, defaultAppearance, fontSizeOf, textColorOf, widgetColor, widgetRect } from './field-style.ts';
+import { chosenValues, fieldOptions, fieldValueText, onStateOf } from './field-value.ts';
+import { acroFormOf, type FormField, hasFlag, inheritedNumber } from './form-fields.ts';
+
+/** Text of several lines doesn't grow beyond this when its size is automatic. */
+const LARGEST_AUTOMATIC_SIZE = 12;
+const CHOSEN_ENTRY = rgb(0.6, 0.76, 0.85);
+const UPRIGHT = { rotate: degrees(0), xSkew: degrees(0), ySkew: degrees(0) };
+const TURNS = [
+  [1, 0, 0, 1, 0, 0],
+  [0, 1, -1, 0, 0, 0],
+  [-1, 0, 0, -1, 0, 0],
+  [0, -1, 1, 0, 0, 0],
+];
+
+const toColor = (parts: number[]) => componentsToColor(parts.map((part) => Math.min(1, Math.max(0, part))));
+
+/** Sizes are those of the widget as it is read, also on a turned page. */
+function lookOf(doc: PDFDocument, widget: PDFDict) {
+  const [x1, y1, x2, y2] = widgetRect(widget);
+  const turns = Math.round((numberAt(dictAt(widget, 'MK'), 'R') ?? 0) / 90) & 3;
+  const [width, height] = turns % 2 ? [y2 - y1, x2 - x1] : [x2 - x1, y2 - y1];
+  const appearance = defaultAppearance(doc, widget);
+  const borderColor = borderWidthOf(widget) > 0 ? toColor(widgetColor(widget, 'BC')) : undefined;
+  return {
+    width,
+    height,
+    matrix: TURNS[turns],
+    paint: {
+      color: toColor(widgetColor(widget, 'BG')),
+      borderColor,
+      borderWidth: borderColor ? borderWidthOf(widget) : 0,
+    },
+    ink: toColor(textColorOf(appearance)) ?? grayscale(0),
+    fontSize: fontSizeOf(appearance),
+  };
+}
+
+type Look = ReturnType<typeof lookOf>;
+
+function appearanceStream(doc: PDFDocument, look: Look, operators: PDFOperator[], font?: PDFFont) {
+  const Resources = font ? { Font: { Text: font.ref } } : {};
+  const BBox = [0, 0, look.width, look.height];
+  return doc.context.register(doc.context.formXObject(operators, { BBox, Matrix: look.matrix, Resources }));
+}
+
+function frame({ width, height, paint }: Look, isRound = false): PDFOperator[] {
+  if (!paint.color && !paint.borderColor) return [];
+  const line = paint.borderWidth;
+  if (!isRound) {
+    return drawRectangle({
+      ...paint,
+      ...UPRIGHT,
+      x: line / 2,
+      y: line / 2,
+      width: width - line,
+      height: height - line,
+    });
+  }
+  const radius = (Math.min(width, height) - line) / 2;
+  return drawEllipse({ ...paint, x: width / 2, y: height / 2, xScale: radius, yScale: radius });
+}
+
+function drawTick(doc: PDFDocument, widget: PDFDict, isRound: boolean, state: string): void {
+  const look = lookOf(doc, widget);
+  const middle = { x: look.width / 2, y: look.height / 2, color: look.ink };
+  const size = Math.min(look.width, look.height) / 2;
+  const mark = isRound
+    ? drawEllipse({ ...middle, xScale: size / 2, yScale: size / 2, borderColor: undefined, borderWidth: 0 })
+    : drawCheckMark({ ...middle, size, thickness: 1.5 });
+  const states = doc.context.obj({ Off: appearanceStream(doc, look, frame(look, isRound)) });
+  states.set(pdfName(state), appearanceStream(doc, look, [...frame(look, isRound), ...mark]));
+  widget.set(pdfName('AP'), doc.context.obj({ N: states }));
+}
+
+const captionOf = (widget: PDFDict) => decodePdfText(entryAt(dictAt(widget, 'MK'), 'CA'));
+
+/** A list box shows all its entries, one on each line. */
+function shownText(doc: PDFDocument, field: FormField, widget: PDFDict): string {
+  if (field.type === 'button') return captionOf(widget);
+  if (field.type === 'list')
+    return fieldOptions(field)
+      .map(({ text }) => text)
+      .join('\n');
+  const value = fieldValueText(doc, field);
+  if (field.type === 'combo') return fieldOptions(field).find((option) => option.value === value)?.text ?? value;
+  if (hasFlag(field.dict, 'password')) return '*'.repeat(value.length);
+  return shownValue(value, parseNumberFormat(readActionScript(doc, field.dict, 'F')));
+}
+
+interface Layout {
+  lines: TextPosition[];
+  fontSize: number;
+}
+
+function layOut(doc: PDFDocument, field: FormField, widget: PDFDict, look: Look, text: string, font: PDFFont): Layout {
+  const inset = look.paint.borderWidth + 1;
+  const bounds = { x: inset, y: inset, width: look.width - 2 * inset, height: look.height - 2 * inset };
+  const quadding = inheritedNumber(widget, 'Q') ?? numberAt(acroFormOf(doc), 'Q');
+  const alignment =
+    field.type === 'button' || quadding === 1
+      ? TextAlignment.Center
+      : quadding === 2
+        ? TextAlignment.Right
+        : TextAlignment.Left;
+  const options = { font, bounds, alignment, fontSize: look.fontSize };
+
+  if (field.type === 'list') {
+    const fontSize = look.fontSize || LARGEST_AUTOMATIC_SIZE;
+    const height = fontSize * 1.2;
+    const lines = text.split('\n').map((entry, index) => {
+      const row = { ...bounds, y: bounds.y + bounds.height - (index + 1) * height, height };
+      return layoutSinglelineText(entry, { ...options, fontSize, bounds: row }).line;
+    });
+    return { lines, fontSize };
+  }
+  if (field.type === 'text' && hasFlag(field.dict, 'multiline')) {
+    const layout = layoutMultilineText(text, options);
+    if (look.fontSize || layout.fontSize <= LARGEST_AUTOMATIC_SIZE) return layout;
+    return layoutMultilineText(text, { ...options, fontSize: LARGEST_AUTOMATIC_SIZE });
+  }
+  const cellCount = hasFlag(field.dict, 'comb') ? (inheritedNumber(field.dict, 'MaxLen') ?? 0) : 0;
+  if (text.length <= cellCount) {
+    const row = { ...bounds, x: 0, width: look.width };
+    const { cells, fontSize } = layoutCombedText(text, { ...options, bounds: row, cellCount });
+    return { lines: cells, fontSize };
+  }
+  const { line, fontSize } = layoutSinglelineText(text, options);
+  return { lines: [line], fontSize };
+}
+
+function chosenEntries(doc: PDFDocument, field: FormField, look: Look, { lines, fontSize }: Layout): PDFOperator[] {
+  const chosen = chosenValues(doc, field);
+  const paint = { ...UPRIGHT, color: CHOSEN_ENTRY, borderColor: undefined, borderWidth: 0 };
+  return fieldOptions(field).flatMap(({ value }, index) =>
+    chosen.includes(value)
+      ? drawRectangle({ ...paint, x: 0, y: lines[index].y - fontSize / 4, width: look.width, height: fontSize * 1.2 })
+      : [],
+  );
+}
+
+/** False, with nothing changed, when the typeface lacks a letter. */
+async function drawWithText(doc: PDFDocument, field: FormField, widget: PDFDict): Promise<boolean> {
+  const look = lookOf(doc, widget);
+  const text = shownText(doc, field, widget);
+  const font = text ? await embedAppFont(doc, field.type === 'button' ? 'semibold' : 'regular') : undefined;
+  const content: PDFOperator[] = [];
+  if (font) {
+    if (!canEncode(font, text.replace(/\s/g, ' '))) return false;
+    const layout = layOut(doc, field, widget, look, text, font);
+    const line = look.paint.borderWidth;
+    content.push(rectangle(line, line, look.width - 2 * line, look.height - 2 * line), clip(), endPath());
+    if (field.type === 'list') content.push(...chosenEntries(doc, field, look, layout));
+    for (const { encoded, x, y } of layout.lines) {
+      content.push(...drawText(encoded, { ...UPRIGHT, x, y, font: 'Text', size: layout.fontSize, color: look.ink }));
+    }
+  }
+  const marked = [beginMarkedContent('Tx'), pushGraphicsState(), ...content, popGraphicsState(), endMarkedContent()];
+  widget.set(pdfName('AP'), doc.context.obj({ N: appearanceStream(doc, look, [...frame(look), ...marked], font) }));
+  return true;
+}
+
+/**
+ * False when the field's text can't be drawn. Signatures and buttons with a picture stay as they are. `onState` is for
+ * a box or an option that has no drawing yet to tell it from.
+ */
+export async function drawWidget(
+  doc: PDFDocument,
+  field: FormField,
+  widget: PDFDict,
+  onState?: string,
+): Promise<boolean> {
+  const { type } = field;
+  if (type === 'checkbox' || type === 'radio') {
+    const state = onState ?? onStateOf(widget) ?? (type === 'checkbox' ? 'Yes' : undefined);
+    if (state) drawTick(doc, widget, type === 'radio', state);
+    return true;
+  }
+  const isPicture = type === 'button' && (!captionOf(widget) || entryAt(dictAt(widget, 'MK'), 'I'));
+  if (type === 'signature' || type === 'unknown' || isPicture) return true;
+  return drawWithText(doc, field, widget);
+}
+
+export async function drawFields(doc: PDFDocument, fields: readonly FormField[]): Promise<void> {
+  for (const field of fields) {
+    await breathe();
+    for (const widget of field.widgets) {
+      if (await drawWidget(doc, field, widget)) continue;
+      // The old look would show the old value. Without one, readers draw the field themselves, with fonts of their own.
+      deleteEntries(widget, 'AP');
+      acroFormOf(doc)?.set(pdfName('NeedAppearances'), PDFBool.True);
+    }
+  }
+}

@@ -1,0 +1,42 @@
+/** How a widget says it should look: its place, colours, border and type size. */
+
+import { type PDFDict, type PDFDocument, PDFNumber } from '@cantoo/pdf-lib';
+import { normalizeRect, type Rect, readNumberArray } from '../../pdf/geometry/rect.ts';
+import { dictAt, entryAt, itemsOf, numberArray, numberAt } from '../../pdf/objects/dict-entries.ts';
+import { decodePdfText } from '../../pdf/pdf-strings.ts';
+import { acroFormOf, inherited } from './form-fields.ts';
+
+export function widgetRect(widget: PDFDict | undefined): Rect {
+  return normalizeRect(numberArray(entryAt(widget, 'Rect'), 4) ?? [0, 0, 0, 0]);
+}
+
+/** BC is the border, BG the fill. One, three or four parts; none for no colour. */
+export function widgetColor(widget: PDFDict | undefined, key: 'BC' | 'BG'): number[] {
+  return readNumberArray(entryAt(dictAt(widget, 'MK'), key)) ?? [];
+}
+
+export function borderWidthOf(widget: PDFDict): number {
+  const older = itemsOf(entryAt(widget, 'Border'))[2];
+  return numberAt(dictAt(widget, 'BS'), 'W') ?? (older instanceof PDFNumber ? older.asNumber() : 1);
+}
+
+/** The operators that set font and colour: the widget's own, else those of its field, its groups, the form. */
+export function defaultAppearance(doc: PDFDocument, widget: PDFDict): string {
+  return decodePdfText(inherited(widget, 'DA') ?? entryAt(acroFormOf(doc), 'DA'));
+}
+
+export const FONT_SIZE = /[\d.]+(?=\s+Tf)/;
+
+/** 0 lets the text adapt to the field. */
+export function fontSizeOf(appearance: string): number {
+  return Number(FONT_SIZE.exec(appearance)?.[0]) || 0;
+}
+
+const COLOR_PARTS: Partial<Record<string, number>> = { g: 1, rg: 3, k: 4 };
+
+export function textColorOf(appearance: string): number[] {
+  const words = appearance.replaceAll('/', ' /').split(/\s+/);
+  const at = words.findLastIndex((word) => COLOR_PARTS[word] !== undefined);
+  const parts = at < 0 ? [] : words.slice(Math.max(0, at - COLOR_PARTS[words[at]]!), at).map(Number);
+  return parts.length > 0 && parts.every(Number.isFinite) ? parts : [0];
+}

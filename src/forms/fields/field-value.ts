@@ -1,0 +1,90 @@
+/** What a field holds and what it offers, as the file stores it. */
+
+import {
+  PDFArray,
+  PDFDict,
+  type PDFDocument,
+  PDFHexString,
+  type PDFObject,
+  PDFStream,
+  PDFString,
+} from '@cantoo/pdf-lib';
+import { decodeTextFile } from '../../formats/text-decoding.ts';
+import { decodeStreamBytes } from '../../pdf/content/page-content.ts';
+import { resolveText } from '../../pdf/object-readers.ts';
+import { deleteEntries, dictAt, entryAt, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
+import { type FormField, inherited } from './form-fields.ts';
+
+/** Values and scripts may be strings or streams. */
+export function longText(doc: PDFDocument, value: PDFObject | undefined): string | undefined {
+  if (value instanceof PDFString || value instanceof PDFHexString) return value.decodeText();
+  if (!(value instanceof PDFStream)) return undefined;
+  try {
+    return decodeTextFile(decodeStreamBytes(doc, value) ?? new Uint8Array(), 'windows-1252');
+  } catch {
+    // One stream that can't be unpacked mustn't make the whole form unreadable.
+    return undefined;
+  }
+}
+
+/** The name of the state in which a box or an option is ticked. */
+export function onStateOf(widget: PDFDict): string | undefined {
+  const states = entryAt(dictAt(widget, 'AP'), 'N');
+  if (!(states instanceof PDFDict)) return undefined;
+  return states
+    .keys()
+    .find((state) => state !== pdfName('Off'))
+    ?.decodeText();
+}
+
+export interface FieldOption {
+  /** What the field holds when this is chosen. */
+  value: string;
+  /** What people read. */
+  text: string;
+}
+
+/** The entries of a choice field; for boxes and options, one for each widget. */
+export function fieldOptions({ type, dict, widgets }: FormField): FieldOption[] {
+  const listed = itemsOf(inherited(dict, 'Opt'));
+  if (type === 'radio' || type === 'checkbox') {
+    return widgets.map((widget, index) => {
+      const value = decodePdfText(listed[index]) || (onStateOf(widget) ?? '');
+      return { value, text: value };
+    });
+  }
+  return listed.map((entry) => {
+    const [value, text = value] = (entry instanceof PDFArray ? itemsOf(entry) : [entry]).map(decodePdfText);
+    return { value: value ?? '', text: text ?? '' };
+  });
+}
+
+/** The values that are chosen in a choice field. */
+export function chosenValues(doc: PDFDocument, { dict }: FormField): string[] {
+  const value = inherited(dict, 'V');
+  return (value instanceof PDFArray ? itemsOf(value) : [value]).flatMap((item) => resolveText(doc, item) || []);
+}
+
+/** "Off" for a box or a group of options without a tick; empty for buttons and signatures. */
+export function fieldValueText(doc: PDFDocument, field: FormField): string {
+  const { type, dict, widgets } = field;
+  if (type === 'text') return longText(doc, inherited(dict, 'V')) ?? '';
+  if (type === 'combo' || type === 'list') return chosenValues(doc, field)[0] ?? '';
+  if (type !== 'checkbox' && type !== 'radio') return '';
+  const state = resolveText(doc, inherited(dict, 'V')) || 'Off';
+  const chosen = widgets.findIndex((widget) => onStateOf(widget) === state);
+  if (chosen >= 0) return fieldOptions(field)[chosen].value;
+  return widgets.some(onStateOf) ? 'Off' : state;
+}
+
+/** Undefined takes the value away. Drawing the field anew is left to the caller. */
+export function storeValue({ nodes, widgets }: FormField, value: PDFObject | undefined): void {
+  // Formatted text, chosen indexes and a widget's own value would win over the new one in some readers.
+  for (const dict of [...widgets, ...nodes]) deleteEntries(dict, 'V', 'RV', 'I');
+  if (value) for (const node of nodes) node.set(pdfName('V'), value);
+}
+
+export function setFieldText(field: FormField, text: string): void {
+  storeValue(field, pdfText(text));
+}

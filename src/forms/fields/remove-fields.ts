@@ -1,0 +1,81 @@
+/** Takes fields out of a document: one for good, or all by making them part of their pages. */
+
+import { PDFArray, type PDFDict, type PDFDocument, PDFNull } from '@cantoo/pdf-lib';
+import { ANNOT_FLAGS, annotFlags, appearanceStreamOf, pageAnnots } from '../../pdf/annotations/annotation-look.ts';
+import { drawAnnotsIntoPage, removeAnnotsFromPage } from '../../pdf/annotations/flatten-annotations.ts';
+import { drawChangedFields } from '../../pdf/field-appearances.ts';
+import { deleteEntries, dictAt, dictsAt, entryAt, flagAt, hasName, nameAt } from '../../pdf/objects/dict-entries.ts';
+import { breathe } from '../../pdf/pause.ts';
+import { drawWidget } from './draw-field.ts';
+import { fieldValueText } from './field-value.ts';
+import { acroFormOf, allFields, type FormField, partialName, requireField, toFormField } from './form-fields.ts';
+
+/** Tags and button actions may still point to them, which would keep their values in the file. */
+function eraseObjects(doc: PDFDocument, gone: ReadonlySet<unknown>): void {
+  for (const [ref, object] of doc.context.enumerateIndirectObjects()) {
+    if (gone.has(object)) doc.context.assign(ref, PDFNull);
+  }
+}
+
+/** Groups that are left empty go too, and join `gone`. */
+function dropFromList(owner: PDFDict | undefined, key: string, gone: Set<unknown>, seen = new Set<PDFDict>()): void {
+  const list = entryAt(owner, key);
+  if (!owner || !(list instanceof PDFArray) || list.size() === 0 || seen.has(owner)) return;
+  seen.add(owner);
+  for (const kid of dictsAt(owner, key)) dropFromList(kid, 'Kids', gone, seen);
+  for (let index = list.size() - 1; index >= 0; index--) if (gone.has(list.lookup(index))) list.remove(index);
+  if (key === 'Kids' && list.size() === 0) gone.add(owner);
+}
+
+export function deleteField(doc: PDFDocument, name: string): void {
+  const { nodes, widgets } = requireField(allFields(doc), name);
+  // A field with kids goes once it has none left: fields of their own may stand beside its widgets.
+  const gone = new Set<unknown>([...widgets, ...nodes.filter((node) => dictsAt(node, 'Kids').length === 0)]);
+  for (const page of doc.getPages()) {
+    removeAnnotsFromPage(
+      doc,
+      page,
+      pageAnnots(page).filter((annot) => gone.has(annot)),
+    );
+  }
+  for (const list of ['Fields', 'CO']) dropFromList(acroFormOf(doc), list, gone);
+  eraseObjects(doc, gone);
+}
+
+/** Whether the widget's drawing is missing, or the file says that it may be out of date. */
+function needsDrawing(doc: PDFDocument, { type }: FormField, widget: PDFDict): boolean {
+  if (type === 'checkbox' || type === 'radio') return !entryAt(dictAt(widget, 'AP'), 'N');
+  return !appearanceStreamOf(doc, widget) || (type !== 'button' && flagAt(acroFormOf(doc), 'NeedAppearances') === true);
+}
+
+async function completeDrawing(doc: PDFDocument, field: FormField, widget: PDFDict): Promise<void> {
+  if (!needsDrawing(doc, field, widget)) return;
+  const state = nameAt(widget, 'AS');
+  const isDrawn = await drawWidget(doc, field, widget, state === 'Off' ? undefined : state);
+  if (isDrawn || appearanceStreamOf(doc, widget) || !fieldValueText(doc, field)) return;
+  throw new Error(`Der Wert im Feld „${field.name}“ enthält Zeichen, die Parvela nicht in die Seite schreiben kann.`);
+}
+
+/** What the fields show becomes part of their pages; hidden ones vanish. Fails rather than lose a value that it can't draw. */
+export async function flattenForm(doc: PDFDocument): Promise<void> {
+  await drawChangedFields(doc, { onlyChanged: true });
+  const fields = allFields(doc);
+  const fieldOf = new Map(fields.flatMap((field) => field.widgets.map((widget) => [widget, field] as const)));
+  const gone = new Set(fields.flatMap(({ nodes, widgets }) => [...nodes, ...widgets]));
+  for (const page of doc.getPages()) {
+    const widgets = pageAnnots(page).filter((annot) => fieldOf.has(annot) || hasName(annot, 'Subtype', 'Widget'));
+    const shown = widgets.filter((widget) => !(annotFlags(widget) & (ANNOT_FLAGS.hidden | ANNOT_FLAGS.noView)));
+    for (const widget of shown) {
+      await breathe();
+      // Pages may hold widgets that the form doesn't list.
+      await completeDrawing(doc, fieldOf.get(widget) ?? toFormField(partialName(widget), widget, [widget]), widget);
+    }
+    drawAnnotsIntoPage(doc, page, shown);
+    removeAnnotsFromPage(doc, page, widgets);
+    for (const widget of widgets) gone.add(widget);
+  }
+  // The library's form may still hold this dictionary, and would look through its fields on saving.
+  deleteEntries(acroFormOf(doc), 'Fields');
+  deleteEntries(doc.catalog, 'AcroForm');
+  eraseObjects(doc, gone);
+}

@@ -1,0 +1,46 @@
+/** The order of the Tab key, and emptying a form. Flattening is in `remove-fields.ts`. */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { recalculateForm } from '../rules/stored-rules.ts';
+import { drawFields } from './draw-field.ts';
+import { setFieldText, storeValue } from './field-value.ts';
+import { allFields, type FormField, inherited } from './form-fields.ts';
+
+export const TAB_ORDERS = [
+  { value: 'R', label: 'Zeilen' },
+  { value: 'C', label: 'Spalten' },
+  { value: 'S', label: 'Struktur' },
+] as const;
+
+export type TabOrder = (typeof TAB_ORDERS)[number]['value'];
+
+export function setTabOrder(doc: PDFDocument, order: TabOrder): void {
+  for (const { node } of doc.getPages()) node.set(pdfName('Tabs'), pdfName(order));
+}
+
+/** That of the first page. */
+export function getTabOrder(doc: PDFDocument): TabOrder | null {
+  return TAB_ORDERS.find(({ value }) => hasName(doc.getPages()[0]?.node, 'Tabs', value))?.value ?? null;
+}
+
+/** Empties everything but signatures. Fields that depend on an entry are shown or hidden accordingly. */
+export async function clearForm(doc: PDFDocument): Promise<void> {
+  const emptied: FormField[] = [];
+  for (const field of allFields(doc)) {
+    const { type, dict, widgets } = field;
+    if (type === 'checkbox' || type === 'radio') {
+      storeValue(field, pdfName('Off'));
+      for (const widget of widgets) widget.set(pdfName('AS'), pdfName('Off'));
+    } else if (type === 'text' || type === 'combo' || type === 'list') {
+      const mayShowValue = () => [dict, ...widgets].some((one) => inherited(one, 'V') ?? inherited(one, 'DV'));
+      if (!mayShowValue()) continue;
+      storeValue(field, undefined);
+      // Without a value of its own it would show its default, or the value of its group.
+      if (mayShowValue()) setFieldText(field, '');
+      emptied.push(field);
+    }
+  }
+  await drawFields(doc, emptied);
+  await recalculateForm(doc, { onlyVisibility: true });
+}

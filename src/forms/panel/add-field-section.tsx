@@ -1,0 +1,93 @@
+/** The part of the forms panel from which fields are drawn or searched for. */
+
+import { WandSparkles } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { pdfDocumentCache } from '../../pdf/document-cache.ts';
+import { Button } from '../../ui/controls/button.tsx';
+import { classes } from '../../ui/controls/classes.ts';
+import { PanelSection } from '../../ui/controls/panel-section.tsx';
+import { RunStatus } from '../../ui/controls/run-status.tsx';
+import { useRun } from '../../ui/use-run.ts';
+import { type PlacementMode, placementModeStore, setPlacementMode } from '../../viewer/placing/placement-mode.ts';
+import type { DocumentProps } from '../../workspace/tools/contributions.ts';
+import { detectAllFields } from '../detection/detect-all-fields.ts';
+import type { DetectedField } from '../detection/detect-fields.ts';
+import { DetectedFieldsDialog } from '../detection/detected-fields-dialog.tsx';
+import type { FieldKind } from '../fields/create-field.ts';
+import { NewFieldDialog, type PendingField } from '../fields/dialogs/new-field-dialog.tsx';
+import { FIELD_KINDS } from '../fields/field-tables.ts';
+
+/** The kind that is being drawn. It goes with the request for a place, also when Esc or another tool ends that. */
+function useDrawnKind(documentId: string, onDrawn: (pending: PendingField) => void) {
+  const [kind, setKind] = useState<FieldKind>();
+  useEffect(() => {
+    if (!kind) return;
+    const request: PlacementMode = {
+      mode: 'drag',
+      preview: 'field',
+      sticky: true,
+      hint: 'Felder auf der Seite aufziehen, eines nach dem anderen. Esc oder ein Klick beendet.',
+      onPlace: ({ click, page, rect }) => (click ? setKind(undefined) : onDrawn({ kind, page: page - 1, rect })),
+    };
+    const isCurrent = () => placementModeStore.getState().byDoc[documentId] === request;
+    setPlacementMode(documentId, request);
+    const stopFollowing = placementModeStore.subscribe(() => isCurrent() || setKind(undefined));
+    return () => {
+      stopFollowing();
+      if (isCurrent()) setPlacementMode(documentId, null);
+    };
+  }, [documentId, kind, onDrawn]);
+  return [kind, setKind] as const;
+}
+
+function Detection({ doc }: DocumentProps) {
+  const { bytes, password, proxy } = doc;
+  const run = useRun();
+  const [found, setFound] = useState<DetectedField[]>();
+  const detect = async () =>
+    setFound(
+      await run.start(async (context) => detectAllFields(await pdfDocumentCache(bytes, password), proxy, context)),
+    );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: finds belong to the pages that they were made on
+  useEffect(() => {
+    run.cancel();
+    setFound(undefined);
+  }, [bytes]);
+  return (
+    <>
+      <Button size="sm" icon={<WandSparkles aria-hidden />} disabled={run.busy} onClick={() => void detect()}>
+        {run.busy ? 'Sucht …' : 'Felder automatisch erkennen'}
+      </Button>
+      <RunStatus run={run} label="Felder erkennen" />
+      {found && <DetectedFieldsDialog doc={doc} found={found} onClose={() => setFound(undefined)} />}
+    </>
+  );
+}
+
+export function AddFieldSection({ doc }: DocumentProps) {
+  const [pending, setPending] = useState<PendingField>();
+  const [chosen, choose] = useDrawnKind(doc.id, setPending);
+  return (
+    <PanelSection title="Feld hinzufügen">
+      <fieldset aria-label="Feldart" className="-mx-2 grid min-w-0 grid-cols-4 gap-0.5">
+        {FIELD_KINDS.map(({ kind, label, icon: Icon }) => (
+          <button
+            key={kind}
+            type="button"
+            aria-pressed={kind === chosen}
+            onClick={() => choose(kind === chosen ? undefined : kind)}
+            className={classes(
+              'flex flex-col items-center gap-1.5 rounded-panel py-2.5 text-caption leading-tight font-medium transition',
+              kind === chosen ? 'bg-select text-select-ink' : 'text-muted hover:bg-hover hover:text-ink',
+            )}
+          >
+            <Icon aria-hidden className="size-5" />
+            {label}
+          </button>
+        ))}
+      </fieldset>
+      <Detection doc={doc} />
+      {pending && <NewFieldDialog doc={doc} pending={pending} onClose={() => setPending(undefined)} />}
+    </PanelSection>
+  );
+}

@@ -1,0 +1,70 @@
+/** One field in the list of the forms panel. */
+
+import { Pencil, SquareFunction, Trash2 } from 'lucide-react';
+import { IconButton } from '../../ui/controls/icon-button.tsx';
+import { flashStore } from '../../viewer/overlays/flash-store.ts';
+import { goToPage } from '../../viewer/view-commands.ts';
+import { editForm } from '../edit-form.ts';
+import type { FieldInfo } from '../fields/field-info.ts';
+import { fieldTitle } from '../fields/field-tables.ts';
+import { deleteField } from '../fields/remove-fields.ts';
+import { describeRules, type FieldRules } from '../rules/field-rules.ts';
+
+export type FieldDialogKind = 'properties' | 'rules';
+
+interface FieldRowProps {
+  documentId: string;
+  field: FieldInfo;
+  rules: FieldRules | undefined;
+  onOpen: (dialog: FieldDialogKind) => void;
+}
+
+export function FieldRow({ documentId, field, rules = {}, onOpen }: FieldRowProps) {
+  const { name, label, kind, type, pages, at, action, required } = field;
+  const title = fieldTitle(field);
+  const facts = [kind, pages.length > 0 && `Seite ${pages.join(', ')}`, label && name].filter(Boolean).join(', ');
+  const show = () => {
+    if (!at) return;
+    goToPage(documentId, at.page);
+    flashStore.getState().show({ docId: documentId, ...at });
+  };
+  return (
+    <div className="flex items-start">
+      <button
+        type="button"
+        aria-label={`${title} auf der Seite zeigen`}
+        onClick={show}
+        className="min-w-0 flex-1 rounded-field px-2 py-1.5 text-left text-caption wrap-anywhere transition hover:bg-hover"
+      >
+        <span title={name} className="block truncate text-label font-semibold">
+          {required ? `${title} *` : title}
+        </span>
+        <span className="line-clamp-2 text-muted">{facts}</span>
+        {[...(action ? [action] : []), ...describeRules(rules)].map((line) => (
+          <span key={line} className="line-clamp-3">
+            {line}
+          </span>
+        ))}
+      </button>
+      <div className="flex pt-1.5 text-muted">
+        <IconButton size="sm" label={`${title} ändern`} onClick={() => onOpen('properties')}>
+          <Pencil aria-hidden />
+        </IconButton>
+        {type === 'signature' || type === 'button' ? (
+          <span className="w-8" />
+        ) : (
+          <IconButton size="sm" label={`Regeln für ${title}`} onClick={() => onOpen('rules')}>
+            <SquareFunction aria-hidden />
+          </IconButton>
+        )}
+        <IconButton
+          size="sm"
+          label={`${title} löschen`}
+          onClick={() => void editForm(documentId, 'Feld löschen', (doc) => deleteField(doc, name))}
+        >
+          <Trash2 aria-hidden />
+        </IconButton>
+      </div>
+    </div>
+  );
+}

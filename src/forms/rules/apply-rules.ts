@@ -1,0 +1,103 @@
+/** Puts the rules of a form in order and applies them: the same steps for what is being typed and for the stored form. */
+
+import type { Aggregate, Calculation, FieldRules, ShowWhen } from './field-rules.ts';
+import { evaluateFormula, formulaFieldNames, type NumberLookup, parseFormula } from './formula.ts';
+import { numberToValue, parseNumberText } from './numbers.ts';
+
+const sum = (numbers: number[]) => numbers.reduce((a, b) => a + b);
+
+const AGGREGATES: Record<Aggregate, (numbers: number[]) => number> = {
+  SUM: sum,
+  PRD: (numbers) => numbers.reduce((a, b) => a * b),
+  AVG: (numbers) => sum(numbers) / numbers.length,
+  MIN: (numbers) => numbers.reduce((a, b) => Math.min(a, b)),
+  MAX: (numbers) => numbers.reduce((a, b) => Math.max(a, b)),
+};
+
+interface PreparedCalculation {
+  /** The names of the fields it reads. */
+  inputs: string[];
+  compute: (lookup: NumberLookup) => number;
+}
+
+/** Undefined for a formula that can't be read. */
+export function prepareCalculation(calculation: Calculation): PreparedCalculation | undefined {
+  if (calculation.kind === 'aggregate') {
+    const { op, fields } = calculation;
+    return { inputs: fields, compute: (lookup) => (fields.length > 0 ? AGGREGATES[op](fields.map(lookup)) : 0) };
+  }
+  try {
+    const formula = parseFormula(calculation.formula);
+    return { inputs: [...formulaFieldNames(formula)], compute: (lookup) => evaluateFormula(formula, lookup) };
+  } catch {
+    return undefined;
+  }
+}
+
+/** What is done for one field, with its formula already parsed. */
+export interface RuleStep {
+  name: string;
+  showWhen?: ShowWhen;
+  calculation?: PreparedCalculation;
+}
+
+/**
+ * A step for each field that is calculated or shown by a rule, after all such fields that it reads, and otherwise in the
+ * given order. Null when they depend on each other in a circle.
+ */
+export function orderRules(rules: ReadonlyMap<string, FieldRules>, given: readonly string[] = []): RuleStep[] | null {
+  const waiting = new Map<string, RuleStep>();
+  for (const [name, { calculation, showWhen }] of rules) {
+    if (!calculation && !showWhen) continue;
+    waiting.set(name, { name, showWhen, calculation: calculation && prepareCalculation(calculation) });
+  }
+  const ordered: RuleStep[] = [];
+  const open = new Set<string>();
+  // A list instead of recursion: a running total over thousands of rows is one long chain.
+  const path: { step: RuleStep; reads: string[] }[] = [];
+  const enter = (name: string) => {
+    const step = waiting.get(name);
+    if (!step) return;
+    waiting.delete(name);
+    open.add(name);
+    const reads = [...(step.calculation?.inputs ?? []), ...(step.showWhen ? [step.showWhen.field] : [])];
+    path.push({ step, reads: reads.filter((other) => other !== name).reverse() });
+  };
+  for (const name of [...given, ...waiting.keys()]) {
+    enter(name);
+    while (path.length > 0) {
+      const { step, reads } = path.at(-1)!;
+      const next = reads.pop();
+      if (next === undefined) {
+        path.pop();
+        open.delete(step.name);
+        ordered.push(step);
+      } else if (open.has(next)) return null;
+      else enter(next);
+    }
+  }
+  return ordered;
+}
+
+/** The form that rules work on. */
+export interface RuledForm {
+  /** "Off" for boxes and groups without a choice; empty for a field that doesn't exist. */
+  value(name: string): string;
+  isText(name: string): boolean;
+  setShown(name: string, shown: boolean): void;
+  /** Called only with a value that differs from the present one. */
+  setValue(name: string, value: string): void;
+}
+
+export function applyRules(steps: readonly RuleStep[], form: RuledForm): void {
+  const lookup = (name: string) => parseNumberText(form.value(name));
+  for (const { name, showWhen, calculation } of steps) {
+    if (showWhen) {
+      const held = form.value(showWhen.field);
+      form.setShown(name, showWhen.value === null ? held !== '' && held !== 'Off' : held === showWhen.value);
+    }
+    if (!calculation || !form.isText(name)) continue;
+    const value = numberToValue(calculation.compute(lookup));
+    if (value !== form.value(name)) form.setValue(name, value);
+  }
+}

@@ -1,0 +1,101 @@
+/** Lets the rules of a form take effect in a view as the person types. */
+
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { useEffect } from 'react';
+import { notify } from '../../ui/notify.ts';
+import { getViewer, type ViewerEntry } from '../../viewer/registry.ts';
+import { documentStore } from '../../workspace/documents/document-store.ts';
+import type { ViewPartProps } from '../../workspace/tools/contributions.ts';
+import { FieldRulesEngine, type InputStorage } from './rules-engine.ts';
+import './live-rules.css';
+
+type FormElement = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
+
+/** Both views of a split window share one store, so what is typed in one must show in the other. */
+const attached = new WeakMap<PDFDocumentProxy, { engine: Promise<FieldRulesEngine | null>; views: Set<HTMLElement> }>();
+
+function formElementOf({ target }: Event): FormElement | undefined {
+  const isField = target instanceof Element && target.matches('.annotationLayer :is(input, textarea, select)');
+  return isField ? (target as FormElement) : undefined;
+}
+
+function markChecked(element: FormElement, message: string | null): void {
+  if (message) {
+    element.ariaInvalid = 'true';
+    element.title = message;
+    notify.error(`${element.ariaLabel || element.name}: ${message}`);
+  } else if (element.ariaInvalid) {
+    element.ariaInvalid = null;
+    element.removeAttribute('title');
+  }
+}
+
+/** Gives the way to detach. Nothing is calculated before the person changes a field, so opening changes no document. */
+function attachFieldRules({ container, eventBus }: ViewerEntry, proxy: PDFDocumentProxy): () => void {
+  const shared = attached.get(proxy) ?? { engine: FieldRulesEngine.load(proxy), views: new Set() };
+  attached.set(proxy, shared);
+  shared.views.add(container);
+  const storage = proxy.annotationStorage as InputStorage;
+  const detaching = new AbortController();
+  const { signal } = detaching;
+
+  // Also what happens while the engine loads is taken up.
+  const withEngine = (work: (engine: FieldRulesEngine) => void) =>
+    void shared.engine.then(
+      (engine) => engine && !signal.aborted && work(engine),
+      (error) => signal.aborted || console.error(error),
+    );
+  const sync = () => withEngine((engine) => engine.sync(storage, container));
+  const run = (engine: FieldRulesEngine) => {
+    engine.run(storage);
+    for (const view of shared.views) engine.sync(storage, view);
+  };
+
+  const onChange = (event: Event) => {
+    const element = formElementOf(event);
+    if (!element) return;
+    const { name, value } = element;
+    withEngine((engine) => {
+      if (event.type === 'input') engine.takeTyped(storage, name, value);
+      run(engine);
+    });
+  };
+  const onLeave = (event: Event) => {
+    const element = formElementOf(event);
+    if (!element?.name) return;
+    // The rendering engine has just put the text from the file back into a calculated field.
+    sync();
+    withEngine((engine) => markChecked(element, engine.check(storage, element.name)));
+  };
+  // A reset button tells each of its fields; one run after the last is enough.
+  let isResetting = false;
+  const onReset = () => {
+    if (isResetting) return;
+    isResetting = true;
+    withEngine((engine) => {
+      isResetting = false;
+      engine.forgetDrawnTexts(storage);
+      run(engine);
+    });
+  };
+
+  container.addEventListener('input', onChange, { signal });
+  container.addEventListener('change', onChange, { signal });
+  container.addEventListener('focusout', onLeave, { signal });
+  container.addEventListener('resetform', onReset, { signal, capture: true });
+  eventBus.on('annotationlayerrendered', sync, { signal });
+  sync();
+  return () => {
+    detaching.abort();
+    shared.views.delete(container);
+  };
+}
+
+export function LiveRules({ documentId, viewId }: ViewPartProps): null {
+  const proxy = documentStore(({ docs }) => docs.find(({ id }) => id === documentId)?.proxy);
+  useEffect(() => {
+    const entry = getViewer(viewId);
+    if (entry && proxy && !proxy.isPureXfa) return attachFieldRules(entry, proxy);
+  }, [viewId, proxy]);
+  return null;
+}

@@ -1,0 +1,185 @@
+/** The rules of a form while it is being filled in. What is typed lies in the rendering engine's store, not yet in the bytes. */
+
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { applyRules, orderRules, type RuleStep } from './apply-rules.ts';
+import { checkValue, type FieldRules, hasRules } from './field-rules.ts';
+import { type NumberFormat, parseNumberFormat, shownValue, typedToValue } from './numbers.ts';
+import { parseFieldRules } from './rule-scripts.ts';
+
+interface StoredInput {
+  /** True or false for boxes and options. */
+  value?: boolean | string | string[] | null;
+  /** What is drawn in place of the value. */
+  formattedValue?: string | null;
+  noView?: boolean;
+  noPrint?: boolean;
+}
+
+/** By widget id. */
+export interface InputStorage {
+  getRawValue(id: string): StoredInput | undefined;
+  /** Merges into what is there. */
+  setValue(id: string, input: StoredInput): void;
+}
+
+/** A widget as the rendering engine describes it. */
+interface EngineWidget {
+  id: string;
+  /** Negative when it stands on no page. */
+  page?: number;
+  type: string;
+  value?: string | string[] | null;
+  exportValues?: string | null;
+  hidden?: boolean;
+  actions?: Map<string, string[]> | null;
+}
+
+interface RuleField {
+  type: string;
+  widgets: EngineWidget[];
+  /** The value in the file. */
+  initial: string;
+  format: NumberFormat | null;
+  logic: FieldRules;
+}
+
+const firstText = (value: unknown) => String((Array.isArray(value) ? value[0] : value) ?? '');
+
+function readRuleField(widgets: EngineWidget[]): RuleField {
+  const [{ type, value, actions }] = widgets;
+  const script = (event: string) => actions?.get(event)?.join('\n');
+  return {
+    type,
+    widgets,
+    initial: firstText(value),
+    format: parseNumberFormat(script('Format')),
+    logic: parseFieldRules(script('Calculate'), script('Validate')),
+  };
+}
+
+const isHidden = (storage: InputStorage, { id, hidden }: EngineWidget) =>
+  storage.getRawValue(id)?.noView ?? Boolean(hidden);
+
+export class FieldRulesEngine {
+  private readonly fields: Map<string, RuleField>;
+  /** Empty when the rules go in a circle; checks work all the same. */
+  private readonly steps: RuleStep[];
+  /** Names of the fields whose text counts as a number. */
+  private readonly numbers: Set<string>;
+  /** By widget id: those that a step shows, hides or fills. */
+  private readonly ruled = new Map<string, { step: RuleStep; widget: EngineWidget }>();
+
+  private constructor(fields: Map<string, RuleField>, givenOrder: string[]) {
+    this.fields = fields;
+    this.steps = orderRules(new Map([...fields].map(([name, { logic }]) => [name, logic])), givenOrder) ?? [];
+    this.numbers = new Set(this.steps.flatMap(({ calculation }) => calculation?.inputs ?? []));
+    for (const [name, { logic }] of fields) if (logic.check?.kind === 'range') this.numbers.add(name);
+    for (const step of this.steps) {
+      for (const widget of fields.get(step.name)!.widgets) this.ruled.set(widget.id, { step, widget });
+    }
+  }
+
+  /** Null for a document without rules of ours. */
+  static async load(proxy: PDFDocumentProxy): Promise<FieldRulesEngine | null> {
+    const objects = (await proxy.getFieldObjects()) as Map<string, EngineWidget[]> | null;
+    const fields = new Map<string, RuleField>();
+    const nameOfId = new Map<string, string>();
+    for (const [name, all] of objects ?? []) {
+      for (const { id } of all) nameOfId.set(id, name);
+      const widgets = all.filter(({ page = -1, type }) => page >= 0 && type);
+      if (widgets.length > 0) fields.set(name, readRuleField(widgets));
+    }
+    if (![...fields.values()].some(({ logic }) => hasRules(logic))) return null;
+    const givenOrder = ((await proxy.getCalculationOrderIds()) ?? []).flatMap((id) => nameOfId.get(id) ?? []);
+    return new FieldRulesEngine(fields, givenOrder);
+  }
+
+  value(storage: InputStorage, name: string): string {
+    const field = this.fields.get(name);
+    if (!field) return '';
+    const { type, widgets, initial } = field;
+    const stored = ({ id }: EngineWidget) => storage.getRawValue(id)?.value;
+    if (type !== 'checkbox' && type !== 'radiobutton') {
+      const value = stored(widgets[0]);
+      return value === undefined ? initial : firstText(value);
+    }
+    // Drawing a preset group stores false for its other options, and nothing for the chosen one.
+    const on =
+      widgets.find((widget) => stored(widget) === true) ??
+      widgets.find((widget) => stored(widget) === undefined && widget.exportValues === initial);
+    return on ? on.exportValues || 'Yes' : 'Off';
+  }
+
+  display(storage: InputStorage, name: string): string {
+    return shownValue(this.value(storage, name), this.fields.get(name)?.format ?? null);
+  }
+
+  /** Call it for each text that the person has typed, before `run`: a number is stored so that it can't be misread. */
+  takeTyped(storage: InputStorage, name: string, typed: string): void {
+    const field = this.fields.get(name);
+    if (field?.type !== 'text' || !this.numbers.has(name)) return;
+    const value = typedToValue(typed, field.format);
+    for (const { id } of field.widgets) {
+      if (value !== typed) storage.setValue(id, { value, formattedValue: typed });
+      else if (storage.getRawValue(id)?.formattedValue) storage.setValue(id, { formattedValue: null });
+    }
+  }
+
+  /** A reset button sets values only; the old texts would still be printed and saved. */
+  forgetDrawnTexts(storage: InputStorage): void {
+    for (const [name, { widgets, format }] of this.fields) {
+      for (const { id } of widgets) {
+        if (!storage.getRawValue(id)?.formattedValue) continue;
+        storage.setValue(id, { formattedValue: format && this.display(storage, name) });
+      }
+    }
+  }
+
+  /** Gives the ids of the widgets that it changed. */
+  run(storage: InputStorage): Set<string> {
+    const changed = new Set<string>();
+    const store = ({ id }: EngineWidget, input: StoredInput) => {
+      storage.setValue(id, input);
+      changed.add(id);
+    };
+    applyRules(this.steps, {
+      value: (name) => this.value(storage, name),
+      isText: (name) => this.fields.get(name)!.type === 'text',
+      setShown: (name, shown) => {
+        for (const widget of this.fields.get(name)!.widgets) {
+          if (isHidden(storage, widget) === shown) store(widget, { noView: !shown, noPrint: !shown });
+        }
+      },
+      setValue: (name, value) => {
+        const { widgets, format } = this.fields.get(name)!;
+        const formattedValue = format && value ? shownValue(value, format) : null;
+        for (const widget of widgets) store(widget, { value, formattedValue });
+      },
+    });
+    return changed;
+  }
+
+  /** Makes the fields that are drawn in `container` show what the store holds. */
+  sync(storage: InputStorage, container: HTMLElement): void {
+    for (const frame of container.querySelectorAll<HTMLElement>('.annotationLayer [data-annotation-id]')) {
+      const ruled = this.ruled.get(frame.dataset.annotationId!);
+      if (!ruled) continue;
+      const { step, widget } = ruled;
+      if (step.showWhen) frame.style.visibility = isHidden(storage, widget) ? 'hidden' : 'visible';
+      const input =
+        step.calculation && widget.type === 'text' && frame.querySelector<HTMLInputElement>('input, textarea');
+      if (!input) continue;
+      const text = this.display(storage, step.name);
+      if (input !== document.activeElement && input.value !== text) input.value = text;
+      if (!input.readOnly) input.readOnly = true;
+      // A read-only field is shown as the picture from the file until it carries this class.
+      if (storage.getRawValue(widget.id)?.value !== undefined) frame.classList.toggle('sandboxModified', true);
+    }
+  }
+
+  /** What is wrong with the field's value, or null. Not with the drawn text: a field that shows "12,5%" holds 0.125. */
+  check(storage: InputStorage, name: string): string | null {
+    const check = this.fields.get(name)?.logic.check;
+    return check ? checkValue(check, this.value(storage, name)) : null;
+  }
+}

@@ -1,0 +1,129 @@
+/** Rules in the document: read from the fields' scripts, written there, and applied to the stored values. */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { ANNOT_FLAGS, annotFlags } from '../../pdf/annotations/annotation-look.ts';
+import { deleteEntries, dictsAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { drawFields } from '../fields/draw-field.ts';
+import { readActionScript, setActionScript } from '../fields/field-scripts.ts';
+import { fieldValueText, setFieldText } from '../fields/field-value.ts';
+import { acroFormOf, allFields, type FormField, fieldsByName, requireField } from '../fields/form-fields.ts';
+import { applyRules, orderRules, prepareCalculation, type RuleStep } from './apply-rules.ts';
+import { type Calculation, type FieldRules, hasRules } from './field-rules.ts';
+import { formulaToText, mapFormulaFields, parseFormula } from './formula.ts';
+import { checkToScript, parseCalculateScript, parseFieldRules, rulesToCalculateScript } from './rule-scripts.ts';
+
+const CIRCLE =
+  'Die Berechnungen hängen im Kreis voneinander ab. Ein Feld darf sich nicht über andere selbst berechnen.';
+
+/** Of every field with a rule or a foreign script, in the form's order. */
+export function readAllRules(doc: PDFDocument, fields = allFields(doc)): Map<string, FieldRules> {
+  const all = new Map<string, FieldRules>();
+  for (const { name, dict } of fields) {
+    if (!dict.has(pdfName('AA'))) continue;
+    const rules = parseFieldRules(readActionScript(doc, dict, 'C'), readActionScript(doc, dict, 'V'));
+    if (hasRules(rules) || rules.foreign) all.set(name, rules);
+  }
+  return all;
+}
+
+/** The names in the order in which other viewers calculate. */
+export function calculationOrder(doc: PDFDocument, fields = allFields(doc)): string[] {
+  const names = new Map(fields.map(({ dict, name }) => [dict, name]));
+  return dictsAt(acroFormOf(doc), 'CO').flatMap((dict) => names.get(dict) ?? []);
+}
+
+/** Fields with foreign scripts come first and keep their order: one may well read what another has calculated. */
+function writeCalculationOrder(doc: PDFDocument, fields: FormField[], steps: RuleStep[]): void {
+  const own = new Set(steps.map(({ name }) => name));
+  const foreign = [...calculationOrder(doc, fields), ...fields.map(({ name }) => name)].filter(
+    (name) => !own.has(name),
+  );
+  const byName = fieldsByName(fields);
+  const refs = [...new Set([...foreign, ...own])]
+    .map((name) => byName.get(name)!)
+    .filter(({ dict }) => readActionScript(doc, dict, 'C') !== undefined)
+    .flatMap(({ ref }) => ref ?? []);
+  if (refs.length > 0) acroFormOf(doc)?.set(pdfName('CO'), doc.context.obj(refs));
+  else deleteEntries(acroFormOf(doc), 'CO');
+}
+
+function writeScript({ nodes }: FormField, key: 'C' | 'V', script: string | null): void {
+  for (const node of nodes) setActionScript(node, key, script);
+}
+
+/** False when it was so already. */
+function setShown({ widgets }: FormField, shown: boolean): boolean {
+  const { hidden, print } = ANNOT_FLAGS;
+  const wrong = widgets.filter((widget) => Boolean(annotFlags(widget) & hidden) === shown);
+  for (const widget of wrong) {
+    const flags = annotFlags(widget);
+    widget.set(pdfName('F'), widget.context.obj(shown ? (flags & ~hidden) | print : flags | hidden));
+  }
+  return wrong.length > 0;
+}
+
+function isSameCalculation(a?: Calculation, b?: Calculation): boolean {
+  const key = (one?: Calculation) => JSON.stringify(one?.kind === 'aggregate' ? [one.op, one.fields] : one?.formula);
+  return key(a) === key(b);
+}
+
+/** A foreign script gives way only to a rule that is newly set in its place. Follow it with `recalculateForm`. */
+export function writeFieldRules(doc: PDFDocument, name: string, rules: FieldRules): void {
+  const fields = allFields(doc);
+  const field = requireField(fields, name);
+  const all = readAllRules(doc, fields);
+  const hasForeignCheck = all.get(name)?.foreign?.includes('validate');
+  const steps = orderRules(all.set(name, rules), calculationOrder(doc, fields));
+  if (!steps) throw new Error(CIRCLE);
+
+  const old = parseCalculateScript(readActionScript(doc, field.dict, 'C'));
+  const { showWhen, calculation, check } = rules;
+  const isSameCondition = old.showWhen?.field === showWhen?.field && old.showWhen?.value === showWhen?.value;
+  if (!isSameCondition || !isSameCalculation(old.calculation, calculation)) {
+    writeScript(field, 'C', rulesToCalculateScript(rules, showWhen ? undefined : old.foreignCode));
+  }
+  if (check || !hasForeignCheck) writeScript(field, 'V', checkToScript(check));
+  if (old.showWhen && !showWhen) setShown(field, true);
+  writeCalculationOrder(doc, fields, steps);
+}
+
+/** Lets our own rules follow a field that has been renamed. */
+export function renameInRules(doc: PDFDocument, fields: readonly FormField[], from: string, to: string): void {
+  const renamed = (name: string) => (name === from ? to : name);
+  const follow = (calculation: Calculation): Calculation =>
+    calculation.kind === 'aggregate'
+      ? { ...calculation, fields: calculation.fields.map(renamed) }
+      : { ...calculation, formula: formulaToText(mapFormulaFields(parseFormula(calculation.formula), renamed)) };
+  for (const field of fields) {
+    const { calculation, showWhen, foreignCode } = parseCalculateScript(readActionScript(doc, field.dict, 'C'));
+    const inputs = calculation ? prepareCalculation(calculation)?.inputs : [];
+    // A formula that can't be read can't be written anew either.
+    if (!inputs || !(inputs.includes(from) || showWhen?.field === from)) continue;
+    const rules = {
+      calculation: calculation && follow(calculation),
+      showWhen: showWhen && { ...showWhen, field: renamed(showWhen.field) },
+    };
+    writeScript(field, 'C', rulesToCalculateScript(rules, foreignCode));
+  }
+}
+
+/** Applies the rules to the stored values, and gives the names of the fields that changed. */
+export async function recalculateForm(doc: PDFDocument, { onlyVisibility = false } = {}): Promise<string[]> {
+  const fields = allFields(doc);
+  const byName = fieldsByName(fields);
+  const changed = new Set<string>();
+  const calculated: FormField[] = [];
+  applyRules(orderRules(readAllRules(doc, fields), calculationOrder(doc, fields)) ?? [], {
+    value: (name) => (byName.has(name) ? fieldValueText(doc, byName.get(name)!) : ''),
+    isText: (name) => !onlyVisibility && byName.get(name)!.type === 'text',
+    setShown: (name, shown) => setShown(byName.get(name)!, shown) && changed.add(name),
+    setValue: (name, value) => {
+      const field = byName.get(name)!;
+      setFieldText(field, value);
+      calculated.push(field);
+      changed.add(name);
+    },
+  });
+  await drawFields(doc, calculated);
+  return [...changed];
+}
