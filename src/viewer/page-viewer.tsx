@@ -9,6 +9,7 @@ import { printDocument } from '../workspace/files/saving/print-pdf.ts';
 import { settingsStore } from '../workspace/settings/settings.ts';
 import { contributed } from '../workspace/tools/contributed.ts';
 import {
+  EDITOR_MODE_NONE,
   FIND_STATES,
   SCALE_KEYWORDS,
   SCROLL_MODE_CODES,
@@ -89,6 +90,8 @@ function followEngine(entry: ViewerEntry, viewId: string, documentId: string): v
 
   eventBus.on('annotationeditoruimanager', ({ uiManager }: { uiManager: EditorManager }) => {
     entry.editor = uiManager;
+    // Every version of the document begins without an editor, and the engine doesn't say so.
+    record({ editorMode: EDITOR_MODE_NONE });
   });
   eventBus.on('pagechanging', ({ pageNumber }: { pageNumber: number }) => {
     record({ page: pageNumber });

@@ -21,4 +21,7 @@ interface SelectionTools {
   LinkDialog: ComponentType<LinkDialogProps>;
 }
 
-export const selectionTools: Partial<SelectionTools> = {};
+export const selectionTools: Partial<SelectionTools> = {
+  addMarkup: async (...call) => (await import('../../annotations/comments/comment-commands.ts')).addMarkup(...call),
+  addComment: async (...call) => (await import('../../annotations/comments/comment-commands.ts')).addComment(...call),
+};

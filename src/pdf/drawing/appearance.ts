@@ -61,6 +61,8 @@ interface AppearanceOptions {
   blend?: string;
   /** Resource names and the fonts they stand for. */
   fonts?: Record<string, PDFRef>;
+  /** Further graphics states that the drawing names. */
+  states?: Record<string, { ca: number }>;
 }
 
 /** Registers the drawing as a form and gives its reference, for the annotation's AP entry N. */
@@ -68,7 +70,7 @@ export function buildAppearanceStream(
   doc: PDFDocument,
   bbox: readonly number[],
   drawing: PDFOperator[],
-  { opacity = 1, blend, fonts }: AppearanceOptions = {},
+  { opacity = 1, blend, fonts, states }: AppearanceOptions = {},
 ): PDFRef {
   const { context } = doc;
   const faded = opacity < 1;
@@ -78,7 +80,10 @@ export function buildAppearanceStream(
     [operator(Ops.PushGraphicsState), ...useState, ...drawing, operator(Ops.PopGraphicsState)],
     {
       BBox: context.obj([...bbox]),
-      Resources: context.obj({ ...(state && { ExtGState: { GS0: state } }), ...(fonts && { Font: fonts }) }),
+      Resources: context.obj({
+        ...((state || states) && { ExtGState: { ...states, ...(state && { GS0: state }) } }),
+        ...(fonts && { Font: fonts }),
+      }),
     },
   );
   return context.register(form);

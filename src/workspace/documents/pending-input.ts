@@ -6,6 +6,7 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { keyInOther } from '../../pdf/xfa/xfa-inputs.ts';
+import { currentAuthor } from '../settings/settings.ts';
 import { documentStore, getDocument, type OpenDocument } from './document-store.ts';
 
 /** The part of the engine's store that its types leave out. */
@@ -166,13 +167,37 @@ export function finishInput(proxy: PDFDocumentProxy): void {
   for (const finish of finishers) finish(proxy);
 }
 
+/**
+ * The engine writes an author when a record names a `user`, but its editors never do. Annotations that the file already
+ * had (they carry an `id`) keep theirs.
+ */
+function saveWithAuthor(proxy: PDFDocumentProxy): Promise<Uint8Array> {
+  const storage = storageOf(proxy);
+  const user = currentAuthor();
+  const { map, ...rest } = storage.serializable;
+  const signed = [...(map ?? [])].map(([key, record]) => {
+    const isNew = key.startsWith(EDITOR_PREFIX) && !(record as { id?: string }).id;
+    return [key, user && isNew ? { ...record, user } : record] as const;
+  });
+  // The engine reads it at once, and only this once.
+  Object.defineProperty(storage, 'serializable', {
+    value: { ...rest, map: map && new Map(signed) },
+    configurable: true,
+  });
+  try {
+    return proxy.saveDocument();
+  } finally {
+    Reflect.deleteProperty(storage, 'serializable');
+  }
+}
+
 /** The document's bytes with the waiting input in them. The engine appends it; the old bytes stay as they are in front. */
 export async function bytesWithInput({ bytes, proxy }: Pick<OpenDocument, 'bytes' | 'proxy'>): Promise<Uint8Array> {
   if (proxy.annotationStorage.size === 0) return bytes;
   await readFileValues(proxy);
   const input = currentInput(proxy);
   if (input.size === 0) return bytes;
-  const written = await proxy.saveDocument();
+  const written = await saveWithAuthor(proxy);
   writtenInput.set(written, input);
   return written;
 }

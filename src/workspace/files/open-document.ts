@@ -51,7 +51,8 @@ async function loadWithPasswordPrompt(
   }
 }
 
-async function unlock(name: string, bytes: Uint8Array) {
+/** Any other file stays as it is. Null when the person cancels. */
+export async function withoutCertificateLock(name: string, bytes: Uint8Array) {
   const plain = { bytes, protection: undefined };
   if (!containsKey(bytes, '/Adobe.PubSec')) return plain;
   const tools = await contributed.converters.certificates?.();
@@ -66,7 +67,7 @@ export async function openDocumentBytes(
   bytes: Uint8Array,
   { handle, dirty = false, tool, panel, id = makeDocumentId(), recentId, behind }: OpenOptions = {},
 ): Promise<string | null> {
-  const unlocked = await unlock(name, bytes);
+  const unlocked = await withoutCertificateLock(name, bytes);
   if (!unlocked) return null;
   const loaded = await loadWithPasswordPrompt(name, unlocked.bytes);
   if (!loaded) return null;

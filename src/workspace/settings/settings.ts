@@ -140,6 +140,11 @@ export const settingsStore = createStore<SettingsState>((set, get) => {
   };
 });
 
+/** The name on new comments and marks; empty for none. */
+export function currentAuthor(): string {
+  return settingsStore.getState().authorName.trim();
+}
+
 settingsStore.subscribe((settings) => {
   if (globalThis.document) applyLook(settings);
 });

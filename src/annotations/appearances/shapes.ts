@@ -1,0 +1,72 @@
+/** Draws rectangles, ellipses, lines and arrows from their entries. */
+
+import {
+  closePath,
+  fill,
+  fillAndStroke,
+  type PDFDict,
+  type PDFDocument,
+  type PDFObject,
+  type PDFOperator,
+  rectangle,
+  setFillingRgbColor,
+  stroke,
+} from '@cantoo/pdf-lib';
+import { ellipsePath } from '../../pdf/drawing/appearance.ts';
+import type { Point } from '../../pdf/geometry/matrix.ts';
+import { boundingRect, growRect } from '../../pdf/geometry/rect.ts';
+import { entryAt, hasName, itemsOf } from '../../pdf/objects/dict-entries.ts';
+import { borderWidthOf, colorAt, innerRectOf, numbersOf, pointsOf, setEntries } from './annotation-entries.ts';
+import { path, penOf, ROUND_CAPS, setAppearance } from './drawing.ts';
+
+export function drawShape(doc: PDFDocument, annot: PDFDict): void {
+  const width = borderWidthOf(annot);
+  const [x1, y1, x2, y2] = innerRectOf(annot, width / 2);
+  const outline = hasName(annot, 'Subtype', 'Circle')
+    ? ellipsePath(x1, y1, x2, y2)
+    : [rectangle(x1, y1, x2 - x1, y2 - y1)];
+  const interior = colorAt(annot, 'IC');
+  setAppearance(doc, annot, [
+    ...penOf(annot),
+    ...(interior ? [setFillingRgbColor(...interior), ...outline, fill()] : []),
+    ...(width > 0 ? [...outline, stroke()] : []),
+  ]);
+}
+
+export function arrowHeadLength(lineWidth: number): number {
+  return Math.max(8, 4 * lineWidth);
+}
+
+/** The two strokes of an arrow that points from `from` to `tip`. */
+export function arrowHead(from: Point, tip: Point, lineWidth: number): PDFOperator[] {
+  const back = Math.atan2(from[1] - tip[1], from[0] - tip[0]);
+  const length = arrowHeadLength(lineWidth);
+  const barb = (angle: number): Point => [tip[0] + length * Math.cos(angle), tip[1] + length * Math.sin(angle)];
+  return path([barb(back - Math.PI / 7), tip, barb(back + Math.PI / 7)]);
+}
+
+export function drawLine(doc: PDFDocument, annot: PDFDict): void {
+  const [start, end] = pointsOf(numbersOf(annot, 'L'));
+  if (!end) return;
+  const width = borderWidthOf(annot);
+  const interior = colorAt(annot, 'IC');
+  const ending = (kind: PDFObject | undefined, from: Point, tip: Point) => {
+    if (!String(kind).endsWith('Arrow')) return [];
+    const head = arrowHead(from, tip, width);
+    if (String(kind).endsWith('OpenArrow')) return [...head, stroke()];
+    return interior
+      ? [setFillingRgbColor(...interior), ...head, closePath(), fillAndStroke()]
+      : [...head, closePath(), stroke()];
+  };
+  const [first, last] = itemsOf(entryAt(annot, 'LE'));
+  // Other programs leave less room around a line than this head needs.
+  setEntries(annot, { Rect: growRect(boundingRect([start, end]), arrowHeadLength(width)) });
+  setAppearance(doc, annot, [
+    ...penOf(annot),
+    ROUND_CAPS,
+    ...path([start, end]),
+    stroke(),
+    ...ending(first, end, start),
+    ...ending(last, start, end),
+  ]);
+}

@@ -1,0 +1,105 @@
+/** Reads and changes an annotation that a page already has. Each change gives false when the id addresses nothing. */
+
+import { PDFArray, type PDFDict, type PDFDocument, type PDFObject } from '@cantoo/pdf-lib';
+import type { Rgb } from '../../pdf/geometry/colors.ts';
+import { normalizeRect, type Rect, readNumberArray } from '../../pdf/geometry/rect.ts';
+import { dictAt, entryAt, hasName, itemsOf } from '../../pdf/objects/dict-entries.ts';
+import { pdfDate, pdfText } from '../../pdf/pdf-strings.ts';
+import { colorAt, opacityOf, rectOf, setEntries, textOf } from '../appearances/annotation-entries.ts';
+import { drawFreeText, freeTextStyle, setFreeTextColor } from '../appearances/free-text.ts';
+import { redrawAnnotation } from '../appearances/redraw.ts';
+import { annotsToChange, getAnnotationDict, listPageAnnotations } from './find-annotation.ts';
+
+const isFreeText = (annot: PDFDict) => hasName(annot, 'Subtype', 'FreeText');
+
+export function readAnnotationStyle(
+  doc: PDFDocument,
+  pageIndex: number,
+  id: string,
+): { color: Rgb | null; opacity: number; author: string; rect: Rect } | null {
+  const annot = getAnnotationDict(doc, pageIndex, id);
+  if (!annot) return null;
+  // A text box's own colour entry is its background.
+  const color = isFreeText(annot) ? freeTextStyle(annot).color : (colorAt(annot, 'C') ?? null);
+  return { color, opacity: opacityOf(annot), author: textOf(annot, 'T'), rect: rectOf(annot) };
+}
+
+export async function setAnnotationContents(
+  doc: PDFDocument,
+  pageIndex: number,
+  id: string,
+  text: string,
+): Promise<boolean> {
+  const annot = getAnnotationDict(doc, pageIndex, id);
+  if (!annot) return false;
+  // Readers show a member of a group with the text of the group's first annotation.
+  const leader = hasName(annot, 'RT', 'Group') ? dictAt(annot, 'IRT') : undefined;
+  for (const dict of leader ? [annot, leader] : [annot]) {
+    // The rich text would win over the new one.
+    setEntries(dict, { Contents: pdfText(text), M: pdfDate(), RC: undefined });
+    if (isFreeText(dict)) await drawFreeText(doc, dict, doc.getPage(pageIndex));
+  }
+  return true;
+}
+
+/** Readers stretch the appearance onto the new rectangle. */
+export function setAnnotationRect(doc: PDFDocument, pageIndex: number, id: string, rect: readonly number[]): boolean {
+  const annot = getAnnotationDict(doc, pageIndex, id);
+  if (annot) setEntries(annot, { Rect: normalizeRect(rect), M: pdfDate() });
+  return !!annot;
+}
+
+export async function setAnnotationStyle(
+  doc: PDFDocument,
+  pageIndex: number,
+  id: string,
+  { color, opacity, author }: { color?: Rgb; opacity?: number; author?: string },
+): Promise<boolean> {
+  const annot = getAnnotationDict(doc, pageIndex, id);
+  if (!annot) return false;
+  if (color && isFreeText(annot)) setFreeTextColor(annot, color);
+  else if (color) setEntries(annot, { C: color });
+  if (opacity !== undefined) setEntries(annot, { CA: Math.min(1, Math.max(0, opacity)) });
+  if (author !== undefined) setEntries(annot, { T: pdfText(author) });
+  if (color || opacity !== undefined) await redrawAnnotation(doc, annot, doc.getPage(pageIndex));
+  setEntries(annot, { M: pdfDate() });
+  return true;
+}
+
+export function moveAnnotation(doc: PDFDocument, pageIndex: number, id: string, dx: number, dy: number): boolean {
+  const annot = getAnnotationDict(doc, pageIndex, id);
+  if (!annot) return false;
+  const shifted = (list: PDFObject | undefined) =>
+    (readNumberArray(list) ?? []).map((value, index) => value + (index % 2 ? dy : dx));
+  const shift = (dict: PDFDict | undefined, key: string) => {
+    const list = entryAt(dict, key);
+    if (dict && list instanceof PDFArray)
+      setEntries(dict, { [key]: key === 'InkList' ? itemsOf(list).map(shifted) : shifted(list) });
+  };
+  for (const key of ['Rect', 'QuadPoints', 'Vertices', 'L', 'CL', 'InkList']) shift(annot, key);
+  shift(dictAt(annot, 'Popup'), 'Rect');
+  setEntries(annot, { M: pdfDate() });
+  return true;
+}
+
+/** Takes an annotation off its page with all that hangs on it there: replies at every depth, its group, their pop-ups. */
+export function removeThread(doc: PDFDocument, pageIndex: number, first: PDFDict): void {
+  const all = listPageAnnotations(doc, pageIndex);
+  const thread = new Set<PDFObject | undefined>([first]);
+  for (const member of thread) {
+    const popup = dictAt(member as PDFDict, 'Popup');
+    for (const { dict } of all) {
+      if (dict === popup || (dictAt(dict, 'IRT') ?? dictAt(dict, 'Parent')) === member) thread.add(dict);
+    }
+  }
+  const annots = annotsToChange(doc, pageIndex);
+  for (let index = annots.size() - 1; index >= 0; index--) if (thread.has(annots.lookup(index))) annots.remove(index);
+  // The structure tree may still lead to them, which would keep their text in the file.
+  for (const { dict, ref } of all) if (ref && thread.has(dict)) doc.context.delete(ref);
+}
+
+export function deleteAnnotation(doc: PDFDocument, pageIndex: number, id: string): boolean {
+  const annot = getAnnotationDict(doc, pageIndex, id);
+  if (annot) removeThread(doc, pageIndex, annot);
+  return !!annot;
+}

@@ -1,0 +1,75 @@
+/** What a comment is to the rest of the program, and how comments hang together as threads. */
+
+import type { Rect } from '../../pdf/geometry/rect.ts';
+
+/** Annotations of other subtypes are no comments. */
+export const ANNOTATION_TYPE_LABELS = {
+  Text: 'Notiz',
+  FreeText: 'Textfeld',
+  Highlight: 'Markierung',
+  Underline: 'Unterstreichung',
+  StrikeOut: 'Durchstreichung',
+  Squiggly: 'Wellenlinie',
+  Square: 'Rechteck',
+  Circle: 'Ellipse',
+  Line: 'Linie',
+  Polygon: 'Vieleck',
+  PolyLine: 'Linienzug',
+  Ink: 'Zeichnung',
+  Stamp: 'Stempel',
+  Caret: 'Einfügemarke',
+  FileAttachment: 'Dateianhang',
+  Sound: 'Ton',
+};
+
+export interface CommentItem {
+  /** The rendering engine's; `findAnnotation` takes it. */
+  id: string;
+  /** 1-based. */
+  page: number;
+  subtype: keyof typeof ANNOTATION_TYPE_LABELS;
+  /** Empty when absent, like `contents`. */
+  author: string;
+  contents: string;
+  /** Last changed, else made. */
+  date: Date | null;
+  /** "#rrggbb" */
+  color: string | null;
+  rect: Rect;
+  /** Of text markup, 8 numbers per line of text. */
+  quadPoints?: number[];
+  /** Of a line: the corners of the rectangle around it. Which end is the start only its dictionary tells. */
+  lineCoordinates?: number[];
+  replies: CommentItem[];
+  /** The id of the annotation that this one answers. */
+  inReplyTo?: string;
+}
+
+/** Hangs replies under what they answer. One whose parent isn't listed, or that would close a circle, stays on top. */
+export function buildThreads(items: readonly CommentItem[]): CommentItem[] {
+  const byId = new Map(items.map((item) => [item.id, item]));
+  const parents = new Map<CommentItem, CommentItem>();
+  for (const item of items) {
+    const parent = byId.get(item.inReplyTo ?? '');
+    let above = parent;
+    while (above && above !== item) above = parents.get(above);
+    if (!parent || above) continue;
+    parents.set(item, parent);
+    parent.replies.push(item);
+  }
+  return items.filter((item) => !parents.has(item));
+}
+
+/** Each comment followed by its replies, depth first. */
+export function inThreadOrder(threads: readonly CommentItem[]): CommentItem[] {
+  return threads.flatMap((comment) => [comment, ...inThreadOrder(comment.replies)]);
+}
+
+/** The threads in which any comment has the text in its contents, its author or the name of its type. */
+export function filterThreads(threads: readonly CommentItem[], filter: string): readonly CommentItem[] {
+  const wanted = filter.trim().toLowerCase();
+  const matches = ({ contents, author, subtype, replies }: CommentItem): boolean =>
+    [contents, author, ANNOTATION_TYPE_LABELS[subtype]].some((text) => text.toLowerCase().includes(wanted)) ||
+    replies.some(matches);
+  return wanted ? threads.filter(matches) : threads;
+}

@@ -1,0 +1,44 @@
+/** The names by which an annotation is known again in another copy of its document. */
+
+import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
+import { sha256 } from '@noble/hashes/sha2.js';
+import { toHex } from '../../../formats/bytes.ts';
+import { nameAt } from '../../../pdf/objects/dict-entries.ts';
+import { numbersOf, textOf } from '../../appearances/annotation-entries.ts';
+import { listPageAnnotations, type PageAnnotation } from '../../builders/find-annotation.ts';
+
+function isMarkupAnnotation(annot: PDFDict): boolean {
+  return !['Link', 'Widget', 'Popup', undefined].includes(nameAt(annot, 'Subtype'));
+}
+
+/**
+ * Its own name (NM), or else one made of what it is. Never the object number: two people's first notes on copies of
+ * one file get the same.
+ */
+function annotationName(annot: PDFDict, pageIndex: number): string {
+  const own = textOf(annot, 'NM');
+  if (own) return own;
+  const rect = numbersOf(annot, 'Rect').map(Math.round);
+  const parts = [pageIndex, nameAt(annot, 'Subtype'), rect, textOf(annot, 'T'), textOf(annot, 'Contents')];
+  return toHex(sha256(new TextEncoder().encode(parts.join('|'))).subarray(0, 16));
+}
+
+export interface NamedAnnotation extends PageAnnotation {
+  /** Annotations that are alike share it. */
+  identity: string;
+  /** Unique on its page. */
+  name: string;
+}
+
+/** All but links, fields and pop-ups. */
+export function namedAnnotations(doc: PDFDocument, pageIndex: number): NamedAnnotation[] {
+  const seen = new Map<string, number>();
+  return listPageAnnotations(doc, pageIndex)
+    .filter(({ dict }) => isMarkupAnnotation(dict))
+    .map((annot) => {
+      const identity = annotationName(annot.dict, pageIndex);
+      const count = (seen.get(identity) ?? 0) + 1;
+      seen.set(identity, count);
+      return { ...annot, identity, name: count > 1 ? `${identity}-${count}` : identity };
+    });
+}

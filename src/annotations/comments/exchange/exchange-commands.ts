@@ -1,0 +1,70 @@
+/** Asks for returned files and reads their comments in; offers a document's comments as files. */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { stripExtension } from '../../../formats/file-names.ts';
+import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
+import { isCertificateProtection } from '../../../pdf/encryption/protection-record.ts';
+import { notify } from '../../../ui/notify.ts';
+import { getDocument, type OpenDocument } from '../../../workspace/documents/document-store.ts';
+import { runDocumentTask } from '../../../workspace/documents/document-task.ts';
+import { commitAnnotations } from '../../../workspace/documents/edit-document.ts';
+import { downloadBytes, readFileBytes } from '../../../workspace/files/files.ts';
+import { openDocumentBytes, withoutCertificateLock } from '../../../workspace/files/open-document.ts';
+import { pickFiles } from '../../../workspace/files/pick-files.ts';
+import { editComments } from '../comment-commands.ts';
+import { listComments } from '../list-comments.ts';
+import { buildCommentSummaryPdf, writeCommentsCsv } from './comment-reports.ts';
+import { type CommentFile, importCommentFiles } from './import-files.ts';
+import { type CommentImportResult, describeCommentImport } from './import-result.ts';
+import { writeCommentsXfdf } from './write-xfdf.ts';
+
+/** A file that can't be read or unlocked goes on without bytes, and is named among the unreadable ones. */
+async function readReturnedFile(file: File): Promise<CommentFile> {
+  const unlocked = await readFileBytes(file)
+    .then((bytes) => withoutCertificateLock(file.name, bytes))
+    .catch(() => null);
+  return { name: file.name, bytes: unlocked?.bytes ?? new Uint8Array() };
+}
+
+/** What it was opened with, and what its copies are saved with. */
+function passwordsOf({ password, protection }: OpenDocument): string[] {
+  const saved = isCertificateProtection(protection) ? undefined : protection?.userPassword;
+  return [...new Set([password, saved])].filter((known) => known !== undefined);
+}
+
+/** One undoable step; `alsoChange` joins it. */
+export async function importComments(
+  documentId: string,
+  label: string,
+  alsoChange?: (doc: PDFDocument, result: CommentImportResult) => void,
+): Promise<void> {
+  const files: CommentFile[] = [];
+  for (const { file } of await pickFiles({ kinds: ['pdf', 'formdata'] })) files.push(await readReturnedFile(file));
+  const record = getDocument(documentId);
+  if (files.length === 0 || !record) return;
+  let result!: CommentImportResult;
+  const isDone = await editComments(documentId, label, async (doc) => {
+    result = await importCommentFiles(doc, files, passwordsOf(record));
+    alsoChange?.(doc, result);
+  });
+  if (!isDone) return;
+  const hasFailed = result.added === 0 && result.unreadable?.length;
+  notify[hasFailed ? 'error' : 'ok'](describeCommentImport(result));
+}
+
+export async function exportComments(documentId: string, format: 'csv' | 'xfdf' | 'summary'): Promise<void> {
+  // What was just highlighted or drawn belongs in the file too.
+  await commitAnnotations(documentId);
+  await runDocumentTask(documentId, 'Kommentare exportieren', async ({ name, proxy, bytes, password }) => {
+    const threads = await listComments(proxy);
+    const base = stripExtension(name);
+    if (format === 'csv') downloadBytes(`${base} Kommentare.csv`, writeCommentsCsv(threads), 'text/csv;charset=utf-8');
+    else if (format === 'xfdf') {
+      const xfdf = writeCommentsXfdf(threads, name, await pdfDocumentCache(bytes, password));
+      downloadBytes(`${base}.xfdf`, xfdf, 'application/vnd.adobe.xfdf');
+    } else {
+      const summary = await buildCommentSummaryPdf(name, threads);
+      if (getDocument(documentId)) await openDocumentBytes(`${base} Kommentare.pdf`, summary, { dirty: true });
+    }
+  });
+}

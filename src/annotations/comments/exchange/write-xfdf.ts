@@ -1,0 +1,93 @@
+/** Writes comments as XFDF for other programs. Names and exact geometry come from the dictionaries: the engine drops both. */
+
+import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
+import { escapeXml } from '../../../formats/xml.ts';
+import type { Point } from '../../../pdf/geometry/matrix.ts';
+import { nameAt } from '../../../pdf/objects/dict-entries.ts';
+import { pdfDate } from '../../../pdf/pdf-strings.ts';
+import { numbersOf, pointsOf } from '../../appearances/annotation-entries.ts';
+import { defaultAppearance, freeTextStyle } from '../../appearances/free-text.ts';
+import { inkPathsOf } from '../../appearances/text-markup.ts';
+import { annotationId } from '../../builders/find-annotation.ts';
+import { type CommentItem, inThreadOrder } from '../comment-item.ts';
+import { type NamedAnnotation, namedAnnotations } from './annotation-names.ts';
+
+/** By comment id. Those that have no object number are told apart by their order on the page. */
+function findStored(doc: PDFDocument, comments: readonly CommentItem[]): Map<string, NamedAnnotation> {
+  const stored = new Map<string, NamedAnnotation>();
+  const direct = new Map<number, NamedAnnotation[]>();
+  for (const page of new Set(comments.map((comment) => comment.page))) {
+    const named = namedAnnotations(doc, page - 1);
+    for (const annot of named) if (annot.ref) stored.set(annotationId(annot.ref), annot);
+    direct.set(
+      page,
+      named.filter(({ ref }) => !ref),
+    );
+  }
+  for (const { id, page, subtype } of comments) {
+    const left = stored.has(id) ? [] : direct.get(page)!;
+    const index = left.findIndex(({ dict }) => nameAt(dict, 'Subtype') === subtype);
+    if (index >= 0) stored.set(id, left.splice(index, 1)[0]);
+  }
+  return stored;
+}
+
+const numberList = (numbers: readonly number[]) => numbers.map((value) => value.toFixed(2)).join(',');
+const pointList = (points: readonly Point[]) => points.map(numberList).join(';');
+const element = (name: string, content: string) => (content ? `<${name}>${content}</${name}>` : '');
+/** A bare carriage return would be read as a line feed. */
+const xmlText = (text: string) => escapeXml(text).replaceAll('\r', '&#13;');
+
+/** What a drawing, a polygon or a text box can't be shown without. */
+function shapeElements(subtype: CommentItem['subtype'], dict: PDFDict): string {
+  if (subtype === 'Ink')
+    return element(
+      'inklist',
+      inkPathsOf(dict)
+        .map((path) => element('gesture', pointList(path)))
+        .join(''),
+    );
+  if (subtype !== 'FreeText') return element('vertices', pointList(pointsOf(numbersOf(dict, 'Vertices'))));
+  const { color, size } = freeTextStyle(dict);
+  return element('defaultappearance', defaultAppearance(color, size));
+}
+
+function commentElement(comment: CommentItem, stored: Map<string, NamedAnnotation>): string {
+  const { id, page, subtype, rect, date, author, color, inReplyTo, quadPoints, contents } = comment;
+  const { dict, name = id } = stored.get(id) ?? {};
+  const line = dict ? numbersOf(dict, 'L') : (comment.lineCoordinates ?? []);
+  const quads = dict ? numbersOf(dict, 'QuadPoints') : (quadPoints ?? []);
+  const attributes = {
+    page: String(page - 1),
+    rect: numberList(rect),
+    name,
+    date: date ? pdfDate(date).asString() : '',
+    title: author || undefined,
+    color: color?.toUpperCase(),
+    inreplyto: stored.get(inReplyTo ?? '')?.name,
+    coords: numberList(quads) || undefined,
+    start: numberList(line.slice(0, 2)) || undefined,
+    end: numberList(line.slice(2, 4)) || undefined,
+  };
+  const written = Object.entries(attributes).map(([key, value]) =>
+    value === undefined ? '' : ` ${key}="${xmlText(value).replaceAll('\n', '&#10;')}"`,
+  );
+  const tag = subtype.toLowerCase();
+  return `    <${tag}${written.join('')}>${element('contents', xmlText(contents))}${dict ? shapeElements(subtype, dict) : ''}</${tag}>`;
+}
+
+/** `doc` is the document that the threads were listed from. */
+export function writeCommentsXfdf(threads: readonly CommentItem[], fileName: string, doc: PDFDocument): string {
+  const comments = inThreadOrder(threads);
+  const stored = findStored(doc, comments);
+  return [
+    '<?xml version="1.0" encoding="UTF-8"?>',
+    '<xfdf xmlns="http://ns.adobe.com/xfdf/" xml:space="preserve">',
+    '  <annots>',
+    ...comments.map((comment) => commentElement(comment, stored)),
+    '  </annots>',
+    `  <f href="${escapeXml(fileName)}"/>`,
+    '</xfdf>',
+    '',
+  ].join('\n');
+}

@@ -1,0 +1,125 @@
+/** Makes an annotation of one XFDF element. Kinds that aren't listed here, and elements without their geometry, give none. */
+
+import { PDFDict, type PDFDocument, type PDFRef, PDFString } from '@cantoo/pdf-lib';
+import { childrenNamed } from '../../../formats/xml.ts';
+import { ANNOT_FLAGS } from '../../../pdf/annotations/annotation-look.ts';
+import { hexToRgb, type Rgb } from '../../../pdf/geometry/colors.ts';
+import { normalizeRect } from '../../../pdf/geometry/rect.ts';
+import { escapePdfString } from '../../../pdf/pdf-strings.ts';
+import { type AnnotationEntries, groupsOf, pointsOf, setEntries } from '../../appearances/annotation-entries.ts';
+import { BLACK } from '../../appearances/drawing.ts';
+import { defaultAppearance, drawFreeText } from '../../appearances/free-text.ts';
+import {
+  addLineAnnotation,
+  addShapeAnnotation,
+  addStickyNote,
+  addTextMarkupAnnotation,
+  type MarkupSubtype,
+  NOTE_COLOR,
+} from '../../builders/add-annotations.ts';
+import { addAnnotation, annotationFields } from '../../builders/annotation-fields.ts';
+
+const MARKUP_BY_KIND = new Map<string, MarkupSubtype>([
+  ['highlight', 'Highlight'],
+  ['underline', 'Underline'],
+  ['squiggly', 'Underline'],
+  ['strikeout', 'StrikeOut'],
+]);
+
+function parseNumberList(text: string | null | undefined): number[] {
+  return (text?.match(/[^\s,;]+/g) ?? []).map(Number).filter(Number.isFinite);
+}
+
+function colorOf(element: Element, attribute: string): Rgb | undefined {
+  const text = element.getAttribute(attribute)?.trim() ?? '';
+  return /^#?[0-9a-f]{6}$/i.test(text) ? hexToRgb(text) : undefined;
+}
+
+const textsBelow = (element: Element, name: string) =>
+  Array.from(element.getElementsByTagNameNS('*', name), ({ textContent }) => textContent ?? '');
+
+/** Many programs write only the rich text. */
+function contentsOf(element: Element): string {
+  const plain = childrenNamed(element, 'contents')[0]?.textContent;
+  const [rich] = childrenNamed(element, 'contents-richtext');
+  if (plain || !rich) return plain ?? '';
+  return (textsBelow(rich, 'p').join('\n') || (rich.textContent ?? '')).trim();
+}
+
+function styleOf(element: Element) {
+  const [opacity = 1] = parseNumberList(element.getAttribute('opacity'));
+  const [width = 0] = parseNumberList(element.getAttribute('width'));
+  return {
+    color: colorOf(element, 'color') ?? NOTE_COLOR,
+    author: element.getAttribute('title') ?? '',
+    contents: contentsOf(element),
+    opacity: Math.max(0, opacity),
+    width: width > 0 ? width : 1,
+  };
+}
+
+export function addReplyElement(doc: PDFDocument, pageIndex: number, element: Element, parent: PDFRef): PDFRef {
+  const [left = 0, , , top = 0] = parseNumberList(element.getAttribute('rect'));
+  const ref = addStickyNote(doc, pageIndex, [left, top], styleOf(element));
+  setEntries(doc.context.lookup(ref, PDFDict), { IRT: parent, RT: 'R', F: ANNOT_FLAGS.hidden | ANNOT_FLAGS.print });
+  return ref;
+}
+
+/** Beside a default appearance the element's colour is the background; without one it is that of the text. */
+function freeTextEntries(element: Element): AnnotationEntries {
+  const color = colorOf(element, 'color');
+  const given = textsBelow(element, 'defaultappearance')[0]?.trim();
+  const [width = 0] = parseNumberList(element.getAttribute('width'));
+  return {
+    DA: PDFString.of(escapePdfString(given || defaultAppearance(color ?? BLACK)).replace(/[^\x20-\x7e]/g, ' ')),
+    C: given ? color : undefined,
+    BS: { W: Math.max(0, width) },
+  };
+}
+
+export async function addCommentElement(
+  doc: PDFDocument,
+  pageIndex: number,
+  element: Element,
+): Promise<PDFRef | undefined> {
+  const kind = element.localName.toLowerCase();
+  const style = styleOf(element);
+  const numbers = (attribute: string) => parseNumberList(element.getAttribute(attribute));
+
+  const markup = MARKUP_BY_KIND.get(kind);
+  if (markup) {
+    const quads = groupsOf(numbers('coords'), 8);
+    return quads.length > 0 ? addTextMarkupAnnotation(doc, pageIndex, quads, markup, style) : undefined;
+  }
+  if (kind === 'line') {
+    const [[start], [end]] = [pointsOf(numbers('start')), pointsOf(numbers('end'))];
+    const arrow = /arrow/i.test(element.getAttribute('head') ?? '');
+    return start && end && addLineAnnotation(doc, pageIndex, start, end, { ...style, arrow });
+  }
+
+  if (numbers('rect').length !== 4) return undefined;
+  const rect = normalizeRect(numbers('rect'));
+  const add = (subtype: string, extra: AnnotationEntries) =>
+    addAnnotation(doc, pageIndex, annotationFields(subtype, rect, style, { BS: { W: style.width }, ...extra }));
+  switch (kind) {
+    case 'text':
+      return addStickyNote(doc, pageIndex, [rect[0], rect[3]], style);
+    case 'square':
+    case 'circle':
+      return addShapeAnnotation(doc, pageIndex, rect, kind, { ...style, fill: colorOf(element, 'interior-color') });
+    case 'ink': {
+      const InkList = textsBelow(element, 'gesture').map(parseNumberList);
+      return InkList.length > 0 ? add('Ink', { InkList }) : undefined;
+    }
+    case 'polygon':
+    case 'polyline':
+      return add(kind === 'polygon' ? 'Polygon' : 'PolyLine', {
+        Vertices: parseNumberList(textsBelow(element, 'vertices')[0]),
+      });
+    case 'freetext': {
+      const ref = add('FreeText', freeTextEntries(element));
+      await drawFreeText(doc, doc.context.lookup(ref, PDFDict), doc.getPage(pageIndex));
+      return ref;
+    }
+  }
+}
