@@ -46,4 +46,14 @@ export const MEASUREMENTS: readonly Measurement[] = [
     here: () => import('./search-text/here.ts'),
     bare: () => import('./search-text/bare.ts'),
   },
+  {
+    name: 'Merge twenty files of 50 pages',
+    here: () => import('./merge-files/here.ts'),
+    bare: () => import('./merge-files/bare.ts'),
+  },
+  {
+    name: 'Split 300 pages into single ones',
+    here: () => import('./split-pages/here.ts'),
+    bare: () => import('./split-pages/bare.ts'),
+  },
 ];

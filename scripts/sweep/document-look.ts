@@ -116,17 +116,26 @@ function pictureDifference(a: PageLook['picture'], b: PageLook['picture']): numb
 }
 
 /** Fails with the first thing that is no longer as it was. */
-export function expectSameLook(before: DocumentLook, after: DocumentLook): void {
+export function expectSameLook(before: DocumentLook, after: DocumentLook, tolerance?: number): void {
   if (before.pageCount !== after.pageCount) throw new Error(`${before.pageCount} pages became ${after.pageCount}`);
   for (const [name, part] of Object.entries(before.parts)) {
     if (part !== after.parts[name]) throw new Error(`the ${name} changed`);
   }
-  for (const [number, page] of before.pages) {
-    const now = after.pages.get(number)!;
-    if (page.text !== now.text) throw new Error(`the text of page ${number} changed`);
-    const difference = pictureDifference(page.picture, now.picture);
-    if (difference > 0.001) {
-      throw new Error(`page ${number} looks different in ${(difference * 100).toFixed(1)} % of its picture`);
-    }
+  for (const number of before.pages.keys()) expectSamePage(before, number, after, number, tolerance);
+}
+
+/** For a page that has moved. `tolerance` is the share of its picture that may differ. */
+export function expectSamePage(
+  before: DocumentLook,
+  number: number,
+  after: DocumentLook,
+  numberAfter: number,
+  tolerance = 0.001,
+): void {
+  const [page, now] = [before.pages.get(number)!, after.pages.get(numberAfter)!];
+  if (page.text !== now.text) throw new Error(`the text of page ${number} changed`);
+  const difference = pictureDifference(page.picture, now.picture);
+  if (difference > tolerance) {
+    throw new Error(`page ${number} looks different in ${(difference * 100).toFixed(1)} % of its picture`);
   }
 }

@@ -2,4 +2,8 @@
 
 import type { Contributions } from '../workspace/tools/contributions.ts';
 
-export const pages: Contributions = {};
+export const pages: Contributions = {
+  mainViews: { organize: async () => (await import('./organiser/page-organizer.tsx')).PageOrganizer },
+  panels: { optimize: async () => (await import('./compress/compress-panel.tsx')).CompressPanel },
+  dialogs: { merge: async () => (await import('./merge/merge-dialog.tsx')).MergeDialog },
+};

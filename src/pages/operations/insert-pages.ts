@@ -2,8 +2,8 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { copyPages } from '../../pdf/copying/copy-pages.ts';
-import { createPdf, loadPdf, savePdf } from '../../pdf/document.ts';
-import { pdfDocumentCache } from '../../pdf/document-cache.ts';
+import { createPdf, savePdf } from '../../pdf/document.ts';
+import { loadPdfForChange } from '../../pdf/document-cache.ts';
 import { drawChangedFields } from '../../pdf/field-appearances.ts';
 import { resolveDict } from '../../pdf/object-readers.ts';
 import { dictAt, dictsAt, entryAt, flagAt } from '../../pdf/objects/dict-entries.ts';
@@ -32,7 +32,7 @@ function pageSource(doc: PDFDocument): PageSource {
 }
 
 export async function loadPageSource(bytes: Uint8Array, password?: string): Promise<PageSource> {
-  return pageSource(await loadPdf(bytes, password));
+  return pageSource(await loadPdfForChange(bytes, password));
 }
 
 const asSource = (source: PDFDocument | PageSource) => ('outline' in source ? source : pageSource(source));
@@ -94,5 +94,5 @@ export async function extractPages(
   pageIndices: readonly number[],
   password?: string,
 ): Promise<Uint8Array> {
-  return pagesToNewPdf(await pdfDocumentCache(bytes, password), pageIndices);
+  return pagesToNewPdf(await loadPageSource(bytes, password), pageIndices);
 }

@@ -22,6 +22,8 @@ interface VirtualListProps<Item> {
   current?: number;
   /** With "tree" or "listbox" the rows bring their own roles. */
   role?: 'list' | 'tree' | 'listbox';
+  /** A list box in which several options can be selected. */
+  multiselectable?: boolean;
   children: (item: Item, index: number) => ReactNode;
 }
 
@@ -78,7 +80,7 @@ function useMeasuredHeights() {
 }
 
 export function VirtualList<Item>(props: VirtualListProps<Item>) {
-  const { label, items, keyOf, rowHeight, current = -1, role = 'list', children } = props;
+  const { label, items, keyOf, rowHeight, current = -1, role = 'list', multiselectable, children } = props;
   const { listRef, top, bottom } = useVisiblePart();
   const { heights, measure } = useMeasuredHeights();
   // The row with the focus stays when it is scrolled away: something may be half typed in it.
@@ -108,7 +110,7 @@ export function VirtualList<Item>(props: VirtualListProps<Item>) {
     before > after + 1 && (
       <div aria-hidden style={{ height: offsets[before] - offsets[after + 1], overflowAnchor: 'none' }} />
     );
-  const listRoles: HTMLAttributes<HTMLElement> = { role, 'aria-label': label };
+  const listRoles: HTMLAttributes<HTMLElement> = { role, 'aria-label': label, 'aria-multiselectable': multiselectable };
   const rowRoles = (index: number): HTMLAttributes<HTMLElement> =>
     role === 'list' ? { role: 'listitem', 'aria-posinset': index + 1, 'aria-setsize': items.length } : { role: 'none' };
 

@@ -9,6 +9,8 @@ const carriesFiles = (event: DragEvent) => event.dataTransfer?.types.includes('F
 /** Elements with this attribute take the files dropped on them themselves. */
 const OWN_DROP = '[data-own-drop]';
 
+const isOwnDrop = ({ target }: DragEvent) => target instanceof Element && !!target.closest(OWN_DROP);
+
 /** View hook: opens files dropped anywhere on the window; true while some are held over it. */
 export function useFileDropTarget(): boolean {
   const [dropping, setDropping] = useState(false);
@@ -18,10 +20,13 @@ export function useFileDropTarget(): boolean {
     let entered = 0;
     const count = (next: number) => {
       entered = Math.max(0, next);
-      setDropping(entered > 0);
+      if (entered === 0) setDropping(false);
     };
     const listeners: Record<string, (event: DragEvent) => void> = {
-      dragenter: () => count(entered + 1),
+      dragenter: (event) => {
+        count(entered + 1);
+        setDropping(!isOwnDrop(event));
+      },
       dragleave: () => count(entered - 1),
       dragover: (event) => {
         event.preventDefault();
@@ -29,7 +34,7 @@ export function useFileDropTarget(): boolean {
       },
       drop: (event) => {
         count(0);
-        if (event.target instanceof Element && event.target.closest(OWN_DROP)) return;
+        if (isOwnDrop(event)) return;
         event.preventDefault();
         const files = [...event.dataTransfer!.files].map((file) => ({ file }));
         if (files.length) void openPicked(files);

@@ -1,0 +1,192 @@
+/** Organising, splitting, merging and compressing in the running program. */
+
+import { readFile } from 'node:fs/promises';
+import { PDFDocument } from '@cantoo/pdf-lib';
+import { unzipSync } from 'fflate';
+import type { Page } from 'playwright-core';
+import { afterAll, expect, test } from 'vitest';
+import { readOutline } from '../src/pdf/outline/outline.ts';
+import { chooseFiles, closeBrowser, makePdf, openFiles, openProgram, type WalkFile } from './program.ts';
+
+afterAll(closeBrowser);
+
+const pdfFile = async (name: string, doc: PDFDocument): Promise<WalkFile> => ({
+  name,
+  mimeType: 'application/pdf',
+  buffer: Buffer.from(await doc.save()),
+});
+
+/** Page N is 400 + N points wide. */
+async function numbered(name: string, count: number): Promise<WalkFile> {
+  const doc = await PDFDocument.create();
+  for (let number = 1; number <= count; number++)
+    doc.addPage([400 + number, 600]).drawText(`${number}`, { x: 99, y: 300 });
+  return pdfFile(name, doc);
+}
+
+const numbersIn = async (bytes: Uint8Array) =>
+  (await PDFDocument.load(bytes)).getPages().map((page) => page.getWidth() - 400);
+
+async function download(page: Page, ask: () => Promise<unknown>) {
+  const [file] = await Promise.all([page.waitForEvent('download'), ask()]);
+  return { name: file.suggestedFilename(), bytes: new Uint8Array(await readFile(await file.path())) };
+}
+
+const saved = async (page: Page) => (await download(page, () => page.keyboard.press('Control+s'))).bytes;
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const tile = (page: Page, number: number) => page.getByRole('option', { name: `Seite ${number}`, exact: true });
+
+async function openTool(page: Page, name: string) {
+  await page
+    .locator('aside')
+    .getByRole('button', { name: new RegExp(`^${name}`) })
+    .first()
+    .click();
+}
+
+async function choose(page: Page, menu: string, entry: string) {
+  await button(page, menu).click();
+  await page.getByRole('menuitem', { name: entry }).click();
+}
+
+test('pages are dragged, moved by keys, deleted and pasted into another document', async () => {
+  const { page, context, errors } = await openProgram();
+  await openFiles(page, await numbered('Ziel.pdf', 1), await numbered('Akte.pdf', 7));
+  await openTool(page, 'Seiten organisieren');
+  await tile(page, 1).click();
+  await tile(page, 2).click({ modifiers: ['Shift'] });
+  await tile(page, 1).dragTo(tile(page, 6), { targetPosition: { x: 10, y: 100 } });
+  await tile(page, 4)
+    .and(page.getByRole('option', { selected: true }))
+    .waitFor();
+  await page.getByText('2 von 7 ausgewählt').waitFor();
+  expect(await numbersIn(await saved(page))).toEqual([3, 4, 5, 1, 2, 6, 7]);
+
+  // Faster than the edits: each key must still find the pages it was meant for, and the second delete none.
+  await page.evaluate(() => {
+    for (const key of ['ArrowRight', 'ArrowRight', 'Delete', 'Delete']) {
+      const event = new KeyboardEvent('keydown', { key, altKey: key !== 'Delete', bubbles: true, cancelable: true });
+      document.activeElement!.dispatchEvent(event);
+    }
+  });
+  await page.getByText('Seiten 6-7 gelöscht.').waitFor();
+  expect(await numbersIn(await saved(page))).toEqual([3, 4, 5, 6, 7]);
+
+  await page.keyboard.press('Control+a');
+  await page.keyboard.press('Delete');
+  await page.getByText('Alle Seiten zu löschen geht nicht.').waitFor();
+  await page.keyboard.press('Home');
+  await page.keyboard.press('Shift+ArrowRight');
+  await page.keyboard.press('Control+x');
+  await page.getByText('Seiten 1-2 gelöscht.').waitFor();
+  await page.getByRole('tab', { name: /Ziel/ }).click();
+  await openTool(page, 'Seiten organisieren');
+  await tile(page, 1).click();
+  await page.keyboard.press('Control+v');
+  await page.getByText('2 von 3 ausgewählt').waitFor();
+  expect(await numbersIn(await saved(page))).toEqual([1, 3, 4]);
+
+  const extract = await download(page, () => choose(page, 'Extrahieren', 'Herunterladen'));
+  expect([extract.name, await numbersIn(extract.bytes)]).toEqual(['Ziel (Seiten 2-3).pdf', [3, 4]]);
+  expect(errors).toEqual([]);
+  await context.close();
+});
+
+test('a document is split into a ZIP file and cropped', async () => {
+  const { page, context, errors } = await openProgram();
+  await openFiles(page, await numbered('Akte.pdf', 10));
+  await openTool(page, 'Seiten organisieren');
+  await button(page, 'Teilen').click();
+  await page.getByLabel('Seiten je Teil').fill('10');
+  await button(page, 'Als ZIP speichern').click();
+  await page.getByRole('alert').getByText('Daraus entsteht nur ein Teil.').waitFor();
+  await page.getByLabel('Seiten je Teil').fill('3');
+  const archive = await download(page, () => button(page, 'Als ZIP speichern').click());
+  const parts = unzipSync(archive.bytes);
+  expect([archive.name, Object.keys(parts)[3]]).toEqual(['Akte (geteilt).zip', 'Akte (Teil 4).pdf']);
+  expect(await Promise.all(Object.values(parts).map(numbersIn))).toEqual([[1, 2, 3], [4, 5, 6], [7, 8, 9], [10]]);
+
+  await button(page, 'Teilen').click();
+  await page.getByRole('radio', { name: 'Größe' }).click();
+  await page.getByLabel('Größe je Teil in MB').fill('2,5');
+  await button(page, 'Als Tabs öffnen').click();
+  await page.getByText('Das Dokument ist schon kleiner als 2,5 MB und bleibt ganz.').waitFor();
+
+  await tile(page, 1).click();
+  await choose(page, 'Seitenformat', 'Zuschneiden …');
+  await page.getByRole('checkbox').uncheck();
+  await page.getByLabel('Links (mm)').fill('25,4');
+  await button(page, 'Zuschneiden').click();
+  await expect.poll(() => page.title(), { timeout: 30_000 }).toContain('•');
+  const boxes = (await PDFDocument.load(await saved(page))).getPages().map((sheet) => sheet.getCropBox().x);
+  expect(boxes.slice(0, 2)).toEqual([72, 0]);
+  expect(errors).toEqual([]);
+  await context.close();
+});
+
+/** A JPEG with enough detail to be worth compressing. */
+async function photo(page: Page): Promise<Buffer> {
+  const address = await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 1500, height: 1000 });
+    const context = canvas.getContext('2d')!;
+    for (let line = 0; line < 1000; line++) {
+      context.fillStyle = `hsl(${line * 37} 80% 50%)`;
+      context.fillRect(line, line, 500, 3);
+    }
+    return canvas.toDataURL('image/jpeg');
+  });
+  return Buffer.from(address.split(',')[1], 'base64');
+}
+
+test('a PDF and a photo are merged; other files only go into a portfolio', async () => {
+  const { page, context, errors } = await openProgram();
+  await page
+    .getByRole('button', { name: /^Zusammenführen/ })
+    .first()
+    .click();
+  const dialog = page.getByRole('dialog');
+  const files = [
+    await makePdf('a.pdf', 3),
+    { name: 'Foto.jpg', mimeType: 'image/jpeg', buffer: await photo(page) },
+    { name: 'Notiz.txt', mimeType: 'text/plain', buffer: Buffer.from('x') },
+    { name: 'kaputt.png', mimeType: 'image/png', buffer: Buffer.from('x') },
+  ];
+  await chooseFiles(page, files, () => button(page, 'Dateien hinzufügen').click());
+  await page.getByText('Das Bild kaputt.png lässt sich nicht lesen.').waitFor();
+  await dialog.getByText('Notiz.txt ist kein PDF und kein Bild.').waitFor();
+  await button(page, 'Notiz.txt entfernen').click();
+  await dialog.getByLabel('Seiten von a.pdf').fill('7');
+  await dialog.getByText('a.pdf: „7“ liegt außerhalb von 1 bis 3.').waitFor();
+  const merge = dialog.getByRole('button', { name: 'Zusammenführen' });
+  expect(await merge.isDisabled()).toBe(true);
+  await dialog.getByLabel('Seiten von a.pdf').fill('2-');
+  await merge.click();
+  await page.getByText('2 Dateien mit 3 Seiten zusammengeführt.').waitFor();
+  await page.getByRole('tab', { name: /Zusammengeführt/ }).waitFor();
+  const outline = readOutline(await PDFDocument.load(await saved(page)));
+  expect(outline).toMatchObject([
+    { title: 'a', target: { page: 0 } },
+    { title: 'Foto', target: { page: 2 } },
+  ]);
+  expect(errors).toEqual([]);
+  await context.close();
+});
+
+test('compressing makes a photo smaller, and undo brings back the very bytes', async () => {
+  const { page, context, errors } = await openProgram();
+  const doc = await PDFDocument.create();
+  doc.addPage().drawImage(await doc.embedJpg(new Uint8Array(await photo(page))), { width: 144, height: 96 });
+  const buffer = Buffer.from(await doc.save());
+  await openFiles(page, { name: 'Foto.pdf', mimeType: 'application/pdf', buffer });
+  await openTool(page, 'Komprimieren');
+  await button(page, 'Komprimieren').click();
+  await page.getByText('% kleiner, 1 Bild neu berechnet. Rückgängig mit Strg+Z.').waitFor();
+  expect((await saved(page)).length).toBeLessThan(buffer.length / 2);
+  await button(page, 'Komprimieren').click();
+  await page.getByText('Keine Ersparnis.').waitFor();
+  await page.keyboard.press('Control+z');
+  await page.getByText('Rückgängig: Komprimieren').waitFor();
+  expect(buffer.equals(await saved(page))).toBe(true);
+  expect(errors).toEqual([]);
+  await context.close();
+});

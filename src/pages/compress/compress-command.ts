@@ -1,0 +1,45 @@
+/** Compresses an open document as one step to undo, and only when it gets smaller. */
+
+import { savePdf } from '../../pdf/document.ts';
+import { loadPdfForChange } from '../../pdf/document-cache.ts';
+import { pluralCount } from '../../ui/formats.ts';
+import { notify } from '../../ui/notify.ts';
+import { confirmSignedChange, currentBytes, replaceDocumentBytes } from '../../workspace/documents/edit-document.ts';
+import { runPageTask } from '../page-task.ts';
+import { compressDocument } from './compress-document.ts';
+import type { CompressionLevel } from './compression-levels.ts';
+import { resampleImage } from './resample-image.ts';
+
+const LABEL = 'Komprimieren';
+
+export interface CompressionOutcome {
+  /** In bytes; equal when the document stayed as it was. */
+  before: number;
+  after: number;
+  images: number;
+}
+
+export async function compressOpenDocument(
+  id: string,
+  level: CompressionLevel,
+): Promise<CompressionOutcome | undefined> {
+  if (!(await confirmSignedChange(id))) return undefined;
+  return runPageTask(id, LABEL, async (record, progress) => {
+    const previous = await currentBytes(record);
+    const doc = await loadPdfForChange(previous, record.password);
+    const { images } = await compressDocument(doc, level, resampleImage, progress);
+    const bytes = await savePdf(doc);
+    if (bytes.length >= previous.length) {
+      notify.info('Kleiner geht es mit dieser Stufe nicht. Das Dokument bleibt, wie es ist.');
+      return { before: previous.length, after: previous.length, images: 0 };
+    }
+    await replaceDocumentBytes(id, bytes, LABEL, previous);
+    return { before: previous.length, after: bytes.length, images };
+  });
+}
+
+export function describeSaving({ before, after, images }: CompressionOutcome): string {
+  if (after >= before) return 'Keine Ersparnis.';
+  const recomputed = images > 0 ? `, ${pluralCount(images, 'Bild', 'Bilder')} neu berechnet` : '';
+  return `${Math.round((1 - after / before) * 100)} % kleiner${recomputed}. Rückgängig mit Strg+Z.`;
+}

@@ -1,0 +1,36 @@
+/** Crops pages of an open document, as one step to undo. */
+
+import type { Rect } from '../../pdf/geometry/rect.ts';
+import { runThrottled } from '../../viewer/sidebar/thumbnails.ts';
+import { getDocument } from '../../workspace/documents/document-store.ts';
+import { editDocument } from '../../workspace/documents/edit-document.ts';
+import { runPageTask } from '../page-task.ts';
+import { type CropMargins, cropByMargins, cropToBox } from './page-boxes.ts';
+import { detectContentBox } from './page-detection.ts';
+
+const LABEL = 'Seiten zuschneiden';
+
+export function cropMargins(id: string, pageIndices: readonly number[], margins: CropMargins): Promise<unknown> {
+  return editDocument(id, LABEL, (doc) => cropByMargins(doc, pageIndices, margins));
+}
+
+export async function cropAutomatically(id: string, pageIndices: readonly number[]): Promise<void> {
+  const found = await runPageTask(id, 'Ränder suchen', async ({ proxy, version }, progress) => {
+    const boxes = new Map<number, Rect | null>();
+    // Two at a time: the pictures of all pages together wouldn't fit into memory.
+    const waiting = pageIndices.values();
+    const detect = async () => {
+      for (const index of waiting) {
+        boxes.set(index, await runThrottled(() => detectContentBox(proxy, index + 1)));
+        progress(boxes.size, pageIndices.length);
+      }
+    };
+    await Promise.all([detect(), detect()]);
+    return { boxes, version };
+  });
+  if (!found) return;
+  await editDocument(id, LABEL, (doc) => {
+    if (getDocument(id)?.version !== found.version) throw new Error('Das Dokument hat sich inzwischen geändert.');
+    for (const [index, box] of found.boxes) if (box) cropToBox(doc, index, box);
+  });
+}

@@ -1,0 +1,94 @@
+/** The rows of the merge dialog: how files become rows, and what the rows add up to. */
+
+import { openRenderDocument } from '../../pdf/render-document.ts';
+import { errorMessage } from '../../ui/error-message.ts';
+import { notify } from '../../ui/notify.ts';
+import type { OpenDocument } from '../../workspace/documents/document-store.ts';
+import { currentBytes } from '../../workspace/documents/edit-document.ts';
+import { readFileBytes } from '../../workspace/files/files.ts';
+import { asPdfBytes } from '../files-to-pdf.ts';
+import { pageRun, parsePageRange } from '../page-range.ts';
+import { withRenderDocument } from '../with-render-document.ts';
+
+export interface MergeItem {
+  key: string;
+  name: string;
+  /** As picked: what a portfolio takes. */
+  fileBytes: Uint8Array;
+  /** What is merged; absent for a file that is neither PDF nor picture. */
+  pdf?: Uint8Array;
+  /** Of `pdf`; 0 without one. */
+  pages: number;
+  modified?: Date;
+  /** As typed; empty for all pages. */
+  range: string;
+}
+
+let madeItems = 0;
+
+async function makeMergeItem(
+  name: string,
+  fileBytes: Uint8Array,
+  pdf?: Uint8Array,
+  modified?: Date,
+): Promise<MergeItem | undefined> {
+  try {
+    const pages = pdf ? await withRenderDocument({ open: openRenderDocument }, pdf, ({ numPages }) => numPages) : 0;
+    return { key: `m${madeItems++}`, name, fileBytes, pdf, pages, modified, range: '' };
+  } catch {
+    notify.error(`${name} lässt sich nicht zusammenführen. Geschützte Dateien zuerst öffnen und den Schutz entfernen.`);
+    return undefined;
+  }
+}
+
+/** A file that can't be read is named in a toast and gets no row. */
+export async function itemsOfFiles(files: readonly File[]): Promise<MergeItem[]> {
+  const items: MergeItem[] = [];
+  for (const file of files) {
+    try {
+      const bytes = await readFileBytes(file);
+      const modified = file.lastModified ? new Date(file.lastModified) : undefined;
+      const item = await makeMergeItem(file.name, bytes, await asPdfBytes(file, bytes), modified);
+      if (item) items.push(item);
+    } catch (error) {
+      notify.error(error instanceof DOMException ? `${file.name} lässt sich nicht lesen.` : errorMessage(error));
+    }
+  }
+  return items;
+}
+
+export async function itemsOfDocument(record: OpenDocument): Promise<MergeItem[]> {
+  const bytes = await currentBytes(record);
+  const item = await makeMergeItem(record.name, bytes, bytes);
+  return item ? [item] : [];
+}
+
+/** None, and the sentence to show, for a range that can't be read. */
+export function chosenPages({ range, pages }: MergeItem): { pages: number[]; error?: string } {
+  try {
+    return { pages: range.trim() ? parsePageRange(range, pages) : pageRun(0, pages) };
+  } catch (error) {
+    return { pages: [], error: errorMessage(error) };
+  }
+}
+
+export const totalPages = (items: readonly MergeItem[]) =>
+  items.reduce((sum, item) => sum + chosenPages(item).pages.length, 0);
+
+/** What keeps the rows from becoming one PDF, as sentences. */
+export function mergeObstacles(items: readonly MergeItem[]): string[] {
+  const others = items.filter(({ pdf }) => !pdf).map(({ name }) => name);
+  const invalid = items.find((item) => chosenPages(item).error);
+  const verb = others.length === 1 ? 'ist' : 'sind';
+  return [
+    others.length > 0
+      ? `${others.join(', ')} ${verb} kein PDF und kein Bild. Solche Dateien nimmt ein Portfolio auf.`
+      : [],
+    invalid ? `${invalid.name}: ${chosenPages(invalid).error}` : [],
+  ].flat();
+}
+
+/** "Teil 2" comes before "Teil 10". */
+export function sortedByName(items: readonly MergeItem[]): MergeItem[] {
+  return items.toSorted((a, b) => a.name.localeCompare(b.name, 'de', { numeric: true }));
+}

@@ -1,0 +1,108 @@
+/**
+ * The state of one organiser. Pages have ids that they keep through its edits: the selection and the pictures follow
+ * them at once, and a command given while an edit still runs hits the pages it was meant for.
+ */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { createStore } from '../../ui/create-store.ts';
+import { getDocument } from '../../workspace/documents/document-store.ts';
+import { documentTaskQueue } from '../../workspace/documents/document-task.ts';
+import { editDocument } from '../../workspace/documents/edit-document.ts';
+import { pageRun } from '../page-range.ts';
+import type { Selection } from './selection.ts';
+
+/** What is known of a page's look. The object is its id. */
+export interface OrganiserPage {
+  /** Height by width, as seen. */
+  ratio?: number;
+  /** The address of the picture last drawn. */
+  picture?: string;
+}
+
+interface OrganiserState extends Selection {
+  /** The engine document that `pages` belongs to. */
+  proxy: PDFDocumentProxy;
+  pages: readonly OrganiserPage[];
+  /** The gap that something is dragged over: 0 before the first page, the page count behind the last. */
+  dropAt: number | undefined;
+}
+
+/** For each page after an edit the index it had before; undefined for a new one. */
+export type PageOrigins = readonly (number | undefined)[];
+
+/** Pages and a gap between pages, by their indices. */
+interface Aim {
+  pages: number[];
+  place: number;
+}
+
+export type Organiser = ReturnType<typeof createOrganiser>;
+
+export function createOrganiser(documentId: string, first: PDFDocumentProxy) {
+  const store = createStore<OrganiserState>(() => ({
+    proxy: first,
+    pages: pageRun(0, first.numPages).map(() => ({})),
+    selected: new Set(),
+    anchor: undefined,
+    focus: 0,
+    dropAt: undefined,
+  }));
+  /** Of the organiser's own edit that is being installed. */
+  let coming: PageOrigins | undefined;
+  let queue: Promise<unknown> = Promise.resolve();
+
+  /** Takes over the document's newest version. After a foreign change, such as undo, all pages count as new. */
+  function followDocument(): void {
+    const proxy = getDocument(documentId)?.proxy;
+    const before = store.getState();
+    if (!proxy || proxy === before.proxy) return;
+    const indices = pageRun(0, proxy.numPages);
+    const own = coming?.length === proxy.numPages ? coming : undefined;
+    coming = undefined;
+    const pages =
+      own?.map((origin) => before.pages[origin ?? -1] ?? {}) ?? indices.map((index) => ({ ...before.pages[index] }));
+    const places = new Map((own ?? indices).map((origin, index) => [origin, index]));
+    store.setState({
+      proxy,
+      pages,
+      selected: new Set([...before.selected].flatMap((index) => places.get(index) ?? [])),
+      anchor: before.anchor === undefined ? undefined : places.get(before.anchor),
+      focus: places.get(before.focus) ?? Math.min(before.focus, pages.length - 1),
+    });
+  }
+
+  /**
+   * Runs the command when the document is idle, with the pages and the place where they are by then. It is dropped when
+   * its pages are gone.
+   */
+  function inTurn(aim: Partial<Aim>, command: (aim: Aim, pageCount: number) => unknown): Promise<unknown> {
+    const { pages } = store.getState();
+    const meant = (aim.pages ?? []).map((index) => pages[index]);
+    const behindPlace = pages.slice(aim.place ?? pages.length);
+    const run = async () => {
+      await documentTaskQueue.get(documentId);
+      followDocument();
+      const indexOf = new Map(store.getState().pages.map((page, index) => [page, index]));
+      const present = meant.flatMap((page) => indexOf.get(page) ?? []).sort((a, b) => a - b);
+      if (meant.length > 0 && present.length === 0) return;
+      const next = behindPlace.find((page) => indexOf.has(page));
+      await command({ pages: present, place: next ? indexOf.get(next)! : indexOf.size }, indexOf.size);
+    };
+    const running = queue.then(run);
+    queue = running.catch(() => {});
+    return running;
+  }
+
+  /** One step to undo. */
+  async function edit(label: string, change: (doc: PDFDocument) => PageOrigins | Promise<PageOrigins>) {
+    const done = await editDocument(documentId, label, async (doc) => {
+      coming = await change(doc);
+    });
+    followDocument();
+    coming = undefined;
+    return done;
+  }
+
+  return { documentId, store, followDocument, inTurn, edit };
+}

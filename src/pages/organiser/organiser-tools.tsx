@@ -1,0 +1,105 @@
+/** The buttons and menus of the organiser's toolbar. */
+
+import { Copy, Crop, FileOutput, FilePlus, Replace, RotateCcw, RotateCw, Scissors, Trash2 } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { IconButton } from '../../ui/controls/icon-button.tsx';
+import { Menu, MenuContent, MenuItem, MenuLabel, MenuSeparator, MenuTrigger } from '../../ui/controls/menu.tsx';
+import { documentStore } from '../../workspace/documents/document-store.ts';
+import type { Organiser } from './organiser-store.ts';
+import { extract, openPrintLayout, PRINT_LAYOUTS, paste, selectBlankPages } from './page-copies.ts';
+import {
+  duplicate,
+  insertBlank,
+  insertDocument,
+  insertPickedFiles,
+  remove,
+  replaceWithPickedFile,
+  rotate,
+} from './page-edits.ts';
+import { actedOnPages, insertionPoint } from './selection.ts';
+
+export type OrganiserDialog = 'crop' | 'fit' | 'split';
+
+function ToolMenu({ label, icon, children }: { label: string; icon: ReactNode; children: ReactNode }) {
+  return (
+    <Menu>
+      <MenuTrigger>
+        <IconButton label={label}>{icon}</IconButton>
+      </MenuTrigger>
+      <MenuContent>{children}</MenuContent>
+    </Menu>
+  );
+}
+
+function OtherDocuments({ except, onSelect }: { except: string; onSelect: (id: string) => void }) {
+  const others = documentStore(({ docs }) => docs).filter(({ id }) => id !== except);
+  return others.map(({ id, name }) => (
+    <MenuItem key={id} onSelect={() => onSelect(id)}>
+      {`Aus „${name}“`}
+    </MenuItem>
+  ));
+}
+
+export function OrganiserTools({
+  organiser,
+  onDialog,
+}: {
+  organiser: Organiser;
+  onDialog: (dialog: OrganiserDialog) => void;
+}) {
+  const { store, documentId } = organiser;
+  const several = store(({ selected }) => selected.size > 1);
+  const pages = () => actedOnPages(store.getState());
+  const place = () => insertionPoint(store.getState(), store.getState().pages.length);
+  return (
+    <>
+      <IconButton label="Nach links drehen" onClick={() => rotate(organiser, pages(), -90)}>
+        <RotateCcw aria-hidden />
+      </IconButton>
+      <IconButton label="Nach rechts drehen" onClick={() => rotate(organiser, pages(), 90)}>
+        <RotateCw aria-hidden />
+      </IconButton>
+      <IconButton label="Löschen" shortcut="Entf" onClick={({ detail }) => detail < 2 && remove(organiser, pages())}>
+        <Trash2 aria-hidden />
+      </IconButton>
+      <IconButton label="Duplizieren" onClick={() => duplicate(organiser, pages())}>
+        <Copy aria-hidden />
+      </IconButton>
+      <span aria-hidden className="mx-1 h-5 w-px shrink-0 bg-line" />
+      <ToolMenu label="Einfügen" icon={<FilePlus aria-hidden />}>
+        <MenuItem onSelect={() => insertPickedFiles(organiser, place)}>Aus Datei …</MenuItem>
+        <OtherDocuments except={documentId} onSelect={(id) => insertDocument(organiser, id, place())} />
+        <MenuItem onSelect={() => paste(organiser, place())}>Kopierte Seiten (Strg+V)</MenuItem>
+        <MenuSeparator />
+        <MenuItem onSelect={() => insertBlank(organiser, pages()[0])}>Leere Seite davor</MenuItem>
+        <MenuItem onSelect={() => insertBlank(organiser, place())}>Leere Seite danach</MenuItem>
+      </ToolMenu>
+      <IconButton
+        label="Seite ersetzen"
+        disabled={several}
+        onClick={() => replaceWithPickedFile(organiser, pages()[0])}
+      >
+        <Replace aria-hidden />
+      </IconButton>
+      <ToolMenu label="Extrahieren" icon={<FileOutput aria-hidden />}>
+        <MenuItem onSelect={() => extract(organiser, pages(), 'tab')}>Als neues Dokument öffnen</MenuItem>
+        <MenuItem onSelect={() => extract(organiser, pages(), 'download')}>Herunterladen</MenuItem>
+      </ToolMenu>
+      <ToolMenu label="Seitenformat" icon={<Crop aria-hidden />}>
+        <MenuItem onSelect={() => onDialog('crop')}>Zuschneiden …</MenuItem>
+        <MenuItem onSelect={() => onDialog('fit')}>Auf Papiergröße bringen …</MenuItem>
+        <MenuItem onSelect={() => selectBlankPages(organiser)}>Leere Seiten auswählen</MenuItem>
+        <MenuSeparator />
+        <MenuLabel>Für den Druck, als neues Dokument</MenuLabel>
+        {PRINT_LAYOUTS.map((layout) => (
+          <MenuItem key={layout.label} onSelect={() => openPrintLayout(organiser, layout)}>
+            {layout.label}
+          </MenuItem>
+        ))}
+      </ToolMenu>
+      <IconButton label="Teilen" onClick={() => onDialog('split')}>
+        <Scissors aria-hidden />
+      </IconButton>
+    </>
+  );
+}

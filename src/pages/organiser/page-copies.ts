@@ -1,0 +1,94 @@
+/** The organiser's commands that read pages: the page clipboard, extracts, print layouts and the search for blank ones. */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { stripExtension } from '../../formats/file-names.ts';
+import { errorMessage } from '../../ui/error-message.ts';
+import { notify } from '../../ui/notify.ts';
+import { getDocument } from '../../workspace/documents/document-store.ts';
+import { runDocumentTask } from '../../workspace/documents/document-task.ts';
+import { currentBytes } from '../../workspace/documents/edit-document.ts';
+import { downloadBytes } from '../../workspace/files/files.ts';
+import { openDocumentBytes } from '../../workspace/files/open-document.ts';
+import { findBlankPages } from '../format/page-detection.ts';
+import { makeBooklet, makeNUp } from '../format/print-layouts.ts';
+import { extractPages, loadPageSource } from '../operations/insert-pages.ts';
+import { runPageTask } from '../page-task.ts';
+import { describePageList } from '../page-texts.ts';
+import type { Organiser } from './organiser-store.ts';
+import { type CopiedPages, insertCopied, remove } from './page-edits.ts';
+import { selectOnly } from './selection.ts';
+
+/** One for all documents. A promise, so that pasting right after copying waits for the copy. */
+let pageClipboard: Promise<CopiedPages | undefined> = Promise.resolve(undefined);
+
+/** True when it went well. No task of the document, so the failure is shown here. */
+async function withExtract(
+  { documentId, inTurn }: Organiser,
+  label: string,
+  pages: number[],
+  use: (bytes: Uint8Array, pages: number[], documentName: string) => unknown,
+): Promise<boolean> {
+  let done = false;
+  await inTurn({ pages }, async ({ pages }) => {
+    const record = getDocument(documentId);
+    if (!record) return;
+    await use(await extractPages(await currentBytes(record), pages, record.password), pages, record.name);
+    done = true;
+  }).catch((error) => {
+    console.error(error);
+    notify.error(`${label} hat nicht geklappt. ${errorMessage(error)}`);
+  });
+  return done;
+}
+
+export function copy(organiser: Organiser, pages: number[]): Promise<boolean> {
+  let copied = pageClipboard;
+  const copying = withExtract(organiser, 'Kopieren', pages, (bytes, { length: count }) => {
+    copied = Promise.resolve({ bytes, count });
+    const what = count === 1 ? 'Eine Seite' : `${count} Seiten`;
+    notify.info(`${what} kopiert. Mit Strg+V einfügen, auch in einem anderen Dokument.`);
+  });
+  pageClipboard = copying.then(() => copied);
+  return copying;
+}
+
+export const cut = (organiser: Organiser, pages: number[]) => remove(organiser, pages, copy(organiser, pages));
+
+export const paste = (organiser: Organiser, place: number) => insertCopied(organiser, pageClipboard, place);
+
+export function extract(organiser: Organiser, pages: number[], output: 'tab' | 'download'): Promise<boolean> {
+  return withExtract(organiser, 'Extrahieren', pages, (bytes, extracted, documentName) => {
+    const name = `${stripExtension(documentName)} (${describePageList(extracted)}).pdf`;
+    return output === 'tab' ? openDocumentBytes(name, bytes, { dirty: true }) : downloadBytes(name, bytes);
+  });
+}
+
+export const PRINT_LAYOUTS = [
+  { label: '2 Seiten pro Blatt', suffix: '2 pro Blatt', make: (doc: PDFDocument) => makeNUp(doc, 2) },
+  { label: '4 Seiten pro Blatt', suffix: '4 pro Blatt', make: (doc: PDFDocument) => makeNUp(doc, 4) },
+  { label: 'Broschüre (A5 auf A4)', suffix: 'Broschüre', make: makeBooklet },
+];
+
+export function openPrintLayout({ documentId, inTurn }: Organiser, { suffix, make }: (typeof PRINT_LAYOUTS)[number]) {
+  return inTurn({}, () =>
+    runDocumentTask(documentId, 'Drucklayout', async (record) => {
+      const bytes = await make((await loadPageSource(await currentBytes(record), record.password)).doc);
+      const name = `${stripExtension(record.name)} (${suffix}).pdf`;
+      if (getDocument(documentId)) await openDocumentBytes(name, bytes, { dirty: true });
+    }),
+  );
+}
+
+export function selectBlankPages({ documentId, store, inTurn }: Organiser) {
+  return inTurn({}, async () => {
+    const blank = await runPageTask(documentId, 'Leere Seiten suchen', ({ proxy }, progress) =>
+      findBlankPages(proxy, (pageNumber) => progress(pageNumber, proxy.numPages)),
+    );
+    if (!blank) return;
+    if (blank.length === 0) return notify.info('Keine leeren Seiten gefunden.');
+    store.setState(selectOnly(blank));
+    notify.ok(
+      `${blank.length === 1 ? 'Eine leere Seite' : `${blank.length} leere Seiten`} ausgewählt. Mit Entf löschen.`,
+    );
+  });
+}

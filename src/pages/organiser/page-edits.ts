@@ -1,0 +1,156 @@
+/** The organiser's changes of the document, each one step to undo. Pages are indices, a place is the gap before one. */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { notify } from '../../ui/notify.ts';
+import { getDocument } from '../../workspace/documents/document-store.ts';
+import { runDocumentTask } from '../../workspace/documents/document-task.ts';
+import { currentBytes } from '../../workspace/documents/edit-document.ts';
+import { undoEdit } from '../../workspace/documents/undo.ts';
+import { pickFiles } from '../../workspace/files/pick-files.ts';
+import { filesToPdfBytes } from '../files-to-pdf.ts';
+import { deletePages, replacePage } from '../operations/delete-pages.ts';
+import { duplicatePages, insertPdfFile } from '../operations/insert-pages.ts';
+import { insertBlankPage, movedOrder, movePages, rotatePages } from '../operations/page-order.ts';
+import { pageRun } from '../page-range.ts';
+import { describePageList } from '../page-texts.ts';
+import type { Organiser, PageOrigins } from './organiser-store.ts';
+import { selectOnly } from './selection.ts';
+
+const labelFor = (count: number, verb: string) => `${count === 1 ? 'Seite' : 'Seiten'} ${verb}`;
+
+export function rotate({ inTurn, edit }: Organiser, pages: number[], turn: 90 | -90) {
+  return inTurn({ pages }, ({ pages }) =>
+    edit(labelFor(pages.length, 'drehen'), (doc) => {
+      rotatePages(doc, pages, turn);
+      return doc.getPageIndices();
+    }),
+  );
+}
+
+async function removeNow({ documentId, store, edit }: Organiser, pages: number[], pageCount: number): Promise<void> {
+  if (pages.length >= pageCount) {
+    notify.error('Alle Seiten zu löschen geht nicht. Ein Dokument braucht mindestens eine Seite.');
+    return;
+  }
+  const leaving = new Set(pages);
+  const done = await edit(labelFor(pages.length, 'löschen'), (doc) => {
+    deletePages(doc, pages);
+    return pageRun(0, pageCount).filter((index) => !leaving.has(index));
+  });
+  if (!done) return;
+  store.setState({ selected: new Set() });
+  notify.info(`${describePageList(pages)} gelöscht.`, { label: 'Rückgängig', run: () => void undoEdit(documentId) });
+}
+
+/** `allowed` is asked when its turn has come. */
+export function remove(organiser: Organiser, pages: number[], allowed?: Promise<boolean>) {
+  return organiser.inTurn({ pages }, async ({ pages }, pageCount) => {
+    if (await (allowed ?? true)) await removeNow(organiser, pages, pageCount);
+  });
+}
+
+async function moveNow({ store, edit }: Organiser, pages: number[], place: number, pageCount: number): Promise<void> {
+  const order = movedOrder(pageCount, pages, place);
+  if (order.every((origin, index) => origin === index)) return;
+  const done = await edit(labelFor(pages.length, 'verschieben'), (doc) => {
+    movePages(doc, pages, place);
+    return order;
+  });
+  if (done) store.setState(selectOnly(pageRun(order.indexOf(pages[0]), pages.length)));
+}
+
+export function move(organiser: Organiser, pages: number[], place: number) {
+  return organiser.inTurn({ pages, place }, (aim, pageCount) => moveNow(organiser, aim.pages, aim.place, pageCount));
+}
+
+export function moveByOne(organiser: Organiser, pages: number[], direction: -1 | 1) {
+  return organiser.inTurn({ pages }, ({ pages }, pageCount) => {
+    const place = direction < 0 ? Math.max(0, pages[0] - 1) : Math.min(pageCount, pages.at(-1)! + 2);
+    return moveNow(organiser, pages, place, pageCount);
+  });
+}
+
+/** An edit whose new pages all stand at `place`. */
+function editInserting({ edit }: Organiser, label: string, place: number, insert: (doc: PDFDocument) => unknown) {
+  return edit(label, async (doc): Promise<PageOrigins> => {
+    const before = doc.getPageIndices();
+    await insert(doc);
+    const added = Array.from({ length: doc.getPageCount() - before.length }, () => undefined);
+    return [...before.slice(0, place), ...added, ...before.slice(place)];
+  });
+}
+
+export function duplicate(organiser: Organiser, pages: number[]) {
+  return organiser.inTurn({ pages }, ({ pages }) =>
+    editInserting(organiser, 'Seiten duplizieren', pages.at(-1)! + 1, (doc) => duplicatePages(doc, pages)),
+  );
+}
+
+export function insertBlank(organiser: Organiser, place: number) {
+  return organiser.inTurn({ place }, ({ place }) =>
+    editInserting(organiser, 'Leere Seite einfügen', place, (doc) => insertBlankPage(doc, place)),
+  );
+}
+
+export function insertFiles(organiser: Organiser, files: File[], place: number) {
+  const label = 'Seiten einfügen';
+  return organiser.inTurn({ place }, async ({ place }) => {
+    const pdfs = await runDocumentTask(organiser.documentId, label, () => filesToPdfBytes(files));
+    if (pdfs?.length === 0) notify.error('Nur PDF-Dateien und Bilder (PNG, JPG) lassen sich als Seiten einfügen.');
+    if (!pdfs?.length) return;
+    await editInserting(organiser, label, place, async (doc) => {
+      let at = place;
+      for (const bytes of pdfs) at += await insertPdfFile(doc, bytes, at);
+    });
+  });
+}
+
+const pickPageFiles = async (multiple: boolean) =>
+  (await pickFiles({ multiple, kinds: ['pdf', 'image'] })).map(({ file }) => file);
+
+/** `place` is asked once the files are chosen. */
+export async function insertPickedFiles(organiser: Organiser, place: () => number): Promise<void> {
+  const files = await pickPageFiles(true);
+  if (files.length > 0) await insertFiles(organiser, files, place());
+}
+
+export function insertDocument(organiser: Organiser, otherId: string, place: number) {
+  return organiser.inTurn({ place }, async ({ place }) => {
+    const other = getDocument(otherId);
+    if (!other) return;
+    await editInserting(organiser, `Seiten aus ${other.name} einfügen`, place, async (doc) =>
+      insertPdfFile(doc, await currentBytes(other), place, other.password),
+    );
+  });
+}
+
+export interface CopiedPages {
+  /** A PDF of them. */
+  bytes: Uint8Array;
+  count: number;
+}
+
+export function insertCopied(organiser: Organiser, copied: Promise<CopiedPages | undefined>, place: number) {
+  return organiser.inTurn({ place }, async ({ place }) => {
+    const pages = await copied;
+    if (!pages) return notify.info('Erst Seiten kopieren (Strg+C).');
+    const label = labelFor(pages.count, 'einfügen');
+    const done = await editInserting(organiser, label, place, (doc) => insertPdfFile(doc, pages.bytes, place));
+    if (done) organiser.store.setState(selectOnly(pageRun(place, pages.count)));
+  });
+}
+
+export async function replaceWithPickedFile({ documentId, store, inTurn, edit }: Organiser, index: number) {
+  const label = 'Seite ersetzen';
+  const page = store.getState().pages[index];
+  const files = await pickPageFiles(false);
+  if (files.length === 0) return;
+  await inTurn({ pages: [store.getState().pages.indexOf(page)] }, async ({ pages }) => {
+    const [bytes] = (await runDocumentTask(documentId, label, () => filesToPdfBytes(files))) ?? [];
+    if (!bytes) return;
+    await edit(label, async (doc) => {
+      await replacePage(doc, pages[0], bytes);
+      return doc.getPageIndices();
+    });
+  });
+}

@@ -1,0 +1,103 @@
+/** The tool "Seiten organisieren": all pages of a document as tiles, in place of the page view. */
+
+import { LayoutGrid } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
+import { Button } from '../../ui/controls/button.tsx';
+import { EmptyState } from '../../ui/controls/empty-state.tsx';
+import { ProgressBar } from '../../ui/controls/progress-bar.tsx';
+import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
+import { pluralCount } from '../../ui/formats.ts';
+import { documentStore, toggleTool } from '../../workspace/documents/document-store.ts';
+import type { DocumentProps } from '../../workspace/tools/contributions.ts';
+import { CropDialog } from '../format/crop-dialog.tsx';
+import { FitDialog } from '../format/fit-dialog.tsx';
+import { pageRun } from '../page-range.ts';
+import { SplitDialog } from '../split/split-dialog.tsx';
+import { createOrganiser, type Organiser } from './organiser-store.ts';
+import { type OrganiserDialog, OrganiserTools } from './organiser-tools.tsx';
+import { PageGrid } from './page-grid.tsx';
+import { selectedPages } from './selection.ts';
+
+/** In pixels. */
+const TILE_WIDTHS = { small: 112, medium: 160, large: 232 };
+
+const TILE_SIZES = [
+  { value: 'small', label: 'S' },
+  { value: 'medium', label: 'M' },
+  { value: 'large', label: 'L' },
+] as const;
+
+function Status({ organiser: { store }, busy }: { organiser: Organiser; busy: string | null }) {
+  const text = store(({ selected, pages }) =>
+    selected.size > 0
+      ? `${selected.size} von ${pages.length} ausgewählt`
+      : pluralCount(pages.length, 'Seite', 'Seiten'),
+  );
+  return (
+    <p role="status" className="truncate text-caption text-muted tabular-nums">
+      {busy ? `${busy} …` : text}
+    </p>
+  );
+}
+
+function OpenDialog({
+  doc,
+  organiser,
+  dialog,
+  onClose,
+}: DocumentProps & { organiser: Organiser; dialog: OrganiserDialog; onClose: () => void }) {
+  const state = organiser.store((current) => current);
+  const selected = selectedPages(state);
+  if (dialog === 'split') return <SplitDialog doc={doc} selected={selected} onClose={onClose} />;
+  const View = dialog === 'crop' ? CropDialog : FitDialog;
+  return <View doc={doc} pages={selected.length > 0 ? selected : pageRun(0, state.pages.length)} onClose={onClose} />;
+}
+
+export function PageOrganizer({ doc }: DocumentProps) {
+  const [organiser] = useState(() => createOrganiser(doc.id, doc.proxy));
+  const [size, setSize] = useState<keyof typeof TILE_WIDTHS>('medium');
+  const [dialog, setDialog] = useState<OrganiserDialog>();
+  useEffect(() => {
+    organiser.followDocument();
+    return documentStore.subscribe(organiser.followDocument);
+  }, [organiser]);
+  // The dialogs work with indices, which hold only once the waiting edits are through.
+  const openDialog = (next: OrganiserDialog) => organiser.inTurn({}, () => setDialog(next));
+  const hasPages = !doc.proxy.isPureXfa;
+
+  return (
+    <section aria-label="Seiten organisieren" className="flex h-full flex-col">
+      <div className="relative flex min-h-14 shrink-0 flex-wrap items-center gap-x-2 border-b border-line bg-surface px-3 py-1.5 md:px-4">
+        <div className="min-w-0 flex-1 md:w-56 md:flex-none">
+          <h2 className="truncate text-label font-bold">Seiten organisieren</h2>
+          <Status organiser={organiser} busy={doc.busy} />
+        </div>
+        {hasPages && (
+          <div className="flex items-center justify-between gap-0.5 overflow-x-auto max-md:order-last max-md:mt-1 max-md:w-full">
+            <OrganiserTools organiser={organiser} onDialog={openDialog} />
+          </div>
+        )}
+        <div className="ml-auto flex shrink-0 items-center gap-2">
+          {hasPages && (
+            <SegmentedControl label="Größe der Seiten" value={size} onChange={setSize} options={TILE_SIZES} />
+          )}
+          <Button variant="primary" size="sm" onClick={() => toggleTool(doc.id, 'organize')}>
+            Fertig
+          </Button>
+        </div>
+        {doc.busy && (
+          <div className="absolute inset-x-0 bottom-0 z-10 translate-y-1/2">
+            <ProgressBar value={null} label={doc.busy} />
+          </div>
+        )}
+      </div>
+      {hasPages ? (
+        <PageGrid organiser={organiser} tileWidth={TILE_WIDTHS[size]} />
+      ) : (
+        <EmptyState icon={<LayoutGrid aria-hidden />} title={ONLY_FIELDS} />
+      )}
+      {dialog && <OpenDialog doc={doc} organiser={organiser} dialog={dialog} onClose={() => setDialog(undefined)} />}
+    </section>
+  );
+}

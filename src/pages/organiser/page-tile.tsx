@@ -1,0 +1,139 @@
+/** One page in the organiser's grid. */
+
+import { Check, RotateCcw, RotateCw, Trash2 } from 'lucide-react';
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { type MouseEvent, memo, useEffect, useReducer } from 'react';
+import { classes } from '../../ui/controls/classes.ts';
+import { IconButton } from '../../ui/controls/icon-button.tsx';
+import { renderThumbnail } from '../../viewer/sidebar/thumbnails.ts';
+import type { Organiser, OrganiserPage } from './organiser-store.ts';
+import { remove, rotate } from './page-edits.ts';
+import { afterClick } from './selection.ts';
+
+/** Pages that only fly past while scrolling are not worth drawing. */
+const REST_MS = 40;
+
+const TILE_BUTTONS = [
+  {
+    label: 'Nach links drehen',
+    Icon: RotateCcw,
+    run: (organiser: Organiser, pages: number[]) => rotate(organiser, pages, -90),
+  },
+  {
+    label: 'Nach rechts drehen',
+    Icon: RotateCw,
+    run: (organiser: Organiser, pages: number[]) => rotate(organiser, pages, 90),
+  },
+  { label: 'Seite löschen', Icon: Trash2, run: (organiser: Organiser, pages: number[]) => remove(organiser, pages) },
+];
+
+interface PageTileProps {
+  organiser: Organiser;
+  proxy: PDFDocumentProxy;
+  page: OrganiserPage;
+  index: number;
+  width: number;
+  height: number;
+  selected: boolean;
+  focused: boolean;
+  /** The side on which something would be dropped. */
+  drop?: 'before' | 'after';
+}
+
+/** The page's last picture stays until the new one is drawn. */
+function usePicture({ proxy, page, index, width }: PageTileProps): string | undefined {
+  const [, drawAgain] = useReducer((count: number) => count + 1, 0);
+  useEffect(() => {
+    const leaving = new AbortController();
+    const { signal } = leaving;
+    const timer = setTimeout(async () => {
+      // A page that can't be drawn stays white.
+      const picture = await renderThumbnail(proxy, index + 1, width, 0, signal).catch(() => undefined);
+      if (signal.aborted) return;
+      page.picture = picture;
+      drawAgain();
+    }, REST_MS);
+    return () => {
+      leaving.abort();
+      clearTimeout(timer);
+    };
+  }, [proxy, page, index, width]);
+  return page.picture;
+}
+
+export const PageTile = memo(function PageTile(props: PageTileProps) {
+  const { organiser, proxy, index, width, height, selected, focused, drop } = props;
+  const picture = usePicture(props);
+  const select = ({ shiftKey, ctrlKey, metaKey }: MouseEvent) =>
+    organiser.store.setState((state) => afterClick(state, index, { shift: shiftKey, ctrl: ctrlKey || metaKey }));
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the grid has the keys
+    <div
+      role="option"
+      aria-label={`Seite ${index + 1}`}
+      aria-selected={selected}
+      aria-posinset={index + 1}
+      aria-setsize={proxy.numPages}
+      tabIndex={focused ? 0 : -1}
+      data-page={index}
+      draggable
+      onClick={select}
+      className="group relative flex flex-col items-center justify-end gap-2 py-3 outline-none select-none"
+    >
+      {drop && (
+        <span
+          className={classes(
+            'absolute top-3 bottom-10 w-1 rounded-full bg-focus',
+            drop === 'before' ? '-left-0.5' : '-right-0.5',
+          )}
+        />
+      )}
+      <div
+        className={classes(
+          'relative rounded-[2px] bg-white shadow-page outline-offset-3 group-focus-visible:outline-2 group-focus-visible:outline-ink',
+          selected ? 'ring-3 ring-focus' : 'group-hover:ring-2 group-hover:ring-line-strong',
+        )}
+        style={{ width, height }}
+      >
+        {picture && (
+          <img
+            key={picture}
+            src={picture}
+            alt=""
+            draggable={false}
+            // The address of an earlier version's picture may have been released.
+            onError={({ currentTarget }) => Object.assign(currentTarget, { hidden: true })}
+            className="size-full object-contain"
+          />
+        )}
+        {selected && (
+          <span className="absolute -top-2 -left-2 grid size-6 place-items-center rounded-full bg-focus text-surface">
+            <Check className="size-4" strokeWidth={3} aria-hidden />
+          </span>
+        )}
+        <div className="absolute bottom-1.5 left-1/2 hidden -translate-x-1/2 rounded-field border border-line bg-surface shadow-chip group-hover:flex">
+          {TILE_BUTTONS.map(({ label, Icon, run }) => (
+            <IconButton
+              key={label}
+              size="sm"
+              label={label}
+              tabIndex={-1}
+              // The focus stays with the tiles: the button is gone as soon as the pointer leaves.
+              onMouseDown={(event) => event.preventDefault()}
+              onClick={(event) => {
+                event.stopPropagation();
+                // The second half of a double click would delete the page that has moved up.
+                if (event.detail < 2 || Icon !== Trash2) void run(organiser, [index]);
+              }}
+            >
+              <Icon aria-hidden />
+            </IconButton>
+          ))}
+        </div>
+      </div>
+      <span className={classes('h-5 text-caption tabular-nums', selected ? 'font-bold text-ink' : 'text-muted')}>
+        {index + 1}
+      </span>
+    </div>
+  );
+});

@@ -1,0 +1,61 @@
+/** Splits an open document into tabs or a ZIP file. The document itself stays as it is. */
+
+import { stripExtension, uniqueNamer } from '../../formats/file-names.ts';
+import { writeZip, ZIP_TYPE } from '../../formats/zip.ts';
+import { notify } from '../../ui/notify.ts';
+import type { OpenDocument } from '../../workspace/documents/document-store.ts';
+import { currentBytes } from '../../workspace/documents/edit-document.ts';
+import { downloadBytes } from '../../workspace/files/files.ts';
+import { openDocumentBytes } from '../../workspace/files/open-document.ts';
+import { type PageProgress, runPageTask } from '../page-task.ts';
+import { splitBySize, splitIntoParts } from './split-document.ts';
+import { numberedPartName, type SplitPlan } from './split-plan.ts';
+
+export type SplitOutput = 'tabs' | 'zip';
+
+/** None when the document stays whole, which is said. */
+async function makeParts(record: OpenDocument, plan: SplitPlan, progress: PageProgress) {
+  const bytes = await currentBytes(record);
+  if ('parts' in plan) {
+    const parts = await splitIntoParts(
+      bytes,
+      plan.parts.map(({ pages }) => pages),
+      record.password,
+      progress,
+    );
+    return parts.map((part, index) => ({ name: plan.parts[index].name, bytes: part.bytes }));
+  }
+  const parts = await splitBySize(bytes, plan.limit, record.password, progress);
+  const tooLarge = parts.filter((part) => part.bytes.length > plan.limit).length;
+  if (parts.length < 2) {
+    notify.info(
+      tooLarge
+        ? 'Das Dokument hat nur eine Seite; kleiner wird es mit „Komprimieren“.'
+        : `Das Dokument ist schon kleiner als ${plan.sizeText} MB und bleibt ganz.`,
+    );
+    return [];
+  }
+  if (tooLarge === 1) notify.info('Eine Seite ist allein schon größer und bildet einen eigenen Teil.');
+  if (tooLarge > 1) notify.info(`${tooLarge} Seiten sind allein schon größer und bilden eigene Teile.`);
+  return parts.map((part, index) => ({ name: numberedPartName(record.name, index), bytes: part.bytes }));
+}
+
+export function splitDocument(id: string, plan: SplitPlan, output: SplitOutput): Promise<void> {
+  return runPageTask(id, 'Teilen', async (record, progress) => {
+    const parts = await makeParts(record, plan, progress);
+    if (output === 'tabs') {
+      // Only the last comes to the front: each would set up a page view just to lose it again.
+      for (const [index, { name, bytes }] of parts.entries()) {
+        await openDocumentBytes(name, bytes, { dirty: true, behind: index < parts.length - 1 });
+      }
+    } else if (parts.length > 0) {
+      const unique = uniqueNamer([], String);
+      const archive = writeZip(
+        parts.map(({ name, bytes }) => ({ name: unique(name), bytes })),
+        { level: 0 },
+      );
+      downloadBytes(`${stripExtension(record.name)} (geteilt).zip`, archive, ZIP_TYPE);
+      notify.ok(`${parts.length === 1 ? '1 Teil wird' : `${parts.length} Teile werden`} als ZIP heruntergeladen.`);
+    }
+  });
+}

@@ -1,0 +1,119 @@
+/** Asks where a document is to be split, and what becomes of the parts. */
+
+import { type ReactNode, useState } from 'react';
+import { Button } from '../../ui/controls/button.tsx';
+import { Dialog } from '../../ui/controls/dialog.tsx';
+import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
+import { TextField, TextInput } from '../../ui/controls/text-input.tsx';
+import { errorMessage } from '../../ui/error-message.ts';
+import { pluralCount } from '../../ui/formats.ts';
+import type { DocumentProps } from '../../workspace/tools/contributions.ts';
+import { type SplitOutput, splitDocument } from './split-command.ts';
+import { planSplit, type SplitChoice, type SplitMode } from './split-plan.ts';
+
+const MODES = [
+  { value: 'every', label: 'Seitenzahl' },
+  { value: 'bookmarks', label: 'Lesezeichen' },
+  { value: 'selected', label: 'Auswahl' },
+  { value: 'ranges', label: 'Bereiche' },
+  { value: 'size', label: 'Größe' },
+] as const;
+
+function FieldInLine({ before, after, children }: { before: string; after: string; children: ReactNode }) {
+  return (
+    <div className="flex items-center gap-2">
+      {before}
+      <span className="w-20 shrink-0">{children}</span>
+      {after}
+    </div>
+  );
+}
+
+export function SplitDialog({
+  doc,
+  selected,
+  onClose,
+}: DocumentProps & { selected: readonly number[]; onClose: () => void }) {
+  const [mode, setMode] = useState<SplitMode>(selected.length > 0 ? 'selected' : 'every');
+  const [texts, setTexts] = useState({ every: '1', ranges: '', size: '10' });
+  const [error, setError] = useState<string>();
+  const { numPages } = doc.proxy;
+
+  const start = async (output: SplitOutput) => {
+    const choice: SplitChoice = { mode, ...texts, selected };
+    const plan = await planSplit(doc.name, doc.proxy, choice).catch((reason) => setError(errorMessage(reason)));
+    if (!plan) return;
+    onClose();
+    await splitDocument(doc.id, plan, output);
+  };
+  const changeMode = (next: SplitMode) => {
+    setError(undefined);
+    setMode(next);
+  };
+  const field = (name: keyof typeof texts) => ({
+    value: texts[name],
+    onChange: ({ target }: { target: { value: string } }) => setTexts({ ...texts, [name]: target.value }),
+  });
+
+  const controls: Record<SplitMode, ReactNode> = {
+    every: (
+      <FieldInLine before="Alle" after="Seiten ein neuer Teil">
+        <TextInput type="number" min={1} max={numPages} aria-label="Seiten je Teil" {...field('every')} />
+      </FieldInLine>
+    ),
+    bookmarks: <p>Jedes Lesezeichen der obersten Ebene beginnt einen eigenen Teil.</p>,
+    selected: (
+      <p>
+        {selected.length > 0
+          ? `Neue Teile beginnen bei Seite ${selected.map((index) => index + 1).join(', ')}.`
+          : 'Wähle in der Übersicht die Seiten, mit denen ein neuer Teil beginnt.'}
+      </p>
+    ),
+    ranges: (
+      <TextField
+        label="Teile"
+        placeholder="1-3; 4-10; 11-"
+        hint="Ein Teil je Abschnitt, getrennt durch Semikolon. Innerhalb eines Teils trennt ein Komma."
+        {...field('ranges')}
+      />
+    ),
+    size: (
+      <div className="flex flex-col gap-1.5">
+        <FieldInLine before="Höchstens" after="MB je Teil">
+          <TextInput inputMode="decimal" aria-label="Größe je Teil in MB" {...field('size')} />
+        </FieldInLine>
+        <p className="text-caption text-muted">
+          Zum Beispiel für die Größengrenze von E-Mail-Anhängen. Die Teile bleiben in der Seitenfolge.
+        </p>
+      </div>
+    ),
+  };
+
+  const footer = (
+    <>
+      <Button variant="ghost" onClick={onClose}>
+        Abbrechen
+      </Button>
+      <Button onClick={() => start('tabs')}>Als Tabs öffnen</Button>
+      <Button variant="primary" onClick={() => start('zip')}>
+        Als ZIP speichern
+      </Button>
+    </>
+  );
+  return (
+    <Dialog
+      open
+      onOpenChange={onClose}
+      title="Dokument teilen"
+      description={`${doc.name} hat ${pluralCount(numPages, 'Seite', 'Seiten')}.`}
+      footer={footer}
+    >
+      <div className="flex min-h-40 flex-col gap-4 text-label">
+        <SegmentedControl label="Teilen nach" value={mode} onChange={changeMode} options={MODES} />
+        {controls[mode]}
+        <ErrorLine>{error}</ErrorLine>
+      </div>
+    </Dialog>
+  );
+}
