@@ -24,4 +24,6 @@ interface SelectionTools {
 export const selectionTools: Partial<SelectionTools> = {
   addMarkup: async (...call) => (await import('../../annotations/comments/comment-commands.ts')).addMarkup(...call),
   addComment: async (...call) => (await import('../../annotations/comments/comment-commands.ts')).addComment(...call),
+  markForRedaction: async (...call) =>
+    (await import('../../protection/redaction/panel/mark-commands.ts')).markForRedaction(...call),
 };

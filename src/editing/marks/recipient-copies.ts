@@ -12,7 +12,7 @@ export interface RecipientCopy {
   bytes: Uint8Array;
 }
 
-const COLOR: Rgb = [0.72, 0.14, 0.24];
+export const RECIPIENT_WATERMARK = { size: 30, opacity: 0.16, color: [0.72, 0.14, 0.24] as Rgb, angle: 45 };
 
 /** `template` may hold {empfänger} and {datum}. Blank names are left out. */
 export async function recipientCopies(
@@ -22,7 +22,7 @@ export async function recipientCopies(
   {
     date = formatMediumDate(new Date()),
     password,
-    opacity = 0.16,
+    opacity = RECIPIENT_WATERMARK.opacity,
   }: { date?: string; password?: string; opacity?: number } = {},
 ): Promise<RecipientCopy[]> {
   const copies: RecipientCopy[] = [];
@@ -30,7 +30,7 @@ export async function recipientCopies(
     await breathe();
     const doc = await loadPdf(bytes, password);
     const text = fillWatermarkPlaceholders(template, name, date);
-    await stampWatermark(doc, { text, size: 30, opacity, color: COLOR, angle: 45 });
+    await stampWatermark(doc, { ...RECIPIENT_WATERMARK, text, opacity });
     const keywords = doc.getKeywords();
     doc.setKeywords([...(keywords ? [keywords] : []), `Ausfertigung für ${name}`]);
     copies.push({ name, bytes: await savePdf(doc) });

@@ -1,6 +1,7 @@
 /** Annotations and form fields leave the file together with everything that belongs to them. */
 
 import { PDFArray, PDFDict, type PDFDocument } from '@cantoo/pdf-lib';
+import { groupBy } from '../../formats/group-by.ts';
 import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { deleteEntries, dictAt, dictsAt, entryAt, hasName, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { eraseObjects } from './erase-objects.ts';
@@ -9,11 +10,9 @@ export const allAnnots = (doc: PDFDocument): PDFDict[] => doc.getPages().flatMap
 
 /** The annotations with their popups, their replies and the replies to those. */
 function withFollowers(doc: PDFDocument, annots: readonly PDFDict[]): Set<PDFDict> {
-  const followers = new Map<PDFDict, PDFDict[]>();
-  for (const annot of allAnnots(doc)) {
-    const leader = dictAt(annot, hasName(annot, 'Subtype', 'Popup') ? 'Parent' : 'IRT');
-    if (leader) followers.set(leader, [...(followers.get(leader) ?? []), annot]);
-  }
+  const followers = groupBy(allAnnots(doc), (annot) =>
+    dictAt(annot, hasName(annot, 'Subtype', 'Popup') ? 'Parent' : 'IRT'),
+  );
   const found = new Set(annots);
   for (const annot of found) {
     for (const follower of [dictAt(annot, 'Popup'), ...(followers.get(annot) ?? [])]) if (follower) found.add(follower);
@@ -38,16 +37,16 @@ function addEmptiedFields(doc: PDFDocument, gone: Set<PDFDict>): void {
     const parent = parents.get(dict) ?? dictAt(dict, 'Parent');
     if (!parent || !(parent.has(pdfName('T')) || parents.has(parent))) continue;
     if (dictsAt(parent, 'Kids').every((kid) => gone.has(kid))) gone.add(parent);
-    else dropExportValue(parent, dict, gone);
+    else dropExportValue(parent, dict);
   }
 }
 
 /** The export values of a group of buttons stand in the order of its widgets. */
-function dropExportValue(field: PDFDict, widget: PDFDict, gone: ReadonlySet<PDFDict>): void {
+function dropExportValue(field: PDFDict, widget: PDFDict): void {
   const [values, kids] = [entryAt(field, 'Opt'), entryAt(field, 'Kids')];
   if (!hasName(field, 'FT', 'Btn') || !(values instanceof PDFArray) || !(kids instanceof PDFArray)) return;
   const index = itemsOf(kids).indexOf(widget);
-  if (index < 0 || values.size() !== kids.size() || !gone.has(widget)) return;
+  if (index < 0 || values.size() !== kids.size()) return;
   values.remove(index);
   kids.remove(index);
 }

@@ -6,7 +6,7 @@ import { ErrorLine } from './error-line.tsx';
 import { ProgressBar } from './progress-bar.tsx';
 
 interface RunStatusProps {
-  run: Run;
+  run: Omit<Run, 'start'>;
   /** Names the bar, and stands above it until the run reports a text of its own. */
   label: string;
   /** False where the run can't be stopped, or the dialog has its own button for it. */

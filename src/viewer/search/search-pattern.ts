@@ -30,7 +30,7 @@ function pieceSource(piece: string): string {
 }
 
 /** Finds a text in every spelling that looks the same on the page, as the marks on the pages do. */
-function literalSource(query: string): string {
+export function literalSource(query: string): string {
   let source = '';
   let afterLetter = false;
   for (const [piece] of query.replace(/\p{L}\p{M}+/gu, (letter) => letter.normalize('NFC')).matchAll(PIECES)) {

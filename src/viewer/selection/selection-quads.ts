@@ -9,6 +9,15 @@ export interface PageQuads {
   /** 1-based. */
   page: number;
   quads: Quad[];
+  /** What the quads were measured from, for who needs the very letters. */
+  texts?: SelectedText[];
+}
+
+/** A part of a text in the page's text layer. */
+export interface SelectedText {
+  node: Text;
+  from: number;
+  to: number;
 }
 
 /** A piece of a line in the frame of its text: `along` the line and `up` from it. */
@@ -117,11 +126,15 @@ export function selectionQuads(viewId: string): PageQuads[] {
   const entry = getViewer(viewId);
   const range = entry && selectedRange(entry);
   if (!range) return [];
-  const pieces = new Map<number, Piece[]>();
+  const pieces = new Map<number, (Piece & { text: SelectedText })[]>();
   for (const [node, from, to] of selectedTexts(range)) {
     const page = pageViewAround(entry, node.parentElement);
     const piece = page && pieceOf(page, node, from, to);
-    if (piece) pieces.set(page.id, [...(pieces.get(page.id) ?? []), piece]);
+    if (piece) pieces.set(page.id, [...(pieces.get(page.id) ?? []), { ...piece, text: { node, from, to } }]);
   }
-  return [...pieces].map(([page, found]) => ({ page, quads: joinLines(found).map(quadOf) }));
+  return [...pieces].map(([page, found]) => ({
+    page,
+    quads: joinLines(found).map(quadOf),
+    texts: found.map(({ text }) => text),
+  }));
 }

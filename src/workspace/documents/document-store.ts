@@ -13,7 +13,11 @@ export interface UndoEntry {
   label: string;
   /** Milliseconds since the epoch. */
   at: number;
+  /** For a step that made another document of it: the name and the file that belong to these bytes. */
+  file?: DocumentFile;
 }
+
+export type DocumentFile = Pick<OpenDocument, 'name' | 'handle'>;
 
 /** A record is never changed in place: whoever holds one holds the state of that moment. */
 export interface OpenDocument {

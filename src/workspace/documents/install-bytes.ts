@@ -1,7 +1,7 @@
 /** Puts other bytes under an open document, with an entry to undo. Nothing that is entered meanwhile gets lost. */
 
 import { openRenderDocument } from '../../pdf/render-document.ts';
-import { documentStore, getDocument, type OpenDocument } from './document-store.ts';
+import { type DocumentFile, documentStore, getDocument, type OpenDocument } from './document-store.ts';
 import { runDocumentTask } from './document-task.ts';
 import {
   bytesWithInput,
@@ -69,20 +69,26 @@ export function currentBytes(record: Pick<OpenDocument, 'bytes' | 'proxy'>): Pro
 
 /**
  * For tools that rebuild the whole file, from inside a document task. `previous` is the state that undo brings back:
- * give the bytes that `currentBytes` gave when the work began, so that nothing entered since then is lost.
+ * give the bytes that `currentBytes` gave when the work began, so that nothing entered since then is lost. With `file`
+ * the document goes by that name and is saved there, until the step is undone.
  */
 export async function replaceDocumentBytes(
   id: string,
   bytes: Uint8Array,
   label: string,
   previous?: Uint8Array,
+  file?: DocumentFile,
 ): Promise<void> {
   const record = getDocument(id);
   if (!record) return;
   const before = previous ?? (await currentBytes(record));
   const known = inputWrittenInto(bytes, record) ?? inputWrittenInto(before, record) ?? new Map();
-  await installBytes(record, bytes, known, ({ undo }) => ({
-    undo: capUndoHistory([...undo, { bytes: withoutCaches(before), label, at: Date.now() }]),
+  await installBytes(record, bytes, known, ({ undo, name, handle }) => ({
+    ...file,
+    undo: capUndoHistory([
+      ...undo,
+      { bytes: withoutCaches(before), label, at: Date.now(), file: file && { name, handle } },
+    ]),
     redo: [],
   }));
 }

@@ -15,8 +15,12 @@ async function step(record: OpenDocument, from: 'undo' | 'redo', to: 'undo' | 'r
   // Fields filled in since the step are no part of it and stay filled in; what was drawn since then goes with it.
   const known = drawnInput(inputWrittenInto(bytes, record) ?? new Map());
   await installBytes(record, entry.bytes, known, (current) => ({
+    ...entry.file,
     [from]: current[from].slice(0, -1),
-    [to]: [...current[to], { ...entry, bytes: withoutCaches(bytes) }],
+    [to]: [
+      ...current[to],
+      { ...entry, bytes: withoutCaches(bytes), file: entry.file && { name: current.name, handle: current.handle } },
+    ],
   }));
   return entry;
 }

@@ -1,0 +1,214 @@
+import { type PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { expect, test } from 'vitest';
+import { hasJudge } from '../../../scripts/judges/judge.ts';
+import { expectQpdfAccepts, popplerText } from '../../../scripts/judges/pdf-judges.ts';
+import { attachFile } from '../../pdf/attachments/embedded-files.ts';
+import { loadPdf, savePdf } from '../../pdf/document.ts';
+import type { Rect } from '../../pdf/geometry/rect.ts';
+import { readOutline } from '../../pdf/outline/outline.ts';
+import { withPageCanvas } from '../../pdf/raster/page-canvas.ts';
+import { openRenderDocument } from '../../pdf/render-document.ts';
+import { pageTextItems } from '../../pdf/text/page-text-items.ts';
+import { rawDocument, survivors } from '../secrets-fixture.ts';
+import { redactBytes } from './redact-bytes.ts';
+import { describeRemains, writeRedactionLog } from './redaction-log.ts';
+import { addRedactionMark, type RedactionMarkOptions } from './redaction-marks.ts';
+import { searchSensitiveText } from './search-sensitive-text.ts';
+
+const line = (text: string, y: number, font = 'Helv') => `BT /${font} 10 Tf 20 ${y} Td (${text}) Tj ET`;
+/** Over the line at y = 300. */
+const TOP: Rect = [10, 290, 390, 320];
+const UNDER = { Rect: [200, 310, 100, 295] };
+
+/** Checks that the words in `gone` were in the file and no longer are, and that those in `kept` still are. */
+async function redact(
+  doc: PDFDocument,
+  gone: string[],
+  kept: string[] = [],
+  rect = TOP,
+  look?: Partial<RedactionMarkOptions>,
+) {
+  addRedactionMark(doc, 0, { rect }, { reason: '', ...look });
+  const before = await savePdf(doc);
+  expect(await survivors(before, gone)).toEqual(gone);
+  const result = await redactBytes(before);
+  expect(await survivors(result.bytes, [...gone, ...kept])).toEqual(kept);
+  if (hasJudge('qpdf')) await expectQpdfAccepts(result.bytes, { original: before });
+  return result;
+}
+
+/** The first page, at two pixels per point and as its coordinates run. */
+async function look(bytes: Uint8Array) {
+  const proxy = await openRenderDocument(bytes);
+  const page = await proxy.getPage(1);
+  const items = await pageTextItems(page);
+  const { data, width } = await withPageCanvas(page, { scale: 2, rotation: 0 }, ({ canvas, context }) =>
+    context.getImageData(0, 0, canvas.width, canvas.height),
+  );
+  await proxy.loadingTask.destroy();
+  const text = items
+    .map(({ str }) => str)
+    .join(' ')
+    .replace(/\s+/g, ' ')
+    .trim();
+  return { items, text, data, gray: (x: number, y: number) => data[4 * (width * (800 - 2 * y) + 2 * x)] };
+}
+
+test.each([
+  ['Cour', ''],
+  ['Times', ''],
+  ['Helv', '0 1 -1 0 400 0 cm 0.8 Tc'],
+  ['Times', '1 0 0 -1 0 400 cm'],
+])('a name found in %s %s is covered from its first letter to its last', async (font, state) => {
+  const pageWith = async (name: string) => {
+    const { doc, page } = await rawDocument();
+    page(`${state} BT /${font} 10 Tf 20 300 Td (vier lila Titel ) Tj ${name} Tj 0 Tr ( will es) Tj ET`);
+    return doc;
+  };
+  const doc = await pageWith('(MAX MUSTERMANN)');
+  const original = await savePdf(doc);
+  const proxy = await openRenderDocument(original);
+  const { hits } = await searchSensitiveText(proxy, [], ['Max Mustermann']);
+  await proxy.loadingTask.destroy();
+  expect(hits).toMatchObject([{ pageNumber: 1, label: 'Begriff', masked: 'MA••••••••NN' }]);
+  addRedactionMark(doc, 0, hits[0], { reason: '' });
+  const { bytes } = await redactBytes(await savePdf(doc));
+
+  const [before, without, after] = await Promise.all(
+    [original, await savePdf(await pageWith('3 Tr (MAX MUSTERMANN)')), bytes].map(look),
+  );
+  const ink: number[] = [];
+  for (let at = 0; at < before.data.length; at += 4)
+    if (Math.abs(before.data[at] - without.data[at]) > 30) ink.push(at);
+  expect(ink.length).toBeGreaterThan(300);
+  expect(ink.filter((at) => after.data[at] > 60)).toEqual([]);
+  expect(after.text.replaceAll(' ', '')).toBe('vierlilaTitelwilles');
+  if (hasJudge('pdftotext')) expect(await popplerText(bytes)).not.toMatch(/[MAXUSERN]/);
+});
+
+test('a box over the upper half of a line takes the line; hidden layers and foreign letters', async () => {
+  const { doc, page, add, set, text, fonts, stream } = await rawDocument();
+  const Off = add({ Type: 'OCG', Name: text('Ebene') });
+  const ToUnicode = stream('1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfchar <41> <65e5> endbfchar');
+  const Font = { ...fonts, Far: add({ Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica', ToUnicode }) };
+  const content = `${line('Geheim', 300)} ${line('Offen', 200)} ${line('A', 150, 'Far')} /OC /Off BDC ${line('Versteckt', 100)} EMC`;
+  page(content, { Resources: { Font, Properties: { Off } } });
+  set(doc.catalog, { OCProperties: { OCGs: [Off], D: { OFF: [Off] } } });
+  const { bytes } = await redact(doc, ['Geheim', 'Versteckt'], [], [10, 305, 390, 320]);
+  expect((await look(bytes)).text).toBe('Offen 日');
+});
+
+test.each(['shared', 'inherited'])('the old picture leaves the file through %s resources too', async (kind) => {
+  const { doc, page, add, set, picture, form } = await rawDocument();
+  const Resources = add({
+    XObject: { A: picture('ErsterScan'), B: picture('ZweiterScan'), C: form(line('Briefkopf', 20)) },
+  });
+  for (const name of 'AB') {
+    const { node } = page(`/C Do 400 0 0 400 0 0 cm /${name} Do`, { Resources });
+    if (kind === 'inherited') node.delete(PDFName.Resources);
+  }
+  if (kind === 'inherited') set(doc.catalog.Pages(), { Resources });
+  await redact(doc, ['ErsterScan'], ['ZweiterScan', 'Briefkopf']);
+});
+
+test('the other half of a split double page loses the shared content too', async () => {
+  const { doc, page, stream } = await rawDocument();
+  const Contents = stream(`${line('Geheim', 300)} ${line('Unten', 100)}`);
+  page('', { Contents, CropBox: [0, 200, 400, 400] });
+  page('', { Contents, CropBox: [0, 0, 400, 200] });
+  const { bytes, report } = await redact(doc, ['Geheim']);
+  expect(report.pages).toEqual([0]);
+  expect((await popplerText(bytes)).trim()).toBe('Unten');
+});
+
+test('notes, fields, tags, previews and stray pages that repeat the content go with it', async () => {
+  const { doc, page, add, set, stream, form, text } = await rawDocument();
+  const note = add({ Subtype: 'Text', ...UNDER, Contents: text('Notiztext') });
+  const popup = add({ Subtype: 'Popup', Rect: [0, 0, 9, 9], Parent: note });
+  const reply = add({ Subtype: 'Text', Rect: [0, 0, 9, 9], IRT: note, Contents: text('Antwort') });
+  const field = add({ T: text('a'), FT: 'Tx', V: text('Feldwert') });
+  const widget = (entries: object) => add({ Subtype: 'Widget', ...UNDER, ...entries });
+  const widgets = [widget({ Parent: field }), widget({ Parent: field, AP: { N: form(line('Aussehen', 0)) } })];
+  set(field, { Kids: widgets });
+  const elsewhere = widget({ T: text('b'), FT: 'Tx', V: text('AndereSeite') });
+  const stray = add({ Type: 'Page', Contents: stream(line('Altseite', 300)) });
+  const beside = add({ Subtype: 'Text', Rect: [0, 0, 9, 9], Contents: text('Daneben'), P: stray });
+  const first = page(line('Geheim', 300), {
+    Annots: [note, popup, reply, widgets[0], beside],
+    Thumb: stream('Miniatur'),
+  });
+  page('', { Annots: [widgets[1], elsewhere] });
+  const tag = add({ S: 'P', Pg: first.ref, K: 0, ActualText: text('Ersatztext') });
+  const outlines = add({});
+  const bookmark = add({ Title: text('Anfang'), Parent: outlines, SE: tag });
+  set(outlines, { First: bookmark, Last: bookmark });
+  set(doc.catalog, {
+    AcroForm: { Fields: [field, elsewhere], CO: [field], XFA: stream('Formulardaten') },
+    StructTreeRoot: add({ K: tag }),
+    Outlines: outlines,
+    Metadata: stream('<a><xmp:Thumbnails>Vorschau</xmp:Thumbnails>Verfasser</a>'),
+  });
+  const gone = 'Geheim Notiztext Antwort Feldwert Aussehen Altseite Miniatur Ersatztext Formulardaten Vorschau Redact';
+  const { report } = await redact(doc, gone.split(' '), ['AndereSeite', 'Daneben', 'Anfang', 'Verfasser']);
+  expect(report).toMatchObject({ annotationsRemoved: 1, fieldsRemoved: 1, stillIn: [] });
+});
+
+test("a form that can't be read stops the run", async () => {
+  const { doc, page, set } = await rawDocument();
+  page('');
+  set(doc.catalog, { AcroForm: { Fields: { V: 'x' } } });
+  await expect(redact(doc, [])).rejects.toThrow('beschädigt');
+});
+
+test('bookmarks and the log lose the redacted words; comments and attachments are reported', async () => {
+  const { doc, page, add, set, text } = await rawDocument();
+  const first = page(line('Akte Mustermann Berlin', 300));
+  page(line('Akte', 300), { Annots: [add({ Subtype: 'Text', Rect: [0, 0, 9, 9], Contents: text('Aus Berlin?') })] });
+  const outlines = add({});
+  const bookmark = add({ Title: text('Akte Mustermanns'), Parent: outlines, Dest: text('Akte%20Mustermann') });
+  set(outlines, { First: bookmark, Last: bookmark });
+  set(doc.catalog, {
+    Outlines: outlines,
+    Names: { Dests: { Names: [text('Akte%20Mustermann'), [first.ref, 'Fit']] } },
+  });
+  attachFile(doc, 'a.txt', new Uint8Array(1));
+  const { bytes, report } = await redact(doc, ['Mustermann'], [], TOP, { reason: 'Name Mustermann' });
+  expect(readOutline(await loadPdf(bytes))).toMatchObject([{ title: 'Akte […]', target: { kind: 'page' } }]);
+  expect(describeRemains(report)).toMatch(/noch in Kommentaren\. Die Anlagen/);
+
+  const marks = [...report.marks, ...Array.from({ length: 60 }, () => ({ pageIndex: 1, reason: '', count: 2 }))];
+  const facts = {
+    fileName: 'a.pdf',
+    date: new Date(),
+    pageCount: 2,
+    hashBefore: 'aa',
+    hashAfter: 'bb',
+    metadataRemoved: false,
+  };
+  const log = (await popplerText(await writeRedactionLog({ ...facts, report: { ...report, marks } }))).replace(
+    /\s+/g,
+    ' ',
+  );
+  for (const part of ['Name […]', 'Ohne Angabe', '121', 'Nach der Schwärzung: bb', 'Seite 3 von 3'])
+    expect(log).toContain(part);
+});
+
+test('on a turned, cropped page the fill lies on its area and its text stands upright', async () => {
+  const { doc, page } = await rawDocument();
+  page(line('Geheim', 300), { Rotate: 90, CropBox: [0, 100, 400, 400] });
+  const { bytes } = await redact(doc, ['Geheim'], [], [10, 200, 100, 320], { fill: [0.55, 0.57, 0.6], overlay: '§ 5' });
+  const { items, gray } = await look(bytes);
+  expect([gray(13, 203), gray(97, 317), gray(105, 317)]).toEqual([140, 140, 255]);
+  expect(items.map(({ str, transform: [a, b] }) => [str, Math.sign(a), Math.sign(b)])).toEqual([['§ 5', 0, 1]]);
+});
+
+test('an own expression is checked first, and pages without text are named', async () => {
+  const { doc, page } = await rawDocument();
+  page(line('Az. 12/34', 300));
+  page('');
+  const proxy = await openRenderDocument(await savePdf(doc));
+  await expect(searchSensitiveText(proxy, [], [], '(')).rejects.toThrow('Der eigene Ausdruck ist ungültig: ');
+  const found = await searchSensitiveText(proxy, [], [], '(az\\. \\d+/\\d+)?');
+  expect(found).toMatchObject({ hits: [{ key: '1:0', label: 'Eigener Ausdruck' }], pagesWithoutText: [2] });
+  await proxy.loadingTask.destroy();
+});

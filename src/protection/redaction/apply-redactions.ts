@@ -1,0 +1,176 @@
+/**
+ * Applies the marks for good. Each marked page is built anew from a picture of it, so nothing of its old content is left
+ * to find; then everything else goes that could repeat that content.
+ */
+
+import { PDFArray, type PDFDocument, type PDFFont, type PDFObject, type PDFPage, PDFStream } from '@cantoo/pdf-lib';
+import { decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
+import { groupBy } from '../../formats/group-by.ts';
+import { formatPdfNumber } from '../../pdf/content/content-write.ts';
+import { writePageContent } from '../../pdf/content/page-content.ts';
+import { dropUnusedResources, listedResources } from '../../pdf/content/unused-resources.ts';
+import { pageRotation } from '../../pdf/drawing/page-placement.ts';
+import { embedAppFont } from '../../pdf/fonts/app-font.ts';
+import { deleteEntries, dictAt, entryAt, hasName, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { someDict, walkDicts } from '../../pdf/objects/walk-dicts.ts';
+import { pruneUnreachableObjects } from '../../pdf/prune.ts';
+import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import { eraseObjects, strayPages, structureDicts } from '../sanitising/erase-objects.ts';
+import { removeMetadata } from '../sanitising/remove-metadata.ts';
+import { InvisibleText, type SortedItem, sortLetters } from './invisible-text.ts';
+import { LostWords } from './lost-words.ts';
+import { fillOperators } from './mark-fills.ts';
+import type { PagePicture, RedactionRasterizer } from './page-pictures.ts';
+import { listRedactionMarks, REDACTION_REASONS, type RedactionMark } from './redaction-marks.ts';
+import { clearRepeatedWords } from './repeated-words.ts';
+import { removeUnderMarks } from './under-marks.ts';
+
+export interface RedactionReport {
+  /** Indexes of the pages that had marks, ascending. */
+  pages: number[];
+  /** One for each page and reason, with the number of areas. */
+  marks: { pageIndex: number; reason: string; count: number }[];
+  annotationsRemoved: number;
+  fieldsRemoved: number;
+  objectsRemoved: number;
+  /** Where words that left the pages still stand, each as it reads after "in". */
+  stillIn: string[];
+  /** The document has embedded files, into which redacting doesn't look. */
+  hasAttachments: boolean;
+}
+
+interface ApplyOptions {
+  /** Also removes the document's metadata. */
+  metadata?: boolean;
+  /** Called before each page; throwing ends the run. */
+  onPage?: (done: number, total: number) => void;
+}
+
+export const countAreas = ({ marks }: RedactionReport) => marks.reduce((sum, { count }) => sum + count, 0);
+
+function contentStreams({ node }: PDFPage): PDFStream[] {
+  const contents = entryAt(node, 'Contents');
+  return (contents instanceof PDFArray ? itemsOf(contents) : [contents]).filter((part) => part instanceof PDFStream);
+}
+
+/** Cutting double pages in two leaves each half with the content of both, so the other half has to be rebuilt too. */
+function otherHalves(doc: PDFDocument, marked: readonly PDFPage[]): PDFPage[] {
+  const mainStream = (page: PDFPage) =>
+    contentStreams(page).sort((a, b) => b.getContentsSize() - a.getContentsSize())[0];
+  const boxesOf = ({ node }: PDFPage) =>
+    `${['MediaBox', 'CropBox'].map((key) => node.getInheritableAttribute(pdfName(key)))}`;
+  const byStream = groupBy(marked, mainStream);
+  return doc.getPages().filter((page) => {
+    const stream = mainStream(page);
+    return stream && !marked.includes(page) && byStream.get(stream)?.some((other) => boxesOf(other) !== boxesOf(page));
+  });
+}
+
+interface Writers {
+  font: PDFFont;
+  text: InvisibleText;
+}
+
+async function rebuildPage(
+  page: PDFPage,
+  { jpeg, view: [x1, y1, x2, y2] }: PagePicture,
+  marks: readonly RedactionMark[],
+  letters: readonly SortedItem[],
+  { font, text }: Writers,
+): Promise<void> {
+  const { doc, node } = page;
+  const image = await doc.embedJpg(jpeg);
+  const { lines, fonts } = text.operators(letters);
+  const frame = [x2 - x1, 0, 0, y2 - y1, x1, y1].map(formatPdfNumber).join(' ');
+  const fills = marks.flatMap((mark) => fillOperators(mark, pageRotation(page), font));
+  writePageContent(
+    doc,
+    page,
+    encodeLatin1(['q', `${frame} cm`, '/Im0 Do', 'Q', ...fills, 'q', ...lines, 'Q'].join('\n')),
+  );
+  node.set(pdfName('Resources'), doc.context.obj({ XObject: { Im0: image.ref }, Font: fonts }));
+  deleteEntries(node, 'Thumb', 'PieceInfo', 'StructParents', 'Metadata', 'Group');
+}
+
+/** Tags repeat text as descriptions, and bookmarks and destinations may point into their tree. */
+function removeStructure(doc: PDFDocument): void {
+  const tags = structureDicts(doc);
+  if (tags.size > 0) {
+    walkDicts(doc, (dict) => {
+      if (entryAt(dict, 'SD') instanceof PDFArray) deleteEntries(dict, 'SD');
+    });
+  }
+  deleteEntries(doc.catalog, 'StructTreeRoot', 'MarkInfo');
+  eraseObjects(doc, [...tags, ...strayPages(doc)]);
+}
+
+/** Layout programs keep small pictures of the pages, and even their whole source, in the metadata. */
+function removePreviews(doc: PDFDocument): void {
+  deleteEntries(doc.catalog, 'PieceInfo');
+  const xmp = decodeLatin1(tryDecodeStream(doc, entryAt(doc.catalog, 'Metadata')) ?? new Uint8Array());
+  const bare = xmp.replace(/<(\w+:(?:Thumbnails|PageInfo))[\s>].*?<\/\1\s*>/gs, '');
+  if (bare === xmp) return;
+  const packet = doc.context.stream(encodeLatin1(bare), { Type: 'Metadata', Subtype: 'XML' });
+  doc.catalog.set(pdfName('Metadata'), doc.context.register(packet));
+}
+
+function countByReason(pageIndex: number, marks: readonly RedactionMark[], lost: LostWords): RedactionReport['marks'] {
+  // Other programs note the marked text itself where the reason stands.
+  const reasonOf = ({ reason }: RedactionMark) => (REDACTION_REASONS.includes(reason) ? reason : lost.blackOut(reason));
+  return Array.from(groupBy(marks, reasonOf), ([reason, group]) => ({
+    pageIndex,
+    reason,
+    count: group.reduce((sum, { rects }) => sum + rects.length, 0),
+  }));
+}
+
+/** Changes the document in place; after a failure it has to be thrown away. */
+export async function applyRedactions(
+  doc: PDFDocument,
+  { render, readText }: Pick<RedactionRasterizer, 'render' | 'readText'>,
+  { metadata = false, onPage }: ApplyOptions = {},
+): Promise<RedactionReport> {
+  const pages = doc.getPages();
+  const allMarks = listRedactionMarks(doc).filter(({ rects }) => rects.length > 0);
+  const marksByPage = groupBy(allMarks, ({ pageIndex }) => pages[pageIndex]);
+  const marked = [...marksByPage.keys()];
+  const nothing = { annotationsRemoved: 0, fieldsRemoved: 0, stillIn: [], hasAttachments: false };
+  if (marked.length === 0) return { pages: [], marks: [], ...nothing, objectsRemoved: pruneUnreachableObjects(doc) };
+
+  const areasOf = (page: PDFPage) => marksByPage.get(page)?.flatMap(({ rects }) => rects) ?? [];
+  const removed = removeUnderMarks(doc, new Map(marked.map((page) => [page, areasOf(page)])));
+  const font = await embedAppFont(doc);
+  const writers = { font, text: new InvisibleText(doc, font) };
+  const lost = new LostWords();
+  const formerlyListed = new Set<PDFObject>();
+  const rebuilt = [...marked, ...otherHalves(doc, marked)];
+  for (const [done, page] of rebuilt.entries()) {
+    onPage?.(done, rebuilt.length);
+    const pageIndex = pages.indexOf(page);
+    const picture = await render(pageIndex, areasOf(page));
+    const letters = sortLetters(picture.items, areasOf(page));
+    lost.notePage(pageIndex, letters);
+    for (const resource of listedResources(doc, page)) formerlyListed.add(resource);
+    await rebuildPage(page, picture, marksByPage.get(page) ?? [], letters, writers);
+  }
+
+  removeStructure(doc);
+  // The XFA form holds every value a second time, and the pages' text as well.
+  deleteEntries(dictAt(doc.catalog, 'AcroForm'), 'XFA');
+  deleteEntries(doc.catalog, 'NeedsRendering');
+  if (metadata) removeMetadata(doc);
+  else removePreviews(doc);
+  dropUnusedResources(doc, formerlyListed);
+  let objectsRemoved = pruneUnreachableObjects(doc);
+  const reasons = allMarks.map(({ reason }) => reason).filter((reason) => !REDACTION_REASONS.includes(reason));
+  const stillIn = await clearRepeatedWords(doc, lost, readText, reasons);
+  objectsRemoved += pruneUnreachableObjects(doc);
+  return {
+    pages: marked.map((page) => pages.indexOf(page)),
+    marks: [...marksByPage.values()].flatMap((marks) => countByReason(marks[0].pageIndex, marks, lost)),
+    ...removed,
+    objectsRemoved,
+    stillIn,
+    hasAttachments: someDict(doc, (dict) => !!dictAt(dict, 'EF') || hasName(dict, 'Type', 'EmbeddedFile')),
+  };
+}

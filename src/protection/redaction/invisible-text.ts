@@ -1,0 +1,103 @@
+/** The text outside the marked areas, laid over the page's picture so that it can still be found and copied. */
+
+import type { PDFDocument, PDFFont, PDFRef } from '@cantoo/pdf-lib';
+import { formatPdfNumber } from '../../pdf/content/content-write.ts';
+import { quadRect } from '../../pdf/geometry/quad.ts';
+import { growRect, type Rect } from '../../pdf/geometry/rect.ts';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { letterStops, textItemQuad } from '../../pdf/text/text-item-quad.ts';
+import { InvisibleLetters } from '../../pdf/typesetting/invisible-letters.ts';
+import { Typeface } from '../../pdf/typesetting/typeface.ts';
+import { rectsOverlap } from './redaction-marks.ts';
+
+/** Points by which an area may reach into a letter's box without taking the letter. */
+const HAIR = 0.5;
+
+/** `touched` letters leave the text too, though they may still show: the line above a mark often reaches into it. */
+type Fate = 'kept' | 'touched' | 'covered';
+
+export interface SortedItem {
+  item: PageTextItem;
+  /** One for each UTF-16 unit of the item's string. */
+  fates: Fate[];
+}
+
+function fateOf(box: Rect, areas: readonly Rect[]): Fate {
+  const [x, y] = [(box[0] + box[2]) / 2, (box[1] + box[3]) / 2];
+  if (areas.some(([x1, y1, x2, y2]) => x >= x1 && x <= x2 && y >= y1 && y <= y2)) return 'covered';
+  return areas.some((area) => rectsOverlap(growRect(box, -HAIR), area)) ? 'touched' : 'kept';
+}
+
+export function sortLetters(items: readonly PageTextItem[], areas: readonly Rect[]): SortedItem[] {
+  return items.map((plain) => {
+    const item = { ...plain, letterStops: letterStops(plain) };
+    const whole = growRect(quadRect(textItemQuad(item, 0, item.str.length)), 1);
+    const near = areas.filter((area) => rectsOverlap(whole, area));
+    const fates: Fate[] = [];
+    for (const letter of item.str) {
+      const start = fates.length;
+      const fate = near.length > 0 ? fateOf(quadRect(textItemQuad(item, start, start + letter.length)), near) : 'kept';
+      for (let unit = 0; unit < letter.length; unit++) fates.push(fate);
+    }
+    return { item, fates };
+  });
+}
+
+/** From where to where letters follow each other that stay. */
+function keptRuns(fates: readonly Fate[]): [start: number, end: number][] {
+  const runs: [number, number][] = [];
+  for (let start = fates.indexOf('kept'), end = 0; start >= 0; start = fates.indexOf('kept', end)) {
+    end = start;
+    while (fates[end] === 'kept') end++;
+    runs.push([start, end]);
+  }
+  return runs;
+}
+
+/** Writes in the program's font as F0, and as F1 what that font has no letters for. */
+export class InvisibleText {
+  private readonly typeface: Typeface;
+  private readonly foreign: InvisibleLetters;
+
+  constructor(doc: PDFDocument, font: PDFFont) {
+    this.typeface = new Typeface(font);
+    this.foreign = new InvisibleLetters(doc.context);
+  }
+
+  /** Letter by letter: shaping every line anew would take longer than drawing the page. */
+  private encode(text: string): { name: 'F0' | 'F1'; codes: string; width: number } {
+    let codes = '';
+    let width = 0;
+    for (const letter of text) {
+      if (!this.typeface.has(letter)) return { name: 'F1', codes: this.foreign.encode(text), width: [...text].length };
+      codes += this.typeface.encode(letter);
+      width += this.typeface.width(letter);
+    }
+    return { name: 'F0', codes, width };
+  }
+
+  /** No lines when no text remains. */
+  operators(sorted: readonly SortedItem[]): { lines: string[]; fonts: Record<string, PDFRef> } {
+    const fonts: Record<string, PDFRef> = { F0: this.typeface.font.ref };
+    const lines: string[] = [];
+    for (const { item, fates } of sorted) {
+      const [a, b, c, d, x, y] = item.transform;
+      const size = Math.hypot(c, d) || 1;
+      const [dx, dy] = [a, b].map((part) => part / (Math.hypot(a, b) || 1));
+      const stops = letterStops(item);
+      for (const [start, end] of item.width ? keptRuns(fates) : []) {
+        const text = item.str.slice(start, end).normalize('NFC');
+        if (!text.trim()) continue;
+        const { name, codes, width } = this.encode(
+          text.replace(/[\ufb00-\ufb06]/g, (joined) => joined.normalize('NFKC')),
+        );
+        if (name === 'F1') fonts.F1 = this.foreign.font();
+        const stretch = (100 * item.width * (stops[end] - stops[start])) / (width * size || 1);
+        const along = item.width * (item.dir === 'rtl' ? 1 - stops[end] : stops[start]);
+        const matrix = [dx, dy, -dy, dx, x + dx * along, y + dy * along].map(formatPdfNumber).join(' ');
+        lines.push(`/${name} ${formatPdfNumber(size)} Tf ${formatPdfNumber(stretch)} Tz ${matrix} Tm <${codes}> Tj`);
+      }
+    }
+    return { lines: lines.length > 0 ? ['BT', '3 Tr', ...lines, 'ET'] : [], fonts };
+  }
+}

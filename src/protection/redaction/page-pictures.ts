@@ -1,0 +1,69 @@
+/** Turns a page into a picture in which the marked areas are black. One page's pixels exist at a time. */
+
+import { modifyPdf } from '../../pdf/document.ts';
+import type { Rect } from '../../pdf/geometry/rect.ts';
+import { encodeCanvas, type PageCanvas, withPageCanvas } from '../../pdf/raster/page-canvas.ts';
+import { openRenderDocument } from '../../pdf/render-document.ts';
+import { type PageTextItem, readTextContent } from '../../pdf/text/page-text-items.ts';
+import { indexTextItems } from '../../pdf/text/text-index.ts';
+import { removeHiddenLayers } from '../sanitising/remove-hidden-layers.ts';
+import { placedTextItems } from './placed-items.ts';
+
+const MAX_PIXELS = 24_000_000;
+const JPEG_QUALITY = 0.9;
+
+export interface PagePicture {
+  jpeg: Uint8Array;
+  /** What the picture shows: the crop box within the media box. */
+  view: Rect;
+  items: readonly PageTextItem[];
+}
+
+export interface RedactionRasterizer {
+  pageCount: number;
+  render(pageIndex: number, areas: readonly Rect[]): Promise<PagePicture>;
+  readText(pageIndex: number): Promise<string>;
+  close(): Promise<void>;
+}
+
+/** A pixel beyond the area on every side: letters are smoothed into the pixels that they only touch. */
+function paintBlack({ context, viewport }: PageCanvas, [x1, y1, x2, y2]: Rect): void {
+  const [[ax, ay], [bx, by]] = [viewport.convertToViewportPoint(x1, y1), viewport.convertToViewportPoint(x2, y2)];
+  const [left, top] = [Math.floor(Math.min(ax, bx)) - 1, Math.floor(Math.min(ay, by)) - 1];
+  context.fillRect(left, top, Math.ceil(Math.abs(bx - ax)) + 2, Math.ceil(Math.abs(by - ay)) + 2);
+}
+
+/** The engine reports the text of hidden layers too. Laid over the picture, no sanitising would find it again. */
+async function openWithoutHiddenLayers(bytes: Uint8Array, password: string | undefined) {
+  const proxy = await openRenderDocument(bytes, { password, xfa: false });
+  const layers = await proxy.getOptionalContentConfig();
+  if ([...layers].every(([, layer]) => layer.visible)) return proxy;
+  await proxy.loadingTask.destroy();
+  return openRenderDocument(await modifyPdf(bytes, removeHiddenLayers, password), { xfa: false });
+}
+
+export async function createRedactionRasterizer(
+  bytes: Uint8Array,
+  password?: string,
+  dpi = 200,
+): Promise<RedactionRasterizer> {
+  const proxy = await openWithoutHiddenLayers(bytes, password);
+  const options = { scale: dpi / 72, rotation: 0, maxPixels: MAX_PIXELS, annotations: false };
+  return {
+    pageCount: proxy.numPages,
+    async render(pageIndex, areas) {
+      const page = await proxy.getPage(pageIndex + 1);
+      const picture = withPageCanvas(page, options, (drawn) => {
+        drawn.context.fillStyle = '#000';
+        for (const area of areas) paintBlack(drawn, area);
+        return encodeCanvas(drawn.canvas, 'image/jpeg', JPEG_QUALITY);
+      });
+      const [jpeg, items] = await Promise.all([picture, placedTextItems(page)]);
+      page.cleanup();
+      return { jpeg, view: page.view as Rect, items };
+    },
+    readText: async (pageIndex) =>
+      indexTextItems((await readTextContent(await proxy.getPage(pageIndex + 1))).items).text,
+    close: () => proxy.loadingTask.destroy(),
+  };
+}

@@ -1,0 +1,56 @@
+/** The last question before marked content is removed for good. */
+
+import { useState } from 'react';
+import { Button } from '../../../ui/controls/button.tsx';
+import { Checkbox } from '../../../ui/controls/checkbox.tsx';
+import { Dialog } from '../../../ui/controls/dialog.tsx';
+import { hasByteRange } from '../../../workspace/documents/file-marks.ts';
+import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
+import { Caution } from '../../caution.tsx';
+import { redactDocument } from './redact-document.ts';
+
+export function ApplyRedactionsDialog({ doc, onClose }: DocumentProps & { onClose: () => void }) {
+  const [metadata, setMetadata] = useState(true);
+  const [log, setLog] = useState(true);
+  const [isSigned] = useState(() => hasByteRange(doc.bytes));
+  const apply = () => {
+    onClose();
+    void redactDocument(doc.id, { metadata, log });
+  };
+  return (
+    <Dialog
+      open
+      onOpenChange={onClose}
+      title="Schwärzungen anwenden?"
+      description="Inhalte unter den Markierungen werden endgültig entfernt. Betroffene Seiten werden als Bild mit durchsuchbarem Text neu aufgebaut. Rückgängig geht nur, solange das Dokument offen ist."
+      footer={
+        <>
+          <Button variant="ghost" onClick={onClose}>
+            Abbrechen
+          </Button>
+          <Button variant="danger" onClick={apply}>
+            Endgültig schwärzen
+          </Button>
+        </>
+      }
+    >
+      <div className="flex flex-col gap-2">
+        <Checkbox
+          checked={metadata}
+          onChange={setMetadata}
+          hint="Titel, Autor, Programm und XMP-Daten können Namen enthalten."
+        >
+          Metadaten entfernen
+        </Checkbox>
+        <Checkbox
+          checked={log}
+          onChange={setLog}
+          hint="Für Akteneinsicht und Auskunft nach DSGVO. Enthält keine geschwärzten Inhalte."
+        >
+          Schwärzungsprotokoll erstellen
+        </Checkbox>
+        {isSigned && <Caution>Die Signaturen des Dokuments sind in der geschwärzten Fassung ungültig.</Caution>}
+      </div>
+    </Dialog>
+  );
+}

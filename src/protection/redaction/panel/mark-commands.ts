@@ -1,0 +1,90 @@
+/** Marking as undoable steps, and the marks of a document as its views list them. */
+
+import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
+import type { Rect } from '../../../pdf/geometry/rect.ts';
+import { notify } from '../../../ui/notify.ts';
+import type { PageQuads } from '../../../viewer/selection/selection-quads.ts';
+import { documentStore, getDocument, type OpenDocument } from '../../../workspace/documents/document-store.ts';
+import { editDocument } from '../../../workspace/documents/edit-document.ts';
+import { settingsStore } from '../../../workspace/settings/settings.ts';
+import { addRedactionMark, listRedactionMarks, type RedactionMarkOptions, rectAround } from '../redaction-marks.ts';
+import { onRealLetters } from '../selected-letters.ts';
+
+/** What the person chooses for new marks. */
+export type MarkLook = Omit<RedactionMarkOptions, 'author'>;
+
+type Place = { page: number } & Parameters<typeof addRedactionMark>[2];
+
+/** All in one step. `page` counts from 1. */
+export function markPlaces(
+  documentId: string,
+  label: string,
+  places: readonly Place[] | Promise<readonly Place[]>,
+  look: MarkLook,
+): Promise<true | undefined> {
+  const options = { ...look, author: settingsStore.getState().authorName };
+  return editDocument(documentId, label, async (doc) => {
+    for (const place of await places) addRedactionMark(doc, place.page - 1, place, options);
+  });
+}
+
+export async function markSelection(documentId: string, label: string, parts: readonly PageQuads[], look: MarkLook) {
+  const proxy = getDocument(documentId)?.proxy;
+  return (
+    proxy &&
+    markPlaces(
+      documentId,
+      label,
+      onRealLetters(proxy, parts).catch(() => parts),
+      look,
+    )
+  );
+}
+
+export async function markForRedaction(documentId: string, parts: readonly PageQuads[]): Promise<true | undefined> {
+  const done = await markSelection(documentId, 'Zum Schwärzen vormerken', parts, { reason: '' });
+  if (done) {
+    notify.info('Zum Schwärzen vorgemerkt. Endgültig weg ist der Text erst mit „Schwärzungen anwenden“.', {
+      label: 'Jetzt anwenden',
+      run: () => documentStore.getState().patch(documentId, { tool: 'redact' }),
+    });
+  }
+  return done;
+}
+
+export interface MarkRow {
+  key: string;
+  pageNumber: number;
+  /** The mark's reference as text. */
+  ref: string;
+  reason: string;
+  overlay: string;
+  /** Around all its areas. */
+  rect: Rect;
+}
+
+export interface RedactionOverview {
+  /** Of areas. */
+  count: number;
+  pages: number;
+  rows: MarkRow[];
+}
+
+export async function redactionMarksOf({
+  bytes,
+  password,
+}: Pick<OpenDocument, 'bytes' | 'password'>): Promise<RedactionOverview> {
+  const marks = listRedactionMarks(await pdfDocumentCache(bytes, password)).filter(({ rects }) => rects.length > 0);
+  return {
+    count: marks.reduce((sum, { rects }) => sum + rects.length, 0),
+    pages: new Set(marks.map(({ pageIndex }) => pageIndex)).size,
+    rows: marks.map(({ pageIndex, ref, reason, overlay, rects }, index) => ({
+      key: `${pageIndex}:${index}`,
+      pageNumber: pageIndex + 1,
+      ref: ref.toString(),
+      reason,
+      overlay,
+      rect: rectAround(rects),
+    })),
+  };
+}

@@ -1,0 +1,94 @@
+/** The marks of the document: shown, removed, and in the end applied. */
+
+import { X } from 'lucide-react';
+import { useState } from 'react';
+import { Button } from '../../../ui/controls/button.tsx';
+import { ErrorLine } from '../../../ui/controls/error-line.tsx';
+import { IconButton } from '../../../ui/controls/icon-button.tsx';
+import { VirtualList } from '../../../ui/controls/lists/virtual-list.tsx';
+import { PanelSection } from '../../../ui/controls/panel-section.tsx';
+import { RunStatus } from '../../../ui/controls/run-status.tsx';
+import { useLoaded } from '../../../ui/use-loaded.ts';
+import { flashStore } from '../../../viewer/overlays/flash-store.ts';
+import { goToPage } from '../../../viewer/view-commands.ts';
+import { editDocument } from '../../../workspace/documents/edit-document.ts';
+import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
+import { removeRedactionMarks } from '../redaction-marks.ts';
+import { ApplyRedactionsDialog } from './apply-redactions-dialog.tsx';
+import { type MarkRow, redactionMarksOf } from './mark-commands.ts';
+import { describeAreas, redactionRunStore } from './redact-document.ts';
+
+function Row({ documentId, row }: { documentId: string; row: MarkRow }) {
+  const { pageNumber, reason, overlay, rect, ref } = row;
+  const show = () => {
+    goToPage(documentId, pageNumber);
+    flashStore.getState().show({ docId: documentId, page: pageNumber, rect });
+  };
+  const remove = () =>
+    editDocument(documentId, 'Markierung entfernen', (pdf) =>
+      removeRedactionMarks(pdf, (mark) => `${mark.ref}` === ref),
+    );
+  return (
+    <div className="flex items-center gap-1">
+      <button
+        type="button"
+        aria-label={`Markierung auf Seite ${pageNumber} zeigen: ${reason}`}
+        onClick={show}
+        className="min-w-0 flex-1 rounded-field px-2 py-1.5 text-left -outline-offset-2 transition hover:bg-hover"
+      >
+        <span className="block text-label font-semibold">Seite {pageNumber}</span>
+        <span className="block truncate text-caption text-muted">
+          {[overlay && `„${overlay}“`, reason].filter(Boolean).join(' · ')}
+        </span>
+      </button>
+      <IconButton size="sm" label={`Markierung auf Seite ${pageNumber} entfernen`} onClick={remove}>
+        <X aria-hidden />
+      </IconButton>
+    </div>
+  );
+}
+
+function Progress({ documentId }: { documentId: string }) {
+  const run = redactionRunStore((runs) => runs[documentId]);
+  if (!run) return null;
+  const text = `Schwärzt Seite ${run.done + 1} von ${run.total}`;
+  return <RunStatus label="Schwärzen" run={{ busy: true, progress: run.done / run.total, text, cancel: run.cancel }} />;
+}
+
+export function MarksSection({ doc }: DocumentProps) {
+  const { id, bytes, password } = doc;
+  const { value: marks, error } = useLoaded(() => redactionMarksOf({ bytes, password }), [bytes, password], {
+    keep: true,
+  });
+  const [isAsking, setAsking] = useState(false);
+  const isBlocked = !marks?.count || doc.busy === 'Schwärzen';
+  const summary = marks?.count ? describeAreas(marks.count, marks.pages) : 'Noch nichts markiert.';
+  return (
+    <PanelSection title="Markierungen">
+      <p role="status" className="text-label text-muted">
+        {marks || error ? summary : '…'}
+      </p>
+      <ErrorLine>{error}</ErrorLine>
+      {!!marks?.count && (
+        <div className="-mx-2 max-h-64 overflow-y-auto">
+          <VirtualList label="Markierte Bereiche" items={marks.rows} keyOf={({ key }) => key} rowHeight={50}>
+            {(row) => <Row documentId={id} row={row} />}
+          </VirtualList>
+        </div>
+      )}
+      <Progress documentId={id} />
+      <Button variant="danger" disabled={isBlocked} onClick={() => setAsking(true)}>
+        Schwärzungen anwenden
+      </Button>
+      <Button
+        variant="ghost"
+        size="sm"
+        disabled={isBlocked}
+        onClick={() => editDocument(id, 'Markierungen entfernen', (pdf) => removeRedactionMarks(pdf))}
+      >
+        Alle entfernen
+      </Button>
+      {isAsking && <ApplyRedactionsDialog doc={doc} onClose={() => setAsking(false)} />}
+    </PanelSection>
+  );
+}

@@ -1,0 +1,117 @@
+/** Applies the marks of an open document. From then on it is another document, with its own name and no file yet. */
+
+import { sha256Hex } from '../../../crypto/digest.ts';
+import { stripExtension } from '../../../formats/file-names.ts';
+import { ONLY_FIELDS } from '../../../pdf/xfa/hidden-pages.ts';
+import { createStore } from '../../../ui/create-store.ts';
+import { pluralCount } from '../../../ui/formats.ts';
+import { notify } from '../../../ui/notify.ts';
+import { askConfirm } from '../../../ui/prompt-store.ts';
+import { getDocument, type OpenDocument } from '../../../workspace/documents/document-store.ts';
+import { runDocumentTask } from '../../../workspace/documents/document-task.ts';
+import { currentBytes, replaceDocumentBytes } from '../../../workspace/documents/edit-document.ts';
+import { saveSession } from '../../../workspace/documents/recovery/session.ts';
+import { listVersions, versionStore } from '../../../workspace/documents/versions/version-store.ts';
+import { openDocumentBytes } from '../../../workspace/files/open-document.ts';
+import { recentStore } from '../../../workspace/files/recent/recent-store.ts';
+import { settingsStore } from '../../../workspace/settings/settings.ts';
+import { countAreas } from '../apply-redactions.ts';
+import { redactBytes } from '../redact-bytes.ts';
+import { describeRemains, writeRedactionLog } from '../redaction-log.ts';
+
+interface RedactionRun {
+  done: number;
+  total: number;
+  cancel: () => void;
+}
+
+/** By document. The run belongs to its document, not to the panel: it goes on while another tab is in front. */
+export const redactionRunStore = createStore<Record<string, RedactionRun | undefined>>(() => ({}));
+
+export const describeAreas = (areas: number, pages: number) =>
+  `${pluralCount(areas, 'Bereich', 'Bereiche')} auf ${pluralCount(pages, 'Seite', 'Seiten')}`;
+
+/** Undefined when the person cancelled or closed the document. */
+async function redactWithProgress({ id, password }: OpenDocument, bytes: Uint8Array, metadata: boolean) {
+  const run = new AbortController();
+  const onPage = (done: number, total: number) => {
+    if (!getDocument(id)) run.abort();
+    run.signal.throwIfAborted();
+    redactionRunStore.setState({ [id]: { done, total, cancel: () => run.abort() } });
+  };
+  try {
+    const result = await redactBytes(bytes, { password, metadata, onPage });
+    return run.signal.aborted || !getDocument(id) ? undefined : result;
+  } catch (error) {
+    if (!run.signal.aborted) throw error;
+  } finally {
+    redactionRunStore.setState({ [id]: undefined });
+  }
+}
+
+/** The original stays where it is. Its copies on this device are easily forgotten, so the person is told of them. */
+async function offerToForgetCopies(name: string): Promise<void> {
+  await Promise.all([versionStore.getState().load(name), recentStore.getState().load()]);
+  const recent = recentStore.getState().items.filter((item) => item.name === name && !item.unsaved);
+  if (recent.length === 0 && listVersions(versionStore.getState().byName, name).length === 0) return;
+  const forget = () =>
+    Promise.all([versionStore.getState().forget(name), recentStore.getState().forget(...recent)]).then(
+      () => notify.ok('Die Kopien sind gelöscht. Die Datei selbst bleibt, wo sie ist.'),
+      () => notify.error('Die Kopien ließen sich nicht löschen.'),
+    );
+  notify.info(`Parvela bewahrt auf diesem Gerät noch ungeschwärzte Kopien von „${name}“ auf.`, {
+    label: 'Kopien löschen',
+    run: () => void forget(),
+  });
+}
+
+export interface RedactChoices {
+  metadata: boolean;
+  log: boolean;
+}
+
+export async function redactDocument(id: string, { metadata, log }: RedactChoices): Promise<void> {
+  const done = await runDocumentTask(id, 'Schwärzen', async (record) => {
+    if (record.proxy.isPureXfa) throw new Error(ONLY_FIELDS);
+    const before = await currentBytes(record);
+    const result = await redactWithProgress(record, before, metadata);
+    if (!result) return undefined;
+    if (result.report.pages.length === 0) return void notify.info('Es gibt keine Markierungen zum Schwärzen.');
+    const file = { name: `${stripExtension(record.name)} (geschwärzt).pdf`, handle: undefined };
+    await replaceDocumentBytes(id, result.bytes, 'Schwärzen', before, file);
+    notify.ok(`${describeAreas(countAreas(result.report), result.report.pages.length)} endgültig entfernt.`);
+    // The copy kept against a crash is still the unredacted one.
+    void saveSession();
+    return { ...result, record, before };
+  });
+  if (!done) return;
+  const { record, report } = done;
+  if (log) {
+    await runDocumentTask(id, 'Schwärzungsprotokoll', async () => {
+      const [hashBefore, hashAfter] = await Promise.all([done.before, done.bytes].map(sha256Hex));
+      const bytes = await writeRedactionLog({
+        fileName: record.name,
+        author: settingsStore.getState().authorName,
+        date: new Date(),
+        report,
+        pageCount: done.pageCount,
+        hashBefore,
+        hashAfter,
+        metadataRemoved: metadata,
+        isProtected: !!record.protection,
+      });
+      await openDocumentBytes(`Schwärzungsprotokoll ${stripExtension(record.name)}.pdf`, bytes, {
+        dirty: true,
+        behind: true,
+      });
+    });
+  }
+  await offerToForgetCopies(record.name);
+  const remains = describeRemains(report);
+  if (!remains) return;
+  await askConfirm(
+    'Vor der Weitergabe prüfen',
+    `${remains} „Dokument bereinigen“ entfernt Anlagen, Kommentare, Skripte und Metadaten.`,
+    [{ key: 'ok', label: 'Verstanden', variant: 'primary' }],
+  );
+}

@@ -1,0 +1,93 @@
+/** The tool "Schwärzen": mark by hand or by search, choose the look, apply; and the way to sanitising. */
+
+import { useState } from 'react';
+import { ONLY_FIELDS } from '../../../pdf/xfa/hidden-pages.ts';
+import { Button } from '../../../ui/controls/button.tsx';
+import { LabelledChoice, SelectField } from '../../../ui/controls/labelled-choice.tsx';
+import { PanelSection } from '../../../ui/controls/panel-section.tsx';
+import { SegmentedControl } from '../../../ui/controls/segmented-control.tsx';
+import { TextInput } from '../../../ui/controls/text-input.tsx';
+import { rememberedChoice } from '../../../workspace/settings/remembered-choice.ts';
+import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
+import { Caution } from '../../caution.tsx';
+import { SanitizeDialog } from '../../sanitising/sanitize-dialog.tsx';
+import { REDACTION_FILLS, REDACTION_REASONS, shortReason } from '../redaction-marks.ts';
+import { MarksSection } from './marks-section.tsx';
+import { SearchSection } from './search-section.tsx';
+import { type MarkingMode, useMarking } from './use-marking.ts';
+
+const MODES = [
+  { value: 'text', label: 'Text', caption: 'Text mit der Maus auswählen; er wird sofort markiert.' },
+  { value: 'area', label: 'Bereich', caption: 'Einen Bereich aufziehen, auch über Bildern.' },
+] as const;
+const REASONS = REDACTION_REASONS.map((reason) => ({ value: reason, label: reason }));
+const FILLS = Object.entries(REDACTION_FILLS).map(([value, fill]) => ({ value, ...fill }));
+
+function RedactSections({ doc }: DocumentProps) {
+  const [storedReason, setReason] = rememberedChoice('redact.reason', REDACTION_REASONS[0]);
+  const [fillId, setFillId] = rememberedChoice('redact.fill', 'black');
+  const [overlayKind, setOverlayKind] = rememberedChoice('redact.overlay', 'none');
+  const [ownOverlay, setOwnOverlay] = rememberedChoice('redact.ownOverlay', '');
+  const [mode, setMode] = useState<MarkingMode>('text');
+  const reason = REDACTION_REASONS.includes(storedReason) ? storedReason : REDACTION_REASONS[0];
+  const fill = FILLS.find(({ value }) => value === fillId) ?? FILLS[0];
+  const overlays = [
+    { value: 'none', label: 'Ohne Text', text: '' },
+    { value: 'reason', label: `Grund in Kurzform (${shortReason(reason)})`, text: shortReason(reason) },
+    { value: 'own', label: 'Eigener Text …', text: String(ownOverlay).trim() },
+  ];
+  const look = { reason, fill: fill.rgb, overlay: overlays.find(({ value }) => value === overlayKind)?.text };
+  useMarking(doc.id, mode, look, () => setMode('text'));
+  return (
+    <>
+      <PanelSection>
+        <p className="text-label text-muted">
+          Erst markieren, dann anwenden. Markierungen lassen sich speichern und prüfen; erst beim Anwenden wird der
+          Inhalt entfernt.
+        </p>
+        <SelectField label="Grund" value={reason} onChange={setReason} options={REASONS} />
+      </PanelSection>
+      <PanelSection title="Markieren">
+        <SegmentedControl label="Markieren" value={mode} onChange={setMode} options={MODES} />
+        <p className="text-caption text-muted">{MODES.find(({ value }) => value === mode)?.caption}</p>
+      </PanelSection>
+      <SearchSection doc={doc} look={look} />
+      <PanelSection title="Aussehen nach dem Anwenden">
+        <LabelledChoice label="Füllfarbe" value={fill.value} onChange={setFillId} options={FILLS} />
+        <SelectField label="Text auf der Schwärzung" value={overlayKind} onChange={setOverlayKind} options={overlays} />
+        {overlayKind === 'own' && (
+          <TextInput
+            aria-label="Eigener Text auf der Schwärzung"
+            placeholder="etwa: geschwärzt nach § 5 IFG"
+            value={ownOverlay}
+            onChange={({ target }) => setOwnOverlay(target.value)}
+          />
+        )}
+        <p className="text-caption text-muted">Gilt für die Markierungen, die du ab jetzt setzt.</p>
+      </PanelSection>
+      <MarksSection doc={doc} />
+    </>
+  );
+}
+
+export function RedactPanel({ doc }: DocumentProps) {
+  const [isSanitising, setSanitising] = useState(false);
+  return (
+    <>
+      {doc.proxy.isPureXfa ? (
+        <PanelSection>
+          <Caution>{ONLY_FIELDS}</Caution>
+        </PanelSection>
+      ) : (
+        <RedactSections doc={doc} />
+      )}
+      <PanelSection title="Bereinigen">
+        <p className="text-caption text-muted">
+          Metadaten, Skripte, Anlagen und ausgeblendete Ebenen vor der Weitergabe entfernen.
+        </p>
+        <Button onClick={() => setSanitising(true)}>Dokument bereinigen</Button>
+      </PanelSection>
+      {isSanitising && <SanitizeDialog doc={doc} onClose={() => setSanitising(false)} />}
+    </>
+  );
+}

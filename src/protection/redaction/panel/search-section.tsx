@@ -1,0 +1,156 @@
+/** Finds sensitive text on all pages and marks the hits that stay ticked. */
+
+import { Search } from 'lucide-react';
+import { type FormEvent, useState } from 'react';
+import { groupBy } from '../../../formats/group-by.ts';
+import { listPagesWithMore } from '../../../formats/list-text.ts';
+import { Button } from '../../../ui/controls/button.tsx';
+import { Checkbox } from '../../../ui/controls/checkbox.tsx';
+import { VirtualList } from '../../../ui/controls/lists/virtual-list.tsx';
+import { PanelSection } from '../../../ui/controls/panel-section.tsx';
+import { RunStatus } from '../../../ui/controls/run-status.tsx';
+import { TextAreaField } from '../../../ui/controls/text-area.tsx';
+import { TextField } from '../../../ui/controls/text-input.tsx';
+import { notify } from '../../../ui/notify.ts';
+import { useRun } from '../../../ui/use-run.ts';
+import { getDocument, type OpenDocument } from '../../../workspace/documents/document-store.ts';
+import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
+import { Caution } from '../../caution.tsx';
+import { type SensitiveHit, type SensitiveSearch, searchSensitiveText } from '../search-sensitive-text.ts';
+import { SENSITIVE_PATTERNS } from '../sensitive-matches.ts';
+import { type MarkLook, markPlaces } from './mark-commands.ts';
+
+/** Steps that leave every letter where it is. After any other, hits could point to the wrong place. */
+const MARKING_STEPS = /^(Bereich markieren|Text markieren|Markierung(en)? entfernen|Zum Schwärzen vormerken)$/;
+
+interface Found extends SensitiveSearch {
+  /** The document's bytes when it was searched. */
+  bytes: Uint8Array;
+}
+
+function isStillValid({ bytes: { buffer } }: Found, { bytes, undo }: OpenDocument): boolean {
+  if (bytes.buffer === buffer) return true;
+  const searched = undo.findLastIndex((step) => step.bytes.buffer === buffer);
+  return searched >= 0 && undo.slice(searched).every(({ label }) => MARKING_STEPS.test(label));
+}
+
+const toggled = (list: readonly string[], id: string, on: boolean) =>
+  on ? [...list, id] : list.filter((other) => other !== id);
+
+function Hits({ found, onMark }: { found: Found; onMark: (hits: SensitiveHit[]) => Promise<void> }) {
+  const { hits, pagesWithoutText } = found;
+  const [unticked, setUnticked] = useState<string[]>([]);
+  const [isMarking, setMarking] = useState(false);
+  const chosen = hits.filter(({ key }) => !unticked.includes(key));
+  const counts = Array.from(
+    groupBy(hits, ({ label }) => label),
+    ([label, { length }]) => `${label}: ${length}`,
+  );
+  const mark = async () => {
+    setMarking(true);
+    await onMark(chosen);
+    setMarking(false);
+  };
+  return (
+    <div className="flex flex-col gap-2 rounded-field border border-line p-3">
+      <div role="status">
+        <p className="text-label font-bold">{hits.length > 0 ? `${hits.length} Treffer` : 'Keine Treffer.'}</p>
+        <p className="text-caption text-muted">{counts.join(', ')}</p>
+      </div>
+      {pagesWithoutText.length > 0 && (
+        <Caution>
+          Ohne durchsuchbaren Text: Seite {listPagesWithMore(pagesWithoutText)}. Dort findet die Suche nichts.
+        </Caution>
+      )}
+      {hits.length > 0 && (
+        <>
+          <div className="-mx-1 max-h-60 overflow-y-auto px-1">
+            <VirtualList label="Treffer" items={hits} keyOf={({ key }) => key} rowHeight={46}>
+              {({ key, pageNumber, masked, label }) => (
+                <Checkbox
+                  checked={!unticked.includes(key)}
+                  onChange={(on) => setUnticked(toggled(unticked, key, !on))}
+                  hint={label}
+                >
+                  Seite {pageNumber} <span className="ml-1 font-mono font-normal">{masked}</span>
+                </Checkbox>
+              )}
+            </VirtualList>
+          </div>
+          <Button variant="primary" size="sm" disabled={chosen.length === 0 || isMarking} onClick={mark}>
+            {chosen.length} markieren
+          </Button>
+        </>
+      )}
+    </div>
+  );
+}
+
+export function SearchSection({ doc, look }: DocumentProps & { look: MarkLook }) {
+  const [patternIds, setPatternIds] = useState(['iban', 'email', 'phone']);
+  const [terms, setTerms] = useState('');
+  const [ownPattern, setOwnPattern] = useState('');
+  const [found, setFound] = useState<Found & { number: number }>();
+  const run = useRun();
+
+  const search = async (event: FormEvent) => {
+    event.preventDefault();
+    const result = await run.start(async (context) => {
+      // An edit closes the engine document that is being searched; the search then begins again with the new one.
+      for (let record = getDocument(doc.id); record; record = getDocument(doc.id)) {
+        const { proxy, bytes } = record;
+        const isCurrent = () => getDocument(doc.id)?.proxy === proxy;
+        const searching = searchSensitiveText(proxy, patternIds, terms.split('\n'), ownPattern, context);
+        const answer = await searching.catch((error) =>
+          isCurrent() || context.signal.aborted ? Promise.reject(error) : undefined,
+        );
+        if (answer) return { ...answer, bytes };
+      }
+    });
+    if (result) setFound((last) => ({ ...result, number: (last?.number ?? 0) + 1 }));
+  };
+  const mark = async (hits: SensitiveHit[]) => {
+    const places = hits.map(({ pageNumber, quads }) => ({ page: pageNumber, quads }));
+    if (!(await markPlaces(doc.id, 'Treffer markieren', places, look))) return;
+    notify.ok(`${hits.length} Treffer zum Schwärzen markiert.`);
+    setFound(undefined);
+  };
+
+  return (
+    <PanelSection title="Suchen und markieren">
+      <form className="flex flex-col gap-3" onSubmit={search}>
+        <div className="grid grid-cols-2 gap-x-2">
+          {SENSITIVE_PATTERNS.map(({ id, label, hint }) => (
+            <div key={id} title={hint}>
+              <Checkbox checked={patternIds.includes(id)} onChange={(on) => setPatternIds(toggled(patternIds, id, on))}>
+                {label}
+              </Checkbox>
+            </div>
+          ))}
+        </div>
+        <TextAreaField
+          label="Namen und Begriffe"
+          placeholder="Ein Begriff je Zeile…"
+          autoComplete="off"
+          spellCheck={false}
+          value={terms}
+          onChange={({ target }) => setTerms(target.value)}
+        />
+        <TextField
+          label="Eigener Ausdruck"
+          placeholder="z. B. Az\. \d+/\d+…"
+          styleClass="[&_input]:font-mono"
+          autoComplete="off"
+          spellCheck={false}
+          value={ownPattern}
+          onChange={({ target }) => setOwnPattern(target.value)}
+        />
+        <RunStatus run={run} label="Seiten durchsuchen" />
+        <Button type="submit" icon={<Search aria-hidden />} disabled={run.busy}>
+          {run.busy ? 'Sucht …' : 'Suchen'}
+        </Button>
+      </form>
+      {found && isStillValid(found, doc) && <Hits key={found.number} found={found} onMark={mark} />}
+    </PanelSection>
+  );
+}

@@ -1,0 +1,23 @@
+/** The text of a page with boxes that really lie over its letters, whichever way these run. */
+
+import type { PDFPageProxy } from 'pdfjs-dist';
+import { measuredTextItems } from '../../pdf/text/measured-text-items.ts';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+
+/** The middle of a letter's box above its baseline, as a share of the text size. */
+const MIDDLE = 0.34;
+
+/** Boxes are laid out along a baseline with the letters to its left. Vertical and mirrored text gets such a line. */
+function withBaseline(item: PageTextItem): PageTextItem {
+  const [a, b, c, d, x, y] = item.transform;
+  if (item.dir === 'ttb') {
+    const letterStops = Array.from({ length: item.str.length + 1 }, (_, index) => index / item.str.length);
+    return { ...item, transform: [-c, -d, a, b, x - MIDDLE * a, y - MIDDLE * b], width: item.height, letterStops };
+  }
+  if (a * d - b * c >= 0) return item;
+  return { ...item, transform: [a, b, -c, -d, x + 2 * MIDDLE * c, y + 2 * MIDDLE * d] };
+}
+
+export async function placedTextItems(page: PDFPageProxy): Promise<PageTextItem[]> {
+  return (await measuredTextItems(page)).map(withBaseline);
+}

@@ -1,0 +1,155 @@
+/** What is to be blacked out, kept in the document as Redact annotations. The content beneath them is still there. */
+
+import { PDFArray, PDFDict, type PDFDocument, PDFNumber, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
+import { formatPdfNumber } from '../../pdf/content/content-write.ts';
+import type { Rgb } from '../../pdf/geometry/colors.ts';
+import { quadRect } from '../../pdf/geometry/quad.ts';
+import { boundingRect, normalizeRect, type Rect } from '../../pdf/geometry/rect.ts';
+import { entryAt, hasName, itemsOf } from '../../pdf/objects/dict-entries.ts';
+import { decodePdfText, pdfDate, pdfText } from '../../pdf/pdf-strings.ts';
+import { eraseAnnotations } from '../sanitising/erase-annotations.ts';
+
+export const REDACTION_REASONS = [
+  'Personenbezogene Daten (Art. 4 Nr. 1 DSGVO)',
+  'Besondere Kategorien personenbezogener Daten (Art. 9 DSGVO)',
+  'Geschäfts- oder Betriebsgeheimnis',
+  'Rechte und Freiheiten Dritter (Art. 15 Abs. 4 DSGVO)',
+  'Nicht Gegenstand der Anfrage',
+  'Sonstiger Grund',
+];
+
+export const REDACTION_FILLS = {
+  black: { label: 'Schwarz', rgb: [0, 0, 0] },
+  white: { label: 'Weiß', rgb: [1, 1, 1] },
+  gray: { label: 'Grau', rgb: [0.55, 0.57, 0.6] },
+} satisfies Record<string, { label: string; rgb: Rgb }>;
+
+const MARK_COLOR: Rgb = [0.85, 0.18, 0.13];
+const WASH = 0.18;
+
+export interface RedactionMarkOptions {
+  /** May be empty. */
+  reason: string;
+  author?: string;
+  /** Of the applied area; black when absent. */
+  fill?: Rgb;
+  /** Written on the applied area. */
+  overlay?: string;
+}
+
+export interface RedactionMark {
+  pageIndex: number;
+  ref: PDFRef;
+  /** One for each piece of marked text, or the one that was drawn. */
+  rects: Rect[];
+  reason: string;
+  fill: Rgb;
+  overlay: string;
+}
+
+/** What is offered as the text on the black. */
+export function shortReason(reason: string): string {
+  return /\((Art\.[^)]*)\)/.exec(reason)?.[1] ?? (reason.length > 28 ? `${reason.slice(0, 26)}…` : reason);
+}
+
+/** Rectangles that only touch don't overlap. */
+export function rectsOverlap(a: Rect, b: Rect): boolean {
+  return a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3];
+}
+
+export function rectAround(rects: readonly Rect[]): Rect {
+  return boundingRect(rects.flatMap(([x1, y1, x2, y2]) => [[x1, y1] as const, [x2, y2] as const]));
+}
+
+export function rectOperator([x1, y1, x2, y2]: Rect): string {
+  return `${[x1, y1, x2 - x1, y2 - y1].map(formatPdfNumber).join(' ')} re`;
+}
+
+function collectNumbers(array: PDFObject | undefined): number[] {
+  return itemsOf(array).flatMap((item) => (item instanceof PDFNumber ? item.asNumber() : []));
+}
+
+/** With its corners sorted: files may give them in any order. */
+export function annotRect(annot: PDFDict): Rect | undefined {
+  const numbers = collectNumbers(entryAt(annot, 'Rect'));
+  return numbers.length >= 4 ? normalizeRect(numbers) : undefined;
+}
+
+function appearance(doc: PDFDocument, bounds: Rect, rects: readonly Rect[]): PDFRef {
+  const color = MARK_COLOR.join(' ');
+  const paint = (operator: string) => rects.map((rect) => `${rectOperator(rect)} ${operator}`);
+  const lines = ['q', '/GS0 gs', `${color} rg`, ...paint('f'), 'Q', `${color} RG`, '1 w', ...paint('S')];
+  const Resources = { ExtGState: { GS0: { ca: WASH, CA: WASH } } };
+  const form = doc.context.stream(lines.join('\n'), { Type: 'XObject', Subtype: 'Form', BBox: bounds, Resources });
+  return doc.context.register(form);
+}
+
+/** Pages without a secure connection lack `crypto.randomUUID`. */
+function randomUuid(): string {
+  const digit = (template: string) =>
+    (+template ^ (crypto.getRandomValues(new Uint8Array(1))[0] & (15 >> (+template / 4)))).toString(16);
+  return '10000000-1000-4000-8000-100000000000'.replace(/[018]/g, digit);
+}
+
+export function addRedactionMark(
+  doc: PDFDocument,
+  pageIndex: number,
+  { quads = [], rect }: { quads?: readonly (readonly number[])[]; rect?: readonly number[] },
+  { reason, author, fill = REDACTION_FILLS.black.rgb, overlay }: RedactionMarkOptions,
+): PDFRef {
+  const rects = quads.length > 0 ? quads.map(quadRect) : rect ? [normalizeRect(rect)] : [];
+  if (rects.length === 0) throw new Error('Es ist kein Bereich gewählt.');
+  const bounds = rectAround(rects);
+  const now = pdfDate();
+  const mark = doc.context.obj({
+    Type: 'Annot',
+    Subtype: 'Redact',
+    Rect: bounds,
+    C: MARK_COLOR,
+    IC: fill,
+    Contents: pdfText(reason),
+    Subj: pdfText('Schwärzung'),
+    M: now,
+    CreationDate: now,
+    NM: pdfText(randomUuid()),
+    F: 4,
+    AP: { N: appearance(doc, bounds, rects) },
+    ...(quads.length > 0 && { QuadPoints: quads.flat() }),
+    ...(author && { T: pdfText(author) }),
+    ...(overlay && { OverlayText: pdfText(overlay) }),
+  });
+  const ref = doc.context.register(mark);
+  doc.getPage(pageIndex).node.addAnnot(ref);
+  return ref;
+}
+
+function rectsOf(mark: PDFDict): Rect[] {
+  const numbers = collectNumbers(entryAt(mark, 'QuadPoints'));
+  const rects = Array.from({ length: Math.floor(numbers.length / 8) }, (_, at) =>
+    quadRect(numbers.slice(8 * at, 8 * at + 8)),
+  );
+  const whole = annotRect(mark);
+  return rects.length === 0 && whole ? [whole] : rects;
+}
+
+export function listRedactionMarks(doc: PDFDocument): RedactionMark[] {
+  return doc.getPages().flatMap(({ node }, pageIndex) => {
+    const annots = entryAt(node, 'Annots');
+    return (annots instanceof PDFArray ? annots.asArray() : []).flatMap((ref) => {
+      const mark = doc.context.lookup(ref);
+      if (!(ref instanceof PDFRef) || !(mark instanceof PDFDict) || !hasName(mark, 'Subtype', 'Redact')) return [];
+      const color = collectNumbers(entryAt(mark, 'IC'));
+      const fill = color.length === 3 ? (color as Rgb) : REDACTION_FILLS.black.rgb;
+      const [reason, overlay] = ['Contents', 'OverlayText'].map((key) => decodePdfText(entryAt(mark, key)));
+      return { pageIndex, ref, rects: rectsOf(mark), reason, fill, overlay };
+    });
+  });
+}
+
+export function removeRedactionMarks(doc: PDFDocument, accept: (mark: RedactionMark) => boolean = () => true): void {
+  const marks = listRedactionMarks(doc).filter(accept);
+  eraseAnnotations(
+    doc,
+    marks.map(({ ref }) => doc.context.lookup(ref, PDFDict)),
+  );
+}

@@ -1,0 +1,69 @@
+/** Goes through the pages of an open document and gives the places of what the patterns and terms find. */
+
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import type { Quad } from '../../pdf/geometry/quad.ts';
+import { breathe } from '../../pdf/pause.ts';
+import { readTextContent } from '../../pdf/text/page-text-items.ts';
+import { indexTextItems, rangeQuads } from '../../pdf/text/text-index.ts';
+import { errorMessage } from '../../ui/error-message.ts';
+import type { RunContext } from '../../ui/use-run.ts';
+import { isPageInView } from '../../viewer/registry.ts';
+import { findHitsInWorker } from '../../viewer/search/hits-in-worker.ts';
+import { placedTextItems } from './placed-items.ts';
+import { findSensitiveMatches, maskMatch } from './sensitive-matches.ts';
+
+/** Before the first and behind the last letter, as a share of the text size. */
+const MARGIN = 0.22;
+
+export interface SensitiveHit {
+  key: string;
+  pageNumber: number;
+  label: string;
+  masked: string;
+  quads: Quad[];
+}
+
+export interface SensitiveSearch {
+  hits: SensitiveHit[];
+  /** The numbers of the pages on which nothing can be found, such as scans. */
+  pagesWithoutText: number[];
+}
+
+function compile(source: string): RegExp | undefined {
+  try {
+    return source.trim() ? new RegExp(source.trim(), 'giu') : undefined;
+  } catch (error) {
+    throw new Error(`Der eigene Ausdruck ist ungültig: ${errorMessage(error)}`);
+  }
+}
+
+export async function searchSensitiveText(
+  proxy: PDFDocumentProxy,
+  patternIds: readonly string[],
+  terms: readonly string[],
+  ownPatternText = '',
+  { signal = new AbortController().signal, report }: Partial<RunContext> = {},
+): Promise<SensitiveSearch> {
+  const pattern = compile(ownPatternText);
+  const result: SensitiveSearch = { hits: [], pagesWithoutText: [] };
+  for (let pageNumber = 1; pageNumber <= proxy.numPages; pageNumber++) {
+    await breathe();
+    signal.throwIfAborted();
+    report?.((pageNumber - 1) / proxy.numPages, `Seite ${pageNumber} von ${proxy.numPages}`);
+    const page = await proxy.getPage(pageNumber);
+    const { text } = indexTextItems((await readTextContent(page)).items);
+    if (!text.trim()) result.pagesWithoutText.push(pageNumber);
+    const request = pattern && { pattern, texts: [text], firstPage: pageNumber, limit: Number.POSITIVE_INFINITY };
+    const matches = findSensitiveMatches(text, patternIds, terms, request && (await findHitsInWorker(request, signal)));
+    if (matches.length === 0) continue;
+    // Measuring takes as long as drawing, so it is left to the pages with hits.
+    const placed = indexTextItems(await placedTextItems(page));
+    if (!isPageInView(proxy, pageNumber)) page.cleanup();
+    for (const { start, end, label, match } of matches) {
+      const quads = rangeQuads(placed, start, end, MARGIN);
+      if (quads.length > 0)
+        result.hits.push({ key: `${pageNumber}:${start}`, pageNumber, label, masked: maskMatch(match), quads });
+    }
+  }
+  return result;
+}

@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { findSensitiveMatches, maskMatch } from './sensitive-matches.ts';
+
+const IBAN = 'DE89 3704 0044 0532 0130 00';
+
+test.each<[string[], string, string[]]>([
+  [['iban'], `Konto ${IBAN}.`, [IBAN]],
+  [['iban'], IBAN.replace('0130', '0131'), []],
+  [['iban'], 'AT61 1904 3002 3457 3201 BIC', ['AT61 1904 3002 3457 3201']],
+  [['iban'], IBAN.replaceAll(' ', '\u00a0'), [IBAN.replaceAll(' ', '\u00a0')]],
+  [['iban', 'phone'], IBAN, [IBAN]],
+  [['card'], '4111 1111 1111 1111 12/27, 4111 1111 1111 1112', ['4111 1111 1111 1111']],
+  [['email'], 'an max.m+x@post.example.de, nicht a@b', ['max.m+x@post.example.de']],
+  [['phone'], '+49 30 1234567, 030 1234567, 0171-1234567, A0171234', ['+49 30 1234567', '030 1234567', '0171-1234567']],
+  [['taxid'], '12 345 678 901 und 123456789012', ['12 345 678 901']],
+  [['date'], '01.10.2026, 1. 10. 26, 2026-10-01, 1.10.202', ['01.10.2026', '1. 10. 26', '2026-10-01']],
+  [[], `${IBAN} 01.10.2026`, []],
+])('%s in "%s"', (patternIds, text, expected) => {
+  expect(findSensitiveMatches(text, patternIds, []).map(({ start, end }) => text.slice(start, end))).toEqual(expected);
+});
+
+test.each([
+  ['Akte', 'akte AKTE Akten Hauptakte Akteä', ['akte', 'AKTE']],
+  [' Akte Nord ', 'Akte  Nord, Akte\nNord', ['Akte  Nord', 'Akte\nNord']],
+  ['Müller (Az. 1+1)', 'Mu\u0308ller (Az. 1+1)', ['Mu\u0308ller (Az. 1+1)']],
+  ['Pfiffmann', 'Pﬁﬀ-\nmann', ['Pﬁﬀ-\nmann']],
+  [' ', 'a b', []],
+])('the term "%s" in "%s"', (term, text, expected) => {
+  expect(findSensitiveMatches(text, [], [term]).map(({ match }) => match)).toEqual(expected);
+});
+
+test('hits that overlap become one under the name of the first', () => {
+  const hits = findSensitiveMatches(
+    'Max Mustermann KG',
+    [],
+    ['Max Mustermann'],
+    [{ index: 4, match: 'Mustermann KG' }],
+  );
+  expect(hits).toEqual([{ pattern: 'term', label: 'Begriff', start: 0, end: 17, match: 'Max Mustermann' }]);
+});
+
+test('hits are shown masked', () => {
+  expect(['abcd', 'ab\n cd', IBAN].map(maskMatch)).toEqual(['••••', 'ab•cd', 'DE••••••••00']);
+});

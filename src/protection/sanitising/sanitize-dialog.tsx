@@ -1,0 +1,71 @@
+/** Asks what is to be removed from the open document, and removes it as one undoable step. */
+
+import { useState } from 'react';
+import { Button } from '../../ui/controls/button.tsx';
+import { Checkbox } from '../../ui/controls/checkbox.tsx';
+import { Dialog } from '../../ui/controls/dialog.tsx';
+import { notify } from '../../ui/notify.ts';
+import { editDocument } from '../../workspace/documents/edit-document.ts';
+import type { DocumentProps } from '../../workspace/tools/contributions.ts';
+import {
+  DEFAULT_SANITIZE_OPTIONS,
+  describeSanitized,
+  type SanitizeOptions,
+  sanitizeDocument,
+} from './sanitize-document.ts';
+
+const SANITIZE_OPTION_ROWS: readonly [key: keyof SanitizeOptions, label: string, hint: string][] = [
+  ['metadata', 'Metadaten', 'Titel, Autor, Programm, XMP'],
+  ['javascript', 'Skripte', 'JavaScript in Dokument, Links und Feldern'],
+  ['attachments', 'Anlagen', 'Eingebettete Dateien'],
+  ['hiddenLayers', 'Ausgeblendete Ebenen', 'Inhalte, die nur versteckt sind'],
+  ['comments', 'Kommentare', 'Notizen, Markierungen, Stempel'],
+  ['thumbnails', 'Vorschaubilder', 'Gespeicherte Seitenminiaturen'],
+];
+
+async function sanitizeOpenDocument(documentId: string, options: SanitizeOptions): Promise<void> {
+  let report = '';
+  const done = await editDocument(documentId, 'Bereinigen', (doc) => {
+    report = describeSanitized(sanitizeDocument(doc, options));
+  });
+  if (done) notify.ok(report);
+}
+
+export function SanitizeDialog({ doc, onClose }: DocumentProps & { onClose: () => void }) {
+  const [options, setOptions] = useState(DEFAULT_SANITIZE_OPTIONS);
+  const sanitize = () => {
+    onClose();
+    void sanitizeOpenDocument(doc.id, options);
+  };
+  return (
+    <Dialog
+      open
+      onOpenChange={onClose}
+      title="Dokument bereinigen"
+      description="Entfernt, was ein Dokument neben dem Sichtbaren mitträgt, bevor es nach außen geht."
+      footer={
+        <>
+          <Button variant="ghost" onClick={onClose}>
+            Abbrechen
+          </Button>
+          <Button variant="primary" onClick={sanitize}>
+            Bereinigen
+          </Button>
+        </>
+      }
+    >
+      <div className="grid gap-x-4 gap-y-1 sm:grid-cols-2">
+        {SANITIZE_OPTION_ROWS.map(([key, label, hint]) => (
+          <Checkbox
+            key={key}
+            hint={hint}
+            checked={options[key]}
+            onChange={(on) => setOptions({ ...options, [key]: on })}
+          >
+            {label}
+          </Checkbox>
+        ))}
+      </div>
+    </Dialog>
+  );
+}

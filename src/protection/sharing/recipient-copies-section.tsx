@@ -1,0 +1,63 @@
+/** Copies that each carry their recipient's name. */
+
+import { useState } from 'react';
+import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
+import { Button } from '../../ui/controls/button.tsx';
+import { PanelSection } from '../../ui/controls/panel-section.tsx';
+import { TextAreaField } from '../../ui/controls/text-area.tsx';
+import { TextField } from '../../ui/controls/text-input.tsx';
+import { notify } from '../../ui/notify.ts';
+import { runDocumentTask } from '../../workspace/documents/document-task.ts';
+import { currentBytes } from '../../workspace/documents/edit-document.ts';
+import { downloadBytes } from '../../workspace/files/files.ts';
+import type { DocumentProps } from '../../workspace/tools/contributions.ts';
+import { Caution } from '../caution.tsx';
+import { PendingMarks } from './pending-marks.tsx';
+import { readRecipients, recipientFile } from './recipient-files.ts';
+
+const TASK = 'Ausfertigungen erstellen';
+
+function downloadCopies(documentId: string, recipients: readonly string[], template: string) {
+  return runDocumentTask(documentId, TASK, async (record) => {
+    if (record.proxy.isPureXfa) throw new Error(ONLY_FIELDS);
+    const file = await recipientFile({ ...record, bytes: await currentBytes(record) }, recipients, template);
+    downloadBytes(file.name, file.bytes, file.type);
+    notify.ok(
+      recipients.length === 1 ? 'Eine Ausfertigung erstellt.' : `${recipients.length} Ausfertigungen erstellt.`,
+    );
+  });
+}
+
+export function RecipientCopiesSection({ doc }: DocumentProps) {
+  const [text, setText] = useState('');
+  const [template, setTemplate] = useState('Vertraulich · {empfänger} · {datum}');
+  const recipients = readRecipients(text);
+  return (
+    <PanelSection title="Ausfertigungen je Empfänger">
+      <p className="text-caption text-muted">
+        Jede Kopie trägt den Namen ihres Empfängers als Wasserzeichen und in den Eigenschaften.
+      </p>
+      <TextAreaField
+        label="Empfänger, einer pro Zeile"
+        rows={4}
+        placeholder={'Kanzlei Berger\nDr. Anna Wolf'}
+        value={text}
+        onChange={({ target }) => setText(target.value)}
+      />
+      <TextField
+        label="Text"
+        hint="{empfänger} und {datum} werden ersetzt."
+        value={template}
+        onChange={({ target }) => setTemplate(target.value)}
+      />
+      {recipients.length > 0 && <PendingMarks doc={doc} />}
+      {recipients.length > 0 && doc.protection && <Caution>Die Ausfertigungen sind nicht verschlüsselt.</Caution>}
+      <Button
+        disabled={recipients.length === 0 || !template.trim() || doc.busy === TASK}
+        onClick={() => downloadCopies(doc.id, recipients, template)}
+      >
+        {recipients.length > 1 ? `${recipients.length} Ausfertigungen erstellen` : 'Ausfertigung erstellen'}
+      </Button>
+    </PanelSection>
+  );
+}

@@ -1,0 +1,105 @@
+/** The copy of a document that may go outside under the policy. The document itself stays as it is. */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { stampHeaderFooter, stampWatermark } from '../../editing/marks/page-marks.ts';
+import { RECIPIENT_WATERMARK } from '../../editing/marks/recipient-copies.ts';
+import { fillWatermarkPlaceholders } from '../../editing/marks/stamp-text.ts';
+import { loadPdf, savePdf } from '../../pdf/document.ts';
+import { encryptWithPassword } from '../../pdf/encryption/password-encryption.ts';
+import { DEFAULT_PERMISSIONS } from '../../pdf/encryption/protection-record.ts';
+import { resolveDict } from '../../pdf/object-readers.ts';
+import { entryAt } from '../../pdf/objects/dict-entries.ts';
+import { decodePdfText } from '../../pdf/pdf-strings.ts';
+import { formatMediumDate } from '../../ui/formats.ts';
+import { DEFAULT_SANITIZE_OPTIONS, sanitizeDocument } from '../sanitising/sanitize-document.ts';
+import { readProtectionLevel, writeProtectionLevel } from './protection-level.ts';
+import {
+  type LevelId,
+  type LevelRule,
+  levelLabel,
+  namesRecipient,
+  PolicyError,
+  type SharingPolicy,
+} from './sharing-policy.ts';
+
+interface ShareOptions {
+  recipient?: string;
+  /** For the copy. */
+  password?: string;
+  /** Today when absent. */
+  date?: Date;
+  /** The document is a dynamic XFA form: nobody would see what is stamped on its pages. */
+  hasHiddenPages?: boolean;
+}
+
+interface ShareCopy {
+  bytes: Uint8Array;
+  level: LevelId;
+  /** What was done, as sentences. */
+  steps: string[];
+}
+
+const NO_TEXTS = { left: '', center: '', right: '' };
+
+function refusal(
+  label: string,
+  rule: LevelRule,
+  { recipient, password, hasHiddenPages }: ShareOptions,
+): string | undefined {
+  if (rule.weitergeben === 'nein')
+    return `${label}e Dokumente dürfen laut Richtlinie nicht nach außen weitergegeben werden.`;
+  if (rule.weitergeben === 'verschluesselt' && !password)
+    return `${label}e Dokumente gehen laut Richtlinie nur mit Kennwort nach außen.`;
+  if (namesRecipient(rule) && !recipient?.trim()) return 'Für das Wasserzeichen fehlt, an wen das Dokument geht.';
+  if (rule.wasserzeichen && hasHiddenPages)
+    return 'Die Richtlinie verlangt ein Wasserzeichen, das ein dynamisches XFA-Formular nicht tragen kann.';
+}
+
+function sanitizeKeepingTitle(doc: PDFDocument): void {
+  const title = decodePdfText(entryAt(resolveDict(doc, doc.context.trailerInfo.Info), 'Title'));
+  sanitizeDocument(doc, DEFAULT_SANITIZE_OPTIONS);
+  if (title) doc.setTitle(title, { showInWindowTitleBar: true });
+}
+
+/** Fails with a `PolicyError` when the policy doesn't allow this copy. */
+export async function createShareCopy(
+  source: Uint8Array,
+  documentPassword: string | undefined,
+  policy: SharingPolicy,
+  options: ShareOptions = {},
+): Promise<ShareCopy> {
+  const { password = '', date = new Date() } = options;
+  const recipient = options.recipient?.trim() ?? '';
+  const doc = await loadPdf(source, documentPassword);
+  const level = readProtectionLevel(doc) ?? policy.standard;
+  const [rule, label] = [policy.stufen[level], levelLabel(level)];
+  const reason = refusal(label, rule, options);
+  if (reason) throw new PolicyError(reason);
+
+  const steps: string[] = [];
+  if (rule.bereinigen) {
+    sanitizeKeepingTitle(doc);
+    steps.push('Metadaten, Skripte, Anlagen und versteckte Ebenen entfernt.');
+  }
+  if (rule.wasserzeichen) {
+    const text = fillWatermarkPlaceholders(rule.wasserzeichen, recipient, formatMediumDate(date));
+    await stampWatermark(doc, { ...RECIPIENT_WATERMARK, text });
+    if (recipient) doc.setKeywords([`Ausfertigung für ${recipient}`]);
+    steps.push(`Wasserzeichen „${text}“ auf jeder Seite.`);
+  }
+  if (policy.kennzeichnen && level !== 'oeffentlich' && !options.hasHiddenPages) {
+    const header = { ...NO_TEXTS, right: label.toUpperCase() };
+    const { color } = RECIPIENT_WATERMARK;
+    await stampHeaderFooter(doc, { header, footer: NO_TEXTS, size: 8, margin: 18, color, startNumber: 1 });
+    steps.push(`Mit „${label}“ oben auf jeder Seite gekennzeichnet.`);
+  }
+  writeProtectionLevel(doc, level);
+  const bytes = await savePdf(doc);
+  if (rule.weitergeben !== 'verschluesselt') return { bytes, level, steps };
+  const protection = { userPassword: password, ownerPassword: password, permissions: DEFAULT_PERMISSIONS };
+  return {
+    bytes: await encryptWithPassword(bytes, protection),
+    level,
+    steps: [...steps, 'Mit Kennwort verschlüsselt (AES-256).'],
+  };
+}

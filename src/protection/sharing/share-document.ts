@@ -1,0 +1,57 @@
+/** Makes the copy of an open document and hands it to the platform's share sheet or to the downloads. */
+
+import { safeFileName, stripExtension } from '../../formats/file-names.ts';
+import { notify } from '../../ui/notify.ts';
+import { runDocumentTask } from '../../workspace/documents/document-task.ts';
+import { currentBytes } from '../../workspace/documents/edit-document.ts';
+import { downloadBytes } from '../../workspace/files/files.ts';
+import { policyStore } from './policy-store.ts';
+import { createShareCopy } from './share-copy.ts';
+import { PolicyError } from './sharing-policy.ts';
+
+export type ShareWay = 'sheet' | 'download';
+
+/** False when the person closed the sheet. When the sheet doesn't open, say after long work, the copy is downloaded. */
+async function handOver(name: string, bytes: Uint8Array, way: ShareWay): Promise<boolean> {
+  const sheet = {
+    files: [new File([bytes as Uint8Array<ArrayBuffer>], name, { type: 'application/pdf' })],
+    title: name,
+  };
+  if (way === 'sheet' && navigator.canShare?.(sheet)) {
+    try {
+      await navigator.share(sheet);
+      return true;
+    } catch (error) {
+      if (error instanceof DOMException && error.name === 'AbortError') return false;
+    }
+  }
+  downloadBytes(name, bytes);
+  return true;
+}
+
+/** True when the copy went out. Other failures than the policy's are shown by the task. */
+export function shareDocument(
+  documentId: string,
+  way: ShareWay,
+  { recipient, password }: { recipient: string; password?: string },
+): Promise<boolean | PolicyError | undefined> {
+  return runDocumentTask(documentId, 'Weitergeben', async (record) => {
+    await policyStore.getState().load();
+    const options = { recipient, password, hasHiddenPages: record.proxy.isPureXfa };
+    try {
+      const copy = await createShareCopy(
+        await currentBytes(record),
+        record.password,
+        policyStore.getState().policy,
+        options,
+      );
+      const note = recipient.trim() ? `für ${safeFileName(recipient)}` : 'weitergegeben';
+      const isOut = await handOver(`${stripExtension(record.name)} (${note}).pdf`, copy.bytes, way);
+      if (isOut) notify.ok(['Kopie erstellt.', ...copy.steps].join(' '));
+      return isOut;
+    } catch (error) {
+      if (error instanceof PolicyError) return error;
+      throw error;
+    }
+  });
+}
