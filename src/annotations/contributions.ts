@@ -2,4 +2,7 @@
 
 import type { Contributions } from '../workspace/tools/contributions.ts';
 
-export const annotations: Contributions = {};
+export const annotations: Contributions = {
+  panels: { comment: async () => (await import('./comments/tools/comment-tools-panel.tsx')).CommentToolsPanel },
+  sidebarPanels: { comments: async () => (await import('./comments/list/comments-panel.tsx')).CommentsPanel },
+};

@@ -5,7 +5,7 @@ import { getViewer, pageViewAround } from '../registry.ts';
 import { clientToPdf } from './selection-quads.ts';
 import { caretAt, caretEnds } from './text-direction.ts';
 
-interface CaretInfo {
+export interface CaretInfo {
   /** 1-based. */
   page: number;
   /** On the text's baseline, in PDF units. */

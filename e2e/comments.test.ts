@@ -1,0 +1,193 @@
+import { readFileSync } from 'node:fs';
+import { PDFDocument } from '@cantoo/pdf-lib';
+import type { Page } from 'playwright-core';
+import { afterAll, expect, test } from 'vitest';
+import { textOf } from '../src/annotations/appearances/annotation-entries.ts';
+import { pageAnnots } from '../src/pdf/annotations/annotation-look.ts';
+import { loadPdf } from '../src/pdf/document.ts';
+import { dictAt, nameAt } from '../src/pdf/objects/dict-entries.ts';
+import { chooseFiles, closeBrowser, openFiles, openProgram, type WalkFile } from './program.ts';
+
+afterAll(closeBrowser);
+
+type FileWithBytes = Exclude<WalkFile, string>;
+
+async function letter(): Promise<FileWithBytes> {
+  const doc = await PDFDocument.create();
+  const page = doc.addPage([595, 842]);
+  for (const [index, line] of ['Hallo Welt', 'Die Miete ist im Voraus zu zahlen.'].entries()) {
+    page.drawText(line, { x: 60, y: 760 - index * 40, size: 20 });
+  }
+  return { name: 'Brief.pdf', mimeType: 'application/pdf', buffer: Buffer.from(await doc.save()) };
+}
+
+/** The program of one person, with the comment tools and the list open. */
+async function commentAs(authorName: string, file: WalkFile) {
+  const { page, errors } = await openProgram();
+  await page.evaluate((settings) => localStorage.setItem('parvela.settings', settings), JSON.stringify({ authorName }));
+  await page.reload();
+  await openFiles(page, file);
+  await page.getByRole('button', { name: /^Kommentieren/ }).click();
+  await page.getByRole('navigation', { name: 'Seitenleiste' }).getByRole('button', { name: 'Kommentare' }).click();
+  const list = page.getByRole('region', { name: 'Kommentare', exact: true });
+  await list.waitFor();
+  const tools = page.getByRole('region', { name: 'Kommentieren' });
+  const choose = (name: string) => tools.getByRole('radio', { name, exact: true }).click();
+  return { page, errors, list, tools, choose };
+}
+
+const FIRST_PAGE = '.page[data-page-number="1"]';
+
+/** A point of the page, in points from its upper left corner, on the screen. */
+async function onPage(page: Page, x: number, y: number): Promise<[number, number]> {
+  await page.locator(`${FIRST_PAGE}[data-loaded] .textLayer span`).first().waitFor();
+  const box = (await page.locator(`${FIRST_PAGE} .textLayer`).boundingBox())!;
+  return [box.x + (x * box.width) / 595, box.y + (y * box.width) / 595];
+}
+
+async function drag(page: Page, from: [number, number], to: [number, number]): Promise<void> {
+  await page.mouse.move(...(await onPage(page, ...from)));
+  await page.mouse.down();
+  await page.mouse.move(...(await onPage(page, ...to)), { steps: 5 });
+  await page.mouse.up();
+}
+
+async function downloaded(page: Page, ask: () => Promise<unknown>): Promise<FileWithBytes> {
+  const [download] = await Promise.all([page.waitForEvent('download'), ask()]);
+  return { name: download.suggestedFilename(), mimeType: '', buffer: readFileSync(await download.path()) };
+}
+
+const editorIsOn = (page: Page, name: string) =>
+  page.locator(`${FIRST_PAGE} .annotationEditorLayer.${name}Editing`).waitFor();
+
+test('every tool leaves a signed comment with its own appearance; the list answers, edits and deletes', async () => {
+  const { page, errors, list, choose } = await commentAs('Anna', await letter());
+  const listed = (label: string) => list.getByText(`${label} · Anna`).last().waitFor();
+  const counted = (count: number) => list.getByText(`${count} Kommentar`).waitFor();
+
+  const dragged: [tool: string, from: [number, number], to: [number, number]][] = [
+    ['Unterstreichen', [61, 76], [105, 76]],
+    ['Durchstreichen', [61, 116], [140, 116]],
+    ['Rechteck', [60, 160], [160, 220]],
+    ['Ellipse', [200, 160], [300, 220]],
+    ['Linie', [60, 250], [160, 280]],
+    ['Pfeil', [200, 250], [300, 280]],
+    ['Stempel', [430, 190], [430, 190]],
+  ];
+  for (const [index, [tool, from, to]] of dragged.entries()) {
+    await choose(tool);
+    await drag(page, from, to);
+    await counted(index + 1);
+  }
+  await choose('Notiz');
+  await page.mouse.click(...(await onPage(page, 400, 60)));
+  await page.getByRole('dialog', { name: 'Notiz' }).getByLabel('Text').fill('Stimmt das?');
+  await page.keyboard.press('Control+Enter');
+  await listed('Notiz');
+
+  await choose('Zeichnen');
+  await editorIsOn(page, 'ink');
+  await drag(page, [60, 330], [200, 380]);
+  await choose('Textfeld');
+  await listed('Zeichnung');
+  await editorIsOn(page, 'freetext');
+  await page.mouse.click(...(await onPage(page, 300, 340)));
+  await page.keyboard.type('Hallo');
+  await choose('Auswählen');
+  await listed('Textfeld');
+
+  const act = async (on: string, action: string) => {
+    await list.getByRole('listitem').filter({ hasText: on }).getByRole('button', { name: 'Aktionen' }).first().click();
+    await page.getByRole('menuitem', { name: action }).click();
+  };
+  await act('Stimmt das?', 'Antworten');
+  await expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toBe('Antworten');
+  await page.keyboard.type('Ja.');
+  await page.keyboard.press('Control+Enter');
+  await listed('Antwort');
+  await act('Textfeld', 'Text bearbeiten');
+  await list.getByRole('textbox', { name: 'Speichern' }).fill('Hallo Leute');
+  await list.getByRole('button', { name: 'Speichern' }).click();
+  await list.getByRole('button', { name: /Hallo Leute/ }).waitFor();
+  await act('Ellipse', 'Löschen');
+  await counted(10);
+
+  await list.getByLabel('Kommentare filtern').fill('ja.');
+  await expect.poll(() => list.getByRole('listitem').count()).toBe(1);
+  expect(await page.locator(`${FIRST_PAGE} .textAnnotation:visible`).count()).toBeLessThan(2);
+
+  const saved = await loadPdf((await downloaded(page, () => page.keyboard.press('Control+s'))).buffer);
+  const shown = pageAnnots(saved.getPage(0)).filter((annot) => !dictAt(annot, 'IRT'));
+  expect(shown.map((annot) => [nameAt(annot, 'Subtype'), textOf(annot, 'T'), !!dictAt(annot, 'AP')])).toEqual(
+    ['Underline', 'StrikeOut', 'Square', 'Line', 'Line', 'Stamp', 'Text', 'Ink', 'FreeText'].map((kind) => [
+      kind,
+      'Anna',
+      true,
+    ]),
+  );
+  expect(errors).toEqual([]);
+});
+
+test('a review goes out, comes back with nothing but a highlight, and the person counts as answered', async () => {
+  const { page, errors, tools, list } = await commentAs('Ben', await letter());
+  await tools.getByRole('button', { name: 'Prüfung starten …' }).click();
+  await page.getByLabel('Teilnehmende').fill('Anna, Cem');
+  await page.getByRole('button', { name: 'Starten', exact: true }).click();
+  const copy = await downloaded(page, () => tools.getByRole('button', { name: 'Prüfexemplar verschicken' }).click());
+  expect(copy.name).toBe('Brief (zur Prüfung).pdf');
+  expect(await tools.getByRole('link', { name: 'E-Mail vorbereiten' }).getAttribute('href')).toMatch(
+    /^mailto:\?subject=Zur%20Pr%C3%BCfung%3A%20Brief\.pdf&body=Hallo%2C%0A%0A/,
+  );
+
+  const anna = await commentAs('Anna', copy);
+  await anna.tools.getByText('Prüfung von Ben').waitFor();
+  await anna.choose('Markieren');
+  await editorIsOn(anna.page, 'highlight');
+  await drag(anna.page, [61, 116], [200, 116]);
+  await anna.page.locator('.highlightEditor').waitFor();
+  const returned = await downloaded(anna.page, () =>
+    anna.tools.getByRole('button', { name: 'Zurückschicken' }).click(),
+  );
+
+  const readReturn = () =>
+    chooseFiles(page, returned, () => tools.getByRole('button', { name: 'Rückläufer einlesen …' }).click());
+  await readReturn();
+  await page.getByText('Ein Kommentar von Anna übernommen.').waitFor();
+  await tools.getByText('1 von 2 noch offen.').waitFor();
+  expect(await tools.getByRole('listitem').first().textContent()).toMatch(/^Annaeingegangen/);
+  await list.getByText('Markierung · Anna').waitFor();
+  await readReturn();
+  await page.getByText('Keine neuen Kommentare.').waitFor();
+
+  await list.getByRole('button', { name: 'Kommentare exportieren' }).click();
+  await page.getByRole('menuitem', { name: 'Als Zusammenfassung (PDF)' }).click();
+  await page.getByRole('tab', { name: /Brief Kommentare/ }).waitFor();
+  expect([...errors, ...anna.errors]).toEqual([]);
+});
+
+test('suggestions end up in the text of the page, and the selection bar marks text', async () => {
+  const { page, errors, tools, list } = await commentAs('Anna', await letter());
+  const pageText = () => page.locator(`${FIRST_PAGE} .textLayer`).textContent();
+  const suggestAndAccept = async (button: string, text: string) => {
+    await tools.getByRole('button', { name: button }).click();
+    await page.getByRole('dialog').getByRole('textbox').fill(text);
+    await page.keyboard.press('Enter');
+    await list.getByRole('button', { name: 'Übernehmen' }).click();
+    await list.getByText('Noch keine Kommentare').waitFor();
+  };
+
+  await page.mouse.click(...(await onPage(page, 112, 76)));
+  await suggestAndAccept('Einfügen', 'liebe');
+  await expect.poll(pageText).toContain('Hallo liebe Welt');
+  await drag(page, [97, 116], [143, 116]);
+  await suggestAndAccept('Ersetzen', 'Pacht');
+  await expect.poll(pageText).toContain('Die Pacht ist im Voraus');
+  await expect.poll(() => list.getByRole('region', { name: 'Vorschläge' }).count()).toBe(0);
+
+  await drag(page, [61, 76], [105, 76]);
+  await page.getByRole('toolbar', { name: 'Auswahl' }).getByRole('button', { name: 'Kommentieren' }).click();
+  await page.getByRole('textbox', { name: 'Kommentar' }).fill('Zu salopp');
+  await page.keyboard.press('Enter');
+  await list.getByRole('button', { name: /Markierung · Anna.*Zu salopp/ }).waitFor();
+  expect(errors).toEqual([]);
+});

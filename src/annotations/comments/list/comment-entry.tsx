@@ -1,0 +1,116 @@
+/** One comment in the list, with its actions and its replies. */
+
+import { Ellipsis, Pencil, Reply, Trash2 } from 'lucide-react';
+import { memo, useRef, useState } from 'react';
+import { IconButton } from '../../../ui/controls/icon-button.tsx';
+import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '../../../ui/controls/menu.tsx';
+import { formatDate } from '../../../ui/formats.ts';
+import { goToPage } from '../../../viewer/view-commands.ts';
+import { deleteComment, replyToComment, rewriteComment } from '../comment-commands.ts';
+import { ANNOTATION_TYPE_LABELS, type CommentItem } from '../comment-item.ts';
+import { CommentTextForm } from './comment-text-form.tsx';
+
+export interface Draft {
+  mode: 'edit' | 'reply';
+  text: string;
+}
+
+interface CommentEntryProps {
+  documentId: string;
+  comment: CommentItem;
+  /** What is being typed, by comment id. The list keeps it, because entries that are scrolled or filtered away cease to exist. */
+  drafts: Map<string, Draft>;
+  isReply?: boolean;
+}
+
+export const CommentEntry = memo(function Entry({ documentId, comment, drafts, isReply }: CommentEntryProps) {
+  const { id, page, subtype, author, contents, date, color, replies } = comment;
+  const [draft, setDraft] = useState(drafts.get(id));
+  /** Only a form that the person opened just now takes the focus, not one that scrolls back into view. */
+  const isOpenedHere = useRef(false);
+  const actions = useRef<HTMLButtonElement>(null);
+
+  const keep = (next?: Draft) => {
+    if (next) drafts.set(id, next);
+    else drafts.delete(id);
+    setDraft(next);
+  };
+  const open = (next: Draft) => {
+    isOpenedHere.current = true;
+    keep(next);
+  };
+  const close = () => {
+    keep();
+    actions.current?.focus();
+  };
+  const save = async (saved: Draft) => {
+    close();
+    const isDone = await (saved.mode === 'edit' ? rewriteComment : replyToComment)(documentId, comment, saved.text);
+    if (!isDone) keep(saved);
+  };
+
+  return (
+    <div className={isReply ? 'ml-3 border-l-2 border-line' : undefined}>
+      <div className="flex items-start rounded-field hover:bg-hover">
+        <button
+          type="button"
+          className="min-w-0 flex-1 rounded-field py-2 pl-2 text-left -outline-offset-2"
+          onClick={() => goToPage(documentId, page)}
+        >
+          <span className="block text-caption font-semibold text-muted wrap-anywhere">
+            {!isReply && (
+              <span
+                aria-hidden
+                className="mr-1.5 inline-block size-2.5 rounded-full bg-faint ring-1 ring-line-strong"
+                style={{ background: color ?? undefined }}
+              />
+            )}
+            {isReply ? 'Antwort' : ANNOTATION_TYPE_LABELS[subtype]}
+            {author && ` · ${author}`}
+          </span>
+          {contents && draft?.mode !== 'edit' && (
+            <span className="block text-label whitespace-pre-wrap wrap-anywhere">
+              {contents.replace(/\r\n?/g, '\n')}
+            </span>
+          )}
+          {date && <span className="block text-caption text-faint tabular-nums">{formatDate(date)}</span>}
+        </button>
+        <Menu>
+          <MenuTrigger>
+            <IconButton ref={actions} size="sm" label="Aktionen" styleClass="text-muted">
+              <Ellipsis aria-hidden />
+            </IconButton>
+          </MenuTrigger>
+          <MenuContent align="end">
+            {!isReply && (
+              <MenuItem icon={<Reply />} onSelect={() => open({ mode: 'reply', text: '' })}>
+                Antworten
+              </MenuItem>
+            )}
+            <MenuItem icon={<Pencil />} onSelect={() => open({ mode: 'edit', text: contents })}>
+              Text bearbeiten
+            </MenuItem>
+            <MenuSeparator />
+            <MenuItem icon={<Trash2 />} danger onSelect={() => void deleteComment(documentId, comment)}>
+              Löschen
+            </MenuItem>
+          </MenuContent>
+        </Menu>
+      </div>
+      {draft && (
+        <CommentTextForm
+          key={draft.mode}
+          text={draft.text}
+          saveLabel={draft.mode === 'edit' ? 'Speichern' : 'Antworten'}
+          takesFocus={isOpenedHere.current}
+          onChange={(text) => keep({ ...draft, text })}
+          onSave={(text) => save({ ...draft, text })}
+          onCancel={close}
+        />
+      )}
+      {replies.map((reply) => (
+        <CommentEntry key={reply.id} documentId={documentId} comment={reply} drafts={drafts} isReply />
+      ))}
+    </div>
+  );
+});

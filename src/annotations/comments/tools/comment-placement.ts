@@ -1,0 +1,67 @@
+/** What the tools that place something ask of the pointer, and what they write when it has answered. */
+
+import { hexToRgb, type Rgb } from '../../../pdf/geometry/colors.ts';
+import type { PlacementMode, PlacePick } from '../../../viewer/placing/placement-mode.ts';
+import { currentAuthor } from '../../../workspace/settings/settings.ts';
+import { addLineAnnotation, addShapeAnnotation, addStickyNote, NOTE_COLOR } from '../../builders/add-annotations.ts';
+import { addStampAnnotation } from '../../builders/stamps.ts';
+import { editComments } from '../comment-commands.ts';
+import type { CommentToolValues } from './comment-tool-store.ts';
+import { commentTool } from './comment-tools.ts';
+
+export type PlacingValues = Pick<CommentToolValues, 'tool' | 'pen' | 'width' | 'stamp' | 'fill' | 'opacity'>;
+
+function drawDragged(documentId: string, { tool, pen, width, fill, opacity }: PlacingValues, pick: PlacePick): void {
+  if (pick.click) return;
+  const color = hexToRgb(pen);
+  const style = { color, opacity, width: Number(width), author: currentAuthor() };
+  const pale = fill ? (color.map((part) => part + (1 - part) * 0.8) as Rgb) : undefined;
+  void editComments(documentId, commentTool(tool).label, (doc) =>
+    tool === 'line' || tool === 'arrow'
+      ? addLineAnnotation(doc, pick.page - 1, pick.start, pick.end, { ...style, arrow: tool === 'arrow' })
+      : addShapeAnnotation(doc, pick.page - 1, pick.rect, tool === 'rect' ? 'square' : 'circle', {
+          ...style,
+          fill: pale,
+        }),
+  );
+}
+
+export function placeNote(documentId: string, { page, start }: PlacePick, contents: string): void {
+  const style = { color: NOTE_COLOR, contents, author: currentAuthor() };
+  void editComments(documentId, 'Notiz', (doc) => addStickyNote(doc, page - 1, start, style));
+}
+
+/** Null for the tools that place nothing. A note first needs its text, which `askForNote` sees to. */
+export function commentPlacement(
+  documentId: string,
+  values: PlacingValues,
+  askForNote: (pick: PlacePick) => void,
+): PlacementMode | null {
+  const { tool, pen, stamp } = values;
+  switch (tool) {
+    case 'rect':
+    case 'ellipse':
+    case 'line':
+    case 'arrow':
+      return {
+        mode: 'drag',
+        sticky: true,
+        preview: tool,
+        color: pen,
+        onPlace: (pick) => drawDragged(documentId, values, pick),
+      };
+    case 'note':
+      return { mode: 'click', sticky: true, onPlace: askForNote };
+    case 'stamp':
+      return {
+        mode: 'click',
+        sticky: true,
+        onPlace: ({ page, start }) =>
+          void editComments(documentId, 'Stempel', (doc) =>
+            addStampAnnotation(doc, page - 1, start, stamp, { author: currentAuthor() }),
+          ),
+      };
+    default:
+      return null;
+  }
+}

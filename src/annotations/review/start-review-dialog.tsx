@@ -1,0 +1,62 @@
+/** Asks who is to review a document, and until when. */
+
+import { useState } from 'react';
+import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { TextAreaField } from '../../ui/controls/text-area.tsx';
+import { TextField } from '../../ui/controls/text-input.tsx';
+import { currentAuthor } from '../../workspace/settings/settings.ts';
+import { FormDialog } from '../form-dialog.tsx';
+import { startReview } from './review-commands.ts';
+import { splitNames } from './review-round.ts';
+
+export function StartReviewDialog({ documentId, onClose }: { documentId: string; onClose: () => void }) {
+  const [people, setPeople] = useState('');
+  const [day, setDay] = useState('');
+  const [note, setNote] = useState('');
+  const [error, setError] = useState('');
+
+  const start = () => {
+    const names = splitNames(people);
+    if (names.length === 0) return setError('Bitte mindestens eine Person nennen.');
+    if (!currentAuthor()) {
+      return setError(
+        'Trag zuerst deinen Namen in den Einstellungen ein: Er steht als Absender der Prüfung im Dokument.',
+      );
+    }
+    onClose();
+    void startReview(documentId, names, day, note);
+  };
+
+  return (
+    <FormDialog
+      title="Prüfung starten"
+      description="Die Teilnehmenden kommentieren je eine Kopie und schicken sie zurück; ihre Kommentare kommen hier zusammen."
+      submitLabel="Starten"
+      onSubmit={start}
+      onClose={onClose}
+    >
+      <TextAreaField
+        label="Teilnehmende"
+        hint="Ein Name je Zeile, so wie die Personen in Parvela heißen: Danach ordnet Parvela die Rückläufer zu."
+        rows={4}
+        value={people}
+        onChange={({ target }) => setPeople(target.value)}
+      />
+      <TextField
+        label="Frist"
+        type="date"
+        max="9999-12-31"
+        value={day}
+        onChange={({ target }) => setDay(target.value)}
+      />
+      <TextField
+        label="Hinweis"
+        placeholder="Bitte vor allem § 3 ansehen…"
+        hint="Erscheint bei allen, die das Prüfexemplar öffnen."
+        value={note}
+        onChange={({ target }) => setNote(target.value)}
+      />
+      <ErrorLine>{error}</ErrorLine>
+    </FormDialog>
+  );
+}

@@ -1,0 +1,129 @@
+/** Turns the selected text, or the place that was clicked, into a proposed change. */
+
+import { Replace, TextCursorInput } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { Button } from '../../ui/controls/button.tsx';
+import { PanelSection } from '../../ui/controls/panel-section.tsx';
+import { TextField } from '../../ui/controls/text-input.tsx';
+import { notify } from '../../ui/notify.ts';
+import { selectedViewerText } from '../../viewer/selection/selection.ts';
+import { type CaretInfo, selectionCaret } from '../../viewer/selection/selection-caret.ts';
+import { type PageQuads, selectionQuads } from '../../viewer/selection/selection-quads.ts';
+import { currentAuthor } from '../../workspace/settings/settings.ts';
+import type { DocumentProps } from '../../workspace/tools/contributions.ts';
+import { editComments } from '../comments/comment-commands.ts';
+import { FormDialog } from '../form-dialog.tsx';
+import { textToInsert } from './suggested-line.ts';
+import { addInsertSuggestion, addReplaceSuggestion } from './suggestions.ts';
+
+interface Snapshot {
+  parts: PageQuads[];
+  text: string;
+  place: CaretInfo | null;
+}
+
+type Request = { part: PageQuads; original: string } | { place: CaretInfo };
+
+const NOTHING: Snapshot = { parts: [], text: '', place: null };
+
+/** The last selection or caret in the pages: pressing a button takes both away. A new version's text may stand elsewhere. */
+function useLastSelection(documentId: string, version: number) {
+  const last = useRef(NOTHING);
+  const take = () => {
+    const [parts, place] = [selectionQuads(documentId), selectionCaret(documentId)];
+    if (parts.length === 0 && !place) return;
+    last.current = { parts, place, text: selectedViewerText(documentId).replace(/\s+/g, ' ').trim() };
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: begins anew with each document and version
+  useEffect(() => {
+    last.current = NOTHING;
+    document.addEventListener('selectionchange', take);
+    return () => document.removeEventListener('selectionchange', take);
+  }, [documentId, version]);
+  return { last, take };
+}
+
+function suggest(documentId: string, request: Request, typed: string) {
+  const author = currentAuthor();
+  if ('part' in request) {
+    const { page, quads } = request.part;
+    return editComments(documentId, 'Ersetzen vorschlagen', (doc) =>
+      addReplaceSuggestion(doc, page - 1, quads, request.original, typed.trim(), author),
+    );
+  }
+  const { page, point, height, before } = request.place;
+  return editComments(documentId, 'Einfügen vorschlagen', (doc) =>
+    addInsertSuggestion(doc, page - 1, point, height, before, textToInsert(before, typed), author),
+  );
+}
+
+function SuggestionDialog({
+  documentId,
+  request,
+  onClose,
+}: {
+  documentId: string;
+  request: Request;
+  onClose: () => void;
+}) {
+  const replaces = 'part' in request;
+  const [text, setText] = useState(replaces ? request.original : '');
+  return (
+    <FormDialog
+      title={replaces ? 'Ersetzen vorschlagen' : 'Einfügen vorschlagen'}
+      description={
+        replaces ? `Statt „${request.original}“:` : `Nach „${request.place.before.trim() || 'dem Zeilenanfang'}“:`
+      }
+      submitLabel="Vorschlagen"
+      canSubmit={text.trim() !== ''}
+      onClose={onClose}
+      onSubmit={() => {
+        onClose();
+        getSelection()?.removeAllRanges();
+        void suggest(documentId, request, text);
+      }}
+    >
+      <TextField
+        label={replaces ? 'Neuer Text' : 'Einzufügender Text'}
+        autoComplete="off"
+        value={text}
+        onChange={({ target }) => setText(target.value)}
+      />
+    </FormDialog>
+  );
+}
+
+export function SuggestChangeSection({ doc }: DocumentProps) {
+  const { last, take } = useLastSelection(doc.id, doc.version);
+  const [request, setRequest] = useState<Request>();
+
+  const replace = () => {
+    const { parts, text } = last.current;
+    if (parts.length === 0 || !text) notify.info('Erst den Text markieren, der ersetzt werden soll.');
+    else if (parts.length > 1 || parts[0].quads.length > 1)
+      notify.info('Bitte nur Text innerhalb einer Zeile markieren.');
+    else setRequest({ part: parts[0], original: text });
+  };
+  const insert = () => {
+    const { parts, place } = last.current;
+    if (place && parts.length === 0) setRequest({ place });
+    else notify.info('Erst an die Stelle im Text klicken, an der etwas eingefügt werden soll.');
+  };
+
+  return (
+    <PanelSection title="Änderung vorschlagen">
+      <div className="grid grid-cols-2 gap-2">
+        <Button icon={<Replace aria-hidden />} onPointerDown={take} onClick={replace}>
+          Ersetzen
+        </Button>
+        <Button icon={<TextCursorInput aria-hidden />} onPointerDown={take} onClick={insert}>
+          Einfügen
+        </Button>
+      </div>
+      <p className="text-caption text-muted">
+        Text markieren oder in den Text klicken, dann wählen. Vorschläge lassen sich in der Kommentarliste übernehmen.
+      </p>
+      {request && <SuggestionDialog documentId={doc.id} request={request} onClose={() => setRequest(undefined)} />}
+    </PanelSection>
+  );
+}
