@@ -8,6 +8,17 @@ export function ecdsaRawToDer(raw: Uint8Array): Uint8Array<ArrayBuffer> {
   return derSequence(derInteger(raw.subarray(0, half)), derInteger(raw.subarray(half)));
 }
 
+/** The first byte doesn't tell: one in 256 pairs of bare numbers begins like a sequence. */
+export function isEcdsaDer(signature: Uint8Array): boolean {
+  try {
+    const { der, children } = parseDer(signature);
+    const isPair = children.length === 2 && children.every(({ tag }) => tag === ASN1_TAG.INTEGER);
+    return signature[0] === 0x30 && der.length === signature.length && isPair;
+  } catch {
+    return false;
+  }
+}
+
 /** `size` is that of one number: 32 bytes for P-256, 48 for P-384, 66 for P-521. */
 export function ecdsaDerToRaw(der: Uint8Array, size: number): Uint8Array<ArrayBuffer> {
   const sequence = parseDer(der);

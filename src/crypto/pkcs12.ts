@@ -6,7 +6,7 @@ import { type Certificate, parseCertificate } from './certificate.ts';
 import { CMS_OIDS } from './oids.ts';
 import { CertificateFileError, decryptProtectedData, verifyPkcs12Mac } from './password-based.ts';
 import { readRsaPrivateKey, readRsaPublicKey } from './rsa.ts';
-import { type FileIdentity, HASH_BY_CURVE, type SigningAlgorithm } from './signing-identity.ts';
+import { type FileIdentity, type SigningAlgorithm, signingAlgorithmFor } from './signing-identity.ts';
 
 const PKCS12_OIDS = {
   encryptedData: '1.2.840.113549.1.7.6',
@@ -116,9 +116,9 @@ async function makeIdentity(key: Bag, certificateBags: Bag[]): Promise<FileIdent
   };
 }
 
-function signingAlgorithm({ key }: Certificate): SigningAlgorithm {
-  if (key.type === 'RSA') return { name: 'RSASSA-PKCS1-v1_5', hash: 'SHA-256' };
-  if (key.type === 'EC') return { name: 'ECDSA', hash: HASH_BY_CURVE[key.curve], namedCurve: key.curve };
+function signingAlgorithm(certificate: Certificate): SigningAlgorithm {
+  const algorithm = signingAlgorithmFor(certificate);
+  if (algorithm) return algorithm;
   throw new CertificateFileError(
     'Die Schlüsselart dieses Zertifikats wird nicht unterstützt. Möglich sind RSA und ECDSA (P-256, P-384, P-521).',
   );

@@ -2,6 +2,7 @@
 
 import type { Certificate, CurveName } from './certificate.ts';
 import type { HashName } from './digest.ts';
+import { OIDS } from './oids.ts';
 
 /** As the platform's cryptography service takes it. */
 export type SigningAlgorithm =
@@ -33,4 +34,15 @@ export interface RemoteIdentity extends Signer {
 
 export type SigningIdentity = FileIdentity | RemoteIdentity;
 
-export const HASH_BY_CURVE = { 'P-256': 'SHA-256', 'P-384': 'SHA-384', 'P-521': 'SHA-512' } as const;
+const HASH_BY_CURVE = { 'P-256': 'SHA-256', 'P-384': 'SHA-384', 'P-521': 'SHA-512' } as const;
+const ECDSA_OID_BY_CURVE = { 'P-256': OIDS.ecdsaSha256, 'P-384': OIDS.ecdsaSha384, 'P-521': OIDS.ecdsaSha512 };
+
+/** Undefined for a kind of key that the program can't sign with. */
+export function signingAlgorithmFor({ key }: Certificate): SigningAlgorithm | undefined {
+  if (key.type === 'RSA') return { name: 'RSASSA-PKCS1-v1_5', hash: 'SHA-256' };
+  return key.type === 'EC' ? { name: 'ECDSA', hash: HASH_BY_CURVE[key.curve], namedCurve: key.curve } : undefined;
+}
+
+export function signatureAlgorithmOid(algorithm: SigningAlgorithm): string {
+  return algorithm.name === 'ECDSA' ? ECDSA_OID_BY_CURVE[algorithm.namedCurve] : OIDS.sha256WithRsa;
+}

@@ -2,4 +2,6 @@
 
 import type { Contributions } from '../workspace/tools/contributions.ts';
 
-export const signing: Contributions = {};
+export const signing: Contributions = {
+  panels: { sign: async () => (await import('./sign-panel.tsx')).SignPanel },
+};

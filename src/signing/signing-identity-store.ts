@@ -1,19 +1,24 @@
-/** Whose certificate the person has opened. It stays until the program ends, and is never stored anywhere. */
+/** Who signs: one certificate file or one remote key. It stays until the program ends, and is never stored anywhere. */
 
 import type { FileIdentity } from '../crypto/signing-identity.ts';
 import { createStore } from '../ui/create-store.ts';
+import type { RemoteKey } from './remote/remote-signer.ts';
 
 interface SigningIdentityState {
   identity: FileIdentity | null;
   /** The certificate file's name. */
   fileName: string;
+  remote: RemoteKey | null;
   remember(identity: FileIdentity, fileName: string): void;
+  rememberRemote(remote: RemoteKey): void;
   forget(): void;
 }
 
+const NOBODY = { identity: null, fileName: '', remote: null };
+
 export const signingIdentityStore = createStore<SigningIdentityState>((set) => ({
-  identity: null,
-  fileName: '',
-  remember: (identity, fileName) => set({ identity, fileName }),
-  forget: () => set({ identity: null, fileName: '' }),
+  ...NOBODY,
+  remember: (identity, fileName) => set({ ...NOBODY, identity, fileName }),
+  rememberRemote: (remote) => set({ ...NOBODY, remote }),
+  forget: () => set(NOBODY),
 }));

@@ -2,4 +2,8 @@
 
 import type { Contributions } from '../workspace/tools/contributions.ts';
 
-export const validation: Contributions = {};
+export const validation: Contributions = {
+  statusBars: [async () => (await import('./panel/signature-bar-slot.tsx')).SignatureBarSlot],
+  sidebarPanels: { signatures: async () => (await import('./panel/signatures-panel.tsx')).SignaturesPanel },
+  settingsSections: { trustList: async () => (await import('./trust/trust-list-section.tsx')).TrustListSection },
+};

@@ -3,19 +3,13 @@
  * What a report says, and the numbers in which it differs from the others, is left to the report.
  */
 
-import {
-  appendBezierCurve,
-  fill,
-  moveTo,
-  type PDFDocument,
-  type PDFOperator,
-  setFillingRgbColor,
-} from '@cantoo/pdf-lib';
+import { fill, type PDFDocument, type PDFOperator, setFillingRgbColor } from '@cantoo/pdf-lib';
 import { createPdf, savePdf } from '../document.ts';
+import { ellipsePath } from '../drawing/appearance.ts';
 import { A4_SIZE } from '../drawing/report-text.ts';
 import { embedAppFont } from '../fonts/app-font.ts';
 import type { Rgb } from '../geometry/colors.ts';
-import { INK, line, rounded, type Tone } from './page-ink.ts';
+import { INK, line, type Tone } from './page-ink.ts';
 import { type LayoutToken, lineWidth, Typesetter } from './typesetter.ts';
 
 export interface TextStyle {
@@ -58,20 +52,9 @@ interface Footer {
 
 const SHEET: Sheet = { margin: 56, floor: 86 };
 const ITEM = { indent: 16, size: 9.5, step: 13.5, note: { size: 7.5, tone: 'muted' } } as const;
-/** How far the handles of a quarter circle reach, for a radius of 1. */
-const ARC = 0.5523;
 
 function dot(x: number, y: number, radius: number, color: Rgb): PDFOperator[] {
-  const at = (across: number, up: number) => [rounded(x + across * radius), rounded(y + up * radius)] as const;
-  return [
-    setFillingRgbColor(...color),
-    moveTo(...at(1, 0)),
-    appendBezierCurve(...at(1, ARC), ...at(ARC, 1), ...at(0, 1)),
-    appendBezierCurve(...at(-ARC, 1), ...at(-1, ARC), ...at(-1, 0)),
-    appendBezierCurve(...at(-1, -ARC), ...at(-ARC, -1), ...at(0, -1)),
-    appendBezierCurve(...at(ARC, -1), ...at(1, -ARC), ...at(1, 0)),
-    fill(),
-  ];
+  return [setFillingRgbColor(...color), ...ellipsePath(x - radius, y - radius, x + radius, y + radius), fill()];
 }
 
 export class ReportWriter {

@@ -8,7 +8,7 @@ import { CMS_OIDS, OIDS } from '../../crypto/oids.ts';
 import { readPkcs12 } from '../../crypto/pkcs12.ts';
 import type { RemoteIdentity } from '../../crypto/signing-identity.ts';
 import { encodeLatin1 } from '../../formats/bytes.ts';
-import { buildSignedData } from '../../signing/signed-data.ts';
+import { buildSignedData } from '../../signing/digital/signed-data.ts';
 import { parseSignedData, verifySignedData } from './signed-data.ts';
 import { parseTimeStampToken, verifyTimeStampToken } from './time-stamp.ts';
 

@@ -20,8 +20,8 @@ export interface ValidStamp {
   end: number;
 }
 
-/** What may differ in the catalog. Extensions only names the standards that validation data follow. */
-const VALIDATION_DATA = ['DSS', 'Extensions'];
+/** What may differ in the catalog. Extensions and Version only name the standards that the file follows. */
+const VALIDATION_DATA = ['DSS', 'Extensions', 'Version'];
 const WITH_STAMP = [...VALIDATION_DATA, 'Metadata'];
 /** Programs add these to a form that lacks them. They decide how fields look, so only signatures may be among those. */
 const FIELD_DEFAULTS = ['DA', 'DR', 'NeedAppearances'];

@@ -35,13 +35,15 @@ export interface TrustList {
   services: TrustService[];
 }
 
+const NO_LIST = 'Die Datei ist keine gespeicherte Vertrauensliste von Parvela.';
+
 export function decodeMaybeGzip(bytes: Uint8Array): Promise<string> {
   const file = new Blob([bytes as Uint8Array<ArrayBuffer>]);
   if (bytes[0] !== 0x1f || bytes[1] !== 0x8b) return file.text();
-  return new Response(file.stream().pipeThrough(new DecompressionStream('gzip'))).text();
+  return new Response(file.stream().pipeThrough(new DecompressionStream('gzip'))).text().catch((cause) => {
+    throw new Error(NO_LIST, { cause });
+  });
 }
-
-const NO_LIST = 'Die Datei ist keine gespeicherte Vertrauensliste von Parvela.';
 
 export function parseTrustList(text: string): TrustList {
   let list: TrustList | null;

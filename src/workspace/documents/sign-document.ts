@@ -3,7 +3,7 @@
 import { notify } from '../../ui/notify.ts';
 import { runDocumentTask } from './document-task.ts';
 import { currentBytes, replaceDocumentBytes } from './edit-document.ts';
-import { hasByteRange } from './file-marks.ts';
+import { isSigned } from './file-marks.ts';
 import { withoutEncryption } from './plain-bytes.ts';
 
 /** `sign` appends the signature to the bytes it gets. True when the document is signed, nothing when it failed. */
@@ -16,7 +16,7 @@ export function signDocument(id: string, sign: (bytes: Uint8Array) => Promise<Ui
     }
     const current = await currentBytes(record);
     // A file that only restricts its use would be written without that anyway; where signatures exist, it stays.
-    const bytes = hasByteRange(current) ? current : await withoutEncryption(current, record.password);
+    const bytes = isSigned(current) ? current : await withoutEncryption(current, record.password);
     await replaceDocumentBytes(id, await sign(bytes), 'Signieren', current);
     notify.ok('Signiert. Speichere das Dokument jetzt, bevor du weiter daran arbeitest.');
     return true as const;

@@ -1,7 +1,7 @@
 /** Builds the signature container (CMS SignedData) that goes into a signed PDF, in the form of PAdES baseline signatures. */
 
-import { ASN1_TAG } from '../crypto/asn1.ts';
-import type { Certificate } from '../crypto/certificate.ts';
+import { ASN1_TAG } from '../../crypto/asn1.ts';
+import type { Certificate } from '../../crypto/certificate.ts';
 import {
   derAlgorithmIdentifier,
   derContextTlv,
@@ -12,20 +12,13 @@ import {
   derSet,
   derTlv,
   sortedDerSet,
-} from '../crypto/der.ts';
-import { digestBytes, HASH_OID_BY_NAME } from '../crypto/digest.ts';
-import { ecdsaRawToDer } from '../crypto/ecdsa.ts';
-import { CMS_OIDS, OIDS } from '../crypto/oids.ts';
-import type { SigningIdentity } from '../crypto/signing-identity.ts';
-import { concatBytes } from '../formats/bytes.ts';
-import { verifySignatureValue } from '../validation/containers/signature-value.ts';
-
-const ECDSA_OID_BY_HASH = {
-  'SHA-1': undefined,
-  'SHA-256': OIDS.ecdsaSha256,
-  'SHA-384': OIDS.ecdsaSha384,
-  'SHA-512': OIDS.ecdsaSha512,
-} as const;
+} from '../../crypto/der.ts';
+import { digestBytes, HASH_OID_BY_NAME } from '../../crypto/digest.ts';
+import { ecdsaRawToDer } from '../../crypto/ecdsa.ts';
+import { CMS_OIDS } from '../../crypto/oids.ts';
+import { type SigningIdentity, signatureAlgorithmOid } from '../../crypto/signing-identity.ts';
+import { concatBytes } from '../../formats/bytes.ts';
+import { verifySignatureValue } from '../../validation/containers/signature-value.ts';
 
 function serialNumber({ serial }: Certificate): Uint8Array {
   return derTlv(ASN1_TAG.INTEGER, serial);
@@ -58,7 +51,7 @@ export async function buildSignedData(identity: SigningIdentity, contentDigest: 
   const attributes = await signedAttributes(certificate, contentDigest);
   const signature = await signBytes(identity, attributes);
 
-  const signatureOid = (algorithm.name === 'ECDSA' && ECDSA_OID_BY_HASH[algorithm.hash]) || OIDS.sha256WithRsa;
+  const signatureOid = signatureAlgorithmOid(algorithm);
   // A service may sign in another way than asked, and nobody should find that out later from an invalid document.
   const fits = await verifySignatureValue(certificate, signatureOid, undefined, signature, attributes).catch(
     () => false,

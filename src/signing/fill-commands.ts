@@ -1,0 +1,84 @@
+/** Puts signatures as pictures, texts, ticks and crosses where the person clicks. Each is an edit of its own. */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { addOwnText } from '../editing/own-text/own-text.ts';
+import { drawTickOrCross } from '../editing/own-text/tick-marks.ts';
+import { fromBase64 } from '../formats/bytes.ts';
+import { preparePageDrawing } from '../pdf/content/page-content.ts';
+import { centeredRect, drawImageFitted, pageRotation } from '../pdf/drawing/page-placement.ts';
+import { INK } from '../pdf/typesetting/page-ink.ts';
+import { type PlacePick, setPlacementMode } from '../viewer/placing/placement-mode.ts';
+import { editDocument } from '../workspace/documents/edit-document.ts';
+import type { SavedSignature } from './handwritten/saved-signatures.ts';
+import { SIGNATURE_KINDS } from './handwritten/signature-kinds.ts';
+
+type Place = Pick<PlacePick, 'page' | 'start' | 'rect' | 'click'>;
+
+const MARKS = {
+  check: { label: 'Häkchen', hint: 'Auf die Stellen für Häkchen klicken. Esc beendet.' },
+  cross: { label: 'Kreuz', hint: 'Auf die Stellen für Kreuze klicken. Esc beendet.' },
+};
+const MARK_SIZE = 12;
+/** A drag along a line has no height to fit a picture into, and counts as a click on its middle. */
+const MIN_DRAGGED_SIDE = 4;
+
+function pageToDrawOn(doc: PDFDocument, pageNumber: number) {
+  const page = doc.getPage(pageNumber - 1);
+  preparePageDrawing(doc, page);
+  return page;
+}
+
+export async function drawSignatureImage(doc: PDFDocument, place: Place, saved: SavedSignature): Promise<void> {
+  const page = pageToDrawOn(doc, place.page);
+  const image = await doc.embedPng(fromBase64(saved.dataUrl.slice(saved.dataUrl.indexOf(',') + 1)));
+  const [x1, y1, x2, y2] = place.rect;
+  const isBox = !place.click && Math.min(x2 - x1, y2 - y1) >= MIN_DRAGGED_SIDE;
+  const middle = place.click ? place.start : [(x1 + x2) / 2, (y1 + y2) / 2];
+  const { width } = SIGNATURE_KINDS[saved.kind];
+  drawImageFitted(
+    page,
+    image,
+    isBox ? place.rect : centeredRect(page, middle, width, (width * saved.height) / saved.width),
+  );
+}
+
+/** Upright as the page is seen, with the click at about half the height of its letters. */
+export async function drawFillText(
+  doc: PDFDocument,
+  { page, start }: Place,
+  text: string,
+  size: number,
+): Promise<void> {
+  const angle = pageRotation(doc.getPage(page - 1));
+  const [drop, turn] = [0.35 * size, (angle * Math.PI) / 180];
+  const baseline = [start[0] + drop * Math.sin(turn), start[1] - drop * Math.cos(turn)] as const;
+  const style = { font: { family: 'sans', bold: false, italic: false } as const, size, color: INK.ink };
+  await addOwnText(doc, page - 1, baseline, text, style, angle);
+}
+
+function editAtPick(documentId: string, label: string, draw: (doc: PDFDocument, pick: PlacePick) => unknown) {
+  return async (pick: PlacePick) => {
+    await editDocument(documentId, label, (doc) => draw(doc, pick));
+  };
+}
+
+export function placeSignatureImage(documentId: string, saved: SavedSignature): void {
+  const { hint, edit } = SIGNATURE_KINDS[saved.kind];
+  const onPlace = editAtPick(documentId, edit, (doc, pick) => drawSignatureImage(doc, pick, saved));
+  setPlacementMode(documentId, { mode: 'drag', preview: 'rect', hint, onPlace });
+}
+
+export function placeTextByClick(documentId: string, label: string, text: string, size: number): void {
+  const hint = 'Auf die Stellen klicken, an denen der Text stehen soll. Esc beendet.';
+  const onPlace = editAtPick(documentId, label, (doc, pick) => drawFillText(doc, pick, text, size));
+  setPlacementMode(documentId, { mode: 'click', sticky: true, hint, onPlace });
+}
+
+export function placeMarkByClick(documentId: string, kind: keyof typeof MARKS): void {
+  const { label, hint } = MARKS[kind];
+  const onPlace = editAtPick(documentId, label, (doc, pick) => {
+    const page = pageToDrawOn(doc, pick.page);
+    drawTickOrCross(page, kind, centeredRect(page, pick.start, MARK_SIZE, MARK_SIZE), INK.ink);
+  });
+  setPlacementMode(documentId, { mode: 'click', sticky: true, hint, onPlace });
+}

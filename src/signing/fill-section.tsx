@@ -1,0 +1,99 @@
+/** Text, today's date, ticks and crosses for pages that have no form fields. */
+
+import { CalendarDays, Check, Type, X } from 'lucide-react';
+import { type SubmitEvent, useId, useState } from 'react';
+import { Button } from '../ui/controls/button.tsx';
+import { Dialog } from '../ui/controls/dialog.tsx';
+import { SelectField } from '../ui/controls/labelled-choice.tsx';
+import { PanelSection } from '../ui/controls/panel-section.tsx';
+import { TextField } from '../ui/controls/text-input.tsx';
+import { rememberedChoice } from '../workspace/settings/remembered-choice.ts';
+import { placeMarkByClick, placeTextByClick } from './fill-commands.ts';
+
+const DATE_FORMATS = [
+  { value: 'medium', style: new Intl.DateTimeFormat('de-DE', { dateStyle: 'medium' }) },
+  { value: 'short', style: new Intl.DateTimeFormat('de-DE', { day: '2-digit', month: '2-digit', year: 'numeric' }) },
+  { value: 'long', style: new Intl.DateTimeFormat('de-DE', { dateStyle: 'long' }) },
+  { value: 'iso', style: new Intl.DateTimeFormat('sv-SE') },
+];
+const SIZES = [8, 9, 10, 11, 12, 14, 16, 18];
+const DEFAULT_SIZE = 11;
+
+function InsertTextDialog({ onClose, onSubmit }: { onClose: () => void; onSubmit: (text: string) => void }) {
+  const [text, setText] = useState('');
+  const formId = useId();
+  const submit = (event: SubmitEvent) => {
+    event.preventDefault();
+    onClose();
+    onSubmit(text.trim());
+  };
+  const footer = (
+    <>
+      <Button variant="ghost" onClick={onClose}>
+        Abbrechen
+      </Button>
+      <Button type="submit" form={formId} variant="primary" disabled={!text.trim()}>
+        Auf Seite setzen
+      </Button>
+    </>
+  );
+  return (
+    <Dialog open onOpenChange={onClose} width="sm" title="Text einfügen" footer={footer}>
+      <form id={formId} onSubmit={submit}>
+        <TextField label="Text" autoComplete="off" value={text} onChange={({ target }) => setText(target.value)} />
+      </form>
+    </Dialog>
+  );
+}
+
+export function FillSection({ documentId }: { documentId: string }) {
+  const [formatKey, setFormatKey] = rememberedChoice('sign.date', 'medium');
+  const [storedSize, setSize] = rememberedChoice('sign.size', DEFAULT_SIZE);
+  const [asksForText, setAsksForText] = useState(false);
+  const format = DATE_FORMATS.find(({ value }) => value === formatKey) ?? DATE_FORMATS[0];
+  const size = SIZES.includes(storedSize) ? storedSize : DEFAULT_SIZE;
+  const buttons = [
+    { label: 'Text', Icon: Type, run: () => setAsksForText(true) },
+    {
+      label: 'Datum',
+      Icon: CalendarDays,
+      run: () => placeTextByClick(documentId, 'Datum', format.style.format(), size),
+    },
+    { label: 'Häkchen', Icon: Check, run: () => placeMarkByClick(documentId, 'check') },
+    { label: 'Kreuz', Icon: X, run: () => placeMarkByClick(documentId, 'cross') },
+  ];
+  return (
+    <PanelSection title="Ausfüllen">
+      <div className="grid grid-cols-2 gap-2">
+        {buttons.map(({ label, Icon, run }) => (
+          <Button key={label} size="sm" icon={<Icon aria-hidden />} onClick={run}>
+            {label}
+          </Button>
+        ))}
+      </div>
+      <div className="grid grid-cols-[2fr_1fr] gap-2">
+        <SelectField
+          label="Datumsformat"
+          value={format.value}
+          onChange={setFormatKey}
+          options={DATE_FORMATS.map(({ value, style }) => ({ value, label: style.format() }))}
+        />
+        <SelectField
+          label="Größe"
+          value={size}
+          onChange={setSize}
+          options={SIZES.map((value) => ({ value, label: `${value} pt` }))}
+        />
+      </div>
+      <p className="text-caption text-muted">
+        Text und Datum lassen sich danach in der Leiste „Elemente“ ändern, verschieben oder löschen.
+      </p>
+      {asksForText && (
+        <InsertTextDialog
+          onClose={() => setAsksForText(false)}
+          onSubmit={(text) => placeTextByClick(documentId, 'Text einfügen', text, size)}
+        />
+      )}
+    </PanelSection>
+  );
+}

@@ -1,0 +1,58 @@
+/** The pictures of a person's signature and initials. Those to be remembered stay on this device. */
+
+import { readStoredJson, writeStoredJson } from '../../formats/stored-json.ts';
+import { createStore } from '../../ui/create-store.ts';
+
+export type SignatureKind = 'signature' | 'initials';
+
+export interface SavedSignature {
+  id: string;
+  kind: SignatureKind;
+  /** A PNG. */
+  dataUrl: string;
+  /** Pixels; only their ratio counts. */
+  width: number;
+  height: number;
+  remembered: boolean;
+}
+
+const STORAGE_KEY = 'parvela.signatures';
+const MAX_ENTRIES = 8;
+
+function readRemembered(): SavedSignature[] {
+  const stored = readStoredJson(STORAGE_KEY);
+  const isUsable = (entry: SavedSignature | null) =>
+    entry && String(entry.dataUrl).startsWith('data:image/png') && entry.width > 0 && entry.height > 0;
+  return Array.isArray(stored) ? stored.filter(isUsable) : [];
+}
+
+interface SavedSignaturesState {
+  /** Newest first. */
+  list: SavedSignature[];
+  add(entry: Omit<SavedSignature, 'id'>): SavedSignature;
+  remove(id: string): void;
+}
+
+export const savedSignaturesStore = createStore<SavedSignaturesState>((set, get) => {
+  const keep = (list: SavedSignature[]) => {
+    set({ list });
+    writeStoredJson(
+      STORAGE_KEY,
+      list.filter(({ remembered }) => remembered),
+    );
+  };
+  // Else this window would write back a signature that was removed in another, or drop one that was added there.
+  globalThis.addEventListener?.('storage', ({ key }) => {
+    if (key === STORAGE_KEY)
+      set({ list: [...get().list.filter(({ remembered }) => !remembered), ...readRemembered()] });
+  });
+  return {
+    list: readRemembered(),
+    add(entry) {
+      const saved = { ...entry, id: crypto.randomUUID() };
+      keep([saved, ...get().list].slice(0, MAX_ENTRIES));
+      return saved;
+    },
+    remove: (id) => keep(get().list.filter((entry) => entry.id !== id)),
+  };
+});

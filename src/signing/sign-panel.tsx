@@ -1,0 +1,70 @@
+/** "Ausfüllen & Unterschreiben": everything to complete and sign a document that somebody else has made. */
+
+import { ShieldCheck } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { displayName } from '../crypto/names.ts';
+import { ONLY_FIELDS } from '../pdf/xfa/hidden-pages.ts';
+import { Button } from '../ui/controls/button.tsx';
+import { PanelSection } from '../ui/controls/panel-section.tsx';
+import { setPlacementMode } from '../viewer/placing/placement-mode.ts';
+import type { DocumentProps } from '../workspace/tools/contributions.ts';
+import { SignDialogHost } from './digital/sign-dialog-host.tsx';
+import { DYNAMIC_FORM } from './digital/sign-pdf.ts';
+import { FillSection } from './fill-section.tsx';
+import { SavedSignaturesSection } from './handwritten/saved-signatures-section.tsx';
+import { signingIdentityStore } from './signing-identity-store.ts';
+
+function DigitalSignatureSection({ doc }: DocumentProps) {
+  const { identity, remote, forget } = signingIdentityStore();
+  const [signing, setSigning] = useState(false);
+  const certificate = (remote?.credential ?? identity)?.certificate;
+  const holder = certificate && displayName(certificate.subject);
+  const close = () => {
+    forget();
+    // A stamp that waits for its place holds the key too.
+    setPlacementMode(doc.id, null);
+  };
+  return (
+    <PanelSection title="Digitale Signatur">
+      <Button variant="primary" icon={<ShieldCheck aria-hidden />} onClick={() => setSigning(true)}>
+        Digital signieren
+      </Button>
+      {certificate ? (
+        <p className="text-caption wrap-anywhere text-muted">
+          {remote ? `Fernsignatur von ${holder} ist verbunden.` : `Zertifikat von ${holder} ist geöffnet.`}{' '}
+          <button type="button" className="font-semibold text-ink underline underline-offset-2" onClick={close}>
+            Schließen
+          </button>
+        </p>
+      ) : (
+        <p className="text-caption text-muted">
+          Weist mit deinem Zertifikat oder über einen Vertrauensdienst nach, wer signiert hat und dass sich nichts
+          geändert hat.
+        </p>
+      )}
+      {signing && <SignDialogHost doc={doc} onClose={() => setSigning(false)} />}
+    </PanelSection>
+  );
+}
+
+export function SignPanel({ doc }: DocumentProps) {
+  const { id } = doc;
+  useEffect(() => () => setPlacementMode(id, null), [id]);
+  if (doc.proxy.isPureXfa) return <p className="p-4 text-label text-muted">{`${ONLY_FIELDS} ${DYNAMIC_FORM}`}</p>;
+  return (
+    <div key={id}>
+      <p className="p-4 text-caption text-muted">
+        Formularfelder füllst du direkt auf der Seite aus. Unterschrift, Text und Zeichen werden fest in die Seite
+        geschrieben.
+      </p>
+      <DigitalSignatureSection doc={doc} />
+      <SavedSignaturesSection documentId={id} kind="signature" />
+      <SavedSignaturesSection documentId={id} kind="initials" />
+      <FillSection documentId={id} />
+      <p className="border-t border-line p-4 text-caption text-muted">
+        Eine gezeichnete Unterschrift ist eine einfache elektronische Signatur. Für Verträge mit Formvorschrift braucht
+        es eine qualifizierte Signatur.
+      </p>
+    </div>
+  );
+}

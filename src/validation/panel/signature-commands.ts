@@ -1,0 +1,24 @@
+/** Opens what the panel offers as documents of their own: a signed revision, and the check report. */
+
+import { stripExtension } from '../../formats/file-names.ts';
+import type { OpenDocument } from '../../workspace/documents/document-store.ts';
+import { runDocumentTask } from '../../workspace/documents/document-task.ts';
+import { openDocumentBytes, reportUnreadable } from '../../workspace/files/open-document.ts';
+import { type SignatureInfo, signedRevision } from '../read-signatures.ts';
+import { checkSignatures, rateSignatures } from '../signature-checks.ts';
+import { trustListStore } from '../trust/trust-list-store.ts';
+
+export async function openSignedRevision(doc: OpenDocument, signature: SignatureInfo, index: number): Promise<void> {
+  const name = `${stripExtension(doc.name)} (signierte Fassung ${index + 1}).pdf`;
+  await openDocumentBytes(name, signedRevision(doc.bytes, signature)).catch((error) => reportUnreadable(name, error));
+}
+
+export function openSignatureReport(documentId: string): Promise<void> {
+  return runDocumentTask(documentId, 'Prüfbericht', async ({ name, bytes, password }) => {
+    const { writeSignatureReport } = await import('../signature-report.ts');
+    const list = trustListStore.getState().store;
+    const eidas = list ? await rateSignatures(bytes, list, password) : undefined;
+    const report = await writeSignatureReport(name, bytes, await checkSignatures(bytes, password), new Date(), eidas);
+    await openDocumentBytes(`Prüfbericht ${stripExtension(name)}.pdf`, report, { dirty: true });
+  });
+}

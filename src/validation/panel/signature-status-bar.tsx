@@ -1,0 +1,46 @@
+/** One line above the pages of a signed document: who signed it, and whether it is still what they signed. */
+
+import { Button } from '../../ui/controls/button.tsx';
+import { classes } from '../../ui/controls/classes.ts';
+import { useLoaded } from '../../ui/use-loaded.ts';
+import { showPanel } from '../../workspace/documents/document-store.ts';
+import type { DocumentProps } from '../../workspace/tools/contributions.ts';
+import { checkSignatures } from '../signature-checks.ts';
+import { classifyDocument } from '../signature-state.ts';
+import { describeDocumentState, describeSigners } from '../signature-texts.ts';
+import { SIGNATURE_STATES } from './signature-states.ts';
+
+export function SignatureStatusBar({ doc: { id, bytes, password } }: DocumentProps) {
+  const { value, error } = useLoaded(() => checkSignatures(bytes, password), [bytes, password]);
+  if (!value?.signatures.length && !error) return null;
+  const state = value ? classifyDocument(value.signatures, value.longTerm) : 'invalid';
+  const { Icon, ink, ground } = SIGNATURE_STATES[state];
+  const signers = value && describeSigners(value.signatures);
+  const sentence = value ? describeDocumentState(value.signatures, state) : error;
+  return (
+    <div
+      role="status"
+      data-state={state}
+      className={classes(
+        'flex h-10 shrink-0 items-center gap-2 border-b border-line pr-2 pl-4 text-label',
+        ink,
+        ground,
+      )}
+    >
+      <Icon aria-hidden className="size-4.5 shrink-0" />
+      {/* The signer chooses the name. It is cut first and keeps its own direction, so it can't push the verdict away. */}
+      <p className="flex min-w-0 flex-1 whitespace-pre" title={signers ? `${signers} · ${sentence}` : sentence}>
+        {signers && (
+          <>
+            <bdi className="min-w-12 shrink-[100] truncate font-bold">{signers}</bdi>
+            <span>{' · '}</span>
+          </>
+        )}
+        <span className="truncate">{sentence}</span>
+      </p>
+      <Button variant="ghost" size="sm" onClick={() => showPanel(id, 'signatures')}>
+        Details
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,74 @@
+/** The sidebar panel with one card per signature. */
+
+import { FileCheck2, Signature } from 'lucide-react';
+import { useEffect } from 'react';
+import { Button } from '../../ui/controls/button.tsx';
+import { EmptyState } from '../../ui/controls/empty-state.tsx';
+import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { IconButton } from '../../ui/controls/icon-button.tsx';
+import { SidePanel } from '../../ui/controls/side-panel.tsx';
+import { dialogStore } from '../../ui/dialog-store.ts';
+import { useLoaded } from '../../ui/use-loaded.ts';
+import { showPanel } from '../../workspace/documents/document-store.ts';
+import type { DocumentProps } from '../../workspace/tools/contributions.ts';
+import { type CheckedSignatures, checkSignatures, rateSignatures } from '../signature-checks.ts';
+import { trustListStore } from '../trust/trust-list-store.ts';
+import { SignatureCard } from './signature-card.tsx';
+import { openSignatureReport } from './signature-commands.ts';
+
+function SignatureList({ doc, signatures, longTerm }: DocumentProps & CheckedSignatures) {
+  const { bytes, password } = doc;
+  const { status, store, init } = trustListStore();
+  useEffect(() => void init(), [init]);
+  const eidas = useLoaded(() => store && rateSignatures(bytes, store, password), [bytes, store, password]).value;
+  return (
+    <ol aria-live="polite">
+      {signatures.map((signature, index) => (
+        <SignatureCard
+          key={index}
+          doc={doc}
+          signature={signature}
+          index={index}
+          longTerm={longTerm.get(signature)}
+          eidas={eidas?.get(signature)}
+        />
+      ))}
+      {status === 'none' && (
+        <li className="flex flex-col items-start gap-1 border-t border-line p-4 text-caption text-muted">
+          Ob Signaturen qualifiziert nach eIDAS sind, zeigt Parvela mit der EU-Vertrauensliste.
+          <Button
+            variant="ghost"
+            size="sm"
+            styleClass="-mx-3"
+            onClick={() => dialogStore.getState().open('settings', 'trust')}
+          >
+            Vertrauensliste laden
+          </Button>
+        </li>
+      )}
+    </ol>
+  );
+}
+
+export function SignaturesPanel({ doc }: DocumentProps) {
+  const { id, bytes, password } = doc;
+  const { value, error, loading } = useLoaded(() => checkSignatures(bytes, password), [bytes, password]);
+  const isSigned = value !== undefined && value.signatures.length > 0;
+  const report = isSigned && (
+    <IconButton size="sm" label="Prüfbericht als PDF" disabled={!!doc.busy} onClick={() => openSignatureReport(id)}>
+      <FileCheck2 aria-hidden />
+    </IconButton>
+  );
+  return (
+    <SidePanel title="Signaturen" onClose={() => showPanel(id, null)} actions={report}>
+      {loading && <p className="p-4 text-label text-muted">Prüft …</p>}
+      <ErrorLine styleClass="p-4">{error}</ErrorLine>
+      {isSigned && <SignatureList doc={doc} {...value} />}
+      {value && !isSigned && (
+        <EmptyState icon={<Signature aria-hidden />} title="Keine digitalen Signaturen">
+          Signaturen mit Zertifikat erscheinen hier mit dem Ergebnis ihrer Prüfung.
+        </EmptyState>
+      )}
+    </SidePanel>
+  );
+}
