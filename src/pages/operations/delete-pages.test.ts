@@ -5,7 +5,7 @@ import { linkedPages, marksIn } from '../../pdf/copying/linked-pages-fixture.ts'
 import { savePdf } from '../../pdf/document.ts';
 import { dictsAt } from '../../pdf/objects/dict-entries.ts';
 import { readOutline, writeOutline } from '../../pdf/outline/outline.ts';
-import { bookmark, numberedPages, pageOrder } from '../pages-fixture.ts';
+import { bookmark, numberedPages, pageOrder, reopened } from '../pages-fixture.ts';
 import { deletePages, replacePage } from './delete-pages.ts';
 
 const WITHOUT_PAGE_2 = ['FORM-1', 'FORM-3', 'TEXT-1', 'TEXT-3', 'WERT-1', 'WERT-3'];
@@ -44,6 +44,12 @@ test('nothing of a replaced page stays, and its bookmark leads to the new one', 
   expect(await marksIn(bytes)).toEqual(WITHOUT_PAGE_2);
   expect(pageOrder(doc)).toEqual([0, 7, 0]);
   expect(readOutline(doc)).toEqual([bookmark('zwei', 1, [bookmark('drei', 2)])]);
+});
+
+test('replacing a page leaves its neighbours', async () => {
+  const doc = await numberedPages(3);
+  await replacePage(doc, 1, await savePdf(await numberedPages(8)), 7);
+  expect(pageOrder(await reopened(doc))).toEqual([0, 7, 2]);
 });
 
 test('a group of buttons keeps those of the other pages, with their export values', async () => {

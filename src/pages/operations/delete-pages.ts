@@ -84,6 +84,6 @@ export async function replacePage(doc: PDFDocument, index: number, bytes: Uint8A
   // The library remembers the reference that it first met a page under.
   const node = copy.node.clone();
   doc.context.assign(old.ref, node);
-  doc.context.assign(copy.ref, PDFNull);
   setPageList(doc, doc.getPages().with(index, PDFPage.of(node, old.ref, doc)));
+  doc.context.assign(copy.ref, PDFNull);
 }

@@ -16,8 +16,10 @@ import type { Selection } from './selection.ts';
 export interface OrganiserPage {
   /** Height by width, as seen. */
   ratio?: number;
-  /** The address of the picture last drawn. */
-  picture?: string;
+  /** The one last drawn. Not its address, which ends with the engine document. */
+  picture?: HTMLImageElement;
+  /** The tile width that the picture was drawn for; absent once the page looks different. */
+  drawnWidth?: number;
 }
 
 interface OrganiserState extends Selection {
@@ -49,7 +51,7 @@ export function createOrganiser(documentId: string, first: PDFDocumentProxy) {
     dropAt: undefined,
   }));
   /** Of the organiser's own edit that is being installed. */
-  let coming: PageOrigins | undefined;
+  let coming: { origins: PageOrigins; redrawn: readonly number[] } | undefined;
   let queue: Promise<unknown> = Promise.resolve();
 
   /** Takes over the document's newest version. After a foreign change, such as undo, all pages count as new. */
@@ -58,15 +60,19 @@ export function createOrganiser(documentId: string, first: PDFDocumentProxy) {
     const before = store.getState();
     if (!proxy || proxy === before.proxy) return;
     const indices = pageRun(0, proxy.numPages);
-    const own = coming?.length === proxy.numPages ? coming : undefined;
+    const own = coming?.origins.length === proxy.numPages ? coming.origins : undefined;
+    for (const index of coming?.redrawn ?? []) before.pages[index].drawnWidth = undefined;
     coming = undefined;
     const pages =
-      own?.map((origin) => before.pages[origin ?? -1] ?? {}) ?? indices.map((index) => ({ ...before.pages[index] }));
+      own?.map((origin) => before.pages[origin ?? -1] ?? {}) ??
+      indices.map((index) => ({ ...before.pages[index], drawnWidth: undefined }));
     const places = new Map((own ?? indices).map((origin, index) => [origin, index]));
+    const selected = [...before.selected].flatMap((index) => places.get(index) ?? []);
+    const isSame = selected.length === before.selected.size && selected.every((index) => before.selected.has(index));
     store.setState({
       proxy,
       pages,
-      selected: new Set([...before.selected].flatMap((index) => places.get(index) ?? [])),
+      selected: isSame ? before.selected : new Set(selected),
       anchor: before.anchor === undefined ? undefined : places.get(before.anchor),
       focus: places.get(before.focus) ?? Math.min(before.focus, pages.length - 1),
     });
@@ -94,10 +100,14 @@ export function createOrganiser(documentId: string, first: PDFDocumentProxy) {
     return running;
   }
 
-  /** One step to undo. */
-  async function edit(label: string, change: (doc: PDFDocument) => PageOrigins | Promise<PageOrigins>) {
+  /** One step to undo. Only the pages in `redrawn` look different afterwards; the others keep their pictures. */
+  async function edit(
+    label: string,
+    change: (doc: PDFDocument) => PageOrigins | Promise<PageOrigins>,
+    redrawn: readonly number[] = [],
+  ) {
     const done = await editDocument(documentId, label, async (doc) => {
-      coming = await change(doc);
+      coming = { origins: await change(doc), redrawn };
     });
     followDocument();
     coming = undefined;

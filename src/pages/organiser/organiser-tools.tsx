@@ -1,7 +1,7 @@
 /** The buttons and menus of the organiser's toolbar. */
 
 import { Copy, Crop, FileOutput, FilePlus, Replace, RotateCcw, RotateCw, Scissors, Trash2 } from 'lucide-react';
-import type { ReactNode } from 'react';
+import type { MouseEvent, ReactNode } from 'react';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { Menu, MenuContent, MenuItem, MenuLabel, MenuSeparator, MenuTrigger } from '../../ui/controls/menu.tsx';
 import { documentStore } from '../../workspace/documents/document-store.ts';
@@ -19,6 +19,9 @@ import {
 import { actedOnPages, insertionPoint } from './selection.ts';
 
 export type OrganiserDialog = 'crop' | 'fit' | 'split';
+
+/** After a click the keys still go to the grid. */
+const leaveFocus = (event: MouseEvent) => event.preventDefault();
 
 function ToolMenu({ label, icon, children }: { label: string; icon: ReactNode; children: ReactNode }) {
   return (
@@ -53,16 +56,21 @@ export function OrganiserTools({
   const place = () => insertionPoint(store.getState(), store.getState().pages.length);
   return (
     <>
-      <IconButton label="Nach links drehen" onClick={() => rotate(organiser, pages(), -90)}>
+      <IconButton label="Nach links drehen" onMouseDown={leaveFocus} onClick={() => rotate(organiser, pages(), -90)}>
         <RotateCcw aria-hidden />
       </IconButton>
-      <IconButton label="Nach rechts drehen" onClick={() => rotate(organiser, pages(), 90)}>
+      <IconButton label="Nach rechts drehen" onMouseDown={leaveFocus} onClick={() => rotate(organiser, pages(), 90)}>
         <RotateCw aria-hidden />
       </IconButton>
-      <IconButton label="Löschen" shortcut="Entf" onClick={({ detail }) => detail < 2 && remove(organiser, pages())}>
+      <IconButton
+        label="Löschen"
+        onMouseDown={leaveFocus}
+        shortcut="Entf"
+        onClick={({ detail }) => detail < 2 && remove(organiser, pages())}
+      >
         <Trash2 aria-hidden />
       </IconButton>
-      <IconButton label="Duplizieren" onClick={() => duplicate(organiser, pages())}>
+      <IconButton label="Duplizieren" onMouseDown={leaveFocus} onClick={() => duplicate(organiser, pages())}>
         <Copy aria-hidden />
       </IconButton>
       <span aria-hidden className="mx-1 h-5 w-px shrink-0 bg-line" />

@@ -20,10 +20,14 @@ const labelFor = (count: number, verb: string) => `${count === 1 ? 'Seite' : 'Se
 
 export function rotate({ inTurn, edit }: Organiser, pages: number[], turn: 90 | -90) {
   return inTurn({ pages }, ({ pages }) =>
-    edit(labelFor(pages.length, 'drehen'), (doc) => {
-      rotatePages(doc, pages, turn);
-      return doc.getPageIndices();
-    }),
+    edit(
+      labelFor(pages.length, 'drehen'),
+      (doc) => {
+        rotatePages(doc, pages, turn);
+        return doc.getPageIndices();
+      },
+      pages,
+    ),
   );
 }
 
@@ -148,9 +152,13 @@ export async function replaceWithPickedFile({ documentId, store, inTurn, edit }:
   await inTurn({ pages: [store.getState().pages.indexOf(page)] }, async ({ pages }) => {
     const [bytes] = (await runDocumentTask(documentId, label, () => filesToPdfBytes(files))) ?? [];
     if (!bytes) return;
-    await edit(label, async (doc) => {
-      await replacePage(doc, pages[0], bytes);
-      return doc.getPageIndices();
-    });
+    await edit(
+      label,
+      async (doc) => {
+        await replacePage(doc, pages[0], bytes);
+        return doc.getPageIndices();
+      },
+      pages,
+    );
   });
 }

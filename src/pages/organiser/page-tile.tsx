@@ -2,7 +2,7 @@
 
 import { Check, RotateCcw, RotateCw, Trash2 } from 'lucide-react';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { type MouseEvent, memo, useEffect, useReducer } from 'react';
+import { type MouseEvent, memo, useLayoutEffect, useRef } from 'react';
 import { classes } from '../../ui/controls/classes.ts';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { renderThumbnail } from '../../viewer/sidebar/thumbnails.ts';
@@ -40,30 +40,47 @@ interface PageTileProps {
   drop?: 'before' | 'after';
 }
 
-/** The page's last picture stays until the new one is drawn. */
-function usePicture({ proxy, page, index, width }: PageTileProps): string | undefined {
-  const [, drawAgain] = useReducer((count: number) => count + 1, 0);
-  useEffect(() => {
+async function loadPicture(address: string): Promise<HTMLImageElement> {
+  const picture = Object.assign(new Image(), {
+    src: address,
+    alt: '',
+    draggable: false,
+    className: 'size-full object-contain',
+  });
+  await picture.decode();
+  return picture;
+}
+
+/** The ref of the element that shows the page's picture. The last one stays until the new one is drawn. */
+function usePicture({ organiser, proxy, page, index, width }: PageTileProps) {
+  const frame = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const show = () => frame.current!.replaceChildren(page.picture ?? '');
+    show();
+    if (page.drawnWidth === width) return;
     const leaving = new AbortController();
     const { signal } = leaving;
     const timer = setTimeout(async () => {
       // A page that can't be drawn stays white.
-      const picture = await renderThumbnail(proxy, index + 1, width, 0, signal).catch(() => undefined);
-      if (signal.aborted) return;
+      const picture = await renderThumbnail(proxy, index + 1, width, 0, signal)
+        .then(loadPicture)
+        .catch(() => undefined);
+      if (signal.aborted || organiser.store.getState().proxy !== proxy) return;
       page.picture = picture;
-      drawAgain();
+      page.drawnWidth = picture && width;
+      show();
     }, REST_MS);
     return () => {
       leaving.abort();
       clearTimeout(timer);
     };
-  }, [proxy, page, index, width]);
-  return page.picture;
+  }, [organiser, proxy, page, index, width]);
+  return frame;
 }
 
 export const PageTile = memo(function PageTile(props: PageTileProps) {
   const { organiser, proxy, index, width, height, selected, focused, drop } = props;
-  const picture = usePicture(props);
+  const frame = usePicture(props);
   const select = ({ shiftKey, ctrlKey, metaKey }: MouseEvent) =>
     organiser.store.setState((state) => afterClick(state, index, { shift: shiftKey, ctrl: ctrlKey || metaKey }));
   return (
@@ -95,17 +112,7 @@ export const PageTile = memo(function PageTile(props: PageTileProps) {
         )}
         style={{ width, height }}
       >
-        {picture && (
-          <img
-            key={picture}
-            src={picture}
-            alt=""
-            draggable={false}
-            // The address of an earlier version's picture may have been released.
-            onError={({ currentTarget }) => Object.assign(currentTarget, { hidden: true })}
-            className="size-full object-contain"
-          />
-        )}
+        <div ref={frame} className="size-full" />
         {selected && (
           <span className="absolute -top-2 -left-2 grid size-6 place-items-center rounded-full bg-focus text-surface">
             <Check className="size-4" strokeWidth={3} aria-hidden />
