@@ -27,6 +27,11 @@ export const MEASUREMENTS: readonly Measurement[] = [
     bare: () => import('./page-numbers/bare.ts'),
   },
   {
+    name: 'Check and convert that document to PDF/A, against only loading and saving it',
+    here: () => import('./archive/here.ts'),
+    bare: () => import('./big-document/bare.ts'),
+  },
+  {
     name: 'One small edit of that document until its page stands again',
     here: () => import('./small-edit/here.ts'),
     bare: () => import('./small-edit/bare.ts'),

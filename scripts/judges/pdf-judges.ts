@@ -43,7 +43,10 @@ export async function unpackedObjects(bytes: Uint8Array, password = ''): Promise
 /** The names of the fonts that poppler finds without their file. */
 export async function fontsNotEmbedded(bytes: Uint8Array): Promise<string[]> {
   const { stdout } = await runJudge('pdffonts', ['a.pdf'], { 'a.pdf': bytes });
-  return Array.from(stdout.matchAll(/^(\S+).* no +(?:yes|no) +(?:yes|no) +\S+ +\S+$/gm), ([, name]) => name);
+  return Array.from(
+    stdout.matchAll(/^(\S+).* no +(?:yes|no) +(?:yes|no) +(?:\d+ +\d+|\[none\])$/gm),
+    ([, name]) => name,
+  );
 }
 
 /** The first page as poppler draws it, three bytes for each pixel; undefined when it can't. */
@@ -51,5 +54,6 @@ export async function popplerPicture(bytes: Uint8Array, longSide: number) {
   const args = ['-scale-to', `${longSide}`, '-cropbox', '-singlefile', 'a.pdf', 'a'];
   const picture = (await runJudge('pdftoppm', args, { 'a.pdf': bytes })).files['a.ppm'];
   const head = picture && /^P6\s(\d+) \d+\s255\s/.exec(decodeLatin1(picture.subarray(0, 30)));
-  return head ? { width: Number(head[1]), pixels: picture.subarray(head[0].length) } : undefined;
+  // A page that it can't read comes out as one pixel.
+  return head && head[1] !== '1' ? { width: Number(head[1]), pixels: picture.subarray(head[0].length) } : undefined;
 }

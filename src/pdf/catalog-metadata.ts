@@ -1,6 +1,7 @@
 /** The XMP packet that describes a document. */
 
 import { type PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { decodeTextFile } from '../formats/text-decoding.ts';
 import { escapeXml } from '../formats/xml.ts';
 import { decodeStreamBytes } from './content/page-content.ts';
 import { resolveDict, resolveText } from './object-readers.ts';
@@ -9,7 +10,7 @@ import { resolveDict, resolveText } from './object-readers.ts';
 export function readXmpText(doc: PDFDocument): string {
   try {
     const bytes = decodeStreamBytes(doc, doc.catalog.get(PDFName.of('Metadata')));
-    return bytes ? new TextDecoder().decode(bytes) : '';
+    return bytes ? decodeTextFile(bytes, 'utf-8') : '';
   } catch {
     return '';
   }

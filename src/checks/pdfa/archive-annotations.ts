@@ -7,7 +7,7 @@ import { addFormXObject } from '../../pdf/drawing/appearance.ts';
 import { deleteEntries, dictAt, entryAt, hasName, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { eraseAnnotations } from '../../protection/sanitising/erase-annotations.ts';
 import { sentences } from './conversion.ts';
-import { fieldTypeOf } from './fixed-fields.ts';
+import { fieldTypeOf, isWidget } from './fixed-looks.ts';
 import { FORBIDDEN_ANNOTATIONS, hasNoArea } from './object-findings.ts';
 
 const { print, invisible, hidden, noView, toggleNoView } = ANNOT_FLAGS;
@@ -22,17 +22,14 @@ const neverShows = (annot: PDFDict) =>
 function keepNormalAppearance(doc: PDFDocument, annot: PDFDict): void {
   const { context } = doc;
   const fieldType = fieldTypeOf(annot);
-  const normal = dictAt(annot, 'AP')?.get(pdfName('N'));
-  const isSingle = context.lookup(normal) instanceof PDFStream;
-  let kept = normal;
+  // An empty place for a signature, or a button without a caption, has no look.
+  const blank = () => (fieldType === 'Sig' || fieldType === 'Btn' ? addFormXObject(doc, [0, 0, 1, 1], []) : undefined);
+  let kept = dictAt(annot, 'AP')?.get(pdfName('N')) ?? blank();
+  const isSingle = context.lookup(kept) instanceof PDFStream;
   if (fieldType === 'Btn' && isSingle) {
-    kept = context.obj({ Normal: normal });
+    kept = context.obj({ Normal: kept });
     annot.set(pdfName('AS'), pdfName('Normal'));
-  } else if (fieldType !== 'Btn' && !isSingle) {
-    // An empty place for a signature has no look.
-    kept =
-      appearanceStreamOf(doc, annot)?.ref ?? (fieldType === 'Sig' ? addFormXObject(doc, [0, 0, 1, 1], []) : undefined);
-  }
+  } else if (fieldType !== 'Btn' && !isSingle) kept = appearanceStreamOf(doc, annot)?.ref ?? blank();
   if (kept) annot.set(pdfName('AP'), context.obj({ N: kept }));
   else deleteEntries(annot, 'AP');
 }
@@ -60,7 +57,7 @@ export function fitAnnotationsForArchive(doc: PDFDocument): string[] {
         pdfName('F'),
         doc.context.obj((annotFlags(annot) & ~(invisible | hidden | noView | toggleNoView)) | print),
       );
-      if (hasName(annot, 'Subtype', 'Widget')) deleteEntries(annot, 'A');
+      if (isWidget(annot)) deleteEntries(annot, 'A');
       keepNormalAppearance(doc, annot);
     }
   }

@@ -4,7 +4,7 @@ import { type PDFDocument, PDFHexString, PDFString } from '@cantoo/pdf-lib';
 import { toHex } from '../../formats/bytes.ts';
 import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { deleteEntries, dictAt, itemsOf } from '../../pdf/objects/dict-entries.ts';
-import { fieldTypeOf, isDynamicXfa, isRedrawable } from './fixed-fields.ts';
+import { fieldTypeOf, isDynamicXfa, isRedrawable } from './fixed-looks.ts';
 import { fontNames, isReplaceableFont, missingFonts } from './missing-fonts.ts';
 
 export interface ConversionAssessment {

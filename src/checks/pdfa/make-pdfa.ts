@@ -22,7 +22,7 @@ import {
   ensureFileId,
   sentences,
 } from './conversion.ts';
-import { fixFieldAppearances } from './fixed-fields.ts';
+import { fixAppearances } from './fixed-looks.ts';
 import { nameLayerConfigs } from './forbidden-keys.ts';
 import { substitutionNote } from './missing-fonts.ts';
 import { precheckObjects } from './precheck.ts';
@@ -58,7 +58,7 @@ async function claimWhenTrue(doc: PDFDocument, part: PdfaPart): Promise<string[]
 export async function makePdfA(doc: PDFDocument, part: PdfaPart = 2): Promise<string[]> {
   const fontNote = substitutionNote(await embedSubstituteFonts(doc));
   const signatureNote = dropSignatures(doc);
-  await fixFieldAppearances(doc);
+  await fixAppearances(doc);
   const annotationNotes = fitAnnotationsForArchive(doc);
   await breathe();
   sanitizeDocument(doc, { javascript: true, attachments: part === 2 });

@@ -30,8 +30,9 @@ export interface ObjectFindings {
   lzw: number;
   external: number;
   interpolated: number;
-  /** Counted for part 1 only. */
   transparent: number;
+  /** The catalog, a page or a picture lists files that belong to it. */
+  hasAssociatedFiles: boolean;
 }
 
 export function usesLzw(dict: PDFDict): boolean {
@@ -41,7 +42,8 @@ export function usesLzw(dict: PDFDict): boolean {
 
 /** For a graphics state. */
 export function setsTransparency(state: PDFDict): boolean {
-  const isFaded = (key: string) => (numberAt(state, key) ?? 1) < 1;
+  // Readers count with five decimal places.
+  const isFaded = (key: string) => (numberAt(state, key) ?? 1) < 0.99999;
   const blends = !['Normal', 'Compatible'].includes(nameAt(state, 'BM') ?? 'Normal');
   return isFaded('CA') || isFaded('ca') || blends || dictAt(state, 'SMask') !== undefined;
 }
@@ -72,8 +74,10 @@ export function findInObjects(doc: PDFDocument, part: number): ObjectFindings {
     external: 0,
     interpolated: 0,
     transparent: 0,
+    hasAssociatedFiles: false,
   };
   walkDicts(doc, (dict, stream) => {
+    found.hasAssociatedFiles ||= itemsOf(entryAt(dict, 'AF')).length > 0;
     const action = nameAt(dict, 'S');
     if (action && FORBIDDEN_ACTIONS.has(action) && !hasName(dict, 'Type', 'StructElem')) {
       found.actions.add(action);
@@ -83,10 +87,10 @@ export function findInObjects(doc: PDFDocument, part: number): ObjectFindings {
       if (usesLzw(dict)) found.lzw++;
       if (entryAt(dict, 'F')) found.external++;
       if (flagAt(dict, 'Interpolate')) found.interpolated++;
-      if (part === 1 && hasName(dict, 'Subtype', 'Image') && entryAt(dict, 'SMask')) found.transparent++;
+      if (hasName(dict, 'Subtype', 'Image') && entryAt(dict, 'SMask')) found.transparent++;
     } else if (hasName(dict, 'Type', 'Annot') || (entryAt(dict, 'Rect') && entryAt(dict, 'Subtype'))) {
       judgeAnnotation(dict, part, found);
-    } else if (part === 1 && setsTransparency(dict)) found.transparent++;
+    } else if (setsTransparency(dict)) found.transparent++;
   });
   if (entryAt(dictAt(doc.catalog, 'Names'), 'JavaScript')) found.scripts++;
   return found;

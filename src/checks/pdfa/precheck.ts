@@ -2,6 +2,8 @@
 
 import { type PDFDocument, PDFStream } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../formats/bytes.ts';
+import { decodeTextFile } from '../../formats/text-decoding.ts';
+import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
 import { readPdfAPart, readXmpValue } from '../../pdf/catalog-metadata.ts';
 import { decodeStreamBytes } from '../../pdf/content/page-content.ts';
@@ -9,10 +11,11 @@ import { wasEncrypted } from '../../pdf/document.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { decodeXmlEntities } from '../../pdf/metadata/xmp-tree.ts';
 import { resolveDict } from '../../pdf/object-readers.ts';
-import { dictAt, dictsAt, entryAt, flagAt, hasName, itemsOf } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, dictsAt, entryAt, flagAt, hasName } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
+import { InkScanner } from '../print/page-scan.ts';
 import { fontNames, missingFonts } from './missing-fonts.ts';
-import { findInObjects } from './object-findings.ts';
+import { findInObjects, hasNoArea } from './object-findings.ts';
 
 export interface PdfaClaim {
   part: number;
@@ -44,7 +47,7 @@ export function parsePdfaClaim(xmp: string | undefined): PdfaClaim | undefined {
 function readXmpMetadata(doc: PDFDocument): { text: string; filtered: boolean } | undefined {
   const stream = entryAt(doc.catalog, 'Metadata');
   if (!(stream instanceof PDFStream)) return undefined;
-  const text = new TextDecoder().decode(decodeStreamBytes(doc, stream) ?? undefined);
+  const text = decodeTextFile(decodeStreamBytes(doc, stream) ?? new Uint8Array(), 'utf-8');
   return { text, filtered: entryAt(stream.dict, 'Filter') !== undefined };
 }
 
@@ -80,7 +83,21 @@ function checkDescription(doc: PDFDocument): PdfaPrecheck {
   return { claim, checks: checks.filter((entry) => entry !== undefined) };
 }
 
-function checkContent(doc: PDFDocument, part: number): PdfaCheck[] {
+/** An output intent says what device colours mean and in which space transparency is blended; else it may be left out. */
+function needsIntent(doc: PDFDocument, isTransparent: boolean): boolean {
+  const scanner = new InkScanner(doc);
+  return doc
+    .getPages()
+    .some(
+      (page) =>
+        (isTransparent && !entryAt(dictAt(page.node, 'Group'), 'CS')) ||
+        pageAnnots(page).some((annot) => entryAt(annot, 'AP') && !hasNoArea(annot)) ||
+        scanner.scanPage(page).deviceSpaces.size > 0,
+    );
+}
+
+function checkContent(doc: PDFDocument, claim: PdfaClaim | undefined): PdfaCheck[] {
+  const part = claim?.part ?? 2;
   const hasIntent = dictsAt(doc.catalog, 'OutputIntents').some(
     (intent) => hasName(intent, 'S', 'GTS_PDFA1') && entryAt(intent, 'DestOutputProfile'),
   );
@@ -90,12 +107,13 @@ function checkContent(doc: PDFDocument, part: number): PdfaCheck[] {
   const files = listEmbeddedFiles(doc).length;
   const form = dictAt(doc.catalog, 'AcroForm');
   const checks = [
-    check(
-      'output-intent',
-      hasIntent,
-      'Ausgabebedingung (OutputIntent) mit Farbprofil',
-      'Es fehlt eine OutputIntent GTS_PDFA1 mit ICC-Profil.',
-    ),
+    (hasIntent || !claim || needsIntent(doc, transparent > 0)) &&
+      check(
+        'output-intent',
+        hasIntent,
+        'Ausgabebedingung (OutputIntent) mit Farbprofil',
+        'Es fehlt eine OutputIntent GTS_PDFA1 mit ICC-Profil.',
+      ),
     check('fonts', !fonts.length, 'Alle Schriften eingebettet', fontNames(fonts)),
     check('javascript', !scripts, 'Kein JavaScript', `${scripts} ${scripts === 1 ? 'Skript' : 'Skripte'} im Dokument.`),
     check('actions', !found.actions.size, 'Keine verbotenen Aktionen', listed(found.actions)),
@@ -132,7 +150,7 @@ function checkContent(doc: PDFDocument, part: number): PdfaCheck[] {
       files > 0 &&
       check(
         'attachments',
-        itemsOf(entryAt(doc.catalog, 'AF')).length,
+        found.hasAssociatedFiles,
         'Eingebettete Dateien mit Beziehung (AF)',
         'Eingebettete Dateien brauchen in PDF/A-3 einen Eintrag in /AF.',
       ),
@@ -158,7 +176,7 @@ function checkContent(doc: PDFDocument, part: number): PdfaCheck[] {
 /** The rules that don't depend on how the file is written. A document that claims no part is tested as part 2. */
 export function precheckObjects(doc: PDFDocument): PdfaPrecheck {
   const { claim, checks } = checkDescription(doc);
-  return { claim, checks: [...checks, ...checkContent(doc, claim?.part ?? 2)] };
+  return { claim, checks: [...checks, ...checkContent(doc, claim)] };
 }
 
 /** `doc` is the file `bytes`, loaded. `isEncrypted` is for a document that is decrypted while it is open. */

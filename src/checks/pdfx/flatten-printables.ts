@@ -1,32 +1,46 @@
 /** In a file for the print shop, every mark that prints is part of its page. */
 
 import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
-import { isPrintableAnnot, pageAnnots } from '../../pdf/annotations/annotation-look.ts';
+import { flattenForm } from '../../forms/fields/remove-fields.ts';
+import {
+  ANNOT_FLAGS,
+  annotFlags,
+  appearanceStreamOf,
+  isPrintableAnnot,
+  pageAnnots,
+} from '../../pdf/annotations/annotation-look.ts';
 import { flattenPageAnnots } from '../../pdf/annotations/flatten-annotations.ts';
-import { deleteEntries, hasName } from '../../pdf/objects/dict-entries.ts';
+import { nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
-import { eraseAnnotations } from '../../protection/sanitising/erase-annotations.ts';
-import { fixFieldAppearances } from '../pdfa/fixed-fields.ts';
+import { fixAppearances, isWidget } from '../pdfa/fixed-looks.ts';
 
-/**
- * Gives the number of comments and fields drawn. When a field prints the whole form goes, and its fields that don't
- * print go without being drawn.
- */
-export async function flattenPrintables(doc: PDFDocument, leaveAlone?: (annot: PDFDict) => boolean): Promise<number> {
-  await fixFieldAppearances(doc);
-  const widgets = doc
-    .getPages()
-    .flatMap(pageAnnots)
-    .filter((annot) => hasName(annot, 'Subtype', 'Widget'));
-  let count = 0;
+/** When a field prints the whole form goes; its fields that don't print go without being drawn. */
+async function flattenPrintedForm(doc: PDFDocument): Promise<number> {
+  const widgets = doc.getPages().flatMap(pageAnnots).filter(isWidget);
+  const printed = widgets.filter(isPrintableAnnot).length;
+  if (printed === 0) return 0;
+  // Flattening goes by what the screen shows.
+  for (const widget of widgets) {
+    const flags = isPrintableAnnot(widget) ? annotFlags(widget) & ~ANNOT_FLAGS.noView : ANNOT_FLAGS.hidden;
+    widget.set(pdfName('F'), doc.context.obj(flags));
+  }
+  await flattenForm(doc);
+  return printed;
+}
+
+/** Gives how many comments and fields were drawn, and how many comments went because they have no drawing. */
+export async function flattenPrintables(doc: PDFDocument, leaveAlone: (annot: PDFDict) => boolean) {
+  await fixAppearances(doc);
+  const counts = { drawn: await flattenPrintedForm(doc), lost: 0 };
+  const isLost = (annot: PDFDict) =>
+    isPrintableAnnot(annot) &&
+    !leaveAlone(annot) &&
+    !appearanceStreamOf(doc, annot) &&
+    !['Link', 'Popup'].includes(nameAt(annot, 'Subtype') ?? '');
   for (const page of doc.getPages()) {
-    count += flattenPageAnnots(doc, page, leaveAlone);
+    counts.lost += pageAnnots(page).filter(isLost).length;
+    counts.drawn += flattenPageAnnots(doc, page, leaveAlone);
     await breathe();
   }
-  if (widgets.some(isPrintableAnnot)) {
-    // Tags would still hold them, with their values.
-    eraseAnnotations(doc, widgets);
-    deleteEntries(doc.catalog, 'AcroForm');
-  }
-  return count;
+  return counts;
 }

@@ -72,7 +72,7 @@ export async function makePdfX(
   const fontNote = substitutionNote(await embedSubstituteFonts(doc));
   const removalNotes = removeScriptsAndAttachments(doc);
   const signatureNote = dropSignatures(doc);
-  const flattened = await flattenPrintables(doc, isProductionMark);
+  const { drawn: flattened, lost } = await flattenPrintables(doc, isProductionMark);
   const marked = await convertDeviceRgb(doc);
   const trimmed = setTrimBoxes(doc);
   walkDicts(doc, removeForbiddenKeys);
@@ -90,6 +90,11 @@ export async function makePdfX(
       flattened,
       'Ein Kommentar oder Feld fest in die Seite übernommen.',
       `${flattened} Kommentare und Felder fest in die Seiten übernommen.`,
+    ),
+    counted(
+      lost,
+      'Ein Kommentar ohne eigene Darstellung entfällt.',
+      `${lost} Kommentare ohne eigene Darstellung entfallen.`,
     ),
     marked > 0 && 'RGB-Farben als sRGB gekennzeichnet; die Druckerei rechnet sie mit ihrem Profil um.',
     counted(

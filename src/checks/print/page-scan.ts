@@ -8,7 +8,7 @@ import { readPageContent } from '../../pdf/content/page-content.ts';
 import { IDENTITY_MATRIX, type Matrix, multiplyMatrix } from '../../pdf/geometry/matrix.ts';
 import { POINTS_PER_INCH } from '../../pdf/geometry/units.ts';
 import { dictAt, dictOf, entryAt, flagAt, hasName, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
-import { colorSpaceEntry, readColorSpace } from '../../pdf/resources/color-space.ts';
+import { type ColorSpace, colorSpaceEntry, readColorSpace } from '../../pdf/resources/color-space.ts';
 import { MAX_FORM_DEPTH, pageResources, resourcesOf, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { DEVICE_COLORS, nameOf, numbersOf, PATH_PAINTS, paintOf, SHOWS_TEXT } from './color-operators.ts';
 import { CONVERTED, colorKind, inksOfColorSpace, type SpaceInks } from './inks.ts';
@@ -22,6 +22,8 @@ export interface PageUsage {
   overprint: boolean;
   /** Of the spaces that are selected: "rgb", "cmyk", "gray". */
   colorKinds: Set<string | undefined>;
+  /** "RGB", "CMYK", "Gray": the device spaces that are painted in without a default profile. */
+  deviceSpaces: Set<string>;
   hairlines: number;
   images: number;
   /** Pixels per inch of the coarsest picture; infinite without one. */
@@ -35,8 +37,17 @@ const MIN_AMOUNT = 0.001;
 /** Scans of forms on one page, after which a form's first result stands for all its drawings. */
 const MAX_FORM_SCANS = 20_000;
 
+interface Space extends SpaceInks {
+  model: string | undefined;
+  /** The device space that it is or rests on. */
+  device: string | undefined;
+}
+
+const deviceOf = (space: ColorSpace | undefined): string | undefined =>
+  space && (/^Device(Gray|RGB|CMYK)$/.exec(space.family)?.[1] ?? deviceOf(space.base));
+
 interface Color {
-  space: SpaceInks;
+  space: Space;
   values: readonly number[];
   pattern?: PDFObject;
 }
@@ -54,6 +65,7 @@ const emptyUsage = (): PageUsage => ({
   maxTotal: 0,
   overprint: false,
   colorKinds: new Set(),
+  deviceSpaces: new Set(),
   hairlines: 0,
   images: 0,
   lowestResolution: Number.POSITIVE_INFINITY,
@@ -62,6 +74,7 @@ const emptyUsage = (): PageUsage => ({
 function addUsage(usage: PageUsage, more: PageUsage): void {
   for (const ink of more.inks) usage.inks.add(ink);
   for (const kind of more.colorKinds) usage.colorKinds.add(kind);
+  for (const name of more.deviceSpaces) usage.deviceSpaces.add(name);
   usage.converted ||= more.converted;
   usage.overprint ||= more.overprint;
   usage.maxTotal = Math.max(usage.maxTotal, more.maxTotal);
@@ -71,7 +84,8 @@ function addUsage(usage: PageUsage, more: PageUsage): void {
 }
 
 /** Without `values` every ink of the space counts, as for a picture or a shading. */
-function addInks(usage: PageUsage, { inks, kind }: SpaceInks, values?: readonly number[]): void {
+function addInks(usage: PageUsage, { inks, kind, device }: Space, values?: readonly number[]): void {
+  if (device) usage.deviceSpaces.add(device);
   for (const [index, ink] of inks.entries()) {
     if (ink === CONVERTED) usage.converted = true;
     // An indexed colour's one value is no amount; the colourant "All" has one value for four inks.
@@ -88,12 +102,12 @@ function measureImage(usage: PageUsage, [a, b, c, d]: Matrix, width: number, hei
   usage.lowestResolution = Math.min(usage.lowestResolution, resolution);
 }
 
-const colorKey = ({ space, values }: Color) => `${space.kind} ${space.inks.map(String)} ${values}`;
+const colorKey = ({ space, values }: Color) => `${space.kind} ${space.device} ${space.inks.map(String)} ${values}`;
 
 /** Remembers what it has read, so use one scanner for all pages of a document. */
 export class InkScanner {
   private readonly doc: PDFDocument;
-  private readonly spaces = new Map<PDFObject | undefined, { inks: SpaceInks; kind: string | undefined }>();
+  private readonly spaces = new Map<PDFObject | undefined, Space>();
   /** By form, by the resources it uses, by the state it is drawn in. */
   private readonly results = new Map<PDFStream, Map<PDFDict | undefined, Map<string, PageUsage>>>();
   private readonly formOps = new Map<PDFStream, ContentOp[]>();
@@ -115,15 +129,15 @@ export class InkScanner {
     return { fill: black, stroke: black, lineWidth: 1, matrix };
   }
 
-  private space(value: PDFObject | undefined, usage?: PageUsage): SpaceInks {
+  private space(value: PDFObject | undefined, usage?: PageUsage): Space {
     let known = this.spaces.get(value);
     if (!known) {
       const space = readColorSpace(this.doc, value);
-      known = { inks: inksOfColorSpace(space), kind: colorKind(space) };
+      known = { ...inksOfColorSpace(space), model: colorKind(space), device: deviceOf(space) };
       this.spaces.set(value, known);
     }
-    usage?.colorKinds.add(known.kind);
-    return known.inks;
+    usage?.colorKinds.add(known.model);
+    return known;
   }
 
   private scan(ops: readonly ContentOp[], resources: PDFDict | undefined, initial: State): PageUsage {
@@ -190,6 +204,8 @@ export class InkScanner {
           this.drawObject(usage, resource('XObject', op), resources, state);
       }
     }
+    for (const name of usage.deviceSpaces)
+      if (entryAt(dictAt(resources, 'ColorSpace'), `Default${name}`)) usage.deviceSpaces.delete(name);
     return usage;
   }
 

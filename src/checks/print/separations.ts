@@ -10,6 +10,7 @@ import { deleteEntries, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { withPageCanvas } from '../../pdf/raster/page-canvas.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { ensurePageResources } from '../../pdf/resources/stream-content.ts';
+import { drawBareComments } from '../pdfa/fixed-looks.ts';
 import { INK_DISPLAY_COLORS, type InkColor, PROCESS_INKS, sortInks } from './inks.ts';
 import { InkScanner } from './page-scan.ts';
 import { SeparationRewriter } from './separation-rewriter.ts';
@@ -96,6 +97,7 @@ export async function renderSeparations(
 ): Promise<SeparationPlates> {
   const { doc, page } = await copyOfPage(source, pageNumber - 1);
   // As part of the page, comments and fields that print are scanned and separated like everything else.
+  await drawBareComments(doc, page);
   flattenPageAnnots(doc, page);
   deleteEntries(page.node, 'Annots');
   const { inks, converted } = new InkScanner(doc).scanPage(page);

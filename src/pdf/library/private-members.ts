@@ -15,11 +15,6 @@ export function openedForm(doc: PDFDocument): PDFForm | undefined {
   return privateMember<{ getValue(): PDFForm | undefined }>(doc, 'formCache').getValue();
 }
 
-/** Saving then leaves the fields as they stand. */
-export function forgetForm(doc: PDFDocument): void {
-  privateMember<{ invalidate(): void }>(doc, 'formCache').invalidate();
-}
-
 /** Whether its value was set since it was last drawn. */
 export function isFieldChanged(field: PDFField): boolean {
   return privateMember<() => boolean>(field, 'isDirty').call(field);

@@ -1,6 +1,6 @@
 /** Content outside the page's own streams (forms, patterns, drawn glyphs, appearances): read, and written back. */
 
-import { type PDFDict, type PDFDocument, type PDFObject, type PDFPage, PDFRef, PDFStream } from '@cantoo/pdf-lib';
+import { PDFDict, type PDFDocument, type PDFObject, type PDFPage, PDFRef, PDFStream } from '@cantoo/pdf-lib';
 import { decodeStreamBytes } from '../content/page-content.ts';
 import { resolveDict } from '../object-readers.ts';
 import { deleteEntries, dictAt, ensureDict, hasName, pdfName } from '../objects/dict-entries.ts';
@@ -48,6 +48,9 @@ export function resourcesOf(form: PDFDict, parent: PDFDict | undefined): PDFDict
 export function ensureOwnResources(form: PDFDict, parent: PDFDict | undefined): PDFDict {
   const own = dictAt(form, 'Resources');
   if (own) return own;
+  // As objects of their own the lists are shared: written in place they could hold the font that holds them.
+  for (const [key, list] of parent?.entries() ?? [])
+    if (list instanceof PDFDict) parent?.set(key, form.context.register(list));
   const made = parent?.clone() ?? form.context.obj({});
   form.set(pdfName('Resources'), made);
   return made;

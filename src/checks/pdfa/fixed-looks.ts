@@ -1,0 +1,61 @@
+/** For a file that must look the same everywhere: each field and comment with a drawing of its own, in embedded fonts. */
+
+import { type PDFDict, type PDFDocument, PDFName, type PDFPage } from '@cantoo/pdf-lib';
+import { redrawAnnotation } from '../../annotations/appearances/redraw.ts';
+import { drawWidget } from '../../forms/fields/draw-field.ts';
+import { acroFormOf, allFields, inherited, partialName, toFormField } from '../../forms/fields/form-fields.ts';
+import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
+import { deleteEntries, dictAt, entryAt, flagAt, hasName, nameAt } from '../../pdf/objects/dict-entries.ts';
+import { breathe } from '../../pdf/pause.ts';
+import { missingAppearanceFonts } from './missing-fonts.ts';
+
+export const isWidget = (annot: PDFDict) => hasName(annot, 'Subtype', 'Widget');
+
+export const hasAppearance = (annot: PDFDict) => entryAt(dictAt(annot, 'AP'), 'N') !== undefined;
+
+/** "Tx", "Btn", "Ch" or "Sig"; undefined for other annotations. */
+export function fieldTypeOf(annot: PDFDict): string | undefined {
+  const type = isWidget(annot) && inherited(annot, 'FT');
+  return type instanceof PDFName ? type.decodeText() : undefined;
+}
+
+/** Such a widget can be drawn anew, so its fonts don't stand in the way: most ticks are in a font that no file holds. */
+export const isRedrawable = (annot: PDFDict) => ['Tx', 'Btn', 'Ch'].includes(fieldTypeOf(annot) ?? '');
+
+/** Its pages are only a note that the form needs another reader. */
+export function isDynamicXfa(doc: PDFDocument): boolean {
+  return flagAt(doc.catalog, 'NeedsRendering') === true && entryAt(acroFormOf(doc), 'XFA') !== undefined;
+}
+
+/** Readers make up a look for comments that have none. Kinds that the program can't draw stay without. */
+export async function drawBareComments(doc: PDFDocument, page: PDFPage): Promise<void> {
+  for (const annot of pageAnnots(page)) {
+    if (!isWidget(annot) && !hasAppearance(annot) && entryAt(annot, 'Rect')) await redrawAnnotation(doc, annot, page);
+  }
+}
+
+/** Call it after the substitute fonts are in: what is drawn well keeps its look. */
+export async function fixAppearances(doc: PDFDocument): Promise<void> {
+  const form = acroFormOf(doc);
+  const fieldOf = new Map(allFields(doc).flatMap((field) => field.widgets.map((widget) => [widget, field] as const)));
+  const mayBeStale = flagAt(form, 'NeedAppearances') === true;
+  const isDue = (widget: PDFDict) =>
+    !hasAppearance(widget) ||
+    (mayBeStale && fieldTypeOf(widget) !== 'Btn') ||
+    missingAppearanceFonts(doc, widget).length > 0;
+  let areAllDrawn = true;
+  for (const page of doc.getPages()) {
+    await drawBareComments(doc, page);
+    for (const widget of pageAnnots(page).filter((annot) => isRedrawable(annot) && isDue(annot))) {
+      const field = fieldOf.get(widget) ?? toFormField(partialName(widget), widget, [widget]);
+      const onState = hasName(widget, 'AS', 'Off') ? undefined : nameAt(widget, 'AS');
+      if (!(await drawWidget(doc, field, widget, onState))) areAllDrawn = false;
+      await breathe();
+    }
+  }
+  // Else it stays, and the check afterwards says so: the old drawing may show an old value.
+  if (areAllDrawn) deleteEntries(form, 'NeedAppearances');
+  deleteEntries(form, 'XFA');
+  deleteEntries(doc.catalog, 'NeedsRendering');
+  await doc.flush();
+}

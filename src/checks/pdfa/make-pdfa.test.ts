@@ -1,0 +1,159 @@
+import { type PDFDocument, PDFString } from '@cantoo/pdf-lib';
+import { expect, test } from 'vitest';
+import { runJudge } from '../../../scripts/judges/judge.ts';
+import { expectQpdfAccepts, fontsNotEmbedded, popplerText } from '../../../scripts/judges/pdf-judges.ts';
+import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
+import { attachFile, listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
+import { readXmpText, replaceXmp } from '../../pdf/catalog-metadata.ts';
+import { loadPdf, savePdf } from '../../pdf/document.ts';
+import { XMP_NAMESPACES } from '../../pdf/metadata/xmp-tree.ts';
+import { resolveDict } from '../../pdf/object-readers.ts';
+import { dictAt, dictsAt, entryAt, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { pdfText } from '../../pdf/pdf-strings.ts';
+import { pageResources, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import { readConformanceClaims } from '../conformance-claims.ts';
+import { documentWith, helvetica, printerProfileBytes } from '../print/print-fixture.ts';
+import { assessPdfA, makePdfA, type PdfaPart } from './make-pdfa.ts';
+import { precheckPdfA } from './precheck.ts';
+
+async function converted(doc: PDFDocument, part: PdfaPart = 2) {
+  const source = await loadPdf(await savePdf(doc));
+  expect(assessPdfA(source).blockers).toEqual([]);
+  const notes = await makePdfA(source, part);
+  const bytes = await savePdf(source);
+  const result = await loadPdf(bytes);
+  const failed = precheckPdfA(bytes, result).checks.flatMap(({ id, ok }) => (ok ? [] : [id]));
+  return { notes, bytes, result, failed, claims: readConformanceClaims(result) };
+}
+
+const text = PDFString.of;
+
+test('a form with everything forbidden becomes a file that passes, and shows what it showed', async () => {
+  const doc = await documentWith('BT /F 9 Tf 5 90 Td (Antrag) Tj ET', ({ object, form, image }) => {
+    const widget = (FT: string, T: string, entries: object) =>
+      object({ Subtype: 'Widget', FT, T: text(T), F: 4, Rect: [5, 5, 95, 25], DA: text('/Helv 9 Tf 0 g'), ...entries });
+    const tick = form('BT /Z 9 Tf (4) Tj ET', { Resources: { Font: { Z: helvetica('ZapfDingbats') } } });
+    const Fields = [
+      widget('Tx', 'name', { V: pdfText('Łukasz'), Rect: [5, 40, 95, 60] }),
+      widget('Tx', 'hidden', { V: text('Geheim'), F: 2 }),
+      widget('Btn', 'tick', { V: 'Ja', AS: 'Ja', AP: { N: { Ja: tick }, D: { Ja: tick } } }),
+      widget('Btn', 'reset', { Ff: 65536, F: 0, A: object({ S: 'ResetForm' }), AP: { N: form('') } }),
+      widget('Sig', 'signed', { V: object({ Type: 'Sig' }), AP: { N: form('') } }),
+    ];
+    const link = {
+      Subtype: 'Link',
+      Rect: [0, 0, 9, 9],
+      A: { S: 'URI', URI: text('https://example.org'), Next: [{ S: 'Launch' }] },
+    };
+    const video = object({ Subtype: 'Screen', F: 4, Rect: [0, 0, 9, 9], AP: { N: form('') }, A: { S: 'Rendition' } });
+    // "-----A---B" as the standard's own example packs it.
+    const packed = image('\x80\x0b\x60\x50\x22\x0c\x0c\x85\x01', {
+      Width: 10,
+      ColorSpace: 'DeviceGray',
+      Filter: 'LZWDecode',
+      Interpolate: true,
+    });
+    return {
+      resources: { Font: { F: helvetica('Helvetica-Bold') }, XObject: { I: packed } },
+      page: { Annots: [...Fields, { Subtype: 'Square', Rect: [0, 0, 9, 9], C: [1, 0, 0] }, link, video] },
+      catalog: { AcroForm: { Fields, NeedAppearances: true, XFA: [] }, OpenAction: { S: 'JavaScript', JS: text('1') } },
+    };
+  });
+  doc.setTitle(`Müller's "Antrag"\0`);
+  const { notes, bytes, result, failed, claims } = await converted(doc);
+
+  expect([failed, claims]).toEqual([[], ['PDF/A-2b']]);
+  expect(notes[0]).toBe('Fehlende Schriften eingebettet, mit gleichen Laufweiten: Helvetica-Bold → Liberation Sans.');
+  expect(notes.join()).toMatch(/Signaturen.*Video.*im Druck/);
+  const resources = pageResources(result.getPage(0));
+  expect(new TextDecoder().decode(tryDecodeStream(result, entryAt(dictAt(resources, 'XObject'), 'I')))).toBe(
+    '-----A---B',
+  );
+  expect(entryAt(dictAt(resources, 'ColorSpace'), 'DefaultCMYK')).toBeDefined();
+  expect(result.getForm().getTextField('hidden').getText()).toBe('Geheim');
+  expect(nameAt(dictAt(pageAnnots(result.getPage(0)).at(-1), 'A'), 'S')).toBe('URI');
+  expect((await popplerText(bytes)).trim().split(/\s+/)).toEqual(['Antrag', 'Łukasz']);
+  expect(await fontsNotEmbedded(bytes)).toEqual([]);
+  await expectQpdfAccepts(bytes);
+});
+
+test('what cannot be mended is named, and the file claims nothing, even if it did before', async () => {
+  const doc = await documentWith('', () => ({ page: { Annots: [{ Subtype: 'Ink', Rect: [0, 0, 9, 9], F: 4 }] } }));
+  replaceXmp(doc, '<rdf:RDF><rdf:Description pdfaid:part="1"/></rdf:RDF>');
+  const { notes, claims } = await converted(doc);
+  expect(claims).toEqual([]);
+  expect(notes).toEqual([expect.stringContaining('(Ink)'), 'Die Datei trägt deshalb keine PDF/A-Kennung.']);
+});
+
+test('refuses fonts without a substitute, also in comments, and dynamic XFA forms', async () => {
+  const fonts = await documentWith('', ({ form }) => ({
+    resources: {
+      Font: { A: { ...helvetica('Arial'), Subtype: 'Type0' }, B: helvetica('ArialNarrow'), C: helvetica() },
+    },
+    page: {
+      Annots: [{ Subtype: 'FreeText', AP: { N: form('', { Resources: { Font: { V: helvetica('Verdana') } } }) } }],
+    },
+  }));
+  expect(assessPdfA(fonts)).toEqual({
+    ok: false,
+    blockers: [expect.stringContaining('Schriften: Arial, ArialNarrow, Verdana. PDF/A')],
+  });
+  const xfa = await documentWith('', () => ({ catalog: { NeedsRendering: true, AcroForm: { XFA: [] } } }));
+  expect(assessPdfA(xfa).blockers).toEqual([expect.stringContaining('XFA')]);
+});
+
+async function invoice() {
+  const doc = await documentWith('');
+  const spec = resolveDict(doc, attachFile(doc, 'Rechnung 5) März.xml', new Uint8Array(3)))!;
+  for (const key of ['F', 'AFRelationship']) spec.delete(pdfName(key));
+  for (const key of ['Subtype', 'Params']) dictAt(dictAt(spec, 'EF'), 'F')!.delete(pdfName(key));
+  doc.catalog.delete(pdfName('AF'));
+  replaceXmp(
+    doc,
+    `<rdf:RDF xmlns:rdf="${XMP_NAMESPACES.rdf}"><rdf:Description xmlns:fx="urn:factur-x:pdfa:" xmlns:my="urn:my" fx:DocumentType="INVOICE"
+      pdfuaid:part="1" xmp:CreateDate="gestern" dc:subject="keine Liste"><my:tree><rdf:Bag/></my:tree></rdf:Description></rdf:RDF>`,
+  );
+  return doc;
+}
+
+test('part 3 keeps an invoice an invoice; its packet describes what is foreign and loses what is malformed', async () => {
+  const { bytes, result, failed, claims } = await converted(await invoice(), 3);
+  expect([failed, claims]).toEqual([[], ['PDF/A-3b', 'PDF/UA-1']]);
+  const [spec] = dictsAt(result.catalog, 'AF');
+  expect(`${spec}`).toContain('/F (Rechnung 5\\) M_rz.xml)');
+  expect(nameAt(spec, 'AFRelationship')).toBe('Unspecified');
+  expect(`${dictAt(dictAt(spec, 'EF'), 'F')}`).toMatch(/Subtype \/\w+#2Fxml.*ModDate/s);
+
+  const xmp = readXmpText(result);
+  expect(xmp).toContain('<fx:DocumentType>INVOICE<');
+  expect(xmp.match(/(?<=<pdfaProperty:name>)\w+/g)).toEqual(['DocumentType', 'part']);
+  expect(xmp).not.toMatch(/gestern|keine Liste|my:tree/);
+  expect((await runJudge('xmllint', ['--noout', 'a.xml'], { 'a.xml': xmp })).stderr).toBe('');
+  expect((await runJudge('pdfdetach', ['-list', 'a.pdf'], { 'a.pdf': bytes })).stdout).toContain(
+    'Rechnung 5) März.xml',
+  );
+});
+
+test('part 2 takes the attachments out, and no longer says it is an invoice', async () => {
+  const { result, failed } = await converted(await invoice());
+  expect([failed, listEmbeddedFiles(result)]).toEqual([[], []]);
+  expect(readXmpText(result)).not.toContain('INVOICE');
+});
+
+test('a printer profile stays the one profile, and RGB beside it is called sRGB', async () => {
+  const profile = await printerProfileBytes();
+  const doc = await documentWith('', ({ context }) => ({
+    catalog: {
+      OutputIntents: [{ S: 'GTS_PDFX', DestOutputProfile: context.register(context.stream(profile, { N: 4 })) }],
+    },
+  }));
+  const { result } = await converted(doc);
+  const intents = dictsAt(result.catalog, 'OutputIntents');
+  expect(intents.map((intent) => nameAt(intent, 'S'))).toEqual(['GTS_PDFA1', 'GTS_PDFX']);
+  expect(new Set(intents.map((intent) => entryAt(intent, 'DestOutputProfile'))).size).toBe(1);
+  expect(
+    dictAt(pageResources(result.getPage(0)), 'ColorSpace')
+      ?.keys()
+      .join(),
+  ).toBe('/DefaultRGB');
+});

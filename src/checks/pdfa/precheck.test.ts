@@ -1,0 +1,143 @@
+import { PDFString } from '@cantoo/pdf-lib';
+import { expect, test } from 'vitest';
+import { encodeLatin1 } from '../../formats/bytes.ts';
+import { replaceXmp } from '../../pdf/catalog-metadata.ts';
+import { type Builders, documentWith, helvetica, type Parts } from '../print/print-fixture.ts';
+import { parsePdfaClaim, precheckObjects, precheckPdfA, precheckPdfABytes } from './precheck.ts';
+
+const annot = (Subtype: string, entries = {}) => ({ Subtype, Rect: [0, 0, 9, 9], ...entries });
+const file = (name: string) => [PDFString.of(name), { F: PDFString.of(name) }];
+const files = { EmbeddedFiles: { Kids: [{ Names: [...file('a'), ...file('b')] }] } };
+
+/** The rule, the part claimed, what the document holds, and the detail: true where it is met, undefined where left out. */
+const CASES: [string, number, (build: Builders) => Parts, string | true | undefined][] = [
+  ['javascript', 2, () => ({ catalog: { OpenAction: { S: 'JavaScript' } } }), '1 Skript im Dokument.'],
+  [
+    'javascript',
+    2,
+    () => ({ catalog: { Names: { JavaScript: {} }, AA: { WC: { S: 'JavaScript' } } } }),
+    '2 Skripte im Dokument.',
+  ],
+  [
+    'actions',
+    2,
+    () => ({ page: { AA: { O: { S: 'Launch', Next: [{ S: 'Hide' }, { S: 'Launch' }] } } } }),
+    'Launch, Hide',
+  ],
+  ['actions', 2, () => ({ catalog: { StructTreeRoot: { K: { Type: 'StructElem', S: 'Sound' } } } }), true],
+  [
+    'annotations',
+    2,
+    () => ({ page: { Annots: [annot('Link'), annot('Popup'), annot('Ink', { Rect: [0, 0, 9, 0] })] } }),
+    true,
+  ],
+  [
+    'annotations',
+    2,
+    ({ form }) => ({
+      page: {
+        Annots: [
+          annot('Text', { AP: { N: form('') } }),
+          annot('Ink', { F: 4 }),
+          annot('Ink', { F: 4, AP: { N: form('') } }),
+        ],
+      },
+    }),
+    '2 Anmerkungen ohne Druck-Kennzeichen oder Erscheinungsbild (Text, Ink).',
+  ],
+  [
+    'annotation-types',
+    2,
+    () => ({ page: { Annots: [annot('Screen'), annot('FileAttachment')] } }),
+    'Screen, FileAttachment',
+  ],
+  ['annotation-types', 3, () => ({ page: { Annots: [annot('FileAttachment')] } }), true],
+  [
+    'fonts',
+    2,
+    ({ form }) => ({
+      page: {
+        Annots: [annot('FreeText', { AP: { N: form('', { Resources: { Font: { F: helvetica('Verdana') } } }) } })],
+      },
+    }),
+    'Verdana',
+  ],
+  [
+    'lzw',
+    2,
+    ({ image }) => ({ page: { Thumb: image('', { Filter: ['ASCII85Decode', 'LZWDecode'] }) } }),
+    '1 Ströme mit LZW.',
+  ],
+  [
+    'external',
+    2,
+    ({ image }) => ({ page: { Thumb: image('', { F: PDFString.of('a') }) } }),
+    '1 Ströme verweisen auf externe Dateien.',
+  ],
+  [
+    'interpolate',
+    2,
+    ({ image }) => ({ page: { Thumb: image('', { Interpolate: true }) } }),
+    '1 Bilder mit Interpolate.',
+  ],
+  [
+    'transparency',
+    1,
+    () => ({ resources: { ExtGState: { A: { ca: 0.5 }, B: { BM: 'Normal', SMask: 'None', CA: 0.9999999 } } } }),
+    '1 Stellen mit Transparenz.',
+  ],
+  ['transparency', 2, () => ({ resources: { ExtGState: { A: { ca: 0.5 } } } }), undefined],
+  ['attachments', 1, () => ({ catalog: { Names: files } }), '2 eingebettete Dateien.'],
+  [
+    'attachments',
+    3,
+    () => ({ catalog: { Names: files } }),
+    'Eingebettete Dateien brauchen in PDF/A-3 einen Eintrag in /AF.',
+  ],
+  ['attachments', 3, () => ({ catalog: { Names: files }, page: { AF: [{}] } }), true],
+  ['need-appearances', 2, () => ({ catalog: { AcroForm: { NeedAppearances: true } } }), 'NeedAppearances ist gesetzt.'],
+  ['xfa', 2, () => ({}), undefined],
+  ['layers', 1, () => ({ catalog: { OCProperties: {} } }), 'Das Dokument hat Ebenen (optionale Inhalte).'],
+  ['output-intent', 2, () => ({}), 'Es fehlt eine OutputIntent GTS_PDFA1 mit ICC-Profil.'],
+  ['output-intent', 2, () => ({ resources: { ColorSpace: { DefaultRGB: ['CalRGB', {}] } } }), undefined],
+];
+
+test.each(CASES)('%s in part %i (%#)', async (id, part, make, expected) => {
+  const doc = await documentWith('1 0 0 rg 0 0 9 9 re f', make);
+  replaceXmp(doc, `<a pdfaid:part='${part}'/>`);
+  const found = precheckObjects(doc).checks.find((check) => check.id === id);
+  expect(found && (found.ok || found.detail)).toBe(expected);
+});
+
+test('reads the claim in both forms', () => {
+  expect(parsePdfaClaim('<pdfaid:part> 3</pdfaid:part><pdfaid:conformance>u<')).toEqual({ part: 3, conformance: 'U' });
+  expect(parsePdfaClaim("pdfaid:part='1'")).toEqual({ part: 1, conformance: 'B' });
+  expect(parsePdfaClaim('pdfaid:conformance="A"')).toBeUndefined();
+});
+
+test('judges the header by its bytes and the title by its letters', async () => {
+  const doc = await documentWith('');
+  doc.setTitle(`Müller's "Angebot" & Co`);
+  const passes = (id: string, header = '') =>
+    precheckPdfA(encodeLatin1(header), doc).checks.find((check) => check.id === id)?.ok;
+  expect(['%PDF-1.7\n%âãÏÓ', '%PDF-1.7\n%âãÏ\n', '%PDF-1.7\n%text'].map((header) => passes('header', header))).toEqual([
+    true,
+    false,
+    false,
+  ]);
+  expect([passes('xmp'), passes('title-sync')]).toEqual([false, undefined]);
+  replaceXmp(doc, '<t>Müller&apos;s &quot;Angebot&#34; &amp; Co</t>');
+  expect(passes('title-sync')).toBe(true);
+  replaceXmp(doc, '<t>Müller</t>');
+  expect(passes('title-sync')).toBe(false);
+});
+
+test('an encrypted file is read, not only found encrypted', async () => {
+  const doc = await documentWith('', ({ object }) => ({ resources: { Font: { F: object(helvetica()) } } }));
+  doc.encrypt({ userPassword: 'auf' });
+  const { checks } = await precheckPdfABytes(await doc.save({ useObjectStreams: true }), 'auf');
+  expect(checks.filter(({ id }) => id === 'encryption' || id === 'fonts')).toMatchObject([
+    { ok: false },
+    { detail: 'Helvetica' },
+  ]);
+});
