@@ -10,6 +10,7 @@ import {
   PDFStream,
 } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../formats/bytes.ts';
+import { indirectObjects } from './library/private-members.ts';
 
 /** An object that the library couldn't read is kept as it is, and so is everything it names. */
 function refsInText(object: PDFInvalidObject): PDFRef[] {
@@ -51,7 +52,7 @@ export function reachableRefs(doc: PDFDocument): Set<PDFRef> {
 export function pruneUnreachableObjects(doc: PDFDocument): number {
   const reached = reachableRefs(doc);
   let deleted = 0;
-  for (const [ref] of doc.context.enumerateIndirectObjects()) {
+  for (const ref of indirectObjects(doc).keys()) {
     if (!reached.has(ref) && doc.context.delete(ref)) deleted++;
   }
   return deleted;

@@ -1,7 +1,7 @@
 /** Turns a loaded document into PDF/A-2b or PDF/A-3b in place. Saving it, as a new file, is left to the caller. */
 
-import { type PDFDict, type PDFDocument, PDFHeader } from '@cantoo/pdf-lib';
-import { prepareForSaving, wasEncrypted } from '../../pdf/document.ts';
+import { type PDFDocument, PDFHeader } from '@cantoo/pdf-lib';
+import { wasEncrypted } from '../../pdf/document.ts';
 import { embedSubstituteFonts } from '../../pdf/fonts/substitute-fonts.ts';
 import { setPdfAClaim } from '../../pdf/metadata/xmp-claims.ts';
 import { writeXmpPacket } from '../../pdf/metadata/xmp-packet.ts';
@@ -36,11 +36,11 @@ export function assessPdfA(doc: PDFDocument): ConversionAssessment {
 }
 
 /** Claims the part only where the pre-check agrees; else gives what that found. */
-async function claimWhenTrue(doc: PDFDocument, part: PdfaPart): Promise<string[]> {
+function claimWhenTrue(doc: PDFDocument, part: PdfaPart): string[] {
   const packet = archivePacket(doc, part === 3);
   setPdfAClaim(packet, part);
   writeXmpPacket(doc, packet);
-  await prepareForSaving(doc);
+
   const failed = precheckObjects(doc).checks.filter(({ ok }) => !ok);
   if (failed.length === 0) return [];
   setPdfAClaim(packet, undefined);
@@ -61,13 +61,10 @@ export async function makePdfA(doc: PDFDocument, part: PdfaPart = 2): Promise<st
   await fixAppearances(doc);
   const annotationNotes = fitAnnotationsForArchive(doc);
   await breathe();
-  sanitizeDocument(doc, { javascript: true, attachments: part === 2 });
-  if (part === 3) markAssociatedFiles(doc);
-  await breathe();
 
   const addDefaultProfiles = await describeArchiveColors(doc);
   for (const page of doc.getPages()) ensurePageResources(page);
-  fitObjectsForArchive(doc, (dict: PDFDict) => {
+  fitObjectsForArchive(doc, (dict) => {
     const resources = dictAt(dict, 'Resources');
     if (resources) addDefaultProfiles(resources);
   });
@@ -76,7 +73,11 @@ export async function makePdfA(doc: PDFDocument, part: PdfaPart = 2): Promise<st
   doc.context.header = PDFHeader.forVersion(1, 7);
   deleteEntries(doc.catalog, 'Version');
   await breathe();
+  if (part === 3) markAssociatedFiles(doc);
+  // Last, because it drops what nothing refers to any more, which the pre-check would count.
+  sanitizeDocument(doc, { javascript: true, attachments: part === 2 });
+  await breathe();
 
   const lockNote = wasEncrypted(doc) && 'Die Kopie ist nicht verschlüsselt; PDF/A erlaubt keine Verschlüsselung.';
-  return sentences(fontNote, lockNote, signatureNote, ...annotationNotes, ...(await claimWhenTrue(doc, part)));
+  return sentences(fontNote, lockNote, signatureNote, ...annotationNotes, ...claimWhenTrue(doc, part));
 }

@@ -89,7 +89,7 @@ test('the conversion mends them all; what does not print is neither drawn nor ke
   expect((await popplerText(bytes)).trim().split(/\s+/).sort()).toEqual(['Flyer', 'Sichtbar', 'Stempel']);
   expect(await unpackedObjects(bytes)).not.toMatch(/Verborgen|Knopf/);
   expect((await runJudge('pdfinfo', ['a.pdf'], { 'a.pdf': bytes })).stdout).toMatch(
-    /PDF version: +1\.6[^]*PDF subtype: +PDF\/X-4/,
+    /PDF version: +1\.6.*PDF subtype: +PDF\/X-4/s,
   );
   await expectQpdfAccepts(bytes);
 });

@@ -5,7 +5,9 @@ import {
   type PDFField,
   type PDFFont,
   type PDFForm,
+  type PDFObject,
   type PDFPage,
+  type PDFRef,
   PDFSecurity,
 } from '@cantoo/pdf-lib';
 import { privateMember } from './patch.ts';
@@ -49,4 +51,9 @@ export function encryptionKeyOf(security: PDFSecurity): Uint8Array {
 export function securityWithKey(encryptionKey: Uint8Array, version: 2 | 4): PDFSecurity {
   const members = { encryptionKey, keyBits: encryptionKey.length * 8, encryption: { V: version } };
   return Object.assign(Object.create(PDFSecurity.prototype), members);
+}
+
+/** All objects in no particular order. The library's own list is sorted anew on each call. */
+export function indirectObjects(doc: PDFDocument): ReadonlyMap<PDFRef, PDFObject> {
+  return privateMember<Map<PDFRef, PDFObject>>(doc.context, 'indirectObjects');
 }

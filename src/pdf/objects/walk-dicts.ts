@@ -1,6 +1,7 @@
 /** Every dictionary of a file, also those written inside another object, such as the resources of a page. */
 
 import { PDFArray, PDFDict, type PDFDocument, type PDFObject, PDFStream } from '@cantoo/pdf-lib';
+import { indirectObjects } from '../library/private-members.ts';
 
 /** Levels below an indirect object. */
 const MAX_DEPTH = 12;
@@ -21,7 +22,7 @@ export function someDict(doc: PDFDocument, test: Visitor<boolean>): boolean {
     if (!(dict instanceof PDFDict)) return false;
     return test(dict, stream) || dict.values().some((value) => visit(value, depth + 1));
   };
-  return doc.context.enumerateIndirectObjects().some(([, object]) => visit(object, 0));
+  return [...indirectObjects(doc).values()].some((object) => visit(object, 0));
 }
 
 /** The visitor may change the dictionary it is given; what it deletes is not entered. */

@@ -2,6 +2,7 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
+import { indirectObjects } from '../../pdf/library/private-members.ts';
 import { deleteEntries, dictAt, dictsAt, hasName, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { pruneUnreachableObjects } from '../../pdf/prune.ts';
@@ -66,7 +67,7 @@ function removeComments(doc: PDFDocument): number {
 
 /** Changes the document in place. Parts that `options` doesn't name stay. */
 export function sanitizeDocument(doc: PDFDocument, options: Partial<SanitizeOptions>): SanitizeResult {
-  const objectCount = () => doc.context.enumerateIndirectObjects().length;
+  const objectCount = () => indirectObjects(doc).size;
   const before = objectCount();
   if (options.metadata) removeMetadata(doc);
   const scripts = options.javascript ? removeScripts(doc) : 0;
