@@ -52,6 +52,11 @@ export const MEASUREMENTS: readonly Measurement[] = [
     bare: () => import('./search-text/bare.ts'),
   },
   {
+    name: 'Redact an area on each of 50 pages',
+    here: () => import('./redact/here.ts'),
+    bare: () => import('./redact/bare.ts'),
+  },
+  {
     name: 'Merge twenty files of 50 pages',
     here: () => import('./merge-files/here.ts'),
     bare: () => import('./merge-files/bare.ts'),

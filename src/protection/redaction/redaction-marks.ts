@@ -1,6 +1,7 @@
 /** What is to be blacked out, kept in the document as Redact annotations. The content beneath them is still there. */
 
 import { PDFArray, PDFDict, type PDFDocument, PDFNumber, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
+import { randomUuid } from '../../formats/uuid.ts';
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
 import type { Rgb } from '../../pdf/geometry/colors.ts';
 import { quadRect } from '../../pdf/geometry/quad.ts';
@@ -82,13 +83,6 @@ function appearance(doc: PDFDocument, bounds: Rect, rects: readonly Rect[]): PDF
   const Resources = { ExtGState: { GS0: { ca: WASH, CA: WASH } } };
   const form = doc.context.stream(lines.join('\n'), { Type: 'XObject', Subtype: 'Form', BBox: bounds, Resources });
   return doc.context.register(form);
-}
-
-/** Pages without a secure connection lack `crypto.randomUUID`. */
-function randomUuid(): string {
-  const digit = (template: string) =>
-    (+template ^ (crypto.getRandomValues(new Uint8Array(1))[0] & (15 >> (+template / 4)))).toString(16);
-  return '10000000-1000-4000-8000-100000000000'.replace(/[018]/g, digit);
 }
 
 export function addRedactionMark(

@@ -6,7 +6,7 @@ import { notify } from '../../../ui/notify.ts';
 import type { PageQuads } from '../../../viewer/selection/selection-quads.ts';
 import { documentStore, getDocument, type OpenDocument } from '../../../workspace/documents/document-store.ts';
 import { editDocument } from '../../../workspace/documents/edit-document.ts';
-import { settingsStore } from '../../../workspace/settings/settings.ts';
+import { currentAuthor } from '../../../workspace/settings/settings.ts';
 import { addRedactionMark, listRedactionMarks, type RedactionMarkOptions, rectAround } from '../redaction-marks.ts';
 import { onRealLetters } from '../selected-letters.ts';
 
@@ -22,7 +22,7 @@ export function markPlaces(
   places: readonly Place[] | Promise<readonly Place[]>,
   look: MarkLook,
 ): Promise<true | undefined> {
-  const options = { ...look, author: settingsStore.getState().authorName };
+  const options = { ...look, author: currentAuthor() };
   return editDocument(documentId, label, async (doc) => {
     for (const place of await places) addRedactionMark(doc, place.page - 1, place, options);
   });

@@ -70,7 +70,7 @@ export function MarksSection({ doc }: DocumentProps) {
       </p>
       <ErrorLine>{error}</ErrorLine>
       {!!marks?.count && (
-        <div className="-mx-2 max-h-64 overflow-y-auto">
+        <div className="-mx-2 max-h-56 overflow-y-auto">
           <VirtualList label="Markierte Bereiche" items={marks.rows} keyOf={({ key }) => key} rowHeight={50}>
             {(row) => <Row documentId={id} row={row} />}
           </VirtualList>

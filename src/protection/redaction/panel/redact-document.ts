@@ -14,7 +14,7 @@ import { saveSession } from '../../../workspace/documents/recovery/session.ts';
 import { listVersions, versionStore } from '../../../workspace/documents/versions/version-store.ts';
 import { openDocumentBytes } from '../../../workspace/files/open-document.ts';
 import { recentStore } from '../../../workspace/files/recent/recent-store.ts';
-import { settingsStore } from '../../../workspace/settings/settings.ts';
+import { currentAuthor } from '../../../workspace/settings/settings.ts';
 import { countAreas } from '../apply-redactions.ts';
 import { redactBytes } from '../redact-bytes.ts';
 import { describeRemains, writeRedactionLog } from '../redaction-log.ts';
@@ -59,7 +59,7 @@ async function offerToForgetCopies(name: string): Promise<void> {
       () => notify.ok('Die Kopien sind gelöscht. Die Datei selbst bleibt, wo sie ist.'),
       () => notify.error('Die Kopien ließen sich nicht löschen.'),
     );
-  notify.info(`Parvela bewahrt auf diesem Gerät noch ungeschwärzte Kopien von „${name}“ auf.`, {
+  notify.info('Parvela bewahrt noch ungeschwärzte Kopien auf.', {
     label: 'Kopien löschen',
     run: () => void forget(),
   });
@@ -91,7 +91,7 @@ export async function redactDocument(id: string, { metadata, log }: RedactChoice
       const [hashBefore, hashAfter] = await Promise.all([done.before, done.bytes].map(sha256Hex));
       const bytes = await writeRedactionLog({
         fileName: record.name,
-        author: settingsStore.getState().authorName,
+        author: currentAuthor(),
         date: new Date(),
         report,
         pageCount: done.pageCount,

@@ -64,7 +64,7 @@ function Hits({ found, onMark }: { found: Found; onMark: (hits: SensitiveHit[]) 
       )}
       {hits.length > 0 && (
         <>
-          <div className="-mx-1 max-h-60 overflow-y-auto px-1">
+          <div className="-mx-1 max-h-64 overflow-y-auto px-1">
             <VirtualList label="Treffer" items={hits} keyOf={({ key }) => key} rowHeight={46}>
               {({ key, pageNumber, masked, label }) => (
                 <Checkbox
@@ -119,7 +119,7 @@ export function SearchSection({ doc, look }: DocumentProps & { look: MarkLook })
   return (
     <PanelSection title="Suchen und markieren">
       <form className="flex flex-col gap-3" onSubmit={search}>
-        <div className="grid grid-cols-2 gap-x-2">
+        <div className="grid grid-cols-[auto_auto] gap-x-2">
           {SENSITIVE_PATTERNS.map(({ id, label, hint }) => (
             <div key={id} title={hint}>
               <Checkbox checked={patternIds.includes(id)} onChange={(on) => setPatternIds(toggled(patternIds, id, on))}>
