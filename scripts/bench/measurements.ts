@@ -47,6 +47,11 @@ export const MEASUREMENTS: readonly Measurement[] = [
     bare: () => import('./word-file/bare.ts'),
   },
   {
+    name: 'List 2,000 comments on 300 pages',
+    here: () => import('./list-comments/here.ts'),
+    bare: () => import('./list-comments/bare.ts'),
+  },
+  {
     name: 'Search through all text of a document of 300 pages',
     here: () => import('./search-text/here.ts'),
     bare: () => import('./search-text/bare.ts'),

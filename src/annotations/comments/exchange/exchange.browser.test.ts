@@ -1,0 +1,197 @@
+import { type PDFDocument, PDFString } from '@cantoo/pdf-lib';
+import { expect, test } from 'vitest';
+import { runJudge } from '../../../../scripts/judges/judge.ts';
+import { expectQpdfAccepts, popplerText } from '../../../../scripts/judges/pdf-judges.ts';
+import { loadPdf, modifyPdf } from '../../../pdf/document.ts';
+import { entryAt } from '../../../pdf/objects/dict-entries.ts';
+import { pdfText } from '../../../pdf/pdf-strings.ts';
+import { openRenderDocument } from '../../../pdf/render-document.ts';
+import { numbersOf } from '../../appearances/annotation-entries.ts';
+import { addReply, addStickyNote } from '../../builders/add-annotations.ts';
+import { addAnnotation } from '../../builders/annotation-fields.ts';
+import { annotationId, annotsToChange, listPageAnnotations } from '../../builders/find-annotation.ts';
+import { BLUE, blankPages, COMMENT_KINDS, idsOn } from '../../comment-fixture.ts';
+import { type CommentItem, filterThreads } from '../comment-item.ts';
+import { listComments } from '../list-comments.ts';
+import { buildCommentSummaryPdf, writeCommentsCsv } from './comment-reports.ts';
+import { importCommentFiles } from './import-files.ts';
+import { describeCommentImport } from './import-result.ts';
+import { writeCommentsXfdf } from './write-xfdf.ts';
+
+async function threadsOf(bytes: Uint8Array): Promise<readonly CommentItem[]> {
+  const proxy = await openRenderDocument(bytes);
+  return listComments(proxy).finally(() => proxy.loadingTask.destroy());
+}
+
+/** "A(B(C)) D" */
+const outline = (threads: readonly CommentItem[]): string =>
+  threads.map(({ contents, replies }) => contents + (replies.length ? `(${outline(replies)})` : '')).join(' ');
+
+const xfdfOf = async (bytes: Uint8Array) =>
+  writeCommentsXfdf(await threadsOf(bytes), 'A & B.pdf', await loadPdf(bytes));
+const xfdfWith = (elements: string) => `<xfdf xmlns="http://ns.adobe.com/xfdf/"><annots>${elements}</annots></xfdf>`;
+const made = async (change: (doc: PDFDocument) => unknown) => modifyPdf(await blankPages(), change);
+
+async function imported(into: Uint8Array, contents: (Uint8Array | string)[], passwords?: string[]) {
+  const files = contents.map((content, index) => ({
+    name: `Datei ${index + 1}`,
+    bytes: typeof content === 'string' ? new TextEncoder().encode(content) : content,
+  }));
+  let notice = '';
+  const bytes = await modifyPdf(into, async (doc) => {
+    notice = describeCommentImport(await importCommentFiles(doc, files, passwords));
+  });
+  return { bytes, notice, threads: await threadsOf(bytes) };
+}
+
+const note = (doc: PDFDocument, contents: string, author = 'Anna') =>
+  annotationId(addStickyNote(doc, 0, [50, 50], { color: BLUE, contents, author }));
+const reply = (doc: PDFDocument, id: string, contents: string, author?: string) =>
+  annotationId(addReply(doc, 0, id, { color: BLUE, contents, author })!);
+
+/** As the engine's editors and many other programs write them: without a name. */
+const nameless = (text: string, extra = {}) => ({
+  Subtype: 'Text',
+  Rect: [1, 1, 20, 20],
+  Contents: pdfText(text),
+  ...extra,
+});
+
+test('comments are listed as threads; a group, a reply to a link and a circle of replies lose none', async () => {
+  const threads = await threadsOf(
+    await made((doc) => {
+      addAnnotation(doc, 1, nameless('Hinten'));
+      reply(doc, reply(doc, note(doc, 'A'), 'B'), 'C');
+      const link = addAnnotation(doc, 0, { Subtype: 'Link', Rect: [0, 0, 9, 9] });
+      const IRT = addAnnotation(doc, 0, nameless('D', { IRT: link }));
+      addAnnotation(doc, 0, nameless('D', { IRT, RT: 'Group' }));
+      const own = doc.context.nextRef();
+      doc.context.assign(own, doc.context.obj(nameless('Kreis', { IRT: own })));
+      annotsToChange(doc, 0).push(own);
+    }),
+  );
+  expect(outline(threads)).toBe('A(B(C)) D D Kreis Hinten');
+  expect(threads[0]).toMatchObject({ page: 1, author: 'Anna', color: '#0000ff', date: expect.any(Date) });
+  expect(outline(filterThreads(threads, ' c '))).toBe('A(B(C))');
+  expect(outline(filterThreads(threads, 'NOTIZ'))).toBe(outline(threads));
+});
+
+test.each([
+  ['named notes', (author: string) => made((doc) => note(doc, 'Hm', author))],
+  [
+    'notes without names',
+    (author: string) => made((doc) => addAnnotation(doc, 0, nameless('Hm', { T: pdfText(author) }))),
+  ],
+])('two people’s %s on copies of one file both arrive, once, whichever way they come', async (_, comment) => {
+  const copies = [await comment('Anna'), await comment('Ben')];
+  const xfdfs = await Promise.all(copies.map(xfdfOf));
+  for (const first of [xfdfs, copies]) {
+    const { bytes, notice } = await imported(await blankPages(), [...first, 'kein XML']);
+    expect(notice).toBe('2 Kommentare von Anna, Ben übernommen. Nicht lesbar: Datei 3.');
+    expect((await imported(bytes, [...xfdfs, ...copies, await xfdfOf(bytes)])).notice).toBe('Keine neuen Kommentare.');
+  }
+});
+
+test('the own export is known again: twins, and comments that have no object number', async () => {
+  const bytes = await made((doc) => {
+    for (const _ of [1, 2]) addAnnotation(doc, 0, nameless('Zwilling'));
+    annotsToChange(doc, 0).push(doc.context.obj(nameless('Direkt')));
+  });
+  const xfdf = await xfdfOf(bytes);
+  expect((await imported(bytes, [xfdf])).notice).toBe('Keine neuen Kommentare.');
+  expect(outline((await imported(await blankPages(), [xfdf])).threads)).toBe('Zwilling Zwilling Direkt');
+});
+
+test('XFDF carries text, threads and geometry to an empty copy', async () => {
+  const text = '<Größe> & "mehr"\rZeile';
+  const bytes = await made(async (doc) => {
+    reply(doc, reply(doc, note(doc, text), 'B'), 'C');
+    for (const kind of ['arrow', 'highlight', 'text box']) await COMMENT_KINDS[kind](doc);
+    addAnnotation(doc, 0, { Subtype: 'Ink', Rect: [0, 0, 9, 9], InkList: [[1, 2, 3, 4]] });
+  });
+  const xfdf = await xfdfOf(bytes);
+  expect((await runJudge('xmllint', ['--noout', 'a.xfdf'], { 'a.xfdf': xfdf })).status).toBe(0);
+  expect(xfdf).toMatch(
+    /<text page="0" rect="50.00,28.00,72.00,50.00" name="[\w-]{36}" date="D:\d{14}Z" title="Anna" color="#0000FF">/,
+  );
+
+  const copy = await imported(await blankPages(), [xfdf]);
+  await expectQpdfAccepts(copy.bytes);
+  expect(outline(copy.threads)).toBe(outline(await threadsOf(bytes)));
+  const [line, highlight, box, ink] = listPageAnnotations(await loadPdf(copy.bytes), 0)
+    .slice(3)
+    .map(({ dict }) => dict);
+  expect(numbersOf(line, 'L')).toEqual([100, 130, 200, 70]);
+  expect(numbersOf(highlight, 'QuadPoints')).toHaveLength(8);
+  expect([entryAt(box, 'C'), String(entryAt(box, 'DA'))]).toEqual([undefined, '(/Helv 12 Tf 0 0 1 rg)']);
+  expect(String(entryAt(ink, 'InkList'))).toBe('[ [ 1 2 3 4 ] ]');
+});
+
+test.each([
+  [
+    'an answer to a known comment',
+    '<text name="a" rect="0,0,9,9"/><text inreplyto="a"><contents>B</contents></text>',
+    'A(B)',
+  ],
+  [
+    'answers before their parents',
+    '<text inreplyto="b"><contents>C</contents></text><text name="b" inreplyto="a"><contents>B</contents></text>',
+    'A(B(C))',
+  ],
+  [
+    'only rich text',
+    '<Text rect="0 0 9 9"><contents-richtext><body><p>B</p><p>C</p></body></contents-richtext></Text>',
+    'A B\nC',
+  ],
+  [
+    'an open bracket',
+    '<freetext rect="0,0,90,20"><contents>B</contents><defaultappearance>(x 9 Tf</defaultappearance></freetext>',
+    'A B',
+  ],
+  [
+    'nothing usable',
+    '<text page="2" rect="0,0,9,9"/><text page="x" rect="0,0,9,9"/><text/><line start="1,1"/><ink rect="0,0,9,9"/><stamp rect="0,0,9,9"/><text inreplyto="x"/>',
+    'A',
+  ],
+])('XFDF with %s', async (_, elements, expected) => {
+  const bytes = await made((doc) => addAnnotation(doc, 0, nameless('A', { NM: PDFString.of('a') })));
+  expect(outline((await imported(bytes, [xfdfWith(elements)])).threads)).toBe(expected);
+});
+
+test('a returned PDF brings its answers, and nothing of its pages', async () => {
+  const original = await made((doc) => note(doc, 'A'));
+  const returned = await modifyPdf(original, (doc) => {
+    reply(doc, idsOn(doc)[0], 'B', 'Ben');
+    addAnnotation(doc, 0, nameless('Sprung', { A: { S: 'GoTo', D: [doc.addPage().ref, 'Fit'] } }));
+    addAnnotation(doc, 2, nameless('Zu weit'));
+  });
+  const { bytes, threads, notice } = await imported(original, [returned]);
+  expect([outline(threads), notice]).toEqual(['A(B) Sprung', '2 Kommentare von Ben übernommen.']);
+  const objects = (await loadPdf(bytes)).context.enumerateIndirectObjects();
+  expect(objects.filter(([, object]) => /\/Type \/Page\n/.test(String(object)))).toHaveLength(2);
+});
+
+test('a protected copy is opened with the document’s own password', async () => {
+  const copy = await made((doc) => note(doc, 'Geheim'));
+  const { files } = await runJudge('qpdf', ['--encrypt', 'auf', 'chef', '256', '--', 'a.pdf', 'b.pdf'], {
+    'a.pdf': copy,
+  });
+  const tried = async (passwords: string[]) => imported(await blankPages(), [files['b.pdf']], passwords);
+  expect(outline((await tried(['alt', 'auf'])).threads)).toBe('Geheim');
+  expect((await tried(['alt'])).notice).toBe('Keine neuen Kommentare. Nicht lesbar: Datei 1.');
+});
+
+test('the summary and the table hold every comment with its answers', async () => {
+  const threads = await threadsOf(
+    await made((doc) => {
+      reply(doc, note(doc, `=1+1 ${'lang '.repeat(1500)}Ende`), 'Ja');
+      addAnnotation(doc, 1, nameless(' '));
+    }),
+  );
+  const text = (await popplerText(await buildCommentSummaryPdf('Vertrag.pdf', threads))).replace(/\s+/g, ' ');
+  expect(text).toMatch(/^Kommentare zu Vertrag.pdf 2 Kommentare, eine Antwort. Erstellt am .* Seite 1 Notiz · Anna · /);
+  expect(text).toMatch(/Seite 1 von 2 .*Ende Antwort von Unbekannt · .* Ja Seite 2 Notiz Seite 2 von 2/);
+  const rows = writeCommentsCsv(threads).split('\r\n');
+  expect(rows[1]).toMatch(/^1;1;Notiz;Anna;[\d. :]+;'=1\+1/);
+  expect(rows[2]).toMatch(/^1;1;Antwort;;[\d. :]+;Ja$/);
+});

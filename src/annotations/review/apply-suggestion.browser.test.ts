@@ -1,0 +1,63 @@
+import { degrees, type PDFDocument, StandardFonts } from '@cantoo/pdf-lib';
+import { expect, test } from 'vitest';
+import { changeSoundly } from '../../../scripts/judges/changed-document.ts';
+import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
+import { modifyPdf } from '../../pdf/document.ts';
+import { pageFrame } from '../../pdf/drawing/page-placement.ts';
+import { openRenderDocument } from '../../pdf/render-document.ts';
+import { measuredTextItems } from '../../pdf/text/measured-text-items.ts';
+import { blankPages, idsOn } from '../comment-fixture.ts';
+import { applySuggestion } from './apply-suggestion.ts';
+import { addInsertSuggestion, addReplaceSuggestion, listSuggestions } from './suggestions.ts';
+
+/** Wide letters first: by the count of letters alone, the first "il" would be taken for the last. */
+const LINE = 'WWWWWW il il il';
+
+/** The place after that much of the line, `up` above its baseline. */
+type Place = (before: string, up?: number) => [number, number];
+
+async function withSuggestion(rotation: number, suggest: (doc: PDFDocument, at: Place) => void): Promise<Uint8Array> {
+  return modifyPdf(await blankPages(rotation), (doc) => {
+    const [page, font] = [doc.getPage(0), doc.embedStandardFont(StandardFonts.Helvetica)];
+    const at: Place = (before, up = 0) => pageFrame(page).toUser(20 + font.widthOfTextAtSize(before, 12), 100 + up);
+    const [x, y] = at('');
+    page.drawText(LINE, { x, y, font, size: 12, rotate: degrees(rotation) });
+    suggest(doc, at);
+  });
+}
+
+async function accepted(bytes: Uint8Array) {
+  const proxy = await openRenderDocument(bytes);
+  const items = await measuredTextItems(await proxy.getPage(1));
+  await proxy.loadingTask.destroy();
+  return changeSoundly(bytes, (doc) => applySuggestion(doc, 0, listSuggestions(doc)[0].id, items), { pages: [0] });
+}
+
+const replace =
+  (original: string, up = 0) =>
+  (doc: PDFDocument, at: Place) => {
+    const quad = [10 + up, -3 + up].flatMap((height) => [...at('WWWWWW ', height), ...at('WWWWWW il', height)]);
+    addReplaceSuggestion(doc, 0, [quad], original, 'neu', 'Anna');
+  };
+const insert = (doc: PDFDocument, at: Place) => addInsertSuggestion(doc, 0, at('WWWWWW il il'), 12, 'il', ' neu');
+
+test.each([
+  [0, replace('il'), 'WWWWWW neu il il'],
+  [90, replace('il'), 'WWWWWW neu il il'],
+  [0, insert, 'WWWWWW il il neu il'],
+  [270, insert, 'WWWWWW il il neu il'],
+])(
+  'on a page turned by %i an accepted suggestion changes the word it marks, and goes',
+  async (rotation, suggest, expected) => {
+    const { bytes, doc } = await accepted(await withSuggestion(rotation, suggest));
+    expect((await popplerText(bytes)).trim()).toBe(expected);
+    expect(idsOn(doc)).toEqual([]);
+  },
+);
+
+test.each([
+  [replace('weg'), '„weg“ steht nicht mehr in dieser Zeile.'],
+  [replace('il', 50), 'Die Zeile des Vorschlags wurde nicht gefunden.'],
+])('a suggestion that no longer fits is refused', async (suggest, message) => {
+  await expect(accepted(await withSuggestion(0, suggest))).rejects.toThrow(message);
+});
