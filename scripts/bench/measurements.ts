@@ -42,6 +42,11 @@ export const MEASUREMENTS: readonly Measurement[] = [
     bare: () => import('./first-page/bare.ts'),
   },
   {
+    name: 'List and recalculate a form of 2,000 fields',
+    here: () => import('./big-form/here.ts'),
+    bare: () => import('./big-form/bare.ts'),
+  },
+  {
     name: 'Open a Word file of 100 pages',
     here: () => import('./word-file/here.ts'),
     bare: () => import('./word-file/bare.ts'),

@@ -1,0 +1,41 @@
+import { degrees, rgb } from '@cantoo/pdf-lib';
+import { expect, test } from 'vitest';
+import { createPdf, loadPdf, modifyPdf, savePdf } from '../../pdf/document.ts';
+import { openRenderDocument } from '../../pdf/render-document.ts';
+import { createFields } from '../fields/create-field.ts';
+import { detectAllFields } from './detect-all-fields.ts';
+
+async function detect(bytes: Uint8Array) {
+  const proxy = await openRenderDocument(bytes);
+  return detectAllFields(await loadPdf(bytes), proxy).finally(() => proxy.loadingTask.destroy());
+}
+
+/** Two drawn pages with the same label, then a scan that is cropped and lies on its side. */
+async function flatForm(): Promise<Uint8Array> {
+  const doc = await createPdf();
+  for (const page of [doc.addPage([400, 400]), doc.addPage([400, 400])]) {
+    page.drawText('Name:', { x: 40, y: 305, size: 11 });
+    page.drawRectangle({ x: 100, y: 300, width: 200, height: 20, borderColor: rgb(0, 0, 0), borderWidth: 1 });
+  }
+  const canvas = new OffscreenCanvas(800, 800);
+  const context = canvas.getContext('2d')!;
+  context.lineWidth = 3;
+  context.strokeRect(200, 200, 60, 400);
+  const scan = doc.addPage([400, 400]);
+  scan.drawImage(await doc.embedPng(await (await canvas.convertToBlob()).arrayBuffer()), { width: 400, height: 400 });
+  scan.setCropBox(50, 20, 300, 360);
+  scan.setRotation(degrees(90));
+  return savePdf(doc);
+}
+
+test('finds fields on drawn and scanned pages, and none where they have been made', async () => {
+  const form = await flatForm();
+  const found = await detect(form);
+  const near = (numbers: number[]) => numbers.map((number) => expect.closeTo(number, -0.6));
+  expect(found).toMatchObject([
+    { page: 0, name: 'name', rect: [101, 301, 299, 319] },
+    { page: 1, name: 'name_2' },
+    { page: 2, kind: 'text', reason: 'Rahmen', rect: near([101, 101, 129, 299]) },
+  ]);
+  expect(await detect(await modifyPdf(form, (doc) => createFields(doc, found)))).toEqual([]);
+});

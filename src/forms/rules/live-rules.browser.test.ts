@@ -1,0 +1,156 @@
+import { afterEach, beforeAll, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
+import { loadPdf, modifyPdf } from '../../pdf/document.ts';
+import { RENDER_ASSETS_PATH } from '../../pdf/render-document.ts';
+import { toastStore } from '../../ui/notify.ts';
+import { openTestDocument, type ShownView, showDocument, until } from '../../viewer/view-fixture.tsx';
+import { currentBytes } from '../../workspace/documents/edit-document.ts';
+import { hasFormInput } from '../../workspace/documents/pending-input.ts';
+import { contribute } from '../../workspace/tools/contributed.ts';
+import { writeFieldProps } from '../fields/field-props.ts';
+import { setActionScript } from '../fields/field-scripts.ts';
+import { fieldValueText } from '../fields/field-value.ts';
+import { fieldNamed, foreignForm, formula, makeForm } from '../fields/fields-fixture.ts';
+import { LiveRules } from './live-rules.ts';
+import { FieldRulesEngine } from './rules-engine.ts';
+import { recalculateForm, writeFieldRules } from './stored-rules.ts';
+
+let shown: ShownView | undefined;
+beforeAll(() => contribute({ everyViewParts: [async () => LiveRules] }));
+afterEach(() => {
+  shown?.close();
+  shown = undefined;
+});
+
+const input = (name: string, index = 0) => document.querySelectorAll<HTMLInputElement>(`input[name="${name}"]`)[index];
+const isVisible = (name: string) => input(name).checkVisibility({ visibilityProperty: true });
+
+/** The form needs a calculated "Summe": once that is locked, the rules are attached. */
+async function show(bytes: Uint8Array) {
+  const doc = await openTestDocument(bytes);
+  shown = await showDocument(doc);
+  await until(() => input('Summe')?.readOnly);
+  return doc;
+}
+
+const order = () =>
+  makeForm([
+    { name: 'Art', kind: 'radio', options: ['Ja'] },
+    { name: 'Art', kind: 'radio', options: ['Nein'], value: 'Ja' },
+    { name: 'a', kind: 'number', label: 'Menge', rules: { check: { kind: 'range', min: 1.5, max: 1000 } } },
+    { name: 'b' },
+    { name: 'Grund', value: 'Umzug', rules: { showWhen: { field: 'Art', value: 'Ja' } } },
+    { name: 'Summe', kind: 'number', rules: formula('a * b') },
+    { name: 'Leeren', kind: 'button' },
+  ]);
+
+test('totals and visibility follow what is typed, and reach the saved file', async () => {
+  const doc = await show(await order());
+  expect(hasFormInput(doc)).toBe(false);
+  await userEvent.fill(input('a'), '3');
+  await userEvent.fill(input('b'), '1,5');
+  expect([input('Summe').value, isVisible('Grund')]).toEqual(['4,50', true]);
+  await userEvent.click(input('Summe'));
+  await userEvent.click(input('Art', 1));
+  expect([input('Summe').value, isVisible('Grund')]).toEqual(['4,50', false]);
+
+  const bytes = await currentBytes(doc);
+  const saved = await loadPdf(bytes);
+  expect(fieldValueText(saved, fieldNamed(saved, 'Summe'))).toBe('4.5');
+  expect(await recalculateForm(saved)).toEqual([]);
+  await userEvent.click(input('Art', 0));
+  expect(isVisible('Grund')).toBe(true);
+  expect((await popplerText(bytes)).split(/\s+/)).toEqual(['3', '1,5', '4,50', 'Leeren', '']);
+});
+
+test('a typed "1.000" is a thousand, also once it is saved; a reset button takes the total back', async () => {
+  const doc = await show(await order());
+  await userEvent.fill(input('a'), '1.000');
+  await userEvent.fill(input('b'), '2');
+  expect([input('a').value, input('a').ariaInvalid, input('Summe').value]).toEqual(['1.000', null, '2.000,00']);
+  expect(await recalculateForm(await loadPdf(await currentBytes(doc)))).toEqual([]);
+  await userEvent.click(document.querySelector('.pushButton a')!);
+  expect(input('Summe').value).toBe('0,00');
+  expect((await popplerText(await currentBytes(doc))).split(/\s+/)).toEqual(['0,00', 'Leeren', '']);
+});
+
+test('a value that fails its check is marked on leaving, until it is right', async () => {
+  await show(await order());
+  const leaveWith = async (text: string) => {
+    await userEvent.fill(input('a'), text);
+    await userEvent.tab();
+    return input('a').ariaInvalid;
+  };
+  expect(await leaveWith('1')).toBe('true');
+  expect(toastStore.getState().toasts.at(-1)?.text).toBe('Menge: Der Wert muss zwischen 1,5 und 1.000 sein.');
+  expect(await leaveWith('2')).toBeNull();
+});
+
+test('a read-only total shows its new value, and a percent field is checked by what it holds', async () => {
+  const fields = [
+    { name: 'Satz', value: '0.125', rules: { check: { kind: 'range' as const, max: 1 } } },
+    { name: 'Summe', rules: formula('Satz * 200') },
+  ];
+  await show(
+    await makeForm(fields, async (doc) => {
+      setActionScript(fieldNamed(doc, 'Satz').dict, 'F', 'AFPercent_Format(1, 2);');
+      for (const { name } of fields) await writeFieldProps(doc, name, { fontSize: 9, readOnly: name === 'Summe' });
+    }),
+  );
+  await userEvent.click(input('Satz'));
+  await userEvent.tab();
+  expect([input('Satz').value, input('Satz').ariaInvalid]).toEqual(['12,5%', null]);
+  await userEvent.fill(input('Satz'), '20%');
+  expect([input('Summe').value, isVisible('Summe')]).toEqual(['40', true]);
+});
+
+test('a group that lists its values is read as in the stored form', async () => {
+  const rules = { showWhen: { field: 'Art', value: 'Nein' } };
+  const { proxy } = await openTestDocument(
+    await modifyPdf(await foreignForm(), (doc) => writeFieldRules(doc, 'Land', rules)),
+  );
+  const engine = (await FieldRulesEngine.load(proxy))!;
+  const storage = { getRawValue: () => undefined, setValue: () => {} };
+  expect([engine.value(storage, 'Art'), engine.run(storage).size]).toEqual(['Nein', 0]);
+});
+
+test('the written scripts do the same in the rendering engine’s scripting sandbox', async () => {
+  const { proxy } = await openTestDocument(
+    await makeForm([
+      { name: 'Mittel', rules: { calculation: { kind: 'aggregate', op: 'AVG', fields: ['Summe', 'Menge'] } } },
+      { name: 'Summe', rules: formula('-(1 - Menge) * Preis\\ netto / 2') },
+      { name: 'Menge' },
+      { name: 'Preis netto', value: '823' },
+      { name: 'Hinweis', rules: { showWhen: { field: 'Menge', value: null } } },
+      { name: 'Konto', rules: { check: { kind: 'iban' } } },
+    ]),
+  );
+  const objects = (await proxy.getFieldObjects()) as Map<string, { id: string }[]>;
+  const idOf = (name: string) => objects.get(name)![0].id;
+  const updates = new Map<string, object>();
+  const listen = ({ detail }: CustomEventInit) => updates.set(detail.id, { ...updates.get(detail.id), ...detail });
+  window.addEventListener('updatefromsandbox', listen);
+  const alerts: string[] = [];
+  window.alert = (text) => alerts.push(text);
+
+  const { default: source } = await import('pdfjs-dist/build/pdf.sandbox.mjs?url');
+  const { QuickJSSandbox } = await import(/* @vite-ignore */ source);
+  const sandbox = await QuickJSSandbox(new URL(`${RENDER_ASSETS_PATH}wasm/`, location.href).href);
+  const calculationOrder = await proxy.getCalculationOrderIds();
+  sandbox.create({ objects, calculationOrder, appInfo: { platform: 'Linux', language: 'de' }, docInfo: {} });
+  const enter = (name: string, value: string) =>
+    sandbox.dispatchEvent({ id: idOf(name), name: 'Keystroke', value, willCommit: true, commitKey: 1 });
+  enter('Menge', '4');
+  enter('Konto', 'DE89 3704 0044 0532 0130 00');
+  enter('Konto', 'DE89 3704 0044 0532 0130 01');
+  sandbox.nukeSandbox();
+  window.removeEventListener('updatefromsandbox', listen);
+
+  expect(['Summe', 'Mittel', 'Hinweis'].map((name) => updates.get(idOf(name)))).toMatchObject([
+    { value: 1234.5 },
+    { value: 619.25 },
+    { display: 0 },
+  ]);
+  expect(alerts).toEqual(['Bitte eine gültige IBAN eingeben.']);
+});
