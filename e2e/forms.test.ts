@@ -56,7 +56,8 @@ test('drawn fields calculate as one types, in both views, and the file keeps val
   await button(page, 'Übernehmen').click();
   await page.getByText('= anzahl * preis').waitFor();
 
-  await page.getByRole('button', { name: /teilen|geteilt/i }).first().click();
+  await button(page, 'Seitenanzeige').click();
+  await page.getByRole('menuitemcheckbox', { name: 'Geteiltes Fenster' }).click();
   await expect.poll(() => field(page, 'summe').and(page.locator('[readonly]')).count()).toBe(2);
   await field(page, 'anzahl').first().fill('1,5');
   await field(page, 'preis').last().fill('823');

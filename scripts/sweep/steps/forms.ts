@@ -2,13 +2,15 @@
 
 import { listFields } from '../../../src/forms/fields/field-info.ts';
 import { writeFieldProps } from '../../../src/forms/fields/field-props.ts';
+import { acroFormOf } from '../../../src/forms/fields/form-fields.ts';
 import { flattenForm } from '../../../src/forms/fields/remove-fields.ts';
 import { loadPdf, modifyPdf } from '../../../src/pdf/document.ts';
 import { pdfDocumentCache } from '../../../src/pdf/document-cache.ts';
+import { flagAt } from '../../../src/pdf/objects/dict-entries.ts';
 import { renderGrayByWidth } from '../../../src/pdf/raster/gray-page.ts';
 import { openRenderDocument } from '../../../src/pdf/render-document.ts';
 import { ONLY_FIELDS } from '../../../src/pdf/xfa/hidden-pages.ts';
-import { expectQpdfAccepts } from '../../judges/pdf-judges.ts';
+import { expectQpdfAccepts, popplerText } from '../../judges/pdf-judges.ts';
 import { expectSameLook, lookAt, lookAtOriginal } from '../document-look.ts';
 import { NotApplicable, Refused, type SweepStep } from '../step.ts';
 
@@ -24,6 +26,7 @@ async function fieldsOf(bytes: Uint8Array) {
 export const labelStep: SweepStep = {
   name: 'change a field’s label',
   endings: ['pdf'],
+  share: 0.25,
   async run({ bytes }) {
     const [first, ...others] = await fieldsOf(bytes);
     const saved = await modifyPdf(bytes, (doc) => writeFieldProps(doc, first.name, { label: LABEL }));
@@ -60,6 +63,7 @@ const TOLERATED_SHARE = 0.003;
 export const flattenStep: SweepStep = {
   name: 'flatten a form',
   endings: ['pdf'],
+  share: 0.25,
   async run({ bytes }) {
     const pageNumber = (await fieldsOf(bytes)).find(({ at }) => at)?.at?.page ?? 1;
     const before = await pictureOf(bytes, pageNumber);
@@ -67,9 +71,15 @@ export const flattenStep: SweepStep = {
     if (listFields(await loadPdf(saved)).length > 0) throw new Error('fields are left');
     const after = await pictureOf(saved, pageNumber);
     const share = before.filter((gray, index) => Math.abs(gray - after[index]) > 48).length / before.length;
-    if (share > TOLERATED_SHARE)
-      throw new Error(`page ${pageNumber} differs in ${(share * 100).toFixed(1)} % of its picture`);
     await expectQpdfAccepts(saved, { original: bytes });
-    return share === 0 ? 'identical' : 'nearly the same';
+    if (share <= TOLERATED_SHARE) return share === 0 ? 'identical' : 'nearly the same';
+    if (!flagAt(acroFormOf(await pdfDocumentCache(bytes)), 'NeedAppearances')) {
+      throw new Error(`page ${pageNumber} differs in ${(share * 100).toFixed(1)} % of its picture`);
+    }
+    // The file leaves the look of its fields to each reader, so only their words can be compared.
+    const text = await popplerText(saved);
+    const lost = (await popplerText(bytes)).split(/\s+/).find((word) => !text.includes(word));
+    if (lost) throw new Error(`"${lost}" is lost`);
+    return 'drawn anew with the same words';
   },
 };

@@ -3,6 +3,7 @@
 import { type PDFContext, PDFHexString, PDFNull, type PDFObject, PDFRawStream } from '@cantoo/pdf-lib';
 import { ContentLexer, type ContentOperand, isOperator } from '../../pdf/content/content-lexer.ts';
 import type { ContentOp } from '../../pdf/content/content-ops.ts';
+import { SHORT_FILTER_NAMES } from '../../pdf/content/short-filter-names.ts';
 import { entryAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 
 const INLINE_IMAGE_KEYS = new Map(
@@ -17,18 +18,6 @@ const INLINE_IMAGE_KEYS = new Map(
     I: 'Interpolate',
     L: 'Length',
     W: 'Width',
-  }),
-);
-
-const INLINE_IMAGE_FILTERS = new Map(
-  Object.entries({
-    AHx: 'ASCIIHexDecode',
-    A85: 'ASCII85Decode',
-    LZW: 'LZWDecode',
-    Fl: 'FlateDecode',
-    RL: 'RunLengthDecode',
-    CCF: 'CCITTFaxDecode',
-    DCT: 'DCTDecode',
   }),
 );
 
@@ -77,7 +66,7 @@ export function rgbImageObject(context: PDFContext, content: Uint8Array, op: Con
   for (const [short, value] of head.entries) {
     const key = INLINE_IMAGE_KEYS.get(short) ?? short;
     if (key !== 'ColorSpace')
-      dict.set(pdfName(key), pdfObject(context, value, key === 'Filter' ? INLINE_IMAGE_FILTERS : undefined));
+      dict.set(pdfName(key), pdfObject(context, value, key === 'Filter' ? SHORT_FILTER_NAMES : undefined));
     else if (value.type !== 'array') dict.set(pdfName(key), rgb);
     else {
       components = 1;

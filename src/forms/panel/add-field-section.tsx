@@ -77,7 +77,7 @@ export function AddFieldSection({ doc }: DocumentProps) {
             aria-pressed={kind === chosen}
             onClick={() => choose(kind === chosen ? undefined : kind)}
             className={classes(
-              'flex flex-col items-center gap-1.5 rounded-panel py-2.5 text-caption leading-tight font-medium transition',
+              'flex min-w-fit flex-col items-center gap-1.5 rounded-panel px-1 py-2.5 text-caption leading-tight font-medium transition',
               kind === chosen ? 'bg-select text-select-ink' : 'text-muted hover:bg-hover hover:text-ink',
             )}
           >

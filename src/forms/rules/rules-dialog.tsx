@@ -1,6 +1,6 @@
 /** The dialog for a field's calculation, check and visibility. */
 
-import { useMemo, useState } from 'react';
+import { memo, useCallback, useMemo, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
@@ -38,7 +38,7 @@ const SECTION = 'flex flex-col gap-3 border-line not-first:border-t not-first:pt
 
 interface SectionProps {
   draft: RulesDraft;
-  change: (changes: Partial<RulesDraft>) => void;
+  change: (changes: Partial<RulesDraft> | ((before: RulesDraft) => Partial<RulesDraft>)) => void;
   /** The fields that this section can refer to. */
   others: FieldInfo[];
 }
@@ -78,6 +78,25 @@ function AggregateInputs({ draft, change, others }: SectionProps) {
   );
 }
 
+/** Thousands in a large form, so a key in the formula doesn't draw them again. */
+const NameButtons = memo(function NameButtons({ others, change }: Omit<SectionProps, 'draft'>) {
+  return (
+    <div className="-m-1 flex max-h-32 flex-wrap gap-1.5 overflow-y-auto p-1">
+      {others.map(({ name }, index) => (
+        <Button
+          key={index}
+          size="sm"
+          styleClass="max-w-full"
+          aria-label={`${name} einfügen`}
+          onClick={() => change(({ formula }) => ({ formula: appendToFormula(formula, name) }))}
+        >
+          <span className="truncate">{name}</span>
+        </Button>
+      ))}
+    </div>
+  );
+});
+
 function FormulaInputs({ draft: { formula }, change, others, problem }: SectionProps & { problem?: string }) {
   return (
     <>
@@ -91,19 +110,7 @@ function FormulaInputs({ draft: { formula }, change, others, problem }: SectionP
         value={formula}
         onChange={({ target }) => change({ formula: target.value })}
       />
-      <div className="-m-1 flex max-h-32 flex-wrap gap-1.5 overflow-y-auto p-1">
-        {others.map(({ name }, index) => (
-          <Button
-            key={index}
-            size="sm"
-            styleClass="max-w-full"
-            aria-label={`${name} einfügen`}
-            onClick={() => change({ formula: appendToFormula(formula, name) })}
-          >
-            <span className="truncate">{name}</span>
-          </Button>
-        ))}
-      </div>
+      <NameButtons others={others} change={change} />
     </>
   );
 }
@@ -149,7 +156,9 @@ function CheckSection({ draft, change, hasForeign }: Omit<SectionProps, 'others'
   );
 }
 
-function VisibilitySection({ draft: { showField, condition }, change, others }: SectionProps) {
+type VisibilityProps = Omit<SectionProps, 'draft'> & Pick<RulesDraft, 'showField' | 'condition'>;
+
+const VisibilitySection = memo(function VisibilitySection({ showField, condition, change, others }: VisibilityProps) {
   const deciding = others.find(({ name }) => name === showField);
   // A rule may name a field or an option that is gone; the selections still show what it says.
   const fields = deciding || !showField ? others : [...others, { name: showField }];
@@ -178,7 +187,7 @@ function VisibilitySection({ draft: { showField, condition }, change, others }: 
       )}
     </div>
   );
-}
+});
 
 interface FieldRulesDialogProps {
   doc: OpenDocument;
@@ -191,12 +200,15 @@ interface FieldRulesDialogProps {
 export function FieldRulesDialog({ doc, field, fields, logic, onClose }: FieldRulesDialogProps) {
   const present = logic.get(field.name) ?? {};
   const [draft, setDraft] = useState(() => rulesToDraft(present));
-  const change = (changes: Partial<RulesDraft>) => setDraft((before) => ({ ...before, ...changes }));
+  const change = useCallback<SectionProps['change']>(
+    (changes) => setDraft((before) => ({ ...before, ...(typeof changes === 'function' ? changes(before) : changes) })),
+    [],
+  );
   const others = useMemo(
     () => fields.filter(({ name, type }) => name && name !== field.name && type !== 'signature' && type !== 'button'),
     [fields, field.name],
   );
-  const withValues = others.filter(({ type }) => type !== 'checkbox');
+  const withValues = useMemo(() => others.filter(({ type }) => type !== 'checkbox'), [others]);
   const isText = field.type === 'text';
 
   const rules = draftToRules(draft);
@@ -253,7 +265,7 @@ export function FieldRulesDialog({ doc, field, fields, logic, onClose }: FieldRu
         </p>
       )}
       {isText && <CheckSection draft={draft} change={change} hasForeign={present.foreign?.includes('validate')} />}
-      <VisibilitySection draft={draft} change={change} others={others} />
+      <VisibilitySection showField={draft.showField} condition={draft.condition} change={change} others={others} />
       {isText && (
         <p className={NOTE}>
           Berechnete Felder lassen sich beim Ausfüllen nicht überschreiben. Geprüft wird, sobald man das Feld verlässt.

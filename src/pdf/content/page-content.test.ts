@@ -83,3 +83,10 @@ test.each([
 ])('tokens don’t run together where %s is spliced', (content, start, end, text, expected) => {
   expect(decodeLatin1(spliceContent(encodeLatin1(content), [{ start, end, text }]))).toBe(expected);
 });
+
+test('content packed under the short name of its filter can be read', async () => {
+  const doc = await PDFDocument.create();
+  const page = doc.addPage();
+  page.node.set(PDFName.Contents, doc.context.register(doc.context.stream('712051>', { Filter: ['AHx'] })));
+  expect(new TextDecoder().decode(readPageContent(doc, page))).toBe('q Q\n');
+});

@@ -11,8 +11,10 @@ import {
   PDFRawStream,
 } from '@cantoo/pdf-lib';
 import { concatBytes } from '../../formats/bytes.ts';
+import { entryAt, itemsOf } from '../objects/dict-entries.ts';
 import { isRegularByte } from './content-lexer.ts';
 import { type ContentOp, parseContentOps } from './content-ops.ts';
+import { SHORT_FILTER_NAMES } from './short-filter-names.ts';
 
 const LF = 10;
 
@@ -23,12 +25,24 @@ export interface ContentEdit {
   text: string;
 }
 
+/** The library knows only the full names. */
+function withFullFilterNames(stream: PDFRawStream): PDFRawStream {
+  const stored = entryAt(stream.dict, 'Filter');
+  const filters = stored instanceof PDFArray ? itemsOf(stored) : [stored];
+  const full = filters.map((filter) => filter instanceof PDFName && SHORT_FILTER_NAMES.get(filter.decodeText()));
+  if (!full.some(Boolean)) return stream;
+  const names = full.map((name, index) => name || filters[index]);
+  const dict = stream.dict.clone();
+  dict.set(PDFName.of('Filter'), stored instanceof PDFArray ? dict.context.obj(names) : PDFName.of(String(full[0])));
+  return PDFRawStream.of(dict, stream.contents);
+}
+
 /** The decoded bytes of a stream or of a reference to one; null for anything else. */
 export function decodeStreamBytes(document: PDFDocument, value: PDFObject | undefined): Uint8Array | null {
   const stream = document.context.lookup(value);
   // Reading the encoded bytes of a stream that is still being drawn into would freeze it as it is now.
   if (stream instanceof PDFContentStream) return stream.getUnencodedContents();
-  return stream instanceof PDFRawStream ? decodePDFRawStream(stream).decode() : null;
+  return stream instanceof PDFRawStream ? decodePDFRawStream(withFullFilterNames(stream)).decode() : null;
 }
 
 /** All content streams of the page in order, each followed by a line feed. */
