@@ -8,6 +8,9 @@ import type { PageHit } from '../../viewer/selection/page-hit.ts';
 import { caretRangeAt } from '../../viewer/selection/selection.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { loadPageTextLines, type PageTextLines } from '../existing-text/page-text-lines.ts';
+import { NOT_IN_PAGE } from '../existing-text/reading/line-letters.ts';
+import { TextEditError } from '../existing-text/run-tools.ts';
+import { explainFailedEdit } from '../line-editor/line-edit.ts';
 import { lineAtPoint } from '../line-editor/line-screen-box.ts';
 import { placementAt, type TextPlacement } from '../placement/text-placement.ts';
 import { openLines, openPlacement } from '../text-editors/open-text.ts';
@@ -83,7 +86,10 @@ export async function openLineAt(
   hit: PageHit,
   { select, caret = null }: Preselection = {},
 ): Promise<void> {
-  const found = await lineAtHit(documentId, hit);
+  const found = await lineAtHit(documentId, hit).catch(explainFailedEdit);
+  const isOnLetters =
+    caret?.startContainer.parentElement?.matches('.textLayer span:hover') && caret.startContainer.textContent?.trim();
+  if (found === null && (select || isOnLetters)) explainFailedEdit(new TextEditError(NOT_IN_PAGE));
   if (!found) return;
   const { line, paragraph, text } = found;
   const selectAt = wordAtSelection(caret, paragraph, text.items, text.elements) ?? undefined;

@@ -3,7 +3,7 @@
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 
-const WORD_CHARACTER = /[\p{L}\p{N}_'’-]/u;
+const WORD_CHARACTER = /[\p{L}\p{N}_'’\u00ad-]/u;
 
 /** Start and end of the word at an offset, null between words. */
 export function wordAround(text: string, offset: number): [start: number, end: number] | null {

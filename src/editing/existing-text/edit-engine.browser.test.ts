@@ -113,9 +113,10 @@ test.each([
     'glyphs that the file draws',
     'BT /Drawn 12 Tf 30 105 Td (abab) Tj 5 0 Td /Plain 12 Tf 80 0 Td (da) Tj ET',
     0,
-    'ab',
-    /Helvetica/,
+    'ba',
+    /^Drawn$/,
   ],
+  ['glyphs that the file lacks', 'BT /Drawn 12 Tf 30 105 Td (abab) Tj ET', 0, 'Ort', /Helvetica|Courier/],
   ['a page turned by 90°', 'BT /Plain 12 Tf 0 1 -1 0 60 40 Tm (Hallo) Tj 0 -30 Td (Welt) Tj ET', 90, 'Hall', /^Plain$/],
   [
     'a state that the page leaves behind',
@@ -139,17 +140,25 @@ test.each([
   const now = after.lines.find((other) => other.text === text)!;
   expect(Math.hypot(now.origin[0] - line.origin[0], now.origin[1] - line.origin[1])).toBeLessThan(0.01);
   const saved = await loadPdf(edited);
-  expect(readPageRuns(saved, saved.getPage(0)).runs.at(-1)?.font).toMatch(font);
+  const start = readPageRuns(saved, saved.getPage(0)).runs.findLast(
+    ({ origin, glyphs }) => glyphs > 0 && Math.hypot(origin[0] - line.origin[0], origin[1] - line.origin[1]) < 0.01,
+  );
+  expect(start?.font).toMatch(font);
   await Promise.all([before.close(), after.close()]);
 });
 
-test('a paragraph written again as it was looks as it did', async () => {
+test('a paragraph that is moved and moved back looks as it did', async () => {
   const content = 'BT /Sub 12 Tf 14 TL 30 150 Td SUBSET Tj T* SUBSET Tj T* SUBSET Tj ET';
   const bytes = await pageWith(content);
   const before = await look(bytes);
-  const text = before.lines.map((line) => line.text).join(' ');
-  const edited = await modifyPdf(bytes, (document) => replaceParagraphText(document, 0, before.lines, text));
-  const after = await look(edited);
+  const text = before.lines.map((line) => line.text).join('\n');
+  const move = (from: Uint8Array, lines: TextLine[], dx: number, dy: number) =>
+    modifyPdf(from, (document) => replaceParagraphText(document, 0, lines, text, {}, { dx, dy }));
+  const moved = await move(bytes, before.lines, 7, -33);
+  const between = await look(moved);
+  expect(between.lines[2].origin.map(Math.round)).toEqual([37, 89]);
+  const after = await look(await move(moved, between.lines, -7, 33));
+  await between.close();
   expect(after.picture.data.every((value, index) => value === before.picture.data[index])).toBe(true);
   await Promise.all([before.close(), after.close()]);
 });

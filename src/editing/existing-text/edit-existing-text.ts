@@ -6,30 +6,23 @@ import { getDocument } from '../../workspace/documents/document-store.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { toolFontOverride } from '../edit-tool-store.ts';
 import type { RichRun } from '../rich-text/rich-runs.ts';
-import { type ParagraphLayout, replaceLineText, replaceParagraphText } from './edit-engine.ts';
+import { replaceParagraphText } from './edit-engine.ts';
 import { loadPageTextLines } from './page-text-lines.ts';
-import { type LineAnchor, TextEditError } from './run-tools.ts';
+import { TextEditError } from './run-tools.ts';
+import type { ParagraphLayout } from './setting/paragraph-layout.ts';
 
 export interface ExistingTextChange {
   /** Blank deletes the lines. */
   text: string;
-  /** Small raised or lowered text that the new text holds itself. */
-  marks: readonly TextLine[];
   /** The lines become one paragraph that wraps. */
   paragraph: boolean;
-  /** Justified lines stay so, unless the layout says something else. */
-  oldAlign: ParagraphLayout['align'];
   /** Only what the person changed. */
   layout?: ParagraphLayout;
   /** Only when the look of single words counts. */
   runs?: readonly RichRun[];
 }
 
-export function lineAnchor({ text, origin, dir, width, size }: TextLine): LineAnchor {
-  return { text, origin, dir, width, size };
-}
-
-export function labelOfChange({ text, layout, runs }: Pick<ExistingTextChange, 'text' | 'layout' | 'runs'>): string {
+function labelOfChange({ text, layout, runs }: Pick<ExistingTextChange, 'text' | 'layout' | 'runs'>): string {
   if (!text.trim()) return 'Text löschen';
   if (runs) return 'Text formatieren';
   return layout ? 'Text anordnen' : 'Text bearbeiten';
@@ -43,16 +36,11 @@ export function editExistingText(
   lines: readonly TextLine[],
   change: ExistingTextChange,
 ): Promise<true | undefined> {
-  const { text, paragraph, marks, oldAlign, layout, runs } = change;
+  const { text, paragraph, layout, runs } = change;
   return editDocument(documentId, labelOfChange(change), async (document: PDFDocument) => {
     await assertStillThere(documentId, version, page, lines);
-    const anchors = lines.map(lineAnchor);
-    const override = toolFontOverride();
-    if (!paragraph && !layout && !runs && marks.length === 0 && oldAlign !== 'justify')
-      return replaceLineText(document, page - 1, anchors[0], text, override);
-    const wrap = paragraph || layout?.width !== undefined;
-    const shape = { align: oldAlign, ...layout, wrap };
-    return replaceParagraphText(document, page - 1, anchors, text, override, shape, runs, marks.map(lineAnchor));
+    const wrap = paragraph || layout?.width !== undefined || text.includes('\n');
+    return replaceParagraphText(document, page - 1, lines, text, toolFontOverride(), { ...layout, wrap }, runs);
   });
 }
 

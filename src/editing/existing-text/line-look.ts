@@ -1,86 +1,61 @@
-/** How lines of existing text look now: what an editor box shows at first. */
+/** How existing text looks now: what an editor box shows at first. */
 
-import type { PDFDocument } from '@cantoo/pdf-lib';
-import { type PageRuns, readPageRuns } from '../../pdf/content/page-runs.ts';
-import { colorToRgb, type TextRun } from '../../pdf/content/text-runs.ts';
-import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import type { TextLine } from '../../pdf/text/text-lines.ts';
-import type { RichRun } from '../rich-text/rich-runs.ts';
-import { encodeInRun, measureInRun } from './run-text-block.ts';
-import { offsetAlongLine, runsOnLine, seenSize } from './run-tools.ts';
+import { sameColor } from '../rich-text/css-text.ts';
+import { mergeRuns, type RichRun, type TextStyle } from '../rich-text/rich-runs.ts';
+import { type Letter, type LetterLook, SOFT_HYPHEN } from './reading/line-letters.ts';
+import type { OldParagraph } from './reading/old-paragraph.ts';
 
-/** The lines of a page (0-based) as styled runs; together they give the lines' texts, joined by the separator. */
-export function richRunsOfLines(
-  document: PDFDocument,
-  pageIndex: number,
-  lines: readonly TextLine[],
-  items: readonly PageTextItem[],
-  separator = ' ',
-): RichRun[] {
-  return lookOfLines(readPageRuns(document, document.getPage(pageIndex)), lines, items, separator);
+/** The look that most letters have; runs only say where they differ from it. */
+export function baseStyle({ letters }: OldParagraph): TextStyle {
+  const counts = new Map<string, { look: LetterLook; count: number }>();
+  for (const { look } of letters.filter((letter) => !letter.look.script)) {
+    const key = JSON.stringify([look.font, look.size.toFixed(1), look.color]);
+    counts.set(key, { look, count: (counts.get(key)?.count ?? 0) + 1 });
+  }
+  const { font, size, color } = [...counts.values()].sort((a, b) => b.count - a.count)[0]?.look ?? letters[0].look;
+  return { font, size, color };
 }
 
-export function lookOfLines(
-  page: PageRuns,
-  lines: readonly TextLine[],
-  items: readonly PageTextItem[],
-  separator = ' ',
-): RichRun[] {
-  const runs: RichRun[] = [];
-  lines.forEach((line, lineIndex) => {
-    if (lineIndex > 0) runs.push({ text: separator });
-    let position = 0;
-    for (const index of line.items) {
-      const item = items[index];
-      const found = item?.str ? line.text.indexOf(item.str, position) : -1;
-      if (found < 0) continue;
-      const skipped = line.text.slice(position, found);
-      const previous = runs.at(-1);
-      if (skipped && previous) previous.text += skipped;
-      else if (skipped) runs.push({ text: skipped });
-      runs.push({ text: item.str, ...itemLook(page, item, line) });
-      position = found + item.str.length;
-    }
-    if (position < line.text.length) runs.push({ text: line.text.slice(position) });
-  });
-  return runs;
-}
-
-/** Shares of the text size. */
-const STRETCHED_BLANK = 0.06;
-const SAME_EDGE = 0.15;
-
-/** Whether the blanks of the lines were stretched so that they end at one edge; `run` is what the text begins with. */
-export function isJustified(lines: readonly TextLine[], run: TextRun): boolean {
-  const full = lines.length > 1 ? lines.slice(0, -1) : lines;
-  const ends = full.map((line) => offsetAlongLine(line, lines[0]) + line.width);
-  const { size } = lines[0];
-  const edge = Math.max(...ends);
-  // Lines that end in a footnote mark end a little earlier.
-  const atEdge = ends.filter((end) => edge - end < SAME_EDGE * size);
-  if (atEdge.length < 0.6 * full.length) return false;
-  const plain = { ...run, charSpacing: 0, wordSpacing: 0 };
-  const stretched = full.filter(({ text, width }) => {
-    const shown = encodeInRun(plain, text);
-    const blanks = text.split(' ').length - 1;
-    return shown && width - measureInRun(plain, shown) > STRETCHED_BLANK * size * blanks && blanks > 0;
-  });
-  return stretched.length > full.length / 2;
-}
-
-function itemLook(page: PageRuns, item: PageTextItem, { dir }: TextLine): Omit<RichRun, 'text'> {
-  const [, , c, d, x, y] = item.transform;
-  const size = Math.hypot(c, d) || item.height;
-  const part = runsOnLine(page, { text: item.str, origin: [x, y], dir, width: item.width, size }).find(
-    ({ origin }) => Math.abs(origin[0] - x) < 0.8 && Math.abs(origin[1] - y) < 0.8,
-  );
-  if (!part) return {};
-  const { run } = part;
-  const rounded = Math.round(seenSize(run, size) * 2) / 2;
+/** A letter's look as an editor holds it, with sizes in half points. */
+export function runOfLetter(letter: Letter, { followers }: OldParagraph, base: TextStyle): RichRun {
+  const { font, size, color, script } = letter.look;
+  const has = (kind: string) => followers.some((follower) => follower.kind === kind && follower.letters.has(letter));
   return {
-    bold: run.info?.bold ?? false,
-    italic: run.info?.italic ?? false,
-    ...(rounded && { size: rounded }),
-    color: colorToRgb(run.fill),
+    text: letter.text,
+    ...(font.family !== base.font.family && { family: font.family }),
+    ...(font.bold !== base.font.bold && { bold: font.bold }),
+    ...(font.italic !== base.font.italic && { italic: font.italic }),
+    ...(has('underline') && { underline: true }),
+    ...(has('strike') && { strike: true }),
+    ...(Math.abs(size - base.size) >= 0.75 && { size: Math.round(size * 2) / 2 }),
+    ...(!sameColor(color, base.color) && { color }),
+    ...(script && { script }),
   };
+}
+
+/** The text as styled runs. Where a word is divided it holds a soft hyphen, where a break is meant a line break. */
+export function richRunsOfLines(paragraph: OldParagraph): RichRun[] {
+  const base = baseStyle(paragraph);
+  return mergeRuns(
+    paragraph.letters.slice(0, -1).map((letter) => {
+      if (letter.text === '\n') return { text: '\n' };
+      return { ...runOfLetter(letter, paragraph, base), text: shownText(letter) };
+    }),
+  );
+}
+
+const shownText = ({ text, hyphen }: Letter) => (hyphen ? text + SOFT_HYPHEN : text);
+
+/** An offset in the lines' texts, joined by blanks, as one in the text of the runs. */
+export function offsetInRuns({ lines }: OldParagraph, offset: number): number {
+  let before = 0;
+  let position = 0;
+  for (const { letters, anchor } of lines) {
+    for (const letter of letters) {
+      if (letter.offset !== undefined && before + letter.offset >= offset) return position;
+      position += shownText(letter).length;
+    }
+    before += anchor.text.length + 1;
+  }
+  return position - 1;
 }

@@ -1,16 +1,17 @@
 /** A page's text as its editors need it, read once for each version of the document. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { loadPageSlots } from '../../forms/slots/page-slots.ts';
+import { loadPageSlots, type ShownDocument } from '../../forms/slots/page-slots.ts';
+import { loadPageRuns } from '../../pdf/content/page-runs.ts';
+import { allStampSpans } from '../../pdf/content/stamp-markers.ts';
 import { joinBrokenLines } from '../../pdf/text/broken-lines.ts';
 import { type PageTextItem, pageTextContent } from '../../pdf/text/page-text-items.ts';
 import type { Rulings } from '../../pdf/text/rulings.ts';
 import { groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
-import type { OpenDocument } from '../../workspace/documents/document-store.ts';
-import { isDrawnByOwnText, loadOwnTexts, type PlacedOwnText } from '../own-text/own-text-hits.ts';
+import { isDrawnBy, loadOwnTexts, type PlacedOwnText, runsInSpan } from '../own-text/own-text-hits.ts';
 
 export interface PageTextLines {
-  /** Without the program's own texts. */
+  /** Without the program's own texts. Its watermarks and footers come last: a pointer means the text beneath them. */
   lines: TextLine[];
   /** What the lines' item numbers count. Those of own texts are blank. */
   items: PageTextItem[];
@@ -25,7 +26,7 @@ export interface PageTextLines {
 
 const pagesOfDocument = new WeakMap<PDFDocumentProxy, Map<number, Promise<PageTextLines>>>();
 
-export function loadPageTextLines(document: OpenDocument, page: number): Promise<PageTextLines> {
+export function loadPageTextLines(document: ShownDocument, page: number): Promise<PageTextLines> {
   const pages = pagesOfDocument.get(document.proxy) ?? new Map<number, Promise<PageTextLines>>();
   pagesOfDocument.set(document.proxy, pages);
   const known = pages.get(page) ?? readPageTextLines(document, page);
@@ -33,20 +34,29 @@ export function loadPageTextLines(document: OpenDocument, page: number): Promise
   return known;
 }
 
-async function readPageTextLines(document: OpenDocument, page: number): Promise<PageTextLines> {
-  const [content, barriers, ownTexts] = await Promise.all([
+async function readPageTextLines(document: ShownDocument, page: number): Promise<PageTextLines> {
+  const [content, barriers, ownTexts, stamped] = await Promise.all([
     document.proxy.getPage(page).then(pageTextContent),
     loadPageSlots(document, page).then(
       ({ rules }) => rules,
       () => undefined,
     ),
     loadOwnTexts(document, page).catch(() => []),
+    loadPageRuns(document.bytes, page - 1, document.password).then(
+      (pageRuns) => allStampSpans(pageRuns.ops).flatMap((span) => runsInSpan(pageRuns, span)),
+      () => [],
+    ),
   ]);
-  const items = content.items.map((item) => (isDrawnByOwnText(ownTexts, item) ? { ...item, str: '' } : item));
+  const ownRuns = ownTexts.flatMap(({ runs }) => runs);
+  const blanked = (item: PageTextItem) => ({ ...item, str: '' });
+  const items = content.items.map((item) => (isDrawnBy(ownRuns, item) ? blanked(item) : item));
+  const [body, stamps] = [false, true].map((isStamp) =>
+    items.map((item) => (isDrawnBy(stamped, item) === isStamp ? item : blanked(item))),
+  );
   const elements = content.items.flatMap(({ str }, index) => (str ? [index] : []));
   const families = new Map(Object.entries(content.styles).map(([font, { fontFamily }]) => [font, fontFamily]));
   return {
-    lines: joinBrokenLines(groupTextLines(items, barriers), barriers),
+    lines: [...joinBrokenLines(groupTextLines(body, barriers), barriers), ...groupTextLines(stamps)],
     items,
     elements,
     families,

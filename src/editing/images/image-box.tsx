@@ -3,12 +3,12 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PageViewport } from 'pdfjs-dist';
 import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
-import { deleteImage, type ImagePlacement } from '../../pdf/content/image-placements.ts';
+import type { ImagePlacement } from '../../pdf/content/image-placements.ts';
 import { type Matrix, multiplyMatrix, scaleAboutPoint, translateMatrix } from '../../pdf/geometry/matrix.ts';
 import { classes } from '../../ui/controls/classes.ts';
 import { CropOverlay } from './crop-overlay.tsx';
 import { cropFromScreen } from './crop-rect.ts';
-import { cropImage } from './image-edits.ts';
+import { cropImage, removeImage } from './image-edits.ts';
 import { frameCenter, frameViewportBox, type ScreenBox, seenOffset } from './image-geometry.ts';
 import { writeMove } from './image-moves.ts';
 import { ImageToolbar } from './image-toolbar.tsx';
@@ -109,7 +109,7 @@ export function ImageBox({ viewId, page, image, place, pageImages, isSelected, s
 
   const remove = () => {
     select(null);
-    pageImages.edit(image, 'Bild löschen', deleteImage, null);
+    pageImages.edit(image, 'Bild löschen', removeImage, null);
   };
 
   const pressKey = (event: KeyboardEvent) => {

@@ -1,11 +1,14 @@
 import { degrees, PDFDocument, type PDFPage } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { decodeLatin1 } from '../../formats/bytes.ts';
+import { parseContentOps } from '../../pdf/content/content-ops.ts';
 import { deleteImage, type ImagePlacement, listPageImages } from '../../pdf/content/image-placements.ts';
 import { readPageContent, writePageContent } from '../../pdf/content/page-content.ts';
+import { readPageScene } from '../../pdf/content/page-scene.ts';
+import { savePdf } from '../../pdf/document.ts';
 import { type Matrix, translateMatrix } from '../../pdf/geometry/matrix.ts';
 import { mmToPoints } from '../../pdf/geometry/units.ts';
-import { cropImage, findImageAgain, reframeImage, replaceImage } from './image-edits.ts';
+import { cropImage, findImageAgain, reframeImage, removeImage, replaceImage } from './image-edits.ts';
 import { alignFrame, alignmentBox, isAxisAligned, rotateFrame, seenOffset } from './image-geometry.ts';
 import { drawUprightImage, embedUprightImage } from './upright-image.ts';
 
@@ -144,4 +147,41 @@ test('images are aligned to the text, or to the margins of a page without any, a
   // Turned with the clock, the seen left edge is the page's lower one.
   expect(alignFrame(frame, alignmentBox([], [0, 0, 500, 600], 90), 'left', 90)[5]).toBeCloseTo(margin);
   expect(alignFrame(frame, alignmentBox([], [0, 0, 500, 600], 90), 'left', 90)[4]).toBeCloseTo(50);
+});
+
+test.each([
+  ['its own, with a line width in it', 'q 50 50 100 50 re 0 w W n 100 0 0 50 50 50 cm/Im Do Q', [250, 50, 350, 100]],
+  ['one that it shares', 'q 40 40 150 80 re W n 45 45 9 9 re f q 100 0 0 50 50 50 cm /Im Do Q Q', undefined],
+  [
+    'a shared one that crops it',
+    'q 40 40 60 80 re W n 45 45 9 9 re f 100 0 0 50 50 50 cm /Im Do Q',
+    [250, 50, 300, 100],
+  ],
+])('a moved picture doesn’t vanish behind a clip: %s', async (_, content, clip) => {
+  const { doc, page, image } = await pageWith(content);
+  reframeImage(doc, 0, image.op, translateMatrix(image.frame, 200, 0));
+  const [moved, ...others] = listPageImages(doc, 0);
+  expect([rounded(moved.matrix), others]).toEqual([[100, 0, 0, 50, 250, 50], []]);
+  expect(readPageScene(parseContentOps(readPageContent(doc, page))).settings.get(moved.op)?.clip).toEqual(clip);
+});
+
+test.each([
+  ['a scan on a turned page', 90, '200 0 0 100 0 0', [0, 100, -50, 0, 125, 0]],
+  ['a picture that is placed mirrored', 0, '200 0 0 -100 0 100', [200, 0, 0, 100, 0, 0]],
+])('what replaces %s stands upright', async (_, turn, matrix, expected) => {
+  const { doc, page } = await pageWith(`q ${matrix} cm /Im Do Q`);
+  page.setRotation(degrees(turn));
+  await replaceWith(doc, photo(40, 20));
+  expect(frames(doc)).toEqual([expected]);
+});
+
+test.each([
+  ['deleted', (doc: PDFDocument) => removeImage(doc, 0, listPageImages(doc, 0)[0].op)],
+  ['replaced', (doc: PDFDocument) => replaceWith(doc, photo(30, 30))],
+])('a %s picture leaves the file', async (_, change) => {
+  const { doc } = await pageWith('q 200 0 0 100 50 50 cm /Im Do Q');
+  const holdsPhoto = async () => decodeLatin1(await savePdf(doc)).includes(decodeLatin1(photo(200, 100)));
+  expect(await holdsPhoto()).toBe(true);
+  await change(doc);
+  expect(await holdsPhoto()).toBe(false);
 });

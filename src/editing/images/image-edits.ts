@@ -4,6 +4,7 @@ import { PDFDict, type PDFDocument, PDFName, type PDFPage, PDFRawStream } from '
 import type { ContentOp } from '../../pdf/content/content-ops.ts';
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
 import {
+  deleteImage,
   type ImagePlacement,
   type LocatedImage,
   listPageImages,
@@ -13,10 +14,12 @@ import {
 } from '../../pdf/content/image-placements.ts';
 import { operandsMatrix } from '../../pdf/content/operands.ts';
 import { spliceContent, writePageContent } from '../../pdf/content/page-content.ts';
+import { dropUnusedResources, listedResources } from '../../pdf/content/unused-resources.ts';
 import { jpegOrientation, TURNS } from '../../pdf/drawing/images-to-pdf.ts';
 import { pageRotation } from '../../pdf/drawing/page-placement.ts';
 import { cmOperator, IDENTITY_MATRIX, invertMatrix, type Matrix, multiplyMatrix } from '../../pdf/geometry/matrix.ts';
 import { frameCorners } from './image-geometry.ts';
+import { liftOutOfClip } from './lift-image.ts';
 import { embedUprightImage } from './upright-image.ts';
 
 /** [x, y, width, height] in the image's unit square. */
@@ -42,7 +45,9 @@ export function findImageAgain(doc: PDFDocument, pageIndex: number, { op, frame,
 }
 
 /** Operators that a block may hold besides the image and still belong to it alone. */
-const BESIDES_IMAGE = new Set('q Q cm re m l c v y h W W* n gs ri i BDC BMC EMC'.split(' '));
+const BESIDES_IMAGE = new Set(
+  'q Q cm re m l c v y h W W* n gs ri i w J j M d g G rg RG k K cs CS sc SC scn SCN BDC BMC EMC'.split(' '),
+);
 
 /**
  * The outermost q … Q that clips this image and draws nothing else, as the index of its q. Office programs write such
@@ -89,9 +94,11 @@ function matrixBefore(ops: readonly ContentOp[], end: number): Matrix {
 
 /** Moves, scales or turns what can be seen of an image into the frame. */
 export function reframeImage(doc: PDFDocument, pageIndex: number, op: number, frame: Matrix): void {
-  const { page, data, ops, image } = locateImage(doc, pageIndex, op);
+  const located = locateImage(doc, pageIndex, op);
+  const { page, data, ops, image } = located;
   const matrix = reframeMatrix(image, frame);
   const block = ownClipBlock(ops, image);
+  if (liftOutOfClip(located, block ?? image.start, frame, matrix)) return;
   if (block === null) {
     transformImage(doc, pageIndex, op, matrix);
     return;
@@ -131,6 +138,13 @@ export function cropImage(doc: PDFDocument, pageIndex: number, op: number, crop:
   writePageContent(doc, page, spliceContent(data, edits));
 }
 
+/** Takes the image off the page, and out of the file unless something else shows it. */
+export function removeImage(doc: PDFDocument, pageIndex: number, op: number): void {
+  const listed = listedResources(doc, doc.getPage(pageIndex));
+  deleteImage(doc, pageIndex, op);
+  dropUnusedResources(doc, listed);
+}
+
 /** The turn that a photo's file asks for, when it was placed with it. */
 function storedTurn(page: PDFPage, name: string | null): Matrix {
   const objects = page.node.Resources()?.lookup(PDFName.XObject);
@@ -148,9 +162,14 @@ function uprightness([, , c, d]: Matrix, turn: number): number {
 
 /** The frame in which a new picture stands as the old one was seen, not as its file stores it. */
 function seenFrame({ page, image }: LocatedImage): Matrix {
-  const turned = multiplyMatrix(invertMatrix(storedTurn(page, image.name)), image.frame);
   const turn = pageRotation(page);
-  return uprightness(turned, turn) > uprightness(image.frame, turn) ? turned : image.frame;
+  const mostUpright = (frames: Matrix[]) =>
+    frames.reduce((a, b) => (uprightness(b, turn) > uprightness(a, turn) + 0.01 ? b : a));
+  const stored = mostUpright([image.frame, multiplyMatrix(invertMatrix(storedTurn(page, image.name)), image.frame)]);
+  // Pictures whose rows are stored from the bottom up are placed mirrored.
+  const frame = stored[0] * stored[3] < stored[1] * stored[2] ? multiplyMatrix([1, 0, 0, -1, 0, 1], stored) : stored;
+  // A scan is stored as it went through the scanner, and its page is turned until it stands.
+  return turn === 0 ? frame : mostUpright([1, 3, 6, 8].map((orientation) => multiplyMatrix(TURNS[orientation], frame)));
 }
 
 function imageResources(doc: PDFDocument, page: PDFPage): PDFDict {
@@ -168,6 +187,7 @@ function imageResources(doc: PDFDocument, page: PDFPage): PDFDict {
 export async function replaceImage(doc: PDFDocument, pageIndex: number, op: number, bytes: Uint8Array): Promise<void> {
   const located = locateImage(doc, pageIndex, op);
   const { page, data, ops, image } = located;
+  const listed = listedResources(doc, page);
   const picture = await embedUprightImage(doc, bytes);
   const frame = seenFrame(located);
   const [width, height] = [Math.hypot(frame[0], frame[1]), Math.hypot(frame[2], frame[3])];
@@ -184,4 +204,5 @@ export async function replaceImage(doc: PDFDocument, pageIndex: number, op: numb
   const text = `q ${cmOperator(matrix)} /PvIm${number} Do Q`;
   const edit = { start: ops[image.start].start, end: ops[op].end, text };
   writePageContent(doc, page, spliceContent(data, [edit]));
+  dropUnusedResources(doc, listed);
 }

@@ -5,6 +5,7 @@ import type { Profile } from '../../forms/profile/profile-store.ts';
 import { createPdf } from '../../pdf/document.ts';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
 import { POINTS_PER_MM as MM } from '../../pdf/geometry/units.ts';
+import { wrapText } from '../../pdf/text/wrap-text.ts';
 
 const PAGE: [width: number, height: number] = [210 * MM, 297 * MM];
 
@@ -77,8 +78,8 @@ function drawFooter(page: PDFPage, { footer }: Texts, font: PDFFont): void {
   footer.forEach((lines, column) => {
     const x = LEFT * MM + column * width;
     let y = top - 8;
-    for (const line of lines) {
-      page.drawText(line, { x, y, font, size: 7.5, color: MUTED, maxWidth: width - 6, lineHeight: FOOTER_LINE });
+    for (const line of wrapText(lines.join('\n'), (text) => font.widthOfTextAtSize(text, 7.5), width - 6)) {
+      page.drawText(line, { x, y, font, size: 7.5, color: MUTED });
       y -= FOOTER_LINE;
     }
   });

@@ -1,9 +1,10 @@
 /** Puts a letterhead or a colour under the content of pages, as if they had been printed on that paper. */
 
-import { type PDFDocument, rgb } from '@cantoo/pdf-lib';
+import { type PDFDocument, type PDFPage, rgb } from '@cantoo/pdf-lib';
 import { loadPdf } from '../../pdf/document.ts';
 import { drawUnderContent } from '../../pdf/drawing/page-placement.ts';
 import type { Rgb } from '../../pdf/geometry/colors.ts';
+import { cropRect } from '../../pdf/geometry/crop-rect.ts';
 
 export type LetterheadPages = 'all' | 'first' | 'rest';
 
@@ -17,6 +18,11 @@ function chosenPages(doc: PDFDocument, pages: LetterheadPages): number[] {
   return pages === 'first' ? all.slice(0, 1) : all.slice(1);
 }
 
+function visibleBox(page: PDFPage) {
+  const [x, y, right, top] = cropRect(page);
+  return { x, y, width: right - x, height: top - y };
+}
+
 /** Follows the crop box as stored, however the page is turned. */
 export async function applyLetterhead(doc: PDFDocument, options: Paper & { pages: LetterheadPages }): Promise<void> {
   const indices = chosenPages(doc, options.pages);
@@ -25,7 +31,7 @@ export async function applyLetterhead(doc: PDFDocument, options: Paper & { pages
     const color = rgb(...(options.color as Rgb));
     for (const index of indices) {
       const page = doc.getPage(index);
-      await drawUnderContent(page, () => page.drawRectangle({ ...page.getCropBox(), color }));
+      await drawUnderContent(page, () => page.drawRectangle({ ...visibleBox(page), color }));
     }
     return;
   }
@@ -34,7 +40,7 @@ export async function applyLetterhead(doc: PDFDocument, options: Paper & { pages
   for (const index of indices) {
     const page = doc.getPage(index);
     const sheet = index === 0 ? first : next;
-    const { x, y, width, height } = page.getCropBox();
+    const { x, y, width, height } = visibleBox(page);
     const scale = width / sheet.width;
     const place = { x, y: y + height - sheet.height * scale, xScale: scale, yScale: scale };
     await drawUnderContent(page, () => page.drawPage(sheet, place));

@@ -1,26 +1,27 @@
 /** The one open editor for text that a page already has. What is typed lives here, so that no redrawing can lose it. */
 
 import { loadPageRuns } from '../../pdf/content/page-runs.ts';
-import { colorToRgb } from '../../pdf/content/text-runs.ts';
-import { standardFontStyle } from '../../pdf/fonts/standard-fonts.ts';
+import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import type { Rgb } from '../../pdf/geometry/colors.ts';
+import { PdfError } from '../../pdf/pdf-error.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 import { createStore } from '../../ui/create-store.ts';
 import { notify } from '../../ui/notify.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { documentTaskQueue } from '../../workspace/documents/document-task.ts';
-import type { ParagraphLayout } from '../existing-text/edit-engine.ts';
+import { wordAround } from '../direct/word-at-selection.ts';
 import { type ExistingTextChange, editExistingText, isSameLine } from '../existing-text/edit-existing-text.ts';
-import { isJustified, lookOfLines } from '../existing-text/line-look.ts';
-import { marksInLines, offsetWithMarks, withMarks } from '../existing-text/line-marks.ts';
+import { baseStyle, offsetInRuns, richRunsOfLines } from '../existing-text/line-look.ts';
 import { loadPageTextLines } from '../existing-text/page-text-lines.ts';
-import { assertTextEditable } from '../existing-text/run-blanking.ts';
-import { runsOnLine, TextEditError } from '../existing-text/run-tools.ts';
+import { SOFT_HYPHEN } from '../existing-text/reading/line-letters.ts';
+import { type OldParagraph, readParagraph } from '../existing-text/reading/old-paragraph.ts';
+import { TextEditError } from '../existing-text/run-tools.ts';
+import type { ParagraphLayout } from '../existing-text/setting/paragraph-layout.ts';
 import { sameJson } from '../placement/draft-layout.ts';
 import { sameColor } from '../rich-text/css-text.ts';
 import type { BoxAlignment } from '../rich-text/editor-keys.ts';
-import { mergeRuns, type RichRun, runSize, runsText, type TextStyle } from '../rich-text/rich-runs.ts';
+import { mergeRuns, type RichRun, runsText, type TextStyle } from '../rich-text/rich-runs.ts';
 import { keepUnlessWritten } from '../text-editors/kept-texts.ts';
 import { leaveTextVisible } from '../text-editors/leaving-text.ts';
 import { startTypeAhead, takeTypeAhead } from '../text-editors/type-ahead.ts';
@@ -38,16 +39,16 @@ export interface LineEditTarget {
   items: readonly PageTextItem[];
   /** Text to select at first. */
   select?: string;
-  /** Characters to select at first. */
+  /** Characters to select at first, counted in the lines' texts joined by blanks. */
   selectAt?: readonly [start: number, end: number];
 }
 
 export interface LineEdit extends LineEditTarget {
-  /** Footnote marks and the like among the text. */
-  marks: TextLine[];
+  /** Points from the text's left edge to where its lines wrap. */
+  room: number;
   /** State of the document in which the lines were found. */
   version: number;
-  /** The look of the first letter, which the whole text has where its runs say nothing else. */
+  /** The look of most letters, which the whole text has where its runs say nothing else. */
   style: TextStyle;
   initial: RichRun[];
   /** What stands in the box now; null until something was typed. */
@@ -85,49 +86,45 @@ export const reopenLineEdit = (edit: LineEdit) => openLineEdit({ ...edit, versio
 const linesInWork = new Set<TextLine>();
 
 /** The look of lines, or the reason why they can't be changed. */
-async function readLook({ documentId, page, lines, items, selectAt }: LineEditTarget) {
+async function readLook(target: LineEditTarget) {
+  const { documentId, page, lines } = target;
   const record = getDocument(documentId);
   if (!record) return null;
-  const pageRuns = await loadPageRuns(record.bytes, page - 1, record.password);
-  const parts = lines.flatMap((line) => runsOnLine(pageRuns, line));
-  assertTextEditable(parts);
-  const { run } = parts[0];
-  const style: TextStyle = {
-    font: standardFontStyle(run.info),
-    size: lines[0].size,
-    color: colorToRgb(run.fill),
-  };
-  const text = oldText(lines);
-  const marks = marksInLines((await loadPageTextLines(record, page)).lines, lines, items).map((mark) => {
-    const [look] = lookOfLines(pageRuns, [mark.line], items);
-    return { ...mark, look: { ...look, text: mark.line.text.trim() } };
-  });
-  const look = lookOfLines(pageRuns, lines, items, ' ');
-  const runs = withMarks(runsText(look) === text ? look : [{ text }], marks);
-  const initial = mergeRuns(runs.map((part) => withoutBaseLook(part, style)));
-  const align: BoxAlignment = isJustified(lines, run) ? 'justify' : 'left';
+  const [document, pageRuns] = await Promise.all([
+    pdfDocumentCache(record.bytes, record.password),
+    loadPageRuns(record.bytes, page - 1, record.password),
+  ]);
+  const paragraph = readParagraph(document.getPage(page - 1), pageRuns, lines);
+  const initial = richRunsOfLines(paragraph);
   return {
-    style,
+    style: baseStyle(paragraph),
     initial,
-    marks: marks.map(({ line }) => line),
+    room: paragraph.edge - Math.min(...paragraph.lines.map(({ left }) => left)),
     version: record.version,
-    align,
-    oldAlign: align,
-    ...(selectAt && { selectAt: selectAt.map((offset) => offsetWithMarks(offset, marks)) as [number, number] }),
+    align: paragraph.align,
+    oldAlign: paragraph.align,
+    selectAt: firstSelection(target, paragraph, runsText(initial)),
   };
 }
 
-export function oldText(lines: readonly TextLine[]): string {
-  return lines.map(({ text }) => text).join(' ');
-}
-
-function withoutBaseLook({ text, ...look }: RichRun, style: TextStyle): RichRun {
-  const run: RichRun = { text, ...look };
-  if (run.bold === style.font.bold) delete run.bold;
-  if (run.italic === style.font.italic) delete run.italic;
-  if (runSize(run, style) === style.size) delete run.size;
-  if (run.color && sameColor(run.color, style.color)) delete run.color;
-  return run;
+/** What the target wants selected, as the editing box counts: without line breaks. */
+function firstSelection({ lines, select, selectAt }: LineEditTarget, paragraph: OldParagraph, text: string) {
+  const wanted = select?.replace(/\s+/g, ' ').trim() ?? '';
+  const found = wanted
+    ? lines
+        .map((line) => line.text)
+        .join(' ')
+        .indexOf(wanted)
+    : -1;
+  const range = selectAt ?? (found < 0 ? undefined : [found, found + wanted.length]);
+  if (!range) return undefined;
+  const [start, end] = range.map((offset) => offsetInRuns(paragraph, offset));
+  // Half of a divided word means all of it.
+  const isDivided = selectAt && [text[start - 1], text[end - 1]].includes(SOFT_HYPHEN);
+  const [from, to] = ((isDivided && wordAround(text, start)) || [start, end]).map(
+    (offset) => text.slice(0, offset).replaceAll('\n', '').length,
+  );
+  return [from, to] as const;
 }
 
 /** Opens the editor on lines of the page. Close any other one first. */
@@ -140,9 +137,15 @@ export async function startLineEdit(target: LineEditTarget): Promise<void> {
     openLineEdit({ ...current, ...look, runs: null, dx: 0, dy: 0 });
   } catch (error) {
     takeTypeAhead();
-    if (!(error instanceof TextEditError)) throw error;
-    notify.error(error.message);
+    explainFailedEdit(error);
   }
+}
+
+/** A double-click never fails without a word. */
+export function explainFailedEdit(error: unknown): undefined {
+  const reason = error instanceof PdfError ? error.message : 'Der Inhalt der Seite lässt sich nicht lesen.';
+  if (!(error instanceof TextEditError || error instanceof PdfError)) console.error(error);
+  notify.error(error instanceof TextEditError ? error.message : `Dieser Text lässt sich nicht bearbeiten. ${reason}`);
 }
 
 /** The line that now stands where the person pressed, once its last change is written. */
@@ -177,7 +180,7 @@ export async function followNewVersion(): Promise<void> {
 const INK: Rgb = [24 / 255, 34 / 255, 54 / 255];
 
 /** Null when nothing was changed. */
-export function changeOf(edit: LineEdit): Omit<ExistingTextChange, 'marks'> | null {
+export function changeOf(edit: LineEdit): ExistingTextChange | null {
   const { runs, initial, paragraph, style, dx, dy, width, leading, align, oldAlign } = edit;
   const text = runsText(runs ?? initial);
   const layout: ParagraphLayout = {
@@ -191,8 +194,8 @@ export function changeOf(edit: LineEdit): Omit<ExistingTextChange, 'marks'> | nu
   const named = runs
     ? runs.map((run) => (sameColor(style.color, INK) ? run : { color: style.color, ...run }))
     : initial;
-  const isStyled = text.trim() !== '' && named.some((run) => Object.keys(run).length > 1);
-  return { text, paragraph, oldAlign, ...(isArranged && { layout }), ...(isStyled && { runs: mergeRuns(named) }) };
+  const isStyled = text.trim() !== '' && [...named, ...initial].some((run) => Object.keys(run).length > 1);
+  return { text, paragraph, ...(isArranged && { layout }), ...(isStyled && { runs: mergeRuns(named) }) };
 }
 
 /** Goes on with the line that was hit instead of its paragraph. What was typed so far is written first. */
@@ -210,19 +213,14 @@ export type Closing = 'apply' | 'delete' | 'cancel';
 export async function closeLineEdit(how: Closing): Promise<void> {
   const { edit } = lineEditStore.getState();
   if (!edit) return;
-  const change =
-    how === 'delete'
-      ? { text: '', paragraph: edit.paragraph, oldAlign: edit.oldAlign }
-      : how === 'apply'
-        ? changeOf(edit)
-        : null;
+  const change = how === 'delete' ? { text: '', paragraph: edit.paragraph } : how === 'apply' ? changeOf(edit) : null;
   if (!change) {
     lineEditStore.setState({ edit: null });
     return;
   }
-  const { documentId, page, lines, marks, version } = edit;
+  const { documentId, page, lines, version } = edit;
   for (const line of lines) linesInWork.add(line);
-  const writing = editExistingText(documentId, version, page, lines, { ...change, marks });
+  const writing = editExistingText(documentId, version, page, lines, change);
   const written = keepUnlessWritten(documentId, writing, () => openLineEdit(edit));
   leaveTextVisible(documentId, page, written, !change.text.trim());
   lineEditStore.setState({ edit: null });

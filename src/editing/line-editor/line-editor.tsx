@@ -8,7 +8,6 @@ import { usePageMovements } from '../../viewer/overlays/drawn-pages.ts';
 import { offsetInContainer } from '../../viewer/overlays/overlay-root.ts';
 import { getPageView, getViewer, type PageView } from '../../viewer/registry.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
-import { endsAtEdge } from '../existing-text/paragraph-frame.ts';
 import { baselineInLine, fontShorthand, measureWidth, widestWordWidth } from '../placement/draft-measure.ts';
 import { moveOnPage, moveOnScreen } from '../placement/placement-geometry.ts';
 import type { BoxAlignment } from '../rich-text/editor-keys.ts';
@@ -30,7 +29,7 @@ import {
   lineEditStore,
   patchLineEdit,
 } from './line-edit.ts';
-import { ABOVE, averageLinePitch, indents, type LineBox, linesScreenBox } from './line-screen-box.ts';
+import { ABOVE, averageLinePitch, endsAtEdge, indents, type LineBox, linesScreenBox } from './line-screen-box.ts';
 import { paperColorAt } from './page-color.ts';
 
 export function LineEditor({ doc }: { doc: OpenDocument }) {
@@ -42,6 +41,8 @@ export function LineEditor({ doc }: { doc: OpenDocument }) {
 /** The engine's code for a page that is drawn. */
 const DRAWN = 3;
 
+const GROWTH: Partial<Record<BoxAlignment, number>> = { center: 0.5, right: 1 };
+
 const apply = () => void closeLineEdit('apply');
 const cancel = () => void closeLineEdit('cancel');
 
@@ -49,9 +50,18 @@ const cancel = () => void closeLineEdit('cancel');
 const LETTER_SPACING_MAX = 0.02;
 const BLANK_SPACING_MAX = 3;
 
+/** The engine's name of the font that most letters are in. */
+function commonFont(lines: LineEdit['lines'], items: LineEdit['items']): string {
+  const counts = new Map<string, number>();
+  for (const item of lines.flatMap((line) => line.items.flatMap((index) => items[index] ?? []))) {
+    counts.set(item.fontName, (counts.get(item.fontName) ?? 0) + item.str.length);
+  }
+  return [...counts].sort(([, a], [, b]) => b - a)[0]?.[0] ?? lines[0].fontName;
+}
+
 /** The page's own font as the engine has loaded it, and the spacing that makes the box as wide as the old lines. */
-function ownLook({ lines, style }: LineEdit, fontPx: number) {
-  const stack = `"${lines[0].fontName}", ${EDITOR_FONT_STACKS[style.font.family]}`;
+function ownLook({ lines, items, style }: LineEdit, fontPx: number) {
+  const stack = `"${commonFont(lines, items)}", ${EDITOR_FONT_STACKS[style.font.family]}`;
   const cssFont = fontShorthand(style.font, fontPx, stack);
   const letters = lines.reduce((total, { text }) => total + text.length, 0);
   const blanks = lines.reduce((total, { text }) => total + text.split(' ').length - 1, 0);
@@ -100,7 +110,8 @@ function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
   if (!last.current) return null;
   const { box } = last.current;
   const scale = fontPx / lines[0].size;
-  const shownWidth = width ?? box.width / scale;
+  const isFromLeft = align === 'left' && align === edit.oldAlign;
+  const shownWidth = width ?? Math.max(box.width / scale, paragraph && isFromLeft ? edit.room : 0);
   const leading = edit.leading ?? averageLinePitch(lines);
   const wraps = paragraph || width !== undefined;
   /** The lines' wide blanks come from the alignment then. */
@@ -162,6 +173,8 @@ function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
         ...(wraps
           ? { width: shownWidth * scale * (width || isJustified ? 1 : 1.01), whiteSpace: 'pre-wrap' }
           : { minWidth: box.width, whiteSpace: 'pre' }),
+        // A line grows away from the side that it is aligned at.
+        ...(!wraps && GROWTH[align] && { translate: `calc((${box.width}px - 100%) * ${GROWTH[align]})` }),
       }}
     />
   );

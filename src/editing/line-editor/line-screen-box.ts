@@ -91,3 +91,10 @@ export function indents(lines: readonly PlacedLine[]): [first: number, others: n
   const body = edges.length > 0 ? Math.min(...edges) : 0;
   return [Math.max(0, -body), Math.max(0, body)];
 }
+
+/** Whether the last of several lines is as full as the others. */
+export function endsAtEdge(lines: readonly PlacedLine[]): boolean {
+  const [{ dir, size }] = lines;
+  const ends = lines.map(({ origin, width }) => origin[0] * dir[0] + origin[1] * dir[1] + width);
+  return lines.length > 1 && Math.max(...ends) - ends[ends.length - 1] < 0.15 * size;
+}

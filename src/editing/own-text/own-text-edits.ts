@@ -2,6 +2,7 @@
 
 import type { Point } from '../../pdf/geometry/matrix.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
+import { unbrokenWidth } from '../rich-text/draw-rich-text.ts';
 import type { RichRun, TextLayout, TextStyle } from '../rich-text/rich-runs.ts';
 import { addOwnText, type OwnTextChanges, randomId, updateOwnText } from './own-text.ts';
 
@@ -19,6 +20,41 @@ export function addText(
   return editDocument(documentId, 'Text hinzufügen', (document) =>
     addOwnText(document, page - 1, point, text, style, angle, randomId(), layout, runs),
   );
+}
+
+/** Blanks take a box only where there are enough: an IBAN is typed in groups, but has a box for each sign. */
+export function lettersForBoxes(text: string, boxes: number): string[] {
+  const letters = Array.from(text.trim());
+  return letters.length > boxes || /\d/.test(text) ? letters.filter((letter) => letter.trim()) : letters;
+}
+
+/** One letter into each box of a row; `middles` are on the baseline. */
+export function addLetters(
+  documentId: string,
+  page: number,
+  middles: readonly Point[],
+  text: string,
+  style: TextStyle,
+  angle: number,
+): Promise<true | undefined> {
+  return editDocument(documentId, 'Text hinzufügen', async (document) => {
+    const letters = lettersForBoxes(text, middles.length);
+    if (letters.length > middles.length) throw new Error('Der Text hat mehr Zeichen, als die Reihe Kästchen hat.');
+    const radians = (angle * Math.PI) / 180;
+    for (const [index, letter] of letters.entries()) {
+      if (!letter.trim()) continue;
+      const half = (await unbrokenWidth(document, [{ text: letter }], style)) / 2;
+      const [x, y] = middles[index];
+      await addOwnText(
+        document,
+        page - 1,
+        [x - half * Math.cos(radians), y - half * Math.sin(radians)],
+        letter,
+        style,
+        angle,
+      );
+    }
+  });
 }
 
 /** Ids are unique on their page only. A text that is gone can't be changed, and the person hears of it. */

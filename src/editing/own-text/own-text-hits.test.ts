@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
 import type { TextStyle } from '../rich-text/rich-runs.ts';
 import { addOwnText, readOwnTexts } from './own-text.ts';
-import { isDrawnByOwnText, ownTextAtPoint, placeOwnTexts } from './own-text-hits.ts';
+import { isDrawnBy, ownTextAtPoint, placeOwnTexts } from './own-text-hits.ts';
 
 const style: TextStyle = { font: { family: 'sans', bold: false, italic: false }, size: 10, color: [0, 0, 0] };
 
@@ -44,6 +44,16 @@ test('items of own texts are told from those of the page', async () => {
     height: 10,
     fontName: 'f',
   });
-  expect(isDrawnByOwnText(texts, item(200, 387.5))).toBe(true);
-  expect(isDrawnByOwnText(texts, item(100, 300))).toBe(false);
+  expect(
+    isDrawnBy(
+      texts.flatMap(({ runs }) => runs),
+      item(200, 387.5),
+    ),
+  ).toBe(true);
+  expect(
+    isDrawnBy(
+      texts.flatMap(({ runs }) => runs),
+      item(100, 300),
+    ),
+  ).toBe(false);
 });

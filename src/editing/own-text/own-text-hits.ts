@@ -32,11 +32,13 @@ export function loadOwnTexts(
   return reading;
 }
 
-export function placeOwnTexts(texts: readonly OwnTextSpan[], { ops, runs }: PageRuns): PlacedOwnText[] {
-  return texts.map(({ start, end, ...text }) => ({
-    text,
-    runs: runs.filter(({ index, glyphs }) => glyphs > 0 && ops[index].start >= start && ops[index].end <= end),
-  }));
+export function placeOwnTexts(texts: readonly OwnTextSpan[], pageRuns: PageRuns): PlacedOwnText[] {
+  return texts.map(({ start, end, ...text }) => ({ text, runs: runsInSpan(pageRuns, { start, end }) }));
+}
+
+/** What a byte range of the page's content shows. */
+export function runsInSpan({ ops, runs }: PageRuns, { start, end }: { start: number; end: number }): TextRun[] {
+  return runs.filter(({ index, glyphs }) => glyphs > 0 && ops[index].start >= start && ops[index].end <= end);
 }
 
 /** Distances of a point from a text's start, along its direction and up from it. */
@@ -66,15 +68,14 @@ export function ownTextAtPoint(texts: readonly PlacedOwnText[], point: Point): O
   return hit?.text ?? null;
 }
 
-/** Whether an own text draws this item, which then is no text of the page's own. */
-export function isDrawnByOwnText(texts: readonly PlacedOwnText[], item: PageTextItem): boolean {
-  const [, , , , x, y] = item.transform;
-  return texts.some(({ runs }) =>
-    runs.some(({ origin, end, dir, userSize }) => {
-      const [dx, dy] = [x - origin[0], y - origin[1]];
-      const length = Math.hypot(end[0] - origin[0], end[1] - origin[1]);
-      const along = dx * dir[0] + dy * dir[1];
-      return Math.abs(dy * dir[0] - dx * dir[1]) < 0.1 * userSize && along > -0.5 && along < length;
-    }),
-  );
+/** Whether one of the runs draws this item of the rendering engine. */
+export function isDrawnBy(runs: readonly TextRun[], item: PageTextItem): boolean {
+  const [a, b, , , x, y] = item.transform;
+  return runs.some(({ origin, end, dir, userSize }) => {
+    const [dx, dy] = [x - origin[0], y - origin[1]];
+    const length = Math.hypot(end[0] - origin[0], end[1] - origin[1]);
+    const along = dx * dir[0] + dy * dir[1];
+    const isParallel = a * dir[0] + b * dir[1] > 0.99 * Math.hypot(a, b);
+    return isParallel && Math.abs(dy * dir[0] - dx * dir[1]) < 0.1 * userSize && along > -0.5 && along < length;
+  });
 }

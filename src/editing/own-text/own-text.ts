@@ -16,6 +16,7 @@ import {
   writePageContent,
 } from '../../pdf/content/page-content.ts';
 import type { FontFamily } from '../../pdf/fonts/standard-fonts.ts';
+import { cropRect } from '../../pdf/geometry/crop-rect.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
 import { drawPlainText, drawRichText, unbrokenWidth } from '../rich-text/draw-rich-text.ts';
@@ -29,7 +30,7 @@ import {
   type TextLayout,
   type TextStyle,
 } from '../rich-text/rich-runs.ts';
-import { widestLine } from './text-room.ts';
+import { roomBelow, widestLine } from './text-room.ts';
 
 /** Key of the program's own marked content; texts have the value `Text`, page marks others. */
 export const OWN_TEXT_MARK = 'PARVELA';
@@ -88,16 +89,19 @@ export async function addOwnText(
   const plain = styled ? runsText(styled) : text;
   const layout = { ...wantedLayout };
   if (!layout.width) {
-    const { x, y, width, height } = page.getCropBox();
-    const widest = widestLine([x, y, x + width, y + height], point, angle, style.size);
+    const widest = widestLine(cropRect(page), point, angle, style.size);
     const isTooWide = (await unbrokenWidth(document, styled ?? [{ text: plain }], style)) > widest;
     if (isTooWide) layout.width = Math.floor(widest * 10) / 10;
   }
   preparePageDrawing(document, page);
   const properties = writeProperties({ id, text: plain, x: point[0], y: point[1], style, angle, layout, runs: styled });
   page.pushOperators(PDFOperator.of(PDFOperatorNames.BeginMarkedContentSequence, [PDFName.of('Span'), properties]));
-  if (styled) await drawRichText(document, pageIndex, point, styled, style, angle, layout);
-  else await drawPlainText(document, pageIndex, point, plain, style, angle, layout);
+  const depth = styled
+    ? await drawRichText(document, pageIndex, point, styled, style, angle, layout)
+    : await drawPlainText(document, pageIndex, point, plain, style, angle, layout);
+  if (depth > roomBelow(cropRect(page), point, angle)) {
+    throw new Error('Der Text reicht über den unteren Rand der Seite. Kürze ihn, oder schiebe ihn nach oben.');
+  }
   page.pushOperators(PDFOperator.of(PDFOperatorNames.EndMarkedContent));
   return id;
 }

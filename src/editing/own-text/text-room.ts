@@ -16,3 +16,8 @@ export function widestLine(page: readonly number[], [x, y]: Point, angle: number
   // A letter fits everywhere. What begins beside the page has no edge to keep to.
   return room > 0 ? Math.max(room - MARGIN, size) : Number.POSITIVE_INFINITY;
 }
+
+/** How far below the first baseline the last one may lie. */
+export function roomBelow(page: readonly number[], start: Point, angle: number): number {
+  return widestLine(page, start, angle - 90, 0);
+}

@@ -1,10 +1,11 @@
 /** How wide text is on the screen, and the size that fits into a cell. */
 
 import type { FontFamily, FontStyle } from '../../pdf/fonts/standard-fonts.ts';
+import { wrapText } from '../../pdf/text/wrap-text.ts';
 import { editToolStore } from '../edit-tool-store.ts';
 import { EDITOR_FONT_STACKS } from '../rich-text/editor-tables.ts';
 import type { TextDraft } from './draft-layout.ts';
-import { placementAsRead, type TextPlacement } from './text-placement.ts';
+import { isTall, placementAsRead, type TextPlacement } from './text-placement.ts';
 
 let measuring: CanvasRenderingContext2D | null = null;
 
@@ -67,10 +68,23 @@ export function measureDraftWidth(draft: TextDraft, sizePx: number): number {
   return Math.max(...draft.text.split('\n').map((line) => measureWidth(line, font)));
 }
 
+/** The largest size at which the wrapped text ends within `depth` below its first baseline. */
+function sizeForHeight(draft: TextDraft, width: number, depth: number): number {
+  const fits = (size: number) => {
+    const font = draftFont(draft, size, draft.text);
+    const lines = wrapText(draft.text, (line) => measureWidth(line, font), width).length;
+    return ((lines - 1) * draft.leading + 0.25) * size <= depth;
+  };
+  let { size } = draft;
+  while (size > 5 && !fits(size)) size = Math.max(5, size - 0.5);
+  return size;
+}
+
 /** The size to write with: text that would leave its cell gets smaller, in half points down to 5. */
 export function fittedTextSize(draft: TextDraft, placement: TextPlacement): number {
-  const { x, cell } = placementAsRead(placement);
-  if (!cell || draft.width || !draft.text || !editToolStore.getState().autoSize) return draft.size;
+  const { x, y, cell } = placementAsRead(placement);
+  if (!cell || !draft.text || !editToolStore.getState().autoSize || placement.slot?.letterPlaces) return draft.size;
+  if (draft.width) return isTall(placement) ? sizeForHeight(draft, draft.width, y - cell.y1) : draft.size;
   const room = cell.x2 - x - 2;
   const widest = measureDraftWidth(draft, draft.size);
   if (widest <= room || room <= 0) return draft.size;

@@ -51,15 +51,19 @@ test.each([0, 90, 180, 270] as const)(
   },
 );
 
-test('text that would leave its cell gets smaller, unless it has a width or the size is fixed', async () => {
+test('text that would leave its cell gets smaller, unless the size is fixed', async () => {
   const slots = await form(0);
   const place = placementAt('doc', slots, 1, 300, 545);
-  const draft = { ...draftFor(place), text: 'Eine Angabe, die so niemals in die Zelle passt', size: 10 };
+  const draft = {
+    ...draftFor(place),
+    text: 'Eine Angabe, die so niemals in die Zelle passt',
+    size: 10,
+    width: undefined,
+  };
   const fitted = fittedTextSize(draft, place);
   expect(fitted).toBeLessThan(10);
   expect(fitted % 0.5).toBe(0);
   expect(fittedTextSize({ ...draft, text: 'kurz' }, place)).toBe(10);
-  expect(fittedTextSize({ ...draft, width: 100 }, place)).toBe(10);
   expect(fittedTextSize(draft, { ...place, cell: null })).toBe(10);
   editToolStore.getState().set({ autoSize: false });
   expect(fittedTextSize(draft, place)).toBe(10);
@@ -78,4 +82,12 @@ test('letters typed before the next box is there are caught, also after a second
   press('y');
   expect(takeTypeAhead()).toBe('');
   vi.useRealTimers();
+});
+
+test('in a tall box text wraps, and gets smaller only when its lines would leave the box', async () => {
+  const place = placementAt('doc', await form(0), 1, 300, 545);
+  const draft = { ...draftFor(place), text: 'Eine Angabe, die so niemals in eine Zeile passt', size: 10 };
+  expect(draft.width).toBe(142);
+  expect(fittedTextSize(draft, place)).toBe(10);
+  expect(fittedTextSize({ ...draft, text: draft.text.repeat(2) }, place)).toBeLessThan(9);
 });

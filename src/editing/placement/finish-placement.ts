@@ -8,14 +8,21 @@ import { oppositeTurn, turnBox } from '../../pdf/text/page-turn.ts';
 import type { RulingLine, Rulings } from '../../pdf/text/rulings.ts';
 import { type CellDirection, nextCell } from '../../pdf/text/table-cells.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
-import { addText, changeText } from '../own-text/own-text-edits.ts';
+import { addLetters, addText, changeText, lettersForBoxes } from '../own-text/own-text-edits.ts';
 import type { TextLayout, TextStyle } from '../rich-text/rich-runs.ts';
 import { keepUnlessWritten } from '../text-editors/kept-texts.ts';
 import { leaveTextVisible } from '../text-editors/leaving-text.ts';
 import { startTypeAhead, takeTypeAhead } from '../text-editors/type-ahead.ts';
 import { layoutOfDraft, sameJson, type TextDraft } from './draft-layout.ts';
 import { fittedTextSize } from './draft-measure.ts';
-import { placementAt, placementForSlot, type TextPlacement, textPlacementStore } from './text-placement.ts';
+import {
+  placementAsRead,
+  placementAt,
+  placementForSlot,
+  pointOnPage,
+  type TextPlacement,
+  textPlacementStore,
+} from './text-placement.ts';
 
 export type NextPlace = 'right' | 'left' | 'down';
 
@@ -37,6 +44,10 @@ function editOf(placement: TextPlacement, draft: TextDraft): (() => Promise<true
   const layout = layoutOfDraft(draft);
   if (!replace) {
     if (!text.trim()) return null;
+    const places = placement.slot?.letterPlaces?.map((middle) =>
+      pointOnPage(middle, placementAsRead(placement).y, angle),
+    );
+    if (places) return () => addLetters(documentId, page, places, text, style, angle);
     return () => addText(documentId, page, [x, y], text, style, angle, layout, runs);
   }
   const isSame =
@@ -72,17 +83,21 @@ export async function finishPlacement(next?: NextPlace): Promise<void> {
   const goesOn = next && open.cell && !open.replace;
   if (goesOn) startTypeAhead();
   const writing = writePlacement(open, draft);
-  if (goesOn) await openNextPlace(open, next);
+  if (goesOn) await openNextPlace(open, next, draft.text);
   await writing;
 }
 
-async function openNextPlace(from: TextPlacement, direction: NextPlace): Promise<void> {
+async function openNextPlace(from: TextPlacement, direction: NextPlace, typed: string): Promise<void> {
   const { serial } = textPlacementStore.getState();
   const record = getDocument(from.documentId);
   const slots = record && (await loadPageSlots(record, from.page).catch(() => null));
   // Meanwhile the person may have opened a place of their own.
   if (textPlacementStore.getState().serial !== serial) return;
-  const place = slots && nextPlace(slots, from, direction);
+  let place = slots && nextPlace(slots, from, direction);
+  const boxes = direction === 'right' ? from.slot?.letterPlaces?.length : undefined;
+  // The boxes that the text just filled are still empty on the page that the slots are from.
+  const filled = boxes ? lettersForBoxes(typed, boxes).length : 0;
+  for (let passed = 1; slots && place && passed < filled; passed++) place = nextPlace(slots, place, direction);
   if (place) textPlacementStore.getState().set(place);
   else takeTypeAhead();
 }

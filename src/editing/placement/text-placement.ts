@@ -57,10 +57,17 @@ export function draftFor(placement: TextPlacement | null): TextDraft {
     color: tool.color,
     leading: DEFAULT_LEADING,
   };
-  const { slot } = placement ?? {};
-  if (!placement || slot?.kind !== 'cell' || !slot.align) return draft;
-  const { x, cell } = placementAsRead({ ...placement, cell: slot });
-  return { ...draft, align: slot.align, width: Math.max(10, cell!.x2 - cell!.x1 - 2 * (x - cell!.x1)) };
+  if (!placement?.cell) return draft;
+  const { x, cell } = placementAsRead(placement);
+  const align = placement.slot?.kind === 'cell' ? placement.slot.align : undefined;
+  if (!align && !isTall(placement)) return draft;
+  return { ...draft, ...(align && { align }), width: Math.max(10, cell!.x2 - cell!.x1 - 2 * (x - cell!.x1)) };
+}
+
+/** Whether the text's box has room for a second line, so that long text wraps instead of shrinking. */
+export function isTall(placement: TextPlacement): boolean {
+  const { y, cell } = placementAsRead(placement);
+  return cell !== null && !placement.slot?.letterPlaces && y - cell.y1 > (DEFAULT_LEADING + 0.2) * placement.size;
 }
 
 interface TextPlacementState {

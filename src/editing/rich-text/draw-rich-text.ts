@@ -53,7 +53,7 @@ function clamped([red, green, blue]: Rgb): Rgb {
   return [clamp(red), clamp(green), clamp(blue)];
 }
 
-/** `start` is where the first baseline begins. */
+/** `start` is where the first baseline begins. Gives how far below it the last one with text lies. */
 export async function drawPlainText(
   document: PDFDocument,
   pageIndex: number,
@@ -62,7 +62,7 @@ export async function drawPlainText(
   style: TextStyle,
   angle = 0,
   layout: TextLayout = {},
-): Promise<void> {
+): Promise<number> {
   if (layout.align) return drawRichText(document, pageIndex, start, [{ text }], style, angle, layout);
   const page = document.getPage(pageIndex);
   const font = await embedStandardFont(document, style.font, text);
@@ -75,9 +75,10 @@ export async function drawPlainText(
   lines.forEach((line, index) => {
     if (line) drawLineText(page, place(0, index * distance, 0), { text: line, font, size, color }, angle);
   });
+  return distance * lines.findLastIndex((line) => line.trim());
 }
 
-/** `start` is where the first baseline begins, for text that isn't left-aligned the left edge of its box. */
+/** `start` is where the first baseline begins, for text that isn't left-aligned the left edge of its box. Gives as above. */
 export async function drawRichText(
   document: PDFDocument,
   pageIndex: number,
@@ -86,12 +87,13 @@ export async function drawRichText(
   style: TextStyle,
   angle = 0,
   layout: TextLayout = {},
-): Promise<void> {
+): Promise<number> {
   const page = document.getPage(pageIndex);
   const lines = breakRunsIntoLines(await embedPieces(document, runs, style), layout.width);
   const boxWidth = layout.width || Math.max(0, ...lines.map(lineWidth));
   const place = placer(start, angle);
   let down = 0;
+  let depth = 0;
   lines.forEach((line, index) => {
     const size = Math.max(style.size, ...line.pieces.map((piece) => piece.size));
     if (index > 0) down += size * (layout.leading || DEFAULT_LEADING);
@@ -101,8 +103,10 @@ export async function drawRichText(
     let along = layout.align === 'center' ? slack / 2 : layout.align === 'right' ? slack : 0;
     for (const piece of line.pieces) {
       along = drawPiece(page, piece, along, stretch, angle, (x, rise) => place(x, down, rise));
+      depth = down;
     }
   });
+  return depth;
 }
 
 /** Points of the widest line while nothing breaks it. */

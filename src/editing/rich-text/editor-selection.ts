@@ -59,7 +59,8 @@ export class EditorSelection {
     let before = 0;
     let begun = false;
     for (let node = walker.nextNode() as Text | null; node; node = walker.nextNode() as Text | null) {
-      if (!begun && start <= before + node.length) {
+      // Words begin in their own node: at the end of the one before, a line break between would be selected too.
+      if (!begun && start + (start < end ? 1 : 0) <= before + node.length) {
         range.setStart(node, start - before);
         begun = true;
       }

@@ -41,7 +41,7 @@ export const DEFAULT_LEADING = 1.25;
 
 export function runStyleKey(run: RichRun): string {
   const { family, bold, italic, underline, strike, size, color, highlight, script } = run;
-  return JSON.stringify([family, !!bold, !!italic, !!underline, !!strike, size, color, highlight, script]);
+  return JSON.stringify([family, bold, italic, !!underline, !!strike, size, color, highlight, script]);
 }
 
 /** Joins neighbours of one look and drops empty runs. */

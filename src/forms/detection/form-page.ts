@@ -3,6 +3,7 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { type PageRuns, readPageRuns } from '../../pdf/content/page-runs.ts';
 import type { TextRun } from '../../pdf/content/text-runs.ts';
+import { cropRect } from '../../pdf/geometry/crop-rect.ts';
 import type { Box } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { type PageTurn, pageTurn, TURN_MATRICES, turnBox, turnItem, turnPoint } from '../../pdf/text/page-turn.ts';
@@ -40,8 +41,8 @@ export function readFormPage(
   const turn = pageTurn(page.getRotation().angle);
   const { ops, runs } = pageRuns ?? readPageRuns(document, page);
   const shapes = findBoxesAndSegments(ops, TURN_MATRICES[turn]);
-  const { x, y, width, height } = page.getCropBox();
-  const visible = turnBox({ x1: x, y1: y, x2: x + width, y2: y + height }, turn);
+  const [x1, y1, x2, y2] = cropRect(page);
+  const visible = turnBox({ x1, y1, x2, y2 }, turn);
   const rulings = { ...rulingsOf(shapes), width: visible.x2 - visible.x1, height: visible.y2 - visible.y1 };
   const cells = gridCells(rulings);
   const isForm = cells.length <= MOST_CELLS && cells.filter(isCheckCell).length <= MOST_TICK_BOXES;

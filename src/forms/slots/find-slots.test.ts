@@ -78,6 +78,12 @@ describe('findSlots', () => {
       [formText('Name: __________ Ort: ________', 50, 500)],
       ['line Name leer left 81 135', 'line Ort leer left 157 200'],
     ],
+    [
+      'underscores with an entry',
+      '',
+      [formText('Name: __________ Ort: ________', 50, 500), formText('Ute', 83, 501)],
+      ['line Name voll left 81 135', 'line Ort leer left 157 200'],
+    ],
     ['a colon with nothing behind it', '', [formText('Name:', 50, 500)], ['gap Name leer left 81 301']],
     ['a colon near the edge', '', [formText('Name:', 400, 500)], ['gap Name leer left 431 564']],
     ['a colon with a word close behind', '', [formText('Name:', 50, 500), formText('Ute', 125, 500)], []],
@@ -90,6 +96,15 @@ describe('findSlots', () => {
     ['plain text', '', [formText('Sehr geehrte Damen und Herren,', 50, 500)], []],
   ])('%s', async (_, content, items, expected) => {
     expect((await slotsOf(content, items)).map(summary)).toEqual(expected);
+  });
+
+  it.each([
+    ['square boxes in groups are for letters', [0, 14, 28, 42, 60, 74], 'cell', 6],
+    ['boxes with room for a label between them are for ticks', [0, 50, 100, 150], 'check', undefined],
+  ])('%s', async (_, places, kind, letters) => {
+    const slots = await slotsOf(places.map((x) => `${50 + x} 500 14 14 re S`).join(' '), []);
+    expect(slots.map((slot) => slot.kind)).toEqual(places.map(() => kind));
+    expect(slots[0].letterPlaces?.length).toBe(letters);
   });
 
   it('takes a row of letter boxes for cells, not for tick boxes', async () => {

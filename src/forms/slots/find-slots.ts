@@ -33,6 +33,7 @@ import {
   wordLabel,
   wordLeftOf,
 } from '../detection/word-boxes.ts';
+import { findLetterRows } from './letter-rows.ts';
 
 export type SlotKind = 'cell' | 'check' | 'line' | 'box' | 'gap';
 export type SlotAlign = 'left' | 'center' | 'right';
@@ -48,6 +49,8 @@ export interface Slot extends Box {
   align?: Exclude<SlotAlign, 'left'>;
   /** Height of the text's baseline, for lines and gaps; on turned pages measured as the page is read. */
   baseline?: number;
+  /** For a box that takes one letter: the middles of it and of the boxes behind it, as the page is read. */
+  letterPlaces?: number[];
   /** How the page is turned when it is shown; nothing for upright pages. */
   turn?: PageTurn;
 }
@@ -99,8 +102,9 @@ function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[] {
   const dominant = dominantTextSize(words);
   const alignOf = columnAlignments(cells, words);
   const inLetterBoxes = new Set(cells.filter((cell) => isLetterBox(cell, cells)));
+  const letterPlaces = findLetterRows(cells);
   return cells.map((whole) => {
-    const isCheck = isCheckCell(whole) && !inLetterBoxes.has(whole);
+    const isCheck = isCheckCell(whole) && !inLetterBoxes.has(whole) && !letterPlaces.has(whole);
     const ownLabel = isCheck ? undefined : labelInside(words, whole, dominant);
     const cell = ownLabel ? { ...whole, y2: ownLabel.y1 } : whole;
     const header = isCheck ? undefined : (ownLabel ?? headerAbove(words, cell));
@@ -109,7 +113,7 @@ function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[] {
         word.y1 < cell.y2 && word.y2 > cell.y1 && (word.x2 <= cell.x1 || word.x1 >= cell.x2) && isRealWord(word),
     );
     const rowSize = inRow?.size ?? Math.min(header?.size ?? dominant, dominant);
-    const align = isCheck ? undefined : alignOf(whole);
+    const align = isCheck || letterPlaces.has(whole) ? undefined : alignOf(whole);
     return {
       ...cell,
       kind: isCheck ? 'check' : 'cell',
@@ -117,6 +121,7 @@ function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[] {
       label: isCheck ? undefined : wordLabel(ownLabel ?? columnName(words, cell, cells)),
       size: textSize(Math.min(ownLabel ? dominant : rowSize, (cell.y2 - cell.y1 - 3) / 1.05)),
       ...(align && align !== 'left' ? { align } : undefined),
+      ...(letterPlaces.has(whole) && { letterPlaces: letterPlaces.get(whole) }),
     };
   });
 }
@@ -219,7 +224,7 @@ function addDetectedFields(slots: Slot[], cells: readonly Slot[], page: FormPage
       slots.push({
         ...box,
         kind: 'line',
-        filled: false,
+        filled: words.some((word) => isEntryOn(word, box, baseline)),
         label: label ?? labelLeftOf(words, x1, baseline),
         size: textSize(carrier?.size ?? dominant),
         baseline,
@@ -229,6 +234,13 @@ function addDetectedFields(slots: Slot[], cells: readonly Slot[], page: FormPage
       slots.push({ ...box, kind: 'box', filled: isFilled(words, box), label, size });
     }
   }
+}
+
+/** The underscores and their label come as one piece of text; an entry is another, and may run beyond them. */
+function isEntryOn(word: WordBox, { x1, x2 }: Box, baseline: number): boolean {
+  const shared = Math.min(x2, word.x2) - Math.max(x1, word.x1);
+  const isOver = word.baseline > baseline - 0.3 * word.size && word.baseline < baseline + 0.7 * word.size;
+  return isOver && shared > Math.min(0.5 * (word.x2 - word.x1), 15) && !/_{3}/.test(word.str) && isRealWord(word);
 }
 
 /** The free space after labels such as "Name:". */

@@ -19,10 +19,12 @@ export interface PageSlots {
   turn: PageTurn;
 }
 
+export type ShownDocument = Pick<OpenDocument, 'bytes' | 'proxy' | 'password'>;
+
 const slotsOfBytes = new WeakMap<Uint8Array, Map<number, Promise<PageSlots>>>();
 
 /** Pages count from 1. A page that fails keeps failing for these bytes: treat it as one without slots. */
-export function loadPageSlots(document: OpenDocument, pageNumber: number): Promise<PageSlots> {
+export function loadPageSlots(document: ShownDocument, pageNumber: number): Promise<PageSlots> {
   const pages = slotsOfBytes.get(document.bytes) ?? new Map<number, Promise<PageSlots>>();
   slotsOfBytes.set(document.bytes, pages);
   const known = pages.get(pageNumber) ?? readPageSlots(document, pageNumber);
@@ -30,7 +32,7 @@ export function loadPageSlots(document: OpenDocument, pageNumber: number): Promi
   return known;
 }
 
-async function readPageSlots({ bytes, proxy, password }: OpenDocument, pageNumber: number): Promise<PageSlots> {
+async function readPageSlots({ bytes, proxy, password }: ShownDocument, pageNumber: number): Promise<PageSlots> {
   const [pdf, pageRuns, items] = await Promise.all([
     pdfDocumentCache(bytes, password),
     loadPageRuns(bytes, pageNumber - 1, password),

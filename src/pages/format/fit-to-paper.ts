@@ -5,6 +5,7 @@ import { concatBytes, encodeLatin1 } from '../../formats/bytes.ts';
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
 import { isolateContent, readPageContent, writePageContent } from '../../pdf/content/page-content.ts';
 import { A4_SIZE } from '../../pdf/drawing/report-text.ts';
+import { cropRect } from '../../pdf/geometry/crop-rect.ts';
 import { cmOperator, IDENTITY_MATRIX, type Matrix, multiplyMatrix } from '../../pdf/geometry/matrix.ts';
 import { readNumberArray } from '../../pdf/geometry/rect.ts';
 import {
@@ -19,7 +20,7 @@ import {
 } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { pageResources } from '../../pdf/resources/stream-content.ts';
-import { cropRect, quarterTurns, visibleSize } from './page-boxes.ts';
+import { quarterTurns, visibleSize } from './page-boxes.ts';
 
 export type PaperSize = readonly [width: number, height: number];
 

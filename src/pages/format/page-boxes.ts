@@ -2,9 +2,9 @@
 
 import { type PDFDocument, PDFName, type PDFPage } from '@cantoo/pdf-lib';
 import { pageRotation } from '../../pdf/drawing/page-placement.ts';
-import { normalizeRect, type Rect, readNumberArray } from '../../pdf/geometry/rect.ts';
+import { cropRect, intersection, shortSide } from '../../pdf/geometry/crop-rect.ts';
+import type { Rect } from '../../pdf/geometry/rect.ts';
 import { mmToPoints } from '../../pdf/geometry/units.ts';
-import { resolveObject } from '../../pdf/object-readers.ts';
 
 /** In points, each for the side as it is seen. */
 export interface CropMargins {
@@ -16,31 +16,6 @@ export interface CropMargins {
 
 /** Half an inch. */
 const MIN_SIDE = 36;
-
-/** What readers take for a page that says no size. */
-const LETTER: Rect = [0, 0, 612, 792];
-
-const intersection = (a: Rect, b: Rect): Rect => [
-  Math.max(a[0], b[0]),
-  Math.max(a[1], b[1]),
-  Math.min(a[2], b[2]),
-  Math.min(a[3], b[3]),
-];
-
-const shortSide = ([x1, y1, x2, y2]: Rect) => Math.min(x2 - x1, y2 - y1);
-
-function storedBox({ doc, node }: PDFPage, key: PDFName): Rect | undefined {
-  const numbers = readNumberArray(resolveObject(doc, node.getInheritableAttribute(key)));
-  const box = numbers && numbers.length >= 4 ? normalizeRect(numbers) : undefined;
-  return box && shortSide(box) > 0 ? box : undefined;
-}
-
-/** As readers have it: the crop box as far as it lies on the sheet. */
-export function cropRect(page: PDFPage): Rect {
-  const media = storedBox(page, PDFName.MediaBox) ?? LETTER;
-  const shown = intersection(storedBox(page, PDFName.CropBox) ?? media, media);
-  return shortSide(shown) > 0 ? shown : media;
-}
 
 /** 0 to 3. Readers ignore a turn that is no multiple of 90. */
 export function quarterTurns(page: PDFPage): number {

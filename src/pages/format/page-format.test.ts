@@ -1,7 +1,8 @@
 import { degrees } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
+import { cropRect } from '../../pdf/geometry/crop-rect.ts';
 import { numberedPages } from '../pages-fixture.ts';
-import { cropByMargins, cropRect, cropToBox, parseMargins } from './page-boxes.ts';
+import { cropByMargins, cropToBox, parseMargins } from './page-boxes.ts';
 import { findContentBox, isBlankImage } from './page-ink.ts';
 import { bookletOrder } from './print-layouts.ts';
 

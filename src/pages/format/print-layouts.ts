@@ -4,13 +4,14 @@ import { type PDFDocument, PDFName, type PDFPage, PDFRawStream, type PDFRef } fr
 import { readPageContent } from '../../pdf/content/page-content.ts';
 import { copyPages } from '../../pdf/copying/copy-pages.ts';
 import { createPdf, savePdf } from '../../pdf/document.ts';
+import { cropRect } from '../../pdf/geometry/crop-rect.ts';
 import { cmOperator, type Matrix } from '../../pdf/geometry/matrix.ts';
 import { mmToPoints } from '../../pdf/geometry/units.ts';
 import { entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { pageRun } from '../page-range.ts';
 import { PAPER_SIZES, type PaperSize } from './fit-to-paper.ts';
-import { cropRect, quarterTurns, visibleSize } from './page-boxes.ts';
+import { quarterTurns, visibleSize } from './page-boxes.ts';
 
 interface Grid {
   sheet: PaperSize;

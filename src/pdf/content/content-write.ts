@@ -21,7 +21,11 @@ export function serializeOperand(operand: ContentOperand): string {
   }
 }
 
-function serializeName(name: string): string {
+export function serializeOperation({ operator, operands }: { operator: string; operands: ContentOperand[] }): string {
+  return [...operands.map(serializeOperand), operator].join(' ');
+}
+
+export function serializeName(name: string): string {
   return `/${name.replace(/[^\x21-\x7e]|[#()<>[\]{}/%]/g, (char) => `#${hexByte(char.charCodeAt(0) & 0xff)}`)}`;
 }
 

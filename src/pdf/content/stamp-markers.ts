@@ -2,7 +2,8 @@
 
 import { type PDFDocument, PDFOperator, PDFOperatorNames, type PDFPage } from '@cantoo/pdf-lib';
 import { wrapsContentOnDrawing } from '../library/private-members.ts';
-import { parseContentOps } from './content-ops.ts';
+import type { ContentOperand } from './content-lexer.ts';
+import { type ContentOp, parseContentOps } from './content-ops.ts';
 import { findMarkedSpans } from './marked-spans.ts';
 import { dictEntry } from './operands.ts';
 import { preparePageDrawing, readPageContent, spliceContent, writePageContent } from './page-content.ts';
@@ -32,11 +33,23 @@ export function endStampMarker(page: PDFPage): void {
   page.pushOperators(PDFOperator.of(PDFOperatorNames.EndMarkedContent));
 }
 
+function kindOf(properties: readonly [string, ContentOperand][]): StampKind | undefined {
+  const value = dictEntry(properties, STAMP_MARKER_KEY);
+  return STAMP_KINDS.find((kind) => value?.type === 'name' && value.value === kind);
+}
+
+/** Whether the operation opens one of these marks. */
+export function isStampMark({ operands: [, properties] }: ContentOp): boolean {
+  return properties?.type === 'dict' && kindOf(properties.entries) !== undefined;
+}
+
+/** The marks of all kinds, as byte ranges of the content. */
+export function allStampSpans(ops: readonly ContentOp[]): StampSpan[] {
+  return findMarkedSpans(ops, kindOf);
+}
+
 function spansOfKind(content: Uint8Array, kind: StampKind): StampSpan[] {
-  const spans = findMarkedSpans(parseContentOps(content), (properties) => {
-    const value = dictEntry(properties, STAMP_MARKER_KEY);
-    return value?.type === 'name' && value.value === kind ? kind : undefined;
-  });
+  const spans = findMarkedSpans(parseContentOps(content), (properties) => kindOf(properties) === kind || undefined);
   return spans.filter(({ nested }) => !nested).map(({ start, end }) => ({ start, end }));
 }
 

@@ -4,6 +4,7 @@
  */
 
 import { degrees, PDFArray, type PDFImage, PDFName, type PDFPage } from '@cantoo/pdf-lib';
+import { cropRect } from '../geometry/crop-rect.ts';
 import { normalizeRect, type Rect } from '../geometry/rect.ts';
 
 /** 0 to 359 degrees. */
@@ -22,12 +23,11 @@ export interface PageFrame {
   toUser(x: number, y: number): [x: number, y: number];
 }
 
-/** The page as seen: its crop box, turned. */
+/** The page as seen: its visible part, turned. */
 export function pageFrame(page: PDFPage): PageFrame {
-  const { x: x0, y: y0, width, height } = page.getCropBox();
+  const [x0, y0, right, top] = cropRect(page);
+  const [width, height] = [right - x0, top - y0];
   const rotation = pageRotation(page);
-  const right = x0 + width;
-  const top = y0 + height;
   if (rotation === 90) return { w: height, h: width, rotation, toUser: (x, y) => [right - y, y0 + x] };
   if (rotation === 180) return { w: width, h: height, rotation, toUser: (x, y) => [right - x, top - y] };
   if (rotation === 270) return { w: height, h: width, rotation, toUser: (x, y) => [x0 + y, top - x] };

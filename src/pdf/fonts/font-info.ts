@@ -86,9 +86,9 @@ export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
       ? Array.from({ length: widths.size() }, (_, index) => numberOrUndefined(widths.lookup(index)) ?? 0)
       : undefined;
   const missingWidth = numberOrUndefined(entry(descriptor, 'MissingWidth')) ?? 0;
-  const unlisted = listed
-    ? () => missingWidth
-    : (standardFontWidths(baseFont, fontEncodingMap(font)) ?? (() => (/courier/i.test(baseFont) ? 600 : 520)));
+  const standardWidths = once(() => standardFontWidths(baseFont, fontEncodingMap(font)));
+  const isCourier = /courier/i.test(baseFont);
+  const unlisted = listed ? () => missingWidth : (standardWidths() ?? (() => (isCourier ? 600 : 520)));
   const fontMatrix = entry(font, 'FontMatrix');
   const scale = type === 'Type3' ? 1000 * ((fontMatrix instanceof PDFArray && firstNumber(fontMatrix)) || 0.001) : 1;
 
@@ -113,11 +113,17 @@ export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
     return toUnicode() ? undefined : listedCodes().get(character);
   };
 
+  /** Some programs give the letters that they don't use one filler width. */
+  const isRealWidth = (width: number, code: number) => {
+    const real = file() ? undefined : standardWidths()?.(code);
+    return width > 0 && (!real || Math.abs(width / real - 1) < 0.25);
+  };
+
   const codeOf = (character: string): number | undefined => {
     const mapped = toUnicode()?.get(character);
     const code = mapped?.length === 1 ? mapped[0] : encodeUnmapped(character);
     if (code === undefined) return undefined;
-    const hasWidth = !listed || listed[code - firstChar] > 0 || character === ' ';
+    const hasWidth = !listed || isRealWidth(listed[code - firstChar], code) || character === ' ';
     const isMappedBlank = character === ' ' && mapped !== undefined;
     return hasWidth && (isMappedBlank || (file()?.drawsCode(code, names().get(code)) ?? true)) ? code : undefined;
   };
@@ -126,7 +132,7 @@ export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
     ...guessFontStyle(baseFont, descriptor),
     baseFont,
     twoByte: false,
-    measurable: true,
+    measurable: Boolean(listed || isCourier || standardWidths()),
     drawnByFile: type === 'Type3',
     decode,
     width: (code) => (listed?.[code - firstChar] ?? unlisted(code)) * scale,

@@ -1,7 +1,10 @@
 /** Standard fonts for new text, in the style of the text beside it. */
 
 import { type PDFDocument, type PDFFont, StandardFonts } from '@cantoo/pdf-lib';
+import { readXmpText } from '../catalog-metadata.ts';
+import { dictOf, entryAt } from '../objects/dict-entries.ts';
 import { embedAppFont } from './app-font.ts';
+import { embedSubset } from './embed-subset.ts';
 import type { FontInfo } from './font-info.ts';
 
 export type FontFamily = 'sans' | 'serif' | 'mono';
@@ -53,19 +56,52 @@ export function canEncode(font: PDFFont, text: string): boolean {
 }
 
 const embedded = new WeakMap<PDFDocument, Map<StandardFonts, PDFFont>>();
+const claims = new WeakMap<PDFDocument, boolean>();
+
+/** PDF/A, PDF/UA and PDF/X forbid fonts that aren't embedded. */
+function mustEmbedFonts(document: PDFDocument): boolean {
+  const info = dictOf(document.context.lookup(document.context.trailerInfo.Info));
+  const must =
+    claims.get(document) ??
+    (entryAt(info, 'GTS_PDFXVersion') !== undefined ||
+      /pdf(?:a|ua)id:part|GTS_PDFXVersion/.test(readXmpText(document)));
+  claims.set(document, must);
+  return must;
+}
+
+const standardName = ({ family, bold, italic }: FontStyle) =>
+  STANDARD_FONT_FAMILIES[family][(bold ? 1 : 0) + (italic ? 2 : 0)];
+
+/** As wide as the standard font, and with Greek, Cyrillic and all Latin letters. */
+async function embedSubstitute(document: PDFDocument, style: FontStyle): Promise<PDFFont> {
+  const { loadFontFile, substituteFontFor } = await import('./substitute-files.ts');
+  const { file } = substituteFontFor(standardName(style))!;
+  return embedSubset(document, file, () => loadFontFile(file));
+}
+
+async function standardFont(document: PDFDocument, style: FontStyle): Promise<PDFFont> {
+  if (mustEmbedFonts(document)) return embedSubstitute(document, style);
+  const name = standardName(style);
+  const fonts = embedded.get(document) ?? new Map<StandardFonts, PDFFont>();
+  embedded.set(document, fonts);
+  const font = fonts.get(name) ?? document.embedStandardFont(name);
+  fonts.set(name, font);
+  return font;
+}
+
+const hasLetters = (font: PDFFont, text: string) => canEncode(font, text.replace(/\s/g, ' '));
 
 /** The standard font of the style, or the program's own font when that lacks a character. One object per document. */
 export async function embedStandardFont(document: PDFDocument, style: FontStyle, text: string): Promise<PDFFont> {
-  const name = STANDARD_FONT_FAMILIES[style.family][(style.bold ? 1 : 0) + (style.italic ? 2 : 0)];
-  let fonts = embedded.get(document);
-  if (!fonts) {
-    fonts = new Map();
-    embedded.set(document, fonts);
+  const font = await standardFont(document, style);
+  return hasLetters(font, text) ? font : embedAppFont(document, style.bold ? 'bold' : 'regular');
+}
+
+/** For a word among others: it keeps their style even where the standard font lacks one of its letters. */
+export async function embedMatchingFont(document: PDFDocument, style: FontStyle, text: string): Promise<PDFFont> {
+  for (const embed of [standardFont, embedSubstitute]) {
+    const font = await embed(document, style);
+    if (hasLetters(font, text)) return font;
   }
-  let font = fonts.get(name);
-  if (!font) {
-    font = document.embedStandardFont(name);
-    fonts.set(name, font);
-  }
-  return canEncode(font, text.replace(/\s/g, ' ')) ? font : embedAppFont(document, style.bold ? 'bold' : 'regular');
+  return embedStandardFont(document, style, text);
 }

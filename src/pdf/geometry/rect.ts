@@ -21,9 +21,11 @@ export function normalizeRect([x1, y1, x2, y2]: readonly number[]): Rect {
 
 /** The smallest rectangle that holds all the points. */
 export function boundingRect(points: readonly (readonly [x: number, y: number])[]): Rect {
-  const xs = points.map(([x]) => x);
-  const ys = points.map(([, y]) => y);
-  return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
+  // Not with spread arguments: a path of a map has more points than a call takes.
+  return points.reduce<Rect>(
+    ([x1, y1, x2, y2], [x, y]) => [Math.min(x1, x), Math.min(y1, y), Math.max(x2, x), Math.max(y2, y)],
+    [Infinity, Infinity, -Infinity, -Infinity],
+  );
 }
 
 export function boundingBox(points: readonly (readonly [x: number, y: number])[]): Box {
@@ -42,4 +44,14 @@ export function readNumberArray(object: PDFObject | null | undefined): number[] 
     const element = object.lookup(index);
     return element instanceof PDFNumber ? element.asNumber() : 0;
   });
+}
+
+/** Counter-clockwise from the lower left. */
+export function cornersOf([x1, y1, x2, y2]: readonly number[]): [x: number, y: number][] {
+  return [
+    [x1, y1],
+    [x2, y1],
+    [x2, y2],
+    [x1, y2],
+  ];
 }

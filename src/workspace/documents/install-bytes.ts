@@ -37,7 +37,7 @@ export async function installBytes(
   const entered = currentInput(old);
   if (carryPendingInput(known, old, proxy)) {
     // Views don't show drawings that only lie in the store, so they go into the bytes at once.
-    const drawn = await bytesWithInput({ bytes, proxy });
+    const drawn = await bytesWithInput({ bytes, proxy, password });
     void proxy.loadingTask.destroy();
     return installBytes(record, drawn, entered, change);
   }
@@ -62,7 +62,7 @@ export async function installBytes(
  * The document's bytes with the input that still waits in the engine; what is half drawn is finished first. Without such
  * input, the record's own array.
  */
-export function currentBytes(record: Pick<OpenDocument, 'bytes' | 'proxy'>): Promise<Uint8Array> {
+export function currentBytes(record: Pick<OpenDocument, 'bytes' | 'proxy' | 'password'>): Promise<Uint8Array> {
   finishInput(record.proxy);
   return bytesWithInput(record);
 }

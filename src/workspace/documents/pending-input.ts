@@ -191,13 +191,27 @@ function saveWithAuthor(proxy: PDFDocumentProxy): Promise<Uint8Array> {
   }
 }
 
+/** A character that the Western fonts of most forms don't have. */
+const BEYOND_FORM_FONTS = /[^ -\u00ff€„“”‚‘’–—…•]/;
+
 /** The document's bytes with the waiting input in them. The engine appends it; the old bytes stay as they are in front. */
-export async function bytesWithInput({ bytes, proxy }: Pick<OpenDocument, 'bytes' | 'proxy'>): Promise<Uint8Array> {
+export async function bytesWithInput({
+  bytes,
+  proxy,
+  password,
+}: Pick<OpenDocument, 'bytes' | 'proxy' | 'password'>): Promise<Uint8Array> {
   if (proxy.annotationStorage.size === 0) return bytes;
   await readFileValues(proxy);
   const input = currentInput(proxy);
   if (input.size === 0) return bytes;
-  const written = await saveWithAuthor(proxy);
+  let written = await saveWithAuthor(proxy);
+  if (
+    !proxy.isPureXfa &&
+    [...input].some(([key, text]) => !key.startsWith(EDITOR_PREFIX) && BEYOND_FORM_FONTS.test(text))
+  ) {
+    const { withTypedAppearances } = await import('../../pdf/typed-appearances.ts');
+    written = await withTypedAppearances(bytes, written, password);
+  }
   writtenInput.set(written, input);
   return written;
 }

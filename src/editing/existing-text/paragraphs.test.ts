@@ -1,0 +1,122 @@
+import { expect, test } from 'vitest';
+import { runsText } from '../rich-text/rich-runs.ts';
+import { replaceParagraphText } from './edit-engine.ts';
+import { jointOfWords } from './reading/line-joints.ts';
+import {
+  block,
+  contentOf,
+  drawnWords,
+  line,
+  linesOf,
+  pageWith,
+  shownRuns,
+  typeOver,
+  wordsOf,
+} from './text-page-fixture.ts';
+
+test.each([
+  ['com-', 'pile', 'division'],
+  ['mathemat\u00ad', 'ics', 'division'],
+  ['VERTRAGS-', 'BEDINGUNGEN', 'division'],
+  ['Nord-', 'Süd', 'tight'],
+  ['EU-', 'weit', 'tight'],
+  ['type-', 'stable', 'tight'],
+  ['Ein-', 'und', 'blank'],
+  ['https://example.org/', 'seite', 'tight'],
+  ['https://www.example.', 'org/seite', 'tight'],
+  ['www.example.org', 'finden', 'blank'],
+  ['電磁', '振動', 'tight'],
+  ['-', 'und', 'blank'],
+])('“%s” and “%s” on the next line meet as %s', (before, after, joint) => {
+  expect(jointOfWords(before, after, 'a type-stable loop')).toBe(joint);
+});
+
+test.each([
+  [
+    'a division stays while it is at the end',
+    ['wir haben die Ver-', 'träge gelesen und', 'gut'],
+    ['haben', 'sahen'],
+    ['wir sahen die Ver-', 'träge gelesen und', 'gut'],
+  ],
+  [
+    'a division joins when it moves into the line',
+    ['wir haben die Ver-', 'träge gelesen und', 'gut'],
+    ['haben', 'haben nun'],
+    ['wir haben nun die', 'Verträge gelesen', 'und gut'],
+  ],
+  [
+    'so does one with a soft hyphen',
+    ['wir haben die Ver\u00ad', 'träge gelesen und', 'gut'],
+    ['haben', 'haben nun'],
+    ['wir haben nun die', 'Verträge gelesen', 'und gut'],
+  ],
+  [
+    'hyphens that belong to their words stay',
+    ['an der Achse Nord-', 'Süd liegt der Ein-', 'und Ausgang'],
+    ['an der', 'genau an der'],
+    ['genau an der Achse', 'Nord-Süd liegt der', 'Ein- und Ausgang'],
+  ],
+  [
+    'an address keeps its lines when one gets shorter',
+    ['Erika Mustermann', 'Heidestraße 17', '51147 Köln'],
+    ['Heidestraße', 'Weg'],
+    ['Erika Mustermann', 'Weg 17', '51147 Köln'],
+  ],
+  [
+    'and when one gets longer',
+    ['Erika Mustermann', 'Ringweg 17', '51147 Köln'],
+    ['Ringweg', 'Konrad-Adenauer-Ufer'],
+    ['Erika Mustermann', 'Konrad-Adenauer-Ufer 17', '51147 Köln'],
+  ],
+])('%s', async (_, texts, [old, typed], expected) => {
+  const { content, lines } = block(texts);
+  const document = await pageWith(content);
+  await typeOver(document, lines, old, typed);
+  expect(await linesOf(document)).toEqual(expected);
+});
+
+const PROSE = ['eins zwei drei vier', 'fünf sechs und so', 'sieben acht an neun', 'zehn'];
+
+test('the editor shows flowing text without its line ends', async () => {
+  const { content, lines } = block(PROSE);
+  expect(runsText(shownRuns(await pageWith(content), lines))).toBe(PROSE.join(' '));
+});
+
+test('justified lines stay justified, and lines that nothing touched stay byte for byte', async () => {
+  const { content, lines } = block(PROSE, 200);
+  const document = await pageWith(content);
+  await typeOver(document, lines, 'sechs', 'elf');
+  const ends = new Map((await drawnWords(document)).map(({ y, end }) => [Math.round(y), Math.round(end)]));
+  expect([...ends.values()]).toEqual([200, 200, 200, 104]);
+  for (const index of [0, 2, 3]) expect(contentOf(document)).toContain(`(${PROSE[index]}) Tj`);
+});
+
+test('a paragraph grows by a line only where there is room', async () => {
+  const { content, lines } = block(PROSE);
+  const more = 'zehn und noch viele Wörter mehr als da';
+  const [free, tight] = [await pageWith(content), await pageWith(`${content} BT /F1 12 Tf 80 642 Td (Rest) Tj ET`)];
+  await typeOver(free, lines, 'zehn', more);
+  expect(await linesOf(free)).toEqual([...PROSE.slice(0, 3), 'zehn und noch viele', 'Wörter mehr als da']);
+  await expect(typeOver(tight, lines, 'zehn', more)).rejects.toThrow(/passt hier nicht/);
+});
+
+test.each([
+  ['wraps in its old box, the first line indented', {}, '92,700 128,700 80,686 116,686 140,686 80,672'],
+  [
+    'moves, with other line distances',
+    { dx: 10, dy: -5, leading: 20, width: 102 },
+    '102,695 138,695 90,675 126,675 150,675 90,655',
+  ],
+  ['is set to the right of its box', { align: 'right' }, '104,700 140,700 86,686 122,686 146,686 146,672'],
+] as const)('new text %s', async (_, layout, places) => {
+  const document = await pageWith(
+    'BT /F1 12 Tf 92 700 Td (Eins zwei) Tj -12 -14 Td (drei vier fuenf) Tj 0 -14 Td (aaa bbb ccc) Tj 0 -40 Td (Rest) Tj ET',
+  );
+  const lines = [line('aaa bbb ccc', 80, 672), line('Eins zwei', 92, 700), line('drei vier fuenf', 80, 686)];
+  await replaceParagraphText(document, 0, lines, 'Lorem ipsum dolor sit amet elit', {}, layout);
+  const words = ['Lorem', 'ipsum', 'dolor', 'sit', 'amet', 'elit'];
+  expect(await wordsOf(document)).toEqual([
+    ...places.split(' ').map((place, index) => `${words[index]} ${place}`),
+    'Rest 80,632',
+  ]);
+});

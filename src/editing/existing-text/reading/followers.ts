@@ -1,0 +1,69 @@
+/** What belongs to words without being text, and has to go where they go: underlines, backgrounds and links. */
+
+import { PDFArray, PDFDict, PDFName, type PDFPage } from '@cantoo/pdf-lib';
+import type { Shape } from '../../../pdf/content/page-scene.ts';
+import { type Box, cornersOf, normalizeRect, type Rect, readNumberArray } from '../../../pdf/geometry/rect.ts';
+import { isBlank, type Letter, type OldLine } from './line-letters.ts';
+import { boxInFrame, type TextPage } from './text-page.ts';
+
+export interface Follower {
+  kind: 'underline' | 'strike' | 'background' | 'link';
+  shape?: Shape;
+  annotation?: PDFDict;
+  letters: Set<Letter>;
+  /** From the start of its first letter, the end of its last one, and the baseline. */
+  margins: Box;
+}
+
+export function annotationsOfKind(page: PDFPage, subtype: PDFName): { annotation: PDFDict; rect: Rect }[] {
+  const list = page.node.lookup(PDFName.of('Annots'));
+  return (list instanceof PDFArray ? list.asArray() : []).flatMap((entry) => {
+    const annotation = page.doc.context.lookup(entry);
+    if (!(annotation instanceof PDFDict) || annotation.lookup(PDFName.of('Subtype')) !== subtype) return [];
+    const rect = readNumberArray(annotation.lookup(PDFName.of('Rect')));
+    return rect?.length === 4 ? [{ annotation, rect: normalizeRect(rect) }] : [];
+  });
+}
+
+/** How far, in sizes, its ends may lie from those of its words. A table's border runs on beyond them. */
+const REACH = { underline: 0.3, strike: 0.3, background: 0.15, link: 0.6 };
+
+export function findFollowers(page: TextPage, lines: readonly OldLine[]): Follower[] {
+  const shapes = page.scene.shapes
+    .filter(({ isCurved, points, isBlank }) => !isCurved && !isBlank && points.length > 1 && points.length <= 5)
+    .map((shape) => ({ shape, box: boxInFrame(page, shape.points) }));
+  const links = annotationsOfKind(page.page, PDFName.of('Link')).map(({ annotation, rect }) => ({
+    annotation,
+    box: boxInFrame(page, cornersOf(rect)),
+  }));
+  const followers: Follower[] = [];
+  for (const { box, ...source } of [...shapes, ...links]) {
+    for (const line of lines) {
+      const kind = kindOf(box, line, 'annotation' in source);
+      const letters = kind && line.letters.filter(({ x, width }) => x + width / 2 > box.x1 && x + width / 2 < box.x2);
+      if (!kind || !letters?.length) continue;
+      const last = letters[letters.length - 1];
+      const margins = {
+        x1: box.x1 - letters[0].x,
+        x2: box.x2 - last.x - last.width,
+        y1: box.y1 - line.y,
+        y2: box.y2 - line.y,
+      };
+      const overhang = Math.max(Math.abs(margins.x1), Math.abs(margins.x2));
+      const isShading = kind === 'background' && (letters.length === line.letters.length || letters.every(isBlank));
+      if (overhang > REACH[kind] * line.size || isShading) continue;
+      followers.push({ kind, ...source, letters: new Set(letters), margins });
+      break;
+    }
+  }
+  return followers;
+}
+
+function kindOf({ y1, y2 }: Box, { y, size }: OldLine, isLink: boolean): Follower['kind'] | undefined {
+  const [bottom, top] = [(y1 - y) / size, (y2 - y) / size];
+  const surrounds = bottom > -0.6 && bottom < 0.35 && top > 0.4 && top < 1.4;
+  if (isLink) return surrounds ? 'link' : undefined;
+  if (top - bottom > 0.14) return surrounds && bottom < 0 ? 'background' : undefined;
+  if (bottom > -0.33 && top < 0.04) return 'underline';
+  return bottom > 0.15 && top < 0.45 ? 'strike' : undefined;
+}

@@ -1,0 +1,65 @@
+/** What the end of a line means for the text: a blank, a divided word, or a break that somebody wanted. */
+
+import { isBlank, type OldLine, SOFT_HYPHEN } from './line-letters.ts';
+
+/** `division`: the hyphen only stands while the word is divided. `tight`: the text goes on without a blank. */
+export type Joint = 'blank' | 'division' | 'tight' | 'break';
+
+const HYPHEN = /[-\u2010]$/;
+/** "Ein- und Ausgang" */
+const CONJUNCTION = /^(?:und|oder|bzw\.?|sowie|bis|noch|als|wie|u\.|o\.|and|or|to)$/;
+export const NO_BLANKS = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\u3000-\u303f\uff00-\uffef]/u;
+
+const textOf = ({ letters }: OldLine) => letters.map(({ text }) => text).join('');
+const lastWord = (line: OldLine) => textOf(line).split(/\s/).at(-1) ?? '';
+const firstWord = (line: OldLine) => textOf(line).split(/\s/)[0];
+
+/** How the words on both sides belong together, supposing that the text flows. `pageText` holds the page's words. */
+export function jointOfWords(before: string, after: string, pageText: string): Joint {
+  if (before.endsWith(SOFT_HYPHEN)) return 'division';
+  if (/https?:|www\./.test(before)) {
+    const goesOn = /[-/_=?&:]$/.test(before) ? !CONJUNCTION.test(after) : /^\S*(?:\/|\w\.\w)|^\./.test(after);
+    if (goesOn && !/^https?:/.test(after)) return 'tight';
+  }
+  if (NO_BLANKS.test(before.slice(-1)) || NO_BLANKS.test(after.slice(0, 1))) return 'tight';
+  if (!HYPHEN.test(before) || before.length < 2) return /\p{L}[/—]$/u.test(before) ? 'tight' : 'blank';
+  if (CONJUNCTION.test(after)) return 'blank';
+  const head = /\p{L}+(?=.$)/u.exec(before)?.[0] ?? '';
+  const tail = /^\p{L}+/u.exec(after)?.[0] ?? '';
+  const isCapitals = head.length > 3 && tail.length > 1 && !/\p{Ll}/u.test(head + tail);
+  const isDivided = head.length > 1 && (isCapitals || (/^\p{Ll}/u.test(tail) && /\p{Ll}$/u.test(head)));
+  return isDivided && !pageText.includes(`${head}-${tail}`) ? 'division' : 'tight';
+}
+
+export interface LineRoom {
+  /** The right edge of the column that the lines stand in. */
+  column: number;
+  /** Where the next thing on the page begins. */
+  free: number;
+  isJustified: boolean;
+}
+
+/** Narrower blocks than this many sizes are addresses and the like, unless something shows that they flow. */
+const NARROW_BLOCK = 22;
+
+/** One joint for each line but the last. */
+export function findJoints(lines: readonly OldLine[], room: LineRoom, pageText: string): Joint[] {
+  const { size } = lines[0];
+  const widest = Math.max(...lines.map(({ right }) => right));
+  const pairs = lines.slice(1).map((next, index) => {
+    const line = lines[index];
+    const joint = jointOfWords(lastWord(line), firstWord(next), pageText);
+    const gap = next.letters.find((letter) => isBlank(letter) || NO_BLANKS.test(letter.text));
+    const needed = (gap ? Math.max(gap.x - next.left, size) : next.right - next.left) + 0.5 * size;
+    const startsLow = /^\p{Ll}[^@]*$/u.test(firstWord(next)) && !/^(?:www\.|https?:)/.test(firstWord(next));
+    // Where the line would have ended with the next word on it.
+    return { joint, reach: line.right + needed, goesOn: startsLow || joint !== 'blank' };
+  });
+  const flows = room.isJustified || pairs.some(({ reach, goesOn }) => goesOn && reach > widest);
+  const isNarrow = widest - Math.min(...lines.map(({ left }) => left)) < NARROW_BLOCK * size;
+  const edge = flows ? widest : isNarrow ? room.free : Math.min(room.free, Math.max(widest, room.column));
+  return pairs.map(({ joint, reach, goesOn }) => {
+    const spare = goesOn ? 2 * size : 0;
+    return joint !== 'division' && reach + spare < edge ? 'break' : joint;
+  });
+}

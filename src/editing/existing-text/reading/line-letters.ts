@@ -1,0 +1,208 @@
+/** One line of a page as letters: each with its text, its look, its room, and the glyphs that draw it. */
+
+import { isBlankGlyph, isInvisible } from '../../../pdf/content/page-glyphs.ts';
+import { colorToRgb } from '../../../pdf/content/text-runs.ts';
+import { transformPoint } from '../../../pdf/geometry/matrix.ts';
+import type { RichRun, TextStyle } from '../../rich-text/rich-runs.ts';
+import { type LineAnchor, median, seenSize, TextEditError } from '../run-tools.ts';
+import { groupCopies, matchGlyphs } from './match-glyphs.ts';
+import type { PlacedGlyph, TextPage } from './text-page.ts';
+
+export interface LetterLook extends TextStyle {
+  script?: RichRun['script'];
+}
+
+export interface Letter {
+  /** Several characters for a ligature. */
+  text: string;
+  /** Everything that goes where the letter goes. A blank may have none. */
+  glyphs: PlacedGlyph[];
+  /** What new letters in its place are modelled on: one glyph, or one for each time the text is drawn. */
+  models: PlacedGlyph[];
+  look: LetterLook;
+  /** In the text's frame; `y` is the baseline of its line. */
+  x: number;
+  y: number;
+  /** Its own room, and the distance to the next letter with the kerning between them. */
+  width: number;
+  pitch: number;
+  /** Where it stands in the line's text; `undefined` for what the engine reports apart, like a footnote mark. */
+  offset?: number;
+  /** The word is divided behind it, with this hyphen. */
+  hyphen?: Letter;
+}
+
+export interface OldLine {
+  anchor: LineAnchor;
+  letters: Letter[];
+  /** Blanks behind its last letter. */
+  trailing: PlacedGlyph[];
+  y: number;
+  left: number;
+  right: number;
+  size: number;
+  /** Space between all its letters. */
+  tracking: number;
+}
+
+export const SOFT_HYPHEN = '\u00ad';
+
+export const isBlank = ({ text }: { text: string }) => text.trim() === '';
+
+const CANNOT = 'Dieser Text lässt sich hier nicht bearbeiten.';
+export const NOT_IN_PAGE = `${CANNOT} Er steckt in einem eingebetteten Objekt oder ist als Bild gespeichert.`;
+export const SCAN =
+  'Das ist die unsichtbare Textebene eines Scans. Das sichtbare Schriftbild ist ein Bild und bleibt, wie es ist.';
+const NOT_MEASURABLE = `${CANNOT} Seine Schrift lässt sich nicht vermessen.`;
+const NOT_MATCHED = `${CANNOT} Seine Zeichen lassen sich auf der Seite nicht sicher zuordnen.`;
+const RIGHT_TO_LEFT = `${CANNOT} Schriften, die von rechts nach links laufen, setzt Parvela nicht.`;
+
+export function assertLeftToRight(text: string): void {
+  if (/[\p{sc=Hebrew}\p{sc=Arabic}\p{sc=Syriac}\p{sc=Thaana}\p{sc=Nko}]/u.test(text))
+    throw new TextEditError(RIGHT_TO_LEFT);
+}
+
+/** Shares of the text size. */
+const BAND = 0.45;
+const LOWEST_MARK = -0.4;
+const HIGHEST_MARK = 0.58;
+const LARGEST_MARK = 0.85;
+const SMALLEST_BLANK = 0.12;
+
+const endOf = ({ x, width }: { x: number; width: number }) => x + width;
+
+/** `taken` holds the glyphs of other lines, and gets this line's. */
+export function readLine(page: TextPage, anchor: LineAnchor, taken: Set<PlacedGlyph>): OldLine {
+  assertLeftToRight(anchor.text);
+  const { size, text, width } = anchor;
+  const [left, y] = transformPoint(page.toFrame, anchor.origin);
+  const near = page.glyphs.filter(
+    (glyph) => glyph.isAlong && Math.abs(glyph.y - y) < HIGHEST_MARK * size && !taken.has(glyph),
+  );
+  const copies = groupCopies(near, size);
+  const isInside = (glyph: PlacedGlyph) =>
+    Math.abs(glyph.y - y) < BAND * size &&
+    glyph.x + 0.5 * glyph.width > left - 0.05 * size &&
+    glyph.x + 0.3 * glyph.width < left + width + 0.02 * size;
+  const inside = [...copies.keys()].filter((glyph) => isInside(glyph) && !isBlankGlyph(glyph));
+  if (inside.length === 0) throw new TextEditError(NOT_IN_PAGE);
+  if (inside.every((glyph) => copies.get(glyph)?.every(({ run }) => isInvisible(run)))) throw new TextEditError(SCAN);
+  if (inside.some(({ run }) => !run.info?.measurable)) throw new TextEditError(NOT_MEASURABLE);
+  const matches = matchGlyphs(text, inside, size);
+  if (!matches?.length) throw new TextEditError(NOT_MATCHED);
+  const reach = Math.max(...matches.map(({ glyph }) => endOf(glyph)));
+  if (Math.abs(matches[0].glyph.x - left) > 0.6 * size || Math.abs(reach - left - width) > 1.2 * size) {
+    throw new TextEditError(NOT_MATCHED);
+  }
+
+  const gaps = matches.slice(1).flatMap(({ glyph, start }, index) => {
+    const previous = matches[index];
+    return previous.end === start ? [glyph.x - endOf(previous.glyph)] : [];
+  });
+  const tracking = gaps.length > 2 ? (median(gaps) ?? 0) : 0;
+  const letterOf = (glyph: PlacedGlyph, shown: string, offset?: number): Letter => {
+    const glyphs = copies.get(glyph) ?? [glyph];
+    copies.delete(glyph);
+    const look = lookOf(page, glyphs.findLast(({ run }) => !isInvisible(run)) ?? glyph, y, size);
+    const room = glyph.width + tracking;
+    return { text: shown, glyphs, models: [...glyphs], look, x: glyph.x, y, width: room, pitch: room, offset };
+  };
+  const own = matches.map(({ glyph, start, end }) => letterOf(glyph, text.slice(start, end), start));
+  const marks = marksAmong(own, [...copies.keys()], y, size).map((glyph) =>
+    letterOf(glyph, glyph.text ?? String.fromCharCode(glyph.code)),
+  );
+  const letters = withBlanks(merged(own, marks), text, size);
+  const trailing = attachBlanks(letters, [...copies.keys()], size);
+  letters.forEach((letter, index) => {
+    letter.pitch = index + 1 < letters.length ? letters[index + 1].x - letter.x : letter.width;
+  });
+  for (const glyph of [...letters.flatMap(({ glyphs }) => glyphs), ...trailing]) taken.add(glyph);
+  const right = Math.max(...letters.map(endOf)) - tracking;
+  return { anchor, letters, trailing, y, left: letters[0].x, right, size, tracking };
+}
+
+function lookOf(page: TextPage, { run, y }: PlacedGlyph, baseline: number, lineSize: number): LetterLook {
+  const size = seenSize(run, lineSize);
+  const isShifted = size < 0.9 * lineSize && Math.abs(y - baseline) > 0.08 * lineSize;
+  const font = page.alphabets.get(run.font)!.style;
+  return { font, size, color: colorToRgb(run.fill), ...(isShifted && { script: y > baseline ? 'super' : 'sub' }) };
+}
+
+/**
+ * What the engine reports apart but a person reads as part of the line: whatever stands in its gaps, and small raised
+ * or lowered text and a soft hyphen right behind it.
+ */
+function marksAmong(
+  letters: readonly Letter[],
+  others: readonly PlacedGlyph[],
+  y: number,
+  size: number,
+): PlacedGlyph[] {
+  let end = Math.max(...letters.map(endOf));
+  const [first] = letters;
+  const lastRun = letters[letters.length - 1].glyphs[0].run;
+  const isOnLetter = ({ x, width }: PlacedGlyph) =>
+    letters.some((letter) => x + width / 2 > letter.x && x + width / 2 < endOf(letter));
+  // Text that runs beneath the line, like underscores to write on, shows in its gaps too.
+  const beneath = new Set(others.filter((glyph) => !isBlankGlyph(glyph) && isOnLetter(glyph)).map(({ run }) => run));
+  return others
+    .filter((glyph) => glyph.run.info?.measurable && glyph.y - y > LOWEST_MARK * size && !isBlankGlyph(glyph))
+    .sort((a, b) => a.x - b.x)
+    .filter((glyph) => {
+      const middle = glyph.x + glyph.width / 2;
+      const isSoftHyphen = glyph.text === SOFT_HYPHEN || (glyph.text === '-' && glyph.run === lastRun && middle > end);
+      if (middle < first.x || isInvisible(glyph.run) || (glyph.text === undefined && glyph.y === y)) return false;
+      if (middle < end) return isSoftHyphen || !beneath.has(glyph.run);
+      const isSmall = seenSize(glyph.run, size) < LARGEST_MARK * size && Math.abs(glyph.y - y) > 0.08 * size;
+      if (glyph.x > end + 0.3 * size || !(isSmall || isSoftHyphen)) return false;
+      end = endOf(glyph);
+      return true;
+    });
+}
+
+/** The line's own letters keep their order, which for accents isn't that of their places. */
+function merged(own: readonly Letter[], marks: readonly Letter[]): Letter[] {
+  const letters = [...own];
+  for (const mark of marks) {
+    const before = letters.findLastIndex(({ x }) => x <= mark.x);
+    letters.splice(before + 1, 0, mark);
+  }
+  return letters;
+}
+
+/** The text's blanks; beside a mark only the gap tells whether there is one. */
+function withBlanks(letters: readonly Letter[], text: string, size: number): Letter[] {
+  return letters.flatMap((letter, index) => {
+    const previous = letters[index - 1];
+    if (!previous) return [letter];
+    const width = letter.x - endOf(previous);
+    const from = previous.offset === undefined ? undefined : previous.offset + previous.text.length;
+    const between = from === undefined || letter.offset === undefined ? undefined : text.slice(from, letter.offset);
+    const shown = between ?? (width > SMALLEST_BLANK * size ? ' ' : '');
+    if (!shown) return [letter];
+    const { models, look } = previous.look.script ? letter : previous;
+    const offset = letter.offset === undefined ? undefined : letter.offset - shown.length;
+    return [
+      { text: shown, glyphs: [], models, look, x: endOf(previous), y: letter.y, width, pitch: width, offset },
+      letter,
+    ];
+  });
+}
+
+/** Gives each glyph that shows nothing to the letter in whose room it stands, and returns those behind the line. */
+function attachBlanks(letters: readonly Letter[], others: readonly PlacedGlyph[], size: number): PlacedGlyph[] {
+  const last = letters[letters.length - 1];
+  const fonts = new Set(letters.flatMap(({ models }) => models.map(({ run }) => run.font)));
+  const trailing: PlacedGlyph[] = [];
+  for (const glyph of others) {
+    const middle = glyph.x + glyph.width / 2;
+    const letter = letters.findLast(({ x }) => x <= middle);
+    if (!letter || Math.abs(glyph.y - last.y) > BAND * size) continue;
+    // In a font without a map of characters a blank is only known by standing where the text has one.
+    const isUnnamedBlank = glyph.text === undefined && isBlank(letter) && fonts.has(glyph.run.font);
+    if (!isBlankGlyph(glyph) && !isUnnamedBlank) continue;
+    if (middle < endOf(last)) letter.glyphs.push(glyph);
+    else if (glyph.x < endOf(trailing.at(-1) ?? last) + 0.3 * size && trailing.length < 2) trailing.push(glyph);
+  }
+  return trailing;
+}

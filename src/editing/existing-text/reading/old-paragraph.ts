@@ -1,0 +1,96 @@
+/** Lines of a page read as one text, with all that an edit has to keep. Refuses what can't be edited soundly. */
+
+import type { PDFPage } from '@cantoo/pdf-lib';
+import { isInvisible } from '../../../pdf/content/page-glyphs.ts';
+import type { PageRuns } from '../../../pdf/content/page-runs.ts';
+import { isStampMark } from '../../../pdf/content/stamp-markers.ts';
+import type { BoxAlignment } from '../../rich-text/editor-keys.ts';
+import { type LineAnchor, TextEditError } from '../run-tools.ts';
+import { type Follower, findFollowers } from './followers.ts';
+import { findJoints, type Joint } from './line-joints.ts';
+import { type Letter, type OldLine, readLine, SCAN, SOFT_HYPHEN } from './line-letters.ts';
+import { columnEdge, findAlignment, freeRoom, readSurroundings, type Surroundings } from './surroundings.ts';
+import { type PlacedGlyph, readTextPage, type TextPage } from './text-page.ts';
+
+export interface ParagraphLine extends OldLine {
+  /** How the text goes on behind it; the last line ends with a break. Its last letter is the blank or the break. */
+  joint: Joint;
+  /** Every glyph of the line. */
+  glyphs: PlacedGlyph[];
+}
+
+export interface OldParagraph {
+  page: TextPage;
+  /** From top to bottom. */
+  lines: ParagraphLine[];
+  /** Of all lines; the last one is a break that no editor shows. */
+  letters: Letter[];
+  align: BoxAlignment;
+  /** Where lines wrap. */
+  edge: number;
+  around: Surroundings;
+  followers: Follower[];
+}
+
+const STAMP_REFUSAL =
+  'Das ist ein Wasserzeichen oder eine Kopf- oder Fußzeile von Parvela. Du ersetzt oder entfernst sie im Werkzeug „Bearbeiten“ unter „Einfügen und gestalten“.';
+
+export function readParagraph(pdfPage: PDFPage, pageRuns: PageRuns, anchors: readonly LineAnchor[]): OldParagraph {
+  const [ux, uy] = anchors[0].dir;
+  const height = ({ origin: [x, y] }: LineAnchor) => ux * y - uy * x;
+  const sorted = anchors.toSorted((a, b) => height(b) - height(a));
+  const page = readTextPage(pdfPage, pageRuns, sorted[0]);
+  const own = new Set<PlacedGlyph>();
+  const read = sorted.map((anchor) => readLine(page, anchor, own));
+  assertTextEditable(page, read);
+
+  const followers = findFollowers(page, read);
+  const around = readSurroundings(page, own, followers, read[0].size);
+  const align = findAlignment(around, read);
+  const free = Math.min(...read.map((line) => freeRoom(around, line)[1]));
+  const column = columnEdge(around, read);
+  const pageText = [...around.texts, ...sorted].map(({ text }) => text).join(' ');
+  const joints = findJoints(read, { column, free, isJustified: align === 'justify' }, pageText);
+  const lines = read.map((line, index) => withJoint(line, joints[index] ?? 'break'));
+  const widest = Math.max(...read.map(({ right }) => right));
+  const flows = joints.some((joint) => joint !== 'break');
+  const margin = Math.max(around.page.x2 - 3 * read[0].size, widest);
+  const wider = column > widest + 8 * read[0].size || column > (around.page.x2 * 2) / 3 ? column : margin;
+  const edge = flows ? widest : Math.max(widest, Math.min(free, wider));
+  return { page, lines, letters: lines.flatMap(({ letters }) => letters), align, edge, around, followers };
+}
+
+function assertTextEditable({ scene }: TextPage, lines: readonly OldLine[]): void {
+  const runs = lines.flatMap(({ letters }) => letters.flatMap(({ models }) => models.map(({ run }) => run)));
+  if (runs.every(isInvisible)) throw new TextEditError(SCAN);
+  if (runs.some(({ index }) => scene.settings.get(index)?.marks.some(isStampMark))) {
+    throw new TextEditError(STAMP_REFUSAL);
+  }
+}
+
+function withJoint(line: OldLine, joint: Joint): ParagraphLine {
+  const glyphs = [...line.letters.flatMap((letter) => letter.glyphs), ...line.trailing];
+  const letters = [...line.letters];
+  const last = letters[letters.length - 1];
+  // A soft hyphen that ends the last line stays with the text as the hyphen that it shows.
+  if (joint !== 'division' && last.text === SOFT_HYPHEN) last.text = '-';
+  if (joint === 'division' && letters.length > 1) {
+    letters.pop();
+    letters[letters.length - 1].hyphen = last;
+  } else if (joint !== 'tight') {
+    const { models, look, y } = letters.findLast((letter) => !letter.look.script) ?? last;
+    const [text, x] = [joint === 'break' ? '\n' : ' ', last.x + last.width];
+    letters.push({
+      text,
+      glyphs: line.trailing,
+      models,
+      look,
+      x,
+      y,
+      width: 0,
+      pitch: 0,
+      offset: line.anchor.text.length,
+    });
+  }
+  return { ...line, letters, joint, glyphs };
+}

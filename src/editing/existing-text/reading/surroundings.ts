@@ -1,0 +1,168 @@
+/** What stands around a text on its page: how much room it has, and what it is aligned with. */
+
+import { PDFName } from '@cantoo/pdf-lib';
+import { findImagePlacements, imageXObjectSizes } from '../../../pdf/content/image-placements.ts';
+import { isBlankGlyph, isInvisible } from '../../../pdf/content/page-glyphs.ts';
+import type { Shape } from '../../../pdf/content/page-scene.ts';
+import { cropRect } from '../../../pdf/geometry/crop-rect.ts';
+import { type Box, cornersOf } from '../../../pdf/geometry/rect.ts';
+import type { BoxAlignment } from '../../rich-text/editor-keys.ts';
+import { seenSize } from '../run-tools.ts';
+import { annotationsOfKind, type Follower } from './followers.ts';
+import { isBlank, type OldLine } from './line-letters.ts';
+import { boxInFrame, type PlacedGlyph, type TextPage } from './text-page.ts';
+
+/** Text on one baseline without a wide gap. */
+interface Stretch extends Box {
+  y: number;
+  text: string;
+}
+
+export interface Surroundings {
+  /** The other text of the page. */
+  texts: Stretch[];
+  /** Lines, frames, coloured areas, pictures and form fields: text must not cross their edges. */
+  frames: Box[];
+  /** Areas that hide what was drawn before the operation. */
+  covers: (Box & { op: number })[];
+  page: Box;
+}
+
+/** Shares of the text size. */
+const ASCENT = 0.68;
+const DESCENT = 0.16;
+const SAME_EDGE = 0.08;
+
+export function readSurroundings(
+  page: TextPage,
+  own: ReadonlySet<PlacedGlyph>,
+  followers: readonly Follower[],
+  size: number,
+): Surroundings {
+  const following = new Set<Shape | undefined>(followers.map(({ shape }) => shape));
+  const shapes = page.scene.shapes
+    .filter((shape) => !following.has(shape))
+    .map((shape) => ({ shape, box: boxInFrame(page, shape.points) }));
+  const isPlain = ({ points, isCurved }: Shape) => !isCurved && points.length <= 5;
+  const pictures = findImagePlacements(page.ops, imageXObjectSizes(page.page)).map(({ op, corners }) => ({
+    ...boxInFrame(page, corners),
+    op,
+  }));
+  const fields = annotationsOfKind(page.page, PDFName.of('Widget')).map(({ rect }) =>
+    boxInFrame(page, cornersOf(rect)),
+  );
+  // The bounds of large artwork say nothing about where it paints.
+  const drawn = shapes.filter(({ shape, box }) => !shape.isBlank && (isPlain(shape) || box.y2 - box.y1 < 6 * size));
+  const areas = shapes.filter(({ shape }) => shape.filled && isPlain(shape));
+  return {
+    texts: readStretches(page, own, size),
+    frames: [...drawn.map(({ box }) => box), ...pictures, ...fields],
+    covers: [...areas.map(({ shape, box }) => ({ ...box, op: shape.last })), ...pictures],
+    page: boxInFrame(page, cornersOf(cropRect(page.page))),
+  };
+}
+
+function readStretches(page: TextPage, own: ReadonlySet<PlacedGlyph>, lineSize: number): Stretch[] {
+  const stretches: Stretch[] = [];
+  for (const glyph of page.glyphs) {
+    if (!glyph.isAlong || own.has(glyph) || isBlankGlyph(glyph) || isInvisible(glyph.run)) continue;
+    const { x, y, width, text = '' } = glyph;
+    const size = seenSize(glyph.run, lineSize);
+    const last = stretches.at(-1);
+    if (last && Math.abs(last.y - y) < 0.35 * size && x > last.x2 - 0.6 * size && x < last.x2 + 0.9 * size) {
+      last.text += x > last.x2 + 0.15 * size ? ` ${text}` : text;
+      last.x2 = Math.max(last.x2, x + width);
+    } else stretches.push({ x1: x, x2: x + width, y1: y - DESCENT * size, y2: y + ASCENT * size, y, text });
+  }
+  return stretches;
+}
+
+type Extent = Pick<OldLine, 'left' | 'right' | 'y' | 'size'>;
+
+/** How far text on this baseline may reach beyond its extent. */
+export function freeRoom({ texts, frames, page }: Surroundings, { left, right, y, size }: Extent): [number, number] {
+  let [from, to] = [Math.min(left, page.x1 + size), Math.max(right, page.x2 - size)];
+  const keepOff = (boxes: readonly Box[], gap: number) => {
+    for (const { x1, y1, x2, y2 } of boxes) {
+      if (y1 > y + 0.55 * size || y2 < y + 0.05 * size) continue;
+      for (const edge of [x1, x2]) {
+        if (edge > right - 0.2 * size && x2 > right - 0.05 * size) to = Math.min(to, Math.max(right, edge - gap));
+        if (edge < left + 0.2 * size && x1 < left + 0.05 * size) from = Math.max(from, Math.min(left, edge + gap));
+      }
+    }
+  };
+  keepOff(
+    texts.filter(({ x1, x2 }) => x1 > right - 0.2 * size || x2 < left + 0.2 * size),
+    0.3 * size,
+  );
+  keepOff(frames, 0.12 * size);
+  return [from, to];
+}
+
+/** Whether a new line beneath the old last one would touch something, or leave the page. */
+export function isTaken({ texts, frames, page }: Surroundings, line: Extent, last: Extent): boolean {
+  const [bottom, top] = [line.y - 1.3 * DESCENT * line.size, last.y - 1.5 * DESCENT * last.size];
+  const crosses = ({ x1, x2, y1, y2 }: Box) =>
+    x1 < line.right && x2 > line.left && [y1, y2].some((edge) => edge > bottom && edge < top);
+  return bottom < page.y1 || frames.some(crosses) || texts.some((text) => text.y < top && crosses(text));
+}
+
+/** The right edge of the text above and below that starts where this does. */
+export function columnEdge({ texts }: Surroundings, lines: readonly OldLine[]): number {
+  const [{ size, y }] = lines;
+  const left = Math.min(...lines.map((line) => line.left));
+  const column = texts.filter((text) => Math.abs(text.x1 - left) < 3 * size && Math.abs(text.y - y) < 30 * size);
+  return Math.max(...lines.map(({ right }) => right), ...column.map(({ x2 }) => x2));
+}
+
+const AMOUNT = /^[-+−]?\s?(?:[€$£]|EUR|CHF)?\s?[-−]?\d[\d.,' ]*(?:[.,]\d\d\s?(?:[€$£%]|EUR|CHF)?|\s?(?:[€%]|EUR|CHF))$/;
+
+export function findAlignment(around: Surroundings, lines: readonly OldLine[]): BoxAlignment {
+  return lines.length > 1 ? alignmentOfLines(around, lines) : alignmentOfLine(around, lines[0]);
+}
+
+export const blanksOf = ({ letters }: OldLine) => letters.filter(isBlank).map(({ width }) => width);
+
+function alignmentOfLines({ texts }: Surroundings, lines: readonly OldLine[]): BoxAlignment {
+  const { size } = lines[0];
+  const spread = (values: number[]) => Math.max(...values) - Math.min(...values);
+  const isRagged = spread(lines.map(({ left }) => left)) > 0.1 * size;
+  if (isRagged && spread(lines.map(({ left, right }) => (left + right) / 2)) < SAME_EDGE * size) return 'center';
+  const edge = Math.max(...lines.map(({ right }) => right));
+  const full = lines.slice(0, -1).filter((line) => edge - line.right < 0.15 * size && blanksOf(line).length > 1);
+  const endsAtEdge = edge - lines[lines.length - 1].right < SAME_EDGE * size;
+  if (isRagged && endsAtEdge && spread(lines.map(({ right }) => right)) < SAME_EDGE * size) {
+    if (lines.every(({ left, right }) => right - left < 18 * size)) return 'right';
+  }
+  if (full.length < 0.6 * (lines.length - 1)) return 'left';
+  // One full line may end at the edge by chance: its blanks or its neighbours have to agree.
+  const usual = lines.flatMap((line) => (blanksOf(line).length > 0 ? Math.min(...blanksOf(line)) : []));
+  const fellows = texts.filter(({ x1, x2 }) => Math.abs(x2 - edge) < 0.03 * size && x2 - x1 > 12 * size);
+  return spread(usual) > 0.012 * size || full.length > 2 || fellows.length > 1 ? 'justify' : 'left';
+}
+
+function alignmentOfLine(around: Surroundings, line: OldLine): BoxAlignment {
+  const { left, right, y, size, anchor } = line;
+  const isSame = (a: number, b: number) => Math.abs(a - b) < Math.max(0.3, SAME_EDGE * size);
+  const column = around.texts.filter((text) => text.x1 < right && text.x2 > left && Math.abs(text.y - y) > size / 2);
+  const near = column.sort((a, b) => Math.abs(a.y - y) - Math.abs(b.y - y)).slice(0, 8);
+  const isProse = blanksOf(line).length > 3 && right - left > 14 * size;
+  const fellows = near.filter((text) => isSame(text.x2, right) && Math.abs(text.x1 - left) < 3 * size);
+  if (isProse && fellows.length > 1) return 'justify';
+
+  const votes = { left: 0, right: 0, center: 0 };
+  for (const { x1, x2, y: other } of near) {
+    const weight = 1 / (1 + Math.abs(other - y) / (4 * size));
+    if (isSame(x1, left) !== isSame(x2, right)) votes[isSame(x1, left) ? 'left' : 'right'] += weight;
+    else if (!isSame(x1, left) && isSame((x1 + x2) / 2, (left + right) / 2)) votes.center += weight;
+  }
+  const [best] = (['left', 'right', 'center'] as const).toSorted((a, b) => votes[b] - votes[a]);
+  if (votes[best] > 0) return best;
+
+  const [from, to] = freeRoom({ ...around, texts: [] }, line);
+  const [before, behind] = [left - from, to - right];
+  if (before > size && Math.abs(before - behind) < 0.25 * size) return 'center';
+  const isAtMargin = around.texts.every(({ x2 }) => x2 < right + 0.3 * size) && before > 3 * behind;
+  const isAtBorder = behind < size && before > 2 * behind + 0.5 * size;
+  return isAtMargin || isAtBorder || AMOUNT.test(anchor.text) ? 'right' : 'left';
+}

@@ -1,0 +1,27 @@
+/** Dots that lead to a page number, and underscores to write on, give way: what stands behind them keeps its place. */
+
+import type { SetLetter } from './set-letters.ts';
+
+const LEADER = /_{4,}|\.{5,}|…{2,}|(?:\. ){4,}/g;
+
+/** For a text of one line. */
+export function withLeaderAdjusted(text: readonly SetLetter[]): readonly SetLetter[] {
+  const firstChange = text.findIndex(({ isKept }) => !isKept);
+  const shown = text.map(({ text: letter, isKept }) => (isKept && letter.length === 1 ? letter : 'x')).join('');
+  const found = [...shown.matchAll(LEADER)].find(({ index }) => index > firstChange);
+  if (!found || firstChange < 0) return text;
+  const step = found[0][1] === ' ' ? 2 : 1;
+  const [start, end] = [found.index, found.index + found[0].length];
+  const origin = text[end - 1].model.x;
+  const now = text.slice(0, end - 1).reduce((total, { width }) => total + width, 0);
+  const pitch = text.slice(start, start + step).reduce((total, { width }) => total + width, 0);
+  // The frame begins with the line, so a letter's old place is its distance from the start.
+  const growth = now - origin;
+  const dropped = Math.ceil(growth / pitch - 0.01);
+  if (!(pitch > 0) || (dropped + 2) * step > end - start) return text;
+  const unit = text.slice(start, start + step).map((letter) => ({ ...letter, isKept: false }));
+  const added = Array.from({ length: Math.max(0, -dropped) }, () => unit).flat();
+  const before = text[start - 1];
+  const widened = { ...before, width: before.width + dropped * pitch - growth };
+  return [...text.slice(0, start - 1), widened, ...added, ...text.slice(start + Math.max(0, dropped) * step)];
+}

@@ -1,0 +1,83 @@
+/** Where the next line of a changed text ends. An old line that nothing touched stays as it is. */
+
+import { NO_BLANKS } from '../reading/line-joints.ts';
+import { isBlank } from '../reading/line-letters.ts';
+import type { ParagraphLine } from '../reading/old-paragraph.ts';
+import type { SetLetter } from './set-letters.ts';
+
+/** How closely lines may be set. */
+export interface Tightness {
+  /** Share of their usual width that blanks keep. */
+  blanks: number;
+  /** Share of their width that letters keep. */
+  letters: number;
+}
+
+export interface LineMeasure {
+  /** The letters that take room, with the hyphen of a divided word. */
+  shown: SetLetter[];
+  /** Blanks and the break behind them. */
+  trailing: SetLetter[];
+  letters: number;
+  blanks: number;
+}
+
+export function measureLine(text: readonly SetLetter[], start: number, end: number): LineMeasure {
+  let last = end;
+  while (last > start && isBlank(text[last - 1])) last--;
+  const shown = text.slice(start, last);
+  const hyphen = text[end - 1].hyphen;
+  if (hyphen) shown.push(hyphen);
+  const sum = (letters: SetLetter[]) => letters.reduce((total, { width }) => total + width, 0);
+  const blanks = sum(shown.filter(isBlank));
+  return { shown, trailing: text.slice(last, end), letters: sum(shown) - blanks, blanks };
+}
+
+/** The old line that begins here and is still whole. */
+export function untouchedLine(text: readonly SetLetter[], start: number, lines: readonly ParagraphLine[]) {
+  return lines.find(({ letters }) =>
+    letters.every((letter, index) => {
+      const now = text[start + index];
+      return now?.model === letter && now.isKept && now.isUntouched && !now.hyphen === !letter.hyphen;
+    }),
+  );
+}
+
+const NEVER_FIRST = /[、。，．）」』】：；！？ー.,;:!?)\]]/;
+
+function mayEndBehind(text: readonly SetLetter[], index: number): boolean {
+  const [previous, letter, next] = [text[index - 1], text[index], text[index + 1]];
+  if (letter.hyphen) return true;
+  if (isBlank(next)) return false;
+  if (isBlank(letter)) return letter.text !== '\u00a0';
+  if (NO_BLANKS.test(letter.text + next.text)) return !NEVER_FIRST.test(next.text) && !/[（「『【]/.test(letter.text);
+  return /^[-‐–—/]$/.test(letter.text) && /\p{L}$/u.test(previous?.text ?? '') && /^\p{L}/u.test(next.text);
+}
+
+export interface BreakRules {
+  room: number;
+  tightness: Tightness;
+  lines: readonly ParagraphLine[];
+  /** Whether a line that ends where an old one did is full enough to be left so. */
+  isFullEnough(line: LineMeasure, old: ParagraphLine): boolean;
+}
+
+/** The index behind the line's last letter. A word that is wider than the room is cut. */
+export function findLineEnd(text: readonly SetLetter[], start: number, rules: BreakRules): number {
+  const { room, tightness, lines, isFullEnough } = rules;
+  let used = 0;
+  let lastFitting: number | undefined;
+  for (let index = start; index < text.length; index++) {
+    const letter = text[index];
+    if (letter.text === '\n') return index + 1;
+    used += letter.width * tightness.letters * (isBlank(letter) ? tightness.blanks : 1);
+    if (used > room && !isBlank(letter)) return lastFitting ?? Math.max(index, start + 1);
+    const old = letter.isKept ? lines.find(({ letters }) => letters.at(-1) === letter.model) : undefined;
+    const isOldEnd = old && (old.joint !== 'division' || letter.hyphen);
+    if (!isOldEnd && !mayEndBehind(text, index)) continue;
+    if (used + (letter.hyphen?.width ?? 0) * tightness.letters > room && !isBlank(letter)) continue;
+    lastFitting = index + 1;
+    if (isOldEnd && isFullEnough(measureLine(text, start, index + 1), old)) return index + 1;
+  }
+  return text.length;
+}

@@ -1,0 +1,119 @@
+/** The new text letter by letter: which old letter each one still is, or which it takes after, and how it shall look. */
+
+import type { FontStyle } from '../../../pdf/fonts/standard-fonts.ts';
+import type { Rgb } from '../../../pdf/geometry/colors.ts';
+import { sameColor } from '../../rich-text/css-text.ts';
+import { type RichRun, runFont, runSize, type TextStyle } from '../../rich-text/rich-runs.ts';
+import { baseStyle, runOfLetter } from '../line-look.ts';
+import { isBlank, type Letter, SOFT_HYPHEN } from '../reading/line-letters.ts';
+import type { OldParagraph } from '../reading/old-paragraph.ts';
+import { samePositions } from './text-difference.ts';
+
+/** Whatever is set here holds for all of the text that says nothing else. */
+export interface StyleOverride {
+  font?: FontStyle;
+  size?: number;
+  color?: Rgb;
+}
+
+/** Only where the look differs from the model's. */
+export interface LookChange extends StyleOverride {
+  script?: RichRun['script'] | 'none';
+  underline?: boolean;
+  strike?: boolean;
+  highlight?: Rgb;
+}
+
+export interface NewLetter {
+  text: string;
+  /** The old letter that it is, or else takes after. */
+  model: Letter;
+  isKept: boolean;
+  change: LookChange;
+}
+
+export interface NewText {
+  /** Without runs every letter looks like the one it replaces. */
+  text: string;
+  runs?: readonly RichRun[];
+  override: StyleOverride;
+}
+
+/** Ends with the break that ends the old letters. */
+export function newLetters(paragraph: OldParagraph, { text: plain, runs, override }: NewText): NewLetter[] {
+  const clean = (typed: string) => typed.replaceAll(SOFT_HYPHEN, '').replace(/\r\n?/g, '\n');
+  const pieces = (runs ?? [{ text: plain }]).map((run) => ({ ...run, text: clean(run.text) }));
+  const text = `${pieces.map((run) => run.text).join('')}\n`;
+  const runAt = pieces.flatMap((run) => Array<RichRun>(run.text.length).fill(run));
+  const old = paragraph.letters.flatMap((letter) => Array<Letter>(clean(letter.text).length).fill(letter));
+  const same = samePositions(clean(paragraph.letters.map((letter) => letter.text).join('')), text);
+
+  const base = baseStyle(paragraph);
+  const shownRuns = new Map(paragraph.letters.map((letter) => [letter, runOfLetter(letter, paragraph, base)]));
+  const changeAt = (at: number, model: Letter) => {
+    const shown = shownRuns.get(model)!;
+    return text[at] === '\n' ? {} : lookChange(shown, runs ? runAt[at] : shown, base, override);
+  };
+
+  const letters: NewLetter[] = [];
+  let lastKept = -1;
+  for (let at = 0; at < text.length; at += letters[letters.length - 1].text.length) {
+    const kept = old[same[at]];
+    const isWhole =
+      kept && old[same[at] - 1] !== kept && kept.text.split('').every((_, step) => same[at + step] === same[at] + step);
+    if (isWhole) {
+      lastKept = same[at] + kept.text.length - 1;
+      letters.push({ text: kept.text, model: kept, isKept: true, change: changeAt(at, kept) });
+      continue;
+    }
+    const nextKept = same.find((position, index) => index > at && position >= 0) ?? old.length - 1;
+    const replaced = old.slice(lastKept + 1, nextKept).filter((letter) => !isBlank(letter));
+    const [previous, next] = [old[lastKept], old[nextKept]];
+    const neighbours = previous && (!isBlank(previous) || isBlank(next)) ? [previous, next] : [next, previous];
+    // The first that already has the wanted look, so that a word typed in bold takes the bold font beside it.
+    const choices = [kept, ...replaced, ...neighbours]
+      .filter((model) => model !== undefined)
+      .map((model) => ({ model, change: changeAt(at, model) }));
+    const differences = ({ change }: { change: LookChange }) => Object.keys(change).length;
+    const best = choices.reduce((a, b) => (differences(b) < differences(a) ? b : a));
+    letters.push({ text: String.fromCodePoint(text.codePointAt(at) ?? 32), ...best, isKept: false });
+  }
+  return letters;
+}
+
+/** `shown` is how the editor got the model, `wanted` what it gave back. */
+function lookChange(shown: RichRun, wanted: RichRun, base: TextStyle, override: StyleOverride): LookChange {
+  const change: LookChange = {};
+  const [oldFont, font] = [runFont(shown, base), runFont(wanted, { ...base, font: override.font ?? base.font })];
+  const isSameFont = font.family === oldFont.family && font.bold === oldFont.bold && font.italic === oldFont.italic;
+  if (override.font || !isSameFont) change.font = font;
+  const sizeOf = (run: RichRun, size: number) =>
+    run.script && run.size === undefined ? 0.65 * size : runSize(run, { ...base, size });
+  const size = sizeOf(wanted, override.size ?? base.size);
+  if (Math.abs(size - sizeOf(shown, base.size)) > 0.26) change.size = size;
+  const color = override.color ?? wanted.color ?? base.color;
+  if (!sameColor(color, shown.color ?? base.color)) change.color = color;
+  if (wanted.script !== shown.script) change.script = wanted.script ?? 'none';
+  for (const line of ['underline', 'strike'] as const)
+    if (!wanted[line] !== !shown[line]) change[line] = !!wanted[line];
+  if (wanted.highlight) change.highlight = wanted.highlight;
+  return change;
+}
+
+/** A plain line's new text with the old line's marks in it again: whoever only knows the line's text can't keep them. */
+export function withOldMarks({ lines: [{ letters, anchor }] }: OldParagraph, text: string): string {
+  const whole = letters.slice(0, -1);
+  const same = samePositions(`${anchor.text}\n`, `${text}\n`);
+  const result = text.split('');
+  for (let index = whole.length - 1; index > 0; index--) {
+    const mark = whole[index];
+    if (mark.offset !== undefined || isBlank(mark)) continue;
+    const host = whole.slice(0, index).findLast((letter) => letter.offset !== undefined && !isBlank(letter));
+    const from = (host?.offset ?? 0) + (host?.text.length ?? 0);
+    const at = same.findIndex((position) => position >= from);
+    // The engine reports the mark's room as a blank, which the page doesn't have.
+    const isRoom = result[at] === ' ' && whole[index + 1]?.offset !== undefined && !isBlank(whole[index + 1]);
+    result.splice(at, isRoom ? 1 : 0, mark.text);
+  }
+  return result.join('');
+}

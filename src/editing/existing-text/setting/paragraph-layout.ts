@@ -1,0 +1,213 @@
+/**
+ * Puts the letters of a changed text on the page, moving as few as it can. Text that would run into something else is
+ * set a little closer; where that isn't enough the edit is refused, unless the person placed the text by hand.
+ */
+
+import type { BoxAlignment } from '../../rich-text/editor-keys.ts';
+import { DEFAULT_LEADING } from '../../rich-text/rich-runs.ts';
+import { isBlank } from '../reading/line-letters.ts';
+import type { OldParagraph, ParagraphLine } from '../reading/old-paragraph.ts';
+import { freeRoom, isTaken } from '../reading/surroundings.ts';
+import { TextEditError } from '../run-tools.ts';
+import { withLeaderAdjusted } from './leaders.ts';
+import { findLineEnd, type LineMeasure, measureLine, type Tightness, untouchedLine } from './line-breaks.ts';
+import type { SetLetter } from './set-letters.ts';
+
+/** Lengths in points. */
+export interface ParagraphLayout {
+  width?: number;
+  /** False keeps the text in one line. */
+  wrap?: boolean;
+  /** Distance between baselines, no factor. */
+  leading?: number;
+  /** How far the paragraph moves on the page. */
+  dx?: number;
+  dy?: number;
+  /** The text keeps its own when absent. */
+  align?: BoxAlignment;
+}
+
+export interface PlacedLetter {
+  letter: SetLetter;
+  /** In the text's frame. */
+  x: number;
+  y: number;
+  width: number;
+  /** Share of their width that its glyphs keep. */
+  squeeze: number;
+}
+
+export interface PlacedLine {
+  letters: PlacedLetter[];
+  /** Blanks behind its end. */
+  trailing: PlacedLetter[];
+}
+
+const NO_ROOM =
+  'Der Text passt hier nicht hin, er würde in anderen Inhalt laufen. Kürze ihn, oder ändere mit den Griffen seine Breite oder Lage.';
+const OFF_PAGE = 'Der Text würde über den Rand der Seite hinauslaufen.';
+
+const USUAL: Tightness = { blanks: 1, letters: 1 };
+const JUSTIFIED: Tightness = { blanks: 0.8, letters: 1 };
+const CLOSER: Tightness[] = [
+  { blanks: 0.75, letters: 1 },
+  { blanks: 0.75, letters: 0.95 },
+  { blanks: 0.75, letters: 0.9 },
+];
+/** A line has no next line to give words to. */
+const CLOSEST: Tightness = { blanks: 0.75, letters: 0.8 };
+
+export function layOut(paragraph: OldParagraph, text: readonly SetLetter[], layout: ParagraphLayout): PlacedLine[] {
+  const { width, leading, dx, dy, wrap } = layout;
+  const isByHand = Boolean(width || leading || dx || dy);
+  const letters = wrap === false ? withLeaderAdjusted(text) : text;
+  const first = (layout.align ?? paragraph.align) === 'justify' ? JUSTIFIED : USUAL;
+  const tries = wrap === false ? [CLOSEST] : isByHand ? [first] : [first, ...CLOSER];
+  for (const tightness of tries) {
+    const lines = setLines(paragraph, letters, layout, tightness, isByHand);
+    if (lines) return moved(paragraph, lines, layout);
+  }
+  throw new TextEditError(NO_ROOM);
+}
+
+function moved({ page, around, lines: old }: OldParagraph, lines: PlacedLine[], { dx = 0, dy = 0 }: ParagraphLayout) {
+  const [a, b, c, d] = page.toFrame;
+  for (const letter of lines.flatMap(({ letters, trailing }) => [...letters, ...trailing])) {
+    letter.x += a * dx + c * dy;
+    letter.y += b * dx + d * dy;
+  }
+  const { x1, y1, x2, y2 } = around.page;
+  const isOff = (left: number, right: number, y: number) => left < x1 - 1 || right > x2 + 1 || y < y1 || y > y2;
+  const leaves = lines.some(({ letters }) => letters.some(({ x, width, y }) => isOff(x, x + width, y)));
+  if (leaves && !old.some(({ left, right, y }) => isOff(left, right, y))) throw new TextEditError(OFF_PAGE);
+  return lines;
+}
+
+/** Where a line is aligned, and how far it may reach. */
+interface LineFrame {
+  left: number;
+  right: number;
+  from: number;
+  to: number;
+}
+
+/** `undefined` when the text doesn't fit. */
+function setLines(
+  paragraph: OldParagraph,
+  text: readonly SetLetter[],
+  layout: ParagraphLayout,
+  tightness: Tightness,
+  isByHand: boolean,
+): PlacedLine[] | undefined {
+  const { lines: old, around } = paragraph;
+  const align = layout.align ?? paragraph.align;
+  const isReshaped = layout.width !== undefined || align !== paragraph.align;
+  const last = old[old.length - 1];
+  const pitch = (old[0].y - last.y) / (old.length - 1) || DEFAULT_LEADING * last.size;
+  const placed: PlacedLine[] = [];
+  let y = old[0].y;
+  for (let start = 0, index = 0; start < text.length; index++) {
+    const step = layout.leading ?? (old[index] && index > 0 ? old[index - 1].y - old[index].y : pitch);
+    if (index > 0) y -= step;
+    const frame = frameOf(paragraph, layout, index, y, isByHand);
+    const room = layout.wrap === false ? Infinity : frame.right - frame.left + 0.02;
+    const whole = isReshaped ? undefined : untouchedLine(text, start, old);
+    const fits = (line: ParagraphLine) => line === old[index] || line.right - line.left <= room + 0.15 * line.size;
+    const kept = whole && fits(whole) ? whole : undefined;
+    const isFullEnough = ({ letters, blanks }: LineMeasure, line: ParagraphLine) => {
+      if (isReshaped || tightness.letters < 1) return false;
+      if (align === 'justify') return room - letters < Math.max(2 * blanks, 1.2 * blankRoom(line));
+      return letters + blanks > line.right - line.left - 4 * line.size;
+    };
+    const end = kept
+      ? start + kept.letters.length
+      : findLineEnd(text, start, { room, tightness, lines: old, isFullEnough });
+    const measure = measureLine(text, start, end);
+    if (index > 0 && !layout.leading) y -= 1.1 * Math.max(0, ...measure.shown.map(({ size }) => size - last.size - 1));
+    const endsFull = end === text.length && (layout.wrap === false || paragraph.edge - last.right < 0.15 * last.size);
+    const fullness = text[end - 1].text !== '\n' ? 'full' : endsFull && !isReshaped ? 'nearly' : 'last';
+    const line = kept
+      ? placeAsBefore(measure, y, align === 'left' || align === 'justify' ? frame.left - kept.left : 0)
+      : placeAnew(measure, y, frame, align, fullness, tightness);
+    if (!line) return undefined;
+    const [head, tail] = [line.letters[0], line.letters.at(-1)];
+    const isBelow = tail && y < last.y - 0.3 * last.size && !isByHand;
+    if (isBelow && isTaken(around, { left: head.x, right: tail.x + tail.width, y, size: last.size }, last))
+      return undefined;
+    placed.push(line);
+    start = end;
+  }
+  return placed;
+}
+
+const blankRoom = ({ letters }: ParagraphLine) => letters.filter(isBlank).reduce((sum, { width }) => sum + width, 0);
+
+function frameOf(
+  paragraph: OldParagraph,
+  layout: ParagraphLayout,
+  index: number,
+  y: number,
+  isByHand: boolean,
+): LineFrame {
+  const { lines, around, edge } = paragraph;
+  const align = layout.align ?? paragraph.align;
+  const model = lines[Math.min(index, lines.length - 1)];
+  const leftmost = Math.min(...lines.map(({ left }) => left));
+  const widest = Math.max(...lines.map(({ right }) => right));
+  const [from, to] = isByHand ? [-Infinity, Infinity] : freeRoom(around, { ...model, y });
+  // Only lines that begin at the left keep their indents.
+  const isIndented = [align, paragraph.align].every((side) => side === 'left' || side === 'justify');
+  const left = isIndented ? model.left : leftmost;
+  if (layout.width) return { left, right: leftmost + layout.width, from, to };
+  if (layout.wrap === false || align !== paragraph.align) return { left, right: widest, from, to };
+  if (isIndented) return { left, right: Math.min(edge, to), from, to };
+  // Centred and right-aligned lines that somebody broke by hand have room on their left too.
+  const spare = lines.every(({ joint }) => joint === 'break') ? Math.max(from, around.page.x1) : leftmost;
+  const growth = Math.max(0, align === 'center' ? Math.min(leftmost - spare, edge - widest) : leftmost - spare);
+  return { left: leftmost - growth, right: widest + (align === 'center' ? growth : 0), from, to };
+}
+
+function placeAsBefore({ shown, trailing }: LineMeasure, y: number, shift: number): PlacedLine {
+  const place = (letter: SetLetter) => ({
+    letter,
+    x: letter.model.x + shift,
+    y,
+    width: letter.model.width,
+    squeeze: 1,
+  });
+  return { letters: shown.map(place), trailing: trailing.filter(({ model }) => model.glyphs.length > 0).map(place) };
+}
+
+/** A justified line that isn't wrapped keeps its edge only while it is within these shares of its width. */
+const NEARLY_FULL = [0.85, 1.04];
+
+function placeAnew(
+  { shown, trailing, letters, blanks }: LineMeasure,
+  y: number,
+  { left, right, from, to }: LineFrame,
+  align: BoxAlignment,
+  fullness: 'full' | 'nearly' | 'last',
+  tightness: Tightness,
+): PlacedLine | undefined {
+  const natural = letters + blanks;
+  const share = natural / (right - left);
+  const isNearlyFull = fullness === 'nearly' && share > NEARLY_FULL[0] && share < NEARLY_FULL[1];
+  const isStretched = align === 'justify' && blanks > 0 && (fullness === 'full' || isNearlyFull);
+  const middle = (left + right) / 2;
+  const free = { left: to - left, justify: to - left, right: right - from, center: to - from }[align];
+  const width = isStretched ? right - left : Math.min(natural, tightness === CLOSEST ? free : right - left + 0.02);
+  const squeeze = Math.min(1, width / (letters + tightness.blanks * blanks)) || 1;
+  if (squeeze < Math.min(tightness.letters, 0.99) - 0.01 && shown.length > 1) return undefined;
+  const blankFactor = blanks > 0 ? (width - squeeze * letters) / blanks : 1;
+  const centred = Math.max(from, Math.min(middle - width / 2, to - width));
+  let x = align === 'right' ? right - width : align === 'center' ? centred : left;
+  const place = (letter: SetLetter, factor: number): PlacedLetter => {
+    const placed = { letter, x, y, width: letter.width * factor, squeeze };
+    x += placed.width;
+    return placed;
+  };
+  return {
+    letters: shown.map((letter) => place(letter, isBlank(letter) ? blankFactor : squeeze)),
+    trailing: trailing.map((letter) => place(letter, 1)),
+  };
+}

@@ -1,0 +1,225 @@
+/** Gives each new letter its glyphs and its width. What was kept keeps its glyphs, whatever font they are from. */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { isBlankGlyph } from '../../../pdf/content/page-glyphs.ts';
+import type { FillColor } from '../../../pdf/content/text-runs.ts';
+import { type Matrix, multiplyMatrix } from '../../../pdf/geometry/matrix.ts';
+import { NO_BLANKS } from '../reading/line-joints.ts';
+import { isBlank, type Letter } from '../reading/line-letters.ts';
+import type { OldParagraph } from '../reading/old-paragraph.ts';
+import { blanksOf } from '../reading/surroundings.ts';
+import type { PlacedGlyph, TextPage } from '../reading/text-page.ts';
+import { median, TextEditError } from '../run-tools.ts';
+import { type Face, pageFaces, programFace, type Sign, signOfGlyph } from './letter-faces.ts';
+import type { NewLetter } from './new-letters.ts';
+
+/** A glyph to be drawn. */
+export interface Print {
+  /** It is drawn by the operation that draws this old glyph, and so has its colour, layer and tag. */
+  host: PlacedGlyph;
+  sign: Sign;
+  /** From the glyph's own space to the text's frame, with the start of its letter at (0, 0). */
+  matrix: Matrix;
+  /** Only where it differs from the host's. */
+  fill?: FillColor;
+}
+
+export interface SetLetter extends NewLetter {
+  prints: Print[];
+  width: number;
+  size: number;
+  /** It has its old glyphs in their old size. */
+  isUntouched: boolean;
+  /** Where the line may end behind it, in a word. */
+  hyphen?: SetLetter;
+}
+
+/** `usesPageFonts` is false where the person chose a font of the program. */
+export async function setLetters(
+  document: PDFDocument,
+  paragraph: OldParagraph,
+  letters: readonly NewLetter[],
+  usesPageFonts: boolean,
+): Promise<SetLetter[]> {
+  const context: Context = { document, paragraph, usesPageFonts, blank: usualBlank(paragraph) };
+  const set: SetLetter[] = [];
+  for (const word of splitIntoWords(letters)) set.push(...(await setWord(context, word)));
+  const successors = new Map(paragraph.letters.map((letter, index) => [letter, paragraph.letters[index + 1]]));
+  for (const [index, letter] of set.entries()) {
+    const { model, isKept, isUntouched, change } = letter;
+    const next = set[index + 1];
+    if (!isKept || !next?.isKept || successors.get(model) !== next.model) continue;
+    if (model.hyphen) [letter.hyphen] = await setWord(context, [{ text: '-', model: model.hyphen, isKept, change }]);
+    else if (isUntouched && next.isUntouched && !isBlank(letter) && next.model.y === model.y)
+      letter.width = model.pitch;
+  }
+  return set;
+}
+
+interface Context {
+  document: PDFDocument;
+  paragraph: OldParagraph;
+  usesPageFonts: boolean;
+  /** The width of a blank that nothing stretches, in sizes. */
+  blank: number;
+}
+
+function usualBlank({ lines, align, page }: OldParagraph): number {
+  const unstretched = align === 'justify' ? lines.filter(({ joint }) => joint === 'break' && lines.length > 1) : lines;
+  const [{ size, letters, tracking }] = lines;
+  const measured = median(unstretched.flatMap((line) => blanksOf(line).filter((width) => width > 0)));
+  const [model] = letters[0].models;
+  const inFont = pageFaces(page, model, undefined)[0](' ')?.width;
+  const fromFont = inFont && !model.run.info?.drawnByFile ? inFont / 1000 + tracking / size : undefined;
+  const isPlausible =
+    measured !== undefined && measured / size < (fromFont ?? 0.3) * (align === 'justify' ? 1.15 : 1.5);
+  return isPlausible ? measured / size : (fromFont ?? (letters[0].look.font.family === 'mono' ? 0.6 : 0.28));
+}
+
+/** Letters that should share a font: a word or a number in one look. Everything else stands alone. */
+function splitIntoWords(letters: readonly NewLetter[]): NewLetter[][] {
+  const keyOf = ({ text, model, change }: NewLetter) => {
+    const kind = NO_BLANKS.test(text) ? undefined : /^\p{L}/u.test(text) ? 'word' : /^\d/.test(text) && 'number';
+    return kind && JSON.stringify([kind, model.models[0].run.font, change.font, model.look.script]);
+  };
+  const words: NewLetter[][] = [];
+  let lastKey: unknown;
+  for (const letter of letters) {
+    const key = keyOf(letter);
+    if (key && key === lastKey) words[words.length - 1].push(letter);
+    else words.push([letter]);
+    lastKey = key;
+  }
+  return words;
+}
+
+const needsSigns = ({ isKept, change }: NewLetter) => !isKept || change.font !== undefined;
+
+/** Ligatures are written as their letters. */
+const charactersOf = ({ text }: NewLetter) =>
+  Array.from(text.replace(/[\ufb00-\ufb06]/g, (ligature) => ligature.normalize('NFKC')).replace(/\s/g, ' '));
+
+async function setWord(context: Context, word: readonly NewLetter[]): Promise<SetLetter[]> {
+  if (isBlank(word[0])) return [setBlank(context, word[0])];
+  const set: SetLetter[] = [];
+  /** For each time that the text is drawn, the signs of each letter; none for a letter that keeps its glyphs. */
+  const copies = Math.max(...word.map(({ model }) => model.models.length));
+  const signs: (Sign[] | undefined)[][] = [];
+  for (let copy = 0; copy < copies; copy++) signs.push(await chooseSigns(context, word, copy));
+  for (const [index, letter] of word.entries()) {
+    const keepsGlyphs = signs.every((ofCopy) => !ofCopy[index]);
+    const chosen = signs.map((ofCopy) => ofCopy[index]);
+    set.push(keepsGlyphs ? keptLetter(context, letter) : writtenLetter(context, letter, chosen));
+  }
+  return set;
+}
+
+async function chooseSigns(
+  context: Context,
+  word: readonly NewLetter[],
+  copy: number,
+): Promise<(Sign[] | undefined)[]> {
+  const first = word.find(needsSigns);
+  if (!first) return [];
+  const { document, paragraph, usesPageFonts } = context;
+  const { page } = paragraph;
+  const model = first.model.models[copy] ?? first.model.models[0];
+  const style = first.change.font ?? page.alphabets.get(model.run.font)!.style;
+  const faces = usesPageFonts ? pageFaces(page, model, first.change.font) : [];
+  const inPage: Face = (character) => faces.map((face) => face(character)).find(Boolean);
+  const write = (letter: NewLetter, face: Face) => charactersOf(letter).map(face);
+  if (word.every((letter) => !needsSigns(letter) || !write(letter, inPage).includes(undefined))) {
+    return word.map((letter) => (needsSigns(letter) ? (write(letter, inPage) as Sign[]) : undefined));
+  }
+  // One word in another font is easier on the eye than single letters, but only where the old ones are understood.
+  const isUnderstood = !page.alphabets.get(model.run.font)!.isGarbled || word.every(needsSigns);
+  const whole = isUnderstood && (await programFace(document, page, style, word.flatMap(charactersOf).join('')));
+  if (whole) return word.map((letter) => write(letter, whole) as Sign[]);
+
+  const signs: (Sign[] | undefined)[] = [];
+  for (const letter of word) {
+    const own: Sign[] = [];
+    for (const character of needsSigns(letter) ? charactersOf(letter) : []) {
+      const sign = inPage(character) ?? (await programFace(document, page, style, character))?.(character);
+      if (sign) own.push(sign);
+      else if (!letter.isKept)
+        throw new TextEditError(`Das Zeichen „${character}“ fehlt in den Schriften des Programms.`);
+    }
+    signs.push(own.length > 0 ? own : undefined);
+  }
+  return signs;
+}
+
+/** How a letter's glyphs differ from its model's in size, height and colour. */
+function restyling({ model, change }: NewLetter, { lines }: OldParagraph) {
+  const size = change.size ?? model.look.size;
+  const around = lines[0].size;
+  const rise = change.script && { super: 0.35 * around, sub: -0.15 * around, none: 0 }[change.script];
+  return {
+    size,
+    scale: size / model.look.size,
+    lift: rise === undefined ? 0 : rise - (model.models[0].y - model.y),
+    fill: change.color && ({ space: 'rgb', values: change.color } satisfies FillColor),
+  };
+}
+
+/** An old glyph's matrix in the text's frame, seen from the start of a letter. */
+function matrixFromLetter({ toFrame }: TextPage, glyph: PlacedGlyph, { x, y }: Letter): Matrix {
+  const [a, b, c, d] = multiplyMatrix(glyph.matrix, toFrame);
+  return [a, b, c, d, glyph.x - x, glyph.y - y];
+}
+
+function scaled([a, b, c, d, x, y]: Matrix, scale: number, lift: number): Matrix {
+  return [a * scale, b * scale, c * scale, d * scale, x * scale, y + lift];
+}
+
+function keptLetter({ paragraph }: Context, letter: NewLetter): SetLetter {
+  const { model } = letter;
+  const { size, scale, lift, fill } = restyling(letter, paragraph);
+  const prints = model.glyphs.map((host) => ({
+    host,
+    sign: signOfGlyph(host),
+    matrix: scaled(matrixFromLetter(paragraph.page, host, model), scale, lift),
+    fill,
+  }));
+  return { ...letter, prints, width: model.width * scale, size, isUntouched: scale === 1 && lift === 0 };
+}
+
+function writtenLetter({ paragraph }: Context, letter: NewLetter, signs: (Sign[] | undefined)[]): SetLetter {
+  const { page, lines } = paragraph;
+  const { model } = letter;
+  const { size, scale, lift, fill } = restyling(letter, paragraph);
+  const tracking = lines.find(({ y }) => y === model.y)?.tracking ?? 0;
+  const prints: Print[] = [];
+  let width: number | undefined;
+  model.models.forEach((host, copy) => {
+    const [first] = model.models;
+    const [a, b, c, d] = matrixFromLetter(page, host, model);
+    const y = isBlank(model) ? host.y - first.y : host.y - model.y;
+    let x = 0;
+    for (const sign of signs[copy] ?? signs[0] ?? []) {
+      // The matrix of a font that draws its own glyphs may be of any size, and upside down.
+      const isAlien = host.run.info?.drawnByFile && sign.font !== host.run.font;
+      const shape = isAlien ? ([model.look.size, 0, 0, model.look.size] as const) : ([a, b, c, d] as const);
+      prints.push({ host, sign, fill, matrix: scaled([...shape, x + host.x - first.x, y], scale, lift) });
+      x += (Math.abs(shape[0]) * sign.width) / 1000 + tracking;
+    }
+    width ??= x * scale;
+  });
+  return { ...letter, prints, width: width ?? 0, size, isUntouched: false };
+}
+
+function setBlank(context: Context, letter: NewLetter): SetLetter {
+  const { paragraph, blank } = context;
+  const { model, text, isKept } = letter;
+  const kept = keptLetter(context, letter);
+  const usual = blank * kept.size * (text === '\t' ? 4 : 1);
+  if (text === '\n') return { ...kept, prints: isKept ? kept.prints : [], width: 0 };
+  const width = isKept && model.width > 0 && paragraph.align !== 'justify' ? kept.width : usual;
+  if (isKept && model.glyphs.length > 0) return { ...kept, width };
+  // Where the page parts its words with a glyph, text readers expect one.
+  const usesGlyphs = paragraph.lines.some(({ glyphs }) => glyphs.some(isBlankGlyph)) || !isKept;
+  const sign = usesGlyphs ? pageFaces(paragraph.page, model.models[0], undefined)[0](' ') : undefined;
+  const prints = sign ? writtenLetter(context, letter, [[sign]]).prints.slice(0, 1) : [];
+  return { ...kept, prints: isKept && model.width > 0 ? [] : prints, width, isUntouched: isKept && kept.isUntouched };
+}

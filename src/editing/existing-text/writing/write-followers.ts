@@ -1,0 +1,95 @@
+/** Takes underlines, backgrounds and links to where their words now stand, and draws those that the person added. */
+
+import { PDFName } from '@cantoo/pdf-lib';
+import { formatPdfNumber } from '../../../pdf/content/content-write.ts';
+import type { ContentEdit } from '../../../pdf/content/page-content.ts';
+import { fillOperator } from '../../../pdf/content/text-runs.ts';
+import { invertMatrix, type Matrix, multiplyMatrix, type Point, transformPoint } from '../../../pdf/geometry/matrix.ts';
+import { boundingRect, cornersOf, type Rect } from '../../../pdf/geometry/rect.ts';
+import type { Follower } from '../reading/followers.ts';
+import type { OldParagraph } from '../reading/old-paragraph.ts';
+import type { TextPage } from '../reading/text-page.ts';
+import type { PlacedLetter, PlacedLine } from '../setting/paragraph-layout.ts';
+
+/** Neighbours on one line for which `keyOf` gives the same; letters without a key are left out. */
+function stretches(lines: readonly PlacedLine[], keyOf: (letter: PlacedLetter) => unknown): PlacedLetter[][] {
+  return lines.flatMap(({ letters }) => {
+    const found: PlacedLetter[][] = [];
+    letters.forEach((letter, index) => {
+      if (!keyOf(letter)) return;
+      if (index > 0 && keyOf(letters[index - 1]) === keyOf(letter)) found[found.length - 1].push(letter);
+      else found.push([letter]);
+    });
+    return found;
+  });
+}
+
+function rectAround(letters: readonly PlacedLetter[], [before, below, behind, above]: Rect): Rect {
+  const [{ x, y }, last] = [letters[0], letters[letters.length - 1]];
+  return [x + before, y + below, last.x + last.width + behind, y + above];
+}
+
+function pathThrough(points: readonly Point[], matrix: Matrix): string {
+  const steps = points.map((point, index) => [
+    ...transformPoint(matrix, point).map(formatPdfNumber),
+    index ? 'l' : 'm',
+  ]);
+  return [...steps.flat(), ...(points.length > 2 ? ['h'] : [])].join(' ');
+}
+
+const barPath = ([x1, y1, x2, y2]: Rect, matrix: Matrix, isLine = false) =>
+  pathThrough(cornersOf([x1, y1, x2, y2]).slice(0, isLine ? 2 : 4), matrix);
+
+/** Changes the links at once, and gives the edits that move the shapes. */
+export function moveFollowers({ page, followers }: OldParagraph, lines: readonly PlacedLine[]): ContentEdit[] {
+  return followers.flatMap((follower) => {
+    const { kind, letters, margins, shape } = follower;
+    const isDropped = ({ letter }: PlacedLetter) =>
+      (kind === 'underline' || kind === 'strike') && letter.change[kind] === false;
+    const now = stretches(lines, (placed) => letters.has(placed.letter.model) && !isDropped(placed));
+    const isInPlace = ({ letter, x, y }: PlacedLetter) =>
+      letter.isKept && letter.isUntouched && Math.hypot(x - letter.model.x, y - letter.model.y) < 0.01;
+    if (now.length === 1 && now[0].length === letters.size && now[0].every(isInPlace)) return [];
+    const rects = now.map((stretch) => rectAround(stretch, [margins.x1, margins.y1, margins.x2, margins.y2]));
+    if (!shape) {
+      moveLink(page, follower, rects);
+      return [];
+    }
+    const toShape = multiplyMatrix(page.toPage, invertMatrix(shape.ctm));
+    // The painting operator behind it needs a path, if only one that paints nothing.
+    const text = rects.map((rect) => barPath(rect, toShape, shape.points.length === 2)).join(' ') || '0 0 m';
+    return [{ start: page.ops[shape.first].start, end: page.ops[shape.last].end, text }];
+  });
+}
+
+/** A link that now runs over two lines becomes two. One whose words are gone stays for the person to delete. */
+function moveLink({ page, toPage }: TextPage, { annotation }: Follower, rects: readonly Rect[]): void {
+  const { context } = page.doc;
+  rects.forEach((rect, index) => {
+    const link = index === 0 ? annotation! : annotation!.clone();
+    link.set(
+      PDFName.of('Rect'),
+      context.obj(boundingRect(cornersOf(rect).map((corner) => transformPoint(toPage, corner)))),
+    );
+    link.delete(PDFName.of('QuadPoints'));
+    if (index === 0) return;
+    for (const key of ['StructParent', 'NM']) link.delete(PDFName.of(key));
+    page.node.addAnnot(context.register(link));
+  });
+}
+
+/** From and to, in sizes above the baseline. */
+const BARS = { underline: [-0.15, -0.09], strike: [0.27, 0.33], highlight: [-0.22, 0.9] };
+
+/** The operators for new bars of one kind, in the page's initial state. */
+export function newBars({ toPage }: TextPage, lines: readonly PlacedLine[], kind: keyof typeof BARS): string[] {
+  const colorOf = ({ letter: { change, model } }: PlacedLetter) => {
+    if (!change[kind]) return undefined;
+    const values = kind === 'highlight' ? change.highlight : change.color;
+    return fillOperator(values ? { fill: { space: 'rgb', values } } : model.models[0].run);
+  };
+  return stretches(lines, colorOf).map((stretch) => {
+    const [below, above] = BARS[kind].map((share) => share * stretch[0].letter.size);
+    return `/Artifact BMC q ${colorOf(stretch[0])} ${barPath(rectAround(stretch, [0, below, 0, above]), toPage)} f Q EMC`;
+  });
+}
