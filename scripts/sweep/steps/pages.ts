@@ -59,7 +59,7 @@ async function expectOnlyPages(original: Uint8Array, result: Uint8Array, isKept:
   const stray = shown.find(
     ({ pageIndex, contents }) => !isKept(pageIndex) && isIn(held, contents) && !isIn(kept, contents),
   );
-  if (stray) throw new Error(`content of page ${stray.pageIndex + 1} is still in the file`);
+  if (stray) throw new Error(`${stray.contents.length} bytes of page ${stray.pageIndex + 1} are still in the file`);
 }
 
 export const extractStep: SweepStep = {
@@ -102,7 +102,7 @@ async function fieldsOn(proxy: PDFDocumentProxy, pageNumber: number) {
   const annotations = await (await proxy.getPage(pageNumber)).getAnnotations();
   return annotations
     .filter(({ fieldName }) => fieldName && listed.has(fieldName))
-    .map(({ fieldName, fieldValue }) => ({ name: fieldName as string, value: JSON.stringify(fieldValue) }));
+    .map(({ fieldName, fieldValue }) => ({ name: fieldName as string, value: [fieldValue ?? []].flat().join() }));
 }
 
 export const mergeStep: SweepStep = {

@@ -25,7 +25,7 @@ export type Resample = (
   quality: number,
 ) => Promise<(PixelSize & { bytes: Uint8Array }) | undefined>;
 
-export interface CompressionResult {
+interface CompressionResult {
   images: number;
   streams: number;
 }

@@ -6,7 +6,7 @@ import { breathe } from '../../pdf/pause.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import { insertPagesFrom, loadPageSource } from '../operations/insert-pages.ts';
 
-export interface MergeFile {
+interface MergeFile {
   bytes: Uint8Array;
   password?: string;
   name?: string;

@@ -9,7 +9,7 @@ import { pdfText } from '../../pdf/pdf-strings.ts';
 import { ReportWriter, type TextStyle } from '../../pdf/typesetting/report-page.ts';
 import { formatMediumDate } from '../../ui/formats.ts';
 
-export interface PortfolioFile {
+interface PortfolioFile {
   name: string;
   bytes: Uint8Array;
   modified?: Date;
@@ -21,7 +21,7 @@ const DETAILS_WIDTH = 150;
 const NAME: TextStyle = { size: 10.5, strong: true };
 const DETAILS: TextStyle = { size: 9, tone: 'muted' };
 
-export function portfolioSizeText(bytes: number): string {
+function portfolioSizeText(bytes: number): string {
   if (bytes < 1024) return `${bytes} Byte`;
   if (bytes < 1024 ** 2) return `${Math.round(bytes / 1024)} KB`;
   return `${(bytes / 1024 ** 2).toFixed(1).replace('.', ',')} MB`;

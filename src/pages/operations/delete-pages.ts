@@ -37,6 +37,9 @@ function exchangePages(doc: PDFDocument, leaving: readonly PDFPage[], next: read
   const staying = new Set(next.flatMap(annotationsOf));
   const annotations = leaving.flatMap(annotationsOf).filter((annotation) => !staying.has(annotation));
   const fields = dropWidgets(doc, annotations);
+  // Signing programs list the looks of signatures there too.
+  const formDrawings = dictAt(dictAt(dictAt(doc.catalog, 'AcroForm'), 'DR'), 'XObject');
+  if (fields.length > 0) for (const drawing of formDrawings?.values() ?? []) drawings.add(drawing);
   const tags = dropTagsOfPages(doc, new Set([...leaving.map(({ ref }) => ref), ...annotations]));
   setPageList(doc, next);
   // Emptied rather than deleted: named destinations, threads and replies may still refer to them.

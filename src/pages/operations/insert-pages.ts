@@ -14,9 +14,10 @@ import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
 import { copyOutlineForPages, readPageOutline } from './page-bookmarks.ts';
 import { adoptCopiedFields } from './page-fields.ts';
 import { setPageList } from './page-order.ts';
+import { makeFieldsSelfContained } from './self-contained-fields.ts';
 
 /** A document that pages are taken from, with what is read once however often that happens. */
-export interface PageSource {
+interface PageSource {
   doc: PDFDocument;
   resolveDestination: DestinationResolver;
   outline: readonly OutlineNode[];
@@ -27,6 +28,7 @@ function pageSource(doc: PDFDocument): PageSource {
   const form = dictAt(doc.catalog, 'AcroForm');
   const isDynamic = flagAt(doc.catalog, 'NeedsRendering') && entryAt(form, 'XFA') && !dictsAt(form, 'Fields').length;
   if (isDynamic) throw new Error(ONLY_FIELDS);
+  makeFieldsSelfContained(doc);
   const resolveDestination = destinationResolver(doc);
   return { doc, resolveDestination, outline: readPageOutline(doc, resolveDestination) };
 }

@@ -6,6 +6,7 @@ import { objectCopier } from '../../pdf/copying/object-copier.ts';
 import { resolveDict, resolveItems } from '../../pdf/object-readers.ts';
 import { dictAt, ensureDict, entryAt, flagAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
+import { makeFieldsSelfContained } from './self-contained-fields.ts';
 
 const FIELDS = pdfName('Fields');
 const CALCULATION_ORDER = pdfName('CO');
@@ -48,11 +49,15 @@ function ensureForm(doc: PDFDocument): PDFDict {
 function adoptFormDefaults(target: PDFDocument, source: PDFDocument, fields: readonly PDFDict[]): void {
   const [from, to] = [dictAt(source.catalog, 'AcroForm'), ensureForm(target)];
   if (!from) return;
-  const { copy } = objectCopier(source, target);
+  // Signing programs list the looks of all signatures among the resources, whatever page they are on.
+  const resources = dictAt(from, 'DR');
+  const { copy } = objectCopier(source, target, {
+    entriesOf: (dict) => dict.entries().filter(([key]) => dict !== resources || key !== PDFName.XObject),
+  });
   for (const key of ['DA', 'DR'].map(pdfName)) {
     if (from.has(key) && !to.has(key)) to.set(key, copy(from.get(key)!));
   }
-  for (const [name, font] of dictAt(dictAt(from, 'DR'), 'Font')?.entries() ?? []) {
+  for (const [name, font] of dictAt(resources, 'Font')?.entries() ?? []) {
     const fonts = ensureDict(ensureDict(to, 'DR'), 'Font');
     if (!fonts.has(name)) fonts.set(name, copy(font));
   }
@@ -105,6 +110,7 @@ export function adoptCopiedFields(target: PDFDocument, source: PDFDocument, copi
 /** Takes the widgets out of the form, with every field that has none left. Gives those fields. */
 export function dropWidgets(doc: PDFDocument, annotations: readonly PDFObject[]): PDFObject[] {
   const widgets = annotations.filter((annotation) => hasName(resolveDict(doc, annotation), 'Subtype', 'Widget'));
+  if (widgets.length > 0) makeFieldsSelfContained(doc);
   const gone = new Set(widgets);
   const stays = (field: PDFObject) => !gone.has(field);
   for (const widget of widgets) {

@@ -9,7 +9,7 @@ export interface Selection {
   focus: number;
 }
 
-export interface Modifiers {
+interface Modifiers {
   shift: boolean;
   /** Ctrl or Cmd. */
   ctrl: boolean;

@@ -4,7 +4,7 @@ import { breathe } from '../../pdf/pause.ts';
 import { loadPageSource, pagesToNewPdf } from '../operations/insert-pages.ts';
 import { pageRun } from '../page-range.ts';
 
-export interface SplitPart {
+interface SplitPart {
   pages: readonly number[];
   bytes: Uint8Array;
 }

@@ -4,7 +4,7 @@ import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { partFileName, stripExtension } from '../../formats/file-names.ts';
 import { pageRun, parsePageRange } from '../page-range.ts';
 
-export function splitAtStarts(pageCount: number, starts: readonly number[]): number[][] {
+function splitAtStarts(pageCount: number, starts: readonly number[]): number[][] {
   const firsts = [...new Set([0, ...starts.filter((start) => start > 0 && start < pageCount)])].sort((a, b) => a - b);
   return firsts.map((first, index) => pageRun(first, (firsts[index + 1] ?? pageCount) - first));
 }
@@ -17,7 +17,7 @@ export function chunkPages(pageCount: number, size: number): number[][] {
 }
 
 /** Megabytes as typed, in bytes. */
-export function parsePartSize(text: string): number {
+function parsePartSize(text: string): number {
   const megabytes = Number(text.trim().replace(',', '.'));
   if (!Number.isFinite(megabytes) || megabytes <= 0) throw new Error('Gib an, wie groß ein Teil höchstens sein darf.');
   return Math.round(megabytes * 1024 * 1024);
@@ -51,7 +51,7 @@ export interface SplitChoice {
   selected: readonly number[];
 }
 
-export interface PlannedPart {
+interface PlannedPart {
   name: string;
   pages: number[];
 }

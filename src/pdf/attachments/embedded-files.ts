@@ -33,7 +33,7 @@ export interface EmbeddedFile {
   stream: PDFStream | undefined;
 }
 
-export interface AttachOptions {
+interface AttachOptions {
   description?: string;
   /** By default the one of the name's extension. */
   mimeType?: string;

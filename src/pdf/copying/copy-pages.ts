@@ -29,8 +29,8 @@ const DOCUMENT_TYPES = new Set(
   ['Catalog', 'Pages', 'Page', 'StructTreeRoot', 'StructElem', 'Outlines', 'Thread', 'Bead', 'DPart'].map(pdfName),
 );
 
-/** Places in the source's tag tree and article threads; in another place they would point at something foreign. */
-const PLACE_KEYS = new Set(['StructParent', 'StructParents'].map(pdfName));
+/** Places in the source's tag tree; in another place they would point at something foreign. */
+const PLACE_KEYS = new Set(['StructParent', 'StructParents', 'SD'].map(pdfName));
 const PAGE_PLACE_KEYS = ['Parent', 'B', 'DPart', 'SeparationInfo'].map(pdfName);
 
 const isAnnotationOrField = (dict: PDFDict) =>

@@ -7,7 +7,7 @@ import { createPdf, loadPdf, savePdf } from '../document.ts';
 /**
  * Three pages with one list of resources. Page N shows "TEXT-N" and the form "FORM-N", and has a widget of the field
  * "Person.FeldN" with the value "WERT-N". Page 1 links to page 3, and to page 2 by the name "zwei". Its form is in a
- * layer that is switched off.
+ * layer that is switched off. The resources of the fields hold one more "FORM-2".
  */
 export async function linkedPages(): Promise<PDFDocument> {
   const doc = await createPdf();
@@ -45,7 +45,10 @@ export async function linkedPages(): Promise<PDFDocument> {
   });
   context.assign(person, context.obj({ T: PDFString.of('Person'), Kids: widgets }));
   const DA = PDFString.of('/F1 9 Tf 0 g');
-  doc.catalog.set(PDFName.of('AcroForm'), context.obj({ Fields: [person], DA, DR: { Font } }));
+  doc.catalog.set(
+    PDFName.of('AcroForm'),
+    context.obj({ Fields: [person], DA, DR: { Font, XObject: { FRM: form(2) } } }),
+  );
   const Names = [PDFString.of('zwei'), [pages[1].ref, 'XYZ', 0, 150, 0]];
   doc.catalog.set(PDFName.of('Names'), context.obj({ Dests: { Names } }));
   return loadPdf(await savePdf(doc));
