@@ -12,8 +12,8 @@ export interface ZipEntry {
 
 export const ZIP_TYPE = 'application/zip';
 
-/** Packing these again costs time and gains next to nothing. */
-const PACKED_ALREADY = /\.(pdf|png|jpe?g|tiff?|webp|zip|docx|xlsx|pptx)$/i;
+/** Packing these again costs time and gains next to nothing; OpenDocument wants its `mimetype` readable. */
+const STORED = /\.(pdf|png|jpe?g|tiff?|webp|zip|docx|xlsx|pptx)$|^mimetype$/i;
 
 /** "../../Akten\\x.pdf" gives "Akten/x.pdf". */
 export function safeEntryName(name: string): string {
@@ -29,7 +29,39 @@ export function writeZip(entries: Iterable<ZipEntry>, { level }: { level?: 0 | 1
   const files: Zippable = {};
   for (const { name, bytes } of entries) {
     const data = typeof bytes === 'string' ? strToU8(bytes) : bytes;
-    files[unique(safeEntryName(name))] = [data, { level: level ?? (PACKED_ALREADY.test(name) ? 0 : 6) }];
+    files[unique(safeEntryName(name))] = [data, { level: level ?? (STORED.test(name) ? 0 : 6) }];
   }
   return zipSync(files);
+}
+
+const END_RECORD_SIZE = 22;
+
+/** For many large entries: each goes to the browser's own storage as it comes, and is never held twice. */
+export function createZipCollector(): { add(entry: ZipEntry): void; finish(): Blob } {
+  const unique = uniqueNamer();
+  const entries: Blob[] = [];
+  const directory: Uint8Array<ArrayBuffer>[] = [];
+  let size = 0;
+  return {
+    add({ name, bytes }) {
+      // An archive of one entry is that entry, its directory record and the end record, which says where each is.
+      const single = writeZip([{ name: unique(safeEntryName(name)), bytes }]) as Uint8Array<ArrayBuffer>;
+      const entrySize = new DataView(single.buffer).getUint32(single.length - 6, true);
+      const record = single.slice(entrySize, -END_RECORD_SIZE);
+      new DataView(record.buffer).setUint32(42, size, true);
+      entries.push(new Blob([single.subarray(0, entrySize)]));
+      directory.push(record);
+      size += entrySize;
+      if (size >= 2 ** 32 || directory.length >= 2 ** 16) throw new Error('Das ist zu viel für eine ZIP-Datei.');
+    },
+    finish() {
+      const records = new Blob(directory);
+      const end = new DataView(new ArrayBuffer(END_RECORD_SIZE));
+      end.setUint32(0, 0x06054b50, true);
+      for (const at of [8, 10]) end.setUint16(at, directory.length, true);
+      end.setUint32(12, records.size, true);
+      end.setUint32(16, size, true);
+      return new Blob([...entries, records, end], { type: ZIP_TYPE });
+    },
+  };
 }

@@ -24,6 +24,8 @@ interface RenderOptions {
   worker?: PDFWorker;
   /** False shows the plain form that lies beneath an XFA form. */
   xfa?: boolean;
+  /** The engine's font objects tell their names; it then keeps the font files in memory. */
+  fontNames?: boolean;
 }
 
 let sharedWorker: PDFWorker | null = null;
@@ -55,6 +57,7 @@ export function createRenderLoadingTask(bytes: Uint8Array, options: RenderOption
     disableAutoFetch: true,
     cMapUrl: `${RENDER_ASSETS_PATH}cmaps/`,
     cMapPacked: true,
+    fontExtraProperties: options.fontNames,
     standardFontDataUrl: `${RENDER_ASSETS_PATH}standard_fonts/`,
     iccUrl: `${RENDER_ASSETS_PATH}iccs/`,
     wasmUrl: `${RENDER_ASSETS_PATH}wasm/`,

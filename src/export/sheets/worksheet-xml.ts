@@ -13,7 +13,7 @@ export interface ExportSheet {
 /** Positions of the cell formats in the workbook's styles. */
 const XLSX_STYLE_INDEX = { integer: 0, date: 1, decimal: 2, euro: 3, percent: 4, header: 5 };
 
-const MAIN_NS = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main';
+export const MAIN_NS = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main';
 const DAY = 86_400_000;
 /** Excel counts a 29 February 1900 that never was; before it its dates are wrong or missing. */
 const FIRST_SAFE_SERIAL = 61;

@@ -1,9 +1,16 @@
 /** Writes Excel workbooks. */
 
 import { COLUMN_LIMIT, ROW_LIMIT } from '../../convert/sheets/xlsx-package.ts';
-import { escapeXml, XML_DECLARATION } from '../../formats/xml.ts';
-import { writeZip } from '../../formats/zip.ts';
-import { type ExportSheet, worksheetXml } from './worksheet-xml.ts';
+import { escapeXml } from '../../formats/xml.ts';
+import {
+  corePart,
+  type PackagePart,
+  RELATIONS_NS,
+  type Relationship,
+  relationshipsPart,
+  writeOoxmlPackage,
+} from '../ooxml-package.ts';
+import { type ExportSheet, MAIN_NS, worksheetXml } from './worksheet-xml.ts';
 
 export interface WorkbookOptions {
   title?: string;
@@ -12,10 +19,9 @@ export interface WorkbookOptions {
   headers?: readonly ReadonlySet<number>[];
 }
 
-const MAIN_NS = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main';
-const RELATIONS_NS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
-const PACKAGE_NS = 'http://schemas.openxmlformats.org/package/2006';
-const SHEET_TYPES = 'application/vnd.openxmlformats-officedocument.spreadsheetml';
+export const XLSX_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
+
+const WORKBOOK_PATH = 'xl/workbook.xml';
 const LONGEST_NAME = 31;
 
 /** The cell formats stand in the order of `XLSX_STYLE_INDEX`. */
@@ -48,59 +54,28 @@ export function uniqueSheetNames(sheets: readonly Pick<ExportSheet, 'name'>[]): 
   });
 }
 
-const relationships = (entries: string[]) =>
-  `<Relationships xmlns="${PACKAGE_NS}/relationships">${entries.join('')}</Relationships>`;
-const relationship = (id: number, type: string, target: string) =>
-  `<Relationship Id="rId${id}" Type="${type}" Target="${target}"/>`;
-const override = (path: string, type: string) => `<Override PartName="${path}" ContentType="${type}+xml"/>`;
-
-function workbookParts(sheets: readonly ExportSheet[], { title = '', created, headers }: WorkbookOptions) {
-  const names = uniqueSheetNames(sheets);
-  const numbers = sheets.map((_, index) => index + 1);
-  const moment = (created ?? new Date()).toISOString().replace(/\.\d+/, '');
-  const parts: [path: string, xml: string][] = [
-    [
-      '[Content_Types].xml',
-      `<Types xmlns="${PACKAGE_NS}/content-types">\
-<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>\
-<Default Extension="xml" ContentType="application/xml"/>\
-${override('/xl/workbook.xml', `${SHEET_TYPES}.sheet.main`)}${override('/xl/styles.xml', `${SHEET_TYPES}.styles`)}\
-${numbers.map((n) => override(`/xl/worksheets/sheet${n}.xml`, `${SHEET_TYPES}.worksheet`)).join('')}\
-${override('/docProps/core.xml', 'application/vnd.openxmlformats-package.core-properties')}</Types>`,
-    ],
-    [
-      '_rels/.rels',
-      relationships([
-        relationship(1, `${RELATIONS_NS}/officeDocument`, 'xl/workbook.xml'),
-        relationship(2, `${PACKAGE_NS}/relationships/metadata/core-properties`, 'docProps/core.xml'),
-      ]),
-    ],
-    [
-      'xl/workbook.xml',
-      `<workbook xmlns="${MAIN_NS}" xmlns:r="${RELATIONS_NS}"><sheets>\
-${names.map((name, i) => `<sheet name="${escapeXml(name)}" sheetId="${i + 1}" r:id="rId${i + 1}"/>`).join('')}\
-</sheets></workbook>`,
-    ],
-    [
-      'xl/_rels/workbook.xml.rels',
-      relationships([
-        ...numbers.map((n) => relationship(n, `${RELATIONS_NS}/worksheet`, `worksheets/sheet${n}.xml`)),
-        relationship(sheets.length + 1, `${RELATIONS_NS}/styles`, 'styles.xml'),
-      ]),
-    ],
-    ['xl/styles.xml', XLSX_STYLES_XML],
-    [
-      'docProps/core.xml',
-      `<cp:coreProperties xmlns:cp="${PACKAGE_NS}/metadata/core-properties" \
-xmlns:dc="http://purl.org/dc/elements/1.1/" xmlns:dcterms="http://purl.org/dc/terms/" \
-xmlns:xsi="http://www.w3.org/2001/XMLSchema-instance"><dc:title>${escapeXml(title)}</dc:title>\
-<dcterms:created xsi:type="dcterms:W3CDTF">${moment}</dcterms:created></cp:coreProperties>`,
-    ],
+function workbookParts(
+  sheets: readonly ExportSheet[],
+  { title = '', created, headers }: WorkbookOptions,
+): PackagePart[] {
+  const entries = uniqueSheetNames(sheets).map(
+    (name, index) => `<sheet name="${escapeXml(name)}" sheetId="${index + 1}" r:id="rId${index + 1}"/>`,
+  );
+  const workbook = `<workbook xmlns="${MAIN_NS}" xmlns:r="${RELATIONS_NS}"><sheets>${entries.join('')}</sheets></workbook>`;
+  return [
+    { path: WORKBOOK_PATH, type: 'spreadsheetml.sheet.main', content: workbook },
+    relationshipsPart(WORKBOOK_PATH, [
+      ...sheets.map((_, index): Relationship => [`rId${index + 1}`, 'worksheet', `worksheets/sheet${index + 1}.xml`]),
+      [`rId${sheets.length + 1}`, 'styles', 'styles.xml'],
+    ]),
+    { path: 'xl/styles.xml', type: 'spreadsheetml.styles', content: XLSX_STYLES_XML },
+    corePart(title, created),
+    ...sheets.map((sheet, index) => ({
+      path: `xl/worksheets/sheet${index + 1}.xml`,
+      type: 'spreadsheetml.worksheet',
+      content: worksheetXml(sheet, headers?.[index]),
+    })),
   ];
-  for (const [index, sheet] of sheets.entries()) {
-    parts.push([`xl/worksheets/sheet${index + 1}.xml`, worksheetXml(sheet, headers?.[index])]);
-  }
-  return parts;
 }
 
 /** Fails, with the sentence to read, for tables that Excel can't hold. */
@@ -109,5 +84,5 @@ export function writeXlsx(sheets: readonly ExportSheet[], options: WorkbookOptio
     throw new Error('Die Tabelle ist zu groß für Excel. Als CSV lässt sie sich speichern.');
   }
   const parts = workbookParts(sheets.length > 0 ? sheets : [{ name: 'Tabelle 1', rows: [] }], options);
-  return writeZip(parts.map(([name, xml]) => ({ name, bytes: XML_DECLARATION + xml })));
+  return writeOoxmlPackage(WORKBOOK_PATH, parts);
 }

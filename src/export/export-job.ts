@@ -1,0 +1,102 @@
+/** What every export is given and gives back, and its own copy of the document in the rendering engine. */
+
+import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
+import { breathe } from '../pdf/pause.ts';
+import { createRenderWorker, openRenderDocument } from '../pdf/render-document.ts';
+import { documentLanguage } from '../viewer/document-language.ts';
+
+export interface ExportJob {
+  /** The document's current state, with what was typed into its fields. */
+  bytes: Uint8Array;
+  password?: string;
+  /** The document's name without its ending. */
+  baseName: string;
+  /** In the order in which they are exported. */
+  pageNumbers: readonly number[];
+  signal?: AbortSignal;
+  /** The share of the pages that is done, 0 to 1. */
+  onProgress?: (fraction: number) => void;
+}
+
+export interface ExportedFile {
+  name: string;
+  /** With its media type. */
+  blob: Blob;
+  /** What the person is told beside the download. */
+  notice?: { tone: 'ok' | 'info'; text: string };
+}
+
+/** There is no file, for reasons that the person can mend. They are shown in the panel. */
+export class ExportRefusal extends Error {
+  readonly reasons: readonly string[];
+
+  constructor(...reasons: string[]) {
+    super(reasons.join(' '));
+    this.reasons = reasons;
+  }
+}
+
+export function blobOf(content: Uint8Array | string | Uint8Array[], type: string): Blob {
+  return new Blob([content].flat() as BlobPart[], { type });
+}
+
+/** A worker of its own keeps the view free, and takes all fonts and pictures along when it ends. */
+export async function withEngineDocument<Result>(
+  { bytes, password, xfa }: { bytes: Uint8Array; password?: string; xfa?: boolean },
+  use: (proxy: PDFDocumentProxy) => Promise<Result>,
+): Promise<Result> {
+  const worker = createRenderWorker();
+  let proxy: PDFDocumentProxy | undefined;
+  try {
+    proxy = await openRenderDocument(bytes, { password, xfa, worker, fontNames: true });
+    return await use(proxy);
+  } finally {
+    await proxy?.loadingTask.destroy();
+    worker.destroy();
+  }
+}
+
+/** The engine gives a dynamic XFA form empty pages, so it has to become an ordinary PDF first. */
+async function xfaAsOrdinaryPdf(_job: ExportJob, _form: PDFDocumentProxy): Promise<Uint8Array> {
+  throw new Error(
+    'Dynamische XFA-Formulare lassen sich nur als Text exportieren: als Fließtext, OpenDocument, HTML, RTF oder Text.',
+  );
+}
+
+/** For exports that draw pages or need to know where their text stands. `use` gets the job of the drawn document. */
+export function withDrawnDocument<Result>(
+  job: ExportJob,
+  use: (proxy: PDFDocumentProxy, job: ExportJob) => Promise<Result>,
+): Promise<Result> {
+  return withEngineDocument(job, async (proxy) => {
+    if (!proxy.isPureXfa) return use(proxy, job);
+    const ordinary = { ...job, bytes: await xfaAsOrdinaryPdf(job, proxy), password: undefined };
+    return withEngineDocument({ ...ordinary, xfa: false }, (converted) => use(converted, ordinary));
+  });
+}
+
+/** One page after another; each lets go of its pictures when it is done. */
+export async function mapPages<Result>(
+  proxy: PDFDocumentProxy,
+  { pageNumbers, signal, onProgress }: ExportJob,
+  read: (page: PDFPageProxy) => Promise<Result>,
+): Promise<Result[]> {
+  const results: Result[] = [];
+  for (const pageNumber of pageNumbers) {
+    signal?.throwIfAborted();
+    const page = await proxy.getPage(pageNumber);
+    results.push(await read(page));
+    page.cleanup();
+    onProgress?.(results.length / pageNumbers.length);
+    await breathe();
+  }
+  return results;
+}
+
+export async function titleAndLanguage(proxy: PDFDocumentProxy, { baseName }: ExportJob) {
+  const info: { Title?: unknown } | undefined = (await proxy.getMetadata().catch(() => undefined))?.info;
+  const title = typeof info?.Title === 'string' && info.Title.trim();
+  const lang = await documentLanguage(proxy);
+  // Office files take only language tags here, and documents hold all sorts of things.
+  return { title: title || baseName, lang: lang && /^[a-z]{2,3}(-[a-z\d]{1,8})*$/i.test(lang) ? lang : 'de-DE' };
+}

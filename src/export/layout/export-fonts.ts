@@ -1,0 +1,90 @@
+/** From the names of a PDF's fonts to families that an Office program can be expected to have. */
+
+export interface ExportFont {
+  /** The family. */
+  font: string;
+  bold: boolean;
+  italic: boolean;
+}
+
+/** What is used of the engine's font object. */
+export interface EngineFont {
+  name?: string;
+  bold?: boolean;
+  black?: boolean;
+  italic?: boolean;
+  /** "monospace", "serif" or "sans-serif". */
+  fallbackName?: string;
+}
+
+const FONT_NAME_MAP: [cleanedName: RegExp, family: string][] = [
+  [/^((Helvetica|Arial)(MT)?|LiberationSans)$/i, 'Arial'],
+  [/^(Helvetica|Arial)Narrow$/i, 'Arial Narrow'],
+  [/^(Times(NewRoman)?(PS)?(MT)?|TimesRoman|LiberationSerif)$/i, 'Times New Roman'],
+  [/^(Courier(New)?(PS)?(MT)?|LiberationMono)$/i, 'Courier New'],
+  [/^(Symbol(MT)?|(Zapf)?Dingbats)$/i, 'Segoe UI Symbol'],
+];
+
+const SUBSET_PREFIX = /^[A-Z]{6}\+/;
+const MAKER_SUFFIX = /(PSMT|PS|MT)$/;
+const WEIGHT_WORD = /(extra|ultra|semi|demi)?(light|thin|medium|semibold|bold|black|heavy|book|regular|roman|normal)$/i;
+const ENGINE_FONT_ID = /^g_d\d+_f\d+$/;
+
+const mappedFamily = (name: string) => FONT_NAME_MAP.find(([pattern]) => pattern.test(name))?.[1];
+
+export function parseFontName(pdfFontName: string): { family: string; bold: boolean; italic: boolean } {
+  const name = pdfFontName.replace(SUBSET_PREFIX, '');
+  const italic = /italic|oblique|-it$|-ital/i.test(name);
+  const bold = /bold|black|heavy|demi(?!-?light)/i.test(name);
+  const cleaned = name
+    .split(/[,-]/)[0]
+    .replace(MAKER_SUFFIX, '')
+    .replace(MAKER_SUFFIX, '')
+    .replace(/(Italic|Oblique|It)$/, '');
+  const weightless = cleaned.replace(WEIGHT_WORD, '').replace(WEIGHT_WORD, '');
+  const spaced = weightless
+    .replace(/(?<=[a-z])(?=[A-Z])|(?<=[A-Z])(?=[A-Z][a-z])/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim();
+  const mapped = mappedFamily(cleaned.replaceAll(' ', '')) ?? mappedFamily(weightless);
+  return { family: mapped ?? (spaced || 'Arial'), bold, italic };
+}
+
+/** The kind of a family as Word's font table names it; "modern" has letters of one width. */
+export function fontFamilyClass(family: string): 'modern' | 'roman' | 'swiss' {
+  if (/sans/i.test(family)) return 'swiss';
+  if (/courier|mono|consol|menlo/i.test(family)) return 'modern';
+  return /times|georgia|garamond|cambria|book|serif|minion|palatino|roman/i.test(family) ? 'roman' : 'swiss';
+}
+
+/** Many embedded fonts don't say what kind they are; their name often does. */
+function fallbackFamily(family: string, flags: EngineFont | undefined): string {
+  const kind = fontFamilyClass(family);
+  if (flags?.fallbackName === 'monospace' || kind === 'modern') return 'Courier New';
+  return flags?.fallbackName === 'serif' || kind === 'roman' ? 'Times New Roman' : 'Arial';
+}
+
+/** For Word, where the lines have to break as they did: only a family that can be measured here. */
+export function layoutFontOf(object: EngineFont | undefined, isAvailable: (family: string) => boolean): ExportFont {
+  const { family, bold, italic } = parseFontName(object?.name ?? '');
+  const isUsable = object?.name && !ENGINE_FONT_ID.test(family) && isAvailable(family);
+  return {
+    font: isUsable ? family : fallbackFamily(family, object),
+    bold: Boolean(bold || object?.bold || object?.black),
+    italic: Boolean(italic || object?.italic),
+  };
+}
+
+/** For slides: the document's own family, whether this device has it or not. */
+export function slideFontOf(object: EngineFont | undefined): ExportFont {
+  const name = (object?.name ?? '').replace(SUBSET_PREFIX, '');
+  const family = name
+    .split(/[,-]/)[0]
+    .replace(MAKER_SUFFIX, '')
+    .replace(/(?<=[a-z])(?=[A-Z])/g, ' ');
+  return {
+    font: !family || ENGINE_FONT_ID.test(family) ? 'Arial' : family,
+    bold: /bold|black|heavy|demi/i.test(name) || Boolean(object?.bold),
+    italic: /italic|oblique/i.test(name) || Boolean(object?.italic),
+  };
+}

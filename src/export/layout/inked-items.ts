@@ -1,0 +1,98 @@
+/** Text items with the colour and font in which they are written into a Word file or onto a slide. */
+
+import { rgbBytesToHex } from '../../pdf/geometry/colors.ts';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import type { ExportFont } from './export-fonts.ts';
+import type { InkSample } from './ink-sample.ts';
+import { itemSize } from './seen-page.ts';
+
+export interface SampledItem extends PageTextItem {
+  ink: InkSample;
+}
+
+export interface InkedItem extends PageTextItem {
+  /** RRGGBB. */
+  color: string;
+  pale: boolean;
+  font: ExportFont;
+}
+
+const NEAR_BLACK = 0x2f;
+const BOLD_DENSITY = 1.25;
+/** Measured colours whose parts differ by no more than this are one colour; else every word would be a run. */
+const SAME_COLOR = 20;
+
+const sumOf = (items: readonly SampledItem[], value: (item: SampledItem) => number) =>
+  items.reduce((sum, item) => sum + value(item), 0);
+
+function byFont(items: readonly SampledItem[]): SampledItem[][] {
+  const groups = new Map<string, SampledItem[]>();
+  for (const item of items) (groups.get(item.fontName) ?? groups.set(item.fontName, []).get(item.fontName)!).push(item);
+  return [...groups.values()];
+}
+
+/** Recognised text is invisible, but where a watermark crosses it, it seems to have the watermark's ink. */
+function visibleItems(items: readonly SampledItem[]): SampledItem[] {
+  const hiddenUpTo = new Map<string, number>();
+  for (const group of byFont(items)) {
+    const hidden = group.filter(({ ink }) => !ink.color);
+    if (hidden.length <= group.length / 2) continue;
+    const largest = hidden.reduce((size, item) => Math.max(size, itemSize(item)), 0);
+    hiddenUpTo.set(group[0].fontName, 1.5 * largest);
+  }
+  const isHiddenToo = (item: SampledItem) => item.ink.pale && itemSize(item) <= (hiddenUpTo.get(item.fontName) ?? 0);
+  return items.filter((item) => item.ink.color && !isHiddenToo(item));
+}
+
+/** Fonts that put clearly more ink on the page than its main font, whatever their names say. */
+function denseFonts(items: readonly SampledItem[]): Set<string> {
+  const fonts = byFont(items).map((group) => ({
+    name: group[0].fontName,
+    letters: sumOf(group, ({ str }) => str.length),
+    density: sumOf(group, ({ ink }) => ink.dark) / (sumOf(group, ({ ink }) => ink.area) || 1),
+  }));
+  const [main] = fonts.toSorted((a, b) => b.letters - a.letters);
+  return new Set(fonts.filter(({ density }) => density > BOLD_DENSITY * main.density).map(({ name }) => name));
+}
+
+/** Items with much ink are measured best, so they set the page's colours. */
+function pageColors(items: readonly SampledItem[], blacken: boolean): Map<SampledItem, string> {
+  const palette: number[][] = [];
+  const colors = new Map<SampledItem, string>();
+  for (const item of items.toSorted((a, b) => b.ink.dark - a.ink.dark)) {
+    const measured = item.ink.color!;
+    let color = palette.find((known) => known.every((part, index) => Math.abs(part - measured[index]) <= SAME_COLOR));
+    if (!color) {
+      color = measured;
+      palette.push(color);
+    }
+    const isBlack = blacken && color.every((part) => part <= NEAR_BLACK);
+    colors.set(item, isBlack ? '000000' : rgbBytesToHex(color)!.slice(1).toUpperCase());
+  }
+  return colors;
+}
+
+interface InkOptions {
+  fontOf: (fontId: string) => ExportFont;
+  /** As for a document that is written on: nearly black is black, and dense fonts are bold. */
+  tidy: boolean;
+}
+
+/** Leaves out what can't be seen. */
+export function inkItems(sampled: readonly SampledItem[], { fontOf, tidy }: InkOptions): InkedItem[] {
+  const items = visibleItems(sampled);
+  const dense = tidy ? denseFonts(items) : new Set();
+  const colors = pageColors(items, tidy);
+  const fonts = new Map(
+    byFont(items).map(([{ fontName }]) => [
+      fontName,
+      { ...fontOf(fontName), ...(dense.has(fontName) && { bold: true }) },
+    ]),
+  );
+  return items.map((item) => ({
+    ...item,
+    color: colors.get(item)!,
+    pale: item.ink.pale,
+    font: fonts.get(item.fontName)!,
+  }));
+}

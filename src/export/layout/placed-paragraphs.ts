@@ -1,0 +1,116 @@
+/** The paragraphs of a page, measured along and across the direction of their text, and the runs they are made of. */
+
+import { findParagraphLines } from '../../pdf/text/paragraphs.ts';
+import type { Barriers } from '../../pdf/text/rulings.ts';
+import { groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
+import type { ExportFont } from './export-fonts.ts';
+import type { InkedItem } from './inked-items.ts';
+import { itemSize } from './seen-page.ts';
+
+export interface StyledRun extends ExportFont {
+  text: string;
+  /** In points, in steps of 0.5. */
+  size: number;
+  /** RRGGBB. */
+  color: string;
+  /** Between letters, in points. */
+  spacing?: number;
+}
+
+export interface PlacedLine {
+  start: number;
+  end: number;
+  /** Of the baseline, growing towards the top of the text. */
+  across: number;
+  size: number;
+  items: (InkedItem & { start: number })[];
+}
+
+export interface PlacedParagraph {
+  /** Top to bottom. */
+  lines: PlacedLine[];
+  dir: readonly [dx: number, dy: number];
+  /** The largest text size. */
+  size: number;
+  /** From baseline to baseline. */
+  leading: number;
+  /** The outermost starts and ends of the lines. */
+  start: number;
+  end: number;
+  /** Across, like the baselines. */
+  top: number;
+  bottom: number;
+  /** All of it is pale, like a watermark. */
+  pale: boolean;
+}
+
+function placeParagraph(members: TextLine[], dir: TextLine['dir'], items: readonly InkedItem[]): PlacedParagraph {
+  const [dx, dy] = dir;
+  const along = (x: number, y: number) => dx * x + dy * y;
+  const placeItem = (item: InkedItem) => ({ ...item, start: along(item.transform[4], item.transform[5]) });
+  const lines = members
+    .map(({ origin: [x, y], width, size, items: indexes }) => ({
+      start: along(x, y),
+      end: along(x, y) + width,
+      across: dx * y - dy * x,
+      size,
+      items: indexes.map((index) => placeItem(items[index])),
+    }))
+    .sort((a, b) => b.across - a.across);
+  const size = Math.max(...lines.map((line) => line.size));
+  const [first, last] = [lines[0].across, lines.at(-1)!.across];
+  return {
+    lines,
+    dir,
+    size,
+    leading: lines.length > 1 ? (first - last) / (lines.length - 1) : 1.2 * size,
+    start: Math.min(...lines.map((line) => line.start)),
+    end: Math.max(...lines.map((line) => line.end)),
+    top: first + 0.92 * size,
+    bottom: last - 0.28 * size,
+    pale: lines.every((line) => line.items.every((item) => item.pale)),
+  };
+}
+
+export function placeParagraphs(items: readonly InkedItem[], rulings?: Barriers): PlacedParagraph[] {
+  const lines = groupTextLines(items, rulings);
+  const used = new Set<TextLine>();
+  return lines.flatMap((line) => {
+    if (used.has(line)) return [];
+    const found = findParagraphLines(lines, line, rulings);
+    // Only its unused neighbours: a paragraph can't step over a line that belongs to another.
+    const at = found.indexOf(line);
+    const from = found.findLastIndex((other, index) => index < at && used.has(other)) + 1;
+    const to = found.findIndex((other, index) => index > at && used.has(other));
+    const members = found.slice(from, to < 0 ? undefined : to);
+    for (const member of members) used.add(member);
+    return [placeParagraph(members, line.dir, items)];
+  });
+}
+
+/** Clockwise, in degrees. */
+export function rotationOf({ dir: [dx, dy] }: PlacedParagraph): number {
+  return Math.round((-Math.atan2(dy, dx) * 18000) / Math.PI) / 100 || 0;
+}
+
+/** The middle of a box of this width that begins with the paragraph, measured from the page's top left corner. */
+export function centerOf(paragraph: PlacedParagraph, width: number, pageHeight: number): [x: number, y: number] {
+  const [dx, dy] = paragraph.dir;
+  const [along, across] = [paragraph.start + width / 2, (paragraph.top + paragraph.bottom) / 2];
+  return [dx * along - dy * across, pageHeight - (dy * along + dx * across)];
+}
+
+export function runOf(item: InkedItem, text: string): StyledRun {
+  return { text, size: Math.max(0.5, Math.round(itemSize(item) * 2) / 2), color: item.color, ...item.font };
+}
+
+/** The run joins the last one when it looks the same. */
+export function appendRun(runs: StyledRun[], run: StyledRun): void {
+  const last = runs.at(-1);
+  const looksSame =
+    last &&
+    (['font', 'bold', 'italic', 'size', 'color'] as const).every((key) => last[key] === run[key]) &&
+    Math.abs((last.spacing ?? 0) - (run.spacing ?? 0)) < 0.03;
+  if (looksSame) last.text += run.text;
+  else runs.push(run);
+}

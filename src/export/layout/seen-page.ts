@@ -1,0 +1,60 @@
+/** A page as the person sees it: turned and cropped, with the origin at its lower left corner and y upwards. */
+
+import type { PDFPageProxy } from 'pdfjs-dist';
+import { type Matrix, multiplyMatrix, type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
+import { type PageTextItem, readTextContent } from '../../pdf/text/page-text-items.ts';
+import { type Barriers, rulingsOf } from '../../pdf/text/rulings.ts';
+import { plainLetters } from '../plain-letters.ts';
+
+export interface SeenPage {
+  width: number;
+  height: number;
+  /** From the page's own coordinates. */
+  matrix: Matrix;
+  /** Only those with something to read. */
+  items: PageTextItem[];
+}
+
+/** Some programs make text bold or give it a shadow by drawing it again a hair to the side. */
+function withoutOverprints(items: readonly PageTextItem[]): PageTextItem[] {
+  const latest = new Map<string, number[]>();
+  return items.filter(({ str, transform }) => {
+    const [, , c, d, x, y] = transform;
+    const before = latest.get(str);
+    latest.set(str, transform);
+    return !before || Math.hypot(x - before[4], y - before[5]) > 0.1 * Math.hypot(c, d);
+  });
+}
+
+/** `zoom` scales the page with everything on it. */
+export async function readSeenPage(page: PDFPageProxy, zoom = 1): Promise<SeenPage> {
+  const { width, height, transform } = page.getViewport({ scale: zoom });
+  const matrix = multiplyMatrix(transform as unknown as Matrix, [1, 0, 0, -1, 0, height]);
+  const scale = Math.hypot(matrix[0], matrix[1]);
+  const items = (await readTextContent(page)).items
+    .map((item) => ({
+      ...item,
+      str: plainLetters(item.str),
+      transform: [...multiplyMatrix(item.transform as unknown as Matrix, matrix)],
+      width: item.width * scale,
+      height: item.height * scale,
+    }))
+    .filter(({ str, transform }) => str.trim() && transform.every(Number.isFinite));
+  return { width, height, matrix, items: withoutOverprints(items) };
+}
+
+export function seenRulings({ horizontal, vertical }: Barriers, { matrix }: SeenPage): Barriers {
+  const segment = (from: Point, to: Point) => {
+    const [[x1, y1], [x2, y2]] = [transformPoint(matrix, from), transformPoint(matrix, to)];
+    return { x1, y1, x2, y2 };
+  };
+  const segments = [
+    ...horizontal.map(({ at, from, to }) => segment([from, at], [to, at])),
+    ...vertical.map(({ at, from, to }) => segment([at, from], [at, to])),
+  ];
+  return rulingsOf({ boxes: [], segments });
+}
+
+export function itemSize({ transform, height }: PageTextItem): number {
+  return Math.hypot(transform[2], transform[3]) || height || 10;
+}

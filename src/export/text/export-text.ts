@@ -1,0 +1,75 @@
+/** Exports the text of pages without their design: plain, or with headings and lists in one of four formats. */
+
+import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
+import { analyzePageBlocks, readPageBlocks, runningLinesFor } from '../../pdf/text/page-blocks.ts';
+import { readTextContent } from '../../pdf/text/page-text-items.ts';
+import { joinTextItems } from '../../viewer/search/page-text.ts';
+import {
+  blobOf,
+  type ExportedFile,
+  type ExportJob,
+  mapPages,
+  titleAndLanguage,
+  withEngineDocument,
+} from '../export-job.ts';
+import { plainLetters } from '../plain-letters.ts';
+import { DOCX_TYPE } from '../word/word-styles.ts';
+import type { FlowTextBlock } from './flow-text.ts';
+import { writeDocxFlow } from './write-docx-flow.ts';
+import { writeHtml } from './write-html.ts';
+import { ODT_TYPE, writeOdt } from './write-odt.ts';
+import { writeRtf } from './write-rtf.ts';
+
+export const NO_TEXT_NOTICE: ExportedFile['notice'] = {
+  tone: 'info',
+  text: 'Das Dokument enthält keinen lesbaren Text. Bei Scans erst die Texterkennung nutzen.',
+};
+
+const FLOW_FORMATS = {
+  docx: { write: writeDocxFlow, type: DOCX_TYPE },
+  odt: { write: writeOdt, type: ODT_TYPE },
+  html: { write: writeHtml, type: 'text/html;charset=utf-8' },
+  rtf: { write: writeRtf, type: 'application/rtf' },
+};
+
+/** More repeated lines than this are no header or footer: the pages are copies of one letter or form. */
+const MOST_RUNNING_LINES = 8;
+
+async function blocksOf(proxy: PDFDocumentProxy, page: PDFPageProxy): Promise<FlowTextBlock[]> {
+  if (page.isPureXfa) return readPageBlocks(proxy, page.pageNumber);
+  const { items } = await readTextContent(page);
+  const { blocks, running } = analyzePageBlocks(items, await runningLinesFor(proxy));
+  const isBodyLeft = blocks.length > 0 && running.length <= MOST_RUNNING_LINES;
+  return isBodyLeft ? blocks : analyzePageBlocks(items).blocks;
+}
+
+export function exportFlowText(job: ExportJob, format: keyof typeof FLOW_FORMATS): Promise<ExportedFile> {
+  return withEngineDocument(job, async (proxy) => {
+    const pages = await mapPages(proxy, job, async (page) =>
+      (await blocksOf(proxy, page))
+        .map(({ kind, level, text }) => ({ kind, level, text: plainLetters(text) }))
+        .filter(({ text }) => text.trim()),
+    );
+    const { write, type } = FLOW_FORMATS[format];
+    return {
+      name: `${job.baseName}.${format}`,
+      blob: blobOf(write({ ...(await titleAndLanguage(proxy, job)), pages }), type),
+      notice: pages.flat().length > 0 ? undefined : NO_TEXT_NOTICE,
+    };
+  });
+}
+
+export async function plainPageText(page: PDFPageProxy): Promise<string> {
+  return plainLetters(joinTextItems((await readTextContent(page)).items)).trim();
+}
+
+export function exportText(job: ExportJob): Promise<ExportedFile> {
+  return withEngineDocument(job, async (proxy) => {
+    const pages = await mapPages(
+      proxy,
+      job,
+      async (page) => `--- Seite ${page.pageNumber} ---\n${await plainPageText(page)}\n`,
+    );
+    return { name: `${job.baseName}.txt`, blob: blobOf(pages.join('\n'), 'text/plain;charset=utf-8') };
+  });
+}

@@ -1,0 +1,67 @@
+/** The reading text as an OpenDocument text. */
+
+import { escapeXml } from '../../formats/xml.ts';
+import { writeZip } from '../../formats/zip.ts';
+import { type FlowTextBlock, type FlowTextDocument, HEADING_SIZES } from './flow-text.ts';
+
+export const ODT_TYPE = 'application/vnd.oasis.opendocument.text';
+
+const DECLARATION = '<?xml version="1.0" encoding="UTF-8"?>\n';
+const ODF = 'urn:oasis:names:tc:opendocument:xmlns';
+const ROOT_ATTRIBUTES = `xmlns:office="${ODF}:office:1.0" xmlns:style="${ODF}:style:1.0" xmlns:text="${ODF}:text:1.0" \
+xmlns:fo="${ODF}:xsl-fo-compatible:1.0" xmlns:dc="http://purl.org/dc/elements/1.1/" xmlns:meta="${ODF}:meta:1.0" \
+office:version="1.3"`;
+
+function blockXml({ kind, level = 1, text }: FlowTextBlock): string {
+  if (kind === 'heading') {
+    return `<text:h text:style-name="Heading_20_${level}" text:outline-level="${level}">${escapeXml(text)}</text:h>`;
+  }
+  return `<text:p text:style-name="${kind === 'item' ? 'List_20_Item' : 'Text_20_body'}">${escapeXml(text)}</text:p>`;
+}
+
+function styleXml(name: string, paragraph: string, attributes = '', text = ''): string {
+  return `<style:style style:name="${name.replaceAll(' ', '_20_')}" style:display-name="${name}" style:family="paragraph" \
+style:parent-style-name="Standard"${attributes}><style:paragraph-properties ${paragraph}/>${text}</style:style>`;
+}
+
+function stylesXml(lang: string): string {
+  const [language, ...rest] = lang.split('-');
+  // An empty country isn't allowed, and neither is a script or variant in its place.
+  const country = rest.find((part) => /^[a-z]{2}$/i.test(part));
+  const headings = HEADING_SIZES.map((size, index) =>
+    styleXml(
+      `Heading ${index + 1}`,
+      `fo:margin-top="${index === 0 ? 0.6 : 0.4}cm" fo:margin-bottom="0.2cm" fo:keep-with-next="always"`,
+      ` style:next-style-name="Text_20_body" style:default-outline-level="${index + 1}"`,
+      `<style:text-properties fo:font-weight="bold" fo:font-size="${size}pt"/>`,
+    ),
+  );
+  return `<office:styles><style:default-style style:family="paragraph">\
+<style:text-properties style:font-name="Arial" fo:font-family="Arial" fo:font-size="11pt" \
+fo:language="${escapeXml(language)}"${country ? ` fo:country="${country}"` : ''}/></style:default-style>\
+<style:style style:name="Standard" style:family="paragraph"/>\
+${styleXml('Text body', 'fo:margin-bottom="0.25cm" fo:line-height="130%"')}\
+${styleXml('List Item', 'fo:margin-left="0.6cm" fo:text-indent="-0.6cm" fo:margin-bottom="0.12cm"')}\
+${headings.join('')}</office:styles>`;
+}
+
+export function writeOdt({ title, lang, pages }: FlowTextDocument): Uint8Array {
+  const parts = Object.entries({
+    content: `<office:body><office:text>${pages.flat().map(blockXml).join('')}</office:text></office:body>`,
+    styles: stylesXml(lang),
+    meta: `<office:meta><dc:title>${escapeXml(title)}</dc:title><dc:language>${escapeXml(lang)}</dc:language>\
+<meta:generator>Parvela</meta:generator></office:meta>`,
+  }).map(([kind, xml]) => ({
+    name: `${kind}.xml`,
+    bytes: `${DECLARATION}<office:document-${kind} ${ROOT_ATTRIBUTES}>${xml}</office:document-${kind}>`,
+  }));
+  const entry = (path: string, type: string) =>
+    `<manifest:file-entry manifest:full-path="${path}" manifest:media-type="${type}"/>`;
+  const manifest = `${DECLARATION}<manifest:manifest xmlns:manifest="${ODF}:manifest:1.0" manifest:version="1.3">\
+${entry('/', ODT_TYPE)}${parts.map(({ name }) => entry(name, 'text/xml')).join('')}</manifest:manifest>`;
+  return writeZip([
+    { name: 'mimetype', bytes: ODT_TYPE },
+    { name: 'META-INF/manifest.xml', bytes: manifest },
+    ...parts,
+  ]);
+}

@@ -1,0 +1,71 @@
+/** What is pinned to a Word page: its picture, and text boxes. Word refuses any other order of these elements. */
+
+import { emu } from '../ooxml-package.ts';
+import type { LayoutPage, LayoutParagraph } from './layout-paragraphs.ts';
+import { layoutParagraphXml, lineEdges, paragraphHeight, paragraphTop, slackOf } from './paragraph-xml.ts';
+
+export const PICTURE_NS = 'http://schemas.openxmlformats.org/drawingml/2006/picture';
+export const SHAPE_NS = 'http://schemas.microsoft.com/office/word/2010/wordprocessingShape';
+
+interface Anchor {
+  /** In points from the page's top left corner. */
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+  /** Higher ones cover lower ones. */
+  layer: number;
+  behindText: boolean;
+  locked: boolean;
+}
+
+const extentOf = ({ width, height }: { width: number; height: number }) => `cx="${emu(width)}" cy="${emu(height)}"`;
+const RECTANGLE = '<a:prstGeom prst="rect"><a:avLst/></a:prstGeom>';
+
+function anchoredRunXml(anchor: Anchor, content: string): string {
+  return `<w:r><w:rPr><w:sz w:val="2"/></w:rPr><w:drawing>\
+<wp:anchor distT="0" distB="0" distL="0" distR="0" simplePos="0" relativeHeight="${anchor.layer}" \
+behindDoc="${Number(anchor.behindText)}" locked="${Number(anchor.locked)}" layoutInCell="1" allowOverlap="1">\
+<wp:simplePos x="0" y="0"/>\
+<wp:positionH relativeFrom="page"><wp:posOffset>${emu(anchor.x)}</wp:posOffset></wp:positionH>\
+<wp:positionV relativeFrom="page"><wp:posOffset>${emu(anchor.y)}</wp:posOffset></wp:positionV>\
+<wp:extent ${extentOf(anchor)}/><wp:effectExtent l="0" t="0" r="0" b="0"/><wp:wrapNone/>\
+${content}</wp:anchor></w:drawing></w:r>`;
+}
+
+export function backgroundPictureXml({ width, height }: LayoutPage, pageNumber: number): string {
+  return anchoredRunXml(
+    { x: 0, y: 0, width, height, layer: 0, behindText: true, locked: true },
+    `<wp:docPr id="${pageNumber}" name="Seite ${pageNumber}" descr=""/>\
+<wp:cNvGraphicFramePr><a:graphicFrameLocks noChangeAspect="1"/></wp:cNvGraphicFramePr>\
+<a:graphic><a:graphicData uri="${PICTURE_NS}"><pic:pic>\
+<pic:nvPicPr><pic:cNvPr id="${pageNumber}" name="seite${pageNumber}.png"/><pic:cNvPicPr/></pic:nvPicPr>\
+<pic:blipFill><a:blip r:embed="page${pageNumber}"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill>\
+<pic:spPr><a:xfrm><a:off x="0" y="0"/><a:ext ${extentOf({ width, height })}/></a:xfrm>${RECTANGLE}</pic:spPr>\
+</pic:pic></a:graphicData></a:graphic>`,
+  );
+}
+
+export function anchoredTextBoxXml(paragraph: LayoutParagraph, page: LayoutPage, id: number): string {
+  const { center, rotation = 0 } = paragraph;
+  const [left, right] = lineEdges(paragraph);
+  const width = Math.max(1, (center ? right : Math.min(right, page.width)) - left);
+  const height = paragraphHeight(paragraph);
+  let [x, y] = [left, paragraphTop(paragraph)];
+  if (center) {
+    // The box turns around its own middle, which the slack moves away from the middle of the text.
+    const shift = slackOf(paragraph) * { left: 0.5, both: 0.5, center: 0, right: -0.5 }[paragraph.align];
+    const angle = (rotation * Math.PI) / 180;
+    [x, y] = [center[0] + shift * Math.cos(angle) - width / 2, center[1] + shift * Math.sin(angle) - height / 2];
+  }
+  return anchoredRunXml(
+    { x, y, width, height, layer: id + 2, behindText: Boolean(paragraph.pale), locked: false },
+    `<wp:docPr id="${id}" name="Text ${id}"/><wp:cNvGraphicFramePr/>\
+<a:graphic><a:graphicData uri="${SHAPE_NS}"><wps:wsp><wps:cNvSpPr txBox="1"/>\
+<wps:spPr><a:xfrm${rotation ? ` rot="${Math.round(rotation * 60000)}"` : ''}><a:off x="0" y="0"/>\
+<a:ext ${extentOf({ width, height })}/></a:xfrm>${RECTANGLE}<a:noFill/><a:ln><a:noFill/></a:ln></wps:spPr>\
+<wps:txbx><w:txbxContent>${layoutParagraphXml(paragraph, { left, right, before: 0 })}</w:txbxContent></wps:txbx>\
+<wps:bodyPr rot="0" vert="horz" wrap="square" lIns="0" tIns="0" rIns="0" bIns="0" anchor="t" anchorCtr="0">\
+<a:spAutoFit/></wps:bodyPr></wps:wsp></a:graphicData></a:graphic>`,
+  );
+}

@@ -1,0 +1,82 @@
+/** A page as Word is to show it: paragraphs at their places, measured in points from its top left corner. */
+
+import type { Barriers } from '../../pdf/text/rulings.ts';
+import type { InkedItem } from '../layout/inked-items.ts';
+import {
+  centerOf,
+  type PlacedLine,
+  type PlacedParagraph,
+  placeParagraphs,
+  rotationOf,
+  type StyledRun,
+} from '../layout/placed-paragraphs.ts';
+import { layoutRuns, type MeasureText, type TabStop, textMeasures } from './layout-runs.ts';
+
+export interface LayoutParagraph {
+  /** Left edge of the lines after the first. */
+  x: number;
+  /** Indent of the first line; negative when it hangs. */
+  first: number;
+  /** Of the first line. */
+  baseline: number;
+  /** From `x`, or from an indented first line's start, to the right edge. */
+  width: number;
+  leading: number;
+  lines: number;
+  size: number;
+  align: 'left' | 'right' | 'center' | 'both';
+  runs: StyledRun[];
+  tabs: TabStop[];
+  /** Lies behind the other text, which it would cover now that it is no longer transparent. */
+  pale?: boolean;
+  /** Clockwise in degrees. Turned text is placed by its `center`; its `x` is 0 and its `baseline` its size. */
+  rotation?: number;
+  center?: [x: number, y: number];
+}
+
+export interface LayoutPage {
+  width: number;
+  height: number;
+  /** The page without its text, as PNG. */
+  background?: Uint8Array;
+  paras: LayoutParagraph[];
+}
+
+function alignmentOf({ lines, size, end }: PlacedParagraph, x: number): LayoutParagraph['align'] {
+  if (lines.length < 2) return 'left';
+  const near = (a: number, b: number) => Math.abs(a - b) <= Math.max(1.5, 0.15 * size);
+  const middle = (line: PlacedLine) => (line.start + line.end) / 2;
+  const endsRight = (line: PlacedLine) => near(line.end, end);
+  const isFlush = lines.slice(0, -1).every(endsRight) && lines.slice(1).every((line) => near(line.start, x));
+  if (isFlush && (lines.length > 2 || !endsRight(lines[1]))) return 'both';
+  if (lines.every((line) => near(line.start, lines[0].start))) return 'left';
+  if (lines.every((line) => near(middle(line), middle(lines[0])))) return 'center';
+  return lines.every(endsRight) ? 'right' : 'left';
+}
+
+export function buildLayoutParagraphs(
+  items: readonly InkedItem[],
+  pageHeight: number,
+  rulings: Barriers | undefined,
+  measure: MeasureText,
+): LayoutParagraph[] {
+  const measures = textMeasures(items, measure);
+  return placeParagraphs(items, rulings).map((placed) => {
+    const { lines, size, leading, start, end, dir, pale } = placed;
+    const x = Math.min(...lines.slice(lines.length > 1 ? 1 : 0).map((line) => line.start));
+    const first = lines[0].start - x;
+    const align = alignmentOf(placed, x);
+    const { runs, tabs } = layoutRuns(placed, align === 'both', measures);
+    const width = end - x - Math.max(0, first);
+    const paragraph = { first, width, leading, lines: lines.length, size, align, runs, pale };
+    if (Math.abs(dir[1]) < 0.01 && dir[0] > 0) return { ...paragraph, x, baseline: pageHeight - lines[0].across, tabs };
+    return {
+      ...paragraph,
+      x: 0,
+      baseline: size,
+      tabs: tabs.map((stop) => ({ ...stop, at: stop.at - x })),
+      rotation: rotationOf(placed),
+      center: centerOf(placed, end - start, pageHeight),
+    };
+  });
+}

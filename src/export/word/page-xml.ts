@@ -1,0 +1,100 @@
+/** One page as a Word section: what stands alone on its lines flows, everything else is pinned to its place. */
+
+import { anchoredTextBoxXml, backgroundPictureXml } from './anchor-xml.ts';
+import type { LayoutPage, LayoutParagraph } from './layout-paragraphs.ts';
+import {
+  layoutParagraphXml,
+  paragraphBottom,
+  paragraphHeight,
+  paragraphLeft,
+  paragraphRight,
+  paragraphTop,
+  twips,
+} from './paragraph-xml.ts';
+
+/** In points. */
+interface PageMargins {
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
+}
+
+/** Of the paragraphs that hold the drawings and end the section. */
+const SPACER_HEIGHT = 1;
+
+/** `sorted` goes from top to bottom. */
+function overlappingParagraphs(sorted: readonly LayoutParagraph[]): Set<LayoutParagraph> {
+  const overlapping = new Set<LayoutParagraph>();
+  let lowest = sorted[0];
+  for (const paragraph of sorted.slice(1)) {
+    const shared = Math.min(paragraphBottom(lowest), paragraphBottom(paragraph)) - paragraphTop(paragraph);
+    if (shared > 0.5) overlapping.add(lowest).add(paragraph);
+    if (paragraphBottom(paragraph) > paragraphBottom(lowest)) lowest = paragraph;
+  }
+  return overlapping;
+}
+
+/** Text at the very edge has no room beside the spacers, and would begin a page of its own. */
+function flowingParagraphs(upright: readonly LayoutParagraph[], page: LayoutPage): LayoutParagraph[] {
+  const overlapping = overlappingParagraphs(upright);
+  const fits = (paragraph: LayoutParagraph) =>
+    paragraphTop(paragraph) >= SPACER_HEIGHT && paragraphBottom(paragraph) <= page.height - 3 * SPACER_HEIGHT;
+  return upright.filter((paragraph) => !overlapping.has(paragraph) && fits(paragraph));
+}
+
+function pageMargins(page: LayoutPage, upright: LayoutParagraph[], flowing: LayoutParagraph[]): PageMargins {
+  const margin = (most: number, side: number, rooms: number[]) =>
+    Math.max(
+      0,
+      rooms.reduce((least, room) => Math.min(least, room), Math.min(most, side / 4)),
+    );
+  const rooms = {
+    left: upright.map((paragraph) => paragraphLeft(paragraph) - 1),
+    right: upright.map((paragraph) => page.width - paragraphRight(paragraph) - 12),
+    top: flowing.map((paragraph) => paragraphTop(paragraph) - 2),
+    bottom: flowing.map((paragraph) => page.height - paragraphBottom(paragraph) - 6),
+  };
+  return {
+    left: margin(72, page.width, rooms.left),
+    right: margin(72, page.width, rooms.right),
+    top: margin(36, page.height, rooms.top),
+    bottom: margin(28, page.height, rooms.bottom),
+  };
+}
+
+function sectionXml({ width, height }: LayoutPage, { top, right, bottom, left }: PageMargins): string {
+  return `<w:sectPr><w:type w:val="nextPage"/>\
+<w:pgSz w:w="${twips(width)}" w:h="${twips(height)}"${width > height ? ' w:orient="landscape"' : ''}/>\
+<w:pgMar w:top="${twips(top)}" w:right="${twips(right)}" w:bottom="${twips(bottom)}" w:left="${twips(left)}" \
+w:header="0" w:footer="0" w:gutter="0"/></w:sectPr>`;
+}
+
+function spacerParagraphXml(content: string, section = ''): string {
+  return `<w:p><w:pPr><w:spacing w:before="0" w:after="0" w:line="${twips(SPACER_HEIGHT)}" w:lineRule="exact"/>\
+<w:rPr><w:sz w:val="2"/></w:rPr>${section}</w:pPr>${content}</w:p>`;
+}
+
+/** `nextId` gives each text box a number that no other drawing of the file has. */
+export function pageBodyXml(page: LayoutPage, pageNumber: number, isLast: boolean, nextId: () => number): string {
+  const sorted = page.paras.toSorted((a, b) => paragraphTop(a) - paragraphTop(b) || a.x - b.x);
+  const upright = sorted.filter(({ center }) => !center);
+  const flowing = flowingParagraphs(upright, page);
+  const margins = pageMargins(page, upright, flowing);
+
+  const boxes = sorted.filter((paragraph) => !flowing.includes(paragraph));
+  const drawings =
+    (page.background ? backgroundPictureXml(page, pageNumber) : '') +
+    boxes.map((paragraph) => anchoredTextBoxXml(paragraph, page, nextId())).join('');
+
+  let cursor = margins.top + SPACER_HEIGHT;
+  const flow = flowing.map((paragraph) => {
+    const before = Math.max(0, paragraphTop(paragraph) - cursor);
+    cursor += before + paragraphHeight(paragraph);
+    return layoutParagraphXml(paragraph, { left: margins.left, right: page.width - margins.right, before });
+  });
+
+  const section = sectionXml(page, margins);
+  const end = isLast ? spacerParagraphXml('') + section : spacerParagraphXml('', section);
+  return spacerParagraphXml(drawings) + flow.join('') + end;
+}
