@@ -11,6 +11,8 @@ import { drawGround } from './text-over-pictures.ts';
 
 type TextItem = SlideItem & { kind: 'text' };
 
+/** Kept free for the slide's number. */
+const FOOT = 22;
 const SMALLEST_SCALE = 0.5;
 const SCALE_STEP = 0.05;
 
@@ -88,8 +90,9 @@ export async function renderSlideDeck(deck: SlideDeck, fallbackTitle: string): P
       const top = deck.height - y;
       layout.y = top;
       if (item.kind === 'text') drawText(layout, parent, item, pictures);
-      else if (item.kind === 'table') await drawTable(layout, { ...item, size: 12 }, parent, x, w);
-      else {
+      else if (item.kind === 'table') {
+        await drawTable(layout, { ...item, size: 12 }, parent, x, w, Math.max(top - FOOT, top / 2));
+      } else {
         const image = await layout.picture(item.bytes, item.type);
         if (!image) continue;
         drawFigure(layout, parent, image, item.alt, [x, top - h, w, h]);

@@ -116,6 +116,7 @@ export function textOf(element: Maybe<Element>): string | undefined {
 }
 
 interface Relationship {
+  type: string;
   target: string;
   external: boolean;
 }
@@ -132,6 +133,8 @@ function resolvePath(folder: string, target: string): string {
 }
 
 export interface OfficePackage {
+  /** The part that the package calls its document. */
+  main: string;
   has(path: string): boolean;
   /** The root element; undefined for a part that is missing or isn't well-formed. */
   part(path: string): Element | undefined;
@@ -172,8 +175,8 @@ function parse(bytes: Uint8Array): Element | undefined {
   return parseXml(text);
 }
 
-/** Fails with `message` when the bytes are no package or `required` is missing. */
-export function openPackage(bytes: Uint8Array, required: string, message: string): OfficePackage {
+/** Fails with `message` when the bytes are no package or its main part is missing. Most have that at `usualMain`. */
+export function openPackage(bytes: Uint8Array, usualMain: string, message: string): OfficePackage {
   if (bytes[0] === 0xd0 && bytes[1] === 0xcf) {
     throw new ConversionError('Die Datei ist mit einem Kennwort geschützt oder hat ein altes Office-Format.');
   }
@@ -185,6 +188,7 @@ export function openPackage(bytes: Uint8Array, required: string, message: string
   }
   const parts = new Map<string, Element | undefined>();
   const opened: OfficePackage = {
+    main: usualMain,
     has: (path) => entries.has(path),
     part(path) {
       if (!parts.has(path)) {
@@ -204,7 +208,11 @@ export function openPackage(bytes: Uint8Array, required: string, message: string
           const external = relationship.getAttribute('TargetMode') === 'External';
           return [
             relationship.getAttribute('Id') ?? '',
-            { target: external ? target : resolvePath(folder, target), external },
+            {
+              type: relationship.getAttribute('Type') ?? '',
+              target: external ? target : resolvePath(folder, target),
+              external,
+            },
           ];
         }),
       );
@@ -215,7 +223,11 @@ export function openPackage(bytes: Uint8Array, required: string, message: string
       return type ? { bytes: entry, type } : null;
     },
   };
-  if (!opened.part(required)) {
+  const named = [...opened.relationships('').values()].find(({ type }) => type.endsWith('/officeDocument'));
+  // A file of another kind names a main part too, but in another folder.
+  const isSameKind = named?.target.split('/')[0] === usualMain.split('/')[0];
+  if (named && isSameKind && opened.part(named.target)) opened.main = named.target;
+  if (!opened.part(opened.main)) {
     if (isEncryptedOdf(opened)) throw new ConversionError('Die Datei ist mit einem Kennwort geschützt.');
     throw new ConversionError(message);
   }

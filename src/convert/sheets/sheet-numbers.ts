@@ -43,13 +43,16 @@ function decimalDigits(value: number, places: number, shift: number): [whole: st
 interface Decimals {
   least: number;
   most: number;
+  /** Before the point, filled up with zeros. */
+  wholeDigits?: number;
   grouped?: boolean;
   /** Powers of ten to multiply with first. */
   shift?: number;
 }
 
-function germanNumber(value: number, { least, most, grouped, shift = 0 }: Decimals): string {
-  const [whole, fraction] = decimalDigits(value, most, shift);
+function germanNumber(value: number, { least, most, wholeDigits = 1, grouped, shift = 0 }: Decimals): string {
+  const [digits, fraction] = decimalDigits(value, most, shift);
+  const whole = digits.padStart(wholeDigits, '0');
   const shown = fraction.slice(0, least) + fraction.slice(least).replace(/0+$/, '');
   return (grouped ? whole.replace(/\B(?=(\d{3})+$)/g, '.') : whole) + (shown && `,${shown}`);
 }
@@ -70,35 +73,62 @@ function literals(section: string): [before: string, after: string] {
   return digit < 0 ? [texts(section), ''] : [texts(section.slice(0, digit)), texts(section.slice(digit))];
 }
 
+/** Semicolons in quotes or behind a backslash separate nothing. */
+function sectionsOf(code: string): string[] {
+  const sections = [''];
+  for (const [piece] of code.matchAll(/"[^"]*"?|\\.|./gs)) {
+    if (piece === ';') sections.push('');
+    else sections[sections.length - 1] += piece;
+  }
+  return sections;
+}
+
+/** "1,23E-05". With several places before the point, the exponent moves in steps of that many. */
+function scientificText(value: number, decimals: Decimals, step: number, sign: string, exponentDigits: number): string {
+  let exponent = Math.floor(Number(value.toExponential().split('e')[1]) / step) * step;
+  if (decimalDigits(value, decimals.most, -exponent)[0].length > step) exponent += step;
+  const digits = String(Math.abs(exponent)).padStart(exponentDigits, '0');
+  return `${germanNumber(value, { ...decimals, shift: -exponent })}E${exponent < 0 ? '-' : sign.replace('-', '')}${digits}`;
+}
+
+/** Without its sign. `pattern` is a section without its texts and brackets. */
+function patternText(value: number, pattern: string): string {
+  // Fractions such as "# ?/?" have no decimal pattern.
+  if (isGeneral(pattern) || pattern.includes('/')) return germanNumber(value, GENERAL);
+  const [mantissa, sign, exponent] = pattern.split(/e([+-])/i);
+  const whole = mantissa.split('.')[0].replace(/[^0#?]/g, '');
+  const places = /\.([0#?]+)/.exec(mantissa)?.[1] ?? '';
+  const decimals = { least: places.replace(/[#?]+$/, '').length, most: places.length };
+  if (sign) return scientificText(value, decimals, whole.length || 1, sign, exponent.replace(/[^0]/g, '').length);
+  const thousands = /[0#](,+)(?![0#,])/.exec(pattern)?.[1].length ?? 0;
+  return germanNumber(value, {
+    ...decimals,
+    wholeDigits: whole.replace(/^[#?]+/, '').length,
+    grouped: /[#0],[#0]/.test(pattern),
+    shift: (pattern.includes('%') ? 2 : 0) - 3 * thousands,
+  });
+}
+
+const isGeneral = (pattern: string) => /general/i.test(pattern) || !/[0#]/.test(pattern);
+
 /** `code` is the spreadsheet's own format, such as "#,##0.00 €;-#,##0.00 €". */
 export function formatSheetNumber(value: number, code: string): string {
-  const sections = code.split(';');
+  const sections = sectionsOf(code);
   const chosen = value < 0 && sections.length > 1 ? 1 : value === 0 && sections.length > 2 ? 2 : 0;
   const section = sections[chosen];
   // An empty section hides its numbers.
   if (section === '' && sections.length > 1) return '';
   const pattern = section.replace(QUOTED, '').replace(WIDTHS_AND_BRACKETS, '');
-  const general = /general/i.test(pattern) || !/[0#]/.test(pattern);
   const [before, after] = literals(section);
-  if (general && chosen === 2 && before) return before;
+  if (isGeneral(pattern) && chosen === 2 && before) return before;
   const currency = /\[\$([^\]-]+)/.exec(section)?.[1] ?? (section.includes('€') ? '€' : undefined);
-  const percent = pattern.includes('%');
-  const places = /\.([0#?]+)/.exec(pattern)?.[1] ?? '';
-  const thousands = /[0#](,+)(?![0#,])/.exec(pattern)?.[1].length ?? 0;
-  // Fractions such as "# ?/?" have no decimal pattern.
-  const decimals: Decimals =
-    general || pattern.includes('/')
-      ? GENERAL
-      : {
-          least: places.replace(/[#?]+$/, '').length,
-          most: places.length,
-          grouped: /[#0],[#0]/.test(pattern),
-          shift: (percent ? 2 : 0) - 3 * thousands,
-        };
-  const number = germanNumber(value, decimals);
-  let text = number;
-  if (value < 0 && chosen === 0) text = `-${number}`;
-  else if (value < 0 && pattern.includes('(')) text = `(${number})`;
-  else if (value < 0 && pattern.includes('-')) text = `-${number}`;
-  return `${before}${text}${after}${percent ? ' %' : ''}${currency ? ` ${currency.trim()}` : ''}`.trim();
+
+  let text = patternText(value, pattern);
+  // A negative number always shows that it is one, also where the sheet leaves that to a colour.
+  const isMarkedInQuotes = chosen === 1 && (/[-\u2212]/.test(before) || after.trim() === '-' || /\(\s*$/.test(before));
+  if (value < 0 && !isMarkedInQuotes) {
+    const unquoted = section.replace(/"[^"]*"?/g, '').replace(WIDTHS_AND_BRACKETS, '');
+    text = chosen === 1 && unquoted.includes('(') ? `(${text})` : `-${text}`;
+  }
+  return `${before}${text}${after}${pattern.includes('%') ? ' %' : ''}${currency ? ` ${currency.trim()}` : ''}`.trim();
 }

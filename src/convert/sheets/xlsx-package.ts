@@ -42,6 +42,7 @@ const BUILTIN_NUMBER_FORMATS: Record<number, string> = {
   45: 'mm:ss',
   46: '[h]:mm:ss',
   47: 'mm:ss',
+  48: '##0.0E+0',
 };
 
 /** Days between the first days of the two calendars that workbooks use. */
@@ -102,9 +103,9 @@ function readPictures(opened: OfficePackage, path: string, sheet: Element): Flow
 
 export function openXlsx(bytes: Uint8Array): XlsxWorkbook {
   const opened = openPackage(bytes, WORKBOOK, NO_XLSX);
-  const workbook = opened.part(WORKBOOK);
+  const workbook = opened.part(opened.main);
   if (!workbook || !isNamed(workbook, 's:workbook')) throw new ConversionError(NO_XLSX);
-  const relationships = opened.relationships(WORKBOOK);
+  const relationships = opened.relationships(opened.main);
   const sheets: XlsxSheet[] = [];
   for (const sheet of allBelow(workbook, 's:sheet')) {
     if (/hidden$/i.test(sheet.getAttribute('state') ?? '')) continue;

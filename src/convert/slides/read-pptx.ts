@@ -219,8 +219,8 @@ class SlideReader {
 
 export function readPptx(bytes: Uint8Array): SlideDeck {
   const opened = openPackage(bytes, MAIN, NO_PPTX);
-  const presentation = opened.part(MAIN);
-  const relationships = opened.relationships(MAIN);
+  const presentation = opened.part(opened.main);
+  const relationships = opened.relationships(opened.main);
   const size = below(presentation, 'p:sldSz');
   const side = (name: string, instead: number) => Math.min(LARGEST_SIDE, Math.abs(points(size, name))) || instead;
   const indexes = new Map<string, PlaceholderIndex>();

@@ -303,7 +303,7 @@ class DocxPart {
 
 export function readDocx(bytes: Uint8Array): FlowDocument {
   const opened = openPackage(bytes, MAIN, NO_DOCX);
-  const body = below(opened.part(MAIN), 'w:body');
+  const body = below(opened.part(opened.main), 'w:body');
   if (!body) throw new ConversionError(NO_DOCX);
   const styles = readDocxStyles(opened);
   const notes: Note[] = [];
@@ -323,9 +323,9 @@ export function readDocx(bytes: Uint8Array): FlowDocument {
     notes.push({ mark, content });
     return mark;
   };
-  const main = new DocxPart(opened, { styles, noteMark }, MAIN);
+  const main = new DocxPart(opened, { styles, noteMark }, opened.main);
   const blocks = main.blocks(body);
-  const references = opened.relationships(MAIN);
+  const references = opened.relationships(opened.main);
   const atMargin = (name: 'w:headerReference' | 'w:footerReference') => {
     const context = { styles, noteMark, withoutPageNumbers: true };
     const paths = allBelow(body, name).map((one) => references.get(attribute(one, 'r:id') ?? '')?.target ?? '');

@@ -133,3 +133,7 @@ export function isBlankRaster({ data }: Raster): boolean {
   }
   return true;
 }
+
+export function copyBox(box: GlyphBox, source: Raster, target: Raster): void {
+  forEachRow(box, source, (from, to) => target.data.set(source.data.subarray(4 * from, 4 * to), 4 * from));
+}

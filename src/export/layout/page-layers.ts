@@ -8,24 +8,27 @@ import { encodeCanvas, type PageCanvas, withPageCanvas } from '../../pdf/raster/
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { type ExportJob, withEngineDocument } from '../export-job.ts';
 import type { EngineFont } from './export-fonts.ts';
-import { type GlyphBox, isBlankRaster, sampleTextInk } from './ink-sample.ts';
+import { copyBox, type GlyphBox, isBlankRaster, sampleTextInk } from './ink-sample.ts';
 import type { SampledItem } from './inked-items.ts';
 import { itemSize, readSeenPage, type SeenPage } from './seen-page.ts';
 import { stripPageText } from './strip-text.ts';
 
 /** Fine enough for the colour of small text. */
-export const LAYER_DPI = 150;
+const LEAST_DPI = 150;
 
 export interface PageLayers extends SeenPage {
   items: SampledItem[];
-  /** The page without its text as PNG; undefined when it is blank or wasn't asked for. */
+  /** The page without its text as PNG; undefined when it is blank and that was allowed. */
   background?: Uint8Array;
 }
 
 interface LayerOptions {
   /** Scales the page with everything on it. */
   zoom?: number;
-  withBackground: boolean;
+  /** Of the background. */
+  dpi: number;
+  /** A blank background is left out. */
+  skipBlank?: boolean;
   signal?: AbortSignal;
 }
 
@@ -60,27 +63,42 @@ function glyphBoxOf(item: PageTextItem, pageHeight: number, pixelsPerPoint: numb
 
 const pixelsOf = ({ canvas, context }: PageCanvas) => context.getImageData(0, 0, canvas.width, canvas.height);
 
+function scaledCopy(canvas: HTMLCanvasElement, scale: number): HTMLCanvasElement {
+  const copy = document.createElement('canvas');
+  copy.width = Math.ceil(canvas.width * scale);
+  copy.height = Math.ceil(canvas.height * scale);
+  const context = copy.getContext('2d')!;
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(canvas, 0, 0, copy.width, copy.height);
+  return copy;
+}
+
 export async function readPageLayers(
   page: PDFPageProxy,
   stripped: PDFDocumentProxy,
-  { zoom = 1, withBackground, signal }: LayerOptions,
+  { zoom = 1, dpi, skipBlank, signal }: LayerOptions,
 ): Promise<PageLayers> {
+  const options = { scale: (zoom * Math.max(dpi, LEAST_DPI)) / POINTS_PER_INCH, signal };
   const barePage = await stripped.getPage(page.pageNumber);
-  const options = { scale: (zoom * LAYER_DPI) / POINTS_PER_INCH, signal };
-  const [seen, inked, bare] = await Promise.all([
-    readSeenPage(page, zoom),
-    withPageCanvas(page, options, pixelsOf),
-    withPageCanvas(barePage, options, async (drawn) => {
-      const pixels = pixelsOf(drawn);
-      const png = withBackground && !isBlankRaster(pixels) ? await encodeCanvas(drawn.canvas, 'image/png') : undefined;
-      return { pixels, png, scale: drawn.viewport.scale };
-    }),
-  ]);
+  const withText = Promise.all([readSeenPage(page, zoom), withPageCanvas(page, options, pixelsOf)]);
+  const layers = withPageCanvas(barePage, options, async (drawn) => {
+    const bare = pixelsOf(drawn);
+    const [seen, inked] = await withText;
+    if (inked.width !== bare.width || inked.height !== bare.height) {
+      throw new Error(`Seite ${page.pageNumber} ist beschädigt und lässt sich nicht in Text und Hintergrund teilen.`);
+    }
+    const boxOf = (item: PageTextItem) => glyphBoxOf(item, seen.height, drawn.viewport.scale / zoom);
+    const samples = sampleTextInk(inked, bare, seen.items.map(boxOf));
+    const items = seen.items.map((item, index) => ({ ...item, ink: samples[index] }));
+
+    // Icons can't be written as text, so they go back into the picture.
+    for (const icon of seen.icons) copyBox(boxOf(icon), inked, bare);
+    if (seen.icons.length > 0) drawn.context.putImageData(bare, 0, 0);
+    if (skipBlank && isBlankRaster(bare)) return { ...seen, items };
+    const picture = dpi < LEAST_DPI ? scaledCopy(drawn.canvas, dpi / LEAST_DPI) : drawn.canvas;
+    return { ...seen, items, background: await encodeCanvas(picture, 'image/png') };
+  });
+  await Promise.all([withText, layers]);
   barePage.cleanup();
-  if (inked.width !== bare.pixels.width || inked.height !== bare.pixels.height) {
-    throw new Error(`Seite ${page.pageNumber} ist beschädigt und lässt sich nicht in Text und Hintergrund teilen.`);
-  }
-  const boxes = seen.items.map((item) => glyphBoxOf(item, seen.height, bare.scale / zoom));
-  const samples = sampleTextInk(inked, bare.pixels, boxes);
-  return { ...seen, items: seen.items.map((item, index) => ({ ...item, ink: samples[index] })), background: bare.png };
+  return layers;
 }

@@ -2,12 +2,14 @@
 
 import { findParagraphLines } from '../../pdf/text/paragraphs.ts';
 import type { Barriers } from '../../pdf/text/rulings.ts';
+import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import { groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
 import type { ExportFont } from './export-fonts.ts';
 import type { InkedItem } from './inked-items.ts';
 import { itemSize } from './seen-page.ts';
 
 export interface StyledRun extends ExportFont {
+  /** A line feed stands for a line that was ended on purpose. */
   text: string;
   /** In points, in steps of 0.5. */
   size: number;
@@ -15,6 +17,8 @@ export interface StyledRun extends ExportFont {
   color: string;
   /** Between letters, in points. */
   spacing?: number;
+  /** The width of its letters in percent, where they have to be narrowed. */
+  scale?: number;
 }
 
 export interface PlacedLine {
@@ -100,6 +104,24 @@ export function centerOf(paragraph: PlacedParagraph, width: number, pageHeight: 
   return [dx * along - dy * across, pageHeight - (dy * along + dx * across)];
 }
 
+/** How wide the line's first word is; a hyphen ends a word. */
+export function firstWordWidth({ items, start, end }: PlacedLine): number {
+  for (const [index, item] of items.entries()) {
+    const wordEnd = /^\s*\S+?(?:(?=\s)|(?<=-))/.exec(item.str)?.[0].length;
+    if (wordEnd) return item.start - start + item.width * textWidthFractions(item.str)[wordEnd];
+    const next = items[index + 1];
+    if (next && next.start - item.start - item.width > 0.15 * itemSize(item)) return item.start - start + item.width;
+  }
+  return end - start;
+}
+
+/** The line ends though the next word had room, as in an address. Left to wrap, the two lines would run together. */
+export function endsEarly({ lines, start, end, size }: PlacedParagraph, index: number): boolean {
+  const [line, next] = [lines[index], lines[index + 1]];
+  const room = end - line.end + (index > 0 ? line.start - start : 0);
+  return next !== undefined && firstWordWidth(next) + 0.1 * size < room;
+}
+
 export function runOf(item: InkedItem, text: string): StyledRun {
   return { text, size: Math.max(0.5, Math.round(itemSize(item) * 2) / 2), color: item.color, ...item.font };
 }
@@ -109,7 +131,7 @@ export function appendRun(runs: StyledRun[], run: StyledRun): void {
   const last = runs.at(-1);
   const looksSame =
     last &&
-    (['font', 'bold', 'italic', 'size', 'color'] as const).every((key) => last[key] === run[key]) &&
+    (['font', 'bold', 'italic', 'size', 'color', 'scale'] as const).every((key) => last[key] === run[key]) &&
     Math.abs((last.spacing ?? 0) - (run.spacing ?? 0)) < 0.03;
   if (looksSame) last.text += run.text;
   else runs.push(run);

@@ -4,7 +4,7 @@ import type { PDFPageProxy } from 'pdfjs-dist';
 import { type Matrix, multiplyMatrix, type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
 import { type PageTextItem, readTextContent } from '../../pdf/text/page-text-items.ts';
 import { type Barriers, rulingsOf } from '../../pdf/text/rulings.ts';
-import { plainLetters } from '../plain-letters.ts';
+import { isReadable, plainLetters } from '../plain-letters.ts';
 
 export interface SeenPage {
   width: number;
@@ -13,6 +13,8 @@ export interface SeenPage {
   matrix: Matrix;
   /** Only those with something to read. */
   items: PageTextItem[];
+  /** Those that no other font can show. */
+  icons: PageTextItem[];
 }
 
 /** Some programs make text bold or give it a shadow by drawing it again a hair to the side. */
@@ -34,13 +36,13 @@ export async function readSeenPage(page: PDFPageProxy, zoom = 1): Promise<SeenPa
   const items = (await readTextContent(page)).items
     .map((item) => ({
       ...item,
-      str: plainLetters(item.str),
       transform: [...multiplyMatrix(item.transform as unknown as Matrix, matrix)],
       width: item.width * scale,
       height: item.height * scale,
     }))
     .filter(({ str, transform }) => str.trim() && transform.every(Number.isFinite));
-  return { width, height, matrix, items: withoutOverprints(items) };
+  const texts = items.filter(({ str }) => isReadable(str)).map((item) => ({ ...item, str: plainLetters(item.str) }));
+  return { width, height, matrix, items: withoutOverprints(texts), icons: items.filter(({ str }) => !isReadable(str)) };
 }
 
 export function seenRulings({ horizontal, vertical }: Barriers, { matrix }: SeenPage): Barriers {

@@ -13,7 +13,7 @@ import {
 import { renderPageImage } from '../images/page-images.ts';
 import { slideFontOf } from '../layout/export-fonts.ts';
 import { inkItems } from '../layout/inked-items.ts';
-import { fontObjectOf, LAYER_DPI, readPageLayers, withStrippedDocument } from '../layout/page-layers.ts';
+import { fontObjectOf, readPageLayers, withStrippedDocument } from '../layout/page-layers.ts';
 import { plainPageText } from '../text/export-text.ts';
 import { slideTextBoxes } from './slide-text-boxes.ts';
 import { type SlideSource, writePptx } from './write-pptx.ts';
@@ -32,10 +32,8 @@ async function editableSlide(
   dpi: number,
   signal?: AbortSignal,
 ): Promise<SlideSource> {
-  const layers = await readPageLayers(page, stripped, { withBackground: dpi === LAYER_DPI, signal });
-  const barePage = await stripped.getPage(page.pageNumber);
-  const png = layers.background ?? (await renderPageImage(barePage, dpi, 'image/png', signal));
-  barePage.cleanup();
+  const layers = await readPageLayers(page, stripped, { dpi, signal });
+  const png = layers.background!;
   const items = inkItems(layers.items, { fontOf: (fontId) => slideFontOf(fontObjectOf(page, fontId)), tidy: false });
   const texts = slideTextBoxes(items, layers.height);
   return { png, size: [layers.width, layers.height], text: texts.length > 0 ? '' : await plainPageText(page), texts };

@@ -4,6 +4,7 @@ import type { InkedItem } from '../layout/inked-items.ts';
 import {
   appendRun,
   centerOf,
+  endsEarly,
   type PlacedParagraph,
   placeParagraphs,
   rotationOf,
@@ -26,15 +27,16 @@ export interface SlideTextBox {
   runs: StyledRun[];
 }
 
-function slideRuns({ lines }: PlacedParagraph): StyledRun[] {
+function slideRuns(paragraph: PlacedParagraph): StyledRun[] {
   const runs: StyledRun[] = [];
-  for (const { items, size } of lines) {
+  for (const [lineIndex, { items, size }] of paragraph.lines.entries()) {
     for (const [index, item] of items.entries()) {
       const before = items[index - 1];
       const isApart = !before || item.start - before.start - before.width > 0.15 * size;
       const needsBlank = isApart && /\S$/.test(runs.at(-1)?.text ?? '') && /^\S/.test(item.str);
       appendRun(runs, runOf(item, needsBlank ? ` ${item.str}` : item.str));
     }
+    if (endsEarly(paragraph, lineIndex)) runs.at(-1)!.text += '\n';
   }
   const last = runs.at(-1)!;
   last.text = last.text.trimEnd();

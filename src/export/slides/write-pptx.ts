@@ -54,9 +54,11 @@ function rectangleXml(box: Pick<SlideTextBox, 'x' | 'y' | 'w' | 'h' | 'rotation'
 
 function runXml({ text, size, color, font, bold, italic }: StyledRun, scale: number): string {
   const typeface = escapeXml(font);
-  return `<a:r><a:rPr lang="de-DE" sz="${clamp(Math.round(size * scale * 100), 100, 400_000)}"\
+  const look = `<a:rPr lang="de-DE" sz="${clamp(Math.round(size * scale * 100), 100, 400_000)}"\
 ${bold ? ' b="1"' : ''}${italic ? ' i="1"' : ''} dirty="0"><a:solidFill><a:srgbClr val="${color}"/></a:solidFill>\
-<a:latin typeface="${typeface}"/><a:cs typeface="${typeface}"/></a:rPr><a:t>${escapeXml(text)}</a:t></a:r>`;
+<a:latin typeface="${typeface}"/><a:cs typeface="${typeface}"/></a:rPr>`;
+  const lines = text.split('\n').map((line) => line && `<a:r>${look}<a:t>${escapeXml(line)}</a:t></a:r>`);
+  return lines.join(`<a:br>${look}</a:br>`);
 }
 
 function textBoxShapeXml(box: SlideTextBox, number: number, fit: Fit): string {

@@ -46,18 +46,34 @@ export function backgroundPictureXml({ width, height }: LayoutPage, pageNumber: 
   );
 }
 
-export function anchoredTextBoxXml(paragraph: LayoutParagraph, page: LayoutPage, id: number): string {
-  const { center, rotation = 0 } = paragraph;
+/** Not every program turns the text along with its box, but all know text that runs down or up. */
+const QUARTER_TURNS: Record<number, string> = { 90: 'vert', [-90]: 'vert270' };
+
+function textBoxPlace(paragraph: LayoutParagraph, page: LayoutPage): Pick<Anchor, 'x' | 'y' | 'width' | 'height'> {
+  const { center, rotation = 0, align } = paragraph;
   const [left, right] = lineEdges(paragraph);
-  const width = Math.max(1, (center ? right : Math.min(right, page.width)) - left);
-  const height = paragraphHeight(paragraph);
-  let [x, y] = [left, paragraphTop(paragraph)];
-  if (center) {
-    // The box turns around its own middle, which the slack moves away from the middle of the text.
-    const shift = slackOf(paragraph) * { left: 0.5, both: 0.5, center: 0, right: -0.5 }[paragraph.align];
-    const angle = (rotation * Math.PI) / 180;
-    [x, y] = [center[0] + shift * Math.cos(angle) - width / 2, center[1] + shift * Math.sin(angle) - height / 2];
+  const across = paragraphHeight(paragraph);
+  if (!center) {
+    return {
+      x: left,
+      y: paragraphTop(paragraph),
+      width: Math.max(1, Math.min(right, page.width) - left),
+      height: across,
+    };
   }
+  const [width, height] = QUARTER_TURNS[rotation] ? [across, right - left] : [right - left, across];
+  // The box turns around its own middle, which the slack moves away from the middle of the text.
+  const shift = slackOf(paragraph) * { left: 0.5, both: 0.5, center: 0, right: -0.5 }[align];
+  const angle = (rotation * Math.PI) / 180;
+  const [x, y] = [center[0] + shift * Math.cos(angle), center[1] + shift * Math.sin(angle)];
+  return { x: x - width / 2, y: y - height / 2, width, height };
+}
+
+export function anchoredTextBoxXml(paragraph: LayoutParagraph, page: LayoutPage, id: number): string {
+  const { x, y, width, height } = textBoxPlace(paragraph, page);
+  const [left, right] = lineEdges(paragraph);
+  const direction = QUARTER_TURNS[paragraph.rotation ?? 0];
+  const rotation = direction ? 0 : paragraph.rotation;
   return anchoredRunXml(
     { x, y, width, height, layer: id + 2, behindText: Boolean(paragraph.pale), locked: false },
     `<wp:docPr id="${id}" name="Text ${id}"/><wp:cNvGraphicFramePr/>\
@@ -65,7 +81,7 @@ export function anchoredTextBoxXml(paragraph: LayoutParagraph, page: LayoutPage,
 <wps:spPr><a:xfrm${rotation ? ` rot="${Math.round(rotation * 60000)}"` : ''}><a:off x="0" y="0"/>\
 <a:ext ${extentOf({ width, height })}/></a:xfrm>${RECTANGLE}<a:noFill/><a:ln><a:noFill/></a:ln></wps:spPr>\
 <wps:txbx><w:txbxContent>${layoutParagraphXml(paragraph, { left, right, before: 0 })}</w:txbxContent></wps:txbx>\
-<wps:bodyPr rot="0" vert="horz" wrap="square" lIns="0" tIns="0" rIns="0" bIns="0" anchor="t" anchorCtr="0">\
-<a:spAutoFit/></wps:bodyPr></wps:wsp></a:graphicData></a:graphic>`,
+<wps:bodyPr rot="0" vert="${direction ?? 'horz'}" wrap="square" lIns="0" tIns="0" rIns="0" bIns="0" anchor="t" anchorCtr="0">\
+<a:${direction ? 'noAutofit' : 'spAutoFit'}/></wps:bodyPr></wps:wsp></a:graphicData></a:graphic>`,
   );
 }

@@ -23,6 +23,8 @@ import { buildLayoutParagraphs, type LayoutPage } from './layout-paragraphs.ts';
 import { DOCX_TYPE } from './word-styles.ts';
 import { writeDocxLayout } from './write-docx-layout.ts';
 
+const BACKGROUND_DPI = 150;
+
 /** Word takes pages from 0.1 to 22 inches; in points. */
 const SHORTEST_SIDE = 7.2;
 const LONGEST_SIDE = 1584;
@@ -53,7 +55,12 @@ async function buildLayoutPage(
   rulings: Barriers | undefined,
   signal?: AbortSignal,
 ): Promise<LayoutPage & { hasText: boolean }> {
-  const layers = await readPageLayers(page, stripped, { zoom: zoomIntoLimits(page), withBackground: true, signal });
+  const layers = await readPageLayers(page, stripped, {
+    zoom: zoomIntoLimits(page),
+    dpi: BACKGROUND_DPI,
+    skipBlank: true,
+    signal,
+  });
   const { width, height, background } = layers;
   const fontOf = (fontId: string) => layoutFontOf(fontObjectOf(page, fontId), isFontAvailable);
   const items = inkItems(layers.items, { fontOf, tidy: true });

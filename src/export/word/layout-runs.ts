@@ -2,7 +2,14 @@
 
 import type { ExportFont } from '../layout/export-fonts.ts';
 import type { InkedItem } from '../layout/inked-items.ts';
-import { appendRun, type PlacedParagraph, runOf, type StyledRun } from '../layout/placed-paragraphs.ts';
+import {
+  appendRun,
+  endsEarly,
+  firstWordWidth,
+  type PlacedParagraph,
+  runOf,
+  type StyledRun,
+} from '../layout/placed-paragraphs.ts';
 import { itemSize } from '../layout/seen-page.ts';
 
 export type MeasureText = (text: string, font: ExportFont, size: number) => number;
@@ -17,10 +24,10 @@ export interface TabStop {
 
 interface Piece {
   text: string;
-  /** Its width in the PDF. */
+  /** Its width in the PDF, and in the family that stands in. */
   want: number;
+  measured: number;
   leader?: Leader;
-  spacing?: number;
 }
 
 export interface TextMeasures {
@@ -47,28 +54,36 @@ export function textMeasures(items: readonly InkedItem[], measure: MeasureText):
   };
 }
 
-function splitLeaders(run: StyledRun, item: InkedItem, { measure, widthRatios }: TextMeasures): Piece[] {
-  const { size } = run;
-  const ratio = widthRatios.get(item.fontName) ?? 1;
+function splitLeaders(run: StyledRun, width: number, widthRatio: number, measure: MeasureText): Piece[] {
   // The pattern's group puts the leaders at the odd places.
   const pieces = run.text
     .split(LEADER_PATTERN)
     .map((text, index) => ({ text, leader: index % 2 ? LEADERS[text[0]] : undefined }))
     .filter(({ text }) => text)
-    .map((piece) => ({ ...piece, measured: measure(piece.text, run, size) }));
+    .map((piece) => ({ ...piece, measured: measure(piece.text, run, run.size) }));
   const widthOf = (leaders: boolean) =>
     pieces.reduce((sum, { leader, measured }) => (Boolean(leader) === leaders ? sum + measured : sum), 0);
   const [textWidth, leaderWidth] = [widthOf(false), widthOf(true)];
-  const textScale = leaderWidth ? ratio : item.width / Math.max(textWidth, 0.001);
+  const textScale = leaderWidth ? widthRatio : width / Math.max(textWidth, 0.001);
+  const leaderScale = Math.max(0, width - textWidth * widthRatio) / (leaderWidth || 1);
+  return pieces.map((piece) => ({ ...piece, want: piece.measured * (piece.leader ? leaderScale : textScale) }));
+}
 
-  return pieces.map(({ text, leader, measured }) => {
-    if (leader)
-      return { text, leader, want: (Math.max(0, item.width - textWidth * ratio) * measured) / (leaderWidth || 1) };
-    const want = measured * textScale;
-    const spacing = item.width ? (want - measured) / text.length : 0;
-    if (Math.abs(spacing) <= 0.004 * size) return { text, want };
-    return { text, want, spacing: Math.min(0.2 * size, Math.max(-0.15 * size, spacing)) };
-  });
+/** What makes a piece as wide as it was, and never wider: a line that breaks moves everything below it. */
+function fitOf({ text, want, measured }: Piece, size: number, mayWiden: boolean): Pick<StyledRun, 'spacing' | 'scale'> {
+  if (!want || !measured) return {};
+  // Pushed closer than this, letters would touch.
+  if (want < 0.94 * measured) return { scale: Math.max(30, 2 * Math.floor((50 * want) / measured)) };
+  const spacing = (want - measured) / text.length;
+  const isNeeded = want < 0.998 * measured || (mayWiden && spacing > 0.004 * size);
+  return isNeeded ? { spacing: Math.min(0.2 * size, Math.floor(spacing * 20) / 20) } : {};
+}
+
+/** Word stretches a justified line by itself, unless it is so loose that the next word would move up into it. */
+function wouldTakeNextWord({ lines }: PlacedParagraph, index: number, measure: MeasureText): boolean {
+  const [{ items, start, end }, next] = [lines[index], lines[index + 1]];
+  const natural = items.reduce((sum, item) => sum + measure(item.str, item.font, itemSize(item)), 0);
+  return next !== undefined && natural + firstWordWidth(next) < 1.04 * (end - start);
 }
 
 function mergeTabStops(stops: readonly TabStop[]): TabStop[] {
@@ -87,39 +102,55 @@ function joinLines(last: StyledRun, next: string): string {
   return '';
 }
 
+interface LineSoFar {
+  text: string;
+  /** Of its last item. */
+  end: number;
+  size: number;
+}
+
+function separatorBefore(item: InkedItem, { text, end, size }: LineSoFar): string {
+  const gap = (item.start - end) / size;
+  if (gap > 1.6 || (gap > 0.5 && LIST_MARKER_ONLY.test(text))) return '\t';
+  return gap > 0.15 && !text.endsWith(' ') && !/^\s/.test(item.str) ? ' ' : '';
+}
+
 export function layoutRuns(
-  { lines }: PlacedParagraph,
+  paragraph: PlacedParagraph,
   isJustified: boolean,
-  measures: TextMeasures,
+  { measure, widthRatios }: TextMeasures,
 ): { runs: StyledRun[]; tabs: TabStop[] } {
   const runs: StyledRun[] = [];
   const stops: TabStop[] = [];
-  for (const line of lines) {
-    let before: { end: number; size: number; lineText: string } | undefined;
+  for (const [lineIndex, line] of paragraph.lines.entries()) {
+    const mayWiden = !isJustified || wouldTakeNextWord(paragraph, lineIndex, measure);
+    let before: LineSoFar | undefined;
     for (const item of line.items) {
       const last = runs.at(-1);
-      let prefix = '';
-      if (before) {
-        const gap = (item.start - before.end) / before.size;
-        if (gap > 1.6 || (gap > 0.5 && LIST_MARKER_ONLY.test(before.lineText))) prefix = '\t';
-        else if (gap > 0.15 && !last?.text.endsWith(' ') && !/^\s/.test(item.str)) prefix = ' ';
-      } else if (last) {
-        prefix = joinLines(last, item.str);
-      }
+      let prefix = before ? separatorBefore(item, before) : last ? joinLines(last, item.str) : '';
       if (prefix === '\t') stops.push({ at: item.start });
       const run = runOf(item, prefix === '\t' ? item.str.trimStart() : item.str);
-      before = { end: item.start + item.width, size: run.size, lineText: (before?.lineText ?? '') + prefix + run.text };
-
+      const end = item.start + item.width;
       let position = item.start;
-      for (const { text, want, leader, spacing } of splitLeaders(run, item, measures)) {
+      if (before && prefix === ' ') {
+        // The blank is fitted along with the item, to fill the gap.
+        [run.text, position, prefix] = [` ${run.text}`, before.end, ''];
+      }
+      before = { end, size: run.size, text: (before?.text ?? '') + prefix + run.text };
+
+      for (const piece of splitLeaders(run, end - position, widthRatios.get(item.fontName) ?? 1, measure)) {
+        const { text, want, leader } = piece;
         position += want;
         if (leader) stops.push({ at: position, leader });
-        // Justified lines are stretched by Word; one that is too wide still has to be narrowed.
-        const keepsSpacing = spacing !== undefined && (!isJustified || spacing < 0);
-        appendRun(runs, { ...run, text: prefix + (leader ? '\t' : text), ...(keepsSpacing && { spacing }) });
+        appendRun(runs, {
+          ...run,
+          text: prefix + (leader ? '\t' : text),
+          ...(!leader && fitOf(piece, run.size, mayWiden)),
+        });
         prefix = '';
       }
     }
+    if (!isJustified && endsEarly(paragraph, lineIndex)) runs.at(-1)!.text += '\n';
   }
   const last = runs.at(-1)!;
   last.text = last.text.replace(/ +$/, '');

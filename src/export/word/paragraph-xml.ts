@@ -9,7 +9,7 @@ import { SOFT_HYPHEN } from './layout-runs.ts';
 const DESCENT_RATIO = 0.212;
 const LARGEST_HALF_POINTS = 3276;
 const RIGHT_TO_LEFT = /[\p{Script=Arabic}\p{Script=Hebrew}]/u;
-const SIGNS: Record<string, string> = { '\t': '<w:tab/>', [SOFT_HYPHEN]: '<w:softHyphen/>' };
+const SIGNS: Record<string, string> = { '\t': '<w:tab/>', '\n': '<w:br/>', [SOFT_HYPHEN]: '<w:softHyphen/>' };
 
 export const twips = (points: number): number => Math.round(points * 20);
 
@@ -26,8 +26,11 @@ export const paragraphBottom = (paragraph: LayoutParagraph) => paragraphTop(para
 export const paragraphLeft = ({ x, first }: LayoutParagraph) => x + Math.min(0, first);
 export const paragraphRight = ({ x, first, width }: LayoutParagraph) => x + Math.max(0, first) + width;
 
-/** Room beyond the widest line, so that a slightly wider font doesn't break it. */
-export const slackOf = ({ width, size }: LayoutParagraph) => 0.02 * width + 0.3 * size;
+/** Room beyond the widest line. A single line must never break; with several, more room would move words up. */
+export function slackOf({ lines, align, width, size }: LayoutParagraph): number {
+  if (lines === 1) return 0.1 * width + size;
+  return (align === 'both' ? 0.1 : 0.2) * size;
+}
 
 export function fontsXml(family: string): string {
   const name = escapeXml(family);
@@ -36,16 +39,15 @@ export function fontsXml(family: string): string {
 
 export const textXml = (text: string) => `<w:t xml:space="preserve">${escapeXml(text)}</w:t>`;
 
-function layoutRunXml({ text, font, bold, italic, color, size, spacing = 0 }: StyledRun): string {
+function layoutRunXml({ text, font, bold, italic, color, size, spacing = 0, scale }: StyledRun): string {
   const halfPoints = Math.min(LARGEST_HALF_POINTS, Math.max(2, size * 2));
-  // Rounded down: a line that comes out too wide breaks, and moves everything below it.
-  const letterSpacing = Math.floor(spacing * 20 + 0.01);
+  const letterSpacing = twips(spacing);
   const content = text
-    .split(/([\t\u00ad])/)
+    .split(/([\t\n\u00ad])/)
     .map((piece) => (Object.hasOwn(SIGNS, piece) ? SIGNS[piece] : piece && textXml(piece)));
   return `<w:r><w:rPr>${fontsXml(font)}${bold ? '<w:b/><w:bCs/>' : ''}${italic ? '<w:i/><w:iCs/>' : ''}\
 <w:color w:val="${color}"/>${letterSpacing ? `<w:spacing w:val="${letterSpacing}"/>` : ''}\
-<w:sz w:val="${halfPoints}"/><w:szCs w:val="${halfPoints}"/>${RIGHT_TO_LEFT.test(text) ? '<w:rtl/>' : ''}</w:rPr>\
+${scale ? `<w:w w:val="${scale}"/>` : ''}<w:sz w:val="${halfPoints}"/><w:szCs w:val="${halfPoints}"/>${RIGHT_TO_LEFT.test(text) ? '<w:rtl/>' : ''}</w:rPr>\
 ${content.join('')}</w:r>`;
 }
 

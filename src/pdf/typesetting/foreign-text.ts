@@ -8,24 +8,27 @@ import {
   concatTransformationMatrix,
   drawObject,
   endText,
+  type PDFContext,
   type PDFDocument,
   PDFHexString,
   PDFOperator,
   PDFOperatorNames,
   type PDFPage,
   type PDFRef,
+  type PDFStream,
   popGraphicsState,
   pushGraphicsState,
+  setFillingRgbColor,
   setFontAndSize,
   setTextMatrix,
   showText,
 } from '@cantoo/pdf-lib';
-import type { Rgb } from '../geometry/colors.ts';
+import { type Rgb, rgbToHex } from '../geometry/colors.ts';
 import { InvisibleLetters } from './invisible-letters.ts';
 import { resourceName, rounded } from './page-ink.ts';
 
-/** Pixels per em: about 330 dpi at the size of running text. */
-const RESOLUTION = 48;
+/** Pixels per em: about 500 dpi at the size of running text, which pictures of one bit need. */
+const RESOLUTION = 72;
 /** Room above and below the baseline, in em. */
 const ASCENT = 1.1;
 const DESCENT = 0.4;
@@ -33,32 +36,74 @@ const LARGEST_SIDE = 16_000;
 
 type Context = OffscreenCanvasRenderingContext2D;
 
-let measuring: Context | null | undefined;
+let shared: Context | null | undefined;
 
-/** Null where nothing can be drawn. */
-function drawingContext(width: number, height: number): Context | null {
-  return typeof OffscreenCanvas === 'undefined' ? null : new OffscreenCanvas(width, height).getContext('2d');
+/** One canvas for all words, read back without a way through the graphics card. Null where nothing can be drawn. */
+function drawingContext(): Context | null {
+  shared ??=
+    typeof OffscreenCanvas === 'undefined'
+      ? null
+      : new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true });
+  return shared;
 }
 
 const fontOf = (bold: boolean) => `${bold ? 600 : 400} ${RESOLUTION}px Manrope, sans-serif`;
 
-/** At size 1; undefined where the platform has no fonts. */
-export function foreignWidth(text: string, bold: boolean): number | undefined {
-  if (measuring === undefined) measuring = drawingContext(1, 1);
-  if (!measuring) return undefined;
-  measuring.font = fontOf(bold);
-  return measuring.measureText(text).width / RESOLUTION;
+function chooseFont(context: Context, bold: boolean): void {
+  if (context.font.startsWith('600') !== bold || !context.font.includes('Manrope')) context.font = fontOf(bold);
 }
 
-interface DrawnText {
-  image: PDFRef;
+/** At size 1; undefined where the platform has no fonts. */
+export function foreignWidth(text: string, bold: boolean): number | undefined {
+  const context = drawingContext();
+  if (!context) return undefined;
+  chooseFont(context, bold);
+  return context.measureText(text).width / RESOLUTION;
+}
+
+/** Words and ideographs come again and again, so each is drawn once and placed often. */
+const PIECES =
+  /\s+|[\p{Script=Han}\p{Script=Hangul}\p{Script=Hiragana}\p{Script=Katakana}]\p{M}*|[^\s\p{Script=Han}\p{Script=Hangul}\p{Script=Hiragana}\p{Script=Katakana}]+/gu;
+const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/;
+const COLORED = /\p{Extended_Pictographic}|\p{Regional_Indicator}/u;
+
+/** From left to right as they stand on the page. */
+function piecesOf(text: string): string[] {
+  const pieces: string[] = text.match(PIECES) ?? [];
+  const isTurned = (piece: string) => RIGHT_TO_LEFT.test(piece);
+  const [first, last] = [pieces.findIndex(isTurned), pieces.findLastIndex(isTurned)];
+  return first < 0 ? pieces : pieces.toSpliced(first, last - first + 1, ...pieces.slice(first, last + 1).reverse());
+}
+
+/** One bit per pixel; the page's fill colour shows through it. */
+function stencilOf(objects: PDFContext, { data, width, height }: ImageData): PDFStream {
+  const rowSize = Math.ceil(width / 8);
+  const bits = new Uint8Array(rowSize * height);
+  for (let y = 0, at = 3; y < height; y++) {
+    for (let x = 0; x < width; x++, at += 4) if (data[at] >= 128) bits[y * rowSize + (x >> 3)] |= 0x80 >> (x & 7);
+  }
+  const look = { Type: 'XObject', Subtype: 'Image', Width: width, Height: height, ImageMask: true, Decode: [1, 0] };
+  return objects.flateStream(bits, look);
+}
+
+function colorPictureOf(objects: PDFContext, { data, width, height }: ImageData): PDFStream {
+  const colors = data.filter((_, at) => at % 4 < 3);
+  const opacity = data.filter((_, at) => at % 4 === 3);
+  const look = { Type: 'XObject', Subtype: 'Image', Width: width, Height: height, BitsPerComponent: 8 };
+  const mask = objects.register(objects.flateStream(new Uint8Array(opacity), { ...look, ColorSpace: 'DeviceGray' }));
+  return objects.flateStream(new Uint8Array(colors), { ...look, ColorSpace: 'DeviceRGB', SMask: mask });
+}
+
+interface DrawnPiece {
+  /** Absent for blanks. */
+  image?: PDFRef;
   /** In em. */
   width: number;
 }
 
 export class ForeignText {
   private readonly doc: PDFDocument;
-  private readonly drawn = new Map<string, DrawnText | null>();
+  private readonly drawn = new Map<string, DrawnPiece>();
   private readonly letters: InvisibleLetters;
 
   constructor(doc: PDFDocument) {
@@ -66,28 +111,24 @@ export class ForeignText {
     this.letters = new InvisibleLetters(doc.context);
   }
 
-  private paint(text: string, bold: boolean, color: Rgb): DrawnText | null {
-    const width = foreignWidth(text, bold);
-    if (!width) return null;
+  private paint(context: Context, text: string, bold: boolean, color: Rgb): DrawnPiece {
+    const width = foreignWidth(text, bold) ?? 0;
+    if (!width || !text.trim()) return { width };
     const pixels = [Math.min(LARGEST_SIDE, Math.ceil(width * RESOLUTION)), Math.ceil((ASCENT + DESCENT) * RESOLUTION)];
-    const context = drawingContext(pixels[0], pixels[1]);
-    if (!context) return null;
-    context.font = fontOf(bold);
-    context.fillStyle = `rgb(${color.map((part) => Math.round(part * 255)).join(' ')})`;
+    if (context.canvas.width < pixels[0]) Object.assign(context.canvas, { width: pixels[0], height: pixels[1] });
+    chooseFont(context, bold);
+    context.clearRect(0, 0, pixels[0], pixels[1]);
+    context.fillStyle = rgbToHex(color);
     context.fillText(text, 0, ASCENT * RESOLUTION);
-    const { data } = context.getImageData(0, 0, pixels[0], pixels[1]);
-    const count = pixels[0] * pixels[1];
-    const colors = new Uint8Array(count * 3);
-    const opacity = new Uint8Array(count);
-    for (let at = 0; at < count; at++) {
-      opacity[at] = data[at * 4 + 3];
-      if (opacity[at]) colors.set(data.subarray(at * 4, at * 4 + 3), at * 3);
-    }
-    const { context: objects } = this.doc;
-    const look = { Type: 'XObject', Subtype: 'Image', Width: pixels[0], Height: pixels[1], BitsPerComponent: 8 };
-    const mask = objects.register(objects.flateStream(opacity, { ...look, ColorSpace: 'DeviceGray' }));
-    const image = objects.flateStream(colors, { ...look, ColorSpace: 'DeviceRGB', SMask: mask });
-    return { image: objects.register(image), width: pixels[0] / RESOLUTION };
+    const picture = context.getImageData(0, 0, pixels[0], pixels[1]);
+    const stream = (COLORED.test(text) ? colorPictureOf : stencilOf)(this.doc.context, picture);
+    return { image: this.doc.context.register(stream), width };
+  }
+
+  private piece(context: Context, text: string, bold: boolean, color: Rgb): DrawnPiece {
+    const key = `${bold} ${COLORED.test(text) && color} ${text}`;
+    if (!this.drawn.has(key)) this.drawn.set(key, this.paint(context, text, bold, color));
+    return this.drawn.get(key)!;
   }
 
   /** False where nothing can be drawn. `width` is what the layout set aside, in points. */
@@ -96,23 +137,25 @@ export class ForeignText {
     text: string,
     at: { x: number; y: number; width: number; size: number; bold: boolean; color: Rgb },
   ) {
-    const key = `${at.bold} ${at.color} ${text}`;
-    if (!this.drawn.has(key)) this.drawn.set(key, this.paint(text, at.bold, at.color));
-    const drawn = this.drawn.get(key);
-    if (!drawn) return false;
+    const context = drawingContext();
+    const pieces = context ? piecesOf(text).map((piece) => this.piece(context, piece, at.bold, at.color)) : [];
+    if (!pieces.some(({ image }) => image)) return false;
+    const pointsPerEm = at.width / pieces.reduce((sum, { width }) => sum + width, 0);
+    const [bottom, height] = [rounded(at.y - DESCENT * at.size), rounded((ASCENT + DESCENT) * at.size)];
+    page.pushOperators(pushGraphicsState(), setFillingRgbColor(...at.color));
+    let left = at.x;
+    for (const { image, width } of pieces) {
+      if (image) {
+        page.pushOperators(
+          pushGraphicsState(),
+          concatTransformationMatrix(rounded(width * pointsPerEm), 0, 0, height, rounded(left), bottom),
+          drawObject(resourceName(page, 'XObject', image)),
+          popGraphicsState(),
+        );
+      }
+      left += width * pointsPerEm;
+    }
     page.pushOperators(
-      pushGraphicsState(),
-      concatTransformationMatrix(
-        rounded(at.width),
-        0,
-        0,
-        rounded((ASCENT + DESCENT) * at.size),
-        rounded(at.x),
-        rounded(at.y - DESCENT * at.size),
-      ),
-      drawObject(resourceName(page, 'XObject', drawn.image)),
-      popGraphicsState(),
-      pushGraphicsState(),
       beginText(),
       PDFOperator.of(PDFOperatorNames.SetTextRenderingMode, ['3']),
       PDFOperator.of(PDFOperatorNames.SetTextHorizontalScaling, [
