@@ -14,4 +14,8 @@ export const FIGURES: readonly Figure[] = [
     name: 'Memory after each of ten edits of a scan of 200 MB (levels off, limit 3.2 GB)',
     load: () => import('./large-files/memory.ts'),
   },
+  {
+    name: 'Memory after every 50 of 300 pages exported as Word',
+    load: () => import('./export-pages/memory.ts'),
+  },
 ];

@@ -57,6 +57,16 @@ export const MEASUREMENTS: readonly Measurement[] = [
     bare: () => import('./list-comments/bare.ts'),
   },
   {
+    name: 'Export 50 pages as PNG',
+    here: async () => (await import('./export-pages/here.ts')).pictures,
+    bare: async () => (await import('./export-pages/bare.ts')).pictures,
+  },
+  {
+    name: 'Export 50 pages as a Word file that looks like them',
+    here: async () => (await import('./export-pages/here.ts')).word,
+    bare: async () => (await import('./export-pages/bare.ts')).word,
+  },
+  {
     name: 'Search through all text of a document of 300 pages',
     here: () => import('./search-text/here.ts'),
     bare: () => import('./search-text/bare.ts'),

@@ -1,3 +1,4 @@
+import { unzipSync } from 'fflate';
 import { OPS, type PDFPageProxy } from 'pdfjs-dist';
 import { expect, test } from 'vitest';
 import { loadPageSlots } from '../forms/slots/page-slots.ts';
@@ -5,7 +6,7 @@ import { openRenderDocument } from '../pdf/render-document.ts';
 import { pageTextItems } from '../pdf/text/page-text-items.ts';
 import type { OpenDocument } from '../workspace/documents/document-store.ts';
 import { convertToPdf } from './convert-to-pdf.ts';
-import { docx, odf, PIXEL, wordParagraph as p, pptx, wordText as t, xlsx } from './fixture.ts';
+import { docx, odf, PIXEL, wordParagraph as p, pptx, wordText as t, xlsx, zip } from './fixture.ts';
 
 type Tag = { role?: string; alt?: string; children?: Tag[] };
 
@@ -110,7 +111,36 @@ test('signs and scripts that the program’s type lacks can be seen, found and c
   const text = await textOf(pages[0]);
   for (const word of ['Grüße', '😀', '日本語', 'שלום עולם']) expect(text).toContain(word);
   const { fnArray } = await pages[0].getOperatorList();
-  expect(fnArray.filter((operator) => operator === OPS.paintImageXObject)).toHaveLength(2);
+  const count = (wanted: number) => fnArray.filter((operator) => operator === wanted).length;
+  expect([count(OPS.paintImageXObject), count(OPS.paintImageMaskXObject)]).toEqual([1, 5]);
+});
+
+test('a word in another script is stored once, however often it comes', async () => {
+  const words = 'العقد ينظم توريد السلع والخدمات بين الطرفين'.split(' ');
+  const text = Array.from({ length: 1000 }, (_, at) => words[Math.floor(at ** 1.5) % words.length]).join(' ');
+  expect((await convertToPdf('md', markdown(text), 'Vertrag.md')).length).toBeLessThan(40_000);
+});
+
+test('a wide table gets smaller before it breaks an amount', async () => {
+  const cells = Array.from({ length: 18 }, (_, at) => `<w:tc>${p(at % 3 ? t('5 396,54') : '')}</w:tc>`);
+  const { pages } = await open('docx', docx({ body: `<w:tbl><w:tr>${cells.join('')}</w:tr></w:tbl>` }));
+  expect((await textOf(pages[0])).match(/5 396,54/g)).toHaveLength(12);
+});
+
+test('a long table shrinks onto its slide', async () => {
+  const row = (_: unknown, at: number) =>
+    `<a:tr><a:tc><a:txBody><a:p><a:r><a:t>Zeile${at}</a:t></a:r></a:p></a:txBody></a:tc></a:tr>`;
+  const place = '<p:xfrm><a:off x="900000" y="900000"/><a:ext cx="6000000" cy="4000000"/></p:xfrm>';
+  const shapes = `<p:graphicFrame>${place}<a:tbl>${Array.from({ length: 30 }, row).join('')}</a:tbl></p:graphicFrame>`;
+  const { pages } = await open('pptx', pptx([{ shapes }]));
+  expect((await textOf(pages[0])).match(/Zeile\d+/g)).toHaveLength(30);
+});
+
+test('a Word file names its main part itself', async () => {
+  const { 'word/document.xml': main, ...others } = unzipSync(docx({ body: p(t('Guten Tag')) }));
+  const root = '<Relationships><Relationship Type="x/officeDocument" Target="/word/document2.xml"/></Relationships>';
+  const { pages } = await open('docx', zip({ ...others, '_rels/.rels': root, 'word/document2.xml': main }));
+  expect(await textOf(pages[0])).toContain('Guten Tag');
 });
 
 test('slides read their title first and say which page they are', async () => {

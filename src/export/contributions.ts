@@ -2,4 +2,6 @@
 
 import type { Contributions } from '../workspace/tools/contributions.ts';
 
-export const exporting: Contributions = {};
+export const exporting: Contributions = {
+  panels: { export: async () => (await import('./panel/export-panel.tsx')).ExportPanel },
+};

@@ -3,6 +3,7 @@
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import { breathe } from '../pdf/pause.ts';
 import { createRenderWorker, openRenderDocument } from '../pdf/render-document.ts';
+import type { ToastTone } from '../ui/notify.ts';
 import { documentLanguage } from '../viewer/document-language.ts';
 
 export interface ExportJob {
@@ -23,7 +24,9 @@ export interface ExportedFile {
   /** With its media type. */
   blob: Blob;
   /** What the person is told beside the download. */
-  notice?: { tone: 'ok' | 'info'; text: string };
+  notice?: { tone: ToastTone; text: string };
+  /** What a conversion changed in the copy. */
+  changes?: { heading: string; notes: string[] };
 }
 
 /** There is no file, for reasons that the person can mend. They are shown in the panel. */

@@ -14,7 +14,7 @@ export interface PageExportOptions {
   wordLayout: 'page' | 'flow';
 }
 
-export const DEFAULT_EXPORT_OPTIONS: PageExportOptions = {
+const DEFAULT_EXPORT_OPTIONS: PageExportOptions = {
   dpi: 150,
   sheets: 'tables',
   editableText: true,

@@ -17,22 +17,28 @@ async function convert(bytes: Uint8Array, fontFile: ArrayBuffer): Promise<Uint8A
   const doc = await PDFDocument.create();
   doc.registerFontkit(fontkit);
   const font = await doc.embedFont(fontFile, { subset: true });
-  let page = doc.addPage([595, 842]);
+  const newPage = () => {
+    const added = doc.addPage([595, 842]);
+    added.setFont(font);
+    return added;
+  };
+  let page = newPage();
   let y = 842 - MARGIN;
   const draw = (line: string) => {
     if (y < MARGIN) {
-      page = doc.addPage([595, 842]);
+      page = newPage();
       y = 842 - MARGIN;
     }
-    page.setFont(font);
     page.drawText(line, { x: MARGIN, y, size: SIZE });
     y -= LEADING;
   };
+  const widths = new Map<string, number>();
   for (const paragraph of source.getElementsByTagName('w:p')) {
     let line = '';
     let used = 0;
     for (const word of (paragraph.textContent ?? '').split(' ')) {
-      const width = font.widthOfTextAtSize(`${word} `, SIZE);
+      const width = widths.get(word) ?? font.widthOfTextAtSize(`${word} `, SIZE);
+      widths.set(word, width);
       if (used + width > WIDTH) {
         draw(line);
         line = '';
@@ -43,7 +49,7 @@ async function convert(bytes: Uint8Array, fontFile: ArrayBuffer): Promise<Uint8A
     }
     draw(line);
   }
-  return doc.save();
+  return doc.save({ objectsPerTick: Number.POSITIVE_INFINITY });
 }
 
 export async function prepare() {

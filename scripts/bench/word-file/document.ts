@@ -4,16 +4,22 @@ import { strToU8, zipSync } from 'fflate';
 
 const CHAPTERS = 25;
 const SECTIONS = 3;
-const WORDS =
-  'Vertrag Leistung Vergütung Frist Kündigung schriftlich Übergabe Haftung Anlage Zahlung gemäß und oder nicht durch mit';
+const SYLLABLES = 'ver trag lei stung frist kün di gung schrift lich über ga be haf an la ge zah lung mit'.split(' ');
+/** As many as a long contract has, so that remembering words helps no more than it does there. */
+const DISTINCT_WORDS = 6000;
 
 const NAMESPACE = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"';
 
-/** The same text in every run of the measurement. */
-function sentence(words: number, seed: number): string {
-  const list = WORDS.split(' ');
-  return `${Array.from({ length: words }, (_, at) => list[(at * 7 + seed * 3 + at * at) % list.length]).join(' ')}.`;
+let seed = 1;
+
+/** The same text in every run of the measurement. As in a language, few words are frequent and most are rare. */
+function word(): string {
+  seed = (seed * 48271) % 2147483647;
+  const rank = Math.floor(DISTINCT_WORDS ** (seed / 2147483647));
+  return Array.from(rank.toString(SYLLABLES.length), (digit) => SYLLABLES[Number.parseInt(digit, 36)]).join('');
 }
+
+const sentence = (words: number) => `${Array.from({ length: words }, word).join(' ')}.`;
 
 const run = (text: string, look = '') => `<w:r><w:rPr>${look}</w:rPr><w:t xml:space="preserve">${text}</w:t></w:r>`;
 const paragraph = (content: string, properties = '') => `<w:p><w:pPr>${properties}</w:pPr>${content}</w:p>`;
@@ -21,20 +27,19 @@ const heading = (text: string, level: number) => paragraph(run(text), `<w:pStyle
 const item = (text: string) => paragraph(run(text), '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr>');
 
 function table(rows: number): string {
-  const cell = (seed: number) => `<w:tc>${paragraph(run(sentence(4, seed)))}</w:tc>`;
-  const row = (_: unknown, at: number) => `<w:tr>${[0, 1, 2, 3].map((column) => cell(at + column)).join('')}</w:tr>`;
+  const cell = () => `<w:tc>${paragraph(run(sentence(4)))}</w:tc>`;
+  const row = () => `<w:tr>${[0, 1, 2, 3].map(cell).join('')}</w:tr>`;
   return `<w:tbl>${Array.from({ length: rows }, row).join('')}</w:tbl>`;
 }
 
 export function wordFile(): Uint8Array {
+  seed = 1;
   const chapters = Array.from({ length: CHAPTERS }, (_, chapter) => {
     const sections = Array.from({ length: SECTIONS }, (_, section) =>
       [
         heading(`Abschnitt ${section + 1}`, 2),
-        ...[1, 2, 3].map((at) =>
-          paragraph(run(sentence(110, at)) + run(sentence(8, at), '<w:b/>') + run(sentence(30, at))),
-        ),
-        ...[1, 2, 3, 4].map((at) => item(sentence(14, at))),
+        ...[1, 2, 3].map(() => paragraph(run(sentence(110)) + run(sentence(8), '<w:b/>') + run(sentence(30)))),
+        ...[1, 2, 3, 4].map(() => item(sentence(14))),
       ].join(''),
     );
     return heading(`Kapitel ${chapter + 1}`, 1) + sections.join('') + table(12);

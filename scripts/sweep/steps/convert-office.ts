@@ -1,10 +1,12 @@
-/** Turns an office file into a PDF and looks whether its words are all there. */
+/** Turns an office file into a PDF and looks whether its words and numbers are all there. */
 
-import { unzipSync } from 'fflate';
+import { strFromU8, unzipSync } from 'fflate';
 import { convertToPdf } from '../../../src/convert/convert-to-pdf.ts';
 import { ConversionError } from '../../../src/convert/flow-document.ts';
+import { parseXml } from '../../../src/formats/xml.ts';
 import { openRenderDocument } from '../../../src/pdf/render-document.ts';
 import { pageTextItems } from '../../../src/pdf/text/page-text-items.ts';
+import { missingNumbers, readSheetSource } from '../sheet-source.ts';
 import { type SweepStep, UnreadableFile } from '../step.ts';
 
 /** One word in a hundred may be missing. */
@@ -24,8 +26,17 @@ const TEXTS: Record<string, { part: RegExp; elements: RegExp }> = {
 /** Text that the file itself calls deleted, moved away, doubled or not to be shown. */
 const NOT_SHOWN = new Set(['del', 'moveFrom', 'Fallback', 'rPh', 'annotation', 'notes', 'tracked-changes']);
 
+/** Slides say so themselves; OpenDocument's slides and sheets say so in their style. */
+function isHidden(element: Element): boolean {
+  if (element.localName === 'sld') return /^(0|false)$/.test(element.getAttribute('show') ?? '');
+  if (!/^(page|table)$/.test(element.localName)) return false;
+  const name = element.getAttribute('draw:style-name') ?? element.getAttribute('table:style-name') ?? '';
+  const hiding = ':is([*|visibility="hidden"], [*|display="false"])';
+  return element.ownerDocument.querySelector(`style[*|name="${CSS.escape(name)}"] > ${hiding}`) !== null;
+}
+
 function collectText(element: Element, holders: RegExp, inside: boolean): string {
-  if (NOT_SHOWN.has(element.localName)) return '';
+  if (NOT_SHOWN.has(element.localName) || isHidden(element)) return '';
   const holds = holders.test(element.localName);
   const own = Array.from(element.childNodes, (node) => {
     if (node.nodeType === 3) return inside || holds ? node.nodeValue : '';
@@ -35,39 +46,17 @@ function collectText(element: Element, holders: RegExp, inside: boolean): string
   return /^(p|h|si|tc|table-cell|tab|br|cr|s|line-break|note-citation)$/.test(element.localName) ? ` ${own} ` : own;
 }
 
-const parseXml = (xml: Uint8Array) => new DOMParser().parseFromString(new TextDecoder().decode(xml), 'application/xml');
-
-/** The strings of all cells that stand in visible rows and columns. */
-function sheetText(bytes: Uint8Array): string {
-  const parts = unzipSync(bytes, { filter: ({ name }) => /^xl\/(worksheets\/[^/]+|sharedStrings)\.xml$/.test(name) });
-  const { 'xl/sharedStrings.xml': shared, ...sheets } = parts;
-  const strings = shared ? Array.from(parseXml(shared).getElementsByTagNameNS('*', 'si')) : [];
-  return Object.values(sheets)
-    .flatMap((xml) => {
-      const sheet = parseXml(xml);
-      const hidden = Array.from(sheet.querySelectorAll('col[hidden="1"], col[hidden="true"]'), (column) => ({
-        first: Number(column.getAttribute('min')),
-        last: Number(column.getAttribute('max')),
-      }));
-      return Array.from(sheet.querySelectorAll('row:not([hidden="1"], [hidden="true"]) > c[t="s"]'), (cell) => {
-        const letters = /^[A-Z]*/.exec(cell.getAttribute('r') ?? '')![0];
-        const column = Array.from(letters).reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0);
-        const isHidden = hidden.some(({ first, last }) => column >= first && column <= last);
-        const string = strings[Number(cell.querySelector('v')?.textContent)];
-        return string && !isHidden ? collectText(string, /^t$/, false) : '';
-      });
-    })
-    .join(' ');
-}
-
 function sourceText(bytes: Uint8Array, ending: string): string {
-  if (ending === 'xlsx') return sheetText(bytes);
+  if (ending === 'xlsx')
+    return readSheetSource(bytes)
+      .strings.map((item) => collectText(item, /^t$/, false))
+      .join(' ');
   const { part, elements } = TEXTS[ending];
   const parts = unzipSync(bytes, { filter: ({ name }) => part.test(name) });
   return Object.values(parts)
     .map((xml) => {
-      const root = parseXml(xml).documentElement;
-      return root.getElementsByTagName('parsererror').length > 0 ? '' : collectText(root, elements, false);
+      const root = parseXml(strFromU8(xml));
+      return root ? collectText(root, elements, false) : '';
     })
     .join(' ');
 }
@@ -114,7 +103,10 @@ export const convertStep: SweepStep = {
       throw error;
     }
     const source = sourceText(bytes, ending);
-    const missing = missingWords(source, await pdfText(pdf));
+    const text = await pdfText(pdf);
+    const numbers = ending === 'xlsx' ? missingNumbers(readSheetSource(bytes).numbers, text) : [];
+    if (numbers.length > 0) throw new Error(`${numbers.length} numbers are missing: ${numbers.slice(0, 8).join(' ')}`);
+    const missing = missingWords(source, text);
     const all = wordsOf(source).length;
     if (missing.length <= all * ALLOWED) return;
     const examples = [...new Set(missing)].slice(0, 8).join(' ');

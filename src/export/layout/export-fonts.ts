@@ -54,7 +54,7 @@ export function parseFontName(pdfFontName: string): { family: string; bold: bool
 export function fontFamilyClass(family: string): 'modern' | 'roman' | 'swiss' {
   if (/sans/i.test(family)) return 'swiss';
   if (/courier|mono|consol|menlo/i.test(family)) return 'modern';
-  return /times|georgia|garamond|cambria|book|serif|minion|palatino|roman/i.test(family) ? 'roman' : 'swiss';
+  return /times|georgia|garamond|cambria|book|serif|minion|palatino|roman|\brom\b/i.test(family) ? 'roman' : 'swiss';
 }
 
 /** Many embedded fonts don't say what kind they are; their name often does. */

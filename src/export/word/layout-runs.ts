@@ -6,6 +6,7 @@ import {
   appendRun,
   endsEarly,
   firstWordWidth,
+  type PlacedLine,
   type PlacedParagraph,
   runOf,
   type StyledRun,
@@ -109,7 +110,7 @@ interface LineSoFar {
   size: number;
 }
 
-function separatorBefore(item: InkedItem, { text, end, size }: LineSoFar): string {
+function separatorBefore(item: PlacedLine['items'][number], { text, end, size }: LineSoFar): string {
   const gap = (item.start - end) / size;
   if (gap > 1.6 || (gap > 0.5 && LIST_MARKER_ONLY.test(text))) return '\t';
   return gap > 0.15 && !text.endsWith(' ') && !/^\s/.test(item.str) ? ' ' : '';

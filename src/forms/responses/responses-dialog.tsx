@@ -2,7 +2,7 @@
 
 import { FilePlus2, FolderOpen } from 'lucide-react';
 import { useCallback, useMemo, useState } from 'react';
-import { writeXlsx } from '../../export/sheets/write-xlsx.ts';
+import { writeXlsx, XLSX_TYPE } from '../../export/sheets/write-xlsx.ts';
 import { csvText } from '../../formats/csv.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { Dialog } from '../../ui/controls/dialog.tsx';
@@ -23,7 +23,6 @@ import {
 } from './responses.ts';
 import { ResponsesTable } from './responses-table.tsx';
 
-const XLSX_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
 const FAILURES_SHOWN = 5;
 
 interface ReturnedFile {

@@ -1,0 +1,80 @@
+/** The export panel: pictures with what was just typed, refusals, and the choices and profile after a restart. */
+
+import { readFile } from 'node:fs/promises';
+import { PDFDocument } from '@cantoo/pdf-lib';
+import { unzipSync } from 'fflate';
+import type { Page } from 'playwright-core';
+import { afterAll, expect, test } from 'vitest';
+import { chooseFiles, closeBrowser, makePdf, openFiles, openProgram, type WalkFile } from './program.ts';
+
+afterAll(closeBrowser);
+
+const file = (name: string, bytes: Uint8Array): WalkFile => ({ name, mimeType: '', buffer: Buffer.from(bytes) });
+
+async function openPanel(page: Page) {
+  await page.getByRole('button', { name: /^Exportieren/ }).click();
+  const panel = page.getByRole('region', { name: 'Exportieren' });
+  const button = panel.getByRole('button', { name: 'Exportieren' });
+  const download = async () => {
+    const [offered] = await Promise.all([page.waitForEvent('download'), button.click()]);
+    return { name: offered.suggestedFilename(), bytes: await readFile(await offered.path()) };
+  };
+  return { panel, button, download };
+}
+
+test('pictures show what was typed and not saved; a wrong page range exports nothing', async () => {
+  const form = await PDFDocument.create();
+  const pages = [1, 2, 3].map(() => form.addPage([300, 200]));
+  form.getForm().createTextField('Name').addToPage(pages[0], { x: 20, y: 100, width: 250, height: 30 });
+  const { context, page, errors } = await openProgram();
+  await openFiles(page, file('Antrag.pdf', await form.save()));
+  const { panel, button, download } = await openPanel(page);
+
+  await panel.getByRole('textbox', { name: 'Seiten' }).fill('x');
+  await button.click();
+  await panel.getByRole('alert').waitFor();
+
+  await panel.getByRole('textbox', { name: 'Seiten' }).fill('3, 1');
+  const empty = unzipSync((await download()).bytes);
+  await page.locator('.annotationLayer input').first().fill('Erika Mustermann');
+  const { name, bytes } = await download();
+  const typed = unzipSync(bytes);
+  expect([name, ...Object.keys(typed)]).toEqual(['Antrag (Bilder).zip', 'Antrag Seite 3.png', 'Antrag Seite 1.png']);
+  expect(typed['Antrag Seite 3.png']).toEqual(empty['Antrag Seite 3.png']);
+  expect(typed['Antrag Seite 1.png'].length).toBeGreaterThan(empty['Antrag Seite 1.png'].length + 1000);
+  await page.getByText('2 Bilder exportiert.').first().waitFor();
+  expect([await panel.getByRole('alert').count(), errors]).toEqual([0, []]);
+  await context.close();
+});
+
+test('PDF/A says what it changed; PDF/X-4 asks for a profile once', async () => {
+  const { context, page, errors } = await openProgram();
+  await openFiles(page, await makePdf('Flyer.pdf'));
+  const { panel, button, download } = await openPanel(page);
+  await panel.getByRole('radio', { name: 'PDF/A', exact: true }).click();
+  expect((await download()).name).toBe('Flyer (PDF-A).pdf');
+  await panel.getByRole('region', { name: 'Für PDF/A angepasst' }).getByText('Helvetica').waitFor();
+
+  await panel.getByRole('radio', { name: 'PDF/X-4' }).click();
+  await button.click();
+  await panel.getByText('Bitte zuerst das Farbprofil der Druckerei wählen.').waitFor();
+  const choose = (bytes: Uint8Array) =>
+    chooseFiles(page, file('Druck.icc', bytes), () =>
+      panel.getByRole('button', { name: 'Farbprofil wählen…' }).click(),
+    );
+  await choose(new Uint8Array(200));
+  await panel.getByText('Die Datei ist kein ICC-Farbprofil.').waitFor();
+  const profile = await readFile('node_modules/pdfjs-dist/iccs/CGATS001Compat-v2-micro.icc');
+  profile.write('prtr', 12);
+  await choose(profile);
+  await panel.getByText(', CMYK').waitFor();
+
+  await page.reload();
+  await page.getByRole('tab', { name: 'Flyer.pdf' }).waitFor();
+  const again = await openPanel(page);
+  await again.panel.getByText(', CMYK').waitFor();
+  expect((await again.download()).name).toBe('Flyer (PDF-X).pdf');
+  await again.panel.getByRole('region', { name: 'Für PDF/X angepasst' }).waitFor();
+  expect(errors).toEqual([]);
+  await context.close();
+});

@@ -1,0 +1,185 @@
+import { strToU8, unzipSync, zipSync } from 'fflate';
+import { expect, test } from 'vitest';
+import { runJudge } from '../../scripts/judges/judge.ts';
+import { convertToPdf } from '../convert/convert-to-pdf.ts';
+import { stampWatermark } from '../editing/marks/page-marks.ts';
+import { parseXml } from '../formats/xml.ts';
+import { bytesOf, partOf, pdfOf, textAt } from './export-fixture.ts';
+import { ExportRefusal } from './export-job.ts';
+import { exportPages, type PageExportOptions, type PageFormat } from './export-pages.ts';
+
+async function exported(
+  bytes: Uint8Array,
+  format: PageFormat,
+  pageNumbers = [1],
+  options?: Partial<PageExportOptions>,
+) {
+  const file = await exportPages({ bytes, baseName: 'Akte', pageNumbers }, format, options);
+  return { ...file, bytes: await bytesOf(file.blob) };
+}
+
+const xmlOf = (zip: Uint8Array, path: string) => parseXml(partOf(zip, path))!;
+const all = (root: Element, selector: string) => Array.from(root.querySelectorAll(selector));
+const textsOf = (root: Element) => all(root, 't').map(({ textContent }) => textContent);
+const holding = (root: Element, selector: string, text: string) =>
+  all(root, selector).findLast((element) => textsOf(element).join('').includes(text))!;
+const numberAt = (root: Element, selector: string, name: string) =>
+  Number(root.querySelector(selector)!.getAttribute(name));
+
+const watermark = (doc: Parameters<typeof stampWatermark>[0], pages: number[]) =>
+  stampWatermark(doc, { text: 'VERTRAULICH', size: 64, angle: 45, opacity: 0.18, color: [0.72, 0.14, 0.24], pages });
+const fullPage = (words: string) =>
+  Array.from({ length: 50 }, (_, line) => textAt(`${line} ${words.repeat(6)}`, 60, 780 - 14 * line)).join('');
+
+/** As seen, the first two have their text 100 points from the left and 60 from the top. */
+const threePages = () =>
+  pdfOf(
+    [
+      { content: 'BT /F 12 Tf 0 1 -1 0 60 100 Tm (Quer gelesen) Tj ET', rotate: 90 },
+      { content: `0 0 1 rg ${textAt('Beschnitten', 150, 440, 12, 'B')}`, crop: [50, 100, 400, 400] },
+      { content: fullPage('dichter Text ') },
+    ],
+    (doc) => watermark(doc, [2]),
+  );
+
+test('Word pages are as they are seen: turned, cropped, and with a pale watermark behind the text', async () => {
+  const { bytes } = await exported(await threePages(), 'docx', [1, 2, 3]);
+  const body = xmlOf(bytes, 'word/document.xml');
+  const sections = all(body, 'sectPr');
+  expect(sections.map((section) => numberAt(section, 'pgSz', 'w:w') / 20)).toEqual([842, 400, 595]);
+  for (const [index, text] of ['Quer gelesen', 'Beschnitten'].entries()) {
+    const [paragraph, section] = [holding(body, 'p', text), sections[index]];
+    expect((numberAt(section, 'pgMar', 'w:left') + numberAt(paragraph, 'ind', 'w:left')) / 20).toBeCloseTo(100, 0);
+    const bottom =
+      numberAt(section, 'pgMar', 'w:top') +
+      numberAt(paragraph, 'spacing', 'w:before') +
+      numberAt(paragraph, 'spacing', 'w:line');
+    expect(bottom / 20 + 1 - 0.212 * 12).toBeCloseTo(60, 0);
+  }
+  const blue = holding(body, 'r', 'Beschnitten');
+  expect(blue.querySelector('color')!.getAttribute('w:val')).toMatch(/^[01].[01].FF$/);
+  expect(blue.querySelector('b')).not.toBeNull();
+
+  const [box, ...others] = all(body, 'anchor');
+  expect([textsOf(box).join(''), others, box.getAttribute('behindDoc')]).toEqual(['VERTRAULICH', [], '1']);
+  expect(box.querySelector('color')!.getAttribute('w:val')).toMatch(/^F[1-3]D[6-9]D[B-E]$/);
+  expect(numberAt(box, 'xfrm', 'rot')).toBe(-45 * 60000);
+});
+
+test('recognised text stays off the slide, also under a watermark, and reaches Word as flowing text', async () => {
+  const scan = { content: `0.9 g 0 0 595 842 re f 3 Tr ${fullPage('erkannt ')}` };
+  const slides = await exported(await pdfOf([scan], (doc) => watermark(doc, [0])), 'pptx');
+  expect(textsOf(xmlOf(slides.bytes, 'ppt/slides/slide1.xml'))).toEqual(['VERTRAULICH']);
+  const word = await exported(await pdfOf([scan]), 'docx');
+  expect(partOf(word.bytes, 'word/document.xml')).toContain('49 erkannt');
+  expect((await exported(await pdfOf([{ content: '' }]), 'docx')).notice?.text).toContain('erst die Texterkennung');
+});
+
+test('a headline that clips a colour stays in the picture, and colours nothing else', async () => {
+  const headline = `q 7 Tr ${textAt('Verlauf', 60, 700, 60)} 1 0 0 rg 0 0 595 842 re f Q`;
+  const { bytes } = await exported(await pdfOf([{ content: `${textAt('Darunter', 60, 600)} ${headline}` }]), 'docx');
+  expect(textsOf(xmlOf(bytes, 'word/document.xml'))).toEqual(['Darunter']);
+  const picture = await pixelsOf(unzipSync(bytes)['word/media/seite1.png']);
+  expect([...picture.data.subarray(0, 3)]).toEqual([255, 255, 255]);
+});
+
+test.each([
+  ['docx', [2384, 3370], 'word/document.xml', 'w:h="31680"'],
+  ['pptx', [5000, 2500], 'ppt/presentation.xml', 'cx="51206400" cy="25603200"'],
+  ['pptx', [100, 36], 'ppt/presentation.xml', 'cx="2540000" cy="914400"'],
+] as const)('as %s, a page of %j points is scaled into the limits', async (format, size, path, expected) => {
+  const { bytes } = await exported(await pdfOf([{ content: textAt('Plan', 10, 10), size: [...size] }]), format);
+  expect(partOf(bytes, path)).toContain(expected);
+});
+
+const PRICES = [
+  ['Ware', 'Preis', 'Steuer', 'Tag'],
+  ['Stuhl', '1.234,50 EUR', '19 %', '01.02.2020'],
+  ['Gutschrift', '-12,00 EUR', '7,5 %', '12.05.1849'],
+];
+const priceTable = (turned: boolean) =>
+  PRICES.flatMap((row, y) => row.map((text, x) => textAt(text, 60 + 120 * x, 500 - 16 * y)))
+    .join('')
+    .replace(/^/, turned ? '0 1 -1 0 595 0 cm ' : '');
+
+test('a table on a turned page arrives in Excel as values, and opens again with them', async () => {
+  const pdf = await pdfOf([{ content: priceTable(true), rotate: 90 }, { content: textAt('Nur Text', 60, 700) }]);
+  const { bytes, notice } = await exported(pdf, 'xlsx', [1, 2]);
+  expect(notice?.text).toBe('Eine Tabelle auf einem Blatt exportiert.');
+  const values = all(xmlOf(bytes, 'xl/worksheets/sheet1.xml'), 'v').map(({ textContent }) => Number(textContent));
+  expect(values).toEqual([1234.5, 0.19, 43862, -12, 0.075]);
+  const again = await (await exported(await convertToPdf('xlsx', bytes, 'Akte.xlsx'), 'txt')).blob.text();
+  for (const text of ['1.234,50 €', '19,00 %', '01.02.2020', '-12,00 €', '12.05.1849']) expect(again).toContain(text);
+  await expect(exported(pdf, 'xlsx', [2])).rejects.toThrow(ExportRefusal);
+});
+
+test('flowing text drops a footer, but not a letter that every page repeats', async () => {
+  const withFooter = (content: string) => ({ content: content + textAt('Vertrag, Seite 1', 60, 30) });
+  const html = async (...contents: string[]) =>
+    (await exported(await pdfOf(contents.map(withFooter)), 'html', [1, 2])).blob.text();
+  expect(await html(textAt('Eins', 60, 700), textAt('Zwei', 60, 700))).toContain(
+    '<body>\n<p>Eins</p>\n<p>Zwei</p>\n</body>',
+  );
+  expect(await html(fullPage('Brief '), fullPage('Brief '))).toContain('49 Brief');
+});
+
+async function pixelsOf(png: Uint8Array): Promise<ImageData> {
+  const image = await createImageBitmap(new Blob([png as BlobPart]));
+  const context = new OffscreenCanvas(image.width, image.height).getContext('2d')!;
+  context.drawImage(image, 0, 0);
+  return context.getImageData(0, 0, image.width, image.height);
+}
+
+test('pictures come in the order asked for, and the TIFF holds the same pixels', async () => {
+  const pdf = await pdfOf(
+    Array.from({ length: 10 }, (_, index) => ({
+      content: `1 0 0 rg ${textAt(`${index}`, 9, 9)}`,
+      size: [40 + index, 30],
+    })),
+  );
+  const zip = await exported(pdf, 'png', [3, 1], { dpi: 72 });
+  const pictures = unzipSync(zip.bytes);
+  expect([zip.name, ...Object.keys(pictures)]).toEqual(['Akte (Bilder).zip', 'Akte Seite 03.png', 'Akte Seite 01.png']);
+
+  const tiff = await exported(pdf, 'tiff', [3, 1], { dpi: 72 });
+  const { stdout, stderr, status } = await runJudge('tiffinfo', ['-D', '-d', 'a.tif'], { 'a.tif': tiff.bytes });
+  expect([status, stderr]).toEqual([0, '']);
+  expect(stdout.match(/Resolution: 72, 72 pixels\/inch/g)).toHaveLength(2);
+  const strips = stdout.split('Strip 0:').slice(1);
+  for (const [index, png] of Object.values(pictures).entries()) {
+    const read = strips[index].split(/=|TIFF/)[0].match(/\b[0-9a-f]{2}\b/g)!;
+    const rgb = (await pixelsOf(png)).data.filter((_, at) => at % 4 < 3);
+    expect(read.map((digits) => Number.parseInt(digits, 16))).toEqual([...rgb]);
+  }
+});
+
+test('the Office files pass the validator, which finds a wrong order of elements', async () => {
+  const sideBySide = `${priceTable(false)} 0 0 9 9 re f ${textAt('Name __________ Ort ......', 60, 400)}
+    BT /F 9 Tf 0 1 -1 0 20 300 Tm (Am Rand) Tj ET BT /F 20 Tf 60 Tz 60 300 Td (Schmal) Tj ET`;
+  const pdf = await pdfOf([{ content: sideBySide }, { content: fullPage('Text '), rotate: 270 }], (doc) =>
+    watermark(doc, [1]),
+  );
+  const validate = async (name: string, bytes: Uint8Array) =>
+    JSON.parse((await runJudge('ooxml-validator', [name], { [name]: bytes })).stdout).errors;
+  const cases = [
+    ['docx', {}],
+    ['docx', { wordLayout: 'flow' }],
+    ['xlsx', {}],
+    ['pptx', {}],
+  ] as const;
+  const files = await Promise.all(cases.map(([format, options]) => exported(pdf, format, [1, 2], options)));
+  expect(await Promise.all(files.map(({ name, bytes }) => validate(name, bytes)))).toEqual([[], [], [], []]);
+
+  const disordered = partOf(files[0].bytes, 'word/document.xml').replace('<w:pPr>', '<w:pPr><w:jc w:val="left"/>');
+  const parts = { ...unzipSync(files[0].bytes), 'word/document.xml': strToU8(disordered) };
+  expect(await validate('a.docx', zipSync(parts))).not.toEqual([]);
+});
+
+test('a cancelled export stops after the page it is on', async () => {
+  const cancel = new AbortController();
+  const done: number[] = [];
+  const onProgress = (fraction: number) => done.push(fraction) && cancel.abort();
+  const job = { bytes: await threePages(), baseName: 'Akte', pageNumbers: [1, 2], signal: cancel.signal, onProgress };
+  await expect(exportPages(job, 'pptx')).rejects.toThrow('abort');
+  expect(done).toEqual([0.5]);
+});

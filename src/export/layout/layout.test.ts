@@ -1,0 +1,111 @@
+import { expect, test } from 'vitest';
+import { decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
+import { buildLayoutParagraphs } from '../word/layout-paragraphs.ts';
+import { pageBodyXml } from '../word/page-xml.ts';
+import { layoutFontOf, parseFontName } from './export-fonts.ts';
+import { type InkedItem, inkItems } from './inked-items.ts';
+import { removeTextOperators } from './strip-text.ts';
+
+test.each([
+  ['ABCDEF+ArialMT', 'Arial', false, false],
+  ['TimesNewRomanPS-BoldItalicMT', 'Times New Roman', true, true],
+  ['MyriadPro-Semibold', 'Myriad Pro', true, false],
+  ['NotoSans-DemiLight', 'Noto Sans', false, false],
+  ['PTSerifBoldItalic', 'PT Serif', true, true],
+])('%s is %s', (name, family, bold, italic) => {
+  expect(parseFontName(name)).toEqual({ family, bold, italic });
+});
+
+test.each([
+  [undefined, 'Arial'],
+  [{ name: 'Verdana' }, 'Verdana'],
+  [{ name: 'Eigen', fallbackName: 'monospace' }, 'Courier New'],
+  [{ name: 'NimbusRomNo9L-Regu', fallbackName: 'sans-serif' }, 'Times New Roman'],
+])('the font %j is written as %s', (object, family) => {
+  expect(layoutFontOf(object, (name) => name === 'Verdana').font).toBe(family);
+});
+
+test.each([
+  ["BT (a) Tj [(b)] TJ (c) ' ET", 'BT ET'],
+  ['q 7 Tr BT (a) Tj ET Q BT (b) Tj ET', 'q 7 Tr BT (a) Tj ET Q BT ET'],
+  ['BT (a) Tj 7 Tr (b) Tj ET', 'BT 3 Tr (a) Tj 0 Tr 7 Tr (b) Tj ET'],
+])('without its text, %s is %s', (content, expected) => {
+  expect(decodeLatin1(removeTextOperators(encodeLatin1(content))).replace(/ +/g, ' ')).toBe(expected);
+});
+
+const ARIAL = { font: 'Arial', bold: false, italic: false };
+/** Every letter is half as wide as it is high. */
+const measure = (text: string, _: unknown, size: number) => (text.length * size) / 2;
+
+function item(str: string, x: number, y: number, width = 5 * str.length): InkedItem {
+  return {
+    str,
+    transform: [10, 0, 0, 10, x, y],
+    width,
+    height: 10,
+    fontName: 'f',
+    font: ARIAL,
+    color: '000000',
+    pale: false,
+  };
+}
+
+const paragraphsOf = (...items: InkedItem[]) => buildLayoutParagraphs(items, 800, undefined, measure);
+const linesOf = (...texts: string[]) => texts.map((text, line) => item(text, 50, 700 - 12 * line));
+
+test.each([
+  ['a divided word', linesOf('die lange Liefe-', 'rung'), 'die lange Liefe\u00adrung'],
+  ['a hyphen of its own', linesOf('bitte per E-', 'Mail'), 'bitte per E-Mail'],
+  ['an address', linesOf('Anna Alt', 'Am langen Weg 12', 'Ulm'), 'Anna Alt\nAm langen Weg 12 Ulm'],
+  ['a list mark', [item('1.', 50, 700), item('Punkt', 67, 700)], '1.\tPunkt'],
+  ['lines to write on', linesOf('Name ____________ Ort ..........'), 'Name \t Ort \t'],
+])('the text of %s', (_, items, expected) => {
+  expect(paragraphsOf(...items).map(({ runs }) => runs.map(({ text }) => text).join(''))).toEqual([expected]);
+});
+
+test('lines to write on end at tab stops', () => {
+  expect(paragraphsOf(...linesOf('Name ____________ Ort ..........'))[0].tabs).toEqual([
+    { at: 135, leader: 'underscore' },
+    { at: 210, leader: 'dot' },
+  ]);
+});
+
+test.each([
+  [50, {}],
+  [49, { spacing: -0.1 }],
+  [40, { scale: 80 }],
+  [200, { spacing: 2 }],
+])('text of 50 points that took %d is fitted by %j', (width, fit) => {
+  const [{ runs }] = paragraphsOf(item('zehn Zeich', 50, 700, width));
+  expect(runs).toEqual([{ text: 'zehn Zeich', size: 10, color: '000000', ...ARIAL, ...fit }]);
+});
+
+test.each([
+  [['aa bb', 'cc dd'], 'left'],
+  [['aa bb', 'cc d'], 'both'],
+  [['aa bb', 'cc dd', 'ee ff'], 'both'],
+])('the lines %j are aligned %s', (texts, align) => {
+  expect(paragraphsOf(...linesOf(...texts))[0].align).toBe(align);
+});
+
+test.each([
+  [0.4, 0],
+  [0.6, 2],
+])('paragraphs that overlap by %d points make %d text boxes', (overlap, boxes) => {
+  const paras = paragraphsOf(item('Links', 50, 700), item('Rechts', 300, 688 + overlap));
+  const xml = pageBodyXml({ width: 600, height: 800, paras }, 1, true, () => 2);
+  expect(xml.split('<wps:txbx>')).toHaveLength(boxes + 1);
+});
+
+test('a dense font is bold, and nearly black is black', () => {
+  const sampled = (str: string, fontName: string, dark: number, gray: number) => ({
+    ...item(str, 0, 0),
+    fontName,
+    ink: { color: [gray, gray, gray], pale: false, dark, area: 100 },
+  });
+  const items = inkItems([sampled('Viel Text', 'a', 10, 0x2f), sampled('Fett', 'b', 13, 0x70)], {
+    fontOf: () => ARIAL,
+    tidy: true,
+  });
+  expect(items.map(({ font, color }) => `${font.bold} ${color}`)).toEqual(['false 000000', 'true 707070']);
+});

@@ -1,0 +1,90 @@
+/**
+ * Runs an export as a task of its document and hands out the file. The state lives here and not in the panel, so that
+ * a long export goes on while the person looks at another tab.
+ */
+
+import { stripExtension } from '../../formats/file-names.ts';
+import { parsePageRange } from '../../pages/page-range.ts';
+import { createStore } from '../../ui/create-store.ts';
+import { errorMessage } from '../../ui/error-message.ts';
+import { notify } from '../../ui/notify.ts';
+import { documentStore, getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
+import { runDocumentTask } from '../../workspace/documents/document-task.ts';
+import { currentBytes } from '../../workspace/documents/edit-document.ts';
+import { downloadBytes } from '../../workspace/files/files.ts';
+import { type ExportedFile, type ExportJob, ExportRefusal } from '../export-job.ts';
+
+interface ExportState {
+  /** There while an export waits or runs. */
+  running?: AbortController;
+  /** 0 to 1; undefined while the amount isn't known. */
+  progress?: number;
+  /** Why the last export gave no file. */
+  errors?: readonly string[];
+  changes?: ExportedFile['changes'];
+}
+
+/** By document id. */
+export const exportStore = createStore<Record<string, ExportState | undefined>>(() => ({}));
+
+function setExportState(id: string, state: ExportState): void {
+  if (getDocument(id)) exportStore.setState({ [id]: state });
+}
+
+documentStore.subscribe(() => {
+  const states = Object.entries(exportStore.getState());
+  const closed = states.filter(([id]) => !getDocument(id));
+  if (closed.length === 0) return;
+  for (const [, state] of closed) state?.running?.abort();
+  exportStore.setState(Object.fromEntries(states.filter(([id]) => getDocument(id))), true);
+});
+
+export function showExportErrors(id: string, ...errors: string[]): void {
+  setExportState(id, { ...exportStore.getState()[id], errors, changes: undefined });
+}
+
+function selectedPages(pageText: string, count: number): number[] {
+  try {
+    const indexes = pageText.trim()
+      ? parsePageRange(pageText, count)
+      : Array.from({ length: count }, (_, index) => index);
+    return indexes.map((index) => index + 1);
+  } catch (error) {
+    throw new ExportRefusal(errorMessage(error));
+  }
+}
+
+/** An empty `pageText` stands for all pages. */
+export async function runExport(
+  id: string,
+  label: string,
+  pageText: string,
+  makeFile: (job: ExportJob, record: OpenDocument) => Promise<ExportedFile>,
+): Promise<void> {
+  const running = new AbortController();
+  const { signal } = running;
+  setExportState(id, { running });
+  const outcome = await runDocumentTask(id, label, async (record): Promise<ExportState | undefined> => {
+    try {
+      signal.throwIfAborted();
+      const job: ExportJob = {
+        pageNumbers: selectedPages(pageText, record.proxy.numPages),
+        bytes: await currentBytes(record),
+        password: record.password,
+        baseName: stripExtension(record.name),
+        signal,
+        onProgress: (progress) => setExportState(id, { running, progress }),
+      };
+      const { name, blob, notice, changes } = await makeFile(job, record);
+      signal.throwIfAborted();
+      downloadBytes(name, blob);
+      if (notice) notify[notice.tone](notice.text);
+      return { changes };
+    } catch (error) {
+      if (signal.aborted) return undefined;
+      if (error instanceof ExportRefusal) return { errors: error.reasons };
+      throw error;
+    }
+  });
+  setExportState(id, outcome ?? {});
+}

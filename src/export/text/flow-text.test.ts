@@ -1,0 +1,61 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { runJudge } from '../../../scripts/judges/judge.ts';
+import { decodeLatin1 } from '../../formats/bytes.ts';
+import { partOf } from '../export-fixture.ts';
+import { plainLetters } from '../plain-letters.ts';
+import type { FlowTextDocument } from './flow-text.ts';
+import { writeHtml } from './write-html.ts';
+import { ODT_TYPE, writeOdt } from './write-odt.ts';
+import { writeRtf } from './write-rtf.ts';
+
+const DOCUMENT: FlowTextDocument = {
+  title: 'Bericht <1>',
+  lang: 'de',
+  pages: [
+    [{ kind: 'heading', text: 'Grüße 😀' }],
+    [
+      { kind: 'item', text: '• {a\\b}' },
+      { kind: 'paragraph', text: '<script>&' },
+    ],
+  ],
+};
+
+test('a web page shows its texts as texts', () => {
+  const html = writeHtml(DOCUMENT);
+  expect(html).toContain('<title>Bericht &lt;1&gt;</title>');
+  expect(html).toContain('<h1>Grüße 😀</h1>\n<p class="item">• {a\\b}</p>\n<p>&lt;script&gt;&amp;</p>\n</body>');
+});
+
+test('Rich Text keeps its title and every sign', () => {
+  const rtf = writeRtf(DOCUMENT);
+  expect(rtf).toContain('{\\info{\\title Bericht <1>}}');
+  expect(rtf).toContain('\\b\\fs36 Gr\\u252?\\u223?e \\u-10179?\\u-8704?\\par}');
+  expect(rtf).toContain('\\u8226? \\{a\\\\b\\}\\par}');
+});
+
+test('an OpenDocument text begins with its type in the clear', () => {
+  expect(decodeLatin1(writeOdt(DOCUMENT).subarray(30, 100))).toContain(`mimetype${ODT_TYPE}`);
+});
+
+test('an OpenDocument text follows the schemas, which refuse an empty country', async ({ skip }) => {
+  const folder = process.env.PARVELA_ODF_SCHEMAS ?? skip('needs PARVELA_ODF_SCHEMAS');
+  const findings = async (schema: string, files: Record<string, string>) => {
+    const rng = readFileSync(join(folder, `OpenDocument-v1.3-${schema}.rng`));
+    const { status, stdout } = await runJudge('jing', ['-i', 'a.rng', ...Object.keys(files)], {
+      ...files,
+      'a.rng': rng,
+    });
+    return status === 0 ? [] : stdout.trim().split('\n');
+  };
+  const odt = writeOdt(DOCUMENT);
+  const parts = Object.fromEntries(['content.xml', 'styles.xml', 'meta.xml'].map((name) => [name, partOf(odt, name)]));
+  const wrong = parts['styles.xml'].replace('fo:language=', 'fo:country="" $&');
+  expect(await findings('schema', { ...parts, 'wrong.xml': wrong })).toEqual([expect.stringContaining('wrong.xml')]);
+  expect(await findings('manifest-schema', { 'manifest.xml': partOf(odt, 'META-INF/manifest.xml') })).toEqual([]);
+});
+
+test('ligatures and the bullets of symbol fonts become plain letters', () => {
+  expect(plainLetters('\uf0b7 P\ufb02icht, signi\x1cer\x02 m²')).toBe('• Pflicht, signifier m²');
+});
