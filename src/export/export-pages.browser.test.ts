@@ -4,6 +4,7 @@ import { runJudge } from '../../scripts/judges/judge.ts';
 import { convertToPdf } from '../convert/convert-to-pdf.ts';
 import { stampWatermark } from '../editing/marks/page-marks.ts';
 import { parseXml } from '../formats/xml.ts';
+import { embedAppFont } from '../pdf/fonts/app-font.ts';
 import { bytesOf, partOf, pdfOf, textAt } from './export-fixture.ts';
 import { ExportRefusal } from './export-job.ts';
 import { exportPages, type PageExportOptions, type PageFormat } from './export-pages.ts';
@@ -67,7 +68,7 @@ test('Word pages are as they are seen: turned, cropped, and with a pale watermar
 });
 
 test('recognised text stays off the slide, also under a watermark, and reaches Word as flowing text', async () => {
-  const scan = { content: `0.9 g 0 0 595 842 re f 3 Tr ${fullPage('erkannt ')}` };
+  const scan = { content: `q 0.9 g 0 0 595 842 re f 3 Tr ${fullPage('erkannt ')} Q` };
   const slides = await exported(await pdfOf([scan], (doc) => watermark(doc, [0])), 'pptx');
   expect(textsOf(xmlOf(slides.bytes, 'ppt/slides/slide1.xml'))).toEqual(['VERTRAULICH']);
   const word = await exported(await pdfOf([scan]), 'docx');
@@ -76,8 +77,16 @@ test('recognised text stays off the slide, also under a watermark, and reaches W
 });
 
 test('a headline that clips a colour stays in the picture, and colours nothing else', async () => {
-  const headline = `q 7 Tr ${textAt('Verlauf', 60, 700, 60)} 1 0 0 rg 0 0 595 842 re f Q`;
-  const { bytes } = await exported(await pdfOf([{ content: `${textAt('Darunter', 60, 600)} ${headline}` }]), 'docx');
+  const pdf = await pdfOf([{ content: textAt('Darunter', 60, 600) }], async (doc) => {
+    // The engine clips only with fonts that the document holds.
+    const font = await embedAppFont(doc, 'bold');
+    const page = doc.getPage(0);
+    const headline = `BT ${page.node.newFontDictionary('H', font.ref)} 60 Tf 60 700 Td ${font.encodeText('Verlauf')} Tj ET`;
+    page.node.addContentStream(
+      doc.context.register(doc.context.stream(`q 7 Tr ${headline} 1 0 0 rg 0 0 595 842 re f Q`)),
+    );
+  });
+  const { bytes } = await exported(pdf, 'docx');
   expect(textsOf(xmlOf(bytes, 'word/document.xml'))).toEqual(['Darunter']);
   const picture = await pixelsOf(unzipSync(bytes)['word/media/seite1.png']);
   expect([...picture.data.subarray(0, 3)]).toEqual([255, 255, 255]);
