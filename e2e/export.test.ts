@@ -70,10 +70,13 @@ test('PDF/A says what it changed; PDF/X-4 asks for a profile once', async () => 
   await panel.getByText(', CMYK').waitFor();
 
   await page.reload();
-  await page.getByRole('tab', { name: 'Flyer.pdf' }).waitFor();
+  await chooseFiles(page, await makePdf('Plakat.pdf'), () =>
+    page.locator('header').getByRole('button', { name: 'Öffnen' }).click(),
+  );
+  await page.locator('.textLayer').getByText('Plakat.pdf').waitFor();
   const again = await openPanel(page);
   await again.panel.getByText(', CMYK').waitFor();
-  expect((await again.download()).name).toBe('Flyer (PDF-X).pdf');
+  expect((await again.download()).name).toBe('Plakat (PDF-X).pdf');
   await again.panel.getByRole('region', { name: 'Für PDF/X angepasst' }).waitFor();
   expect(errors).toEqual([]);
   await context.close();

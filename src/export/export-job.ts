@@ -1,6 +1,6 @@
 /** What every export is given and gives back, and its own copy of the document in the rendering engine. */
 
-import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
+import type { PDFDocumentProxy, PDFPageProxy, PDFWorker } from 'pdfjs-dist';
 import { breathe } from '../pdf/pause.ts';
 import { createRenderWorker, openRenderDocument } from '../pdf/render-document.ts';
 import type { ToastTone } from '../ui/notify.ts';
@@ -43,19 +43,39 @@ export function blobOf(content: Uint8Array | string | Uint8Array[], type: string
   return new Blob([content].flat() as BlobPart[], { type });
 }
 
-/** A worker of its own keeps the view free, and takes all fonts and pictures along when it ends. */
+/** Starting a worker takes longer than exporting a page, so it waits this long for the next export. */
+const IDLE_MS = 20_000;
+const idleWorkers = new Map<PDFWorker, ReturnType<typeof setTimeout>>();
+
+function takeWorker(): PDFWorker {
+  const [worker = createRenderWorker()] = idleWorkers.keys();
+  clearTimeout(idleWorkers.get(worker));
+  idleWorkers.delete(worker);
+  return worker;
+}
+
+function releaseWorker(worker: PDFWorker): void {
+  const end = () => {
+    idleWorkers.delete(worker);
+    worker.destroy();
+  };
+  idleWorkers.set(worker, setTimeout(end, IDLE_MS));
+}
+
+/** In a worker of its own, which keeps the view free. */
 export async function withEngineDocument<Result>(
   { bytes, password, xfa }: { bytes: Uint8Array; password?: string; xfa?: boolean },
   use: (proxy: PDFDocumentProxy) => Promise<Result>,
 ): Promise<Result> {
-  const worker = createRenderWorker();
+  const worker = takeWorker();
   let proxy: PDFDocumentProxy | undefined;
   try {
     proxy = await openRenderDocument(bytes, { password, xfa, worker, fontNames: true });
     return await use(proxy);
   } finally {
     await proxy?.loadingTask.destroy();
-    worker.destroy();
+    if (proxy) releaseWorker(worker);
+    else worker.destroy();
   }
 }
 
