@@ -22,3 +22,16 @@
     // No storage or a damaged record: the page keeps its default look.
   }
 })();
+
+// Here and not in the program, which such a browser may not even be able to read.
+if (!Math.sumPrecise || !Map.prototype.getOrInsertComputed) {
+  document.documentElement.dataset.tooOld = 'true';
+  document.addEventListener('DOMContentLoaded', () => {
+    const notice = document.createElement('p');
+    notice.setAttribute('role', 'alert');
+    notice.style.cssText = 'max-width: 32em; margin: 20vh auto; padding: 0 24px; font: 18px/1.5 sans-serif';
+    notice.textContent =
+      'Dieser Browser ist zu alt für Parvela. Nimm Chrome oder Edge ab Version 147, Firefox ab 144 oder Safari ab 26.2.';
+    document.body.prepend(notice);
+  });
+}

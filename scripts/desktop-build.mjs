@@ -50,6 +50,8 @@ export async function buildDesktop() {
     version,
     description,
     author: 'Halvern',
+    // A Debian package must name one.
+    homepage: process.env.PARVELA_HOMEPAGE?.trim() || 'https://parvela.example',
     main: 'host/main.js',
     // Ties the window to its entry in the menus of Linux desktops.
     desktopName: 'parvela.desktop',

@@ -1,6 +1,7 @@
 /** Binds the host to Electron. Decisions live in the host; this only passes them on. */
 
 import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { app, BrowserWindow, dialog, ipcMain, Menu, protocol, screen, session, shell } from 'electron';
 import { startHost } from './main.ts';
 import type { HostWindow, Platform, WindowEvents } from './platform.ts';
@@ -12,6 +13,11 @@ const filesOf = (data: unknown): string[] => {
   const files = (data as { files?: unknown } | null)?.files;
   return Array.isArray(files) ? files.filter((file) => typeof file === 'string') : [];
 };
+
+// Left alone, the spell checker fetches its dictionary from a third party at every start.
+app.on('session-created', (created) => {
+  created.setSpellCheckerDictionaryDownloadURL(`${pathToFileURL(join(process.resourcesPath, 'dictionaries'))}/`);
+});
 
 const windows = new WeakMap<HostWindow, BrowserWindow>();
 

@@ -69,6 +69,11 @@ function runHost(platform: Platform, ownFiles: string[]): void {
   /** Set while the host itself closes the window: the program then goes on without one. */
   let closeAnswer: ((closed: boolean) => void) | null = null;
 
+  let hasProtectedChanges = false;
+  const noteProtectedChanges = (exist: unknown) => {
+    hasProtectedChanges = exist === true;
+  };
+
   function showInterface(): HostWindow {
     painted = false;
     loaded = false;
@@ -81,6 +86,7 @@ function runHost(platform: Platform, ownFiles: string[]): void {
         if (pending.length > 0) created.send(CHANNELS.openFiles, pending.splice(0));
         probe();
       },
+      hasProtectedChanges: () => hasProtectedChanges,
       stayed: () => {
         closeAnswer?.(false);
         closeAnswer = null;
@@ -152,6 +158,7 @@ function runHost(platform: Platform, ownFiles: string[]): void {
       window: hostedWindow,
     });
     offerServices(platform, opened, updater);
+    answerRequests(platform, { [CHANNELS.protectedChanges]: noteProtectedChanges });
     const menu = buildMenu(platform.os, language, {
       open: () => void requestOpen(),
       about: () => showAbout(platform, language, window),

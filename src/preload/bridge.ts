@@ -42,6 +42,8 @@ export interface DesktopBridge extends DesktopContext {
   onOpenFiles(callback: (files: OpenedFile[]) => void): EndSubscription;
   onOpenRequest(callback: () => void): EndSubscription;
   save(path: string, bytes: Uint8Array): Promise<true>;
+  /** Whether a protected document has unsaved changes: the host words its question before closing by it. */
+  reportProtectedChanges(exist: boolean): void;
   pdfService: {
     status(): Promise<ServiceStatus>;
     install(): Promise<ServiceStatus>;
@@ -69,6 +71,7 @@ export const CHANNELS = {
   openRequest: 'parvela:open-request',
   updateState: 'parvela:update-state',
   save: 'parvela:save',
+  protectedChanges: 'parvela:protected-changes',
   serviceStatus: 'parvela:service-status',
   serviceInstall: 'parvela:service-install',
   serviceRemove: 'parvela:service-remove',

@@ -51,6 +51,7 @@ function createBridge(): DesktopBridge {
     onOpenFiles: subscribeWithBacklog(CHANNELS.openFiles),
     onOpenRequest: subscribeWithBacklog(CHANNELS.openRequest),
     save: (path, bytes) => request(CHANNELS.save, path, bytes),
+    reportProtectedChanges: (exist) => void request(CHANNELS.protectedChanges, exist),
     pdfService: {
       status: () => request(CHANNELS.serviceStatus),
       install: () => request(CHANNELS.serviceInstall),

@@ -76,3 +76,8 @@ export function isTextEntryTarget(element: Element | null): boolean {
 export function prefersReducedMotion(): boolean {
   return document.documentElement.dataset.motion === 'reduce' || matchMedia('(prefers-reduced-motion: reduce)').matches;
 }
+
+/** Keys then belong to the dialog, not to the window behind it. */
+export function isDialogOpen(): boolean {
+  return document.querySelector('[data-modal][data-open]') !== null;
+}

@@ -17,13 +17,14 @@ import {
   SPREAD_MODE_CODES,
   SPREAD_MODES,
 } from './engine-codes.ts';
-import { completeAnnotationLayer, labelXfaFields } from './page-view/annotation-labels.ts';
+import { completeAnnotationLayer, completeXfaLayer } from './page-view/annotation-labels.ts';
 import { freezeViewerFrame } from './page-view/freeze-frame.ts';
 import { zoomByGestures } from './page-view/gesture-zoom.ts';
 import { closeMediaPlayers } from './page-view/media-player.ts';
 import { releaseLeftPages } from './page-view/page-memory.ts';
 import { readPages, waitForFirstPage } from './page-view/read-pages.ts';
 import { type KeptSelection, restoreSelection, takeSelection } from './page-view/selection-keeper.ts';
+import { turnSinglePages } from './page-view/single-page-turning.ts';
 import {
   hasLeftPosition,
   rememberPosition,
@@ -123,7 +124,7 @@ function followEngine(entry: ViewerEntry, viewId: string, documentId: string): v
     if (action === 'Print' && getDocument(documentId)) void printDocument(documentId);
   });
   eventBus.on('annotationlayerrendered', ({ source }: { source: PageView }) => completeAnnotationLayer(source));
-  eventBus.on('xfalayerrendered', ({ source }: { source: PageView }) => labelXfaFields(source));
+  eventBus.on('xfalayerrendered', ({ source }: { source: PageView }) => completeXfaLayer(source));
 }
 
 export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
@@ -148,6 +149,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     releaseLeftPages(entry);
     readPages(entry);
     zoomByGestures(entry, closing.signal);
+    turnSinglePages(entry, closing.signal);
     closeMediaPlayers(container, closing.signal);
 
     // The size of the view that the pages were last fitted to. An edit brings back their old zoom and fits nothing.

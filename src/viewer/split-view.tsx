@@ -33,13 +33,13 @@ export function SplitView({ doc }: { doc: OpenDocument }) {
       <div
         role="toolbar"
         aria-label="Zweite Ansicht"
-        className="flex h-12 shrink-0 items-center gap-0.5 overflow-x-auto border-b border-line bg-surface px-2"
+        className="flex min-h-12 shrink-0 flex-wrap items-center gap-0.5 border-b border-line bg-surface px-2 py-1"
       >
         <Select
           aria-label="Dokument in der zweiten Ansicht"
           value={shown.id}
           onChange={({ target }) => show(target.value)}
-          styleClass="h-8 max-w-60 min-w-24"
+          styleClass="h-8 min-w-0 grow basis-56"
         >
           {ids.map((id, index) => (
             <option key={id} value={id}>
@@ -56,8 +56,7 @@ export function SplitView({ doc }: { doc: OpenDocument }) {
         <IconButton label="Vergrößern" onClick={() => zoomStep(viewId, 1)}>
           <ZoomIn aria-hidden />
         </IconButton>
-        <span className="flex-1" />
-        <IconButton label="Geteiltes Fenster schließen" onClick={() => show(null)}>
+        <IconButton styleClass="ml-auto" label="Geteiltes Fenster schließen" onClick={() => show(null)}>
           <X aria-hidden />
         </IconButton>
       </div>

@@ -46,6 +46,11 @@ export function goToPage(viewId: string, page: number): void {
   viewer.currentPageNumber = Math.min(Math.max(Math.round(page), 1), viewer.pagesCount);
 }
 
+/** The arrow keys scroll from there. */
+export function focusPages(viewId: string | null): void {
+  getViewer(viewId)?.container.focus({ preventScroll: true });
+}
+
 export function turnPage(viewId: string, direction: number): void {
   const viewer = getViewer(viewId)?.viewer;
   if (direction > 0) viewer?.nextPage();

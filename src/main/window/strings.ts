@@ -42,6 +42,9 @@ const ENGLISH = {
   'unload.message': 'A password-protected document has unsaved changes.',
   'unload.detail':
     'Changes to protected documents are not kept on this device. Save them first, or close without saving.',
+  'unload.unkept.message': 'A document has unsaved changes.',
+  'unload.unkept.detail':
+    'The latest changes are not yet kept on this device. Save them first, or close without saving.',
   'unload.leave': 'Close without saving',
   'unload.stay': 'Back to the document',
 };
@@ -86,6 +89,9 @@ const GERMAN: Record<TextKey, string> = {
   'unload.message': 'Ein passwortgeschütztes Dokument hat ungespeicherte Änderungen.',
   'unload.detail':
     'Änderungen an geschützten Dokumenten bleiben nicht auf diesem Gerät. Speichere sie zuerst oder schließe ohne Speichern.',
+  'unload.unkept.message': 'Ein Dokument hat ungespeicherte Änderungen.',
+  'unload.unkept.detail':
+    'Die letzten Änderungen sind noch nicht auf diesem Gerät gesichert. Speichere sie zuerst oder schließe ohne Speichern.',
   'unload.leave': 'Ohne Speichern schließen',
   'unload.stay': 'Zurück zum Dokument',
 };

@@ -18,14 +18,15 @@ interface WindowReports {
   loaded(): void;
   /** The person keeps the page, which blocked its unloading. */
   stayed(): void;
+  hasProtectedChanges(): boolean;
   closed(): void;
 }
 
-function unloadQuestion(language: Language): MessageBoxOptions {
+function unloadQuestion(language: Language, isProtected: boolean): MessageBoxOptions {
   return {
     type: 'question',
-    message: hostText(language, 'unload.message'),
-    detail: hostText(language, 'unload.detail'),
+    message: hostText(language, isProtected ? 'unload.message' : 'unload.unkept.message'),
+    detail: hostText(language, isProtected ? 'unload.detail' : 'unload.unkept.detail'),
     buttons: [hostText(language, 'unload.stay'), hostText(language, 'unload.leave')],
     defaultId: 0,
     cancelId: 0,
@@ -83,7 +84,7 @@ export function createWindow(platform: Platform, language: Language, reports: Wi
       },
       windowRefused: openOutside,
       leaving() {
-        const leave = platform.ask(window, unloadQuestion(language)) === 1;
+        const leave = platform.ask(window, unloadQuestion(language, reports.hasProtectedChanges())) === 1;
         if (!leave) reports.stayed();
         return leave;
       },

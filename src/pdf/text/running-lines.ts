@@ -12,11 +12,18 @@ export function runningLineKey(line: TextLine): string {
 
 /** The keys of the lines that most of the given pages share. */
 export function findRunningLines(pages: readonly (readonly PageTextItem[])[]): Set<string> {
+  const linesOfPages = pages.map((items) => groupTextLines(items).filter((line) => line.text.trim()));
+  // A page that stands twice says nothing about what is a header.
+  const distinct = [
+    ...new Map(linesOfPages.map((lines) => [lines.map(({ text }) => text).join('\n'), lines])).values(),
+  ];
   const counts = new Map<string, number>();
-  for (const items of pages) {
-    const lines = groupTextLines(items).filter((line) => line.text.trim() && line.text.length <= 100);
-    for (const key of new Set(lines.map(runningLineKey))) counts.set(key, (counts.get(key) ?? 0) + 1);
+  for (const lines of distinct) {
+    const keys = new Set(lines.filter(({ text }) => text.length <= 100).map(runningLineKey));
+    for (const key of keys) counts.set(key, (counts.get(key) ?? 0) + 1);
   }
-  const needed = Math.max(2, Math.ceil(0.6 * pages.length));
-  return new Set([...counts].filter(([, count]) => count >= needed).map(([key]) => key));
+  const needed = Math.max(2, Math.ceil(0.6 * distinct.length));
+  const running = new Set([...counts].filter(([, count]) => count >= needed).map(([key]) => key));
+  // Pages that differ only in their numbers, such as tickets: what repeats is their text.
+  return distinct.flat().every((line) => running.has(runningLineKey(line))) ? new Set() : running;
 }

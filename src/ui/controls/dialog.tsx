@@ -53,6 +53,7 @@ export function Dialog({ open, onOpenChange, title, icon, description, children,
       <Primitive.Portal>
         <Primitive.Backdrop className="pv-backdrop fixed inset-0 z-40 bg-backdrop" />
         <Primitive.Popup
+          data-modal
           ref={popup}
           initialFocus={firstFocus}
           className={classes(

@@ -61,8 +61,15 @@ function nameOtherFields(page: PageView, annotations: EngineAnnotation[]): void 
   }
 }
 
+/** The browser would keep what is typed in its own files, in the clear, also for an encrypted document. */
+function keepInputFromBrowser(page: PageView): void {
+  for (const control of page.div.querySelectorAll('input, textarea, select'))
+    control.setAttribute('autocomplete', 'off');
+}
+
 /** Call it whenever a page's annotation layer was drawn. */
 export async function completeAnnotationLayer(page: PageView): Promise<void> {
+  keepInputFromBrowser(page);
   showTypedText(page);
   labelFormFields(page);
   const annotations = await annotationsOf(page);
@@ -72,7 +79,8 @@ export async function completeAnnotationLayer(page: PageView): Promise<void> {
 }
 
 /** Call it whenever a page's XFA layer was drawn: controls get the caption of the field around them as their name. */
-export function labelXfaFields(page: PageView): void {
+export function completeXfaLayer(page: PageView): void {
+  keepInputFromBrowser(page);
   for (const control of page.div.querySelectorAll<HTMLElement>('.xfaLayer :is(input, textarea, select)')) {
     if (control.ariaLabel) continue;
     const caption = control.closest('.xfaField')?.querySelector('.xfaCaption, .xfaCaptionForCheckButton');

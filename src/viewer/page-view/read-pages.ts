@@ -4,6 +4,7 @@
  */
 
 import type { PDFPageProxy } from 'pdfjs-dist';
+import { notify } from '../../ui/notify.ts';
 import { getPageView, type PageView, type ViewerEntry } from '../registry.ts';
 
 /** Longer documents get the sizes of pages only when these come into view. */
@@ -29,13 +30,22 @@ export async function waitForFirstPage(entry: ViewerEntry | undefined, timeoutMs
 /** The view's event bus tells with `pagesread` that all sizes are right. */
 export function readPages(entry: ViewerEntry): void {
   const { viewer, eventBus } = entry;
+  let hasReported = false;
+  /** Once for a view: a damaged file often has many such pages. */
+  const reportUnreadable = (pageNumber: number) => {
+    if (!hasReported) notify.error(`Seite ${pageNumber} lässt sich nicht anzeigen. Die Datei ist dort beschädigt.`);
+    hasReported = true;
+  };
+  eventBus.on('pagerendered', ({ pageNumber, error }: { pageNumber: number; error?: unknown }) => {
+    if (error) reportUnreadable(pageNumber);
+  });
   const readAll = async () => {
     const proxy = viewer.pdfDocument!;
     const isShown = () => viewer.pdfDocument === proxy;
     const readPage = async (number: number) => {
-      // What can't be read is tried again, and reported, when it comes into view.
       const page = await proxy.getPage(number).catch(() => null);
-      if (!page || !isShown()) return;
+      if (!isShown()) return;
+      if (!page) return reportUnreadable(number);
       const view = getPageView(entry, number) as ReadablePage;
       if (!view.pdfPage) view.setPdfPage(page);
     };

@@ -125,6 +125,8 @@ function SizeButtons() {
   );
 }
 
+const takeFocus = (element: HTMLElement | null) => element?.focus({ preventScroll: true });
+
 export function ReadingView({ doc }: { doc: OpenDocument }) {
   const { id, proxy } = doc;
   const scroller = useRef<HTMLDivElement>(null);
@@ -151,7 +153,14 @@ export function ReadingView({ doc }: { doc: OpenDocument }) {
         </Button>
       </header>
       <ScrollArea ref={scroller} styleClass="px-5 pt-4 pb-24 sm:px-10">
-        <article lang={language} className="pv-reading" style={{ fontSize: size }}>
+        <article
+          ref={takeFocus}
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll from here
+          tabIndex={0}
+          lang={language}
+          className="pv-reading outline-none"
+          style={{ fontSize: size }}
+        >
           {pages.slice(0, shown).map((page, index) => (
             <PageSection key={index} documentId={id} number={index + 1} page={page} readAloud={spoken === index + 1} />
           ))}

@@ -1,7 +1,7 @@
 /** The sidebar's pages: a picture of each, drawn when it comes near the visible part of the list. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { memo, useMemo } from 'react';
+import { memo, useEffect, useMemo, useRef } from 'react';
 import { delay } from '../../pdf/pause.ts';
 import { classes } from '../../ui/controls/classes.ts';
 import { VirtualList } from '../../ui/controls/lists/virtual-list.tsx';
@@ -23,6 +23,8 @@ const REST_MS = 80;
 const PICTURES_WAIT_MS = 2000;
 /** The empty frames wait less long: they can already be clicked. */
 const FRAMES_WAIT_MS = 150;
+
+const ARROW_STEPS: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 };
 
 interface PageThumbnailProps {
   documentId: string;
@@ -49,12 +51,25 @@ function useThumbnail(documentId: string, proxy: PDFDocumentProxy, page: number)
 const PageThumbnail = memo(function PageThumbnail(props: PageThumbnailProps) {
   const { documentId, proxy, page, ratio, current, label } = props;
   const address = useThumbnail(documentId, proxy, page);
+  const button = useRef<HTMLButtonElement>(null);
+  // The list is one stop for the tab key: inside it, the focus follows the current page.
+  useEffect(() => {
+    if (current && button.current?.closest('[role="list"]')?.contains(document.activeElement)) button.current.focus();
+  }, [current]);
   return (
     <button
       type="button"
       aria-label={`Seite ${label}`}
       aria-current={current ? 'page' : undefined}
+      ref={button}
+      tabIndex={current ? 0 : -1}
       onClick={() => goToPage(documentId, page)}
+      onKeyDown={(event) => {
+        const step = ARROW_STEPS[event.key];
+        if (!step) return;
+        event.preventDefault();
+        goToPage(documentId, page + step);
+      }}
       className="group flex flex-col items-center gap-1.5 outline-none"
     >
       <span

@@ -60,6 +60,9 @@ export function SidebarHost({ doc }: DocumentProps) {
     <div
       className={classes(
         'shrink-0 overflow-hidden border-r border-line bg-surface max-md:absolute max-md:inset-y-0 max-md:left-[52px] max-md:z-30 max-md:w-[min(300px,calc(100vw-52px))] max-md:shadow-pop',
+        // Beside the tool area a middling window has no room either.
+        (doc.tool || doc.toolsOpen) &&
+          'max-lg:absolute max-lg:inset-y-0 max-lg:left-[52px] max-lg:z-30 max-lg:shadow-pop',
         panel === 'elements' ? 'md:w-80' : 'md:w-62',
       )}
     >

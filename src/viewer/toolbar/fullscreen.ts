@@ -20,6 +20,7 @@ export async function enterFullscreen(viewId: string): Promise<void> {
   layoutsBefore.set(entry, { scrollMode, currentScaleValue });
   viewer.scrollMode = SCROLL_MODE_CODES.page;
   viewer.currentScaleValue = 'page-fit';
+  container.focus({ preventScroll: true });
   const leave = () => {
     if (document.fullscreenElement) return;
     document.removeEventListener('fullscreenchange', leave);

@@ -1,7 +1,7 @@
 /** The toolbar's page field: shows the current page and takes another one. */
 
 import { useState } from 'react';
-import { goToPage } from '../view-commands.ts';
+import { focusPages, goToPage } from '../view-commands.ts';
 import { viewStateOf } from '../view-store.ts';
 
 export function PageNumberInput({ documentId }: { documentId: string }) {
@@ -12,13 +12,13 @@ export function PageNumberInput({ documentId }: { documentId: string }) {
 
   return (
     <form
-      className="flex shrink-0 items-center gap-1.5 text-label font-medium"
+      className="flex shrink-0 items-center gap-1.5 pr-1 text-label font-medium"
       onSubmit={(event) => {
         event.preventDefault();
         const wanted = Number.parseInt(entry ?? '', 10);
         if (Number.isFinite(wanted)) goToPage(documentId, wanted);
         setEntry(null);
-        (document.activeElement as HTMLElement | null)?.blur();
+        focusPages(documentId);
       }}
     >
       <input

@@ -1,23 +1,6 @@
 /** The bar above a document's main view. Every control acts through another module and shows only the field it needs. */
 
-import {
-  BookOpen,
-  ChevronDown,
-  ChevronUp,
-  Download,
-  LayoutGrid,
-  Maximize,
-  Printer,
-  Redo2,
-  RotateCw,
-  Save,
-  SaveAll,
-  Share2,
-  TextInitial,
-  Undo2,
-  ZoomIn,
-  ZoomOut,
-} from 'lucide-react';
+import { BookOpen, ChevronDown, Download, EllipsisVertical, LayoutGrid, Save, SaveAll, Share2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
@@ -34,35 +17,28 @@ import {
 import { ProgressBar } from '../../ui/controls/progress-bar.tsx';
 import { PERCENT_FORMAT } from '../../ui/formats.ts';
 import { latePart } from '../../ui/late-view.tsx';
-import { scrollSideways } from '../../ui/scroll-sideways.ts';
-import {
-  documentStore,
-  type OpenDocument,
-  toggleTool,
-  toggleToolList,
-} from '../../workspace/documents/document-store.ts';
+import { documentStore, type OpenDocument, toggleToolList } from '../../workspace/documents/document-store.ts';
 import { runDocumentTask } from '../../workspace/documents/document-task.ts';
-import { redoEdit, undoEdit } from '../../workspace/documents/undo.ts';
 import { downloadBytes } from '../../workspace/files/files.ts';
 import { bytesForSaving } from '../../workspace/files/saving/bytes-for-saving.ts';
-import { printDocument } from '../../workspace/files/saving/print-pdf.ts';
 import { saveDocument } from '../../workspace/files/saving/save-document.ts';
 import { contributed } from '../../workspace/tools/contributed.ts';
 import type { ScrollModeName, SpreadModeName } from '../engine-codes.ts';
-import { rotateView, setScrollMode, setSpreadMode, setZoom, turnPage, zoomStep } from '../view-commands.ts';
+import { setScrollMode, setSpreadMode, setZoom } from '../view-commands.ts';
 import { viewStateOf } from '../view-store.ts';
-import { enterFullscreen } from './fullscreen.ts';
 import { PageNumberInput } from './page-number-input.tsx';
+import { COMMANDS, type ToolbarCommand } from './toolbar-commands.ts';
 import { ZOOM_MENU_ENTRIES } from './zoom-menu.ts';
 
-/** Controls with this class give way to the page field and the menus on narrow screens. */
-const WIDE_ONLY = 'max-md:hidden';
-
-/** These also give way beside open panels, where a click elsewhere does the same. */
-const ROOMY_ONLY = 'max-md:hidden @max-2xl:hidden';
-
-/** Steps of the zoom: where there is hardly room for more than the page, its menu is enough. */
-const ZOOM_STEP = 'max-md:hidden @max-lg:hidden';
+/** As the bar gets narrower, its controls give way in this order; all of them are in the menu "Weitere Befehle". */
+const GIVES_WAY = {
+  first: '@max-[49rem]:hidden',
+  second: '@max-[44rem]:hidden',
+  third: '@max-[40rem]:hidden',
+  fourth: '@max-[35rem]:hidden',
+  fifth: '@max-[30rem]:hidden',
+  last: '@max-[26rem]:hidden',
+};
 
 const SCROLL_OPTIONS: { value: ScrollModeName; label: string }[] = [
   { value: 'vertical', label: 'Fortlaufend' },
@@ -73,12 +49,27 @@ const SCROLL_OPTIONS: { value: ScrollModeName; label: string }[] = [
 
 const SPREAD_OPTIONS: { value: SpreadModeName; label: string }[] = [
   { value: 'none', label: 'Keine' },
-  { value: 'odd', label: 'Mit Deckblatt' },
-  { value: 'even', label: 'Ohne Deckblatt' },
+  { value: 'even', label: 'Mit Deckblatt' },
+  { value: 'odd', label: 'Ohne Deckblatt' },
 ];
 
 export function ToolbarDivider() {
   return <span aria-hidden className="mx-1 h-5 w-px shrink-0 bg-line max-md:hidden @max-4xl:hidden" />;
+}
+
+interface CommandButtonProps {
+  command: ToolbarCommand;
+  viewId: string;
+  disabled?: boolean;
+  styleClass?: string;
+}
+
+function CommandButton({ command: { label, shortcut, Icon, run }, viewId, ...button }: CommandButtonProps) {
+  return (
+    <IconButton label={label} shortcut={shortcut} {...button} onClick={() => run(viewId)}>
+      <Icon aria-hidden />
+    </IconButton>
+  );
 }
 
 /** The arrows that turn a view's pages. */
@@ -87,24 +78,8 @@ export function PageTurnButtons({ viewId, styleClass }: { viewId: string; styleC
   const last = viewStateOf(viewId, (view) => view.page >= view.pages);
   return (
     <>
-      <IconButton
-        label="Vorherige Seite"
-        shortcut="Bild_auf"
-        disabled={first}
-        styleClass={styleClass}
-        onClick={() => turnPage(viewId, -1)}
-      >
-        <ChevronUp aria-hidden />
-      </IconButton>
-      <IconButton
-        label="Nächste Seite"
-        shortcut="Bild_ab"
-        disabled={last}
-        styleClass={styleClass}
-        onClick={() => turnPage(viewId, 1)}
-      >
-        <ChevronDown aria-hidden />
-      </IconButton>
+      <CommandButton command={COMMANDS.previousPage} viewId={viewId} disabled={first} styleClass={styleClass} />
+      <CommandButton command={COMMANDS.nextPage} viewId={viewId} disabled={last} styleClass={styleClass} />
     </>
   );
 }
@@ -133,7 +108,7 @@ function ZoomMenu({ documentId }: { documentId: string }) {
         <button
           type="button"
           aria-label={`Zoom ${PERCENT_FORMAT.format(scale)}`}
-          className={`h-8 w-16 shrink-0 rounded-field text-center text-label font-medium tabular-nums transition hover:bg-hover ${WIDE_ONLY}`}
+          className={`h-8 w-16 shrink-0 rounded-field text-center text-label font-medium tabular-nums transition hover:bg-hover ${GIVES_WAY.fifth}`}
         >
           {PERCENT_FORMAT.format(scale)}
         </button>
@@ -149,28 +124,68 @@ function ZoomMenu({ documentId }: { documentId: string }) {
   );
 }
 
-function LayoutMenu({ documentId, split }: { documentId: string; split: boolean }) {
+interface LayoutProps {
+  documentId: string;
+  split: boolean;
+}
+
+function LayoutItems({ documentId, split }: LayoutProps) {
   const scroll = viewStateOf(documentId, (view) => view.scroll);
   const spread = viewStateOf(documentId, (view) => view.spread);
   return (
+    <>
+      <MenuLabel>Blättern</MenuLabel>
+      <MenuRadioItems value={scroll} onChange={(mode) => setScrollMode(documentId, mode)} options={SCROLL_OPTIONS} />
+      <MenuLabel>Doppelseiten</MenuLabel>
+      <MenuRadioItems value={spread} onChange={(mode) => setSpreadMode(documentId, mode)} options={SPREAD_OPTIONS} />
+      <MenuSeparator />
+      <MenuCheckboxItem
+        checked={split}
+        onChange={(checked) => documentStore.getState().patch(documentId, { split: checked ? documentId : null })}
+      >
+        Geteiltes Fenster
+      </MenuCheckboxItem>
+    </>
+  );
+}
+
+function LayoutMenu({ documentId, split }: LayoutProps) {
+  return (
     <DocumentMenu documentId={documentId}>
       <MenuTrigger>
-        <IconButton label="Seitenanzeige" styleClass={WIDE_ONLY}>
+        <IconButton label="Seitenanzeige" styleClass={GIVES_WAY.second}>
           <BookOpen aria-hidden />
         </IconButton>
       </MenuTrigger>
       <MenuContent>
-        <MenuLabel>Blättern</MenuLabel>
-        <MenuRadioItems value={scroll} onChange={(mode) => setScrollMode(documentId, mode)} options={SCROLL_OPTIONS} />
-        <MenuLabel>Doppelseiten</MenuLabel>
-        <MenuRadioItems value={spread} onChange={(mode) => setSpreadMode(documentId, mode)} options={SPREAD_OPTIONS} />
+        <LayoutItems documentId={documentId} split={split} />
+      </MenuContent>
+    </DocumentMenu>
+  );
+}
+
+function MoreCommandsMenu({ doc }: { doc: OpenDocument }) {
+  return (
+    <DocumentMenu documentId={doc.id}>
+      <MenuTrigger>
+        <IconButton label="Weitere Befehle" styleClass="@[49rem]:hidden">
+          <EllipsisVertical aria-hidden />
+        </IconButton>
+      </MenuTrigger>
+      <MenuContent align="end">
+        {Object.values(COMMANDS).map(({ label, shortcut, Icon, run, isDisabled }) => (
+          <MenuItem
+            key={label}
+            icon={<Icon />}
+            shortcut={shortcut}
+            disabled={isDisabled?.(doc)}
+            onSelect={() => run(doc.id)}
+          >
+            {label}
+          </MenuItem>
+        ))}
         <MenuSeparator />
-        <MenuCheckboxItem
-          checked={split}
-          onChange={(checked) => documentStore.getState().patch(documentId, { split: checked ? documentId : null })}
-        >
-          Geteiltes Fenster
-        </MenuCheckboxItem>
+        <LayoutItems documentId={doc.id} split={doc.split !== null} />
       </MenuContent>
     </DocumentMenu>
   );
@@ -193,8 +208,8 @@ function SaveMenu({ documentId }: { documentId: string }) {
       <DocumentMenu documentId={documentId}>
         <MenuTrigger>
           <Button size="sm" icon={<Save aria-hidden />} styleClass="ml-1">
-            <span className="max-md:sr-only @max-2xl:sr-only">Speichern</span>
-            <ChevronDown aria-hidden className="-mr-1" />
+            <span className="@max-4xl:sr-only">Speichern</span>
+            <ChevronDown aria-hidden className={`-mr-1 ${GIVES_WAY.last}`} />
           </Button>
         </MenuTrigger>
         <MenuContent align="end">
@@ -242,7 +257,7 @@ function BusyBar({ busy }: { busy: string | null }) {
 const ReadAloudToggle = latePart(async () => (await import('../reading/read-aloud-toggle.tsx')).ReadAloudToggle);
 
 export function ViewerToolbar({ doc }: { doc: OpenDocument }) {
-  const { id, undo, redo, split, tool, toolsOpen, busy } = doc;
+  const { id, split, tool, toolsOpen, busy } = doc;
   const SlotsToggle = contributed.toolbarParts.slots;
 
   return (
@@ -250,59 +265,30 @@ export function ViewerToolbar({ doc }: { doc: OpenDocument }) {
       <div
         role="toolbar"
         aria-label="Ansicht und Dokument"
-        className="pv-toolbar flex h-12 items-center gap-0.5 overflow-x-auto px-2"
-        onWheel={scrollSideways}
+        className="pv-toolbar flex min-h-12 flex-wrap items-center gap-0.5 px-2 py-1 @max-[26rem]:gap-0 @max-[26rem]:px-1"
       >
-        <IconButton label="Rückgängig" shortcut="Strg+Z" disabled={!undo.length} onClick={() => void undoEdit(id)}>
-          <Undo2 aria-hidden />
-        </IconButton>
-        <IconButton
-          label="Wiederholen"
-          shortcut="Strg+Umschalt+Z"
-          disabled={!redo.length}
-          onClick={() => void redoEdit(id)}
-        >
-          <Redo2 aria-hidden />
-        </IconButton>
+        <CommandButton viewId={id} command={COMMANDS.undo} disabled={!doc.undo.length} />
+        <CommandButton viewId={id} command={COMMANDS.redo} disabled={!doc.redo.length} styleClass={GIVES_WAY.last} />
         <ToolbarDivider />
-        <PageTurnButtons viewId={id} styleClass={ROOMY_ONLY} />
+        <PageTurnButtons viewId={id} styleClass={GIVES_WAY.first} />
         <PageNumberInput key={id} documentId={id} />
         <ToolbarDivider />
-        <IconButton label="Verkleinern" shortcut="Strg+Minus" styleClass={ZOOM_STEP} onClick={() => zoomStep(id, -1)}>
-          <ZoomOut aria-hidden />
-        </IconButton>
+        <CommandButton viewId={id} command={COMMANDS.zoomOut} styleClass={GIVES_WAY.third} />
         <ZoomMenu documentId={id} />
-        <IconButton label="Vergrößern" shortcut="Strg+Plus" styleClass={ZOOM_STEP} onClick={() => zoomStep(id, 1)}>
-          <ZoomIn aria-hidden />
-        </IconButton>
+        <CommandButton viewId={id} command={COMMANDS.zoomIn} styleClass={GIVES_WAY.third} />
         <ToolbarDivider />
         <LayoutMenu documentId={id} split={split !== null} />
-        <IconButton
-          label="Ansicht drehen"
-          shortcut="Strg+Umschalt+Plus"
-          styleClass={WIDE_ONLY}
-          onClick={() => rotateView(id, 90)}
-        >
-          <RotateCw aria-hidden />
-        </IconButton>
-        <IconButton label="Vollbild" shortcut="Strg+L" styleClass={WIDE_ONLY} onClick={() => void enterFullscreen(id)}>
-          <Maximize aria-hidden />
-        </IconButton>
-
-        <IconButton label="Textansicht" onClick={() => toggleTool(id, 'reflow')}>
-          <TextInitial aria-hidden />
-        </IconButton>
+        <CommandButton viewId={id} command={COMMANDS.rotate} styleClass={GIVES_WAY.first} />
+        <CommandButton viewId={id} command={COMMANDS.fullscreen} styleClass={GIVES_WAY.second} />
+        <CommandButton viewId={id} command={COMMANDS.reflow} styleClass={GIVES_WAY.fourth} />
         {SlotsToggle && <SlotsToggle documentId={id} />}
         <ReadAloudToggle documentId={id} />
-        <span className="flex-1" />
-        {/* Stays in reach while the rest of a narrow bar scrolls beneath it. */}
-        <div className="sticky -right-2 -mr-2 flex h-full shrink-0 items-center gap-0.5 bg-surface pr-2 before:pointer-events-none before:absolute before:inset-y-0 before:-left-4 before:w-4 before:bg-linear-to-r before:from-surface/0 before:to-surface">
+        <MoreCommandsMenu doc={doc} />
+        <div className="ml-auto flex items-center gap-0.5">
           <IconButton label="Werkzeuge" active={toolsOpen || tool !== null} onClick={() => toggleToolList(id)}>
             <LayoutGrid aria-hidden />
           </IconButton>
-          <IconButton label="Drucken" shortcut="Strg+P" styleClass={ROOMY_ONLY} onClick={() => void printDocument(id)}>
-            <Printer aria-hidden />
-          </IconButton>
+          <CommandButton viewId={id} command={COMMANDS.print} styleClass={GIVES_WAY.fourth} />
           <SaveMenu documentId={id} />
         </div>
       </div>

@@ -132,3 +132,8 @@ export function showPanel(id: string, panel: SidebarPanelId | null): void {
 export function isNarrowScreen(): boolean {
   return typeof window !== 'undefined' && window.matchMedia('(max-width: 767px)').matches;
 }
+
+/** Below this width, sidebar and tool area together would leave the page a strip. */
+export function hasRoomForBothPanels(): boolean {
+  return typeof window === 'undefined' || window.matchMedia('(min-width: 64rem)').matches;
+}

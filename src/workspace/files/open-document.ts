@@ -5,7 +5,13 @@ import { DEFAULT_PERMISSIONS, type Protection } from '../../pdf/encryption/prote
 import { openRenderDocument, PasswordError } from '../../pdf/render-document.ts';
 import { notify } from '../../ui/notify.ts';
 import { askPassword } from '../../ui/prompt-store.ts';
-import { documentStore, isNarrowScreen, makeDocumentId, type OpenDocument } from '../documents/document-store.ts';
+import {
+  documentStore,
+  hasRoomForBothPanels,
+  isNarrowScreen,
+  makeDocumentId,
+  type OpenDocument,
+} from '../documents/document-store.ts';
 import { containsKey } from '../documents/file-marks.ts';
 import { trackFormEdits } from '../documents/pending-input.ts';
 import { settingsStore } from '../settings/settings.ts';
@@ -72,8 +78,11 @@ export async function openDocumentBytes(
   const loaded = await loadWithPasswordPrompt(name, unlocked.bytes);
   if (!loaded) return null;
   const { proxy, password } = loaded;
-  // With page 1 at hand the view sets up its pages in one go. What can't be read is reported by the view.
-  await proxy.getPage(1).catch(() => {});
+  // With page 1 at hand the view sets up its pages in one go. Without it, it shows none at all.
+  await proxy.getPage(1).catch((error) => {
+    void proxy.loadingTask.destroy();
+    throw error;
+  });
   const protection: Protection | undefined =
     unlocked.protection ??
     (password === undefined
@@ -81,6 +90,8 @@ export async function openDocumentBytes(
       : { userPassword: password, ownerPassword: password, permissions: DEFAULT_PERMISSIONS });
   const { openTools, openPanel } = settingsStore.getState();
   const narrow = isNarrowScreen();
+  const isCrowded = narrow || (!!tool && !hasRoomForBothPanels());
+  const sidebar = panel ?? (isCrowded || openPanel === 'none' ? null : openPanel);
   const record: OpenDocument = {
     id,
     name,
@@ -97,8 +108,8 @@ export async function openDocumentBytes(
     handle,
     recentId,
     tool: tool ?? null,
-    toolsOpen: !narrow && openTools,
-    panel: panel ?? (narrow || openPanel === 'none' ? null : openPanel),
+    toolsOpen: !narrow && openTools && (hasRoomForBothPanels() || !sidebar),
+    panel: sidebar,
     busy: null,
     page: 1,
     split: null,

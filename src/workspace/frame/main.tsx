@@ -13,7 +13,10 @@ window.addEventListener('vite:preloadError', () => {
   notify.error('Ein Teil von Parvela ließ sich nicht laden. Prüfe die Verbindung und versuche es noch einmal.');
 });
 
-contributeAll();
-void recentStore.getState().load();
-createRoot(document.getElementById('root')!).render(<AppRoot />);
-registerServiceWorker();
+// Set by `first-paint.js`, which then says what is wrong.
+if (!document.documentElement.dataset.tooOld) {
+  contributeAll();
+  void recentStore.getState().load();
+  createRoot(document.getElementById('root')!).render(<AppRoot />);
+  registerServiceWorker();
+}

@@ -1,6 +1,7 @@
 /** Opens what comes from outside: the desktop host's files, and what the operating system hands to the installed web app. */
 
 import type { DesktopBridge, OpenedFile } from '../../../preload/bridge.ts';
+import { documentStore, type OpenDocument } from '../../documents/document-store.ts';
 import { platformFileHandle } from '../file-handle.ts';
 import { openFiles, openFilesFromPicker } from '../open-files.ts';
 import type { PickedFile } from '../pick-files.ts';
@@ -28,6 +29,9 @@ function pickedFromHost(bridge: Pick<DesktopBridge, 'save'>, opened: OpenedFile)
   return isPdf ? { file, handle: desktopFileHandle(bridge, opened) } : { file };
 }
 
+const hasProtectedChanges = ({ dirty, password, protection }: OpenDocument) =>
+  dirty && (password !== undefined || !!protection);
+
 export function wireLaunchAndDesktop(): void {
   (window as LaunchWindow).launchQueue?.setConsumer(({ files }) => {
     if (files?.length) void openHandles(files);
@@ -36,4 +40,8 @@ export function wireLaunchAndDesktop(): void {
   if (!bridge) return;
   bridge.onOpenFiles((files) => void openFiles(files.map((file) => pickedFromHost(bridge, file))));
   bridge.onOpenRequest(() => void openFilesFromPicker());
+  documentStore.subscribe(({ docs }, before) => {
+    const exist = docs.some(hasProtectedChanges);
+    if (exist !== before.docs.some(hasProtectedChanges)) bridge.reportProtectedChanges(exist);
+  });
 }

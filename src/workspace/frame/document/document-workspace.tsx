@@ -15,15 +15,18 @@ import { ViewBoundary } from './view-boundary.tsx';
 
 const SplitView = latePart(async () => (await import('../../../viewer/split-view.tsx')).SplitView);
 
-/** On narrow screens the open panel lies over the view; a tap beside it closes it. */
-function SidebarScrim({ documentId }: { documentId: string }) {
+/** Where there is no room beside it, the open panel lies over the view; a tap beside it closes it. */
+function SidebarScrim({ doc }: { doc: OpenDocument }) {
   return (
     <button
       type="button"
       tabIndex={-1}
       aria-label="Seitenleiste schließen"
-      className="absolute inset-y-0 right-0 left-[52px] z-20 bg-backdrop opacity-60 md:hidden"
-      onClick={() => togglePanel(documentId, null)}
+      className={classes(
+        'absolute inset-y-0 right-0 left-[52px] z-20 bg-backdrop opacity-60',
+        doc.tool || doc.toolsOpen ? 'lg:hidden' : 'md:hidden',
+      )}
+      onClick={() => togglePanel(doc.id, null)}
     />
   );
 }
@@ -33,7 +36,7 @@ function ViewerArea({ doc }: { doc: OpenDocument }) {
     <>
       <SidebarRail doc={doc} />
       <SidebarHost doc={doc} />
-      {doc.panel && <SidebarScrim documentId={doc.id} />}
+      {doc.panel && <SidebarScrim doc={doc} />}
       <div
         // On narrow screens the tool area covers the lower part: the last page must still be able to scroll above it.
         className={classes('flex min-w-0 flex-1 flex-col', (doc.tool || doc.toolsOpen) && 'max-md:h-[calc(45%+18px)]')}

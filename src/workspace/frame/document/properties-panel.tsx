@@ -1,6 +1,6 @@
 /** Title, author and language to edit, and what else there is to know about the file. */
 
-import { type FormEvent, type ReactNode, useId, useState } from 'react';
+import { type FormEvent, type ReactNode, useId } from 'react';
 import type { FontUsage } from '../../../checks/font-usage.ts';
 import { stripExtension } from '../../../formats/file-names.ts';
 import { isCertificateProtection } from '../../../pdf/encryption/protection-record.ts';
@@ -14,7 +14,6 @@ import { formatByteSize, formatDate } from '../../../ui/formats.ts';
 import { notify } from '../../../ui/notify.ts';
 import { useLoaded } from '../../../ui/use-loaded.ts';
 import type { OpenDocument } from '../../documents/document-store.ts';
-import { editDocument } from '../../documents/edit-document.ts';
 import { contributed } from '../../tools/contributed.ts';
 import { type DocumentProps, PROPERTY_SECTIONS } from '../../tools/contributions.ts';
 import {
@@ -22,8 +21,8 @@ import {
   type DocumentFacts,
   type DocumentProperties,
   readDocumentFacts,
-  writeProperties,
 } from './document-facts.ts';
+import { propertyDraftStore, saveProperties, setPropertyDraft } from './property-drafts.ts';
 
 function LanguageField({ value, onChange }: { value: string; onChange: (code: string) => void }) {
   const id = useId();
@@ -44,8 +43,8 @@ function LanguageField({ value, onChange }: { value: string; onChange: (code: st
 }
 
 function PropertiesForm({ doc, properties }: { doc: OpenDocument; properties: DocumentProperties }) {
-  const [values, setValues] = useState(properties);
-  const change = (changes: Partial<DocumentProperties>) => setValues((current) => ({ ...current, ...changes }));
+  const values = propertyDraftStore((drafts) => drafts[doc.id]) ?? properties;
+  const change = (changes: Partial<DocumentProperties>) => setPropertyDraft(doc.id, { ...values, ...changes });
   const text = (field: 'title' | 'author' | 'subject' | 'keywords') => ({
     value: values[field],
     autoComplete: 'off',
@@ -53,10 +52,7 @@ function PropertiesForm({ doc, properties }: { doc: OpenDocument; properties: Do
   });
   const save = async (event: FormEvent) => {
     event.preventDefault();
-    const saved = await editDocument(doc.id, 'Eigenschaften', (pdf) => writeProperties(pdf, values));
-    if (!saved) return;
-    notify.ok('Eigenschaften gespeichert.');
-    change({ language: values.language || properties.language });
+    if (await saveProperties(doc.id, values)) notify.ok('Eigenschaften gespeichert.');
   };
   return (
     <form className="flex flex-col gap-4" onSubmit={save}>
@@ -160,8 +156,7 @@ export function PropertiesPanel({ doc }: DocumentProps) {
   if (!facts) return <p className="p-4 text-label text-muted">Wird gelesen …</p>;
   return (
     <div className="flex flex-col divide-y divide-line px-4 *:py-5">
-      {/* A new version shows what it holds. */}
-      <PropertiesForm key={JSON.stringify(facts.properties)} doc={doc} properties={facts.properties} />
+      <PropertiesForm doc={doc} properties={facts.properties} />
       <AddedSections doc={doc} place="belowForm" />
       <FactsList doc={doc} facts={facts} />
       <Fonts fonts={facts.fonts} />

@@ -23,7 +23,6 @@ function ToolButton({ documentId, tool }: { documentId: string; tool: ToolEntry 
   return (
     <button
       type="button"
-      title={description}
       className="flex w-full items-center gap-3 rounded-field px-2 py-1.5 text-left transition hover:bg-hover"
       onClick={() => chooseTool(documentId, tool)}
     >
@@ -32,7 +31,7 @@ function ToolButton({ documentId, tool }: { documentId: string; tool: ToolEntry 
       </span>
       <span className="min-w-0 flex-1">
         <span className="block truncate text-label font-semibold">{label}</span>
-        <span className="block truncate text-caption text-muted">{description}</span>
+        <span className="block text-caption text-muted">{description}</span>
       </span>
     </button>
   );

@@ -1,10 +1,17 @@
 /** The area right of the pages: the open tool's panel, else the tool list. On narrow screens it is a sheet from below. */
 
 import { ArrowLeft, X } from 'lucide-react';
-import type { ComponentType, ReactNode } from 'react';
+import { type ComponentType, type ReactNode, useEffect, useRef } from 'react';
 import { classes } from '../../../ui/controls/classes.ts';
 import { IconButton } from '../../../ui/controls/icon-button.tsx';
-import { documentStore, type OpenDocument, toggleToolList } from '../../documents/document-store.ts';
+import { focusPages } from '../../../viewer/view-commands.ts';
+import {
+  documentStore,
+  hasRoomForBothPanels,
+  type OpenDocument,
+  showPanel,
+  toggleToolList,
+} from '../../documents/document-store.ts';
 import { contributed } from '../../tools/contributed.ts';
 import type { DocumentProps } from '../../tools/contributions.ts';
 import type { ToolId } from '../../tools/tool-id.ts';
@@ -50,11 +57,15 @@ function ToolPanelFrame({ doc, tool, Panel }: ToolPanelFrameProps) {
   );
 }
 
+const TOOL_AREA_ID = 'tool-area';
+
 function ToolArea({ width, children }: { width: string; children: ReactNode }) {
   return (
     <aside
+      id={TOOL_AREA_ID}
+      tabIndex={-1}
       className={classes(
-        'z-30 bg-surface max-md:absolute max-md:inset-x-0 max-md:bottom-0 max-md:h-[55%] max-md:overflow-y-auto max-md:rounded-t-dialog max-md:border-t max-md:border-line max-md:shadow-pop md:shrink-0 md:border-l md:border-line',
+        'z-30 outline-none bg-surface max-md:absolute max-md:inset-x-0 max-md:bottom-0 max-md:h-[55%] max-md:overflow-y-auto max-md:rounded-t-dialog max-md:border-t max-md:border-line max-md:shadow-pop md:shrink-0 md:border-l md:border-line',
         width,
       )}
     >
@@ -63,7 +74,23 @@ function ToolArea({ width, children }: { width: string; children: ReactNode }) {
   );
 }
 
+/** When a tool or the list comes or goes: the sidebar makes room for it, and the focus follows what was pressed. */
+function useToolChange({ id, tool, toolsOpen }: OpenDocument) {
+  const before = useRef({ id, tool, toolsOpen });
+  useEffect(() => {
+    const last = before.current;
+    before.current = { id, tool, toolsOpen };
+    if (last.id !== id || (last.tool === tool && last.toolsOpen === toolsOpen)) return;
+    const area = document.getElementById(TOOL_AREA_ID);
+    if (area && !hasRoomForBothPanels()) showPanel(id, null);
+    if (document.activeElement !== document.body) return;
+    if (area) area.focus({ preventScroll: true });
+    else focusPages(id);
+  }, [id, tool, toolsOpen]);
+}
+
 export function ToolSidebar({ doc }: { doc: OpenDocument }) {
+  useToolChange(doc);
   const Panel = doc.tool && contributed.panels[doc.tool];
   if (doc.tool && Panel) {
     return (

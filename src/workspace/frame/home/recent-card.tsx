@@ -3,10 +3,25 @@
 import { X } from 'lucide-react';
 import { Tooltip } from '../../../ui/controls/tooltip.tsx';
 import { pluralCount } from '../../../ui/formats.ts';
+import { askConfirm } from '../../../ui/prompt-store.ts';
 import { type RecentEntry, recentStore } from '../../files/recent/recent-store.ts';
 import { formatRelativeTime } from '../../files/recent/relative-time.ts';
 import { openRecent } from '../opening.ts';
 import { EmptyThumbnailArt } from './home-art.tsx';
+
+async function forget(entry: RecentEntry): Promise<void> {
+  const mayGo =
+    !entry.unsaved ||
+    (await askConfirm(
+      'Ungespeicherte Änderungen verwerfen?',
+      `Die Änderungen an ${entry.name} gibt es nur hier. Mit dem Eintrag gehen sie verloren.`,
+      [
+        { key: 'cancel', label: 'Abbrechen', variant: 'ghost' },
+        { key: 'discard', label: 'Verwerfen', variant: 'danger' },
+      ],
+    )) === 'discard';
+  if (mayGo) await recentStore.getState().forget(entry);
+}
 
 export function RecentCard({ entry }: { entry: RecentEntry }) {
   const { name, at, pages, thumb, unsaved } = entry;
@@ -47,7 +62,7 @@ export function RecentCard({ entry }: { entry: RecentEntry }) {
           type="button"
           aria-label={`${name} aus der Liste nehmen`}
           className="absolute top-2 right-2 grid size-8 place-items-center rounded-full bg-surface text-muted opacity-0 shadow-page transition group-hover:opacity-100 hover:text-ink focus-visible:opacity-100 pointer-coarse:opacity-100"
-          onClick={() => void recentStore.getState().forget(entry)}
+          onClick={() => void forget(entry)}
         >
           <X className="size-4" aria-hidden />
         </button>

@@ -1,7 +1,8 @@
 /** The window's keys: one table that runs them, one that shows them. Who handles a key itself comes first. */
 
 import { dialogStore } from '../../../ui/dialog-store.ts';
-import { isTypingTarget, matchesShortcut } from '../../../ui/shortcut.ts';
+import { isDialogOpen, isTypingTarget, matchesShortcut } from '../../../ui/shortcut.ts';
+import { getViewer } from '../../../viewer/registry.ts';
 import { findAgain, openSearch } from '../../../viewer/search/search-commands.ts';
 import { enterFullscreen } from '../../../viewer/toolbar/fullscreen.ts';
 import { goToPage, rotateView, setZoom, turnPage, zoomStep } from '../../../viewer/view-commands.ts';
@@ -28,6 +29,8 @@ interface ShortcutBinding {
   run: (documentId: string) => void;
   /** Also without a document; `run` then gets an empty id. */
   global?: boolean;
+  /** Only while the pages are shown: in a view that takes their place the key scrolls as usual. */
+  onPages?: boolean;
   /** Also while the focus is in a text field: in any, or in those that the function lets through. */
   whileTyping?: true | ((field: Element) => boolean);
 }
@@ -73,10 +76,10 @@ export const SHORTCUTS: readonly ShortcutBinding[] = [
   { keys: 'Strg+Umschalt+Y', run: toggleReadingAloud },
   { keys: 'F4', run: (id) => togglePanel(id, getDocument(id)?.panel ?? 'thumbnails') },
   { keys: 'Strg+G', run: focusPageInput },
-  { keys: 'Bild_ab', run: (id) => turnPage(id, 1) },
-  { keys: 'Bild_auf', run: (id) => turnPage(id, -1) },
-  { keys: 'Pos1', run: (id) => goToPage(id, 1) },
-  { keys: 'Ende', run: (id) => goToPage(id, Number.MAX_SAFE_INTEGER) },
+  { keys: 'Bild_ab', run: (id) => turnPage(id, 1), onPages: true },
+  { keys: 'Bild_auf', run: (id) => turnPage(id, -1), onPages: true },
+  { keys: 'Pos1', run: (id) => goToPage(id, 1), onPages: true },
+  { keys: 'Ende', run: (id) => goToPage(id, Number.MAX_SAFE_INTEGER), onPages: true },
 ];
 
 /** What a key event runs now, or null when it stays with the field or the browser. */
@@ -94,7 +97,12 @@ export function runShortcut(event: KeyboardEvent): void {
   if (event.defaultPrevented) return;
   const { active } = documentStore.getState();
   const binding = bindingFor(event, active);
-  if (!binding) return;
+  if (!binding || (binding.onPages && !getViewer(active))) return;
+  if (isDialogOpen()) {
+    // The browser's own saving, printing and opening would come up instead.
+    if (binding.whileTyping === true) event.preventDefault();
+    return;
+  }
   event.preventDefault();
   binding.run(active ?? '');
 }

@@ -71,7 +71,7 @@ function HomeButton() {
 
 export function AppHeader() {
   return (
-    <header className="flex h-[52px] shrink-0 items-center gap-2 border-line border-b bg-surface px-2">
+    <header className="flex h-[52px] shrink-0 items-center gap-1 sm:gap-2 border-line border-b bg-surface px-2">
       <HomeButton />
       <span className="h-6 w-px shrink-0 bg-line" aria-hidden />
       <DocumentTabs />

@@ -1,9 +1,11 @@
 /** One tab per open document. Tabs follow the arrow keys; Delete closes the focused one. */
 
-import { X } from 'lucide-react';
+import { ChevronDown, X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { useShallow } from 'zustand/react/shallow';
+import { Button } from '../../../ui/controls/button.tsx';
 import { classes } from '../../../ui/controls/classes.ts';
+import { Menu, MenuContent, MenuRadioItems, MenuTrigger } from '../../../ui/controls/menu.tsx';
 import { Tooltip } from '../../../ui/controls/tooltip.tsx';
 import { scrollSideways } from '../../../ui/scroll-sideways.ts';
 import { getViewer } from '../../../viewer/registry.ts';
@@ -75,8 +77,8 @@ function DocumentTab({ documentId, first }: { documentId: string; first: boolean
       ref={tab}
       role="presentation"
       className={classes(
-        'group relative flex h-9 min-w-[120px] max-w-[240px] flex-1 basis-[200px] items-center rounded-field transition',
-        selected ? 'bg-sunken text-ink' : 'text-muted hover:bg-hover hover:text-ink',
+        'group relative flex h-9 min-w-0 sm:min-w-[120px] max-w-[240px] flex-1 basis-[200px] items-center rounded-field transition',
+        selected ? 'bg-sunken text-ink' : 'text-muted hover:bg-hover hover:text-ink max-sm:hidden',
       )}
     >
       <Tooltip label={dirty ? `${name} (ungespeicherte Änderungen)` : name}>
@@ -107,7 +109,7 @@ function DocumentTab({ documentId, first }: { documentId: string; first: boolean
         className={classes(
           'absolute right-1.5 grid size-6 place-items-center rounded-full',
           // Beside other tabs it covers the end of the name while the pointer is there.
-          selected ? 'hover:bg-line' : 'bg-hover opacity-0 group-hover:opacity-100 hover:bg-line',
+          selected ? 'hover:bg-line' : 'invisible bg-hover group-hover:visible hover:bg-line',
         )}
         onClick={() => void closeDocument(documentId)}
       >
@@ -117,19 +119,51 @@ function DocumentTab({ documentId, first }: { documentId: string; first: boolean
   );
 }
 
+/** A phone has room for one tab; the other documents are in this menu. */
+function DocumentChooser({ ids }: { ids: string[] }) {
+  const names = documentStore(useShallow(({ docs }) => docs.map(({ name }) => name)));
+  const active = documentStore((state) => state.active);
+  if (ids.length === 1 && active) return null;
+  return (
+    <Menu>
+      <MenuTrigger>
+        <Button
+          size="sm"
+          variant="ghost"
+          aria-label={`Geöffnete Dokumente: ${ids.length}`}
+          styleClass="gap-0.5 px-1.5 sm:hidden"
+        >
+          {ids.length}
+          <ChevronDown aria-hidden />
+        </Button>
+      </MenuTrigger>
+      <MenuContent align="end">
+        <MenuRadioItems
+          value={active ?? ''}
+          onChange={documentStore.getState().activate}
+          options={ids.map((value, index) => ({ value, label: names[index] }))}
+        />
+      </MenuContent>
+    </Menu>
+  );
+}
+
 export function DocumentTabs() {
   const ids = documentStore(useShallow(({ docs }) => docs.map(({ id }) => id)));
   if (!ids.length) return <div className="flex-1" />;
   return (
-    <div
-      role="tablist"
-      aria-label="Geöffnete Dokumente"
-      className="flex min-w-0 flex-1 gap-1 overflow-x-auto [scrollbar-width:none]"
-      onWheel={scrollSideways}
-    >
-      {ids.map((id, index) => (
-        <DocumentTab key={id} documentId={id} first={index === 0} />
-      ))}
-    </div>
+    <>
+      <div
+        role="tablist"
+        aria-label="Geöffnete Dokumente"
+        className="flex min-w-0 flex-1 gap-1 overflow-x-auto [scrollbar-width:none]"
+        onWheel={scrollSideways}
+      >
+        {ids.map((id, index) => (
+          <DocumentTab key={id} documentId={id} first={index === 0} />
+        ))}
+      </div>
+      <DocumentChooser ids={ids} />
+    </>
   );
 }

@@ -1,0 +1,151 @@
+/** The window at every width, and where keys and focus go. */
+
+import { readFileSync } from 'node:fs';
+import { PDFDocument } from '@cantoo/pdf-lib';
+import type { Page } from 'playwright-core';
+import { afterAll, expect, test } from 'vitest';
+import { chooseFiles, closeBrowser, makePdf, openFiles, openProgram } from './program.ts';
+
+afterAll(closeBrowser);
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const pageNumber = (page: Page) => page.getByRole('textbox', { name: 'Seite', exact: true }).inputValue();
+const focused = (page: Page) => page.evaluate(() => document.activeElement!.tagName);
+const pdf = (name: string, bytes: Uint8Array | string) => ({
+  name,
+  mimeType: 'application/pdf',
+  buffer: Buffer.from(bytes),
+});
+
+async function chooseLayout(page: Page, name: string): Promise<void> {
+  await button(page, 'Seitenanzeige').click();
+  await page.getByRole('menuitemradio', { name }).click();
+  await page.keyboard.press('Escape');
+  await page.getByRole('menu').waitFor({ state: 'detached' });
+}
+
+test('at every width the toolbar is one row, none of its buttons is covered, and the page has room', async () => {
+  const { page, errors } = await openProgram();
+  await openFiles(page, await makePdf('Vertrag.pdf', 12));
+  await page.keyboard.press('Control+d');
+  await button(page, 'Ausfüllbare Stellen ausblenden').waitFor();
+  for (let width = 1600; width >= 390; width -= 22) {
+    await page.setViewportSize({ width, height: 900 });
+    if (width < 1024 && (await page.locator('.pv-side-panel').count())) await page.keyboard.press('F4');
+    const found = await page.locator('.pv-toolbar').evaluate((bar) => ({
+      covered: [...bar.querySelectorAll('button:enabled')]
+        .filter((control) => {
+          const { x, y, width, height } = control.getBoundingClientRect();
+          return (
+            width > 0 &&
+            [x + 4, x + width - 4].some((left) => !control.contains(document.elementFromPoint(left, y + height / 2)))
+          );
+        })
+        .map((control) => control.ariaLabel),
+      height: bar.clientHeight,
+      hasRoom: bar.clientWidth >= 335,
+    }));
+    expect(found, `${width} px`).toEqual({ covered: [], height: 48, hasRoom: true });
+  }
+  await button(page, 'Weitere Befehle').click();
+  await page.getByRole('menuitem', { name: 'Nächste Seite' }).click();
+  await expect.poll(() => pageNumber(page)).toBe('2');
+  expect(errors).toEqual([]);
+});
+
+test('a title that is only typed outlasts another tab and is saved; keys stay in a dialog', async () => {
+  const { page, errors } = await openProgram();
+  await openFiles(page, await makePdf('Eins.pdf'), await makePdf('Zwei.pdf'));
+  await page.getByRole('button', { name: /^Eigenschaften/ }).click();
+  await expect.poll(() => focused(page)).toBe('ASIDE');
+  const title = page.getByRole('textbox', { name: 'Titel' });
+  await title.fill('Mietvertrag');
+  await page.getByRole('tab', { name: 'Eins.pdf' }).click();
+  await page.getByRole('tab', { name: 'Zwei.pdf' }).click();
+  expect(await title.inputValue()).toBe('Mietvertrag');
+  const [download] = await Promise.all([page.waitForEvent('download'), title.press('Control+s')]);
+  expect((await PDFDocument.load(readFileSync(await download.path()))).getTitle()).toBe('Mietvertrag');
+  expect(await focused(page)).toBe('INPUT');
+
+  await button(page, 'Mehr').click();
+  await page.getByRole('menuitem', { name: 'Einstellungen' }).click();
+  await page.getByRole('dialog', { name: 'Einstellungen' }).waitFor();
+  await page.keyboard.press('Control+z');
+  await page.keyboard.press('Escape');
+  await page.getByRole('dialog', { name: 'Einstellungen' }).waitFor({ state: 'detached' });
+  // Tasks run in their order: an undo would have come before this one.
+  const [again] = await Promise.all([page.waitForEvent('download'), page.keyboard.press('Control+s')]);
+  expect((await PDFDocument.load(readFileSync(await again.path()))).getTitle()).toBe('Mietvertrag');
+  expect(errors).toEqual([]);
+});
+
+test('single pages turn by keys and wheel, a cover stands alone, and the text view scrolls by keys', async () => {
+  const { page, errors } = await openProgram();
+  await openFiles(page, await makePdf('Vertrag.pdf', 30));
+  await chooseLayout(page, 'Mit Deckblatt');
+  expect(await page.locator('.spread').first().locator('.page').count()).toBe(1);
+  await chooseLayout(page, 'Keine');
+  await chooseLayout(page, 'Einzelseite');
+  await page.keyboard.press('Control+0');
+  await page.keyboard.press('Control+g');
+  await page.getByRole('textbox', { name: 'Seite', exact: true }).fill('5');
+  await page.keyboard.press('Enter');
+  for (const [key, expected] of [
+    ['ArrowDown', '6'],
+    ['Space', '7'],
+    ['ArrowRight', '8'],
+    ['ArrowUp', '7'],
+  ]) {
+    await page.keyboard.press(key);
+    await expect.poll(() => pageNumber(page), { message: key }).toBe(expected);
+  }
+  await page.locator('.pv-viewer').hover();
+  await page.mouse.wheel(0, 120);
+  await expect.poll(() => pageNumber(page)).toBe('8');
+
+  expect(await page.locator('.pv-side-panel [role="listitem"] button[tabindex="0"]').count()).toBe(1);
+  await button(page, 'Seite 8').press('ArrowDown');
+  await expect.poll(() => page.evaluate(() => document.activeElement!.ariaLabel)).toBe('Seite 9');
+
+  await button(page, 'Textansicht').click();
+  const last = page.getByText('Vertrag.pdf, Seite 30');
+  await last.waitFor();
+  await page.keyboard.press('End');
+  await expect.poll(async () => (await last.boundingBox())!.y).toBeLessThan(900);
+  expect(errors).toEqual([]);
+});
+
+test('the only copy of unsaved work goes only after a question; fields keep nothing in the browser', async () => {
+  const { page } = await openProgram();
+  const form = await PDFDocument.create();
+  form.getForm().createTextField('Name').addToPage(form.addPage(), { x: 60, y: 700 });
+  await openFiles(page, pdf('Antrag.pdf', await form.save()));
+  await page.locator('.annotationLayer input[autocomplete="off"]').fill('Anna');
+  await page.getByRole('tab', { name: /ungespeichert/ }).press('Delete');
+  await button(page, 'Später weitermachen').click();
+  for (const [answer, cards] of [
+    ['Abbrechen', 1],
+    ['Verwerfen', 0],
+  ] as const) {
+    await button(page, 'Antrag.pdf aus der Liste nehmen').click();
+    await button(page, answer).click();
+    await button(page, answer).waitFor({ state: 'detached' });
+    await expect.poll(() => page.getByRole('button', { name: /^Antrag.pdf öffnen/ }).count()).toBe(cards);
+  }
+});
+
+test('a file whose pages cannot be read says so', async () => {
+  const { page } = await openProgram();
+  const withKids = (kids: string) =>
+    `%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[${kids}]/Count 3>>endobj\n3 0 obj<</Type/Page/MediaBox[0 0 99 99]>>endobj\n4 0 obj 7 endobj\ntrailer<</Root 1 0 R>>`;
+  const open = () => page.locator('header').getByRole('button', { name: 'Öffnen' }).click();
+  await chooseFiles(page, pdf('Kaputt.pdf', withKids('4 0 R 4 0 R 4 0 R')), open);
+  await page.getByText('Kaputt.pdf konnte nicht geöffnet werden.').first().waitFor();
+});
+
+test('a browser that is too old is told so', async () => {
+  const { context, page } = await openProgram();
+  await context.addInitScript(() => Reflect.deleteProperty(Math, 'sumPrecise'));
+  await page.reload();
+  expect(await page.locator('body').innerText()).toMatch(/^Dieser Browser ist zu alt für Parvela\./);
+});
