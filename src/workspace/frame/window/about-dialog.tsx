@@ -14,7 +14,8 @@ export function AboutDialog() {
           davon verlässt den Browser.
         </p>
         <p className="text-caption text-muted">
-          Darstellung mit PDF.js (Apache 2.0), Bearbeitung mit pdf-lib (MIT), Schrift Manrope (SIL OFL 1.1).
+          Darstellung mit PDF.js (Apache 2.0), Bearbeitung mit pdf-lib (MIT), Schrift Manrope (SIL OFL 1.1). Alle
+          Lizenztexte stehen in der Datei lizenzen.txt, die dem Programm beiliegt.
         </p>
       </div>
     </Dialog>
