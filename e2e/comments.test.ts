@@ -95,6 +95,12 @@ test('every tool leaves a signed comment with its own appearance; the list answe
   await page.keyboard.type('Hallo');
   await choose('Auswählen');
   await listed('Textfeld');
+  await choose('Textfeld');
+  await editorIsOn(page, 'freetext');
+  await page.mouse.click(...(await onPage(page, 300, 400)));
+  await page.keyboard.type('Ayşe');
+  await choose('Auswählen');
+  await counted(11);
 
   const act = async (on: string, action: string) => {
     await list.getByRole('listitem').filter({ hasText: on }).getByRole('button', { name: 'Aktionen' }).first().click();
@@ -105,12 +111,12 @@ test('every tool leaves a signed comment with its own appearance; the list answe
   await page.keyboard.type('Ja.');
   await page.keyboard.press('Control+Enter');
   await listed('Antwort');
-  await act('Textfeld', 'Text bearbeiten');
+  await act('Hallo', 'Text bearbeiten');
   await list.getByRole('textbox', { name: 'Speichern' }).fill('Hallo Leute');
   await list.getByRole('button', { name: 'Speichern' }).click();
   await list.getByRole('button', { name: /Hallo Leute/ }).waitFor();
   await act('Ellipse', 'Löschen');
-  await counted(10);
+  await counted(11);
 
   await list.getByLabel('Kommentare filtern').fill('ja.');
   await expect.poll(() => list.getByRole('listitem').count()).toBe(1);
@@ -119,7 +125,7 @@ test('every tool leaves a signed comment with its own appearance; the list answe
   const saved = await loadPdf((await downloaded(page, () => page.keyboard.press('Control+s'))).buffer);
   const shown = pageAnnots(saved.getPage(0)).filter((annot) => !dictAt(annot, 'IRT'));
   expect(shown.map((annot) => [nameAt(annot, 'Subtype'), textOf(annot, 'T'), !!dictAt(annot, 'AP')])).toEqual(
-    ['Underline', 'StrikeOut', 'Square', 'Line', 'Line', 'Stamp', 'Text', 'Ink', 'FreeText'].map((kind) => [
+    ['Underline', 'StrikeOut', 'Square', 'Line', 'Line', 'Stamp', 'Text', 'Ink', 'FreeText', 'FreeText'].map((kind) => [
       kind,
       'Anna',
       true,

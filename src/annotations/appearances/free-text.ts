@@ -14,7 +14,7 @@ import {
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
 import { pageRotation } from '../../pdf/drawing/page-placement.ts';
 import { letterMeasure } from '../../pdf/fonts/letter-widths.ts';
-import { embedStandardFont } from '../../pdf/fonts/standard-fonts.ts';
+import { canEncode, embedStandardFont } from '../../pdf/fonts/standard-fonts.ts';
 import { hexToRgb, type Rgb } from '../../pdf/geometry/colors.ts';
 import { invertMatrix, type Matrix, type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
 import { boundingRect, type Rect } from '../../pdf/geometry/rect.ts';
@@ -128,5 +128,7 @@ export async function drawFreeText(doc: PDFDocument, annot: PDFDict, page: PDFPa
     }),
   ];
   setEntries(annot, { Rotate: rotation || undefined });
-  setAppearance(doc, annot, drawing, { fonts: { F1: font.ref } });
+  // For scripts that the program has no letters for, readers do better with their own fonts.
+  if (canEncode(font, text.replace(/\s/g, ' '))) setAppearance(doc, annot, drawing, { fonts: { F1: font.ref } });
+  else setEntries(annot, { AP: undefined });
 }

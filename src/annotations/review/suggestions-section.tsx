@@ -32,7 +32,7 @@ function SuggestionCard({ documentId, suggestion }: { documentId: string; sugges
         )}{' '}
         <ins className="rounded-xs bg-ok-soft px-0.5 font-semibold text-ok no-underline">{text.trim()}</ins>
       </button>
-      <div className="flex flex-wrap gap-0.5 *:gap-1! *:px-2! *:text-caption!">
+      <div className="flex flex-wrap gap-0.5 *:gap-1! *:px-2! *:text-xs!">
         <Button size="sm" icon={<Check aria-hidden />} onClick={accept}>
           Übernehmen
         </Button>

@@ -17,7 +17,7 @@ export function ToolTiles<Id extends string>({ tools, ...group }: ToolTilesProps
       {...group}
       options={tools.map((tool) => ({ ...tool, value: tool.id }))}
       styleClass="grid grid-cols-3 gap-1.5"
-      optionClass="flex flex-col items-center gap-1.5 rounded-panel px-1 py-2.5 text-center text-caption leading-tight font-semibold text-muted transition select-none not-data-checked:hover:bg-hover not-data-checked:hover:text-ink data-checked:bg-select data-checked:text-select-ink"
+      optionClass="flex flex-col items-center gap-1.5 rounded-panel py-2.5 text-center text-xs leading-tight font-semibold text-muted transition select-none not-data-checked:hover:bg-hover not-data-checked:hover:text-ink data-checked:bg-select data-checked:text-select-ink"
       renderOption={({ icon: Icon, label }, chosen) => (
         <>
           <Icon aria-hidden className="size-5" fill={chosen ? 'currentColor' : 'none'} fillOpacity={0.22} />

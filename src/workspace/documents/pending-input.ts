@@ -6,7 +6,9 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { keyInOther } from '../../pdf/xfa/xfa-inputs.ts';
+import type { TypedTextBox } from '../files/converters.ts';
 import { currentAuthor } from '../settings/settings.ts';
+import { contributed } from '../tools/contributed.ts';
 import { documentStore, getDocument, type OpenDocument } from './document-store.ts';
 
 /** The part of the engine's store that its types leave out. */
@@ -194,6 +196,13 @@ function saveWithAuthor(proxy: PDFDocumentProxy): Promise<Uint8Array> {
 /** A character that the Western fonts of most forms don't have. */
 const BEYOND_FORM_FONTS = /[^ -\u00ff€„“”‚‘’–—…•]/;
 
+/** Of the engine's editors only that for text boxes has a text as its value. */
+function typedTextBoxes(input: InputState): TypedTextBox[] {
+  return [...drawnInput(input).values()]
+    .map((text) => JSON.parse(text))
+    .filter(({ value }) => typeof value === 'string');
+}
+
 /** The document's bytes with the waiting input in them. The engine appends it; the old bytes stay as they are in front. */
 export async function bytesWithInput({
   bytes,
@@ -212,6 +221,9 @@ export async function bytesWithInput({
     const { withTypedAppearances } = await import('../../pdf/typed-appearances.ts');
     written = await withTypedAppearances(bytes, written, password);
   }
+  const textBoxes = typedTextBoxes(input);
+  const complete = textBoxes.length > 0 && (await contributed.converters.textBoxes?.());
+  if (complete) written = await complete(written, textBoxes, password);
   writtenInput.set(written, input);
   return written;
 }

@@ -56,4 +56,13 @@ export interface Converters {
   office: () => Promise<(format: ConversionFormat, bytes: Uint8Array, name: string) => Promise<Uint8Array>>;
   invoice: () => Promise<InvoiceReader>;
   certificates: () => Promise<CertificateTools>;
+  /** Draws those of the text boxes just saved by the engine that it could not draw itself. */
+  textBoxes: () => Promise<
+    (bytes: Uint8Array, typed: readonly TypedTextBox[], password?: string) => Promise<Uint8Array>
+  >;
+}
+
+export interface TypedTextBox {
+  pageIndex: number;
+  value: string;
 }

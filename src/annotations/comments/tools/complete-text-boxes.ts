@@ -1,0 +1,42 @@
+/**
+ * The engine draws a text box only when its letters are Western European. One with "ş" or "ł" is saved without an
+ * appearance, or with its old one, and readers then drop letters. Those are drawn here.
+ */
+
+import { appendToPdf } from '../../../pdf/incremental-save.ts';
+import { hasName } from '../../../pdf/objects/dict-entries.ts';
+import { PdfError } from '../../../pdf/pdf-error.ts';
+import type { TypedTextBox } from '../../../workspace/files/converters.ts';
+import { textOf } from '../../appearances/annotation-entries.ts';
+import { drawFreeText } from '../../appearances/free-text.ts';
+import { listPageAnnotations } from '../../builders/find-annotation.ts';
+
+const BEYOND_WIN_ANSI = /[^\n\r\x20-\x7e\xa0-\xff€‚ƒ„…†‡ˆ‰Š‹ŒŽ‘’“”•–—˜™š›œžŸ]/;
+
+/** `typed` are the text boxes that the engine has just written into `bytes`. */
+export async function completeTextBoxes(
+  bytes: Uint8Array,
+  typed: readonly TypedTextBox[],
+  password?: string,
+): Promise<Uint8Array> {
+  const undrawn = typed.filter(({ value }) => BEYOND_WIN_ANSI.test(value));
+  if (undrawn.length === 0) return bytes;
+  try {
+    return await appendToPdf(
+      bytes,
+      async (doc) => {
+        for (const { pageIndex, value } of undrawn) {
+          for (const { dict } of listPageAnnotations(doc, pageIndex)) {
+            if (hasName(dict, 'Subtype', 'FreeText') && textOf(dict, 'Contents') === value)
+              await drawFreeText(doc, dict, doc.getPage(pageIndex));
+          }
+        }
+      },
+      password,
+    );
+  } catch (error) {
+    // The text is in the file all the same, and saving must not fail over its look.
+    if (error instanceof PdfError) return bytes;
+    throw error;
+  }
+}
