@@ -96,6 +96,7 @@ test('a box over the upper half of a line takes the line; hidden layers and fore
   set(doc.catalog, { OCProperties: { OCGs: [Off], D: { OFF: [Off] } } });
   const { bytes } = await redact(doc, ['Geheim', 'Versteckt'], [], [10, 305, 390, 320]);
   expect((await look(bytes)).text).toBe('Offen 日');
+  if (hasJudge('pdftotext')) expect((await popplerText(bytes)).trim().split(/\s+/)).toEqual(['Offen', '日']);
 });
 
 test.each(['shared', 'inherited'])('the old picture leaves the file through %s resources too', async (kind) => {
@@ -160,7 +161,7 @@ test("a form that can't be read stops the run", async () => {
   await expect(redact(doc, [])).rejects.toThrow('beschädigt');
 });
 
-test('bookmarks and the log lose the redacted words; comments and attachments are reported', async () => {
+test('bookmarks and the log lose the redacted words; comments, signatures and attachments are reported', async () => {
   const { doc, page, add, set, text } = await rawDocument();
   const first = page(line('Akte Mustermann Berlin', 300));
   page(line('Akte', 300), { Annots: [add({ Subtype: 'Text', Rect: [0, 0, 9, 9], Contents: text('Aus Berlin?') })] });
@@ -171,10 +172,12 @@ test('bookmarks and the log lose the redacted words; comments and attachments ar
     Outlines: outlines,
     Names: { Dests: { Names: [text('Akte%20Mustermann'), [first.ref, 'Fit']] } },
   });
+  const V = { ByteRange: [0, 0, 0, 0], Contents: text('\x0c\x06Berlin\x01') };
+  set(doc.catalog, { AcroForm: { Fields: [add({ T: text('s'), FT: 'Sig', V })] } });
   attachFile(doc, 'a.txt', new Uint8Array(1));
   const { bytes, report } = await redact(doc, ['Mustermann'], [], TOP, { reason: 'Name Mustermann' });
   expect(readOutline(await loadPdf(bytes))).toMatchObject([{ title: 'Akte […]', target: { kind: 'page' } }]);
-  expect(describeRemains(report)).toMatch(/noch in Kommentaren\. Die Anlagen/);
+  expect(describeRemains(report)).toMatch(/noch in Kommentaren und Signaturen\. Die Anlagen/);
 
   const marks = [...report.marks, ...Array.from({ length: 60 }, () => ({ pageIndex: 1, reason: '', count: 2 }))];
   const facts = {

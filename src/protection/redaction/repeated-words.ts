@@ -50,6 +50,20 @@ function textOf(doc: PDFDocument, key: string, value: PDFObject | undefined): st
     .join(' ');
 }
 
+/** Signatures and their certificates are binary, with the signers' names in the clear between. */
+function textInCertificates(doc: PDFDocument, value: PDFObject | undefined): string {
+  const isString = value instanceof PDFString || value instanceof PDFHexString;
+  const bytes = isString ? value.asBytes() : value instanceof PDFStream && tryDecodeStream(doc, value);
+  return (
+    (bytes &&
+      new TextDecoder()
+        .decode(bytes)
+        .match(/[\p{L}\p{N} .@-]{6,}/gu)
+        ?.join(' ')) ||
+    ''
+  );
+}
+
 function placeOf(dict: PDFDict, key: string): string | undefined {
   // The author of a comment, or the name of a field.
   if (key === 'T') return dict.has(pdfName('Rect')) && !hasName(dict, 'Subtype', 'Widget') ? PLACES.Contents : PLACES.V;
@@ -59,13 +73,17 @@ function placeOf(dict: PDFDict, key: string): string | undefined {
 function entriesOf(doc: PDFDocument): Entry[] {
   const info = resolveDict(doc, doc.context.trailerInfo.Info);
   const entries: Entry[] = [{ dict: doc.catalog, key: 'Metadata', text: xmpValues(doc), place: 'Metadaten' }];
+  for (const certificate of itemsOf(entryAt(dictAt(doc.catalog, 'DSS'), 'Certs'))) {
+    entries.push({ dict: doc.catalog, key: 'DSS', text: textInCertificates(doc, certificate), place: 'Signaturen' });
+  }
   walkDicts(doc, (dict) => {
     const isSignature = dict.has(pdfName('ByteRange'));
     for (const name of dict.keys()) {
       const key = name.asString().slice(1);
       const place = dict === info ? 'Metadaten' : isSignature ? 'Signaturen' : placeOf(dict, key);
-      if ((!place && !LABELS.includes(key)) || (isSignature && key === 'Contents')) continue;
-      const text = textOf(doc, key, dict.lookup(name));
+      if (!place && !LABELS.includes(key)) continue;
+      const value = dict.lookup(name);
+      const text = isSignature && key === 'Contents' ? textInCertificates(doc, value) : textOf(doc, key, value);
       if (text) entries.push({ dict, key, text, place });
     }
   });
