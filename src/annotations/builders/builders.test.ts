@@ -16,6 +16,7 @@ import {
   moveAnnotation,
   readAnnotationStyle,
   setAnnotationContents,
+  setAnnotationRect,
   setAnnotationStyle,
 } from './change-annotation.ts';
 import { annotationId, findAnnotation, getAnnotationDict } from './find-annotation.ts';
@@ -108,6 +109,15 @@ test.each([
   await setAnnotationStyle(doc, 0, idsOn(doc)[0], change);
   expect(String(entryAt(firstOf(doc), 'AP')) === before).toBe(isKept);
   expect(numberAt(firstOf(doc), 'CA') ?? 1).toBe(1);
+});
+
+test('a rectangle that was resized keeps its new size when it is restyled', async () => {
+  const { doc } = await withComment('rectangle');
+  setAnnotationRect(doc, 0, idsOn(doc)[0], [90, 50, 10, 20]);
+  await setAnnotationStyle(doc, 0, idsOn(doc)[0], { color: [1, 0, 0], opacity: 0.5 });
+  const rect = [10, 20, 90, 50];
+  expect(readAnnotationStyle(doc, 0, idsOn(doc)[0])).toEqual({ color: [1, 0, 0], opacity: 0.5, author: 'Anna', rect });
+  expect(numbersOf(dictAt(dictAt(firstOf(doc), 'AP'), 'N'), 'BBox')).toEqual(rect);
 });
 
 test.each([0, 90])('the new text of a text box shows whole on a page turned by %i', async (rotation) => {

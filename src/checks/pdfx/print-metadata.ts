@@ -1,7 +1,7 @@
 /** What a PDF/X-4 file says about itself: its printing condition, and its description in Info and XMP. */
 
 import { type PDFDocument, PDFString } from '@cantoo/pdf-lib';
-import { toHex } from '../../formats/bytes.ts';
+import { randomUuid } from '../../formats/uuid.ts';
 import {
   readXmpPacket,
   setXmpProperty,
@@ -37,11 +37,7 @@ export function setOutputIntent(
   catalog.set(pdfName('OutputIntents'), context.obj([context.register(intent)]));
 }
 
-/** Not `randomUUID`, which a page served without HTTPS lacks. */
-function newXmpUuid(): string {
-  const digits = toHex(crypto.getRandomValues(new Uint8Array(16)));
-  return digits.replace(/^(.{8})(.{4}).(.{3}).(.{3})/, 'uuid:$1-$2-4$3-8$4-');
-}
+const newXmpUuid = () => `uuid:${randomUuid()}`;
 
 /** A new packet: the old one may claim PDF/A or name attachments that are gone. Only the mark of PDF/UA is kept. */
 export function writePdfXMetadata(doc: PDFDocument, fallbackTitle: string): void {

@@ -7,7 +7,7 @@ const SWATCH = 'block size-7 rounded-full border border-line-strong ring-offset-
 const CHOSEN = 'ring-2 ring-ink';
 const RAINBOW = 'conic-gradient(#f04438, #f79009, #fde047, #12b76a, #2e90fa, #7a5af8, #f04438)';
 
-export interface Swatch {
+interface Swatch {
   /** "#rrggbb", or any key when `color` is given. */
   value: string;
   label: string;
