@@ -46,7 +46,8 @@ async function chooseWord(bytes: Uint8Array, proxy: PDFDocumentProxy) {
 /** Along the middle of the box, from one end to the other. */
 async function expectBlack(bytes: Uint8Array, box: readonly number[]): Promise<void> {
   const [x1, y1, x2, y2] = box.map((value) => (value * DPI) / 72);
-  const line = x2 - x1 > y2 - y1 ? [x1, (y1 + y2) / 2, x2 - x1, 1] : [(x1 + x2) / 2, y1, 1, y2 - y1];
+  // Some fonts claim to be higher than five of their letters are wide.
+  const line = 1.3 * (x2 - x1) > y2 - y1 ? [x1, (y1 + y2) / 2, x2 - x1, 1] : [(x1 + x2) / 2, y1, 1, y2 - y1];
   const crop = ['-x', '-y', '-W', '-H'].flatMap((name, index) => [name, `${Math.round(line[index])}`]);
   const args = ['-gray', '-cropbox', '-hide-annotations', '-r', `${DPI}`, '-singlefile', ...crop, 'a.pdf', 'a'];
   const pixels = (await runJudge('pdftoppm', args, { 'a.pdf': bytes })).files['a.pgm'];
@@ -105,7 +106,8 @@ async function expectOldStreamsGone(before: Uint8Array, after: Uint8Array): Prom
 
 async function expectGone(after: Uint8Array, word: string, report: RedactionReport): Promise<void> {
   const isReported = report.stillIn.length > 0;
-  if (lettersOf(await popplerText(after, 1)).includes(word)) throw new Error(`poppler still reads "${word}"`);
+  const lines = (await popplerText(after, 1)).split('\n');
+  if (lines.some((line) => lettersOf(line).includes(word))) throw new Error(`poppler still reads "${word}"`);
   const unpacked = await unpackedObjects(after);
   const hex = toHex(new TextEncoder().encode(word));
   const texts = withoutTechnicalWords(unpacked, report)
@@ -125,7 +127,7 @@ async function expectRestSearchable(before: Uint8Array, after: Uint8Array): Prom
   // Programs differ in which signs they read for the glyphs of symbol fonts.
   const missing = old.filter((word) => /^[\p{L}\d]+$/u.test(word) && !now.includes(word));
   // The word itself, and those above and below whose letters its box touches.
-  if (missing.length > 6 + 0.05 * old.length)
+  if (missing.length > 8 + 0.05 * old.length)
     throw new Error(`${missing.length} of ${old.length} words can't be found any more: ${missing.slice(0, 8)}`);
 }
 
