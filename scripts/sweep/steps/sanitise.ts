@@ -23,7 +23,7 @@ async function pictures(bytes: Uint8Array): Promise<Uint8Array[]> {
 export const sanitiseStep: SweepStep = {
   name: 'sanitise',
   endings: ['pdf'],
-  share: 0.1,
+  share: 0.05,
   async run({ bytes }) {
     await lookAtOriginal(bytes);
     const plain = await modifyPdf(bytes, () => {});
