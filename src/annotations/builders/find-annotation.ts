@@ -32,6 +32,13 @@ export function annotsToChange(doc: PDFDocument, pageIndex: number): PDFArray {
   return own;
 }
 
+/** Takes this one off its page and leaves what hangs on it; see `removeThread`. */
+export function removeAnnotation(doc: PDFDocument, pageIndex: number, annot: PDFDict): void {
+  const annots = annotsToChange(doc, pageIndex);
+  const index = annots.asArray().findIndex((entry) => doc.context.lookup(entry) === annot);
+  if (index >= 0) annots.remove(index);
+}
+
 export function annotationId({ objectNumber, generationNumber }: PDFRef): string {
   return `${objectNumber}R${generationNumber || ''}`;
 }

@@ -36,6 +36,12 @@ export function readDestinationTarget(
   return top instanceof PDFNumber ? { kind: 'page', page, top: top.asNumber() } : { kind: 'page', page };
 }
 
+/** Undefined when the document has no such page. */
+export function destinationOf(doc: PDFDocument, { page, top }: PageTarget): PDFArray | undefined {
+  const ref = doc.getPages()[page]?.ref;
+  return ref && doc.context.obj(top === undefined ? [ref, 'Fit'] : [ref, 'XYZ', null, top, null]);
+}
+
 /** The destination of a GoTo action, as stored. */
 export function actionDestination(doc: PDFDocument, action: PDFObject | undefined): PDFObject | undefined {
   const dict = resolveDict(doc, action);

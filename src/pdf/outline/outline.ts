@@ -3,7 +3,13 @@
 import { PDFDict, type PDFDocument, PDFName, PDFNumber, type PDFObject, type PDFRef } from '@cantoo/pdf-lib';
 import { resolveDict, resolveItems, resolveObject } from '../object-readers.ts';
 import { decodePdfText, pdfText } from '../pdf-strings.ts';
-import { actionDestination, type PageTarget, pageIndexByRef, readDestinationTarget } from './destinations.ts';
+import {
+  actionDestination,
+  destinationOf,
+  type PageTarget,
+  pageIndexByRef,
+  readDestinationTarget,
+} from './destinations.ts';
 
 export type OutlineTarget =
   | PageTarget
@@ -73,10 +79,7 @@ export function countVisibleNodes(nodes: readonly OutlineNode[]): number {
 
 function targetEntries(doc: PDFDocument, target: OutlineTarget): { Dest?: PDFObject; A?: PDFObject } {
   if (target.kind === 'keep') return { Dest: target.dest, A: target.action };
-  const page = target.kind === 'page' ? doc.getPages()[target.page] : undefined;
-  if (target.kind !== 'page' || !page) return {};
-  const view = target.top === undefined ? ['Fit'] : ['XYZ', null, target.top, null];
-  return { Dest: doc.context.obj([page.ref, ...view]) };
+  return target.kind === 'page' ? { Dest: destinationOf(doc, target) } : {};
 }
 
 function writeSiblings(doc: PDFDocument, nodes: readonly OutlineNode[], parent: PDFRef) {

@@ -1,0 +1,48 @@
+/** The headings of a document, and the bookmarks they make. */
+
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import type { OutlineNode } from '../../pdf/outline/outline.ts';
+import { readPageBlocks } from '../../pdf/text/page-blocks.ts';
+import { collectFromPages, type PageWalk } from '../collect-from-pages.ts';
+
+const LONGEST_TITLE = 120;
+
+export interface Heading {
+  title: string;
+  /** Counts from 0. */
+  page: number;
+  /** In points; absent on a turned page, where no height of the page leads to it. */
+  top?: number;
+  /** 1 has the largest type. */
+  level: number;
+}
+
+export async function headingsOfPage(proxy: PDFDocumentProxy, pageNumber: number): Promise<Heading[]> {
+  const [blocks, { rotate }] = await Promise.all([readPageBlocks(proxy, pageNumber), proxy.getPage(pageNumber)]);
+  return blocks
+    .filter(({ kind }) => kind === 'heading')
+    .map(({ text, top, level = 3 }) => ({
+      title: Array.from(text).slice(0, LONGEST_TITLE).join(''),
+      page: pageNumber - 1,
+      top: rotate ? undefined : top,
+      level,
+    }));
+}
+
+/** Those of the first two levels. */
+export async function headingsOfDocument(proxy: PDFDocumentProxy, walk?: PageWalk): Promise<Heading[]> {
+  const headings = await collectFromPages(proxy.numPages, (pageNumber) => headingsOfPage(proxy, pageNumber), walk);
+  return headings.filter(({ level }) => level <= 2);
+}
+
+export function outlineFromHeadings(headings: readonly Heading[]): OutlineNode[] {
+  const nodes: OutlineNode[] = [];
+  const above: { level: number; node: OutlineNode }[] = [];
+  for (const { title, page, top, level } of headings) {
+    const node: OutlineNode = { title, target: { kind: 'page', page, top }, children: [], open: level === 1 };
+    while (above.length > 0 && above.at(-1)!.level >= level) above.pop();
+    (above.at(-1)?.node.children ?? nodes).push(node);
+    above.push({ level, node });
+  }
+  return nodes;
+}
