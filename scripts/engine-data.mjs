@@ -1,9 +1,10 @@
 /**
  * Copies what the rendering engine reads while it runs to `public/engine`: character maps, standard fonts, colour
- * profiles, image decoders, annotation icons, and the German texts of its controls.
+ * profiles, image decoders, annotation icons, and the German texts of its controls. The recognition engine and its
+ * languages go to `public/ocr`.
  */
 
-import { cpSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -11,7 +12,7 @@ const ROOT = join(dirname(fileURLToPath(import.meta.url)), '..');
 
 const FOLDERS = ['cmaps', 'standard_fonts', 'iccs', 'wasm', 'web/images'];
 
-export function copyEngineData() {
+function copyRenderingData() {
   const source = join(ROOT, 'node_modules/pdfjs-dist');
   const target = join(ROOT, 'public/engine');
   const stamp = join(target, 'version.txt');
@@ -26,4 +27,28 @@ export function copyEngineData() {
     cpSync(join(source, folder), join(target, basename(folder)), { recursive: true });
   }
   writeFileSync(stamp, state);
+}
+
+function copyRecognitionData() {
+  const target = join(ROOT, 'public/ocr');
+  const inPackage = (...path) => join(ROOT, 'node_modules', ...path);
+  const languages = readdirSync(inPackage('@tesseract.js-data'));
+  const packages = ['tesseract.js', 'tesseract.js-core', ...languages.map((code) => `@tesseract.js-data/${code}`)];
+  const versionOf = (name) => JSON.parse(readFileSync(inPackage(name, 'package.json'), 'utf8')).version;
+  const state = packages.map((name) => `${name} ${versionOf(name)}`).join('\n');
+  const stamp = join(target, 'version.txt');
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return;
+  const files = [
+    'tesseract.js/dist/worker.min.js',
+    // The worker picks the one that the processor can run.
+    ...['', '-simd', '-relaxedsimd'].map((kind) => `tesseract.js-core/tesseract-core${kind}-lstm.wasm.js`),
+    ...languages.map((code) => `@tesseract.js-data/${code}/4.0.0_best_int/${code}.traineddata.gz`),
+  ];
+  for (const file of files) cpSync(inPackage(file), join(target, basename(file)));
+  writeFileSync(stamp, state);
+}
+
+export function copyEngineData() {
+  copyRenderingData();
+  copyRecognitionData();
 }

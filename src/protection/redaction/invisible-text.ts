@@ -6,8 +6,7 @@ import { quadRect } from '../../pdf/geometry/quad.ts';
 import { growRect, type Rect } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { letterStops, textItemQuad } from '../../pdf/text/text-item-quad.ts';
-import { InvisibleLetters } from '../../pdf/typesetting/invisible-letters.ts';
-import { Typeface } from '../../pdf/typesetting/typeface.ts';
+import { InvisibleFonts } from '../../pdf/typesetting/invisible-fonts.ts';
 import { rectsOverlap } from './redaction-marks.ts';
 
 /** Points by which an area may reach into a letter's box without taking the letter. */
@@ -54,31 +53,16 @@ function keptRuns(fates: readonly Fate[]): [start: number, end: number][] {
   return runs;
 }
 
-/** Writes in the program's font as F0, and as F1 what that font has no letters for. */
 export class InvisibleText {
-  private readonly typeface: Typeface;
-  private readonly foreign: InvisibleLetters;
+  private readonly fonts: InvisibleFonts;
 
   constructor(doc: PDFDocument, font: PDFFont) {
-    this.typeface = new Typeface(font);
-    this.foreign = new InvisibleLetters(doc.context);
-  }
-
-  /** Letter by letter: shaping every line anew would take longer than drawing the page. */
-  private encode(text: string): { name: 'F0' | 'F1'; codes: string; width: number } {
-    let codes = '';
-    let width = 0;
-    for (const letter of text) {
-      if (!this.typeface.has(letter)) return { name: 'F1', codes: this.foreign.encode(text), width: [...text].length };
-      codes += this.typeface.encode(letter);
-      width += this.typeface.width(letter);
-    }
-    return { name: 'F0', codes, width };
+    this.fonts = new InvisibleFonts(doc, font);
   }
 
   /** No lines when no text remains. */
   operators(sorted: readonly SortedItem[]): { lines: string[]; fonts: Record<string, PDFRef> } {
-    const fonts: Record<string, PDFRef> = { F0: this.typeface.font.ref };
+    const fonts: Record<string, PDFRef> = { F0: this.fonts.ref('F0') };
     const lines: string[] = [];
     for (const { item, fates } of sorted) {
       const [a, b, c, d, x, y] = item.transform;
@@ -86,12 +70,10 @@ export class InvisibleText {
       const [dx, dy] = [a, b].map((part) => part / (Math.hypot(a, b) || 1));
       const stops = letterStops(item);
       for (const [start, end] of item.width ? keptRuns(fates) : []) {
-        const text = item.str.slice(start, end).normalize('NFC');
+        const text = item.str.slice(start, end);
         if (!text.trim()) continue;
-        const { name, codes, width } = this.encode(
-          text.replace(/[\ufb00-\ufb06]/g, (joined) => joined.normalize('NFKC')),
-        );
-        if (name === 'F1') fonts.F1 = this.foreign.font();
+        const { name, codes, width } = this.fonts.encode(text);
+        fonts[name] = this.fonts.ref(name);
         const stretch = (100 * item.width * (stops[end] - stops[start])) / (width * size || 1);
         const along = item.width * (item.dir === 'rtl' ? 1 - stops[end] : stops[start]);
         const matrix = [dx, dy, -dy, dx, x + dx * along, y + dy * along].map(formatPdfNumber).join(' ');

@@ -1,0 +1,78 @@
+import { afterAll, afterEach, expect, test, vi } from 'vitest';
+import { createPdf, loadPdf, savePdf } from '../pdf/document.ts';
+import { openRenderDocument } from '../pdf/render-document.ts';
+import { Recognizer } from './recognizer.ts';
+import { SCAN, scannedPdf } from './scan-fixture.ts';
+import { addOcrTextLayers } from './text-layer.ts';
+import type { OcrPageResult } from './words.ts';
+
+const lines = ['Kündigung zum Monatsende', 'mit freundlichen Grüßen'];
+const recognizer = new Recognizer(['deu']);
+afterAll(() => recognizer.terminate());
+afterEach(() => vi.restoreAllMocks());
+
+async function withLayer(bytes: Uint8Array, results: OcrPageResult[]) {
+  const doc = await loadPdf(bytes);
+  await addOcrTextLayers(doc, results);
+  return savePdf(doc);
+}
+
+test('words lie where they are seen however the page is turned, and a second run replaces the first', async () => {
+  const scan = await scannedPdf(([0, 90, 180, 270] as const).map((rotate) => ({ lines, rotate })));
+  const once = await withLayer(scan, await recognizer.recognize(scan));
+  expect(await recognizer.recognize(once)).toEqual([]);
+  const twice = await withLayer(once, await recognizer.recognize(once, { includeText: true, pageNumbers: [1, 2] }));
+  const proxy = await openRenderDocument(twice);
+  for (let pageNumber = 1; pageNumber <= 4; pageNumber++) {
+    const page = await proxy.getPage(pageNumber);
+    const items = (await page.getTextContent()).items.filter((item) => 'str' in item);
+    expect(items.flatMap(({ str }) => str.match(/\S+/g) ?? []).join(' ')).toBe(lines.join(' '));
+    const [a, b, , , x, y] = items[0].transform;
+    const viewport = page.getViewport({ scale: 1 });
+    const [start, next] = [viewport.convertToViewportPoint(x, y), viewport.convertToViewportPoint(x + a, y + b)];
+    expect(Math.hypot(start[0] - SCAN.left, start[1] - SCAN.top)).toBeLessThan(3);
+    expect(next[0]).toBeGreaterThan(start[0]);
+    expect(next[1]).toBeCloseTo(start[1]);
+  }
+  await proxy.loadingTask.destroy();
+});
+
+test('twenty letters are no text yet, twenty-one are', async () => {
+  const doc = await createPdf();
+  for (const count of [20, 21]) doc.addPage([200, 50]).drawText('x'.repeat(count), { x: 5, y: 20, size: 10 });
+  expect((await recognizer.recognize(await savePdf(doc))).map(({ page }) => page)).toEqual([1]);
+});
+
+test('a cancel in the middle of a page keeps the finished ones and ends the worker', async () => {
+  const terminate = vi.spyOn(Worker.prototype, 'terminate');
+  const cancel = new AbortController();
+  const finished: number[] = [];
+  const run = recognizer.recognize(await scannedPdf([{ lines }, { lines }]), {
+    signal: cancel.signal,
+    onPage: ({ page }) => finished.push(page),
+    onProgress: ({ done, fraction }) => done === 1 && fraction > 0.5 && cancel.abort(),
+  });
+  await expect(run).rejects.toMatchObject({ name: 'AbortError' });
+  expect(finished).toEqual([1]);
+  expect(terminate).toHaveBeenCalledOnce();
+});
+
+test.each([
+  ['no net', () => Promise.reject(new TypeError('Failed to fetch')), 'Die Sprache „Polnisch“ ließ sich nicht laden.'],
+  [
+    'the start page in its place',
+    async () => new Response('<!doctype html>', { headers: { 'content-type': 'text/html' } }),
+    'Die Sprache „Polnisch“ ließ sich nicht laden.',
+  ],
+  [
+    'broken data',
+    async () => new Response(new Uint8Array([0x1f, 0x8b, 1, 2, 3])),
+    'Die Texterkennung hat nicht geklappt.',
+  ],
+])('a language that does not load is told in German and leaves no worker: %s', async (_, answer, message) => {
+  const scan = await scannedPdf([{ lines }]);
+  const terminate = vi.spyOn(Worker.prototype, 'terminate');
+  vi.spyOn(window, 'fetch').mockImplementation(answer);
+  await expect(new Recognizer(['pol']).recognize(scan)).rejects.toThrow(message);
+  expect(terminate).toHaveBeenCalled();
+});

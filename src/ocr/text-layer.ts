@@ -1,0 +1,97 @@
+/** Recognised words as invisible text on their pages, in place of what an earlier recognition wrote. */
+
+import type { PDFDocument, PDFPage, PDFRef } from '@cantoo/pdf-lib';
+import { parseContentOps } from '../pdf/content/content-ops.ts';
+import { formatPdfNumber } from '../pdf/content/content-write.ts';
+import { preparePageDrawing, readPageContent, spliceContent } from '../pdf/content/page-content.ts';
+import { interpretTextRuns } from '../pdf/content/text-runs.ts';
+import { dropUnusedResources } from '../pdf/content/unused-resources.ts';
+import { embedAppFont } from '../pdf/fonts/app-font.ts';
+import { dictAt } from '../pdf/objects/dict-entries.ts';
+import { breathe } from '../pdf/pause.ts';
+import { oppositeTurn, type PageTurn, TURN_MATRICES } from '../pdf/text/page-turn.ts';
+import { InvisibleFonts } from '../pdf/typesetting/invisible-fonts.ts';
+import type { OcrPageResult, OcrWord } from './words.ts';
+
+/** By the name of its fonts the layer is known again. */
+const FONT_PREFIX = 'OcrF';
+const INVISIBLE = 3;
+/** Horizontal scaling in per cent. */
+const [MIN_STRETCH, MAX_STRETCH] = [10, 500];
+
+const isWritable = ({ text, x0, x1, size }: OcrWord) => text.trim() !== '' && x1 > x0 && size > 0;
+
+function layerFonts(page: PDFPage) {
+  const entries = dictAt(page.node.Resources(), 'Font')?.entries() ?? [];
+  return entries.filter(([name]) => name.decodeText().startsWith(FONT_PREFIX));
+}
+
+/** `undefined` when the page has no such layer. */
+function contentWithoutLayer(page: PDFPage): Uint8Array | undefined {
+  if (layerFonts(page).length === 0) return undefined;
+  const content = readPageContent(page.doc, page);
+  const ops = parseContentOps(content);
+  const runs = interpretTextRuns(ops, () => null);
+  const isOwn = new Map(
+    runs.map((run) => [run.index, run.font.startsWith(FONT_PREFIX) && run.renderMode === INVISIBLE]),
+  );
+  const cuts: { start: number; end: number }[] = [];
+  let block = { start: 0, own: [] as typeof cuts, hasOther: false };
+  for (const [index, op] of ops.entries()) {
+    if (op.operator === 'BT') block = { start: op.start, own: [], hasOther: false };
+    else if (isOwn.get(index)) block.own.push(op);
+    else if (isOwn.has(index)) block.hasOther = true;
+    else if (op.operator === 'ET' && block.own.length > 0) {
+      cuts.push(...(block.hasOther ? block.own : [{ start: block.start, end: op.end }]));
+    }
+  }
+  const edits = cuts.map(({ start, end }) => ({ start, end, text: '' }));
+  return edits.length > 0 ? spliceContent(content, edits) : undefined;
+}
+
+function addOcrTextLayer(page: PDFPage, words: readonly OcrWord[], turn: PageTurn, fonts: InvisibleFonts): void {
+  preparePageDrawing(page.doc, page, contentWithoutLayer(page));
+  // Pages often share their resources: one entry serves them all.
+  const names = new Map(layerFonts(page).map(([name, ref]) => [ref, name]));
+  const nameOf = (ref: PDFRef) => {
+    if (!names.has(ref)) names.set(ref, page.node.newFontDictionary(FONT_PREFIX, ref));
+    return names.get(ref);
+  };
+  const blank = fonts.encode(' ');
+  const shown = words.map(({ text, x0, x1, baseline, size }) => {
+    const { name, codes, width } = fonts.encode(text.trim());
+    const stretch = Math.min(MAX_STRETCH, Math.max(MIN_STRETCH, (100 * (x1 - x0)) / (width * size || 1)));
+    const font = (which: typeof name) => `${nameOf(fonts.ref(which))} ${formatPdfNumber(size)} Tf `;
+    const place = `${formatPdfNumber(stretch)} Tz 1 0 0 1 ${formatPdfNumber(x0)} ${formatPdfNumber(baseline)} Tm`;
+    return `${font(name)}${place} <${codes}> Tj 100 Tz ${name === blank.name ? '' : font(blank.name)}<${blank.codes}> Tj`;
+  });
+  const upright = turn ? [`${TURN_MATRICES[oppositeTurn(turn)].join(' ')} cm`] : [];
+  const layer = ['q', ...upright, 'BT', `${INVISIBLE} Tr`, ...shown, 'ET', 'Q', ''].join('\n');
+  const { context } = page.doc;
+  page.node.addContentStream(context.register(context.flateStream(`\n${layer}`)));
+}
+
+/** Gives the words written and the pages found. Pages that are gone, or have no usable word, stay untouched. */
+export async function addOcrTextLayers(
+  doc: PDFDocument,
+  results: readonly OcrPageResult[],
+): Promise<{ words: number; pages: number }> {
+  const pages = doc.getPages();
+  const byObjectNumber = new Map(pages.map((page) => [page.ref.objectNumber, page]));
+  const earlierFonts = new Set(pages.flatMap((page) => layerFonts(page).map(([, ref]) => ref)));
+  const written = { words: 0, pages: 0 };
+  let fonts: InvisibleFonts | undefined;
+  for (const result of results) {
+    const page = result.objectNumber === undefined ? pages[result.page - 1] : byObjectNumber.get(result.objectNumber);
+    if (!page) continue;
+    written.pages++;
+    const words = result.words.filter(isWritable);
+    if (words.length === 0) continue;
+    fonts ??= new InvisibleFonts(doc, await embedAppFont(doc));
+    addOcrTextLayer(page, words, result.turn, fonts);
+    written.words += words.length;
+    await breathe();
+  }
+  if (fonts && earlierFonts.size > 0) dropUnusedResources(doc, earlierFonts);
+  return written;
+}

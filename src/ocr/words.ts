@@ -1,0 +1,87 @@
+/** What the engine found in a picture, as words in the points of the page. */
+
+import type { Point } from '../pdf/geometry/matrix.ts';
+import type { Rect } from '../pdf/geometry/rect.ts';
+import type { PageTurn } from '../pdf/text/page-turn.ts';
+
+/** Pixels from the top left. */
+interface PixelBox {
+  x0: number;
+  y0: number;
+  x1: number;
+  y1: number;
+}
+
+interface RecognizedLine {
+  baseline: PixelBox;
+  bbox: PixelBox;
+  rowAttributes?: { rowHeight: number };
+  words: { text: string; confidence: number; bbox: PixelBox }[];
+}
+
+export interface Recognition {
+  blocks?: { paragraphs: { lines: RecognizedLine[] }[] }[] | null;
+}
+
+/** In points of the page as it is read: a turned page is turned upright around its origin. */
+export interface OcrWord {
+  text: string;
+  /** 0 to 100. */
+  confidence: number;
+  /** Left and right end on the baseline. */
+  x0: number;
+  x1: number;
+  /** At the left end. */
+  baseline: number;
+  size: number;
+  rect: Rect;
+}
+
+export interface OcrPageResult {
+  /** Counted from 1, at the time of the recognition. */
+  page: number;
+  /** Finds the page again after others were moved or deleted. Absent for a page that is no object of its own. */
+  objectNumber?: number;
+  /** How the page was turned when it was read. */
+  turn: PageTurn;
+  words: OcrWord[];
+  /** The mean of the words'; 0 without words. */
+  confidence: number;
+}
+
+const SIZE_PER_LINE_HEIGHT = 0.82;
+const MIN_SIZE = 4;
+
+export function meanConfidence(words: readonly OcrWord[]): number {
+  return words.reduce((sum, word) => sum + word.confidence, 0) / (words.length || 1);
+}
+
+/** `scale` is in pixels per point. */
+export function wordsFromRecognition(
+  result: Recognition,
+  toPdf: (x: number, y: number) => Point,
+  scale: number,
+): OcrWord[] {
+  const lines = (result.blocks ?? []).flatMap((block) => block.paragraphs).flatMap((paragraph) => paragraph.lines);
+  return lines.flatMap(({ baseline, bbox: lineBox, rowAttributes, words }) => {
+    const slope = baseline.x1 === baseline.x0 ? 0 : (baseline.y1 - baseline.y0) / (baseline.x1 - baseline.x0);
+    const height = rowAttributes?.rowHeight || lineBox.y1 - lineBox.y0;
+    const size = Math.max(MIN_SIZE, (height / scale) * SIZE_PER_LINE_HEIGHT);
+    return words
+      .filter(({ text }) => text.trim())
+      .map(({ text, confidence, bbox }): OcrWord => {
+        const foot = baseline.y0 + (bbox.x0 - baseline.x0) * slope;
+        const [start, end] = [toPdf(bbox.x0, foot), toPdf(bbox.x1, foot)];
+        const [[ax, ay], [bx, by]] = [toPdf(bbox.x0, bbox.y1), toPdf(bbox.x1, bbox.y0)];
+        return {
+          text: text.trim(),
+          confidence,
+          x0: Math.min(start[0], end[0]),
+          x1: Math.max(start[0], end[0]),
+          baseline: start[1],
+          size,
+          rect: [Math.min(ax, bx), Math.min(ay, by), Math.max(ax, bx), Math.max(ay, by)],
+        };
+      });
+  });
+}
