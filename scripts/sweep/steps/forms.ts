@@ -15,6 +15,8 @@ import { expectSameLook, lookAt, lookAtOriginal } from '../document-look.ts';
 import { NotApplicable, Refused, type SweepStep } from '../step.ts';
 
 const LABEL = 'Neue Beschriftung (ä';
+/** What the engine reports because of a label: the text, and that a button without an action now has a tooltip. */
+const LABEL_ENTRIES = /,"alternativeText":"(\\.|[^"\\])*"|,"isTooltipOnly":(true|false)/g;
 
 async function fieldsOf(bytes: Uint8Array) {
   await lookAtOriginal(bytes);
@@ -37,10 +39,7 @@ export const labelStep: SweepStep = {
     const withoutLabels = (look: typeof before) => ({
       ...look,
       parts: Object.fromEntries(
-        Object.entries(look.parts).map(([name, text]) => [
-          name,
-          text?.replace(/"alternativeText":"(\\.|[^"\\])*"/g, ''),
-        ]),
+        Object.entries(look.parts).map(([name, text]) => [name, text?.replace(LABEL_ENTRIES, '')]),
       ),
     });
     expectSameLook(withoutLabels(before), withoutLabels(after));

@@ -70,7 +70,7 @@ export function parseNumberFormat(script = ''): NumberFormat | null {
   };
 }
 
-export function formatNumber(number: number, format: NumberFormat): string {
+function formatNumber(number: number, format: NumberFormat): string {
   const { decimals, sep, percent, currency, currencyBefore } = format;
   const shown = percent ? number * 100 : number;
   const rounded = Math.abs(shown).toFixed(decimals);
