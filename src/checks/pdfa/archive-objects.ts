@@ -1,9 +1,19 @@
 /** One walk over all dictionaries that takes out or mends what PDF/A forbids and a page doesn't need. */
 
 import { PDFArray, PDFDict, type PDFDocument, type PDFObject, PDFRawStream, PDFRef } from '@cantoo/pdf-lib';
-import { deleteEntries, dictOf, entryAt, hasName, itemsOf, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import {
+  deleteEntries,
+  dictAt,
+  dictOf,
+  dictsAt,
+  entryAt,
+  hasName,
+  itemsOf,
+  nameAt,
+  pdfName,
+} from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
-import { replaceStreamContent, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import { ensureOwnResources, replaceStreamContent, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { removeForbiddenKeys } from './forbidden-keys.ts';
 import { FORBIDDEN_ACTIONS, usesLzw } from './object-findings.ts';
 
@@ -39,8 +49,17 @@ function repackLzw(doc: PDFDocument): void {
   }
 }
 
-/** `visit` joins the walk. */
-export function fitObjectsForArchive(doc: PDFDocument, visit: (dict: PDFDict) => void): void {
+/** An old form uses the resources of whatever draws it; in PDF/A it must name its own. */
+function giveFormsResources(all: Set<PDFDict>): void {
+  for (const resources of [...all]) {
+    for (const form of dictsAt(resources, 'XObject'))
+      if (hasName(form, 'Subtype', 'Form')) all.add(ensureOwnResources(form, resources));
+  }
+}
+
+/** Gives all resource dictionaries, which it meets on its way. */
+export function fitObjectsForArchive(doc: PDFDocument): Set<PDFDict> {
+  const allResources = new Set<PDFDict>();
   let hasLzw = false;
   deleteEntries(doc.catalog, 'Requirements');
   walkDicts(doc, (dict, stream) => {
@@ -49,7 +68,7 @@ export function fitObjectsForArchive(doc: PDFDocument, visit: (dict: PDFDict) =>
     if (
       dict !== doc.catalog &&
       dict.get(pdfName('Metadata')) instanceof PDFRef &&
-      hasName(dictOf(entryAt(dict, 'Metadata')), 'Type', 'Metadata')
+      hasName(dictAt(dict, 'Metadata'), 'Type', 'Metadata')
     ) {
       deleteEntries(dict, 'Metadata');
     }
@@ -65,7 +84,10 @@ export function fitObjectsForArchive(doc: PDFDocument, visit: (dict: PDFDict) =>
         dict.set(pdfName('CIDToGIDMap'), pdfName('Identity'));
       }
     }
-    visit(dict);
+    const resources = dictAt(dict, 'Resources');
+    if (resources) allResources.add(resources);
   });
   if (hasLzw) repackLzw(doc);
+  giveFormsResources(allResources);
+  return allResources;
 }

@@ -11,7 +11,7 @@ import { missingAppearanceFonts } from './missing-fonts.ts';
 
 export const isWidget = (annot: PDFDict) => hasName(annot, 'Subtype', 'Widget');
 
-export const hasAppearance = (annot: PDFDict) => entryAt(dictAt(annot, 'AP'), 'N') !== undefined;
+const hasAppearance = (annot: PDFDict) => entryAt(dictAt(annot, 'AP'), 'N') !== undefined;
 
 /** "Tx", "Btn", "Ch" or "Sig"; undefined for other annotations. */
 export function fieldTypeOf(annot: PDFDict): string | undefined {

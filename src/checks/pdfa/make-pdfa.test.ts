@@ -54,7 +54,7 @@ test('a form with everything forbidden becomes a file that passes, and shows wha
       Interpolate: true,
     });
     return {
-      resources: { Font: { F: helvetica('Helvetica-Bold') }, XObject: { I: packed } },
+      resources: { Font: { F: helvetica('Helvetica-Bold') }, XObject: { I: packed, X: form('') } },
       page: { Annots: [...Fields, { Subtype: 'Square', Rect: [0, 0, 9, 9], C: [1, 0, 0] }, link, video] },
       catalog: { AcroForm: { Fields, NeedAppearances: true, XFA: [] }, OpenAction: { S: 'JavaScript', JS: text('1') } },
     };
@@ -69,7 +69,8 @@ test('a form with everything forbidden becomes a file that passes, and shows wha
   expect(new TextDecoder().decode(tryDecodeStream(result, entryAt(dictAt(resources, 'XObject'), 'I')))).toBe(
     '-----A---B',
   );
-  expect(entryAt(dictAt(resources, 'ColorSpace'), 'DefaultCMYK')).toBeDefined();
+  const ofForm = dictAt(dictAt(dictAt(resources, 'XObject'), 'X'), 'Resources');
+  expect([entryAt(dictAt(ofForm, 'ColorSpace'), 'DefaultCMYK'), dictAt(ofForm, 'Font')]).not.toContain(undefined);
   expect(result.getForm().getTextField('hidden').getText()).toBe('Geheim');
   expect(nameAt(dictAt(pageAnnots(result.getPage(0)).at(-1), 'A'), 'S')).toBe('URI');
   expect((await popplerText(bytes)).trim().split(/\s+/)).toEqual(['Antrag', 'Łukasz']);

@@ -5,7 +5,7 @@ import { wasEncrypted } from '../../pdf/document.ts';
 import { embedSubstituteFonts } from '../../pdf/fonts/substitute-fonts.ts';
 import { setPdfAClaim } from '../../pdf/metadata/xmp-claims.ts';
 import { writeXmpPacket } from '../../pdf/metadata/xmp-packet.ts';
-import { deleteEntries, dictAt } from '../../pdf/objects/dict-entries.ts';
+import { deleteEntries } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { ensurePageResources } from '../../pdf/resources/stream-content.ts';
 import { sanitizeDocument } from '../../protection/sanitising/sanitize-document.ts';
@@ -64,10 +64,7 @@ export async function makePdfA(doc: PDFDocument, part: PdfaPart = 2): Promise<st
 
   const addDefaultProfiles = await describeArchiveColors(doc);
   for (const page of doc.getPages()) ensurePageResources(page);
-  fitObjectsForArchive(doc, (dict) => {
-    const resources = dictAt(dict, 'Resources');
-    if (resources) addDefaultProfiles(resources);
-  });
+  for (const resources of fitObjectsForArchive(doc)) addDefaultProfiles(resources);
   nameLayerConfigs(doc);
   ensureFileId(doc);
   doc.context.header = PDFHeader.forVersion(1, 7);

@@ -23,7 +23,7 @@ export interface PdfaClaim {
   conformance: string;
 }
 
-export interface PdfaCheck {
+interface PdfaCheck {
   id: string;
   ok: boolean;
   /** What is required. */

@@ -12,7 +12,7 @@ import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 
 export const COLOR_SPACE_KEYS = ['ColorSpace', 'CS', 'Colorants'];
 
-export function isRgbInlineImage({ operator, operands: [entries] }: ContentOp): boolean {
+function isRgbInlineImage({ operator, operands: [entries] }: ContentOp): boolean {
   if (operator !== 'BI' || entries?.type !== 'dict') return false;
   const space = dictEntry(entries.entries, 'CS') ?? dictEntry(entries.entries, 'ColorSpace');
   const name = space?.type === 'array' ? space.items[1] : space;

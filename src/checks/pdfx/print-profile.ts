@@ -2,7 +2,7 @@
 
 import { decodeLatin1 } from '../../formats/bytes.ts';
 
-export interface PrintCondition {
+interface PrintCondition {
   /** "Custom" for one that isn't registered. */
   identifier: string;
   registry?: string;

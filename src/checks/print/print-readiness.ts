@@ -17,7 +17,7 @@ import { pageBoxes } from '../pdfx/page-boxes.ts';
 import { colorKind, sortInks } from './inks.ts';
 import { InkScanner, type PageUsage } from './page-scan.ts';
 
-export type PrepressVerdict = 'ok' | 'warn' | 'fail';
+type PrepressVerdict = 'ok' | 'warn' | 'fail';
 
 export interface PrepressItem {
   id: string;

@@ -7,7 +7,7 @@ import { dictAt, dictOf, itemsOf, numberAt, pdfName } from '../objects/dict-entr
 /** The families whose number of components is fixed. */
 const COMPONENTS = { DeviceGray: 1, DeviceRGB: 3, DeviceCMYK: 4, CalGray: 1, CalRGB: 3, Lab: 3 };
 
-export type ColorFamily = keyof typeof COMPONENTS | 'ICCBased' | 'Indexed' | 'Pattern' | 'Separation' | 'DeviceN';
+type ColorFamily = keyof typeof COMPONENTS | 'ICCBased' | 'Indexed' | 'Pattern' | 'Separation' | 'DeviceN';
 
 export interface ColorSpace {
   family: ColorFamily;
