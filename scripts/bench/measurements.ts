@@ -86,4 +86,9 @@ export const MEASUREMENTS: readonly Measurement[] = [
     here: () => import('./split-pages/here.ts'),
     bare: () => import('./split-pages/bare.ts'),
   },
+  {
+    name: 'Sign a file of 100 MB and check its signature',
+    here: () => import('./signing/here.ts'),
+    bare: () => import('./signing/bare.ts'),
+  },
 ];

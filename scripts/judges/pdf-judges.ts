@@ -57,3 +57,9 @@ export async function popplerPicture(bytes: Uint8Array, longSide: number) {
   // A page that it can't read comes out as one pixel.
   return head && head[1] !== '1' ? { width: Number(head[1]), pixels: picture.subarray(head[0].length) } : undefined;
 }
+
+/** One per signature, such as "Signature is Valid." or "Digest Mismatch.". pdfsig ends with 0 for forged files too. */
+export async function pdfsigVerdicts(bytes: Uint8Array): Promise<string[]> {
+  const { stdout } = await runJudge('pdfsig', ['-nocert', 'a.pdf'], { 'a.pdf': bytes });
+  return Array.from(stdout.matchAll(/Signature Validation: (.*)/g), ([, verdict]) => verdict);
+}

@@ -28,7 +28,7 @@ function pageToDrawOn(doc: PDFDocument, pageNumber: number) {
   return page;
 }
 
-export async function drawSignatureImage(doc: PDFDocument, place: Place, saved: SavedSignature): Promise<void> {
+async function drawSignatureImage(doc: PDFDocument, place: Place, saved: SavedSignature): Promise<void> {
   const page = pageToDrawOn(doc, place.page);
   const image = await doc.embedPng(fromBase64(saved.dataUrl.slice(saved.dataUrl.indexOf(',') + 1)));
   const [x1, y1, x2, y2] = place.rect;

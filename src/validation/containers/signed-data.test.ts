@@ -57,6 +57,11 @@ test('a container tells what it holds', () => {
   expect(() => parseSignedData(fixture('rsa-aes256.envelope'))).toThrow('Kein SignedData.');
 });
 
+test('a value passes only under an algorithm of its key’s kind', async () => {
+  const info = parseSignedData(fixture('rsa.signature'));
+  expect((await verifySignedData({ ...info, signatureAlgorithm: OIDS.ecdsaSha256 }, CONTENT)).ok).toBe(false);
+});
+
 test('a signature value of another key or of the wrong form never passes', async () => {
   const info = parseSignedData(fixture('p256.signature'));
   const stranger = (await identity('p384')).certificate;

@@ -1,0 +1,176 @@
+import { readFileSync } from 'node:fs';
+import { gzipSync } from 'node:zlib';
+import type { Page } from 'playwright-core';
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { runJudge } from '../scripts/judges/judge.ts';
+import { pdfsigVerdicts, popplerText } from '../scripts/judges/pdf-judges.ts';
+import { readCertificates } from '../src/crypto/certificate.ts';
+import { toBase64 } from '../src/formats/bytes.ts';
+import { encryptWithPassword } from '../src/pdf/encryption/password-encryption.ts';
+import { DEFAULT_PERMISSIONS } from '../src/pdf/encryption/protection-record.ts';
+import { SECRETS, startSigningService } from '../src/signing/remote/service-fixture.ts';
+import { chooseFiles, closeBrowser, makePdf, openFiles, openProgram } from './program.ts';
+
+afterAll(closeBrowser);
+
+const fixture = (name: string) => readFileSync(new URL(`../src/crypto/fixtures/${name}`, import.meta.url));
+const asFile = (name: string, bytes: Uint8Array | string, mimeType = 'application/pdf') => ({ name, mimeType, buffer: Buffer.from(bytes) });
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+const bar = (page: Page) => page.locator('[role=status][data-state]');
+const firstPage = (page: Page) => page.locator('.pdfViewer .page[data-loaded]').first();
+
+async function openWithPanel(file: Parameters<typeof openFiles>[1]) {
+  const program = await openProgram();
+  await openFiles(program.page, file);
+  await program.page.getByRole('button', { name: 'Ausfüllen & Unterschreiben' }).click();
+  return program;
+}
+
+async function save(page: Page): Promise<Uint8Array> {
+  const [download] = await Promise.all([page.waitForEvent('download'), page.keyboard.press('Control+s')]);
+  return new Uint8Array(readFileSync(await download.path()));
+}
+
+async function openCertificate(page: Page, password = 'geheim') {
+  await chooseFiles(page, asFile('Jörg.p12', fixture('rsa.pkcs12'), 'application/x-pkcs12'), () =>
+    page.getByRole('button', { name: /Datei wählen|Andere Datei/ }).click(),
+  );
+  await page.getByText('Jörg.p12').waitFor();
+  await page.getByLabel('Kennwort der Datei').fill(password);
+  await page.keyboard.press('Enter');
+}
+
+async function signInvisibly(page: Page) {
+  await page.getByRole('radio', { name: 'Unsichtbar signieren' }).click();
+  await press(page, 'Signieren');
+}
+
+test('a document is signed twice, checked against the trusted list, and found out when one byte changes', async () => {
+  const { page, errors } = await openWithPanel(await makePdf('Vertrag.pdf', 2));
+  await press(page, 'Digital signieren');
+  await openCertificate(page, 'falsch');
+  await page.getByText('Das Kennwort passt nicht zu dieser Zertifikatsdatei.').waitFor();
+  await openCertificate(page);
+  await page.getByLabel('Grund').fill('Freigegeben');
+  await press(page, 'Weiter zum Platzieren');
+  await page.getByText('Den Bereich für den Signaturstempel').waitFor();
+  await firstPage(page).click({ position: { x: 120, y: 260 } });
+  await expect.poll(() => bar(page).textContent()).toContain('Signiert von Jörg Müßig · Dokument seit der Signatur unverändert');
+
+  await press(page, 'Digital signieren');
+  await signInvisibly(page);
+  await expect.poll(() => bar(page).textContent()).toContain('2 Signaturen · Dokument seit der letzten Signatur unverändert');
+  const saved = await save(page);
+
+  await press(page, 'Details');
+  const panel = page.getByRole('region', { name: 'Signaturen' });
+  await press(page, 'Vertrauensliste laden');
+  const periods = [{ type: 'CA/QC', status: 'granted', from: '2017-01-01T00:00:00Z' }];
+  const certificates = [toBase64(readCertificates(fixture('chain.pem'))[0].der)];
+  const list = { built: '2026-01-15', lists: [{ territory: 'DE' }], services: [{ provider: 'Testring', territory: 'DE', certificates, periods }] };
+  await chooseFiles(page, asFile('Liste.json.gz', gzipSync(JSON.stringify(list)), 'application/gzip'), () => press(page, 'Aus Datei laden'));
+  await page.getByText('Stand 15.01.2026: 1 Dienst aus 1 Land').waitFor();
+  await page.keyboard.press('Escape');
+  await expect.poll(() => panel.getByText('Qualifizierte elektronische Signatur nach eIDAS').count()).toBe(2);
+
+  await press(page, 'Prüfbericht als PDF');
+  await firstPage(page).getByText('2 Signaturen, die signierten Fassungen sind unverändert.').waitFor();
+  await page.getByRole('tab', { name: /^Vertrag/ }).click();
+  await press(page, 'Signierte Fassung öffnen');
+  await page.getByRole('tab', { name: 'Vertrag (signierte Fassung 1).pdf' }).waitFor();
+  await expect.poll(() => bar(page).textContent()).toContain('Signiert von Jörg Müßig');
+
+  await openFiles(page, asFile('Verändert.pdf', saved.with(11, saved[11] ^ 1)));
+  await expect.poll(() => bar(page).textContent()).toContain('Mindestens eine Signatur ist ungültig');
+  await press(page, 'Details');
+  await expect.poll(() => panel.getByText('Ungültig', { exact: true }).count()).toBe(2);
+  expect(await panel.textContent()).not.toContain('eIDAS');
+  expect(errors).toEqual([]);
+  expect(await pdfsigVerdicts(saved)).toEqual(['Signature is Valid.', 'Signature is Valid.']);
+});
+
+test('a remote key signs with PIN and one-time password, and only its address is kept', async () => {
+  const service = await startSigningService(2);
+  onTestFinished(async () => void (await service.close()));
+  const { page, errors } = await openWithPanel(await makePdf('Vertrag.pdf'));
+  await page.route('https://dienst.example/**', async (route) => {
+    const response = await route.fetch({ url: route.request().url().replace('https://dienst.example/csc', service.url) });
+    await route.fulfill({ response, headers: { 'access-control-allow-origin': '*' } });
+  });
+  await press(page, 'Digital signieren');
+  await page.getByRole('radio', { name: 'Fernsignatur' }).click();
+  await page.getByLabel('Adresse des Signaturdienstes').fill('https://dienst.example/csc/v2');
+  await page.getByLabel('Zugangstoken').fill(SECRETS.token);
+  await press(page, 'Verbinden');
+  await page.getByLabel('Signaturschlüssel').selectOption('p384');
+  await press(page, 'Verwenden');
+  await signInvisibly(page);
+  await page.getByText('Bitte die PIN deines Signaturschlüssels eingeben.').waitFor();
+  await page.getByLabel('PIN').fill(SECRETS.pin);
+  await press(page, 'Einmalkennwort anfordern');
+  await page.getByText('Der Dienst hat dir ein Einmalkennwort geschickt.').first().waitFor();
+  await page.getByLabel('Einmalkennwort').fill(SECRETS.otp);
+  await press(page, 'Signieren');
+  await expect.poll(() => bar(page).textContent()).toContain('Signiert von Kurve 384 · Dokument seit der Signatur unverändert');
+
+  const stored = await page.evaluate(() => JSON.stringify(localStorage));
+  expect(stored).toContain('https://dienst.example/csc/v2');
+  for (const secret of [SECRETS.token, SECRETS.otp]) expect(stored).not.toContain(secret);
+  expect(errors).toEqual([]);
+});
+
+test('a document with a password is signed once its protection is removed', async () => {
+  const { buffer } = (await makePdf('Geheim.pdf')) as { buffer: Buffer };
+  const protection = { userPassword: 'Auf', ownerPassword: 'Auf', permissions: DEFAULT_PERMISSIONS };
+  const { page } = await openProgram();
+  const locked = asFile('Geheim.pdf', await encryptWithPassword(new Uint8Array(buffer), protection));
+  await chooseFiles(page, locked, () => page.locator('header').getByRole('button', { name: 'Öffnen' }).click());
+  await page.getByRole('dialog').locator('input').fill('Auf');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Ausfüllen & Unterschreiben' }).click();
+  await press(page, 'Digital signieren');
+  await openCertificate(page);
+  await signInvisibly(page);
+  await page.getByText('Für dieses Dokument ist ein Kennwortschutz eingestellt').first().waitFor();
+
+  await page.getByRole('button', { name: /Alle Werkzeuge/ }).first().click();
+  await page.getByRole('button', { name: /^Schützen/ }).click();
+  await press(page, 'Schutz entfernen');
+  await page.getByRole('button', { name: /Alle Werkzeuge/ }).first().click();
+  await page.getByRole('button', { name: 'Ausfüllen & Unterschreiben' }).first().click();
+  await press(page, 'Digital signieren');
+  await signInvisibly(page);
+  await expect.poll(() => bar(page).textContent()).toContain('Dokument seit der Signatur unverändert');
+  expect(await pdfsigVerdicts(await save(page))).toEqual(['Signature is Valid.']);
+});
+
+test('a drawn signature, a text and a tick go onto the page, and the signature is remembered', async () => {
+  const { page, errors } = await openWithPanel(await makePdf('Antrag.pdf'));
+  const place = async (hint: string, y: number, label: string) => {
+    await page.getByText(hint).waitFor();
+    await firstPage(page).click({ position: { x: 300, y } });
+    await page.getByRole('button', { name: new RegExp(`${label}.*rückgängig|Rückgängig.*${label}`) }).waitFor();
+  };
+  await press(page, 'Unterschrift erstellen');
+  const pad = page.getByRole('img', { name: 'Fläche zum Unterschreiben' });
+  await pad.dragTo(pad, { sourcePosition: { x: 100, y: 120 }, targetPosition: { x: 400, y: 60 }, steps: 10 });
+  await press(page, 'Übernehmen');
+  await place('um zu unterschreiben', 300, 'Unterschreiben');
+  await press(page, 'Text');
+  await page.getByRole('dialog').getByLabel('Text', { exact: true }).fill(' Köln ');
+  await page.keyboard.press('Enter');
+  await place('an denen der Text stehen soll', 400, 'Text einfügen');
+  await press(page, 'Häkchen');
+  await place('für Häkchen', 500, 'Häkchen');
+  const saved = await save(page);
+
+  await page.reload();
+  await openFiles(page, await makePdf('Zweiter.pdf'));
+  await page.getByRole('button', { name: 'Ausfüllen & Unterschreiben' }).first().click();
+  await page.getByRole('button', { name: 'Unterschrift setzen', exact: true }).waitFor();
+  expect(errors).toEqual([]);
+  expect(await popplerText(saved)).toContain('Köln');
+  // Cut down to the stroke, and clear around it.
+  const { stdout } = await runJudge('pdfimages', ['-list', 'a.pdf'], { 'a.pdf': saved });
+  expect(Number(/smask\s+(\d+)/.exec(stdout)?.[1])).toBeLessThan(300);
+});

@@ -1,0 +1,250 @@
+import { describe, expect, test } from 'vitest';
+import { popplerText } from '../../scripts/judges/pdf-judges.ts';
+import { CMS_OIDS } from '../crypto/oids.ts';
+import { encodeLatin1, toHex } from '../formats/bytes.ts';
+import { makeHolder, makeTimeStamp, withTimeStamp } from './fixtures/authorities.ts';
+import {
+  appendRevision,
+  catalog,
+  form,
+  page,
+  pageText,
+  sealBy,
+  signedContract,
+  stream,
+  withDocumentTimeStamp,
+  withValidationData,
+} from './fixtures/written-files.ts';
+import { readSignatures } from './read-signatures.ts';
+import { checkSignatures } from './signature-checks.ts';
+import { classifyDocument, classifySignature, invalidReason } from './signature-state.ts';
+
+const office = await makeHolder('Amt', { extensions: ['authority'] });
+const anna = await makeHolder('Anna', { issuer: office, serial: 5 });
+const clock = await makeHolder('Uhr', { extensions: ['timeStamping'] });
+const seal = sealBy(anna);
+const contract = await signedContract(seal);
+const FORGED = pageText('900 Euro');
+const DAMAGED = 'Der signierte Bereich des Dokuments ist beschädigt.';
+
+const read = (file: string) => readSignatures(encodeLatin1(file));
+
+/** The state of Anna's signature, and of the whole document. */
+async function statesOf(file: string) {
+  const signatures = await read(file);
+  return [classifySignature(signatures[0]), classifyDocument(signatures, new Map())];
+}
+
+test('a signature tells who signed what, when and where', async () => {
+  expect(await read(`${contract}\r\n\n`)).toMatchObject([
+    {
+      field: 'Unterschrift',
+      signer: 'Anna',
+      chain: [{ subject: { CN: 'Amt' } }],
+      reason: 'Einverstanden',
+      signedAt: new Date('2020-06-01T12:00:00Z'),
+      page: 1,
+      visible: true,
+      revisionLength: contract.length,
+      coversWholeFile: true,
+      archivalOnlyAfter: false,
+      integrity: { ok: true },
+      certificateValidAtSigning: true,
+      pades: true,
+    },
+  ]);
+});
+
+test('what is shown of a signature is what it covers, not what was written later', async () => {
+  const value = /7 0 obj\n(.*)\n/.exec(contract)![1].replace('Einverstanden', 'Abgelehnt').replace('2020', '2001');
+  expect(await read(appendRevision(contract, { 7: value }))).toMatchObject([
+    { reason: 'Einverstanden', signedAt: new Date('2020-06-01T12:00:00Z'), coversWholeFile: false },
+  ]);
+});
+
+test('a signed file that can’t be loaded isn’t taken for an unsigned one', async () => {
+  await expect(checkSignatures(encodeLatin1('%PDF-1.7 /ByteRange'))).rejects.toThrow('lassen sich nicht lesen');
+});
+
+test.each<[string, () => string | Promise<string>]>([
+  ['validation data', () => withValidationData(contract)],
+  ['more of them', () => appendRevision(withValidationData(contract), { 20: '<</Certs[21 0 R]>>', 21: stream('x') })],
+  ['a time stamp', () => withDocumentTimeStamp(contract, clock)],
+  ['both, in any order', async () => withValidationData(await withDocumentTimeStamp(withValidationData(contract), clock))],
+  ['a time stamp with a form’s usual fonts', () => withDocumentTimeStamp(contract, clock, { 5: form('30 0 R', '/DA(/Helv 0 Tf)') })],
+])('a document stays unchanged when it gains %s', async (_, make) => {
+  const file = await make();
+  expect(await statesOf(file)).toEqual(['intact', 'intact']);
+  expect((await read(file))[0]).toMatchObject({ coversWholeFile: false, archivalOnlyAfter: true });
+});
+
+/** Anna signs "100 Euro" while a second page content lies unlisted in the file, before or behind the listed one. */
+async function withHiddenTwin(place: 'before' | 'behind') {
+  const twin = `4 0 obj\n${FORGED}\nendobj\n`;
+  const file = await (place === 'behind'
+    ? signedContract(seal, {}, { unlisted: twin })
+    : signedContract(seal, { 3: `${page()}\nendobj\n${twin}9 0 obj\nnull` }));
+  return { file, offset: file.indexOf(twin) };
+}
+
+describe('a forgery that a viewer shows is never called unchanged', () => {
+  test.each<[string, () => string | Promise<string>]>([
+    ['a page replaced beside validation data', () => withValidationData(contract, { 4: FORGED })],
+    ['a page replaced beside a valid time stamp', () => withDocumentTimeStamp(contract, clock, { 4: FORGED })],
+    ['a page replaced before validation data', () => withValidationData(appendRevision(contract, { 4: FORGED }))],
+    [
+      'a page replaced behind blanks that end the signed file',
+      async () => withValidationData(appendRevision(`${contract} \n`, { 4: FORGED })),
+    ],
+    [
+      'a list that points to a twin hidden in the signed bytes',
+      async () => {
+        const { file, offset } = await withHiddenTwin('before');
+        return withValidationData(file, {}, { entries: { 4: offset } });
+      },
+    ],
+    [
+      'a hidden twin written again as if nothing changed',
+      async () => withValidationData((await withHiddenTwin('behind')).file, { 4: FORGED }),
+    ],
+    [
+      'an object that was referred to but missing',
+      async () => {
+        const waiting = page().replace('/Contents 4 0 R', '/Contents[4 0 R 9 0 R]');
+        return withValidationData(await signedContract(seal, { 3: waiting }), { 9: FORGED });
+      },
+    ],
+    [
+      'a catalog that doubles as the page’s resources',
+      async () => {
+        const prepared = { 3: page().replace('/Font', '/XObject 1 0 R/Font'), 4: stream('/DSS Do') };
+        const drawing = FORGED.replace('<<', '<</Subtype/Form/BBox[0 0 595 842]');
+        return withValidationData(await signedContract(seal, prepared), { 20: drawing });
+      },
+    ],
+    [
+      'a time stamp whose widget covers the page',
+      () => {
+        const widget = '<</FT/Sig/T(Zeit)/Subtype/Widget/F 4/Rect[0 0 595 842]/V 31 0 R/AP<</N 32 0 R>>>>';
+        const drawing = FORGED.replace('<<', '<</Subtype/Form/BBox[0 0 595 842]/Resources<</Font<</F 8 0 R>>>>');
+        return withDocumentTimeStamp(contract, clock, { 30: widget, 32: drawing });
+      },
+    ],
+    [
+      'another catalog',
+      () => {
+        const other = {
+          10: catalog('/DSS 20 0 R').replace('2 0 R', '11 0 R'),
+          11: '<</Type/Pages/Kids[12 0 R]/Count 1>>',
+          12: page().replace('4 0 R', '13 0 R').replace('2 0 R', '11 0 R'),
+          13: FORGED,
+        };
+        return withValidationData(contract, other, { trailer: '/Size 99/Root 10 0 R' });
+      },
+    ],
+  ])('%s', async (_, make) => {
+    const file = await make();
+    expect(await statesOf(file)).toEqual(['appended', 'appended']);
+    expect(await popplerText(encodeLatin1(file))).toContain('900');
+  });
+});
+
+test.each<[string, () => string | Promise<string>]>([
+  ['an object without a list', () => `${contract}4 0 obj\n${FORGED}\nendobj\n`],
+  ['an object behind validation data', () => `${withValidationData(contract)}4 0 obj\n${FORGED}\nendobj\n`],
+  ['an unlisted object', () => withValidationData(contract, {}, { unlisted: `4 0 obj\n${FORGED}\nendobj\n` })],
+  ['an object inside a stream', () => withValidationData(contract, { 21: stream(`endobj\n4 0 obj\n${FORGED}\nendobj`) })],
+  ['a trailer inside a stream', () => withValidationData(contract, { 21: stream('endobj\ntrailer<</Root 9 0 R>>') })],
+  ['a hidden twin that viewers find when they search', async () => withValidationData((await withHiddenTwin('behind')).file)],
+  ['blanks that push the end out of reach', () => contract + ' '.repeat(2000)],
+  ['a freed object', () => withValidationData(contract, {}, { entries: { 4: 'free' } })],
+  ['a size that cuts objects off', () => withValidationData(contract, {}, { trailer: '/Size 4/Root 1 0 R' })],
+  ['a key twice', () => withValidationData(contract, { 3: page().replace('/Contents', '/Contents 9 0 R/Contents') })],
+  ['another font', () => withValidationData(contract, { 8: '<</Type/Font/Subtype/Type1/BaseFont/Symbol>>' })],
+  ['a script', () => withValidationData(contract, { 1: catalog('/DSS 20 0 R/OpenAction<</S/JavaScript/JS(x)>>') })],
+  ['a comment beside a time stamp', () => withDocumentTimeStamp(contract, clock, { 3: page('30 0 R 9 0 R'), 9: '<</Subtype/Square>>' })],
+  ['XFA beside a time stamp', () => withDocumentTimeStamp(contract, clock, { 5: form('30 0 R', '/XFA 9 0 R'), 9: stream('x') })],
+  [
+    'other fonts for a filled field beside a time stamp',
+    async () => {
+      const filled = await signedContract(seal, { 3: page('9 0 R'), 9: '<</Subtype/Widget/FT/Tx/V(100)/DA(/Helv 9 Tf)>>' });
+      return withDocumentTimeStamp(filled, clock, { 3: page('9 0 R 30 0 R'), 5: form('30 0 R', '/DR<</Font<</Helv 8 0 R>>>>') });
+    },
+  ],
+  [
+    'the end of a stream that was left open',
+    async () => {
+      const open = await signedContract(seal, { 3: page().replace('4 0 R', '9 0 R'), 9: '<</Length 9500>>\nstream\nq\nendstream' });
+      const end = open.indexOf('stream\nq') + 7 + 9500;
+      return withValidationData(`${open}%${'x'.repeat(end - open.length - 2)}\nendstream\n`);
+    },
+  ],
+])('%s counts as a change', async (_, make) => {
+  expect(await statesOf(await make())).toEqual(['appended', 'appended']);
+});
+
+const [, range, gap] = /ByteRange(\[.*?\])\/Contents(<\w+>)/.exec(contract)!;
+const [, gapStart, gapEnd, rest] = range.match(/\d+/g)!.map(Number);
+const withRange = (text: string) => contract.replace(range, text.padEnd(range.length));
+
+/** The signed pieces stay as they are, and the forger's objects go between them. */
+function wrapped(): string {
+  const filling = (end: number) => {
+    const numbers = `[0 ${gapStart} ${end} ${rest}]`.padEnd(40);
+    return `${gap}>>\nendobj\n4 0 obj\n${FORGED}\nendobj\n7 0 obj\n<</Type/Sig/ByteRange${numbers}/Contents${gap}`;
+  };
+  return contract.slice(0, gapStart) + filling(gapStart + filling(0).length) + contract.slice(gapEnd);
+}
+
+/** Anna signed some other bytes; the forger cuts them in two and builds a document behind them. */
+async function builtAroundOtherBytes(): Promise<string> {
+  const hex = `<${toHex(await seal(encodeLatin1('%PDF-1.7\n%Bis morgen\n')))}>`;
+  const head = `%PDF-1.7\n%${hex}Bis morgen\n`;
+  const value = `<</Type/Sig/ByteRange[0 10 ${10 + hex.length} 11]/Contents${hex}>>`;
+  return head + contract.slice(9).replace(/(7 0 obj\n).*/, `$1${value}`);
+}
+
+const stamped = (stamp: (value: Uint8Array) => Promise<Uint8Array>) =>
+  signedContract(async (bytes) => withTimeStamp(await seal(bytes), stamp));
+
+test.each<[string, () => string | Promise<string>, string]>([
+  ['a changed byte', () => contract.replace('100 Euro', '900 Euro'), 'Das Dokument wurde nach dem Signieren verändert.'],
+  ['objects wrapped into the gap', wrapped, DAMAGED],
+  ['a signature over other bytes', builtAroundOtherBytes, DAMAGED],
+  ['a range that runs backwards', () => withRange('[0 100 90 10]'), DAMAGED],
+  ['a range beyond the file', () => withRange(`[0 ${gapStart} ${gapEnd} ${rest + 1}]`), DAMAGED],
+  ['a range that begins late', () => withRange(`[1 ${gapStart} ${gapEnd} ${rest}]`), DAMAGED],
+  ['a range of six numbers', () => withRange(`[0 ${gapStart} ${gapEnd} ${rest} 0 0]`), DAMAGED],
+  ['a range that is null', () => withRange(' null'), DAMAGED],
+  ['no signature value', () => contract.replace(gap, ' null'.padEnd(gap.length)), DAMAGED],
+  ['an empty signature value', () => contract.replace(gap, gap.replace(/\w/g, '0')), 'Die Signatur lässt sich nicht lesen.'],
+  ['an old format', () => contract.replace('ETSI.CAdES.detached', 'adbe.x509.rsa_sha1 '), 'Das veraltete Format'],
+  [
+    'another certificate for the same key',
+    async () => {
+      const { certificate } = await makeHolder('Bundeskanzleramt', { issuer: office, serial: 5, keys: anna.keys });
+      return signedContract(sealBy({ ...anna, chain: [certificate] })).then((file) => {
+        const [own, other] = [toHex(anna.certificate.der), toHex(certificate.der)];
+        return file.replace(own + other, other + own);
+      });
+    },
+    'Die Signatur passt nicht zum Zertifikat',
+  ],
+  ['a time stamp for other data', () => stamped(() => makeTimeStamp(clock, encodeLatin1('x'))), 'gehört nicht zu diesen Daten'],
+  [
+    'a data signature relabelled as a time stamp',
+    () => stamped((value) => makeTimeStamp(clock, value, '2001-01-01', CMS_OIDS.data)),
+    'nicht als Zeitstempel signiert',
+  ],
+  ['a time stamp by an ordinary certificate', () => stamped((value) => makeTimeStamp(anna, value)), 'nicht für Zeitstempel'],
+])('%s makes the signature invalid', async (_, make, reason) => {
+  const [signature] = await read(await make());
+  expect(invalidReason(signature)).toContain(reason);
+});
+
+test('a certificate that has run out counts as valid only with a time stamp from before', async () => {
+  const old = sealBy(await makeHolder('Alt', { notAfter: '2019-01-01' }));
+  const early = async (bytes: Uint8Array) => withTimeStamp(await old(bytes), (value) => makeTimeStamp(clock, value, '2018-01-01'));
+  expect((await read(await signedContract(old)))[0].certificateValidAtSigning).toBe(false);
+  expect((await read(await signedContract(early)))[0].certificateValidAtSigning).toBe(true);
+});
