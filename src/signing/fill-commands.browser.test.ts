@@ -8,11 +8,14 @@ test.each([
   [0, [100, 193.7], [1, 0]],
   [90, [106.3, 200], [0, 1]],
   [270, [93.7, 200], [0, -1]],
-])('on a page turned by %d degrees a text stands upright, a little below the click', async (angle, origin, direction) => {
-  const doc = await createPdf();
-  doc.addPage().setRotation(degrees(angle));
-  await drawFillText(doc, { page: 1, start: [100, 200], rect: [100, 200, 100, 200], click: true }, 'Köln', 18);
-  const saved = await loadPdf(await savePdf(doc));
-  const [run] = readPageRuns(saved, saved.getPage(0)).runs;
-  expect([...run.origin, ...run.dir]).toEqual([...origin, ...direction].map((value) => expect.closeTo(value)));
-});
+])(
+  'on a page turned by %d degrees a text stands upright, a little below the click',
+  async (angle, origin, direction) => {
+    const doc = await createPdf();
+    doc.addPage().setRotation(degrees(angle));
+    await drawFillText(doc, { page: 1, start: [100, 200], rect: [100, 200, 100, 200], click: true }, 'Köln', 18);
+    const saved = await loadPdf(await savePdf(doc));
+    const [run] = readPageRuns(saved, saved.getPage(0)).runs;
+    expect([...run.origin, ...run.dir]).toEqual([...origin, ...direction].map((value) => expect.closeTo(value)));
+  },
+);

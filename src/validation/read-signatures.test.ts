@@ -70,8 +70,14 @@ test.each<[string, () => string | Promise<string>]>([
   ['validation data', () => withValidationData(contract)],
   ['more of them', () => appendRevision(withValidationData(contract), { 20: '<</Certs[21 0 R]>>', 21: stream('x') })],
   ['a time stamp', () => withDocumentTimeStamp(contract, clock)],
-  ['both, in any order', async () => withValidationData(await withDocumentTimeStamp(withValidationData(contract), clock))],
-  ['a time stamp with a form’s usual fonts', () => withDocumentTimeStamp(contract, clock, { 5: form('30 0 R', '/DA(/Helv 0 Tf)') })],
+  [
+    'both, in any order',
+    async () => withValidationData(await withDocumentTimeStamp(withValidationData(contract), clock)),
+  ],
+  [
+    'a time stamp with a form’s usual fonts',
+    () => withDocumentTimeStamp(contract, clock, { 5: form('30 0 R', '/DA(/Helv 0 Tf)') }),
+  ],
 ])('a document stays unchanged when it gains %s', async (_, make) => {
   const file = await make();
   expect(await statesOf(file)).toEqual(['intact', 'intact']);
@@ -153,28 +159,49 @@ test.each<[string, () => string | Promise<string>]>([
   ['an object without a list', () => `${contract}4 0 obj\n${FORGED}\nendobj\n`],
   ['an object behind validation data', () => `${withValidationData(contract)}4 0 obj\n${FORGED}\nendobj\n`],
   ['an unlisted object', () => withValidationData(contract, {}, { unlisted: `4 0 obj\n${FORGED}\nendobj\n` })],
-  ['an object inside a stream', () => withValidationData(contract, { 21: stream(`endobj\n4 0 obj\n${FORGED}\nendobj`) })],
+  [
+    'an object inside a stream',
+    () => withValidationData(contract, { 21: stream(`endobj\n4 0 obj\n${FORGED}\nendobj`) }),
+  ],
   ['a trailer inside a stream', () => withValidationData(contract, { 21: stream('endobj\ntrailer<</Root 9 0 R>>') })],
-  ['a hidden twin that viewers find when they search', async () => withValidationData((await withHiddenTwin('behind')).file)],
+  [
+    'a hidden twin that viewers find when they search',
+    async () => withValidationData((await withHiddenTwin('behind')).file),
+  ],
   ['blanks that push the end out of reach', () => contract + ' '.repeat(2000)],
   ['a freed object', () => withValidationData(contract, {}, { entries: { 4: 'free' } })],
   ['a size that cuts objects off', () => withValidationData(contract, {}, { trailer: '/Size 4/Root 1 0 R' })],
   ['a key twice', () => withValidationData(contract, { 3: page().replace('/Contents', '/Contents 9 0 R/Contents') })],
   ['another font', () => withValidationData(contract, { 8: '<</Type/Font/Subtype/Type1/BaseFont/Symbol>>' })],
   ['a script', () => withValidationData(contract, { 1: catalog('/DSS 20 0 R/OpenAction<</S/JavaScript/JS(x)>>') })],
-  ['a comment beside a time stamp', () => withDocumentTimeStamp(contract, clock, { 3: page('30 0 R 9 0 R'), 9: '<</Subtype/Square>>' })],
-  ['XFA beside a time stamp', () => withDocumentTimeStamp(contract, clock, { 5: form('30 0 R', '/XFA 9 0 R'), 9: stream('x') })],
+  [
+    'a comment beside a time stamp',
+    () => withDocumentTimeStamp(contract, clock, { 3: page('30 0 R 9 0 R'), 9: '<</Subtype/Square>>' }),
+  ],
+  [
+    'XFA beside a time stamp',
+    () => withDocumentTimeStamp(contract, clock, { 5: form('30 0 R', '/XFA 9 0 R'), 9: stream('x') }),
+  ],
   [
     'other fonts for a filled field beside a time stamp',
     async () => {
-      const filled = await signedContract(seal, { 3: page('9 0 R'), 9: '<</Subtype/Widget/FT/Tx/V(100)/DA(/Helv 9 Tf)>>' });
-      return withDocumentTimeStamp(filled, clock, { 3: page('9 0 R 30 0 R'), 5: form('30 0 R', '/DR<</Font<</Helv 8 0 R>>>>') });
+      const filled = await signedContract(seal, {
+        3: page('9 0 R'),
+        9: '<</Subtype/Widget/FT/Tx/V(100)/DA(/Helv 9 Tf)>>',
+      });
+      return withDocumentTimeStamp(filled, clock, {
+        3: page('9 0 R 30 0 R'),
+        5: form('30 0 R', '/DR<</Font<</Helv 8 0 R>>>>'),
+      });
     },
   ],
   [
     'the end of a stream that was left open',
     async () => {
-      const open = await signedContract(seal, { 3: page().replace('4 0 R', '9 0 R'), 9: '<</Length 9500>>\nstream\nq\nendstream' });
+      const open = await signedContract(seal, {
+        3: page().replace('4 0 R', '9 0 R'),
+        9: '<</Length 9500>>\nstream\nq\nendstream',
+      });
       const end = open.indexOf('stream\nq') + 7 + 9500;
       return withValidationData(`${open}%${'x'.repeat(end - open.length - 2)}\nendstream\n`);
     },
@@ -208,7 +235,11 @@ const stamped = (stamp: (value: Uint8Array) => Promise<Uint8Array>) =>
   signedContract(async (bytes) => withTimeStamp(await seal(bytes), stamp));
 
 test.each<[string, () => string | Promise<string>, string]>([
-  ['a changed byte', () => contract.replace('100 Euro', '900 Euro'), 'Das Dokument wurde nach dem Signieren verändert.'],
+  [
+    'a changed byte',
+    () => contract.replace('100 Euro', '900 Euro'),
+    'Das Dokument wurde nach dem Signieren verändert.',
+  ],
   ['objects wrapped into the gap', wrapped, DAMAGED],
   ['a signature over other bytes', builtAroundOtherBytes, DAMAGED],
   ['a range that runs backwards', () => withRange('[0 100 90 10]'), DAMAGED],
@@ -217,7 +248,11 @@ test.each<[string, () => string | Promise<string>, string]>([
   ['a range of six numbers', () => withRange(`[0 ${gapStart} ${gapEnd} ${rest} 0 0]`), DAMAGED],
   ['a range that is null', () => withRange(' null'), DAMAGED],
   ['no signature value', () => contract.replace(gap, ' null'.padEnd(gap.length)), DAMAGED],
-  ['an empty signature value', () => contract.replace(gap, gap.replace(/\w/g, '0')), 'Die Signatur lässt sich nicht lesen.'],
+  [
+    'an empty signature value',
+    () => contract.replace(gap, gap.replace(/\w/g, '0')),
+    'Die Signatur lässt sich nicht lesen.',
+  ],
   ['an old format', () => contract.replace('ETSI.CAdES.detached', 'adbe.x509.rsa_sha1 '), 'Das veraltete Format'],
   [
     'another certificate for the same key',
@@ -230,13 +265,21 @@ test.each<[string, () => string | Promise<string>, string]>([
     },
     'Die Signatur passt nicht zum Zertifikat',
   ],
-  ['a time stamp for other data', () => stamped(() => makeTimeStamp(clock, encodeLatin1('x'))), 'gehört nicht zu diesen Daten'],
+  [
+    'a time stamp for other data',
+    () => stamped(() => makeTimeStamp(clock, encodeLatin1('x'))),
+    'gehört nicht zu diesen Daten',
+  ],
   [
     'a data signature relabelled as a time stamp',
     () => stamped((value) => makeTimeStamp(clock, value, '2001-01-01', CMS_OIDS.data)),
     'nicht als Zeitstempel signiert',
   ],
-  ['a time stamp by an ordinary certificate', () => stamped((value) => makeTimeStamp(anna, value)), 'nicht für Zeitstempel'],
+  [
+    'a time stamp by an ordinary certificate',
+    () => stamped((value) => makeTimeStamp(anna, value)),
+    'nicht für Zeitstempel',
+  ],
 ])('%s makes the signature invalid', async (_, make, reason) => {
   const [signature] = await read(await make());
   expect(invalidReason(signature)).toContain(reason);
@@ -244,7 +287,8 @@ test.each<[string, () => string | Promise<string>, string]>([
 
 test('a certificate that has run out counts as valid only with a time stamp from before', async () => {
   const old = sealBy(await makeHolder('Alt', { notAfter: '2019-01-01' }));
-  const early = async (bytes: Uint8Array) => withTimeStamp(await old(bytes), (value) => makeTimeStamp(clock, value, '2018-01-01'));
+  const early = async (bytes: Uint8Array) =>
+    withTimeStamp(await old(bytes), (value) => makeTimeStamp(clock, value, '2018-01-01'));
   expect((await read(await signedContract(old)))[0].certificateValidAtSigning).toBe(false);
   expect((await read(await signedContract(early)))[0].certificateValidAtSigning).toBe(true);
 });

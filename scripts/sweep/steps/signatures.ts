@@ -16,11 +16,13 @@ import { NotApplicable, Refused, type SweepStep } from '../step.ts';
 
 const isUnchanged = (signature: SignatureInfo) => classifySignature(signature) === 'intact';
 const fails = ({ integrity }: Pick<SignatureInfo, 'integrity'>) => !integrity.ok;
-const isUnsupported = ({ integrity }: SignatureInfo) => !integrity.ok && /wird nicht (unterstützt|geprüft)/.test(integrity.reason);
+const isUnsupported = ({ integrity }: SignatureInfo) =>
+  !integrity.ok && /wird nicht (unterstützt|geprüft)/.test(integrity.reason);
 
 /** What each verdict of an `expectations.tsv` asks of the signatures that were found. */
 const VERDICTS: Record<string, ((signatures: SignatureInfo[]) => boolean) | undefined> = {
-  intact: (found) => found.length > 0 && !found.some((one) => one.kind === 'signature' && fails(one) && !isUnsupported(one)),
+  intact: (found) =>
+    found.length > 0 && !found.some((one) => one.kind === 'signature' && fails(one) && !isUnsupported(one)),
   broken: (found) => found.length === 0 || found.some(fails),
   'changed-after-signing': (found) => !found.slice(0, 1).some(isUnchanged),
   'timestamp-broken': (found) => found.some((one) => fails(one.timestamp ?? one)),
@@ -44,7 +46,9 @@ export const checkSignaturesStep: SweepStep = {
   },
 };
 
-const identity = fetch(certificateFile).then(async (file) => readPkcs12(new Uint8Array(await file.arrayBuffer()), 'geheim'));
+const identity = fetch(certificateFile).then(async (file) =>
+  readPkcs12(new Uint8Array(await file.arrayBuffer()), 'geheim'),
+);
 
 const countValid = (signatures: SignatureInfo[]) => signatures.filter((one) => !fails(one)).length;
 
@@ -62,12 +66,16 @@ export const signStep: SweepStep = {
     const signatures = await readSignatures(signed);
     const own = signatures.find(({ revisionLength }) => revisionLength === signed.length);
     if (!own || !isUnchanged(own)) throw new Error('the new signature doesn’t hold');
-    if (countValid(signatures) <= countValid(await readSignatures(bytes))) throw new Error('an earlier signature broke');
+    if (countValid(signatures) <= countValid(await readSignatures(bytes)))
+      throw new Error('an earlier signature broke');
     const after = await lookAt(signed, { onlyFirstPicture: true });
-    const texts = (look: typeof after) => JSON.stringify([look.pageCount, [...look.pages.values()].map(({ text }) => text)]);
+    const texts = (look: typeof after) =>
+      JSON.stringify([look.pageCount, [...look.pages.values()].map(({ text }) => text)]);
     if (texts(after) !== texts(before)) throw new Error('the pages changed');
     await expectQpdfAccepts(signed, { original: bytes });
-    const [earlier, now] = await Promise.all([bytes, signed].map((file) => (hasByteRange(file) ? pdfsigVerdicts(file) : [])));
+    const [earlier, now] = await Promise.all(
+      [bytes, signed].map((file) => (hasByteRange(file) ? pdfsigVerdicts(file) : [])),
+    );
     const valid = (verdicts: string[]) => verdicts.filter((verdict) => verdict === 'Signature is Valid.').length;
     if (valid(now) <= valid(earlier)) throw new Error(`pdfsig finds: ${now.join(' ') || 'no signature'}`);
   },

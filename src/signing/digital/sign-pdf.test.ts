@@ -9,14 +9,14 @@ import { loadPdf } from '../../pdf/document.ts';
 import { encryptWithPassword } from '../../pdf/encryption/password-encryption.ts';
 import { DEFAULT_PERMISSIONS } from '../../pdf/encryption/protection-record.ts';
 import { appendToPdf } from '../../pdf/incremental-save.ts';
+import { pdfText } from '../../pdf/pdf-strings.ts';
 import { appendRevision, catalog, page } from '../../validation/fixtures/written-files.ts';
 import { readSignatures } from '../../validation/read-signatures.ts';
 import { PLACEHOLDERS, prepareByteRange } from './byte-range.ts';
-import { buildSignedData } from './signed-data.ts';
-import { pdfText } from '../../pdf/pdf-strings.ts';
-import { stampBox } from './stamp-box.ts';
 import { signPdf } from './sign-pdf.ts';
 import { listUnsignedSignatureFields } from './signature-field.ts';
+import { buildSignedData } from './signed-data.ts';
+import { stampBox } from './stamp-box.ts';
 
 const identityOf = (name: string) =>
   readPkcs12(new Uint8Array(readFileSync(new URL(`../../crypto/fixtures/${name}.pkcs12`, import.meta.url))), 'geheim');
@@ -53,23 +53,29 @@ test.each([
   expect(await pdfsigVerdicts(forged)).toEqual(['Digest Mismatch.', 'Digest Mismatch.']);
 });
 
-test.each([0, 90, 180, 270])('a click on a page turned by %d degrees gives an upright stamp below and right of it', async (rotate) => {
-  const original = await makeFile((doc) => {
- doc.getPage(0).setSize(600, 600);
- doc.getPage(0).setRotation(degrees(rotate));
-});
-  const rect = stampBox({ click: true, start: [300, 300], rect: [300, 300, 300, 300] }, { view: [0, 0, 600, 600], rotate });
-  const signed = await signPdf(original, { identity, place: { page: 0, rect } });
-  const { stdout } = await runJudge('pdftotext', ['-bbox', '-l', '1', 'a.pdf', '-'], { 'a.pdf': signed });
-  const [first, second] = ['Digital', 'Müßig'].map((word) => {
-    return new RegExp(`xMin="(.*)" yMin="(.*)" xMax="(.*)" yMax="(.*)">${word}<`).exec(stdout)!.slice(1).map(Number);
-  });
-  expect(first[0]).toBeCloseTo(310.4, 0);
-  expect(first[1]).toBeGreaterThan(300);
-  expect(first[2] - first[0]).toBeGreaterThan(25);
-  expect(second[3]).toBeGreaterThan(first[3]);
-  expect(second[3]).toBeLessThan(364);
-});
+test.each([0, 90, 180, 270])(
+  'a click on a page turned by %d degrees gives an upright stamp below and right of it',
+  async (rotate) => {
+    const original = await makeFile((doc) => {
+      doc.getPage(0).setSize(600, 600);
+      doc.getPage(0).setRotation(degrees(rotate));
+    });
+    const rect = stampBox(
+      { click: true, start: [300, 300], rect: [300, 300, 300, 300] },
+      { view: [0, 0, 600, 600], rotate },
+    );
+    const signed = await signPdf(original, { identity, place: { page: 0, rect } });
+    const { stdout } = await runJudge('pdftotext', ['-bbox', '-l', '1', 'a.pdf', '-'], { 'a.pdf': signed });
+    const [first, second] = ['Digital', 'Müßig'].map((word) => {
+      return new RegExp(`xMin="(.*)" yMin="(.*)" xMax="(.*)" yMax="(.*)">${word}<`).exec(stdout)!.slice(1).map(Number);
+    });
+    expect(first[0]).toBeCloseTo(310.4, 0);
+    expect(first[1]).toBeGreaterThan(300);
+    expect(first[2] - first[0]).toBeGreaterThan(25);
+    expect(second[3]).toBeGreaterThan(first[3]);
+    expect(second[3]).toBeLessThan(364);
+  },
+);
 
 test.each([
   ['is used as it is', [10, 700, 70, 724], [10, 700, 70, 724]],
@@ -124,7 +130,9 @@ test.each<[string, () => Uint8Array | Promise<Uint8Array>, string]>([
 
 test('a chain too long for its place is refused', async () => {
   const chain = Array(20).fill(identity.certificate);
-  await expect(signPdf(await makeFile(), { identity: { ...identity, chain } })).rejects.toThrow('zu lang für den Platz');
+  await expect(signPdf(await makeFile(), { identity: { ...identity, chain } })).rejects.toThrow(
+    'zu lang für den Platz',
+  );
 });
 
 test('a damaged file is mended before its first signature, never after it', async () => {
@@ -142,7 +150,11 @@ test('validation data behind a signature are recognised in a file with object st
 
 test('the signatures of an encrypted file are read with their texts', async () => {
   const signed = await signedWhileEncrypted(await locked('geheim'));
-  const extended = await appendToPdf(signed, ({ catalog, context }) => catalog.set(PDFName.of('DSS'), context.obj({})), 'geheim');
+  const extended = await appendToPdf(
+    signed,
+    ({ catalog, context }) => catalog.set(PDFName.of('DSS'), context.obj({})),
+    'geheim',
+  );
   const expected = { field: 'Feld', reason: 'Geprüft', integrity: { ok: true } };
   expect(await readSignatures(signed, 'geheim')).toMatchObject([{ ...expected, coversWholeFile: true }]);
   expect(await readSignatures(extended, 'geheim')).toMatchObject([{ ...expected, archivalOnlyAfter: true }]);

@@ -26,4 +26,3 @@ export function stampBox({ rect, start, click }: Pick<PlacePick, 'rect' | 'start
   });
   return [x, y, x + size[0], y + size[1]];
 }
-

@@ -64,7 +64,9 @@ test('a silent service’s version is taken from its address, and its silence is
   const { url, close } = await startSigningService(1);
   await close();
   expect(await probeServiceVersion({ url: `${url}/v2/`, token: '' })).toBe(2);
-  expect(await listCredentials({ url, token: '' }).catch(signingErrorText)).toContain('nicht erreichbar. Lässt der Dienst');
+  expect(await listCredentials({ url, token: '' }).catch(signingErrorText)).toContain(
+    'nicht erreichbar. Lässt der Dienst',
+  );
 });
 
 test('bare ECDSA numbers are told from a sequence, and a number too long for its curve is refused', () => {

@@ -5,10 +5,10 @@ import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { json } from 'node:stream/consumers';
-import { modPow } from '../../crypto/rsa.ts';
 import { derAlgorithmIdentifier, derOctetString, derSequence } from '../../crypto/der.ts';
 import { OIDS } from '../../crypto/oids.ts';
 import { readPkcs12 } from '../../crypto/pkcs12.ts';
+import { modPow } from '../../crypto/rsa.ts';
 import { fromBase64, fromHex, toBase64, toHex } from '../../formats/bytes.ts';
 
 export const SECRETS = { token: 'Zugang', pin: '1234', otp: '987654' };

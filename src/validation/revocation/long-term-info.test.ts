@@ -36,7 +36,12 @@ test('the level rises with a time stamp, with answers for the whole chain, and w
   const answered = await fileWith([makeOcsp(anna, office, { by: responder })]);
   const files = [await signedContract(sealBy(anna)), contract, answered, await withDocumentTimeStamp(answered, clock)];
   const found = await Promise.all(files.map(check));
-  expect(found.map(({ level, state }) => `${level} ${state}`)).toEqual(['B-B intact', 'B-T intact', 'B-LT intact', 'B-LTA intact']);
+  expect(found.map(({ level, state }) => `${level} ${state}`)).toEqual([
+    'B-B intact',
+    'B-T intact',
+    'B-LT intact',
+    'B-LTA intact',
+  ]);
   expect(found[1].text).toBe('');
   expect(found[2].text).toContain('Kein Zertifikat gesperrt, laut OCSP und CRL im Dokument (Stand 01.01.2021');
 });
@@ -59,10 +64,22 @@ test.each<[string, () => Promise<string>]>([
 test.each<[string, () => Promise<string>, string]>([
   ['at the moment of signing', () => fileWith([makeOcsp(anna, office, { status: STAMPED })]), 'invalid'],
   ['a second later', () => fileWith([makeOcsp(anna, office, { status: '2020-06-01T12:00:01Z' })]), 'intact'],
-  ['behind an "unknown"', () => fileWith([makeOcsp(anna, office, { status: 'unknown' })], [makeCrl(office, [[anna, '2019']])]), 'invalid'],
-  ['behind an older "good"', () => fileWith([makeOcsp(anna, office, { at: '2018' })], [makeCrl(office, [[anna, '2019']])]), 'invalid'],
+  [
+    'behind an "unknown"',
+    () => fileWith([makeOcsp(anna, office, { status: 'unknown' })], [makeCrl(office, [[anna, '2019']])]),
+    'invalid',
+  ],
+  [
+    'behind an older "good"',
+    () => fileWith([makeOcsp(anna, office, { at: '2018' })], [makeCrl(office, [[anna, '2019']])]),
+    'invalid',
+  ],
 ])('a revocation %s is found', async (_, make, state) => {
-  expect(await check(await make())).toMatchObject({ revoked: true, state, text: expect.stringMatching(/^Anna: gesperrt seit/) });
+  expect(await check(await make())).toMatchObject({
+    revoked: true,
+    state,
+    text: expect.stringMatching(/^Anna: gesperrt seit/),
+  });
 });
 
 async function reportOn(file: string): Promise<string> {

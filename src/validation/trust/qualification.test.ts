@@ -7,7 +7,13 @@ import { cardNotes } from '../panel/card-notes.ts';
 import { checkSignatures, rateSignatures } from '../signature-checks.ts';
 import { describeQualification } from '../signature-texts.ts';
 import { matchesCriteria, qualifyCertificate } from './qualification.ts';
-import { decodeMaybeGzip, parseTrustList, type ServicePeriod, type TrustCriteria, type TrustList } from './trust-list.ts';
+import {
+  decodeMaybeGzip,
+  parseTrustList,
+  type ServicePeriod,
+  type TrustCriteria,
+  type TrustList,
+} from './trust-list.ts';
 
 const office = await makeHolder('Amt', { extensions: ['authority'] });
 const anna = await makeHolder('Anna', { issuer: office, extensions: ['qualified', 'onlySigning'] });
@@ -35,7 +41,11 @@ test.each<[string, ServicePeriod[], string]>([
   ['granted only later', [{ ...GRANTED, from: '2021-01-01T00:00:00Z' }], 'nicht als qualifiziert anerkannt.'],
   ['withdrawn in that very second', [withdrawn, GRANTED], '(Status: withdrawn)'],
   ['withdrawn later', [{ ...withdrawn, from: '2020-01-01T00:00:00.001Z' }, GRANTED], QUALIFIED],
-  ['supervised since before eIDAS', [{ ...GRANTED, status: 'undersupervision', from: '2010-01-01T00:00:00Z' }], QUALIFIED],
+  [
+    'supervised since before eIDAS',
+    [{ ...GRANTED, status: 'undersupervision', from: '2010-01-01T00:00:00Z' }],
+    QUALIFIED,
+  ],
   ['supervised since after it', [{ ...GRANTED, status: 'undersupervision' }], '(Status: undersupervision)'],
   ['of another type', [{ ...GRANTED, type: 'CA/PKC' }], UNLISTED],
   ['said not to qualify', qualifying('NotQualified'), 'aber kein qualifiziertes Zertifikat'],
@@ -85,7 +95,9 @@ test('a card calls nothing qualified that is invalid, or was made with a certifi
     const bytes = encodeLatin1(file);
     const [signature] = (await checkSignatures(bytes)).signatures;
     const eidas = (await rateSignatures(bytes, listOf())).get(signature);
-    return cardNotes(signature, undefined, eidas).map(({ text }) => text).join(' ');
+    return cardNotes(signature, undefined, eidas)
+      .map(({ text }) => text)
+      .join(' ');
   };
   const contract = await signedContract(sealBy(anna));
   const expired = await makeHolder('Alt', { issuer: office, extensions: ['qualified'], notAfter: '2019-01-01' });
