@@ -2,4 +2,6 @@
 
 import type { Contributions } from '../workspace/tools/contributions.ts';
 
-export const ocr: Contributions = {};
+export const ocr: Contributions = {
+  panels: { ocr: async () => (await import('./ocr-panel.tsx')).OcrPanel },
+};

@@ -3,7 +3,13 @@
 import type { Contributions } from '../workspace/tools/contributions.ts';
 
 export const pages: Contributions = {
-  mainViews: { organize: async () => (await import('./organiser/page-organizer.tsx')).PageOrganizer },
+  mainViews: {
+    organize: async () => (await import('./organiser/page-organizer.tsx')).PageOrganizer,
+    compare: async () => (await import('./compare/compare-view.tsx')).CompareView,
+  },
   panels: { optimize: async () => (await import('./compress/compress-panel.tsx')).CompressPanel },
-  dialogs: { merge: async () => (await import('./merge/merge-dialog.tsx')).MergeDialog },
+  dialogs: {
+    merge: async () => (await import('./merge/merge-dialog.tsx')).MergeDialog,
+    scan: async () => (await import('./scan/scan-dialog.tsx')).ScanDialog,
+  },
 };

@@ -63,3 +63,8 @@ export function formatByteSize(bytes: number): string {
 export function pluralCount(count: number, singular: string, plural: string): string {
   return `${count} ${count === 1 ? singular : plural}`;
 }
+
+/** "2026-12-26" by the clock of this device; `toISOString` alone gives the day in Greenwich. */
+export function localIsoDate(date = new Date()): string {
+  return new Date(date.getTime() - date.getTimezoneOffset() * 60_000).toISOString().slice(0, 10);
+}

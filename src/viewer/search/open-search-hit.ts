@@ -34,7 +34,7 @@ async function documentOfFile(file: ListedFile): Promise<string | null> {
 }
 
 /** False when the document is closed again or doesn't get ready. */
-function viewReady(documentId: string): Promise<boolean> {
+export function viewReady(documentId: string): Promise<boolean> {
   if (readViewState(documentId).ready) return Promise.resolve(true);
   return new Promise((resolve) => {
     const finish = (ready: boolean) => {

@@ -1,0 +1,126 @@
+/** The tool "Texterkennung": languages and pages, the run, and then its review. */
+
+import { ScanText } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { parsePageRange } from '../pages/page-range.ts';
+import { Button } from '../ui/controls/button.tsx';
+import { Checkbox } from '../ui/controls/checkbox.tsx';
+import { EmptyState } from '../ui/controls/empty-state.tsx';
+import { PanelSection } from '../ui/controls/panel-section.tsx';
+import { RunStatus } from '../ui/controls/run-status.tsx';
+import { SegmentedControl } from '../ui/controls/segmented-control.tsx';
+import { TextInput } from '../ui/controls/text-input.tsx';
+import { notify } from '../ui/notify.ts';
+import { useRun } from '../ui/use-run.ts';
+import { rememberedChoice } from '../workspace/settings/remembered-choice.ts';
+import type { DocumentProps } from '../workspace/tools/contributions.ts';
+import { DEFAULT_LANGUAGES, OCR_LANGUAGES } from './languages.ts';
+import { recognizeOpenDocument } from './ocr-commands.ts';
+import { ReviewSection } from './review-section.tsx';
+import type { OcrPageResult } from './words.ts';
+
+const SCOPES = [
+  { value: 'empty', label: 'Ohne Text' },
+  { value: 'all', label: 'Alle' },
+  { value: 'range', label: 'Auswahl' },
+] as const;
+
+function LanguageSection({ chosen, onChange }: { chosen: readonly string[]; onChange: (codes: string[]) => void }) {
+  const [showAll, setShowAll] = useState(false);
+  const choose = (code: string, isOn: boolean) => {
+    if (isOn) onChange([...chosen, code]);
+    else if (chosen.length > 1) onChange(chosen.filter((other) => other !== code));
+  };
+  return (
+    <PanelSection title="Sprachen">
+      <div className="grid grid-cols-2 gap-x-3">
+        {OCR_LANGUAGES.filter(({ code, common }) => common || showAll || chosen.includes(code)).map(
+          ({ code, label }) => (
+            <Checkbox key={code} checked={chosen.includes(code)} onChange={(isOn) => choose(code, isOn)}>
+              {label}
+            </Checkbox>
+          ),
+        )}
+      </div>
+      {!showAll && (
+        <Button size="sm" styleClass="self-start" onClick={() => setShowAll(true)}>
+          {`Alle EU-Sprachen (${OCR_LANGUAGES.length})`}
+        </Button>
+      )}
+      <p className="text-caption text-muted">
+        Nur die Sprachen, die im Dokument vorkommen: Jede weitere macht die Erkennung langsamer.
+      </p>
+    </PanelSection>
+  );
+}
+
+export function OcrPanel({ doc }: DocumentProps) {
+  const [languages, setLanguages] = rememberedChoice('ocr.languages', DEFAULT_LANGUAGES);
+  const [scope, setScope] = rememberedChoice<(typeof SCOPES)[number]['value']>('ocr.scope', 'empty');
+  const [rangeText, setRangeText] = useState('');
+  const [results, setResults] = useState<OcrPageResult[]>([]);
+  const run = useRun();
+  // Apart from the run's own signal: a cancel keeps the finished pages, closing the panel doesn't.
+  const stop = useRef<AbortController>(undefined);
+
+  const recognize = () =>
+    run.start(async ({ signal, report }) => {
+      const indexes = scope === 'range' ? parsePageRange(rangeText, doc.proxy.numPages) : undefined;
+      stop.current = new AbortController();
+      const outcome = await recognizeOpenDocument(doc, {
+        languages,
+        pageNumbers: indexes?.map((index) => index + 1),
+        includeText: scope !== 'empty',
+        signal: AbortSignal.any([signal, stop.current.signal]),
+        onProgress: ({ done, total, fraction }) => report(fraction, `Seite ${done + 1} von ${total} wird erkannt …`),
+      });
+      signal.throwIfAborted();
+      setResults(outcome.results);
+      if (outcome.notice) notify.info(outcome.notice);
+      if (outcome.error) throw new Error(outcome.error);
+    });
+  const endReview = () => {
+    setResults([]);
+    run.cancel();
+  };
+
+  if (doc.proxy.isPureXfa) {
+    return (
+      <EmptyState icon={<ScanText aria-hidden />} title="Hier gibt es nichts zu erkennen.">
+        Ein dynamisches XFA-Formular hat keine gescannten Seiten.
+      </EmptyState>
+    );
+  }
+  return (
+    <>
+      <PanelSection>
+        <p className="text-label text-muted">
+          Macht gescannte Seiten durchsuchbar: eine unsichtbare Textebene über dem Bild, das Schriftbild bleibt
+          unverändert. Die Erkennung läuft auf diesem Gerät.
+        </p>
+      </PanelSection>
+      <LanguageSection chosen={languages} onChange={setLanguages} />
+      <PanelSection title="Seiten">
+        <SegmentedControl label="Seiten" value={scope} onChange={setScope} options={SCOPES} />
+        {scope === 'range' && (
+          <TextInput
+            aria-label="Seiten"
+            placeholder="z. B. 1-3, 7…"
+            value={rangeText}
+            onChange={({ target }) => setRangeText(target.value)}
+          />
+        )}
+        <RunStatus
+          run={{ ...run, text: run.text ?? 'Texterkennung wird geladen …', cancel: () => stop.current?.abort() }}
+          label="Fortschritt der Texterkennung"
+        />
+        {!run.busy && results.length === 0 && (
+          <Button variant="primary" onClick={recognize}>
+            Text erkennen
+          </Button>
+        )}
+      </PanelSection>
+      {results.length > 0 && <ReviewSection documentId={doc.id} results={results} onEnd={endReview} />}
+    </>
+  );
+}

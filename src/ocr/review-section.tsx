@@ -1,0 +1,116 @@
+/** What a recognition found, with the uncertain words to correct before it is written. */
+
+import { memo, useCallback, useMemo, useState } from 'react';
+import { Button } from '../ui/controls/button.tsx';
+import { classes } from '../ui/controls/classes.ts';
+import { PanelSection } from '../ui/controls/panel-section.tsx';
+import { TextInput } from '../ui/controls/text-input.tsx';
+import { goToPage } from '../viewer/view-commands.ts';
+import { getDocument } from '../workspace/documents/document-store.ts';
+import { applyRecognition } from './ocr-commands.ts';
+import {
+  type Corrections,
+  describeAmount,
+  LOW_CONFIDENCE,
+  type UncertainWord,
+  uncertainWords,
+  withCorrections,
+} from './review.ts';
+import { meanConfidence, type OcrPageResult } from './words.ts';
+
+const VERY_LOW_CONFIDENCE = 40;
+
+/** Pages may have been moved or deleted since. */
+async function showPage(documentId: string, { page, objectNumber }: OcrPageResult) {
+  const proxy = getDocument(documentId)?.proxy;
+  const index = objectNumber && (await proxy?.getPageIndex({ num: objectNumber, gen: 0 }).catch(() => undefined));
+  goToPage(documentId, index === undefined ? page : index + 1);
+}
+
+interface WordRowProps {
+  documentId: string;
+  entry: UncertainWord;
+  correction?: string;
+  onCorrect: (key: string, text: string) => void;
+}
+
+const WordRow = memo(({ documentId, entry: { key, result, word }, correction, onCorrect }: WordRowProps) => (
+  <li className="flex items-center gap-2">
+    <Button variant="ghost" size="sm" styleClass="-ml-2 tabular-nums" onClick={() => showPage(documentId, result)}>
+      {`Seite ${result.page}`}
+    </Button>
+    <TextInput
+      aria-label={`Wort auf Seite ${result.page}`}
+      lang="de"
+      spellCheck
+      value={correction ?? word.text}
+      onChange={({ target }) => onCorrect(key, target.value)}
+    />
+    <span
+      className={classes(
+        'w-9 shrink-0 text-right text-caption font-semibold whitespace-nowrap tabular-nums',
+        word.confidence < VERY_LOW_CONFIDENCE ? 'text-danger' : 'text-warn',
+      )}
+    >
+      {`${Math.round(word.confidence)} %`}
+    </span>
+  </li>
+));
+
+interface ReviewSectionProps {
+  documentId: string;
+  results: readonly OcrPageResult[];
+  /** The results are written or dropped. */
+  onEnd: () => void;
+}
+
+export function ReviewSection({ documentId, results, onEnd }: ReviewSectionProps) {
+  const [corrections, setCorrections] = useState<Corrections>({});
+  const [isApplying, setApplying] = useState(false);
+  const words = useMemo(() => results.flatMap((result) => result.words), [results]);
+  const uncertain = useMemo(() => uncertainWords(results), [results]);
+  const correct = useCallback((key: string, text: string) => setCorrections((all) => ({ ...all, [key]: text })), []);
+  const apply = async () => {
+    setApplying(true);
+    if (await applyRecognition(documentId, withCorrections(results, corrections))) onEnd();
+    setApplying(false);
+  };
+  return (
+    <fieldset disabled={isApplying} className="min-w-0 border-line border-t">
+      <PanelSection>
+        <div
+          role="status"
+          ref={useCallback((summary: HTMLElement | null) => summary?.scrollIntoView({ block: 'center' }), [])}
+          className="rounded-panel bg-sunken px-3.5 py-3"
+        >
+          <p className="font-bold tabular-nums">{describeAmount(words.length, results.length)}</p>
+          <p className="text-caption text-muted">{`Sicherheit im Mittel ${Math.round(meanConfidence(words))} %`}</p>
+        </div>
+      </PanelSection>
+      {uncertain.length > 0 && (
+        <PanelSection title="Unsichere Wörter prüfen">
+          <p className="text-caption text-muted">
+            {`Unter ${LOW_CONFIDENCE} % Sicherheit. Korrigieren, was falsch erkannt ist.`}
+          </p>
+          <ul className="flex flex-col gap-1.5">
+            {uncertain.map((entry) => (
+              <WordRow
+                key={entry.key}
+                documentId={documentId}
+                entry={entry}
+                correction={corrections[entry.key]}
+                onCorrect={correct}
+              />
+            ))}
+          </ul>
+        </PanelSection>
+      )}
+      <div className="sticky bottom-0 grid grid-cols-2 gap-2 border-line border-t bg-surface px-4 py-3">
+        <Button onClick={onEnd}>Verwerfen</Button>
+        <Button variant="primary" disabled={words.length === 0} onClick={apply}>
+          Übernehmen
+        </Button>
+      </div>
+    </fieldset>
+  );
+}

@@ -1,0 +1,68 @@
+/** A finished comparison: how much changed, and one of its three views. */
+
+import { type ReactNode, useState } from 'react';
+import { classes } from '../../ui/controls/classes.ts';
+import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
+import { ChangeList, KIND_TINTS, RunningText } from './change-views.tsx';
+import { PagesView } from './pages-view.tsx';
+import { type ChangeKind, countKinds, type TextChange } from './text-changes.ts';
+import type { Comparison } from './use-comparison.ts';
+
+const VIEWS = [
+  { value: 'list', label: 'Liste' },
+  { value: 'text', label: 'Im Text' },
+  { value: 'pages', label: 'Seiten' },
+] as const;
+
+const describeCount = (count: number) => ['Kein Unterschied im Text.', 'Eine Änderung'][count] ?? `${count} Änderungen`;
+
+interface CompareResultProps {
+  /** Absent while comparing; the chosen view and filter stay meanwhile. */
+  result: Comparison | undefined;
+  options: ReactNode;
+  onJump: (change: TextChange) => void;
+}
+
+export function CompareResult({ result, options, onJump }: CompareResultProps) {
+  const [view, setView] = useState<(typeof VIEWS)[number]['value']>('list');
+  const [chosenKinds, setKinds] = useState<ChangeKind[]>([]);
+  if (!result) return null;
+  const { changes, passages, versions } = result;
+  const counts = countKinds(changes);
+  // A chip that is gone couldn't be switched off.
+  const kinds = chosenKinds.filter((kind) => counts.some((count) => count.kind === kind));
+  const listed = changes.filter(({ kind }) => kinds.length === 0 || kinds.includes(kind));
+  const toggle = (kind: ChangeKind) =>
+    setKinds(kinds.includes(kind) ? kinds.filter((other) => other !== kind) : [...kinds, kind]);
+  return (
+    <>
+      <div className="flex flex-wrap items-center gap-2">
+        <p role="status" className="mr-2 font-bold tabular-nums max-sm:w-full">
+          {describeCount(changes.length)}
+        </p>
+        {counts.map(({ kind, text }) => (
+          <button
+            key={kind}
+            type="button"
+            title="Nur diese Art zeigen"
+            aria-pressed={kinds.includes(kind)}
+            onClick={() => toggle(kind)}
+            className={classes(
+              'h-8 rounded-full border-2 border-transparent px-3 text-caption font-semibold tabular-nums transition aria-pressed:border-current',
+              KIND_TINTS[kind],
+            )}
+          >
+            {text}
+          </button>
+        ))}
+      </div>
+      <div className="flex flex-wrap items-center gap-x-5 gap-y-2">
+        <SegmentedControl label="Darstellung" value={view} onChange={setView} options={VIEWS} />
+        {options}
+      </div>
+      {view === 'list' && <ChangeList changes={listed} onJump={onJump} />}
+      {view === 'text' && <RunningText passages={passages} />}
+      {view === 'pages' && <PagesView versions={versions} />}
+    </>
+  );
+}

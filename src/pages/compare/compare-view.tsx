@@ -1,0 +1,147 @@
+/** The tool "Vergleichen": the document beside another version of it, in place of the page view. */
+
+import { ArrowLeftRight, FileText, FolderOpen } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { Button } from '../../ui/controls/button.tsx';
+import { Checkbox } from '../../ui/controls/checkbox.tsx';
+import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { PanelSection } from '../../ui/controls/panel-section.tsx';
+import { ProgressBar } from '../../ui/controls/progress-bar.tsx';
+import { RunStatus } from '../../ui/controls/run-status.tsx';
+import { useRun } from '../../ui/use-run.ts';
+import { documentStore, toggleTool } from '../../workspace/documents/document-store.ts';
+import { takeForCompare } from '../../workspace/documents/versions/compare-handoff.ts';
+import { readFileBytes } from '../../workspace/files/files.ts';
+import { pickFiles } from '../../workspace/files/pick-files.ts';
+import { rememberedChoice } from '../../workspace/settings/remembered-choice.ts';
+import type { DocumentProps } from '../../workspace/tools/contributions.ts';
+import { jumpToChange, openCompareReport } from './compare-commands.ts';
+import { CompareResult } from './compare-result.tsx';
+import { COMPARE_FAILURE } from './compare-versions.ts';
+import {
+  type Comparison,
+  sourceOfDocument,
+  useComparison,
+  useOtherVersion,
+  type VersionSource,
+} from './use-comparison.ts';
+
+const CARD = 'rounded-panel border border-line bg-surface';
+
+function VersionCard({ title, name }: { title: string; name?: string }) {
+  return (
+    <div className={`${CARD} min-w-0 px-4 py-3 max-sm:w-full sm:flex-1`}>
+      <p className="text-caption text-muted">{title}</p>
+      <p title={name} className={name ? 'truncate text-label font-bold' : 'text-label text-muted'}>
+        {name ?? 'Noch nicht gewählt'}
+      </p>
+    </div>
+  );
+}
+
+function VersionChoice({ documentId, onChoose }: { documentId: string; onChoose: (source: VersionSource) => void }) {
+  const others = documentStore((state) => state.docs).filter(({ id }) => id !== documentId);
+  const pick = async () => {
+    const [picked] = await pickFiles({ multiple: false, kinds: ['pdf'] });
+    if (picked) onChoose({ name: picked.file.name, read: () => readFileBytes(picked.file) });
+  };
+  return (
+    <div className={CARD}>
+      <PanelSection title="Womit vergleichen?">
+        <div className="flex flex-wrap gap-2">
+          <Button variant="primary" icon={<FolderOpen aria-hidden />} onClick={pick}>
+            Datei wählen
+          </Button>
+          {others.map((record) => (
+            <Button
+              key={record.id}
+              icon={<FileText aria-hidden />}
+              styleClass="max-w-full"
+              onClick={() => onChoose(sourceOfDocument(record))}
+            >
+              <span className="truncate">{record.name}</span>
+            </Button>
+          ))}
+        </div>
+        <p className="text-caption text-muted">
+          Verglichen wird der Text, Wort für Wort, auch wenn er auf eine andere Seite gerutscht ist.
+        </p>
+      </PanelSection>
+    </div>
+  );
+}
+
+export function CompareView({ doc }: DocumentProps) {
+  const [source, setSource] = useState<VersionSource>();
+  const [swapped, setSwapped] = useState(false);
+  const [ignoreCase, setIgnoreCase] = rememberedChoice('compare.ignoreCase', false);
+  const [ignorePunctuation, setIgnorePunctuation] = rememberedChoice('compare.ignorePunctuation', false);
+  const other = useOtherVersion(source);
+  const { result, failed, progress } = useComparison(doc, other.value, swapped, { ignoreCase, ignorePunctuation });
+  const reporting = useRun();
+  const choose = (chosen: VersionSource, isOlder = false) => {
+    setSource(chosen);
+    setSwapped(isOlder);
+  };
+  useEffect(() => {
+    const handed = takeForCompare(doc.id);
+    if (handed) choose({ name: handed.name, password: doc.password, read: async () => handed.bytes }, true);
+  });
+
+  const otherName = other.loading || other.value ? source?.name : undefined;
+  const [before, after] = swapped && otherName ? [otherName, doc.name] : [doc.name, otherName];
+  const report = ({ changes, versions }: Comparison) => {
+    const [pagesBefore, pagesAfter] = versions.map(({ numPages }) => numPages);
+    const input = { before, after: after ?? '', changes, pagesBefore, pagesAfter };
+    return reporting.start(({ signal }) => openCompareReport(input, signal));
+  };
+  const options = (
+    <>
+      <Checkbox checked={ignoreCase} onChange={setIgnoreCase}>
+        Groß- und Kleinschreibung ignorieren
+      </Checkbox>
+      <Checkbox checked={ignorePunctuation} onChange={setIgnorePunctuation}>
+        Satzzeichen ignorieren
+      </Checkbox>
+    </>
+  );
+
+  return (
+    <section aria-label="Vergleichen" className="flex h-full flex-col">
+      <div className="flex min-h-14 shrink-0 items-center gap-2 border-line border-b bg-surface px-3 md:px-4">
+        <h2 className="flex-1 truncate text-label font-bold">Vergleichen</h2>
+        {result && (
+          <Button size="sm" disabled={reporting.busy} onClick={() => report(result)}>
+            Bericht als PDF
+          </Button>
+        )}
+        <Button variant="primary" size="sm" onClick={() => toggleTool(doc.id, 'compare')}>
+          Fertig
+        </Button>
+      </div>
+      <div className="min-h-0 flex-1 overflow-y-scroll overscroll-contain bg-canvas">
+        <div className="mx-auto flex max-w-4xl flex-col gap-4 p-3 md:p-6">
+          <div className="flex items-center gap-2 max-sm:flex-col">
+            <VersionCard title="Ursprüngliche Fassung" name={before} />
+            <Button
+              variant="ghost"
+              size="sm"
+              aria-label="Fassungen tauschen"
+              icon={<ArrowLeftRight aria-hidden />}
+              disabled={!otherName}
+              onClick={() => setSwapped(!swapped)}
+            >
+              Tauschen
+            </Button>
+            <VersionCard title="Geänderte Fassung" name={after} />
+          </div>
+          {!otherName && <VersionChoice documentId={doc.id} onChoose={choose} />}
+          {otherName && !result && !failed && <ProgressBar label="Fortschritt des Vergleichs" value={progress} />}
+          <ErrorLine>{failed && COMPARE_FAILURE}</ErrorLine>
+          <RunStatus run={reporting} label="Bericht wird erstellt …" />
+          <CompareResult result={result} options={options} onJump={(change) => jumpToChange(doc.id, change, swapped)} />
+        </div>
+      </div>
+    </section>
+  );
+}

@@ -1,0 +1,88 @@
+/** The pages of two versions laid over each other, shown as they are compared. */
+
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { memo, useState } from 'react';
+import { Checkbox } from '../../ui/controls/checkbox.tsx';
+import { EmptyState } from '../../ui/controls/empty-state.tsx';
+import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { ProgressBar } from '../../ui/controls/progress-bar.tsx';
+import { NUMBER_FORMAT } from '../../ui/formats.ts';
+import { useLoaded } from '../../ui/use-loaded.ts';
+import { comparePictures, type PageDifference } from './compare-pictures.ts';
+import { COMPARE_FAILURE, type Pair } from './compare-versions.ts';
+
+const ONLY_IN = { old: 'nur in der ursprünglichen Fassung', new: 'nur in der geänderten Fassung' };
+
+function describe({ only, picture, changed }: PageDifference): string {
+  if (only) return ONLY_IN[only];
+  return picture ? `${NUMBER_FORMAT.format(Math.round(changed * 1000) / 10)} % der Fläche anders` : 'gleich';
+}
+
+const PageFigure = memo(({ entry }: { entry: PageDifference }) => (
+  <figure className="mx-auto w-full max-w-160">
+    <figcaption className="mb-1.5 flex justify-between gap-2 text-caption text-muted">
+      <span className="font-bold text-ink">{`Seite ${entry.page}`}</span>
+      {describe(entry)}
+    </figcaption>
+    {entry.picture && (
+      <img
+        src={entry.picture.url}
+        width={entry.picture.width}
+        height={entry.picture.height}
+        loading="lazy"
+        alt={`Unterschiede auf Seite ${entry.page}`}
+        className="w-full shadow-page"
+      />
+    )}
+  </figure>
+));
+
+function ComparedPages({ versions }: { versions: Pair<PDFDocumentProxy> }) {
+  const [entries, setEntries] = useState<PageDifference[]>([]);
+  const [onlyDifferent, setOnlyDifferent] = useState(true);
+  const { loading, error } = useLoaded(
+    (signal) => {
+      setEntries([]);
+      return comparePictures(versions, signal, (entry) => setEntries((all) => [...all, entry]));
+    },
+    [versions],
+  );
+  const count = Math.max(...versions.map(({ numPages }) => numPages));
+  const different = entries.filter(({ picture }) => picture);
+  const verdict =
+    different.length > 0
+      ? `${different.length} von ${count} Seiten sehen anders aus.`
+      : 'Alle Seiten sehen gleich aus.';
+  return (
+    <div className="flex flex-col gap-3">
+      <div className="flex flex-wrap items-center justify-between gap-x-4">
+        {error ? (
+          <ErrorLine>{COMPARE_FAILURE}</ErrorLine>
+        ) : (
+          <p role="status" className="text-label font-semibold tabular-nums">
+            {loading ? `Vergleicht Seite ${Math.min(count, entries.length + 1)} von ${count} …` : verdict}
+          </p>
+        )}
+        <Checkbox checked={onlyDifferent} onChange={setOnlyDifferent}>
+          Nur Seiten mit Unterschieden
+        </Checkbox>
+      </div>
+      {loading && <ProgressBar label="Fortschritt des Bildvergleichs" value={entries.length / count} />}
+      <p className="text-caption text-muted">
+        <b className="text-danger">Rot</b> steht nur in der ursprünglichen Fassung, <b className="text-ok">Grün</b> nur
+        in der geänderten.
+      </p>
+      {(onlyDifferent ? different : entries).map((entry) => (
+        <PageFigure key={entry.page} entry={entry} />
+      ))}
+    </div>
+  );
+}
+
+export function PagesView({ versions }: { versions: Pair<PDFDocumentProxy> }) {
+  // Their pages are drawn blank, and would all count as the same.
+  if (versions.some(({ isPureXfa }) => isPureXfa)) {
+    return <EmptyState title="Dynamische XFA-Formulare lassen sich nur am Text vergleichen." />;
+  }
+  return <ComparedPages versions={versions} />;
+}

@@ -1,0 +1,89 @@
+/**
+ * The state of a comparison. Both versions are engine documents of the view's own: those of open documents are closed
+ * soon after an edit, and their pages may not be cleaned up.
+ */
+
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { useEffect, useMemo, useState } from 'react';
+import { openRenderDocument } from '../../pdf/render-document.ts';
+import { notify } from '../../ui/notify.ts';
+import { useLoaded } from '../../ui/use-loaded.ts';
+import type { OpenDocument } from '../../workspace/documents/document-store.ts';
+import { currentBytes } from '../../workspace/documents/edit-document.ts';
+import { COMPARE_FAILURE, compareFormats, compareWords, type Pair, readVersions } from './compare-versions.ts';
+import type { CompareOptions } from './text-changes.ts';
+
+export interface VersionSource {
+  name: string;
+  read(): Promise<Uint8Array>;
+  password?: string;
+}
+
+export function sourceOfDocument(record: OpenDocument): VersionSource {
+  return { name: record.name, password: record.password, read: () => currentBytes(record) };
+}
+
+/** It lives until the signal is aborted. */
+async function openVersion({ read, password }: VersionSource, signal: AbortSignal): Promise<PDFDocumentProxy> {
+  const proxy = await openRenderDocument(await read(), { password });
+  const close = () => void proxy.loadingTask.destroy();
+  if (signal.aborted) close();
+  else signal.addEventListener('abort', close);
+  return proxy;
+}
+
+/** No proxy while no source is chosen, and for one that can't be opened. */
+export function useOtherVersion(source: VersionSource | undefined) {
+  return useLoaded(
+    (signal) =>
+      source &&
+      openVersion(source, signal).catch(() => {
+        const text = `${source.name} lässt sich nicht öffnen. Geschützte Dateien erst öffnen und den Schutz entfernen.`;
+        if (!signal.aborted) notify.error(text);
+        return undefined;
+      }),
+    [source],
+  );
+}
+
+/** Follows the document through undo and redo. Other options compare the words again and read nothing. */
+export function useComparison(
+  doc: OpenDocument,
+  other: PDFDocumentProxy | undefined,
+  swapped: boolean,
+  { ignoreCase, ignorePunctuation }: CompareOptions,
+) {
+  const [progress, setProgress] = useState(0);
+  const own = useLoaded((signal) => other && openVersion(sourceOfDocument(doc), signal), [doc.bytes, other]);
+  const versions = useMemo(
+    (): Pair<PDFDocumentProxy> | undefined => own.value && other && (swapped ? [other, own.value] : [own.value, other]),
+    [own.value, other, swapped],
+  );
+  const read = useLoaded(
+    (signal) => {
+      setProgress(0);
+      const report = (fraction: number) => signal.aborted || setProgress(Math.round(fraction * 100) / 100);
+      return versions && readVersions(versions, signal, report);
+    },
+    [versions],
+  );
+  const texts = read.value;
+  const formats = useLoaded((signal) => texts && compareFormats(texts, signal), [texts]);
+  const words = useLoaded(
+    async (signal) => texts && { texts, ...(await compareWords(texts, { ignoreCase, ignorePunctuation }, signal)) },
+    [texts, ignoreCase, ignorePunctuation],
+    { keep: true },
+  );
+
+  const failed = [own, read, formats, words].some(({ error }) => error);
+  useEffect(() => {
+    if (failed) notify.error(COMPARE_FAILURE);
+  }, [failed]);
+  const result = useMemo(() => {
+    if (!versions || !formats.value || !words.value || words.value.texts !== texts) return undefined;
+    return { versions, passages: words.value.passages, changes: [...words.value.changes, ...formats.value] };
+  }, [versions, texts, formats.value, words.value]);
+  return { result, failed, progress };
+}
+
+export type Comparison = NonNullable<ReturnType<typeof useComparison>['result']>;

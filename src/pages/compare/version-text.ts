@@ -1,0 +1,88 @@
+/** Reads a version for the comparison, in one pass: its page texts, and the same text with its styles. */
+
+import { AnnotationMode, normalizeUnicode, type PDFDocumentProxy, type PDFPageProxy } from 'pdfjs-dist';
+import { readTextContent } from '../../pdf/text/page-text-items.ts';
+import { joinTextItems } from '../../viewer/search/page-text.ts';
+import type { StyledText } from './text-changes.ts';
+
+export interface VersionText {
+  texts: string[];
+  styled: StyledText[];
+}
+
+interface EngineFont {
+  name?: string;
+  bold?: boolean;
+  italic?: boolean;
+}
+
+const FONT_TIMEOUT = 2000;
+const PAGES_AT_ONCE = 8;
+
+/** A font that failed to load arrives as the text of its error. */
+function waitForFont(page: PDFPageProxy, id: string): Promise<EngineFont | undefined> {
+  return new Promise((resolve) => {
+    const timer = setTimeout(() => resolve(undefined), FONT_TIMEOUT);
+    page.commonObjs.get(id, (font: unknown) => {
+      clearTimeout(timer);
+      resolve(font && typeof font === 'object' && !(font instanceof Error) ? font : undefined);
+    });
+  });
+}
+
+/** Gives the style for a size: "Arial, 10,5 pt, fett". */
+function styleOfFont(id: string, font: EngineFont | undefined): (size: number) => string {
+  // The engine's ids begin with the number of the document, which would make the same font two.
+  const name = (font?.name || id.replace(/^g_d\d+_/, '')).replace(/^[A-Z]{6}\+/, '');
+  const family = name.split(/[-,]/)[0].replace(/(MT|PS)$/, '') || 'Unbekannte Schrift';
+  const bold = font?.bold || /bold|black|heavy|demi/i.test(name) ? ', fett' : '';
+  const italic = font?.italic || /italic|oblique/i.test(name) ? ', kursiv' : '';
+  return (size) => `${family}, ${String(Math.round(size * 2) / 2).replace('.', ',')} pt${bold}${italic}`;
+}
+
+const finished = new WeakMap<PDFDocumentProxy, VersionText>();
+
+/** For a document that no view shows. `onPage` is called once for each page that is read. */
+export async function readVersionText(
+  proxy: PDFDocumentProxy,
+  signal?: AbortSignal,
+  onPage?: () => void,
+): Promise<VersionText> {
+  const known = finished.get(proxy);
+  if (known) return known;
+  const styles = new Map<string, (size: number) => string>();
+  const version: VersionText = { texts: [], styled: [] };
+  const read = async (pageNumber: number) => {
+    const page = await proxy.getPage(pageNumber);
+    return { page, items: (await readTextContent(page)).items };
+  };
+  const ahead: ReturnType<typeof read>[] = [];
+  for (let pageNumber = 1; pageNumber <= proxy.numPages; pageNumber++) {
+    signal?.throwIfAborted();
+    while (ahead.length < PAGES_AT_ONCE && pageNumber + ahead.length <= proxy.numPages) {
+      ahead.push(read(pageNumber + ahead.length));
+      // A page that fails says so when its turn comes.
+      ahead.at(-1)!.catch(() => {});
+    }
+    const { page, items } = await ahead.shift()!;
+    // A ligature in one version and two letters in the other is no change.
+    const plain = (text: string): string => normalizeUnicode(text).normalize('NFC');
+    version.texts.push(plain(joinTextItems(items)));
+    // The text of a dynamic form comes without fonts.
+    const shown = items.filter(({ str, transform }) => transform && str.trim());
+    const newFonts = [...new Set(shown.map(({ fontName }) => fontName))].filter((id) => !styles.has(id));
+    if (newFonts.length > 0) {
+      // Only this loads the fonts, but it also decodes the page's pictures: so only where a font is new.
+      await page.getOperatorList({ annotationMode: AnnotationMode.DISABLE });
+      await Promise.all(newFonts.map(async (id) => styles.set(id, styleOfFont(id, await waitForFont(page, id)))));
+      page.cleanup();
+    }
+    for (const { str, fontName, transform } of shown) {
+      const style = styles.get(fontName)!(Math.hypot(transform[2], transform[3]));
+      version.styled.push({ text: plain(str), page: pageNumber, style });
+    }
+    onPage?.();
+  }
+  finished.set(proxy, version);
+  return version;
+}

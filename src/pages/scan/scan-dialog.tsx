@@ -1,0 +1,183 @@
+/** The dialog "Scannen": photos of paper become a new document. */
+
+import { Camera, Images, ScanLine, X } from 'lucide-react';
+import { type ChangeEvent, useEffect, useRef, useState } from 'react';
+import { Button } from '../../ui/controls/button.tsx';
+import { classes } from '../../ui/controls/classes.ts';
+import { Dialog } from '../../ui/controls/dialog.tsx';
+import { EmptyState } from '../../ui/controls/empty-state.tsx';
+import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
+import { dialogStore } from '../../ui/dialog-store.ts';
+import { localIsoDate } from '../../ui/formats.ts';
+import { notify } from '../../ui/notify.ts';
+import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
+import { openDocumentBytes } from '../../workspace/files/open-document.ts';
+import { CornerEditor, type ScanShot } from './corner-editor.tsx';
+import type { ScanLook } from './scan-image.ts';
+import { type Photo, photosToPdf, readPhoto } from './scan-pages.ts';
+
+const LOOKS = [
+  { value: 'color', label: 'Farbe' },
+  { value: 'gray', label: 'Graustufen' },
+  { value: 'bw', label: 'Schwarzweiß' },
+] as const;
+
+async function openScan(bytes: Uint8Array, pageCount: number) {
+  const id = await openDocumentBytes(`Scan ${localIsoDate()}.pdf`, bytes, { dirty: true });
+  if (!id) return;
+  const pages = pageCount === 1 ? 'Eine Seite' : `${pageCount} Seiten`;
+  notify.info(`${pages} gescannt. Mit der Texterkennung wird der Text durchsuchbar.`, {
+    label: 'Text erkennen',
+    run() {
+      if (!getDocument(id)) return;
+      documentStore.getState().patch(id, { tool: 'ocr' });
+      documentStore.getState().activate(id);
+    },
+  });
+}
+
+interface ShotStripProps {
+  shots: readonly ScanShot[];
+  current: number;
+  onChoose: (index: number) => void;
+  onRemove: (index: number) => void;
+}
+
+function ShotStrip({ shots, current, onChoose, onRemove }: ShotStripProps) {
+  return (
+    <ul aria-label="Seiten" className="-mx-1 flex gap-3 overflow-x-auto px-1 pt-2 pb-1">
+      {shots.map(({ id, url }, index) => (
+        <li key={id} className="relative shrink-0">
+          <button
+            type="button"
+            aria-label={`Seite ${index + 1}`}
+            aria-current={index === current}
+            onClick={() => onChoose(index)}
+            className={classes(
+              'block overflow-hidden rounded-field border-2',
+              index === current ? 'border-focus' : 'border-line',
+            )}
+          >
+            <img src={url} alt="" loading="lazy" className="h-20 w-16 object-cover" />
+          </button>
+          <button
+            type="button"
+            aria-label={`Seite ${index + 1} entfernen`}
+            onClick={() => onRemove(index)}
+            className="absolute -top-2 -right-2 grid size-6 place-items-center rounded-full bg-ink text-surface"
+          >
+            <X aria-hidden className="size-3.5" />
+          </button>
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+export function ScanDialog() {
+  const [shots, setShots] = useState<ScanShot[]>([]);
+  const [chosen, setChosen] = useState(0);
+  const [look, setLook] = useState<ScanLook>('gray');
+  const [busy, setBusy] = useState('');
+  const [urls] = useState<string[]>([]);
+  const [camera, files] = [useRef<HTMLInputElement>(null), useRef<HTMLInputElement>(null)];
+  useEffect(() => () => urls.forEach(URL.revokeObjectURL), [urls]);
+  const { close } = dialogStore.getState();
+  const current = Math.min(chosen, shots.length - 1);
+
+  const work = async (text: string, failure: string, task: () => Promise<void>) => {
+    setBusy(text);
+    try {
+      await task();
+    } catch (error) {
+      notify.error((error instanceof Error && error.message) || failure);
+    }
+    setBusy('');
+  };
+  const add = ({ target }: ChangeEvent<HTMLInputElement>) => {
+    const images = [...(target.files ?? [])].filter(({ type }) => type.startsWith('image/'));
+    target.value = '';
+    if (images.length === 0) return;
+    void work('Fotos werden gelesen …', 'Die Fotos ließen sich nicht lesen.', async () => {
+      const photos: Photo[] = [];
+      for (const image of images) photos.push(await readPhoto(image));
+      const added = photos.map((photo) => {
+        const url = URL.createObjectURL(photo.jpeg);
+        return { ...photo, url, id: urls.push(url) };
+      });
+      setShots([...shots, ...added]);
+      setChosen(shots.length);
+    });
+  };
+  const create = () =>
+    work('PDF wird erstellt …', 'Das PDF ließ sich nicht erstellen.', async () => {
+      const bytes = await photosToPdf(shots, look, (index) => {
+        setBusy(`Seite ${index + 1} von ${shots.length} wird begradigt …`);
+        // Should this page fail, it is the one in sight.
+        setChosen(index);
+      });
+      // The photos may exist nowhere else: they go only once the document is there.
+      await openScan(bytes, shots.length);
+      close();
+    });
+
+  const footer = (
+    <>
+      <p role="status" className="mr-auto text-caption text-muted tabular-nums">
+        {busy}
+      </p>
+      <Button variant="ghost" disabled={!!busy} onClick={close}>
+        Abbrechen
+      </Button>
+      <Button variant="primary" disabled={!!busy || shots.length === 0} onClick={create}>
+        {shots.length > 1 ? `PDF mit ${shots.length} Seiten erstellen` : 'PDF erstellen'}
+      </Button>
+    </>
+  );
+  return (
+    <Dialog
+      open
+      onOpenChange={() => busy || close()}
+      width="xl"
+      title="Scannen"
+      description={
+        shots.length === 0
+          ? 'Fotografiere die Seiten mit dem Handy oder wähle Fotos aus. Alles bleibt auf diesem Gerät.'
+          : 'Zieh die Ecken auf die Ecken des Blatts. Die Seite wird begradigt und wie ein Scan aufbereitet.'
+      }
+      footer={footer}
+    >
+      <fieldset disabled={!!busy} className="flex min-w-0 flex-col gap-3">
+        {shots.length > 0 ? (
+          <CornerEditor
+            shot={shots[current]}
+            onChange={(corners) => setShots((all) => all.with(current, { ...all[current], corners }))}
+          />
+        ) : (
+          <div className="rounded-panel border border-line-strong border-dashed">
+            <EmptyState icon={<ScanLine aria-hidden />} title="Noch keine Seite." />
+          </div>
+        )}
+        <div className="flex flex-wrap items-center gap-2">
+          <Button icon={<Camera aria-hidden />} onClick={() => camera.current?.click()}>
+            Foto aufnehmen
+          </Button>
+          <Button icon={<Images aria-hidden />} styleClass="mr-auto" onClick={() => files.current?.click()}>
+            Fotos wählen
+          </Button>
+          {shots.length > 0 && <SegmentedControl label="Aussehen" value={look} onChange={setLook} options={LOOKS} />}
+        </div>
+        {shots.length > 0 && (
+          <ShotStrip
+            shots={shots}
+            current={current}
+            onChoose={setChosen}
+            onRemove={(index) => setShots(shots.toSpliced(index, 1))}
+          />
+        )}
+        <input ref={camera} hidden type="file" accept="image/*" capture="environment" onChange={add} />
+        <input ref={files} hidden type="file" accept="image/*" multiple onChange={add} />
+      </fieldset>
+    </Dialog>
+  );
+}
