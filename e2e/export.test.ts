@@ -12,7 +12,11 @@ afterAll(closeBrowser);
 const file = (name: string, bytes: Uint8Array): WalkFile => ({ name, mimeType: '', buffer: Buffer.from(bytes) });
 
 async function openPanel(page: Page) {
-  await page.getByRole('button', { name: /^Exportieren/ }).click();
+  await page
+    .getByRole('region', { name: /Werkzeuge/ })
+    .getByRole('button', { name: /^Exportieren/ })
+    .first()
+    .click();
   const panel = page.getByRole('region', { name: 'Exportieren' });
   const button = panel.getByRole('button', { name: 'Exportieren' });
   const download = async () => {
