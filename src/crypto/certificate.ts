@@ -16,7 +16,7 @@ import { CMS_OIDS, OIDS } from './oids.ts';
 
 export type CurveName = 'P-256' | 'P-384' | 'P-521';
 
-export type PublicKeySummary =
+type PublicKeySummary =
   { type: 'RSA'; bits: number } | { type: 'EC'; curve: CurveName } | { type: 'other'; oid: string };
 
 const KEY_USAGE_NAMES = [
@@ -231,13 +231,13 @@ function webAddresses(node: Asn1Node | undefined): string[] {
 }
 
 /** Every address among general names, at any depth. */
-export function collectUris(node: Asn1Node | undefined): string[] {
+function collectUris(node: Asn1Node | undefined): string[] {
   if (!node) return [];
   if (isContextTag(node, 6) && !node.constructed) return [new TextDecoder().decode(node.content)];
   return node.children.flatMap(collectUris);
 }
 
-export function describePublicKey(spki: Asn1Node): PublicKeySummary {
+function describePublicKey(spki: Asn1Node): PublicKeySummary {
   const algorithm = derChild(spki, 0, ASN1_TAG.SEQUENCE);
   const oid = decodeOid(derChild(algorithm, 0, ASN1_TAG.OID));
   if (oid === OIDS.rsaEncryption || oid === OIDS.rsassaPss) {

@@ -54,7 +54,7 @@ export function derOctetString(bytes: Uint8Array): Uint8Array<ArrayBuffer> {
   return derTlv(ASN1_TAG.OCTET_STRING, bytes);
 }
 
-export function derNull(): Uint8Array<ArrayBuffer> {
+function derNull(): Uint8Array<ArrayBuffer> {
   return derTlv(ASN1_TAG.NULL, new Uint8Array());
 }
 

@@ -55,7 +55,7 @@ const countValid = (signatures: SignatureInfo[]) => signatures.filter((one) => !
 export const signStep: SweepStep = {
   name: 'sign',
   endings: ['pdf'],
-  share: 0.15,
+  share: 0.08,
   async run({ bytes }) {
     const before = await lookAtOriginal(bytes);
     const place = { page: 0, rect: [40, 40, 240, 104] as [number, number, number, number] };

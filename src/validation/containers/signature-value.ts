@@ -24,7 +24,7 @@ const ALGORITHM_FAMILIES = {
 };
 
 /** The public key as the platform takes it, which doesn't know keys that are marked for RSASSA-PSS alone. */
-export function verificationKey({ spki }: Certificate): Uint8Array<ArrayBuffer> {
+function verificationKey({ spki }: Certificate): Uint8Array<ArrayBuffer> {
   const node = parseDer(spki);
   const isPss = decodeOid(derChild(derChild(node, 0), 0)) === OIDS.rsassaPss;
   return isPss

@@ -20,7 +20,7 @@ import { type IntegrityResult, parseSignedData, type SignedDataInfo, verifySigne
 const TST_INFO = '1.2.840.113549.1.9.16.1.4';
 const COMMON_NAME = '2.5.4.3';
 
-export class TimestampError extends Error {
+class TimestampError extends Error {
   override name = 'TimestampError';
   constructor() {
     super('Das ist kein Zeitstempel.');

@@ -63,7 +63,7 @@ export function SidebarHost({ doc }: DocumentProps) {
         // Beside the tool area a middling window has no room either.
         (doc.tool || doc.toolsOpen) &&
           'max-lg:absolute max-lg:inset-y-0 max-lg:left-[52px] max-lg:z-30 max-lg:shadow-pop',
-        panel === 'elements' ? 'md:w-80' : 'md:w-62',
+        panel === 'elements' || panel === 'signatures' ? 'md:w-80' : 'md:w-62',
       )}
     >
       {Content && <Content key={panel === 'thumbnails' ? panel : doc.id} doc={doc} />}
