@@ -78,7 +78,9 @@ function drawFooter(page: PDFPage, { footer }: Texts, font: PDFFont): void {
   footer.forEach((lines, column) => {
     const x = LEFT * MM + column * width;
     let y = top - 8;
-    for (const line of wrapText(lines.join('\n'), (text) => font.widthOfTextAtSize(text, 7.5), width - 6)) {
+    for (const line of lines.flatMap((entry) =>
+      wrapText(entry, (text) => font.widthOfTextAtSize(text, 7.5), width - 6),
+    )) {
       page.drawText(line, { x, y, font, size: 7.5, color: MUTED });
       y -= FOOTER_LINE;
     }

@@ -4,6 +4,7 @@ import { decodeLatin1 } from '../../formats/bytes.ts';
 import { parseContentOps } from '../../pdf/content/content-ops.ts';
 import { operandNumber } from '../../pdf/content/operands.ts';
 import { readPageContent } from '../../pdf/content/page-content.ts';
+import { readPageRuns } from '../../pdf/content/page-runs.ts';
 import { drawTickOrCross } from '../own-text/tick-marks.ts';
 import { letterheadTexts, makeDin5008Letterhead, senderName } from './din5008-letterhead.ts';
 import { applyLetterhead } from './letterhead.ts';
@@ -64,4 +65,18 @@ test('a tick reads upright on a turned page and never gets too thin', async () =
   // Seen upwards is to the left on the page: the long stroke ends high and far right as seen.
   const [x, y] = numbers('l').at(-1)!;
   expect([x, y].map((value) => Math.round(value * 100) / 100)).toEqual([106 - 0.84 * 6, 200 + 0.9 * 6]);
+});
+
+test('a long firm name pushes the street down instead of running into it', async () => {
+  const firma = 'Gesellschaft für angewandte Vermessungstechnik und Bauplanung mbH';
+  const doc = await PDFDocument.load(await makeDin5008Letterhead({ firma, strasse: 'Ringweg 17', ort: 'Köln' }));
+  const footer = readPageRuns(doc, doc.getPage(1)).runs.filter(({ origin: [, y] }) => y < 60);
+  expect(footer.map(({ origin: [, y] }) => Math.round(y))).toEqual([54, 45, 35, 26]);
+});
+
+test('paper keeps to the sheet where the crop box is larger than that', async () => {
+  const doc = await letter(1);
+  doc.getPage(0).setCropBox(0, 0, 1200, 1600);
+  await applyLetterhead(doc, { color: [1, 1, 0], pages: 'all' });
+  expect(contentOf(doc, 0)).toContain('600 800 l');
 });

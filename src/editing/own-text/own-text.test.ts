@@ -186,3 +186,9 @@ describe('layout', () => {
     expect(last).toBeLessThan(170);
   });
 });
+
+test('text that would run past the bottom of the page is refused', async () => {
+  const text = 'eins\nzwei\ndrei';
+  await addOwnText(await pageWith(), 0, [50, 40], text, style);
+  await expect(addOwnText(await pageWith(), 0, [50, 20], text, style)).rejects.toThrow('unteren Rand');
+});

@@ -1,0 +1,117 @@
+/** Changing what a page already says, and filling it in; another program reads what was saved. */
+
+import { readFile } from 'node:fs/promises';
+import { PDFDocument, rgb, StandardFonts } from '@cantoo/pdf-lib';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeEach, expect, test } from 'vitest';
+import { popplerText } from '../scripts/judges/pdf-judges.ts';
+import { closeBrowser, openFiles, openProgram, type WalkFile } from './program.ts';
+
+afterAll(closeBrowser);
+
+const [WIDTH, HEIGHT] = [595, 842];
+
+async function makeLetter(): Promise<WalkFile> {
+  const doc = await PDFDocument.create();
+  const font = await doc.embedFont(StandardFonts.Helvetica);
+  const page = doc.addPage([WIDTH, HEIGHT]);
+  const write = (text: string, y: number) => page.drawText(text, { x: 60, y, size: 11, lineHeight: 14, font });
+  write('Erika Mustermann\nHeidestraße 17\n51147 Köln', 790);
+  write(
+    'Wir danken Ihnen und senden Ihnen heute die Ver-\nträge für den Bau der Strecke zwischen Nord-\nSüd und dem Hafen.',
+    730,
+  );
+  write('Name: ______________________________', 670);
+  for (let box = 0; box < 8; box++) {
+    page.drawRectangle({
+      x: 60 + 14 * box,
+      y: 630,
+      width: 14,
+      height: 14,
+      borderWidth: 0.6,
+      borderColor: rgb(0, 0, 0),
+    });
+  }
+  doc.getForm().createTextField('ort').addToPage(page, { x: 60, y: 590, width: 150, height: 20, font });
+  const stamp = '/Artifact <</PARVELA /Watermark>> BDC BT /Stamp 30 Tf 300 600 Td (ENTWURF) Tj ET EMC';
+  page.node.setFontDictionary(doc.context.obj('Stamp'), font.ref);
+  page.node.addContentStream(doc.context.register(doc.context.stream(stamp)));
+  return { name: 'Brief.pdf', mimeType: 'application/pdf', buffer: Buffer.from(await doc.save()) };
+}
+
+let page: Page;
+
+beforeEach(async () => {
+  const program = await openProgram();
+  ({ page } = program);
+  await openFiles(page, await makeLetter());
+  await words('Erika').waitFor();
+  await page.locator('.pv-direct').waitFor();
+  return async () => {
+    expect(program.errors).toEqual([]);
+    await page.context().close();
+  };
+});
+
+const words = (text: string) => page.locator('.pdfViewer > .page .textLayer span', { hasText: text }).last();
+const box = (name: string) => page.getByRole('textbox', { name });
+
+async function press(x: number, y: number, clickCount = 1) {
+  await page.locator('.pv-freeze').waitFor({ state: 'detached' });
+  const sheet = (await page.locator('.pdfViewer > .page').first().boundingBox())!;
+  const scale = sheet.width / WIDTH;
+  await page.mouse.click(sheet.x + x * scale, sheet.y + (HEIGHT - y) * scale, { clickCount });
+}
+
+async function typeOver(x: number, y: number, typed: string) {
+  await press(x, y, 2);
+  await box('Absatz bearbeiten').waitFor();
+  await page.keyboard.type(typed);
+  await page.keyboard.press('Control+Enter');
+  await words(typed).waitFor();
+}
+
+async function savedText(): Promise<string> {
+  const [download] = await Promise.all([page.waitForEvent('download'), page.keyboard.press('Control+s')]);
+  return popplerText(await readFile(await download.path()));
+}
+
+test('an address keeps its lines, and a divided word joins when it moves', async () => {
+  await typeOver(80, 779, 'Ringweg');
+  await typeOver(100, 733, 'grüßen herzlich');
+  const text = await savedText();
+  expect(text).toContain('Erika Mustermann\nRingweg 17\n51147 Köln');
+  expect(text).toMatch(/Wir grüßen herzlich Ihnen.*\n.*die Verträge für/);
+  expect(text).not.toContain('danken');
+});
+
+test('a double-click on the program’s watermark says where it is changed', async () => {
+  await press(340, 610, 2);
+  await page.getByText('Das ist ein Wasserzeichen').waitFor();
+  expect(await page.locator('[contenteditable]').count()).toBe(0);
+});
+
+test('an entry on underscores is changed, letter boxes take a letter each, and a field shows every letter', async () => {
+  await press(150, 674);
+  await box('Neuer Text').waitFor();
+  await page.keyboard.type('Müller');
+  await press(450, 800);
+  await words('Müller').waitFor();
+  await press(108, 674, 2);
+  await box('Text ändern').waitFor();
+  await page.keyboard.type('Schulze');
+  await page.keyboard.press('Enter');
+  await words('Schulze').waitFor();
+
+  await press(67, 637);
+  await box('Neuer Text').waitFor();
+  await page.keyboard.type('DE89 3704');
+  await press(450, 800);
+  await page.locator('.textLayer span', { hasText: /0\s?4$|^4$/ }).waitFor();
+
+  await page.locator('input[name="ort"]').fill('Łódź');
+  const text = await savedText();
+  expect(text).toMatch(/D ?E ?8 ?9 ?3 ?7 ?0 ?4/);
+  expect(text).toContain('Łódź');
+  expect(text).not.toContain('Müller');
+});
