@@ -58,6 +58,6 @@ test('a composite font is asked too, whatever its map of characters promises', a
 test('a filler width is no width', async () => {
   const document = await PDFDocument.create();
   const entries = { BaseFont: 'Helvetica', Encoding: 'WinAnsiEncoding', FirstChar: 0, Widths: Array(256).fill(278) };
-  const font = readSimpleFont(document, document.context.obj(entries));
+  const font = readSimpleFont(document, document.context.obj(entries) as unknown as PDFDict);
   expect([font.encode('t'), font.encode('ö')]).toEqual([Uint8Array.of(116), null]);
 });

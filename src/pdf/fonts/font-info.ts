@@ -115,7 +115,7 @@ export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
 
   /** Some programs give the letters that they don't use one filler width. */
   const isRealWidth = (width: number, code: number) => {
-    const real = file() ? undefined : standardWidths()?.(code);
+    const real = standardWidths()?.(code);
     return width > 0 && (!real || Math.abs(width / real - 1) < 0.25);
   };
 
