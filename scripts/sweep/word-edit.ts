@@ -32,7 +32,7 @@ export interface WordEdit {
   lines: TextLine[];
   old: string;
   typed: string;
-  /** All that may change, on the page as shown: the lines across the whole page, and room for more below. */
+  /** All that may change, on the page as shown: the lines across the whole page, and room for two more below. */
   area: Rect;
 }
 
@@ -52,7 +52,7 @@ export async function chooseWord(bytes: Uint8Array, inParagraph: boolean, typed:
         const edited = inParagraph ? lines : [line];
         const corners = edited.flatMap(({ origin: [x, y], dir: [ux, uy], size }) =>
           [-3000, 3000].flatMap((along) =>
-            [1.2 * size, (inParagraph ? -3 : -0.5) * size].map(
+            [1.2 * size, (inParagraph ? -4 : -0.5) * size].map(
               (up) =>
                 viewport.convertToViewportPoint(x + ux * along - uy * up, y + uy * along + ux * up) as [number, number],
             ),
