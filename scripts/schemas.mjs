@@ -9,7 +9,6 @@ import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { unzipSync } from 'fflate';
 
 const ROOT = join(dirname(fileURLToPath(import.meta.url)), '..');
 const TARGET = join(ROOT, 'public/schemas');
@@ -18,14 +17,24 @@ const INDEX = 'schemas.json';
 /** For each set its main schema, and the SHA-256 of every file. */
 const SETS = JSON.parse(readFileSync(join(ROOT, 'scripts/schema-checksums.json'), 'utf8'));
 
-/** Archives with the schemas somewhere inside: UBL, CII with UBL, all Factur-X profiles with ZUGFeRD 1. */
-const ARCHIVES = [
-  'https://docs.oasis-open.org/ubl/os-UBL-2.1/UBL-2.1.zip',
-  'https://github.com/itplr-kosit/validator-configuration-xrechnung/releases/download/release-2024-06-20/validator-configuration-xrechnung_3.0.2_2024-06-20.zip',
-  'https://codeload.github.com/pretix/python-drafthorse/zip/refs/heads/master',
-];
+const VALIDATOR =
+  'https://raw.githubusercontent.com/ZUGFeRD/mustangproject/096db40a9806b0b5202028509dff3563efe7fc8c/validator/src/main/resources/schema';
+const NORM =
+  'https://raw.githubusercontent.com/ConnectingEurope/eInvoicing-EN16931/b6c9e06a59812fb1a83585da40923b3678a649ad';
 
-const PATIENCE = 30_000;
+/** The folder that holds each set's files, at a commit that never changes. */
+const SOURCES = {
+  'cii-d16b': `${NORM}/cii/schema/D16B SCRDM (Subset)/uncoupled clm/CII/uncefact/data/standard`,
+  'ubl-2.1': `${VALIDATOR}/UBL_21`,
+  'facturx-minimum': `${VALIDATOR}/ZF_250/MINIMUM`,
+  'facturx-basicwl': `${VALIDATOR}/ZF_250/BASIC-WL`,
+  'facturx-basic': `${VALIDATOR}/ZF_250/BASIC`,
+  'facturx-en16931': `${VALIDATOR}/ZF_250/EN16931`,
+  'facturx-extended': `${VALIDATOR}/ZF_250/EXTENDED`,
+  'zugferd-1': `${VALIDATOR}/ZF_10`,
+};
+
+const TIMEOUT = 30_000;
 
 function write(target, path, data) {
   const file = join(target, path);
@@ -44,28 +53,33 @@ export function copySchemas(folder, target = TARGET) {
   return true;
 }
 
-async function schemasIn(archive) {
-  const response = await fetch(archive, { signal: AbortSignal.timeout(PATIENCE) });
-  if (!response.ok) throw new Error(`${archive}: ${response.status}`);
-  const files = unzipSync(new Uint8Array(await response.arrayBuffer()), { filter: ({ name }) => /\.xsd$/i.test(name) });
-  return Object.values(files);
+const checksum = (data) => createHash('sha256').update(data).digest('hex');
+
+/** A file that an earlier build fetched isn't fetched again. False when it can't be had as it is known. */
+async function provide(address, target, path, sum) {
+  const kept = join(target, path);
+  if (existsSync(kept) && checksum(readFileSync(kept)) === sum) return true;
+  try {
+    const response = await fetch(address, { signal: AbortSignal.timeout(TIMEOUT) });
+    const data = new Uint8Array(await response.arrayBuffer());
+    if (checksum(data) !== sum) return false;
+    write(target, path, data);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
-/** Finds the files by their content, wherever they lie. Gives the names of the complete sets. */
-export async function fetchSchemas(archives = ARCHIVES, target = TARGET) {
-  const found = new Map();
-  for (const result of await Promise.allSettled(archives.map(schemasIn))) {
-    if (result.status === 'rejected') console.warn(`Schemas: ${result.reason.message}`);
-    for (const data of result.value ?? []) found.set(createHash('sha256').update(data).digest('hex'), data);
-  }
-  const complete = Object.entries(SETS).filter(([, { files }]) => Object.values(files).every((sum) => found.has(sum)));
-  if (complete.length === 0) return [];
-  const index = {};
-  for (const [key, { main, files }] of complete) {
-    for (const [file, sum] of Object.entries(files)) write(target, `${key}/${file}`, found.get(sum));
-    index[key] = { main, files: Object.keys(files) };
-  }
-  write(target, INDEX, JSON.stringify(index));
+/** Gives the names of the complete sets. */
+export async function fetchSchemas(sources = SOURCES, target = TARGET) {
+  const sets = Object.entries(SETS).map(async ([key, { main, files }]) => {
+    const provided = Object.entries(files).map(([file, sum]) =>
+      provide(`${sources[key]}/${file}`, target, `${key}/${file}`, sum),
+    );
+    return (await Promise.all(provided)).every(Boolean) ? [[key, { main, files: Object.keys(files) }]] : [];
+  });
+  const index = Object.fromEntries((await Promise.all(sets)).flat());
+  if (Object.keys(index).length > 0) write(target, INDEX, JSON.stringify(index));
   return Object.keys(index);
 }
 
@@ -76,10 +90,11 @@ export function invoiceSchemas() {
     async config(_, { command }) {
       const folder = process.env.PARVELA_SCHEMAS;
       if (folder && copySchemas(resolve(ROOT, folder))) return;
-      if (command !== 'build' || existsSync(join(TARGET, INDEX))) return;
+      if (command !== 'build') return;
       const fetched = await fetchSchemas();
       const missing = Object.keys(SETS).filter((key) => !fetched.includes(key));
-      if (missing.length > 0) console.warn(`Schemas: e-invoices can't be checked against ${missing.join(', ')}.`);
+      if (missing.length > 0)
+        console.warn(`No schemas could be fetched for ${missing.join(', ')}: e-invoices aren't checked against them.`);
     },
   };
 }

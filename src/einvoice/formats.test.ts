@@ -21,10 +21,10 @@ test('account numbers', () => {
 test('code lists are complete', () => {
   const sizes = Object.entries(lists).flatMap(([name, list]) => (list instanceof Set ? [[name, list.size]] : []));
   expect(Object.fromEntries(sizes)).toMatchObject({
-    CURRENCY_CODES: 183,
+    CURRENCY_CODES: 184,
     COUNTRY_CODES: 251,
-    DOCUMENT_TYPE_CODES: 55,
-    PAYMENT_MEANS_CODES: 83,
+    DOCUMENT_TYPE_CODES: 62,
+    PAYMENT_MEANS_CODES: 84,
     EAS_CODES: 135,
     ALLOWANCE_REASON_CODES: 19,
   });

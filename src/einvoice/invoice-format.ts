@@ -34,6 +34,12 @@ export function formatMoney(amount: number | undefined, currency?: string): stri
   return moneyFormat(currency || 'EUR')?.format(amount) ?? `${TWO_DECIMALS.format(amount)} ${currency}`;
 }
 
+/** Like money, but with up to four decimals: 1000 kWh at 0,2875 € aren't 290 €. */
+export function formatPrice(price: number, currency?: string): string {
+  if (Number(price.toFixed(4)) === Number(price.toFixed(2))) return formatMoney(price, currency);
+  return formatMoney(price, currency).replace(/-?[\d.,]+/, formatQuantity(price));
+}
+
 /** For quantities and rates: at most four decimals. */
 export function formatQuantity(value: number): string {
   return QUANTITY.format(value);

@@ -7,6 +7,7 @@ import {
   addressLines,
   formatInvoiceDate,
   formatMoney,
+  formatPrice,
   formatQuantity,
   meansName,
   profileLabel,
@@ -69,7 +70,7 @@ const WIDE_CELL = 'hidden py-2.5 pl-4 text-right align-top whitespace-nowrap tab
 
 function LineRow({ line, currency }: { line: InvoiceLine; currency: string }) {
   const quantity = `${formatQuantity(line.quantity)} ${unitName(line.unit)}`.trim();
-  const price = formatMoney(line.unitPrice, currency);
+  const price = formatPrice(line.unitPrice, currency);
   const rate = line.vatRate === undefined ? '' : `${formatQuantity(line.vatRate)} %`;
   return (
     <tr className="border-b border-line">

@@ -1,6 +1,7 @@
 /** An e-invoice as a readable PDF that carries the XML it was made from. */
 
 import { groupIban } from '../formats/iban.ts';
+import { attachFile } from '../pdf/attachments/embedded-files.ts';
 import { createPdf } from '../pdf/document.ts';
 import { A4_SIZE } from '../pdf/drawing/report-text.ts';
 import { breathe } from '../pdf/pause.ts';
@@ -11,6 +12,7 @@ import {
   addressLines,
   formatInvoiceDate,
   formatMoney,
+  formatPrice,
   formatQuantity,
   meansName,
   profileLabel,
@@ -81,7 +83,7 @@ function drawLine(paper: ReportWriter, line: InvoiceLine, currency: string): voi
   if (paper.ensure(13 * rows.length + 8)) drawTableHead(paper);
   const values = [
     `${formatQuantity(line.quantity)} ${unitName(line.unit)}`.trim(),
-    formatMoney(line.unitPrice, currency),
+    formatPrice(line.unitPrice, currency),
     line.vatRate === undefined ? '' : `${formatQuantity(line.vatRate)} %`,
     formatMoney(line.net, currency),
   ];
@@ -175,12 +177,18 @@ function drawFooter(paper: ReportWriter, text: string): void {
   });
 }
 
-export async function renderInvoice(invoice: Invoice, xml: Uint8Array, fileName: string): Promise<Uint8Array> {
+/** With `facturX`, a conformance level, the result is itself a ZUGFeRD invoice and not only the picture of one. */
+export async function renderInvoice(
+  invoice: Invoice,
+  xml: Uint8Array,
+  fileName: string,
+  { facturX }: { facturX?: string } = {},
+): Promise<Uint8Array> {
   const doc = await createPdf();
   const profile = profileLabel(invoice);
   doc.setTitle(`${typeName(invoice.typeCode)} ${invoice.number}`, { showInWindowTitleBar: true });
   doc.setAuthor(invoice.seller.name);
-  doc.setSubject(`${profile}, dargestellt mit Parvela`);
+  doc.setSubject(facturX ? `E-Rechnung, ${profile}` : `${profile}, dargestellt mit Parvela`);
   doc.setLanguage('de-DE');
 
   const paper = await ReportWriter.start(doc, { margin: MARGIN, floor: 92 });
@@ -201,12 +209,20 @@ export async function renderInvoice(invoice: Invoice, xml: Uint8Array, fileName:
   for (const [title, lines] of closingBlocks(invoice)) drawBlock(paper, title, lines);
   drawFooter(
     paper,
-    `Lesbare Darstellung einer E-Rechnung (${profile}). Maßgeblich sind die angehängten strukturierten Daten.`,
+    facturX
+      ? `E-Rechnung nach EN 16931 (${profile}). Die strukturierten Daten sind in dieser Datei enthalten.`
+      : `Lesbare Darstellung einer E-Rechnung (${profile}). Maßgeblich sind die angehängten strukturierten Daten.`,
   );
 
-  await doc.attach(xml, fileName, {
+  attachFile(doc, fileName, xml, {
     mimeType: 'application/xml',
     description: 'E-Rechnung (strukturierte Daten)',
+    relationship: facturX ? 'Alternative' : 'Source',
   });
+  if (facturX) {
+    // The fonts have to be in the document before it can be checked.
+    await doc.flush();
+    await (await import('./writing/factur-x.ts')).declareFacturX(doc, fileName, facturX);
+  }
   return savePdfInSteps(doc);
 }

@@ -81,8 +81,8 @@ test('credit notes, defaults and odd numbers', () => {
     .replace(/<cac:PaymentTerms>[\s\S]*<\/cac:PaymentTerms>/, '');
   const note = parseInvoice(credit);
   expect(note).toMatchObject({ typeCode: '381', lines: [{ quantity: 2.5 }, { quantity: 5 }] });
-  // Only invoices have to say until when they are to be paid.
-  expect(failed(note)).toEqual([]);
+  // Only invoices have to say until when they are to be paid; the type code is missing all the same.
+  expect(failed(note)).toEqual(['BR-04']);
   const odd = changed(cii, [
     ['<ram:TypeCode>380</ram:TypeCode>', ''],
     ['>125.00<', '>125,00<'],
@@ -149,7 +149,7 @@ const FAULTS: [change: [from: string | RegExp, to: string][], ids: string[]][] =
     ],
     ['BR-CO-17?', 'BR-CO-17?', 'BR-S-08', 'BR-S-08'],
   ],
-  [[['>115.00<', '>115.01<']], ['BR-S-08?']],
+  [[['>115.00<', '>115.01<']], ['BR-S-08']],
   [[['>2.5<', '>2.6<']], ['Positionen?']],
   [[['DE123456789', 'de123456789']], ['BR-CO-09']],
   [[['DE8937', 'DE8837']], ['IBAN?']],

@@ -23,6 +23,8 @@ export interface InvoiceParty {
   hasAddress?: boolean;
   /** Empty when missing. */
   name: string;
+  /** Only when read: `name` is at most the one that the company trades under. */
+  lacksLegalName?: true;
   street?: string;
   postcode?: string;
   city?: string;
@@ -135,6 +137,8 @@ export interface Invoice {
   profile?: string;
   number: string;
   typeCode: string;
+  /** Only when read: `typeCode` is taken from the kind of document. */
+  lacksTypeCode?: true;
   issueDate?: string;
   dueDate?: string;
   deliveryDate?: string;

@@ -11,6 +11,7 @@ const PASSWORD = 'Straßenbahn';
 export const protectStep: SweepStep = {
   name: 'protect with a password',
   endings: ['pdf'],
+  share: 0.25,
   async run({ bytes }) {
     const before = await lookAtOriginal(bytes);
     const plain = await modifyPdf(bytes, () => {});

@@ -38,6 +38,7 @@ function readParty(party: Maybe): InvoiceParty {
     hasAddress: address !== undefined,
     // The other name is the one the company trades under.
     name: textAt(party, 'PartyLegalEntity/RegistrationName') ?? textAt(party, 'PartyName/Name') ?? '',
+    lacksLegalName: textAt(party, 'PartyLegalEntity/RegistrationName') ? undefined : true,
     street:
       [textAt(address, 'StreetName'), textAt(address, 'AdditionalStreetName')].filter(isText).join(', ') || undefined,
     postcode: textAt(address, 'PostalZone'),
@@ -120,7 +121,7 @@ function readPayment(root: Element): Invoice['payment'] {
   const means = findChildren(root, 'PaymentMeans');
   const [first] = means;
   const { code, account, ...rest } = readMeans(first);
-  const sellerIds = partyIds(findAt(root, 'AccountingSupplierParty/Party'));
+  const creditorIds = ['PayeeParty', 'AccountingSupplierParty/Party'].flatMap((path) => partyIds(findAt(root, path)));
   return {
     meansCode: code,
     iban: account,
@@ -128,7 +129,7 @@ function readPayment(root: Element): Invoice['payment'] {
     bic: textAt(first, 'PayeeFinancialAccount/FinancialInstitutionBranch/ID'),
     terms: readMultilineText(findAt(root, 'PaymentTerms/Note')),
     ...rest,
-    creditorId: sellerIds.find(({ scheme }) => scheme === CREDITOR_SCHEME)?.value,
+    creditorId: creditorIds.find(({ scheme }) => scheme === CREDITOR_SCHEME)?.value,
     reference: textAt(first, 'PaymentID'),
     means: means.map(readMeans),
   };
@@ -154,6 +155,7 @@ export function readUbl(root: Element): Invoice {
     profile: textAt(root, 'CustomizationID'),
     number: textAt(root, 'ID') ?? '',
     typeCode: textAt(root, `${kind}TypeCode`) ?? (isCredit ? '381' : '380'),
+    lacksTypeCode: textAt(root, `${kind}TypeCode`) ? undefined : true,
     issueDate: textAt(root, 'IssueDate'),
     dueDate: textAt(root, 'DueDate') ?? textAt(root, 'PaymentMeans/PaymentDueDate'),
     deliveryDate: textAt(delivery, 'ActualDeliveryDate'),

@@ -16,3 +16,7 @@ export function sameCents(stated: Amount, other: Amount): boolean {
 export function sumCents(amounts: readonly Amount[]): number {
   return amounts.reduce((sum: number, amount) => sum + toCents(amount), 0) / 100;
 }
+
+export function roundCents(amount: number): number {
+  return toCents(amount) / 100;
+}

@@ -20,7 +20,7 @@ function codesWithSpans(text: string): ReadonlySet<string> {
 /** ISO 4217 */
 export const CURRENCY_CODES = codes(`
   AED AFN ALL AMD ANG AOA ARS AUD AWG AZN BAM BBD BDT BGN BHD BIF BMD BND BOB BOV BRL BSD BTN BWP BYN BZD CAD CDF
-  CHE CHF CHW CLF CLP CNY COP COU CRC CUC CUP CVE CZK DJF DKK DOP DZD EGP ERN ETB EUR FJD FKP GBP GEL GHS GIP GMD
+  CHE CHF CHW CLF CLP CNH CNY COP COU CRC CUC CUP CVE CZK DJF DKK DOP DZD EGP ERN ETB EUR FJD FKP GBP GEL GHS GIP GMD
   GNF GTQ GYD HKD HNL HRK HTG HUF IDR ILS INR IQD IRR ISK JMD JOD JPY KES KGS KHR KMF KPW KRW KWD KYD KZT LAK LBP
   LKR LRD LSL LYD MAD MDL MGA MKD MMK MNT MOP MRU MUR MVR MWK MXN MXV MYR MZN NAD NGN NIO NOK NPR NZD OMR PAB PEN
   PGK PHP PKR PLN PYG QAR RON RSD RUB RWF SAR SBD SCR SDG SEK SGD SHP SLE SLL SOS SRD SSP STN SVC SYP SZL THB TJS
@@ -39,14 +39,16 @@ export const COUNTRY_CODES = codes(`
   TN TO TR TT TV TW TZ UA UG UM US UY UZ VA VC VE VG VI VN VU WF WS YE YT ZA ZM ZW XI 1A
 `);
 
+/** VAT ids begin with their country, the Greek ones with EL. */
+export function hasCountryPrefix(vatId: string): boolean {
+  return COUNTRY_CODES.has(vatId.slice(0, 2)) || vatId.startsWith('EL');
+}
+
 /** The document types of UNTDID 1001 that count as invoices */
 export const DOCUMENT_TYPE_CODES = codes(`
   71 80 81 82 83 84 102 130 202 203 204 211 218 219 261 262 295 296 308 325 326 331 380 381 382 383 384 385 386
-  387 388 389 390 393 394 395 396 420 456 457 458 527 532 553 575 623 633 751 780 817 870 875 876 877 935
+  387 388 389 390 393 394 395 396 420 456 457 458 471 472 473 500 501 502 503 527 532 553 575 623 633 751 780 817 870 875 876 877 935
 `);
-
-/** Those that UBL writes as a credit note instead of an invoice */
-export const UBL_CREDIT_NOTE_CODES = codes('81 83 261 262 296 308 381 396 420 458 532');
 
 export const XRECHNUNG_TYPE_CODES = codes('326 380 384 389 381 875 876 877');
 
@@ -54,7 +56,7 @@ export const XRECHNUNG_TYPE_CODES = codes('326 380 384 389 381 875 876 877');
 export const VAT_CATEGORY_CODES = codes('S Z E AE K G O L M B');
 
 /** UNTDID 4461 */
-export const PAYMENT_MEANS_CODES = codesWithSpans('1-70 74-78 91-97 ZZZ');
+export const PAYMENT_MEANS_CODES = codesWithSpans('1-70 74-78 91-98 ZZZ');
 
 /** Schemes of electronic addresses (EAS) */
 export const EAS_CODES = codesWithSpans(`
@@ -68,7 +70,8 @@ export const ALLOWANCE_REASON_CODES = codes('41 42 60 62 63 64 65 66 67 68 70 71
 
 export const TRANSFER_MEANS = codes('30 58');
 export const CARD_MEANS = codes('48 54 55');
-export const DEBIT_MEANS = codes('49 59');
+/** Only the SEPA direct debit has a mandate and a creditor id. */
+export const DEBIT_MEANS = codes('59');
 
 export const VAT_CATEGORY_NAMES: Record<string, string> = {
   S: 'Normalsatz',
@@ -80,4 +83,5 @@ export const VAT_CATEGORY_NAMES: Record<string, string> = {
   O: 'nicht steuerbar',
   L: 'Kanaren (IGIC)',
   M: 'Ceuta und Melilla (IPSI)',
+  B: 'geteilte Zahlung',
 };

@@ -1,7 +1,7 @@
 /** Payment instructions, account numbers and the code lists. */
 
 import { ibanCheckDigitsOk } from '../../formats/iban.ts';
-import type { Invoice, InvoicePaymentMeans } from '../invoice.ts';
+import type { InvoicePaymentMeans } from '../invoice.ts';
 import {
   ALLOWANCE_REASON_CODES,
   COUNTRY_CODES,
@@ -10,16 +10,12 @@ import {
   EAS_CODES,
   PAYMENT_MEANS_CODES,
   TRANSFER_MEANS,
-  UBL_CREDIT_NOTE_CODES,
   VAT_CATEGORY_CODES,
 } from './code-lists.ts';
 import type { InvoiceRule, InvoiceRuleResult, RuleValues } from './rule-values.ts';
 
 export const usesMeans = (codes: ReadonlySet<string>) => (entry: InvoicePaymentMeans) => codes.has(entry.code ?? '');
 export const isTransfer = usesMeans(TRANSFER_MEANS);
-
-/** Credit notes have an element of their own in UBL, and the norm asks none of them when they fall due. */
-const isUblCreditNote = ({ syntax, typeCode }: Invoice) => syntax === 'UBL' && UBL_CREDIT_NOTE_CODES.has(typeCode);
 
 export const PAYMENT_RULES: InvoiceRule[] = [
   {
@@ -37,8 +33,10 @@ export const PAYMENT_RULES: InvoiceRule[] = [
   {
     id: 'BR-CO-25',
     text: 'Bei offenem Betrag: Fälligkeitsdatum oder Zahlungsbedingungen',
-    when: ({ invoice, holdsDetails }) => holdsDetails && !isUblCreditNote(invoice) && (invoice.totals.due ?? 0) > 0,
+    when: ({ invoice, holdsDetails }) => holdsDetails && invoice.typeCode !== '381' && (invoice.totals.due ?? 0) > 0,
     met: ({ invoice }) => !!(invoice.dueDate || invoice.payment.terms),
+    // The norm has withdrawn it.
+    level: 'warning',
   },
 ];
 

@@ -1,7 +1,8 @@
 /** What every invoice has to state: mandatory elements, lines, periods, allowances, VAT breakdown, identifiers. */
 
 import { listWithMore } from '../../formats/list-text.ts';
-import type { InvoiceAllowance, InvoiceLine, InvoicePeriod } from '../invoice.ts';
+import type { InvoiceAllowance, InvoiceLine, InvoiceParty, InvoicePeriod } from '../invoice.ts';
+import { hasCountryPrefix } from './code-lists.ts';
 import type { InvoiceRule, InvoiceRuleResult, RuleValues } from './rule-values.ts';
 
 /** Dates written year first sort like texts. */
@@ -9,6 +10,7 @@ function periodInOrder(period: InvoicePeriod | undefined): boolean {
   return !period?.start || !period.end || period.end >= period.start;
 }
 
+const isNamed = ({ name, lacksLegalName }: InvoiceParty) => !!name && !lacksLegalName;
 const hasReason = ({ reason, reasonCode }: InvoiceAllowance) => !!(reason || reasonCode);
 const hasAmount = ({ amount }: InvoiceAllowance) => amount !== undefined;
 
@@ -20,10 +22,14 @@ export const MANDATORY_RULES: InvoiceRule[] = [
   },
   { id: 'BR-02', text: 'Rechnungsnummer vorhanden', met: ({ invoice }) => !!invoice.number },
   { id: 'BR-03', text: 'Rechnungsdatum vorhanden', met: ({ invoice }) => !!invoice.issueDate },
-  { id: 'BR-04', text: 'Art der Rechnung angegeben', met: ({ invoice }) => !!invoice.typeCode },
+  {
+    id: 'BR-04',
+    text: 'Art der Rechnung angegeben',
+    met: ({ invoice }) => !!invoice.typeCode && !invoice.lacksTypeCode,
+  },
   { id: 'BR-05', text: 'Währung angegeben', met: ({ invoice }) => !!invoice.currency },
-  { id: 'BR-06', text: 'Name des Verkäufers vorhanden', met: ({ invoice }) => !!invoice.seller.name },
-  { id: 'BR-07', text: 'Name des Käufers vorhanden', met: ({ invoice }) => !!invoice.buyer.name },
+  { id: 'BR-06', text: 'Name des Verkäufers vorhanden', met: ({ invoice }) => isNamed(invoice.seller) },
+  { id: 'BR-07', text: 'Name des Käufers vorhanden', met: ({ invoice }) => isNamed(invoice.buyer) },
   {
     id: 'BR-08',
     text: 'Anschrift des Verkäufers vorhanden',
@@ -206,7 +212,7 @@ const vatIdRule = (owner: string, vatId: (values: RuleValues) => string | undefi
   id: 'BR-CO-09',
   text: `Umsatzsteuer-ID des ${owner} beginnt mit dem Ländercode`,
   when: (values) => !!vatId(values),
-  met: (values) => /^[A-Z]{2}/.test(vatId(values)!),
+  met: (values) => hasCountryPrefix(vatId(values)!),
 });
 
 export const REFERENCE_RULES: InvoiceRule[] = [

@@ -16,7 +16,10 @@ interface CategoryRule {
 
 const isIn = (categories: string, category: string) => categories.split(' ').includes(category);
 
-function ratesOf({ invoice: { lines, allowances } }: RuleValues, category: string): (number | undefined)[] {
+function ratesOf(
+  { countedLines: lines, invoice: { allowances } }: RuleValues,
+  category: string,
+): (number | undefined)[] {
   return [
     ...lines.filter((line) => line.category === category).map(({ vatRate }) => vatRate),
     ...allowances.filter((allowance) => allowance.category === category).map(({ rate }) => rate),
@@ -34,7 +37,7 @@ const CATEGORY_RULES: CategoryRule[] = [
     number: '02',
     categories: 'AE',
     text: 'Bei Steuerschuldnerschaft des Leistungsempfängers: Umsatzsteuer-IDs von Verkäufer und Käufer',
-    met: ({ sellerVatKnown, invoice: { buyer } }) => sellerVatKnown && !!(buyer.vatId || buyer.legalId),
+    met: ({ sellerTaxKnown, invoice: { buyer } }) => sellerTaxKnown && !!(buyer.vatId || buyer.legalId),
   },
   {
     number: '02',
@@ -70,7 +73,7 @@ const CATEGORY_RULES: CategoryRule[] = [
     number: '05',
     categories: 'Z E AE K G',
     text: (name) => `Positionen mit „${name}“ haben den Steuersatz 0 %`,
-    met: (values, category) => ratesOf(values, category).every((rate) => !rate),
+    met: (values, category) => ratesOf(values, category).every((rate) => rate === 0),
   },
   {
     number: '05',
@@ -81,7 +84,7 @@ const CATEGORY_RULES: CategoryRule[] = [
 ];
 
 /** In these categories each rate has a breakdown of its own. */
-const RATED = 'S L M';
+const RATED = 'S L M B';
 
 function checkBasis(values: RuleValues, name: string, row: InvoiceTax): InvoiceRuleResult {
   const { category, rate, basis } = row;
@@ -93,8 +96,9 @@ function checkBasis(values: RuleValues, name: string, row: InvoiceTax): InvoiceR
     ...values.invoice.allowances.filter((allowance) => belongs(allowance, allowance.rate)).map(signedAmount),
   ]);
   const subject = `Bemessungsgrundlage für „${name}“${byRate ? ` zu ${rate} %` : ''}`;
-  // Where rates apply, the norm lets the basis deviate by less than one currency unit.
-  const isRounding = byRate && Math.abs(toCents(basis) - toCents(expected)) < ROUNDING_CENTS;
+  // Where rates apply, the official rules for UBL let the basis deviate by less than one currency unit.
+  const isRounding =
+    byRate && values.invoice.syntax === 'UBL' && Math.abs(toCents(basis) - toCents(expected)) < ROUNDING_CENTS;
   return {
     id: `BR-${category}-08`,
     ok: sameCents(basis, expected),
@@ -117,17 +121,22 @@ function checkBreakdown(values: RuleValues, name: string, row: InvoiceTax): Invo
 
 export function checkVatCategories(values: RuleValues): InvoiceRuleResult[] {
   const { taxes } = values.invoice;
-  const results = values.categories.flatMap((category): InvoiceRuleResult[] => {
+  // A row that no line has would be VAT out of nowhere.
+  const listed = values.holdsLines ? taxes.flatMap(({ category }) => category || []) : [];
+  const results = [...new Set([...values.categories, ...listed])].flatMap((category): InvoiceRuleResult[] => {
     const name = Object.hasOwn(VAT_CATEGORY_NAMES, category) ? VAT_CATEGORY_NAMES[category] : category;
     const rows = taxes.filter((row) => row.category === category);
+    const isUsed = values.categories.includes(category);
     return [
       {
         id: `BR-${category}-01`,
-        ok: rows.length > 0,
-        text: `Aufschlüsselung der Umsatzsteuer für „${name}“ vorhanden`,
+        ok: isUsed ? rows.length > 0 : !isIn(RATED, category),
+        text: isUsed
+          ? `Aufschlüsselung der Umsatzsteuer für „${name}“ vorhanden`
+          : `Zur Aufschlüsselung für „${name}“ gibt es eine Position`,
         level: 'error',
       },
-      ...CATEGORY_RULES.filter(({ categories }) => isIn(categories, category)).map(
+      ...CATEGORY_RULES.filter(({ categories }) => isUsed && isIn(categories, category)).map(
         ({ number, text, met }): InvoiceRuleResult => ({
           id: `BR-${category}-${number}`,
           ok: met(values, category),

@@ -110,6 +110,7 @@ interface Declaration {
   /** The schema's name; used when the namespace is new to the packet. */
   schema: string;
   valueType: string;
+  category?: 'internal' | 'external';
   description: string;
 }
 
@@ -120,7 +121,7 @@ export function declareXmpProperty(packet: XmpPacket, property: PropertyName, de
   const item = structure([
     xmpNode('pdfaProperty:name', property.name),
     xmpNode('pdfaProperty:valueType', declaration.valueType),
-    xmpNode('pdfaProperty:category', 'internal'),
+    xmpNode('pdfaProperty:category', declaration.category ?? 'internal'),
     xmpNode('pdfaProperty:description', declaration.description),
   ]);
   const head = schema

@@ -1,0 +1,79 @@
+import { readFileSync } from 'node:fs';
+import type { Page } from 'playwright-core';
+import { afterAll, expect, test } from 'vitest';
+import { chooseFiles, closeBrowser, makePdf, openFiles, openProgram } from './program.ts';
+
+afterAll(closeBrowser);
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+async function fill(page: Page, section: string, values: Record<string, string>): Promise<void> {
+  const group = page.getByRole('group', { name: section, exact: true });
+  for (const [label, value] of Object.entries(values)) await group.getByLabel(label, { exact: true }).fill(value);
+}
+
+async function startInvoice(page: Page): Promise<void> {
+  await page
+    .getByRole('button', { name: /^E-Rechnung erstellen/ })
+    .first()
+    .click();
+  await fill(page, 'Empfänger', { Name: 'Stadt Köln', PLZ: '50667', Ort: 'Köln', 'E-Mail': 'amt@example.org' });
+  await fill(page, 'Positionen', { 'Bezeichnung Position 1': 'Beratung', 'Einzelpreis Position 1': '42,50' });
+}
+
+test('a ZUGFeRD invoice passes its own check, and the next one, a credit note in UBL, starts from it', async () => {
+  const { page, errors } = await openProgram();
+  await openFiles(page, await makePdf('Brief.pdf'));
+  await startInvoice(page);
+  await button(page, 'PDF erstellen').click();
+  await page.getByText('6 Angaben fehlen oder stimmen nicht.').waitFor();
+  await fill(page, 'Rechnung', { Nummer: "O'7" });
+  await fill(page, 'Absender', {
+    'Firma oder Name': 'Müller',
+    'Straße und Hausnummer': 'Ringweg 17',
+    PLZ: '51147',
+    Ort: 'Köln',
+    'USt-IdNr.': 'DE123456789',
+    Ansprechpartner: 'Anna',
+    Telefon: '0221 123',
+    'E-Mail': 'anna@example.org',
+  });
+  await fill(page, 'Zahlung und Steuer', { IBAN: 'DE89 3704 0044 0532 0130 00' });
+  for (const [number, rate] of [
+    [2, '7'],
+    [3, '0'],
+  ] as const) {
+    await button(page, 'Position hinzufügen').click();
+    await fill(page, 'Positionen', {
+      [`Bezeichnung Position ${number}`]: 'Ware',
+      [`Einzelpreis Position ${number}`]: '1.000',
+    });
+    await page.getByLabel(`Umsatzsteuer Position ${number}`).selectOption(rate);
+  }
+  await button(page, 'PDF erstellen').click();
+  await page.getByRole('tab', { name: "O'7.pdf" }).waitFor();
+  await page
+    .locator('.textLayer')
+    .getByText(/^8,08\s€$/)
+    .waitFor();
+  await startInvoice(page);
+  expect(await page.getByLabel('Nummer', { exact: true }).inputValue()).toBe("O'8");
+  await page.getByLabel('Art', { exact: true }).selectOption('381');
+  await fill(page, 'Rechnung', { 'Leitweg-ID oder Käuferreferenz': '04011000-12345-34' });
+  await page.getByText('XRechnung (UBL)').click();
+  const [download] = await Promise.all([page.waitForEvent('download'), button(page, 'XML erstellen').click()]);
+  const buffer = readFileSync(await download.path());
+  expect(String(buffer)).toContain('<ubl:CreditNote ');
+  await chooseFiles(page, { name: "O'8.xml", mimeType: 'application/xml', buffer }, () =>
+    button(page, 'Öffnen').click(),
+  );
+  await page
+    .getByRole('heading', { name: /Gutschrift/ })
+    .first()
+    .waitFor();
+  await page
+    .getByText(/^50,58\s€$/)
+    .first()
+    .waitFor();
+  expect(errors).toEqual([]);
+});

@@ -1,0 +1,218 @@
+/** "E-Rechnung erstellen": the whole invoice on one form. */
+
+import { type FormEvent, useId, useRef, useState } from 'react';
+import { Button } from '../../ui/controls/button.tsx';
+import { classes } from '../../ui/controls/classes.ts';
+import { Dialog } from '../../ui/controls/dialog.tsx';
+import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { LabelledChoice, SelectField } from '../../ui/controls/labelled-choice.tsx';
+import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
+import { TextField } from '../../ui/controls/text-input.tsx';
+import { dialogStore } from '../../ui/dialog-store.ts';
+import { notify } from '../../ui/notify.ts';
+import { buildInvoice } from '../writing/build-invoice.ts';
+import { checkInvoiceDraft, type DraftPayment } from '../writing/invoice-draft.ts';
+import { INVOICE_TYPES, VAT_EXEMPTIONS } from '../writing/invoice-tables.ts';
+import { createInvoice } from './create-invoice.ts';
+import { type ErrorOf, FormSection, FULL } from './form-section.tsx';
+import {
+  draftOf,
+  FORMATS,
+  type InvoiceForm,
+  saveInvoiceDefaults,
+  startInvoiceForm,
+  VAT_TREATMENTS,
+} from './invoice-form.ts';
+import { LineTable } from './line-table.tsx';
+import { PartyFields } from './party-fields.tsx';
+
+interface SectionProps {
+  form: InvoiceForm;
+  change: (changes: Partial<InvoiceForm>) => void;
+  error: ErrorOf;
+}
+
+type TextName = 'number' | 'issueDate' | 'deliveryDate' | 'dueDate' | 'orderReference' | 'buyerReference' | 'note';
+
+const bound = ({ form, change, error }: SectionProps, field: TextName) => ({
+  value: form[field],
+  error: error(field),
+  autoComplete: 'off',
+  onChange: ({ target }: { target: HTMLInputElement }) => change({ [field]: target.value }),
+});
+
+/** Without a last day, date fields take years of six digits. */
+const DATE = { type: 'date', max: '9999-12-31' };
+
+function FactsSection(props: SectionProps) {
+  const { form, change } = props;
+  return (
+    <FormSection title="Rechnung">
+      <SelectField
+        label="Art"
+        options={INVOICE_TYPES}
+        value={form.typeCode}
+        onChange={(typeCode) => change({ typeCode })}
+      />
+      <TextField label="Nummer" spellCheck={false} {...bound(props, 'number')} />
+      <TextField label="Rechnungsdatum" {...DATE} {...bound(props, 'issueDate')} />
+      <TextField label="Leistungsdatum" {...DATE} {...bound(props, 'deliveryDate')} />
+      <TextField label="Fällig am" {...DATE} {...bound(props, 'dueDate')} />
+      <TextField label="Bestellnummer" placeholder="Optional" {...bound(props, 'orderReference')} />
+      <TextField
+        label="Leitweg-ID oder Käuferreferenz"
+        hint="Öffentliche Auftraggeber nennen ihre Leitweg-ID; für XRechnung ist sie Pflicht."
+        styleClass={FULL}
+        spellCheck={false}
+        {...bound(props, 'buyerReference')}
+      />
+    </FormSection>
+  );
+}
+
+function PaymentSection(props: SectionProps) {
+  const { form, change, error } = props;
+  const exemption = VAT_EXEMPTIONS[form.vatCategory];
+  const paying = (field: keyof DraftPayment) => ({
+    value: form.payment[field] ?? '',
+    error: error(`payment.${field}`),
+    autoComplete: 'off',
+    onChange: ({ target }: { target: HTMLInputElement }) =>
+      change({ payment: { ...form.payment, [field]: target.value } }),
+  });
+  return (
+    <FormSection title="Zahlung und Steuer">
+      <div className={classes(FULL, 'flex flex-col gap-1.5')}>
+        <LabelledChoice
+          label="Besteuerung"
+          options={VAT_TREATMENTS}
+          value={form.vatCategory}
+          onChange={(vatCategory) => change({ vatCategory })}
+        />
+        {exemption && <p className="text-caption text-muted">Die Rechnung nennt den Grund: „{exemption.text}“.</p>}
+      </div>
+      <TextField label="IBAN" styleClass={FULL} spellCheck={false} {...paying('iban')} />
+      <TextField label="BIC" placeholder="Optional" spellCheck={false} {...paying('bic')} />
+      <TextField label="Kontoinhaber" placeholder="Optional" {...paying('accountName')} />
+      <TextField label="Zahlungsbedingungen" styleClass={FULL} {...paying('terms')} />
+      <TextField
+        label="Hinweis auf der Rechnung"
+        placeholder="Optional, etwa ein Dank für den Auftrag"
+        styleClass={FULL}
+        {...bound(props, 'note')}
+      />
+    </FormSection>
+  );
+}
+
+function FormatSection({ form, change }: SectionProps) {
+  return (
+    <FormSection title="Format" wide>
+      <div className={classes(FULL, 'flex flex-col gap-1.5')}>
+        <SegmentedControl
+          label="Format"
+          options={FORMATS}
+          value={form.format}
+          onChange={(format) => change({ format })}
+        />
+        <p className="text-caption text-muted">
+          {form.format === 'zugferd'
+            ? 'Ein PDF zum Lesen, in dem die strukturierten Daten stecken (PDF/A-3, Profil EN 16931). Passt für Geschäftskunden.'
+            : 'Nur strukturierte Daten als XML, wie sie Behörden und öffentliche Auftraggeber verlangen.'}
+        </p>
+      </div>
+    </FormSection>
+  );
+}
+
+export function InvoiceDialog() {
+  const formId = useId();
+  const element = useRef<HTMLFormElement>(null);
+  const [form, setForm] = useState(() => startInvoiceForm());
+  const [showProblems, setShowProblems] = useState(false);
+  const [busy, setBusy] = useState(false);
+  const { close } = dialogStore.getState();
+
+  const isPdf = form.format === 'zugferd';
+  const profile = isPdf ? 'EN16931' : 'XRECHNUNG';
+  const draft = draftOf(form);
+  const problems = checkInvoiceDraft(draft, profile);
+  const invoice = buildInvoice(draft, profile);
+  const shown = showProblems ? problems : [];
+  const error: ErrorOf = (path) => shown.find(({ field }) => field === path)?.text;
+  const change = (changes: Partial<InvoiceForm>) => setForm((current) => ({ ...current, ...changes }));
+  const section = { form, change, error };
+
+  const create = async (event: FormEvent) => {
+    event.preventDefault();
+    if (problems.length > 0) {
+      setShowProblems(true);
+      requestAnimationFrame(() => element.current?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus());
+      return;
+    }
+    setBusy(true);
+    try {
+      await createInvoice(invoice, form.format);
+      saveInvoiceDefaults(form);
+      close();
+    } catch (failure) {
+      console.error(failure);
+      notify.error(
+        `Die E-Rechnung ließ sich nicht erstellen. ${failure instanceof Error ? failure.message : ''}`.trim(),
+      );
+    } finally {
+      setBusy(false);
+    }
+  };
+
+  const footer = (
+    <>
+      <ErrorLine styleClass="mr-auto">
+        {shown.length > 1 ? `${shown.length} Angaben fehlen oder stimmen nicht.` : shown[0]?.text}
+      </ErrorLine>
+      <Button variant="ghost" onClick={close}>
+        Abbrechen
+      </Button>
+      <Button type="submit" form={formId} variant="primary" disabled={busy}>
+        {busy ? 'Erstellt …' : isPdf ? 'PDF erstellen' : 'XML erstellen'}
+      </Button>
+    </>
+  );
+  return (
+    <Dialog
+      open
+      onOpenChange={(open) => !open && close()}
+      width="xl"
+      title="E-Rechnung erstellen"
+      description="Als ZUGFeRD-PDF mit eingebetteten Daten oder als XRechnung, nach EN 16931."
+      footer={footer}
+    >
+      <form
+        id={formId}
+        ref={element}
+        noValidate
+        className="grid grid-cols-1 gap-x-8 gap-y-7 lg:grid-cols-2"
+        onSubmit={create}
+      >
+        <FactsSection {...section} />
+        <FormSection title="Empfänger">
+          <PartyFields prefix="buyer" party={form.buyer} onChange={(buyer) => change({ buyer })} error={error} />
+        </FormSection>
+        <FormSection title="Positionen" wide>
+          <LineTable
+            lines={form.lines}
+            onChange={(lines) => change({ lines })}
+            invoice={invoice}
+            withVat={form.vatCategory === 'S'}
+            error={error}
+          />
+        </FormSection>
+        <FormSection title="Absender">
+          <PartyFields prefix="seller" party={form.seller} onChange={(seller) => change({ seller })} error={error} />
+        </FormSection>
+        <PaymentSection {...section} />
+        <FormatSection {...section} />
+      </form>
+    </Dialog>
+  );
+}

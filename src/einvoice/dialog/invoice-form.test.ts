@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { roundCents } from '../rules/cents.ts';
+import { nextInvoiceNumber, parseGermanNumber } from './invoice-form.ts';
+
+test.each([
+  ['RE-2024-0042', 'RE-2024-0043'],
+  ['A-99', 'A-100'],
+  ['17/B', '18/B'],
+  ['20250000000000000009', '20250000000000000010'],
+  ['ohne', 'RE-2025-0001'],
+  [undefined, 'RE-2025-0001'],
+])('after %s comes %s', (last, next) => {
+  expect(nextInvoiceNumber(last, 2025)).toBe(next);
+});
+
+test.each([
+  ['1.234,50', 1234.5],
+  ['1 234', 1234],
+  ['12.5', 12.5],
+  ['1.000', 1000],
+  ['0.125', 0.125],
+  ['', 0],
+  ['1,2,3', Number.NaN],
+  ['12,50 €', Number.NaN],
+  ['0x10', Number.NaN],
+])('"%s" is %d', (text, number) => {
+  expect(parseGermanNumber(text)).toBe(number);
+});
+
+test('halves of a cent go up, however they are stored', () => {
+  expect([1.005, 2.675, 10.075, (42.5 * 19) / 100].map(roundCents)).toEqual([1.01, 2.68, 10.08, 8.08]);
+});

@@ -1,0 +1,105 @@
+/** What the invoice dialog holds, as it is typed; what it starts with, and what it remembers for the next invoice. */
+
+import { readStoredJson, writeStoredJson } from '../../formats/stored-json.ts';
+import { localIsoDate } from '../../ui/formats.ts';
+import type { DraftParty, DraftPayment, InvoiceDraft } from '../writing/invoice-draft.ts';
+import { VAT_EXEMPTIONS, type VatCategory } from '../writing/invoice-tables.ts';
+
+export type InvoiceFormat = 'zugferd' | 'xrechnung-cii' | 'xrechnung-ubl';
+
+export const FORMATS: { value: InvoiceFormat; label: string }[] = [
+  { value: 'zugferd', label: 'ZUGFeRD-PDF' },
+  { value: 'xrechnung-cii', label: 'XRechnung (CII)' },
+  { value: 'xrechnung-ubl', label: 'XRechnung (UBL)' },
+];
+
+export const VAT_TREATMENTS: { value: VatCategory; label: string }[] = [
+  { value: 'S', label: 'Mit Umsatzsteuer' },
+  { value: 'E', label: 'Kleinunternehmer' },
+  { value: 'AE', label: 'Reverse Charge' },
+];
+
+export interface FormLine {
+  /** Tells rows apart while they come and go. */
+  key: number;
+  name: string;
+  quantity: string;
+  unit: string;
+  unitPrice: string;
+  vatRate: number;
+}
+
+export interface InvoiceForm extends Required<Omit<InvoiceDraft, 'lines' | 'notes' | 'currency'>> {
+  lines: FormLine[];
+  note: string;
+  format: InvoiceFormat;
+}
+
+const STORAGE_KEY = 'parvela.invoice';
+const DAYS_TO_PAY_MS = 14 * 24 * 60 * 60 * 1000;
+
+let madeLines = 0;
+
+export function newInvoiceLine(): FormLine {
+  return { key: madeLines++, name: '', quantity: '1', unit: 'H87', unitPrice: '', vatRate: 19 };
+}
+
+/** "RE-2024-0042" gives "RE-2024-0043"; the year counts only for a first number. */
+export function nextInvoiceNumber(last: string | undefined, year: number): string {
+  const [, before, digits, after] = /^(.*?)(\d+)(\D*)$/s.exec(last ?? '') ?? [];
+  if (!digits) return `RE-${year}-0001`;
+  return before + String(BigInt(digits) + 1n).padStart(digits.length, '0') + after;
+}
+
+/** "1.234,50", "1.000" and "12.5" as people here mean them; 0 for no text, NaN for an unreadable one. */
+export function parseGermanNumber(typed: string): number {
+  const text = typed.replace(/\s/g, '');
+  const isGrouped = text.includes(',') || /^[+-]?[1-9]\d{0,2}(\.\d{3})+$/.test(text);
+  const plain = isGrouped ? text.replaceAll('.', '').replace(',', '.') : text;
+  return /^[+-]?\d{0,15}\.?\d*$/.test(plain) ? Number(plain) : Number.NaN;
+}
+
+/** The texts of a stored record; undefined when it is none. */
+function textsOf(stored: unknown): Record<string, string> | undefined {
+  if (!stored || typeof stored !== 'object') return undefined;
+  return Object.fromEntries(Object.entries(stored).filter(([, value]) => typeof value === 'string'));
+}
+
+export function startInvoiceForm(now = new Date()): InvoiceForm {
+  const stored = Object(readStoredJson(STORAGE_KEY));
+  const seller: DraftParty | undefined = textsOf(stored.seller);
+  const payment: DraftPayment | undefined = textsOf(stored.payment);
+  return {
+    typeCode: '380',
+    number: nextInvoiceNumber(textsOf(stored)?.lastNumber, now.getFullYear()),
+    issueDate: localIsoDate(now),
+    deliveryDate: localIsoDate(now),
+    dueDate: localIsoDate(new Date(now.getTime() + DAYS_TO_PAY_MS)),
+    orderReference: '',
+    buyerReference: '',
+    note: '',
+    seller: { country: 'DE', ...seller },
+    buyer: { country: 'DE' },
+    lines: [newInvoiceLine()],
+    payment: { meansCode: '58', ...(payment ?? { terms: 'Zahlbar innerhalb von 14 Tagen ohne Abzug.' }) },
+    vatCategory: VAT_TREATMENTS.find(({ value }) => value === stored.vatCategory)?.value ?? 'S',
+    format: FORMATS.find(({ value }) => value === stored.format)?.value ?? 'zugferd',
+  };
+}
+
+export function saveInvoiceDefaults({ seller, payment, vatCategory, number, format }: InvoiceForm): void {
+  writeStoredJson(STORAGE_KEY, { seller, payment, vatCategory, lastNumber: number, format });
+}
+
+export function draftOf({ lines, note, format: _, ...form }: InvoiceForm): InvoiceDraft {
+  return {
+    ...form,
+    currency: 'EUR',
+    lines: lines.map((line) => ({
+      ...line,
+      quantity: parseGermanNumber(line.quantity),
+      unitPrice: parseGermanNumber(line.unitPrice),
+    })),
+    notes: [note, VAT_EXEMPTIONS[form.vatCategory]?.text ?? ''],
+  };
+}

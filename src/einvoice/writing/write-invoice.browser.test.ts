@@ -1,0 +1,214 @@
+import { expect, test } from 'vitest';
+import { runJudge } from '../../../scripts/judges/judge.ts';
+import { expectQpdfAccepts, popplerText } from '../../../scripts/judges/pdf-judges.ts';
+import { precheckPdfABytes } from '../../checks/pdfa/precheck.ts';
+import { renderInvoice } from '../invoice-pdf.ts';
+import { parseInvoice } from '../reading/parse-invoice.ts';
+import { checkInvoiceRules } from '../rules/check-rules.ts';
+import { loadSchemaSet } from '../schema/schema-files.ts';
+import { detectSchemaSet } from '../schema/schema-set.ts';
+import { buildInvoice } from './build-invoice.ts';
+import { checkInvoiceDraft, type InvoiceDraft } from './invoice-draft.ts';
+import { INVOICE_TYPES } from './invoice-tables.ts';
+import { writeCiiInvoice } from './write-cii.ts';
+import { writeUblInvoice } from './write-ubl.ts';
+
+const DRAFT: InvoiceDraft = {
+  number: "RE-O'1",
+  typeCode: '380',
+  issueDate: '2026-03-02',
+  dueDate: '2026-03-16',
+  deliveryDate: '2026-03-01',
+  currency: 'EUR',
+  buyerReference: '04011000-12345-34',
+  orderReference: ' ',
+  seller: {
+    name: 'Müller & <Söhne>',
+    street: 'Ringweg 17',
+    postcode: '51147',
+    city: 'Köln',
+    country: 'DE',
+    vatId: 'de 123 456 789',
+    contactName: 'Anna',
+    phone: '0221 123',
+    email: 'a@example.org',
+  },
+  buyer: {
+    name: 'Łukasz',
+    postcode: '1010',
+    city: 'Wien',
+    country: 'AT',
+    vatId: 'ATU12345678',
+    email: 'b@example.org',
+  },
+  lines: [
+    { name: 'Beratung', quantity: 1, unit: 'HUR', unitPrice: 42.5, vatRate: 19 },
+    { name: 'Strom', quantity: 1000, unit: 'H87', unitPrice: 0.2875, vatRate: 7 },
+    { name: 'Solarmodul', quantity: 3, unit: 'H87', unitPrice: 0.335, vatRate: 0 },
+  ],
+  vatCategory: 'S',
+  payment: { meansCode: '58', iban: 'DE89 3704 0044 0532 0130 00', bic: '' },
+  notes: ['Danke!', ''],
+};
+
+const FORMATS = [
+  ['ZUGFeRD', 'EN16931', writeCiiInvoice],
+  ['XRechnung (CII)', 'XRECHNUNG', writeCiiInvoice],
+  ['XRechnung (UBL)', 'XRECHNUNG', writeUblInvoice],
+] as const;
+
+const DRAFTS = INVOICE_TYPES.flatMap(({ value: typeCode }): InvoiceDraft[] => [
+  { ...DRAFT, typeCode },
+  { ...DRAFT, typeCode, vatCategory: 'AE' },
+  {
+    ...DRAFT,
+    typeCode,
+    vatCategory: 'E',
+    deliveryDate: '',
+    seller: { ...DRAFT.seller, vatId: '', taxNumber: '12/345/67890' },
+  },
+]);
+
+const failed = (xml: string) =>
+  checkInvoiceRules(parseInvoice(xml)).flatMap(({ id, ok, level }) => (ok ? [] : level === 'warning' ? `${id}?` : id));
+
+const hasSchemas = (await fetch('/schemas/schemas.json')).headers.get('Content-Type')?.includes('json');
+
+/** All invoices of one schema in one run. */
+async function schemaFindings(invoices: string[]): Promise<string> {
+  const choice = detectSchemaSet(invoices[0])!;
+  const set = await loadSchemaSet(choice.key);
+  const files = Object.fromEntries([
+    ...set.files.map(({ fileName, contents }) => [fileName, contents]),
+    ...invoices.map((xml, index) => [`${index}.xml`, xml]),
+  ]);
+  const names = invoices.map((_, index) => `${index}.xml`);
+  const { status, stderr } = await runJudge(
+    'xmllint',
+    ['--noout', '--schema', choice.main ?? set.main, ...names],
+    files,
+  );
+  return status === 0 ? '' : stderr;
+}
+
+test.for(FORMATS)(
+  '%s: every kind and tax treatment holds against the rules and its schema',
+  async ([, profile, write], { skip }) => {
+    const written = DRAFTS.map((draft) => {
+      expect(checkInvoiceDraft(draft, profile)).toEqual([]);
+      const invoice = buildInvoice(draft, profile);
+      const xml = write(invoice);
+      const { typeCode, dueDate, totals } = invoice;
+      expect(parseInvoice(xml)).toMatchObject({ typeCode, dueDate, totals, seller: { name: DRAFT.seller.name } });
+      // The form has no field for the corrected invoice's number.
+      expect(failed(xml), `${typeCode} ${draft.vatCategory}`).toEqual(
+        typeCode === '384' && profile === 'XRECHNUNG' ? ['BR-DE-26?'] : [],
+      );
+      return xml;
+    });
+    skip(!hasSchemas, 'the schemas could not be fetched');
+    const credits = written.filter((xml) => xml.includes('<ubl:CreditNote '));
+    expect(credits).toHaveLength(write === writeUblInvoice ? 3 : 0);
+    if (credits.length > 0) expect(await schemaFindings(credits)).toBe('');
+    expect(await schemaFindings(written.filter((xml) => !credits.includes(xml)))).toBe('');
+    expect(await schemaFindings([written[0].replace(/<(ram:TypeCode|cbc:IssueDate)>/, '<x/>$&')])).toContain(
+      'fails to validate',
+    );
+  },
+);
+
+test('amounts: VAT by rate, zero-rated lines apart, prices with their decimals', () => {
+  const { taxes, totals, lines } = parseInvoice(writeCiiInvoice(buildInvoice(DRAFT)));
+  expect(taxes.map(({ category, rate, basis, amount }) => [category, rate, basis, amount])).toEqual([
+    ['S', 19, 42.5, 8.08],
+    ['S', 7, 287.5, 20.13],
+    ['Z', 0, 1.01, 0],
+  ]);
+  expect([totals.gross, lines[1].unitPrice]).toEqual([359.22, 0.2875]);
+});
+
+test.each<[Partial<InvoiceDraft>, string[]]>([
+  [{ number: ' ', lines: [] }, ['number', 'lines']],
+  [
+    { lines: [{ ...DRAFT.lines[0], quantity: Number.NaN, unitPrice: Number.NaN }] },
+    ['lines.0.quantity', 'lines.0.unitPrice'],
+  ],
+  [{ lines: [{ ...DRAFT.lines[0], unitPrice: -1 }] }, ['lines.0.unitPrice']],
+  [{ vatCategory: 'AE', buyer: { ...DRAFT.buyer, vatId: '' } }, ['buyer.vatId']],
+  [{ seller: { ...DRAFT.seller, vatId: '123456789', phone: '' } }, ['seller.vatId', 'seller.phone']],
+  [{ dueDate: '', payment: { meansCode: '58', iban: 'DE88 3704 0044 0532 0130 00' } }, ['dueDate', 'payment.iban']],
+])('a draft with problems: %#', (changes, fields) => {
+  expect(checkInvoiceDraft({ ...DRAFT, ...changes }, 'XRECHNUNG').map(({ field }) => field)).toEqual(fields);
+});
+
+const ublOf = (changes: Partial<InvoiceDraft> = {}) =>
+  writeUblInvoice(buildInvoice({ ...DRAFT, ...changes }, 'XRECHNUNG'));
+const INVENTED =
+  '<cac:TaxSubtotal><cbc:TaxableAmount>1000</cbc:TaxableAmount><cbc:TaxAmount>190</cbc:TaxAmount><cac:TaxCategory><cbc:ID>S</cbc:ID><cbc:Percent>19</cbc:Percent></cac:TaxCategory></cac:TaxSubtotal>';
+const DEBIT =
+  '<cbc:PaymentMeansCode>59</cbc:PaymentMeansCode><cac:PaymentMandate><cbc:ID>1</cbc:ID><cac:PayerFinancialAccount><cbc:ID>DE89370400440532013000</cbc:ID></cac:PayerFinancialAccount></cac:PaymentMandate>';
+const PAYEE =
+  '<cac:PayeeParty><cac:PartyIdentification><cbc:ID schemeID="SEPA">DE98ZZZ09999999999</cbc:ID></cac:PartyIdentification></cac:PayeeParty>';
+const MEANS = /<cbc:PaymentMeansCode>58<.*?>/;
+
+test.each([
+  [
+    'VAT that no line has',
+    ublOf({ vatCategory: 'AE' }).replace('<cac:TaxSubtotal>', `${INVENTED}$&`),
+    ['BR-CO-14', 'BR-S-01', 'BR-S-08'],
+  ],
+  [
+    'a basis 90 cents off in CII',
+    writeCiiInvoice(buildInvoice(DRAFT)).replace('BasisAmount>287.50', 'BasisAmount>288.40'),
+    ['BR-CO-17?', 'BR-S-08'],
+  ],
+  ['the same in UBL', ublOf().replace('">287.50</cbc:Taxable', '">288.40</cbc:Taxable'), ['BR-CO-17?', 'BR-S-08?']],
+  [
+    'no type code, no legal names',
+    ublOf().replace(/<cbc:(InvoiceTypeCode|RegistrationName)>.*?<\/cbc:\1>/g, ''),
+    ['BR-04', 'BR-06', 'BR-07'],
+  ],
+  [
+    'an exempt line without a rate',
+    ublOf({ vatCategory: 'E' }).replace(/(ClassifiedTaxCategory>.*?)<cbc:Percent>0<.*?>/, '$1'),
+    ['BR-E-05'],
+  ],
+  ['a VAT id of no country', ublOf().replace('ATU', 'QQU'), ['BR-CO-09']],
+  ['a Greek VAT id', ublOf().replace('ATU', 'EL0'), []],
+  [
+    'reverse charge with a tax number',
+    ublOf({ vatCategory: 'AE', seller: { ...DRAFT.seller, vatId: '', taxNumber: '12/345' } }),
+    [],
+  ],
+  ['neither due date nor terms', ublOf({ dueDate: '' }), ['BR-CO-25?']],
+  ['the creditor id at the payee', ublOf().replace(MEANS, DEBIT).replace('<cac:Delivery>', `${PAYEE}$&`), []],
+  ['a debit that is not SEPA', ublOf().replace('Code>58<', 'Code>49<'), []],
+  ['split payment with tax', ublOf().replaceAll('ID>S<', 'ID>B<'), []],
+  ['newer codes', ublOf({ typeCode: '471', currency: 'CNH' }).replace('Code>58<', 'Code>98<'), ['BR-DE-17?']],
+])('the verdict on %s', (_, xml, expected) => {
+  expect(failed(xml)).toEqual(expected);
+});
+
+test('a ZUGFeRD PDF is PDF/A-3, names its XML and holds it byte for byte', async () => {
+  const invoice = buildInvoice(DRAFT);
+  const xml = new TextEncoder().encode(writeCiiInvoice(invoice));
+  const pdf = await renderInvoice(invoice, xml, 'factur-x.xml', { facturX: 'EN 16931' });
+  const { claim, checks } = await precheckPdfABytes(pdf);
+  expect([claim?.part, checks.filter(({ ok }) => !ok)]).toEqual([3, []]);
+  await expectQpdfAccepts(pdf);
+  expect((await runJudge('pdfdetach', ['-saveall', 'a.pdf'], { 'a.pdf': pdf })).files).toEqual({ 'factur-x.xml': xml });
+  const { stdout } = await runJudge('pdfinfo', ['-meta', 'a.pdf'], { 'a.pdf': pdf });
+  expect(stdout).toMatch(/<fx:ConformanceLevel[^>]*>EN 16931</);
+  expect(stdout.match(/<pdfaExtension:schemas/g)).toHaveLength(1);
+  expect(await popplerText(pdf)).toMatch(/0,2875\s€/);
+});
+
+test('a received invoice keeps a very long text and a file name with a bracket', async () => {
+  const invoice = buildInvoice({ ...DRAFT, lines: [{ ...DRAFT.lines[0], name: 'Wort '.repeat(600) }] });
+  const xml = new TextEncoder().encode(writeCiiInvoice(invoice));
+  const pdf = await renderInvoice(invoice, xml, 'Rechnung 5).xml');
+  expect((await popplerText(pdf)).match(/Wort/g)).toHaveLength(600);
+  expect((await runJudge('pdfdetach', ['-saveall', 'a.pdf'], { 'a.pdf': pdf })).files).toEqual({
+    'Rechnung 5).xml': xml,
+  });
+});
