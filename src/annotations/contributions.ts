@@ -3,7 +3,18 @@
 import type { Contributions } from '../workspace/tools/contributions.ts';
 
 export const annotations: Contributions = {
-  panels: { comment: async () => (await import('./comments/tools/comment-tools-panel.tsx')).CommentToolsPanel },
-  sidebarPanels: { comments: async () => (await import('./comments/list/comments-panel.tsx')).CommentsPanel },
+  panels: {
+    comment: async () => (await import('./comments/tools/comment-tools-panel.tsx')).CommentToolsPanel,
+    measure: async () => (await import('./measuring/measure-panel.tsx')).MeasurePanel,
+  },
+  sidebarPanels: {
+    comments: async () => (await import('./comments/list/comments-panel.tsx')).CommentsPanel,
+    outline: async () => (await import('./bookmarks/bookmarks-panel.tsx')).BookmarksPanel,
+    attachments: async () => (await import('./attachments/attachments-panel.tsx')).AttachmentsPanel,
+    elements: async () => (await import('./elements/elements-panel.tsx')).ElementsPanel,
+    layers: async () => (await import('./layers/layers-panel.tsx')).LayersPanel,
+  },
+  editSections: { links: async () => (await import('./links/links-section.tsx')).LinksSection },
+  everyViewParts: [async () => (await import('./attachments/page-attachments.ts')).PageAttachments],
   converters: { textBoxes: async () => (await import('./comments/tools/complete-text-boxes.ts')).completeTextBoxes },
 };

@@ -20,6 +20,7 @@ import { embedStandardFont } from '../../pdf/fonts/standard-fonts.ts';
 import { type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
 import { boundingRect, growRect } from '../../pdf/geometry/rect.ts';
 import { nameAt } from '../../pdf/objects/dict-entries.ts';
+import { MEASURE_KINDS } from '../measuring/measuring.ts';
 import { colorAt, numbersOf, opacityOf, pointsOf, setEntries, textOf } from './annotation-entries.ts';
 import { BLACK, path, penOf, ROUND_CAPS, setAppearance, textAt, turnedAt, WHITE } from './drawing.ts';
 
@@ -27,7 +28,7 @@ const LABEL_SIZE = 9;
 const AREA_OPACITY = 0.12;
 
 export function isMeasurement(annot: PDFDict): boolean {
-  return ['LineDimension', 'PolyLineDimension', 'PolygonDimension'].includes(nameAt(annot, 'IT') ?? '');
+  return MEASURE_KINDS.has(nameAt(annot, 'IT'));
 }
 
 const directionOf = ([start, end]: Point[]) => (Math.atan2(end[1] - start[1], end[0] - start[0]) * 180) / Math.PI;

@@ -45,7 +45,7 @@ export function addComment(documentId: string, pageNumber: number, point: Point,
 }
 
 /** `change` gives false or null when the comment is gone, or is stored so that no id addresses it. */
-function changeComment(documentId: string, label: string, change: (doc: PDFDocument) => unknown) {
+export function changeComment(documentId: string, label: string, change: (doc: PDFDocument) => unknown) {
   return editComments(documentId, label, async (doc) => {
     if (!(await change(doc))) throw new Error('Der Kommentar ist nicht mehr da oder lässt sich nicht ändern.');
   });

@@ -47,12 +47,14 @@ export function addressesOfDocument(proxy: PDFDocumentProxy, walk?: PageWalk): P
 
 const overlap = (a: Rect, b: Rect) => a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3];
 
+export function unlinkedAddresses(doc: PDFDocument, addresses: readonly PageAddress[]): PageAddress[] {
+  const existing = groupBy(listLinks(doc), ({ page }) => page);
+  return addresses.filter(({ page, address }) => !existing.get(page)?.some(({ rect }) => overlap(rect, address.rect)));
+}
+
 /** Gives the number of links added. */
 export function addAutoLinks(doc: PDFDocument, addresses: readonly PageAddress[]): number {
-  const existing = groupBy(listLinks(doc), ({ page }) => page);
-  const unlinked = addresses.filter(
-    ({ page, address }) => !existing.get(page)?.some(({ rect }) => overlap(rect, address.rect)),
-  );
+  const unlinked = unlinkedAddresses(doc, addresses);
   for (const { page, address } of unlinked) {
     addLink(doc, page, address.rect, { kind: 'uri', uri: address.uri }, address.quads);
   }

@@ -1,6 +1,7 @@
 /** What the selection bar and the menu on the page offer of other tools. Each entry imports its code when first used. */
 
 import type { ComponentType } from 'react';
+import { latePart } from '../../ui/late-view.tsx';
 import type { PageQuads } from '../../viewer/selection/selection-quads.ts';
 
 export type MarkupKind = 'Highlight' | 'Underline' | 'StrikeOut';
@@ -26,4 +27,5 @@ export const selectionTools: Partial<SelectionTools> = {
   addComment: async (...call) => (await import('../../annotations/comments/comment-commands.ts')).addComment(...call),
   markForRedaction: async (...call) =>
     (await import('../../protection/redaction/panel/mark-commands.ts')).markForRedaction(...call),
+  LinkDialog: latePart(async () => (await import('../../annotations/links/link-dialog.tsx')).SelectionLinkDialog),
 };

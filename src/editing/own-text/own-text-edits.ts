@@ -57,6 +57,8 @@ export function addLetters(
   });
 }
 
+export const TEXT_IS_GONE = 'Der Text steht nicht mehr auf der Seite.';
+
 /** Ids are unique on their page only. A text that is gone can't be changed, and the person hears of it. */
 export function changeText(
   documentId: string,
@@ -67,7 +69,7 @@ export function changeText(
   const label = changes.text !== undefined && !changes.text.trim() ? 'Text löschen' : 'Text ändern';
   return editDocument(documentId, label, async (document) => {
     if (!(await updateOwnText(document, page - 1, id, changes))) {
-      throw new Error('Der Text steht nicht mehr auf der Seite.');
+      throw new Error(TEXT_IS_GONE);
     }
   });
 }

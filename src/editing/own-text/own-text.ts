@@ -4,6 +4,7 @@
  */
 
 import { type PDFDocument, PDFName, PDFOperator, PDFOperatorNames } from '@cantoo/pdf-lib';
+import { indexOfText } from '../../formats/bytes.ts';
 import type { ContentOperand } from '../../pdf/content/content-lexer.ts';
 import { parseContentOps } from '../../pdf/content/content-ops.ts';
 import { formatPdfNumber, serializeOperand } from '../../pdf/content/content-write.ts';
@@ -132,6 +133,8 @@ function writeProperties({ id, text, x, y, style, angle, layout, runs }: Omit<Ow
 /** The own texts of one page (0-based), in the order in which they end in its content. */
 export function readOwnTexts(document: PDFDocument, pageIndex: number): OwnTextSpan[] {
   const content = readPageContent(document, document.getPage(pageIndex));
+  // Most pages have none, and searching is far quicker than parsing.
+  if (indexOfText(content, OWN_TEXT_MARK) < 0) return [];
   const spans = findMarkedSpans(parseContentOps(content), (properties) => readProperties(properties, pageIndex + 1));
   return spans.map(({ value, start, end }) => ({ ...value, start, end }));
 }

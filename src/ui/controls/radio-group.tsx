@@ -18,6 +18,8 @@ interface RadioGroupProps<Option extends RadioOption<unknown>> {
   /** None is marked when it isn't among the options. */
   value: Option['value'] | null | undefined;
   onChange: (value: Option['value']) => void;
+  /** A press on the option that is chosen already. */
+  onRepeat?: () => void;
   options: readonly Option[];
   disabled?: boolean;
   /** Lays the options out; by default one below the other. */
@@ -60,6 +62,7 @@ export function RadioGroup<Option extends RadioOption<string | number | boolean>
           key={String(option.value)}
           value={option.value}
           disabled={option.disabled}
+          onClick={option.value === value ? props.onRepeat : undefined}
           aria-label={option.label}
           aria-describedby={option.hint && !renderOption ? `${id}${index}` : undefined}
           aria-description={renderOption && typeof option.hint === 'string' ? option.hint : undefined}

@@ -10,10 +10,12 @@ interface SidePanelProps {
   onClose: () => void;
   /** Controls in the header, before the close button. */
   actions?: ReactNode;
+  /** Stays below the content. */
+  footer?: ReactNode;
   children?: ReactNode;
 }
 
-export function SidePanel({ title, onClose, actions, children }: SidePanelProps) {
+export function SidePanel({ title, onClose, actions, footer, children }: SidePanelProps) {
   const titleId = useId();
   return (
     <section
@@ -30,6 +32,7 @@ export function SidePanel({ title, onClose, actions, children }: SidePanelProps)
         </IconButton>
       </header>
       <ScrollArea styleClass="relative">{children}</ScrollArea>
+      {footer}
     </section>
   );
 }

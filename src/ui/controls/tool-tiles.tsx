@@ -9,6 +9,8 @@ interface ToolTilesProps<Id> {
   tools: readonly { id: Id; label: string; icon: LucideIcon }[];
   value: Id | null;
   onChange: (id: Id) => void;
+  /** A press on the tool in hand. */
+  onRepeat?: () => void;
 }
 
 export function ToolTiles<Id extends string>({ tools, ...group }: ToolTilesProps<Id>) {

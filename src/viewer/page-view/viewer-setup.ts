@@ -2,7 +2,14 @@
 
 // The viewer takes the engine's core from the global that this import sets: it has to come first.
 import 'pdfjs-dist';
-import { EventBus, GenericL10n, LinkTarget, PDFLinkService, PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs';
+import {
+  type DownloadManager,
+  EventBus,
+  GenericL10n,
+  LinkTarget,
+  PDFLinkService,
+  PDFViewer,
+} from 'pdfjs-dist/web/pdf_viewer.mjs';
 import { RENDER_ASSETS_PATH } from '../../pdf/render-document.ts';
 import { EDITOR_MODE_NONE } from '../engine-codes.ts';
 import type { ViewerEntry } from '../registry.ts';
@@ -17,6 +24,13 @@ const ANNOTATION_MODE_FORMS = 2;
 /** CSS pixels. */
 const NARROW = 480;
 const NAMES_WAIT_MS = 150;
+
+/** All that the engine wants of a download manager is to hand out the file behind an icon or a link on the page. */
+function attachmentAnnouncer(eventBus: EventBus): DownloadManager {
+  const openOrDownloadData = (bytes: Uint8Array, filename: string) =>
+    eventBus.dispatch('attachmentasked', { bytes, filename });
+  return { openOrDownloadData } as DownloadManager;
+}
 
 /** Keeps the texts of the elements it was connected to up to date. */
 interface ConnectedTexts {
@@ -71,6 +85,7 @@ export function createViewer(container: HTMLDivElement, pages: HTMLDivElement, s
     eventBus,
     linkService,
     findController: find,
+    downloadManager: attachmentAnnouncer(eventBus),
     l10n,
     annotationMode: ANNOTATION_MODE_FORMS,
     annotationEditorMode: EDITOR_MODE_NONE,

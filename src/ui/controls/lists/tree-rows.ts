@@ -30,6 +30,22 @@ export function treeRows<Node>(nodes: readonly Node[], shape: TreeShape<Node>, a
   });
 }
 
+/** The keys of the nodes that a path passes, as far as it leads. */
+export function keysAlong<Node>(
+  nodes: readonly Node[],
+  path: readonly number[],
+  { childrenOf, keyOf }: Omit<TreeShape<Node>, 'isExpanded'>,
+): string[] {
+  const keys: string[] = [];
+  let level = nodes;
+  for (const index of path) {
+    if (index >= level.length) break;
+    keys.push(keyOf(level[index], path.slice(0, keys.length + 1)));
+    level = childrenOf(level[index]) ?? [];
+  }
+  return keys;
+}
+
 /** The row that a key leads to from row `index`, "toggle" when it opens or closes that row, nothing for other keys. */
 export function treeStep(rows: readonly TreeRow<unknown>[], index: number, key: string): number | 'toggle' | undefined {
   const { expanded, path } = rows[index];

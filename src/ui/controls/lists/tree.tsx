@@ -3,7 +3,7 @@
 import { ChevronRight } from 'lucide-react';
 import { type KeyboardEvent, type ReactNode, useState } from 'react';
 import { classes } from '../classes.ts';
-import { type TreeRow, treeRows, treeStep } from './tree-rows.ts';
+import { keysAlong, type TreeRow, treeRows, treeStep } from './tree-rows.ts';
 import { VirtualList } from './virtual-list.tsx';
 
 /** Pixels. */
@@ -21,8 +21,10 @@ interface TreeProps<Node> {
   startsExpanded?: (node: Node, path: number[]) => boolean;
   /** Enter or the space bar on a row. Clicks belong to the controls in the row. */
   onActivate?: (node: Node, path: number[]) => void;
+  /** Whenever this is another path, the tree opens down to its row and gives that the focus. */
+  reveal?: readonly number[];
   /** What stands beside the arrow, in a flex row. `group-hover/row:` and `group-focus-within/row:` follow the row. */
-  children: (node: Node, path: number[]) => ReactNode;
+  children: (node: Node, path: number[], siblings: number) => ReactNode;
 }
 
 export function Tree<Node>(props: TreeProps<Node>) {
@@ -30,6 +32,14 @@ export function Tree<Node>(props: TreeProps<Node>) {
   const [toggled, setToggled] = useState<ReadonlyMap<string, boolean>>(new Map());
   /** `byKey`: the arrow keys led here, so the row takes the focus as soon as it exists. */
   const [active, setActive] = useState<{ key: string; byKey?: boolean }>();
+
+  const [revealed, setRevealed] = useState<readonly number[]>();
+  if (props.reveal && props.reveal !== revealed) {
+    const keys = keysAlong(nodes, props.reveal, { childrenOf, keyOf });
+    setRevealed(props.reveal);
+    setToggled(new Map([...toggled, ...keys.slice(0, -1).map((key) => [key, true] as const)]));
+    if (keys.length > 0) setActive({ key: keys.at(-1)!, byKey: true });
+  }
 
   const rows = treeRows(nodes, {
     childrenOf,
@@ -56,7 +66,7 @@ export function Tree<Node>(props: TreeProps<Node>) {
 
   const takeFocus = (element: HTMLElement | null) => {
     if (!element) return;
-    element.focus();
+    if (!element.contains(document.activeElement)) element.focus();
     setActive((now) => now && { key: now.key });
   };
 
@@ -95,7 +105,7 @@ export function Tree<Node>(props: TreeProps<Node>) {
           >
             <ChevronRight aria-hidden className={classes('size-4 transition', row.expanded && 'rotate-90')} />
           </button>
-          {children(row.node, row.path)}
+          {children(row.node, row.path, row.siblings)}
         </div>
       )}
     </VirtualList>

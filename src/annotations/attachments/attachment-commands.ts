@@ -1,0 +1,42 @@
+/** Attaches files to the open document, hands them out and removes them. */
+
+import { attachFile, detachFile } from '../../pdf/attachments/embedded-files.ts';
+import { mimeTypeFor } from '../../pdf/attachments/mime-types.ts';
+import { errorMessage } from '../../ui/error-message.ts';
+import { notify } from '../../ui/notify.ts';
+import { editDocument } from '../../workspace/documents/edit-document.ts';
+import { downloadBytes, readFileBytes } from '../../workspace/files/files.ts';
+import { openDocumentBytes } from '../../workspace/files/open-document.ts';
+import { pickFiles } from '../../workspace/files/pick-files.ts';
+
+export async function attachChosenFiles(documentId: string): Promise<void> {
+  const picked = await pickFiles({ kinds: [] });
+  if (picked.length === 0) return;
+  await editDocument(documentId, picked.length === 1 ? 'Datei anhängen' : 'Dateien anhängen', async (doc) => {
+    for (const { file } of picked) attachFile(doc, file.name, await readFileBytes(file));
+  });
+}
+
+export function removeAttachment(documentId: string, id: string) {
+  return editDocument(documentId, 'Anlage entfernen', (doc) => detachFile(doc, id));
+}
+
+export const isPdfName = (filename: string): boolean => /\.pdf$/i.test(filename);
+
+type Content = Uint8Array | Promise<Uint8Array>;
+
+export async function openAttachment(filename: string, content: Content): Promise<void> {
+  try {
+    await openDocumentBytes(filename, await content);
+  } catch (error) {
+    notify.error(`„${filename}“ lässt sich nicht öffnen. ${errorMessage(error)}`);
+  }
+}
+
+export async function saveAttachment(filename: string, content: Content): Promise<void> {
+  try {
+    downloadBytes(filename, await content, mimeTypeFor(filename));
+  } catch (error) {
+    notify.error(`„${filename}“ lässt sich nicht speichern. ${errorMessage(error)}`);
+  }
+}

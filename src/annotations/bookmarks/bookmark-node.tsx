@@ -1,0 +1,133 @@
+/** What stands in a row of the bookmark tree: the title with its menu, or the field that renames it. */
+
+import { ArrowDown, ArrowUp, Ellipsis, IndentDecrease, IndentIncrease, Pencil, Trash2 } from 'lucide-react';
+import { useRef } from 'react';
+import { classes } from '../../ui/controls/classes.ts';
+import { IconButton } from '../../ui/controls/icon-button.tsx';
+import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '../../ui/controls/menu.tsx';
+import { TextInput } from '../../ui/controls/text-input.tsx';
+import type { BookmarkChange } from './bookmark-commands.ts';
+import type { Bookmark } from './list-bookmarks.ts';
+import {
+  indentOutlineNode,
+  moveOutlineNode,
+  type OutlinePath,
+  outdentOutlineNode,
+  removeOutlineNode,
+} from './outline-edits.ts';
+
+const up: BookmarkChange = (nodes, path) => moveOutlineNode(nodes, path, -1);
+const down: BookmarkChange = (nodes, path) => moveOutlineNode(nodes, path, 1);
+
+/** `notFor`: where a node has to stand for the move to lead nowhere. */
+const MOVES = [
+  { label: 'Nach oben', Icon: ArrowUp, step: 'Lesezeichen verschieben', change: up, notFor: 'first' },
+  { label: 'Nach unten', Icon: ArrowDown, step: 'Lesezeichen verschieben', change: down, notFor: 'last' },
+  {
+    label: 'Einrücken',
+    Icon: IndentIncrease,
+    step: 'Lesezeichen einrücken',
+    change: indentOutlineNode,
+    notFor: 'first',
+  },
+  {
+    label: 'Ausrücken',
+    Icon: IndentDecrease,
+    step: 'Lesezeichen ausrücken',
+    change: outdentOutlineNode,
+    notFor: 'top',
+  },
+] as const;
+
+interface BookmarkNodeProps {
+  node: Bookmark;
+  path: OutlinePath;
+  /** How many nodes its level has, itself included. */
+  siblings: number;
+  /** The tree may be older than the document. */
+  isStale: boolean;
+  onFollow: () => void;
+  onRename: () => void;
+  onEdit: (label: string, change: BookmarkChange) => void;
+}
+
+export function BookmarkNode({ node, path, siblings, isStale, onFollow, onRename, onEdit }: BookmarkNodeProps) {
+  const { title, bold, italic } = node;
+  const stands = { first: path.at(-1) === 0, last: path.at(-1) === siblings - 1, top: path.length === 1 };
+  return (
+    <>
+      <button
+        type="button"
+        tabIndex={-1}
+        title={title}
+        onClick={onFollow}
+        onDoubleClick={onRename}
+        className={classes('h-8 min-w-0 flex-1 truncate text-left', bold && 'font-semibold', italic && 'italic')}
+      >
+        {title}
+      </button>
+      <Menu>
+        <MenuTrigger>
+          <IconButton
+            size="sm"
+            label={`Lesezeichen „${title}“ bearbeiten`}
+            styleClass="invisible group-focus-within/row:visible group-hover/row:visible aria-expanded:visible pointer-coarse:visible"
+          >
+            <Ellipsis aria-hidden />
+          </IconButton>
+        </MenuTrigger>
+        <MenuContent>
+          <MenuItem icon={<Pencil aria-hidden />} disabled={isStale} onSelect={onRename}>
+            Umbenennen
+          </MenuItem>
+          {MOVES.map(({ label, Icon, step, change, notFor }) => (
+            <MenuItem
+              key={label}
+              icon={<Icon aria-hidden />}
+              disabled={isStale || stands[notFor]}
+              onSelect={() => onEdit(step, change)}
+            >
+              {label}
+            </MenuItem>
+          ))}
+          <MenuSeparator />
+          <MenuItem
+            danger
+            icon={<Trash2 aria-hidden />}
+            disabled={isStale}
+            onSelect={() => onEdit('Lesezeichen löschen', removeOutlineNode)}
+          >
+            Löschen
+          </MenuItem>
+        </MenuContent>
+      </Menu>
+    </>
+  );
+}
+
+/** Ends once: with the new title, or without one when it stays. */
+export function BookmarkTitleInput({ title, onEnd }: { title: string; onEnd: (title?: string) => void }) {
+  const isEnded = useRef(false);
+  const end = (typed: string) => {
+    if (isEnded.current) return;
+    isEnded.current = true;
+    const text = typed.trim();
+    onEnd(text && typed !== title && text !== title ? text : undefined);
+  };
+  return (
+    <TextInput
+      aria-label="Titel des Lesezeichens"
+      autoFocus
+      defaultValue={title}
+      styleClass="h-8! px-2!"
+      onFocus={({ target }) => target.select()}
+      onBlur={({ target }) => end(target.value)}
+      onKeyDown={(event) => {
+        if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+        event.stopPropagation();
+        end(event.key === 'Enter' ? event.currentTarget.value : title);
+        event.currentTarget.closest<HTMLElement>('[role="treeitem"]')?.focus();
+      }}
+    />
+  );
+}

@@ -1,0 +1,123 @@
+/** The sidebar's tree of bookmarks. */
+
+import { Bookmark as BookmarkIcon, Ellipsis, Heading, Plus } from 'lucide-react';
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { useState } from 'react';
+import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
+import { EmptyState } from '../../ui/controls/empty-state.tsx';
+import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { IconButton } from '../../ui/controls/icon-button.tsx';
+import { Tree } from '../../ui/controls/lists/tree.tsx';
+import { Menu, MenuContent, MenuItem, MenuTrigger } from '../../ui/controls/menu.tsx';
+import { SidePanel } from '../../ui/controls/side-panel.tsx';
+import { useLoaded } from '../../ui/use-loaded.ts';
+import { getDocument, showPanel } from '../../workspace/documents/document-store.ts';
+import type { DocumentProps } from '../../workspace/tools/contributions.ts';
+import {
+  addBookmark,
+  type BookmarkChange,
+  bookmarkHeadings,
+  editBookmark,
+  followBookmark,
+} from './bookmark-commands.ts';
+import { BookmarkNode, BookmarkTitleInput } from './bookmark-node.tsx';
+import { type Bookmark, listBookmarks } from './list-bookmarks.ts';
+import type { OutlinePath } from './outline-edits.ts';
+
+/** A row of one version of the document: in another, the same path may lead to another bookmark. */
+interface Place {
+  proxy: PDFDocumentProxy | undefined;
+  path: OutlinePath;
+}
+
+const startsExpanded = ({ children }: Bookmark, path: OutlinePath) => path.length === 1 && children.length < 12;
+
+export function BookmarksPanel({ doc }: DocumentProps) {
+  const { id, proxy, busy } = doc;
+  const read = async () => ({ proxy, nodes: await listBookmarks(proxy) });
+  const { value: outline, loading, error } = useLoaded(read, [proxy], { keep: true });
+  const [edited, setEdited] = useState<Place>();
+  const [renaming, setRenaming] = useState<Place>();
+  const pathIn = (place?: Place) => (place?.proxy === outline?.proxy ? place?.path : undefined);
+
+  const goOnAt = (path: OutlinePath | undefined) => {
+    const place = path && { proxy: getDocument(id)?.proxy, path };
+    if (place) setEdited(place);
+    return place;
+  };
+  const add = async () => setRenaming(goOnAt(await addBookmark(id)));
+
+  const row = (node: Bookmark, path: OutlinePath, siblings: number) => {
+    const edit = async (label: string, change: BookmarkChange) =>
+      goOnAt(await editBookmark(id, label, node, path, change));
+    const rename = (title?: string) => {
+      setRenaming(undefined);
+      if (title === undefined) return;
+      void edit('Lesezeichen umbenennen', (_nodes, _path, stored) => {
+        stored.title = title;
+        return path;
+      });
+    };
+    if (pathIn(renaming)?.join('.') === path.join('.')) return <BookmarkTitleInput title={node.title} onEnd={rename} />;
+    return (
+      <BookmarkNode
+        node={node}
+        path={path}
+        siblings={siblings}
+        isStale={loading || !!busy}
+        onFollow={() => followBookmark(id, node)}
+        onRename={() => setRenaming({ proxy, path })}
+        onEdit={edit}
+      />
+    );
+  };
+
+  // The pages of a dynamic form aren't pages of the file.
+  const actions = !proxy.isPureXfa && (
+    <>
+      <IconButton size="sm" label="Lesezeichen hinzufügen" onClick={add}>
+        <Plus aria-hidden />
+      </IconButton>
+      <Menu>
+        <MenuTrigger>
+          <IconButton size="sm" label="Weitere Aktionen">
+            <Ellipsis aria-hidden />
+          </IconButton>
+        </MenuTrigger>
+        <MenuContent>
+          <MenuItem icon={<Heading aria-hidden />} onSelect={() => void bookmarkHeadings(id)}>
+            Aus Überschriften erzeugen
+          </MenuItem>
+        </MenuContent>
+      </Menu>
+    </>
+  );
+
+  return (
+    <SidePanel title="Lesezeichen" onClose={() => showPanel(id, null)} actions={actions}>
+      {error && <ErrorLine styleClass="p-4">Die Lesezeichen dieses Dokuments lassen sich nicht lesen.</ErrorLine>}
+      {outline?.nodes.length === 0 && (
+        <EmptyState icon={<BookmarkIcon aria-hidden />} title="Keine Lesezeichen">
+          {proxy.isPureXfa
+            ? ONLY_FIELDS
+            : 'Mit Plus legst du ein Lesezeichen für die aktuelle Seite an, über das Menü auch alle aus den Überschriften.'}
+        </EmptyState>
+      )}
+      {!!outline?.nodes.length && (
+        <div className="p-2">
+          <Tree
+            label="Lesezeichen"
+            nodes={outline.nodes}
+            childrenOf={({ children }) => children}
+            keyOf={({ key }) => key}
+            startsExpanded={startsExpanded}
+            reveal={pathIn(edited)}
+            onActivate={(node) => followBookmark(id, node)}
+          >
+            {row}
+          </Tree>
+        </div>
+      )}
+    </SidePanel>
+  );
+}

@@ -1,0 +1,32 @@
+/** A row of a panel's list: what it is in two lines, and buttons for what can be done with it. */
+
+import type { ReactNode } from 'react';
+
+interface EntryRowProps {
+  icon?: ReactNode;
+  title: string;
+  detail?: string;
+  /** Makes the text a button. */
+  onShow?: () => void;
+  children: ReactNode;
+}
+
+export function EntryRow({ icon, title, detail, onShow, children }: EntryRowProps) {
+  const Text = onShow ? 'button' : 'div';
+  return (
+    <div className="flex items-center rounded-field pr-1 hover:bg-hover">
+      {icon && <span className="pl-2 text-muted [&_svg]:size-4.5">{icon}</span>}
+      <Text type={onShow && 'button'} onClick={onShow} className="min-w-0 flex-1 rounded-field px-2 py-1.5 text-left">
+        <span title={title} className="block truncate text-label font-semibold">
+          {title}
+        </span>
+        {detail && (
+          <span title={detail} className="block truncate text-caption text-muted">
+            {detail}
+          </span>
+        )}
+      </Text>
+      {children}
+    </div>
+  );
+}

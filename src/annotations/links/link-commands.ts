@@ -1,0 +1,56 @@
+/** Undoable steps that add, change and remove links. */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { pdfDocumentCache } from '../../pdf/document-cache.ts';
+import { boundingRect } from '../../pdf/geometry/rect.ts';
+import { notify } from '../../ui/notify.ts';
+import type { PageQuads } from '../../viewer/selection/selection-quads.ts';
+import { editDocument } from '../../workspace/documents/edit-document.ts';
+import { pointsOf } from '../appearances/annotation-entries.ts';
+import { searchDocument } from '../search-document.ts';
+import { addLink, isLinkInPlace, type LinkInfo, type LinkTarget, removeLink, setLinkTarget } from './links.ts';
+import { addAutoLinks, addressesOfDocument, unlinkedAddresses } from './web-addresses.ts';
+
+export function linkArea(documentId: string, pageIndex: number, rect: readonly number[], target: LinkTarget) {
+  return editDocument(documentId, 'Link einfügen', (doc) => addLink(doc, pageIndex, rect, target));
+}
+
+/** One link for each page of the selection. */
+export function linkSelection(documentId: string, parts: readonly PageQuads[], target: LinkTarget) {
+  return editDocument(documentId, 'Link einfügen', (doc) => {
+    for (const { page, quads } of parts) {
+      addLink(doc, page - 1, boundingRect(pointsOf(quads.flat())), target, quads.flat());
+    }
+  });
+}
+
+function editLink(documentId: string, label: string, link: LinkInfo, change: (doc: PDFDocument) => void) {
+  return editDocument(documentId, label, (doc) => {
+    if (!isLinkInPlace(doc, link)) throw new Error('Der Link ist nicht mehr an seiner Stelle.');
+    change(doc);
+  });
+}
+
+export function retargetLink(documentId: string, label: string, link: LinkInfo, target: LinkTarget) {
+  return editLink(documentId, label, link, (doc) => setLinkTarget(doc, link.page, link.index, target));
+}
+
+export function deleteLink(documentId: string, label: string, link: LinkInfo) {
+  return editLink(documentId, label, link, (doc) => removeLink(doc, link.page, link.index));
+}
+
+export async function linkAddresses(documentId: string): Promise<void> {
+  // Where all are linked already, the document stays as it is, signatures included.
+  const addresses = await searchDocument(documentId, 'Adressen suchen', async ({ proxy, bytes, password }, walk) => {
+    const found = await addressesOfDocument(proxy, walk);
+    return found.length > 0 ? unlinkedAddresses(await pdfDocumentCache(bytes, password), found) : found;
+  });
+  if (!addresses) return;
+  let added = 0;
+  const link = (doc: PDFDocument) => {
+    added = addAutoLinks(doc, addresses);
+  };
+  if (addresses.length > 0 && !(await editDocument(documentId, 'Adressen verlinken', link))) return;
+  if (added === 0) notify.info('Keine Web- oder E-Mail-Adressen ohne Link gefunden.');
+  else notify.info(added === 1 ? 'Ein Link angelegt.' : `${added} Links angelegt.`);
+}

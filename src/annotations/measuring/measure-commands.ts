@@ -1,0 +1,58 @@
+/** The scale of each open document, and the requests for points that measure or calibrate. */
+
+import { createStore } from '../../ui/create-store.ts';
+import { setPlacementMode } from '../../viewer/placing/placement-mode.ts';
+import { editDocument } from '../../workspace/documents/edit-document.ts';
+import { addMeasurementAnnotation, type ListedMeasurement, removeMeasurement } from './measurement-annotations.ts';
+import { DEFAULT_SCALE, MEASURE_TOOLS, type MeasureKind, type MeasureScale, measure, pathLength } from './measuring.ts';
+
+const PREVIEW_COLOR = '#B8243C';
+const PREVIEWS = { distance: 'line', perimeter: 'polyline', area: 'polygon' } as const;
+
+interface MeasureScaleState {
+  /** Only for as long as the program runs. */
+  byDoc: Record<string, MeasureScale>;
+  set: (documentId: string, scale: MeasureScale) => void;
+}
+
+export const measureScaleStore = createStore<MeasureScaleState>((set) => ({
+  byDoc: {},
+  set: (documentId, scale) => set(({ byDoc }) => ({ byDoc: { ...byDoc, [documentId]: scale } })),
+}));
+
+export function startMeasuring(documentId: string, kind: MeasureKind): void {
+  const { label, hint } = MEASURE_TOOLS[kind];
+  const scaleNow = () => measureScaleStore.getState().byDoc[documentId] ?? DEFAULT_SCALE;
+  setPlacementMode(documentId, {
+    mode: kind === 'distance' ? 'drag' : 'points',
+    preview: PREVIEWS[kind],
+    color: PREVIEW_COLOR,
+    sticky: true,
+    hint,
+    readout: (points) => measure(kind, points, scaleNow()).label,
+    onPlace: async ({ page, click, start, end, points = [start, end] }) => {
+      if (kind === 'distance' && click) return;
+      const scale = scaleNow();
+      await editDocument(documentId, `${label} messen`, (doc) =>
+        addMeasurementAnnotation(doc, page - 1, measure(kind, points, scale), scale),
+      );
+    },
+  });
+}
+
+/** `onDrawn` gets the length of the line in points. */
+export function startCalibrating(documentId: string, onDrawn: (length: number) => void): void {
+  setPlacementMode(documentId, {
+    mode: 'drag',
+    preview: 'line',
+    color: PREVIEW_COLOR,
+    hint: 'Eine Strecke bekannter Länge nachziehen, etwa eine Bemaßung.',
+    onPlace: ({ click, start, end }) => {
+      if (!click) onDrawn(pathLength([start, end]));
+    },
+  });
+}
+
+export function deleteMeasurement(documentId: string, measurement: ListedMeasurement) {
+  return editDocument(documentId, 'Messung löschen', (doc) => removeMeasurement(doc, measurement));
+}

@@ -1,0 +1,139 @@
+/** The measuring tool: the scale, the three ways to measure, and the measurements of the document. */
+
+import { Pentagon, Ruler, RulerDimensionLine, Trash2, Waypoints } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
+import { Button } from '../../ui/controls/button.tsx';
+import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { IconButton } from '../../ui/controls/icon-button.tsx';
+import { VirtualList } from '../../ui/controls/lists/virtual-list.tsx';
+import { PanelSection } from '../../ui/controls/panel-section.tsx';
+import { TextInput } from '../../ui/controls/text-input.tsx';
+import { ToolTiles } from '../../ui/controls/tool-tiles.tsx';
+import { setPlacementMode } from '../../viewer/placing/placement-mode.ts';
+import { goToPage } from '../../viewer/view-commands.ts';
+import type { DocumentProps } from '../../workspace/tools/contributions.ts';
+import { EntryRow } from '../entry-row.tsx';
+import { useDocumentList } from '../use-document-list.ts';
+import { CalibrateScaleDialog, UnitSelect } from './calibrate-scale-dialog.tsx';
+import { deleteMeasurement, measureScaleStore, startCalibrating, startMeasuring } from './measure-commands.ts';
+import { listMeasurements } from './measurement-annotations.ts';
+import {
+  DEFAULT_SCALE,
+  formatRatio,
+  formatScale,
+  MEASURE_TOOLS,
+  type MeasureKind,
+  type MeasureScale,
+  parseRatio,
+} from './measuring.ts';
+
+const TILES = [
+  { id: 'distance', label: MEASURE_TOOLS.distance.label, icon: Ruler },
+  { id: 'perimeter', label: MEASURE_TOOLS.perimeter.label, icon: Waypoints },
+  { id: 'area', label: MEASURE_TOOLS.area.label, icon: Pentagon },
+] as const;
+
+export function MeasurePanel({ doc }: DocumentProps) {
+  if (doc.proxy.isPureXfa) return <p className="p-4 text-label text-muted">{ONLY_FIELDS}</p>;
+  return <Measuring key={doc.id} doc={doc} />;
+}
+
+function Measuring({ doc }: DocumentProps) {
+  const { id } = doc;
+  const scale = measureScaleStore(({ byDoc }) => byDoc[id] ?? DEFAULT_SCALE);
+  const setScale = (next: MeasureScale) => measureScaleStore.getState().set(id, next);
+  const [ratioText, setRatioText] = useState(formatRatio(scale.ratio));
+  const [tool, setTool] = useState<MeasureKind | null>(null);
+  const [drawnLength, setDrawnLength] = useState<number>();
+  useEffect(() => () => setPlacementMode(id, null), [id]);
+
+  const typeRatio = (text: string) => {
+    setRatioText(text);
+    const ratio = parseRatio(text);
+    if (ratio) setScale({ ...scale, ratio });
+  };
+  const choose = (kind: MeasureKind | null) => {
+    setTool(kind);
+    if (kind) startMeasuring(id, kind);
+    else setPlacementMode(id, null);
+  };
+  const calibrate = () => {
+    setTool(null);
+    startCalibrating(id, setDrawnLength);
+  };
+
+  return (
+    <div className="flex flex-col">
+      <PanelSection title="Maßstab">
+        <div className="grid grid-cols-[auto_1fr_5rem] items-center gap-2">
+          <span className="text-label font-semibold">1 :</span>
+          <TextInput
+            aria-label="Maßstab"
+            inputMode="decimal"
+            aria-invalid={parseRatio(ratioText) === undefined}
+            value={ratioText}
+            onChange={({ target }) => typeRatio(target.value)}
+          />
+          <UnitSelect value={scale.unit} onChange={(unit) => setScale({ ...scale, unit })} />
+        </div>
+        <Button size="sm" icon={<RulerDimensionLine aria-hidden />} onClick={calibrate}>
+          Aus bekannter Strecke
+        </Button>
+      </PanelSection>
+      <PanelSection title="Messen">
+        <ToolTiles label="Messwerkzeug" tools={TILES} value={tool} onChange={choose} onRepeat={() => choose(null)} />
+        <p className="text-caption text-muted">
+          Messungen werden als Anmerkungen gespeichert; Acrobat erkennt sie als Messungen.
+        </p>
+      </PanelSection>
+      <Measurements doc={doc} scale={scale} />
+      {drawnLength !== undefined && (
+        <CalibrateScaleDialog
+          drawnLength={drawnLength}
+          onClose={() => setDrawnLength(undefined)}
+          onDone={(calibrated) => {
+            setScale(calibrated);
+            setRatioText(formatRatio(calibrated.ratio));
+          }}
+        />
+      )}
+    </div>
+  );
+}
+
+function Measurements({ doc, scale }: DocumentProps & { scale: MeasureScale }) {
+  const { entries, error, isStale } = useDocumentList(doc, listMeasurements);
+  return (
+    <PanelSection title={entries?.length ? `Messungen (${entries.length})` : 'Messungen'}>
+      {error && <ErrorLine>Die Messungen dieses Dokuments lassen sich nicht lesen.</ErrorLine>}
+      {entries?.length === 0 && (
+        <p className="text-caption text-muted">
+          Noch nichts gemessen. Maßstab {formatScale(scale)}, Ergebnis in {scale.unit}.
+        </p>
+      )}
+      {!!entries?.length && (
+        <div className="-mx-2">
+          <VirtualList label="Messungen" items={entries} keyOf={(_, index) => index} rowHeight={50}>
+            {(entry) => (
+              <EntryRow
+                title={entry.label}
+                detail={`${MEASURE_TOOLS[entry.kind].label}, Seite ${entry.page + 1}`}
+                onShow={() => goToPage(doc.id, entry.page + 1)}
+              >
+                <IconButton
+                  size="sm"
+                  label={`Messung ${entry.label} löschen`}
+                  disabled={isStale}
+                  onClick={() => deleteMeasurement(doc.id, entry)}
+                >
+                  <Trash2 aria-hidden />
+                </IconButton>
+              </EntryRow>
+            )}
+          </VirtualList>
+        </div>
+      )}
+    </PanelSection>
+  );
+}

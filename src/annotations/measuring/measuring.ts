@@ -1,0 +1,101 @@
+/** Lengths and areas on a drawing at a scale: the arithmetic, and how the results are written in German. */
+
+import type { Rgb } from '../../pdf/geometry/colors.ts';
+import type { Point } from '../../pdf/geometry/matrix.ts';
+import { pointsToMm } from '../../pdf/geometry/units.ts';
+
+const UNIT_IN_MM = { mm: 1, cm: 10, m: 1000, km: 1_000_000 };
+
+export type ScaleUnit = keyof typeof UNIT_IN_MM;
+export const SCALE_UNITS = Object.keys(UNIT_IN_MM) as ScaleUnit[];
+
+export interface MeasureScale {
+  /** Real length per length on paper: 100 for 1 : 100. */
+  ratio: number;
+  unit: ScaleUnit;
+}
+
+export const DEFAULT_SCALE: MeasureScale = { ratio: 100, unit: 'm' };
+export const MEASURE_COLOR: Rgb = [0.72, 0.14, 0.24];
+
+export const MEASURE_TOOLS = {
+  distance: {
+    label: 'Strecke',
+    hint: 'Von Punkt zu Punkt ziehen. Esc beendet das Messen.',
+    subtype: 'Line',
+  },
+  perimeter: {
+    label: 'Umfang',
+    hint: 'Punkte setzen, Doppelklick oder Enter beendet, Rücktaste nimmt den letzten zurück.',
+    subtype: 'PolyLine',
+  },
+  area: {
+    label: 'Fläche',
+    hint: 'Die Ecken anklicken, Doppelklick oder Enter schließt die Fläche.',
+    subtype: 'Polygon',
+  },
+} as const;
+
+export type MeasureKind = keyof typeof MEASURE_TOOLS;
+
+/** By the intent of an annotation. */
+export const MEASURE_KINDS = new Map<string | undefined, MeasureKind>([
+  ['LineDimension', 'distance'],
+  ['PolyLineDimension', 'perimeter'],
+  ['PolygonDimension', 'area'],
+]);
+
+export interface Measurement {
+  kind: MeasureKind;
+  points: readonly Point[];
+  /** In the scale's unit; for an area in its square. */
+  value: number;
+  label: string;
+}
+
+/** The last point isn't joined to the first. */
+export function pathLength(points: readonly Point[]): number {
+  return points
+    .slice(1)
+    .reduce((sum, [x, y], index) => sum + Math.hypot(x - points[index][0], y - points[index][1]), 0);
+}
+
+function polygonArea(points: readonly Point[]): number {
+  const twice = points.reduce((sum, [x, y], index) => {
+    const [nextX, nextY] = points[(index + 1) % points.length];
+    return sum + x * nextY - nextX * y;
+  }, 0);
+  return Math.abs(twice) / 2;
+}
+
+export function toUnitLength(points: number, { ratio, unit }: MeasureScale): number {
+  return (pointsToMm(points) * ratio) / UNIT_IN_MM[unit];
+}
+
+/** `drawnLength` in points, `realLength` in the unit. */
+export function calibratedScale(drawnLength: number, realLength: number, unit: ScaleUnit): MeasureScale {
+  return { ratio: (realLength * UNIT_IN_MM[unit]) / pointsToMm(drawnLength), unit };
+}
+
+const RESULT = new Intl.NumberFormat('de-DE', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
+const RATIO = new Intl.NumberFormat('de-DE', { maximumFractionDigits: 2 });
+
+export function measure(kind: MeasureKind, points: readonly Point[], scale: MeasureScale): Measurement {
+  const isArea = kind === 'area';
+  const value = isArea ? polygonArea(points) * toUnitLength(1, scale) ** 2 : toUnitLength(pathLength(points), scale);
+  return { kind, points, value, label: `${RESULT.format(value)} ${scale.unit}${isArea ? '²' : ''}` };
+}
+
+export const formatScale = ({ ratio }: MeasureScale): string => `1 : ${RATIO.format(ratio)}`;
+
+/** Without thousands points, for the field. */
+export const formatRatio = (ratio: number): string => RATIO.format(ratio).replaceAll('.', '');
+
+/** Undefined for what is no number above 0. */
+export function parseLength(text: string): number | undefined {
+  const number = Number(text.replace(',', '.'));
+  return Number.isFinite(number) && number > 0 ? number : undefined;
+}
+
+/** Points group thousands here: "1.000". */
+export const parseRatio = (text: string): number | undefined => parseLength(text.replaceAll('.', ''));
