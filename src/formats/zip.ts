@@ -16,7 +16,7 @@ export const ZIP_TYPE = 'application/zip';
 const STORED = /\.(pdf|png|jpe?g|tiff?|webp|zip|docx|xlsx|pptx)$|^mimetype$/i;
 
 /** "../../Akten\\x.pdf" gives "Akten/x.pdf". */
-export function safeEntryName(name: string): string {
+function safeEntryName(name: string): string {
   const steps = name.split(/[\\/]/).map(safeFileName);
   const path = steps.filter((step) => !/^[. ]*$/.test(step)).join('/') || 'Datei';
   // The library keeps entries in a plain object.

@@ -86,7 +86,7 @@ export function ExportPanel({ doc }: DocumentProps) {
           onChange={setFormat}
           options={EXPORT_FORMATS}
           styleClass="grid grid-cols-2 gap-1.5"
-          optionClass="flex min-w-0 flex-col gap-0.5 rounded-panel border border-line px-2 py-2 transition hover:bg-hover data-checked:border-select-ink data-checked:bg-select data-checked:text-select-ink"
+          optionClass="flex min-w-0 flex-col gap-0.5 rounded-panel border border-line px-1.5 py-2 transition hover:bg-hover data-checked:border-select-ink data-checked:bg-select data-checked:text-select-ink"
           renderOption={(option) => <FormatTile {...option} />}
         />
       </PanelSection>

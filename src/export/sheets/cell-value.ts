@@ -1,6 +1,6 @@
 /** Turns texts written the German way into the typed cells of a spreadsheet. */
 
-export type NumberCellFormat = 'integer' | 'decimal' | 'euro' | 'percent';
+type NumberCellFormat = 'integer' | 'decimal' | 'euro' | 'percent';
 
 export type CellValue =
   | string

@@ -13,7 +13,7 @@ const SIGNS: Record<string, string> = { '\t': '<w:tab/>', '\n': '<w:br/>', [SOFT
 
 export const twips = (points: number): number => Math.round(points * 20);
 
-export function paragraphLineHeight({ lines, leading, size }: LayoutParagraph): number {
+function paragraphLineHeight({ lines, leading, size }: LayoutParagraph): number {
   return lines > 1 ? leading : Math.max(leading, 1.17 * size);
 }
 
