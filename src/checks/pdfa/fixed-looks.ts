@@ -1,11 +1,22 @@
 /** For a file that must look the same everywhere: each field and comment with a drawing of its own, in embedded fonts. */
 
 import { type PDFDict, type PDFDocument, PDFName, type PDFPage } from '@cantoo/pdf-lib';
+import { NOTE_SIZE } from '../../annotations/appearances/note-and-caret.ts';
 import { redrawAnnotation } from '../../annotations/appearances/redraw.ts';
 import { drawWidget } from '../../forms/fields/draw-field.ts';
 import { acroFormOf, allFields, inherited, partialName, toFormField } from '../../forms/fields/form-fields.ts';
 import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
-import { deleteEntries, dictAt, entryAt, flagAt, hasName, nameAt } from '../../pdf/objects/dict-entries.ts';
+import { normalizeRect } from '../../pdf/geometry/rect.ts';
+import {
+  deleteEntries,
+  dictAt,
+  entryAt,
+  flagAt,
+  hasName,
+  nameAt,
+  numberArray,
+  pdfName,
+} from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { missingAppearanceFonts } from './missing-fonts.ts';
 
@@ -30,7 +41,14 @@ export function isDynamicXfa(doc: PDFDocument): boolean {
 /** Readers make up a look for comments that have none. Kinds that the program can't draw stay without. */
 export async function drawBareComments(doc: PDFDocument, page: PDFPage): Promise<void> {
   for (const annot of pageAnnots(page)) {
-    if (!isWidget(annot) && !hasAppearance(annot) && entryAt(annot, 'Rect')) await redrawAnnotation(doc, annot, page);
+    const rect = numberArray(entryAt(annot, 'Rect'), 4);
+    if (isWidget(annot) || hasAppearance(annot) || !rect) continue;
+    if (hasName(annot, 'Subtype', 'Text')) {
+      // Readers show an icon of one size in the corner, whether the rectangle is empty or covers the page.
+      const [left, , , top] = normalizeRect(rect);
+      annot.set(pdfName('Rect'), doc.context.obj([left, top - NOTE_SIZE, left + NOTE_SIZE, top]));
+    }
+    await redrawAnnotation(doc, annot, page);
   }
 }
 

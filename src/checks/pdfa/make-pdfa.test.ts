@@ -158,3 +158,9 @@ test('a printer profile stays the one profile, and RGB beside it is called sRGB'
       .join(),
   ).toBe('/DefaultRGB');
 });
+
+test('a note without a drawing gets a small icon, not one that covers its page', async () => {
+  const doc = await documentWith('', () => ({ page: { Annots: [{ Subtype: 'Text', Rect: [0, 0, 100, 100] }] } }));
+  const { result, failed } = await converted(doc);
+  expect([failed, `${entryAt(pageAnnots(result.getPage(0))[0], 'Rect')}`]).toEqual([[], '[ 0 78 22 100 ]']);
+});
