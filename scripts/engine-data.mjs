@@ -1,5 +1,5 @@
 /**
- * Copies what the rendering engine reads while it runs to `public/engine`: character maps, standard fonts, colour
+ * Copies what the rendering engine reads while it runs to `public/engine`: its worker, character maps, standard fonts, colour
  * profiles, image decoders, annotation icons, and the German texts of its controls. The recognition engine and its
  * languages go to `public/ocr`.
  */
@@ -21,11 +21,13 @@ function copyRenderingData() {
   cpSync(join(ROOT, 'data/l10n'), join(target, 'l10n'), { recursive: true });
   writeFileSync(join(target, 'l10n/index.json'), JSON.stringify({ de: 'de/viewer.ftl' }));
 
-  const state = `${version} ${FOLDERS.join(' ')}`;
+  const state = `${version} ${FOLDERS.join(' ')} ${mendedWorker}`;
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return;
   for (const folder of FOLDERS) {
     cpSync(join(source, folder), join(target, basename(folder)), { recursive: true });
   }
+  const worker = readFileSync(join(source, 'build/pdf.worker.min.mjs'), 'utf8');
+  writeFileSync(join(target, `worker-${version}.mjs`), mendedWorker(worker));
   writeFileSync(stamp, state);
 }
 
@@ -45,7 +47,19 @@ function copyRecognitionData() {
     ...languages.map((code) => `@tesseract.js-data/${code}/4.0.0_best_int/${code}.traineddata.gz`),
   ];
   for (const file of files) cpSync(inPackage(file), join(target, basename(file)));
+  const worker = readFileSync(join(source, 'build/pdf.worker.min.mjs'), 'utf8');
+  writeFileSync(join(target, `worker-${version}.mjs`), mendedWorker(worker));
   writeFileSync(stamp, state);
+}
+
+/**
+ * The engine draws a text box without an appearance in a made-up font, and keeps a reference into the first such
+ * document for all later ones of its worker. There, and after every edit, the box would stay empty.
+ */
+function mendedWorker(code) {
+  const mended = code.replace(/[\w$]+\._fontDescriptorRef\b/g, 'this.xref._fontDescriptorRef');
+  if (mended === code) throw new Error('The rendering engine no longer has _fontDescriptorRef');
+  return mended;
 }
 
 export function copyEngineData() {

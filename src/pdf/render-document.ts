@@ -9,13 +9,13 @@ import {
   type PDFDocumentProxy,
   PDFWorker,
   VerbosityLevel,
+  version,
 } from 'pdfjs-dist';
-import workerUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url';
 import { PasswordError } from './pdf-error.ts';
 
 export { PasswordError };
 
-/** Where the program serves the engine's character maps, fonts, colour profiles and image decoders. */
+/** Where the program serves the engine's worker, character maps, fonts, colour profiles and image decoders. */
 export const RENDER_ASSETS_PATH = '/engine/';
 
 interface RenderOptions {
@@ -42,7 +42,7 @@ export function startRenderEngine(): void {
 
 /** A worker of its own; whoever makes one destroys it. */
 export function createRenderWorker(): PDFWorker {
-  GlobalWorkerOptions.workerSrc = workerUrl;
+  GlobalWorkerOptions.workerSrc = `${RENDER_ASSETS_PATH}worker-${version}.mjs`;
   return new PDFWorker({ verbosity: VerbosityLevel.ERRORS });
 }
 
