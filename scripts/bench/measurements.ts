@@ -91,4 +91,14 @@ export const MEASUREMENTS: readonly Measurement[] = [
     here: () => import('./signing/here.ts'),
     bare: () => import('./signing/bare.ts'),
   },
+  {
+    name: 'Recognise ten scanned pages',
+    here: () => import('./recognise/here.ts'),
+    bare: () => import('./recognise/bare.ts'),
+  },
+  {
+    name: 'Compare two versions of 300 pages, against only reading both texts',
+    here: () => import('./compare/here.ts'),
+    bare: () => import('./compare/bare.ts'),
+  },
 ];

@@ -67,7 +67,9 @@ export async function answerJudgeRequest({ program, args, files }) {
       await mkdir(dirname(join(folder, name)), { recursive: true });
       await writeFile(join(folder, name), content, 'base64');
     }
-    const options = { cwd: folder, timeout: TIMEOUT, maxBuffer: 2 ** 28 };
+    // Tesseract's threads wait for each other by spinning, which takes minutes on a busy machine.
+    const env = { ...process.env, OMP_THREAD_LIMIT: '1' };
+    const options = { cwd: folder, env, timeout: TIMEOUT, maxBuffer: 2 ** 28 };
     const output = await new Promise((resolve, reject) => {
       const child = execFile(path, args, options, (error, stdout, stderr) => {
         if (error && typeof error.code !== 'number') reject(new Error(`${program} didn't finish: ${error.message}`));

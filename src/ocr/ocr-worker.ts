@@ -97,7 +97,12 @@ export async function createOcrWorker(
     await ask('loadLanguage', { langs, options: { cacheMethod: 'none', lstmOnly: true } }, buffers);
     await ask('initialize', { langs: languages.join('+'), oem: LSTM_ONLY });
     await ask('setParameters', {
-      params: { tessedit_pageseg_mode: AUTOMATIC_SEGMENTATION, preserve_interword_spaces: '1' },
+      // Without a file for them, the engine's remarks on every page land in the console as errors.
+      params: {
+        tessedit_pageseg_mode: AUTOMATIC_SEGMENTATION,
+        preserve_interword_spaces: '1',
+        debug_file: '/dev/null',
+      },
     });
   } catch (error) {
     end(error);

@@ -2,6 +2,7 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { askWorker } from '../../formats/ask-worker.ts';
+import { openRenderDocument } from '../../pdf/render-document.ts';
 import type { CompareRequest } from './compare-worker.ts';
 import type { CompareOptions, compareTexts, TextChange } from './text-changes.ts';
 import { readVersionText, type VersionText } from './version-text.ts';
@@ -9,6 +10,11 @@ import { readVersionText, type VersionText } from './version-text.ts';
 export const COMPARE_FAILURE = 'Der Vergleich hat nicht geklappt.';
 
 export type Pair<Each> = readonly [before: Each, after: Each];
+
+/** Formatting is told by the names of the fonts, which the engine gives only when asked. */
+export function openForComparing(bytes: Uint8Array, password?: string): Promise<PDFDocumentProxy> {
+  return openRenderDocument(bytes, { password, fontNames: true });
+}
 
 export async function readVersions(
   [before, after]: Pair<PDFDocumentProxy>,

@@ -5,12 +5,18 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { useEffect, useMemo, useState } from 'react';
-import { openRenderDocument } from '../../pdf/render-document.ts';
 import { notify } from '../../ui/notify.ts';
 import { useLoaded } from '../../ui/use-loaded.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
-import { COMPARE_FAILURE, compareFormats, compareWords, type Pair, readVersions } from './compare-versions.ts';
+import {
+  COMPARE_FAILURE,
+  compareFormats,
+  compareWords,
+  openForComparing,
+  type Pair,
+  readVersions,
+} from './compare-versions.ts';
 import type { CompareOptions } from './text-changes.ts';
 
 export interface VersionSource {
@@ -25,7 +31,7 @@ export function sourceOfDocument(record: OpenDocument): VersionSource {
 
 /** It lives until the signal is aborted. */
 async function openVersion({ read, password }: VersionSource, signal: AbortSignal): Promise<PDFDocumentProxy> {
-  const proxy = await openRenderDocument(await read(), { password });
+  const proxy = await openForComparing(await read(), password);
   const close = () => void proxy.loadingTask.destroy();
   if (signal.aborted) close();
   else signal.addEventListener('abort', close);

@@ -42,11 +42,12 @@ class Frontier {
   /** True when the end of both lists is reached. */
   advance(pass: number): boolean {
     const { a, b, reach, middle } = this;
+    const [n, m] = [a.length, b.length];
     for (let k = -pass; k <= pass; k += 2) {
       let x = isInsertion(reach, middle, k, pass) ? reach[middle + k + 1] : reach[middle + k - 1] + 1;
-      while (x < a.length && x - k < b.length && a[x] === b[x - k]) x++;
+      while (x < n && x - k < m && a[x] === b[x - k]) x++;
       reach[middle + k] = x;
-      if (x >= a.length && x - k >= b.length) return true;
+      if (x >= n && x - k >= m) return true;
     }
     return false;
   }

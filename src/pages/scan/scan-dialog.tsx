@@ -45,7 +45,7 @@ interface ShotStripProps {
 
 function ShotStrip({ shots, current, onChoose, onRemove }: ShotStripProps) {
   return (
-    <ul aria-label="Seiten" className="-mx-1 flex gap-3 overflow-x-auto px-1 pt-2 pb-1">
+    <ul aria-label="Seiten" className="-mx-1 flex gap-3 overflow-x-auto pr-2 pl-1 pt-2 pb-1">
       {shots.map(({ id, url }, index) => (
         <li key={id} className="relative shrink-0">
           <button

@@ -1,0 +1,170 @@
+/** Scanning, recognising text and comparing in the running program. */
+
+import { mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { degrees, PDFDocument, StandardFonts } from '@cantoo/pdf-lib';
+import type { Page } from 'playwright-core';
+import { afterAll, expect, test } from 'vitest';
+import { Desktop } from './desktop-platform.ts';
+import { chooseFiles, closeBrowser, launchBrowser, openFiles, openProgram } from './program.ts';
+
+afterAll(closeBrowser);
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const openTool = (page: Page, name: string) =>
+  page
+    .getByRole('button', { name: new RegExp(`^${name}`) })
+    .first()
+    .click();
+const pdfFile = async (name: string, doc: PDFDocument) => {
+  return { name, mimeType: 'application/pdf', buffer: Buffer.from(await doc.save({ useObjectStreams: false })) };
+};
+
+/** A white PNG of 1600 × 1200 pixels with one short line in its upper left quarter. */
+async function photo(): Promise<Buffer> {
+  const page = await (await launchBrowser()).newPage({ viewport: { width: 1600, height: 1200 } });
+  await page.setContent('<p style="margin:200px;font:56px Arial,sans-serif">Kündigung zum Monatsende</p>');
+  const png = await page.screenshot();
+  await page.close();
+  return png;
+}
+
+/** Stored on their sides, as many scanners do. */
+async function sidewaysScan(pages: number) {
+  const doc = await PDFDocument.create();
+  const image = await doc.embedPng(await photo());
+  for (let index = 0; index < pages; index++) {
+    const page = doc.addPage([300, 400]);
+    page.drawImage(image, { x: 300, y: 0, width: 400, height: 300, rotate: degrees(90) });
+    page.setRotation(degrees(90));
+  }
+  return doc;
+}
+
+test('a photo becomes a page whose text can be found, and no request leaves the program', async () => {
+  const { page, context, errors } = await openProgram();
+  const hosts = new Set<string>();
+  context.on('request', (request) => hosts.add(new URL(request.url()).origin));
+  await openTool(page, 'Scannen');
+  const file = { name: 'Brief.png', mimeType: 'image/png', buffer: await photo() };
+  await chooseFiles(page, [file, file], () => button(page, 'Fotos wählen').click());
+  await button(page, 'Seite 2').click();
+  await button(page, 'Seite 2 entfernen').click();
+  const outline = () => page.getByRole('dialog').locator('polygon[vector-effect]').getAttribute('points');
+  await page.getByRole('button', { name: /^Ecke oben links/ }).press('Shift+ArrowDown');
+  await page.getByRole('button', { name: /^Ecke unten rechts/ }).hover();
+  await page.mouse.down();
+  await page.mouse.move(1400, 880);
+  await page.mouse.up();
+  await expect.poll(outline).toBe('64,128 1536,48 1600,1200 64,1152');
+  await button(page, 'PDF erstellen').click();
+  await page.getByText('Eine Seite gescannt.').waitFor();
+  await button(page, 'Text erkennen').click();
+  await page.locator('aside').getByRole('button', { name: 'Text erkennen' }).click();
+  await button(page, 'Übernehmen').click();
+  await page.getByText('3 Wörter auf 1 Seite sind jetzt durchsuchbar.').waitFor();
+  const word = page.locator('.textLayer').getByText('Monatsende');
+  await expect.poll(() => word.count()).toBe(1);
+  await page.keyboard.press('Control+z');
+  await expect.poll(() => word.count()).toBe(0);
+  expect([...hosts]).toEqual([new URL(page.url()).origin]);
+  expect(errors).toEqual([]);
+  await context.close();
+});
+
+test('the review outlasts a cancel and a no to breaking the signature; a hit lies on its word', async () => {
+  const { page, context, errors } = await openProgram();
+  // The third page never reaches the engine.
+  await page.evaluate(() => {
+    const post = Worker.prototype.postMessage;
+    let pages = 0;
+    Worker.prototype.postMessage = function (...sent: [{ action?: string }]) {
+      if (sent[0]?.action !== 'recognize' || ++pages < 3) post.apply(this, sent);
+    };
+  });
+  const doc = await sidewaysScan(3);
+  doc.context.register(doc.context.obj({ Type: 'Sig', ByteRange: [0, 0, 0, 0] }));
+  await openFiles(page, await pdfFile('Scan.pdf', doc));
+  await openTool(page, 'Texterkennung');
+  await button(page, 'Text erkennen').click();
+  await page.getByText('Seite 3 von 3 wird erkannt …').waitFor();
+  await button(page, 'Abbrechen').click();
+  await page.getByText('Abgebrochen. 2 von 3 Seiten sind erkannt').waitFor();
+  await button(page, 'Übernehmen').click();
+  await button(page, 'Abbrechen').click();
+  await button(page, 'Übernehmen').click();
+  await button(page, 'Trotzdem ändern').click();
+  await page.getByText('6 Wörter auf 2 Seiten sind jetzt durchsuchbar.').waitFor();
+
+  await page.keyboard.press('Control+f');
+  await page.locator('input[id^=search-input]').fill('Kündigung');
+  await page.keyboard.press('Enter');
+  const placeOnPage = (hit: Element) => {
+    const [box, sheet] = [hit, hit.closest('.textLayer')!].map((element) => element.getBoundingClientRect());
+    return [(box.left - sheet.left) / sheet.width, ((box.top + box.bottom) / 2 - sheet.top) / sheet.height];
+  };
+  await expect
+    .poll(() => page.locator('.textLayer .highlight.selected').evaluate(placeOnPage))
+    .toEqual([expect.closeTo(204 / 1600, 1.5), expect.closeTo(232 / 1200, 1.5)]);
+  expect(errors).toEqual([]);
+  await context.close();
+});
+
+test('the desktop program recognises text under its content policy', async () => {
+  const path = join(mkdtempSync(join(tmpdir(), 'parvela-files-')), 'Scan.pdf');
+  writeFileSync(path, await (await sidewaysScan(1)).save());
+  const desktop = new Desktop();
+  try {
+    desktop.start({ args: [path] });
+    const page = await desktop.window();
+    await page.locator('.pdfViewer .page[data-loaded] canvas').waitFor();
+    await openTool(page, 'Texterkennung');
+    await button(page, 'Text erkennen').click();
+    await page.getByText('3 Wörter auf 1 Seite').waitFor();
+  } finally {
+    await desktop.close();
+  }
+  expect(desktop.errors).toEqual([]);
+});
+
+async function contract(name: string, period: string, font: StandardFonts) {
+  const doc = await PDFDocument.create();
+  doc.addPage().drawText(`Die Frist beträgt ${period} Wochen.`, { x: 60, y: 760 });
+  doc.addPage().drawText('Dazwischen bleibt alles gleich.', { x: 60, y: 760 });
+  doc.addPage().drawText('Gerichtsstand', { x: 60, y: 760, font: doc.embedStandardFont(font) });
+  return pdfFile(name, doc);
+}
+
+test('two versions are compared by words, formatting and picture; a change leads to its place', async () => {
+  const { page, context, errors } = await openProgram();
+  await openFiles(
+    page,
+    await contract('Neu.pdf', 'Vier', StandardFonts.HelveticaBold),
+    await contract('Alt.pdf', 'vier', StandardFonts.Helvetica),
+  );
+  await openTool(page, 'Vergleichen');
+  const view = page.getByRole('region', { name: 'Vergleichen', exact: true });
+  const broken = { name: 'Kaputt.pdf', mimeType: 'application/pdf', buffer: Buffer.from('nichts') };
+  await chooseFiles(page, broken, () => button(page, 'Datei wählen').click());
+  await page.getByText('Kaputt.pdf lässt sich nicht öffnen.').waitFor();
+  await view.getByRole('button', { name: 'Neu.pdf' }).click();
+  await view.getByText('2 Änderungen').waitFor();
+  await view.getByLabel('Groß- und Kleinschreibung ignorieren').check();
+  await view.getByText('Eine Änderung').waitFor();
+  await view.getByRole('radio', { name: 'Seiten' }).click();
+  await view.getByText('2 von 3 Seiten sehen anders aus.').waitFor();
+  await view.getByRole('radio', { name: 'Liste' }).click();
+  await view.getByText('„Gerichtsstand“: Helvetica, 24 pt → Helvetica, 24 pt, fett').click();
+  const hit = page.locator('.page[data-page-number="3"] .highlight.selected');
+  await expect.poll(() => hit.textContent()).toBe('Gerichtsstand');
+
+  await openTool(page, 'Vergleichen');
+  await view.getByRole('button', { name: 'Neu.pdf' }).click();
+  await button(page, 'Fassungen tauschen').click();
+  await view.getByText('Helvetica, 24 pt, fett → Helvetica, 24 pt').waitFor();
+  await button(page, 'Bericht als PDF').click();
+  await page.getByRole('tab', { name: 'Änderungsbericht Neu.pdf' }).waitFor();
+  expect(errors).toEqual([]);
+  await context.close();
+});

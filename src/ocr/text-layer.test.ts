@@ -1,0 +1,94 @@
+import { type PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { expect, test } from 'vitest';
+import { changeSoundly } from '../../scripts/judges/changed-document.ts';
+import { runJudge } from '../../scripts/judges/judge.ts';
+import { popplerText } from '../../scripts/judges/pdf-judges.ts';
+import { decodeLatin1 } from '../formats/bytes.ts';
+import { readPageContent } from '../pdf/content/page-content.ts';
+import { createPdf, loadPdf, modifyPdf, savePdf } from '../pdf/document.ts';
+import { uncertainWords, withCorrections } from './review.ts';
+import { addOcrTextLayers } from './text-layer.ts';
+import { type OcrPageResult, type OcrWord, wordsFromRecognition } from './words.ts';
+
+const word = (text: string, x0 = 50, x1 = 110, confidence = 90): OcrWord => {
+  return { text, confidence, x0, x1, baseline: 100, size: 12, rect: [x0, 98, x1, 110] };
+};
+
+const resultFor = (doc: PDFDocument, pageIndex: number, words: OcrWord[]): OcrPageResult => {
+  return { page: pageIndex + 1, objectNumber: doc.getPage(pageIndex).ref.objectNumber, turn: 0, words, confidence: 90 };
+};
+
+/** Like many scanners, it leaves its picture's matrix in force. */
+async function scan(pages = 1) {
+  const doc = await createPdf();
+  for (let index = 0; index < pages; index++) {
+    const content = doc.context.register(doc.context.stream('300 0 0 200 0 0 cm'));
+    doc.addPage([300, 200]).node.set(PDFName.Contents, content);
+  }
+  return savePdf(doc);
+}
+
+test('poppler finds each word from its left end to its right one, in any alphabet', async () => {
+  const words = [word('Größe', 20, 80), word('Ĳssel', 100, 150), word('ἀρχή', 170, 230)];
+  const result = await modifyPdf(await scan(), (doc) => addOcrTextLayers(doc, [resultFor(doc, 0, words)]));
+  const { stdout } = await runJudge('pdftotext', ['-bbox', 'a.pdf', '-'], { 'a.pdf': result });
+  const found = [...stdout.matchAll(/xMin="(.+?)".*xMax="(.+?)".*>(.+)<\/word>/g)];
+  expect(found.map(([, x0, x1, text]) => [text, Math.round(+x0), Math.round(+x1)])).toEqual(
+    words.map(({ text, x0, x1 }) => [text, x0, x1]),
+  );
+});
+
+test('words follow their page when others are deleted, and an emptied word is left out', async () => {
+  const bytes = await scan(3);
+  const read = await loadPdf(bytes);
+  const results = [
+    resultFor(read, 0, [word('eins')]),
+    resultFor(read, 1, [word('zwci', 50, 110, 69), word('#', 150, 160, 9)]),
+  ];
+  const [misread, speck] = uncertainWords(results);
+  const corrected = withCorrections(results, { [misread.key]: 'zwei', [speck.key]: ' ' });
+  const shorter = await modifyPdf(bytes, (doc) => doc.removePage(0));
+  const write = async (doc: PDFDocument) =>
+    expect(await addOcrTextLayers(doc, corrected)).toEqual({ words: 1, pages: 1 });
+  await changeSoundly(shorter, write, { pages: [0] });
+  expect((await popplerText(await modifyPdf(shorter, write), 1)).trim()).toBe('zwei');
+});
+
+test('a new layer takes the place of the old one and of its font, but not of other text', async () => {
+  let bytes = await modifyPdf(await scan(), (doc) => doc.getPage(0).drawText('Stempel', { x: 9, y: 170, size: 9 }));
+  for (const text of ['alt', 'neu']) {
+    bytes = await modifyPdf(bytes, (doc) => addOcrTextLayers(doc, [resultFor(doc, 0, [word(text)])]));
+  }
+  expect((await loadPdf(bytes)).getPage(0).node.normalizedEntries().Font.keys()).toHaveLength(2);
+  expect((await popplerText(bytes)).match(/\S+/g)).toEqual(['Stempel', 'neu']);
+});
+
+test('stretching has limits, and words that cannot be placed leave the page as it is', async () => {
+  const doc = await loadPdf(await scan());
+  const before = doc.getPage(0).node.toString();
+  await addOcrTextLayers(doc, [resultFor(doc, 0, [word(''), word('a', 50, 50), { ...word('a'), size: 0 }])]);
+  expect(doc.getPage(0).node.toString()).toBe(before);
+  await addOcrTextLayers(doc, [resultFor(doc, 0, [word('Donaudampfschiff', 50, 51), word('i', 60, 290)])]);
+  expect(decodeLatin1(readPageContent(doc, doc.getPage(0)))).toMatch(/3 Tr.* 10 Tz.* 500 Tz/s);
+});
+
+test.each([
+  ['a sloping line', { x0: 0, y0: 100, x1: 200, y1: 120 }, 50, { baseline: 145, size: 20.5 }],
+  ['a baseline without width, and no row height', { x0: 9, y0: 100, x1: 9, y1: 120 }, 0, { baseline: 150, size: 8.2 }],
+  ['a tiny line', { x0: 0, y0: 100, x1: 200, y1: 100 }, 2, { baseline: 150, size: 4 }],
+])('pixels become points: %s', (_, baseline, rowHeight, expected) => {
+  const bbox = { x0: 100, y0: 90, x1: 160, y1: 110 };
+  const words = [' Wort ', ' '].map((text) => ({ text, confidence: 80, bbox }));
+  const blocks = [{ paragraphs: [{ lines: [{ baseline, bbox, rowAttributes: { rowHeight }, words }] }] }];
+  expect(wordsFromRecognition({ blocks }, (x, y) => [x / 2, 200 - y / 2], 2)).toEqual([
+    {
+      text: 'Wort',
+      confidence: 80,
+      x0: 50,
+      x1: 80,
+      rect: [50, 145, 80, 155],
+      ...expected,
+      size: expect.closeTo(expected.size),
+    },
+  ]);
+});

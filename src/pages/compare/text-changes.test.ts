@@ -1,0 +1,128 @@
+import { expect, test } from 'vitest';
+import { expectQpdfAccepts, popplerText } from '../../../scripts/judges/pdf-judges.ts';
+import { writeCompareReport } from './compare-report.ts';
+import { type CompareWord, joinWords, tokenizePages } from './compare-words.ts';
+import { diffGrayImages } from './picture-diff.ts';
+import { compareTexts, findFormatChanges } from './text-changes.ts';
+import { diffWords } from './word-diff.ts';
+
+const numbered = (count: number, prefix = 'w') => Array.from({ length: count }, (_, index) => prefix + index).join(' ');
+
+test('words are cut and joined as German is written', () => {
+  expect(
+    tokenizePages(["don't E-Mail 3,5 Vor- ἀρχή"])
+      .map(({ word }) => word)
+      .join('|'),
+  ).toBe("don't|E-Mail|3|,|5|Vor|-|ἀρχή");
+  expect(joinWords(tokenizePages(['Er sagte : „ Ja “ ( heute ) .']))).toBe('Er sagte: „Ja“ (heute).');
+});
+
+test.each([
+  ['moved to another page', ['a b', 'c'], ['a', 'b c'], {}, []],
+  ['nothing at all', [], [''], {}, []],
+  [
+    'replaced',
+    ['a b c d e f g', 'alt z'],
+    ['a b c d e f g neu z'],
+    {},
+    [['changed', 'alt', 'neu', 2, 1, 'b c d e f g']],
+  ],
+  ['added at the start', ['b'], ['a b'], {}, [['added', '', 'a', undefined, 1, '']]],
+  ['a comma removed', ['a, b'], ['a b'], {}, [['removed', ',', '', 1, undefined, 'a']]],
+  ['a comma ignored', ['a, b'], ['a b'], { ignorePunctuation: true }, []],
+  ['case ignored', ['Äpfel'], ['äpfel'], { ignoreCase: true }, []],
+])('changes: %s', (_, before, after, options, expected) => {
+  expect(compareTexts(before, after, options).changes.map(Object.values)).toEqual(expected);
+});
+
+function longestCommon(a: CompareWord[], b: CompareWord[]): number {
+  let row = new Array<number>(b.length + 1).fill(0);
+  for (const { word } of a) {
+    const next = [0];
+    for (const [at, other] of b.entries())
+      next.push(word === other.word ? row[at] + 1 : Math.max(row[at + 1], next[at]));
+    row = next;
+  }
+  return row[b.length];
+}
+
+test('the diff holds both texts and is a shortest one, also over many hundred steps', () => {
+  let seed = 1;
+  const random = (below: number) => {
+    seed = (seed * 48271) % 2147483647;
+    return seed % below;
+  };
+  for (let round = 0; round < 80; round++) {
+    const text = () => tokenizePages([Array.from({ length: random(round * 8 + 2) }, () => random(6)).join(' ')]);
+    const [a, b] = [text(), text()];
+    const ops = diffWords(a, b);
+    const same = ops.filter(({ type }) => type === 'same');
+    expect([ops.flatMap((op) => op.a), ops.flatMap((op) => op.b)]).toEqual([a, b]);
+    expect(same.map((op) => op.a)).toEqual(same.map((op) => op.b));
+    expect(same.flatMap((op) => op.a)).toHaveLength(longestCommon(a, b));
+    expect(ops.some((op, index) => op.type === ops[index + 1]?.type)).toBe(false);
+  }
+});
+
+test('beyond the limit the middle counts as replaced', () => {
+  const [a, b] = ['x a m b y', 'x c m d y'].map((text) => tokenizePages([text]));
+  expect(diffWords(a, b, { limit: 3 }).map(({ type }) => type)).toEqual(['same', 'del', 'ins', 'same']);
+  expect(diffWords(a, b, { limit: 4 })).toHaveLength(7);
+});
+
+test('two wholly different texts of 10,000 words need little memory', () => {
+  const before = process.resourceUsage().maxRSS;
+  expect(compareTexts([numbered(10_000, 'a')], [numbered(10_000, 'b')]).changes).toHaveLength(1);
+  expect(process.resourceUsage().maxRSS - before).toBeLessThan(200 * 1024);
+});
+
+test('of more than sixty equal words only both ends are shown', () => {
+  const shown = (count: number) => compareTexts([numbered(count)], [numbered(count)]).passages[0].text;
+  expect(shown(60)).toBe(numbered(60));
+  expect(shown(61)).toMatch(/^w0 .* w24 … w36 .* w60$/);
+});
+
+test('neighbours with the same change of style are one change', () => {
+  const styled = (...pieces: string[][]) => pieces.map(([text, style]) => ({ text, style, page: 1 }));
+  const changes = findFormatChanges(
+    styled(['a b c d e alt f', 'mager']),
+    styled(['a b', 'fett'], ['c', 'kursiv'], ['d', 'mager'], ['e neu f', 'fett']),
+  );
+  expect(changes.map(({ context, after }) => `${context}: ${after}`)).toEqual([
+    'a b: fett',
+    'c: kursiv',
+    'e: fett',
+    'f: fett',
+  ]);
+});
+
+test('pages of different sizes: lost ink is red, new ink green, the rest faded', () => {
+  const row = (...values: number[]) => ({ data: Uint8Array.from(values), width: values.length, height: 1 });
+  const { data, changed } = diffGrayImages(row(199, 0, 200), row(255, 55, 255, 0));
+  expect([...data]).toEqual([214, 40, 57, 255, 195, 195, 195, 255, 255, 255, 255, 255, 6, 140, 80, 255]);
+  expect(changed).toBe(0.5);
+});
+
+test('the report lists every change, over as many pages as it takes', async () => {
+  const { changes } = compareTexts(['Die Frist ist kurz. Ende'], [`Die Frist ist lang. Ende ${numbered(1500)}`]);
+  changes.push({
+    kind: 'formatted',
+    before: 'Arial, 11 pt',
+    after: 'Arial, 9 pt',
+    context: 'Frist',
+    pageA: 1,
+    pageB: 1,
+  });
+  const report = await writeCompareReport({ before: 'a.pdf', after: 'b.pdf', changes, pagesBefore: 2, pagesAfter: 3 });
+  await expectQpdfAccepts(report);
+  const text = (await popplerText(report)).replace(/\s+/g, ' ');
+  for (const part of [
+    'Geänderte Fassung: b.pdf (3 Seiten)',
+    '3 Änderungen: 1 geändert, 1 hinzugefügt, 0 entfernt, 1 formatiert.',
+    '1. Geändert, Seite 1 alt, Seite 1 neu … Die Frist ist Vorher: kurz Nachher: lang 2. Hinzugefügt, Seite 1 neu',
+    'w1499 3. Formatiert, Seite 1 alt, Seite 1 neu „Frist“ Vorher: Arial, 11 pt',
+    'Änderungsbericht · Seite 2 von',
+  ]) {
+    expect(text).toContain(part);
+  }
+});

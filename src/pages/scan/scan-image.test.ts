@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest';
+import type { Pixels } from '../../pdf/raster/pixels.ts';
+import { detectPageCorners } from './find-sheet.ts';
+import {
+  applyHomography,
+  type Corners,
+  defaultCorners,
+  homographyFromQuads,
+  outputSizeForQuad,
+} from './scan-geometry.ts';
+import { cleanUpScan, warpPerspective } from './scan-image.ts';
+
+function picture(width: number, height: number, gray: (x: number, y: number) => number): Pixels {
+  const data = new Uint8ClampedArray(width * height * 4).map((_, at) =>
+    at % 4 === 3 ? 255 : gray((at >> 2) % width, Math.floor((at >> 2) / width)),
+  );
+  return { width, height, data };
+}
+
+const grayAt = ({ data, width }: Pixels, x: number, y: number) => data[(y * width + x) * 4];
+const corners = (...at: number[]): Corners => [
+  [at[0], at[1]],
+  [at[2], at[3]],
+  [at[4], at[5]],
+  [at[6], at[7]],
+];
+
+test('a sheet photographed at an angle is found and comes out straight, its upper left still the upper left', () => {
+  const sheet = corners(120, 60, 520, 90, 580, 430, 70, 400);
+  const toSheet = homographyFromQuads(sheet, defaultCorners(1, 1, 0));
+  const photo = picture(640, 480, (x, y) => {
+    const [u, v] = applyHomography(toSheet, [x, y]);
+    if (Math.min(u, v) < 0 || Math.max(u, v) > 1) return x < 30 && y < 30 ? 250 : 40;
+    return Math.abs(u - 0.2) < 0.1 && Math.abs(v - 0.2) < 0.1 ? 20 : 200;
+  });
+  const found = detectPageCorners(photo)!;
+  for (const [index, value] of found.flat().entries()) expect(Math.abs(value - sheet.flat()[index])).toBeLessThan(5);
+  const page = warpPerspective(photo, found, 100, 100);
+  const places = [
+    [13, 13],
+    [27, 27],
+    [34, 20],
+    [80, 20],
+    [20, 80],
+    [96, 96],
+  ];
+  expect(places.map(([x, y]) => grayAt(page, x, y))).toEqual([20, 20, 200, 200, 200, 200]);
+});
+
+test.each([
+  [0, false],
+  [14, false],
+  [15, true],
+  [97, true],
+  [98, false],
+  [100, false],
+])('a bright region of %i per cent counts as a sheet: %s', (share, isSheet) => {
+  expect(!!detectPageCorners(picture(100, 100, (x) => (x < share ? 200 : 40)))).toBe(isSheet);
+});
+
+test.each([
+  [corners(0.3, 0.1, 1000.3, 700.1, 2000.3, 1400.1, 10, 1500), 'Die Ecken liegen auf einer Linie.'],
+  [corners(0, 0, 9, 9, 9, 0, 0, 9), 'Die Ecken umschließen kein Blatt.'],
+])('corners that no sheet can have are refused', (quad, message) => {
+  expect(() =>
+    warpPerspective(
+      picture(9, 9, () => 0),
+      quad,
+      9,
+      9,
+    ),
+  ).toThrow(message);
+});
+
+test('a large sheet is scaled down, a small one keeps its size', () => {
+  expect(outputSizeForQuad(defaultCorners(3000, 1500, 0), 2000)).toEqual([2000, 1000]);
+  expect(outputSizeForQuad(defaultCorners(1000, 500))).toEqual([920, 460]);
+});
+
+test.each([
+  ['dull paper is stretched', (x: number) => (x < 20 ? 60 : 180), 'gray', [0, 255]],
+  ['a white page with hardly any ink stays white', (x: number) => (x === 1 ? 30 : 255), 'gray', [30, 255]],
+  ['also with the noise of a JPEG', (x: number) => (x === 1 ? 30 : 253 + (x % 3)), 'color', [30, 253]],
+  ['a shadow is no ink', (x: number) => (x === 1 ? 150 : 250 - x), 'bw', [0, 255]],
+] as const)('%s', (_, gray, look, expected) => {
+  const page = cleanUpScan(picture(200, 20, gray), look);
+  expect([grayAt(page, 1, 10), grayAt(page, 180, 10)]).toEqual(expected);
+});
