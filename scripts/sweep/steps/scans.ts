@@ -15,7 +15,7 @@ import { expectQpdfAccepts, popplerText } from '../../judges/pdf-judges.ts';
 import { expectSamePage, lookAt, lookAtOriginal } from '../document-look.ts';
 import { NotApplicable, type SweepStep } from '../step.ts';
 
-const wordsOf = (text: string) => text.replace(/-\n/g, '').match(/[\p{L}\p{N}]+/gu) ?? [];
+const wordsOf = (text: string): string[] => text.replace(/-\n/g, '').match(/[\p{L}\p{N}]+/gu) ?? [];
 
 /** How many words of the transcription the text holds, each as often as it stands there. */
 function countFound(transcription: readonly string[], text: string): number {
@@ -39,7 +39,7 @@ export const transcriptionStep: SweepStep = {
       ? bytes
       : (await runJudge('mutool', ['convert', '-o', 'a.pdf', 'a.tif'], { 'a.tif': bytes })).files['a.pdf'];
     const words = wordsOf(new TextDecoder().decode(typed));
-    // Both read in the scan's own language. With English beside German, ours loses some more umlauts than theirs.
+    // Both read in the scan's own language. With English beside German, our trained data loses more umlauts.
     const language = words.includes('und') ? 'deu' : 'eng';
     const results = await recognizeFirstPage(scan, language);
     const result = await modifyPdf(scan, (doc) => addOcrTextLayers(doc, results));
