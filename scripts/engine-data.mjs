@@ -47,8 +47,6 @@ function copyRecognitionData() {
     ...languages.map((code) => `@tesseract.js-data/${code}/4.0.0_best_int/${code}.traineddata.gz`),
   ];
   for (const file of files) cpSync(inPackage(file), join(target, basename(file)));
-  const worker = readFileSync(join(source, 'build/pdf.worker.min.mjs'), 'utf8');
-  writeFileSync(join(target, `worker-${version}.mjs`), mendedWorker(worker));
   writeFileSync(stamp, state);
 }
 
