@@ -1,4 +1,5 @@
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
+import { runJudge } from '../../scripts/judges/judge.ts';
 import { createPdf, loadPdf, savePdf } from '../pdf/document.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import { Recognizer } from './recognizer.ts';
@@ -35,6 +36,17 @@ test('words lie where they are seen however the page is turned, and a second run
     expect(next[1]).toBeCloseTo(start[1]);
   }
   await proxy.loadingTask.destroy();
+});
+
+test('an encrypted, cropped scan gets its words in its own coordinates', async () => {
+  const cropped = await loadPdf(await scannedPdf([{ lines }]));
+  cropped.getPage(0).setCropBox(20, 30, 350, 150);
+  const args = ['--encrypt', 'geheim', 'geheim', '256', '--', 'a.pdf', 'b.pdf'];
+  const bytes = (await runJudge('qpdf', args, { 'a.pdf': await savePdf(cropped) })).files['b.pdf'];
+  const results = await recognizer.recognize(bytes, { password: 'geheim' });
+  const [{ x0, baseline }] = results[0].words;
+  expect(Math.hypot(x0 - SCAN.left, baseline - (SCAN.height - SCAN.top))).toBeLessThan(3);
+  expect(await addOcrTextLayers(await loadPdf(bytes, 'geheim'), results)).toEqual({ words: 6, pages: 1 });
 });
 
 test('twenty letters are no text yet, twenty-one are', async () => {
