@@ -3,8 +3,10 @@
 import type { Contributions } from '../workspace/tools/contributions.ts';
 
 export const checks: Contributions = {
+  panels: { a11y: async () => (await import('./accessibility/accessibility-panel.tsx')).AccessibilityPanel },
   propertySections: {
     pdfa: async () => (await import('./pdfa/pdfa-check-section.tsx')).PdfaCheckSection,
     prepress: async () => (await import('./print/prepress-section.tsx')).PrepressSection,
+    evidence: async () => (await import('./evidence/evidence-section.tsx')).ConformanceEvidenceSection,
   },
 };

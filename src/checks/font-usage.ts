@@ -2,6 +2,7 @@
 
 import { PDFArray, type PDFDict, type PDFDocument, PDFName, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
 import { resolveDict, resolveObject, resolveText } from '../pdf/object-readers.ts';
+import { dictAt, entryAt, nameAt, numberAt } from '../pdf/objects/dict-entries.ts';
 
 export interface FontUsage {
   /** Without the tag that marks a subset. */
@@ -41,9 +42,9 @@ export function describeFont(doc: PDFDocument, font: PDFDict): FontUsage {
   };
 }
 
-/** The fonts of all pages and of the forms drawn on them, by name. */
-export function listFonts(doc: PDFDocument): FontUsage[] {
-  const fonts = new Map<PDFObject | string, FontUsage>();
+/** The fonts of all pages and of the forms drawn on them, in the order found. */
+function usedFonts(doc: PDFDocument) {
+  const fonts = new Map<PDFObject | string, { font: PDFDict; usage: FontUsage }>();
   const visited = new Set<PDFObject>();
 
   const visit = (resources: PDFDict | undefined, page: number) => {
@@ -51,11 +52,15 @@ export function listFonts(doc: PDFDocument): FontUsage[] {
       const font = resolveDict(doc, value);
       if (!font) continue;
       const key = value instanceof PDFRef ? value : `${page}:${resolveText(doc, font.get(PDFName.of('BaseFont')))}`;
-      const usage = fonts.get(key) ?? describeFont(doc, font);
-      fonts.set(key, usage);
-      if (!usage.pages.includes(page)) usage.pages.push(page);
+      const found = fonts.get(key) ?? { font, usage: describeFont(doc, font) };
+      fonts.set(key, found);
+      if (found.usage.pages.at(-1) !== page) found.usage.pages.push(page);
     }
-    for (const [, value] of entryOf(doc, resources, 'XObject')?.entries() ?? []) {
+    const objects = entryOf(doc, resources, 'XObject');
+    // Often all pages share one list.
+    if (!objects || visited.has(objects)) return;
+    visited.add(objects);
+    for (const value of objects.values()) {
       if (!(value instanceof PDFRef) || visited.has(value)) continue;
       visited.add(value);
       const form = resolveDict(doc, value);
@@ -63,5 +68,28 @@ export function listFonts(doc: PDFDocument): FontUsage[] {
     }
   };
   for (const [index, { node }] of doc.getPages().entries()) visit(resolveDict(doc, node.Resources()), index + 1);
-  return [...fonts.values()].sort((a, b) => a.name.localeCompare(b.name, 'de'));
+  return [...fonts.values()];
+}
+
+/** Sorted by name. */
+export function listFonts(doc: PDFDocument): FontUsage[] {
+  return usedFonts(doc)
+    .map(({ usage }) => usage)
+    .sort((a, b) => a.name.localeCompare(b.name, 'de'));
+}
+
+const SYMBOLIC = 4;
+
+function needsUnicodeMap(font: PDFDict, type: string): boolean {
+  if (type === 'Type0') return nameAt(font, 'Encoding')?.startsWith('Identity') ?? true;
+  if (type !== 'TrueType') return type === 'Type3';
+  return !entryAt(font, 'Encoding') && ((numberAt(dictAt(font, 'FontDescriptor'), 'Flags') ?? 0) & SYMBOLIC) !== 0;
+}
+
+/** The names of the fonts whose character codes nobody can turn into text. */
+export function fontsWithoutUnicode(doc: PDFDocument): string[] {
+  const names = usedFonts(doc)
+    .filter(({ font, usage }) => !entryAt(font, 'ToUnicode') && needsUnicodeMap(font, usage.type))
+    .map(({ font, usage }) => (entryAt(font, 'BaseFont') ? usage.name : usage.type));
+  return [...new Set(names)];
 }

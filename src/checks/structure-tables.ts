@@ -9,22 +9,17 @@ export const STANDARD_STRUCTURE_TYPES: ReadonlySet<string> = new Set(
   ).split(' '),
 );
 
+/** The content operators that show text. */
+export const TEXT_SHOW_OPS: ReadonlySet<string> = new Set(['Tj', 'TJ', "'", '"']);
+
 /** The content operators that put marks on the page. */
 export const PAINTING_OPERATORS: ReadonlySet<string> = new Set([
-  'Tj',
-  'TJ',
-  "'",
-  '"',
-  'S',
-  's',
-  'f',
-  'F',
-  'f*',
-  'B',
-  'B*',
-  'b',
-  'b*',
-  'sh',
-  'Do',
-  'BI',
+  ...TEXT_SHOW_OPS,
+  ...'S s f F f* B B* b b* sh Do BI'.split(' '),
+]);
+
+/** The tags that hold links and fields; every other annotation stands in an Annot. */
+export const ANNOTATION_TAGS: ReadonlyMap<string | undefined, string> = new Map([
+  ['Link', 'Link'],
+  ['Widget', 'Form'],
 ]);

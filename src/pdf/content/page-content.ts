@@ -10,7 +10,7 @@ import {
   type PDFPage,
   PDFRawStream,
 } from '@cantoo/pdf-lib';
-import { concatBytes } from '../../formats/bytes.ts';
+import { concatBytes, joinBytes } from '../../formats/bytes.ts';
 import { entryAt, itemsOf } from '../objects/dict-entries.ts';
 import { isRegularByte } from './content-lexer.ts';
 import { type ContentOp, parseContentOps } from './content-ops.ts';
@@ -102,7 +102,7 @@ export function spliceContent(content: Uint8Array, edits: readonly ContentEdit[]
     position = Math.max(position, edit.end);
   }
   add(content.subarray(position));
-  return concatBytes(...parts);
+  return joinBytes(parts);
 }
 
 /** The content closed off from the operators, which are added behind it. */

@@ -8,7 +8,7 @@ import { documentStore, showPanel } from '../documents/document-store.ts';
 export const INVOICE_ATTACHMENTS = /^(factur-x|zugferd-invoice|xrechnung|zugferd_invoice)\.xml$/i;
 
 /** A document that can't be asked has none. */
-async function attachmentNames(proxy: PDFDocumentProxy): Promise<string[]> {
+export async function attachmentNames(proxy: PDFDocumentProxy): Promise<string[]> {
   const attachments: Map<string, { filename: string }> | null = await proxy.getAttachments().catch(() => null);
   return [...(attachments?.values() ?? [])].map(({ filename }) => filename);
 }

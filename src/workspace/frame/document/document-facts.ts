@@ -1,13 +1,18 @@
 /** What the properties panel shows of a document, and how its form is written back. */
 
-import { PDFBool, type PDFDocument, PDFName } from '@cantoo/pdf-lib';
-import { readDisplayDocTitle, readDocumentLanguage, readHeaderVersion } from '../../../checks/catalog-readers.ts';
+import { type PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import {
+  isTagged,
+  readDisplayDocTitle,
+  readDocumentLanguage,
+  readHeaderVersion,
+} from '../../../checks/catalog-readers.ts';
 import { readConformanceClaims } from '../../../checks/conformance-claims.ts';
 import { type FontUsage, listFonts } from '../../../checks/font-usage.ts';
 import { describeInXmp } from '../../../pdf/catalog-metadata.ts';
 import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
 import { describePageSize } from '../../../pdf/geometry/page-size.ts';
-import { resolveDict, resolveObject, resolveText } from '../../../pdf/object-readers.ts';
+import { resolveDict, resolveText } from '../../../pdf/object-readers.ts';
 import { parsePdfDate, pdfText } from '../../../pdf/pdf-strings.ts';
 
 /** What people can change. */
@@ -61,12 +66,6 @@ function countFields(doc: PDFDocument): number {
   } catch {
     return 0;
   }
-}
-
-function isTagged(doc: PDFDocument): boolean {
-  const marks = resolveDict(doc, doc.catalog.get(PDFName.of('MarkInfo')));
-  const marked = resolveObject(doc, marks?.get(PDFName.of('Marked'))) === PDFBool.True;
-  return marked && resolveDict(doc, doc.catalog.get(PDFName.of('StructTreeRoot'))) !== undefined;
 }
 
 export async function readDocumentFacts(bytes: Uint8Array, password?: string): Promise<DocumentFacts> {

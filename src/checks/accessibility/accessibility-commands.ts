@@ -1,0 +1,68 @@
+/** What the accessibility panel does with the open document. */
+
+import { stripExtension } from '../../formats/file-names.ts';
+import { pdfDocumentCache } from '../../pdf/document-cache.ts';
+import { claimPdfUa } from '../../pdf/metadata/xmp-claims.ts';
+import { notify } from '../../ui/notify.ts';
+import { getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
+import { documentTaskQueue, runDocumentTask } from '../../workspace/documents/document-task.ts';
+import { editDocument } from '../../workspace/documents/edit-document.ts';
+import { openDocumentBytes } from '../../workspace/files/open-document.ts';
+import { readConformanceClaims } from '../conformance-claims.ts';
+import type { TaggingCounts } from '../tagging/auto-tag.ts';
+import { checkAccessibility } from './check-accessibility.ts';
+import type { CheckItem } from './check-item.ts';
+import { type FigureEntry, listFigures } from './figures.ts';
+import { repairAccessibility } from './repair-accessibility.ts';
+import { walkStructTree } from './struct-tree.ts';
+
+export interface AccessibilityState {
+  items: CheckItem[];
+  figures: FigureEntry[];
+  claimsPdfUa: boolean;
+}
+
+export async function readAccessibility(
+  { id, bytes, password, proxy }: OpenDocument,
+  signal: AbortSignal,
+): Promise<AccessibilityState> {
+  // A version that the next edit is about to replace isn't worth checking.
+  await documentTaskQueue.get(id);
+  signal.throwIfAborted();
+  const doc = await pdfDocumentCache(bytes, password);
+  const tree = walkStructTree(doc);
+  return {
+    items: await checkAccessibility({ doc, proxy }, signal, tree),
+    figures: listFigures(doc, tree),
+    claimsPdfUa: readConformanceClaims(doc).some((claim) => claim.startsWith('PDF/UA')),
+  };
+}
+
+export async function repairFindings(id: string, findings: readonly string[]): Promise<void> {
+  let counts: TaggingCounts | undefined;
+  const isDone = await editDocument(id, 'Barrierefreiheit verbessern', async (doc) => {
+    // Taken only now: the text must be that of these bytes, and other edits may have come first.
+    const record = getDocument(id);
+    if (record) counts = await repairAccessibility(doc, record, findings);
+  });
+  if (!isDone || !getDocument(id)) return;
+  notify.ok(
+    counts
+      ? `Getaggt: ${counts.blocks} Absätze und Überschriften, ${counts.figures} Abbildungen, ${counts.annotations} Links und Felder. Prüfe die Reihenfolge und ergänze Alternativtexte.`
+      : 'Behoben. Die Prüfung läuft erneut.',
+  );
+}
+
+export async function markPdfUa(id: string): Promise<void> {
+  if (await editDocument(id, 'Als PDF/UA kennzeichnen', claimPdfUa)) notify.ok('Als PDF/UA-1 gekennzeichnet.');
+}
+
+/** `items` are the findings for the bytes of this very record. */
+export function openAccessibilityReport({ id, name, bytes, password }: OpenDocument, items: readonly CheckItem[]) {
+  return runDocumentTask(id, 'Prüfbericht Barrierefreiheit', async () => {
+    const { writeAccessibilityReport } = await import('../evidence/accessibility-report.ts');
+    const report = await writeAccessibilityReport(name, bytes, items, new Date(), password);
+    if (getDocument(id))
+      await openDocumentBytes(`Prüfbericht Barrierefreiheit ${stripExtension(name)}.pdf`, report, { dirty: true });
+  });
+}

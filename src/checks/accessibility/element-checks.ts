@@ -1,0 +1,122 @@
+/** The checks of how tags stand to each other and to the annotations. `structure-checks.ts` lists them. */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { listWithMore } from '../../formats/list-text.ts';
+import { flattenNumberTree, resolveDict } from '../../pdf/object-readers.ts';
+import { dictAt, nameAt, numberAt } from '../../pdf/objects/dict-entries.ts';
+import { readStructAttribute, textAt } from '../catalog-readers.ts';
+import { ANNOTATION_TAGS } from '../structure-tables.ts';
+import { fail, type Outcome, pass, warn } from './check-item.ts';
+import { annotationsOf } from './links-and-fields.ts';
+import { elementsOfType, type StructNode, type StructTree } from './struct-tree.ts';
+
+const listProblems = (problems: Iterable<string>) => fail(`${listWithMore([...new Set(problems)], 4)}.`);
+
+export function headingLevels({ elems }: StructTree): number[] {
+  return elems.filter(({ type }) => /^H[1-6]$/.test(type)).map(({ type }) => Number(type[1]));
+}
+
+export function checkHeadings(tree: StructTree): Outcome | undefined {
+  const levels = headingLevels(tree);
+  if (levels.length === 0) return undefined;
+  if (levels[0] !== 1) return fail(`Die erste Überschrift ist H${levels[0]}, nicht H1.`);
+  const skips = levels
+    .slice(1)
+    .flatMap((level, index) => (level > levels[index] + 1 ? [`H${levels[index]} → H${level}`] : []));
+  if (skips.length > 0) return fail(`Ebenen werden übersprungen: ${listWithMore(skips)}.`);
+  return pass(`${levels.length} Überschriften in lückenloser Folge.`);
+}
+
+const NESTED_TYPES = new Set(['Table', 'TR', 'TH', 'TD', 'L', 'LI', 'Lbl', 'LBody', 'TOC', 'TOCI']);
+const ROW_GROUPS = ['THead', 'TBody', 'TFoot'];
+
+const PLACES = [
+  { types: ['TR'], parents: ['Table', ...ROW_GROUPS], place: 'einer Tabelle' },
+  { types: ['TH', 'TD'], parents: ['TR'], place: 'einer Zeile (TR)' },
+  { types: ROW_GROUPS, parents: ['Table'], place: 'einer Tabelle' },
+  { types: ['LI'], parents: ['L'], place: 'einer Liste (L)' },
+  { types: ['Lbl', 'LBody'], parents: ['LI', 'L', 'TOCI', 'BibEntry', 'Note'], place: 'eines Listeneintrags (LI)' },
+  { types: ['TOCI'], parents: ['TOC'], place: 'eines Inhaltsverzeichnisses (TOC)' },
+];
+
+const CONTENTS = [
+  { type: 'L', kids: ['LI', 'Caption', 'L'], problem: 'Liste (L) mit anderem Inhalt als Einträgen (LI)' },
+  { type: 'Table', kids: ['TR', ...ROW_GROUPS, 'Caption'], problem: 'Tabelle mit anderem Inhalt als Zeilen' },
+];
+
+function nestingProblem({ type, parent, kids }: StructNode): string[] {
+  const allowed = PLACES.find(({ types }) => types.includes(type));
+  if (allowed && !allowed.parents.includes(parent?.type ?? '')) return [`${type} außerhalb ${allowed.place}`];
+  const content = CONTENTS.find((rule) => rule.type === type);
+  return content && kids.some((kid) => !content.kids.includes(kid.type)) ? [content.problem] : [];
+}
+
+export function checkNesting({ elems }: StructTree): Outcome | undefined {
+  if (!elems.some(({ type }) => NESTED_TYPES.has(type))) return undefined;
+  const problems = elems.flatMap(nestingProblem);
+  return problems.length > 0
+    ? listProblems(problems)
+    : pass('Tabellen, Listen und Verzeichnisse sind richtig verschachtelt.');
+}
+
+function descendantsOf(node: StructNode, found: StructNode[] = []): StructNode[] {
+  for (const kid of node.kids) {
+    found.push(kid);
+    descendantsOf(kid, found);
+  }
+  return found;
+}
+
+export function checkScope(doc: PDFDocument, tree: StructTree): Outcome | undefined {
+  const tables = elementsOfType(tree, 'Table');
+  if (tables.length === 0) return undefined;
+  let [total, missing] = [0, 0];
+  for (const table of tables) {
+    const cells = descendantsOf(table);
+    const heads = cells.filter(({ type }) => type === 'TH');
+    total += heads.length;
+    if (cells.some(({ type, dict }) => type === 'TD' && readStructAttribute(doc, dict, 'Headers'))) continue;
+    missing += heads.filter(({ dict }) => !readStructAttribute(doc, dict, 'Scope')).length;
+  }
+  if (total === 0) {
+    const advice =
+      'Für Datentabellen braucht es Köpfe; eine Tabelle nur für das Layout sollte nicht als Tabelle getaggt sein.';
+    return { ...warn(`Tabellen ohne Kopfzellen (TH). ${advice}`), rule: 'WCAG 1.3.1' };
+  }
+  if (missing === 0) return pass('Alle Kopfzellen nennen ihren Bereich.');
+  return fail(`${missing} von ${total} Kopfzellen (TH) sagen nicht, ob sie für Zeile oder Spalte stehen (Scope).`);
+}
+
+const HIDDEN = 2;
+
+export function checkAnnotations(doc: PDFDocument, { root, elems }: StructTree): Outcome | undefined {
+  const parents = flattenNumberTree(doc, dictAt(root, 'ParentTree'));
+  const types = new Map(elems.map(({ dict, type }) => [dict, type]));
+  const problems: string[] = [];
+  let count = 0;
+  for (const [index, page] of doc.getPages().entries()) {
+    for (const annotation of annotationsOf(page)) {
+      const subtype = nameAt(annotation, 'Subtype') ?? 'Annot';
+      if (subtype === 'Popup' || subtype === 'PrinterMark' || (numberAt(annotation, 'F') ?? 0) & HIDDEN) continue;
+      count++;
+      const report = (problem: string) => problems.push(`${subtype} auf Seite ${index + 1} ${problem}`);
+      const element = resolveDict(doc, parents.get(numberAt(annotation, 'StructParent') ?? Number.NaN));
+      if (!element) {
+        report('ist nicht im Tag-Baum');
+        continue;
+      }
+      const type = types.get(element) ?? textAt(element, 'S') ?? '?';
+      const expected = ANNOTATION_TAGS.get(subtype) ?? 'Annot';
+      if (type !== expected) report(`steht in ${type}, nicht in ${expected}`);
+      if (expected === 'Annot' && !textAt(annotation, 'Contents') && !textAt(element, 'Alt'))
+        report('hat keine Beschreibung');
+    }
+  }
+  if (count === 0) return undefined;
+  if (problems.length > 0) return listProblems(problems);
+  return pass(
+    count === 1
+      ? 'Der Eintrag steht im Tag-Baum am richtigen Platz.'
+      : `Alle ${count} stehen im Tag-Baum am richtigen Platz.`,
+  );
+}

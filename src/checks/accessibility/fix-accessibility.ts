@@ -1,0 +1,59 @@
+/** The repairs that need no judgement. Building tags is left to `tagging/`. */
+
+import { PDFBool, type PDFDocument } from '@cantoo/pdf-lib';
+import { readXmpPacket, setXmpProperty, writeXmpPacket, xmpPropertyText } from '../../pdf/metadata/xmp-packet.ts';
+import { dictAt, ensureDict, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { pdfText } from '../../pdf/pdf-strings.ts';
+import { readDocumentLanguage, readDocumentTitle, textAt } from '../catalog-readers.ts';
+import { annotationsOf, listLinks, listTerminalFields } from './links-and-fields.ts';
+
+/** For a document that has none of its own. */
+interface Defaults {
+  title: string;
+  lang: string;
+}
+
+export const FALLBACK_LANGUAGE = 'de-DE';
+
+/** The library writes a language into the file without escaping it. */
+const LANGUAGE_TAG = /^[a-z]{1,8}(-[a-z\d]{1,8})*$/i;
+
+/** Where the document has XMP, the title stands there too: PDF/A wants both to agree, and PDF/UA reads only that one. */
+function fixTitle(doc: PDFDocument, defaults: Defaults): void {
+  const packet = readXmpPacket(doc);
+  const described = xmpPropertyText(packet, 'dc:title')?.trim();
+  const title = readDocumentTitle(doc).trim() || described || defaults.title.trim() || 'Dokument';
+  doc.setTitle(title);
+  ensureDict(doc.catalog, 'ViewerPreferences').set(pdfName('DisplayDocTitle'), PDFBool.True);
+  if (described || packet.properties.length === 0) return;
+  setXmpProperty(packet, 'dc:title', title, 'Alt');
+  writeXmpPacket(doc, packet);
+}
+
+const FIXES: Record<string, (doc: PDFDocument, defaults: Defaults) => void> = {
+  title: fixTitle,
+  lang(doc, { lang }) {
+    if (!readDocumentLanguage(doc)?.trim()) doc.setLanguage(LANGUAGE_TAG.test(lang) ? lang : FALLBACK_LANGUAGE);
+  },
+  tagged: (doc) => ensureDict(doc.catalog, 'MarkInfo').set(pdfName('Marked'), PDFBool.True),
+  tabs(doc) {
+    for (const page of doc.getPages()) if (annotationsOf(page).length > 0) page.node.set(pdfName('Tabs'), pdfName('S'));
+  },
+  links(doc) {
+    for (const link of listLinks(doc)) {
+      if (textAt(link, 'Contents')) continue;
+      const address = textAt(dictAt(link, 'A'), 'URI');
+      link.set(pdfName('Contents'), pdfText(address ? `Link zu ${address}` : 'Verweis innerhalb des Dokuments'));
+    }
+  },
+  fields(doc) {
+    for (const { dict, name } of listTerminalFields(doc)) {
+      if (!textAt(dict, 'TU')) dict.set(pdfName('TU'), pdfText(name.replace(/[_.]+/g, ' ').trim() || 'Formularfeld'));
+    }
+  },
+};
+
+/** `ids` are those of the findings to repair. */
+export function fixAccessibility(doc: PDFDocument, ids: readonly string[], defaults: Defaults): void {
+  for (const [id, fix] of Object.entries(FIXES)) if (ids.includes(id)) fix(doc, defaults);
+}

@@ -1,0 +1,108 @@
+/** The one walk over a document's tags, with their types mapped to the standard ones. */
+
+import { PDFArray, PDFDict, type PDFDocument, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
+import { resolveObject } from '../../pdf/object-readers.ts';
+import { dictAt, entryAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { isTagged, textAt } from '../catalog-readers.ts';
+import { STANDARD_STRUCTURE_TYPES } from '../structure-tables.ts';
+
+export interface StructNode {
+  dict: PDFDict;
+  /** Absent for an element that is written inside its parent. */
+  ref?: PDFRef;
+  /** After role mapping. */
+  type: string;
+  /** As written. */
+  raw: string;
+  parent?: StructNode;
+  kids: StructNode[];
+}
+
+export interface StructTree {
+  root?: PDFDict;
+  /** Parents before their children. */
+  elems: StructNode[];
+  /** As written. */
+  unknownTypes: Set<string>;
+  /** Whether some element was reached twice. */
+  cycles: boolean;
+}
+
+const MAX_MAPPING_STEPS = 10;
+const MAX_DEPTH = 200;
+
+function mapRole(roles: PDFDict | undefined, raw: string): string {
+  let type = raw;
+  for (let step = 0; step < MAX_MAPPING_STEPS && !STANDARD_STRUCTURE_TYPES.has(type); step++) {
+    type = textAt(roles, type) ?? type;
+  }
+  return type;
+}
+
+export function walkStructTree(doc: PDFDocument): StructTree {
+  const root = dictAt(doc.catalog, 'StructTreeRoot');
+  const tree: StructTree = { root, elems: [], unknownTypes: new Set(), cycles: false };
+  const roles = dictAt(root, 'RoleMap');
+  const seen = new Set<PDFDict>();
+  const openLists = new Set<PDFArray>();
+
+  const visit = (value: PDFObject | undefined, parent: StructNode | undefined, depth: number) => {
+    const object = resolveObject(doc, value);
+    if (depth > MAX_DEPTH) return;
+    if (object instanceof PDFArray) {
+      if (openLists.has(object)) tree.cycles = true;
+      else {
+        openLists.add(object);
+        for (const item of object.asArray()) visit(item, parent, depth);
+        openLists.delete(object);
+      }
+    }
+    if (!(object instanceof PDFDict) || hasName(object, 'Type', 'MCR') || hasName(object, 'Type', 'OBJR')) return;
+    const raw = textAt(object, 'S');
+    if (!raw) return;
+    if (seen.has(object)) {
+      tree.cycles = true;
+      return;
+    }
+    seen.add(object);
+    const type = mapRole(roles, raw);
+    if (!STANDARD_STRUCTURE_TYPES.has(type)) tree.unknownTypes.add(raw);
+    const node = { dict: object, ref: value instanceof PDFRef ? value : undefined, type, raw, parent, kids: [] };
+    parent?.kids.push(node);
+    tree.elems.push(node);
+    visit(object.get(pdfName('K')), node, depth + 1);
+  };
+  visit(root?.get(pdfName('K')), undefined, 0);
+  return tree;
+}
+
+export function elementsOfType({ elems }: StructTree, wanted: string): StructNode[] {
+  return elems.filter(({ type }) => type === wanted);
+}
+
+/** An empty replacement text is one too: it says that there is nothing to read. */
+export function lacksAlt({ dict }: StructNode): boolean {
+  return !textAt(dict, 'Alt') && !entryAt(dict, 'ActualText');
+}
+
+export interface TagSummary {
+  /** Has a tree and says so. */
+  tagged: boolean;
+  hasTree: boolean;
+  figures: number;
+  figuresWithoutAlt: number;
+  headings: number;
+  tables: number;
+}
+
+export function summarizeTags(doc: PDFDocument, tree = walkStructTree(doc)): TagSummary {
+  const figures = elementsOfType(tree, 'Figure');
+  return {
+    tagged: isTagged(doc),
+    hasTree: tree.root !== undefined,
+    figures: figures.length,
+    figuresWithoutAlt: figures.filter(lacksAlt).length,
+    headings: tree.elems.filter(({ type }) => /^H\d?$/.test(type)).length,
+    tables: elementsOfType(tree, 'Table').length,
+  };
+}

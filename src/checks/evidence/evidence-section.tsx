@@ -1,0 +1,25 @@
+/** The last section of the properties. The checks behind it load when the button is pressed. */
+
+import { Button } from '../../ui/controls/button.tsx';
+import { runDocumentTask } from '../../workspace/documents/document-task.ts';
+import type { DocumentProps } from '../../workspace/tools/contributions.ts';
+import { CheckSection } from '../finding-list.tsx';
+
+const TITLE = 'Konformitätsnachweis';
+
+export function ConformanceEvidenceSection({ doc }: DocumentProps) {
+  const create = () =>
+    runDocumentTask(doc.id, TITLE, async (record) => (await import('./open-evidence.ts')).openEvidence(record));
+  return (
+    <CheckSection title={TITLE}>
+      <p className="text-label text-muted">
+        Fasst PDF/A, Barrierefreiheit, Signaturen, E-Rechnung und Sicherheit in einem Bericht zusammen, mit der
+        Prüfsumme der Datei.
+        {doc.dirty && ' Speichere vorher, damit die Prüfsumme zur gespeicherten Datei passt.'}
+      </p>
+      <Button size="sm" styleClass="self-start" disabled={doc.busy !== null} onClick={create}>
+        Nachweis erstellen
+      </Button>
+    </CheckSection>
+  );
+}

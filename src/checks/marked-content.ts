@@ -1,0 +1,27 @@
+/** What the operator that opens a marked-content sequence says about it. */
+
+import type { PDFDict } from '@cantoo/pdf-lib';
+import type { ContentOp } from '../pdf/content/content-ops.ts';
+import { dictEntry } from '../pdf/content/operands.ts';
+import { dictAt, entryAt } from '../pdf/objects/dict-entries.ts';
+
+const opensSequence = ({ operator }: ContentOp) => operator === 'BMC' || operator === 'BDC';
+
+export const opensArtifact = ({ operands: [tag] }: ContentOp) => tag?.type === 'name' && tag.value === 'Artifact';
+
+/** `named` is the Properties dictionary of the resources. */
+export function hasContentId({ operator, operands: [, properties] }: ContentOp, named?: PDFDict): boolean {
+  if (operator !== 'BDC') return false;
+  if (properties?.type === 'dict') return dictEntry(properties.entries, 'MCID') !== undefined;
+  return properties?.type === 'name' && entryAt(dictAt(named, properties.value), 'MCID') !== undefined;
+}
+
+/** Give it every operation in turn: it says whether this one stands inside a sequence that `counts`. */
+export function sequenceWatcher(counts: (opening: ContentOp) => boolean): (op: ContentOp) => boolean {
+  const inside: boolean[] = [];
+  return (op) => {
+    if (opensSequence(op)) inside.push(inside.at(-1) || counts(op));
+    else if (op.operator === 'EMC') inside.pop();
+    return inside.at(-1) ?? false;
+  };
+}

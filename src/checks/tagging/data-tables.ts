@@ -1,0 +1,49 @@
+/** Of all that is set like a table, what is one: text in columns and lists with a tab behind their marks are not. */
+
+import type { TextRun } from '../../pdf/content/text-runs.ts';
+import { LIST_ITEM_START } from '../../pdf/text/page-blocks.ts';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { detectTables, type TextTable } from '../../pdf/text/text-tables.ts';
+
+const WORDS_OF_A_LINE = 4;
+
+const columnTexts = ({ cells }: TextTable, column: number) => cells.map((row) => row[column]).filter(Boolean);
+
+/** Long lines, some of which begin in the middle of a sentence. */
+function isProse(texts: readonly string[]): boolean {
+  const lines = texts.filter((text) => (text.match(/\p{L}{2,}/gu)?.length ?? 0) >= WORDS_OF_A_LINE);
+  return lines.length >= 0.5 * texts.length && lines.some((text) => /^\p{Ll}|[,-]$/u.test(text));
+}
+
+function isList(table: TextTable): boolean {
+  const isMark = (text: string) => !text.includes(' ') && (LIST_ITEM_START.test(`${text} `) || /^\p{Co}$/u.test(text));
+  return table.columns.length === 2 && columnTexts(table, 0).every(isMark);
+}
+
+/** A table that stands in one column of the page shows only when that column is looked at alone. */
+function tablesInColumns({ rows, columns }: TextTable, items: readonly PageTextItem[]): TextTable[] {
+  const [top, bottom] = [rows[0].y + 1, rows.at(-1)!.y - 1];
+  return columns.flatMap(([left, right]) =>
+    detectTables(
+      items.filter(({ transform: [, , , , x, y] }) => x >= left - 1 && x <= right && y >= bottom && y <= top),
+    ),
+  );
+}
+
+export function findDataTables(items: readonly PageTextItem[]): TextTable[] {
+  return detectTables(items)
+    .flatMap((table) =>
+      table.columns.every((_, column) => isProse(columnTexts(table, column))) ? tablesInColumns(table, items) : [table],
+    )
+    .filter((table) => !isList(table));
+}
+
+/** The style in which most of the letters are set; of equals the first. */
+export function heaviestStyle(runs: readonly TextRun[]): string | undefined {
+  const weights = new Map<string, number>();
+  for (const { info, fill, userSize, glyphs } of runs) {
+    const style = `${info?.bold ? 'bold' : ''}|${fill.values.map((value) => value.toFixed(2))}|${Math.round(userSize)}`;
+    weights.set(style, (weights.get(style) ?? 0) + glyphs);
+  }
+  return [...weights].sort((a, b) => b[1] - a[1])[0]?.[0];
+}

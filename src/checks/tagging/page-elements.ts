@@ -1,0 +1,63 @@
+/** The structure elements for the content of one page, in reading order. */
+
+import { PDFNumber, type PDFPage, type PDFRef } from '@cantoo/pdf-lib';
+import { groupBy } from '../../formats/group-by.ts';
+import { pdfName } from '../../pdf/objects/dict-entries.ts';
+import { ownerKey, type SpanOwner } from './content-spans.ts';
+import { type PageLayout, roleOf } from './page-layout.ts';
+import type { Group, TreeBuilder } from './tree-builder.ts';
+
+/** One owner for each element; a table is stood for by one of its cells. */
+function inReadingOrder(marked: readonly SpanOwner[], { tables }: PageLayout): SpanOwner[] {
+  const places = new Map<string, { owner: SpanOwner; position: number }>();
+  let lastBlock = -1;
+  for (const owner of marked) {
+    if (owner.kind === 'block') {
+      lastBlock = Math.max(lastBlock, owner.index);
+      places.set(ownerKey(owner), { owner, position: owner.index });
+    } else if (owner.kind === 'cell')
+      places.set(`table:${owner.table}`, { owner, position: tables[owner.table].position });
+    else places.set(ownerKey(owner), { owner, position: owner.kind === 'extra' ? Number.MAX_VALUE : lastBlock + 0.5 });
+  }
+  return [...places.values()].sort((a, b) => a.position - b.position).map(({ owner }) => owner);
+}
+
+/** `marked` holds the owner of each marked-content id. Gives the owners that got a place in the document. */
+export function addPageElements(
+  tree: TreeBuilder,
+  page: PDFPage,
+  marked: readonly SpanOwner[],
+  layout: PageLayout,
+): SpanOwner[] {
+  const { context } = page.doc;
+  const idsByOwner = groupBy(marked.keys(), (id) => ownerKey(marked[id]));
+  const elementsById: PDFRef[] = [];
+
+  const addContent = (parent: Group, owner: SpanOwner) => {
+    const ids = idsByOwner.get(ownerKey(owner)) ?? [];
+    const role = roleOf(owner, layout);
+    const isBare = ids.length === 1 && parent === tree.document;
+    const { ref, dict } = tree.addElement(parent, role, isBare ? PDFNumber.of(ids[0]) : context.obj(ids), page);
+    if (role === 'TH') dict.set(pdfName('A'), context.obj({ O: 'Table', Scope: 'Column' }));
+    for (const id of ids) elementsById[id] = ref;
+  };
+
+  const addTable = (table: number) => {
+    const { rows, columns } = layout.tables[table];
+    const group = tree.addGroup(tree.document, 'Table');
+    for (const row of rows.keys()) {
+      const line = tree.addGroup(group, 'TR');
+      for (const col of columns.keys()) addContent(line, { kind: 'cell', table, row, col });
+    }
+  };
+
+  const owners = inReadingOrder(marked, layout);
+  let list: Group | undefined;
+  for (const owner of owners) {
+    list = roleOf(owner, layout) === 'LBody' ? (list ?? tree.addGroup(tree.document, 'L')) : undefined;
+    if (owner.kind === 'cell') addTable(owner.table);
+    else addContent(list ? tree.addGroup(list, 'LI') : tree.document, owner);
+  }
+  page.node.set(pdfName('StructParents'), tree.addParent(context.obj(elementsById)));
+  return owners;
+}

@@ -1,0 +1,83 @@
+/** Brings together what a page shows, as the engine reads it, and the operations that draw it. */
+
+import type { TextRun } from '../../pdf/content/text-runs.ts';
+import { analyzePageBlocks, type PageBlocks } from '../../pdf/text/page-blocks.ts';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import type { TextLine } from '../../pdf/text/text-lines.ts';
+import { findTableCell, hasHeaderRow, type TextTable } from '../../pdf/text/text-tables.ts';
+import { ARTIFACT, EXTRA, type SpanOwner } from './content-spans.ts';
+import { findDataTables, heaviestStyle } from './data-tables.ts';
+
+export interface PlacedTable extends TextTable {
+  hasHeader: boolean;
+  /** Its place in the reading order, measured in indices of blocks. */
+  position: number;
+}
+
+export interface PageLayout {
+  blocks: PageBlocks['blocks'];
+  tables: PlacedTable[];
+  /** By the index of the operation that shows the text. */
+  owners: Map<number, SpanOwner>;
+}
+
+/** Measured along the line, so that turned pages work too. */
+function runOnLine({ origin, dir, size, width }: TextLine, run: TextRun): boolean {
+  const tolerance = 0.45 * Math.max(size, run.userSize);
+  const x = run.origin[0] - origin[0];
+  const y = run.origin[1] - origin[1];
+  const along = x * dir[0] + y * dir[1];
+  return Math.abs(y * dir[0] - x * dir[1]) <= tolerance && along >= -tolerance && along <= width + tolerance;
+}
+
+/** Text that begins with blanks starts before its line; its middle stands on it. */
+function middleOf(run: TextRun): TextRun {
+  return { ...run, origin: [(run.origin[0] + run.end[0]) / 2, (run.origin[1] + run.end[1]) / 2] };
+}
+
+function blockOf(run: TextRun, { blocks }: PageBlocks): number {
+  return blocks.findIndex(({ lines }) => lines.some((line) => runOnLine(line, run)));
+}
+
+function ownerOnLine(run: TextRun, text: PageBlocks): SpanOwner | undefined {
+  const index = blockOf(run, text);
+  if (index >= 0) return { kind: 'block', index };
+  return text.running.some((line) => runOnLine(line, run)) ? ARTIFACT : undefined;
+}
+
+/** Before the first block made of its own text; by height alone it would slip into the next column of the page. */
+function positionOf({ rows: [first] }: TextTable, runs: readonly TextRun[], text: PageBlocks): number {
+  const own = runs.map((run) => blockOf(run, text)).find((index) => index >= 0);
+  return (own ?? text.blocks.filter(({ top }) => top > first.y + first.size + 1).length) - 0.25;
+}
+
+export function readPageLayout(
+  runs: readonly TextRun[],
+  items: readonly PageTextItem[],
+  runningKeys: ReadonlySet<string>,
+): PageLayout {
+  const text = analyzePageBlocks(items, runningKeys);
+  const found = findDataTables(items).map((table) => ({ table, head: [] as TextRun[], body: [] as TextRun[] }));
+  const grids = found.map(({ table }) => table);
+  const owners = new Map<number, SpanOwner>();
+  for (const run of runs) {
+    const cell = findTableCell(run, grids);
+    if (cell) found[cell.table][cell.row === 0 ? 'head' : 'body'].push(run);
+    owners.set(run.index, cell ?? ownerOnLine(run, text) ?? ownerOnLine(middleOf(run), text) ?? EXTRA);
+  }
+  const tables = found.map(({ table, head, body }) => ({
+    ...table,
+    hasHeader: (head.length > 0 && heaviestStyle(head) !== heaviestStyle(body)) || hasHeaderRow(table.cells),
+    position: positionOf(table, [...head, ...body], text),
+  }));
+  return { blocks: text.blocks, tables, owners };
+}
+
+/** The structure type that the owner's content is marked with. */
+export function roleOf(owner: SpanOwner, { blocks, tables }: PageLayout): string {
+  if (owner.kind === 'figure') return 'Figure';
+  if (owner.kind === 'cell') return owner.row === 0 && tables[owner.table].hasHeader ? 'TH' : 'TD';
+  if (owner.kind !== 'block') return 'P';
+  const { kind, level = 1 } = blocks[owner.index];
+  return { heading: `H${level}`, item: 'LBody', paragraph: 'P' }[kind];
+}
