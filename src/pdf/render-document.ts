@@ -42,7 +42,9 @@ export function startRenderEngine(): void {
 
 /** A worker of its own; whoever makes one destroys it. */
 export function createRenderWorker(): PDFWorker {
-  GlobalWorkerOptions.workerSrc = `${RENDER_ASSETS_PATH}worker-${version}.mjs`;
+  // A whole address: in a frame without one of its own the engine can't resolve a path.
+  const script = import.meta.url;
+  GlobalWorkerOptions.workerSrc = new URL(`${RENDER_ASSETS_PATH}worker-${version}.mjs`, script).href;
   return new PDFWorker({ verbosity: VerbosityLevel.ERRORS });
 }
 
