@@ -31,7 +31,7 @@ test.each(['light', 'dark', 'gray'])(
     await page.getByRole('heading', { level: 1 }).waitFor();
     expect(await findings(page)).toEqual([]);
 
-    await page.getByRole('button', { name: 'Mehr' }).click();
+    await page.getByRole('button', { name: 'Mehr', exact: true }).click();
     await page.getByRole('menuitem', { name: 'Einstellungen' }).click();
     expect(await findings(page)).toEqual([]);
     // A letter that every section has shows them all at once.

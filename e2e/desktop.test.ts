@@ -98,7 +98,7 @@ test('the first frame has the stored colours, and the settings know the program'
   const page = await desktop.window();
   await expect.poll(() => page.evaluate('window.firstFrame')).toEqual(['rgb(12, 18, 32)', 'green']);
 
-  await page.getByRole('button', { name: 'Mehr' }).click();
+  await page.getByRole('button', { name: 'Mehr', exact: true }).click();
   await page.getByRole('menuitem', { name: 'Einstellungen' }).click();
   await page.getByRole('tab', { name: 'Programm' }).click();
   await page.getByText('Updates · Fassung 1.2.3').waitFor();

@@ -109,6 +109,7 @@ test('an entry on underscores is changed, letter boxes take a letter each, and a
   await press(450, 800);
   await page.locator('.textLayer span', { hasText: /0\s?4$|^4$/ }).waitFor();
 
+  await page.locator('.pv-freeze').waitFor({ state: 'detached' });
   await page.locator('input[name="ort"]').fill('Łódź');
   const text = await savedText();
   expect(text).toMatch(/D ?E ?8 ?9 ?3 ?7 ?0 ?4/);

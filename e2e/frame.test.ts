@@ -47,7 +47,7 @@ test('settings take effect at once and stay after a reload; a reset keeps the na
   const { page, errors } = await openProgram();
   const root = page.locator('html');
   const openSettings = async () => {
-    await page.getByRole('button', { name: 'Mehr' }).click();
+    await page.getByRole('button', { name: 'Mehr', exact: true }).click();
     await page.getByRole('menuitem', { name: 'Einstellungen' }).click();
   };
   await openSettings();

@@ -101,7 +101,7 @@ test('a record that cannot be opened is named and kept, and the others come back
   for (const name of ['Eins.pdf', 'Zwei.pdf', 'Drei.pdf']) {
     await a.openDocumentBytes(name, await a.makeForm(), { dirty: true });
   }
-  patch(a.documentStore.getState().docs[0].id, { bytes: new Uint8Array(100) });
+  patch(a.documentStore.getState().docs[0].id, { bytes: new Uint8Array(100), version: 1 });
   await a.saveSession();
   a.kill();
   for (const _ of [1, 2]) {
