@@ -2,4 +2,7 @@
 
 import type { Contributions } from '../workspace/tools/contributions.ts';
 
-export const batch: Contributions = {};
+export const batch: Contributions = {
+  dialogs: { actions: async () => (await import('./dialog/actions-dialog.tsx')).ActionsDialog },
+  headerParts: [async () => (await import('./watch/watch-badge.tsx')).WatchBadge],
+};

@@ -77,9 +77,13 @@ export async function pickFiles({
 
 const byPath = (a: ListedFile, b: ListedFile) => a.path.localeCompare(b.path, 'de');
 
+export function folderEntries(folder: FileSystemDirectoryHandle): AsyncIterable<FileSystemHandle> {
+  return (folder as unknown as { values(): AsyncIterable<FileSystemHandle> }).values();
+}
+
 async function listFolder(folder: FileSystemDirectoryHandle, pattern: RegExp, prefix = ''): Promise<ListedFile[]> {
   const files: ListedFile[] = [];
-  for await (const entry of (folder as unknown as { values(): AsyncIterable<FileSystemHandle> }).values()) {
+  for await (const entry of folderEntries(folder)) {
     const path = prefix + entry.name;
     if (entry.kind === 'directory') {
       files.push(...(await listFolder(entry as FileSystemDirectoryHandle, pattern, `${path}/`)));
@@ -111,6 +115,19 @@ export async function pickFolder(pattern = /\.pdf$/i): Promise<FolderListing | n
       return { path, name: file.name, size: file.size, read: async () => file };
     });
   return { name: chosen[0]?.webkitRelativePath.split('/')[0] ?? '', files: files.sort(byPath) };
+}
+
+export function hasFolderPicker(): boolean {
+  return !!pickers().showDirectoryPicker;
+}
+
+/** A folder to come back to. Null when the person cancels or refuses access. */
+export async function pickFolderHandle(mode: 'read' | 'readwrite'): Promise<FileSystemDirectoryHandle | null> {
+  return (
+    (await pickers()
+      .showDirectoryPicker?.({ mode })
+      .catch(() => null)) ?? null
+  );
 }
 
 export function hasSavePicker(): boolean {

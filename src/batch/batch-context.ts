@@ -1,0 +1,43 @@
+/** The services that the steps of one run, or of one folder watch, share. */
+
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { OCR_FAILURE, OcrLoadError } from '../ocr/ocr-worker.ts';
+import { Recognizer } from '../ocr/recognizer.ts';
+import { addOcrTextLayers } from '../ocr/text-layer.ts';
+import type { Resample } from '../pages/compress/compress-document.ts';
+import { resampleImage } from '../pages/compress/resample-image.ts';
+import { findBlankPages } from '../pages/format/page-detection.ts';
+import { modifyPdf } from '../pdf/document.ts';
+import { PdfError } from '../pdf/pdf-error.ts';
+import { openRenderDocument } from '../pdf/render-document.ts';
+import { formatMediumDate } from '../ui/formats.ts';
+
+export interface BatchContext {
+  open(bytes: Uint8Array): Promise<PDFDocumentProxy>;
+  resample: Resample;
+  /** Gives page indices. */
+  findBlankPages?(proxy: PDFDocumentProxy): Promise<number[]>;
+  /** What `{datum}` stands for. */
+  date: string;
+  /** Adds a text layer to the pages without text. Gives the same bytes when there are none. */
+  ocr?(bytes: Uint8Array): Promise<Uint8Array>;
+  /** Ends the recognition worker, if there is one. May be called twice. */
+  finish(): void;
+}
+
+export function createBatchContext(): BatchContext {
+  const recognizer = new Recognizer(['deu', 'eng']);
+  return {
+    open: openRenderDocument,
+    resample: resampleImage,
+    findBlankPages,
+    date: formatMediumDate(new Date()),
+    async ocr(bytes) {
+      const results = await recognizer.recognize(bytes).catch((cause) => {
+        throw cause instanceof PdfError || cause instanceof OcrLoadError ? cause : new Error(OCR_FAILURE, { cause });
+      });
+      return results.length > 0 ? modifyPdf(bytes, (doc) => addOcrTextLayers(doc, results)) : bytes;
+    },
+    finish: () => recognizer.terminate(),
+  };
+}

@@ -1,0 +1,103 @@
+/** Where the files of a run come from and where its results go, and actions as files. */
+
+import { uniqueNamer } from '../../formats/file-names.ts';
+import { createZipCollector } from '../../formats/zip.ts';
+import { errorMessage } from '../../ui/error-message.ts';
+import { notify } from '../../ui/notify.ts';
+import { documentStore } from '../../workspace/documents/document-store.ts';
+import { currentBytes } from '../../workspace/documents/edit-document.ts';
+import { downloadBytes, readFileBytes } from '../../workspace/files/files.ts';
+import { openDocumentBytes, reportUnreadable } from '../../workspace/files/open-document.ts';
+import { detectConversionKind } from '../../workspace/files/open-files.ts';
+import { pickFiles, pickFolder } from '../../workspace/files/pick-files.ts';
+import { ActionFileError, readActionFile, serializeActionFile } from '../action-file.ts';
+import type { BatchFile, BatchSuccess } from '../run-action.ts';
+import type { BatchAction } from '../stored-actions.ts';
+
+const TAKEN_FROM_FOLDERS = /\.(pdf|docx|xlsx|pptx|odt|ods|odp|html?|md|markdown)$/i;
+const UNREADABLE = 'Die Datei ließ sich nicht lesen.';
+
+const baseName = (path: string) => path.slice(path.lastIndexOf('/') + 1);
+
+/** The file as a PDF; none, with a notice, when it can't be read or converted. */
+async function prepareFile(name: string, read: () => Promise<File>): Promise<BatchFile[]> {
+  try {
+    const bytes = await read()
+      .then(readFileBytes)
+      .catch(() => Promise.reject(new Error(UNREADABLE)));
+    const kind = detectConversionKind(name);
+    if (!kind) return [{ name, bytes }];
+    const { convertToPdf } = await import('../../convert/convert-to-pdf.ts');
+    return [{ name: name.replace(/\.[^.]+$/, '.pdf'), bytes: await convertToPdf(kind, bytes, baseName(name)) }];
+  } catch (error) {
+    notify.error(`${name}: ${(error as Error).message || 'Die Datei ließ sich nicht umwandeln.'}`);
+    return [];
+  }
+}
+
+/** Gives `undefined` when the person cancels. */
+export type FileSource = (signal: AbortSignal) => Promise<BatchFile[] | undefined>;
+
+export const chosenFiles: FileSource = async () => {
+  const picked = await pickFiles({ kinds: ['pdf', 'office'] });
+  if (picked.length === 0) return undefined;
+  return (await Promise.all(picked.map(({ file }) => prepareFile(file.name, async () => file)))).flat();
+};
+
+/** Named by their paths, so that the results keep the folder's structure. */
+export const filesOfFolder: FileSource = async (signal) => {
+  const folder = await pickFolder(TAKEN_FROM_FOLDERS);
+  if (!folder) return undefined;
+  const files: BatchFile[] = [];
+  for (const { path, read } of folder.files) {
+    signal.throwIfAborted();
+    files.push(...(await prepareFile(path, read)));
+  }
+  if (files.length === 0) notify.info('In diesem Ordner liegen keine PDF-, Office-, OpenDocument- oder HTML-Dateien.');
+  return files;
+};
+
+export const filesOfOpenDocuments: FileSource = () =>
+  Promise.all(
+    documentStore
+      .getState()
+      .docs.map(async (doc) => ({ name: doc.name, bytes: await currentBytes(doc), isProtected: !!doc.protection })),
+  );
+
+export function downloadResults(results: readonly BatchSuccess[]): void {
+  try {
+    if (results.length === 1) {
+      downloadBytes(results[0].name, results[0].bytes);
+      return;
+    }
+    const unique = uniqueNamer([], String);
+    const zip = createZipCollector();
+    for (const { name, bytes } of results) zip.add({ name: unique(name), bytes });
+    downloadBytes('Ergebnisse.zip', zip.finish());
+  } catch (error) {
+    notify.error(errorMessage(error));
+  }
+}
+
+export async function openResults(results: readonly BatchSuccess[]): Promise<void> {
+  for (const { name, bytes } of results) {
+    await openDocumentBytes(baseName(name), bytes, { dirty: true }).catch((error) => reportUnreadable(name, error));
+  }
+}
+
+export function downloadAction(action: BatchAction): void {
+  const fileName = `${action.name}.json`;
+  downloadBytes(fileName, serializeActionFile(action), 'application/json');
+  notify.ok(`„${action.name}“ als Datei gespeichert. Auf der Kommandozeile: parvela run "${fileName}" …`);
+}
+
+/** `undefined` when the person cancels or has been told what is wrong with the file. */
+export async function pickAction(): Promise<BatchAction | undefined> {
+  try {
+    const [picked] = await pickFiles({ multiple: false, kinds: ['action'] });
+    return picked && readActionFile(await picked.file.text(), picked.file.name.replace(/\.json$/i, ''));
+  } catch (error) {
+    notify.error(error instanceof ActionFileError ? error.message : UNREADABLE);
+    return undefined;
+  }
+}

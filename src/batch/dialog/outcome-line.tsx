@@ -1,0 +1,33 @@
+/** A file's name with a mark for what became of it, in the file list and in the watch's log. */
+
+import { CircleAlert, CircleCheck, FileText } from 'lucide-react';
+
+interface OutcomeLineProps {
+  name: string;
+  /** Makes it a failure. */
+  error?: string;
+  /** Makes it a success, also when empty. */
+  notes?: readonly string[];
+  /** Stands below the name unless it failed. */
+  detail?: string;
+}
+
+function Mark({ error, notes }: OutcomeLineProps) {
+  if (error) return <CircleAlert role="img" aria-label="fehlgeschlagen" className="text-danger" />;
+  if (notes) return <CircleCheck role="img" aria-label="bearbeitet" className="text-ok" />;
+  return <FileText aria-hidden className="text-muted" />;
+}
+
+export function OutcomeLine(props: OutcomeLineProps) {
+  const { name, error, notes = [], detail } = props;
+  return (
+    <div className="flex min-w-0 flex-1 gap-2.5 [&>svg]:mt-0.5 [&>svg]:size-4.5 [&>svg]:shrink-0">
+      <Mark {...props} />
+      <div className="min-w-0 flex-1 break-words text-caption">
+        <p className="font-medium text-label">{name}</p>
+        {error ? <p className="text-danger">{error}</p> : <p className="text-muted">{detail}</p>}
+        {notes.length > 0 && <p className="text-warn">{notes.join(' ')}</p>}
+      </div>
+    </div>
+  );
+}

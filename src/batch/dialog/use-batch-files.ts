@@ -1,0 +1,70 @@
+/** The dialog's files, and the run over them. A result stays with its file's entry: names may come twice. */
+
+import { useEffect, useRef, useState } from 'react';
+import { notify } from '../../ui/notify.ts';
+import { useRun } from '../../ui/use-run.ts';
+import { createBatchContext } from '../batch-context.ts';
+import { type BatchFile, type BatchProgress, type BatchResult, runAction } from '../run-action.ts';
+import type { StepConfig } from '../step-config.ts';
+import type { FileSource } from './file-commands.ts';
+
+export interface FileEntry {
+  key: number;
+  file: BatchFile;
+  /** Of the last run, if that came as far. */
+  result?: BatchResult;
+}
+
+let lastKey = 0;
+
+const withoutResults = (entries: readonly FileEntry[]) => entries.map(({ key, file }) => ({ key, file }));
+
+const isSameFile = (a: BatchFile, b: BatchFile) => a.name === b.name && a.bytes.length === b.bytes.length;
+
+export function useBatchFiles() {
+  const [entries, setEntries] = useState<FileEntry[]>([]);
+  const [progress, setProgress] = useState<BatchProgress>();
+  const adding = useRun();
+  const isCancelled = useRef(false);
+  const cancel = () => {
+    isCancelled.current = true;
+  };
+  // Another dialog may take this one's place in the middle of a run.
+  useEffect(
+    () => () => {
+      isCancelled.current = true;
+    },
+    [],
+  );
+
+  async function add(source: FileSource): Promise<void> {
+    const added = (await adding.start(({ signal }) => source(signal)))?.map((file) => ({ key: ++lastKey, file }));
+    if (!added) return;
+    setEntries((listed) => [
+      ...withoutResults(listed),
+      ...added.filter((entry) => !listed.some(({ file }) => isSameFile(file, entry.file))),
+    ]);
+  }
+
+  async function run(steps: readonly StepConfig[]): Promise<void> {
+    const files = entries.map(({ file }) => file);
+    isCancelled.current = false;
+    setEntries(withoutResults);
+    setProgress({ file: 0, files: files.length, step: 0, steps: steps.length, label: files[0].name });
+    const context = createBatchContext();
+    try {
+      const results = await runAction(files, steps, context, setProgress, () => isCancelled.current);
+      setEntries((listed) => listed.map((entry, index) => ({ ...entry, result: results[index] })));
+      const done = results.filter((result) => 'bytes' in result).length;
+      notify[done > 0 ? 'ok' : 'info'](`${done} von ${files.length} Dateien bearbeitet.`);
+    } finally {
+      context.finish();
+      setProgress(undefined);
+    }
+  }
+
+  const remove = (key: number) => setEntries((listed) => listed.filter((entry) => entry.key !== key));
+  return { entries, progress, adding, add, remove, run, cancel };
+}
+
+export type BatchFiles = ReturnType<typeof useBatchFiles>;

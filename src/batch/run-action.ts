@@ -1,0 +1,89 @@
+/** Takes files through the steps of an action, one after the other. A file that fails does so alone. */
+
+import { breathe } from '../pdf/pause.ts';
+import { PdfError } from '../pdf/pdf-error.ts';
+import { isSigned } from '../workspace/documents/file-marks.ts';
+import { isEncrypted } from '../workspace/documents/plain-bytes.ts';
+import { stepKind } from './action-steps.ts';
+import type { BatchContext } from './batch-context.ts';
+import type { StepConfig } from './step-config.ts';
+
+export interface BatchFile {
+  name: string;
+  /** Never changed. */
+  bytes: Uint8Array;
+  /** Of an open document that is saved encrypted, which its bytes needn't show. */
+  isProtected?: boolean;
+}
+
+export interface BatchProgress {
+  /** Counted from 0, like `step`. */
+  file: number;
+  files: number;
+  step: number;
+  steps: number;
+  label: string;
+}
+
+export interface BatchSuccess {
+  name: string;
+  bytes: Uint8Array;
+  /** Sentences on what the result lacks that the original has. */
+  notes: string[];
+}
+
+export type BatchResult = BatchSuccess | { name: string; error: string };
+
+export function failureText(error: unknown): string {
+  if (error instanceof PdfError && (error.kind === 'password' || error.kind === 'encryption')) {
+    return 'Die Datei ist geschützt. Erst öffnen und den Kennwortschutz entfernen.';
+  }
+  return (error instanceof Error ? error.message : String(error ?? '')) || 'Unbekannter Fehler.';
+}
+
+async function lossNotes(file: BatchFile, result: Uint8Array): Promise<string[]> {
+  const isRewritten = result !== file.bytes;
+  const wasProtected = file.isProtected || (isRewritten && (await isEncrypted(file.bytes)));
+  const notes: string[] = [];
+  if (isRewritten && isSigned(file.bytes) && isSigned(result)) {
+    notes.push('Die Signaturen sind im Ergebnis ungültig. Bitte das Original mit aufbewahren.');
+  }
+  if (wasProtected && !(await isEncrypted(result))) notes.push('Das Ergebnis ist nicht mehr geschützt.');
+  return notes;
+}
+
+/** Each result stands at its file's position. A cancel leaves none for the file it interrupts, or for those after it. */
+export async function runAction(
+  files: readonly BatchFile[],
+  steps: readonly StepConfig[],
+  context: BatchContext,
+  onProgress?: (progress: BatchProgress) => void,
+  isCancelled = () => false,
+): Promise<BatchResult[]> {
+  const results: BatchResult[] = [];
+  for (const [fileIndex, file] of files.entries()) {
+    const { name } = file;
+    const notes: string[] = [];
+    let { bytes } = file;
+    try {
+      for (const [step, config] of steps.entries()) {
+        await breathe();
+        if (isCancelled()) return results;
+        const kind = stepKind(config.id);
+        if (!kind) throw new Error(`Den Schritt „${config.id}“ kennt Parvela nicht.`);
+        onProgress?.({
+          file: fileIndex,
+          files: files.length,
+          step,
+          steps: steps.length,
+          label: `${name}: ${kind.label}`,
+        });
+        bytes = await kind.run(bytes, { ...kind.defaults, ...config }, context, name, (text) => notes.push(text));
+      }
+      results.push({ name, bytes, notes: [...(await lossNotes(file, bytes)), ...notes] });
+    } catch (error) {
+      results.push({ name, error: failureText(error) });
+    }
+  }
+  return results;
+}

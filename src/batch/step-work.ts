@@ -1,0 +1,111 @@
+/** What each step does to a file's bytes, by the function that its tool calls. */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { headingsOfDocument, outlineFromHeadings } from '../annotations/bookmarks/headings.ts';
+import { addAutoLinks, addressesOfDocument } from '../annotations/links/web-addresses.ts';
+import { readConformanceClaims } from '../checks/conformance-claims.ts';
+import { isDynamicXfa } from '../checks/pdfa/fixed-looks.ts';
+import { assessPdfA, makePdfA } from '../checks/pdfa/make-pdfa.ts';
+import { stampHeaderFooter, stampWatermark } from '../editing/marks/page-marks.ts';
+import { compressDocument } from '../pages/compress/compress-document.ts';
+import { BATCH_COMPRESSION_LEVELS } from '../pages/compress/compression-levels.ts';
+import { deletePages } from '../pages/operations/delete-pages.ts';
+import { withRenderDocument } from '../pages/with-render-document.ts';
+import { modifyPdf } from '../pdf/document.ts';
+import { readOutline, writeOutline } from '../pdf/outline/outline.ts';
+import { ONLY_FIELDS } from '../pdf/xfa/hidden-pages.ts';
+import { DEFAULT_SANITIZE_OPTIONS, sanitizeDocument } from '../protection/sanitising/sanitize-document.ts';
+import type { BatchContext } from './batch-context.ts';
+import type { StepId, StepWork } from './step-config.ts';
+import { PAGE_NUMBER_TEXT, WATERMARK_TEXT } from './step-config.ts';
+
+/** Fails for a dynamic form, whose pages in the file nobody sees. */
+function modifyPages(bytes: Uint8Array, change: (doc: PDFDocument) => unknown): Promise<Uint8Array> {
+  return modifyPdf(bytes, (doc) => {
+    if (isDynamicXfa(doc)) throw new Error(ONLY_FIELDS);
+    return change(doc);
+  });
+}
+
+/** Searches the pages as they are shown, and writes the file anew only when something was found. */
+async function changeWhereFound<Found>(
+  context: BatchContext,
+  bytes: Uint8Array,
+  find: (proxy: PDFDocumentProxy) => Promise<Found[]>,
+  change: (doc: PDFDocument, found: Found[]) => unknown,
+): Promise<Uint8Array> {
+  const found = await withRenderDocument(context, bytes, (proxy) => {
+    if (proxy.isPureXfa) throw new Error(ONLY_FIELDS);
+    return find(proxy);
+  });
+  return found.length > 0 ? modifyPages(bytes, (doc) => change(doc, found)) : bytes;
+}
+
+const NO_TEXTS = { left: '', center: '', right: '' };
+
+export const STEP_WORK: Record<StepId, StepWork> = {
+  async ocr(bytes, _, { ocr }) {
+    if (!ocr) throw new Error('Texterkennung steht hier nicht zur Verfügung.');
+    return ocr(bytes);
+  },
+
+  async blankPages(bytes, _, context) {
+    if (!context.findBlankPages) throw new Error('Leere Seiten lassen sich hier nicht erkennen.');
+    return changeWhereFound(context, bytes, context.findBlankPages, (doc, blank) => {
+      if (blank.length < doc.getPageCount()) deletePages(doc, blank);
+    });
+  },
+
+  bookmarks: (bytes, _, context) =>
+    changeWhereFound(context, bytes, headingsOfDocument, (doc, headings) => {
+      if (readOutline(doc).length === 0) writeOutline(doc, outlineFromHeadings(headings));
+    }),
+
+  links: (bytes, _, context) => changeWhereFound(context, bytes, addressesOfDocument, addAutoLinks),
+
+  pageNumbers: (bytes, { text = PAGE_NUMBER_TEXT }, { date }, fileName) =>
+    modifyPages(bytes, (doc) =>
+      stampHeaderFooter(doc, {
+        header: NO_TEXTS,
+        footer: { ...NO_TEXTS, center: text },
+        size: 9,
+        margin: 28,
+        color: [0.35, 0.4, 0.48],
+        startNumber: 1,
+        date,
+        fileName,
+      }),
+    ),
+
+  watermark: (bytes, { text }) =>
+    modifyPages(bytes, (doc) =>
+      stampWatermark(doc, {
+        text: text || WATERMARK_TEXT,
+        size: 64,
+        opacity: 0.14,
+        color: [0.72, 0.14, 0.24],
+        angle: 45,
+      }),
+    ),
+
+  sanitize: (bytes) =>
+    modifyPdf(bytes, (doc) =>
+      sanitizeDocument(doc, { ...DEFAULT_SANITIZE_OPTIONS, attachments: false, comments: false }),
+    ),
+
+  compress: (bytes, { level = 'balanced' }, { resample }) =>
+    modifyPdf(bytes, (doc) => compressDocument(doc, BATCH_COMPRESSION_LEVELS[level], resample)),
+
+  pdfa: (bytes, _options, _context, _fileName, note) =>
+    modifyPdf(bytes, async (doc) => {
+      const { ok, blockers } = assessPdfA(doc);
+      if (!ok) throw new Error(blockers.join(' '));
+      // The conversion drops them without a word, and one of them may be the data of an e-invoice.
+      const { attachments } = sanitizeDocument(doc, { attachments: true });
+      if (attachments > 0) note('Die Anlagen stehen nur im Original; PDF/A-2b nimmt sie nicht mit.');
+      const notes = await makePdfA(doc, 2);
+      if (!readConformanceClaims(doc).includes('PDF/A-2b')) throw new Error(notes.join(' '));
+      for (const text of notes) note(text);
+    }),
+};
