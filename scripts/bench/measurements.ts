@@ -101,4 +101,9 @@ export const MEASUREMENTS: readonly Measurement[] = [
     here: () => import('./compare/here.ts'),
     bare: () => import('./compare/bare.ts'),
   },
+  {
+    name: 'An action over 200 files, against its steps called one by one',
+    here: async () => (await import('./action/sides.ts')).action,
+    bare: async () => (await import('./action/sides.ts')).steps,
+  },
 ];

@@ -7,8 +7,8 @@ import { addOcrTextLayers } from '../ocr/text-layer.ts';
 import type { Resample } from '../pages/compress/compress-document.ts';
 import { resampleImage } from '../pages/compress/resample-image.ts';
 import { findBlankPages } from '../pages/format/page-detection.ts';
-import { modifyPdf } from '../pdf/document.ts';
-import { PdfError } from '../pdf/pdf-error.ts';
+import { withRenderDocument } from '../pages/with-render-document.ts';
+import { modifyPdf, readableError } from '../pdf/document.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import { formatMediumDate } from '../ui/formats.ts';
 
@@ -25,16 +25,26 @@ export interface BatchContext {
   finish(): void;
 }
 
+/** The rendering engine's own errors are English. */
+function open(bytes: Uint8Array): Promise<PDFDocumentProxy> {
+  return openRenderDocument(bytes).catch((cause) => {
+    throw readableError(cause, undefined);
+  });
+}
+
 export function createBatchContext(): BatchContext {
   const recognizer = new Recognizer(['deu', 'eng']);
   return {
-    open: openRenderDocument,
+    open,
     resample: resampleImage,
     findBlankPages,
     date: formatMediumDate(new Date()),
     async ocr(bytes) {
-      const results = await recognizer.recognize(bytes).catch((cause) => {
-        throw cause instanceof PdfError || cause instanceof OcrLoadError ? cause : new Error(OCR_FAILURE, { cause });
+      const results = await recognizer.recognize(bytes).catch(async (cause) => {
+        if (cause instanceof OcrLoadError) throw cause;
+        // Fails with the better reason when the file is to blame.
+        await withRenderDocument({ open }, bytes, () => {});
+        throw new Error(OCR_FAILURE, { cause });
       });
       return results.length > 0 ? modifyPdf(bytes, (doc) => addOcrTextLayers(doc, results)) : bytes;
     },

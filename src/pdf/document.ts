@@ -28,7 +28,7 @@ export async function createPdf(): Promise<PDFDocument> {
 }
 
 /** The library's errors are English; its messages are all there is to tell them apart. */
-function readableError(error: unknown, password: string | undefined): Error {
+export function readableError(error: unknown, password: string | undefined): Error {
   if (error instanceof PdfError) return error;
   const message = error instanceof Error ? error.message : '';
   const cause = { cause: error };

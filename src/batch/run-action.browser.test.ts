@@ -1,0 +1,116 @@
+import { type PDFDocument, PDFString, StandardFonts } from '@cantoo/pdf-lib';
+import { expect, test } from 'vitest';
+import { listLinks } from '../annotations/links/links.ts';
+import { readConformanceClaims } from '../checks/conformance-claims.ts';
+import { scannedPdf } from '../ocr/scan-fixture.ts';
+import { withRenderDocument } from '../pages/with-render-document.ts';
+import { attachFile, listEmbeddedFiles } from '../pdf/attachments/embedded-files.ts';
+import { createPdf, loadPdf, savePdf } from '../pdf/document.ts';
+import { encryptWithPassword } from '../pdf/encryption/password-encryption.ts';
+import { DEFAULT_PERMISSIONS } from '../pdf/encryption/protection-record.ts';
+import { readOutline } from '../pdf/outline/outline.ts';
+import { ONLY_FIELDS } from '../pdf/xfa/hidden-pages.ts';
+import { makeXfaForm } from '../pdf/xfa/xfa-fixture.ts';
+import { createBatchContext } from './batch-context.ts';
+import { type BatchSuccess, runAction } from './run-action.ts';
+import type { StepConfig } from './step-config.ts';
+import { BUILT_IN_ACTIONS } from './stored-actions.ts';
+
+const context = createBatchContext();
+
+async function letter(change?: (doc: PDFDocument) => unknown): Promise<Uint8Array> {
+  const doc = await createPdf();
+  const font = await doc.embedFont(StandardFonts.Helvetica);
+  const page = doc.addPage([595, 842]);
+  page.drawText('Einleitung', { x: 60, y: 760, size: 26, font });
+  const lines = ['Mehr dazu steht auf www.example.org und', 'in den Unterlagen, die wir geschickt haben.'];
+  page.drawText(lines.join('\n'), { x: 60, y: 700, size: 11, lineHeight: 14, font });
+  doc.addPage([595, 842]);
+  await change?.(doc);
+  return savePdf(doc);
+}
+
+const locked = async (userPassword: string) =>
+  encryptWithPassword(await letter(), { userPassword, ownerPassword: 'Chef', permissions: DEFAULT_PERMISSIONS });
+
+const run = async (bytes: Uint8Array, ...steps: StepConfig[]) =>
+  (await runAction([{ name: 'a.pdf', bytes }], steps, context))[0] as BatchSuccess;
+
+const firstPageText = (bytes: Uint8Array) =>
+  withRenderDocument(context, bytes, async (proxy) => {
+    const { items } = await (await proxy.getPage(1)).getTextContent();
+    return items.map((item) => ('str' in item ? item.str : '')).join(' ');
+  });
+
+test('each step works on what the one before left, and the input stays as it is', async () => {
+  const input = await letter((doc) => {
+    doc.setAuthor('Erika');
+    attachFile(doc, 'a.txt', new Uint8Array(3));
+  });
+  const copy = input.slice();
+  const { bytes } = await run(
+    input,
+    { id: 'blankPages' },
+    { id: 'bookmarks' },
+    { id: 'links' },
+    { id: 'pageNumbers', text: '{datei} {seite}/{seiten}' },
+    { id: 'watermark', text: '' },
+    { id: 'sanitize' },
+  );
+  const doc = await loadPdf(bytes);
+  expect(readOutline(doc).map(({ title }) => title)).toEqual(['Einleitung']);
+  expect(listLinks(doc)).toHaveLength(1);
+  expect(doc.getAuthor()).toBeUndefined();
+  expect(listEmbeddedFiles(doc)).toHaveLength(1);
+  expect(await firstPageText(bytes)).toMatch(/a\.pdf 1\/1.*ENTWURF/);
+  expect(input).toEqual(copy);
+});
+
+test('a scan ends searchable and as PDF/A, without its blank page', async () => {
+  const scan = await scannedPdf([{ lines: ['Rechnung vom Montag', 'Betrag dankend erhalten'] }, { lines: [] }]);
+  const { bytes } = await run(scan, ...BUILT_IN_ACTIONS[0].steps).finally(context.finish);
+  const doc = await loadPdf(bytes);
+  expect([doc.getPageCount(), readConformanceClaims(doc)]).toEqual([1, ['PDF/A-2b']]);
+  expect(await firstPageText(bytes)).toContain('Rechnung');
+}, 90_000);
+
+test.each(['ocr', 'links', 'sanitize'] as const)('a bad file fails alone in %s', async (id) => {
+  const inputs = [await locked('geheim'), new Uint8Array(40), await letter((doc) => doc.removePage(1))];
+  const files = inputs.map((bytes) => ({ name: 'a.pdf', bytes }));
+  expect(await runAction(files, [{ id }], context)).toMatchObject([
+    { error: 'Die Datei ist geschützt. Erst öffnen und den Kennwortschutz entfernen.' },
+    { error: expect.stringContaining('beschädigt') },
+    { notes: [] },
+  ]);
+});
+
+test.each(['watermark', 'pageNumbers', 'blankPages'] as const)('%s refuses a dynamic form', async (id) => {
+  expect(await run(await makeXfaForm(), { id })).toEqual({ name: 'a.pdf', error: ONLY_FIELDS });
+});
+
+test('the result says what only the original still has', async () => {
+  const signed = await letter(({ catalog, context }) => {
+    const V = context.register(context.obj({ Type: 'Sig', ByteRange: [0, 1, 2, 3] }));
+    catalog.set(context.obj('AcroForm'), context.obj({ Fields: [{ FT: 'Sig', T: PDFString.of('s'), V }] }));
+  });
+  const invoice = await letter((doc) => attachFile(doc, 'factur-x.xml', new Uint8Array(3)));
+  expect((await run(signed, { id: 'watermark' })).notes.join()).toContain('Signaturen');
+  expect((await run(await locked(''), { id: 'watermark' })).notes.join()).toContain('nicht mehr geschützt');
+  expect((await run(invoice, { id: 'pdfa' })).notes.join()).toContain('Anlagen');
+});
+
+test('a cancel leaves no result for the file that it interrupts', async () => {
+  const bytes = await letter();
+  const files = ['a', 'b', 'c'].map((name) => ({ name, bytes }));
+  let label = '';
+  const results = await runAction(
+    files,
+    BUILT_IN_ACTIONS[2].steps,
+    context,
+    (progress) => {
+      label = progress.label;
+    },
+    () => label === 'b: Wasserzeichen',
+  );
+  expect(results.map(({ name }) => name)).toEqual(['a']);
+});

@@ -1,0 +1,78 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { createPdf, savePdf } from '../../pdf/document.ts';
+import { openRenderDocument } from '../../pdf/render-document.ts';
+import { type BatchContext, createBatchContext } from '../batch-context.ts';
+import type { StepConfig } from '../step-config.ts';
+import { FolderWatcher, type WatchEvent } from './folder-watcher.ts';
+import { startWatch } from './start-watch.ts';
+import { folderAccess } from './watch-folder.ts';
+import { watchStore } from './watch-store.ts';
+
+const root = await navigator.storage.getDirectory();
+const newFolder = () => root.getDirectoryHandle(crypto.randomUUID(), { create: true });
+const BYTE = new Uint8Array(1);
+
+afterEach(() => vi.useRealTimers());
+
+async function setUp(services: Partial<BatchContext> = {}, step: StepConfig = { id: 'ocr' }) {
+  const [input, output] = [folderAccess(await newFolder()), folderAccess(await newFolder())];
+  const events: WatchEvent[] = [];
+  const context = { ...createBatchContext(), ocr: async (bytes: Uint8Array) => bytes, ...services };
+  const watch = new FolderWatcher(input, output, [step], context, (event) => events.push(event));
+  const written = async () => (await output.list()).map(({ name }) => name);
+  return { input, output, events, watch, written };
+}
+
+test('a new PDF is taken once, when its size stands still', async () => {
+  const { input, watch, written } = await setUp();
+  await input.write('alt.pdf', BYTE);
+  await watch.start({ every: 1e9 });
+  await input.write('notiz.txt', BYTE);
+  await input.write('SCAN.PDF', BYTE);
+  expect(await watch.tick()).toBe(0);
+  await input.write('SCAN.PDF', new Uint8Array(2));
+  expect([await watch.tick(), await watch.tick(), await watch.tick(), await watch.tick()]).toEqual([0, 1, 0, 0]);
+  expect(await written()).toEqual(['SCAN.PDF']);
+  watch.stop();
+});
+
+test('a stop lets the running file end, begins no other, and only then finishes the context', async () => {
+  const order: string[] = [];
+  const { input, watch, written } = await setUp({
+    async ocr(bytes) {
+      watch.stop();
+      order.push('file');
+      return bytes;
+    },
+    finish: () => order.push('finish'),
+  });
+  for (const name of ['a.pdf', 'b.pdf']) await input.write(name, BYTE);
+  await watch.start({ existing: true, every: 20 });
+  await expect.poll(() => order, { timeout: 20_000 }).toEqual(['file', 'finish']);
+  expect([(await written()).length, watch.running]).toEqual([1, false]);
+});
+
+test('each file gets the date of its own day, and a bad one fails alone', async () => {
+  const { input, output, events, watch } = await setUp({}, { id: 'pageNumbers', text: 'Eingang {datum}' });
+  const doc = await createPdf();
+  doc.addPage();
+  await input.write('gut.pdf', await savePdf(doc));
+  await input.write('kaputt.pdf', BYTE);
+  vi.setSystemTime(new Date(2031, 2, 5));
+  await watch.tick();
+  await watch.tick();
+  expect(events.filter(({ error }) => error).map(({ name }) => name)).toEqual(['kaputt.pdf']);
+  const proxy = await openRenderDocument(await (await output.list())[0].read());
+  expect((await (await proxy.getPage(1)).getTextContent()).items).toMatchObject([{ str: 'Eingang 05.03.2031' }]);
+  await proxy.loadingTask.destroy();
+});
+
+test('no watch is claimed for one folder on both sides, or for one that is gone', async () => {
+  const [input, output] = [await newFolder(), await newFolder()];
+  const action = { name: 'Post', steps: [] };
+  await startWatch(input, input, action, false);
+  expect(watchStore.getState().watch).toBeNull();
+  await root.removeEntry(input.name);
+  await startWatch(input, output, action, false);
+  expect(watchStore.getState().watch).toBeNull();
+});
