@@ -73,7 +73,7 @@ test('a photo becomes a page whose text can be found, and no request leaves the 
   await context.close();
 });
 
-test('the review outlasts a cancel and a no to breaking the signature; a hit lies on its word', async () => {
+test('the review outlasts a cancel, another tab and a no to breaking the signature; a hit lies on its word', async () => {
   const { page, context, errors } = await openProgram();
   // The third page never reaches the engine.
   await page.evaluate(() => {
@@ -91,6 +91,8 @@ test('the review outlasts a cancel and a no to breaking the signature; a hit lie
   await page.getByText('Seite 3 von 3 wird erkannt …').waitFor();
   await button(page, 'Abbrechen').click();
   await page.getByText('Abgebrochen. 2 von 3 Seiten sind erkannt').waitFor();
+  await page.getByRole('button', { name: 'Startseite' }).click();
+  await page.getByRole('tab').first().click();
   await button(page, 'Übernehmen').click();
   await button(page, 'Abbrechen').click();
   await button(page, 'Übernehmen').click();

@@ -17,7 +17,7 @@ import type { DocumentProps } from '../workspace/tools/contributions.ts';
 import { DEFAULT_LANGUAGES, OCR_LANGUAGES } from './languages.ts';
 import { recognizeOpenDocument } from './ocr-commands.ts';
 import { ReviewSection } from './review-section.tsx';
-import type { OcrPageResult } from './words.ts';
+import { resultsStore, setReview } from './review-store.ts';
 
 const SCOPES = [
   { value: 'empty', label: 'Ohne Text' },
@@ -58,7 +58,7 @@ export function OcrPanel({ doc }: DocumentProps) {
   const [languages, setLanguages] = rememberedChoice('ocr.languages', DEFAULT_LANGUAGES);
   const [scope, setScope] = rememberedChoice<(typeof SCOPES)[number]['value']>('ocr.scope', 'empty');
   const [rangeText, setRangeText] = useState('');
-  const [results, setResults] = useState<OcrPageResult[]>([]);
+  const results = resultsStore((all) => all[doc.id]) ?? [];
   const run = useRun();
   // Apart from the run's own signal: a cancel keeps the finished pages, closing the panel doesn't.
   const stop = useRef<AbortController>(undefined);
@@ -75,12 +75,12 @@ export function OcrPanel({ doc }: DocumentProps) {
         onProgress: ({ done, total, fraction }) => report(fraction, `Seite ${done + 1} von ${total} wird erkannt …`),
       });
       signal.throwIfAborted();
-      setResults(outcome.results);
+      setReview(doc.id, outcome.results);
       if (outcome.notice) notify.info(outcome.notice);
       if (outcome.error) throw new Error(outcome.error);
     });
   const endReview = () => {
-    setResults([]);
+    setReview(doc.id, undefined);
     run.cancel();
   };
 

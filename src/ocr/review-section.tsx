@@ -8,14 +8,8 @@ import { TextInput } from '../ui/controls/text-input.tsx';
 import { goToPage } from '../viewer/view-commands.ts';
 import { getDocument } from '../workspace/documents/document-store.ts';
 import { applyRecognition } from './ocr-commands.ts';
-import {
-  type Corrections,
-  describeAmount,
-  LOW_CONFIDENCE,
-  type UncertainWord,
-  uncertainWords,
-  withCorrections,
-} from './review.ts';
+import { describeAmount, LOW_CONFIDENCE, type UncertainWord, uncertainWords, withCorrections } from './review.ts';
+import { correctionsStore } from './review-store.ts';
 import { meanConfidence, type OcrPageResult } from './words.ts';
 
 const VERY_LOW_CONFIDENCE = 40;
@@ -65,11 +59,15 @@ interface ReviewSectionProps {
 }
 
 export function ReviewSection({ documentId, results, onEnd }: ReviewSectionProps) {
-  const [corrections, setCorrections] = useState<Corrections>({});
+  const corrections = correctionsStore((all) => all[documentId]) ?? {};
   const [isApplying, setApplying] = useState(false);
   const words = useMemo(() => results.flatMap((result) => result.words), [results]);
   const uncertain = useMemo(() => uncertainWords(results), [results]);
-  const correct = useCallback((key: string, text: string) => setCorrections((all) => ({ ...all, [key]: text })), []);
+  const correct = useCallback(
+    (key: string, text: string) =>
+      correctionsStore.setState((all) => ({ [documentId]: { ...all[documentId], [key]: text } })),
+    [documentId],
+  );
   const apply = async () => {
     setApplying(true);
     if (await applyRecognition(documentId, withCorrections(results, corrections))) onEnd();

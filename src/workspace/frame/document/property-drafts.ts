@@ -1,13 +1,12 @@
 /** What is typed into the properties and not yet confirmed. It outlasts a change of tab, and saving takes it along. */
 
-import { createStore } from '../../../ui/create-store.ts';
-import { documentStore, getDocument } from '../../documents/document-store.ts';
 import { editDocument } from '../../documents/edit-document.ts';
 import { registerDraftEditor } from '../../documents/open-drafts.ts';
+import { createToolState } from '../../documents/tool-state.ts';
 import { type DocumentProperties, writeProperties } from './document-facts.ts';
 
-/** By document id. */
-export const propertyDraftStore = createStore<Record<string, DocumentProperties | undefined>>(() => ({}));
+/** Closing the panel is the way to say no. */
+export const propertyDraftStore = createToolState<DocumentProperties>('properties');
 
 export function setPropertyDraft(documentId: string, values: DocumentProperties | undefined): void {
   propertyDraftStore.setState({ [documentId]: values });
@@ -27,11 +26,4 @@ registerDraftEditor({
     const draft = propertyDraftStore.getState()[documentId];
     return draft && saveProperties(documentId, draft);
   },
-});
-
-// Closing the panel is the way to say no.
-documentStore.subscribe(() => {
-  for (const [documentId, draft] of Object.entries(propertyDraftStore.getState())) {
-    if (draft && getDocument(documentId)?.tool !== 'properties') setPropertyDraft(documentId, undefined);
-  }
 });
