@@ -1,25 +1,10 @@
 /** What axe-core finds in each colour scheme: nothing. */
 
-import { createRequire } from 'node:module';
-import type { AxeResults } from 'axe-core';
-import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
+import { findings } from './barriers.ts';
 import { closeBrowser, makePdf, openFiles, openProgram } from './program.ts';
 
 afterAll(closeBrowser);
-
-const AXE = createRequire(import.meta.url).resolve('axe-core/axe.min.js');
-
-async function findings(page: Page): Promise<string[]> {
-  // Colours that are still fading count as too weak.
-  await page.evaluate(() =>
-    Promise.all(document.getAnimations().map((animation) => animation.finished)).catch(() => {}),
-  );
-  const results = await page.evaluate(() => (window as unknown as { axe: { run(): Promise<AxeResults> } }).axe.run());
-  return results.violations.flatMap(({ id, nodes }) =>
-    nodes.map(({ html, any }) => `${id}: ${html} ${any[0]?.message ?? ''}`),
-  );
-}
 
 test.each(['light', 'dark', 'gray'])(
   'start page, settings and workspace have no barriers in the scheme %s',
@@ -27,7 +12,6 @@ test.each(['light', 'dark', 'gray'])(
     const { context, page } = await openProgram();
     await page.evaluate((theme) => localStorage.setItem('parvela.theme', theme), scheme);
     await page.reload();
-    await page.addScriptTag({ path: AXE });
     await page.getByRole('heading', { level: 1 }).waitFor();
     expect(await findings(page)).toEqual([]);
 

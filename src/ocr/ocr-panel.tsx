@@ -100,7 +100,7 @@ export function OcrPanel({ doc }: DocumentProps) {
         </p>
       </PanelSection>
       <LanguageSection chosen={languages} onChange={setLanguages} />
-      <PanelSection title="Seiten">
+      <PanelSection title="Seiten" landmark={false}>
         <SegmentedControl label="Seiten" value={scope} onChange={setScope} options={SCOPES} />
         {scope === 'range' && (
           <TextInput

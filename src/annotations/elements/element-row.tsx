@@ -33,14 +33,16 @@ export function ElementRow({ documentId, element, selected, isStale }: ElementRo
     <div
       className={classes('group/row flex items-center rounded-field pr-1', selected ? 'bg-select' : 'hover:bg-hover')}
     >
-      <button
-        type="button"
-        aria-label={`${label} auf Seite ${page} zeigen: ${detail}`}
-        aria-current={selected}
-        onClick={pick}
-        onDoubleClick={() => kind === 'text' && editOwnText(documentId, element.own)}
-        className="flex min-w-0 flex-1 items-center gap-2.5 rounded-field px-2 py-1.5 text-left"
-      >
+      <div className="relative flex min-w-0 flex-1 items-center gap-2.5 px-2 py-1.5">
+        {/* Lies over the lines instead of holding them: its name would hide them from screen readers. */}
+        <button
+          type="button"
+          aria-label={`${label} auf Seite ${page} zeigen: ${detail}`}
+          aria-current={selected}
+          onClick={pick}
+          onDoubleClick={() => kind === 'text' && editOwnText(documentId, element.own)}
+          className="absolute inset-0 rounded-field"
+        />
         <span
           className="grid size-8 shrink-0 place-items-center rounded-field"
           // On white in both looks, as on the page: black text would vanish on a dark panel.
@@ -59,7 +61,7 @@ export function ElementRow({ documentId, element, selected, isStale }: ElementRo
             {[label, size, author].filter(Boolean).join(' · ')}
           </span>
         </span>
-      </button>
+      </div>
       <IconButton
         size="sm"
         label="Löschen"

@@ -81,7 +81,7 @@ function Measuring({ doc }: DocumentProps) {
           Aus bekannter Strecke
         </Button>
       </PanelSection>
-      <PanelSection title="Messen">
+      <PanelSection title="Messen" landmark={false}>
         <ToolTiles label="Messwerkzeug" tools={TILES} value={tool} onChange={choose} onRepeat={() => choose(null)} />
         <p className="text-caption text-muted">
           Messungen werden als Anmerkungen gespeichert; Acrobat erkennt sie als Messungen.

@@ -105,7 +105,7 @@ export function ExportPanel({ doc }: DocumentProps) {
       )}
       {format === 'xlsx' && <ChoiceSection title="Inhalt" {...sheets} />}
       {format !== 'pdfa' && format !== 'pdfx' && (
-        <PanelSection title="Seiten">
+        <PanelSection title="Seiten" landmark={false}>
           <TextInput
             aria-label="Seiten"
             placeholder={`Alle (1-${doc.proxy.numPages})…`}

@@ -30,22 +30,24 @@ export function FieldRow({ documentId, field, rules = {}, onOpen }: FieldRowProp
   };
   return (
     <div className="flex items-start">
-      <button
-        type="button"
-        aria-label={`${title} auf der Seite zeigen`}
-        onClick={show}
-        className="min-w-0 flex-1 rounded-field px-2 py-1.5 text-left text-caption wrap-anywhere transition hover:bg-hover"
-      >
-        <span title={name} className="block truncate text-label font-semibold">
+      <div className="relative min-w-0 flex-1 rounded-field px-2 py-1.5 text-caption wrap-anywhere transition hover:bg-hover">
+        {/* Covers the whole row, but holds only the title: its name would hide the other lines from screen readers. */}
+        <button
+          type="button"
+          aria-label={`${title} auf der Seite zeigen`}
+          title={name}
+          onClick={show}
+          className="block w-full truncate text-left text-label font-semibold after:absolute after:inset-0"
+        >
           {required ? `${title} *` : title}
-        </span>
+        </button>
         <span className="line-clamp-2 text-muted">{facts}</span>
         {[...(action ? [action] : []), ...describeRules(rules)].map((line) => (
           <span key={line} className="line-clamp-3">
             {line}
           </span>
         ))}
-      </button>
+      </div>
       <div className="flex pt-1.5 text-muted">
         <IconButton size="sm" label={`${title} ändern`} onClick={() => onOpen('properties')}>
           <Pencil aria-hidden />

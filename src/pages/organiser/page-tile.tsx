@@ -4,7 +4,7 @@ import { Check, RotateCcw, RotateCw, Trash2 } from 'lucide-react';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { type MouseEvent, memo, useLayoutEffect, useRef } from 'react';
 import { classes } from '../../ui/controls/classes.ts';
-import { IconButton } from '../../ui/controls/icon-button.tsx';
+import { Tooltip } from '../../ui/controls/tooltip.tsx';
 import { renderThumbnail } from '../../viewer/sidebar/thumbnails.ts';
 import type { Organiser, OrganiserPage } from './organiser-store.ts';
 import { remove, rotate } from './page-edits.ts';
@@ -119,22 +119,23 @@ export const PageTile = memo(function PageTile(props: PageTileProps) {
           </span>
         )}
         <div className="absolute bottom-1.5 left-1/2 hidden -translate-x-1/2 rounded-field border border-line bg-surface shadow-chip group-hover:flex">
+          {/* For the pointer only: an option can't hold buttons, and the toolbar has the same commands. */}
           {TILE_BUTTONS.map(({ label, Icon, run }) => (
-            <IconButton
-              key={label}
-              size="sm"
-              label={label}
-              tabIndex={-1}
-              // The focus stays with the tiles: the button is gone as soon as the pointer leaves.
-              onMouseDown={(event) => event.preventDefault()}
-              onClick={(event) => {
-                event.stopPropagation();
-                // The second half of a double click would delete the page that has moved up.
-                if (event.detail < 2 || Icon !== Trash2) void run(organiser, [index]);
-              }}
-            >
-              <Icon aria-hidden />
-            </IconButton>
+            <Tooltip key={label} label={label}>
+              <span
+                aria-hidden
+                className="pv-icon-button grid size-8 cursor-pointer place-items-center rounded-field transition hover:bg-hover"
+                // The focus stays where it is: the button is gone as soon as the pointer leaves.
+                onMouseDown={(event) => event.preventDefault()}
+                onClick={(event) => {
+                  event.stopPropagation();
+                  // The second half of a double click would delete the page that has moved up.
+                  if (event.detail < 2 || Icon !== Trash2) void run(organiser, [index]);
+                }}
+              >
+                <Icon className="size-4.5" />
+              </span>
+            </Tooltip>
           ))}
         </div>
       </div>

@@ -5,17 +5,19 @@ import { classes } from './classes.ts';
 
 interface PanelSectionProps {
   title?: string;
+  /** False where a panel has the same title: screen readers would list two regions of one name. */
+  landmark?: boolean;
   /** Controls at the end of the title's row. */
   actions?: ReactNode;
   children: ReactNode;
   styleClass?: string;
 }
 
-export function PanelSection({ title, actions, children, styleClass }: PanelSectionProps) {
+export function PanelSection({ title, landmark = true, actions, children, styleClass }: PanelSectionProps) {
   const titleId = useId();
   return (
     <section
-      aria-labelledby={title && titleId}
+      aria-labelledby={title && landmark ? titleId : undefined}
       className={classes('flex flex-col gap-3 border-line px-4 py-5 not-first:border-t', styleClass)}
     >
       {title && (

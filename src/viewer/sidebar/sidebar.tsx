@@ -59,10 +59,10 @@ export function SidebarHost({ doc }: DocumentProps) {
   return (
     <div
       className={classes(
-        'shrink-0 overflow-hidden border-r border-line bg-surface max-md:absolute max-md:inset-y-0 max-md:left-[52px] max-md:z-30 max-md:w-[min(300px,calc(100vw-52px))] max-md:shadow-pop',
+        'shrink-0 overflow-hidden border-r border-line bg-surface max-md:absolute max-md:inset-y-0 max-md:left-[52px] max-md:z-35 max-md:w-[min(300px,calc(100vw-52px))] max-md:shadow-pop',
         // Beside the tool area a middling window has no room either.
         (doc.tool || doc.toolsOpen) &&
-          'max-lg:absolute max-lg:inset-y-0 max-lg:left-[52px] max-lg:z-30 max-lg:shadow-pop',
+          'max-lg:absolute max-lg:inset-y-0 max-lg:left-[52px] max-lg:z-35 max-lg:shadow-pop',
         panel === 'elements' || panel === 'signatures' ? 'md:w-80' : 'md:w-62',
       )}
     >

@@ -34,16 +34,16 @@ function ToolPanelFrame({ doc, tool, Panel }: ToolPanelFrameProps) {
   const Icon = entry?.icon;
   return (
     <section aria-label={entry?.label} className="flex h-full min-h-0 flex-col">
-      <header className="flex h-12 shrink-0 items-center gap-1 border-b border-line px-2">
+      <header className="flex h-12 shrink-0 items-center gap-0.5 border-b border-line px-1.5">
         <IconButton size="sm" label="Zurück zu den Werkzeugen" onClick={() => toggleToolList(doc.id)}>
           <ArrowLeft aria-hidden />
         </IconButton>
         {Icon && (
-          <span className={classes('mr-1 grid size-7 shrink-0 place-items-center rounded-field', toolTint(tool))}>
+          <span className={classes('mr-1.5 grid size-7 shrink-0 place-items-center rounded-field', toolTint(tool))}>
             <Icon className="size-4" aria-hidden />
           </span>
         )}
-        <h2 className="min-w-0 flex-1 truncate text-body font-bold">{entry?.label}</h2>
+        <h2 className="min-w-0 flex-1 text-body leading-tight font-bold">{entry?.label}</h2>
         <IconButton size="sm" label="Werkzeug schließen" onClick={() => closeTool(doc.id)}>
           <X aria-hidden />
         </IconButton>
