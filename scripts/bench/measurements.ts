@@ -32,6 +32,11 @@ export const MEASUREMENTS: readonly Measurement[] = [
     bare: () => import('./big-document/bare.ts'),
   },
   {
+    name: 'Check and tag 300 pages, against only loading, reading the text and saving',
+    here: () => import('./tagging/here.ts'),
+    bare: () => import('./tagging/bare.ts'),
+  },
+  {
     name: 'One small edit of that document until its page stands again',
     here: () => import('./small-edit/here.ts'),
     bare: () => import('./small-edit/bare.ts'),

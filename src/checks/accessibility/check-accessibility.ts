@@ -3,6 +3,7 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { listPagesWithMore } from '../../formats/list-text.ts';
+import { readXmpPacket, xmpPropertyText } from '../../pdf/metadata/xmp-packet.ts';
 import { readDisplayDocTitle, readDocumentLanguage, readDocumentTitle } from '../catalog-readers.ts';
 import { listFonts } from '../font-usage.ts';
 import { type Check, type CheckItem, fail, type Outcome, pass, runChecks, warn } from './check-item.ts';
@@ -26,7 +27,8 @@ const COPY_FOR_ACCESSIBILITY = 512;
 const repairable = (outcome: Outcome): Outcome => ({ ...outcome, fixable: true });
 
 function checkTitle({ doc }: Facts): Outcome {
-  const title = readDocumentTitle(doc);
+  // Newer files have their title only in the XMP packet, which is the one that readers show.
+  const title = readDocumentTitle(doc) || xmpPropertyText(readXmpPacket(doc), 'dc:title')?.trim();
   if (!title) return fail('Es gibt keinen Titel. Screenreader nennen sonst nur den Dateinamen.');
   return readDisplayDocTitle(doc)
     ? pass(`„${title}“ wird in der Titelleiste angezeigt.`)

@@ -10,14 +10,16 @@ import type { Group, TreeBuilder } from './tree-builder.ts';
 /** One owner for each element; a table is stood for by one of its cells. */
 function inReadingOrder(marked: readonly SpanOwner[], { tables }: PageLayout): SpanOwner[] {
   const places = new Map<string, { owner: SpanOwner; position: number }>();
-  let lastBlock = -1;
+  let reached = -1;
   for (const owner of marked) {
-    if (owner.kind === 'block') {
-      lastBlock = Math.max(lastBlock, owner.index);
-      places.set(ownerKey(owner), { owner, position: owner.index });
-    } else if (owner.kind === 'cell')
-      places.set(`table:${owner.table}`, { owner, position: tables[owner.table].position });
-    else places.set(ownerKey(owner), { owner, position: owner.kind === 'extra' ? Number.MAX_VALUE : lastBlock + 0.5 });
+    if (owner.kind === 'block' || owner.kind === 'cell') {
+      const position = owner.kind === 'block' ? owner.index : tables[owner.table].position;
+      reached = Math.max(reached, position);
+      places.set(owner.kind === 'block' ? ownerKey(owner) : `table:${owner.table}`, { owner, position });
+    } else {
+      // A picture comes directly behind the text that was drawn before it.
+      places.set(ownerKey(owner), { owner, position: owner.kind === 'extra' ? Number.MAX_VALUE : reached + 0.1 });
+    }
   }
   return [...places.values()].sort((a, b) => a.position - b.position).map(({ owner }) => owner);
 }

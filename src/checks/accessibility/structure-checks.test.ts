@@ -1,0 +1,142 @@
+import { type PDFDocument, PDFString } from '@cantoo/pdf-lib';
+import { expect, test } from 'vitest';
+import { changeSoundly } from '../../../scripts/judges/changed-document.ts';
+import { readXmpText, replaceXmp } from '../../pdf/catalog-metadata.ts';
+import { savePdf } from '../../pdf/document.ts';
+import { claimPdfUa } from '../../pdf/metadata/xmp-claims.ts';
+import { dictAt, entryAt } from '../../pdf/objects/dict-entries.ts';
+import { readDisplayDocTitle, readDocumentLanguage, readDocumentTitle, textAt } from '../catalog-readers.ts';
+import { listFigures, setFigureAlts } from './figures.ts';
+import { fixAccessibility } from './fix-accessibility.ts';
+import { listLinks, listTerminalFields } from './links-and-fields.ts';
+import { documentOf, type Entries, literal, setEntries, show } from './page-fixture.ts';
+import { checkStructure } from './structure-checks.ts';
+
+const text = PDFString.of;
+const tag = (S: string, ...K: unknown[]) => ({ S, K });
+const table = (head: Entries, cell: Entries = {}) =>
+  tag('Table', tag('TR', { S: 'TH', ...head }, { S: 'TD', ...cell }));
+const font = (entries: Entries) => ({ Resources: { Font: { F: { BaseFont: 'ABCDEF+Zier', ...entries } } } });
+
+interface Setup {
+  K?: unknown[];
+  root?: Entries;
+  catalog?: Entries;
+  page?: Entries;
+  content?: string;
+  change?: (doc: PDFDocument) => unknown;
+}
+
+async function tagged({ K = [], root, catalog, page = {}, content = '', change }: Setup) {
+  const doc = await documentOf(content);
+  setEntries(doc.catalog, { StructTreeRoot: { K, ...root }, ...catalog });
+  setEntries(doc.getPage(0).node, page);
+  change?.(doc);
+  return doc;
+}
+
+function loop(doc: PDFDocument) {
+  const ref = doc.context.nextRef();
+  doc.context.assign(ref, doc.context.obj({ S: 'P', K: ref }));
+  setEntries(doc.catalog, { StructTreeRoot: { K: ref } });
+}
+
+const inTree = (annotation: Entries, S: string): Setup => ({
+  page: { Annots: [{ StructParent: 3, ...annotation }] },
+  root: { ParentTree: { Nums: [3, { S }] } },
+});
+
+test.each<[string, Setup, RegExp]>([
+  [
+    'content',
+    { content: `/Artifact BMC 0 0 1 1 re f EMC /P <</MCID 0>> BDC /X BMC ${show('a', 1, 1)} EMC EMC` },
+    /^pass/,
+  ],
+  ['content', { content: '/P /N BDC /Im Do EMC', page: { Resources: { Properties: { N: { MCID: 0 } } } } }, /^pass/],
+  ['content', { content: '/Artifact BMC EMC /X BMC 0 0 1 1 re f EMC' }, /^fail Auf Seite 1 /],
+  ['types', { K: [tag('Absatz')], root: { RoleMap: { Absatz: 'Para', Para: 'P' } } }, /^pass/],
+  ['types', { K: [tag('Selbst')], root: { RoleMap: { Selbst: 'Selbst' } } }, /^fail .*: Selbst\.$/],
+  ['suspects', { catalog: { MarkInfo: { Suspects: true } } }, /^fail/],
+  ['cycles', { change: loop }, /^fail/],
+  ['headings', { K: [tag('H1'), tag('H2'), tag('H1')] }, /^pass 3 /],
+  ['headings', { K: [tag('H1'), tag('H2'), tag('H4')] }, /^fail .* H2 → H4\.$/],
+  ['headings', { K: [tag('H2'), tag('H4')] }, /^fail Die erste Überschrift ist H2/],
+  ['heading-kinds', { K: [tag('H1'), tag('H')] }, /^fail/],
+  ['heading-kinds', { K: [tag('H')] }, /^absent/],
+  ['nesting', { K: [tag('L', tag('TD'), tag('TD'))] }, /^fail Liste \(L\) mit .*, TD außerhalb einer Zeile \(TR\)\.$/],
+  ['scope', { K: [table({})] }, /^fail 1 von 1 /],
+  ['scope', { K: [table({}, { A: { Headers: [] } }), table({ A: { Scope: 'Row' } })] }, /^pass/],
+  ['scope', { K: [table({ S: 'TD' })] }, /^warn/],
+  ['formula', { K: [tag('Formula'), { S: 'Formula', Alt: text('x') }] }, /^fail 1 von 2 /],
+  ['annotations', inTree({ Subtype: 'Link' }, 'Form'), /^fail Link auf Seite 1 steht in Form, nicht in Link\.$/],
+  ['annotations', inTree({ Subtype: 'Link', F: 2 }, 'Form'), /^absent/],
+  ['annotations', inTree({ Subtype: 'Text' }, 'Annot'), /^fail .* hat keine Beschreibung/],
+  ['annotations', inTree({ Subtype: 'Widget', StructParent: 4 }, 'Form'), /^fail .* nicht im Tag-Baum/],
+  ['unicode', { page: font({ Subtype: 'Type0', Encoding: 'Identity-H' }) }, /^fail Bei Zier /],
+  [
+    'unicode',
+    { page: font({ Subtype: 'TrueType', Encoding: 'WinAnsiEncoding', FontDescriptor: { Flags: 4 } }) },
+    /^pass/,
+  ],
+  ['xfa', { catalog: { NeedsRendering: true } }, /^fail/],
+  ['files', { change: ({ context }) => context.register(context.obj({ Type: 'Filespec', F: text('a') })) }, /^fail/],
+  ['layers', { catalog: { OCProperties: { D: { Name: text('a') }, Configs: [{}] } } }, /^fail/],
+  ['identification', { change: (doc) => replaceXmp(doc, '<pdfuaid:part>1</pdfuaid:part>') }, /^fail/],
+])('ua-%s, case %#', async (name, setup, expected) => {
+  const item = (await checkStructure(await tagged(setup))).find(({ id }) => id === `ua-${name}`);
+  expect(item ? `${item.verdict} ${item.detail}` : 'absent').toMatch(expected);
+});
+
+test('the fixes fill what is missing, and keep what stands and the XFA data', async () => {
+  const before = await documentOf('');
+  const links = [{ A: { URI: text('https://example.org/a') } }, {}, { Contents: text('Bleibt') }];
+  setEntries(before.getPage(0).node, {
+    Annots: links.map((link) => ({ Subtype: 'Link', Rect: [0, 0, 9, 9], ...link })),
+  });
+  const field = (entries: Entries) => before.context.register(literal(before.context, { FT: 'Tx', ...entries }));
+  const Fields = [
+    field({ T: text('kunde'), Kids: [field({ T: text('vor_name') })] }),
+    field({ T: text('b'), TU: text('Ort') }),
+  ];
+  setEntries(before.catalog, { Lang: text(''), MarkInfo: { Suspects: true }, AcroForm: { Fields, XFA: [] } });
+  before.setTitle('  ');
+  const ids = ['title', 'lang', 'tagged', 'tabs', 'links', 'fields'];
+  const fix = (doc: PDFDocument) => fixAccessibility(doc, ids, { title: 'Müller & Co', lang: 'x) /Evil (' });
+  const { doc } = await changeSoundly(await savePdf(before), fix, { pages: [0] });
+
+  expect([readDocumentTitle(doc), readDisplayDocTitle(doc), readDocumentLanguage(doc)]).toEqual([
+    'Müller & Co',
+    true,
+    'de-DE',
+  ]);
+  expect(dictAt(doc.catalog, 'MarkInfo')?.keys().map(String)).toEqual(['/Suspects', '/Marked']);
+  expect(textAt(doc.getPage(0).node, 'Tabs')).toBe('S');
+  expect(listLinks(doc).map((link) => textAt(link, 'Contents'))).toEqual([
+    'Link zu https://example.org/a',
+    'Verweis innerhalb des Dokuments',
+    'Bleibt',
+  ]);
+  expect(listTerminalFields(doc).map(({ dict }) => textAt(dict, 'TU'))).toEqual(['kunde vor name', 'Ort']);
+  expect(entryAt(dictAt(doc.catalog, 'AcroForm'), 'XFA')).toBeDefined();
+  claimPdfUa(doc);
+  expect(readXmpText(doc)).toContain('Müller &amp; Co');
+});
+
+test('figures are listed by their mapped type, and found again after saving', async () => {
+  const before = await documentOf('', '');
+  const shape = before.context.register(before.context.obj({ S: 'InlineShape', Alt: text('Alt') }));
+  const section = { S: 'Sect', Pg: before.getPage(1).ref, K: [shape, tag('Figure')] };
+  setEntries(before.catalog, { StructTreeRoot: { K: section, RoleMap: { InlineShape: 'Figure' } } });
+  const [first, second] = listFigures(before);
+  expect([first, second]).toMatchObject([
+    { pageIndex: 1, alt: 'Alt' },
+    { pageIndex: 1, alt: '' },
+  ]);
+  const texts = new Map([
+    [first.ref, ' '],
+    [second.ref, ' Größe (1 '],
+  ]);
+  const { doc } = await changeSoundly(await savePdf(before), (opened) => setFigureAlts(opened, texts));
+  expect(listFigures(doc).map(({ alt }) => alt)).toEqual(['', 'Größe (1']);
+  expect(() => setFigureAlts(doc, new Map([['1 0 R', 'x']]))).toThrow('Die Abbildung wurde nicht gefunden.');
+});

@@ -1,0 +1,82 @@
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { expect, onTestFinished, test } from 'vitest';
+import { expectSoundChange } from '../../../scripts/judges/changed-document.ts';
+import { popplerStructure, readTaggedPage } from '../../../scripts/judges/tagged-text.ts';
+import { stampWatermark } from '../../editing/marks/page-marks.ts';
+import { decodeLatin1 } from '../../formats/bytes.ts';
+import { readPageContent } from '../../pdf/content/page-content.ts';
+import { loadPdf, savePdf } from '../../pdf/document.ts';
+import { openRenderDocument } from '../../pdf/render-document.ts';
+import { checkAccessibility } from '../accessibility/check-accessibility.ts';
+import { isRepairable } from '../accessibility/check-item.ts';
+import { documentOf, show, untaggedArticle } from '../accessibility/page-fixture.ts';
+import { repairAccessibility } from '../accessibility/repair-accessibility.ts';
+import { autoTag } from './auto-tag.ts';
+
+async function open(source: PDFDocument) {
+  const bytes = await savePdf(source);
+  const [doc, proxy] = await Promise.all([loadPdf(bytes), openRenderDocument(bytes)]);
+  onTestFinished(() => proxy.loadingTask.destroy());
+  const items = await checkAccessibility({ doc, proxy });
+  return { bytes, doc, proxy, items, failed: items.filter(({ verdict }) => verdict === 'fail').map(({ id }) => id) };
+}
+
+async function repair(source: PDFDocument) {
+  const before = await open(source);
+  const ids = before.items.filter(isRepairable).map(({ id }) => id);
+  const counts = await repairAccessibility(before.doc, { name: 'Bericht.pdf', proxy: before.proxy }, ids);
+  const after = await open(before.doc);
+  await expectSoundChange(before.bytes, after.bytes, { pages: 'all' });
+  return { ...after, before, counts, page: await readTaggedPage(after.proxy, 1) };
+}
+
+test('an article is tagged in reading order, without its watermark', async () => {
+  const article = await untaggedArticle();
+  await stampWatermark(article, { text: 'VERTRAULICH', size: 60, angle: 45, opacity: 0.3, color: [1, 0, 0] });
+  const { before, failed, counts, page, doc, bytes } = await repair(article);
+  expect(before.failed).toEqual(['title', 'lang', 'tagged', 'tabs', 'links']);
+  expect(page.outline.map((line) => line.split(' ').slice(0, 2).join(' '))).toEqual([
+    'H1 Bericht',
+    'P Links',
+    'P Rechts',
+    'P Diese',
+    'Table/TR/TH Ware',
+    'Table/TR/TH Farbe',
+    'Table/TR/TD Tisch',
+    'Table/TR/TD Braun',
+    'Figure',
+    'L/LI/LBody 1.',
+    'L/LI/LBody 2.',
+    'Link',
+  ]);
+  expect(page.artifacts).toBe('VERTRAULICH');
+  expect(counts).toEqual({ pages: 1, blocks: 6, figures: 1, tables: 1, annotations: 1 });
+  expect(failed).toEqual(['alt']);
+  await expect(autoTag(doc, [], new Set())).rejects.toThrow('Das Dokument hat schon Tags.');
+  expect(await popplerStructure(bytes)).toMatch(/^Bericht\s+Links steht[^]*Zweitens kommt das$/);
+});
+
+test.each([
+  ['alone on its page is read', '/Fm Do', ['P Im Formular']],
+  ['beside other text is a letterhead', `/Fm Do /P <</MCID 0>> BDC ${show('Brief', 50, 700)} EMC`, ['P Brief']],
+])('a form %s, and old ids are gone', async (_, content, outline) => {
+  const { page, failed } = await repair(await documentOf(content));
+  expect(page.outline).toEqual(outline);
+  expect(page.ids).toHaveLength(1);
+  expect(failed).toEqual([]);
+});
+
+test('page numbers become artifacts; a scan lacks text, an empty page does not', async () => {
+  const pages = ['Eins', 'Zwei', 'Drei'].map((word, index) => show(word, 50, 700) + show(`Seite ${index + 1}`, 50, 30));
+  const { page, items } = await repair(await documentOf(...pages, '/Im Do', show(' ', 50, 700)));
+  expect(page).toMatchObject({ outline: ['P Eins'], artifacts: 'Seite 1' });
+  expect(items.find(({ id }) => id === 'text')?.detail).toMatch(/^Seite 4 enthält nur ein Bild/);
+});
+
+test('strokes that follow each other share one mark, and very many marks are no trouble', async () => {
+  const doc = await documentOf('0 0 m 1 1 l S 1 g 0 0 1 1 re f', 'q 0 0 1 1 re f Q '.repeat(40_000));
+  await autoTag(doc, [], new Set());
+  const [few, many] = doc.getPages().map((page) => decodeLatin1(readPageContent(doc, page)));
+  expect(few.trim()).toBe('/Artifact BMC 0 0 m 1 1 l S 1 g 0 0 1 1 re f EMC');
+  expect(many.split('EMC')).toHaveLength(40_001);
+});
