@@ -13,9 +13,9 @@ function inReadingOrder(marked: readonly SpanOwner[], { tables }: PageLayout): S
   let reached = -1;
   for (const owner of marked) {
     if (owner.kind === 'block' || owner.kind === 'cell') {
-      const position = owner.kind === 'block' ? owner.index : tables[owner.table].position;
+      const position = owner.kind === 'cell' ? tables[owner.table].position : owner.index;
       reached = Math.max(reached, position);
-      places.set(owner.kind === 'block' ? ownerKey(owner) : `table:${owner.table}`, { owner, position });
+      places.set(owner.kind === 'cell' ? `table:${owner.table}` : ownerKey(owner), { owner, position });
     } else {
       // A picture comes directly behind the text that was drawn before it.
       places.set(ownerKey(owner), { owner, position: owner.kind === 'extra' ? Number.MAX_VALUE : reached + 0.1 });
