@@ -49,5 +49,5 @@ export async function readTaggedPage(proxy: PDFDocumentProxy, pageNumber: number
 /** The text that poppler finds in the tree. */
 export async function popplerStructure(bytes: Uint8Array): Promise<string> {
   const { stdout } = await runJudge('pdfinfo', ['-struct-text', 'a.pdf'], { 'a.pdf': bytes });
-  return Array.from(stdout.matchAll(/^ *"([^]*?)"$/gm), ([, text]) => text).join('\n');
+  return Array.from(stdout.matchAll(/^ *"(.*?)"$/gms), ([, text]) => text).join('\n');
 }

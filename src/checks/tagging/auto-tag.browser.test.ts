@@ -53,7 +53,7 @@ test('an article is tagged in reading order, without its watermark', async () =>
   expect(counts).toEqual({ pages: 1, blocks: 6, figures: 1, tables: 1, annotations: 1 });
   expect(failed).toEqual(['alt']);
   await expect(autoTag(doc, [], new Set())).rejects.toThrow('Das Dokument hat schon Tags.');
-  expect(await popplerStructure(bytes)).toMatch(/^Bericht\s+Links steht[^]*Zweitens kommt das$/);
+  expect(await popplerStructure(bytes)).toMatch(/^Bericht\s+Links steht.*Zweitens kommt das$/s);
 });
 
 test.each([
