@@ -7,8 +7,11 @@ import { Dialog } from '../ui/controls/dialog.tsx';
 import { SelectField } from '../ui/controls/labelled-choice.tsx';
 import { PanelSection } from '../ui/controls/panel-section.tsx';
 import { TextField } from '../ui/controls/text-input.tsx';
+import { latePart } from '../ui/late-view.tsx';
 import { rememberedChoice } from '../workspace/settings/remembered-choice.ts';
 import { placeMarkByClick, placeTextByClick } from './fill-commands.ts';
+
+const AutofillButton = latePart(async () => (await import('../forms/profile/autofill-button.tsx')).AutofillButton);
 
 const DATE_FORMATS = [
   { value: 'medium', style: new Intl.DateTimeFormat('de-DE', { dateStyle: 'medium' }) },
@@ -64,6 +67,7 @@ export function FillSection({ documentId }: { documentId: string }) {
   ];
   return (
     <PanelSection title="Ausfüllen">
+      <AutofillButton documentId={documentId} />
       <div className="grid grid-cols-2 gap-2">
         {buttons.map(({ label, Icon, run }) => (
           <Button key={label} size="sm" icon={<Icon aria-hidden />} onClick={run}>

@@ -4,7 +4,7 @@ import { childrenNamed, parseXml } from '../../formats/xml.ts';
 import type { FormValues } from './form-values.ts';
 
 /** Marks the field's own name where an element can't carry it. */
-const XFDF_TRANSITION_NS = 'http://ns.adobe.com/xfdf-transition/';
+export const XFDF_TRANSITION_NS = 'http://ns.adobe.com/xfdf-transition/';
 
 function parseRoot(text: string): Element {
   const root = parseXml(text);

@@ -16,6 +16,8 @@ export const FIELD_FLAGS = {
   radio: 1 << 15,
   pushButton: 1 << 16,
   combo: 1 << 17,
+  editable: 1 << 18,
+  multiSelect: 1 << 21,
   comb: 1 << 24,
 };
 

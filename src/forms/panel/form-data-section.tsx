@@ -1,14 +1,21 @@
 /** The part of the forms panel that works on what the fields hold. */
 
-import { Eraser, Layers2, Sheet } from 'lucide-react';
+import { Copy, Download, Eraser, Layers2, Sheet, Upload } from 'lucide-react';
+import { useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
+import { Menu, MenuContent, MenuItem, MenuTrigger } from '../../ui/controls/menu.tsx';
 import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { askConfirm } from '../../ui/prompt-store.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { editForm } from '../edit-form.ts';
+import { exportFormData, importFormData } from '../exchange/form-data-commands.ts';
+import { FORM_DATA_FORMATS, type FormDataFormat } from '../exchange/write-form-data.ts';
+import type { FieldInfo } from '../fields/field-info.ts';
 import { flattenForm } from '../fields/remove-fields.ts';
 import { clearForm } from '../fields/whole-form.ts';
+import { MailMergeDialog } from '../mail-merge/mail-merge-dialog.tsx';
+import { type MergeTable, pickMergeTable } from '../mail-merge/pick-merge-table.ts';
 
 async function askAndFlatten(documentId: string): Promise<void> {
   const answer = await askConfirm(
@@ -22,10 +29,33 @@ async function askAndFlatten(documentId: string): Promise<void> {
   if (answer === 'flatten') await editForm(documentId, 'Formular abflachen', flattenForm);
 }
 
-export function FormDataSection({ doc }: DocumentProps) {
+export function FormDataSection({ doc, fields }: DocumentProps & { fields: readonly FieldInfo[] }) {
+  const [table, setTable] = useState<MergeTable>();
+  const close = () => setTable(undefined);
+  const startMerge = () => {
+    close();
+    void pickMergeTable().then(setTable);
+  };
   return (
     <PanelSection title="Formulardaten">
       <div className="grid grid-cols-2 gap-2">
+        <Menu>
+          <MenuTrigger>
+            <Button size="sm" icon={<Download aria-hidden />}>
+              Exportieren
+            </Button>
+          </MenuTrigger>
+          <MenuContent>
+            {Object.entries(FORM_DATA_FORMATS).map(([format, { label }]) => (
+              <MenuItem key={format} onSelect={() => void exportFormData(doc, format as FormDataFormat)}>
+                {label}
+              </MenuItem>
+            ))}
+          </MenuContent>
+        </Menu>
+        <Button size="sm" icon={<Upload aria-hidden />} onClick={() => void importFormData(doc.id)}>
+          Einlesen
+        </Button>
         <Button
           size="sm"
           icon={<Eraser aria-hidden />}
@@ -37,9 +67,16 @@ export function FormDataSection({ doc }: DocumentProps) {
           Abflachen
         </Button>
       </div>
+      <Button size="sm" icon={<Copy aria-hidden />} onClick={startMerge}>
+        Serienausfüllen
+      </Button>
       <Button size="sm" icon={<Sheet aria-hidden />} onClick={() => dialogStore.getState().open('responses')}>
         Antworten sammeln
       </Button>
+      <p className="text-caption text-muted">
+        Ein Formular je Zeile einer Tabelle ausfüllen, oder ausgefüllte Formulare zu einer Tabelle zusammenführen.
+      </p>
+      {table && <MailMergeDialog doc={doc} fields={fields} table={table} onClose={close} onOtherTable={startMerge} />}
     </PanelSection>
   );
 }

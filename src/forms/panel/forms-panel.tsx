@@ -83,7 +83,7 @@ function FieldSections({ doc }: DocumentProps) {
         <ErrorLine>{error}</ErrorLine>
       </PanelSection>
       {form && count > 1 && <TabOrderSection doc={doc} order={form.tabOrder} />}
-      {count > 0 && <FormDataSection doc={doc} />}
+      {form && count > 0 && <FormDataSection doc={doc} fields={form.fields} />}
     </>
   );
 }

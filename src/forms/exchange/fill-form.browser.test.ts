@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest';
+import { hasJudge, runJudge } from '../../../scripts/judges/judge.ts';
+import { loadPdf, savePdf } from '../../pdf/document.ts';
+import { pdfName } from '../../pdf/objects/dict-entries.ts';
+import { fieldNamed, foreignForm, formula, makeForm } from '../fields/fields-fixture.ts';
+import { clearForm } from '../fields/whole-form.ts';
+import { collectFieldValues } from './field-values.ts';
+import { fillForm } from './fill-form.ts';
+import type { FormValue } from './form-values.ts';
+import { parseFormData } from './parse-form-data.ts';
+import { writeFormData } from './write-form-data.ts';
+
+const values = (record: Record<string, FormValue>) => new Map(Object.entries(record));
+const parse = (text: string) => parseFormData(new TextEncoder().encode(text));
+
+async function filledForm() {
+  const doc = await loadPdf(await foreignForm());
+  await fillForm(doc, values({ 'Adresse.Ort': 'Köln (Süd) <&>\r5 €', Art: 'Ja', Haken: 'Ja', Land: 'Deutschland' }));
+  return doc;
+}
+
+test.each(['xfdf', 'fdf', 'xml', 'json'] as const)('%s brings a cleared form back', async (format) => {
+  const doc = await filledForm();
+  const file = writeFormData(doc, format, 'Antrag.pdf');
+  await clearForm(doc);
+  expect(await fillForm(doc, parse(file))).toEqual({ set: 4, unknown: [], skipped: [] });
+  expect(collectFieldValues(doc)).toEqual(
+    values({ 'Adresse.Ort': 'Köln (Süd) <&>\r5 €', Art: 'Ja', Haken: true, Land: ['DE'] }),
+  );
+  expect(fieldNamed(doc, 'Haken').dict.get(pdfName('AS'))).toBe(pdfName('Ja'));
+});
+
+test('odd names survive XML, and numbered ones keep their order in JSON', async () => {
+  const names = ['Wert_µg', '10', '2'];
+  const doc = await loadPdf(await makeForm(names.map((name) => ({ name, value: 'a' }))));
+  expect([...parse(writeFormData(doc, 'xml', '')).keys()]).toEqual(names);
+  expect(writeFormData(doc, 'json', '')).toBe('{\n  "Wert_µg": "a",\n  "10": "a",\n  "2": "a"\n}');
+});
+
+test('values that do not fit are skipped, the rest is written and calculated', async () => {
+  const doc = await loadPdf(
+    await makeForm([
+      { name: 'kurz', value: 'alt' },
+      { name: 'wahl', kind: 'dropdown', options: ['A'] },
+      { name: 'menge' },
+      { name: 'summe', rules: formula('menge * 2') },
+    ]),
+  );
+  const short = fieldNamed(doc, 'kurz').dict;
+  short.set(pdfName('MaxLen'), doc.context.obj(3));
+  const look = short.get(pdfName('AP'));
+  const result = await fillForm(doc, values({ kurz: 'zu lang', wahl: 'B', fremd: 'x', menge: 21 }));
+  expect(result).toEqual({ set: 1, unknown: ['fremd'], skipped: ['kurz', 'wahl'] });
+  expect(collectFieldValues(doc)).toEqual(values({ kurz: 'alt', wahl: [], menge: '21', summe: '42' }));
+  expect(short.get(pdfName('AP'))).toBe(look);
+});
+
+test.skipIf(!hasJudge('pdftk')).each(['xfdf', 'fdf'] as const)('pdftk fills a form from our %s', async (format) => {
+  const doc = await loadPdf(await makeForm([{ name: 'Adresse.Ort' }, { name: 'Haken', kind: 'checkbox' }]));
+  const files = { 'in.pdf': await savePdf(doc), data: '' };
+  await fillForm(doc, values({ 'Adresse.Ort': 'Köln', Haken: true }));
+  files.data = writeFormData(doc, format, 'in.pdf');
+  const verdict = await runJudge('pdftk', ['in.pdf', 'fill_form', 'data', 'output', 'out.pdf'], files);
+  expect(collectFieldValues(await loadPdf(verdict.files['out.pdf']))).toEqual(collectFieldValues(doc));
+});

@@ -1,0 +1,135 @@
+/** Writes values into the fields of a form. A value that a field can't take is skipped, and the rest goes on. */
+
+import { PDFDict, type PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { dictAt, entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { pdfText } from '../../pdf/pdf-strings.ts';
+import { drawFields, drawWidget } from '../fields/draw-field.ts';
+import {
+  chosenValues,
+  fieldOptions,
+  fieldValueText,
+  onStateOf,
+  setFieldText,
+  storeValue,
+} from '../fields/field-value.ts';
+import { allFields, type FormField, fieldsByName, hasFlag, inheritedNumber } from '../fields/form-fields.ts';
+import { recalculateForm } from '../rules/stored-rules.ts';
+import { isChoiceOfBoxes } from './field-values.ts';
+import { type FormValue, type FormValues, formValueText } from './form-values.ts';
+
+export interface FillResult {
+  /** How many fields took their value. */
+  set: number;
+  /** Names that no field has. */
+  unknown: string[];
+  /** Fields that can't take their value: it is too long, or none of their options. */
+  skipped: string[];
+}
+
+/** `redraw`: taken, and the field's text is another now. `ignored`: there was nothing to write. */
+type Outcome = 'taken' | 'redraw' | 'skipped' | 'ignored';
+
+const TICKS = ['true', 'Yes', 'On'];
+
+function textOf(value: FormValue): string {
+  if (typeof value !== 'object') return String(value);
+  return Array.isArray(value) ? value.map(textOf).join(',') : formValueText(value);
+}
+
+function fillText(doc: PDFDocument, field: FormField, value: FormValue): Outcome {
+  const text = textOf(value);
+  if (text === fieldValueText(doc, field)) return 'taken';
+  if (text.length > (inheritedNumber(field.dict, 'MaxLen') || Number.POSITIVE_INFINITY)) return 'skipped';
+  setFieldText(field, text);
+  return 'redraw';
+}
+
+function fillChoice(doc: PDFDocument, field: FormField, value: FormValue): Outcome {
+  const options = fieldOptions(field);
+  const before = chosenValues(doc, field);
+  const takesAnyText = field.type === 'combo' && hasFlag(field.dict, 'editable');
+  const chosen: string[] = [];
+  for (const text of (Array.isArray(value) ? value : [value]).map(textOf).filter(Boolean)) {
+    const option = options.find((one) => one.value === text) ?? options.find((one) => one.text === text);
+    if (!option && !takesAnyText && !before.includes(text)) return 'skipped';
+    chosen.push(option?.value ?? text);
+  }
+  if (JSON.stringify(chosen) === JSON.stringify(before)) return 'taken';
+  if (chosen.length > 1 && !hasFlag(field.dict, 'multiSelect')) return 'skipped';
+  storeValue(field, chosen.length > 1 ? doc.context.obj(chosen.map(pdfText)) : pdfText(chosen[0] ?? ''));
+  return 'redraw';
+}
+
+/** The name as the file spells it: decoded and encoded again, an umlaut could come out as other bytes. */
+function onNameOf(widget: PDFDict): PDFName | undefined {
+  const states = entryAt(dictAt(widget, 'AP'), 'N');
+  return states instanceof PDFDict ? states.keys().find((state) => state !== PDFName.of('Off')) : undefined;
+}
+
+/** Without a widget, nothing is ticked. */
+function tick(field: FormField, widget?: PDFDict): Outcome {
+  const state = (widget && onNameOf(widget)) ?? pdfName('Off');
+  storeValue(field, state);
+  for (const one of field.widgets) one.set(pdfName('AS'), onNameOf(one) === state ? state : pdfName('Off'));
+  return 'taken';
+}
+
+/** By the option's value, else by the name of its state, which is what other programs export. */
+function widgetFor(field: FormField, text: string): PDFDict | undefined {
+  if (!text) return undefined;
+  const listed = field.widgets[fieldOptions(field).findIndex(({ value }) => value === text)];
+  const spellings = [text, String.fromCharCode(...new TextEncoder().encode(text.slice(0, 127)))];
+  return listed ?? field.widgets.find((widget) => spellings.includes(onStateOf(widget) ?? ''));
+}
+
+async function fillBox(doc: PDFDocument, field: FormField, value: FormValue): Promise<Outcome> {
+  const text = textOf(value);
+  const named = widgetFor(field, text);
+  if (named || !TICKS.includes(text)) return tick(field, named);
+  if (isChoiceOfBoxes(field)) return 'skipped';
+  for (const widget of field.widgets) if (!onStateOf(widget)) await drawWidget(doc, field, widget);
+  return tick(field, field.widgets[0]);
+}
+
+function fillOptions(field: FormField, value: FormValue): Outcome {
+  if (!value) return 'ignored';
+  // FDF's /Yes arrives as true.
+  const widget = widgetFor(field, value === true ? 'Yes' : textOf(value));
+  if (widget) return tick(field, widget);
+  return value === 'Off' ? 'ignored' : 'skipped';
+}
+
+function fillField(doc: PDFDocument, field: FormField, value: FormValue): Outcome | Promise<Outcome> {
+  const { type } = field;
+  if (type === 'text') return fillText(doc, field, value);
+  if (type === 'combo' || type === 'list') return fillChoice(doc, field, value);
+  if (type === 'checkbox') return fillBox(doc, field, value);
+  return type === 'radio' ? fillOptions(field, value) : 'ignored';
+}
+
+function lacksDrawing(doc: PDFDocument, field: FormField): boolean {
+  const showsText = field.type === 'text' || field.type === 'combo' || field.type === 'list';
+  return showsText && field.widgets.some((widget) => !dictAt(widget, 'AP')) && fieldValueText(doc, field) !== '';
+}
+
+/** Calculated fields follow. Fields whose value stays keep their look. */
+export async function fillForm(doc: PDFDocument, values: FormValues): Promise<FillResult> {
+  const fields = allFields(doc);
+  const byName = fieldsByName(fields);
+  const result: FillResult = { set: 0, unknown: [], skipped: [] };
+  const changed = new Set<FormField | undefined>();
+  for (const [name, value] of values) {
+    const field = byName.get(name);
+    const outcome = field && (await fillField(doc, field, value));
+    if (!outcome) result.unknown.push(name);
+    else if (outcome === 'skipped') result.skipped.push(name);
+    else if (outcome !== 'ignored') result.set++;
+    if (outcome === 'redraw') changed.add(field);
+  }
+  await recalculateForm(doc);
+  await drawFields(
+    doc,
+    fields.filter((field) => changed.has(field) || lacksDrawing(doc, field)),
+  );
+  return result;
+}

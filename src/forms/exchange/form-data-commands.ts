@@ -1,0 +1,57 @@
+/** Saves the values of an open form as a file, and fills it from one. */
+
+import { stripExtension } from '../../formats/file-names.ts';
+import { listWithMore } from '../../formats/list-text.ts';
+import { pdfDocumentCache } from '../../pdf/document-cache.ts';
+import { errorMessage } from '../../ui/error-message.ts';
+import { notify } from '../../ui/notify.ts';
+import type { OpenDocument } from '../../workspace/documents/document-store.ts';
+import { currentBytes } from '../../workspace/documents/edit-document.ts';
+import { downloadBytes, readFileBytes } from '../../workspace/files/files.ts';
+import { pickFiles } from '../../workspace/files/pick-files.ts';
+import { editForm } from '../edit-form.ts';
+import { type FillResult, fillForm } from './fill-form.ts';
+import type { FormValues } from './form-values.ts';
+import { parseFormData } from './parse-form-data.ts';
+import { FORM_DATA_FORMATS, type FormDataFormat, writeFormData } from './write-form-data.ts';
+
+export async function exportFormData(doc: OpenDocument, format: FormDataFormat): Promise<void> {
+  try {
+    const text = writeFormData(await pdfDocumentCache(await currentBytes(doc), doc.password), format, doc.name);
+    downloadBytes(`${stripExtension(doc.name)}.${format}`, text, FORM_DATA_FORMATS[format].type);
+  } catch (error) {
+    notify.error(`Formulardaten exportieren hat nicht geklappt. ${errorMessage(error)}`);
+  }
+}
+
+export function reportSkipped(names: readonly string[]): void {
+  if (names.length === 0) return;
+  notify.info(`Nicht übernommen, weil der Wert zu lang ist oder nicht zur Auswahl steht: ${listWithMore(names)}.`);
+}
+
+/** Fills an open form as one edit. Nothing when the edit didn't go through. */
+export async function fillDocument(id: string, label: string, values: FormValues): Promise<FillResult | undefined> {
+  let result: FillResult | undefined;
+  const isDone = await editForm(id, label, async (pdf) => {
+    result = await fillForm(pdf, values);
+  });
+  if (!isDone || !result) return undefined;
+  reportSkipped(result.skipped);
+  return result;
+}
+
+export async function importFormData(documentId: string): Promise<void> {
+  const [picked] = await pickFiles({ multiple: false, kinds: ['formdata'] });
+  if (!picked) return;
+  let values: FormValues;
+  try {
+    values = parseFormData(await readFileBytes(picked.file));
+  } catch {
+    notify.error('Die Datei enthält keine lesbaren Formulardaten. Erwartet wird XFDF, FDF, XML oder JSON.');
+    return;
+  }
+  const result = await fillDocument(documentId, 'Formulardaten einlesen', values);
+  if (!result) return;
+  const { set, unknown } = result;
+  notify.ok(`${set} Felder ausgefüllt${unknown.length > 0 ? `, ${unknown.length} unbekannt` : ''}.`);
+}

@@ -1,0 +1,177 @@
+/** The dialog "Serienausfüllen": which column fills which field, and what comes out. */
+
+import { useState } from 'react';
+import { stripExtension } from '../../formats/file-names.ts';
+import { ZIP_TYPE } from '../../formats/zip.ts';
+import { Button } from '../../ui/controls/button.tsx';
+import { Checkbox } from '../../ui/controls/checkbox.tsx';
+import { Dialog } from '../../ui/controls/dialog.tsx';
+import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { LabelledChoice, SelectField } from '../../ui/controls/labelled-choice.tsx';
+import { VirtualList } from '../../ui/controls/lists/virtual-list.tsx';
+import { RunStatus } from '../../ui/controls/run-status.tsx';
+import { Select } from '../../ui/controls/select.tsx';
+import { errorMessage } from '../../ui/error-message.ts';
+import { notify } from '../../ui/notify.ts';
+import { useRun } from '../../ui/use-run.ts';
+import type { OpenDocument } from '../../workspace/documents/document-store.ts';
+import { currentBytes } from '../../workspace/documents/edit-document.ts';
+import { downloadBytes, readFileBytes } from '../../workspace/files/files.ts';
+import { openDocumentBytes } from '../../workspace/files/open-document.ts';
+import { reportSkipped } from '../exchange/form-data-commands.ts';
+import type { FieldInfo } from '../fields/field-info.ts';
+import { matchColumns, mergeableFields, mergeFileNames, suggestNameColumn } from './merge-columns.ts';
+import type { MergeTable } from './pick-merge-table.ts';
+import { type MailMergeOptions, runMailMerge } from './run-mail-merge.ts';
+
+const OUTPUTS = [
+  { value: 'zip', label: 'Einzelne PDFs (ZIP)' },
+  { value: 'pdf', label: 'Ein PDF zum Drucken' },
+] as const;
+
+const columnTitles = ({ header }: MergeTable) => header.map((text, index) => text || `Spalte ${index + 1}`);
+
+interface ColumnMappingRowProps {
+  field: FieldInfo;
+  table: MergeTable;
+  column: number;
+  onChange: (column: number) => void;
+}
+
+function ColumnMappingRow({ field, table, column, onChange }: ColumnMappingRowProps) {
+  const title = field.label ?? field.name;
+  const sample = table.rows[0][column];
+  return (
+    <div className="grid grid-cols-2 items-center gap-3 py-1">
+      <div className="min-w-0">
+        <p className="truncate text-label font-semibold" title={field.name}>
+          {title}
+        </p>
+        <p className="truncate text-caption text-muted">{sample ? `z. B. ${sample}` : field.kind}</p>
+      </div>
+      <Select aria-label={title} value={column} onChange={({ target }) => onChange(Number(target.value))}>
+        {['Nicht ausfüllen', ...columnTitles(table)].map((text, place) => (
+          <option key={place} value={place - 1}>
+            {text}
+          </option>
+        ))}
+      </Select>
+    </div>
+  );
+}
+
+async function handOut(file: Blob, count: number, { output, base }: MailMergeOptions): Promise<void> {
+  if (output === 'zip') {
+    downloadBytes(`${base} Serie.zip`, file, ZIP_TYPE);
+    notify.ok(`${count} ausgefüllte Formulare als ZIP gespeichert.`);
+  } else if (await openDocumentBytes(`${base} Serie.pdf`, await readFileBytes(file), { dirty: true })) {
+    notify.ok(`${count} ausgefüllte Formulare in einem PDF.`);
+  }
+}
+
+interface MailMergeDialogProps {
+  doc: OpenDocument;
+  fields: readonly FieldInfo[];
+  table: MergeTable;
+  onClose: () => void;
+  onOtherTable: () => void;
+}
+
+export function MailMergeDialog({ doc, fields, table, onClose, onOtherTable }: MailMergeDialogProps) {
+  const [mapping, setMapping] = useState(() => matchColumns(fields, table.header));
+  const [nameColumn, setNameColumn] = useState(() => suggestNameColumn(fields, mapping));
+  const [output, setOutput] = useState<MailMergeOptions['output']>('zip');
+  const [flatten, setFlatten] = useState(false);
+  const run = useRun();
+  const { rows } = table;
+  const base = stripExtension(doc.name);
+  const isMapped = [...mapping.values()].some((column) => column >= 0);
+  const action = rows.length === 1 ? 'Ein Formular erstellen' : `${rows.length} Formulare erstellen`;
+
+  const start = async () => {
+    const options = { flatten, output, nameColumn, base, password: doc.password };
+    const result = await run.start(async ({ signal, report }) => {
+      const onProgress = (done: number, all: number) => report(done / all, `${done} von ${all}`);
+      try {
+        return await runMailMerge(await currentBytes(doc), mapping, rows, { ...options, signal, onProgress });
+      } catch (error) {
+        if (!signal.aborted) notify.error(`Das Serienausfüllen hat nicht geklappt. ${errorMessage(error)}`);
+      }
+    });
+    if (!result) return;
+    onClose();
+    await handOut(result.file, rows.length, options);
+    reportSkipped(result.skipped);
+  };
+
+  return (
+    <Dialog
+      open
+      onOpenChange={() => run.busy || onClose()}
+      width="lg"
+      title="Serienausfüllen"
+      description={`Je Zeile aus „${table.name}“ ein ausgefülltes Formular: ${rows.length === 1 ? 'eine Zeile' : `${rows.length} Zeilen`}. Ordne jedem Feld die Spalte zu, aus der es kommt.`}
+      footer={
+        <>
+          <Button variant="ghost" styleClass="mr-auto" disabled={run.busy} onClick={onOtherTable}>
+            Andere Tabelle
+          </Button>
+          <Button variant="ghost" onClick={run.busy ? run.cancel : onClose}>
+            Abbrechen
+          </Button>
+          <Button variant="primary" disabled={run.busy || !isMapped} onClick={() => void start()}>
+            {run.busy ? 'Wird ausgefüllt …' : action}
+          </Button>
+        </>
+      }
+    >
+      <fieldset disabled={run.busy} className="flex min-w-0 flex-col gap-4">
+        <section aria-label="Zuordnung der Spalten" className="-m-1 max-h-[35vh] overflow-y-auto p-1">
+          <VirtualList
+            label="Felder"
+            items={mergeableFields(fields)}
+            keyOf={({ kind, name }) => kind + name}
+            rowHeight={48}
+          >
+            {(field) => (
+              <ColumnMappingRow
+                field={field}
+                table={table}
+                column={mapping.get(field.name) ?? -1}
+                onChange={(column) => setMapping(new Map(mapping).set(field.name, column))}
+              />
+            )}
+          </VirtualList>
+        </section>
+        <ErrorLine>{!isMapped && 'Noch ist kein Feld einer Spalte zugeordnet.'}</ErrorLine>
+        <LabelledChoice label="Ergebnis" value={output} options={OUTPUTS} onChange={setOutput} />
+        {output === 'zip' ? (
+          <>
+            <SelectField
+              label="Dateinamen"
+              hint={`Zum Beispiel „${mergeFileNames(base, [rows[0]], nameColumn)[0]}“.`}
+              value={nameColumn}
+              onChange={setNameColumn}
+              options={[
+                { value: -1, label: 'Laufende Nummer' },
+                ...columnTitles(table).map((title, value) => ({ value, label: `Aus Spalte „${title}“` })),
+              ]}
+            />
+            <Checkbox
+              checked={flatten}
+              onChange={setFlatten}
+              hint="Die Werte werden fester Seiteninhalt und lassen sich nicht mehr ändern."
+            >
+              Felder abflachen
+            </Checkbox>
+          </>
+        ) : (
+          <p className="text-caption text-muted">
+            Alle Formulare hintereinander, abgeflacht, damit sich die Felder nicht in die Quere kommen.
+          </p>
+        )}
+        <RunStatus run={run} label="Fortschritt beim Ausfüllen" cancellable={false} />
+      </fieldset>
+    </Dialog>
+  );
+}

@@ -1,0 +1,105 @@
+import { PDFRawStream } from '@cantoo/pdf-lib';
+import { unzipSync } from 'fflate';
+import { expect, test } from 'vitest';
+import { encodeLatin1 } from '../../formats/bytes.ts';
+import { writeZip } from '../../formats/zip.ts';
+import { loadPdf } from '../../pdf/document.ts';
+import { hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { openRenderDocument } from '../../pdf/render-document.ts';
+import { collectFieldValues } from '../exchange/field-values.ts';
+import { listFields } from '../fields/field-info.ts';
+import { makeForm } from '../fields/fields-fixture.ts';
+import { matchColumns } from './merge-columns.ts';
+import { readMergeTable } from './merge-table.ts';
+import { type MailMergeOptions, runMailMerge } from './run-mail-merge.ts';
+
+test.each([
+  [
+    'a,b;c,d\r\n1\r\n\r\n',
+    [
+      ['a', 'b;c', 'd'],
+      ['1', '', ''],
+    ],
+  ],
+  [
+    '"a,b";c\n"x\n""y""" ; z',
+    [
+      ['a,b', 'c'],
+      ['x\n"y"', 'z'],
+    ],
+  ],
+  ['PKW\nGröße', [['PKW'], ['Größe']]],
+])('reads the CSV %j', (text, rows) => {
+  expect(readMergeTable(encodeLatin1(text))).toEqual(rows);
+});
+
+test('reads dates of the 1904 calendar, numbers and ticks from Excel', () => {
+  const relations = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
+  const ns = `xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main" xmlns:r="${relations}"`;
+  const parts = {
+    'xl/workbook.xml': `<workbook ${ns}><workbookPr date1904="1"/><sheets><sheet r:id="a"/></sheets></workbook>`,
+    'xl/_rels/workbook.xml.rels': `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="a" Type="${relations}/worksheet" Target="s.xml"/></Relationships>`,
+    'xl/styles.xml': `<styleSheet ${ns}><cellXfs><xf/><xf numFmtId="14"/></cellXfs></styleSheet>`,
+    'xl/s.xml': `<worksheet ${ns}><sheetData><row><c r="B1" t="b"><v>1</v></c></row><row r="5"><c s="1"><v>43829</v></c><c><v>1234.5</v></c></row></sheetData></worksheet>`,
+  };
+  const file = writeZip(Object.entries(parts).map(([name, bytes]) => ({ name, bytes })));
+  expect(readMergeTable(file)).toEqual([
+    ['', 'ja'],
+    ['31.12.2023', '1234,5'],
+  ]);
+});
+
+async function merge(options: Partial<MailMergeOptions>) {
+  const form = await makeForm(
+    [
+      { name: 'person.name' },
+      { name: 'strasse', value: 'Vorgabe' },
+      { name: 'anrede', kind: 'dropdown', options: ['Herr', 'Frau'], value: 'Herr' },
+      { name: 'gast', kind: 'checkbox' },
+    ],
+    (doc) => {
+      const entries = { Subtype: 'Image', Width: 1, Height: 1, BitsPerComponent: 8, ColorSpace: 'DeviceGray' };
+      const SMask = doc.context.register(doc.context.stream('m', entries));
+      const { node } = doc.getPage(0);
+      node.setXObject(pdfName('Logo'), doc.context.register(doc.context.stream('p', { ...entries, SMask })));
+      node.addContentStream(doc.context.register(doc.context.stream('/Logo Do')));
+    },
+  );
+  const [header, ...rows] = readMergeTable(
+    encodeLatin1('Name;Straße;Anrede;Gast\nMüller;Weg 1;frau;X\nmüller;;Divers;nein\n;Allee;;'),
+  );
+  const mapping = matchColumns(listFields(await loadPdf(form)), header);
+  const all = { flatten: false, output: 'zip', nameColumn: 0, base: 'Brief', ...options } as const;
+  return new Uint8Array(await (await runMailMerge(form, mapping, rows, all)).file.arrayBuffer());
+}
+
+test('the archive holds one filled form per row', async () => {
+  const files = Object.entries(unzipSync(await merge({})));
+  const read = files.map(async ([name, bytes]) => [name, ...collectFieldValues(await loadPdf(bytes)).values()]);
+  expect(await Promise.all(read)).toEqual([
+    ['Brief Müller.pdf', 'Müller', 'Weg 1', ['Frau'], true],
+    ['Brief müller (2).pdf', 'müller', '', ['Herr'], false],
+    ['Brief 03.pdf', '', 'Allee', ['Herr'], false],
+  ]);
+});
+
+test('the file to print has each row as page content, and its pictures once', async () => {
+  const bytes = await merge({ output: 'pdf' });
+  const doc = await loadPdf(bytes);
+  expect(listFields(doc)).toEqual([]);
+  const objects = doc.context.enumerateIndirectObjects();
+  expect(
+    objects.filter(([, one]) => one instanceof PDFRawStream && hasName(one.dict, 'Subtype', 'Image')),
+  ).toHaveLength(2);
+  const proxy = await openRenderDocument(bytes);
+  for (const [index, word] of ['Müller', 'müller', 'Allee'].entries()) {
+    const { items } = await (await proxy.getPage(index + 1)).getTextContent();
+    expect(items).toContainEqual(expect.objectContaining({ str: word }));
+  }
+  await proxy.loadingTask.destroy();
+});
+
+test('a cancelled run gives nothing', async () => {
+  const stop = new AbortController();
+  await expect(merge({ signal: stop.signal, onProgress: () => stop.abort() })).rejects.toThrow();
+});

@@ -1,0 +1,64 @@
+/** Which column fills which field, what a cell means to its field, and what the filled copies are called. */
+
+import { fileNamePart, uniqueNamer } from '../../formats/file-names.ts';
+import type { FormValues } from '../exchange/form-values.ts';
+import type { FieldInfo } from '../fields/field-info.ts';
+
+/** Field name to column index. A field with -1 or without an entry stays as it is. */
+export type ColumnMapping = ReadonlyMap<string, number>;
+
+const MERGE_FIELD_TYPES: readonly FieldInfo['type'][] = ['text', 'checkbox', 'radio', 'choice'];
+const CHECKED_VALUES = ['ja', 'j', 'x', 'yes', 'y', 'true', 'wahr', '1', 'on', 'an', '✓', '✔'];
+const SPELLED_OUT: Record<string, string> = { ä: 'ae', ö: 'oe', ü: 'ue', ß: 'ss' };
+
+export function mergeableFields(fields: readonly FieldInfo[]): FieldInfo[] {
+  return fields.filter(({ type }) => MERGE_FIELD_TYPES.includes(type));
+}
+
+function normalizeColumnName(text = ''): string {
+  return text.toLowerCase().replace(/[^a-z0-9]/g, (letter) => SPELLED_OUT[letter] ?? '');
+}
+
+export function matchColumns(fields: readonly FieldInfo[], header: readonly string[]): ColumnMapping {
+  const free = header.map((text) => normalizeColumnName(text));
+  const mapping = new Map<string, number>();
+  for (const { name, label } of mergeableFields(fields)) {
+    const keys = [name, label, name.split('.').at(-1)].map((text) => normalizeColumnName(text));
+    const column = free.findIndex((key) => key && keys.includes(key));
+    if (column >= 0) free[column] = '';
+    mapping.set(name, column);
+  }
+  return mapping;
+}
+
+/** An empty cell empties a text field; a cell that is none of a field's options leaves it as it is. */
+export function rowValues(fields: readonly FieldInfo[], mapping: ColumnMapping, row: readonly string[]): FormValues {
+  const values: FormValues = new Map();
+  for (const { name, type, options = [], optionValues = [] } of mergeableFields(fields)) {
+    const column = mapping.get(name) ?? -1;
+    if (column < 0) continue;
+    const cell = row[column]?.trim() ?? '';
+    const isCell = (text: string) => text.toLowerCase() === cell.toLowerCase();
+    if (type === 'text') values.set(name, cell);
+    else if (type === 'checkbox') values.set(name, CHECKED_VALUES.some(isCell));
+    else {
+      const option = optionValues[options.findIndex(isCell)] ?? optionValues.find(isCell);
+      if (option !== undefined) values.set(name, option);
+    }
+  }
+  return values;
+}
+
+export function mergeFileNames(base: string, rows: readonly (readonly string[])[], nameColumn: number): string[] {
+  const width = Math.max(2, String(rows.length).length);
+  const unique = uniqueNamer();
+  return rows.map((row, index) =>
+    unique(`${base} ${fileNamePart(row[nameColumn] ?? '') || String(index + 1).padStart(width, '0')}.pdf`),
+  );
+}
+
+/** The column of the first filled field that seems to hold a person's or a company's name, else -1. */
+export function suggestNameColumn(fields: readonly FieldInfo[], mapping: ColumnMapping): number {
+  const named = fields.filter(({ name, label = '' }) => /name|firma/i.test(`${name} ${label}`));
+  return named.map(({ name }) => mapping.get(name) ?? -1).find((column) => column >= 0) ?? -1;
+}

@@ -1,0 +1,112 @@
+/** Reads the table of a mail merge from CSV or Excel. Numbers come as they are stored, not as their format shows them. */
+
+import { ConversionError } from '../../convert/flow-document.ts';
+import { allBelow, child, children } from '../../convert/package/office-package.ts';
+import {
+  type CellFormat,
+  COLUMN_LIMIT,
+  columnIndexOf,
+  DATE_FORMAT_IDS,
+  openXlsx,
+  stringText,
+  type XlsxWorkbook,
+} from '../../convert/sheets/xlsx-package.ts';
+import { decodeTextFile } from '../../formats/text-decoding.ts';
+
+/** Its message is for the person to read. */
+export class MergeTableError extends Error {}
+
+function delimiterOf(text: string): string {
+  const unquoted = /^[^\r\n]*/.exec(text)![0].replace(/"[^"]*("|$)/g, '');
+  const count = (delimiter: string) => unquoted.split(delimiter).length;
+  return [';', ',', '\t'].reduce((best, other) => (count(other) > count(best) ? other : best));
+}
+
+function parseMergeCsv(text: string): string[][] {
+  const delimiter = delimiterOf(text);
+  const rows: string[][] = [];
+  let row: string[] = [];
+  let cell = '';
+  let isQuoted = false;
+  for (let at = 0; at < text.length; at++) {
+    const letter = text[at];
+    if (isQuoted) {
+      if (letter !== '"') cell += letter;
+      else if (text[at + 1] === '"') cell += text[at++];
+      else isQuoted = false;
+    } else if (letter === '"' && !cell) isQuoted = true;
+    else if (letter === delimiter || letter === '\r' || letter === '\n') {
+      row.push(cell);
+      cell = '';
+      if (letter === delimiter) continue;
+      // CR LF leaves a blank row, which goes with all the others.
+      rows.push(row);
+      row = [];
+    } else cell += letter;
+  }
+  return [...rows, [...row, cell]];
+}
+
+function isDateFormat({ id, code }: CellFormat): boolean {
+  const plain = code.replace(/"[^"]*"|\[[^\]]*\]|\\./g, '');
+  return DATE_FORMAT_IDS.has(id) || (/[dy]/i.test(plain) && !/[#0]/.test(plain));
+}
+
+function mergeNumberText(number: number): string {
+  return number.toLocaleString('de-DE', { useGrouping: false, maximumFractionDigits: 10 });
+}
+
+function mergeDateText(serial: number): string | undefined {
+  const date = new Date(Date.UTC(1899, 11, 30) + Math.round(serial * 86_400_000));
+  return Number.isNaN(date.getTime()) ? undefined : date.toISOString().slice(0, 10).split('-').reverse().join('.');
+}
+
+function cellText(workbook: XlsxWorkbook, cell: Element): string {
+  const type = cell.getAttribute('t');
+  const stored = child(cell, 's:v')?.textContent ?? '';
+  if (type === 'inlineStr') return stringText(cell);
+  if (type === 'b') return stored === '1' ? 'ja' : 'nein';
+  if (!stored || type === 'str' || type === 'e') return stored;
+  const number = Number(stored);
+  if (type === 's') return workbook.sharedString(number);
+  if (!Number.isFinite(number)) return stored;
+  const isDate = cell.hasAttribute('s') && isDateFormat(workbook.formatOf(cell));
+  return (isDate && mergeDateText(number + workbook.dayOffset)) || mergeNumberText(number);
+}
+
+function openWorkbook(bytes: Uint8Array): XlsxWorkbook {
+  try {
+    return openXlsx(bytes);
+  } catch (error) {
+    throw error instanceof ConversionError ? new MergeTableError(error.message) : error;
+  }
+}
+
+function readMergeXlsx(bytes: Uint8Array): string[][] {
+  const workbook = openWorkbook(bytes);
+  const [sheet] = workbook.sheets;
+  if (!sheet) throw new MergeTableError('Die Excel-Tabelle hat kein Arbeitsblatt.');
+  return allBelow(sheet.root, 's:row').map((row) => {
+    const texts: string[] = [];
+    let column = -1;
+    for (const cell of children(row, 's:c')) {
+      const reference = cell.getAttribute('r');
+      // Some programs write no references; their cells simply follow each other.
+      column = reference ? columnIndexOf(reference) : column + 1;
+      if (column < COLUMN_LIMIT) texts[column] = cellText(workbook, cell);
+    }
+    return texts;
+  });
+}
+
+/** The header first. All rows are equally long, their cells trimmed; blank rows are left out. */
+export function readMergeTable(bytes: Uint8Array): string[][] {
+  const isWorkbook = bytes[0] === 0x50 && bytes[1] === 0x4b && bytes[2] < 0x09;
+  const read = isWorkbook ? readMergeXlsx(bytes) : parseMergeCsv(decodeTextFile(bytes));
+  const rows = read.filter((row) => row.some((cell) => cell.trim()));
+  if (rows.length < 2) {
+    throw new MergeTableError('Die Tabelle braucht eine Kopfzeile und mindestens eine Zeile mit Daten.');
+  }
+  const length = rows.reduce((most, row) => Math.max(most, row.length), 0);
+  return rows.map((row) => Array.from({ length }, (_, column) => row[column]?.trim() ?? ''));
+}

@@ -1,0 +1,29 @@
+/** Asks for the table of a mail merge. */
+
+import { notify } from '../../ui/notify.ts';
+import { readFileBytes } from '../../workspace/files/files.ts';
+import { pickFiles } from '../../workspace/files/pick-files.ts';
+import { MergeTableError, readMergeTable } from './merge-table.ts';
+
+export interface MergeTable {
+  /** Of its file. */
+  name: string;
+  header: string[];
+  /** At least one. */
+  rows: string[][];
+}
+
+/** Nothing when none was chosen, or when the person was told why it can't be read. */
+export async function pickMergeTable(): Promise<MergeTable | undefined> {
+  const [picked] = await pickFiles({ multiple: false, kinds: ['table'] });
+  if (!picked) return undefined;
+  const { name } = picked.file;
+  try {
+    const [header, ...rows] = readMergeTable(await readFileBytes(picked.file));
+    return { name, header, rows };
+  } catch (error) {
+    const unreadable = `${name} ist keine lesbare Tabelle. Erwartet wird CSV oder Excel (.xlsx).`;
+    notify.error(error instanceof MergeTableError ? error.message : unreadable);
+    return undefined;
+  }
+}

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import type { FieldInfo } from '../fields/field-info.ts';
+import { suggestAutofill } from './suggest-autofill.ts';
+
+const profile = {
+  vorname: 'Eva ',
+  nachname: 'Lang',
+  strasse: 'Weg 1',
+  plz: '50667',
+  ort: 'Köln',
+  telefon: '0221',
+  email: 'e@l.de',
+};
+
+test.each<[Partial<FieldInfo>, string, string | undefined]>([
+  [{ name: 'telNr' }, '', '0221'],
+  [{ label: 'Name, Vorname' }, '', 'Eva'],
+  [{ label: 'Ihr Name' }, '  ', 'Eva Lang'],
+  [{ label: 'Vor- und Nachname' }, '', 'Eva Lang'],
+  [{ label: 'E-Mail-Adresse' }, '', 'e@l.de'],
+  [{ label: 'Anschrift' }, '', 'Weg 1, 50667 Köln'],
+  [{ label: 'Anschrift', multiline: true }, '', 'Weg 1\n50667 Köln'],
+  [{ label: 'Land', name: 'ort' }, '', undefined],
+  [{ name: 'ort' }, 'Bonn', undefined],
+  [{ name: 'ort', type: 'checkbox' }, '', undefined],
+])('%j holding %j is offered %j', (given, held, value) => {
+  const field: FieldInfo = { name: 'feld', type: 'text', kind: 'Text', required: false, pages: [], ...given };
+  expect(suggestAutofill([field], new Map([[field.name, held]]), profile)[0]?.value).toBe(value);
+});
