@@ -9,7 +9,7 @@ import { ConversionError } from '../../../src/convert/flow-document.ts';
 import { withRenderDocument } from '../../../src/pages/with-render-document.ts';
 import { loadPdf, savePdf } from '../../../src/pdf/document.ts';
 import { openRenderDocument } from '../../../src/pdf/render-document.ts';
-import { expectQpdfAccepts } from '../../judges/pdf-judges.ts';
+import { expectQpdfAccepts, popplerText } from '../../judges/pdf-judges.ts';
 import { popplerStructure, readTaggedPage } from '../../judges/tagged-text.ts';
 import { type DocumentLook, expectSamePage, lookAt, lookAtOriginal } from '../document-look.ts';
 import { NotApplicable, Refused, type SweepStep } from '../step.ts';
@@ -128,9 +128,12 @@ export const taggingStep: SweepStep = {
     const wanted = pages.map(({ content }) => content).join('');
     if (shareFound(wanted, pages.flatMap(({ outline }) => outline).join('')) < 1)
       throw new Error('the engine finds text outside the tree');
-    const share = shareFound(wanted, await popplerStructure(saved));
+    // What poppler can't read in the original says nothing about the tags.
+    const readable = shareFound(wanted, await popplerText(bytes).catch(() => ''));
+    const share = readable === 0 ? 1 : shareFound(wanted, await popplerStructure(saved)) / readable;
     if (share < LEAST_SHARE) throw new Error(`pdfinfo finds ${Math.round(share * 100)} % of the text in the tree`);
     const kept = shareFound(pages.map(({ artifacts }) => artifacts).join('') + wanted, wanted);
+    if (readable === 0) return 'judged only by the engine';
     return kept < LEAST_SHARE ? 'with text in artifacts' : 'all text in the tree';
   },
 };
