@@ -80,10 +80,9 @@ export async function withEngineDocument<Result>(
 }
 
 /** The engine gives a dynamic XFA form empty pages, so it has to become an ordinary PDF first. */
-async function xfaAsOrdinaryPdf(_job: ExportJob, _form: PDFDocumentProxy): Promise<Uint8Array> {
-  throw new Error(
-    'Dynamische XFA-Formulare lassen sich nur als Text exportieren: als Fließtext, OpenDocument, HTML, RTF oder Text.',
-  );
+async function xfaAsOrdinaryPdf(form: PDFDocumentProxy): Promise<Uint8Array> {
+  const { xfaToAcroForm } = await import('../forms/xfa/convert-xfa.ts');
+  return xfaToAcroForm(form, '');
 }
 
 /** For exports that draw pages or need to know where their text stands. `use` gets the job of the drawn document. */
@@ -93,7 +92,7 @@ export function withDrawnDocument<Result>(
 ): Promise<Result> {
   return withEngineDocument(job, async (proxy) => {
     if (!proxy.isPureXfa) return use(proxy, job);
-    const ordinary = { ...job, bytes: await xfaAsOrdinaryPdf(job, proxy), password: undefined };
+    const ordinary = { ...job, bytes: await xfaAsOrdinaryPdf(proxy), password: undefined };
     return withEngineDocument({ ...ordinary, xfa: false }, (converted) => use(converted, ordinary));
   });
 }

@@ -17,6 +17,7 @@ import { allFields } from '../fields/form-fields.ts';
 import { getTabOrder, setTabOrder, TAB_ORDERS, type TabOrder } from '../fields/whole-form.ts';
 import { FieldRulesDialog } from '../rules/rules-dialog.tsx';
 import { readAllRules } from '../rules/stored-rules.ts';
+import { XfaSection } from '../xfa/xfa-section.tsx';
 import { AddFieldSection } from './add-field-section.tsx';
 import { type FieldDialogKind, FieldRow } from './field-row.tsx';
 import { FormDataSection } from './form-data-section.tsx';
@@ -91,6 +92,7 @@ function FieldSections({ doc }: DocumentProps) {
 export function FormsPanel({ doc }: DocumentProps) {
   return (
     <div className="flex flex-col">
+      <XfaSection doc={doc} />
       {doc.proxy.isPureXfa ? <p className="p-4 text-label text-muted">{ONLY_FIELDS}</p> : <FieldSections doc={doc} />}
     </div>
   );

@@ -1,0 +1,125 @@
+/** Copies what the engine has drawn of an XFA page into a PDF page. Inputs are only collected. */
+
+import { type PDFFont, PDFNumber, PDFOperator, PDFOperatorNames, type PDFPage, rgb } from '@cantoo/pdf-lib';
+import { embedAppFont } from '../../pdf/fonts/app-font.ts';
+import { canEncode } from '../../pdf/fonts/standard-fonts.ts';
+
+export interface PageCopy {
+  page: PDFPage;
+  /** The drawn page on the screen, where a pixel is a point. */
+  origin: DOMRect;
+  /** Regular, bold, italic, bold italic. */
+  fonts: PDFFont[];
+  inputs: HTMLElement[];
+}
+
+export function pageBox({ page, origin }: PageCopy, { left, bottom, width, height }: DOMRect) {
+  return { x: left - origin.left, y: page.getHeight() - (bottom - origin.top), width, height };
+}
+
+function cssColorToRgb(text: string) {
+  const [red, green, blue, alpha = 1] = text.startsWith('rgb') ? text.match(/[\d.]+/g)!.map(Number) : [];
+  return blue === undefined || alpha < 0.05 ? undefined : rgb(red / 255, green / 255, blue / 255);
+}
+
+function drawBorders(copy: PageCopy, box: ReturnType<typeof pageBox>, style: CSSStyleDeclaration): void {
+  for (const side of ['top', 'bottom', 'left', 'right'] as const) {
+    const size = Number.parseFloat(style.getPropertyValue(`border-${side}-width`));
+    const color = cssColorToRgb(style.getPropertyValue(`border-${side}-color`));
+    const strips = {
+      top: { y: box.y + box.height - size, height: size },
+      bottom: { height: size },
+      left: { width: size },
+      right: { x: box.x + box.width - size, width: size },
+    };
+    if (size > 0 && color) copy.page.drawRectangle({ ...box, ...strips[side], color });
+  }
+}
+
+function drawShape(copy: PageCopy, shape: SVGGraphicsElement): void {
+  const style = getComputedStyle(shape);
+  const [color, borderColor] = [style.fill, style.stroke].map(cssColorToRgb);
+  const thickness = Number.parseFloat(style.strokeWidth) || 1;
+  const paint = { color, borderColor, borderWidth: borderColor ? thickness : 0 };
+  const box = pageBox(copy, shape.getBoundingClientRect());
+  if (shape instanceof SVGLineElement) {
+    const at = (x: SVGAnimatedLength, y: SVGAnimatedLength) => {
+      const point = new DOMPoint(x.baseVal.value, y.baseVal.value).matrixTransform(shape.getScreenCTM() ?? undefined);
+      return pageBox(copy, new DOMRect(point.x, point.y));
+    };
+    const line = { start: at(shape.x1, shape.y1), end: at(shape.x2, shape.y2) };
+    if (borderColor) copy.page.drawLine({ ...line, thickness, color: borderColor });
+  } else if (color || borderColor) {
+    const [xScale, yScale] = [box.width / 2, box.height / 2];
+    if (shape instanceof SVGRectElement) copy.page.drawRectangle({ ...box, ...paint });
+    else copy.page.drawEllipse({ x: box.x + xScale, y: box.y + yScale, xScale, yScale, ...paint });
+  }
+}
+
+/** Through a canvas, which also takes the kinds of picture that a PDF can't hold as they are. */
+async function drawImage(copy: PageCopy, image: HTMLImageElement): Promise<void> {
+  if (!image.naturalWidth) return;
+  const canvas = new OffscreenCanvas(image.naturalWidth, image.naturalHeight);
+  canvas.getContext('2d')!.drawImage(image, 0, 0);
+  const picture = await copy.page.doc.embedPng(await (await canvas.convertToBlob()).arrayBuffer());
+  copy.page.drawImage(picture, pageBox(copy, image.getBoundingClientRect()));
+}
+
+function textRuns(node: Text): { text: string; box: DOMRect }[] {
+  const runs: { text: string; box: DOMRect }[] = [];
+  const range = new Range();
+  for (const { 0: letter, index } of node.data.matchAll(/./gsu)) {
+    range.setStart(node, index);
+    range.setEnd(node, index + letter.length);
+    const box = range.getBoundingClientRect();
+    const run = runs.at(-1);
+    if (/\s/.test(letter)) {
+      if (run && (box.width > 0 || !run.text.endsWith(' '))) run.text += ' ';
+    } else if (!run || Math.abs(box.top - run.box.top) > box.height / 2 || box.right < run.box.right) {
+      runs.push({ text: letter, box });
+    } else {
+      run.text += letter;
+      run.box.width = box.right - run.box.left;
+    }
+  }
+  return runs.map(({ text, box }) => ({ text: text.trimEnd(), box }));
+}
+
+async function drawText(copy: PageCopy, node: Text, style: CSSStyleDeclaration): Promise<void> {
+  const { page, fonts } = copy;
+  const size = Number.parseFloat(style.fontSize) || 10;
+  const standard = fonts[Number(Number(style.fontWeight) >= 600) + (style.fontStyle === 'normal' ? 0 : 2)];
+  const stretch = (percent: number) =>
+    page.pushOperators(PDFOperator.of(PDFOperatorNames.SetTextHorizontalScaling, [PDFNumber.of(percent)]));
+  for (const { text, box } of textRuns(node)) {
+    const font = canEncode(standard, text) ? standard : await embedAppFont(page.doc);
+    const scale = Math.min(1.25, Math.max(0.75, box.width / font.widthOfTextAtSize(text, size) || 1));
+    const isStretched = Math.abs(scale - 1) > 0.01;
+    const { x, y, height } = pageBox(copy, box);
+    if (isStretched) stretch(Math.round(scale * 1000) / 10);
+    page.drawText(text, { x, y: y + 0.19 * height, size, font, color: cssColorToRgb(style.color) });
+    if (isStretched) stretch(100);
+  }
+}
+
+export async function copyDrawing(copy: PageCopy, element: Element): Promise<void> {
+  const style = getComputedStyle(element);
+  if (element.matches('button') || style.display === 'none' || style.visibility === 'hidden') return;
+  if (element instanceof HTMLImageElement) return drawImage(copy, element);
+  const box = pageBox(copy, element.getBoundingClientRect());
+  const hasArea = box.width > 0 && box.height > 0;
+  if (element instanceof SVGElement) {
+    for (const shape of element.querySelectorAll<SVGGraphicsElement>('line, rect, ellipse')) drawShape(copy, shape);
+  } else if (element.matches('input, textarea, select')) {
+    if (hasArea) copy.inputs.push(element as HTMLElement);
+    if (hasArea && !element.matches('[type=checkbox], [type=radio]')) drawBorders(copy, box, style);
+  } else {
+    const color = cssColorToRgb(style.backgroundColor);
+    if (hasArea && color) copy.page.drawRectangle({ ...box, color });
+    if (hasArea) drawBorders(copy, box, style);
+    for (const child of element.childNodes) {
+      if (child instanceof Text) await drawText(copy, child, style);
+      else if (child instanceof Element) await copyDrawing(copy, child);
+    }
+  }
+}
