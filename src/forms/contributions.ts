@@ -4,6 +4,9 @@ import type { Contributions } from '../workspace/tools/contributions.ts';
 
 export const forms: Contributions = {
   panels: { forms: async () => (await import('./panel/forms-panel.tsx')).FormsPanel },
-  everyViewParts: [async () => (await import('./rules/live-rules.ts')).LiveRules],
+  everyViewParts: [
+    async () => (await import('./rules/live-rules.ts')).LiveRules,
+    async () => (await import('./xfa/xfa-view-part.ts')).XfaViewPart,
+  ],
   dialogs: { responses: async () => (await import('./responses/responses-dialog.tsx')).ResponsesDialog },
 };

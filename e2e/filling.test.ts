@@ -1,0 +1,32 @@
+import { afterAll, expect, test } from 'vitest';
+import { makeXfaForm, XFA_DATA, XFA_END, XFA_START, XFA_TEMPLATE } from '../src/pdf/xfa/xfa-fixture.ts';
+import { chooseFiles, closeBrowser, openFiles, openProgram } from './program.ts';
+
+afterAll(closeBrowser);
+
+test('an XFA form calculates, converts with its entries, takes data and is filled from a table', async () => {
+  const sum =
+    '<field name="menge" w="50mm" h="10mm"><ui><textEdit/></ui></field><field name="summe" w="50mm" h="10mm"><ui><textEdit/></ui><calculate><script>menge * 2</script></calculate></field></subform>';
+  const form = await makeXfaForm(XFA_START + XFA_TEMPLATE.replace('</subform>', sum) + XFA_DATA + XFA_END);
+  const { page, context, errors } = await openProgram();
+  const click = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  const file = (name: string, text: string) => ({ name, mimeType: 'text/plain', buffer: Buffer.from(text) });
+  await openFiles(page, { name: 'Antrag.pdf', mimeType: 'application/pdf', buffer: Buffer.from(form) });
+  await page.getByRole('button', { name: 'Formular erstellen' }).first().click();
+  const typeAndRead = async () => {
+    await page.locator('.pdfViewer [xfaName=menge] input').fill('21');
+    return page.locator('.pdfViewer [xfaName=summe] input').inputValue();
+  };
+  await expect.poll(typeAndRead).toBe('42');
+
+  await click('In PDF-Formular umwandeln');
+  expect(await page.locator('.pdfViewer input[name="antrag.person.summe"]').inputValue()).toBe('42');
+  await chooseFiles(page, file('Daten.json', '{"antrag.person.ort":"Ulm","x":1}'), () => click('Einlesen'));
+  await page.getByText('1 Felder ausgefüllt, 1 unbekannt.').first().waitFor();
+
+  await chooseFiles(page, file('Liste.csv', 'Name;Ort\nMüller;Bonn\nLang;Kiel'), () => click('Serienausfüllen'));
+  const [download] = await Promise.all([page.waitForEvent('download'), click('2 Formulare erstellen')]);
+  expect(download.suggestedFilename()).toBe('Antrag Serie.zip');
+  expect(errors).toEqual([]);
+  await context.close();
+});

@@ -1,0 +1,66 @@
+/** The named elements of drawn XFA pages, as scripts see them. */
+
+import type { Path } from './parse-script.ts';
+
+export interface XfaNode {
+  /** Empty for a page. */
+  name: string;
+  /** The names from the top down, joined by points. */
+  path: string;
+  parent?: XfaNode;
+  children: XfaNode[];
+  element: HTMLElement;
+  input?: HTMLInputElement;
+}
+
+/** In document order. */
+export function xfaNodes(container: Element): XfaNode[] {
+  const nodes = new Map<Element | null | undefined, XfaNode>();
+  for (const element of container.querySelectorAll<HTMLElement>('.xfaLayer :is([xfaName], .xfaPage)')) {
+    const parent = nodes.get(element.parentElement?.closest('[xfaName], .xfaPage'));
+    const name = element.matches('.xfaPage') ? '' : element.getAttribute('xfaName')!;
+    const first = element.querySelector<HTMLInputElement>('input, select, textarea');
+    const input = first?.closest('[xfaName]') === element ? first : undefined;
+    const node = { name, path: [parent?.path, name].filter(Boolean).join('.'), parent, children: [], element, input };
+    parent?.children.push(node);
+    nodes.set(element, node);
+  }
+  return [...nodes.values()];
+}
+
+export const isBox = (input: Element) => input.matches('[type=checkbox], [type=radio]');
+
+export function nodeValue({ input, element, children }: XfaNode): string | null {
+  if (input && isBox(input)) return input.checked ? (input.getAttribute('xfaOn') ?? '1') : '0';
+  const chosen = element.matches('.xfaExclgroup') && children.find((child) => child.input?.checked);
+  return chosen ? nodeValue(chosen) : (input?.value ?? null);
+}
+
+/** With the event of a person's edit, or the engine wouldn't keep it. True when the value is another now. */
+export function setNodeValue(node: XfaNode, text: string): boolean {
+  const { input } = node;
+  const before = nodeValue(node);
+  if (!input || before === text) return false;
+  if (isBox(input)) input.checked = text !== '' && text !== '0';
+  else input.value = text;
+  if (nodeValue(node) === before) return false;
+  input.dispatchEvent(new Event(isBox(input) ? 'change' : 'input', { bubbles: true }));
+  return true;
+}
+
+function namedChildren({ children }: XfaNode, name: string): XfaNode[] {
+  return children.flatMap((child) => (child.name ? (child.name === name ? [child] : []) : namedChildren(child, name)));
+}
+
+/** Looks from the node's parent outwards, and never on another page. */
+export function resolveXfaReference(node: XfaNode, path: Path): XfaNode[] {
+  if (path.length === 1 && path[0].name === '$') return [node];
+  for (let scope = node.parent; scope; scope = scope.parent) {
+    let found = [scope];
+    for (const { name, index = 0 } of path) {
+      found = found.flatMap((one) => namedChildren(one, name).filter((_, place) => index === '*' || index === place));
+    }
+    if (found.length > 0) return found;
+  }
+  return [];
+}
