@@ -57,6 +57,11 @@ export const MEASUREMENTS: readonly Measurement[] = [
     bare: () => import('./word-file/bare.ts'),
   },
   {
+    name: 'Find the addresses on 300 pages',
+    here: () => import('./find-addresses/here.ts'),
+    bare: () => import('./search-text/bare.ts'),
+  },
+  {
     name: 'List 2,000 comments on 300 pages',
     here: () => import('./list-comments/here.ts'),
     bare: () => import('./list-comments/bare.ts'),

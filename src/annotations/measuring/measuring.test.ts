@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { changeSoundly } from '../../../scripts/judges/changed-document.ts';
+import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
+import { pointsOf } from '../appearances/annotation-entries.ts';
+import { listPageAnnotations } from '../builders/find-annotation.ts';
+import { blankPages } from '../comment-fixture.ts';
+import { addMeasurementAnnotation, listMeasurements, removeMeasurement } from './measurement-annotations.ts';
+import { calibratedScale, DEFAULT_SCALE, formatScale, measure, parseRatio } from './measuring.ts';
+
+const SQUARE = pointsOf([50, 50, 150, 50, 150, 150, 50, 150]);
+
+test('scales are calibrated, typed and applied to the open path', () => {
+  expect(formatScale(calibratedScale(100, 5.4, 'm'))).toBe('1 : 153,07');
+  expect(['1.000', '12,5', '0', 'x', ''].map(parseRatio)).toEqual([1000, 12.5, undefined, undefined, undefined]);
+  expect(measure('perimeter', SQUARE, { ratio: 100, unit: 'cm' }).label).toBe('1.058,33 cm');
+});
+
+test('a measurement is a standard annotation whose label other programs show', async () => {
+  const { bytes, doc } = await changeSoundly(
+    await blankPages(90),
+    async (doc) => {
+      await addMeasurementAnnotation(doc, 0, measure('distance', SQUARE.slice(0, 2), DEFAULT_SCALE), DEFAULT_SCALE);
+      await addMeasurementAnnotation(doc, 0, measure('area', SQUARE, DEFAULT_SCALE), DEFAULT_SCALE);
+    },
+    { pages: [0] },
+  );
+  expect(String(listPageAnnotations(doc, 0)[0].dict)).toMatch(/\/R \(1 m = 100 m\).*\/C 0\.03527/s);
+  const [distance, area] = listMeasurements(doc);
+  expect([distance.label, area.label]).toEqual(['3,53 m', '12,45 m²']);
+  removeMeasurement(doc, distance);
+  expect(() => removeMeasurement(doc, distance)).toThrow('nicht mehr');
+  expect(listMeasurements(doc)).toEqual([{ ...area, index: 0 }]);
+  expect(await popplerText(bytes)).toContain('12,45 m²');
+});
