@@ -10,7 +10,7 @@ import { tmpdir } from 'node:os';
 import { delimiter, dirname, join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 
-/** Each program with the Debian package that brings it; `npm` comes with the project's own packages. */
+/** Each program with the Debian package that brings it; `npm` is installed as `.ci/run` does it. */
 export const JUDGES = {
   qpdf: 'qpdf',
   pdfdetach: 'poppler-utils',
