@@ -2,9 +2,15 @@ import { readFileSync } from 'node:fs';
 import { endMarkedContent, PDFDocument, PDFName, PDFOperator, PDFString } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
+import { addLineAnnotation, addReply, addStickyNote } from '../src/annotations/builders/add-annotations.ts';
 import { addAnnotation } from '../src/annotations/builders/annotation-fields.ts';
+import { annotationId } from '../src/annotations/builders/find-annotation.ts';
+import { listLinks } from '../src/annotations/links/links.ts';
+import { listMeasurements } from '../src/annotations/measuring/measurement-annotations.ts';
+import { addOwnText, listOwnTexts } from '../src/editing/own-text/own-text.ts';
 import { attachFile, embeddedFileBytes, listEmbeddedFiles } from '../src/pdf/attachments/embedded-files.ts';
 import { loadPdf } from '../src/pdf/document.ts';
+import { readOutline } from '../src/pdf/outline/outline.ts';
 import { chooseFiles, closeBrowser, openFiles, openProgram } from './program.ts';
 
 afterAll(closeBrowser);
@@ -16,6 +22,11 @@ async function openPlan(add?: (doc: PDFDocument) => unknown) {
     const sheet = doc.addPage([595, 842]);
     sheet.drawText(title, { x: 60, y: 780, size: 28 });
     sheet.drawText(`Alle Maße sind am Bau zu prüfen, siehe www.firma.de/${title}.`, { x: 60, y: 740, size: 12 });
+    sheet.drawText(`Der Plan zeigt das Geschoss: ${title}.\nEr gilt für ${title} bis auf Weiteres.`, {
+      x: 60,
+      y: 700,
+      size: 12,
+    });
   }
   await add?.(doc);
   const { page, errors } = await openProgram();
@@ -41,6 +52,36 @@ async function dragOnPage(page: Page, from: number[], to: number[]): Promise<voi
   const [sourcePosition, targetPosition] = [from, to].map(([x, y]) => ({ x: (x * width) / 595, y: (y * width) / 595 }));
   await sheet.dragTo(sheet, { sourcePosition, targetPosition, steps: 4, force: true });
 }
+
+test('bookmarks are made from headings, added, renamed once and moved', async () => {
+  const { page, errors, button, showPanel } = await openPlan();
+  await showPanel('Lesezeichen');
+  const panel = page.getByRole('region', { name: 'Lesezeichen' });
+  const titles = () => page.getByRole('treeitem').allInnerTexts();
+  const choose = async (title: string, entry: string) => {
+    await button(title).hover();
+    await button(`Lesezeichen „${title}“ bearbeiten`).click();
+    await page.getByRole('menuitem', { name: entry }).click();
+  };
+  await panel.getByRole('button', { name: 'Weitere Aktionen' }).click();
+  await page.getByRole('menuitem', { name: 'Aus Überschriften erzeugen' }).click();
+  await expect.poll(titles).toEqual(['Erdgeschoss', 'Dach']);
+  await button('Lesezeichen hinzufügen').click();
+  await page.locator('[aria-label="Titel des Lesezeichens"]:focus').fill('Keller');
+  await page.keyboard.press('Enter');
+  await choose('Keller', 'Einrücken');
+  await page.locator('[role="treeitem"][aria-level="2"]:focus').waitFor();
+  await choose('Dach', 'Umbenennen');
+  await page.locator('[aria-label="Titel des Lesezeichens"]:focus').fill('Verworfen');
+  await page.keyboard.press('Escape');
+  await choose('Dach', 'Nach oben');
+  await expect.poll(titles).toEqual(['Dach', 'Keller', 'Erdgeschoss']);
+  expect(readOutline(await save(page))).toMatchObject([
+    { title: 'Dach', target: { page: 1 }, children: [{ title: 'Keller', target: { page: 0 } }] },
+    { title: 'Erdgeschoss' },
+  ]);
+  expect(errors).toEqual([]);
+});
 
 test('attachments of one name are kept apart, and the icon on a page hands out its file', async () => {
   const { page, errors, button, showPanel } = await openPlan((doc) => {
@@ -94,7 +135,7 @@ test('layers stand in the order of the document and are hidden in the view only'
   expect(errors).toEqual([]);
 });
 
-test('a calibrated line measures its length', async () => {
+test('a calibrated line measures its length; addresses become links once', async () => {
   const { page, errors, button } = await openPlan();
   await button(/^Messen/).click();
   await button('Aus bekannter Strecke').click();
@@ -108,5 +149,56 @@ test('a calibrated line measures its length', async () => {
   await button('Messung 5,40 m löschen').waitFor();
   await tool.click();
   await page.getByText('Von Punkt zu Punkt ziehen.').waitFor({ state: 'detached' });
+
+  await button('Zurück zu den Werkzeugen').click();
+  await button(/^Bearbeiten/)
+    .first()
+    .click();
+  await button('Adressen').click();
+  await page.getByText('2 Links angelegt.').waitFor();
+  await button('Adressen').click();
+  await page.getByText('Keine Web- oder E-Mail-Adressen ohne Link gefunden.').waitFor();
+  await button('Link zu www.firma.de/Dach entfernen').click();
+  await button('Link zu www.firma.de/Dach entfernen').waitFor({ state: 'detached' });
+  await button('Einfügen').click();
+  await dragOnPage(page, [100, 300], [200, 330]);
+  await page.getByRole('radio', { name: 'Seite', exact: true }).click();
+  await page.getByLabel('Seite (1 bis 2)').fill('2');
+  await page.keyboard.press('Enter');
+  await button('Link zu Seite 2 ändern').hover();
+  const saved = await save(page);
+  expect(listMeasurements(saved)).toMatchObject([{ label: '5,40 m' }]);
+  expect(listLinks(saved).map(({ target }) => target)).toEqual([
+    { kind: 'uri', uri: 'https://www.firma.de/Erdgeschoss' },
+    { kind: 'page', page: 1 },
+  ]);
+  expect(errors).toEqual([]);
+});
+
+test('elements are recoloured and moved, and a text keeps its bold word', async () => {
+  const runs = [{ text: 'Frist: ' }, { text: '31.12.', bold: true }];
+  const { page, errors, button, showPanel } = await openPlan(async (doc) => {
+    addLineAnnotation(doc, 0, [100, 600], [250, 650], { color: [0, 0, 1], width: 3, arrow: true });
+    const note = addStickyNote(doc, 0, [300, 650], { color: [0, 0, 1], contents: 'Stimmt das?', author: 'Anna' });
+    addReply(doc, 0, annotationId(note), { color: [0, 0, 1], contents: 'Ja' });
+    const font = { family: 'sans', bold: false, italic: false } as const;
+    await addOwnText(doc, 0, [72, 700], '', { font, size: 12, color: [0, 0, 0] }, 0, 'frist', {}, runs);
+  });
+  await showPanel('Elemente');
+  for (const label of ['Linie', 'Notiz']) {
+    await button(new RegExp(`^${label} auf Seite 1`)).click();
+    await page.getByRole('radio', { name: 'Farbe #b8243c' }).click();
+  }
+  await button(/^Text auf Seite 1/).click();
+  await page.getByLabel('Abstand von links').fill('50,8');
+  await page.keyboard.press('Enter');
+  const saved = await save(page);
+  expect(listOwnTexts(saved)).toMatchObject([{ x: 144, y: 700, runs }]);
+  const colors = [0, 1].map((index) => String(saved.context.lookup(saved.getPage(0).node.Annots()!.get(index))));
+  for (const annot of colors) expect(annot).toMatch(/\/C \[ 0\.72/);
+
+  await button('Auf der Seite bearbeiten').click();
+  await page.getByLabel('Text des Elements').fill('Erledigt');
+  await expect.poll(() => page.getByRole('textbox', { name: 'Text ändern' }).textContent()).toBe('Erledigt');
   expect(errors).toEqual([]);
 });
