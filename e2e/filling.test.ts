@@ -27,6 +27,14 @@ test('an XFA form calculates, converts with its entries, takes data and is fille
   await chooseFiles(page, file('Liste.csv', 'Name;Ort\nMüller;Bonn\nLang;Kiel'), () => click('Serienausfüllen'));
   const [download] = await Promise.all([page.waitForEvent('download'), click('2 Formulare erstellen')]);
   expect(download.suggestedFilename()).toBe('Antrag Serie.zip');
+
+  await page.getByRole('button', { name: 'Zurück zu den Werkzeugen' }).last().click();
+  await page.getByRole('button', { name: 'Ausfüllen & Unterschreiben' }).first().click();
+  await click('Mit meinen Daten ausfüllen');
+  await page.getByRole('dialog').getByLabel('Nachname').fill('Lang');
+  await page.getByRole('dialog').getByRole('button', { name: 'Speichern' }).click();
+  await click('Ausfüllen');
+  await expect.poll(() => page.locator('.pdfViewer input[name="antrag.person.name"]').inputValue()).toBe('Lang');
   expect(errors).toEqual([]);
   await context.close();
 });

@@ -36,6 +36,18 @@ function drawBorders(copy: PageCopy, box: ReturnType<typeof pageBox>, style: CSS
   }
 }
 
+const ARC_STEPS = 96;
+
+/** The engine's only paths are arcs. As short lines, measured from the page's top left corner. */
+function arcOutline({ origin }: PageCopy, arc: SVGPathElement): string {
+  const points = Array.from({ length: ARC_STEPS + 1 }, (_, step) => {
+    const point = DOMPoint.fromPoint(arc.getPointAtLength((arc.getTotalLength() * step) / ARC_STEPS));
+    const { x, y } = point.matrixTransform(arc.getScreenCTM() ?? undefined);
+    return `${(x - origin.left).toFixed(2)} ${(y - origin.top).toFixed(2)}`;
+  });
+  return `M ${points.join(' L ')}`;
+}
+
 function drawShape(copy: PageCopy, shape: SVGGraphicsElement): void {
   const style = getComputedStyle(shape);
   const [color, borderColor] = [style.fill, style.stroke].map(cssColorToRgb);
@@ -49,6 +61,9 @@ function drawShape(copy: PageCopy, shape: SVGGraphicsElement): void {
     };
     const line = { start: at(shape.x1, shape.y1), end: at(shape.x2, shape.y2) };
     if (borderColor) copy.page.drawLine({ ...line, thickness, color: borderColor });
+  } else if (shape instanceof SVGPathElement) {
+    const path = arcOutline(copy, shape);
+    if (color || borderColor) copy.page.drawSvgPath(path, { x: 0, y: copy.page.getHeight(), ...paint });
   } else if (color || borderColor) {
     const [xScale, yScale] = [box.width / 2, box.height / 2];
     if (shape instanceof SVGRectElement) copy.page.drawRectangle({ ...box, ...paint });
@@ -109,7 +124,8 @@ export async function copyDrawing(copy: PageCopy, element: Element): Promise<voi
   const box = pageBox(copy, element.getBoundingClientRect());
   const hasArea = box.width > 0 && box.height > 0;
   if (element instanceof SVGElement) {
-    for (const shape of element.querySelectorAll<SVGGraphicsElement>('line, rect, ellipse')) drawShape(copy, shape);
+    for (const shape of element.querySelectorAll<SVGGraphicsElement>('line, rect, ellipse, path'))
+      drawShape(copy, shape);
   } else if (element.matches('input, textarea, select')) {
     if (hasArea) copy.inputs.push(element as HTMLElement);
     if (hasArea && !element.matches('[type=checkbox], [type=radio]')) drawBorders(copy, box, style);
