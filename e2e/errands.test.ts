@@ -1,6 +1,8 @@
 /** Whole errands across several tools. Each ends in a file that another program reads. */
 
 import { readFileSync } from 'node:fs';
+import { PDFDocument } from '@cantoo/pdf-lib';
+import { unzipSync } from 'fflate';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
 import { runJudge } from '../scripts/judges/judge.ts';
@@ -214,4 +216,50 @@ test('photos are scanned and recognised, and reach the archive without the IBAN 
     expect(text).toMatch(/Konto.*Monatsende/s);
     expect(text).not.toMatch(/DE89|3704|0044|0532|0130/);
   }
+}, 180_000);
+
+test('a flat form gets fields and a sum; its copies from a table are merged, compressed and locked', async () => {
+  const flat = await PDFDocument.create();
+  const lines = ['Name', 'Miete', 'Heizung', 'Summe'].map((label) => `${label}: ______________`);
+  flat.addPage([595, 842]).drawText(lines.join('\n'), { x: 60, y: 760, size: 12 });
+  const { page, errors } = await programOf('Ben');
+  await openFiles(page, asFile('Abrechnung.pdf', await flat.save()));
+
+  const forms = await openTool(page, 'Formular erstellen');
+  const dialog = page.getByRole('dialog');
+  await press(forms, 'Felder automatisch erkennen');
+  await press(dialog, '4 anlegen');
+  await press(forms, 'Regeln für Summe');
+  await dialog.getByRole('radio', { name: 'Aus Feldern' }).click();
+  for (const name of [/^Miete/, /^Heizung/]) await dialog.getByRole('checkbox', { name }).check();
+  await press(dialog, 'Speichern');
+  await firstPage(page).locator('input[name="summe"][readonly]').waitFor();
+
+  const table = asFile('Mieter.csv', Buffer.from('Name;Miete;Heizung\nAyşe Yılmaz;700;85\nJörg Müßig;520;43'));
+  await chooseFiles(page, table, () => forms.getByRole('button', { name: 'Serienausfüllen' }).click());
+  const series = await downloaded(page, () => press(dialog, '2 Formulare erstellen'));
+  const copies = Object.entries(unzipSync(series.buffer)).map(([name, bytes]) => asFile(name, bytes));
+
+  await openTool(page, 'Zusammenführen');
+  await chooseFiles(page, copies, () => press(dialog, 'Dateien hinzufügen'));
+  await press(dialog, 'Zusammenführen');
+  await page.getByRole('tab', { name: /Zusammengeführt/, selected: true }).waitFor();
+  await firstPage(page).waitFor();
+  await press(await openTool(page, 'Komprimieren'), 'Komprimieren');
+  await page.getByText(/% kleiner|Keine Ersparnis/).waitFor();
+
+  const protection = await openTool(page, 'Schützen');
+  for (const label of ['Kennwort', 'Kennwort wiederholen'])
+    await protection.getByLabel(label, { exact: true }).fill('Strassenbahn');
+  await page.keyboard.press('Enter');
+  await protection.getByText('Öffnen nur mit Kennwort.').waitFor();
+  const locked = (await downloaded(page)).buffer;
+
+  expect(errors).toEqual([]);
+  await expect(popplerText(locked)).rejects.toThrow('password');
+  await expectQpdfAccepts(locked, { password: 'Strassenbahn' });
+  const { stdout } = await runJudge('pdftotext', ['-upw', 'Strassenbahn', 'a.pdf', '-'], { 'a.pdf': locked });
+  const [first, second] = stdout.split('\f');
+  expect(first).toMatch(/Ayşe Yılmaz.*700.*85.*785/s);
+  expect(second).toMatch(/Jörg Müßig.*520.*43.*563/s);
 }, 180_000);
