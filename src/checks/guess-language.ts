@@ -1,7 +1,7 @@
 /** Guesses a text's language from its most frequent small words. */
 
 /** Twenty words per language; the order of the languages breaks ties. */
-export const STOP_WORDS: Readonly<Record<string, readonly string[]>> = {
+const STOP_WORDS: Readonly<Record<string, readonly string[]>> = {
   'de-DE': 'der die und das ist nicht mit den von zu ein eine für auf sich des dem im wird oder'.split(' '),
   'en-GB': 'the and of to is in that for with this are be on not or by it as from will'.split(' '),
   'fr-FR': 'le la les et des est une du que dans pour pas qui sur au avec par sont ce il'.split(' '),

@@ -48,7 +48,7 @@ export function createRenderWorker(): PDFWorker {
   return new PDFWorker({ verbosity: VerbosityLevel.ERRORS });
 }
 
-export function createRenderLoadingTask(bytes: Uint8Array, options: RenderOptions = {}): PDFDocumentLoadingTask {
+function createRenderLoadingTask(bytes: Uint8Array, options: RenderOptions = {}): PDFDocumentLoadingTask {
   return getDocument({
     // The engine takes the bytes it is given away from the caller.
     data: bytes.slice(),

@@ -23,7 +23,7 @@ const EVENT_KEYS: Record<string, string> = {
 const OTHER_SIGNS: Record<string, string[]> = { '+': ['='] };
 const OTHER_SHIFTED_SIGNS: Record<string, string[]> = { '+': ['=', '*'], '-': ['_'] };
 
-export const isApplePlatform = /Mac|iPhone|iPad/.test(globalThis.navigator?.platform ?? '');
+const isApplePlatform = /Mac|iPhone|iPad/.test(globalThis.navigator?.platform ?? '');
 
 export function formatShortcut(combination: string, apple = isApplePlatform): string {
   const parts = combination.split('+').map((part) => (apple && APPLE_LABELS[part]) || KEY_LABELS[part] || part);

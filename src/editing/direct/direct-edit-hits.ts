@@ -107,7 +107,7 @@ export async function openLineAt(
 }
 
 /** Where typing begins for a hit; without slots that is the point itself. */
-export async function placementForHit(documentId: string, hit: PageHit): Promise<TextPlacement | null> {
+async function placementForHit(documentId: string, hit: PageHit): Promise<TextPlacement | null> {
   const point = pointOfHit(documentId, hit);
   const slots = await slotsAtHit(documentId, hit);
   const angle = viewOfHit(documentId, hit)?.pdfPageRotate;

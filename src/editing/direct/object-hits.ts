@@ -10,7 +10,7 @@ import type { OwnText } from '../own-text/own-text.ts';
 import { loadOwnTexts, ownTextAtPoint } from '../own-text/own-text-hits.ts';
 
 /** Whether a point lies inside a polygon. */
-export function isInPolygon(corners: readonly Point[], [x, y]: Point): boolean {
+function isInPolygon(corners: readonly Point[], [x, y]: Point): boolean {
   let inside = false;
   corners.forEach(([ax, ay], index) => {
     const [bx, by] = corners[(index + 1) % corners.length];

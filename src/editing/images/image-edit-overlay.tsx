@@ -17,7 +17,7 @@ import './images.css';
 const ACTIVE_CLASS = 'pv-textedit';
 
 /** On everything that belongs to the images: a press elsewhere ends the selection. */
-export const IMAGE_CONTROL = 'pv-image-control';
+const IMAGE_CONTROL = 'pv-image-control';
 
 export function ImageEditOverlay({ documentId, viewId }: ViewPartProps) {
   return useEditMode(documentId) === 'image' ? <ImageLayers documentId={documentId} viewId={viewId} /> : null;

@@ -23,7 +23,7 @@ type Viewport = Pick<PageViewport, 'convertToViewportPoint' | 'scale'>;
 
 /** Shares of the text size above and below the baseline. */
 export const ABOVE = 0.98;
-export const BELOW = 0.28;
+const BELOW = 0.28;
 
 /** Around all the lines, in the direction of the first. */
 export function linesScreenBox(

@@ -19,10 +19,7 @@ async function countPages(bytes: Uint8Array, password: string | undefined, kind:
 }
 
 /** Counted once for each version of a document. */
-export function stampedPages(
-  { bytes, password }: Pick<OpenDocument, 'bytes' | 'password'>,
-  kind: StampKind,
-): Promise<number> {
+function stampedPages({ bytes, password }: Pick<OpenDocument, 'bytes' | 'password'>, kind: StampKind): Promise<number> {
   const known = counts.get(bytes) ?? {};
   counts.set(bytes, known);
   known[kind] ??= countPages(bytes, password, kind);

@@ -3,7 +3,7 @@
 export type MediaKind = 'video' | 'audio' | 'other';
 
 /** By file name ending. */
-export const MEDIA_TYPES: Readonly<Record<string, string>> = {
+const MEDIA_TYPES: Readonly<Record<string, string>> = {
   mp4: 'video/mp4',
   m4v: 'video/mp4',
   webm: 'video/webm',
@@ -19,7 +19,7 @@ export const MEDIA_TYPES: Readonly<Record<string, string>> = {
   flv: 'video/x-flv',
 };
 
-export function mediaMimeType(fileName: string): string {
+function mediaMimeType(fileName: string): string {
   const ending = /\.([^.]+)$/.exec(fileName)?.[1].toLowerCase() ?? '';
   return Object.hasOwn(MEDIA_TYPES, ending) ? MEDIA_TYPES[ending] : 'application/octet-stream';
 }

@@ -34,7 +34,7 @@ import {
 import { roomBelow, widestLine } from './text-room.ts';
 
 /** Key of the program's own marked content; texts have the value `Text`, page marks others. */
-export const OWN_TEXT_MARK = 'PARVELA';
+const OWN_TEXT_MARK = 'PARVELA';
 
 export interface OwnText {
   /** Unique on its page; copies of a page hold the same ids. */

@@ -41,7 +41,7 @@ interface LineText {
 }
 
 /** One piece of text without line breaks, from its baseline start. */
-export function drawLineText(page: PDFPage, [x, y]: Point, { text, font, size, color }: LineText, angle: number): void {
+function drawLineText(page: PDFPage, [x, y]: Point, { text, font, size, color }: LineText, angle: number): void {
   const look = { color: rgb(...clamped(color)), font: fontKey(page, font), size };
   const turn = { rotate: degrees(angle), xSkew: degrees(0), ySkew: degrees(0) };
   page.pushOperators(...drawText(font.encodeText(text), { ...look, ...turn, x, y }));

@@ -50,7 +50,7 @@ export function textWidth(font: PDFFont, text: string, size: number): number {
   return total * size;
 }
 
-export function samePieceStyle(a: TextPiece, b: TextPiece): boolean {
+function samePieceStyle(a: TextPiece, b: TextPiece): boolean {
   return (
     a.font === b.font &&
     a.size === b.size &&

@@ -39,7 +39,7 @@ export interface RichRun {
 
 export const DEFAULT_LEADING = 1.25;
 
-export function runStyleKey(run: RichRun): string {
+function runStyleKey(run: RichRun): string {
   const { family, bold, italic, underline, strike, size, color, highlight, script } = run;
   return JSON.stringify([family, bold, italic, !!underline, !!strike, size, color, highlight, script]);
 }

@@ -5,7 +5,7 @@ import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef, useState
 import { formatMm } from '../../forms/slots/slot-texts.ts';
 
 /** Pointer handlers that report how far a pressed pointer has moved since its last event, in pixels. */
-export function dragDelta(onDrag: (dx: number, dy: number) => void) {
+function dragDelta(onDrag: (dx: number, dy: number) => void) {
   return {
     onPointerDown: (event: PointerEvent<HTMLElement>) => {
       event.preventDefault();

@@ -20,7 +20,7 @@ import { isWritingText, keepText, keptTextStore, textsWritten } from './kept-tex
 import { takeTypeAhead } from './type-ahead.ts';
 
 /** Writes what is being typed, in one document or wherever it is, and closes its editor. Ends with the edit. */
-export async function writeOpenText(documentId?: string): Promise<void> {
+async function writeOpenText(documentId?: string): Promise<void> {
   const isMeant = (open: { documentId: string } | null) => open && (!documentId || open.documentId === documentId);
   await Promise.all([
     isMeant(textPlacementStore.getState().open) && finishPlacement(),

@@ -15,7 +15,7 @@ function scrollParent(element: Element): Element | null {
   return null;
 }
 
-export function nearRect({ left, right, top, bottom }: DOMRect, x: number, y: number, margin: number): boolean {
+function nearRect({ left, right, top, bottom }: DOMRect, x: number, y: number, margin: number): boolean {
   return x >= left - margin && x <= right + margin && y >= top - margin && y <= bottom + margin;
 }
 

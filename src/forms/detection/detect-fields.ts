@@ -181,7 +181,7 @@ function boundsOf(item: PageTextItem, start: number, end: number): Rect | undefi
  * The exact x positions at which characters of an item start and end, from the font they are set in. Null when that
  * font doesn't give the width that the engine reports.
  */
-export function measureUnderscores(
+function measureUnderscores(
   runs: readonly TextRun[],
   item: PageTextItem,
   start: number,

@@ -25,7 +25,7 @@ export interface RasterLine extends DarkRun {
 const DARK_LEVEL = 140;
 
 /** Runs of dark pixels of at least a length; single light pixels don't part them. */
-export function findDarkRuns({ data, width, height }: GrayImage, alongRows: boolean, minimumLength: number): DarkRun[] {
+function findDarkRuns({ data, width, height }: GrayImage, alongRows: boolean, minimumLength: number): DarkRun[] {
   const [lines, length, lineStep, step] = alongRows ? [height, width, width, 1] : [width, height, 1, width];
   const runs: DarkRun[] = [];
   for (let at = 0; at < lines; at++) {
@@ -49,7 +49,7 @@ export function findDarkRuns({ data, width, height }: GrayImage, alongRows: bool
 }
 
 /** Runs in neighbouring rows that lie over each other make a line; what is thicker than a line is dropped. */
-export function groupDarkRuns(runs: readonly DarkRun[], maximumThickness: number): RasterLine[] {
+function groupDarkRuns(runs: readonly DarkRun[], maximumThickness: number): RasterLine[] {
   interface OpenLine {
     last: number;
     sum: number;

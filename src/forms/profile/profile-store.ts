@@ -48,7 +48,7 @@ function keepFilled(values: object): Profile {
 }
 
 /** Empty when nothing readable is stored. */
-export function readProfile(): Profile {
+function readProfile(): Profile {
   return keepFilled(readStoredJson(STORAGE_KEY) ?? {});
 }
 

@@ -15,7 +15,7 @@ export interface FormResponse {
 }
 
 /** Its message is the sentence for the person. */
-export class ResponsesError extends Error {
+class ResponsesError extends Error {
   override name = 'ResponsesError';
 }
 

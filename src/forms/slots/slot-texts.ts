@@ -19,7 +19,7 @@ const PLACES: Record<Exclude<SlotKind, 'gap'>, string> = {
 };
 
 /** Long labels are cut. */
-export function quoteLabel(label: string): string {
+function quoteLabel(label: string): string {
   return `„${label.length > 28 ? `${label.slice(0, 27)}…` : label}“`;
 }
 

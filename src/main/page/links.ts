@@ -6,7 +6,7 @@ type LinkDecision = { kind: 'internal' } | { kind: 'external'; url: string } | {
 
 const EXTERNAL_SCHEMES = ['http:', 'https:', 'mailto:', 'tel:'];
 
-export function parse(address: string): URL | null {
+function parse(address: string): URL | null {
   return URL.canParse(address) ? new URL(address) : null;
 }
 

@@ -29,7 +29,7 @@ export function serializeName(name: string): string {
   return `/${name.replace(/[^\x21-\x7e]|[#()<>[\]{}/%]/g, (char) => `#${hexByte(char.charCodeAt(0) & 0xff)}`)}`;
 }
 
-export function hexBytes(bytes: Uint8Array): string {
+function hexBytes(bytes: Uint8Array): string {
   let text = '<';
   for (const byte of bytes) text += hexByte(byte);
   return `${text}>`;

@@ -299,7 +299,7 @@ export function shownOperand({ operator, operands }: ContentOp): ContentOperand 
 
 const DEVICE_SPACES = new Set(['DeviceGray', 'DeviceRGB', 'DeviceCMYK']);
 
-export function fillColorFrom(space: string, values: readonly number[], meaning?: ColorMeaning): FillColor {
+function fillColorFrom(space: string, values: readonly number[], meaning?: ColorMeaning): FillColor {
   if (meaning === 'tint') return { space: 'gray', values: [1 - (values[0] ?? 1)] };
   if (meaning === 'other') return { space: 'other', values };
   if (space === 'DeviceGray' || space === 'CalGray' || values.length === 1) return { space: 'gray', values };

@@ -11,7 +11,7 @@ import {
 } from '@cantoo/pdf-lib';
 
 /** How far a control point lies from the end of a quarter circle, as a share of the radius. */
-export const BEZIER_KAPPA = 0.5522847498;
+const BEZIER_KAPPA = 0.5522847498;
 
 const operator = (name: Ops, ...numbers: number[]) => PDFOperator.of(name, numbers.map(PDFNumber.of));
 const move = (x: number, y: number) => operator(Ops.MoveTo, x, y);

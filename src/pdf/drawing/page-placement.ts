@@ -74,7 +74,7 @@ export function drawImageFitted(page: PDFPage, image: PDFImage, rect: readonly n
 }
 
 /** Puts what was drawn last beneath everything else. */
-export function moveLastContentFirst(page: PDFPage): void {
+function moveLastContentFirst(page: PDFPage): void {
   const contents = page.node.lookup(PDFName.of('Contents'));
   if (!(contents instanceof PDFArray) || contents.size() < 2) return;
   const last = contents.get(contents.size() - 1);

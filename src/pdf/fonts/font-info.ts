@@ -49,7 +49,7 @@ function once<T>(read: () => T): () => T {
   };
 }
 
-export function isSubsetFontName(name: string): boolean {
+function isSubsetFontName(name: string): boolean {
   return /^[A-Z]{6}\+/.test(name);
 }
 
@@ -57,7 +57,7 @@ export function nameText(value: PDFObject | undefined): string {
   return value instanceof PDFName ? value.decodeText() : '';
 }
 
-export function numberOrUndefined(value: PDFObject | undefined): number | undefined {
+function numberOrUndefined(value: PDFObject | undefined): number | undefined {
   return value instanceof PDFNumber ? value.asNumber() : undefined;
 }
 

@@ -16,7 +16,7 @@ export interface FontStyle {
 }
 
 /** Regular, bold, italic and bold italic. */
-export const STANDARD_FONT_FAMILIES: Record<FontFamily, readonly StandardFonts[]> = {
+const STANDARD_FONT_FAMILIES: Record<FontFamily, readonly StandardFonts[]> = {
   sans: [
     StandardFonts.Helvetica,
     StandardFonts.HelveticaBold,

@@ -12,12 +12,12 @@ const MAX_RANGE = 65_536;
 const MAX_CODES = 4 * MAX_RANGE;
 
 /** Adds to a hex number of any length; the sum keeps at least as many digits. */
-export function addToHex(hex: string, count: number): string {
+function addToHex(hex: string, count: number): string {
   const sum = (BigInt(`0x${hex || '0'}`) + BigInt(count)).toString(16);
   return sum.padStart(hex.length, '0');
 }
 
-export function hexToUtf16Text(digits: string): string {
+function hexToUtf16Text(digits: string): string {
   let text = '';
   for (let i = 0; i < digits.length; i += 4) {
     text += String.fromCharCode(Number.parseInt(digits.slice(i, i + 4).padEnd(4, '0'), 16));

@@ -41,7 +41,7 @@ export function scaleAboutPoint(matrix: Matrix, scale: number, [x, y]: Point): M
   return translateMatrix(scaled, x, y);
 }
 
-export function matrixOperands(matrix: Matrix): string {
+function matrixOperands(matrix: Matrix): string {
   return matrix.map(formatPdfNumber).join(' ');
 }
 

@@ -5,7 +5,7 @@ import { pointsToMm } from './units.ts';
 const TOLERANCE_MM = 2;
 
 /** Millimetres, short side first. */
-export const PAPER_NAMES: readonly { name: string; short: number; long: number }[] = [
+const PAPER_NAMES: readonly { name: string; short: number; long: number }[] = [
   { name: 'A3', short: 297, long: 420 },
   { name: 'A4', short: 210, long: 297 },
   { name: 'A5', short: 148, long: 210 },

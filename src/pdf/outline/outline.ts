@@ -73,7 +73,7 @@ export function readOutline(doc: PDFDocument): OutlineNode[] {
 }
 
 /** The number of rows that a reader shows. */
-export function countVisibleNodes(nodes: readonly OutlineNode[]): number {
+function countVisibleNodes(nodes: readonly OutlineNode[]): number {
   return nodes.reduce((count, node) => count + 1 + (node.open ? countVisibleNodes(node.children) : 0), 0);
 }
 

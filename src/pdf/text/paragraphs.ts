@@ -8,7 +8,7 @@ import type { TextLine } from './text-lines.ts';
 export const LIST_MARKER_PATTERN = /^\s*(?:[•‣◦▪▫■□●○–—-]|\(?\d{1,3}[.)]|\(?[A-Za-z][.)]|[ivxIVX]{1,4}\.)\s/;
 
 /** Whether a horizontal border lies strictly between two baselines (`y1` the upper) and reaches into the given width. */
-export function crossesHorizontalRuling(
+function crossesHorizontalRuling(
   barriers: Barriers | undefined,
   y1: number,
   y2: number,

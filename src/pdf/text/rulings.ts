@@ -49,7 +49,7 @@ export interface BoxesAndSegments {
 const RULE_THICKNESS_MAX = 2;
 
 /** The box of a path with four corners and upright sides; null for any other path. */
-export function polygonToBox(path: readonly Point[]): Box | null {
+function polygonToBox(path: readonly Point[]): Box | null {
   const points = [...path];
   const last = points[points.length - 1];
   if (points.length >= 2 && Math.hypot(points[0][0] - last[0], points[0][1] - last[1]) < 0.5) points.pop();

@@ -49,7 +49,7 @@ let helvetica: StandardFontEmbedder | undefined;
 const widths = new Map<string, number>();
 
 /** In thousandths of the text size. */
-export function helveticaWidth(char: string): number {
+function helveticaWidth(char: string): number {
   let width = widths.get(char);
   if (width === undefined) {
     helvetica ??= StandardFontEmbedder.for(StandardFonts.Helvetica as string as StandardFontName);

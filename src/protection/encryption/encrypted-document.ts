@@ -55,7 +55,7 @@ function readEnvelopes(dict: PDFDict): Uint8Array[] {
 }
 
 /** What a document's Encrypt dictionary says about its encryption for certificates. */
-export function readPubSecEncryption(encrypt: PDFDict): PubSecEncryption {
+function readPubSecEncryption(encrypt: PDFDict): PubSecEncryption {
   if (encrypt.lookup(name('SubFilter')) === name('adbe.pkcs7.s4')) {
     const length = (readNumber(encrypt, 'Length') ?? 40) / 8;
     return { cfm: 'V2', length, envelopes: readEnvelopes(encrypt), encryptMetadata: true };

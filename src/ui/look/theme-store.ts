@@ -15,7 +15,7 @@ interface ThemeState {
 
 const systemIsDark = globalThis.matchMedia?.('(prefers-color-scheme: dark)');
 
-export function readThemePreference(): ThemePreference {
+function readThemePreference(): ThemePreference {
   try {
     const stored = localStorage.getItem(THEME_KEY);
     return THEMES.find(({ value }) => value === stored)?.value ?? 'system';

@@ -28,7 +28,7 @@ const elementOf = (page: PageView, id: string) =>
   page.div.querySelector<HTMLElement>(`.annotationLayer [data-annotation-id="${CSS.escape(id)}"]`);
 
 /** Names the play buttons of video and audio by what they play. */
-export function labelMediaButtons(page: PageView, annotations: EngineAnnotation[]): void {
+function labelMediaButtons(page: PageView, annotations: EngineAnnotation[]): void {
   for (const { id, richMedia, contentsObj } of annotations) {
     const button = richMedia && elementOf(page, id)?.querySelector<HTMLElement>('.mediaPlayButton');
     if (!button) continue;

@@ -16,7 +16,7 @@ interface ReadablePage extends PageView {
 }
 
 /** The browser shows what was drawn only when the task that drew it has ended. */
-export async function firstPageShown({ viewer }: ViewerEntry): Promise<void> {
+async function firstPageShown({ viewer }: ViewerEntry): Promise<void> {
   await viewer.onePageRendered;
   await new Promise((resolve) => setTimeout(resolve));
 }

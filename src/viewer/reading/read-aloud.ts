@@ -64,7 +64,7 @@ async function pageSentences(proxy: PDFDocumentProxy, page: number): Promise<str
   }
 }
 
-export async function readAloud(
+async function readAloud(
   documentId: string,
   proxy: PDFDocumentProxy,
   firstPage: number,

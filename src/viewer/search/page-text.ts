@@ -55,13 +55,3 @@ export function takePageTexts(proxy: PDFDocumentProxy, known: readonly (string |
     if (text !== null) texts[index + 1] ??= Promise.resolve(text);
   }
 }
-
-/** The texts of all pages in order. `onPage` gets the number of each page once it is read. */
-export async function getAllPageTexts(proxy: PDFDocumentProxy, onPage?: (page: number) => void): Promise<string[]> {
-  const texts: string[] = [];
-  for (let page = 1; page <= proxy.numPages; page++) {
-    texts.push(await getPageText(proxy, page));
-    onPage?.(page);
-  }
-  return texts;
-}

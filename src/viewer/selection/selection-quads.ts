@@ -100,7 +100,7 @@ function continues(line: Piece, piece: Piece): boolean {
 }
 
 /** Joins pieces to lines; pieces of the same line come from left to right. */
-export function joinLines(pieces: Piece[]): Piece[] {
+function joinLines(pieces: Piece[]): Piece[] {
   const lines: Piece[] = [];
   for (const piece of pieces.toSorted((a, b) => b.top - a.top || a.from - b.from)) {
     const line = lines.find((candidate) => continues(candidate, piece));

@@ -37,7 +37,7 @@ function lookOfAnnotations({ node, doc }: PDFPage): PDFObject[] {
 }
 
 /** `pageIndex` counts from 0. The document given is only read. */
-export async function previewDocument(source: PDFDocument, pageIndex: number): Promise<PDFDocument> {
+async function previewDocument(source: PDFDocument, pageIndex: number): Promise<PDFDocument> {
   const preview = await createPdf();
   for (let page = source.getPageCount(); page > 0; page--) preview.addPage();
   const copier = PDFObjectCopier.for(source.context, preview.context);

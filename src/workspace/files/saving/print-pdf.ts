@@ -16,7 +16,7 @@ function openInWindow(blob: Blob): void {
   }
 }
 
-export function printPdf(bytes: Uint8Array, name: string): void {
+function printPdf(bytes: Uint8Array, name: string): void {
   const blob = new Blob([bytes as Uint8Array<ArrayBuffer>], { type: 'application/pdf' });
   const url = URL.createObjectURL(blob);
   const frame = document.createElement('iframe');

@@ -75,7 +75,7 @@ function PropertiesForm({ doc, properties }: { doc: OpenDocument; properties: Do
   );
 }
 
-export function PropertyDetailRow({ label, children }: { label: string; children: ReactNode }) {
+function PropertyDetailRow({ label, children }: { label: string; children: ReactNode }) {
   return (
     <div className="grid grid-cols-[120px_minmax(0,1fr)] gap-2 py-1.5 text-label">
       <dt className="text-muted">{label}</dt>
