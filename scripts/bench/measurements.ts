@@ -52,6 +52,11 @@ export const MEASUREMENTS: readonly Measurement[] = [
     bare: () => import('./big-form/bare.ts'),
   },
   {
+    name: 'Fill a form from 500 rows of a table',
+    here: () => import('./mail-merge/here.ts'),
+    bare: () => import('./mail-merge/bare.ts'),
+  },
+  {
     name: 'Open a Word file of 100 pages',
     here: () => import('./word-file/here.ts'),
     bare: () => import('./word-file/bare.ts'),
