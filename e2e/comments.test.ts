@@ -60,6 +60,15 @@ async function downloaded(page: Page, ask: () => Promise<unknown>): Promise<File
 const editorIsOn = (page: Page, name: string) =>
   page.locator(`${FIRST_PAGE} .annotationEditorLayer.${name}Editing`).waitFor();
 
+async function writeTextBox(page: Page, x: number, y: number, text: string): Promise<void> {
+  await page.locator('.pv-freeze').waitFor({ state: 'detached' });
+  await editorIsOn(page, 'freetext');
+  await page.mouse.click(...(await onPage(page, x, y)));
+  // The engine gives the box the focus a moment after the click.
+  await page.locator('.freeTextEditor [contenteditable="true"]:focus').waitFor();
+  await page.keyboard.type(text);
+}
+
 test('every tool leaves a signed comment with its own appearance; the list answers, edits and deletes', async () => {
   const { page, errors, list, choose } = await commentAs('Anna', await letter());
   const listed = (label: string) => list.getByText(`${label} · Anna`).last().waitFor();
@@ -90,15 +99,11 @@ test('every tool leaves a signed comment with its own appearance; the list answe
   await drag(page, [60, 330], [200, 380]);
   await choose('Textfeld');
   await listed('Zeichnung');
-  await editorIsOn(page, 'freetext');
-  await page.mouse.click(...(await onPage(page, 300, 340)));
-  await page.keyboard.type('Hallo');
+  await writeTextBox(page, 300, 340, 'Hallo');
   await choose('Auswählen');
-  await listed('Textfeld');
+  await list.getByText('Hallo', { exact: true }).waitFor();
   await choose('Textfeld');
-  await editorIsOn(page, 'freetext');
-  await page.mouse.click(...(await onPage(page, 300, 400)));
-  await page.keyboard.type('Ayşe');
+  await writeTextBox(page, 300, 400, 'Ayşe');
   await choose('Auswählen');
   await counted(11);
 
