@@ -1,10 +1,9 @@
 /** Actions on many files and the watched folder in the running program. */
 
-import { readFile } from 'node:fs/promises';
 import { unzipSync } from 'fflate';
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
-import { chooseFiles, closeBrowser, makePdf, openProgram } from './program.ts';
+import { chooseFiles, closeBrowser, downloaded, makePdf, openProgram } from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -35,11 +34,8 @@ test('an own action runs over files of one name, and the archive holds both', as
   await button('Auf 3 Dateien anwenden').click();
   await page.getByText('2 von 3 Dateien bearbeitet.').first().waitFor();
   await dialog.getByRole('img', { name: 'fehlgeschlagen' }).waitFor();
-  const [download] = await Promise.all([
-    page.waitForEvent('download'),
-    button('2 Dateien herunterladen (ZIP)').click(),
-  ]);
-  expect(Object.keys(unzipSync(await readFile(await download.path())))).toEqual(['Bericht.pdf', 'Bericht 2.pdf']);
+  const archive = await downloaded(page, () => button('2 Dateien herunterladen (ZIP)').click());
+  expect(Object.keys(unzipSync(archive.buffer))).toEqual(['Bericht.pdf', 'Bericht 2.pdf']);
   await button('Öffnen').click();
   await page.getByRole('tab').nth(1).waitFor();
   await page.locator('.textLayer').getByText('Seite 1 von 2').waitFor();

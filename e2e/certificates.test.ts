@@ -5,7 +5,16 @@ import { readPkcs12 } from '../src/crypto/pkcs12.ts';
 import { encryptForCertificates } from '../src/protection/encryption/certificate-encryption.ts';
 import { createCertificateLock } from '../src/protection/encryption/certificate-lock.ts';
 import { decryptDocument } from '../src/protection/encryption/encrypted-document.ts';
-import { chooseFiles, closeBrowser, makePdf, openFiles, openProgram, type WalkFile } from './program.ts';
+import {
+  asFile,
+  chooseFiles,
+  closeBrowser,
+  makePdf,
+  openFiles,
+  openProgram,
+  savedBytes,
+  type WalkFile,
+} from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -18,7 +27,7 @@ async function encryptedPdf(name: string): Promise<{ file: WalkFile; bytes: Uint
   const lock = await createCertificateLock(holders.map(({ certificate }) => certificate));
   const { buffer } = (await makePdf(name, 2)) as { buffer: Buffer };
   const bytes = await encryptForCertificates(new Uint8Array(buffer), lock);
-  return { file: { name, mimeType: 'application/pdf', buffer: Buffer.from(bytes) }, bytes };
+  return { file: asFile(name, bytes), bytes };
 }
 
 test('a document for certificates opens with its file and password, and is saved for the same people', async () => {
@@ -42,8 +51,7 @@ test('a document for certificates opens with its file and password, and is saved
   await answer('p521', 'geheim');
   await page.locator('.pdfViewer .page[data-loaded] canvas').first().waitFor();
 
-  const [download] = await Promise.all([page.waitForEvent('download'), page.keyboard.press('Control+s')]);
-  const saved = new Uint8Array(readFileSync(await download.path()));
+  const saved = await savedBytes(page);
   const { bytes } = await decryptDocument(saved, await identity('rsa'));
   expect((await PDFDocument.load(bytes)).getPageCount()).toBe(2);
   expect(errors).toEqual([]);

@@ -7,7 +7,7 @@ import { PDFDocument } from '@cantoo/pdf-lib';
 import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, inject, test } from 'vitest';
 import { findChromium } from '../scripts/chromium.mjs';
-import { openFiles, type WalkFile, withoutPickers } from './program.ts';
+import { asFile, openFiles, type WalkFile, withoutPickers } from './program.ts';
 
 let profile: string;
 let context: BrowserContext;
@@ -47,7 +47,7 @@ async function form(ballast: number): Promise<WalkFile> {
   const doc = await PDFDocument.create();
   doc.getForm().createTextField('Name').addToPage(doc.addPage(), { x: 60, y: 700, width: 300, height: 24 });
   doc.getPage(0).node.newXObject('Ballast', doc.context.register(doc.context.stream(new Uint8Array(ballast))));
-  return { name: 'Antrag.pdf', mimeType: 'application/pdf', buffer: Buffer.from(await doc.save()) };
+  return asFile('Antrag.pdf', await doc.save());
 }
 
 const nameField = (page: Page) => page.locator('.annotationLayer input[name="Name"]');

@@ -15,7 +15,7 @@ beforeAll(async () => {
 afterAll(() => Promise.all([closeBrowser(), server?.close()]));
 
 async function pdfBytes(text: string): Promise<Buffer> {
-  return ((await makePdf(text)) as { buffer: Buffer }).buffer;
+  return (await makePdf(text)).buffer;
 }
 
 const authorOf = async (path: string) => (await PDFDocument.load(readFileSync(path))).getAuthor();

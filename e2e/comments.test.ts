@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs';
 import { PDFDocument } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
@@ -6,19 +5,27 @@ import { textOf } from '../src/annotations/appearances/annotation-entries.ts';
 import { pageAnnots } from '../src/pdf/annotations/annotation-look.ts';
 import { loadPdf } from '../src/pdf/document.ts';
 import { dictAt, nameAt } from '../src/pdf/objects/dict-entries.ts';
-import { chooseFiles, closeBrowser, openFiles, openProgram, type WalkFile } from './program.ts';
+import {
+  asFile,
+  chooseFiles,
+  closeBrowser,
+  downloaded,
+  type MadeFile,
+  openFiles,
+  openProgram,
+  savedBytes,
+  type WalkFile,
+} from './program.ts';
 
 afterAll(closeBrowser);
 
-type FileWithBytes = Exclude<WalkFile, string>;
-
-async function letter(): Promise<FileWithBytes> {
+async function letter(): Promise<MadeFile> {
   const doc = await PDFDocument.create();
   const page = doc.addPage([595, 842]);
   for (const [index, line] of ['Hallo Welt', 'Die Miete ist im Voraus zu zahlen.'].entries()) {
     page.drawText(line, { x: 60, y: 760 - index * 40, size: 20 });
   }
-  return { name: 'Brief.pdf', mimeType: 'application/pdf', buffer: Buffer.from(await doc.save()) };
+  return asFile('Brief.pdf', await doc.save());
 }
 
 /** The program of one person, with the comment tools and the list open. */
@@ -50,11 +57,6 @@ async function drag(page: Page, from: [number, number], to: [number, number]): P
   await page.mouse.down();
   await page.mouse.move(...(await onPage(page, ...to)), { steps: 5 });
   await page.mouse.up();
-}
-
-async function downloaded(page: Page, ask: () => Promise<unknown>): Promise<FileWithBytes> {
-  const [download] = await Promise.all([page.waitForEvent('download'), ask()]);
-  return { name: download.suggestedFilename(), mimeType: '', buffer: readFileSync(await download.path()) };
 }
 
 const editorIsOn = (page: Page, name: string) =>
@@ -127,7 +129,7 @@ test('every tool leaves a signed comment with its own appearance; the list answe
   await expect.poll(() => list.getByRole('listitem').count()).toBe(1);
   expect(await page.locator(`${FIRST_PAGE} .textAnnotation:visible`).count()).toBeLessThan(2);
 
-  const saved = await loadPdf((await downloaded(page, () => page.keyboard.press('Control+s'))).buffer);
+  const saved = await loadPdf(await savedBytes(page));
   const shown = pageAnnots(saved.getPage(0)).filter((annot) => !dictAt(annot, 'IRT'));
   expect(shown.map((annot) => [nameAt(annot, 'Subtype'), textOf(annot, 'T'), !!dictAt(annot, 'AP')])).toEqual(
     ['Underline', 'StrikeOut', 'Square', 'Line', 'Line', 'Stamp', 'Text', 'Ink', 'FreeText', 'FreeText'].map((kind) => [

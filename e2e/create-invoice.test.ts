@@ -1,11 +1,8 @@
-import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
-import { chooseFiles, closeBrowser, makePdf, openFiles, openProgram } from './program.ts';
+import { button, chooseFiles, closeBrowser, downloaded, makePdf, openFiles, openProgram, press } from './program.ts';
 
 afterAll(closeBrowser);
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 async function fill(page: Page, section: string, values: Record<string, string>): Promise<void> {
   const group = page.getByRole('group', { name: section, exact: true });
@@ -61,8 +58,7 @@ test('a ZUGFeRD invoice passes its own check, and the next one, a credit note in
   await page.getByLabel('Art', { exact: true }).selectOption('381');
   await fill(page, 'Rechnung', { 'Leitweg-ID oder Käuferreferenz': '04011000-12345-34' });
   await page.getByText('XRechnung (UBL)').click();
-  const [download] = await Promise.all([page.waitForEvent('download'), button(page, 'XML erstellen').click()]);
-  const buffer = readFileSync(await download.path());
+  const { buffer } = await downloaded(page, () => press(page, 'XML erstellen'));
   expect(String(buffer)).toContain('<ubl:CreditNote ');
   await chooseFiles(page, { name: "O'8.xml", mimeType: 'application/xml', buffer }, () =>
     button(page, 'Öffnen').click(),

@@ -26,7 +26,7 @@ afterAll(closeBrowser);
 async function putPdf(place: string, name: string): Promise<string> {
   mkdirSync(join(folder, place), { recursive: true });
   const path = join(folder, place, name);
-  writeFileSync(path, ((await makePdf(name)) as { buffer: Buffer }).buffer);
+  writeFileSync(path, (await makePdf(name)).buffer);
   return path;
 }
 

@@ -1,11 +1,10 @@
 /** Changing what a page already says, and filling it in; another program reads what was saved. */
 
-import { readFile } from 'node:fs/promises';
 import { PDFDocument, rgb, StandardFonts } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { popplerText } from '../scripts/judges/pdf-judges.ts';
-import { closeBrowser, openFiles, openProgram, type WalkFile } from './program.ts';
+import { asFile, closeBrowser, openFiles, openProgram, savedBytes, type WalkFile } from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -36,7 +35,7 @@ async function makeLetter(): Promise<WalkFile> {
   const stamp = '/Artifact <</PARVELA /Watermark>> BDC BT /Stamp 30 Tf 300 600 Td (ENTWURF) Tj ET EMC';
   page.node.setFontDictionary(doc.context.obj('Stamp'), font.ref);
   page.node.addContentStream(doc.context.register(doc.context.stream(stamp)));
-  return { name: 'Brief.pdf', mimeType: 'application/pdf', buffer: Buffer.from(await doc.save()) };
+  return asFile('Brief.pdf', await doc.save());
 }
 
 let page: Page;
@@ -71,10 +70,7 @@ async function typeOver(x: number, y: number, typed: string) {
   await words(typed).waitFor();
 }
 
-async function savedText(): Promise<string> {
-  const [download] = await Promise.all([page.waitForEvent('download'), page.keyboard.press('Control+s')]);
-  return popplerText(await readFile(await download.path()));
-}
+const savedText = async () => popplerText(await savedBytes(page));
 
 test('an address keeps its lines, and a divided word joins when it moves', async () => {
   await typeOver(80, 779, 'Ringweg');

@@ -3,7 +3,7 @@
 import { readFileSync } from 'node:fs';
 import { PDFDocument } from '@cantoo/pdf-lib';
 import { unzipSync } from 'fflate';
-import type { Locator, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
 import { runJudge } from '../scripts/judges/judge.ts';
 import {
@@ -14,12 +14,20 @@ import {
   unpackedObjects,
 } from '../scripts/judges/pdf-judges.ts';
 import { docx, wordParagraph, wordText } from '../src/convert/fixture.ts';
-import { chooseFiles, closeBrowser, launchBrowser, openFiles, openProgram } from './program.ts';
+import {
+  asFile,
+  chooseFiles,
+  closeBrowser,
+  downloaded,
+  launchBrowser,
+  openFiles,
+  openProgram,
+  openTool,
+  press,
+} from './program.ts';
 
 afterAll(closeBrowser);
 
-const asFile = (name: string, bytes: Uint8Array, mimeType = '') => ({ name, mimeType, buffer: Buffer.from(bytes) });
-const press = (within: Page | Locator, name: string) => within.getByRole('button', { name, exact: true }).click();
 const firstPage = (page: Page) => page.locator('.pdfViewer > .page[data-loaded]').first();
 const words = (page: Page, text: string) => firstPage(page).locator('.textLayer span', { hasText: text }).last();
 
@@ -30,21 +38,6 @@ async function programOf(authorName: string) {
   await program.page.evaluate((stored) => localStorage.setItem('parvela.settings', stored), settings);
   await program.page.reload();
   return program;
-}
-
-async function openTool(page: Page, name: string): Promise<Locator> {
-  const list = page.getByRole('region', { name: 'Werkzeuge', exact: true });
-  if (!(await list.isVisible())) await press(page, 'Zurück zu den Werkzeugen');
-  await list
-    .getByRole('button', { name: new RegExp(`^${name}`) })
-    .first()
-    .click();
-  return page.getByRole('region', { name, exact: true });
-}
-
-async function downloaded(page: Page, ask: () => Promise<unknown> = () => page.keyboard.press('Control+s')) {
-  const [download] = await Promise.all([page.waitForEvent('download'), ask()]);
-  return asFile(download.suggestedFilename(), readFileSync(await download.path()));
 }
 
 /** Where a word of the first page is on the screen, once the page shows the latest change. */

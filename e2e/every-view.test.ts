@@ -6,7 +6,7 @@ import { afterAll, expect, onTestFinished, test } from 'vitest';
 import { SIDEBAR_PANELS } from '../src/viewer/sidebar/sidebar-panels.ts';
 import { TOOLS } from '../src/workspace/frame/tools.ts';
 import { findings } from './barriers.ts';
-import { closeBrowser, openFiles, openProgram, type WalkFile } from './program.ts';
+import { asFile, closeBrowser, openFiles, openProgram, type WalkFile } from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -24,7 +24,7 @@ async function contract(): Promise<WalkFile> {
   await doc.attach(new TextEncoder().encode('Hausordnung'), 'Hausordnung.txt');
   const layer = context.register(context.obj({ Type: 'OCG', Name: PDFString.of('Grundriss') }));
   catalog.set(PDFName.of('OCProperties'), context.obj({ OCGs: [layer], D: { Order: [layer] } }));
-  return { name: 'Vertrag.pdf', mimeType: 'application/pdf', buffer: Buffer.from(await doc.save()) };
+  return asFile('Vertrag.pdf', await doc.save());
 }
 
 /** Gives a function that waits until no code is on its way and nothing spins. */

@@ -5,24 +5,14 @@ import { PDFDocument } from '@cantoo/pdf-lib';
 import { unzipSync } from 'fflate';
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
-import { chooseFiles, closeBrowser, makePdf, openFiles, openProgram, type WalkFile } from './program.ts';
+import { asFile, chooseFiles, closeBrowser, downloaded, makePdf, openFiles, openProgram, openTool } from './program.ts';
 
 afterAll(closeBrowser);
 
-const file = (name: string, bytes: Uint8Array): WalkFile => ({ name, mimeType: '', buffer: Buffer.from(bytes) });
-
 async function openPanel(page: Page) {
-  await page
-    .getByRole('region', { name: /Werkzeuge/ })
-    .getByRole('button', { name: /^Exportieren/ })
-    .first()
-    .click();
-  const panel = page.getByRole('region', { name: 'Exportieren' });
+  const panel = await openTool(page, 'Exportieren');
   const button = panel.getByRole('button', { name: 'Exportieren' });
-  const download = async () => {
-    const [offered] = await Promise.all([page.waitForEvent('download'), button.click()]);
-    return { name: offered.suggestedFilename(), bytes: await readFile(await offered.path()) };
-  };
+  const download = () => downloaded(page, () => button.click());
   return { panel, button, download };
 }
 
@@ -31,7 +21,7 @@ test('pictures show what was typed and not saved; a wrong page range exports not
   const pages = [1, 2, 3].map(() => form.addPage([300, 200]));
   form.getForm().createTextField('Name').addToPage(pages[0], { x: 20, y: 100, width: 250, height: 30 });
   const { context, page, errors } = await openProgram();
-  await openFiles(page, file('Antrag.pdf', await form.save()));
+  await openFiles(page, asFile('Antrag.pdf', await form.save()));
   const { panel, button, download } = await openPanel(page);
 
   await panel.getByRole('textbox', { name: 'Seiten' }).fill('x');
@@ -39,9 +29,9 @@ test('pictures show what was typed and not saved; a wrong page range exports not
   await panel.getByRole('alert').waitFor();
 
   await panel.getByRole('textbox', { name: 'Seiten' }).fill('3, 1');
-  const empty = unzipSync((await download()).bytes);
+  const empty = unzipSync((await download()).buffer);
   await page.locator('.annotationLayer input').first().fill('Erika Mustermann');
-  const { name, bytes } = await download();
+  const { name, buffer: bytes } = await download();
   const typed = unzipSync(bytes);
   expect([name, ...Object.keys(typed)]).toEqual(['Antrag (Bilder).zip', 'Antrag Seite 3.png', 'Antrag Seite 1.png']);
   expect(typed['Antrag Seite 3.png']).toEqual(empty['Antrag Seite 3.png']);
@@ -63,7 +53,7 @@ test('PDF/A says what it changed; PDF/X-4 asks for a profile once', async () => 
   await button.click();
   await panel.getByText('Bitte zuerst das Farbprofil der Druckerei wählen.').waitFor();
   const choose = (bytes: Uint8Array) =>
-    chooseFiles(page, file('Druck.icc', bytes), () =>
+    chooseFiles(page, asFile('Druck.icc', bytes), () =>
       panel.getByRole('button', { name: 'Farbprofil wählen…' }).click(),
     );
   await choose(new Uint8Array(200));

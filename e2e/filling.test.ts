@@ -1,6 +1,6 @@
 import { afterAll, expect, test } from 'vitest';
 import { makeXfaForm, XFA_DATA, XFA_END, XFA_START, XFA_TEMPLATE } from '../src/pdf/xfa/xfa-fixture.ts';
-import { chooseFiles, closeBrowser, openFiles, openProgram } from './program.ts';
+import { asFile, chooseFiles, closeBrowser, downloaded, openFiles, openProgram } from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -11,7 +11,7 @@ test('an XFA form calculates, converts with its entries, takes data and is fille
   const { page, context, errors } = await openProgram();
   const click = (name: string) => page.getByRole('button', { name, exact: true }).click();
   const file = (name: string, text: string) => ({ name, mimeType: 'text/plain', buffer: Buffer.from(text) });
-  await openFiles(page, { name: 'Antrag.pdf', mimeType: 'application/pdf', buffer: Buffer.from(form) });
+  await openFiles(page, asFile('Antrag.pdf', form));
   await page.getByRole('button', { name: 'Formular erstellen' }).first().click();
   const typeAndRead = async () => {
     await page.locator('.pdfViewer [xfaName=menge] input').fill('21');
@@ -25,8 +25,8 @@ test('an XFA form calculates, converts with its entries, takes data and is fille
   await page.getByText('1 Felder ausgefüllt, 1 unbekannt.').first().waitFor();
 
   await chooseFiles(page, file('Liste.csv', 'Name;Ort\nMüller;Bonn\nLang;Kiel'), () => click('Serienausfüllen'));
-  const [download] = await Promise.all([page.waitForEvent('download'), click('2 Formulare erstellen')]);
-  expect(download.suggestedFilename()).toBe('Antrag Serie.zip');
+  const series = await downloaded(page, () => click('2 Formulare erstellen'));
+  expect(series.name).toBe('Antrag Serie.zip');
 
   await page.getByRole('button', { name: 'Zurück zu den Werkzeugen' }).last().click();
   await page.getByRole('button', { name: 'Ausfüllen & Unterschreiben' }).first().click();

@@ -1,13 +1,21 @@
-import { readFile } from 'node:fs/promises';
 import { PDFDocument } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
 import { popplerText } from '../scripts/judges/pdf-judges.ts';
-import { closeBrowser, makePdf, openFiles, openProgram, type WalkFile } from './program.ts';
+import {
+  asFile,
+  button,
+  closeBrowser,
+  downloaded,
+  makePdf,
+  openFiles,
+  openProgram,
+  savedBytes,
+  type WalkFile,
+} from './program.ts';
 
 afterAll(closeBrowser);
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const field = (page: Page, name: string) => page.locator(`.pdfViewer .annotationLayer input[name="${name}"]`);
 
 async function openFormsTool(file: WalkFile) {
@@ -16,11 +24,6 @@ async function openFormsTool(file: WalkFile) {
   await program.page.getByRole('button', { name: 'Formular erstellen' }).first().click();
   await program.page.getByText('Dieses Dokument hat noch keine Formularfelder.').waitFor();
   return program;
-}
-
-async function save(page: Page): Promise<Buffer> {
-  const [download] = await Promise.all([page.waitForEvent('download'), page.keyboard.press('Control+s')]);
-  return readFile(await download.path());
 }
 
 test('drawn fields calculate as one types, in both views, and the file keeps value and look', async () => {
@@ -63,7 +66,7 @@ test('drawn fields calculate as one types, in both views, and the file keeps val
   await field(page, 'preis').last().fill('823');
   for (const total of await field(page, 'summe').all()) expect(await total.inputValue()).toBe('1.234,50');
 
-  const saved = await save(page);
+  const saved = (await downloaded(page)).buffer;
   expect((await PDFDocument.load(saved)).getForm().getTextField('summe').getText()).toBe('1234.5');
   expect(await popplerText(saved)).toContain('1.234,50');
   expect(errors).toEqual([]);
@@ -73,7 +76,7 @@ test('drawn fields calculate as one types, in both views, and the file keeps val
 test('a flat form gets its fields, is filled in and flattened', async () => {
   const doc = await PDFDocument.create();
   doc.addPage([595, 842]).drawText('Name: __________\nOrt: __________\nLand: __________', { x: 60, y: 760, size: 12 });
-  const file = { name: 'Antrag.pdf', mimeType: 'application/pdf', buffer: Buffer.from(await doc.save()) };
+  const file = asFile('Antrag.pdf', await doc.save());
   const { page, context, errors } = await openFormsTool(file);
 
   await button(page, 'Felder automatisch erkennen').click();
@@ -87,7 +90,7 @@ test('a flat form gets its fields, is filled in and flattened', async () => {
   await page.getByRole('dialog').getByRole('button', { name: 'Abflachen' }).click();
   await page.getByText('Dieses Dokument hat noch keine Formularfelder.').waitFor();
 
-  expect(await popplerText(await save(page))).toContain('Łukasz Müller');
+  expect(await popplerText(await savedBytes(page))).toContain('Łukasz Müller');
   expect(errors).toEqual([]);
   await context.close();
 });

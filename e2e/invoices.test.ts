@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { PDFDocument } from '@cantoo/pdf-lib';
 import { afterAll, expect, test } from 'vitest';
-import { chooseFiles, closeBrowser, openProgram, type WalkFile } from './program.ts';
+import { asFile, chooseFiles, closeBrowser, downloaded, openProgram, press, type WalkFile } from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -30,15 +30,12 @@ test('a PDF with an invoice inside says so, and gives the XML back unchanged', a
   doc.addPage();
   const xml = fixture('invoice.cii.xml');
   await doc.attach(xml, 'factur-x.xml');
-  const pdf = { name: 'Rechnung.pdf', mimeType: 'application/pdf', buffer: Buffer.from(await doc.save()) };
+  const pdf = asFile('Rechnung.pdf', await doc.save());
   await chooseFiles(page, pdf, () => page.locator('header').getByRole('button', { name: 'Öffnen' }).click());
   await page.getByText('Dieses PDF enthält eine E-Rechnung.').waitFor();
   await page.getByRole('button', { name: 'Rechnung anzeigen' }).click();
-  const [download] = await Promise.all([
-    page.waitForEvent('download'),
-    page.getByRole('button', { name: 'XML speichern' }).click(),
-  ]);
-  expect(download.suggestedFilename()).toBe('factur-x.xml');
-  expect(readFileSync(await download.path()).equals(xml)).toBe(true);
+  const saved = await downloaded(page, () => press(page, 'XML speichern'));
+  expect(saved.name).toBe('factur-x.xml');
+  expect(saved.buffer.equals(xml)).toBe(true);
   expect(errors).toEqual([]);
 });

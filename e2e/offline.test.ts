@@ -27,10 +27,10 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-test('the first screen needs less than 350 kB of compressed script', () => {
+test('the first screen needs less than 170 kB of compressed script', () => {
   const size = firstScreenScript(folder);
   expect(size).toBeGreaterThan(10_000);
-  expect(size).toBeLessThan(350_000);
+  expect(size).toBeLessThan(170_000);
 });
 
 test('a new version waits until the person takes it; after the first visit all works without a server', async () => {

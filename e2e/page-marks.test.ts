@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs';
 import { degrees, PDFDocument } from '@cantoo/pdf-lib';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
@@ -6,7 +5,7 @@ import { decodeLatin1 } from '../src/formats/bytes.ts';
 import { listPageImages } from '../src/pdf/content/image-placements.ts';
 import { readPageContent } from '../src/pdf/content/page-content.ts';
 import { loadPdf } from '../src/pdf/document.ts';
-import { chooseFiles, closeBrowser, openFiles, openProgram, type WalkFile } from './program.ts';
+import { asFile, chooseFiles, closeBrowser, openFiles, openProgram, savedBytes, type WalkFile } from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -19,7 +18,7 @@ const WIDE_PICTURE = Buffer.from(
 async function pdfWith(name: string, draw: (doc: PDFDocument) => unknown): Promise<WalkFile> {
   const doc = await PDFDocument.create();
   await draw(doc);
-  return { name, mimeType: 'application/pdf', buffer: Buffer.from(await doc.save()) };
+  return asFile(name, await doc.save());
 }
 
 async function openEditTool(page: Page): Promise<Locator> {
@@ -29,10 +28,7 @@ async function openEditTool(page: Page): Promise<Locator> {
   return panel;
 }
 
-async function savedPdf(page: Page): Promise<PDFDocument> {
-  const [download] = await Promise.all([page.waitForEvent('download'), page.keyboard.press('Control+s')]);
-  return loadPdf(new Uint8Array(readFileSync(await download.path())));
-}
+const savedPdf = async (page: Page) => loadPdf(await savedBytes(page));
 
 /** What a page of the view says, as its text layer has it. */
 const textOfPage = (page: Page, number: number) => page.locator(`.page[data-page-number="${number}"] .textLayer`);

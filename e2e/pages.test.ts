@@ -1,48 +1,38 @@
 /** Organising, splitting, merging and compressing in the running program. */
 
-import { readFile } from 'node:fs/promises';
 import { PDFDocument } from '@cantoo/pdf-lib';
 import { unzipSync } from 'fflate';
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
 import { readOutline } from '../src/pdf/outline/outline.ts';
-import { chooseFiles, closeBrowser, makePdf, openFiles, openProgram, type WalkFile } from './program.ts';
+import {
+  asFile,
+  button,
+  chooseFiles,
+  closeBrowser,
+  downloaded,
+  makePdf,
+  openFiles,
+  openProgram,
+  openTool,
+  savedBytes,
+  type WalkFile,
+} from './program.ts';
 
 afterAll(closeBrowser);
-
-const pdfFile = async (name: string, doc: PDFDocument): Promise<WalkFile> => ({
-  name,
-  mimeType: 'application/pdf',
-  buffer: Buffer.from(await doc.save()),
-});
 
 /** Page N is 400 + N points wide. */
 async function numbered(name: string, count: number): Promise<WalkFile> {
   const doc = await PDFDocument.create();
   for (let number = 1; number <= count; number++)
     doc.addPage([400 + number, 600]).drawText(`${number}`, { x: 99, y: 300 });
-  return pdfFile(name, doc);
+  return asFile(name, await doc.save());
 }
 
 const numbersIn = async (bytes: Uint8Array) =>
   (await PDFDocument.load(bytes)).getPages().map((page) => page.getWidth() - 400);
 
-async function download(page: Page, ask: () => Promise<unknown>) {
-  const [file] = await Promise.all([page.waitForEvent('download'), ask()]);
-  return { name: file.suggestedFilename(), bytes: new Uint8Array(await readFile(await file.path())) };
-}
-
-const saved = async (page: Page) => (await download(page, () => page.keyboard.press('Control+s'))).bytes;
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const tile = (page: Page, number: number) => page.getByRole('option', { name: `Seite ${number}`, exact: true });
-
-async function openTool(page: Page, name: string) {
-  await page
-    .locator('aside')
-    .getByRole('button', { name: new RegExp(`^${name}`) })
-    .first()
-    .click();
-}
 
 async function choose(page: Page, menu: string, entry: string) {
   await button(page, menu).click();
@@ -60,7 +50,7 @@ test('pages are dragged, moved by keys, deleted and pasted into another document
     .and(page.getByRole('option', { selected: true }))
     .waitFor();
   await page.getByText('2 von 7 ausgewählt').waitFor();
-  expect(await numbersIn(await saved(page))).toEqual([3, 4, 5, 1, 2, 6, 7]);
+  expect(await numbersIn(await savedBytes(page))).toEqual([3, 4, 5, 1, 2, 6, 7]);
 
   // Faster than the edits: each key must still find the pages it was meant for, and the second delete none.
   await page.evaluate(() => {
@@ -70,7 +60,7 @@ test('pages are dragged, moved by keys, deleted and pasted into another document
     }
   });
   await page.getByText('Seiten 6-7 gelöscht.').waitFor();
-  expect(await numbersIn(await saved(page))).toEqual([3, 4, 5, 6, 7]);
+  expect(await numbersIn(await savedBytes(page))).toEqual([3, 4, 5, 6, 7]);
 
   await page.keyboard.press('Control+a');
   await page.keyboard.press('Delete');
@@ -84,10 +74,10 @@ test('pages are dragged, moved by keys, deleted and pasted into another document
   await tile(page, 1).click();
   await page.keyboard.press('Control+v');
   await page.getByText('2 von 3 ausgewählt').waitFor();
-  expect(await numbersIn(await saved(page))).toEqual([1, 3, 4]);
+  expect(await numbersIn(await savedBytes(page))).toEqual([1, 3, 4]);
 
-  const extract = await download(page, () => choose(page, 'Extrahieren', 'Herunterladen'));
-  expect([extract.name, await numbersIn(extract.bytes)]).toEqual(['Ziel (Seiten 2-3).pdf', [3, 4]]);
+  const extract = await downloaded(page, () => choose(page, 'Extrahieren', 'Herunterladen'));
+  expect([extract.name, await numbersIn(extract.buffer)]).toEqual(['Ziel (Seiten 2-3).pdf', [3, 4]]);
   expect(errors).toEqual([]);
   await context.close();
 });
@@ -101,8 +91,8 @@ test('a document is split into a ZIP file and cropped', async () => {
   await button(page, 'Als ZIP speichern').click();
   await page.getByRole('alert').getByText('Daraus entsteht nur ein Teil.').waitFor();
   await page.getByLabel('Seiten je Teil').fill('3');
-  const archive = await download(page, () => button(page, 'Als ZIP speichern').click());
-  const parts = unzipSync(archive.bytes);
+  const archive = await downloaded(page, () => button(page, 'Als ZIP speichern').click());
+  const parts = unzipSync(archive.buffer);
   expect([archive.name, Object.keys(parts)[3]]).toEqual(['Akte (geteilt).zip', 'Akte (Teil 4).pdf']);
   expect(await Promise.all(Object.values(parts).map(numbersIn))).toEqual([[1, 2, 3], [4, 5, 6], [7, 8, 9], [10]]);
 
@@ -118,7 +108,7 @@ test('a document is split into a ZIP file and cropped', async () => {
   await page.getByLabel('Links (mm)').fill('25,4');
   await button(page, 'Zuschneiden').click();
   await expect.poll(() => page.title(), { timeout: 30_000 }).toContain('•');
-  const boxes = (await PDFDocument.load(await saved(page))).getPages().map((sheet) => sheet.getCropBox().x);
+  const boxes = (await PDFDocument.load(await savedBytes(page))).getPages().map((sheet) => sheet.getCropBox().x);
   expect(boxes.slice(0, 2)).toEqual([72, 0]);
   expect(errors).toEqual([]);
   await context.close();
@@ -163,7 +153,7 @@ test('a PDF and a photo are merged; other files only go into a portfolio', async
   await merge.click();
   await page.getByText('2 Dateien mit 3 Seiten zusammengeführt.').waitFor();
   await page.getByRole('tab', { name: /Zusammengeführt/ }).waitFor();
-  const outline = readOutline(await PDFDocument.load(await saved(page)));
+  const outline = readOutline(await PDFDocument.load(await savedBytes(page)));
   expect(outline).toMatchObject([
     { title: 'a', target: { page: 0 } },
     { title: 'Foto', target: { page: 2 } },
@@ -181,12 +171,12 @@ test('compressing makes a photo smaller, and undo brings back the very bytes', a
   await openTool(page, 'Komprimieren');
   await button(page, 'Komprimieren').click();
   await page.getByText('% kleiner, 1 Bild neu berechnet. Rückgängig mit Strg+Z.').waitFor();
-  expect((await saved(page)).length).toBeLessThan(buffer.length / 2);
+  expect((await savedBytes(page)).length).toBeLessThan(buffer.length / 2);
   await button(page, 'Komprimieren').click();
   await page.getByText('Keine Ersparnis.').waitFor();
   await page.keyboard.press('Control+z');
   await page.getByText('Rückgängig: Komprimieren').waitFor();
-  expect(buffer.equals(await saved(page))).toBe(true);
+  expect(buffer.equals(await savedBytes(page))).toBe(true);
   expect(errors).toEqual([]);
   await context.close();
 });

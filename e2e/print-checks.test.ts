@@ -1,7 +1,7 @@
 import { PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import type { Locator } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
-import { closeBrowser, openFiles, openProgram, type WalkFile } from './program.ts';
+import { asFile, closeBrowser, openFiles, openProgram, type WalkFile } from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -27,7 +27,7 @@ async function flyer(): Promise<WalkFile> {
   });
   for (const [key, value] of entries.entries()) node.set(key, value);
   catalog.set(PDFName.of('OCProperties'), context.obj({ OCGs: [layer], D: { OFF: [layer] } }));
-  return { name: 'Flyer.pdf', mimeType: 'application/pdf', buffer: Buffer.from(await doc.save()) };
+  return asFile('Flyer.pdf', await doc.save());
 }
 
 const colorAt = (picture: Locator, across: number) =>

@@ -1,7 +1,15 @@
 /** Opens the running program in Chromium for a walk. One browser serves all walks of a file. */
 
+import { readFile } from 'node:fs/promises';
 import { PDFDocument } from '@cantoo/pdf-lib';
-import { type Browser, type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
+import {
+  type Browser,
+  type BrowserContext,
+  type BrowserContextOptions,
+  chromium,
+  type Locator,
+  type Page,
+} from 'playwright-core';
 import { inject } from 'vitest';
 import { findChromium } from '../scripts/chromium.mjs';
 
@@ -17,8 +25,22 @@ export async function closeBrowser(): Promise<void> {
   browser = null;
 }
 
+export interface MadeFile {
+  name: string;
+  mimeType: string;
+  buffer: Buffer;
+}
+
 /** A file on the disk, or one made in the walk. */
-export type WalkFile = string | { name: string; mimeType: string; buffer: Buffer };
+export type WalkFile = string | MadeFile;
+
+export function asFile(
+  name: string,
+  content: Uint8Array | string,
+  mimeType = name.endsWith('.pdf') ? 'application/pdf' : '',
+): MadeFile {
+  return { name, mimeType, buffer: Buffer.from(content) };
+}
 
 export interface Program {
   context: BrowserContext;
@@ -57,11 +79,11 @@ export async function openProgram(options: BrowserContextOptions = {}, path = '/
 }
 
 /** A PDF whose pages carry their document's name and their number. */
-export async function makePdf(name: string, pages = 1): Promise<WalkFile> {
+export async function makePdf(name: string, pages = 1): Promise<MadeFile> {
   const doc = await PDFDocument.create();
   for (let page = 1; page <= pages; page++)
     doc.addPage([595, 842]).drawText(`${name}, Seite ${page}`, { x: 60, y: 760 });
-  return { name, mimeType: 'application/pdf', buffer: Buffer.from(await doc.save()) };
+  return asFile(name, await doc.save(), 'application/pdf');
 }
 
 /** Answers the next file question with these files, after `ask` has led to it. */
@@ -82,3 +104,32 @@ export async function openFiles(page: Page, ...files: WalkFile[]): Promise<void>
   await tabs.nth(expected - 1).waitFor();
   await page.locator('.pdfViewer .page[data-loaded] canvas').first().waitFor();
 }
+
+export const button = (within: Page | Locator, name: string | RegExp) =>
+  within.getByRole('button', { name, exact: true });
+
+export const press = (within: Page | Locator, name: string | RegExp) => button(within, name).click();
+
+/** Chooses a tool from the list beside the document, leaving the open one first. Gives its panel, if it has one. */
+export async function openTool(page: Page, name: string): Promise<Locator> {
+  const list = page.getByRole('region', { name: 'Werkzeuge', exact: true });
+  const back = button(page, 'Zurück zu den Werkzeugen');
+  await list.or(back).first().waitFor();
+  if (!(await list.isVisible())) await back.click();
+  // Once used, a tool stands in two lists.
+  await button(list, new RegExp(`^${name}`))
+    .first()
+    .click();
+  return page.getByRole('region', { name, exact: true });
+}
+
+/** The file that `ask` leads to; without it, the document as it is saved. */
+export async function downloaded(
+  page: Page,
+  ask: () => Promise<unknown> = () => page.keyboard.press('Control+s'),
+): Promise<MadeFile> {
+  const [download] = await Promise.all([page.waitForEvent('download'), ask()]);
+  return asFile(download.suggestedFilename(), await readFile(await download.path()));
+}
+
+export const savedBytes = async (page: Page) => new Uint8Array((await downloaded(page)).buffer);

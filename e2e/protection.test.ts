@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
 import { hasJudge } from '../scripts/judges/judge.ts';
@@ -6,15 +5,19 @@ import { popplerText } from '../scripts/judges/pdf-judges.ts';
 import { loadPdf, savePdf } from '../src/pdf/document.ts';
 import { listRedactionMarks } from '../src/protection/redaction/redaction-marks.ts';
 import { rawDocument, survivors } from '../src/protection/secrets-fixture.ts';
-import { chooseFiles, closeBrowser, openFiles, openProgram, type WalkFile } from './program.ts';
+import {
+  asFile,
+  chooseFiles,
+  closeBrowser,
+  downloaded,
+  openFiles,
+  openProgram,
+  openTool,
+  savedBytes,
+  type WalkFile,
+} from './program.ts';
 
 afterAll(closeBrowser);
-
-const asFile = (name: string, bytes: Uint8Array): WalkFile => ({
-  name,
-  mimeType: 'application/pdf',
-  buffer: Buffer.from(bytes),
-});
 
 async function letter(): Promise<WalkFile> {
   const { doc, page, add, set, text } = await rawDocument();
@@ -27,16 +30,6 @@ async function letter(): Promise<WalkFile> {
   set(doc.catalog, { OpenAction: { S: 'JavaScript', JS: text('Skriptcode') } });
   doc.setTitle('Mietvertrag');
   return asFile('Brief.pdf', await savePdf(doc));
-}
-
-async function openTool(page: Page, name: string) {
-  await page.getByRole('button', { name: new RegExp(`^${name}`) }).click();
-  return page.getByRole('region', { name, exact: true });
-}
-
-async function downloaded(page: Page, ask: () => Promise<unknown> = () => page.keyboard.press('Control+s')) {
-  const [download] = await Promise.all([page.waitForEvent('download'), ask()]);
-  return { name: download.suggestedFilename(), bytes: new Uint8Array(readFileSync(await download.path())) };
 }
 
 /** Selects the word as a drag with the pointer would end. */
@@ -69,7 +62,7 @@ test('marks by selection, search and drag are applied for good; undo gives the o
   await page.mouse.move(x + 200, y + 300, { steps: 3 });
   await page.mouse.up();
   await panel.getByText('3 Bereiche auf 1 Seite').waitFor();
-  const marks = listRedactionMarks(await loadPdf((await downloaded(page)).bytes));
+  const marks = listRedactionMarks(await loadPdf(await savedBytes(page)));
   expect(marks.map(({ fill }) => fill[0])).toEqual([0, 0, 1]);
   // "Frau " and the gap are 23.83 points wide, "Wolf" is 20.55.
   expect([marks[0].rects[0][0], marks[0].rects[0][2]]).toEqual([expect.closeTo(43.23, 1), expect.closeTo(64.98, 1)]);
@@ -79,7 +72,7 @@ test('marks by selection, search and drag are applied for good; undo gives the o
   await page.getByRole('tab', { name: /Schwärzungsprotokoll Brief/ }).waitFor();
   await page.getByRole('button', { name: 'Kopien löschen' }).click();
   await page.getByText('Die Kopien sind gelöscht.').waitFor();
-  const { name, bytes } = await downloaded(page);
+  const { name, buffer: bytes } = await downloaded(page);
   expect(name).toBe('Brief (geschwärzt).pdf');
   expect(await survivors(bytes, ['3704', 'Wolf', 'Mietvertrag', 'Randnotiz'])).toEqual(['Randnotiz']);
   if (hasJudge('pdftotext'))
@@ -107,7 +100,7 @@ test('a password hides every text of the saved file, and it opens with it again'
   await panel.getByLabel('Kennwort wiederholen').fill('Straßenbahn');
   await page.keyboard.press('Enter');
   await panel.getByText('Öffnen nur mit Kennwort. Keine Einschränkungen.').waitFor();
-  const { bytes } = await downloaded(page);
+  const { buffer: bytes } = await downloaded(page);
   expect(Buffer.from(bytes).includes('Randnotiz')).toBe(false);
   await expect(loadPdf(bytes)).rejects.toThrow();
   expect((await loadPdf(bytes, 'Straßenbahn')).getTitle()).toBe('Mietvertrag');
@@ -119,7 +112,7 @@ test('a password hides every text of the saved file, and it opens with it again'
   await chooseFiles(page, files, () => panel.getByRole('button', { name: 'Empfänger hinzufügen' }).click());
   await page.getByText('„make.sh“ ist keine Zertifikatsdatei.').waitFor();
   await panel.getByText('Verschlüsselt für einen Empfänger.').waitFor();
-  expect(Buffer.from((await downloaded(page)).bytes).includes('PubSec')).toBe(true);
+  expect(Buffer.from(await savedBytes(page)).includes('PubSec')).toBe(true);
   expect(errors).toEqual([]);
 });
 
@@ -141,7 +134,7 @@ test("the organisation's policy decides what sharing demands", async () => {
   await dialog.getByLabel('An wen?').fill('Team/Nord');
   for (const label of ['Kennwort zum Öffnen', 'Kennwort wiederholen'])
     await dialog.getByLabel(label).fill('Straßenbahn');
-  const { name, bytes } = await downloaded(page, () => page.keyboard.press('Enter'));
+  const { name, buffer: bytes } = await downloaded(page, () => page.keyboard.press('Enter'));
   expect(name).toBe('Brief (für Team-Nord).pdf');
   expect((await loadPdf(bytes, 'Straßenbahn')).getKeywords()).toBe('Ausfertigung für Team/Nord');
 

@@ -3,7 +3,7 @@
 import { PDFDocument } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
-import { closeBrowser, openFiles, openProgram, type WalkFile } from './program.ts';
+import { asFile, closeBrowser, openFiles, openProgram, type WalkFile } from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -54,7 +54,7 @@ async function makeLetter(): Promise<WalkFile> {
     page.drawText(lines.join('\n'), { x: 60, y: 700, size: 12, lineHeight: 16 });
     page.drawText(`Bauamt, Seite ${index + 1} von 2`, { x: 60, y: 40, size: 9 });
   }
-  return { name: 'Brief.pdf', mimeType: 'application/pdf', buffer: Buffer.from(await doc.save()) };
+  return asFile('Brief.pdf', await doc.save());
 }
 
 const spoken = (page: Page) => page.evaluate(() => (window as unknown as StubbedWindow).spoken);

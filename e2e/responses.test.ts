@@ -3,9 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { PDFDocument } from '@cantoo/pdf-lib';
 import { strFromU8, unzipSync } from 'fflate';
-import type { Download } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
-import { chooseFiles, closeBrowser, makePdf, openProgram, type WalkFile } from './program.ts';
+import { asFile, chooseFiles, closeBrowser, downloaded, makePdf, openProgram, type WalkFile } from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -19,23 +18,14 @@ async function filledForm(name: string, amount: string, ticked: boolean): Promis
   const box = form.createCheckBox('Einverstanden');
   box.addToPage(page, { y: 100 });
   if (ticked) box.check();
-  return { name, mimeType: 'application/pdf', buffer: Buffer.from(await doc.save()) };
-}
-
-async function bytesOf(download: Download): Promise<Buffer> {
-  const chunks: Buffer[] = [];
-  for await (const chunk of await download.createReadStream()) chunks.push(chunk as Buffer);
-  return Buffer.concat(chunks);
+  return asFile(name, await doc.save());
 }
 
 test('returned forms become one table, whatever else lies beside them', async () => {
   const { page, context, errors } = await openProgram();
   await page.getByRole('button', { name: 'Antworten sammeln' }).click();
   const dialog = page.getByRole('dialog', { name: 'Antworten sammeln' });
-  const save = async (name: string) => {
-    const [download] = await Promise.all([page.waitForEvent('download'), dialog.getByRole('button', { name }).click()]);
-    return { name: download.suggestedFilename(), bytes: await bytesOf(download) };
-  };
+  const save = (name: string) => downloaded(page, () => dialog.getByRole('button', { name }).click());
 
   const file = (name: string, text: string): WalkFile => ({ name, mimeType: '', buffer: Buffer.from(text) });
   const files = [
@@ -54,7 +44,7 @@ test('returned forms become one table, whatever else lies beside them', async ()
 
   const csv = await save('Als CSV');
   expect(csv.name).toBe('Antworten.csv');
-  expect(csv.bytes.toString()).toBe(
+  expect(csv.buffer.toString()).toBe(
     [
       '\ufeffDatei;Betrag;Einverstanden;Notiz',
       'eins.pdf;1.234,50 EUR;ja;',
@@ -69,7 +59,7 @@ test('returned forms become one table, whatever else lies beside them', async ()
   await dialog.getByText('2 Antworten mit 2 Feldern').waitFor();
   const excel = await save('Als Excel speichern');
   await page.getByText('2 Antworten als Tabelle gespeichert.').waitFor();
-  const sheet = strFromU8(unzipSync(excel.bytes)['xl/worksheets/sheet1.xml']);
+  const sheet = strFromU8(unzipSync(excel.buffer)['xl/worksheets/sheet1.xml']);
   expect(sheet).toContain('<c r="B2" s="3"><v>1234.5</v></c>');
   expect(sheet).toContain('<c r="B3" t="inlineStr"><is><t xml:space="preserve">=1+1</t></is></c>');
   expect(sheet).not.toContain('Notiz');

@@ -7,18 +7,17 @@ import { degrees, PDFDocument, StandardFonts } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
 import { Desktop } from './desktop-platform.ts';
-import { chooseFiles, closeBrowser, launchBrowser, openFiles, openProgram } from './program.ts';
+import { asFile, button, chooseFiles, closeBrowser, launchBrowser, openFiles, openProgram } from './program.ts';
 
 afterAll(closeBrowser);
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const openTool = (page: Page, name: string) =>
   page
     .getByRole('button', { name: new RegExp(`^${name}`) })
     .first()
     .click();
 const pdfFile = async (name: string, doc: PDFDocument) => {
-  return { name, mimeType: 'application/pdf', buffer: Buffer.from(await doc.save({ useObjectStreams: false })) };
+  return asFile(name, await doc.save({ useObjectStreams: false }));
 };
 
 /** A white PNG of 1600 × 1200 pixels with one short line in its upper left quarter. */
@@ -147,7 +146,7 @@ test('two versions are compared by words, formatting and picture; a change leads
   );
   await openTool(page, 'Vergleichen');
   const view = page.getByRole('region', { name: 'Vergleichen', exact: true });
-  const broken = { name: 'Kaputt.pdf', mimeType: 'application/pdf', buffer: Buffer.from('nichts') };
+  const broken = asFile('Kaputt.pdf', 'nichts');
   await chooseFiles(page, broken, () => button(page, 'Datei wählen').click());
   await page.getByText('Kaputt.pdf lässt sich nicht öffnen.').waitFor();
   await view.getByRole('button', { name: 'Neu.pdf' }).click();

@@ -24,7 +24,7 @@ async function makeFolder(files: Record<string, Uint8Array>): Promise<string> {
   return folder;
 }
 
-const pdf = async (text: string, pages: number) => ((await makePdf(text, pages)) as { buffer: Buffer }).buffer;
+const pdf = async (text: string, pages: number) => (await makePdf(text, pages)).buffer;
 
 const panel = (page: Page) => page.getByRole('region', { name: 'Suchen' });
 

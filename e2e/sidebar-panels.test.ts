@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs';
 import { endMarkedContent, PDFDocument, PDFName, PDFOperator, PDFString } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
@@ -11,7 +10,7 @@ import { addOwnText, listOwnTexts } from '../src/editing/own-text/own-text.ts';
 import { attachFile, embeddedFileBytes, listEmbeddedFiles } from '../src/pdf/attachments/embedded-files.ts';
 import { loadPdf } from '../src/pdf/document.ts';
 import { readOutline } from '../src/pdf/outline/outline.ts';
-import { chooseFiles, closeBrowser, openFiles, openProgram } from './program.ts';
+import { asFile, chooseFiles, closeBrowser, downloaded, openFiles, openProgram, savedBytes } from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -30,20 +29,14 @@ async function openPlan(add?: (doc: PDFDocument) => unknown) {
   }
   await add?.(doc);
   const { page, errors } = await openProgram();
-  await openFiles(page, { name: 'Plan.pdf', mimeType: 'application/pdf', buffer: Buffer.from(await doc.save()) });
+  await openFiles(page, asFile('Plan.pdf', await doc.save()));
   const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
   const showPanel = (name: string) =>
     page.getByRole('navigation', { name: 'Seitenleiste' }).getByRole('button', { name }).click();
   return { page, errors, button, showPanel };
 }
 
-async function download(page: Page, ask: () => Promise<unknown>): Promise<Buffer> {
-  const [file] = await Promise.all([page.waitForEvent('download'), ask()]);
-  return readFileSync(await file.path());
-}
-
-const save = async (page: Page) =>
-  loadPdf(new Uint8Array(await download(page, () => page.keyboard.press('Control+s'))));
+const save = async (page: Page) => loadPdf(await savedBytes(page));
 
 /** From and to a point of the first page, in points from its upper left corner. */
 async function dragOnPage(page: Page, from: number[], to: number[]): Promise<void> {
@@ -88,7 +81,9 @@ test('attachments of one name are kept apart, and the icon on a page hands out i
     const FS = attachFile(doc, 'Alt.txt', Buffer.from('alt'));
     addAnnotation(doc, 0, { Subtype: 'FileAttachment', Rect: [300, 600, 330, 630], FS });
   });
-  expect(String(await download(page, () => page.locator('.fileAttachmentAnnotation').dblclick()))).toBe('alt');
+  expect(String((await downloaded(page, () => page.locator('.fileAttachmentAnnotation').dblclick())).buffer)).toBe(
+    'alt',
+  );
   await showPanel('Anlagen');
   const files = ['Bericht (Entwurf.txt', 'Daten.csv', 'Daten.csv'].map((name, index) => ({
     name,
@@ -96,7 +91,7 @@ test('attachments of one name are kept apart, and the icon on a page hands out i
     buffer: Buffer.from(`Inhalt ${index}`),
   }));
   await chooseFiles(page, files, () => button('Datei anhängen').click());
-  expect(String(await download(page, () => button('Daten.csv speichern').nth(1).click()))).toBe('Inhalt 2');
+  expect(String((await downloaded(page, () => button('Daten.csv speichern').nth(1).click())).buffer)).toBe('Inhalt 2');
   await button('Daten.csv entfernen').first().click();
   await expect.poll(() => button('Daten.csv entfernen').count()).toBe(1);
   const saved = await save(page);

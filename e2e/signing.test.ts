@@ -9,17 +9,11 @@ import { toBase64 } from '../src/formats/bytes.ts';
 import { encryptWithPassword } from '../src/pdf/encryption/password-encryption.ts';
 import { DEFAULT_PERMISSIONS } from '../src/pdf/encryption/protection-record.ts';
 import { SECRETS, startSigningService } from '../src/signing/remote/service-fixture.ts';
-import { chooseFiles, closeBrowser, makePdf, openFiles, openProgram } from './program.ts';
+import { asFile, chooseFiles, closeBrowser, makePdf, openFiles, openProgram, press, savedBytes } from './program.ts';
 
 afterAll(closeBrowser);
 
 const fixture = (name: string) => readFileSync(new URL(`../src/crypto/fixtures/${name}`, import.meta.url));
-const asFile = (name: string, bytes: Uint8Array | string, mimeType = 'application/pdf') => ({
-  name,
-  mimeType,
-  buffer: Buffer.from(bytes),
-});
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const bar = (page: Page) => page.locator('[role=status][data-state]');
 const firstPage = (page: Page) => page.locator('.pdfViewer .page[data-loaded]').first();
 
@@ -29,11 +23,6 @@ async function openWithPanel(file: Parameters<typeof openFiles>[1]) {
   await openFiles(program.page, file);
   await program.page.getByRole('button', { name: 'Ausfüllen & Unterschreiben' }).click();
   return program;
-}
-
-async function save(page: Page): Promise<Uint8Array> {
-  const [download] = await Promise.all([page.waitForEvent('download'), page.keyboard.press('Control+s')]);
-  return new Uint8Array(readFileSync(await download.path()));
 }
 
 async function openCertificate(page: Page, password = 'geheim') {
@@ -69,7 +58,7 @@ test('a document is signed twice, checked against the trusted list, and found ou
   await expect
     .poll(() => bar(page).textContent())
     .toContain('2 Signaturen · Dokument seit der letzten Signatur unverändert');
-  const saved = await save(page);
+  const saved = await savedBytes(page);
 
   await press(page, 'Details');
   const panel = page.getByRole('region', { name: 'Signaturen' });
@@ -161,7 +150,7 @@ test('a document with a password is signed once its protection is removed', asyn
   await press(page, 'Digital signieren');
   await signInvisibly(page);
   await expect.poll(() => bar(page).textContent()).toContain('Dokument seit der Signatur unverändert');
-  expect(await pdfsigVerdicts(await save(page))).toEqual(['Signature is Valid.']);
+  expect(await pdfsigVerdicts(await savedBytes(page))).toEqual(['Signature is Valid.']);
 });
 
 test('a drawn signature and a text go onto the page, and the signature is remembered', async () => {
@@ -181,7 +170,7 @@ test('a drawn signature and a text go onto the page, and the signature is rememb
   await page.keyboard.press('Enter');
   await place('an denen der Text stehen soll', 400);
   await firstPage(page).getByText('Köln').waitFor();
-  const saved = await save(page);
+  const saved = await savedBytes(page);
 
   await page.reload();
   await openFiles(page, await makePdf('Zweiter.pdf'));

@@ -3,7 +3,7 @@
 import { PDFDocument, rgb, StandardFonts } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeEach, expect, inject, test } from 'vitest';
-import { closeBrowser, makePdf, openFiles, openProgram, type WalkFile } from './program.ts';
+import { asFile, closeBrowser, makePdf, openFiles, openProgram, type WalkFile } from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -27,7 +27,7 @@ async function makeForm(): Promise<WalkFile> {
   text('Ort', 205, 658, 10);
   page.drawRectangle({ x: 60, y: 560, width: 11, height: 11, borderWidth: 0.8, borderColor: rgb(0, 0, 0) });
   text('Ja', 78, 562, 10);
-  return { name: 'Antrag.pdf', mimeType: 'application/pdf', buffer: Buffer.from(await doc.save()) };
+  return asFile('Antrag.pdf', await doc.save());
 }
 
 let page: Page;

@@ -1,21 +1,24 @@
 /** The window at every width, and where keys and focus go. */
 
-import { readFileSync } from 'node:fs';
 import { PDFDocument } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
-import { chooseFiles, closeBrowser, makePdf, openFiles, openProgram } from './program.ts';
+import {
+  asFile,
+  button,
+  chooseFiles,
+  closeBrowser,
+  downloaded,
+  makePdf,
+  openFiles,
+  openProgram,
+  savedBytes,
+} from './program.ts';
 
 afterAll(closeBrowser);
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const pageNumber = (page: Page) => page.getByRole('textbox', { name: 'Seite', exact: true }).inputValue();
 const focused = (page: Page) => page.evaluate(() => document.activeElement!.tagName);
-const pdf = (name: string, bytes: Uint8Array | string) => ({
-  name,
-  mimeType: 'application/pdf',
-  buffer: Buffer.from(bytes),
-});
 
 async function chooseLayout(page: Page, name: string): Promise<void> {
   await button(page, 'Seitenanzeige').click();
@@ -63,8 +66,8 @@ test('a title that is only typed outlasts another tab and is saved; keys stay in
   await page.getByRole('tab', { name: 'Eins.pdf' }).click();
   await page.getByRole('tab', { name: 'Zwei.pdf' }).click();
   expect(await title.inputValue()).toBe('Mietvertrag');
-  const [download] = await Promise.all([page.waitForEvent('download'), title.press('Control+s')]);
-  expect((await PDFDocument.load(readFileSync(await download.path()))).getTitle()).toBe('Mietvertrag');
+  const { buffer } = await downloaded(page, () => title.press('Control+s'));
+  expect((await PDFDocument.load(buffer)).getTitle()).toBe('Mietvertrag');
   expect(await focused(page)).toBe('INPUT');
 
   await button(page, 'Mehr').click();
@@ -74,8 +77,7 @@ test('a title that is only typed outlasts another tab and is saved; keys stay in
   await page.keyboard.press('Escape');
   await page.getByRole('dialog', { name: 'Einstellungen' }).waitFor({ state: 'detached' });
   // Tasks run in their order: an undo would have come before this one.
-  const [again] = await Promise.all([page.waitForEvent('download'), page.keyboard.press('Control+s')]);
-  expect((await PDFDocument.load(readFileSync(await again.path()))).getTitle()).toBe('Mietvertrag');
+  expect((await PDFDocument.load(await savedBytes(page))).getTitle()).toBe('Mietvertrag');
   expect(errors).toEqual([]);
 });
 
@@ -119,7 +121,7 @@ test('the only copy of unsaved work goes only after a question; fields keep noth
   const { page } = await openProgram();
   const form = await PDFDocument.create();
   form.getForm().createTextField('Name').addToPage(form.addPage(), { x: 60, y: 700 });
-  await openFiles(page, pdf('Antrag.pdf', await form.save()));
+  await openFiles(page, asFile('Antrag.pdf', await form.save()));
   await page.locator('.annotationLayer input[autocomplete="off"]').fill('Anna');
   await page.getByRole('tab', { name: /ungespeichert/ }).press('Delete');
   await button(page, 'Später weitermachen').click();
@@ -139,7 +141,7 @@ test('a file whose pages cannot be read says so', async () => {
   const withKids = (kids: string) =>
     `%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[${kids}]/Count 3>>endobj\n3 0 obj<</Type/Page/MediaBox[0 0 99 99]>>endobj\n4 0 obj 7 endobj\ntrailer<</Root 1 0 R>>`;
   const open = () => page.locator('header').getByRole('button', { name: 'Öffnen' }).click();
-  await chooseFiles(page, pdf('Kaputt.pdf', withKids('4 0 R 4 0 R 4 0 R')), open);
+  await chooseFiles(page, asFile('Kaputt.pdf', withKids('4 0 R 4 0 R 4 0 R')), open);
   await page.getByText('Kaputt.pdf konnte nicht geöffnet werden.').first().waitFor();
 });
 
