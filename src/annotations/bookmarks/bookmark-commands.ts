@@ -6,8 +6,8 @@ import { notify } from '../../ui/notify.ts';
 import { askConfirm } from '../../ui/prompt-store.ts';
 import { getViewer } from '../../viewer/registry.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
+import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
-import { searchDocument } from '../search-document.ts';
 import { headingsOfDocument, headingsOfPage, outlineFromHeadings } from './headings.ts';
 import type { Bookmark } from './list-bookmarks.ts';
 import { type OutlinePath, shownOutlineNode } from './outline-edits.ts';
@@ -68,7 +68,7 @@ async function confirmReplacing(count: number): Promise<boolean> {
 }
 
 export async function bookmarkHeadings(documentId: string): Promise<void> {
-  const found = await searchDocument(documentId, 'Überschriften suchen', async ({ proxy }, walk) => ({
+  const found = await runReadingTask(documentId, 'Überschriften suchen', async ({ proxy }, walk) => ({
     headings: await headingsOfDocument(proxy, walk),
     hasBookmarks: !!(await proxy.getOutline())?.length,
   }));

@@ -5,9 +5,9 @@ import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { boundingRect } from '../../pdf/geometry/rect.ts';
 import { notify } from '../../ui/notify.ts';
 import type { PageQuads } from '../../viewer/selection/selection-quads.ts';
+import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { pointsOf } from '../appearances/annotation-entries.ts';
-import { searchDocument } from '../search-document.ts';
 import { addLink, isLinkInPlace, type LinkInfo, type LinkTarget, removeLink, setLinkTarget } from './links.ts';
 import { addAutoLinks, addressesOfDocument, unlinkedAddresses } from './web-addresses.ts';
 
@@ -41,7 +41,7 @@ export function deleteLink(documentId: string, label: string, link: LinkInfo) {
 
 export async function linkAddresses(documentId: string): Promise<void> {
   // Where all are linked already, the document stays as it is, signatures included.
-  const addresses = await searchDocument(documentId, 'Adressen suchen', async ({ proxy, bytes, password }, walk) => {
+  const addresses = await runReadingTask(documentId, 'Adressen suchen', async ({ proxy, bytes, password }, walk) => {
     const found = await addressesOfDocument(proxy, walk);
     return found.length > 0 ? unlinkedAddresses(await pdfDocumentCache(bytes, password), found) : found;
   });

@@ -5,7 +5,7 @@ import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { claimPdfUa } from '../../pdf/metadata/xmp-claims.ts';
 import { notify } from '../../ui/notify.ts';
 import { getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
-import { documentTaskQueue, runDocumentTask } from '../../workspace/documents/document-task.ts';
+import { documentTaskQueue, runReadingTask } from '../../workspace/documents/document-task.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
 import { readConformanceClaims } from '../conformance-claims.ts';
@@ -40,12 +40,12 @@ export async function readAccessibility(
 
 export async function repairFindings(id: string, findings: readonly string[]): Promise<void> {
   let counts: TaggingCounts | undefined;
-  const isDone = await editDocument(id, 'Barrierefreiheit verbessern', async (doc) => {
+  const isDone = await editDocument(id, 'Barrierefreiheit verbessern', async (doc, context) => {
     // Taken only now: the text must be that of these bytes, and other edits may have come first.
     const record = getDocument(id);
-    if (record) counts = await repairAccessibility(doc, record, findings);
+    if (record) counts = await repairAccessibility(doc, record, findings, context);
   });
-  if (!isDone || !getDocument(id)) return;
+  if (!isDone) return;
   notify.ok(
     counts
       ? `Getaggt: ${counts.blocks} Absätze und Überschriften, ${counts.figures} Abbildungen, ${counts.annotations} Links und Felder. Prüfe die Reihenfolge und ergänze Alternativtexte.`
@@ -59,10 +59,10 @@ export async function markPdfUa(id: string): Promise<void> {
 
 /** `items` are the findings for the bytes of this very record. */
 export function openAccessibilityReport({ id, name, bytes, password }: OpenDocument, items: readonly CheckItem[]) {
-  return runDocumentTask(id, 'Prüfbericht Barrierefreiheit', async () => {
+  return runReadingTask(id, 'Prüfbericht Barrierefreiheit', async (_, { signal }) => {
     const { writeAccessibilityReport } = await import('../evidence/accessibility-report.ts');
     const report = await writeAccessibilityReport(name, bytes, items, new Date(), password);
-    if (getDocument(id))
-      await openDocumentBytes(`Prüfbericht Barrierefreiheit ${stripExtension(name)}.pdf`, report, { dirty: true });
+    signal.throwIfAborted();
+    await openDocumentBytes(`Prüfbericht Barrierefreiheit ${stripExtension(name)}.pdf`, report, { dirty: true });
   });
 }

@@ -6,6 +6,7 @@ import { stripExtension } from '../../formats/file-names.ts';
 import { runningLinesFor } from '../../pdf/text/page-blocks.ts';
 import { pageTextItems } from '../../pdf/text/page-text-items.ts';
 import { documentLanguage } from '../../viewer/document-language.ts';
+import type { TaskContext } from '../../workspace/documents/document-task.ts';
 import { readAllTextItems } from '../catalog-readers.ts';
 import { guessLanguage } from '../guess-language.ts';
 import { autoTag, hasStructTree, type TaggingCounts } from '../tagging/auto-tag.ts';
@@ -26,9 +27,10 @@ export async function repairAccessibility(
   doc: PDFDocument,
   { name, proxy }: { name: string; proxy: PDFDocumentProxy },
   ids: readonly string[],
+  { signal, onProgress }: Partial<TaskContext> = {},
 ): Promise<TaggingCounts | undefined> {
   const lang = (await documentLanguage(proxy))?.trim() || (await guessFromFirstPages(proxy)) || FALLBACK_LANGUAGE;
   fixAccessibility(doc, ids, { title: stripExtension(name), lang });
   if (!ids.includes('tagged') || hasStructTree(doc)) return undefined;
-  return autoTag(doc, await readAllTextItems(proxy), await runningLinesFor(proxy));
+  return autoTag(doc, await readAllTextItems(proxy, signal), await runningLinesFor(proxy), onProgress);
 }

@@ -1,7 +1,7 @@
 /** The last section of the properties. The checks behind it load when the button is pressed. */
 
 import { Button } from '../../ui/controls/button.tsx';
-import { runDocumentTask } from '../../workspace/documents/document-task.ts';
+import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { CheckSection } from '../finding-list.tsx';
 
@@ -9,7 +9,9 @@ const TITLE = 'Konformitätsnachweis';
 
 export function ConformanceEvidenceSection({ doc }: DocumentProps) {
   const create = () =>
-    runDocumentTask(doc.id, TITLE, async (record) => (await import('./open-evidence.ts')).openEvidence(record));
+    runReadingTask(doc.id, TITLE, async (record, { signal }) =>
+      (await import('./open-evidence.ts')).openEvidence(record, signal),
+    );
   return (
     <CheckSection title={TITLE}>
       <p className="text-label text-muted">

@@ -3,22 +3,22 @@
 import { stripExtension } from '../../formats/file-names.ts';
 import { isCertificateProtection } from '../../pdf/encryption/protection-record.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
-import { getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
+import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { currentBytes } from '../../workspace/documents/install-bytes.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
 import { collectEvidence } from './collect-evidence.ts';
 import { writeEvidenceReport } from './evidence-report.ts';
 
 /** From inside a document task. */
-export async function openEvidence(record: OpenDocument): Promise<void> {
-  const { id, name, password, protection } = record;
+export async function openEvidence(record: OpenDocument, signal: AbortSignal): Promise<void> {
+  const { name, password, protection } = record;
   const bytes = await currentBytes(record);
   const kind = isCertificateProtection(protection) ? 'certificates' : protection ? 'password' : 'none';
   const proxy = bytes === record.bytes ? record.proxy : await openRenderDocument(bytes, { password });
   try {
     const report = await writeEvidenceReport(await collectEvidence(name, bytes, proxy, kind, password));
-    if (getDocument(id))
-      await openDocumentBytes(`Konformitätsnachweis ${stripExtension(name)}.pdf`, report, { dirty: true });
+    signal.throwIfAborted();
+    await openDocumentBytes(`Konformitätsnachweis ${stripExtension(name)}.pdf`, report, { dirty: true });
   } finally {
     if (proxy !== record.proxy) await proxy.loadingTask.destroy();
   }

@@ -10,9 +10,9 @@ import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { typedNumber } from '../../ui/controls/number-field.tsx';
 import { TextInput } from '../../ui/controls/text-input.tsx';
 import { useLoaded } from '../../ui/use-loaded.ts';
+import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/install-bytes.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
-import { runCheckTask } from '../use-document-check.ts';
 import { compositePlates } from './composite.ts';
 import { InkTable } from './ink-table.tsx';
 import { renderSeparations, type SeparationPlates } from './separations.ts';
@@ -71,8 +71,12 @@ export function OutputPreview({ doc, onClose }: DocumentProps & { onClose: () =>
 
   const { value: plates, loading } = useLoaded(
     (signal) =>
-      runCheckTask(doc.id, 'Farbauszüge berechnen', signal, async (record) =>
-        renderSeparations(await pdfDocumentCache(await currentBytes(record), record.password), pageNumber, signal),
+      runReadingTask(
+        doc.id,
+        'Farbauszüge berechnen',
+        async (record) =>
+          renderSeparations(await pdfDocumentCache(await currentBytes(record), record.password), pageNumber, signal),
+        signal,
       ),
     [doc.id, doc.bytes, pageNumber],
   );

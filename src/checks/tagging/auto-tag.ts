@@ -82,6 +82,7 @@ export async function autoTag(
   doc: PDFDocument,
   items: readonly (readonly PageTextItem[])[],
   runningKeys: ReadonlySet<string>,
+  onProgress?: (done: number, total: number) => void,
 ): Promise<TaggingCounts> {
   if (hasStructTree(doc)) throw new Error('Das Dokument hat schon Tags.');
   dropOldMarks(doc);
@@ -95,6 +96,7 @@ export async function autoTag(
     counts.annotations += tagLinksAndFields(tree, page);
     page.node.set(pdfName('Tabs'), pdfName('S'));
     counts.pages++;
+    onProgress?.(counts.pages, doc.getPageCount());
   }
   tree.finish();
   return counts;

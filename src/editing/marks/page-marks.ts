@@ -11,6 +11,7 @@ import {
 import { pageFrame } from '../../pdf/drawing/page-placement.ts';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
 import type { Rgb } from '../../pdf/geometry/colors.ts';
+import { breathe } from '../../pdf/pause.ts';
 import { formatNumericDate } from '../../ui/formats.ts';
 import { MARK_SLOTS, type MarkSlot } from './mark-tables.ts';
 import { alignedX, drawPageText, fillStampPlaceholders, stampFont } from './stamp-text.ts';
@@ -75,6 +76,21 @@ function drawMark(page: PDFPage, kind: StampKind, place: StampPlace, draw: () =>
   endStampMarker(page);
 }
 
+type OnProgress = (done: number, total: number) => void;
+
+/** Leaves the window time to answer between the pages. */
+async function forEachPage(
+  pages: readonly number[],
+  onProgress: OnProgress | undefined,
+  mark: (index: number) => void,
+) {
+  for (const [done, index] of pages.entries()) {
+    mark(index);
+    onProgress?.(done + 1, pages.length);
+    await breathe();
+  }
+}
+
 interface LineStyle {
   font: PDFFont;
   size: number;
@@ -99,13 +115,17 @@ function drawEdgeText(
   );
 }
 
-export async function stampHeaderFooter(doc: PDFDocument, options: HeaderFooterOptions): Promise<void> {
+export async function stampHeaderFooter(
+  doc: PDFDocument,
+  options: HeaderFooterOptions,
+  onProgress?: OnProgress,
+): Promise<void> {
   const { startNumber, fileName = '', replace, date = formatNumericDate(new Date()) } = options;
   const pages = options.pages ?? doc.getPageIndices();
   const style = { ...options, font: await stampFont(doc) };
   const lastNumber = doc.getPageCount() + startNumber - 1;
-  if (replace) removeStamps(doc, 'HeaderFooter', pages);
-  for (const index of pages) {
+  await forEachPage(pages, onProgress, (index) => {
+    if (replace) removeStamps(doc, 'HeaderFooter', [index]);
     const page = doc.getPage(index);
     for (const edge of ['header', 'footer'] as const) {
       for (const slot of MARK_SLOTS) {
@@ -115,7 +135,7 @@ export async function stampHeaderFooter(doc: PDFDocument, options: HeaderFooterO
         drawEdgeText(page, 'HeaderFooter', edge, slot, text, style);
       }
     }
-  }
+  });
 }
 
 /** The number on a page, counted from 0. */
@@ -127,29 +147,37 @@ export function batesLabel(
 }
 
 /** Numbers every page and gives the first and the last number. */
-export async function stampBates(doc: PDFDocument, options: BatesOptions): Promise<{ first: string; last: string }> {
+export async function stampBates(
+  doc: PDFDocument,
+  options: BatesOptions,
+  onProgress?: OnProgress,
+): Promise<{ first: string; last: string }> {
   const style: LineStyle = { ...options, font: await stampFont(doc), color: [0, 0, 0] };
-  if (options.replace) removeStamps(doc, 'Bates');
-  doc.getPages().forEach((page, index) => {
-    drawEdgeText(page, 'Bates', options.position, options.slot, batesLabel(options, index), style);
+  await forEachPage(doc.getPageIndices(), onProgress, (index) => {
+    if (options.replace) removeStamps(doc, 'Bates', [index]);
+    drawEdgeText(doc.getPage(index), 'Bates', options.position, options.slot, batesLabel(options, index), style);
   });
   return { first: batesLabel(options, 0), last: batesLabel(options, doc.getPageCount() - 1) };
 }
 
-export async function stampWatermark(doc: PDFDocument, options: WatermarkOptions): Promise<void> {
+export async function stampWatermark(
+  doc: PDFDocument,
+  options: WatermarkOptions,
+  onProgress?: OnProgress,
+): Promise<void> {
   const { text, size, angle, opacity, color, replace } = options;
   const pages = options.pages ?? doc.getPageIndices();
   const font = await embedAppFont(doc, 'bold');
-  if (replace) removeStamps(doc, 'Watermark', pages);
   const half = font.widthOfTextAtSize(text, size) / 2;
   const rise = MIDDLE * size;
   const [cos, sin] = [Math.cos((angle * Math.PI) / 180), Math.sin((angle * Math.PI) / 180)];
-  for (const index of pages) {
+  await forEachPage(pages, onProgress, (index) => {
+    if (replace) removeStamps(doc, 'Watermark', [index]);
     const page = doc.getPage(index);
     const { w, h } = pageFrame(page);
     // Back from the page's middle to where the baseline begins.
     const x = w / 2 - cos * half + sin * rise;
     const y = h / 2 - sin * half - cos * rise;
     drawMark(page, 'Watermark', 'Watermark', () => drawPageText(page, text, x, y, font, size, color, opacity, angle));
-  }
+  });
 }

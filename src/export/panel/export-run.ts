@@ -9,7 +9,7 @@ import { createStore } from '../../ui/create-store.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
 import { documentStore, getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
-import { runDocumentTask } from '../../workspace/documents/document-task.ts';
+import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { downloadBytes } from '../../workspace/files/files.ts';
 import { type ExportedFile, type ExportJob, ExportRefusal } from '../export-job.ts';
@@ -64,7 +64,7 @@ export async function runExport(
   const running = new AbortController();
   const { signal } = running;
   setExportState(id, { running });
-  const outcome = await runDocumentTask(id, label, async (record): Promise<ExportState | undefined> => {
+  const outcome = await runReadingTask(id, label, async (record): Promise<ExportState | undefined> => {
     try {
       signal.throwIfAborted();
       const job: ExportJob = {

@@ -4,8 +4,8 @@ import { savePdf } from '../../pdf/document.ts';
 import { loadPdfForChange } from '../../pdf/document-cache.ts';
 import { pluralCount } from '../../ui/formats.ts';
 import { notify } from '../../ui/notify.ts';
+import { runDocumentTask } from '../../workspace/documents/document-task.ts';
 import { confirmSignedChange, currentBytes, replaceDocumentBytes } from '../../workspace/documents/edit-document.ts';
-import { runPageTask } from '../page-task.ts';
 import { compressDocument } from './compress-document.ts';
 import type { CompressionLevel } from './compression-levels.ts';
 import { resampleImage } from './resample-image.ts';
@@ -24,11 +24,12 @@ export async function compressOpenDocument(
   level: CompressionLevel,
 ): Promise<CompressionOutcome | undefined> {
   if (!(await confirmSignedChange(id))) return undefined;
-  return runPageTask(id, LABEL, async (record, progress) => {
+  return runDocumentTask(id, LABEL, async (record, { signal, onProgress }) => {
     const previous = await currentBytes(record);
     const doc = await loadPdfForChange(previous, record.password);
-    const { images } = await compressDocument(doc, level, resampleImage, progress);
+    const { images } = await compressDocument(doc, level, resampleImage, onProgress);
     const bytes = await savePdf(doc);
+    signal.throwIfAborted();
     if (bytes.length >= previous.length) {
       notify.info('Kleiner geht es mit dieser Stufe nicht. Das Dokument bleibt, wie es ist.');
       return { before: previous.length, after: previous.length, images: 0 };

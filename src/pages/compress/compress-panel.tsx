@@ -5,6 +5,7 @@ import { Button } from '../../ui/controls/button.tsx';
 import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { RadioGroup } from '../../ui/controls/radio-group.tsx';
 import { formatByteSize } from '../../ui/formats.ts';
+import { busyText } from '../../workspace/documents/document-task.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { type CompressionOutcome, compressOpenDocument, describeSaving } from './compress-command.ts';
 import { COMPRESSION_LEVELS } from './compression-levels.ts';
@@ -37,7 +38,7 @@ export function CompressPanel({ doc }: DocumentProps) {
       <Button variant="primary" disabled={!!doc.busy} onClick={compress}>
         Komprimieren
       </Button>
-      {doc.busy && <p className="text-center text-caption text-muted tabular-nums">{doc.busy} …</p>}
+      {doc.busy && <p className="text-center text-caption text-muted tabular-nums">{busyText(doc)} …</p>}
       <div role="status">
         {outcome && (
           <div className="rounded-panel bg-sunken px-3.5 py-3">

@@ -3,8 +3,8 @@
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import { runThrottled } from '../../viewer/sidebar/thumbnails.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
+import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
-import { runPageTask } from '../page-task.ts';
 import { type CropMargins, cropByMargins, cropToBox } from './page-boxes.ts';
 import { detectContentBox } from './page-detection.ts';
 
@@ -15,14 +15,14 @@ export function cropMargins(id: string, pageIndices: readonly number[], margins:
 }
 
 export async function cropAutomatically(id: string, pageIndices: readonly number[]): Promise<void> {
-  const found = await runPageTask(id, 'Ränder suchen', async ({ proxy, version }, progress) => {
+  const found = await runReadingTask(id, 'Ränder suchen', async ({ proxy, version }, { onProgress }) => {
     const boxes = new Map<number, Rect | null>();
     // Two at a time: the pictures of all pages together wouldn't fit into memory.
     const waiting = pageIndices.values();
     const detect = async () => {
       for (const index of waiting) {
         boxes.set(index, await runThrottled(() => detectContentBox(proxy, index + 1)));
-        progress(boxes.size, pageIndices.length);
+        onProgress(boxes.size, pageIndices.length);
       }
     };
     await Promise.all([detect(), detect()]);

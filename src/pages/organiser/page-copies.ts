@@ -2,17 +2,14 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { stripExtension } from '../../formats/file-names.ts';
-import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
-import { getDocument } from '../../workspace/documents/document-store.ts';
-import { runDocumentTask } from '../../workspace/documents/document-task.ts';
+import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { downloadBytes } from '../../workspace/files/files.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
 import { findBlankPages } from '../format/page-detection.ts';
 import { makeBooklet, makeNUp } from '../format/print-layouts.ts';
 import { extractPages, loadPageSource } from '../operations/insert-pages.ts';
-import { runPageTask } from '../page-task.ts';
 import { describePageList } from '../page-texts.ts';
 import type { Organiser } from './organiser-store.ts';
 import { type CopiedPages, insertCopied, remove } from './page-edits.ts';
@@ -21,7 +18,7 @@ import { selectOnly } from './selection.ts';
 /** One for all documents. A promise, so that pasting right after copying waits for the copy. */
 let pageClipboard: Promise<CopiedPages | undefined> = Promise.resolve(undefined);
 
-/** True when it went well. No task of the document, so the failure is shown here. */
+/** True when it went well. */
 async function withExtract(
   { documentId, inTurn }: Organiser,
   label: string,
@@ -29,15 +26,14 @@ async function withExtract(
   use: (bytes: Uint8Array, pages: number[], documentName: string) => unknown,
 ): Promise<boolean> {
   let done = false;
-  await inTurn({ pages }, async ({ pages }) => {
-    const record = getDocument(documentId);
-    if (!record) return;
-    await use(await extractPages(await currentBytes(record), pages, record.password), pages, record.name);
-    done = true;
-  }).catch((error) => {
-    console.error(error);
-    notify.error(`${label} hat nicht geklappt. ${errorMessage(error)}`);
-  });
+  await inTurn({ pages }, ({ pages }) =>
+    runReadingTask(documentId, label, async (record, { signal }) => {
+      const bytes = await extractPages(await currentBytes(record), pages, record.password);
+      signal.throwIfAborted();
+      await use(bytes, pages, record.name);
+      done = true;
+    }),
+  );
   return done;
 }
 
@@ -71,18 +67,19 @@ export const PRINT_LAYOUTS = [
 
 export function openPrintLayout({ documentId, inTurn }: Organiser, { suffix, make }: (typeof PRINT_LAYOUTS)[number]) {
   return inTurn({}, () =>
-    runDocumentTask(documentId, 'Drucklayout', async (record) => {
+    runReadingTask(documentId, 'Drucklayout', async (record, { signal }) => {
       const bytes = await make((await loadPageSource(await currentBytes(record), record.password)).doc);
       const name = `${stripExtension(record.name)} (${suffix}).pdf`;
-      if (getDocument(documentId)) await openDocumentBytes(name, bytes, { dirty: true });
+      signal.throwIfAborted();
+      await openDocumentBytes(name, bytes, { dirty: true });
     }),
   );
 }
 
 export function selectBlankPages({ documentId, store, inTurn }: Organiser) {
   return inTurn({}, async () => {
-    const blank = await runPageTask(documentId, 'Leere Seiten suchen', ({ proxy }, progress) =>
-      findBlankPages(proxy, (pageNumber) => progress(pageNumber, proxy.numPages)),
+    const blank = await runReadingTask(documentId, 'Leere Seiten suchen', ({ proxy }, { onProgress }) =>
+      findBlankPages(proxy, (pageNumber) => onProgress(pageNumber, proxy.numPages)),
     );
     if (!blank) return;
     if (blank.length === 0) return notify.info('Keine leeren Seiten gefunden.');

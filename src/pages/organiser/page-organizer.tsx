@@ -9,6 +9,7 @@ import { ProgressBar } from '../../ui/controls/progress-bar.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { pluralCount } from '../../ui/formats.ts';
 import { documentStore, toggleTool } from '../../workspace/documents/document-store.ts';
+import { busyText } from '../../workspace/documents/document-task.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { CropDialog } from '../format/crop-dialog.tsx';
 import { FitDialog } from '../format/fit-dialog.tsx';
@@ -71,7 +72,7 @@ export function PageOrganizer({ doc }: DocumentProps) {
       <div className="relative flex min-h-14 shrink-0 flex-wrap items-center gap-x-2 border-b border-line bg-surface px-3 py-1.5 md:px-4">
         <div className="min-w-0 flex-1 md:w-56 md:flex-none">
           <h2 className="truncate text-label font-bold">Seiten organisieren</h2>
-          <Status organiser={organiser} busy={doc.busy} />
+          <Status organiser={organiser} busy={busyText(doc)} />
         </div>
         {hasPages && (
           <div className="flex items-center justify-between gap-0.5 overflow-x-auto max-md:order-last max-md:mt-1 max-md:w-full">
@@ -88,7 +89,7 @@ export function PageOrganizer({ doc }: DocumentProps) {
         </div>
         {doc.busy && (
           <div className="absolute inset-x-0 bottom-0 z-10 translate-y-1/2">
-            <ProgressBar value={null} label={doc.busy} />
+            <ProgressBar value={doc.progress ?? null} label={doc.busy} />
           </div>
         )}
       </div>

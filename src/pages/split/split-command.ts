@@ -4,17 +4,17 @@ import { stripExtension, uniqueNamer } from '../../formats/file-names.ts';
 import { writeZip, ZIP_TYPE } from '../../formats/zip.ts';
 import { notify } from '../../ui/notify.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
+import { runReadingTask, type TaskContext } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { downloadBytes } from '../../workspace/files/files.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
-import { type PageProgress, runPageTask } from '../page-task.ts';
 import { splitBySize, splitIntoParts } from './split-document.ts';
 import { numberedPartName, type SplitPlan } from './split-plan.ts';
 
 export type SplitOutput = 'tabs' | 'zip';
 
 /** None when the document stays whole, which is said. */
-async function makeParts(record: OpenDocument, plan: SplitPlan, progress: PageProgress) {
+async function makeParts(record: OpenDocument, plan: SplitPlan, progress: TaskContext['onProgress']) {
   const bytes = await currentBytes(record);
   if ('parts' in plan) {
     const parts = await splitIntoParts(
@@ -41,8 +41,9 @@ async function makeParts(record: OpenDocument, plan: SplitPlan, progress: PagePr
 }
 
 export function splitDocument(id: string, plan: SplitPlan, output: SplitOutput): Promise<void> {
-  return runPageTask(id, 'Teilen', async (record, progress) => {
-    const parts = await makeParts(record, plan, progress);
+  return runReadingTask(id, 'Teilen', async (record, { signal, onProgress }) => {
+    const parts = await makeParts(record, plan, onProgress);
+    signal.throwIfAborted();
     if (output === 'tabs') {
       // Only the last comes to the front: each would set up a page view just to lose it again.
       for (const [index, { name, bytes }] of parts.entries()) {

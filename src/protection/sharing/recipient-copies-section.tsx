@@ -7,7 +7,7 @@ import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { TextAreaField } from '../../ui/controls/text-area.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { notify } from '../../ui/notify.ts';
-import { runDocumentTask } from '../../workspace/documents/document-task.ts';
+import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { downloadBytes } from '../../workspace/files/files.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
@@ -18,9 +18,10 @@ import { readRecipients, recipientFile } from './recipient-files.ts';
 const TASK = 'Ausfertigungen erstellen';
 
 function downloadCopies(documentId: string, recipients: readonly string[], template: string) {
-  return runDocumentTask(documentId, TASK, async (record) => {
+  return runReadingTask(documentId, TASK, async (record, { signal }) => {
     if (record.proxy.isPureXfa) throw new Error(ONLY_FIELDS);
     const file = await recipientFile({ ...record, bytes: await currentBytes(record) }, recipients, template);
+    signal.throwIfAborted();
     downloadBytes(file.name, file.bytes, file.type);
     notify.ok(
       recipients.length === 1 ? 'Eine Ausfertigung erstellt.' : `${recipients.length} Ausfertigungen erstellt.`,

@@ -2,7 +2,7 @@
 
 import { safeFileName, stripExtension } from '../../formats/file-names.ts';
 import { notify } from '../../ui/notify.ts';
-import { runDocumentTask } from '../../workspace/documents/document-task.ts';
+import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { downloadBytes } from '../../workspace/files/files.ts';
 import { policyStore } from './policy-store.ts';
@@ -35,7 +35,7 @@ export function shareDocument(
   way: ShareWay,
   { recipient, password }: { recipient: string; password?: string },
 ): Promise<boolean | PolicyError | undefined> {
-  return runDocumentTask(documentId, 'Weitergeben', async (record) => {
+  return runReadingTask(documentId, 'Weitergeben', async (record, { signal }) => {
     await policyStore.getState().load();
     const options = { recipient, password, hasHiddenPages: record.proxy.isPureXfa };
     try {
@@ -45,6 +45,7 @@ export function shareDocument(
         policyStore.getState().policy,
         options,
       );
+      signal.throwIfAborted();
       const note = recipient.trim() ? `für ${safeFileName(recipient)}` : 'weitergegeben';
       const isOut = await handOver(`${stripExtension(record.name)} (${note}).pdf`, copy.bytes, way);
       if (isOut) notify.ok(['Kopie erstellt.', ...copy.steps].join(' '));

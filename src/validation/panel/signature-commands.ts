@@ -2,7 +2,7 @@
 
 import { stripExtension } from '../../formats/file-names.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
-import { runDocumentTask } from '../../workspace/documents/document-task.ts';
+import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { openDocumentBytes, reportUnreadable } from '../../workspace/files/open-document.ts';
 import { type SignatureInfo, signedRevision } from '../read-signatures.ts';
 import { checkSignatures, rateSignatures } from '../signature-checks.ts';
@@ -14,11 +14,12 @@ export async function openSignedRevision(doc: OpenDocument, signature: Signature
 }
 
 export function openSignatureReport(documentId: string): Promise<void> {
-  return runDocumentTask(documentId, 'Prüfbericht', async ({ name, bytes, password }) => {
+  return runReadingTask(documentId, 'Prüfbericht', async ({ name, bytes, password }, { signal }) => {
     const { writeSignatureReport } = await import('../signature-report.ts');
     const list = trustListStore.getState().store;
     const eidas = list ? await rateSignatures(bytes, list, password) : undefined;
     const report = await writeSignatureReport(name, bytes, await checkSignatures(bytes, password), new Date(), eidas);
+    signal.throwIfAborted();
     await openDocumentBytes(`Prüfbericht ${stripExtension(name)}.pdf`, report, { dirty: true });
   });
 }

@@ -239,12 +239,12 @@ function SaveMenu({ documentId }: { documentId: string }) {
   );
 }
 
-function BusyBar({ busy }: { busy: string | null }) {
+function BusyBar({ busy, progress }: Pick<OpenDocument, 'busy' | 'progress'>) {
   return (
     <>
       {busy && (
         <div className="absolute inset-x-0 bottom-0 z-10 translate-y-1/2">
-          <ProgressBar value={null} label={busy} />
+          <ProgressBar value={progress ?? null} label={busy} />
         </div>
       )}
       <span role="status" className="sr-only">
@@ -292,7 +292,7 @@ export function ViewerToolbar({ doc }: { doc: OpenDocument }) {
           <SaveMenu documentId={id} />
         </div>
       </div>
-      <BusyBar busy={busy} />
+      <BusyBar busy={busy} progress={doc.progress} />
     </div>
   );
 }

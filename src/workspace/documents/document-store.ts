@@ -54,6 +54,8 @@ export interface OpenDocument {
   panel: SidebarPanelId | null;
   /** German name of the task that runs. */
   busy: string | null;
+  /** How far that task is, 0 to 1; absent while it doesn't say. */
+  progress?: number;
   /** The page in view, counted from 1. */
   page: number;
   /** Id of the document in the second half of a split view. */

@@ -1,4 +1,4 @@
-/** One labelled task per document at a time. Its failure is shown once, here. */
+/** One labelled task per document at a time. Its failure is shown once, here; closing the document ends it quietly. */
 
 import { notify } from '../../ui/notify.ts';
 import { documentStore, getDocument, type OpenDocument } from './document-store.ts';
@@ -6,26 +6,44 @@ import { documentStore, getDocument, type OpenDocument } from './document-store.
 /** The end of each document's queue. These promises never fail. */
 export const documentTaskQueue = new Map<string, Promise<unknown>>();
 
-/** Gives nothing when the document was closed meanwhile or the task failed. The record is a snapshot of the task's start. */
-export function runDocumentTask<Result>(
-  id: string,
-  label: string,
-  task: (record: OpenDocument) => Result | Promise<Result>,
-): Promise<Result | undefined> {
-  const step = async (): Promise<Result | undefined> => {
-    const { patch } = documentStore.getState();
-    if (!getDocument(id)) return undefined;
-    patch(id, { busy: label });
-    try {
-      return await task(getDocument(id)!);
-    } catch (error) {
-      console.error(error);
-      notify.error(`${label} hat nicht geklappt. ${error instanceof Error ? error.message : ''}`.trim());
-      return undefined;
-    } finally {
-      patch(id, { busy: null });
-    }
+export interface TaskContext {
+  /** Aborted when the document is closed. */
+  signal: AbortSignal;
+  /** Shows how far the task is. Throws once the signal is aborted, which ends the loop that calls it. */
+  onProgress: (done: number, total: number) => void;
+}
+
+type Task<Result> = (record: OpenDocument, context: TaskContext) => Result | Promise<Result>;
+
+/** Every step draws the window again. */
+const PROGRESS_STEPS = 20;
+
+async function runNow<Result>(id: string, label: string, task: Task<Result>, giveUp?: AbortSignal) {
+  if (!getDocument(id) || giveUp?.aborted) return undefined;
+  const { patch } = documentStore.getState();
+  const closed = new AbortController();
+  const stopWatching = documentStore.subscribe(() => getDocument(id) || closed.abort());
+  const signal = giveUp ? AbortSignal.any([closed.signal, giveUp]) : closed.signal;
+  const onProgress = (done: number, total: number) => {
+    signal.throwIfAborted();
+    const progress = Math.floor((done / total) * PROGRESS_STEPS) / PROGRESS_STEPS;
+    if (progress !== getDocument(id)?.progress) patch(id, { progress });
   };
+  patch(id, { busy: label });
+  try {
+    return await task(getDocument(id)!, { signal, onProgress });
+  } catch (error) {
+    if (signal.aborted) return undefined;
+    console.error(error);
+    notify.error(`${label} hat nicht geklappt. ${error instanceof Error ? error.message : ''}`.trim());
+    return undefined;
+  } finally {
+    stopWatching();
+    patch(id, { busy: null, progress: undefined });
+  }
+}
+
+function enqueue<Result>(id: string, step: () => Promise<Result>): Promise<Result> {
   const running = (documentTaskQueue.get(id) ?? Promise.resolve()).then(step);
   const end = running
     .catch(() => {})
@@ -34,4 +52,41 @@ export function runDocumentTask<Result>(
     });
   documentTaskQueue.set(id, end);
   return running;
+}
+
+const changing = new Set<{ id: string }>();
+
+/** True while a task waits or runs that may change the document or write its file. */
+export function isBeingChanged(id: string): boolean {
+  return [...changing].some((task) => task.id === id);
+}
+
+/** Gives nothing when the task failed, or the document was closed before it. The record is a snapshot of the task's start. */
+export function runDocumentTask<Result>(id: string, label: string, task: Task<Result>): Promise<Result | undefined> {
+  const entry = { id };
+  changing.add(entry);
+  return enqueue(id, () => runNow(id, label, task).finally(() => changing.delete(entry)));
+}
+
+/**
+ * For work that only reads: an export, a check, a report. The document closes without waiting for it or asking, and
+ * there is no result then. `giveUp` ends it in the same way.
+ */
+export function runReadingTask<Result>(
+  id: string,
+  label: string,
+  task: Task<Result>,
+  giveUp?: AbortSignal,
+): Promise<Result | undefined> {
+  const read: Task<Result> = async (record, context) => {
+    const result = await task(record, context);
+    context.signal.throwIfAborted();
+    return result;
+  };
+  return enqueue(id, () => runNow(id, label, read, giveUp));
+}
+
+/** The running task in words, such as "Teilen (35 %)". */
+export function busyText({ busy, progress }: Pick<OpenDocument, 'busy' | 'progress'>): string | null {
+  return busy && progress !== undefined ? `${busy} (${Math.round(progress * 100)} %)` : busy;
 }

@@ -10,7 +10,9 @@ import { xfaInputs } from '../../pdf/xfa/xfa-inputs.ts';
 import { toastStore } from '../../ui/notify.ts';
 import { promptStore } from '../../ui/prompt-store.ts';
 import { openDocumentBytes } from '../files/open-document.ts';
+import { closeDocument } from '../files/saving/close-document.ts';
 import { documentStore, getDocument } from './document-store.ts';
+import { runReadingTask, type TaskContext } from './document-task.ts';
 import { commitAnnotations, currentBytes, editDocument } from './edit-document.ts';
 import { fieldsOf, makeForm, textOf, typeInto } from './fixtures/form.ts';
 import { soon } from './fixtures/soon.ts';
@@ -177,4 +179,33 @@ test('an XFA form keeps what is typed through edits and undo, and refuses what n
     expect(toastStore.getState().toasts.at(-1)?.text).toBe(`Seite ändern hat nicht geklappt. ${ONLY_FIELDS}`);
   }
   expect(record()).toMatchObject({ version: 2, undo: [] });
+});
+
+/** Goes on until it is stopped. */
+async function endless(_: unknown, { onProgress }: TaskContext) {
+  while (true) {
+    onProgress(1, 4);
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+}
+
+test.each([
+  { work: 'an edit', start: (id: string) => editDocument(id, 'Taggen', endless), isAsked: true },
+  { work: 'an export', start: (id: string) => runReadingTask(id, 'Exportieren', endless), isAsked: false },
+])('closing the document ends $work without a word', async ({ start, isAsked }) => {
+  const { id, record } = await openForm();
+  const running = start(id);
+  await expect.poll(() => record().progress).toBe(0.25);
+  const closed = closeDocument(id);
+  if (isAsked) {
+    await expect.poll(() => promptStore.getState().confirm, { timeout: 20_000 }).toBeTruthy();
+    promptStore.getState().confirm!.resolve('discard');
+  }
+  await closed;
+  expect([await running, record(), toastStore.getState().toasts]).toEqual([undefined, undefined, []]);
+});
+
+test('an edit whose document is closed under it is not reported as done', async () => {
+  const { id } = await openForm();
+  expect(await editDocument(id, 'Seite drehen', () => documentStore.getState().remove(id))).toBeUndefined();
 });

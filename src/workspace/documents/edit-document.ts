@@ -8,7 +8,7 @@ import { PdfError } from '../../pdf/pdf-error.ts';
 import { keepingPages } from '../../pdf/xfa/hidden-pages.ts';
 import { askConfirm } from '../../ui/prompt-store.ts';
 import { getDocument, type OpenDocument } from './document-store.ts';
-import { runDocumentTask } from './document-task.ts';
+import { runDocumentTask, type TaskContext } from './document-task.ts';
 import { hasByteRange, isSigned } from './file-marks.ts';
 import { commitAnnotations, currentBytes, replaceDocumentBytes } from './install-bytes.ts';
 
@@ -63,19 +63,24 @@ async function appendToSigned(
 export async function editDocument(
   id: string,
   label: string,
-  change: Change,
+  change: (doc: PDFDocument, context: TaskContext) => unknown,
   { append = false }: EditOptions = {},
 ): Promise<true | undefined> {
   if (!append && !(await confirmSignedChange(id))) return undefined;
-  return runDocumentTask(id, label, async (record) => {
+  return runDocumentTask(id, label, async (record, context) => {
     const previous = await currentBytes(record);
-    const allowed = record.proxy.isPureXfa ? keepingPages(change) : change;
+    const whileOpen: Change = async (doc) => {
+      context.signal.throwIfAborted();
+      await change(doc, context);
+      context.signal.throwIfAborted();
+    };
+    const allowed = record.proxy.isPureXfa ? keepingPages(whileOpen) : whileOpen;
     const bytes =
       append && hasByteRange(previous)
         ? await appendToSigned(record, previous, allowed)
         : await rewrite(previous, allowed, record.password);
     if (!bytes) return undefined;
     await replaceDocumentBytes(id, bytes, label, previous);
-    return true as const;
+    return context.signal.aborted ? undefined : (true as const);
   });
 }

@@ -8,7 +8,7 @@ import { withoutEncryption } from './plain-bytes.ts';
 
 /** `sign` appends the signature to the bytes it gets. True when the document is signed, nothing when it failed. */
 export function signDocument(id: string, sign: (bytes: Uint8Array) => Promise<Uint8Array>): Promise<true | undefined> {
-  return runDocumentTask(id, 'Signieren', async (record) => {
+  return runDocumentTask(id, 'Signieren', async (record, { signal }) => {
     if (record.protection) {
       throw new Error(
         'Für dieses Dokument ist ein Kennwortschutz eingestellt; er würde die Signatur beim Speichern ungültig machen. Entferne ihn unter „Schützen“ und signiere dann.',
@@ -18,6 +18,7 @@ export function signDocument(id: string, sign: (bytes: Uint8Array) => Promise<Ui
     // A file that only restricts its use would be written without that anyway; where signatures exist, it stays.
     const bytes = isSigned(current) ? current : await withoutEncryption(current, record.password);
     await replaceDocumentBytes(id, await sign(bytes), 'Signieren', current);
+    signal.throwIfAborted();
     notify.ok('Signiert. Speichere das Dokument jetzt, bevor du weiter daran arbeitest.');
     return true as const;
   });

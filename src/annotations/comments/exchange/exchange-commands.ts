@@ -6,7 +6,7 @@ import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
 import { isCertificateProtection } from '../../../pdf/encryption/protection-record.ts';
 import { notify } from '../../../ui/notify.ts';
 import { getDocument, type OpenDocument } from '../../../workspace/documents/document-store.ts';
-import { runDocumentTask } from '../../../workspace/documents/document-task.ts';
+import { runReadingTask } from '../../../workspace/documents/document-task.ts';
 import { commitAnnotations } from '../../../workspace/documents/edit-document.ts';
 import { downloadBytes, readFileBytes } from '../../../workspace/files/files.ts';
 import { openDocumentBytes, withoutCertificateLock } from '../../../workspace/files/open-document.ts';
@@ -55,8 +55,9 @@ export async function importComments(
 export async function exportComments(documentId: string, format: 'csv' | 'xfdf' | 'summary'): Promise<void> {
   // What was just highlighted or drawn belongs in the file too.
   await commitAnnotations(documentId);
-  await runDocumentTask(documentId, 'Kommentare exportieren', async ({ name, proxy, bytes, password }) => {
+  await runReadingTask(documentId, 'Kommentare exportieren', async ({ name, proxy, bytes, password }, { signal }) => {
     const threads = await listComments(proxy);
+    signal.throwIfAborted();
     const base = stripExtension(name);
     if (format === 'csv') downloadBytes(`${base} Kommentare.csv`, writeCommentsCsv(threads), 'text/csv;charset=utf-8');
     else if (format === 'xfdf') {
@@ -64,7 +65,8 @@ export async function exportComments(documentId: string, format: 'csv' | 'xfdf' 
       downloadBytes(`${base}.xfdf`, xfdf, 'application/vnd.adobe.xfdf');
     } else {
       const summary = await buildCommentSummaryPdf(name, threads);
-      if (getDocument(documentId)) await openDocumentBytes(`${base} Kommentare.pdf`, summary, { dirty: true });
+      signal.throwIfAborted();
+      await openDocumentBytes(`${base} Kommentare.pdf`, summary, { dirty: true });
     }
   });
 }

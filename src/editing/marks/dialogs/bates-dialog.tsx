@@ -45,8 +45,8 @@ export function BatesDialog({ doc, onClose }: MarkDialogProps) {
   const confirm = async () => {
     onClose();
     let numbers = { first: '', last: '' };
-    const isDone = await editDocument(doc.id, 'Bates-Nummern', async (loaded) => {
-      numbers = await stampBates(loaded, options);
+    const isDone = await editDocument(doc.id, 'Bates-Nummern', async (loaded, { onProgress }) => {
+      numbers = await stampBates(loaded, options, onProgress);
     });
     if (isDone) notify.ok(`Nummeriert von ${numbers.first} bis ${numbers.last}.`);
   };

@@ -70,7 +70,7 @@ export function HeaderFooterDialog({ doc, onClose, numbersOnly }: MarkDialogProp
   const confirm = () => {
     if (!choice.check()) return;
     onClose();
-    void editDocument(doc.id, title, (loaded) => stampHeaderFooter(loaded, options));
+    void editDocument(doc.id, title, (loaded, { onProgress }) => stampHeaderFooter(loaded, options, onProgress));
   };
 
   return (

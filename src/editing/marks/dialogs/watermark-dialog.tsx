@@ -45,7 +45,7 @@ export function WatermarkDialog({ doc, onClose }: MarkDialogProps) {
   const confirm = () => {
     if (!options.text || !choice.check()) return;
     onClose();
-    void editDocument(doc.id, 'Wasserzeichen', (loaded) => stampWatermark(loaded, options));
+    void editDocument(doc.id, 'Wasserzeichen', (loaded, { onProgress }) => stampWatermark(loaded, options, onProgress));
   };
 
   return (

@@ -71,7 +71,7 @@ export interface RedactChoices {
 }
 
 export async function redactDocument(id: string, { metadata, log }: RedactChoices): Promise<void> {
-  const done = await runDocumentTask(id, 'Schwärzen', async (record) => {
+  const done = await runDocumentTask(id, 'Schwärzen', async (record, { signal }) => {
     if (record.proxy.isPureXfa) throw new Error(ONLY_FIELDS);
     const before = await currentBytes(record);
     const result = await redactWithProgress(record, before, metadata);
@@ -79,6 +79,7 @@ export async function redactDocument(id: string, { metadata, log }: RedactChoice
     if (result.report.pages.length === 0) return void notify.info('Es gibt keine Markierungen zum Schwärzen.');
     const file = { name: `${stripExtension(record.name)} (geschwärzt).pdf`, handle: undefined };
     await replaceDocumentBytes(id, result.bytes, 'Schwärzen', before, file);
+    signal.throwIfAborted();
     notify.ok(`${describeAreas(countAreas(result.report), result.report.pages.length)} endgültig entfernt.`);
     // The copy kept against a crash is still the unredacted one.
     void saveSession();

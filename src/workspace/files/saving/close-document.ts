@@ -3,7 +3,7 @@
 import { notify } from '../../../ui/notify.ts';
 import { askConfirm, type ConfirmChoice } from '../../../ui/prompt-store.ts';
 import { documentStore, getDocument, type OpenDocument } from '../../documents/document-store.ts';
-import { documentTaskQueue } from '../../documents/document-task.ts';
+import { documentTaskQueue, isBeingChanged } from '../../documents/document-task.ts';
 import { currentBytes } from '../../documents/edit-document.ts';
 import { hasDraft, writeDrafts } from '../../documents/open-drafts.ts';
 import { changeKey, finishInput, hasUnsavedInput } from '../../documents/pending-input.ts';
@@ -72,11 +72,11 @@ async function closeAfterAsking(id: string): Promise<void> {
   // What could not be written stands in its editor again.
   if (hasDraft(id)) return;
   const patience = new Promise((resolve) => setTimeout(resolve, TASK_PATIENCE));
-  await Promise.race([documentTaskQueue.get(id), patience]);
+  if (isBeingChanged(id)) await Promise.race([documentTaskQueue.get(id), patience]);
   const record = getDocument(id);
   if (!record) return;
   finishInput(record.proxy);
-  if (record.dirty || record.busy || hasUnsavedInput(record)) {
+  if (record.dirty || isBeingChanged(id) || hasUnsavedInput(record)) {
     const answer = await askAboutChanges(record);
     if (answer === null || answer === 'cancel') return;
     if (answer === 'save') {
@@ -85,7 +85,7 @@ async function closeAfterAsking(id: string): Promise<void> {
       if (getDocument(id)?.dirty) return closeAfterAsking(id);
     }
     if (answer === 'later') {
-      await documentTaskQueue.get(id);
+      if (isBeingChanged(id)) await documentTaskQueue.get(id);
       if (!(await keepForLater(id))) return;
     }
     if (answer === 'discard' && record.recentId) await recentStore.getState().forget({ id: record.recentId });
