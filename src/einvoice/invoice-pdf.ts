@@ -2,10 +2,9 @@
 
 import { groupIban } from '../formats/iban.ts';
 import { attachFile } from '../pdf/attachments/embedded-files.ts';
-import { createPdf } from '../pdf/document.ts';
+import { createPdf, savePdf } from '../pdf/document.ts';
 import { A4_SIZE } from '../pdf/drawing/report-text.ts';
 import { breathe } from '../pdf/pause.ts';
-import { savePdfInSteps } from '../pdf/save-in-steps.ts';
 import { ReportWriter, type TextStyle } from '../pdf/typesetting/report-page.ts';
 import type { Invoice, InvoiceLine } from './invoice.ts';
 import {
@@ -224,5 +223,5 @@ export async function renderInvoice(
     await doc.flush();
     await (await import('./writing/factur-x.ts')).declareFacturX(doc, fileName, facturX);
   }
-  return savePdfInSteps(doc);
+  return savePdf(doc);
 }

@@ -8,6 +8,7 @@ import './library/repairs.ts';
 import { breathe } from './pause.ts';
 import { PasswordError, PdfError } from './pdf-error.ts';
 import { pruneUnreachableObjects } from './prune.ts';
+import { writeWithObjectStreams } from './write-file.ts';
 
 const PRODUCT = 'Parvela';
 
@@ -89,9 +90,11 @@ export async function prepareForSaving(doc: PDFDocument): Promise<void> {
 /** Writes the whole file anew and without encryption. */
 export async function savePdf(doc: PDFDocument): Promise<Uint8Array> {
   await prepareForSaving(doc);
-  // PDF/A-1 forbids object streams. The library knows that only for its level B.
-  const useObjectStreams = readPdfAPart(readXmpText(doc)) !== '1';
-  return doc.save({ ...WRITE_OPTIONS, useObjectStreams, rewrite: true });
+  // PDF/A-1 forbids object streams.
+  if (readPdfAPart(readXmpText(doc)) === '1') return doc.save({ ...WRITE_OPTIONS, useObjectStreams: false });
+  // Readers refuse a file without pages.
+  if (doc.getPageCount() === 0) doc.addPage();
+  return writeWithObjectStreams(doc.context);
 }
 
 export async function modifyPdf(

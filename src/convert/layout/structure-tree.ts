@@ -1,9 +1,9 @@
 /** Writes the structure collected while laying out into the document, for screen readers and exports. */
 
 import { PDFDict, type PDFDocument, PDFName, type PDFObject, type PDFRef } from '@cantoo/pdf-lib';
+import { savePdf } from '../../pdf/document.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
-import { savePdfInSteps } from '../../pdf/save-in-steps.ts';
 import { rounded } from '../../pdf/typesetting/page-ink.ts';
 import type { FlowLayout, StructNode } from './flow-layout.ts';
 
@@ -67,5 +67,5 @@ export async function writeStructureTree(doc: PDFDocument, layout: FlowLayout, r
   );
   doc.catalog.set(PDFName.of('StructTreeRoot'), rootRef);
   doc.catalog.set(PDFName.of('MarkInfo'), context.obj({ Marked: true }));
-  return savePdfInSteps(doc);
+  return savePdf(doc);
 }

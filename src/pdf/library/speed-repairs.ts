@@ -1,9 +1,9 @@
-/** Shortens the library's hottest paths: every edit reads and writes all names, references and object streams. */
+/** Shortens the library's hottest paths: every edit reads all names, references and object streams. */
 
-import { PDFCrossRefStream, PDFName, PDFObjectStream, PDFRef } from '@cantoo/pdf-lib';
-import { zlibSync } from 'fflate';
+import { PDFDict, PDFName, PDFObjectStreamParser, PDFRawStream, PDFRef } from '@cantoo/pdf-lib';
+import { inflate } from '../../formats/deflate.ts';
 import { type ObjectParser, objectParser } from './parser.ts';
-import { patch, privateMember } from './patch.ts';
+import { patch } from './patch.ts';
 
 const names = new Map<string, PDFName>();
 
@@ -54,24 +54,25 @@ patch(
     },
 );
 
-// Objects and their list repeat themselves so much that a short search packs them nearly as well as a long one.
-function packQuickly(stream: PDFObjectStream | PDFCrossRefStream): Uint8Array {
-  return zlibSync(stream.getUnencodedContents(), { level: 1 });
+const [FILTER, PARAMETERS] = ['Filter', 'DecodeParms'].map(PDFName.of);
+
+/** The stream without its filter, or as it is when only the library can unpack it. */
+async function unpacked(stream: PDFRawStream): Promise<PDFRawStream> {
+  const { dict, contents } = stream;
+  const isPlain = dict.get(FILTER) === PDFName.FlateDecode && !dict.has(PARAMETERS);
+  const bytes = isPlain && (await inflate(contents).catch(() => undefined));
+  if (!bytes) return stream;
+  const entries = dict.asMap();
+  entries.delete(FILTER);
+  return PDFRawStream.of(PDFDict.fromMapWithContext(entries, dict.context), bytes);
 }
 
-patch(PDFObjectStream, 'withContextAndObjects', (original) => (context, objects, encode = true) => {
-  const stream = original(context, objects, encode);
-  if (encode) stream.updateContents(packQuickly(stream));
-  return stream;
-});
-
-patch(PDFCrossRefStream, 'create', (original) => (dict, encode = true) => {
-  const stream = original(dict, encode);
-  if (encode)
-    patch(
-      privateMember<{ populate(): Uint8Array }>(stream, 'contentsCache'),
-      'populate',
-      () => () => packQuickly(stream),
-    );
-  return stream;
-});
+// The library unpacks object streams in script, which takes longer than reading their objects.
+patch(
+  PDFObjectStreamParser,
+  'forStream',
+  (original) => (stream, shouldWait) =>
+    ({
+      parseIntoContext: async () => original(await unpacked(stream), shouldWait).parseIntoContext(),
+    }) as PDFObjectStreamParser,
+);

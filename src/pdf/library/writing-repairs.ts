@@ -7,7 +7,6 @@ import {
   PDFName,
   PDFNumber,
   PDFStream,
-  PDFStreamWriter,
   PDFWriter,
 } from '@cantoo/pdf-lib';
 import { encodeLatin1 } from '../../formats/bytes.ts';
@@ -30,16 +29,6 @@ patch(
       }
       return end - offset;
     },
-);
-
-// The library packs 50 objects into each object stream. Each is compressed on its own, and starting to compress takes
-// longer than compressing so little.
-patch(
-  PDFStreamWriter,
-  'forContext',
-  (forContext) =>
-    (context, objectsPerTick, encodeStreams = true, objectsPerStream = 200) =>
-      forContext(context, objectsPerTick, encodeStreams, objectsPerStream),
 );
 
 const writer = PDFWriter.prototype as unknown as {
