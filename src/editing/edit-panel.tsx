@@ -13,11 +13,12 @@ import {
   Type,
 } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { ONLY_FIELDS } from '../pdf/xfa/hidden-pages.ts';
 import { Checkbox } from '../ui/controls/checkbox.tsx';
+import { Hint } from '../ui/controls/hint.tsx';
 import { PanelSection } from '../ui/controls/panel-section.tsx';
 import { ToolTiles } from '../ui/controls/tool-tiles.tsx';
 import { latePart } from '../ui/late-view.tsx';
+import { OnlyFields } from '../viewer/only-fields.tsx';
 import { setPlacementMode } from '../viewer/placing/placement-mode.ts';
 import type { OpenDocument } from '../workspace/documents/document-store.ts';
 import { contributed } from '../workspace/tools/contributed.ts';
@@ -64,7 +65,7 @@ function InsertButton({ label, icon: Icon, onClick }: { label: string; icon: Luc
 }
 
 export function EditPanel({ doc }: { doc: OpenDocument }) {
-  if (doc.proxy.isPureXfa) return <p className="p-4 text-label text-muted">{ONLY_FIELDS}</p>;
+  if (doc.proxy.isPureXfa) return <OnlyFields />;
   return <PageEditPanel doc={doc} />;
 }
 
@@ -78,9 +79,9 @@ function PageEditPanel({ doc }: { doc: OpenDocument }) {
 
   return (
     <div className="flex flex-col">
-      <div className="flex flex-col gap-3 px-4 pt-4 pb-5">
+      <PanelSection>
         <ModeChoice />
-        <p className="text-caption text-muted">{TEXT_EDIT_TOOLS.find(({ id }) => id === mode)?.hint}</p>
+        <Hint>{TEXT_EDIT_TOOLS.find(({ id }) => id === mode)?.hint}</Hint>
         {mode === 'text' && (
           <Checkbox
             checked={paragraph}
@@ -90,7 +91,7 @@ function PageEditPanel({ doc }: { doc: OpenDocument }) {
             Ganzen Absatz bearbeiten
           </Checkbox>
         )}
-      </div>
+      </PanelSection>
       {mode !== 'image' && (text ? <FormatSection text={text} /> : <FontSection mode={mode} />)}
       <PanelSection title="Einfügen und gestalten">
         <div className="-mx-2 flex flex-col">

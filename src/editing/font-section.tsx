@@ -5,6 +5,7 @@ import { useId } from 'react';
 import { Checkbox } from '../ui/controls/checkbox.tsx';
 import { ColorSwatches } from '../ui/controls/color-swatches.tsx';
 import { GroupLabel } from '../ui/controls/field.tsx';
+import { Hint } from '../ui/controls/hint.tsx';
 import { IconButton } from '../ui/controls/icon-button.tsx';
 import { SelectField } from '../ui/controls/labelled-choice.tsx';
 import { BoundedNumberField } from '../ui/controls/number-field.tsx';
@@ -35,15 +36,13 @@ const OPEN_TEXT_HINT = 'Klick in einen Text: Dann stehen hier alle Knöpfe zum G
 export function FormatSection({ text }: { text: FormatToolbarProps }) {
   return (
     // A press in here must not end the text that is being written.
-    <div data-draft-props>
+    <div data-draft-props className="border-t border-line">
       <PanelSection title="Schrift und Absatz">
         <div role="toolbar" aria-label="Format">
           <FormatToolbar {...text} variant="panel" />
         </div>
-        <p className="text-caption text-muted">Gilt für die markierten Wörter, ohne Markierung für den ganzen Text.</p>
-        <p className="text-caption text-muted">
-          Strg+B, Strg+I, Strg+U, Strg+L, E, R und J, Strg+Umschalt+Größer und Kleiner.
-        </p>
+        <Hint>Gilt für die markierten Wörter, ohne Markierung für den ganzen Text.</Hint>
+        <Hint>Strg+B, Strg+I, Strg+U, Strg+L, E, R und J, Strg+Umschalt+Größer und Kleiner.</Hint>
       </PanelSection>
     </div>
   );
@@ -130,10 +129,10 @@ export function FontSection({ mode }: { mode: 'text' | 'add' }) {
           <TextColor />
         </>
       )}
-      <p className="text-caption text-muted">
+      <Hint>
         {!isNew && family === 'auto' && 'Schrift, Größe, Farbe und Stil kommen vom bearbeiteten Text. '}
         {OPEN_TEXT_HINT}
-      </p>
+      </Hint>
     </PanelSection>
   );
 }

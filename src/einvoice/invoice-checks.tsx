@@ -1,19 +1,17 @@
 /** What the checks say about an invoice: first whether it is valid, then what is wrong, the rest on request. */
 
-import { ChevronRight, CircleAlert, CircleCheck, type LucideIcon, TriangleAlert } from 'lucide-react';
-import { classes } from '../ui/controls/classes.ts';
+import { Disclosure } from '../ui/controls/disclosure.tsx';
+import { Waiting } from '../ui/controls/hint.tsx';
+import { Finding } from '../ui/controls/lists/finding.tsx';
+import { Note } from '../ui/controls/note.tsx';
+import type { Tone } from '../ui/controls/tones.ts';
 import type { InvoiceRuleResult } from './rules/rule-values.ts';
 
-interface Verdict {
-  icon: LucideIcon;
-  label: string;
-  color: string;
-  ground: string;
-}
+type Verdict = { tone: Tone; label: string };
 
-const ERROR: Verdict = { icon: CircleAlert, label: 'Fehler', color: 'text-danger', ground: 'bg-danger-soft' };
-const HINT: Verdict = { icon: TriangleAlert, label: 'Hinweis', color: 'text-warn', ground: 'bg-warn-soft' };
-const MET: Verdict = { icon: CircleCheck, label: 'erfüllt', color: 'text-ok', ground: 'bg-ok-soft' };
+const ERROR: Verdict = { tone: 'danger', label: 'Fehler' };
+const HINT: Verdict = { tone: 'warn', label: 'Hinweis' };
+const MET: Verdict = { tone: 'ok', label: 'erfüllt' };
 
 function summarize(errors: number, hints: number): [Verdict, text: string] {
   if (errors > 0) {
@@ -24,14 +22,16 @@ function summarize(errors: number, hints: number): [Verdict, text: string] {
 }
 
 function RuleList({ rules, verdict }: { rules: readonly InvoiceRuleResult[]; verdict: Verdict }) {
-  const { icon: Icon, label, color } = verdict;
   return rules.map(({ id, text }, index) => (
-    <li key={index} className="flex gap-2.5 py-1.5">
-      <Icon role="img" aria-label={label} className={classes('mt-0.5 size-4 shrink-0', color)} />
-      <p className="min-w-0 wrap-anywhere">
-        {text} <span className="inline-block text-faint">({id})</span>
-      </p>
-    </li>
+    <Finding
+      key={index}
+      {...verdict}
+      title={
+        <>
+          {text} <span className="inline-block text-faint">({id})</span>
+        </>
+      }
+    />
   ));
 }
 
@@ -40,31 +40,24 @@ function CheckResults({ rules }: { rules: readonly InvoiceRuleResult[] }) {
   const errors = failed.filter(({ level }) => level !== 'warning');
   const hints = failed.filter(({ level }) => level === 'warning');
   const met = rules.filter(({ ok }) => ok);
-  const [{ icon: Icon, color, ground }, summary] = summarize(errors.length, hints.length);
+  const [{ tone }, summary] = summarize(errors.length, hints.length);
   return (
     <>
-      <p className={classes('mt-3 flex gap-2.5 rounded-field px-3 py-2.5 font-semibold', color, ground)}>
-        <Icon aria-hidden className="mt-0.5 size-4 shrink-0" />
-        {summary}
-      </p>
+      <Note tone={tone} title={summary} />
       {failed.length > 0 && (
-        <ul className="mt-3">
+        <ul className="flex flex-col gap-2.5">
           <RuleList rules={errors} verdict={ERROR} />
           <RuleList rules={hints} verdict={HINT} />
         </ul>
       )}
       {met.length > 0 && (
-        <details className="group mt-3 border-t border-line pt-3">
-          <summary className="flex list-none items-center gap-1.5 rounded-key font-semibold [&::-webkit-details-marker]:hidden">
-            <ChevronRight aria-hidden className="size-4 text-muted transition-transform group-open:rotate-90" />
-            {met.length === 1 ? 'Eine erfüllte Regel' : `${met.length} erfüllte Regeln`}
-          </summary>
-          <ul className="mt-2 text-caption">
+        <Disclosure summary={met.length === 1 ? 'Eine erfüllte Regel' : `${met.length} erfüllte Regeln`}>
+          <ul className="mt-2 flex flex-col gap-2.5">
             <RuleList rules={met} verdict={MET} />
           </ul>
-        </details>
+        </Disclosure>
       )}
-      <p className="mt-3 border-t border-line pt-3 text-caption text-muted">
+      <p className="border-t border-line pt-3 text-caption text-muted">
         Der Aufbau nach dem offiziellen XML-Schema und die Geschäftsregeln der EN 16931 und der XRechnung mit
         Codelisten, wie sie der KoSIT-Validator prüft.
       </p>
@@ -74,11 +67,14 @@ function CheckResults({ rules }: { rules: readonly InvoiceRuleResult[] }) {
 
 export function InvoiceChecks({ rules }: { rules: readonly InvoiceRuleResult[] | null }) {
   return (
-    <section aria-labelledby="invoice-checks" className="rounded-panel bg-surface p-5 text-label shadow-page">
+    <section
+      aria-labelledby="invoice-checks"
+      className="flex flex-col gap-3 rounded-panel bg-surface p-5 text-label shadow-page"
+    >
       <h3 id="invoice-checks" className="text-body font-bold">
         Prüfung
       </h3>
-      {rules ? <CheckResults rules={rules} /> : <p className="mt-3 text-muted">Wird gelesen …</p>}
+      {rules ? <CheckResults rules={rules} /> : <Waiting>Wird gelesen …</Waiting>}
     </section>
   );
 }

@@ -2,6 +2,7 @@
 
 import type { ReactNode } from 'react';
 import { groupIban } from '../formats/iban.ts';
+import { Hint } from '../ui/controls/hint.tsx';
 import type { Invoice, InvoiceLine } from './invoice.ts';
 import {
   addressLines,
@@ -77,7 +78,7 @@ function LineRow({ line, currency }: { line: InvoiceLine; currency: string }) {
       <td className="max-w-16 py-2.5 pr-3 align-top text-muted tabular-nums wrap-anywhere">{line.id}</td>
       <td className="w-full py-2.5 align-top wrap-anywhere">
         {line.name}
-        {line.description && <p className="text-caption text-muted">{line.description}</p>}
+        {line.description && <Hint>{line.description}</Hint>}
         <p className="text-caption text-muted tabular-nums @xl:hidden">
           {quantity} × {price}
           {rate && `, ${rate} USt.`}
@@ -172,7 +173,7 @@ export function InvoicePage({ invoice }: { invoice: Invoice }) {
   const { seller, buyer, notes } = invoice;
   return (
     <article className="@container rounded-panel bg-surface p-5 shadow-page sm:p-10">
-      <p className="text-caption text-muted">{profileLabel(invoice)}</p>
+      <Hint>{profileLabel(invoice)}</Hint>
       <h3 className="text-2xl font-bold tracking-tight wrap-anywhere">
         {typeName(invoice.typeCode)} {invoice.number}
       </h3>

@@ -5,6 +5,8 @@ import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { useState } from 'react';
 import { Button } from '../ui/controls/button.tsx';
 import { EmptyState } from '../ui/controls/empty-state.tsx';
+import { Waiting } from '../ui/controls/hint.tsx';
+import { ViewHeader } from '../ui/controls/view-header.tsx';
 import { useLoaded } from '../ui/use-loaded.ts';
 import { documentStore, type OpenDocument } from '../workspace/documents/document-store.ts';
 import { downloadBytes } from '../workspace/files/files.ts';
@@ -27,7 +29,7 @@ function useEmbeddedInvoice(proxy: PDFDocumentProxy): State {
 }
 
 function Content({ state }: { state: State }) {
-  if (state === 'reading') return <p className="p-6 text-label text-muted">Wird gelesen …</p>;
+  if (state === 'reading') return <Waiting>Wird gelesen …</Waiting>;
   if (state === null || state === 'invalid') {
     return (
       <div className="grid h-full place-items-center">
@@ -57,11 +59,8 @@ export function InvoiceView({ doc: { id, proxy } }: { doc: OpenDocument }) {
   const state = useEmbeddedInvoice(proxy);
   const found = typeof state === 'object' ? state : null;
   return (
-    <section aria-labelledby="invoice-view" className="flex h-full flex-col bg-viewer">
-      <header className="flex items-center gap-2 border-b border-line bg-surface px-3 py-2 sm:px-4">
-        <h2 id="invoice-view" className="mr-auto min-w-0 truncate text-body font-bold">
-          E-Rechnung
-        </h2>
+    <section aria-label="E-Rechnung" className="flex h-full flex-col bg-viewer">
+      <ViewHeader title="E-Rechnung">
         {found && (
           <Button
             size="sm"
@@ -74,7 +73,7 @@ export function InvoiceView({ doc: { id, proxy } }: { doc: OpenDocument }) {
         <Button size="sm" variant="primary" onClick={() => documentStore.getState().patch(id, { tool: null })}>
           PDF anzeigen
         </Button>
-      </header>
+      </ViewHeader>
       <div className="min-h-0 flex-1 overflow-y-auto">
         <Content state={state} />
       </div>

@@ -6,6 +6,7 @@ import { parsePageRange } from '../pages/page-range.ts';
 import { Button } from '../ui/controls/button.tsx';
 import { Checkbox } from '../ui/controls/checkbox.tsx';
 import { EmptyState } from '../ui/controls/empty-state.tsx';
+import { Hint } from '../ui/controls/hint.tsx';
 import { PanelSection } from '../ui/controls/panel-section.tsx';
 import { RunStatus } from '../ui/controls/run-status.tsx';
 import { SegmentedControl } from '../ui/controls/segmented-control.tsx';
@@ -47,9 +48,7 @@ function LanguageSection({ chosen, onChange }: { chosen: readonly string[]; onCh
           {`Alle EU-Sprachen (${OCR_LANGUAGES.length})`}
         </Button>
       )}
-      <p className="text-caption text-muted">
-        Nur die Sprachen, die im Dokument vorkommen: Jede weitere macht die Erkennung langsamer.
-      </p>
+      <Hint>Nur die Sprachen, die im Dokument vorkommen: Jede weitere macht die Erkennung langsamer.</Hint>
     </PanelSection>
   );
 }
@@ -94,10 +93,10 @@ export function OcrPanel({ doc }: DocumentProps) {
   return (
     <>
       <PanelSection>
-        <p className="text-label text-muted">
+        <Hint>
           Macht gescannte Seiten durchsuchbar: eine unsichtbare Textebene über dem Bild, das Schriftbild bleibt
           unverändert. Die Erkennung läuft auf diesem Gerät.
-        </p>
+        </Hint>
       </PanelSection>
       <LanguageSection chosen={languages} onChange={setLanguages} />
       <PanelSection title="Seiten" landmark={false}>

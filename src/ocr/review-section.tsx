@@ -3,7 +3,9 @@
 import { memo, useCallback, useMemo, useState } from 'react';
 import { Button } from '../ui/controls/button.tsx';
 import { classes } from '../ui/controls/classes.ts';
-import { PanelSection } from '../ui/controls/panel-section.tsx';
+import { Hint } from '../ui/controls/hint.tsx';
+import { Note } from '../ui/controls/note.tsx';
+import { PanelFooter, PanelSection } from '../ui/controls/panel-section.tsx';
 import { TextInput } from '../ui/controls/text-input.tsx';
 import { goToPage } from '../viewer/view-commands.ts';
 import { getDocument } from '../workspace/documents/document-store.ts';
@@ -76,20 +78,15 @@ export function ReviewSection({ documentId, results, onEnd }: ReviewSectionProps
   return (
     <fieldset disabled={isApplying} className="min-w-0 border-line border-t">
       <PanelSection>
-        <div
+        <Note
           role="status"
           ref={useCallback((summary: HTMLElement | null) => summary?.scrollIntoView({ block: 'center' }), [])}
-          className="rounded-panel bg-sunken px-3.5 py-3"
-        >
-          <p className="font-bold tabular-nums">{describeAmount(words.length, results.length)}</p>
-          <p className="text-caption text-muted">{`Sicherheit im Mittel ${Math.round(meanConfidence(words))} %`}</p>
-        </div>
+          title={describeAmount(words.length, results.length)}
+        >{`Sicherheit im Mittel ${Math.round(meanConfidence(words))} %`}</Note>
       </PanelSection>
       {uncertain.length > 0 && (
         <PanelSection title="Unsichere Wörter prüfen">
-          <p className="text-caption text-muted">
-            {`Unter ${LOW_CONFIDENCE} % Sicherheit. Korrigieren, was falsch erkannt ist.`}
-          </p>
+          <Hint>{`Unter ${LOW_CONFIDENCE} % Sicherheit. Korrigieren, was falsch erkannt ist.`}</Hint>
           <ul className="flex flex-col gap-1.5">
             {uncertain.map((entry) => (
               <WordRow
@@ -103,12 +100,14 @@ export function ReviewSection({ documentId, results, onEnd }: ReviewSectionProps
           </ul>
         </PanelSection>
       )}
-      <div className="sticky bottom-0 grid grid-cols-2 gap-2 border-line border-t bg-surface px-4 py-3">
-        <Button onClick={onEnd}>Verwerfen</Button>
-        <Button variant="primary" disabled={words.length === 0} onClick={apply}>
-          Übernehmen
-        </Button>
-      </div>
+      <PanelFooter>
+        <div className="grid grid-cols-2 gap-2">
+          <Button onClick={onEnd}>Verwerfen</Button>
+          <Button variant="primary" disabled={words.length === 0} onClick={apply}>
+            Übernehmen
+          </Button>
+        </div>
+      </PanelFooter>
     </fieldset>
   );
 }

@@ -1,9 +1,10 @@
 /** Text, today's date, ticks and crosses for pages that have no form fields. */
 
 import { CalendarDays, Check, Type, X } from 'lucide-react';
-import { type SubmitEvent, useId, useState } from 'react';
+import { useState } from 'react';
 import { Button } from '../ui/controls/button.tsx';
-import { Dialog } from '../ui/controls/dialog.tsx';
+import { FormDialog } from '../ui/controls/form-dialog.tsx';
+import { Hint } from '../ui/controls/hint.tsx';
 import { SelectField } from '../ui/controls/labelled-choice.tsx';
 import { PanelSection } from '../ui/controls/panel-section.tsx';
 import { TextField } from '../ui/controls/text-input.tsx';
@@ -24,28 +25,23 @@ const DEFAULT_SIZE = 11;
 
 function InsertTextDialog({ onClose, onSubmit }: { onClose: () => void; onSubmit: (text: string) => void }) {
   const [text, setText] = useState('');
-  const formId = useId();
-  const submit = (event: SubmitEvent) => {
-    event.preventDefault();
+
+  const submit = () => {
     onClose();
     onSubmit(text.trim());
   };
-  const footer = (
-    <>
-      <Button variant="ghost" onClick={onClose}>
-        Abbrechen
-      </Button>
-      <Button type="submit" form={formId} variant="primary" disabled={!text.trim()}>
-        Auf Seite setzen
-      </Button>
-    </>
-  );
+
   return (
-    <Dialog open onOpenChange={onClose} width="sm" title="Text einfügen" footer={footer}>
-      <form id={formId} onSubmit={submit}>
-        <TextField label="Text" autoComplete="off" value={text} onChange={({ target }) => setText(target.value)} />
-      </form>
-    </Dialog>
+    <FormDialog
+      width="sm"
+      title="Text einfügen"
+      submitLabel="Auf Seite setzen"
+      canSubmit={!!text.trim()}
+      onSubmit={submit}
+      onClose={onClose}
+    >
+      <TextField label="Text" autoComplete="off" value={text} onChange={({ target }) => setText(target.value)} />
+    </FormDialog>
   );
 }
 
@@ -89,9 +85,7 @@ export function FillSection({ documentId }: { documentId: string }) {
           options={SIZES.map((value) => ({ value, label: `${value} pt` }))}
         />
       </div>
-      <p className="text-caption text-muted">
-        Text und Datum lassen sich danach in der Leiste „Elemente“ ändern, verschieben oder löschen.
-      </p>
+      <Hint>Text und Datum lassen sich danach in der Leiste „Elemente“ ändern, verschieben oder löschen.</Hint>
       {asksForText && (
         <InsertTextDialog
           onClose={() => setAsksForText(false)}

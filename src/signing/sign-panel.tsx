@@ -3,9 +3,11 @@
 import { ShieldCheck } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { displayName } from '../crypto/names.ts';
-import { ONLY_FIELDS } from '../pdf/xfa/hidden-pages.ts';
 import { Button } from '../ui/controls/button.tsx';
+import { Hint } from '../ui/controls/hint.tsx';
+import { LinkButton } from '../ui/controls/link-button.tsx';
 import { PanelSection } from '../ui/controls/panel-section.tsx';
+import { OnlyFields } from '../viewer/only-fields.tsx';
 import { setPlacementMode } from '../viewer/placing/placement-mode.ts';
 import type { DocumentProps } from '../workspace/tools/contributions.ts';
 import { SignDialogHost } from './digital/sign-dialog-host.tsx';
@@ -32,15 +34,13 @@ function DigitalSignatureSection({ doc }: DocumentProps) {
       {certificate ? (
         <p className="text-caption wrap-anywhere text-muted">
           {remote ? `Fernsignatur von ${holder} ist verbunden.` : `Zertifikat von ${holder} ist geöffnet.`}{' '}
-          <button type="button" className="font-semibold text-ink underline underline-offset-2" onClick={close}>
-            Schließen
-          </button>
+          <LinkButton onClick={close}>Schließen</LinkButton>
         </p>
       ) : (
-        <p className="text-caption text-muted">
+        <Hint>
           Weist mit deinem Zertifikat oder über einen Vertrauensdienst nach, wer signiert hat und dass sich nichts
           geändert hat.
-        </p>
+        </Hint>
       )}
       {signing && <SignDialogHost doc={doc} onClose={() => setSigning(false)} />}
     </PanelSection>
@@ -50,21 +50,25 @@ function DigitalSignatureSection({ doc }: DocumentProps) {
 export function SignPanel({ doc }: DocumentProps) {
   const { id } = doc;
   useEffect(() => () => setPlacementMode(id, null), [id]);
-  if (doc.proxy.isPureXfa) return <p className="p-4 text-label text-muted">{`${ONLY_FIELDS} ${DYNAMIC_FORM}`}</p>;
+  if (doc.proxy.isPureXfa) return <OnlyFields>{DYNAMIC_FORM}</OnlyFields>;
   return (
     <div key={id}>
-      <p className="p-4 text-caption text-muted">
-        Formularfelder füllst du direkt auf der Seite aus. Unterschrift, Text und Zeichen werden fest in die Seite
-        geschrieben.
-      </p>
+      <PanelSection>
+        <Hint>
+          Formularfelder füllst du direkt auf der Seite aus. Unterschrift, Text und Zeichen werden fest in die Seite
+          geschrieben.
+        </Hint>
+      </PanelSection>
       <DigitalSignatureSection doc={doc} />
       <SavedSignaturesSection documentId={id} kind="signature" />
       <SavedSignaturesSection documentId={id} kind="initials" />
       <FillSection documentId={id} />
-      <p className="border-t border-line p-4 text-caption text-muted">
-        Eine gezeichnete Unterschrift ist eine einfache elektronische Signatur. Für Verträge mit Formvorschrift braucht
-        es eine qualifizierte Signatur.
-      </p>
+      <PanelSection>
+        <Hint>
+          Eine gezeichnete Unterschrift ist eine einfache elektronische Signatur. Für Verträge mit Formvorschrift
+          braucht es eine qualifizierte Signatur.
+        </Hint>
+      </PanelSection>
     </div>
   );
 }

@@ -4,12 +4,12 @@ import { Download, File, FolderOpen, Paperclip, Plus, Trash2 } from 'lucide-reac
 import { EmptyState } from '../../ui/controls/empty-state.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
+import { EntryRow } from '../../ui/controls/lists/entry-row.tsx';
 import { VirtualList } from '../../ui/controls/lists/virtual-list.tsx';
 import { SidePanel } from '../../ui/controls/side-panel.tsx';
 import { useLoaded } from '../../ui/use-loaded.ts';
 import { showPanel } from '../../workspace/documents/document-store.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
-import { EntryRow } from '../entry-row.tsx';
 import {
   attachChosenFiles,
   isPdfName,

@@ -4,12 +4,14 @@ import { Shapes } from 'lucide-react';
 import { type ReactNode, useDeferredValue, useEffect, useMemo, useState } from 'react';
 import { textPlacementStore } from '../../editing/placement/text-placement.ts';
 import { groupBy } from '../../formats/group-by.ts';
+import { Badge } from '../../ui/controls/badge.tsx';
 import { classes } from '../../ui/controls/classes.ts';
 import { EmptyState } from '../../ui/controls/empty-state.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { ListHeading } from '../../ui/controls/lists/list-heading.tsx';
 import { VirtualList } from '../../ui/controls/lists/virtual-list.tsx';
+import { SearchInput } from '../../ui/controls/search-input.tsx';
 import { SidePanel } from '../../ui/controls/side-panel.tsx';
-import { TextInput } from '../../ui/controls/text-input.tsx';
 import { useLoaded } from '../../ui/use-loaded.ts';
 import { showPanel } from '../../workspace/documents/document-store.ts';
 import { commitAnnotations } from '../../workspace/documents/edit-document.ts';
@@ -61,12 +63,11 @@ function FilterBar({ elements, filter, onChange }: FilterBarProps) {
   );
   return (
     <div className="top-0 z-1 flex flex-col gap-2 bg-surface px-3 pt-3 pb-2 [@media(min-height:40rem)]:sticky">
-      <TextInput
-        type="search"
-        aria-label="Elemente durchsuchen"
+      <SearchInput
+        label="Elemente durchsuchen"
         placeholder="Suchen …"
         value={search}
-        onChange={({ target }) => change({ search: target.value })}
+        onChange={(text) => change({ search: text })}
       />
       <fieldset aria-label="Nach Art filtern" className="flex flex-wrap gap-1">
         <FilterChip pressed={kinds.length === 0 && !mine} onClick={() => change({ kinds: [], mine: false })}>
@@ -101,15 +102,15 @@ function ElementList({ elements, selected, ...row }: ElementListProps) {
   return (
     <>
       <FilterBar elements={elements} filter={filter} onChange={setFilter} />
-      {shown.length === 0 && <p className="p-4 text-label text-muted">Nichts passt zu Suche oder Filter.</p>}
+      {shown.length === 0 && <EmptyState title="Nichts passt zu Suche oder Filter." />}
       <div className="px-2 pb-3">
         <VirtualList label="Elemente" items={shown} keyOf={({ key }) => key} rowHeight={52}>
           {(element, index) => (
             <>
               {element.page !== shown[index - 1]?.page && (
-                <h3 className="flex justify-between px-2 pt-2 pb-1 text-caption font-bold tabular-nums">
-                  Seite {element.page} <span className="text-muted">{byPage.get(element.page)?.length}</span>
-                </h3>
+                <ListHeading>
+                  Seite {element.page} <span>{byPage.get(element.page)?.length}</span>
+                </ListHeading>
               )}
               <ElementRow {...row} element={element} selected={element === selected} />
             </>
@@ -153,9 +154,7 @@ export function ElementsPanel({ doc }: DocumentProps) {
     <SidePanel
       title="Elemente"
       onClose={() => showPanel(id, null)}
-      actions={
-        count > 0 && <span className="rounded-full bg-track px-2 text-caption font-bold tabular-nums">{count}</span>
-      }
+      actions={count > 0 && <Badge>{count}</Badge>}
       footer={selected ? <ElementProperties key={selected.key} doc={doc} element={selected} /> : hint}
     >
       {error && <ErrorLine styleClass="p-4">Die Elemente dieses Dokuments lassen sich nicht lesen.</ErrorLine>}

@@ -1,11 +1,11 @@
 /** Asks where a link leads: to a web page, an e-mail address or a page of the document. */
 
 import { useState } from 'react';
+import { FormDialog } from '../../ui/controls/form-dialog.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import type { PageQuads } from '../../viewer/selection/selection-quads.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
-import { FormDialog } from '../form-dialog.tsx';
 import { linkSelection } from './link-commands.ts';
 import { type TypedKind, targetAsTyped, typedTarget } from './link-input.ts';
 import type { LinkInfo, LinkTarget } from './links.ts';
@@ -34,6 +34,7 @@ export function LinkDialog({ pages, initial, onClose, onSave }: LinkDialogProps)
   } as const;
   return (
     <FormDialog
+      width="sm"
       title={initial ? 'Link ändern' : 'Link einfügen'}
       submitLabel="Speichern"
       canSubmit={!!target}

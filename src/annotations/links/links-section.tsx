@@ -4,13 +4,14 @@ import { Link, Pencil, Trash2, WandSparkles } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
+import { EntryRow } from '../../ui/controls/lists/entry-row.tsx';
 import { VirtualList } from '../../ui/controls/lists/virtual-list.tsx';
 import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { setPlacementMode } from '../../viewer/placing/placement-mode.ts';
 import { goToPage } from '../../viewer/view-commands.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
-import { EntryRow } from '../entry-row.tsx';
 import { useDocumentList } from '../use-document-list.ts';
 import { deleteLink, linkAddresses, linkArea, retargetLink } from './link-commands.ts';
 import { LinkDialog } from './link-dialog.tsx';
@@ -73,7 +74,7 @@ function DocumentLinks({ doc }: DocumentProps) {
           Adressen
         </Button>
       </div>
-      <p className="text-caption text-muted">„Adressen“ verlinkt alle Web- und E-Mail-Adressen im Text.</p>
+      <Hint>„Adressen“ verlinkt alle Web- und E-Mail-Adressen im Text.</Hint>
       {error && <ErrorLine>Die Links dieses Dokuments lassen sich nicht lesen.</ErrorLine>}
       {links?.length === 0 && (
         <p className="flex items-center gap-2 text-caption text-muted">

@@ -2,9 +2,9 @@
 
 import { useId, useState } from 'react';
 import { Field } from '../../ui/controls/field.tsx';
+import { FormDialog } from '../../ui/controls/form-dialog.tsx';
 import { Select } from '../../ui/controls/select.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
-import { FormDialog } from '../form-dialog.tsx';
 import { calibratedScale, type MeasureScale, parseLength, SCALE_UNITS, type ScaleUnit } from './measuring.ts';
 
 interface UnitSelectProps {
@@ -37,6 +37,7 @@ export function CalibrateScaleDialog({ drawnLength, onClose, onDone }: Calibrate
   const length = parseLength(text);
   return (
     <FormDialog
+      width="sm"
       title="Maßstab festlegen"
       description="Wie lang ist die gezogene Strecke in Wirklichkeit?"
       submitLabel="Übernehmen"

@@ -2,18 +2,19 @@
 
 import { Pentagon, Ruler, RulerDimensionLine, Trash2, Waypoints } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
+import { EntryRow } from '../../ui/controls/lists/entry-row.tsx';
 import { VirtualList } from '../../ui/controls/lists/virtual-list.tsx';
 import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { TextInput } from '../../ui/controls/text-input.tsx';
 import { ToolTiles } from '../../ui/controls/tool-tiles.tsx';
+import { OnlyFields } from '../../viewer/only-fields.tsx';
 import { setPlacementMode } from '../../viewer/placing/placement-mode.ts';
 import { goToPage } from '../../viewer/view-commands.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
-import { EntryRow } from '../entry-row.tsx';
 import { useDocumentList } from '../use-document-list.ts';
 import { CalibrateScaleDialog, UnitSelect } from './calibrate-scale-dialog.tsx';
 import { deleteMeasurement, measureScaleStore, startCalibrating, startMeasuring } from './measure-commands.ts';
@@ -35,7 +36,7 @@ const TILES = [
 ] as const;
 
 export function MeasurePanel({ doc }: DocumentProps) {
-  if (doc.proxy.isPureXfa) return <p className="p-4 text-label text-muted">{ONLY_FIELDS}</p>;
+  if (doc.proxy.isPureXfa) return <OnlyFields />;
   return <Measuring key={doc.id} doc={doc} />;
 }
 
@@ -83,9 +84,7 @@ function Measuring({ doc }: DocumentProps) {
       </PanelSection>
       <PanelSection title="Messen" landmark={false}>
         <ToolTiles label="Messwerkzeug" tools={TILES} value={tool} onChange={choose} onRepeat={() => choose(null)} />
-        <p className="text-caption text-muted">
-          Messungen werden als Anmerkungen gespeichert; Acrobat erkennt sie als Messungen.
-        </p>
+        <Hint>Messungen werden als Anmerkungen gespeichert; Acrobat erkennt sie als Messungen.</Hint>
       </PanelSection>
       <Measurements doc={doc} scale={scale} />
       {drawnLength !== undefined && (
@@ -108,9 +107,9 @@ function Measurements({ doc, scale }: DocumentProps & { scale: MeasureScale }) {
     <PanelSection title={entries?.length ? `Messungen (${entries.length})` : 'Messungen'}>
       {error && <ErrorLine>Die Messungen dieses Dokuments lassen sich nicht lesen.</ErrorLine>}
       {entries?.length === 0 && (
-        <p className="text-caption text-muted">
+        <Hint>
           Noch nichts gemessen. Maßstab {formatScale(scale)}, Ergebnis in {scale.unit}.
-        </p>
+        </Hint>
       )}
       {!!entries?.length && (
         <div className="-mx-2">

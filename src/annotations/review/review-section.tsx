@@ -4,6 +4,8 @@ import { Circle, CircleCheck } from 'lucide-react';
 import { useState } from 'react';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { Button } from '../../ui/controls/button.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
+import { LINK_STYLE, LinkButton } from '../../ui/controls/link-button.tsx';
 import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { formatMediumDate } from '../../ui/formats.ts';
@@ -15,8 +17,6 @@ import { downloadCopy, endReview, readReturns } from './review-commands.ts';
 import { invitationLink, returnLink } from './review-mail.ts';
 import { isSamePerson, type ReviewRound, readReviewRound } from './review-round.ts';
 import { StartReviewDialog } from './start-review-dialog.tsx';
-
-const LINK = 'rounded-key font-semibold text-accent-ink underline underline-offset-2';
 
 interface RoundProps {
   doc: OpenDocument;
@@ -30,7 +30,7 @@ function MailHint({ link }: { link?: string }) {
       {link && (
         <>
           Gespeichert. Jetzt mit der E-Mail verschicken:{' '}
-          <a href={link} target="_blank" rel="noreferrer" className={LINK}>
+          <a href={link} target="_blank" rel="noreferrer" className={LINK_STYLE}>
             E-Mail vorbereiten
           </a>
           , die Datei dort anhängen.
@@ -44,10 +44,10 @@ function NoRound({ doc }: DocumentProps) {
   const [isAsking, setAsking] = useState(false);
   return (
     <PanelSection title="Prüfung">
-      <p className="text-caption text-muted">
+      <Hint>
         Mehrere kommentieren je eine Kopie, mit Frist; ihre Kommentare kommen hier zusammen. Die Dateien gehen per
         E-Mail oder Ablage.
-      </p>
+      </Hint>
       <Button onClick={() => setAsking(true)}>Prüfung starten …</Button>
       {isAsking && <StartReviewDialog documentId={doc.id} onClose={() => setAsking(false)} />}
     </PanelSection>
@@ -79,18 +79,16 @@ function ParticipantView({
       ) : (
         <p className="text-danger">
           Trag zuerst deinen Namen ein, damit deine Kommentare dir zugeordnet werden.{' '}
-          <button type="button" className={LINK} onClick={() => dialogStore.getState().open('settings')}>
-            Einstellungen
-          </button>
+          <LinkButton onClick={() => dialogStore.getState().open('settings')}>Einstellungen</LinkButton>
         </p>
       )}
       <Button variant="primary" disabled={!author} onClick={sendBack}>
         Zurückschicken
       </Button>
       <MailHint link={mail} />
-      <button type="button" className={`${LINK} w-fit text-caption`} onClick={onClaim}>
-        Ich habe die Prüfung gestartet
-      </button>
+      <Hint>
+        <LinkButton onClick={onClaim}>Ich habe die Prüfung gestartet</LinkButton>
+      </Hint>
     </section>
   );
 }
@@ -104,10 +102,10 @@ function InitiatorView({ doc, round, isExpired }: RoundProps) {
   const open = participants.filter(({ received }) => !received).length;
   return (
     <PanelSection title="Prüfung">
-      <p className="text-caption text-muted">
+      <Hint>
         {round.due && `Frist ${formatMediumDate(round.due)}${isExpired ? ', abgelaufen' : ''}. `}
         {open > 0 ? `${open} von ${participants.length} noch offen.` : 'Alle haben geantwortet.'}
-      </p>
+      </Hint>
       <ul className="flex flex-col gap-2 text-label">
         {participants.map(({ name, received }, index) => (
           <li key={index} className="flex items-center gap-2">

@@ -1,11 +1,10 @@
 /** Asks who is to review a document, and until when. */
 
 import { useState } from 'react';
-import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { FormDialog } from '../../ui/controls/form-dialog.tsx';
 import { TextAreaField } from '../../ui/controls/text-area.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { currentAuthor } from '../../workspace/settings/settings.ts';
-import { FormDialog } from '../form-dialog.tsx';
 import { startReview } from './review-commands.ts';
 import { splitNames } from './review-round.ts';
 
@@ -29,9 +28,11 @@ export function StartReviewDialog({ documentId, onClose }: { documentId: string;
 
   return (
     <FormDialog
+      width="sm"
       title="Prüfung starten"
       description="Die Teilnehmenden kommentieren je eine Kopie und schicken sie zurück; ihre Kommentare kommen hier zusammen."
       submitLabel="Starten"
+      error={error}
       onSubmit={start}
       onClose={onClose}
     >
@@ -56,7 +57,6 @@ export function StartReviewDialog({ documentId, onClose }: { documentId: string;
         value={note}
         onChange={({ target }) => setNote(target.value)}
       />
-      <ErrorLine>{error}</ErrorLine>
     </FormDialog>
   );
 }

@@ -3,6 +3,8 @@
 import { Replace, TextCursorInput } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
+import { FormDialog } from '../../ui/controls/form-dialog.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { notify } from '../../ui/notify.ts';
@@ -12,7 +14,6 @@ import { type PageQuads, selectionQuads } from '../../viewer/selection/selection
 import { currentAuthor } from '../../workspace/settings/settings.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { editComments } from '../comments/comment-commands.ts';
-import { FormDialog } from '../form-dialog.tsx';
 import { textToInsert } from './suggested-line.ts';
 import { addInsertSuggestion, addReplaceSuggestion } from './suggestions.ts';
 
@@ -70,6 +71,7 @@ function SuggestionDialog({
   const [text, setText] = useState(replaces ? request.original : '');
   return (
     <FormDialog
+      width="sm"
       title={replaces ? 'Ersetzen vorschlagen' : 'Einfügen vorschlagen'}
       description={
         replaces ? `Statt „${request.original}“:` : `Nach „${request.place.before.trim() || 'dem Zeilenanfang'}“:`
@@ -120,9 +122,9 @@ export function SuggestChangeSection({ doc }: DocumentProps) {
           Einfügen
         </Button>
       </div>
-      <p className="text-caption text-muted">
+      <Hint>
         Text markieren oder in den Text klicken, dann wählen. Vorschläge lassen sich in der Kommentarliste übernehmen.
-      </p>
+      </Hint>
       {request && <SuggestionDialog documentId={doc.id} request={request} onClose={() => setRequest(undefined)} />}
     </PanelSection>
   );

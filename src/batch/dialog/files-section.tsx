@@ -48,7 +48,7 @@ export function FilesSection({ batch: { entries, progress, adding, add, remove }
   const successes = entries.flatMap(({ result }) => (result && 'bytes' in result ? [result] : []));
   return (
     <section aria-label="Dateien" className="flex min-w-0 flex-col gap-3">
-      <h3 className="font-semibold text-label">{entries.length > 0 ? `Dateien (${entries.length})` : 'Dateien'}</h3>
+      <h3 className="text-label font-bold">{entries.length > 0 ? `Dateien (${entries.length})` : 'Dateien'}</h3>
       <fieldset disabled={!!progress || adding.busy} className="flex min-w-0 flex-wrap gap-2">
         <Button size="sm" icon={<FilePlus aria-hidden />} onClick={() => add(chosenFiles)}>
           Dateien wählen
@@ -79,9 +79,7 @@ export function FilesSection({ batch: { entries, progress, adding, add, remove }
           </VirtualList>
         </div>
       ) : (
-        <div className="rounded-panel border border-line-strong border-dashed">
-          <EmptyState icon={<Files aria-hidden />} title="Noch keine Dateien gewählt." />
-        </div>
+        <EmptyState framed icon={<Files aria-hidden />} title="Noch keine Dateien gewählt." />
       )}
       {successes.length > 0 && <ResultButtons results={successes} />}
     </section>

@@ -1,6 +1,7 @@
 /** A file's name with a mark for what became of it, in the file list and in the watch's log. */
 
-import { CircleAlert, CircleCheck, FileText } from 'lucide-react';
+import { FileText } from 'lucide-react';
+import { ToneSign } from '../../ui/controls/lists/finding.tsx';
 
 interface OutcomeLineProps {
   name: string;
@@ -13,15 +14,15 @@ interface OutcomeLineProps {
 }
 
 function Mark({ error, notes }: OutcomeLineProps) {
-  if (error) return <CircleAlert role="img" aria-label="fehlgeschlagen" className="text-danger" />;
-  if (notes) return <CircleCheck role="img" aria-label="bearbeitet" className="text-ok" />;
-  return <FileText aria-hidden className="text-muted" />;
+  if (error) return <ToneSign tone="danger" label="fehlgeschlagen" />;
+  if (notes) return <ToneSign tone="ok" label="bearbeitet" />;
+  return <FileText aria-hidden className="mt-0.5 size-4 shrink-0 text-muted" />;
 }
 
 export function OutcomeLine(props: OutcomeLineProps) {
   const { name, error, notes = [], detail } = props;
   return (
-    <div className="flex min-w-0 flex-1 gap-2.5 [&>svg]:mt-0.5 [&>svg]:size-4.5 [&>svg]:shrink-0">
+    <div className="flex min-w-0 flex-1 gap-2.5">
       <Mark {...props} />
       <div className="min-w-0 flex-1 break-words text-caption">
         <p className="font-medium text-label">{name}</p>

@@ -4,6 +4,7 @@ import { FolderInput, FolderOutput } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { pickFolderHandle } from '../../workspace/files/pick-files.ts';
 import type { BatchAction } from '../stored-actions.ts';
 import type { FolderWatcher } from '../watch/folder-watcher.ts';
@@ -57,9 +58,9 @@ export function WatchSection({ action }: { action: BatchAction }) {
         <RunningWatch watch={watch} />
       ) : (
         <>
-          <p className="text-caption text-muted">
+          <Hint>
             Jedes PDF, das im Eingangsordner ankommt, läuft durch die Aktion oben und landet im Ausgangsordner.
-          </p>
+          </Hint>
           <div className="flex flex-wrap gap-2">
             {FOLDERS.map((row) => {
               const folder = folders[row.key];

@@ -4,11 +4,13 @@ import { useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
-import { PanelSection } from '../../ui/controls/panel-section.tsx';
+import { Hint, Waiting } from '../../ui/controls/hint.tsx';
+import { Finding } from '../../ui/controls/lists/finding.tsx';
+import { Note } from '../../ui/controls/note.tsx';
+import { PanelFooter, PanelSection } from '../../ui/controls/panel-section.tsx';
 import { pluralCount } from '../../ui/formats.ts';
 import { useLoaded } from '../../ui/use-loaded.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
-import { Finding } from '../finding-list.tsx';
 import {
   type AccessibilityState,
   markPdfUa,
@@ -20,24 +22,22 @@ import { countVerdicts, isRepairable } from './check-item.ts';
 import { FigureAltTexts } from './figure-alt-texts.tsx';
 
 const VERDICT_STYLES = {
-  pass: { verdict: 'ok', label: 'Bestanden' },
-  fail: { verdict: 'fail', label: 'Nicht bestanden' },
-  warn: { verdict: 'warn', label: 'Hinweis' },
-  manual: { verdict: 'manual', label: 'Von Hand prüfen' },
+  pass: { tone: 'ok', label: 'Bestanden' },
+  fail: { tone: 'danger', label: 'Nicht bestanden' },
+  warn: { tone: 'warn', label: 'Hinweis' },
+  manual: { tone: 'neutral', label: 'Von Hand prüfen' },
 } as const;
 
 function PdfUaMark({ doc, isMarked }: DocumentProps & { isMarked: boolean }) {
   return (
     <PanelSection>
-      <p className="text-label font-bold text-ok">
-        {isMarked ? 'Als PDF/UA-1 gekennzeichnet.' : 'Alle automatischen Prüfungen bestanden.'}
-      </p>
+      <Note tone="ok" title={isMarked ? 'Als PDF/UA-1 gekennzeichnet.' : 'Alle automatischen Prüfungen bestanden.'} />
       {!isMarked && (
         <>
-          <p className="text-caption text-muted">
+          <Hint>
             Nach der Prüfung von Hand (Lesereihenfolge, Alternativtexte, Kontrast) kannst du das Dokument als PDF/UA-1
             kennzeichnen.
-          </p>
+          </Hint>
           <Button size="sm" styleClass="self-start" disabled={doc.busy !== null} onClick={() => markPdfUa(doc.id)}>
             Als PDF/UA-1 kennzeichnen
           </Button>
@@ -55,27 +55,25 @@ function Findings({ doc, items, figures, claimsPdfUa }: DocumentProps & Accessib
   return (
     <>
       <PanelSection>
-        <div className="flex flex-col gap-2 rounded-lg border border-line p-3">
-          <p role="status" className="text-body font-bold">
-            {counts.pass} von {items.length - counts.manual} Prüfungen bestanden
-          </p>
-          <p className="text-caption text-muted">
-            Prüft, was sich am Aufbau der Datei erkennen lässt, nach PDF/UA-1 und WCAG 2.2. Für eine vollständige
-            PDF/UA-Bestätigung braucht es zusätzlich eine Prüfung der Tags durch einen Menschen.
-          </p>
-          <Button
-            size="sm"
-            styleClass="self-start"
-            disabled={isBusy}
-            onClick={() => openAccessibilityReport(doc, items)}
-          >
-            Prüfbericht als PDF
-          </Button>
-        </div>
+        <Note
+          title={
+            <span role="status">
+              {counts.pass} von {items.length - counts.manual} Prüfungen bestanden
+            </span>
+          }
+          action={
+            <Button size="sm" disabled={isBusy} onClick={() => openAccessibilityReport(doc, items)}>
+              Prüfbericht als PDF
+            </Button>
+          }
+        >
+          Prüft, was sich am Aufbau der Datei erkennen lässt, nach PDF/UA-1 und WCAG 2.2. Für eine vollständige
+          PDF/UA-Bestätigung braucht es zusätzlich eine Prüfung der Tags durch einen Menschen.
+        </Note>
         <ul aria-label="Prüfungen" className="mt-1 flex flex-col gap-3.5">
           {items.map(({ id, verdict, title, detail, rule }) => (
             <Finding key={id} {...VERDICT_STYLES[verdict]} title={title} detail={detail}>
-              <p className="text-caption text-muted">{rule}</p>
+              <Hint>{rule}</Hint>
               {repairable.includes(id) && (
                 <Checkbox
                   checked={chosen.includes(id)}
@@ -93,7 +91,7 @@ function Findings({ doc, items, figures, claimsPdfUa }: DocumentProps & Accessib
       <FigureAltTexts doc={doc} figures={figures} />
       {counts.fail === 0 && <PdfUaMark doc={doc} isMarked={claimsPdfUa} />}
       {repairable.length > 0 && (
-        <div className="sticky bottom-0 flex flex-col border-t border-line bg-surface px-4 py-3">
+        <PanelFooter>
           <Button
             variant="primary"
             disabled={isBusy || chosen.length === 0}
@@ -101,7 +99,7 @@ function Findings({ doc, items, figures, claimsPdfUa }: DocumentProps & Accessib
           >
             {pluralCount(chosen.length, 'Punkt', 'Punkte')} beheben
           </Button>
-        </div>
+        </PanelFooter>
       )}
     </>
   );
@@ -110,15 +108,5 @@ function Findings({ doc, items, figures, claimsPdfUa }: DocumentProps & Accessib
 export function AccessibilityPanel({ doc }: DocumentProps) {
   const { value, error } = useLoaded((signal) => readAccessibility(doc, signal), [doc.bytes, doc.password, doc.proxy]);
   if (value) return <Findings doc={doc} {...value} />;
-  return (
-    <PanelSection>
-      {error ? (
-        <ErrorLine>{error}</ErrorLine>
-      ) : (
-        <p role="status" className="text-label text-muted">
-          Wird geprüft …
-        </p>
-      )}
-    </PanelSection>
-  );
+  return error ? <ErrorLine styleClass="p-4">{error}</ErrorLine> : <Waiting>Wird geprüft …</Waiting>;
 }

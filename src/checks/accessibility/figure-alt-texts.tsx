@@ -2,6 +2,7 @@
 
 import { Eye } from 'lucide-react';
 import { Button } from '../../ui/controls/button.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { VirtualList } from '../../ui/controls/lists/virtual-list.tsx';
 import { PanelSection } from '../../ui/controls/panel-section.tsx';
@@ -16,10 +17,10 @@ export function FigureAltTexts({ doc, figures }: DocumentProps & { figures: read
   if (figures.length === 0) return null;
   return (
     <PanelSection title={`Abbildungen (${figures.length})`}>
-      <p className="text-caption text-muted">
+      <Hint>
         Beschreibe, was das Bild zeigt und wozu es da ist, in einem Satz. Bilder ohne Aussage brauchen keinen langen
         Text.
-      </p>
+      </Hint>
       <VirtualList label="Abbildungen" items={figures} keyOf={({ ref }) => ref} rowHeight={74}>
         {(figure, index) => (
           <div className="flex items-end gap-1 py-1.5">

@@ -1,6 +1,7 @@
 /** The last section of the properties. The checks behind it load when the button is pressed. */
 
 import { Button } from '../../ui/controls/button.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { CheckSection } from '../finding-list.tsx';
@@ -14,11 +15,11 @@ export function ConformanceEvidenceSection({ doc }: DocumentProps) {
     );
   return (
     <CheckSection title={TITLE}>
-      <p className="text-label text-muted">
+      <Hint>
         Fasst PDF/A, Barrierefreiheit, Signaturen, E-Rechnung und Sicherheit in einem Bericht zusammen, mit der
         Prüfsumme der Datei.
         {doc.dirty && ' Speichere vorher, damit die Prüfsumme zur gespeicherten Datei passt.'}
-      </p>
+      </Hint>
       <Button size="sm" styleClass="self-start" disabled={doc.busy !== null} onClick={create}>
         Nachweis erstellen
       </Button>

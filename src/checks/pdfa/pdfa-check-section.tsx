@@ -1,6 +1,7 @@
 /** The pre-check for PDF/A in the properties. */
 
 import { Button } from '../../ui/controls/button.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { currentBytes } from '../../workspace/documents/install-bytes.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { CheckSection, FindingList } from '../finding-list.tsx';
@@ -40,14 +41,12 @@ export function PdfaCheckSection({ doc }: DocumentProps) {
           />
         </>
       ) : (
-        <p className="text-label text-muted">Prüft die Regeln von PDF/A, an denen Dateien am häufigsten scheitern.</p>
+        <Hint>Prüft die Regeln von PDF/A, an denen Dateien am häufigsten scheitern.</Hint>
       )}
       <Button size="sm" styleClass="self-start" onClick={start}>
         {result ? 'Erneut prüfen' : 'PDF/A vorprüfen'}
       </Button>
-      <p className="text-caption text-muted">
-        Eine Vorprüfung. Den förmlichen Nachweis liefert veraPDF im Dokumentdienst.
-      </p>
+      <Hint>Eine Vorprüfung. Den förmlichen Nachweis liefert veraPDF im Dokumentdienst.</Hint>
     </CheckSection>
   );
 }

@@ -6,6 +6,7 @@ import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
 import { Dialog } from '../../ui/controls/dialog.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { typedNumber } from '../../ui/controls/number-field.tsx';
 import { TextInput } from '../../ui/controls/text-input.tsx';
@@ -168,9 +169,7 @@ export function OutputPreview({ doc, onClose }: DocumentProps & { onClose: () =>
             %
           </div>
           {plates?.converted && (
-            <p className="text-caption text-muted">
-              RGB und Grau sind hier einfach getrennt; die Druckerei rechnet sie mit ihrem Farbprofil um.
-            </p>
+            <Hint>RGB und Grau sind hier einfach getrennt; die Druckerei rechnet sie mit ihrem Farbprofil um.</Hint>
           )}
         </div>
       </div>

@@ -3,6 +3,7 @@
 import { useState } from 'react';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { Button } from '../../ui/controls/button.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { RunStatus } from '../../ui/controls/run-status.tsx';
 import { lateView } from '../../ui/late-view.tsx';
 import { currentBytes } from '../../workspace/documents/install-bytes.ts';
@@ -25,10 +26,10 @@ export function PrepressSection({ doc }: DocumentProps) {
   if (doc.proxy.isPureXfa) {
     return (
       <CheckSection title="Druckvorstufe">
-        <p className="text-label text-muted">
+        <Hint>
           Ein dynamisches XFA-Formular hat keine festen Seiten. Für die Druckerei bitte zuerst in ein PDF-Formular
           umwandeln.
-        </p>
+        </Hint>
       </CheckSection>
     );
   }
@@ -37,10 +38,10 @@ export function PrepressSection({ doc }: DocumentProps) {
       {result ? (
         <FindingList items={result} labels={LABELS} />
       ) : (
-        <p className="text-label text-muted">
+        <Hint>
           Schriften, Bildauflösung, Farben, Transparenz, Endformat und Anschnitt, bevor das Dokument in die Druckerei
           geht.
-        </p>
+        </Hint>
       )}
       <div className="flex flex-wrap gap-2">
         <Button size="sm" onClick={start}>

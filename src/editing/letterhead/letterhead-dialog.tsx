@@ -7,8 +7,9 @@ import { profileStore } from '../../forms/profile/profile-store.ts';
 import { hexToRgb } from '../../pdf/geometry/colors.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { ColorSwatches } from '../../ui/controls/color-swatches.tsx';
-import { Dialog } from '../../ui/controls/dialog.tsx';
-import { Field } from '../../ui/controls/field.tsx';
+import { Field, GroupLabel } from '../../ui/controls/field.tsx';
+import { FileChoice } from '../../ui/controls/file-choice.tsx';
+import { FormDialog } from '../../ui/controls/form-dialog.tsx';
 import { LabelledChoice } from '../../ui/controls/labelled-choice.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { Select } from '../../ui/controls/select.tsx';
@@ -89,7 +90,7 @@ function CompanyChoice({ company: { name, letterheads }, chosen, onChange }: Com
   );
 }
 
-function FileChoice({ file, onChange }: { file: OwnFile | null; onChange: (file: OwnFile) => void }) {
+function OwnFileField({ file, onChange }: { file: OwnFile | null; onChange: (file: OwnFile) => void }) {
   const id = useId();
   const choose = async () => {
     const [picked] = await pickFiles({ multiple: false, kinds: ['pdf'] });
@@ -101,12 +102,7 @@ function FileChoice({ file, onChange }: { file: OwnFile | null; onChange: (file:
       controlId={id}
       hint="Hat die Datei zwei Seiten, kommt die zweite auf die Folgeseiten."
     >
-      <div className="flex items-center gap-3">
-        <Button id={id} size="sm" onClick={() => void choose()}>
-          {file ? 'Andere Datei' : 'Datei wählen'}
-        </Button>
-        <span className="min-w-0 truncate text-label text-muted">{file?.name ?? 'Keine Datei gewählt'}</span>
-      </div>
+      <FileChoice id={id} name={file?.name} onChoose={choose} />
     </Field>
   );
 }
@@ -141,25 +137,17 @@ export function LetterheadDialog({ doc, onClose }: MarkDialogProps) {
     { value: 'file', label: 'Eigene Datei' },
   ];
   return (
-    <Dialog
-      open
-      onOpenChange={onClose}
+    <FormDialog
       width="lg"
       title="Briefpapier und Hintergrund"
       description="Liegt unter dem Inhalt der Seiten, wie vorgedrucktes Papier."
-      footer={
-        <>
-          <Button variant="ghost" onClick={onClose}>
-            Abbrechen
-          </Button>
-          <Button variant="primary" disabled={!isReady} onClick={insert}>
-            Einfügen
-          </Button>
-        </>
-      }
+      submitLabel="Einfügen"
+      canSubmit={isReady}
+      onSubmit={insert}
+      onClose={onClose}
     >
       <div className="flex flex-col gap-6 sm:flex-row">
-        <div className="flex min-w-0 flex-1 flex-col gap-5">
+        <div className="flex min-w-0 flex-1 flex-col gap-4">
           <SegmentedControl label="Art" value={kind} onChange={setKind} options={KINDS} />
           {kind === 'letterhead' && (
             <SegmentedControl label="Briefpapier" value={source} onChange={setSource} options={sources} />
@@ -168,14 +156,11 @@ export function LetterheadDialog({ doc, onClose }: MarkDialogProps) {
           {kind === 'letterhead' && source === 'company' && (
             <CompanyChoice company={company} chosen={chosen} onChange={setChosen} />
           )}
-          {kind === 'letterhead' && source === 'file' && <FileChoice file={file} onChange={setFile} />}
+          {kind === 'letterhead' && source === 'file' && <OwnFileField file={file} onChange={setFile} />}
           {kind === 'color' && (
-            <div className="flex flex-col gap-2">
-              <span aria-hidden className="text-label font-semibold">
-                Farbe
-              </span>
+            <GroupLabel label="Farbe">
               <ColorSwatches label="Farbe" colors={SWATCHES} value={color} onChange={setColor} />
-            </div>
+            </GroupLabel>
           )}
           <LabelledChoice label="Seiten" value={pages} onChange={setPages} options={PAGES} />
         </div>
@@ -190,6 +175,6 @@ export function LetterheadDialog({ doc, onClose }: MarkDialogProps) {
           />
         </div>
       </div>
-    </Dialog>
+    </FormDialog>
   );
 }

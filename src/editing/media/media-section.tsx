@@ -5,6 +5,7 @@ import { useEffect, useState } from 'react';
 import { stripExtension } from '../../formats/file-names.ts';
 import { centeredRect } from '../../pdf/drawing/page-placement.ts';
 import { Button } from '../../ui/controls/button.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { formatByteSize } from '../../ui/formats.ts';
@@ -119,9 +120,9 @@ export function MediaSection({ documentId }: { documentId: string }) {
               <p className="truncate font-semibold" title={media.name}>
                 {media.name}
               </p>
-              <p className="text-caption text-muted">
+              <Hint>
                 {KINDS[media.kind].noun}, {formatByteSize(media.bytes.length)}
-              </p>
+              </Hint>
             </div>
           </div>
           <TextField

@@ -1,10 +1,9 @@
 /** "E-Rechnung erstellen": the whole invoice on one form. */
 
-import { type FormEvent, useId, useRef, useState } from 'react';
-import { Button } from '../../ui/controls/button.tsx';
+import { useRef, useState } from 'react';
 import { classes } from '../../ui/controls/classes.ts';
-import { Dialog } from '../../ui/controls/dialog.tsx';
-import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { FormDialog } from '../../ui/controls/form-dialog.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { LabelledChoice, SelectField } from '../../ui/controls/labelled-choice.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
@@ -89,7 +88,7 @@ function PaymentSection(props: SectionProps) {
           value={form.vatCategory}
           onChange={(vatCategory) => change({ vatCategory })}
         />
-        {exemption && <p className="text-caption text-muted">Die Rechnung nennt den Grund: „{exemption.text}“.</p>}
+        {exemption && <Hint>Die Rechnung nennt den Grund: „{exemption.text}“.</Hint>}
       </div>
       <TextField label="IBAN" styleClass={FULL} spellCheck={false} {...paying('iban')} />
       <TextField label="BIC" placeholder="Optional" spellCheck={false} {...paying('bic')} />
@@ -115,18 +114,17 @@ function FormatSection({ form, change }: SectionProps) {
           value={form.format}
           onChange={(format) => change({ format })}
         />
-        <p className="text-caption text-muted">
+        <Hint>
           {form.format === 'zugferd'
             ? 'Ein PDF zum Lesen, in dem die strukturierten Daten stecken (PDF/A-3, Profil EN 16931). Passt für Geschäftskunden.'
             : 'Nur strukturierte Daten als XML, wie sie Behörden und öffentliche Auftraggeber verlangen.'}
-        </p>
+        </Hint>
       </div>
     </FormSection>
   );
 }
 
 export function InvoiceDialog() {
-  const formId = useId();
   const element = useRef<HTMLFormElement>(null);
   const [form, setForm] = useState(() => startInvoiceForm());
   const [showProblems, setShowProblems] = useState(false);
@@ -143,8 +141,7 @@ export function InvoiceDialog() {
   const change = (changes: Partial<InvoiceForm>) => setForm((current) => ({ ...current, ...changes }));
   const section = { form, change, error };
 
-  const create = async (event: FormEvent) => {
-    event.preventDefault();
+  const create = async () => {
     if (problems.length > 0) {
       setShowProblems(true);
       requestAnimationFrame(() => element.current?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus());
@@ -165,35 +162,20 @@ export function InvoiceDialog() {
     }
   };
 
-  const footer = (
-    <>
-      <ErrorLine styleClass="mr-auto">
-        {shown.length > 1 ? `${shown.length} Angaben fehlen oder stimmen nicht.` : shown[0]?.text}
-      </ErrorLine>
-      <Button variant="ghost" onClick={close}>
-        Abbrechen
-      </Button>
-      <Button type="submit" form={formId} variant="primary" disabled={busy}>
-        {busy ? 'Erstellt …' : isPdf ? 'PDF erstellen' : 'XML erstellen'}
-      </Button>
-    </>
-  );
   return (
-    <Dialog
-      open
-      onOpenChange={(open) => !open && close()}
+    <FormDialog
       width="xl"
       title="E-Rechnung erstellen"
       description="Als ZUGFeRD-PDF mit eingebetteten Daten oder als XRechnung, nach EN 16931."
-      footer={footer}
+      submitLabel={busy ? 'Erstellt …' : isPdf ? 'PDF erstellen' : 'XML erstellen'}
+      canSubmit={!busy}
+      error={shown.length > 1 ? `${shown.length} Angaben fehlen oder stimmen nicht.` : shown[0]?.text}
+      noValidate
+      formRef={element}
+      onSubmit={create}
+      onClose={close}
     >
-      <form
-        id={formId}
-        ref={element}
-        noValidate
-        className="grid grid-cols-1 gap-x-8 gap-y-7 lg:grid-cols-2"
-        onSubmit={create}
-      >
+      <div className="grid grid-cols-1 gap-x-8 gap-y-7 lg:grid-cols-2">
         <FactsSection {...section} />
         <FormSection title="Empfänger">
           <PartyFields prefix="buyer" party={form.buyer} onChange={(buyer) => change({ buyer })} error={error} />
@@ -212,7 +194,7 @@ export function InvoiceDialog() {
         </FormSection>
         <PaymentSection {...section} />
         <FormatSection {...section} />
-      </form>
-    </Dialog>
+      </div>
+    </FormDialog>
   );
 }

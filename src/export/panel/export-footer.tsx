@@ -3,7 +3,7 @@
 import { useEffect, useRef } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
-import { PanelSection } from '../../ui/controls/panel-section.tsx';
+import { PanelFooter, PanelSection } from '../../ui/controls/panel-section.tsx';
 import { ProgressBar } from '../../ui/controls/progress-bar.tsx';
 import { exportStore } from './export-run.ts';
 
@@ -34,7 +34,7 @@ export function ExportFooter({ documentId }: { documentId: string }) {
           )}
         </div>
       </div>
-      <div className="sticky bottom-0 flex flex-col gap-3 border-t border-line bg-surface px-4 py-3">
+      <PanelFooter>
         {running && (
           <div className="flex items-center gap-3">
             <ProgressBar label="Fortschritt des Exports" value={progress ?? null} />
@@ -46,7 +46,7 @@ export function ExportFooter({ documentId }: { documentId: string }) {
         <Button type="submit" variant="primary" disabled={Boolean(running)}>
           Exportieren
         </Button>
-      </div>
+      </PanelFooter>
     </>
   );
 }

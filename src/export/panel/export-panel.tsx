@@ -2,6 +2,7 @@
 
 import { type FormEvent, useState } from 'react';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { RadioGroup } from '../../ui/controls/radio-group.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
@@ -32,7 +33,7 @@ function ChoiceSection<Value extends string | number>(props: Choice<Value> & { t
   return (
     <PanelSection title={title}>
       <SegmentedControl label={label} {...choice} />
-      {text && <p className="text-caption text-muted">{text}</p>}
+      {text && <Hint>{text}</Hint>}
     </PanelSection>
   );
 }

@@ -3,6 +3,7 @@
 import { useState } from 'react';
 import { type PrintProfile, readPrintProfile } from '../../checks/pdfx/print-profile.ts';
 import { Button } from '../../ui/controls/button.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { errorMessage } from '../../ui/error-message.ts';
 import { useLoaded } from '../../ui/use-loaded.ts';
@@ -59,19 +60,19 @@ export function PrintProfileSection({ profile, choose }: ProfileChoice) {
           </span>
         </p>
       ) : (
-        <p className="text-caption text-muted">
+        <Hint>
           Das CMYK-Profil (ICC) aus den Datenanforderungen der Druckerei, zum Beispiel PSO Coated v3. Es bleibt auf
           diesem Gerät.
-        </p>
+        </Hint>
       )}
       <Button size="sm" styleClass="self-start" onClick={choose}>
         {profile ? 'Anderes Profil wählen…' : 'Farbprofil wählen…'}
       </Button>
-      <p className="text-caption text-muted">
+      <Hint>
         Ergänzt Druckbedingung, Endformat und PDF/X-4-Kennung. RGB bleibt farbverwaltet, die Druckerei rechnet es mit
         ihrem Profil um. Kommentare und Felder, die mitdrucken, werden Teil der Seite; Skripte und Anlagen werden
         entfernt. Schriften müssen eingebettet sein.
-      </p>
+      </Hint>
     </PanelSection>
   );
 }

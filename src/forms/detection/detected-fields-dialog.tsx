@@ -1,9 +1,8 @@
 /** Shows what the search for fields has found, and makes fields of what stays ticked. */
 
 import { useState } from 'react';
-import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
-import { Dialog } from '../../ui/controls/dialog.tsx';
+import { FormDialog } from '../../ui/controls/form-dialog.tsx';
 import { VirtualList } from '../../ui/controls/lists/virtual-list.tsx';
 import { notify } from '../../ui/notify.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
@@ -34,27 +33,17 @@ export function DetectedFieldsDialog({ doc, found, onClose }: DetectedFieldsDial
   };
 
   return (
-    <Dialog
-      open
-      onOpenChange={onClose}
+    <FormDialog
       title={hasFinds ? `${found.length} Felder gefunden` : 'Keine Felder gefunden'}
       description={
         hasFinds
           ? 'Erkannt an Schreiblinien, Unterstrichen, Rahmen und Kästchen. Benannt nach der Beschriftung daneben.'
           : 'Auf diesen Seiten gibt es keine Linien, Rahmen oder Kästchen, die nach Formularfeldern aussehen.'
       }
-      footer={
-        <>
-          <Button variant="ghost" onClick={onClose}>
-            Abbrechen
-          </Button>
-          {hasFinds && (
-            <Button variant="primary" disabled={chosen.length === 0} onClick={() => void create()}>
-              {`${chosen.length} anlegen`}
-            </Button>
-          )}
-        </>
-      }
+      submitLabel={hasFinds ? `${chosen.length} anlegen` : undefined}
+      canSubmit={chosen.length > 0}
+      onSubmit={create}
+      onClose={onClose}
     >
       {hasFinds && (
         <VirtualList label="Gefundene Felder" items={found} keyOf={({ name }) => name} rowHeight={46}>
@@ -70,6 +59,6 @@ export function DetectedFieldsDialog({ doc, found, onClose }: DetectedFieldsDial
           )}
         </VirtualList>
       )}
-    </Dialog>
+    </FormDialog>
   );
 }

@@ -5,8 +5,9 @@ import { stripExtension } from '../../formats/file-names.ts';
 import { ZIP_TYPE } from '../../formats/zip.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
-import { Dialog } from '../../ui/controls/dialog.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { FormDialog } from '../../ui/controls/form-dialog.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { LabelledChoice, SelectField } from '../../ui/controls/labelled-choice.tsx';
 import { VirtualList } from '../../ui/controls/lists/virtual-list.tsx';
 import { RunStatus } from '../../ui/controls/run-status.tsx';
@@ -105,25 +106,20 @@ export function MailMergeDialog({ doc, fields, table, onClose, onOtherTable }: M
   };
 
   return (
-    <Dialog
-      open
-      onOpenChange={() => run.busy || onClose()}
+    <FormDialog
       width="lg"
       title="Serienausfüllen"
       description={`Je Zeile aus „${table.name}“ ein ausgefülltes Formular: ${rows.length === 1 ? 'eine Zeile' : `${rows.length} Zeilen`}. Ordne jedem Feld die Spalte zu, aus der es kommt.`}
-      footer={
-        <>
-          <Button variant="ghost" styleClass="mr-auto" disabled={run.busy} onClick={onOtherTable}>
-            Andere Tabelle
-          </Button>
-          <Button variant="ghost" onClick={run.busy ? run.cancel : onClose}>
-            Abbrechen
-          </Button>
-          <Button variant="primary" disabled={run.busy || !isMapped} onClick={() => void start()}>
-            {run.busy ? 'Wird ausgefüllt …' : action}
-          </Button>
-        </>
+      aside={
+        <Button variant="ghost" disabled={run.busy} onClick={onOtherTable}>
+          Andere Tabelle
+        </Button>
       }
+      submitLabel={run.busy ? 'Wird ausgefüllt …' : action}
+      canSubmit={!run.busy && isMapped}
+      onSubmit={start}
+      onCancel={run.busy ? run.cancel : onClose}
+      onClose={() => run.busy || onClose()}
     >
       <fieldset disabled={run.busy} className="flex min-w-0 flex-col gap-4">
         <section aria-label="Zuordnung der Spalten" className="-m-1 max-h-[35vh] overflow-y-auto p-1">
@@ -166,12 +162,10 @@ export function MailMergeDialog({ doc, fields, table, onClose, onOtherTable }: M
             </Checkbox>
           </>
         ) : (
-          <p className="text-caption text-muted">
-            Alle Formulare hintereinander, abgeflacht, damit sich die Felder nicht in die Quere kommen.
-          </p>
+          <Hint>Alle Formulare hintereinander, abgeflacht, damit sich die Felder nicht in die Quere kommen.</Hint>
         )}
         <RunStatus run={run} label="Fortschritt beim Ausfüllen" cancellable={false} />
       </fieldset>
-    </Dialog>
+    </FormDialog>
   );
 }

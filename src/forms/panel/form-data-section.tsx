@@ -3,6 +3,7 @@
 import { Copy, Download, Eraser, Layers2, Sheet, Upload } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { Menu, MenuContent, MenuItem, MenuTrigger } from '../../ui/controls/menu.tsx';
 import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
@@ -73,9 +74,9 @@ export function FormDataSection({ doc, fields }: DocumentProps & { fields: reado
       <Button size="sm" icon={<Sheet aria-hidden />} onClick={() => dialogStore.getState().open('responses')}>
         Antworten sammeln
       </Button>
-      <p className="text-caption text-muted">
+      <Hint>
         Ein Formular je Zeile einer Tabelle ausfüllen, oder ausgefüllte Formulare zu einer Tabelle zusammenführen.
-      </p>
+      </Hint>
       {table && <MailMergeDialog doc={doc} fields={fields} table={table} onClose={close} onOtherTable={startMerge} />}
     </PanelSection>
   );

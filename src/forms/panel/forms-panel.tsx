@@ -2,12 +2,13 @@
 
 import { useState } from 'react';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
-import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { VirtualList } from '../../ui/controls/lists/virtual-list.tsx';
 import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { useLoaded } from '../../ui/use-loaded.ts';
+import { OnlyFields } from '../../viewer/only-fields.tsx';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
@@ -32,8 +33,7 @@ function FieldList({ doc, form }: DocumentProps & { form: Awaited<ReturnType<typ
   const { pdf, fields, logic } = form;
   const [open, setOpen] = useState<{ dialog: FieldDialogKind; field: FieldInfo }>();
   const close = () => setOpen(undefined);
-  if (fields.length === 0)
-    return <p className="text-label text-muted">Dieses Dokument hat noch keine Formularfelder.</p>;
+  if (fields.length === 0) return <Hint>Dieses Dokument hat noch keine Formularfelder.</Hint>;
   return (
     // Scrolls by itself, so that the sections below stay within reach of a long form.
     <div className="-mx-3 -my-1 max-h-[45vh] overflow-y-auto p-1">
@@ -68,7 +68,7 @@ function TabOrderSection({ doc, order }: DocumentProps & { order: TabOrder | nul
         options={TAB_ORDERS}
         onChange={choose}
       />
-      <p className="text-caption text-muted">In welcher Folge die Tab-Taste durch die Felder springt.</p>
+      <Hint>In welcher Folge die Tab-Taste durch die Felder springt.</Hint>
     </PanelSection>
   );
 }
@@ -80,7 +80,7 @@ function FieldSections({ doc }: DocumentProps) {
     <>
       <AddFieldSection doc={doc} />
       <PanelSection title={form ? `Felder (${count})` : 'Felder'}>
-        {form ? <FieldList doc={doc} form={form} /> : loading && <p className="text-label text-muted">…</p>}
+        {form ? <FieldList doc={doc} form={form} /> : loading && <Hint>…</Hint>}
         <ErrorLine>{error}</ErrorLine>
       </PanelSection>
       {form && count > 1 && <TabOrderSection doc={doc} order={form.tabOrder} />}
@@ -93,7 +93,7 @@ export function FormsPanel({ doc }: DocumentProps) {
   return (
     <div className="flex flex-col">
       <XfaSection doc={doc} />
-      {doc.proxy.isPureXfa ? <p className="p-4 text-label text-muted">{ONLY_FIELDS}</p> : <FieldSections doc={doc} />}
+      {doc.proxy.isPureXfa ? <OnlyFields /> : <FieldSections doc={doc} />}
     </div>
   );
 }

@@ -5,8 +5,8 @@ import { useState } from 'react';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
-import { Dialog } from '../../ui/controls/dialog.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { FormDialog } from '../../ui/controls/form-dialog.tsx';
 import { notify } from '../../ui/notify.ts';
 import { useRun } from '../../ui/use-run.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
@@ -37,30 +37,22 @@ function AutofillDialog({ documentId, proposals, onClose, onEdit }: AutofillDial
     if (result) notify.ok(`${fieldCountText(result.set)} ausgefüllt.`);
   };
   return (
-    <Dialog
-      open
-      onOpenChange={onClose}
+    <FormDialog
       title={hasProposals ? `${fieldCountText(proposals.length)} ausfüllen` : 'Nichts zum Ausfüllen'}
       description={
         hasProposals
           ? 'Mit deinen gespeicherten Daten. Prüfe die Vorschläge, bevor sie ins Dokument kommen.'
           : 'Für die leeren Felder dieses Formulars gibt es in deinen Daten nichts Passendes.'
       }
-      footer={
-        <>
-          <Button variant="ghost" styleClass="mr-auto" onClick={onEdit}>
-            Meine Daten bearbeiten
-          </Button>
-          <Button variant="ghost" onClick={onClose}>
-            Abbrechen
-          </Button>
-          {hasProposals && (
-            <Button variant="primary" disabled={chosen.length === 0} onClick={() => void fill()}>
-              Ausfüllen
-            </Button>
-          )}
-        </>
+      aside={
+        <Button variant="ghost" onClick={onEdit}>
+          Meine Daten bearbeiten
+        </Button>
       }
+      submitLabel={hasProposals ? 'Ausfüllen' : undefined}
+      canSubmit={chosen.length > 0}
+      onSubmit={fill}
+      onClose={onClose}
     >
       {hasProposals && (
         <div className="flex flex-col gap-2 wrap-anywhere">
@@ -76,7 +68,7 @@ function AutofillDialog({ documentId, proposals, onClose, onEdit }: AutofillDial
           ))}
         </div>
       )}
-    </Dialog>
+    </FormDialog>
   );
 }
 

@@ -1,8 +1,7 @@
 /** The dialog "Meine Daten". */
 
 import { useState } from 'react';
-import { Button } from '../../ui/controls/button.tsx';
-import { Dialog } from '../../ui/controls/dialog.tsx';
+import { FormDialog } from '../../ui/controls/form-dialog.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { PROFILE_FIELDS, profileStore } from './profile-store.ts';
 
@@ -18,21 +17,12 @@ export function ProfileDialog({ onClose, onSaved }: ProfileDialogProps) {
     onSaved();
   };
   return (
-    <Dialog
-      open
-      onOpenChange={onClose}
+    <FormDialog
       title="Meine Daten"
       description="Zum Ausfüllen von Formularen. Sie bleiben in diesem Browser auf diesem Gerät und kommen nur in ein Dokument, wenn du es bestätigst."
-      footer={
-        <>
-          <Button variant="ghost" onClick={onClose}>
-            Abbrechen
-          </Button>
-          <Button variant="primary" onClick={save}>
-            Speichern
-          </Button>
-        </>
-      }
+      submitLabel="Speichern"
+      onSubmit={save}
+      onClose={onClose}
     >
       <div className="grid gap-4 sm:grid-cols-2">
         {PROFILE_FIELDS.map(({ key, label, placeholder }) => (
@@ -46,6 +36,6 @@ export function ProfileDialog({ onClose, onSaved }: ProfileDialogProps) {
           />
         ))}
       </div>
-    </Dialog>
+    </FormDialog>
   );
 }

@@ -1,11 +1,13 @@
 /** "Antworten sammeln": many returned copies of a form become one table. Works without an open document. */
 
-import { FilePlus2, FolderOpen } from 'lucide-react';
+import { FilePlus2, FolderOpen, Sheet } from 'lucide-react';
 import { useCallback, useMemo, useState } from 'react';
 import { writeXlsx, XLSX_TYPE } from '../../export/sheets/write-xlsx.ts';
 import { csvText } from '../../formats/csv.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { Dialog } from '../../ui/controls/dialog.tsx';
+import { EmptyState } from '../../ui/controls/empty-state.tsx';
+import { Note } from '../../ui/controls/note.tsx';
 import { RunStatus } from '../../ui/controls/run-status.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { pluralCount } from '../../ui/formats.ts';
@@ -58,15 +60,14 @@ function Failures({ messages }: { messages: readonly string[] }) {
   if (messages.length === 0) return null;
   const others = messages.length - FAILURES_SHOWN;
   return (
-    <div role="alert" className="mt-4 rounded-panel bg-warn-soft px-4 py-3 text-label">
-      <p className="font-semibold">{pluralCount(messages.length, 'Datei', 'Dateien')} übersprungen</p>
-      <ul className="mt-1 wrap-anywhere">
+    <Note role="alert" tone="warn" title={`${pluralCount(messages.length, 'Datei', 'Dateien')} übersprungen`}>
+      <ul>
         {messages.slice(0, FAILURES_SHOWN).map((message, index) => (
           <li key={index}>{message}</li>
         ))}
         {others > 0 && <li>und {others} weitere</li>}
       </ul>
-    </div>
+    </Note>
   );
 }
 
@@ -107,7 +108,7 @@ export function ResponsesDialog() {
       width="xl"
       footer={
         <>
-          <Button variant="ghost" styleClass="mr-auto" onClick={close}>
+          <Button variant="ghost" onClick={close}>
             Schließen
           </Button>
           <Button disabled={cannotSave} onClick={() => saveTable(rows, 'csv')}>
@@ -119,31 +120,39 @@ export function ResponsesDialog() {
         </>
       }
     >
-      <div className="flex flex-wrap items-center gap-2">
-        <Button icon={<FilePlus2 aria-hidden />} disabled={isReading} onClick={async () => add(await chooseFiles())}>
-          Dateien hinzufügen
-        </Button>
-        <Button icon={<FolderOpen aria-hidden />} disabled={isReading} onClick={async () => add(await chooseFolder())}>
-          Ordner wählen
-        </Button>
-        <div className="min-w-48 flex-1 px-2">
-          <RunStatus run={reading} label="Wird gelesen …" />
+      <div className="flex flex-col gap-4">
+        <div className="flex flex-wrap items-center gap-2">
+          <Button icon={<FilePlus2 aria-hidden />} disabled={isReading} onClick={async () => add(await chooseFiles())}>
+            Dateien hinzufügen
+          </Button>
+          <Button
+            icon={<FolderOpen aria-hidden />}
+            disabled={isReading}
+            onClick={async () => add(await chooseFolder())}
+          >
+            Ordner wählen
+          </Button>
+          <div className="min-w-48 flex-1 px-2 empty:hidden">
+            <RunStatus run={reading} label="Wird gelesen …" />
+          </div>
         </div>
+        {responses.length > 0 ? (
+          <>
+            <p className="-mb-2 text-label font-semibold">
+              {pluralCount(responses.length, 'Antwort', 'Antworten')} mit{' '}
+              {pluralCount(rows[0].length - 1, 'Feld', 'Feldern')}
+            </p>
+            <ResponsesTable rows={rows} onRemove={remove} />
+          </>
+        ) : (
+          <EmptyState
+            framed
+            icon={<Sheet aria-hidden />}
+            title="Füge die ausgefüllten Formulare hinzu, einzeln oder als Ordner."
+          />
+        )}
+        <Failures messages={failures} />
       </div>
-      {responses.length > 0 ? (
-        <>
-          <p className="mt-4 mb-2 text-label font-semibold">
-            {pluralCount(responses.length, 'Antwort', 'Antworten')} mit{' '}
-            {pluralCount(rows[0].length - 1, 'Feld', 'Feldern')}
-          </p>
-          <ResponsesTable rows={rows} onRemove={remove} />
-        </>
-      ) : (
-        <p className="mt-4 rounded-panel border border-dashed border-line-strong px-6 py-10 text-center text-label text-balance text-muted">
-          Füge die ausgefüllten Formulare hinzu, einzeln oder als Ordner.
-        </p>
-      )}
-      <Failures messages={failures} />
     </Dialog>
   );
 }

@@ -5,6 +5,8 @@ import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
 import { GroupLabel } from '../../ui/controls/field.tsx';
+import { FormDialog } from '../../ui/controls/form-dialog.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { SelectField } from '../../ui/controls/labelled-choice.tsx';
 import { VirtualList } from '../../ui/controls/lists/virtual-list.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
@@ -12,7 +14,6 @@ import { TextField } from '../../ui/controls/text-input.tsx';
 import { notify } from '../../ui/notify.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { editForm } from '../edit-form.ts';
-import { FieldDialog } from '../fields/dialogs/field-dialog.tsx';
 import type { FieldInfo } from '../fields/field-info.ts';
 import { conditionChoices, fieldTitle } from '../fields/field-tables.ts';
 import { orderRules } from './apply-rules.ts';
@@ -33,7 +34,6 @@ const optionsOf = <Key extends string>(labels: Record<Key, string>) =>
 const CALCULATIONS = optionsOf({ none: 'Nein', aggregate: 'Aus Feldern', formula: 'Formel' });
 const CHECKS = optionsOf({ none: 'Nicht prüfen', ...CHECK_LABELS });
 
-const NOTE = 'text-caption text-muted';
 const SECTION = 'flex flex-col gap-3 border-line not-first:border-t not-first:pt-4';
 
 interface SectionProps {
@@ -61,7 +61,7 @@ function AggregateInputs({ draft, change, others }: SectionProps) {
       />
       <GroupLabel label="Aus diesen Feldern">
         {rows.length === 0 ? (
-          <p className={NOTE}>Es gibt keine anderen Felder mit Werten.</p>
+          <Hint>Es gibt keine anderen Felder mit Werten.</Hint>
         ) : (
           <div className="max-h-44 overflow-y-auto rounded-field border border-line px-3 py-1.5 wrap-anywhere">
             <VirtualList label="Aus diesen Feldern" items={rows} keyOf={(_, index) => index} rowHeight={28}>
@@ -146,11 +146,9 @@ function CheckSection({ draft, change, hasForeign }: Omit<SectionProps, 'others'
           ))}
         </div>
       )}
-      {draft.check === 'range' && !(draft.min + draft.max).trim() && (
-        <p className={NOTE}>Ohne Grenzen wird nichts geprüft.</p>
-      )}
+      {draft.check === 'range' && !(draft.min + draft.max).trim() && <Hint>Ohne Grenzen wird nichts geprüft.</Hint>}
       {draft.check === 'none' && hasForeign && (
-        <p className={NOTE}>Das Feld hat ein eigenes Prüfskript. Es bleibt erhalten; Parvela führt es nicht aus.</p>
+        <Hint>Das Feld hat ein eigenes Prüfskript. Es bleibt erhalten; Parvela führt es nicht aus.</Hint>
       )}
     </div>
   );
@@ -231,11 +229,11 @@ export function FieldRulesDialog({ doc, field, fields, logic, onClose }: FieldRu
   };
 
   return (
-    <FieldDialog
+    <FormDialog
       title={`Regeln für „${fieldTitle(field)}“`}
       description="Gilt beim Ausfüllen in Parvela und in anderen Programmen wie Acrobat."
-      action="Speichern"
-      disabled={Boolean(problem) || isCircle || isIncomplete}
+      submitLabel="Speichern"
+      canSubmit={!problem && !isCircle && !isIncomplete}
       onSubmit={() => void save()}
       onClose={onClose}
     >
@@ -259,18 +257,18 @@ export function FieldRulesDialog({ doc, field, fields, logic, onClose }: FieldRu
         {isCircle && 'So hinge die Berechnung im Kreis: Ein Feld würde sich über andere aus sich selbst berechnen.'}
       </ErrorLine>
       {present.foreign?.includes('calculate') && (
-        <p className={NOTE}>
+        <Hint>
           Das Feld hat ein eigenes Skript für Berechnung oder Sichtbarkeit. Es bleibt erhalten, solange du hier nichts
           festlegst; Parvela führt es nicht aus.
-        </p>
+        </Hint>
       )}
       {isText && <CheckSection draft={draft} change={change} hasForeign={present.foreign?.includes('validate')} />}
       <VisibilitySection showField={draft.showField} condition={draft.condition} change={change} others={others} />
       {isText && (
-        <p className={NOTE}>
+        <Hint>
           Berechnete Felder lassen sich beim Ausfüllen nicht überschreiben. Geprüft wird, sobald man das Feld verlässt.
-        </p>
+        </Hint>
       )}
-    </FieldDialog>
+    </FormDialog>
   );
 }

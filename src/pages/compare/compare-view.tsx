@@ -5,9 +5,11 @@ import { useEffect, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { ProgressBar } from '../../ui/controls/progress-bar.tsx';
 import { RunStatus } from '../../ui/controls/run-status.tsx';
+import { ViewHeader } from '../../ui/controls/view-header.tsx';
 import { useRun } from '../../ui/use-run.ts';
 import { documentStore, toggleTool } from '../../workspace/documents/document-store.ts';
 import { takeForCompare } from '../../workspace/documents/versions/compare-handoff.ts';
@@ -31,7 +33,7 @@ const CARD = 'rounded-panel border border-line bg-surface';
 function VersionCard({ title, name }: { title: string; name?: string }) {
   return (
     <div className={`${CARD} min-w-0 px-4 py-3 max-sm:w-full sm:flex-1`}>
-      <p className="text-caption text-muted">{title}</p>
+      <Hint>{title}</Hint>
       <p title={name} className={name ? 'truncate text-label font-bold' : 'text-label text-muted'}>
         {name ?? 'Noch nicht gewählt'}
       </p>
@@ -63,9 +65,7 @@ function VersionChoice({ documentId, onChoose }: { documentId: string; onChoose:
             </Button>
           ))}
         </div>
-        <p className="text-caption text-muted">
-          Verglichen wird der Text, Wort für Wort, auch wenn er auf eine andere Seite gerutscht ist.
-        </p>
+        <Hint>Verglichen wird der Text, Wort für Wort, auch wenn er auf eine andere Seite gerutscht ist.</Hint>
       </PanelSection>
     </div>
   );
@@ -108,8 +108,7 @@ export function CompareView({ doc }: DocumentProps) {
 
   return (
     <section aria-label="Vergleichen" className="flex h-full flex-col">
-      <div className="flex min-h-14 shrink-0 items-center gap-2 border-line border-b bg-surface px-3 md:px-4">
-        <h2 className="flex-1 truncate text-label font-bold">Vergleichen</h2>
+      <ViewHeader title="Vergleichen">
         {result && (
           <Button size="sm" disabled={reporting.busy} onClick={() => report(result)}>
             Bericht als PDF
@@ -118,7 +117,7 @@ export function CompareView({ doc }: DocumentProps) {
         <Button variant="primary" size="sm" onClick={() => toggleTool(doc.id, 'compare')}>
           Fertig
         </Button>
-      </div>
+      </ViewHeader>
       <div className="min-h-0 flex-1 overflow-y-scroll overscroll-contain bg-canvas">
         <div className="mx-auto flex max-w-4xl flex-col gap-4 p-3 md:p-6">
           <div className="flex items-center gap-2 max-sm:flex-col">

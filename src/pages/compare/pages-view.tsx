@@ -5,6 +5,7 @@ import { memo, useState } from 'react';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
 import { EmptyState } from '../../ui/controls/empty-state.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { ProgressBar } from '../../ui/controls/progress-bar.tsx';
 import { NUMBER_FORMAT } from '../../ui/formats.ts';
 import { useLoaded } from '../../ui/use-loaded.ts';
@@ -68,10 +69,10 @@ function ComparedPages({ versions }: { versions: Pair<PDFDocumentProxy> }) {
         </Checkbox>
       </div>
       {loading && <ProgressBar label="Fortschritt des Bildvergleichs" value={entries.length / count} />}
-      <p className="text-caption text-muted">
+      <Hint>
         <b className="text-danger">Rot</b> steht nur in der ursprünglichen Fassung, <b className="text-ok">Grün</b> nur
         in der geänderten.
-      </p>
+      </Hint>
       {(onlyDifferent ? different : entries).map((entry) => (
         <PageFigure key={entry.page} entry={entry} />
       ))}

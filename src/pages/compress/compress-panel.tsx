@@ -2,6 +2,7 @@
 
 import { useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
+import { Note } from '../../ui/controls/note.tsx';
 import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { RadioGroup } from '../../ui/controls/radio-group.tsx';
 import { formatByteSize } from '../../ui/formats.ts';
@@ -41,10 +42,9 @@ export function CompressPanel({ doc }: DocumentProps) {
       {doc.busy && <p className="text-center text-caption text-muted tabular-nums">{busyText(doc)} …</p>}
       <div role="status">
         {outcome && (
-          <div className="rounded-panel bg-sunken px-3.5 py-3">
-            <p className="font-bold tabular-nums">{`${formatByteSize(outcome.before)} → ${formatByteSize(outcome.after)}`}</p>
-            <p className="text-caption text-muted">{describeSaving(outcome)}</p>
-          </div>
+          <Note title={`${formatByteSize(outcome.before)} → ${formatByteSize(outcome.after)}`}>
+            {describeSaving(outcome)}
+          </Note>
         )}
       </div>
     </PanelSection>

@@ -2,11 +2,12 @@
 
 import { useState } from 'react';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
+import { FormDialog } from '../../ui/controls/form-dialog.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { pageCountText } from '../page-texts.ts';
 import { cropAutomatically, cropMargins } from './crop-commands.ts';
-import { FormatDialog, type PagesDialogProps } from './format-dialog.tsx';
 import { parseMargins } from './page-boxes.ts';
+import type { PagesDialogProps } from './pages-dialog-props.ts';
 
 const SIDES = [
   ['top', 'Oben (mm)'],
@@ -19,12 +20,19 @@ export function CropDialog({ doc, pages, onClose }: PagesDialogProps) {
   const [automatic, setAutomatic] = useState(true);
   const [texts, setTexts] = useState({ top: '10', right: '10', bottom: '10', left: '10' });
   const margins = parseMargins(texts);
+  const crop = () => {
+    onClose();
+    if (automatic) void cropAutomatically(doc.id, pages);
+    else if (margins) void cropMargins(doc.id, pages, margins);
+  };
   return (
-    <FormatDialog
+    <FormDialog
+      width="sm"
       title="Zuschneiden"
       description={`Schneidet ${pageCountText(pages.length)} zu. Was außerhalb liegt, bleibt in der Datei und kommt mit Rückgängig zurück.`}
-      action="Zuschneiden"
-      run={automatic ? () => cropAutomatically(doc.id, pages) : margins && (() => cropMargins(doc.id, pages, margins))}
+      submitLabel="Zuschneiden"
+      canSubmit={automatic || !!margins}
+      onSubmit={crop}
       onClose={onClose}
     >
       <Checkbox
@@ -45,6 +53,6 @@ export function CropDialog({ doc, pages, onClose }: PagesDialogProps) {
           />
         ))}
       </fieldset>
-    </FormatDialog>
+    </FormDialog>
   );
 }

@@ -1,11 +1,12 @@
 /** Asks for the paper that pages are to be scaled to. */
 
 import { useState } from 'react';
+import { FormDialog } from '../../ui/controls/form-dialog.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { pageCountText } from '../page-texts.ts';
 import { fitToPaper, PAPER_SIZES } from './fit-to-paper.ts';
-import { FormatDialog, type PagesDialogProps } from './format-dialog.tsx';
+import type { PagesDialogProps } from './pages-dialog-props.ts';
 
 type Paper = keyof typeof PAPER_SIZES;
 
@@ -13,15 +14,20 @@ const PAPERS = (Object.keys(PAPER_SIZES) as Paper[]).map((paper) => ({ value: pa
 
 export function FitDialog({ doc, pages, onClose }: PagesDialogProps) {
   const [paper, setPaper] = useState<Paper>('A4');
+  const fit = () => {
+    onClose();
+    void editDocument(doc.id, `Auf ${paper} bringen`, (pdf) => fitToPaper(pdf, pages, PAPER_SIZES[paper]));
+  };
   return (
-    <FormatDialog
+    <FormDialog
+      width="sm"
       title="Auf Papiergröße bringen"
       description={`Skaliert ${pageCountText(pages.length)} auf eine Größe, mittig und im eigenen Hoch- oder Querformat. Kommentare und Formularfelder wandern mit.`}
-      action="Anpassen"
-      run={() => editDocument(doc.id, `Auf ${paper} bringen`, (pdf) => fitToPaper(pdf, pages, PAPER_SIZES[paper]))}
+      submitLabel="Anpassen"
+      onSubmit={fit}
       onClose={onClose}
     >
       <SegmentedControl label="Papiergröße" value={paper} onChange={setPaper} options={PAPERS} />
-    </FormatDialog>
+    </FormDialog>
   );
 }

@@ -4,9 +4,9 @@ import { Combine, Plus } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
-import { Dialog } from '../../ui/controls/dialog.tsx';
 import { EmptyState } from '../../ui/controls/empty-state.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { FormDialog } from '../../ui/controls/form-dialog.tsx';
 import { RunStatus } from '../../ui/controls/run-status.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { Select } from '../../ui/controls/select.tsx';
@@ -89,24 +89,15 @@ export function MergeDialog() {
   const make = () =>
     making.start(({ signal }) => (merges ? openMerged(items, bookmarkPerFile, signal) : openPortfolio(items, signal)));
 
-  const footer = (
-    <>
-      <Button variant="ghost" onClick={close}>
-        Abbrechen
-      </Button>
-      <Button variant="primary" disabled={!isReady} onClick={make}>
-        {making.busy ? 'Wird erstellt …' : mode.action}
-      </Button>
-    </>
-  );
   return (
-    <Dialog
-      open
-      onOpenChange={close}
+    <FormDialog
       width="lg"
       title="Dateien zusammenführen"
       description={mode.description}
-      footer={footer}
+      submitLabel={making.busy ? 'Wird erstellt …' : mode.action}
+      canSubmit={isReady}
+      onSubmit={make}
+      onClose={close}
     >
       <fieldset disabled={making.busy} className="flex min-w-0 flex-col gap-4">
         <SegmentedControl label="Ergebnis" value={modeId} onChange={setModeId} options={MODES} />
@@ -119,9 +110,7 @@ export function MergeDialog() {
         {items.length > 0 ? (
           <MergeList items={items} onChange={setItems} withRanges={merges} />
         ) : (
-          <div className="rounded-panel border border-line-strong border-dashed">
-            <EmptyState icon={<Combine aria-hidden />} title={mode.empty} />
-          </div>
+          <EmptyState framed icon={<Combine aria-hidden />} title={mode.empty} />
         )}
         <RunStatus run={adding} label="Dateien werden gelesen …" cancellable={false} />
         {obstacles.map((text) => (
@@ -149,6 +138,6 @@ export function MergeDialog() {
           </Checkbox>
         )}
       </fieldset>
-    </Dialog>
+    </FormDialog>
   );
 }

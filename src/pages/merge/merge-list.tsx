@@ -3,6 +3,7 @@
 import { ArrowDown, ArrowUp, File, FileText, GripVertical, X } from 'lucide-react';
 import { useState } from 'react';
 import { classes } from '../../ui/controls/classes.ts';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { TextInput } from '../../ui/controls/text-input.tsx';
 import { formatByteSize, pluralCount } from '../../ui/formats.ts';
@@ -56,9 +57,9 @@ export function MergeList({ items, onChange, withRanges }: MergeListProps) {
                 <p title={item.name} className="truncate text-label font-semibold">
                   {item.name}
                 </p>
-                <p className="text-caption text-muted">
+                <Hint>
                   {`${item.pdf ? pluralCount(item.pages, 'Seite', 'Seiten') : 'Datei'} · ${formatByteSize(item.fileBytes.length)}`}
-                </p>
+                </Hint>
               </div>
             </div>
             <div className="flex items-center">

@@ -1,13 +1,12 @@
 /** The tool "Seiten organisieren": all pages of a document as tiles, in place of the page view. */
 
-import { LayoutGrid } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
 import { Button } from '../../ui/controls/button.tsx';
-import { EmptyState } from '../../ui/controls/empty-state.tsx';
 import { ProgressBar } from '../../ui/controls/progress-bar.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
+import { ViewHeader } from '../../ui/controls/view-header.tsx';
 import { pluralCount } from '../../ui/formats.ts';
+import { OnlyFields } from '../../viewer/only-fields.tsx';
 import { documentStore, toggleTool } from '../../workspace/documents/document-store.ts';
 import { busyText } from '../../workspace/documents/document-task.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
@@ -69,35 +68,22 @@ export function PageOrganizer({ doc }: DocumentProps) {
 
   return (
     <section aria-label="Seiten organisieren" className="flex h-full flex-col">
-      <div className="relative flex min-h-14 shrink-0 flex-wrap items-center gap-x-2 border-b border-line bg-surface px-3 py-1.5 md:px-4">
-        <div className="min-w-0 flex-1 md:w-56 md:flex-none">
-          <h2 className="truncate text-label font-bold">Seiten organisieren</h2>
-          <Status organiser={organiser} busy={busyText(doc)} />
-        </div>
-        {hasPages && (
-          <div className="flex items-center justify-between gap-0.5 overflow-x-auto max-md:order-last max-md:mt-1 max-md:w-full">
-            <OrganiserTools organiser={organiser} onDialog={openDialog} />
-          </div>
-        )}
-        <div className="ml-auto flex shrink-0 items-center gap-2">
-          {hasPages && (
-            <SegmentedControl label="Größe der Seiten" value={size} onChange={setSize} options={TILE_SIZES} />
-          )}
-          <Button variant="primary" size="sm" onClick={() => toggleTool(doc.id, 'organize')}>
-            Fertig
-          </Button>
-        </div>
+      <ViewHeader
+        title="Seiten organisieren"
+        status={<Status organiser={organiser} busy={busyText(doc)} />}
+        tools={hasPages && <OrganiserTools organiser={organiser} onDialog={openDialog} />}
+      >
+        {hasPages && <SegmentedControl label="Größe der Seiten" value={size} onChange={setSize} options={TILE_SIZES} />}
+        <Button variant="primary" size="sm" onClick={() => toggleTool(doc.id, 'organize')}>
+          Fertig
+        </Button>
         {doc.busy && (
           <div className="absolute inset-x-0 bottom-0 z-10 translate-y-1/2">
             <ProgressBar value={doc.progress ?? null} label={doc.busy} />
           </div>
         )}
-      </div>
-      {hasPages ? (
-        <PageGrid organiser={organiser} tileWidth={TILE_WIDTHS[size]} />
-      ) : (
-        <EmptyState icon={<LayoutGrid aria-hidden />} title={ONLY_FIELDS} />
-      )}
+      </ViewHeader>
+      {hasPages ? <PageGrid organiser={organiser} tileWidth={TILE_WIDTHS[size]} /> : <OnlyFields />}
       {dialog && <OpenDialog doc={doc} organiser={organiser} dialog={dialog} onClose={() => setDialog(undefined)} />}
     </section>
   );

@@ -123,7 +123,7 @@ export function ScanDialog() {
 
   const footer = (
     <>
-      <p role="status" className="mr-auto text-caption text-muted tabular-nums">
+      <p role="status" className="mr-auto text-caption text-muted tabular-nums max-sm:not-empty:w-full">
         {busy}
       </p>
       <Button variant="ghost" disabled={!!busy} onClick={close}>
@@ -154,9 +154,7 @@ export function ScanDialog() {
             onChange={(corners) => setShots((all) => all.with(current, { ...all[current], corners }))}
           />
         ) : (
-          <div className="rounded-panel border border-line-strong border-dashed">
-            <EmptyState icon={<ScanLine aria-hidden />} title="Noch keine Seite." />
-          </div>
+          <EmptyState framed icon={<ScanLine aria-hidden />} title="Noch keine Seite." />
         )}
         <div className="flex flex-wrap items-center gap-2">
           <Button icon={<Camera aria-hidden />} onClick={() => camera.current?.click()}>

@@ -2,8 +2,8 @@
 
 import { type ReactNode, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
-import { Dialog } from '../../ui/controls/dialog.tsx';
-import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { FormDialog } from '../../ui/controls/form-dialog.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { TextField, TextInput } from '../../ui/controls/text-input.tsx';
 import { errorMessage } from '../../ui/error-message.ts';
@@ -83,37 +83,26 @@ export function SplitDialog({
         <FieldInLine before="Höchstens" after="MB je Teil">
           <TextInput inputMode="decimal" aria-label="Größe je Teil in MB" {...field('size')} />
         </FieldInLine>
-        <p className="text-caption text-muted">
-          Zum Beispiel für die Größengrenze von E-Mail-Anhängen. Die Teile bleiben in der Seitenfolge.
-        </p>
+        <Hint>Zum Beispiel für die Größengrenze von E-Mail-Anhängen. Die Teile bleiben in der Seitenfolge.</Hint>
       </div>
     ),
   };
 
-  const footer = (
-    <>
-      <Button variant="ghost" onClick={onClose}>
-        Abbrechen
-      </Button>
-      <Button onClick={() => start('tabs')}>Als Tabs öffnen</Button>
-      <Button variant="primary" onClick={() => start('zip')}>
-        Als ZIP speichern
-      </Button>
-    </>
-  );
   return (
-    <Dialog
-      open
-      onOpenChange={onClose}
+    <FormDialog
       title="Dokument teilen"
       description={`${doc.name} hat ${pluralCount(numPages, 'Seite', 'Seiten')}.`}
-      footer={footer}
+      otherWay={<Button onClick={() => start('tabs')}>Als Tabs öffnen</Button>}
+      submitLabel="Als ZIP speichern"
+      error={error}
+      noValidate
+      onSubmit={() => start('zip')}
+      onClose={onClose}
     >
-      <div className="flex min-h-40 flex-col gap-4 text-label">
+      <div className="flex min-h-36 flex-col gap-4 text-label">
         <SegmentedControl label="Teilen nach" value={mode} onChange={changeMode} options={MODES} />
         {controls[mode]}
-        <ErrorLine>{error}</ErrorLine>
       </div>
-    </Dialog>
+    </FormDialog>
   );
 }

@@ -1,9 +1,8 @@
 /** Asks what is to be removed from the open document, and removes it as one undoable step. */
 
 import { useState } from 'react';
-import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
-import { Dialog } from '../../ui/controls/dialog.tsx';
+import { FormDialog } from '../../ui/controls/form-dialog.tsx';
 import { notify } from '../../ui/notify.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
@@ -38,21 +37,12 @@ export function SanitizeDialog({ doc, onClose }: DocumentProps & { onClose: () =
     void sanitizeOpenDocument(doc.id, options);
   };
   return (
-    <Dialog
-      open
-      onOpenChange={onClose}
+    <FormDialog
       title="Dokument bereinigen"
       description="Entfernt, was ein Dokument neben dem Sichtbaren mitträgt, bevor es nach außen geht."
-      footer={
-        <>
-          <Button variant="ghost" onClick={onClose}>
-            Abbrechen
-          </Button>
-          <Button variant="primary" onClick={sanitize}>
-            Bereinigen
-          </Button>
-        </>
-      }
+      submitLabel="Bereinigen"
+      onSubmit={sanitize}
+      onClose={onClose}
     >
       <div className="grid gap-x-4 gap-y-1 sm:grid-cols-2">
         {SANITIZE_OPTION_ROWS.map(([key, label, hint]) => (
@@ -66,6 +56,6 @@ export function SanitizeDialog({ doc, onClose }: DocumentProps & { onClose: () =
           </Checkbox>
         ))}
       </div>
-    </Dialog>
+    </FormDialog>
   );
 }

@@ -1,6 +1,7 @@
 /** The policy in force, in the settings. It can only be changed in its file. */
 
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { desktopBridge, policyFolderText } from '../../workspace/files/desktop/desktop-bridge.ts';
 import { describeLevelRule, PROTECTION_LEVELS } from './sharing-policy.ts';
 import { usePolicy } from './use-level.ts';
@@ -21,7 +22,7 @@ export function SharingPolicySection() {
         {PROTECTION_LEVELS.map(({ id, label }) => (
           <li key={id} className="px-3 py-2">
             <p className="text-label font-semibold">{id === policy.standard ? `${label} (Standard)` : label}</p>
-            <p className="text-caption text-muted">{describeLevelRule(policy.stufen[id])}</p>
+            <Hint>{describeLevelRule(policy.stufen[id])}</Hint>
           </li>
         ))}
       </ul>

@@ -2,6 +2,7 @@
 
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
 import { SelectField } from '../../ui/controls/labelled-choice.tsx';
+import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { writeProtectionLevel } from './protection-level.ts';
@@ -15,7 +16,7 @@ export function ProtectionLevelSection({ doc }: DocumentProps) {
   const unset = { value: '', label: `Nicht festgelegt (gilt als ${levelLabel(policy.standard)})` } as const;
   const source = policy.name ? `Richtlinie von ${policy.name}.` : 'Standardrichtlinie von Parvela.';
   return (
-    <section className="flex flex-col gap-2">
+    <PanelSection>
       <SelectField<LevelId | ''>
         label="Schutzstufe"
         // Not between two levels: a disabled box loses the keyboard's focus.
@@ -28,6 +29,6 @@ export function ProtectionLevelSection({ doc }: DocumentProps) {
         }
       />
       <ErrorLine>{policyError}</ErrorLine>
-    </section>
+    </PanelSection>
   );
 }

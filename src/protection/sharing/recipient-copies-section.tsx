@@ -3,6 +3,8 @@
 import { useState } from 'react';
 import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
 import { Button } from '../../ui/controls/button.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
+import { Note } from '../../ui/controls/note.tsx';
 import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { TextAreaField } from '../../ui/controls/text-area.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
@@ -11,7 +13,6 @@ import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { downloadBytes } from '../../workspace/files/files.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
-import { Caution } from '../caution.tsx';
 import { PendingMarks } from './pending-marks.tsx';
 import { readRecipients, recipientFile } from './recipient-files.ts';
 
@@ -35,9 +36,7 @@ export function RecipientCopiesSection({ doc }: DocumentProps) {
   const recipients = readRecipients(text);
   return (
     <PanelSection title="Ausfertigungen je Empfänger">
-      <p className="text-caption text-muted">
-        Jede Kopie trägt den Namen ihres Empfängers als Wasserzeichen und in den Eigenschaften.
-      </p>
+      <Hint>Jede Kopie trägt den Namen ihres Empfängers als Wasserzeichen und in den Eigenschaften.</Hint>
       <TextAreaField
         label="Empfänger, einer pro Zeile"
         rows={4}
@@ -52,7 +51,7 @@ export function RecipientCopiesSection({ doc }: DocumentProps) {
         onChange={({ target }) => setTemplate(target.value)}
       />
       {recipients.length > 0 && <PendingMarks doc={doc} />}
-      {recipients.length > 0 && doc.protection && <Caution>Die Ausfertigungen sind nicht verschlüsselt.</Caution>}
+      {recipients.length > 0 && doc.protection && <Note tone="warn">Die Ausfertigungen sind nicht verschlüsselt.</Note>}
       <Button
         disabled={recipients.length === 0 || !template.trim() || doc.busy === TASK}
         onClick={() => downloadCopies(doc.id, recipients, template)}

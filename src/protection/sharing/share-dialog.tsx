@@ -1,14 +1,15 @@
 /** "Weitergeben …": asks for what the document's level demands, and makes the copy. */
 
 import { Download, Share2 } from 'lucide-react';
-import { type ChangeEvent, type FormEvent, useId, useState } from 'react';
+import { type ChangeEvent, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { Dialog } from '../../ui/controls/dialog.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { FormDialog } from '../../ui/controls/form-dialog.tsx';
+import { Note } from '../../ui/controls/note.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
-import { Caution } from '../caution.tsx';
 import { PASSWORDS_DIFFER, SHORTEST_PASSWORD } from '../encryption/panel/password-choice.ts';
 import { PendingMarks } from './pending-marks.tsx';
 import { type ShareWay, shareDocument } from './share-document.ts';
@@ -30,7 +31,7 @@ function ShareForm({ doc, onClose }: DocumentProps & { onClose: () => void }) {
   const [typed, setTyped] = useState(NOTHING_TYPED);
   const [error, setError] = useState<string>();
   const [isBusy, setBusy] = useState(false);
-  const formId = useId();
+
   const needsPassword = rule.weitergeben === 'verschluesselt';
   const isForbidden = rule.weitergeben === 'nein';
 
@@ -51,92 +52,83 @@ function ShareForm({ doc, onClose }: DocumentProps & { onClose: () => void }) {
     if (outcome instanceof PolicyError) setError(outcome.message);
     else if (outcome) onClose();
   };
-  const download = (event: FormEvent) => {
-    event.preventDefault();
-    void share('download');
+  const heading = {
+    title: 'Weitergeben',
+    description: `Eine Kopie für jemanden außerhalb, nach der ${policy.name ? `Richtlinie von ${policy.name}` : 'Standardrichtlinie'}.`,
   };
-
-  const buttons = (
+  const levelNote = (
     <>
-      <Button variant="ghost" onClick={onClose}>
-        Abbrechen
-      </Button>
-      {'share' in navigator && (
-        <Button icon={<Share2 aria-hidden />} disabled={isBusy} onClick={() => share('sheet')}>
-          Teilen …
-        </Button>
-      )}
-      <Button
-        type="submit"
-        form={formId}
-        variant="primary"
-        icon={<Download aria-hidden />}
-        disabled={!isKnown || isBusy}
+      <Note
+        title={
+          <>
+            Schutzstufe: {levelLabel(level)}
+            {isKnown && !own && <span className="font-medium"> (nicht festgelegt, es gilt der Standard)</span>}
+          </>
+        }
       >
-        Herunterladen
-      </Button>
+        {describeLevelRule(rule)}
+      </Note>
+      <ErrorLine>{policyError}</ErrorLine>
     </>
   );
-  return (
-    <Dialog
-      open
-      width="sm"
-      onOpenChange={onClose}
-      title="Weitergeben"
-      description={`Eine Kopie für jemanden außerhalb, nach der ${policy.name ? `Richtlinie von ${policy.name}` : 'Standardrichtlinie'}.`}
-      footer={isForbidden ? <Button onClick={onClose}>Schließen</Button> : buttons}
-    >
-      <div className="flex flex-col gap-4">
-        <div className="rounded-field bg-sunken p-3 text-label">
-          <p>
-            <strong>Schutzstufe: {levelLabel(level)}</strong>
-            {isKnown && !own && ' (nicht festgelegt, es gilt der Standard)'}
-          </p>
-          <p className="text-caption text-muted">{describeLevelRule(rule)}</p>
-        </div>
-        <ErrorLine>{policyError}</ErrorLine>
-        {isForbidden ? (
+
+  if (isForbidden) {
+    return (
+      <Dialog {...heading} open onOpenChange={onClose} footer={<Button onClick={onClose}>Schließen</Button>}>
+        <div className="flex flex-col gap-4">
+          {levelNote}
           <ErrorLine>
             Dieses Dokument bleibt in der Organisation. Ist die Schutzstufe zu hoch angesetzt, lässt sie sich im
             Werkzeug „Eigenschaften“ ändern.
           </ErrorLine>
-        ) : (
-          <form id={formId} className="flex flex-col gap-4" onSubmit={download}>
-            <TextField
-              label="An wen?"
-              autoComplete="organization"
-              placeholder="Kanzlei Berger…"
-              hint={
-                namesRecipient(rule)
-                  ? 'Steht im Wasserzeichen auf jeder Seite.'
-                  : 'Für den Dateinamen; frei lassen geht auch.'
-              }
-              {...field('recipient')}
-            />
-            {needsPassword && (
-              <>
-                <TextField
-                  label="Kennwort zum Öffnen"
-                  type="password"
-                  autoComplete="new-password"
-                  hint="Am besten auf anderem Weg mitteilen als die Datei, etwa am Telefon."
-                  {...field('password')}
-                />
-                <TextField
-                  label="Kennwort wiederholen"
-                  type="password"
-                  autoComplete="new-password"
-                  {...field('repeated')}
-                />
-              </>
-            )}
-            {doc.protection && !needsPassword && <Caution>Die Kopie ist nicht verschlüsselt.</Caution>}
-            <PendingMarks doc={doc} />
-            <ErrorLine>{error}</ErrorLine>
-          </form>
-        )}
-      </div>
-    </Dialog>
+        </div>
+      </Dialog>
+    );
+  }
+  return (
+    <FormDialog
+      {...heading}
+      otherWay={
+        'share' in navigator && (
+          <Button icon={<Share2 aria-hidden />} disabled={isBusy} onClick={() => share('sheet')}>
+            Teilen …
+          </Button>
+        )
+      }
+      submitLabel="Herunterladen"
+      submitIcon={<Download aria-hidden />}
+      canSubmit={isKnown && !isBusy}
+      error={error}
+      onSubmit={() => share('download')}
+      onClose={onClose}
+    >
+      {levelNote}
+      <TextField
+        label="An wen?"
+        autoComplete="organization"
+        placeholder="Kanzlei Berger…"
+        hint={
+          namesRecipient(rule)
+            ? 'Steht im Wasserzeichen auf jeder Seite.'
+            : 'Für den Dateinamen; frei lassen geht auch.'
+        }
+        {...field('recipient')}
+      />
+      {needsPassword && (
+        <>
+          <TextField
+            label="Kennwort zum Öffnen"
+            type="password"
+            autoComplete="new-password"
+            hint="Am besten auf anderem Weg mitteilen als die Datei, etwa am Telefon."
+            {...field('password')}
+          />
+          <TextField label="Kennwort wiederholen" type="password" autoComplete="new-password" {...field('repeated')} />
+        </>
+      )}
+      {doc.protection && !needsPassword && <Note tone="warn">Die Kopie ist nicht verschlüsselt.</Note>}
+      <PendingMarks doc={doc} />
+    </FormDialog>
   );
 }
 

@@ -3,7 +3,7 @@
 import { type SubmitEvent, useRef, useState } from 'react';
 import { CertificateFileError, WrongPasswordError } from '../../crypto/password-based.ts';
 import { readPkcs12 } from '../../crypto/pkcs12.ts';
-import { Button } from '../../ui/controls/button.tsx';
+import { FileChoice } from '../../ui/controls/file-choice.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { useRun } from '../../ui/use-run.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
@@ -41,12 +41,7 @@ export function CertificateFileForm({ onClose }: { onClose: () => void }) {
 
   return (
     <form onSubmit={open} className="flex flex-col gap-4">
-      <div className="flex items-center gap-3">
-        <Button size="sm" onClick={choose}>
-          {file ? 'Andere Datei' : 'Datei wählen'}
-        </Button>
-        <span className="truncate text-label text-muted">{file?.name ?? 'Keine Datei gewählt'}</span>
-      </div>
+      <FileChoice name={file?.name} onChoose={choose} />
       <TextField
         ref={passwordInput}
         label="Kennwort der Datei"

@@ -22,7 +22,7 @@ export function CertificateSummary({ certificate, source, onChange }: Certificat
     !canSign && 'Laut Zertifikat nicht zum Signieren vorgesehen.',
   ].filter((warning) => warning !== false);
   return (
-    <div className="flex items-start gap-3 rounded-field border border-line bg-sunken p-3">
+    <div className="flex items-start gap-3 rounded-panel bg-sunken p-3">
       <BadgeCheck aria-hidden className="size-5 shrink-0 text-muted max-sm:hidden" />
       <div className="flex min-w-0 flex-1 flex-col gap-0.5 text-caption wrap-anywhere text-muted">
         <p className="text-label font-bold text-ink">{displayName(subject)}</p>

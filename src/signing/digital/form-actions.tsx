@@ -1,6 +1,7 @@
 /** The buttons below the two forms that choose a signer. */
 
 import { Button } from '../../ui/controls/button.tsx';
+import { DialogActions } from '../../ui/controls/dialog.tsx';
 
 interface FormActionsProps {
   /** Of the button that submits. */
@@ -11,13 +12,13 @@ interface FormActionsProps {
 
 export function FormActions({ label, disabled, onCancel }: FormActionsProps) {
   return (
-    <div className="flex flex-wrap justify-end gap-2 pt-1">
+    <DialogActions>
       <Button variant="ghost" onClick={onCancel}>
         Abbrechen
       </Button>
       <Button type="submit" variant="primary" disabled={disabled}>
         {label}
       </Button>
-    </div>
+    </DialogActions>
   );
 }

@@ -1,12 +1,12 @@
 /** Collects reason, place and look of a signature, and a remote key's secrets. It closes before the signing starts. */
 
-import { type SubmitEvent, useId, useState } from 'react';
+import { useId, useState } from 'react';
 import type { FileIdentity, SigningIdentity } from '../../crypto/signing-identity.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { Button } from '../../ui/controls/button.tsx';
-import { Dialog } from '../../ui/controls/dialog.tsx';
-import { ErrorLine } from '../../ui/controls/error-line.tsx';
 import { GroupLabel } from '../../ui/controls/field.tsx';
+import { FormDialog } from '../../ui/controls/form-dialog.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { RadioGroup } from '../../ui/controls/radio-group.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { notify } from '../../ui/notify.ts';
@@ -79,7 +79,7 @@ export function SignDialog({ doc: { id, bytes, password }, signer, onClose }: Si
   const { fileName, forget } = signingIdentityStore();
   const remote = 'credential' in signer ? signer : undefined;
   const { certificate } = 'credential' in signer ? signer.credential : signer;
-  const [formId, reasonsId] = [useId(), useId()];
+  const reasonsId = useId();
   const [input, setInput] = useState({ pin: '', otp: '', reason: '', location: '' });
   const [chosen, setChosen] = useState<string>();
   const run = useRun();
@@ -99,8 +99,7 @@ export function SignDialog({ doc: { id, bytes, password }, signer, onClose }: Si
       await withServiceErrorText(() => requestOtp(key));
       notify.ok('Der Dienst hat dir ein Einmalkennwort geschickt.');
     });
-  const submit = async (event: SubmitEvent) => {
-    event.preventDefault();
+  const submit = async () => {
     const identity = await run.start(() => identityOf(signer, input.pin, input.otp));
     if (!identity) return;
     const options = { identity, reason: input.reason, location: input.location, field: appearance.field };
@@ -109,69 +108,59 @@ export function SignDialog({ doc: { id, bytes, password }, signer, onClose }: Si
     else await signWith(id, options);
   };
 
-  const footer = (
-    <>
-      <Button variant="ghost" onClick={onClose}>
-        Abbrechen
-      </Button>
-      <Button type="submit" form={formId} variant="primary" disabled={run.busy}>
-        {appearance.value === 'draw' ? 'Weiter zum Platzieren' : 'Signieren'}
-      </Button>
-    </>
-  );
   return (
-    <Dialog
-      open
-      onOpenChange={onClose}
+    <FormDialog
       title={remote ? 'Mit Fernsignatur signieren' : 'Mit Zertifikat signieren'}
-      footer={footer}
+      submitLabel={appearance.value === 'draw' ? 'Weiter zum Platzieren' : 'Signieren'}
+      canSubmit={!run.busy}
+      error={run.error}
+      onSubmit={submit}
+      onClose={onClose}
     >
-      <form id={formId} onSubmit={submit} className="flex flex-col gap-4">
-        <CertificateSummary
-          certificate={certificate}
-          source={remote ? describeSource(remote) : fileName}
-          onChange={forget}
-        />
-        {remote?.credential.pin && (
-          <TextField label="PIN" type="password" inputMode="numeric" autoComplete="off" {...bind('pin')} />
-        )}
-        {remote?.credential.otp && (
-          <div className="flex flex-wrap items-end gap-2">
-            <TextField
-              label="Einmalkennwort"
-              inputMode="numeric"
-              autoComplete="one-time-code"
-              styleClass="flex-1 basis-40"
-              {...bind('otp')}
-            />
-            {remote.credential.otpOnline && (
-              <Button variant="ghost" disabled={run.busy} onClick={() => askForOtp(remote)}>
-                Einmalkennwort anfordern
-              </Button>
-            )}
-          </div>
-        )}
-        <ErrorLine>{run.error}</ErrorLine>
-        <div className="grid gap-4 sm:grid-cols-[3fr_2fr]">
-          <TextField label="Grund" list={reasonsId} placeholder="Optional" autoComplete="off" {...bind('reason')} />
-          <TextField label="Ort" placeholder="Optional" autoComplete="off" {...bind('location')} />
-        </div>
-        <datalist id={reasonsId}>
-          {SIGNING_REASONS.map((reason) => (
-            <option key={reason} value={reason} />
-          ))}
-        </datalist>
-        <GroupLabel label="Darstellung">
-          <RadioGroup
-            label="Darstellung"
-            value={appearance.value}
-            onChange={setChosen}
-            options={appearances}
-            styleClass="flex flex-col wrap-anywhere"
+      <CertificateSummary
+        certificate={certificate}
+        source={remote ? describeSource(remote) : fileName}
+        onChange={forget}
+      />
+      {remote?.credential.pin && (
+        <TextField label="PIN" type="password" inputMode="numeric" autoComplete="off" {...bind('pin')} />
+      )}
+      {remote?.credential.otp && (
+        <div className="flex flex-wrap items-end gap-2">
+          <TextField
+            label="Einmalkennwort"
+            inputMode="numeric"
+            autoComplete="one-time-code"
+            styleClass="flex-1 basis-40"
+            {...bind('otp')}
           />
-        </GroupLabel>
-        <p className="text-caption text-muted">{closingNote(remote)}</p>
-      </form>
-    </Dialog>
+          {remote.credential.otpOnline && (
+            <Button variant="ghost" disabled={run.busy} onClick={() => askForOtp(remote)}>
+              Einmalkennwort anfordern
+            </Button>
+          )}
+        </div>
+      )}
+
+      <div className="grid gap-4 sm:grid-cols-[3fr_2fr]">
+        <TextField label="Grund" list={reasonsId} placeholder="Optional" autoComplete="off" {...bind('reason')} />
+        <TextField label="Ort" placeholder="Optional" autoComplete="off" {...bind('location')} />
+      </div>
+      <datalist id={reasonsId}>
+        {SIGNING_REASONS.map((reason) => (
+          <option key={reason} value={reason} />
+        ))}
+      </datalist>
+      <GroupLabel label="Darstellung">
+        <RadioGroup
+          label="Darstellung"
+          value={appearance.value}
+          onChange={setChosen}
+          options={appearances}
+          styleClass="flex flex-col wrap-anywhere"
+        />
+      </GroupLabel>
+      <Hint>{closingNote(remote)}</Hint>
+    </FormDialog>
   );
 }

@@ -4,8 +4,9 @@ import { useMemo, useRef, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
 import { ColorSwatches } from '../../ui/controls/color-swatches.tsx';
-import { Dialog } from '../../ui/controls/dialog.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { FormDialog } from '../../ui/controls/form-dialog.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { RadioGroup } from '../../ui/controls/radio-group.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { TextInput } from '../../ui/controls/text-input.tsx';
@@ -76,94 +77,83 @@ export function SignatureCreatorDialog({ kind, onClose, onCreated }: CreatorProp
     if (trimmed) onCreated(savedSignaturesStore.getState().add({ kind, ...trimmed, remembered }));
   };
 
-  const footer = (
-    <>
-      <div className="mr-auto max-sm:w-full">
-        <Checkbox checked={remembered} onChange={setRemembered}>
-          Auf diesem Gerät merken
-        </Checkbox>
-      </div>
-      <Button variant="ghost" onClick={onClose}>
-        Abbrechen
-      </Button>
-      <Button variant="primary" disabled={!{ draw: hasInk, type: text.trim(), photo }[mode]} onClick={create}>
-        Übernehmen
-      </Button>
-    </>
-  );
   return (
-    <Dialog
-      open
-      onOpenChange={onClose}
+    <FormDialog
       width="lg"
       title={words.create}
       description="Eine einfache elektronische Signatur: ein Bild deiner Unterschrift auf dem Dokument."
-      footer={footer}
+      aside={
+        <Checkbox checked={remembered} onChange={setRemembered}>
+          Auf diesem Gerät merken
+        </Checkbox>
+      }
+      submitLabel="Übernehmen"
+      canSubmit={!!{ draw: hasInk, type: text.trim(), photo }[mode]}
+      onSubmit={create}
+      onClose={onClose}
     >
-      <div className="flex flex-col gap-4">
-        <div className="flex flex-wrap items-center justify-between gap-3">
-          <SegmentedControl label="Art" value={mode} onChange={setMode} options={MODES} />
-          {mode !== 'photo' && <ColorSwatches label="Farbe" colors={INK_COLORS} value={ink} onChange={setInk} />}
-        </div>
-        {/* Only hidden, so that a look at the other ways doesn't wipe what is drawn. */}
-        <div hidden={mode !== 'draw'}>
-          <SignaturePad ink={ink} canvas={pad} onInk={() => setHasInk(true)} />
-          <div className="flex items-center justify-between gap-3 pt-2">
-            <p className="text-caption text-muted">Mit Maus, Finger oder Stift auf der Fläche unterschreiben.</p>
-            <Button variant="ghost" size="sm" disabled={!hasInk} onClick={clearPad}>
-              Leeren
-            </Button>
-          </div>
-        </div>
-        {mode === 'type' && (
-          <>
-            <TextInput
-              aria-label={words.input}
-              placeholder={words.placeholder}
-              autoComplete="name"
-              value={text}
-              onChange={({ target }) => setText(target.value)}
-            />
-            <RadioGroup
-              label="Schrift"
-              value={font}
-              onChange={setFont}
-              options={FONT_CHOICES}
-              styleClass="flex flex-col gap-2"
-              optionClass="rounded-field border border-line-strong bg-white px-4 py-2 ring-focus data-checked:ring-2"
-              renderOption={({ value }) => (
-                <span className="block truncate text-[30px] leading-normal" style={{ fontFamily: value, color: ink }}>
-                  {text.trim() || words.sample}
-                </span>
-              )}
-            />
-          </>
-        )}
-        {mode === 'photo' && (
-          <>
-            {preview ? (
-              <img
-                src={preview}
-                alt="Geladene Unterschrift"
-                className="h-48 w-full rounded-field border border-line-strong bg-white object-contain p-2"
-              />
-            ) : (
-              <p className="grid h-48 place-items-center rounded-field border border-dashed border-line-strong p-4 text-center text-label text-muted">
-                Ein Foto oder Scan deiner Unterschrift, als PNG oder JPG.
-              </p>
-            )}
-            <ErrorLine>{run.error}</ErrorLine>
-            <div className="flex flex-wrap items-center gap-x-5 gap-y-2">
-              <Button size="sm" disabled={run.busy} onClick={choosePhoto}>
-                Bild wählen
-              </Button>
-              <Checkbox checked={removeWhite} onChange={setRemoveWhite}>
-                Weißen Hintergrund entfernen
-              </Checkbox>
-            </div>
-          </>
-        )}
+      <div className="flex flex-wrap items-center justify-between gap-3">
+        <SegmentedControl label="Art" value={mode} onChange={setMode} options={MODES} />
+        {mode !== 'photo' && <ColorSwatches label="Farbe" colors={INK_COLORS} value={ink} onChange={setInk} />}
       </div>
-    </Dialog>
+      {/* Only hidden, so that a look at the other ways doesn't wipe what is drawn. */}
+      <div hidden={mode !== 'draw'}>
+        <SignaturePad ink={ink} canvas={pad} onInk={() => setHasInk(true)} />
+        <div className="flex items-center justify-between gap-3 pt-2">
+          <Hint>Mit Maus, Finger oder Stift auf der Fläche unterschreiben.</Hint>
+          <Button variant="ghost" size="sm" disabled={!hasInk} onClick={clearPad}>
+            Leeren
+          </Button>
+        </div>
+      </div>
+      {mode === 'type' && (
+        <>
+          <TextInput
+            aria-label={words.input}
+            placeholder={words.placeholder}
+            autoComplete="name"
+            value={text}
+            onChange={({ target }) => setText(target.value)}
+          />
+          <RadioGroup
+            label="Schrift"
+            value={font}
+            onChange={setFont}
+            options={FONT_CHOICES}
+            styleClass="flex flex-col gap-2"
+            optionClass="rounded-field border border-line-strong bg-white px-4 py-2 ring-focus data-checked:ring-2"
+            renderOption={({ value }) => (
+              <span className="block truncate text-[30px] leading-normal" style={{ fontFamily: value, color: ink }}>
+                {text.trim() || words.sample}
+              </span>
+            )}
+          />
+        </>
+      )}
+      {mode === 'photo' && (
+        <>
+          {preview ? (
+            <img
+              src={preview}
+              alt="Geladene Unterschrift"
+              className="h-48 w-full rounded-field border border-line-strong bg-white object-contain p-2"
+            />
+          ) : (
+            <p className="grid h-48 place-items-center rounded-field border border-dashed border-line-strong p-4 text-center text-label text-muted">
+              Ein Foto oder Scan deiner Unterschrift, als PNG oder JPG.
+            </p>
+          )}
+          <ErrorLine>{run.error}</ErrorLine>
+          <div className="flex flex-wrap items-center gap-x-5 gap-y-2">
+            <Button size="sm" disabled={run.busy} onClick={choosePhoto}>
+              Bild wählen
+            </Button>
+            <Checkbox checked={removeWhite} onChange={setRemoveWhite}>
+              Weißen Hintergrund entfernen
+            </Checkbox>
+          </div>
+        </>
+      )}
+    </FormDialog>
   );
 }

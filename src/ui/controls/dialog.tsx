@@ -8,6 +8,8 @@ import { ScrollArea } from './scroll-area.tsx';
 
 const WIDTHS = { sm: 'max-w-[400px]', md: 'max-w-[520px]', lg: 'max-w-[720px]', xl: 'max-w-[1040px]' };
 
+const FOOTER = 'flex flex-wrap items-center justify-end gap-2 border-t border-line px-6 py-4';
+
 const FIELDS = 'input:enabled, select:enabled, textarea:enabled';
 
 /** The popups of all open dialogs, the topmost last. */
@@ -79,17 +81,25 @@ export function Dialog({ open, onOpenChange, title, icon, description, children,
             </Primitive.Close>
           </header>
           {children && (
-            <ScrollArea ref={body} styleClass="px-6 pt-1 pb-6">
+            <ScrollArea ref={body} styleClass="scroll-pb-20 px-6 pt-1 pb-6">
               {children}
             </ScrollArea>
           )}
-          {footer && (
-            <footer className="flex flex-wrap items-center justify-end gap-2 border-t border-line px-6 py-4">
-              {footer}
-            </footer>
-          )}
+          {footer && <footer className={FOOTER}>{footer}</footer>}
         </Primitive.Popup>
       </Primitive.Portal>
     </Primitive.Root>
+  );
+}
+
+/** What stands at the left end of a footer, and in a row of its own on a phone. */
+export function DialogAside({ children }: { children: ReactNode }) {
+  return <div className="mr-auto min-w-0 max-sm:w-full [&>.pv-button]:-ml-3 [&>.pv-button]:px-3">{children}</div>;
+}
+
+/** The footer of a dialog whose body brings its own buttons. It comes last in the body. */
+export function DialogActions({ children }: { children: ReactNode }) {
+  return (
+    <div className={classes(FOOTER, 'sticky -bottom-6 -mx-6 mt-2 -mb-6 rounded-b-dialog bg-surface')}>{children}</div>
   );
 }

@@ -2,6 +2,7 @@
 
 import type { ReactNode } from 'react';
 import { classes } from './classes.ts';
+import { Hint } from './hint.tsx';
 
 export interface FieldProps {
   label: ReactNode;
@@ -21,7 +22,7 @@ export function Field({ label, controlId, children, hint, error, styleClass }: F
         {label}
       </label>
       {children}
-      {hint && !error && <p className="text-caption text-muted">{hint}</p>}
+      {hint && !error && <Hint>{hint}</Hint>}
       {error && (
         <p role="alert" className="text-caption font-medium text-danger">
           {error}

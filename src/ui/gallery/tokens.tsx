@@ -1,5 +1,6 @@
 /** The design tokens: colours on their grounds, text styles, status marks. */
 
+import { Hint } from '../controls/hint.tsx';
 import { Section } from './section.tsx';
 
 const GROUNDS = [
@@ -26,7 +27,7 @@ export function Tokens() {
           {GROUNDS.map(([name, ground]) => (
             <li key={name} className={`rounded-panel border border-line p-4 ${ground}`}>
               <p className="text-label font-semibold">{name}</p>
-              <p className="text-caption text-muted">Nebentext</p>
+              <Hint>Nebentext</Hint>
               <p className="text-caption text-faint">Blasser Text</p>
             </li>
           ))}
@@ -45,7 +46,7 @@ export function Tokens() {
           Fließtext: Alles geschieht auf deinem Gerät. Franz jagt im komplett verwahrlosten Taxi quer durch Bayern.
         </p>
         <p className="mt-2 text-label font-semibold">Beschriftung</p>
-        <p className="text-caption text-muted">Kleiner Hinweis unter einem Feld</p>
+        <Hint>Kleiner Hinweis unter einem Feld</Hint>
       </Section>
     </>
   );

@@ -1,9 +1,11 @@
 /** One signature in the panel: its state, what was found, and its certificate. */
 
-import { ChevronRight } from 'lucide-react';
 import { serialHex } from '../../crypto/certificate.ts';
+import { Badge } from '../../ui/controls/badge.tsx';
 import { Button } from '../../ui/controls/button.tsx';
 import { classes } from '../../ui/controls/classes.ts';
+import { Disclosure } from '../../ui/controls/disclosure.tsx';
+import { TONES } from '../../ui/controls/tones.ts';
 import { formatDate } from '../../ui/formats.ts';
 import { goToPage } from '../../viewer/view-commands.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
@@ -46,11 +48,7 @@ interface SignatureCardProps {
 function Details({ signature, index, longTerm }: SignatureCardProps) {
   const { certificate, revisionLength } = signature;
   return (
-    <details className="group">
-      <summary className="flex w-fit cursor-pointer list-none items-center gap-1 rounded-field py-1 font-semibold">
-        <ChevronRight aria-hidden className="size-4 transition group-open:rotate-90" />
-        Details
-      </summary>
+    <Disclosure summary="Details">
       <dl className="flex flex-col gap-1 pt-1">
         {certificate && (
           <>
@@ -68,24 +66,24 @@ function Details({ signature, index, longTerm }: SignatureCardProps) {
         <DetailRow label="Feld" value={describeField(signature)} />
         <DetailRow label="Fassung" value={`Nr. ${index + 1}, ${Math.round(revisionLength / 1024)} KB`} />
       </dl>
-    </details>
+    </Disclosure>
   );
 }
 
 export function SignatureCard(props: SignatureCardProps) {
   const { doc, signature, index, longTerm, eidas } = props;
   const { kind, signer, reason, location, page, visible, coversWholeFile, integrity } = signature;
-  const { label, Icon, ink, ground } = SIGNATURE_STATES[classifySignature(signature, longTerm)];
+  const { label, Icon, tone } = SIGNATURE_STATES[classifySignature(signature, longTerm)];
   const stamped = kind === 'signature' && validTimestamp(signature);
   return (
     <li className="flex flex-col gap-2 border-line p-4 text-caption wrap-anywhere not-first:border-t">
       <div className="flex items-start gap-2.5">
-        <Icon aria-hidden className={classes('size-5 shrink-0', ink)} />
+        <Icon aria-hidden className={classes('size-5 shrink-0', TONES[tone].ink)} />
         <div className="flex min-w-0 flex-col items-start gap-1">
           <h3 title={signer} className="line-clamp-2 text-label font-bold">
             {kind === 'timestamp' ? 'Dokumentzeitstempel' : signer || 'Unbekannt'}
           </h3>
-          <span className={classes('rounded-full px-2 py-0.5 font-semibold', ink, ground)}>{label}</span>
+          <Badge tone={tone}>{label}</Badge>
           <p className="text-muted">
             {formatDate(signingTime(signature)) || 'Ohne Zeitangabe'}
             {stamped && ', mit Zeitstempel'}

@@ -2,6 +2,7 @@
 
 import { Button } from '../../ui/controls/button.tsx';
 import { classes } from '../../ui/controls/classes.ts';
+import { TONES } from '../../ui/controls/tones.ts';
 import { useLoaded } from '../../ui/use-loaded.ts';
 import { showPanel } from '../../workspace/documents/document-store.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
@@ -14,7 +15,8 @@ export function SignatureStatusBar({ doc: { id, bytes, password } }: DocumentPro
   const { value, error } = useLoaded(() => checkSignatures(bytes, password), [bytes, password]);
   if (!value?.signatures.length && !error) return null;
   const state = value ? classifyDocument(value.signatures, value.longTerm) : 'invalid';
-  const { Icon, ink, ground } = SIGNATURE_STATES[state];
+  const { Icon, tone } = SIGNATURE_STATES[state];
+  const { ink, ground } = TONES[tone];
   const signers = value && describeSigners(value.signatures);
   const sentence = value ? describeDocumentState(value.signatures, state) : error;
   return (

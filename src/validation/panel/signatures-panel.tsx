@@ -5,6 +5,7 @@ import { useEffect } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { EmptyState } from '../../ui/controls/empty-state.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { Waiting } from '../../ui/controls/hint.tsx';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { SidePanel } from '../../ui/controls/side-panel.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
@@ -61,7 +62,7 @@ export function SignaturesPanel({ doc }: DocumentProps) {
   );
   return (
     <SidePanel title="Signaturen" onClose={() => showPanel(id, null)} actions={report}>
-      {loading && <p className="p-4 text-label text-muted">Prüft …</p>}
+      {loading && <Waiting>Prüft …</Waiting>}
       <ErrorLine styleClass="p-4">{error}</ErrorLine>
       {isSigned && <SignatureList doc={doc} {...value} />}
       {value && !isSigned && (

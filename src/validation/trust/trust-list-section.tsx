@@ -2,6 +2,7 @@
 
 import { useEffect, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { formatDate, pluralCount } from '../../ui/formats.ts';
 import { notify } from '../../ui/notify.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
@@ -63,9 +64,7 @@ export function TrustListSection() {
         )}
       </div>
       {!bundled && (
-        <p className="text-caption text-muted">
-          Eine aktuelle Datei erzeugt die Kommandozeile: parvela trustlist update -o vertrauensliste.json
-        </p>
+        <Hint>Eine aktuelle Datei erzeugt die Kommandozeile: parvela trustlist update -o vertrauensliste.json</Hint>
       )}
     </div>
   );

@@ -6,6 +6,7 @@ import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
 import { classes } from '../../ui/controls/classes.ts';
 import { EmptyState } from '../../ui/controls/empty-state.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { SidePanel } from '../../ui/controls/side-panel.tsx';
@@ -126,9 +127,7 @@ function FolderLine() {
         <p className="truncate text-label font-semibold" title={folder.name}>
           {folder.name || 'Ordner'}
         </p>
-        <p className="text-caption text-muted">
-          {count === 1 ? 'Eine PDF-Datei' : `${NUMBER_FORMAT.format(count)} PDF-Dateien`}, mit Unterordnern
-        </p>
+        <Hint>{count === 1 ? 'Eine PDF-Datei' : `${NUMBER_FORMAT.format(count)} PDF-Dateien`}, mit Unterordnern</Hint>
       </div>
       <Button size="sm" variant="ghost" onClick={() => void chooseFolder()}>
         Ändern

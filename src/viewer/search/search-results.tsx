@@ -2,6 +2,7 @@
 
 import { memo, useEffect, useRef } from 'react';
 import { classes } from '../../ui/controls/classes.ts';
+import { ListHeading } from '../../ui/controls/lists/list-heading.tsx';
 import { openSearchHit } from './open-search-hit.ts';
 import { hitKey, type SearchHit, type SearchResult, searchStore } from './search-store.ts';
 
@@ -62,9 +63,7 @@ const ResultSection = memo(function ResultSection({ result, named }: { result: S
       )}
       {hits.map((hit, index) => (
         <div key={hitKey(docId, hit)}>
-          {hit.page !== hits[index - 1]?.page && (
-            <h4 className="px-2 pt-3 pb-0.5 text-caption font-semibold text-faint tabular-nums">Seite {hit.page}</h4>
-          )}
+          {hit.page !== hits[index - 1]?.page && <ListHeading level={named ? 4 : 3}>Seite {hit.page}</ListHeading>}
           <HitRow docId={docId} hit={hit} opened={openedHit === hitKey(docId, hit)} />
         </div>
       ))}

@@ -2,7 +2,9 @@
 
 import { type ChangeEvent, type FormEvent, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
+import { DialogActions } from '../../ui/controls/dialog.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
@@ -30,18 +32,6 @@ const MODE_CHOICE = [
 function checkNewPassword(password: string): void {
   if (password.length >= MIN_ACCOUNT_PASSWORD) return;
   throw new AccountError(`Das Passwort braucht mindestens ${MIN_ACCOUNT_PASSWORD} Zeichen.`, 'password', 0);
-}
-
-function LinkButton({ onClick, children }: { onClick: () => void; children: string }) {
-  return (
-    <button
-      type="button"
-      className="rounded-field text-label font-semibold text-accent-ink underline-offset-4 hover:underline"
-      onClick={onClick}
-    >
-      {children}
-    </button>
-  );
 }
 
 export function AccountForm() {
@@ -102,24 +92,25 @@ export function AccountForm() {
 
   if (mode === 'sent' || mode === 'unconfirmed') {
     return (
-      <div className="flex flex-col gap-5">
+      <div className="flex flex-col gap-4">
         <p className="text-label">
           {mode === 'sent' ? info : 'Deine Adresse ist noch nicht bestätigt.'} Öffne den Link in der Mail; danach bist
           du angemeldet. Keine Mail da? Schau auch im Spam-Ordner nach.
         </p>
-        {mode === 'unconfirmed' && info && <p className="text-caption text-muted">{info}</p>}
+        {mode === 'unconfirmed' && info && <Hint>{info}</Hint>}
         {mode === 'sent' && <ErrorLine>{error}</ErrorLine>}
-        <div className="flex flex-wrap gap-2">
+        <DialogActions>
+          <Button variant="ghost" onClick={() => goTo('login')}>
+            Zur Anmeldung
+          </Button>
           <Button
+            variant="primary"
             disabled={busy}
             onClick={() => run(async () => setInfo(await accountApi.resend(email || knownEmail)))}
           >
             Mail erneut senden
           </Button>
-          <Button variant="ghost" onClick={() => goTo('login')}>
-            Zur Anmeldung
-          </Button>
-        </div>
+        </DialogActions>
       </div>
     );
   }
@@ -129,7 +120,7 @@ export function AccountForm() {
     void run(actions[mode]);
   };
   return (
-    <form onSubmit={submit} noValidate className="flex flex-col gap-5">
+    <form onSubmit={submit} noValidate className="flex flex-col gap-4">
       {(mode === 'login' || mode === 'register') && (
         <SegmentedControl label="Konto" options={MODE_CHOICE} value={mode} onChange={goTo} />
       )}
@@ -157,13 +148,20 @@ export function AccountForm() {
         </p>
       )}
       <ErrorLine>{error}</ErrorLine>
-      <div className="flex flex-wrap items-center justify-between gap-2">
-        {mode === 'login' && <LinkButton onClick={() => goTo('forgot')}>Passwort vergessen?</LinkButton>}
-        {mode === 'forgot' && <LinkButton onClick={() => goTo('login')}>Zur Anmeldung</LinkButton>}
-        <Button type="submit" variant="primary" styleClass="ml-auto" disabled={busy}>
+      <DialogActions>
+        {(mode === 'login' || mode === 'forgot') && (
+          <Button
+            variant="ghost"
+            styleClass="mr-auto -ml-3 px-3!"
+            onClick={() => goTo(mode === 'login' ? 'forgot' : 'login')}
+          >
+            {mode === 'login' ? 'Passwort vergessen?' : 'Zur Anmeldung'}
+          </Button>
+        )}
+        <Button type="submit" variant="primary" disabled={busy}>
           {SUBMIT_LABELS[mode]}
         </Button>
-      </div>
+      </DialogActions>
     </form>
   );
 }

@@ -2,6 +2,7 @@
 
 import { type FormEvent, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
+import { DialogActions } from '../../ui/controls/dialog.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
@@ -78,7 +79,7 @@ export function AccountPanel({ user }: { user: AccountUser }) {
   };
 
   return (
-    <div className="flex flex-col gap-5">
+    <div className="flex flex-col gap-4">
       <p className="text-label break-words">
         Angemeldet als <strong className="font-semibold">{user.email}</strong>. Name und Einstellungen gelten auf jedem
         Gerät, auf dem du dich anmeldest; Dokumente bleiben auf dem Gerät.
@@ -97,16 +98,16 @@ export function AccountPanel({ user }: { user: AccountUser }) {
       </form>
       {deleting && <DeletionForm onSubmit={remove} onCancel={() => setDeleting(false)} />}
       <ErrorLine>{error}</ErrorLine>
-      <div className="flex flex-wrap items-center justify-between gap-2">
+      <DialogActions>
         {!deleting && (
-          <Button variant="ghost" styleClass="-ml-4" onClick={() => setDeleting(true)}>
+          <Button variant="ghost" styleClass="mr-auto -ml-3 px-3! text-danger!" onClick={() => setDeleting(true)}>
             Konto löschen …
           </Button>
         )}
-        <Button variant="primary" styleClass="ml-auto" onClick={signOut}>
+        <Button variant="primary" onClick={signOut}>
           Abmelden
         </Button>
-      </div>
+      </DialogActions>
     </div>
   );
 }

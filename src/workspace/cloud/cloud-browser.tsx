@@ -1,12 +1,12 @@
 /** The folders and documents of the connected server. */
 
-import { ArrowUp, FileText, Folder, LogOut, Search } from 'lucide-react';
+import { ArrowUp, FileText, Folder, LogOut } from 'lucide-react';
 import { Fragment, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { classes } from '../../ui/controls/classes.ts';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
-import { TextInput } from '../../ui/controls/text-input.tsx';
+import { SearchInput } from '../../ui/controls/search-input.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { formatByteSize, formatNumericDate } from '../../ui/formats.ts';
 import { notify } from '../../ui/notify.ts';
@@ -150,20 +150,13 @@ export function CloudBrowser({ connection }: { connection: CloudConnection }) {
           <ArrowUp aria-hidden />
         </IconButton>
         <PathBar host={new URL(connection.url).host} folder={folder} onGo={go} />
-        <div className="relative w-full sm:w-64">
-          <Search
-            className="pointer-events-none absolute top-1/2 left-3 size-4 -translate-y-1/2 text-faint"
-            aria-hidden
-          />
-          <TextInput
-            type="search"
-            aria-label="In diesem Ordner suchen"
-            placeholder="In diesem Ordner suchen"
-            styleClass="pl-9"
-            value={search}
-            onChange={(event) => setSearch(event.target.value)}
-          />
-        </div>
+        <SearchInput
+          label="In diesem Ordner suchen"
+          placeholder="In diesem Ordner suchen"
+          styleClass="w-full sm:w-64"
+          value={search}
+          onChange={setSearch}
+        />
       </div>
       <div className="h-[min(400px,45dvh)] overflow-y-auto overscroll-contain rounded-panel border border-line p-1.5">
         {!listing && (

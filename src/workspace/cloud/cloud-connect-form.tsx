@@ -3,6 +3,7 @@
 import { type FormEvent, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
+import { DialogActions } from '../../ui/controls/dialog.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { connectionProblem, EXAMPLE_ADDRESS } from './cloud-address.ts';
@@ -43,7 +44,7 @@ export function CloudConnectForm() {
   };
 
   return (
-    <form onSubmit={connect} noValidate className="flex flex-col gap-5">
+    <form onSubmit={connect} noValidate className="flex flex-col gap-4">
       <TextField
         {...field('url')}
         label="Adresse"
@@ -76,11 +77,11 @@ export function CloudConnectForm() {
         </Checkbox>
       )}
       <ErrorLine>{error}</ErrorLine>
-      <div className="flex justify-end">
+      <DialogActions>
         <Button type="submit" variant="primary" disabled={connecting}>
           {connecting ? 'Verbindet …' : 'Verbinden'}
         </Button>
-      </div>
+      </DialogActions>
     </form>
   );
 }

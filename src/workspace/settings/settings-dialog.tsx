@@ -1,11 +1,11 @@
 /** All settings in sections, found by search, in effect at once. */
 
-import { Search } from 'lucide-react';
 import { type ComponentType, type KeyboardEvent, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { classes } from '../../ui/controls/classes.ts';
 import { Dialog } from '../../ui/controls/dialog.tsx';
-import { TextInput } from '../../ui/controls/text-input.tsx';
+import { EmptyState } from '../../ui/controls/empty-state.tsx';
+import { SearchInput } from '../../ui/controls/search-input.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { desktopBridge } from '../files/desktop/desktop-bridge.ts';
 import { contributed } from '../tools/contributed.ts';
@@ -118,20 +118,12 @@ export function SettingsDialog() {
           aria-label="Bereiche der Einstellungen"
           className="flex flex-col gap-3 md:sticky md:top-0 md:w-[210px] md:shrink-0 md:self-start"
         >
-          <div className="relative">
-            <Search
-              className="pointer-events-none absolute top-1/2 left-3 size-4 -translate-y-1/2 text-faint"
-              aria-hidden
-            />
-            <TextInput
-              type="search"
-              aria-label="Einstellung suchen"
-              placeholder="Einstellung suchen …"
-              styleClass="pl-9"
-              value={search}
-              onChange={(event) => setSearch(event.target.value)}
-            />
-          </div>
+          <SearchInput
+            label="Einstellung suchen"
+            placeholder="Einstellung suchen …"
+            value={search}
+            onChange={setSearch}
+          />
           <SectionTabs
             sections={sections}
             current={searching ? null : current}
@@ -152,9 +144,7 @@ export function SettingsDialog() {
             const Section = SETTINGS_SECTION_VIEWS[id];
             return <Section key={id} />;
           })}
-          {shown.length === 0 && (
-            <p className="py-8 text-label text-muted wrap-anywhere">Keine Einstellung passt zu „{search}“.</p>
-          )}
+          {shown.length === 0 && <EmptyState title={`Keine Einstellung passt zu „${search}“.`} />}
         </div>
       </div>
     </Dialog>

@@ -2,8 +2,8 @@
 
 import { useEffect, useRef } from 'react';
 import { Button } from '../../../ui/controls/button.tsx';
+import { submitOnControlEnter } from '../../../ui/controls/form-dialog.tsx';
 import { TextArea } from '../../../ui/controls/text-area.tsx';
-import { submitOnControlEnter } from '../../form-dialog.tsx';
 
 interface CommentTextFormProps {
   text: string;

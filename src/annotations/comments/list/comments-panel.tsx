@@ -5,10 +5,11 @@ import { useDeferredValue, useEffect, useMemo, useState } from 'react';
 import { EmptyState } from '../../../ui/controls/empty-state.tsx';
 import { ErrorLine } from '../../../ui/controls/error-line.tsx';
 import { IconButton } from '../../../ui/controls/icon-button.tsx';
+import { ListHeading } from '../../../ui/controls/lists/list-heading.tsx';
 import { VirtualList } from '../../../ui/controls/lists/virtual-list.tsx';
 import { Menu, MenuContent, MenuItem, MenuTrigger } from '../../../ui/controls/menu.tsx';
+import { SearchInput } from '../../../ui/controls/search-input.tsx';
 import { SidePanel } from '../../../ui/controls/side-panel.tsx';
-import { TextInput } from '../../../ui/controls/text-input.tsx';
 import { pluralCount } from '../../../ui/formats.ts';
 import { useLoaded } from '../../../ui/use-loaded.ts';
 import { togglePanel } from '../../../workspace/documents/document-store.ts';
@@ -38,12 +39,11 @@ function Threads({ documentId, threads }: { documentId: string; threads: readonl
   return (
     <>
       <div className="sticky top-0 z-1 bg-surface px-3 pt-3 pb-1">
-        <TextInput
-          type="search"
-          aria-label="Kommentare filtern"
+        <SearchInput
+          label="Kommentare filtern"
           placeholder="Filtern nach Text oder Name…"
           value={filter}
-          onChange={({ target }) => setFilter(target.value)}
+          onChange={setFilter}
         />
         <p className="px-1 pt-1.5 text-caption text-muted tabular-nums">
           {pluralCount(count, 'Kommentar', 'Kommentare')}
@@ -53,9 +53,7 @@ function Threads({ documentId, threads }: { documentId: string; threads: readonl
         <VirtualList label="Kommentare" items={shown} keyOf={({ page, id }) => `${page}:${id}`} rowHeight={guessHeight}>
           {(thread, index) => (
             <>
-              {thread.page !== shown[index - 1]?.page && (
-                <h3 className="px-2 pt-3 pb-0.5 text-caption font-bold tabular-nums">Seite {thread.page}</h3>
-              )}
+              {thread.page !== shown[index - 1]?.page && <ListHeading>Seite {thread.page}</ListHeading>}
               <CommentEntry documentId={documentId} comment={thread} drafts={drafts} />
             </>
           )}

@@ -1,13 +1,14 @@
 /** "Kommentieren": the tools, their settings, change suggestions and the review round. */
 
 import { useState } from 'react';
-import { ONLY_FIELDS } from '../../../pdf/xfa/hidden-pages.ts';
+import { FormDialog } from '../../../ui/controls/form-dialog.tsx';
+import { Hint } from '../../../ui/controls/hint.tsx';
 import { PanelSection } from '../../../ui/controls/panel-section.tsx';
 import { TextAreaField } from '../../../ui/controls/text-area.tsx';
 import { ToolTiles } from '../../../ui/controls/tool-tiles.tsx';
+import { OnlyFields } from '../../../viewer/only-fields.tsx';
 import type { PlacePick } from '../../../viewer/placing/placement-mode.ts';
 import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
-import { FormDialog } from '../../form-dialog.tsx';
 import { ReviewSection } from '../../review/review-section.tsx';
 import { SuggestChangeSection } from '../../review/suggest-change-section.tsx';
 import { placeNote } from './comment-placement.ts';
@@ -24,6 +25,7 @@ function NoteDialog({ onSubmit, onClose }: { onSubmit: (text: string) => void; o
   };
   return (
     <FormDialog
+      width="sm"
       title="Notiz"
       submitLabel="Notiz setzen"
       canSubmit={text.trim() !== ''}
@@ -41,9 +43,9 @@ function Tools({ doc }: DocumentProps) {
   useCommentTool(doc, setNotePlace);
   const { hint } = commentTool(tool);
   return (
-    <PanelSection styleClass="gap-4! pt-4!">
+    <PanelSection>
       <ToolTiles label="Kommentarwerkzeug" tools={COMMENT_TOOLS} value={tool} onChange={(id) => set({ tool: id })} />
-      {hint && <p className="text-caption text-muted">{hint}</p>}
+      {hint && <Hint>{hint}</Hint>}
       <ToolSettings />
       {notePlace && (
         <NoteDialog onSubmit={(text) => placeNote(doc.id, notePlace, text)} onClose={() => setNotePlace(undefined)} />
@@ -53,7 +55,7 @@ function Tools({ doc }: DocumentProps) {
 }
 
 export function CommentToolsPanel({ doc }: DocumentProps) {
-  if (doc.proxy.isPureXfa) return <p className="p-4 text-label text-muted">{ONLY_FIELDS}</p>;
+  if (doc.proxy.isPureXfa) return <OnlyFields />;
   return (
     <div>
       <Tools doc={doc} />

@@ -4,6 +4,7 @@ import type { ReactNode } from 'react';
 import { Checkbox } from '../../../ui/controls/checkbox.tsx';
 import { ColorSwatches } from '../../../ui/controls/color-swatches.tsx';
 import { GroupLabel } from '../../../ui/controls/field.tsx';
+import { Hint } from '../../../ui/controls/hint.tsx';
 import { LabelledChoice } from '../../../ui/controls/labelled-choice.tsx';
 import { RadioGroup } from '../../../ui/controls/radio-group.tsx';
 import { SliderField } from '../../../ui/controls/slider.tsx';
@@ -49,9 +50,7 @@ function Opacity() {
         text={`${percent} %`}
         onChange={(value) => set({ opacity: value / 100 })}
       />
-      <p className="text-caption text-muted">
-        Mit gedrückter Umschalttaste werden Linien gerade oder diagonal, Rechtecke und Ellipsen gleichmäßig.
-      </p>
+      <Hint>Mit gedrückter Umschalttaste werden Linien gerade oder diagonal, Rechtecke und Ellipsen gleichmäßig.</Hint>
     </div>
   );
 }
@@ -77,7 +76,7 @@ function Stamps() {
           </span>
         )}
       />
-      <p className="text-caption text-muted">Datum und dein Name aus den Einstellungen stehen unter dem Stempel.</p>
+      <Hint>Datum und dein Name aus den Einstellungen stehen unter dem Stempel.</Hint>
     </GroupLabel>
   );
 }

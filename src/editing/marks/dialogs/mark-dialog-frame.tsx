@@ -4,8 +4,7 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { ReactNode } from 'react';
 import { removeStamps, type StampKind } from '../../../pdf/content/stamp-markers.ts';
 import { Button } from '../../../ui/controls/button.tsx';
-import { Dialog } from '../../../ui/controls/dialog.tsx';
-import { ErrorLine } from '../../../ui/controls/error-line.tsx';
+import { FormDialog } from '../../../ui/controls/form-dialog.tsx';
 import type { OpenDocument } from '../../../workspace/documents/document-store.ts';
 import { editDocument } from '../../../workspace/documents/edit-document.ts';
 import { StampPreview } from './stamp-preview.tsx';
@@ -41,33 +40,26 @@ export function MarkDialogFrame({ doc, onClose, kind, count, ...props }: MarkDia
     void editDocument(doc.id, props.removalLabel, (loaded) => removeStamps(loaded, kind));
   };
   return (
-    <Dialog
-      open
-      onOpenChange={onClose}
+    <FormDialog
       width="lg"
       title={props.title}
       description={props.description}
-      footer={
-        <>
-          {count > 0 && (
-            <Button variant="ghost" styleClass="mr-auto text-danger!" onClick={remove}>
-              Vorhandene entfernen
-            </Button>
-          )}
-          <Button variant="ghost" onClick={onClose}>
-            Abbrechen
+      aside={
+        count > 0 && (
+          <Button variant="ghost" styleClass="text-danger!" onClick={remove}>
+            Vorhandene entfernen
           </Button>
-          <Button variant="primary" disabled={props.canConfirm === false} onClick={props.onConfirm}>
-            {props.confirmLabel}
-          </Button>
-        </>
+        )
       }
+      submitLabel={props.confirmLabel}
+      canSubmit={props.canConfirm}
+      error={props.error}
+      noValidate
+      onSubmit={props.onConfirm}
+      onClose={onClose}
     >
       <div className="flex flex-col gap-6 sm:flex-row">
-        <div className="flex min-w-0 flex-1 flex-col gap-4">
-          {props.children}
-          <ErrorLine>{props.error}</ErrorLine>
-        </div>
+        <div className="flex min-w-0 flex-1 flex-col gap-4">{props.children}</div>
         <div className="flex shrink-0 justify-center">
           <StampPreview
             doc={doc}
@@ -77,6 +69,6 @@ export function MarkDialogFrame({ doc, onClose, kind, count, ...props }: MarkDia
           />
         </div>
       </div>
-    </Dialog>
+    </FormDialog>
   );
 }

@@ -4,6 +4,7 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import { useMemo, useState } from 'react';
 import { pageFrame } from '../../../pdf/drawing/page-placement.ts';
 import { Checkbox } from '../../../ui/controls/checkbox.tsx';
+import { FormDialog } from '../../../ui/controls/form-dialog.tsx';
 import { SelectField } from '../../../ui/controls/labelled-choice.tsx';
 import { TextField } from '../../../ui/controls/text-input.tsx';
 import { errorMessage } from '../../../ui/error-message.ts';
@@ -12,7 +13,6 @@ import { editForm } from '../../edit-form.ts';
 import type { FieldInfo } from '../field-info.ts';
 import { checkNewName, type FieldProps, readFieldProps, writeFieldProps } from '../field-props.ts';
 import { BORDER_PRESETS, FILL_PRESETS, fieldTitle, formatDecimal, presetIndex } from '../field-tables.ts';
-import { FieldDialog } from './field-dialog.tsx';
 import { PLACE_LABELS, placeTexts, rectFromTexts } from './field-place.ts';
 
 const FONT_SIZES = [0, 8, 9, 10, 11, 12, 14, 16, 18];
@@ -69,10 +69,10 @@ function PropertiesForm({ doc, pdf, field, present, onClose }: FieldPropertiesDi
   };
 
   return (
-    <FieldDialog
+    <FormDialog
       title={`Feld „${fieldTitle(field)}“`}
       description={field.at ? `${field.kind}, Seite ${field.at.page}` : field.kind}
-      action="Übernehmen"
+      submitLabel="Übernehmen"
       error={error}
       onSubmit={apply}
       onClose={onClose}
@@ -132,6 +132,6 @@ function PropertiesForm({ doc, pdf, field, present, onClose }: FieldPropertiesDi
           />
         ))}
       </div>
-    </FieldDialog>
+    </FormDialog>
   );
 }

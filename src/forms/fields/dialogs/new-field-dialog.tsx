@@ -2,6 +2,7 @@
 
 import { useState } from 'react';
 import { Checkbox } from '../../../ui/controls/checkbox.tsx';
+import { FormDialog } from '../../../ui/controls/form-dialog.tsx';
 import { SelectField } from '../../../ui/controls/labelled-choice.tsx';
 import { TextField, type TextFieldProps } from '../../../ui/controls/text-input.tsx';
 import type { OpenDocument } from '../../../workspace/documents/document-store.ts';
@@ -11,7 +12,6 @@ import { createFields, type NewField } from '../create-field.ts';
 import { uniqueFieldName } from '../field-names.ts';
 import { BUTTON_ACTIONS } from '../field-tables.ts';
 import { fieldNameSet } from '../form-fields.ts';
-import { FieldDialog } from './field-dialog.tsx';
 
 export type PendingField = Pick<NewField, 'kind' | 'page' | 'rect'>;
 
@@ -61,7 +61,7 @@ export function NewFieldDialog({ doc, pending, onClose }: NewFieldDialogProps) {
   };
 
   return (
-    <FieldDialog title="Neues Feld" width="sm" action="Anlegen" error={error} onSubmit={create} onClose={onClose}>
+    <FormDialog title="Neues Feld" width="sm" submitLabel="Anlegen" error={error} onSubmit={create} onClose={onClose}>
       <TextField
         label="Beschriftung"
         hint="Wird von Screenreadern vorgelesen und als Tooltip gezeigt."
@@ -87,6 +87,6 @@ export function NewFieldDialog({ doc, pending, onClose }: NewFieldDialogProps) {
           Pflichtfeld
         </Checkbox>
       )}
-    </FieldDialog>
+    </FormDialog>
   );
 }

@@ -6,6 +6,7 @@ import { isCertificateProtection, type Permissions } from '../../../pdf/encrypti
 import { Button } from '../../../ui/controls/button.tsx';
 import { Checkbox } from '../../../ui/controls/checkbox.tsx';
 import { ErrorLine } from '../../../ui/controls/error-line.tsx';
+import { Hint } from '../../../ui/controls/hint.tsx';
 import { IconButton } from '../../../ui/controls/icon-button.tsx';
 import { SelectField } from '../../../ui/controls/labelled-choice.tsx';
 import { TextField } from '../../../ui/controls/text-input.tsx';
@@ -52,9 +53,9 @@ function Rights({ value, onChange }: { value: Permissions; onChange: (permission
           </Checkbox>
         ))}
       </div>
-      <p className="text-caption text-muted">
+      <Hint>
         Einschränkungen beachten nicht alle Programme. Für vertrauliche Inhalte zählt das Kennwort zum Öffnen.
-      </p>
+      </Hint>
     </>
   );
 }
@@ -94,7 +95,7 @@ export function PasswordSection({ doc }: DocumentProps) {
   };
   return (
     <form className="flex flex-col gap-3" onSubmit={protect}>
-      <p className="text-caption text-muted">Das Kennwort bleibt auf diesem Gerät und wird nirgends gespeichert.</p>
+      <Hint>Das Kennwort bleibt auf diesem Gerät und wird nirgends gespeichert.</Hint>
       <Checkbox checked={choice.toOpen} onChange={(toOpen) => change({ toOpen })}>
         Kennwort zum Öffnen
       </Checkbox>

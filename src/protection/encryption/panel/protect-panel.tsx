@@ -5,7 +5,9 @@ import { useState } from 'react';
 import { isCertificateProtection } from '../../../pdf/encryption/protection-record.ts';
 import { Button } from '../../../ui/controls/button.tsx';
 import { ErrorLine } from '../../../ui/controls/error-line.tsx';
+import { Hint } from '../../../ui/controls/hint.tsx';
 import { LabelledChoice } from '../../../ui/controls/labelled-choice.tsx';
+import { Note } from '../../../ui/controls/note.tsx';
 import { PanelSection } from '../../../ui/controls/panel-section.tsx';
 import { useRun } from '../../../ui/use-run.ts';
 import { pickFiles } from '../../../workspace/files/pick-files.ts';
@@ -21,20 +23,22 @@ const METHODS = [
 ];
 
 function ProtectionState({ doc: { id, protection } }: DocumentProps) {
-  if (!protection) return <p className="text-label text-muted">Verschlüsselt mit AES-256 beim Speichern.</p>;
+  if (!protection) return <Hint>Verschlüsselt mit AES-256 beim Speichern.</Hint>;
   const remove = () =>
     setProtection(id, undefined, 'Schutz entfernt. Beim Speichern wird das Dokument ohne Kennwort geschrieben.');
   return (
-    <div className="flex gap-2.5 rounded-field bg-ok-soft p-3 pb-2">
-      <ShieldCheck aria-hidden className="size-5 shrink-0 text-ok" />
-      <div className="min-w-0">
-        <p className="text-label font-bold">Geschützt mit AES-256</p>
-        <p className="text-caption">{describeProtection(protection)}</p>
-        <Button variant="ghost" size="sm" styleClass="mt-1 -ml-3" onClick={remove}>
+    <Note
+      tone="ok"
+      icon={ShieldCheck}
+      title="Geschützt mit AES-256"
+      action={
+        <Button size="sm" onClick={remove}>
           Schutz entfernen
         </Button>
-      </div>
-    </div>
+      }
+    >
+      {describeProtection(protection)}
+    </Note>
   );
 }
 
@@ -46,9 +50,9 @@ function CertificateProtectionSection({ doc: { id, protection } }: DocumentProps
   };
   return (
     <>
-      <p className="text-caption text-muted">
+      <Hint>
         Nur wer eines der Zertifikate besitzt, kann das Dokument öffnen. Kein Kennwort muss weitergegeben werden.
-      </p>
+      </Hint>
       {isCertificateProtection(protection) && (
         <ul aria-label="Empfänger" className="divide-y divide-line rounded-field border border-line">
           {protection.names.map((name, index) => (
@@ -62,10 +66,10 @@ function CertificateProtectionSection({ doc: { id, protection } }: DocumentProps
       <Button icon={<UserPlus aria-hidden />} disabled={run.busy} onClick={add}>
         {run.busy ? 'Verschlüsselt …' : 'Empfänger hinzufügen …'}
       </Button>
-      <p className="text-caption text-muted">
+      <Hint>
         Zertifikate als .cer, .crt oder .pem, mit RSA- oder EC-Schlüssel. Nimm auch dein eigenes auf, sonst kannst du
         die gespeicherte Datei selbst nicht mehr öffnen.
-      </p>
+      </Hint>
     </>
   );
 }

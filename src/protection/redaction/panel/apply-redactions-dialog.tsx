@@ -1,12 +1,11 @@
 /** The last question before marked content is removed for good. */
 
 import { useState } from 'react';
-import { Button } from '../../../ui/controls/button.tsx';
 import { Checkbox } from '../../../ui/controls/checkbox.tsx';
-import { Dialog } from '../../../ui/controls/dialog.tsx';
+import { FormDialog } from '../../../ui/controls/form-dialog.tsx';
+import { Note } from '../../../ui/controls/note.tsx';
 import { hasByteRange } from '../../../workspace/documents/file-marks.ts';
 import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
-import { Caution } from '../../caution.tsx';
 import { redactDocument } from './redact-document.ts';
 
 export function ApplyRedactionsDialog({ doc, onClose }: DocumentProps & { onClose: () => void }) {
@@ -18,21 +17,13 @@ export function ApplyRedactionsDialog({ doc, onClose }: DocumentProps & { onClos
     void redactDocument(doc.id, { metadata, log });
   };
   return (
-    <Dialog
-      open
-      onOpenChange={onClose}
+    <FormDialog
       title="Schwärzungen anwenden?"
       description="Inhalte unter den Markierungen werden endgültig entfernt. Betroffene Seiten werden als Bild mit durchsuchbarem Text neu aufgebaut. Rückgängig geht nur, solange das Dokument offen ist."
-      footer={
-        <>
-          <Button variant="ghost" onClick={onClose}>
-            Abbrechen
-          </Button>
-          <Button variant="danger" onClick={apply}>
-            Endgültig schwärzen
-          </Button>
-        </>
-      }
+      submitLabel="Endgültig schwärzen"
+      danger
+      onSubmit={apply}
+      onClose={onClose}
     >
       <div className="flex flex-col gap-2">
         <Checkbox
@@ -49,8 +40,8 @@ export function ApplyRedactionsDialog({ doc, onClose }: DocumentProps & { onClos
         >
           Schwärzungsprotokoll erstellen
         </Checkbox>
-        {isSigned && <Caution>Die Signaturen des Dokuments sind in der geschwärzten Fassung ungültig.</Caution>}
+        {isSigned && <Note tone="warn">Die Signaturen des Dokuments sind in der geschwärzten Fassung ungültig.</Note>}
       </div>
-    </Dialog>
+    </FormDialog>
   );
 }

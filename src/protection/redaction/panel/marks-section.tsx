@@ -4,7 +4,9 @@ import { X } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '../../../ui/controls/button.tsx';
 import { ErrorLine } from '../../../ui/controls/error-line.tsx';
+import { Hint } from '../../../ui/controls/hint.tsx';
 import { IconButton } from '../../../ui/controls/icon-button.tsx';
+import { EntryRow } from '../../../ui/controls/lists/entry-row.tsx';
 import { VirtualList } from '../../../ui/controls/lists/virtual-list.tsx';
 import { PanelSection } from '../../../ui/controls/panel-section.tsx';
 import { RunStatus } from '../../../ui/controls/run-status.tsx';
@@ -29,22 +31,16 @@ function Row({ documentId, row }: { documentId: string; row: MarkRow }) {
       removeRedactionMarks(pdf, (mark) => `${mark.ref}` === ref),
     );
   return (
-    <div className="flex items-center gap-1">
-      <button
-        type="button"
-        aria-label={`Markierung auf Seite ${pageNumber} zeigen: ${reason}`}
-        onClick={show}
-        className="min-w-0 flex-1 rounded-field px-2 py-1.5 text-left -outline-offset-2 transition hover:bg-hover"
-      >
-        <span className="block text-label font-semibold">Seite {pageNumber}</span>
-        <span className="block truncate text-caption text-muted">
-          {[overlay && `„${overlay}“`, reason].filter(Boolean).join(' · ')}
-        </span>
-      </button>
+    <EntryRow
+      title={`Seite ${pageNumber}`}
+      detail={[overlay && `„${overlay}“`, reason].filter(Boolean).join(' · ')}
+      showLabel={`Markierung auf Seite ${pageNumber} zeigen: ${reason}`}
+      onShow={show}
+    >
       <IconButton size="sm" label={`Markierung auf Seite ${pageNumber} entfernen`} onClick={remove}>
         <X aria-hidden />
       </IconButton>
-    </div>
+    </EntryRow>
   );
 }
 
@@ -65,9 +61,7 @@ export function MarksSection({ doc }: DocumentProps) {
   const summary = marks?.count ? describeAreas(marks.count, marks.pages) : 'Noch nichts markiert.';
   return (
     <PanelSection title="Markierungen">
-      <p role="status" className="text-label text-muted">
-        {marks || error ? summary : '…'}
-      </p>
+      <Hint role="status">{marks || error ? summary : '…'}</Hint>
       <ErrorLine>{error}</ErrorLine>
       {!!marks?.count && (
         <div className="-mx-2 max-h-56 overflow-y-auto">

@@ -1,15 +1,15 @@
 /** The tool "Schwärzen": mark by hand or by search, choose the look, apply; and the way to sanitising. */
 
 import { useState } from 'react';
-import { ONLY_FIELDS } from '../../../pdf/xfa/hidden-pages.ts';
 import { Button } from '../../../ui/controls/button.tsx';
+import { Hint } from '../../../ui/controls/hint.tsx';
 import { LabelledChoice, SelectField } from '../../../ui/controls/labelled-choice.tsx';
 import { PanelSection } from '../../../ui/controls/panel-section.tsx';
 import { SegmentedControl } from '../../../ui/controls/segmented-control.tsx';
 import { TextInput } from '../../../ui/controls/text-input.tsx';
+import { OnlyFields } from '../../../viewer/only-fields.tsx';
 import { rememberedChoice } from '../../../workspace/settings/remembered-choice.ts';
 import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
-import { Caution } from '../../caution.tsx';
 import { SanitizeDialog } from '../../sanitising/sanitize-dialog.tsx';
 import { REDACTION_FILLS, REDACTION_REASONS, shortReason } from '../redaction-marks.ts';
 import { MarksSection } from './marks-section.tsx';
@@ -41,15 +41,15 @@ function RedactSections({ doc }: DocumentProps) {
   return (
     <>
       <PanelSection>
-        <p className="text-label text-muted">
+        <Hint>
           Erst markieren, dann anwenden. Markierungen lassen sich speichern und prüfen; erst beim Anwenden wird der
           Inhalt entfernt.
-        </p>
+        </Hint>
         <SelectField label="Grund" value={reason} onChange={setReason} options={REASONS} />
       </PanelSection>
       <PanelSection title="Markieren">
         <SegmentedControl label="Markieren" value={mode} onChange={setMode} options={MODES} />
-        <p className="text-caption text-muted">{MODES.find(({ value }) => value === mode)?.caption}</p>
+        <Hint>{MODES.find(({ value }) => value === mode)?.caption}</Hint>
       </PanelSection>
       <SearchSection doc={doc} look={look} />
       <PanelSection title="Aussehen nach dem Anwenden">
@@ -63,7 +63,7 @@ function RedactSections({ doc }: DocumentProps) {
             onChange={({ target }) => setOwnOverlay(target.value)}
           />
         )}
-        <p className="text-caption text-muted">Gilt für die Markierungen, die du ab jetzt setzt.</p>
+        <Hint>Gilt für die Markierungen, die du ab jetzt setzt.</Hint>
       </PanelSection>
       <MarksSection doc={doc} />
     </>
@@ -74,17 +74,9 @@ export function RedactPanel({ doc }: DocumentProps) {
   const [isSanitising, setSanitising] = useState(false);
   return (
     <>
-      {doc.proxy.isPureXfa ? (
-        <PanelSection>
-          <Caution>{ONLY_FIELDS}</Caution>
-        </PanelSection>
-      ) : (
-        <RedactSections doc={doc} />
-      )}
+      {doc.proxy.isPureXfa ? <OnlyFields /> : <RedactSections doc={doc} />}
       <PanelSection title="Bereinigen">
-        <p className="text-caption text-muted">
-          Metadaten, Skripte, Anlagen und ausgeblendete Ebenen vor der Weitergabe entfernen.
-        </p>
+        <Hint>Metadaten, Skripte, Anlagen und ausgeblendete Ebenen vor der Weitergabe entfernen.</Hint>
         <Button onClick={() => setSanitising(true)}>Dokument bereinigen</Button>
       </PanelSection>
       {isSanitising && <SanitizeDialog doc={doc} onClose={() => setSanitising(false)} />}

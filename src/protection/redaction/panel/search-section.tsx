@@ -6,7 +6,9 @@ import { groupBy } from '../../../formats/group-by.ts';
 import { listPagesWithMore } from '../../../formats/list-text.ts';
 import { Button } from '../../../ui/controls/button.tsx';
 import { Checkbox } from '../../../ui/controls/checkbox.tsx';
+import { Hint } from '../../../ui/controls/hint.tsx';
 import { VirtualList } from '../../../ui/controls/lists/virtual-list.tsx';
+import { Note } from '../../../ui/controls/note.tsx';
 import { PanelSection } from '../../../ui/controls/panel-section.tsx';
 import { RunStatus } from '../../../ui/controls/run-status.tsx';
 import { TextAreaField } from '../../../ui/controls/text-area.tsx';
@@ -15,7 +17,6 @@ import { notify } from '../../../ui/notify.ts';
 import { useRun } from '../../../ui/use-run.ts';
 import { getDocument, type OpenDocument } from '../../../workspace/documents/document-store.ts';
 import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
-import { Caution } from '../../caution.tsx';
 import { type SensitiveHit, type SensitiveSearch, searchSensitiveText } from '../search-sensitive-text.ts';
 import { SENSITIVE_PATTERNS } from '../sensitive-matches.ts';
 import { type MarkLook, markPlaces } from './mark-commands.ts';
@@ -55,12 +56,12 @@ function Hits({ found, onMark }: { found: Found; onMark: (hits: SensitiveHit[]) 
     <div className="flex flex-col gap-2 rounded-field border border-line p-3">
       <div role="status">
         <p className="text-label font-bold">{hits.length > 0 ? `${hits.length} Treffer` : 'Keine Treffer.'}</p>
-        <p className="text-caption text-muted">{counts.join(', ')}</p>
+        <Hint>{counts.join(', ')}</Hint>
       </div>
       {pagesWithoutText.length > 0 && (
-        <Caution>
+        <Note tone="warn">
           Ohne durchsuchbaren Text: Seite {listPagesWithMore(pagesWithoutText)}. Dort findet die Suche nichts.
-        </Caution>
+        </Note>
       )}
       {hits.length > 0 && (
         <>

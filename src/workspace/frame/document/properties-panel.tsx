@@ -8,6 +8,8 @@ import { Button } from '../../../ui/controls/button.tsx';
 import { Checkbox } from '../../../ui/controls/checkbox.tsx';
 import { ErrorLine } from '../../../ui/controls/error-line.tsx';
 import { Field } from '../../../ui/controls/field.tsx';
+import { Hint, Waiting } from '../../../ui/controls/hint.tsx';
+import { PanelSection } from '../../../ui/controls/panel-section.tsx';
 import { Select } from '../../../ui/controls/select.tsx';
 import { TextField } from '../../../ui/controls/text-input.tsx';
 import { formatByteSize, formatDate } from '../../../ui/formats.ts';
@@ -68,7 +70,7 @@ function PropertiesForm({ doc, properties }: { doc: OpenDocument; properties: Do
       <TextField label="Thema" {...text('subject')} />
       <TextField label="Stichwörter" hint="Durch Komma getrennt." {...text('keywords')} />
       <LanguageField value={values.language} onChange={(language) => change({ language })} />
-      <Button type="submit" variant="primary" styleClass="self-start">
+      <Button type="submit" variant="primary">
         Speichern
       </Button>
     </form>
@@ -105,7 +107,7 @@ function FactsList({ doc, facts }: { doc: OpenDocument; facts: DocumentFacts }) 
     ['Sicherheit', describeSecurity(doc)],
   ];
   return (
-    <dl>
+    <dl className="-my-1.5">
       {rows.map(
         ([label, value]) =>
           value !== undefined &&
@@ -126,17 +128,16 @@ function describeFont({ type, embedded, subset }: FontUsage): string {
 
 function Fonts({ fonts }: { fonts: readonly FontUsage[] }) {
   return (
-    <section>
-      <h3 className="text-label font-bold">Schriften ({fonts.length})</h3>
-      <ul className="mt-1">
+    <PanelSection title={`Schriften (${fonts.length})`}>
+      <ul className="flex flex-col gap-2 empty:hidden">
         {fonts.map((font, index) => (
-          <li key={index} className="py-1.5 text-label">
+          <li key={index} className="text-label">
             <p className="font-semibold wrap-anywhere">{font.name}</p>
-            <p className="text-caption text-muted">{describeFont(font)}</p>
+            <Hint>{describeFont(font)}</Hint>
           </li>
         ))}
       </ul>
-    </section>
+    </PanelSection>
   );
 }
 
@@ -153,12 +154,16 @@ export function PropertiesPanel({ doc }: DocumentProps) {
     keep: true,
   });
   if (error) return <ErrorLine styleClass="p-4">{error}</ErrorLine>;
-  if (!facts) return <p className="p-4 text-label text-muted">Wird gelesen …</p>;
+  if (!facts) return <Waiting>Wird gelesen …</Waiting>;
   return (
-    <div className="flex flex-col divide-y divide-line px-4 *:py-5">
-      <PropertiesForm doc={doc} properties={facts.properties} />
+    <div>
+      <PanelSection>
+        <PropertiesForm doc={doc} properties={facts.properties} />
+      </PanelSection>
       <AddedSections doc={doc} place="belowForm" />
-      <FactsList doc={doc} facts={facts} />
+      <PanelSection>
+        <FactsList doc={doc} facts={facts} />
+      </PanelSection>
       <Fonts fonts={facts.fonts} />
       <AddedSections doc={doc} place="checks" />
     </div>

@@ -1,10 +1,12 @@
 /** The searchable list of tools beside a document, the last used ones on top. */
 
-import { Search, X } from 'lucide-react';
+import { X } from 'lucide-react';
 import { type ReactNode, useId, useState } from 'react';
 import { classes } from '../../../ui/controls/classes.ts';
+import { EmptyState } from '../../../ui/controls/empty-state.tsx';
 import { IconButton } from '../../../ui/controls/icon-button.tsx';
-import { TextInput } from '../../../ui/controls/text-input.tsx';
+import { ListHeading } from '../../../ui/controls/lists/list-heading.tsx';
+import { SearchInput } from '../../../ui/controls/search-input.tsx';
 import { documentStore, toggleToolList } from '../../documents/document-store.ts';
 import { openToolDialog, readyTool, type ToolEntry, toolSections, toolTint } from '../tools.ts';
 import { loadRecentTools, rememberToolUse } from './recent-tools.ts';
@@ -40,10 +42,8 @@ function ToolButton({ documentId, tool }: { documentId: string; tool: ToolEntry 
 function ToolSection({ title, children }: { title: string; children: ReactNode }) {
   const titleId = useId();
   return (
-    <section aria-labelledby={titleId} className="px-2 pb-3">
-      <h3 id={titleId} className="px-2 pt-2 pb-1 text-caption font-semibold text-muted">
-        {title}
-      </h3>
+    <section aria-labelledby={titleId} className="px-2 pb-2">
+      <ListHeading id={titleId}>{title}</ListHeading>
       {children}
     </section>
   );
@@ -76,24 +76,18 @@ export function ToolList({ documentId }: { documentId: string }) {
         </IconButton>
       </header>
       <form
-        className="relative px-4 pt-3 pb-1"
+        className="px-3 pt-3 pb-1"
         onSubmit={(event) => {
           event.preventDefault();
           const first = sections[0]?.tools[0];
           if (first) chooseTool(documentId, first);
         }}
       >
-        <Search
-          className="pointer-events-none absolute top-1/2 left-7 mt-1 size-4 -translate-y-1/2 text-faint"
-          aria-hidden
-        />
-        <TextInput
-          type="search"
-          aria-label="Werkzeug suchen"
+        <SearchInput
+          label="Werkzeug suchen"
           placeholder="Werkzeug suchen …"
-          styleClass="pl-9"
           value={query}
-          onChange={(event) => setList({ ...list, query: event.target.value })}
+          onChange={(text) => setList({ ...list, query: text })}
         />
       </form>
       <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain pt-1">
@@ -103,9 +97,7 @@ export function ToolList({ documentId }: { documentId: string }) {
             {tools.map(button)}
           </ToolSection>
         ))}
-        {sections.length === 0 && (
-          <p className="px-6 py-8 text-center text-label text-muted wrap-anywhere">Kein Werkzeug passt zu „{query}“.</p>
-        )}
+        {sections.length === 0 && <EmptyState title={`Kein Werkzeug passt zu „${query}“.`} />}
       </div>
     </section>
   );

@@ -5,6 +5,7 @@ import { useEffect } from 'react';
 import { Button } from '../../../ui/controls/button.tsx';
 import { Checkbox } from '../../../ui/controls/checkbox.tsx';
 import { EmptyState } from '../../../ui/controls/empty-state.tsx';
+import { Hint } from '../../../ui/controls/hint.tsx';
 import { IconButton } from '../../../ui/controls/icon-button.tsx';
 import { PanelSection } from '../../../ui/controls/panel-section.tsx';
 import { SidePanel } from '../../../ui/controls/side-panel.tsx';
@@ -119,7 +120,7 @@ export function VersionsPanel({ doc }: { doc: OpenDocument }) {
           <>
             <div className="border-b border-line py-2.5">
               <p className="text-label font-semibold">Aktuelle Fassung</p>
-              <p className="text-caption text-muted">{formatByteSize(doc.bytes.length)}</p>
+              <Hint>{formatByteSize(doc.bytes.length)}</Hint>
             </div>
             <VersionList doc={doc} entries={entries} />
           </>

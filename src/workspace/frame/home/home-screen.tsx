@@ -4,6 +4,7 @@ import { ArrowRight, Cloud, FolderOpen, Globe, HardDrive, type LucideIcon, Shiel
 import { useId, useState } from 'react';
 import { Button } from '../../../ui/controls/button.tsx';
 import { classes } from '../../../ui/controls/classes.ts';
+import { Hint } from '../../../ui/controls/hint.tsx';
 import { Logo } from '../../../ui/controls/logo.tsx';
 import { dialogStore } from '../../../ui/dialog-store.ts';
 import { recentStore } from '../../files/recent/recent-store.ts';
@@ -200,7 +201,7 @@ function PrivacyNote() {
               <Icon className="mt-0.5 size-5 shrink-0 text-ok" aria-hidden />
               <div>
                 <p className="text-label font-bold">{title}</p>
-                <p className="text-caption text-muted">{text}</p>
+                <Hint>{text}</Hint>
               </div>
             </li>
           ))}

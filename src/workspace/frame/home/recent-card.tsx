@@ -1,6 +1,7 @@
 /** One document of the recent list. */
 
 import { X } from 'lucide-react';
+import { Badge } from '../../../ui/controls/badge.tsx';
 import { Tooltip } from '../../../ui/controls/tooltip.tsx';
 import { pluralCount } from '../../../ui/formats.ts';
 import { askConfirm } from '../../../ui/prompt-store.ts';
@@ -51,8 +52,8 @@ export function RecentCard({ entry }: { entry: RecentEntry }) {
             {when} · {pluralCount(pages, 'Seite', 'Seiten')}
           </span>
           {unsaved && (
-            <span className="mt-2 inline-block rounded-full bg-warn-soft px-2 py-0.5 text-caption font-semibold text-warn">
-              Ungespeicherte Änderungen
+            <span className="mt-2 block">
+              <Badge tone="warn">Ungespeicherte Änderungen</Badge>
             </span>
           )}
         </span>

@@ -1,10 +1,11 @@
 /** The dialogs that answer pending questions: a document's password, a certificate file, a choice. They may lie over another dialog. */
 
 import { FileKey2 } from 'lucide-react';
-import { type FormEvent, type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import { Button } from '../../../ui/controls/button.tsx';
 import { classes } from '../../../ui/controls/classes.ts';
 import { Dialog } from '../../../ui/controls/dialog.tsx';
+import { FormDialog } from '../../../ui/controls/form-dialog.tsx';
 import { TextField } from '../../../ui/controls/text-input.tsx';
 import {
   type CertificatePrompt,
@@ -15,54 +16,16 @@ import {
 import { readFileBytes } from '../../files/files.ts';
 import { pickFiles } from '../../files/pick-files.ts';
 
-interface OpenDialogProps {
-  title: string;
-  description: string;
-  ready: boolean;
-  onCancel: () => void;
-  onSubmit: () => void;
-  children: ReactNode;
-}
-
-/** A dialog with one form: Enter and "Öffnen" send it, everything else cancels. */
-function OpenDialog({ title, description, ready, onCancel, onSubmit, children }: OpenDialogProps) {
-  const submit = (event?: FormEvent) => {
-    event?.preventDefault();
-    if (ready) onSubmit();
-  };
-  return (
-    <Dialog
-      open
-      onOpenChange={(open) => !open && onCancel()}
-      width="sm"
-      title={title}
-      description={description}
-      footer={
-        <>
-          <Button variant="ghost" onClick={onCancel}>
-            Abbrechen
-          </Button>
-          <Button variant="primary" disabled={!ready} onClick={() => submit()}>
-            Öffnen
-          </Button>
-        </>
-      }
-    >
-      <form className="flex flex-col gap-4" onSubmit={submit}>
-        {children}
-      </form>
-    </Dialog>
-  );
-}
-
 function PasswordDialog({ name, wrong, resolve }: PasswordPrompt) {
   const [password, setPassword] = useState('');
   return (
-    <OpenDialog
+    <FormDialog
+      width="sm"
+      submitLabel="Öffnen"
       title="Kennwort eingeben"
       description={`„${name}“ ist mit einem Kennwort geschützt.`}
-      ready={password !== ''}
-      onCancel={() => resolve(null)}
+      canSubmit={password !== ''}
+      onClose={() => resolve(null)}
       onSubmit={() => resolve(password)}
     >
       <TextField
@@ -75,7 +38,7 @@ function PasswordDialog({ name, wrong, resolve }: PasswordPrompt) {
         onChange={(event) => setPassword(event.target.value)}
         error={wrong ? 'Das Kennwort stimmt nicht. Versuche es noch einmal.' : undefined}
       />
-    </OpenDialog>
+    </FormDialog>
   );
 }
 
@@ -96,11 +59,13 @@ function CertificateDialog({ name, error, resolve, chosen, onChoose }: Certifica
     if (picked) onChoose({ bytes: await readFileBytes(picked.file), name: picked.file.name });
   };
   return (
-    <OpenDialog
+    <FormDialog
+      width="sm"
+      submitLabel="Öffnen"
       title="Für Zertifikate verschlüsselt"
       description={`„${name}“ lässt sich nur mit einem der Zertifikate öffnen, für die es verschlüsselt wurde. Wähle deine Zertifikatsdatei und gib ihr Kennwort ein; sie bleibt auf diesem Gerät.`}
-      ready={chosen !== null}
-      onCancel={() => resolve(null)}
+      canSubmit={chosen !== null}
+      onClose={() => resolve(null)}
       onSubmit={() => chosen && resolve({ file: chosen.bytes, fileName: chosen.name, password })}
     >
       <Button icon={<FileKey2 aria-hidden />} onClick={choose}>
@@ -115,7 +80,7 @@ function CertificateDialog({ name, error, resolve, chosen, onChoose }: Certifica
         onChange={(event) => setPassword(event.target.value)}
         error={error}
       />
-    </OpenDialog>
+    </FormDialog>
   );
 }
 

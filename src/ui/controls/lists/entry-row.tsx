@@ -8,15 +8,22 @@ interface EntryRowProps {
   detail?: string;
   /** Makes the text a button. */
   onShow?: () => void;
+  /** That button's accessible name, where the text doesn't say enough. */
+  showLabel?: string;
   children: ReactNode;
 }
 
-export function EntryRow({ icon, title, detail, onShow, children }: EntryRowProps) {
+export function EntryRow({ icon, title, detail, onShow, showLabel, children }: EntryRowProps) {
   const Text = onShow ? 'button' : 'div';
   return (
     <div className="flex items-center rounded-field pr-1 hover:bg-hover">
       {icon && <span className="pl-2 text-muted [&_svg]:size-4.5">{icon}</span>}
-      <Text type={onShow && 'button'} onClick={onShow} className="min-w-0 flex-1 rounded-field px-2 py-1.5 text-left">
+      <Text
+        type={onShow && 'button'}
+        aria-label={showLabel}
+        onClick={onShow}
+        className="min-w-0 flex-1 rounded-field px-2 py-1.5 text-left -outline-offset-2"
+      >
         <span title={title} className="block truncate text-label font-semibold">
           {title}
         </span>
