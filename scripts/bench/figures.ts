@@ -11,6 +11,10 @@ export const FIGURES: readonly Figure[] = [
     load: () => import('./large-files/longest-block.ts'),
   },
   {
+    name: 'A key press in a form of 2,000 fields until it is painted (limit one frame, 16.7 ms)',
+    load: () => import('./big-form/key-press.ts'),
+  },
+  {
     name: 'Memory after each of ten edits of a scan of 200 MB (levels off, limit 3.2 GB)',
     load: () => import('./large-files/memory.ts'),
   },

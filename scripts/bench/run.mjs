@@ -62,6 +62,7 @@ for (const [index, name] of figures.entries()) {
   if (!name.toLowerCase().includes(wanted)) continue;
   const page = await program.openPage();
   await page.exposeFunction('browserMemory', program.memory);
+  await page.exposeFunction('pressKey', (key) => page.keyboard.press(key));
   await page.waitForFunction(() => 'takeFigure' in window);
   console.log(`\n${name}: ${await page.evaluate((number) => window.takeFigure(number), index)}`);
   await page.context().close();
