@@ -2,6 +2,7 @@ import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import { copyEngineData } from './scripts/engine-data.mjs';
+import { engineStyles } from './scripts/engine-styles.mjs';
 import { licences } from './scripts/licences.mjs';
 import { offlineWorker } from './scripts/offline-worker.mjs';
 import { invoiceSchemas } from './scripts/schemas.mjs';
@@ -14,6 +15,7 @@ const followChanges = process.env.PARVELA_FOLLOW !== 'off';
 
 export default defineConfig({
   plugins: [react(), tailwindcss(), invoiceSchemas(), trustList(), licences(), offlineWorker()],
+  css: { postcss: { plugins: [engineStyles()] } },
   cacheDir: process.env.PARVELA_CACHE ?? 'node_modules/.vite',
   server: { host: '127.0.0.1', hmr: followChanges ? undefined : false, watch: followChanges ? undefined : null },
   // Found only when the first invoice is checked; bundling it then would reload the page.

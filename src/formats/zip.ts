@@ -35,12 +35,16 @@ export function writeZip(entries: Iterable<ZipEntry>, { level }: { level?: 0 | 1
 }
 
 const END_RECORD_SIZE = 22;
+/** Handing bytes to the browser takes a millisecond or two however few they are, so small entries go together. */
+const PIECE_SIZE = 1 << 20;
 
 /** For many large entries: each goes to the browser's own storage as it comes, and is never held twice. */
 export function createZipCollector(): { add(entry: ZipEntry): void; finish(): Blob } {
   const unique = uniqueNamer();
   const entries: Blob[] = [];
   const directory: Uint8Array<ArrayBuffer>[] = [];
+  let waiting: Uint8Array<ArrayBuffer>[] = [];
+  let handedOver = 0;
   let size = 0;
   return {
     add({ name, bytes }) {
@@ -49,10 +53,14 @@ export function createZipCollector(): { add(entry: ZipEntry): void; finish(): Bl
       const entrySize = new DataView(single.buffer).getUint32(single.length - 6, true);
       const record = single.slice(entrySize, -END_RECORD_SIZE);
       new DataView(record.buffer).setUint32(42, size, true);
-      entries.push(new Blob([single.subarray(0, entrySize)]));
+      waiting.push(single.subarray(0, entrySize));
       directory.push(record);
       size += entrySize;
       if (size >= 2 ** 32 || directory.length >= 2 ** 16) throw new Error('Das ist zu viel für eine ZIP-Datei.');
+      if (size - handedOver < PIECE_SIZE) return;
+      entries.push(new Blob(waiting));
+      waiting = [];
+      handedOver = size;
     },
     finish() {
       const records = new Blob(directory);
@@ -61,7 +69,7 @@ export function createZipCollector(): { add(entry: ZipEntry): void; finish(): Bl
       for (const at of [8, 10]) end.setUint16(at, directory.length, true);
       end.setUint32(12, records.size, true);
       end.setUint32(16, size, true);
-      return new Blob([...entries, records, end], { type: ZIP_TYPE });
+      return new Blob([...entries, ...waiting, records, end], { type: ZIP_TYPE });
     },
   };
 }

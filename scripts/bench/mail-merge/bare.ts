@@ -7,11 +7,12 @@ import { letterForm, NAMES, ROWS } from './form.ts';
 export async function prepare() {
   const bytes = await letterForm();
   const fontFile = await (await fetch(fontUrl)).arrayBuffer();
+  const font = fontkit.create(new Uint8Array(fontFile));
   return async () => {
     const files: Record<string, Uint8Array> = {};
     for (const row of ROWS) {
       const doc = await PDFDocument.load(bytes, { parseSpeed: ParseSpeeds.Fastest, updateMetadata: false });
-      doc.registerFontkit(fontkit);
+      doc.registerFontkit({ create: () => font });
       const form = doc.getForm();
       for (const [column, name] of NAMES.entries()) form.getTextField(name).setText(row[column]);
       form.updateFieldAppearances(await doc.embedFont(fontFile, { subset: true }));

@@ -30,6 +30,15 @@ test.each(['xfdf', 'fdf', 'xml', 'json'] as const)('%s brings a cleared form bac
   expect(fieldNamed(doc, 'Haken').dict.get(pdfName('AS'))).toBe(pdfName('Ja'));
 });
 
+test.each(['xfdf', 'fdf', 'xml', 'json'] as const)('%s takes a choice and a tick back', async (format) => {
+  const empty = await loadPdf(await foreignForm());
+  await clearForm(empty);
+  const doc = await filledForm();
+  await fillForm(doc, parse(writeFormData(empty, format, 'Antrag.pdf')));
+  // A group of options keeps its choice: files of other programs are empty there for "not said".
+  expect(collectFieldValues(doc)).toEqual(values({ 'Adresse.Ort': '', Art: 'Ja', Haken: false, Land: [] }));
+});
+
 test('odd names survive XML, and numbered ones keep their order in JSON', async () => {
   const names = ['Wert_µg', '10', '2'];
   const doc = await loadPdf(await makeForm(names.map((name) => ({ name, value: 'a' }))));

@@ -1,13 +1,14 @@
 /** Writes values into the fields of a form. A value that a field can't take is skipped, and the rest goes on. */
 
-import { PDFDict, type PDFDocument, PDFName } from '@cantoo/pdf-lib';
-import { dictAt, entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
+import { dictAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
 import { drawFields, drawWidget } from '../fields/draw-field.ts';
 import {
   chosenValues,
   fieldOptions,
   fieldValueText,
+  onNameOf,
   onStateOf,
   setFieldText,
   storeValue,
@@ -58,12 +59,6 @@ function fillChoice(doc: PDFDocument, field: FormField, value: FormValue): Outco
   if (chosen.length > 1 && !hasFlag(field.dict, 'multiSelect')) return 'skipped';
   storeValue(field, chosen.length > 1 ? doc.context.obj(chosen.map(pdfText)) : pdfText(chosen[0] ?? ''));
   return 'redraw';
-}
-
-/** The name as the file spells it: decoded and encoded again, an umlaut could come out as other bytes. */
-function onNameOf(widget: PDFDict): PDFName | undefined {
-  const states = entryAt(dictAt(widget, 'AP'), 'N');
-  return states instanceof PDFDict ? states.keys().find((state) => state !== PDFName.of('Off')) : undefined;
 }
 
 /** Without a widget, nothing is ticked. */

@@ -74,6 +74,7 @@ describe('reads', () => {
 test.each([
   ['a JSON list', '[1]', 'Keine Formulardaten.'],
   ['FDF without fields', '%FDF-1.2\n1 0 obj << /FDF << >> >> endobj', 'keine Formulardaten im FDF-Format'],
+  ['an FDF that breaks off', '%FDF-1.2\n1 0 obj<</FDF<</Fields[<</T(a)/V(1)>><</T(b)/V(Mül', 'FDF-Format'],
   ['an XFDF that breaks off', `${XFDF}<fields><field name="a"><value>1</value></field>`, 'kein gültiges XML'],
   ['a bomb of entities', `<!DOCTYPE a [<!ENTITY e0 "x">${bomb}]><a><b>&e12;</b></a>`, 'kein gültiges XML'],
   ['an empty file', '', 'kein gültiges XML'],

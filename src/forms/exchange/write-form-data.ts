@@ -22,9 +22,15 @@ function textsOf(value: FormValue): string[] {
   return (Array.isArray(value) ? value : [value]).map((item) => formValueText(item));
 }
 
+/** A choice with nothing chosen gets an empty value: a field without any is left as it is on reading. */
+function xmlTextsOf(value: FormValue): string[] {
+  const texts = textsOf(value);
+  return (texts.length > 0 ? texts : ['']).map(xmlText);
+}
+
 function writeXfdf(values: FormValues, fileName: string): string {
   const fields = Array.from(values, ([name, value]) => {
-    const content = textsOf(value).map((text) => `<value>${xmlText(text)}</value>`);
+    const content = xmlTextsOf(value).map((text) => `<value>${text}</value>`);
     return `    <field name="${xmlText(name)}">${content.join('')}</field>`;
   });
   return lines(
@@ -74,7 +80,7 @@ function writeFormXml(values: FormValues): string {
   const elements = [...values].flatMap(([name, value]) => {
     const element = xmlElementName(name);
     const original = element === name ? '' : ` xfdf:original="${xmlText(name)}"`;
-    return textsOf(value).map((text) => `  <${element}${original}>${xmlText(text)}</${element}>`);
+    return xmlTextsOf(value).map((text) => `  <${element}${original}>${text}</${element}>`);
   });
   return lines(XML_START, `<fields xmlns:xfdf="${XFDF_TRANSITION_NS}">`, ...elements, '</fields>');
 }

@@ -5,6 +5,7 @@ import {
   PDFDict,
   type PDFDocument,
   PDFHexString,
+  type PDFName,
   type PDFObject,
   PDFStream,
   PDFString,
@@ -28,15 +29,13 @@ export function longText(doc: PDFDocument, value: PDFObject | undefined): string
   }
 }
 
-/** The name of the state in which a box or an option is ticked. */
-export function onStateOf(widget: PDFDict): string | undefined {
+/** The state in which a box or an option is ticked. Decoded and encoded again, an umlaut could come out as other bytes. */
+export function onNameOf(widget: PDFDict): PDFName | undefined {
   const states = entryAt(dictAt(widget, 'AP'), 'N');
-  if (!(states instanceof PDFDict)) return undefined;
-  return states
-    .keys()
-    .find((state) => state !== pdfName('Off'))
-    ?.decodeText();
+  return states instanceof PDFDict ? states.keys().find((state) => state !== pdfName('Off')) : undefined;
 }
+
+export const onStateOf = (widget: PDFDict) => onNameOf(widget)?.decodeText();
 
 export interface FieldOption {
   /** What the field holds when this is chosen. */

@@ -48,16 +48,23 @@ function needsDrawing(doc: PDFDocument, { type }: FormField, widget: PDFDict): b
   return !appearanceStreamOf(doc, widget) || (type !== 'button' && flagAt(acroFormOf(doc), 'NeedAppearances') === true);
 }
 
-async function completeDrawing(doc: PDFDocument, field: FormField, widget: PDFDict): Promise<void> {
-  if (!needsDrawing(doc, field, widget)) return;
+/** False when the field has a value that stays without a drawing. */
+async function completeDrawing(doc: PDFDocument, field: FormField, widget: PDFDict): Promise<boolean> {
+  if (!needsDrawing(doc, field, widget)) return true;
   const state = nameAt(widget, 'AS');
   const isDrawn = await drawWidget(doc, field, widget, state === 'Off' ? undefined : state);
-  if (isDrawn || appearanceStreamOf(doc, widget) || !fieldValueText(doc, field)) return;
-  throw new Error(`Der Wert im Feld „${field.name}“ enthält Zeichen, die Parvela nicht in die Seite schreiben kann.`);
+  return isDrawn || Boolean(appearanceStreamOf(doc, widget)) || !fieldValueText(doc, field);
 }
 
-/** What the fields show becomes part of their pages; hidden ones vanish. Fails rather than lose a value that it can't draw. */
-export async function flattenForm(doc: PDFDocument): Promise<void> {
+function refuseToLose(name: string): never {
+  throw new Error(`Der Wert im Feld „${name}“ enthält Zeichen, die Parvela nicht in die Seite schreiben kann.`);
+}
+
+/**
+ * What the fields show becomes part of their pages; hidden ones vanish. Fails rather than lose a value that it can't
+ * draw, unless the caller takes those fields' names.
+ */
+export async function flattenForm(doc: PDFDocument, onUndrawn: (name: string) => void = refuseToLose): Promise<void> {
   await drawChangedFields(doc, { onlyChanged: true });
   const fields = allFields(doc);
   const fieldOf = new Map(fields.flatMap((field) => field.widgets.map((widget) => [widget, field] as const)));
@@ -68,7 +75,8 @@ export async function flattenForm(doc: PDFDocument): Promise<void> {
     for (const widget of shown) {
       await breathe();
       // Pages may hold widgets that the form doesn't list.
-      await completeDrawing(doc, fieldOf.get(widget) ?? toFormField(partialName(widget), widget, [widget]), widget);
+      const field = fieldOf.get(widget) ?? toFormField(partialName(widget), widget, [widget]);
+      if (!(await completeDrawing(doc, field, widget))) onUndrawn(field.name);
     }
     drawAnnotsIntoPage(doc, page, shown);
     removeAnnotsFromPage(doc, page, widgets);

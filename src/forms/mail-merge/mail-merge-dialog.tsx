@@ -2,6 +2,7 @@
 
 import { useState } from 'react';
 import { stripExtension } from '../../formats/file-names.ts';
+import { listWithMore } from '../../formats/list-text.ts';
 import { ZIP_TYPE } from '../../formats/zip.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
@@ -70,6 +71,11 @@ async function handOut(file: Blob, count: number, { output, base }: MailMergeOpt
   }
 }
 
+function reportUndrawn(names: readonly string[]): void {
+  if (names.length === 0) return;
+  notify.error(`Leer geblieben, weil Parvela die Zeichen nicht in die Seite schreiben kann: ${listWithMore(names)}.`);
+}
+
 interface MailMergeDialogProps {
   doc: OpenDocument;
   fields: readonly FieldInfo[];
@@ -103,6 +109,7 @@ export function MailMergeDialog({ doc, fields, table, onClose, onOtherTable }: M
     onClose();
     await handOut(result.file, rows.length, options);
     reportSkipped(result.skipped);
+    reportUndrawn(result.undrawn);
   };
 
   return (

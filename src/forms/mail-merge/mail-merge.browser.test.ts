@@ -1,6 +1,7 @@
-import { PDFRawStream } from '@cantoo/pdf-lib';
+import { PDFDict, PDFRawStream } from '@cantoo/pdf-lib';
 import { unzipSync } from 'fflate';
 import { expect, test } from 'vitest';
+import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { encodeLatin1 } from '../../formats/bytes.ts';
 import { writeZip } from '../../formats/zip.ts';
 import { loadPdf } from '../../pdf/document.ts';
@@ -8,7 +9,7 @@ import { hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { collectFieldValues } from '../exchange/field-values.ts';
 import { listFields } from '../fields/field-info.ts';
-import { makeForm } from '../fields/fields-fixture.ts';
+import { formula, makeForm } from '../fields/fields-fixture.ts';
 import { matchColumns } from './merge-columns.ts';
 import { readMergeTable } from './merge-table.ts';
 import { type MailMergeOptions, runMailMerge } from './run-mail-merge.ts';
@@ -61,7 +62,10 @@ async function merge(options: Partial<MailMergeOptions>) {
       const entries = { Subtype: 'Image', Width: 1, Height: 1, BitsPerComponent: 8, ColorSpace: 'DeviceGray' };
       const SMask = doc.context.register(doc.context.stream('m', entries));
       const { node } = doc.getPage(0);
-      node.setXObject(pdfName('Logo'), doc.context.register(doc.context.stream('p', { ...entries, SMask })));
+      const DecodeParms = doc.context.register(doc.context.obj({ Columns: 1 }));
+      const Width = doc.context.register(doc.context.obj(1));
+      const logo = doc.context.stream('p', { ...entries, Width, SMask, DecodeParms });
+      node.setXObject(pdfName('Logo'), doc.context.register(logo));
       node.addContentStream(doc.context.register(doc.context.stream('/Logo Do')));
     },
   );
@@ -83,7 +87,7 @@ test('the archive holds one filled form per row', async () => {
   ]);
 });
 
-test('the file to print has each row as page content, and its pictures once', async () => {
+test('the file to print has each row as page content, and its pictures and fonts once', async () => {
   const bytes = await merge({ output: 'pdf' });
   const doc = await loadPdf(bytes);
   expect(listFields(doc)).toEqual([]);
@@ -91,12 +95,31 @@ test('the file to print has each row as page content, and its pictures once', as
   expect(
     objects.filter(([, one]) => one instanceof PDFRawStream && hasName(one.dict, 'Subtype', 'Image')),
   ).toHaveLength(2);
+  // The form's own, for the entry that no row changes, and the one for all rows.
+  expect(objects.filter(([, one]) => one instanceof PDFDict && one.has(pdfName('FontFile2')))).toHaveLength(2);
   const proxy = await openRenderDocument(bytes);
   for (const [index, word] of ['Müller', 'müller', 'Allee'].entries()) {
     const { items } = await (await proxy.getPage(index + 1)).getTextContent();
     expect(items).toContainEqual(expect.objectContaining({ str: word }));
   }
   await proxy.loadingTask.destroy();
+});
+
+test('cells are numbers as people write them, and letters that can’t be drawn end nothing', async () => {
+  const form = await makeForm([
+    { name: 'ort' },
+    { name: 'preis', kind: 'number' },
+    { name: 'summe', kind: 'number', rules: formula('preis * 2') },
+  ]);
+  const rows = [
+    ['東京', '1.000'],
+    ['Ulm', '2,5'],
+  ];
+  const options = { flatten: true, output: 'pdf', nameColumn: -1, base: 'Brief' } as const;
+  const { file, undrawn } = await runMailMerge(form, new Map(Object.entries({ ort: 0, preis: 1 })), rows, options);
+  expect(undrawn).toEqual(['ort (Formular 1)']);
+  const text = await popplerText(new Uint8Array(await file.arrayBuffer()));
+  expect(text.trim().split(/\s+/)).toEqual(['1.000,00', '2.000,00', 'Ulm', '2,50', '5,00']);
 });
 
 test('a cancelled run gives nothing', async () => {

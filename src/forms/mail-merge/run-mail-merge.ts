@@ -1,16 +1,19 @@
 /** Fills a form once for every row of a table. */
 
+import type { PDFDocument } from '@cantoo/pdf-lib';
 import { createZipCollector } from '../../formats/zip.ts';
 import { insertPagesFrom } from '../../pages/operations/insert-pages.ts';
 import { createPdf, savePdf } from '../../pdf/document.ts';
 import { loadPdfForChange, pdfDocumentCache } from '../../pdf/document-cache.ts';
+import { borrowFonts } from '../../pdf/fonts/embed-subset.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { fillForm } from '../exchange/fill-form.ts';
 import { listFields } from '../fields/field-info.ts';
 import { flattenForm } from '../fields/remove-fields.ts';
+import { numberFields, withStoredNumbers } from '../rules/number-fields.ts';
 import { removeXfa } from '../xfa/xfa-template.ts';
 import { type ColumnMapping, mergeFileNames, rowValues } from './merge-columns.ts';
-import { streamSharer } from './share-streams.ts';
+import { resourceSharer } from './share-resources.ts';
 
 export interface MailMergeOptions {
   /** The one PDF is always flattened. */
@@ -25,32 +28,65 @@ export interface MailMergeOptions {
   onProgress?: (done: number, all: number) => void;
 }
 
-/** Gives the archive or the one PDF, and the values that their fields couldn't take, as "Ort (Formular 3)". */
+/** Values that are missing in their form, each as "Ort (Formular 3)". */
+interface LeftOut {
+  /** Their fields couldn't take them. */
+  skipped: string[];
+  /** Flattening couldn't write their letters into the page. */
+  undrawn: string[];
+}
+
+interface Output {
+  /** Before the copy is filled. */
+  prepare?(copy: PDFDocument): void;
+  add(copy: PDFDocument, name: string): Promise<void>;
+  finish(): Blob | Promise<Blob>;
+}
+
+function archive(): Output {
+  const zip = createZipCollector();
+  return { add: async (copy, name) => zip.add({ name, bytes: await savePdf(copy) }), finish: zip.finish };
+}
+
+async function fileToPrint(): Promise<Output> {
+  const target = await createPdf();
+  const share = resourceSharer(target);
+  return {
+    prepare: (copy) => borrowFonts(copy, target),
+    async add(copy) {
+      const count = await insertPagesFrom(target, copy, copy.getPageIndices());
+      share(target.getPages().slice(-count));
+    },
+    finish: async () => new Blob([(await savePdf(target)) as BlobPart]),
+  };
+}
+
+/** Gives the archive or the one PDF. No single value ends the run. */
 export async function runMailMerge(
   bytes: Uint8Array,
   mapping: ColumnMapping,
   rows: readonly (readonly string[])[],
   { flatten, output, nameColumn, base, password, signal, onProgress }: MailMergeOptions,
-): Promise<{ file: Blob; skipped: string[] }> {
-  const fields = listFields(await pdfDocumentCache(bytes, password));
+): Promise<{ file: Blob } & LeftOut> {
+  const form = await pdfDocumentCache(bytes, password);
+  const fields = listFields(form);
+  const numbers = numberFields(form);
   const names = mergeFileNames(base, rows, nameColumn);
-  const archive = createZipCollector();
-  const target = output === 'pdf' ? await createPdf() : undefined;
-  const share = target && streamSharer(target);
-  const skipped: string[] = [];
+  const result = output === 'pdf' ? await fileToPrint() : archive();
+  const leftOut: LeftOut = { skipped: [], undrawn: [] };
   for (const [index, row] of rows.entries()) {
     await breathe();
     signal?.throwIfAborted();
+    const inRow = (name: string) => `${name} (Formular ${index + 1})`;
     const copy = await loadPdfForChange(bytes, password);
+    result.prepare?.(copy);
     // Programs that prefer the XFA twin would show the unfilled form.
     removeXfa(copy);
-    const result = await fillForm(copy, rowValues(fields, mapping, row));
-    skipped.push(...result.skipped.map((name) => `${name} (Formular ${index + 1})`));
-    if (flatten || target) await flattenForm(copy);
-    if (target) await insertPagesFrom(target, copy, copy.getPageIndices());
-    else archive.add({ name: names[index], bytes: await savePdf(copy) });
-    share?.();
+    const { skipped } = await fillForm(copy, withStoredNumbers(rowValues(fields, mapping, row), numbers));
+    leftOut.skipped.push(...skipped.map(inRow));
+    if (flatten || output === 'pdf') await flattenForm(copy, (name) => leftOut.undrawn.push(inRow(name)));
+    await result.add(copy, names[index]);
     onProgress?.(index + 1, rows.length);
   }
-  return { file: target ? new Blob([(await savePdf(target)) as BlobPart]) : archive.finish(), skipped };
+  return { file: await result.finish(), ...leftOut };
 }

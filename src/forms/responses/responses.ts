@@ -7,6 +7,7 @@ import { PdfError } from '../../pdf/pdf-error.ts';
 import { collectFieldValues } from '../exchange/field-values.ts';
 import { type FormValues, formValueText } from '../exchange/form-values.ts';
 import { parseFormData } from '../exchange/parse-form-data.ts';
+import { numberFields, withGermanNumbers } from '../rules/number-fields.ts';
 
 export interface FormResponse {
   /** The file's name, or its path in the chosen folder. */
@@ -27,7 +28,8 @@ const PDF_START = 1024;
 
 export async function readResponseFile(name: string, bytes: Uint8Array): Promise<FormResponse> {
   if (new TextDecoder('latin1').decode(bytes.subarray(0, PDF_START)).includes('%PDF-')) {
-    const values = collectFieldValues(await loadPdf(bytes));
+    const doc = await loadPdf(bytes);
+    const values = withGermanNumbers(collectFieldValues(doc), numberFields(doc));
     if (values.size === 0) throw new ResponsesError(`${name} hat keine Formularfelder.`);
     return { file: name, values };
   }

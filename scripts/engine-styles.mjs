@@ -1,0 +1,25 @@
+/** The one change to the rendering engine's style sheet, made while it is bundled. */
+
+/** "In a box that has this picture, the input": the picture always stands before the input, so `~` says the same. */
+const INPUT_BELOW_HAS = /:has\(\s*(\[data-canvas-name="\w+"\])\s*\)\s+input/g;
+
+/**
+ * With `input` behind a `:has()`, the browser works out the style of every field again whenever an element moves on a
+ * page. The engine moves one on each page three times for every key, so typing in a long form would lag.
+ */
+export function engineStyles() {
+  return {
+    postcssPlugin: 'engine-styles',
+    Once(root) {
+      let isEngineSheet = false;
+      let isChanged = false;
+      root.walkRules(/\.buttonWidgetAnnotation/, (rule) => {
+        const selector = rule.selector.replace(INPUT_BELOW_HAS, ' $1 ~ input');
+        isEngineSheet ||= /pdf_viewer\.css$/.test(rule.source?.input.file ?? '');
+        isChanged ||= selector !== rule.selector;
+        rule.selector = selector;
+      });
+      if (isEngineSheet && !isChanged) throw new Error('The rendering engine no longer has the rule that is replaced');
+    },
+  };
+}

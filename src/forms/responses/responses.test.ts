@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest';
+import { formula, makeForm } from '../fields/fields-fixture.ts';
+import { readResponseFile, responsesSheet, responsesTable } from './responses.ts';
+
+test('what a form stores as a number arrives in the sheet as that number', async () => {
+  const form = await makeForm([
+    { name: 'Version', value: '4.5' },
+    { name: 'Menge', kind: 'number', value: '2.25' },
+    { name: 'Getippt', kind: 'number', value: '1.125' },
+    { name: 'Hälfte', rules: formula('Menge / 2') },
+  ]);
+  const [, row] = responsesSheet(responsesTable([await readResponseFile('a.pdf', form)])).rows;
+  expect(row).toMatchObject(['a.pdf', '4.5', { n: 2.25 }, { n: 1125 }, { n: 1.125 }]);
+});
