@@ -4,10 +4,13 @@ import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { PDFDocument } from '@cantoo/pdf-lib';
+import { strFromU8, unzipSync } from 'fflate';
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeEach, expect, test } from 'vitest';
+import { expectQpdfAccepts, pdfsigVerdicts, popplerText } from '../scripts/judges/pdf-judges.ts';
 import { Desktop } from './desktop-platform.ts';
-import { closeBrowser, makePdf } from './program.ts';
+import { openCertificate, photoOf, recogniseText } from './errand-steps.ts';
+import { closeBrowser, downloaded, makePdf, openTool, press } from './program.ts';
 
 let desktop: Desktop;
 let folder: string;
@@ -167,3 +170,32 @@ test('a trial start reports that the program works, and remembers the window', a
   const state = JSON.parse(readFileSync(join(desktop.dataFolder, 'window-state.json'), 'utf8'));
   expect(state).toEqual({ x: 0, y: 0, width: 1440, height: 900, maximized: false });
 });
+
+test('under the content policy a scan is recognised, exported and signed, and saved back', async () => {
+  const scan = await PDFDocument.create();
+  const photo = await scan.embedJpg(new Uint8Array((await photoOf('Brief.jpg', 'Ihre Hausverwaltung')).buffer));
+  scan.addPage([560, 720]).drawImage(photo, { width: 560, height: 720 });
+  const path = join(folder, 'Scan.pdf');
+  writeFileSync(path, await scan.save());
+  desktop.start({ args: [path], beforePage: 'delete window.showOpenFilePicker; delete window.showSaveFilePicker;' });
+  const page = await desktop.window();
+  await pageDrawn(page);
+
+  await recogniseText(page);
+  const exporting = await openTool(page, 'Exportieren');
+  await exporting.getByRole('radio', { name: /^Word/ }).click();
+  const word = await downloaded(page, () => press(exporting, 'Exportieren'));
+  expect(strFromU8(unzipSync(word.buffer)['word/document.xml'])).toContain('Hausverwaltung');
+
+  await openCertificate(page);
+  await page.getByRole('radio', { name: /^Unsichtbar/ }).click();
+  await press(page, 'Signieren');
+  await page.locator('[role=status][data-state]').getByText('Signiert von Jörg Müßig').waitFor();
+  await page.keyboard.press('Control+s');
+  await expect.poll(() => page.title()).toBe('Scan.pdf · Parvela');
+
+  const saved = readFileSync(path);
+  expect(await pdfsigVerdicts(saved)).toEqual(['Signature is Valid.']);
+  expect(await popplerText(saved)).toContain('Ihre Hausverwaltung');
+  await expectQpdfAccepts(saved);
+}, 180_000);

@@ -1,6 +1,5 @@
 /** Whole errands across several tools. Each ends in a file that another program reads. */
 
-import { readFileSync } from 'node:fs';
 import { PDFDocument } from '@cantoo/pdf-lib';
 import { unzipSync } from 'fflate';
 import type { Page } from 'playwright-core';
@@ -14,17 +13,8 @@ import {
   unpackedObjects,
 } from '../scripts/judges/pdf-judges.ts';
 import { docx, wordParagraph, wordText } from '../src/convert/fixture.ts';
-import {
-  asFile,
-  chooseFiles,
-  closeBrowser,
-  downloaded,
-  launchBrowser,
-  openFiles,
-  openProgram,
-  openTool,
-  press,
-} from './program.ts';
+import { openCertificate, photoOf, recogniseText } from './errand-steps.ts';
+import { asFile, chooseFiles, closeBrowser, downloaded, openFiles, openProgram, openTool, press } from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -119,12 +109,7 @@ test('a Word file is edited, reviewed and signed in a new field, and stays valid
   await press(page, 'Anlegen');
   await page.getByRole('heading', { name: 'Felder (1)' }).waitFor();
 
-  await press(await openTool(page, 'Ausfüllen & Unterschreiben'), 'Digital signieren');
-  const key = readFileSync(new URL('../src/crypto/fixtures/rsa.pkcs12', import.meta.url));
-  await chooseFiles(page, asFile('Jörg.p12', key), () => page.getByRole('button', { name: 'Datei wählen' }).click());
-  await page.getByText('Jörg.p12').waitFor();
-  await page.getByLabel('Kennwort der Datei').fill('geheim');
-  await page.keyboard.press('Enter');
+  await openCertificate(page);
   await page.getByRole('radio', { name: /^In das Signaturfeld/ }).click();
   await press(page, 'Signieren');
   const status = () => page.locator('[role=status][data-state]').textContent();
@@ -147,17 +132,6 @@ test('a Word file is edited, reviewed and signed in a new field, and stays valid
   await expectQpdfAccepts(saved);
 }, 180_000);
 
-/** A white sheet with these lines on a dark table. */
-async function photoOf(name: string, ...lines: string[]) {
-  const page = await (await launchBrowser()).newPage({ viewport: { width: 1400, height: 1800 } });
-  const sheet =
-    'margin:120px;padding:120px 70px;height:1320px;background:#f4f1ea;font:40px/2 Arial,sans-serif;rotate:2deg';
-  await page.setContent(`<body style="margin:0;background:#432"><p style="${sheet}">${lines.join('<br>')}`);
-  const photo = await page.screenshot({ type: 'jpeg', quality: 90 });
-  await page.close();
-  return asFile(name, photo, 'image/jpeg');
-}
-
 test('photos are scanned and recognised, and reach the archive without the IBAN in text or picture', async () => {
   const photos = [
     await photoOf('Vorn.jpg', 'Bitte zahlen Sie auf das Konto', 'DE89 3704 0044 0532 0130 00', 'bis zum Monatsende.'),
@@ -172,10 +146,7 @@ test('photos are scanned and recognised, and reach the archive without the IBAN 
   await press(page, 'PDF mit 2 Seiten erstellen');
   await firstPage(page).waitFor();
 
-  const recognition = await openTool(page, 'Texterkennung');
-  await press(recognition, 'Text erkennen');
-  await recognition.getByRole('button', { name: 'Übernehmen', exact: true }).click({ timeout: 90_000 });
-  await page.getByText('auf 2 Seiten sind jetzt durchsuchbar.').waitFor();
+  await recogniseText(page);
   const scanned = (await downloaded(page)).buffer;
 
   const redaction = await openTool(page, 'Schwärzen');

@@ -75,8 +75,6 @@ test.each([
       if (!(await list.isVisible())) await button('Werkzeuge').click();
       await list.waitFor();
       const entry = list.getByRole('button', { name: tool.description }).first();
-      // The list leaves out a tool that brings no view.
-      if ((await entry.count()) === 0) continue;
       await entry.click();
       if (tool.dialog) {
         await inspectDialog(tool.label);

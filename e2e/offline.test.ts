@@ -3,10 +3,24 @@
 import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { firstScreenScript } from '../scripts/first-screen.mjs';
+import { expectQpdfAccepts, fontsNotEmbedded, popplerText } from '../scripts/judges/pdf-judges.ts';
 import { serveDist } from '../scripts/serve.mjs';
-import { closeBrowser, makePdf, openFiles, openProgram } from './program.ts';
+import { docx, wordParagraph, wordText } from '../src/convert/fixture.ts';
+import { TOOLS } from '../src/workspace/frame/tools.ts';
+import {
+  asFile,
+  button,
+  closeBrowser,
+  downloaded,
+  makePdf,
+  openFiles,
+  openProgram,
+  openTool,
+  press,
+} from './program.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'parvela-offline-'));
 let served: Awaited<ReturnType<typeof serveDist>>;
@@ -16,14 +30,24 @@ function stopServer() {
   served.server.close();
 }
 
-beforeAll(async () => {
-  cpSync('dist', folder, { recursive: true });
+beforeAll(() => cpSync('dist', folder, { recursive: true }));
+
+beforeEach(async () => {
   served = await serveDist(0, folder);
 });
+afterEach(stopServer);
+
+async function installedProgram(): Promise<Page> {
+  const { page, context } = await openProgram({ serviceWorkers: 'allow' }, served.address);
+  onTestFinished(() => context.close());
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  await page.reload();
+  await page.waitForFunction(() => navigator.serviceWorker.controller !== null);
+  return page;
+}
 
 afterAll(async () => {
   await closeBrowser();
-  stopServer();
   rmSync(folder, { recursive: true, force: true });
 });
 
@@ -34,10 +58,7 @@ test('the first screen needs less than 170 kB of compressed script', () => {
 });
 
 test('a new version waits until the person takes it; after the first visit all works without a server', async () => {
-  const { page } = await openProgram({ serviceWorkers: 'allow' }, served.address);
-  await page.evaluate(() => navigator.serviceWorker.ready);
-  await page.reload();
-  await page.waitForFunction(() => navigator.serviceWorker.controller !== null);
+  const page = await installedProgram();
 
   const worker = join(folder, 'sw.js');
   writeFileSync(worker, readFileSync(worker, 'utf8').replace('"version":"', '"version":"new-'));
@@ -52,4 +73,53 @@ test('a new version waits until the person takes it; after the first visit all w
   await page.reload();
   await openFiles(page, await makePdf('Ohne Netz.pdf'));
   expect(await page.title()).toBe('Ohne Netz.pdf · Parvela');
+});
+
+test('without a net every tool opens and a Word file reaches the archive; recognition says what it lacks', async () => {
+  const page = await installedProgram();
+  stopServer();
+  await page.reload();
+  const missing: string[] = [];
+  page.on('requestfailed', (request) => {
+    // Templates and policy are an organisation's files, not the program's.
+    if (!/vorlagen|richtlinien/.test(request.url())) missing.push(request.url());
+  });
+  await openFiles(page, asFile('Brief.docx', docx({ body: wordParagraph(wordText('Grüße aus dem Funkloch')) })));
+
+  for (const { label, dialog } of TOOLS) {
+    await openTool(page, `${label}(?! erstellen)`);
+    const close = button(
+      page.getByRole(dialog ? 'dialog' : 'tabpanel'),
+      /^(Fertig|PDF anzeigen|Werkzeug schließen|Schließen)$/,
+    ).first();
+    await close.click();
+    if (dialog) await page.getByRole('dialog').waitFor({ state: 'detached' });
+  }
+  const exporting = await openTool(page, 'Exportieren');
+  await exporting.getByRole('radio', { name: /^PDF\/A/ }).click();
+  const archived = (await downloaded(page, () => press(exporting, 'Exportieren'))).buffer;
+  expect(missing).toEqual([]);
+
+  const recognition = await openTool(page, 'Texterkennung');
+  await recognition.getByRole('radio', { name: 'Alle', exact: true }).click();
+  await press(recognition, 'Text erkennen');
+  await recognition.getByText('Beim ersten Gebrauch ist dafür eine Internetverbindung nötig.').waitFor();
+
+  await expectQpdfAccepts(archived);
+  expect(await fontsNotEmbedded(archived)).toEqual([]);
+  expect(await popplerText(archived)).toContain('Grüße aus dem Funkloch');
+}, 180_000);
+
+test("the organisation's policy holds without a net as it was last fetched", async () => {
+  writeFileSync(join(folder, 'richtlinien.json'), '{"name":"Stadtwerke","standard":"streng"}');
+  const page = await installedProgram();
+  for (const step of [() => {}, stopServer]) {
+    step();
+    await page.reload();
+    await openFiles(page, await makePdf('Akte.pdf'));
+    const properties = await openTool(page, 'Eigenschaften');
+    await properties.getByText('Darf nicht nach außen weitergegeben werden. Richtlinie von Stadtwerke.').waitFor();
+    await page.getByRole('tab').click({ button: 'middle' });
+    await page.getByRole('tab').waitFor({ state: 'detached' });
+  }
 });

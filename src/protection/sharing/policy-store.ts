@@ -1,5 +1,6 @@
 /** The policy in force: read once per run from where the program itself comes from, else the default. */
 
+import { readStoredJson, writeStoredJson } from '../../formats/stored-json.ts';
 import { createStore } from '../../ui/create-store.ts';
 import { DEFAULT_POLICY, PolicyError, type SharingPolicy, validatePolicy } from './sharing-policy.ts';
 
@@ -12,12 +13,24 @@ interface PolicyState {
   load(): Promise<void>;
 }
 
+/** The file as it was last fetched, so that the organisation's rules also hold without a net. */
+const LAST_FILE = 'parvela.policy';
+
+/** Undefined when the server can't be reached. Where it has no file, an empty one stands for it. */
+async function fetchPolicyFile(): Promise<unknown> {
+  const answer = await fetch('/richtlinien.json', { cache: 'no-store' }).catch(() => undefined);
+  if (!answer) return undefined;
+  // Many servers, and the desktop host, answer with the program's page where they have no file.
+  const file = !answer.ok || answer.headers.get('content-type')?.includes('text/html') ? {} : await answer.json();
+  writeStoredJson(LAST_FILE, file);
+  return file;
+}
+
 async function readPolicy(): Promise<Partial<PolicyState>> {
   try {
-    const answer = await fetch('/richtlinien.json', { cache: 'no-store' });
-    // Many servers, and the desktop host, answer with the program's page where they have no file.
-    if (!answer.ok || answer.headers.get('content-type')?.includes('text/html')) return {};
-    return { policy: validatePolicy(await answer.json()) };
+    const fetched = await fetchPolicyFile();
+    const file = fetched === undefined ? readStoredJson(LAST_FILE) : fetched;
+    return file === undefined ? { error: 'Ohne Verbindung ist sie nicht erreichbar.' } : { policy: validatePolicy(file) };
   } catch (error) {
     return {
       error: error instanceof PolicyError ? error.message : 'Die Datei richtlinien.json ist kein gültiges JSON.',
