@@ -29,7 +29,7 @@ import { isOnText, lineAtHit, openLineAt, openSlotAt, pointOfHit, textCaretAt, v
 import { ownTextAt } from './object-hits.ts';
 import { MARKUPS, PageContextMenu, type PageMenuRequest } from './page-context-menu.tsx';
 import { copyText } from './selection-commands.ts';
-import { selectionTools } from './selection-tools.ts';
+import { addComment, addMarkup, LinkDialog, markForRedaction } from './selection-tools.ts';
 import { SmallTextPopup } from './small-text-popup.tsx';
 import '../text-editors/text-editors.css';
 
@@ -251,9 +251,9 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
     setPopup(null);
     if (!popup || !text) return;
     clearSelection();
-    if (popup.kind === 'comment') return void selectionTools.addMarkup?.(documentId, popup.parts, 'Highlight', text);
+    if (popup.kind === 'comment') return void addMarkup(documentId, popup.parts, 'Highlight', text);
     const point = popup.hit && pointOfHit(documentId, popup.hit);
-    if (popup.hit && point) void selectionTools.addComment?.(documentId, popup.hit.page, point, text);
+    if (popup.hit && point) void addComment(documentId, popup.hit.page, point, text);
   };
 
   const isQuiet = !isWriting && !isEditing && !menu;
@@ -276,48 +276,41 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
               <SelectionBarButton label="Kopieren" onClick={() => void copyText(shownBar.text)}>
                 <Copy aria-hidden />
               </SelectionBarButton>
-              {selectionTools.addMarkup && <BarDivider />}
-              {selectionTools.addMarkup &&
-                MARKUPS.map(({ kind, label, icon: Icon }) => (
-                  <SelectionBarButton
-                    key={kind}
-                    label={label}
-                    onClick={() => {
-                      void selectionTools.addMarkup?.(documentId, shownBar.parts, kind);
-                      clearSelection();
-                    }}
-                  >
-                    <Icon aria-hidden />
-                  </SelectionBarButton>
-                ))}
-              {selectionTools.addMarkup && (
+              <BarDivider />
+              {MARKUPS.map(({ kind, label, icon: Icon }) => (
                 <SelectionBarButton
-                  label="Kommentieren"
+                  key={kind}
+                  label={label}
                   onClick={() => {
-                    setPopup({ ...shownBar, x: shownBar.x - 110, y: shownBar.y + 4, kind: 'comment', hit: null });
-                    setBar(null);
-                  }}
-                >
-                  <MessageSquarePlus aria-hidden />
-                </SelectionBarButton>
-              )}
-              {(selectionTools.LinkDialog || selectionTools.markForRedaction) && <BarDivider />}
-              {selectionTools.LinkDialog && (
-                <SelectionBarButton label="Link einfügen" onClick={() => setLink(shownBar.parts)}>
-                  <Link aria-hidden />
-                </SelectionBarButton>
-              )}
-              {selectionTools.markForRedaction && (
-                <SelectionBarButton
-                  label="Schwärzen"
-                  onClick={() => {
-                    void selectionTools.markForRedaction?.(documentId, shownBar.parts);
+                    void addMarkup(documentId, shownBar.parts, kind);
                     clearSelection();
                   }}
                 >
-                  <EyeOff aria-hidden />
+                  <Icon aria-hidden />
                 </SelectionBarButton>
-              )}
+              ))}
+              <SelectionBarButton
+                label="Kommentieren"
+                onClick={() => {
+                  setPopup({ ...shownBar, x: shownBar.x - 110, y: shownBar.y + 4, kind: 'comment', hit: null });
+                  setBar(null);
+                }}
+              >
+                <MessageSquarePlus aria-hidden />
+              </SelectionBarButton>
+              <BarDivider />
+              <SelectionBarButton label="Link einfügen" onClick={() => setLink(shownBar.parts)}>
+                <Link aria-hidden />
+              </SelectionBarButton>
+              <SelectionBarButton
+                label="Schwärzen"
+                onClick={() => {
+                  void markForRedaction(documentId, shownBar.parts);
+                  clearSelection();
+                }}
+              >
+                <EyeOff aria-hidden />
+              </SelectionBarButton>
             </SelectionBar>
           )}
           {popup && <SmallTextPopup doc={doc} x={popup.x} y={popup.y} label="Kommentar" onDone={finishPopup} />}
@@ -337,8 +330,8 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
           }}
         />
       )}
-      {link && selectionTools.LinkDialog && (
-        <selectionTools.LinkDialog
+      {link && (
+        <LinkDialog
           documentId={documentId}
           parts={link}
           onClose={() => {

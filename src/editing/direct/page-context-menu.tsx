@@ -26,7 +26,7 @@ import { getDocument } from '../../workspace/documents/document-store.ts';
 import { lineAtHit, openLineAt, openPlacementAt, pointOfHit, slotsAtHit } from './direct-edit-hits.ts';
 import { imageAt } from './object-hits.ts';
 import { copyText, editImage, rotatePage } from './selection-commands.ts';
-import { type MarkupKind, selectionTools } from './selection-tools.ts';
+import { addMarkup, type MarkupKind, markForRedaction } from './selection-tools.ts';
 
 export interface PageMenuRequest {
   /** Client coordinates. */
@@ -82,7 +82,6 @@ export function PageContextMenu({
 }: PageContextMenuProps) {
   const { x, y, hit, parts, text } = request;
   const { paragraph, image, place } = useWhatIsUnder(documentId, hit);
-  const { addMarkup, addComment, markForRedaction, LinkDialog } = selectionTools;
   const [isOpen, setOpen] = useState(false);
   // Opened after its trigger is there, which it is anchored to.
   useEffect(() => setOpen(true), []);
@@ -109,35 +108,28 @@ export function PageContextMenu({
               Kopieren
             </MenuItem>
             <MenuSeparator />
-            {addMarkup &&
-              MARKUPS.map(({ kind, label, icon: Icon }) => (
-                <MenuItem
-                  key={kind}
-                  icon={<Icon />}
-                  onSelect={() => {
-                    getSelection()?.removeAllRanges();
-                    void addMarkup(documentId, parts, kind);
-                  }}
-                >
-                  {label}
-                </MenuItem>
-              ))}
-            {addMarkup && (
-              <MenuItem icon={<MessageSquarePlus />} onSelect={() => onComment('comment')}>
-                Kommentieren …
+            {MARKUPS.map(({ kind, label, icon: Icon }) => (
+              <MenuItem
+                key={kind}
+                icon={<Icon />}
+                onSelect={() => {
+                  getSelection()?.removeAllRanges();
+                  void addMarkup(documentId, parts, kind);
+                }}
+              >
+                {label}
               </MenuItem>
-            )}
-            {LinkDialog && (
-              <MenuItem icon={<Link />} onSelect={onLink}>
-                Link einfügen …
-              </MenuItem>
-            )}
-            {markForRedaction && (
-              <MenuItem icon={<EyeOff />} danger onSelect={() => void markForRedaction(documentId, parts)}>
-                Schwärzen
-              </MenuItem>
-            )}
-            {(addMarkup || LinkDialog || markForRedaction) && <MenuSeparator />}
+            ))}
+            <MenuItem icon={<MessageSquarePlus />} onSelect={() => onComment('comment')}>
+              Kommentieren …
+            </MenuItem>
+            <MenuItem icon={<Link />} onSelect={onLink}>
+              Link einfügen …
+            </MenuItem>
+            <MenuItem icon={<EyeOff />} danger onSelect={() => void markForRedaction(documentId, parts)}>
+              Schwärzen
+            </MenuItem>
+            <MenuSeparator />
           </>
         )}
         {parts.length === 0 && paragraph && (
@@ -162,11 +154,9 @@ export function PageContextMenu({
         <MenuItem icon={<TextCursorInput />} onSelect={() => void openPlacementAt(documentId, hit)}>
           {place ?? 'Text hier einfügen …'}
         </MenuItem>
-        {addComment && (
-          <MenuItem icon={<StickyNote />} onSelect={() => onComment('note')}>
-            Kommentar hier …
-          </MenuItem>
-        )}
+        <MenuItem icon={<StickyNote />} onSelect={() => onComment('note')}>
+          Kommentar hier …
+        </MenuItem>
         <MenuItem icon={<RotateCw />} onSelect={() => void rotatePage(documentId, hit.page, 90)}>
           {`Seite ${hit.page} drehen`}
         </MenuItem>

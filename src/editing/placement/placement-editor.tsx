@@ -8,7 +8,6 @@ import { usePageMovements } from '../../viewer/overlays/drawn-pages.ts';
 import { offsetInContainer } from '../../viewer/overlays/overlay-root.ts';
 import { getPageView, getViewer } from '../../viewer/registry.ts';
 import { type OpenDocument, togglePanel } from '../../workspace/documents/document-store.ts';
-import { contributed } from '../../workspace/tools/contributed.ts';
 import { editToolStore } from '../edit-tool-store.ts';
 import { paperColorAt } from '../line-editor/page-color.ts';
 import { widestLine } from '../own-text/text-room.ts';
@@ -159,16 +158,14 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
               onFamily={(family) => restyle({ family })}
             />
             <LineSpacingButton value={draft.leading} onChange={(leading) => patch({ leading })} />
-            {contributed.sidebarPanels.elements && (
-              <BarButton
-                label="Alle Eigenschaften"
-                tooltip="Alle Eigenschaften in der Seitenleiste"
-                panel={false}
-                onClick={() => togglePanel(doc.id, 'elements')}
-              >
-                <PanelLeft />
-              </BarButton>
-            )}
+            <BarButton
+              label="Alle Eigenschaften"
+              tooltip="Alle Eigenschaften in der Seitenleiste"
+              panel={false}
+              onClick={() => togglePanel(doc.id, 'elements')}
+            >
+              <PanelLeft />
+            </BarButton>
             <BarButton label="Abbrechen" tooltip="Abbrechen (Esc)" panel={false} onClick={cancel}>
               <X />
             </BarButton>

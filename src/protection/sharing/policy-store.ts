@@ -30,7 +30,9 @@ async function readPolicy(): Promise<Partial<PolicyState>> {
   try {
     const fetched = await fetchPolicyFile();
     const file = fetched === undefined ? readStoredJson(LAST_FILE) : fetched;
-    return file === undefined ? { error: 'Ohne Verbindung ist sie nicht erreichbar.' } : { policy: validatePolicy(file) };
+    return file === undefined
+      ? { error: 'Ohne Verbindung ist sie nicht erreichbar.' }
+      : { policy: validatePolicy(file) };
   } catch (error) {
     return {
       error: error instanceof PolicyError ? error.message : 'Die Datei richtlinien.json ist kein gültiges JSON.',

@@ -227,11 +227,9 @@ function SaveMenu({ documentId }: { documentId: string }) {
           <MenuItem icon={<Download />} onSelect={() => void download(documentId)}>
             Herunterladen
           </MenuItem>
-          {ShareDialog && (
-            <MenuItem icon={<Share2 />} onSelect={() => setSharing(documentId)}>
-              Weitergeben …
-            </MenuItem>
-          )}
+          <MenuItem icon={<Share2 />} onSelect={() => setSharing(documentId)}>
+            Weitergeben …
+          </MenuItem>
         </MenuContent>
       </DocumentMenu>
       {sharing && ShareDialog && <ShareDialog documentId={documentId} onClose={() => setSharing(null)} />}

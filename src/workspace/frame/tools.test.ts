@@ -1,23 +1,14 @@
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { dialogStore } from '../../ui/dialog-store.ts';
-import { contribute, contributed } from '../tools/contributed.ts';
 import { findTool, openToolDialog, TOOL_GROUPS, TOOLS, toolSections } from './tools.ts';
-
-const View = async () => () => null;
-
-afterEach(() => {
-  for (const views of [contributed.panels, contributed.dialogs])
-    for (const id of Object.keys(views)) Reflect.deleteProperty(views, id);
-});
 
 test('every tool stands in exactly one group', () => {
   expect(TOOL_GROUPS.flatMap(({ ids }) => ids).sort()).toEqual(TOOLS.map(({ id }) => id).sort());
 });
 
-test('only tools that can be opened are listed, in the order of their group', () => {
-  expect(toolSections()).toEqual([]);
-  contribute({ panels: { comment: View, edit: View }, dialogs: { invoice: View } });
-  expect(toolSections().map(({ title, tools }) => [title, tools.map(({ id }) => id)])).toEqual([
+test('tools are listed in the order of their group, and a group without any is left out', () => {
+  const sections = toolSections(({ id }) => ['create-invoice', 'comment', 'edit'].includes(id));
+  expect(sections.map(({ title, tools }) => [title, tools.map(({ id }) => id)])).toEqual([
     ['Bearbeiten und Gestalten', ['edit', 'comment']],
     ['Prüfen und Erkennen', ['create-invoice']],
   ]);

@@ -24,7 +24,6 @@ import {
   TextCursorInput,
 } from 'lucide-react';
 import { type DialogId, dialogStore } from '../../ui/dialog-store.ts';
-import { contributed } from '../tools/contributed.ts';
 import type { ToolId } from '../tools/tool-id.ts';
 
 export interface ToolEntry {
@@ -145,31 +144,18 @@ export function toolTint(id: ToolId): string {
   return TOOL_GROUPS.find((group) => group.ids.includes(id))?.tint ?? NEUTRAL_TINT;
 }
 
-/** A tool is shown once it has something to open. */
-function isToolReady(tool: ToolEntry): boolean {
-  return tool.dialog
-    ? tool.dialog in contributed.dialogs
-    : tool.id in contributed.panels || tool.id in contributed.mainViews;
-}
-
-/** The tool with this id, when it can be opened. */
-export function readyTool(id: string): ToolEntry | undefined {
-  const tool = findTool(id);
-  return tool && isToolReady(tool) ? tool : undefined;
-}
-
 export interface ToolSection {
   title: string;
   tint: string;
   tools: ToolEntry[];
 }
 
-/** The groups with the tools that can be opened and that `accept` lets through; groups without any are left out. */
+/** The groups with the tools that `accept` lets through; groups without any are left out. */
 export function toolSections(accept: (tool: ToolEntry) => boolean = () => true): ToolSection[] {
   return TOOL_GROUPS.map(({ title, tint, ids }) => ({
     title,
     tint,
-    tools: ids.flatMap((id) => readyTool(id) ?? []).filter(accept),
+    tools: ids.flatMap((id) => findTool(id) ?? []).filter(accept),
   })).filter(({ tools }) => tools.length > 0);
 }
 

@@ -8,8 +8,6 @@ import { EmptyState } from '../../ui/controls/empty-state.tsx';
 import { SearchInput } from '../../ui/controls/search-input.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { desktopBridge } from '../files/desktop/desktop-bridge.ts';
-import { contributed } from '../tools/contributed.ts';
-import { SETTINGS_PLACES } from '../tools/contributions.ts';
 import { EditSettings, KeepSettings, PersonSettings, ViewSettings } from './settings-general.tsx';
 import { LookSettings } from './settings-look.tsx';
 import { ProgramSettings, TrustSettings } from './settings-program.tsx';
@@ -38,19 +36,18 @@ const PANEL_ID = 'settings-panel';
 const tabId = (id: SettingsSectionId) => `settings-tab-${id}`;
 
 interface SectionTabsProps {
-  sections: readonly SettingsSectionEntry[];
   /** None while a search shows several. */
   current: SettingsSectionId | null;
   isFound: (section: SettingsSectionEntry) => boolean;
   onChoose: (id: SettingsSectionId) => void;
 }
 
-function SectionTabs({ sections, current, isFound, onChoose }: SectionTabsProps) {
+function SectionTabs({ current, isFound, onChoose }: SectionTabsProps) {
   const step = (event: KeyboardEvent, index: number) => {
     const direction = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 }[event.key];
     if (!direction) return;
     event.preventDefault();
-    const next = sections.at((index + direction) % sections.length)!;
+    const next = SETTINGS_SECTIONS.at((index + direction) % SETTINGS_SECTIONS.length)!;
     onChoose(next.id);
     document.getElementById(tabId(next.id))?.focus();
   };
@@ -61,7 +58,7 @@ function SectionTabs({ sections, current, isFound, onChoose }: SectionTabsProps)
       aria-orientation="vertical"
       className="flex gap-1 max-md:-mx-1 max-md:overflow-x-auto max-md:px-1 max-md:py-1 md:flex-col"
     >
-      {sections.map((section, index) => {
+      {SETTINGS_SECTIONS.map((section, index) => {
         const { id, label, Icon } = section;
         const selected = id === current;
         return (
@@ -92,13 +89,12 @@ function SectionTabs({ sections, current, isFound, onChoose }: SectionTabsProps)
 
 export function SettingsDialog() {
   const { at, close } = dialogStore.getState();
-  const sections = SETTINGS_SECTIONS.filter(
-    ({ id }) => id !== 'trust' || SETTINGS_PLACES.trust.some((name) => name in contributed.settingsSections),
-  );
-  const [current, setCurrent] = useState(() => sections.find(({ id }) => id === at)?.id ?? 'look');
+  const [current, setCurrent] = useState(() => SETTINGS_SECTIONS.find(({ id }) => id === at)?.id ?? 'look');
   const [search, setSearch] = useState('');
   const searching = search.trim() !== '';
-  const shown = sections.filter((section) => (searching ? matchesSection(section, search) : section.id === current));
+  const shown = SETTINGS_SECTIONS.filter((section) =>
+    searching ? matchesSection(section, search) : section.id === current,
+  );
 
   return (
     <Dialog
@@ -125,7 +121,6 @@ export function SettingsDialog() {
             onChange={setSearch}
           />
           <SectionTabs
-            sections={sections}
             current={searching ? null : current}
             isFound={(section) => matchesSection(section, search)}
             onChoose={(id) => {

@@ -33,7 +33,7 @@ type NameIn<Places extends Record<string, readonly string[]>> = Places[keyof Pla
 
 /** Places that hold one view per name, with what the views are given. */
 export interface NamedPlaces {
-  /** Stand beside the pages. A tool is listed once it has a panel, a main view or its dialog. */
+  /** Stand beside the pages. */
   panels: Record<ToolId, DocumentProps>;
   /** Take the place of the whole viewer and bring their own way to close. */
   mainViews: Record<ToolId, DocumentProps>;

@@ -8,7 +8,7 @@ import { IconButton } from '../../../ui/controls/icon-button.tsx';
 import { ListHeading } from '../../../ui/controls/lists/list-heading.tsx';
 import { SearchInput } from '../../../ui/controls/search-input.tsx';
 import { documentStore, toggleToolList } from '../../documents/document-store.ts';
-import { openToolDialog, readyTool, type ToolEntry, toolSections, toolTint } from '../tools.ts';
+import { findTool, openToolDialog, type ToolEntry, toolSections, toolTint } from '../tools.ts';
 import { loadRecentTools, rememberToolUse } from './recent-tools.ts';
 
 function chooseTool(documentId: string, tool: ToolEntry) {
@@ -53,7 +53,7 @@ function ToolSection({ title, children }: { title: string; children: ReactNode }
 const freshList = (documentId: string) => ({
   documentId,
   query: '',
-  recent: loadRecentTools().flatMap((id) => readyTool(id) ?? []),
+  recent: loadRecentTools().flatMap((id) => findTool(id) ?? []),
 });
 
 export function ToolList({ documentId }: { documentId: string }) {

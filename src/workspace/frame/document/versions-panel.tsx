@@ -18,7 +18,6 @@ import { savedVersions, sessionVersions, type VersionEntry } from '../../documen
 import { listVersions, versionStore } from '../../documents/versions/version-store.ts';
 import { openDocumentBytes } from '../../files/open-document.ts';
 import { settingsStore } from '../../settings/settings.ts';
-import { contributed } from '../../tools/contributed.ts';
 
 function compare({ id }: OpenDocument, { fileName, bytes }: VersionEntry) {
   handOffForCompare(id, { name: fileName, bytes });
@@ -44,15 +43,13 @@ function VersionList({ doc, entries, onDelete }: VersionListProps) {
           <p className="text-label font-semibold wrap-anywhere">{entry.title}</p>
           <div className="flex items-center">
             <p className="min-w-0 flex-1 text-caption text-muted">{entry.detail}</p>
-            {'compare' in contributed.mainViews && (
-              <IconButton
-                size="sm"
-                label={`Mit der Fassung ${entry.what} vergleichen`}
-                onClick={() => compare(doc, entry)}
-              >
-                <Columns2 aria-hidden />
-              </IconButton>
-            )}
+            <IconButton
+              size="sm"
+              label={`Mit der Fassung ${entry.what} vergleichen`}
+              onClick={() => compare(doc, entry)}
+            >
+              <Columns2 aria-hidden />
+            </IconButton>
             <IconButton
               size="sm"
               label={`Fassung ${entry.what} öffnen`}

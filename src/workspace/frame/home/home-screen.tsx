@@ -9,9 +9,8 @@ import { Logo } from '../../../ui/controls/logo.tsx';
 import { dialogStore } from '../../../ui/dialog-store.ts';
 import { recentStore } from '../../files/recent/recent-store.ts';
 import { settingsStore } from '../../settings/settings.ts';
-import { contributed } from '../../tools/contributed.ts';
 import { pickAndOpen } from '../opening.ts';
-import { readyTool, toolSections } from '../tools.ts';
+import { findTool, toolSections } from '../tools.ts';
 import { chooseGreeting, QUICK_ACTIONS, startTool } from './home.ts';
 import { HeroArt, PrivacyArt, QuickActionArt } from './home-art.tsx';
 import { HomeSection } from './home-section.tsx';
@@ -60,11 +59,9 @@ function OpenArea() {
               <Button variant="primary" icon={<FolderOpen aria-hidden />} onClick={() => void pickAndOpen()}>
                 Datei öffnen
               </Button>
-              {contributed.dialogs.cloud && (
-                <Button icon={<Cloud aria-hidden />} onClick={() => dialogStore.getState().open('cloud')}>
-                  Aus Nextcloud öffnen
-                </Button>
-              )}
+              <Button icon={<Cloud aria-hidden />} onClick={() => dialogStore.getState().open('cloud')}>
+                Aus Nextcloud öffnen
+              </Button>
             </div>
           </div>
           <p className="mt-4 flex items-center gap-2 text-label text-ok">
@@ -110,20 +107,15 @@ function RecentDocuments() {
 }
 
 function QuickActions() {
-  const actions = QUICK_ACTIONS.flatMap((action) => {
-    const tool = readyTool(action.id);
-    return tool ? [{ ...action, tool }] : [];
-  });
-  if (!actions.length) return null;
   return (
     <HomeSection title="Schnell erledigt">
       <div className="grid gap-3 sm:grid-cols-2 lg:grid-cols-4">
-        {actions.map(({ id, art, tint, title, text, tool }) => (
+        {QUICK_ACTIONS.map(({ id, art, tint, title, text }) => (
           <button
             key={id}
             type="button"
             className={classes('group flex flex-col p-3', CARD)}
-            onClick={() => void startTool(tool)}
+            onClick={() => void startTool(findTool(id)!)}
           >
             <span className={classes('grid h-24 shrink-0 place-items-center rounded-field bg-canvas', tint)}>
               <QuickActionArt kind={art} className="h-20" />
@@ -145,7 +137,6 @@ function QuickActions() {
 
 function Tools() {
   const sections = toolSections();
-  if (!sections.length) return null;
   return (
     <HomeSection title="Werkzeuge" text="Alles, was ein PDF-Programm können muss, und einiges mehr.">
       <div className="flex flex-col gap-6">

@@ -1,8 +1,6 @@
 /** The keys as the list "Tastenkürzel" shows them. The page organiser handles its own group itself. */
 
-import { contributed } from '../../tools/contributed.ts';
 import type { ToolId } from '../../tools/tool-id.ts';
-import { SHORTCUTS } from './shortcuts.ts';
 
 interface ShortcutGroup {
   title: string;
@@ -11,7 +9,7 @@ interface ShortcutGroup {
   tool?: ToolId;
 }
 
-const SHORTCUT_GROUPS: readonly ShortcutGroup[] = [
+export const SHORTCUT_GROUPS: readonly ShortcutGroup[] = [
   {
     title: 'Datei',
     rows: [
@@ -71,13 +69,3 @@ const SHORTCUT_GROUPS: readonly ShortcutGroup[] = [
     ],
   },
 ];
-
-/** The groups with the keys that do something. */
-export function shownShortcutGroups(): ShortcutGroup[] {
-  const bound = new Set(SHORTCUTS.map(({ keys }) => keys));
-  return SHORTCUT_GROUPS.flatMap((group) => {
-    if (group.tool) return group.tool in contributed.mainViews ? [group] : [];
-    const rows = group.rows.filter(([keys]) => bound.has(keys));
-    return rows.length ? [{ ...group, rows }] : [];
-  });
-}

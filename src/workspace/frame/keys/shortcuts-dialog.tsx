@@ -3,7 +3,7 @@
 import { Dialog } from '../../../ui/controls/dialog.tsx';
 import { Shortcut } from '../../../ui/controls/shortcut-badge.tsx';
 import { dialogStore } from '../../../ui/dialog-store.ts';
-import { shownShortcutGroups } from './shortcut-groups.ts';
+import { SHORTCUT_GROUPS } from './shortcut-groups.ts';
 
 export function ShortcutsDialog() {
   return (
@@ -15,7 +15,7 @@ export function ShortcutsDialog() {
       description="Einige Kombinationen wirken nur, soweit der Browser sie der Seite überlässt."
     >
       <div className="columns-1 gap-10 sm:columns-2">
-        {shownShortcutGroups().map(({ title, rows }) => (
+        {SHORTCUT_GROUPS.map(({ title, rows }) => (
           <section key={title} className="mb-6 break-inside-avoid">
             <h3 className="mb-1 text-caption text-muted">{title}</h3>
             <dl>

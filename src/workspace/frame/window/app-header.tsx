@@ -41,7 +41,7 @@ function MoreMenu() {
         <MenuLabel>Design</MenuLabel>
         <MenuRadioItems value={preference} onChange={themeStore.getState().set} options={THEMES} />
         <MenuSeparator />
-        {MORE_ENTRIES.filter(({ dialog }) => dialog in contributed.dialogs).map(({ dialog, label, shortcut }) => (
+        {MORE_ENTRIES.map(({ dialog, label, shortcut }) => (
           <MenuItem key={dialog} shortcut={shortcut} onSelect={() => dialogStore.getState().open(dialog)}>
             {label}
           </MenuItem>
