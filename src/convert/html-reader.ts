@@ -3,6 +3,7 @@
 import { decodeLatin1 } from '../formats/bytes.ts';
 import { declaredXmlEncoding, decodeTextFile } from '../formats/text-decoding.ts';
 import { isEmbeddedPicture, readEmbeddedPicture } from './embedded-picture.ts';
+import { appendList } from './flow-blocks.ts';
 import {
   ConversionError,
   type FlowAlign,
@@ -127,11 +128,7 @@ class HtmlReader {
       list.nested ??= [];
       for (let index = list.nested.length; index < at; index++) list.nested[index] = undefined;
       const known = list.nested[at];
-      if (known) known.items.push(...inner.flatMap(({ items }) => items));
-      else {
-        list.nested[at] = inner[0];
-        for (const other of inner.slice(1)) inner[0].items.push(...other.items);
-      }
+      list.nested[at] = (known ? [known, ...inner] : inner).reduce(appendList);
     }
     return list.items.length > 0 ? list : undefined;
   }

@@ -84,6 +84,7 @@ test('Word: inserted, moved and controlled text shows, deleted and hidden text d
       `<w:ins>${t('b', '<w:b w:val="false"/>')}</w:ins>`,
       `<w:del><w:r><w:delText>x</w:delText></w:r></w:del><w:moveFrom>${t('x')}</w:moveFrom>`,
       `<w:moveTo>${t('c')}</w:moveTo><w:sdt><w:sdtContent>${t('d')}</w:sdtContent></w:sdt>`,
+      `<w:del><w:r><w:pict><w:txbxContent>${p(t('x'))}</w:txbxContent></w:pict></w:r></w:del>`,
       t('geheim', '<w:vanish/>'),
       `<w:hyperlink r:id="web">${t('e')}</w:hyperlink><w:hyperlink r:id="bad">${t('f')}</w:hyperlink>`,
       `${field('begin')}<w:r><w:instrText>HYPERLINK "mailto:a@b.de"</w:instrText></w:r>${field('separate')}${t('g')}${field('end')}`,
@@ -102,6 +103,12 @@ test('Word: inserted, moved and controlled text shows, deleted and hidden text d
       ],
     },
   ]);
+});
+
+test('Word: a section says itself whether it begins on a new page', () => {
+  const continuous = '<w:sectPr><w:type w:val="continuous"/></w:sectPr>';
+  const body = `${p(t('Titel'), '<w:sectPr/>')}${p(t('Spalten'), continuous)}${p(t('Anhang'))}<w:sectPr/>`;
+  expect(outline(readDocx(docx({ body })).blocks)).toEqual(['p Titel', 'p Spalten', 'pagebreak', 'p Anhang']);
 });
 
 test('Word: cells keep their lines, spans and inner tables; the strict form reads alike', () => {
@@ -213,6 +220,8 @@ test('OpenDocument spreadsheet: repeated cells keep every value in its column', 
   const [{ rows: read }] = readOds(odf(`<table:table table:name="T">${rows}</table:table>`));
   expect(read).toHaveLength(2);
   expect(read[0].findIndex(({ text }) => text === 'cc')).toBe(80);
+  const endless = `<table:table-row table:number-rows-repeated="9000">${cell('a', 1000)}</table:table-row>`;
+  expect(() => readOds(odf(`<table:table>${endless}</table:table>`))).toThrow('zu groß');
 });
 
 test('OpenDocument text: spans, lists, notes and tables', () => {
@@ -220,11 +229,10 @@ test('OpenDocument text: spans, lists, notes and tables', () => {
   const list =
     '<text:list><text:list-item><text:p>a</text:p><text:list><text:list-item><text:p>b</text:p></text:list-item></text:list>' +
     '</text:list-item></text:list>';
-  const note =
-    '<text:note><text:note-citation>1</text:note-citation><text:note-body><text:p>Fuß</text:p></text:note-body></text:note>';
+  const note = `<text:note><text:note-citation>1</text:note-citation><text:note-body><text:p>Fuß</text:p>${list}</text:note-body></text:note>`;
   const body = `<text:h text:outline-level="8">T</text:h><text:p>x<text:span text:style-name="F">y</text:span>${note}</text:p>${list}`;
   const { blocks } = readOdt(odf(`${styles}<office:text>${body}</office:text>`));
-  expect(outline(blocks)).toEqual(['h6 T', 'p xy¹', 'ul 1 a(ul 1 b)', 'rule', 'ol 1 1Fuß']);
+  expect(outline(blocks)).toEqual(['h6 T', 'p xy¹', 'ul 1 a(ul 1 b)', 'rule', 'ol 1 1Fuß\u2028a\u2028b']);
   expect(blocks[1]).toMatchObject({ runs: [{ text: 'x' }, { text: 'y', bold: true }, { text: '¹' }] });
 });
 
@@ -293,7 +301,7 @@ test('OpenDocument slides: frames, groups and pictures', () => {
 
 test('HTML: blocks, nested lists and cells; nothing runs together', () => {
   const page = readHtml(`<title>T</title><body><h2>A <b>b</b></h2>vorn<p align=right>rechts<br>unten</p><nav>weg</nav>
-    <ul><li>a<ol start=4><li>b</ol><li>c</ul><table><tr><th>K<td><p>Anna</p><p>Meier</p></table><script>weg</script>
+    <ul><li>a<ol start=4><li>b</ol><ul><li>d<ul><li>e</ul></ul><li>c</ul><table><tr><th>K<td><p>Anna</p><p>Meier</p></table><script>weg</script>
     <a href="datei.html">x</a><a href="mailto:a@b.de">y</a>`);
   expect(page.title).toBe('T');
   expect(outline(page.blocks)).toEqual([
@@ -301,7 +309,7 @@ test('HTML: blocks, nested lists and cells; nothing runs together', () => {
     'p vorn',
     'p rechts',
     'p unten',
-    'ul 1 a(ol 4 b)|c',
+    'ul 1 a(ol 4 b|d(ul 1 e))|c',
     'table K|Anna\u2028Meier',
     'p xy',
   ]);

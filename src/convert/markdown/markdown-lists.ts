@@ -1,5 +1,6 @@
 /** Lists of a Markdown text, with tasks and the lists inside their items. */
 
+import { appendList, blockLines } from '../flow-blocks.ts';
 import type { FlowBlock, FlowList, FlowRun } from '../flow-document.ts';
 import { joinWith, LINE_BREAK, normalizeRuns } from '../flow-runs.ts';
 import {
@@ -50,20 +51,6 @@ function itemLines(lines: readonly string[], start: number, item: ListMarker): I
   return { lines: own, column, end: at };
 }
 
-/** What an item can't hold as a block is kept as text. */
-function textsOf(block: FlowBlock): FlowRun[][] {
-  if (block.kind === 'code') return [[{ text: block.lines.join(LINE_BREAK) }]];
-  if (block.kind === 'table')
-    return block.rows.map((row) =>
-      joinWith(
-        ' ',
-        row.map(({ runs }) => runs),
-      ),
-    );
-  if (block.kind === 'image') return block.alt ? [[{ text: block.alt }]] : [];
-  return 'runs' in block ? [block.runs] : [];
-}
-
 const TASK = /^\[([ xX])\]\s+/;
 
 /** `end` is the first line that no longer belongs to the list. Items hold blocks again, hence `parseBlocks`. */
@@ -92,7 +79,7 @@ export function parseMarkdownList(
     const texts: FlowRun[][] = [];
     let inner: FlowList | undefined;
     for (const block of parseBlocks(own, deeper(context))) {
-      if (block.kind !== 'list') texts.push(...textsOf(block));
+      if (block.kind !== 'list') texts.push(...blockLines(block));
       else if (inner) appendList(inner, block);
       else inner = block;
     }
@@ -113,17 +100,4 @@ export function parseMarkdownList(
   if (done.some((state) => state !== undefined)) list.done = done;
   if (nested.some((one) => one)) list.nested = nested;
   return { list, end: at };
-}
-
-/** An item holds one list; a second one with other bullets goes on in it. */
-function appendList(list: FlowList, more: FlowList): void {
-  const before = list.items.length;
-  list.items.push(...more.items);
-  for (const key of ['done', 'nested'] as const) {
-    const values = more[key];
-    if (!values) continue;
-    const all: unknown[] = list[key] ?? [];
-    for (const [index, value] of values.entries()) all[before + index] = value;
-    Object.assign(list, { [key]: all });
-  }
 }

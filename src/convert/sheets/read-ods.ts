@@ -1,16 +1,22 @@
 /** Reads what an OpenDocument spreadsheet shows. Repeated cells and rows are kept short where they are empty. */
 
+import { ConversionError } from '../flow-document.ts';
 import { readFrame } from '../package/odf-frames.ts';
 import { allBelow, attribute, isElement, isIn, isNamed, openPackage, type XmlName } from '../package/office-package.ts';
-import { EMPTY_CELL, isFilled, type SourceCell, type SourceSheet } from './source-sheet.ts';
+import {
+  EMPTY_CELL,
+  isFilled,
+  MOST_CELLS,
+  SHEET_TOO_LARGE,
+  type SourceCell,
+  type SourceSheet,
+} from './source-sheet.ts';
 import { COLUMN_LIMIT } from './xlsx-package.ts';
 
 const NO_ODS = 'Die Datei ist keine OpenDocument-Tabelle (.ods).';
 
 const MOST_FILLED_CELLS = 1024;
 const MOST_ROWS = 10_000;
-/** A handful of short elements may stand for any number of cells. */
-const MOST_CELLS = 2_000_000;
 
 const NUMERIC_TYPES = new Set(['float', 'currency', 'percentage']);
 
@@ -84,10 +90,9 @@ function readRows(table: Element): SourceCell[][] {
     if (isCollapsed(row)) continue;
     const cells = readRow(row, hidden);
     const count = cells.some(isFilled) ? Math.min(repeated(row, 'table:number-rows-repeated'), MOST_ROWS) : 1;
-    for (let index = 0; index < count && total < MOST_CELLS; index++) {
-      rows.push(cells);
-      total += cells.length;
-    }
+    total += count * cells.length;
+    if (total > MOST_CELLS) throw new ConversionError(SHEET_TOO_LARGE);
+    for (let index = 0; index < count; index++) rows.push(cells);
   }
   return rows;
 }

@@ -3,7 +3,14 @@
 import { ConversionError } from '../flow-document.ts';
 import { allBelow, below } from '../package/office-package.ts';
 import { formatSheetNumber, plainNumberText, serialDateText, serialTimeText } from './sheet-numbers.ts';
-import { EMPTY_CELL, isFilled, type SourceCell, type SourceSheet } from './source-sheet.ts';
+import {
+  EMPTY_CELL,
+  isFilled,
+  MOST_CELLS,
+  SHEET_TOO_LARGE,
+  type SourceCell,
+  type SourceSheet,
+} from './source-sheet.ts';
 import {
   type CellFormat,
   COLUMN_LIMIT,
@@ -60,9 +67,6 @@ function hiddenColumns(root: Element): [first: number, last: number][] {
     .map((column) => [Number(column.getAttribute('min')) - 1, Number(column.getAttribute('max')) - 1]);
 }
 
-/** One filled cell at the far end of a row stands for thousands of empty ones before it. */
-const MOST_CELLS = 5_000_000;
-
 /** Fails when the rows, with their empty cells, are more than `room`. */
 function readRows(root: Element, workbook: XlsxWorkbook, room: number): SourceCell[][] {
   const hidden = hiddenColumns(root);
@@ -94,7 +98,7 @@ function readRows(root: Element, workbook: XlsxWorkbook, room: number): SourceCe
       if (isFilled(read)) cells[column - hiddenBefore(column)] = read;
     }
     total += cells.length;
-    if (total > room) throw new ConversionError('Die Tabelle ist zu groß, um sie umzuwandeln.');
+    if (total > room) throw new ConversionError(SHEET_TOO_LARGE);
     rows[index - hiddenRows] = Array.from(cells, (cell) => cell ?? EMPTY_CELL);
   }
   return rows;

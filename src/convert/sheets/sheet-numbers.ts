@@ -121,7 +121,8 @@ export function formatSheetNumber(value: number, code: string): string {
   const pattern = section.replace(QUOTED, '').replace(WIDTHS_AND_BRACKETS, '');
   const [before, after] = literals(section);
   if (isGeneral(pattern) && chosen === 2 && before) return before;
-  const currency = /\[\$([^\]-]+)/.exec(section)?.[1] ?? (section.includes('€') ? '€' : undefined);
+  // "_€" only leaves room for the sign, so that plain numbers line up with amounts.
+  const currency = /\[\$([^\]-]+)/.exec(section)?.[1] ?? (/(?<![_*])€/.test(section) ? '€' : undefined);
 
   let text = patternText(value, pattern);
   // A negative number always shows that it is one, also where the sheet leaves that to a colour.

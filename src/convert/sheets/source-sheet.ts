@@ -18,3 +18,7 @@ export interface SourceSheet {
 export const EMPTY_CELL: SourceCell = { text: '', numeric: false };
 
 export const isFilled = ({ text }: SourceCell): boolean => /\S/.test(text);
+
+/** A handful of short elements may stand for any number of cells: repeated ones, or the empty ones before a far one. */
+export const MOST_CELLS = 5_000_000;
+export const SHEET_TOO_LARGE = 'Die Tabelle ist zu groß, um sie umzuwandeln.';

@@ -1,5 +1,6 @@
 /** Reads a Word file as a flow document: its text, structure and pictures, not its layout. */
 
+import { blockLines } from '../flow-blocks.ts';
 import {
   ConversionError,
   type FlowBlock,
@@ -54,6 +55,13 @@ interface Note {
   content: Element;
 }
 
+/** A section's properties stand at its end and say how it began, so the next one's tell about the break. */
+function goesOnBelow(section: Element): boolean {
+  const sections = allBelow(section.ownerDocument.documentElement, 'w:sectPr');
+  const next = sections.slice(sections.indexOf(section)).find((other) => !section.contains(other)) ?? section;
+  return attribute(child(next, 'w:type'), 'w:val') === 'continuous';
+}
+
 /** One part with text: the document itself, or its notes, headers and footers. */
 class DocxPart {
   private readonly opened: OfficePackage;
@@ -67,6 +75,7 @@ class DocxPart {
   /** Pictures and text boxes below an element. What is drawn twice for older programs is read once. */
   private drawings(element: Element, found: Drawings = { images: [], boxes: [], diagrams: [] }): Drawings {
     for (const inner of element.children) {
+      if (isNamed(inner, 'w:del') || isNamed(inner, 'w:moveFrom')) continue;
       if (isNamed(inner, 'w:txbxContent')) found.boxes.push(inner);
       else if (isNamed(inner, 'dgm:relIds')) found.diagrams.push(element);
       else if (isNamed(inner, 'mc:AlternateContent')) {
@@ -182,8 +191,7 @@ class DocxPart {
         if (items.length > 0) blocks.push({ kind: 'list', ordered: false, items });
       }
       const section = child(properties, 'w:sectPr');
-      const sectionStart = attribute(child(section, 'w:type'), 'w:val');
-      if (breaks === 'after' || (section && sectionStart !== 'continuous')) breakPage();
+      if (breaks === 'after' || (section && !goesOnBelow(section))) breakPage();
     };
 
     const walk = (element: Element) => {
@@ -352,27 +360,9 @@ function noteList(opened: OfficePackage, context: Omit<RunContext, 'relationship
   // Reading a note may find further ones.
   for (const { mark, content } of notes) {
     const reader = readers[content.localName === 'endnote' ? 'endnote' : 'footnote'];
-    const texts = reader.blocks(content).flatMap((block) => ('runs' in block ? [block.runs] : blockTexts(block)));
+    const texts = reader.blocks(content).flatMap(blockLines);
     list.items.push(normalizeRuns(joinWith(LINE_BREAK, texts)));
     list.labels!.push(mark);
   }
   return [list];
-}
-
-/** The lines of a list or table, where only text fits. */
-function blockTexts(block: FlowBlock): FlowRun[][] {
-  if (block.kind === 'list') {
-    return block.items.flatMap((runs, index) => {
-      const nested = block.nested?.[index];
-      return nested ? [runs, ...blockTexts(nested)] : [runs];
-    });
-  }
-  if (block.kind === 'table')
-    return block.rows.map((row) =>
-      joinWith(
-        ' ',
-        row.map(({ runs }) => runs),
-      ),
-    );
-  return [];
 }

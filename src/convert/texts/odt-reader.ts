@@ -1,5 +1,6 @@
 /** Reads an OpenDocument text as a flow document: its text, structure and pictures, not its layout. */
 
+import { appendList, blockLines } from '../flow-blocks.ts';
 import type { FlowBlock, FlowCell, FlowDocument, FlowList, FlowRun } from '../flow-document.ts';
 import { joinLines, joinWith, LINE_BREAK, normalizeRuns, raised, shifted, splitLineSeparators } from '../flow-runs.ts';
 import { readFrame } from '../package/odf-frames.ts';
@@ -183,11 +184,9 @@ class OdtReader {
         count++;
       }
       if (inner.length === 0) continue;
-      const [nested, ...others] = inner;
-      for (const other of others) nested.items.push(...other.items);
       list.nested ??= [];
       for (let index = list.nested.length; index < at; index++) list.nested[index] = undefined;
-      list.nested[at] = nested;
+      list.nested[at] = inner.reduce(appendList);
     }
     if (list.items.length === 0) return undefined;
     if (ordered) this.numberReached = (list.start ?? 1) + count - 1;
@@ -321,7 +320,7 @@ export function readOdt(bytes: Uint8Array): FlowDocument {
   if (reader.notes.length > 0) {
     const list: FlowList = { kind: 'list', ordered: true, items: [], labels: [] };
     for (const { mark, body: note } of reader.notes) {
-      const runs = reader.blocks(note).flatMap((block) => ('runs' in block ? [block.runs] : []));
+      const runs = reader.blocks(note).flatMap(blockLines);
       list.items.push(normalizeRuns(joinWith(LINE_BREAK, runs)));
       list.labels!.push(mark);
     }
