@@ -1,3 +1,4 @@
+import { PDFName, PDFString } from '@cantoo/pdf-lib';
 import { strToU8, unzipSync, zipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import { runJudge } from '../../scripts/judges/judge.ts';
@@ -5,6 +6,7 @@ import { convertToPdf } from '../convert/convert-to-pdf.ts';
 import { stampWatermark } from '../editing/marks/page-marks.ts';
 import { parseXml } from '../formats/xml.ts';
 import { embedAppFont } from '../pdf/fonts/app-font.ts';
+import { dictAt } from '../pdf/objects/dict-entries.ts';
 import { bytesOf, partOf, pdfOf, textAt } from './export-fixture.ts';
 import { ExportRefusal } from './export-job.ts';
 import { exportPages, type PageExportOptions, type PageFormat } from './export-pages.ts';
@@ -74,6 +76,58 @@ test('recognised text stays off the slide, also under a watermark, and reaches W
   const word = await exported(await pdfOf([scan]), 'docx');
   expect(partOf(word.bytes, 'word/document.xml')).toContain('49 erkannt');
   expect((await exported(await pdfOf([{ content: '' }]), 'docx')).notice?.text).toContain('erst die Texterkennung');
+});
+
+const filledForm = () =>
+  pdfOf([{ content: textAt('Name', 60, 700) }], (doc) => {
+    const [page, { context }] = [doc.getPage(0), doc];
+    const add = (subtype: string, y: number, entries: Record<string, string | number | number[] | PDFString>) =>
+      page.node.addAnnot(context.register(context.obj({ Subtype: subtype, Rect: [150, y, 350, y + 24], ...entries })));
+    const field = doc.getForm().createTextField('Name');
+    field.setText('Erika');
+    field.addToPage(page, { x: 150, y: 692, width: 200, height: 24 });
+    const DA = PDFString.of('/Helv 12 Tf 0 g');
+    const value = (text: string) => ({ FT: 'Tx', T: PDFString.of(text), V: PDFString.of(text), DA });
+    add('Widget', 600, value('Ungezeichnet'));
+    add('Widget', 550, { ...value('Verborgen'), F: 2 });
+    add('Widget', 500, { ...value('Kennwort'), Ff: 1 << 13 });
+    add('Square', 400, { IC: [1, 1, 1] });
+    add('FreeText', 400, { Contents: PDFString.of('Korrektur'), DA });
+  });
+
+test.each([
+  ['docx', 'word/document.xml'],
+  ['pptx', 'ppt/slides/slide1.xml'],
+  ['odt', 'content.xml'],
+  ['xlsx', 'xl/worksheets/sheet1.xml'],
+] as const)(
+  'what fields and text boxes show arrives in %s as text, and nothing that they hide',
+  async (format, path) => {
+    const xml = partOf((await exported(await filledForm(), format, [1], { sheets: 'pages' })).bytes, path);
+    const words = xml.match(/Erika|Ungezeichnet|Verborgen|Kennwort|Korrektur/g);
+    expect(words?.sort()).toEqual(['Erika', 'Korrektur', 'Ungezeichnet']);
+  },
+);
+
+test('a line keeps each of its colours, also in a file with a password', async () => {
+  const content = 'BT /F 12 Tf 60 700 Td (Mehr unter ) Tj 1 0 0 rg (example.org) Tj 0 g ( im Netz) Tj ET';
+  const bytes = await pdfOf([{ content }], (doc) => doc.encrypt({ userPassword: 'geheim', ownerPassword: 'Chef' }));
+  const { blob } = await exportPages({ bytes, password: 'geheim', baseName: 'Akte', pageNumbers: [1] }, 'docx');
+  const runs = all(xmlOf(await bytesOf(blob), 'word/document.xml'), 'r');
+  expect(
+    runs.map((run) => `${textsOf(run).join('').trim()} ${run.querySelector('color')!.getAttribute('w:val')}`),
+  ).toEqual(['Mehr unter 000000', expect.stringMatching(/^example.org FF[0-2].[0-2].$/), 'im Netz 000000']);
+});
+
+test('hyphens that a font calls soft still divide and join words', async () => {
+  const content = textAt('die E-Mail zu den Ver-', 60, 700) + textAt('tragsdaten', 60, 686);
+  const pdf = await pdfOf([{ content }], async (doc) => {
+    await doc.flush();
+    const map = 'begincmap 1 beginbfrange <20> <7A> <0020> endbfrange 1 beginbfchar <2D> <00AD> endbfchar endcmap';
+    const font = dictAt(dictAt(doc.getPage(0).node.Resources(), 'Font'), 'F')!;
+    font.set(PDFName.of('ToUnicode'), doc.context.register(doc.context.stream(map)));
+  });
+  expect(await (await exported(pdf, 'html')).blob.text()).toContain('<p>die E-Mail zu den Vertragsdaten</p>');
 });
 
 test('a headline that clips a colour stays in the picture, and colours nothing else', async () => {
@@ -164,7 +218,7 @@ test('pictures come in the order asked for, and the TIFF holds the same pixels',
 
 test('the Office files pass the validator, which finds a wrong order of elements', async () => {
   const sideBySide = `${priceTable(false)} 0 0 9 9 re f ${textAt('Name __________ Ort ......', 60, 400)}
-    BT /F 9 Tf 0 1 -1 0 20 300 Tm (Am Rand) Tj ET BT /F 20 Tf 60 Tz 60 300 Td (Schmal) Tj ET`;
+    BT /F 9 Tf 0 1 -1 0 20 300 Tm (Am Rand) Tj ET BT /F 20 Tf 60 Tz 60 300 Td (Schmal) Tj /F 12 Tf 8 Ts (1) Tj ET`;
   const pdf = await pdfOf([{ content: sideBySide }, { content: fullPage('Text '), rotate: 270 }], (doc) =>
     watermark(doc, [1]),
   );

@@ -5,6 +5,8 @@ export interface ExportFont {
   font: string;
   bold: boolean;
   italic: boolean;
+  /** Its name says that it isn't bold. */
+  regular?: boolean;
 }
 
 /** What is used of the engine's font object. */
@@ -34,7 +36,7 @@ const mappedFamily = (name: string) => FONT_NAME_MAP.find(([pattern]) => pattern
 
 export function parseFontName(pdfFontName: string): { family: string; bold: boolean; italic: boolean } {
   const name = pdfFontName.replace(SUBSET_PREFIX, '');
-  const italic = /italic|oblique|-it$|-ital/i.test(name);
+  const italic = /italic|oblique|-it$|-\w*ital/i.test(name);
   const bold = /bold|black|heavy|demi(?!-?light)/i.test(name);
   const cleaned = name
     .split(/[,-]/)[0]
@@ -64,7 +66,7 @@ function fallbackFamily(family: string, flags: EngineFont | undefined): string {
   return flags?.fallbackName === 'serif' || kind === 'roman' ? 'Times New Roman' : 'Arial';
 }
 
-/** For Word, where the lines have to break as they did: only a family that can be measured here. */
+/** The lines have to break as they did, so only a family that can be measured here. */
 export function layoutFontOf(object: EngineFont | undefined, isAvailable: (family: string) => boolean): ExportFont {
   const { family, bold, italic } = parseFontName(object?.name ?? '');
   const isUsable = object?.name && !ENGINE_FONT_ID.test(family) && isAvailable(family);
@@ -72,19 +74,6 @@ export function layoutFontOf(object: EngineFont | undefined, isAvailable: (famil
     font: isUsable ? family : fallbackFamily(family, object),
     bold: Boolean(bold || object?.bold || object?.black),
     italic: Boolean(italic || object?.italic),
-  };
-}
-
-/** For slides: the document's own family, whether this device has it or not. */
-export function slideFontOf(object: EngineFont | undefined): ExportFont {
-  const name = (object?.name ?? '').replace(SUBSET_PREFIX, '');
-  const family = name
-    .split(/[,-]/)[0]
-    .replace(MAKER_SUFFIX, '')
-    .replace(/(?<=[a-z])(?=[A-Z])/g, ' ');
-  return {
-    font: !family || ENGINE_FONT_ID.test(family) ? 'Arial' : family,
-    bold: /bold|black|heavy|demi/i.test(name) || Boolean(object?.bold),
-    italic: /italic|oblique/i.test(name) || Boolean(object?.italic),
+    regular: /-(regu(lar)?|light)(ital(ic)?)?(-|$)/i.test(object?.name ?? ''),
   };
 }

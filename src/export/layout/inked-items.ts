@@ -15,6 +15,8 @@ export interface InkedItem extends PageTextItem {
   color: string;
   pale: boolean;
   font: ExportFont;
+  /** Of a footnote mark or the like, whose transform is that of its line; in points, upwards. */
+  mark?: { size: number; rise: number };
 }
 
 const NEAR_BLACK = 0x2f;
@@ -74,20 +76,20 @@ function pageColors(items: readonly SampledItem[], blacken: boolean): Map<Sample
 
 interface InkOptions {
   fontOf: (fontId: string) => ExportFont;
-  /** As for a document that is written on: nearly black is black, and dense fonts are bold. */
-  tidy: boolean;
+  /** Nearly black is black, as in a document that is written on. */
+  blacken: boolean;
 }
 
 /** Leaves out what can't be seen. */
-export function inkItems(sampled: readonly SampledItem[], { fontOf, tidy }: InkOptions): InkedItem[] {
+export function inkItems(sampled: readonly SampledItem[], { fontOf, blacken }: InkOptions): InkedItem[] {
   const items = visibleItems(sampled);
-  const dense = tidy ? denseFonts(items) : new Set();
-  const colors = pageColors(items, tidy);
+  const dense = denseFonts(items);
+  const colors = pageColors(items, blacken);
   const fonts = new Map(
-    byFont(items).map(([{ fontName }]) => [
-      fontName,
-      { ...fontOf(fontName), ...(dense.has(fontName) && { bold: true }) },
-    ]),
+    byFont(items).map(([{ fontName }]) => {
+      const { regular, ...font } = fontOf(fontName);
+      return [fontName, { ...font, bold: font.bold || (!regular && dense.has(fontName)) }];
+    }),
   );
   return items.map((item) => ({
     ...item,

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
-import { buildLayoutParagraphs } from '../word/layout-paragraphs.ts';
 import { pageBodyXml } from '../word/page-xml.ts';
 import { layoutFontOf, parseFontName } from './export-fonts.ts';
 import { type InkedItem, inkItems } from './inked-items.ts';
+import { buildLayoutParagraphs } from './layout-paragraphs.ts';
 import { removeTextOperators } from './strip-text.ts';
 
 test.each([
@@ -71,13 +71,22 @@ test('lines to write on end at tab stops', () => {
 });
 
 test.each([
-  [50, {}],
-  [49, { spacing: -0.1 }],
-  [40, { scale: 80 }],
-  [200, { spacing: 2 }],
-])('text of 50 points that took %d is fitted by %j', (width, fit) => {
-  const [{ runs }] = paragraphsOf(item('zehn Zeich', 50, 700, width));
+  ['word', 50, {}],
+  ['word', 49, { spacing: -0.1 }],
+  ['word', 40, { scale: 80 }],
+  ['word', 55, { scale: 110 }],
+  ['word', 200, { scale: 116, spacing: 2 }],
+  ['slides', 53, { spacing: 0.3 }],
+  ['slides', 40, { size: 8.5, spacing: -0.24 }],
+] as const)('for %s, text of 50 points that took %d is fitted by %j', (target, width, fit) => {
+  const [{ runs }] = buildLayoutParagraphs([item('zehn Zeich', 50, 700, width)], 800, undefined, measure, target);
   expect(runs).toEqual([{ text: 'zehn Zeich', size: 10, color: '000000', ...ARIAL, ...fit }]);
+});
+
+test('a footnote mark stays in its line, raised', () => {
+  const mark = { ...item('12', 75, 704, 6), transform: [6, 0, 0, 6, 75, 704] };
+  const [{ runs }, ...others] = paragraphsOf(item('Miete', 50, 700), mark, item('und', 86, 700));
+  expect([runs, others]).toMatchObject([[{ text: 'Miete' }, { text: '12', size: 6, rise: 4 }, { text: ' und' }], []]);
 });
 
 test.each([
@@ -105,7 +114,7 @@ test('a dense font is bold, and nearly black is black', () => {
   });
   const items = inkItems([sampled('Viel Text', 'a', 10, 0x2f), sampled('Fett', 'b', 13, 0x70)], {
     fontOf: () => ARIAL,
-    tidy: true,
+    blacken: true,
   });
   expect(items.map(({ font, color }) => `${font.bold} ${color}`)).toEqual(['false 000000', 'true 707070']);
 });

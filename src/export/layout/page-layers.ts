@@ -1,17 +1,13 @@
 /** Splits pages into their text and the picture behind it, for the exports that keep the look of a page. */
 
-import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
-import { savePdf } from '../../pdf/document.ts';
 import { POINTS_PER_INCH } from '../../pdf/geometry/units.ts';
 import { encodeCanvas, type PageCanvas, withPageCanvas } from '../../pdf/raster/page-canvas.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { type ExportJob, withEngineDocument } from '../export-job.ts';
 import type { EngineFont } from './export-fonts.ts';
 import { copyBox, type GlyphBox, isBlankRaster, sampleTextInk } from './ink-sample.ts';
 import type { SampledItem } from './inked-items.ts';
 import { itemSize, readSeenPage, type SeenPage } from './seen-page.ts';
-import { stripPageText } from './strip-text.ts';
 
 /** Fine enough for the colour of small text. */
 const LEAST_DPI = 150;
@@ -30,17 +26,6 @@ interface LayerOptions {
   /** A blank background is left out. */
   skipBlank?: boolean;
   signal?: AbortSignal;
-}
-
-/** Takes the text out of the job's pages in `copy`, and opens the result for as long as `use` runs. */
-export async function withStrippedDocument<Result>(
-  copy: PDFDocument,
-  { pageNumbers, signal }: ExportJob,
-  use: (stripped: PDFDocumentProxy) => Promise<Result>,
-): Promise<Result> {
-  const pageIndexes = pageNumbers.map((pageNumber) => pageNumber - 1);
-  await stripPageText(copy, pageIndexes, signal);
-  return withEngineDocument({ bytes: await savePdf(copy), xfa: false }, use);
 }
 
 /** The fonts of a page are there once it was drawn. One that failed to load is an error's text. */

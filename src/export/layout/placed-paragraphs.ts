@@ -6,19 +6,17 @@ import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import { groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
 import type { ExportFont } from './export-fonts.ts';
 import type { InkedItem } from './inked-items.ts';
+import { withMarksInLine } from './raised-marks.ts';
 import { itemSize } from './seen-page.ts';
+import type { TextFit } from './text-fit.ts';
 
-export interface StyledRun extends ExportFont {
+export interface StyledRun extends ExportFont, TextFit {
   /** A line feed stands for a line that was ended on purpose. */
   text: string;
-  /** In points, in steps of 0.5. */
-  size: number;
   /** RRGGBB. */
   color: string;
-  /** Between letters, in points. */
-  spacing?: number;
-  /** The width of its letters in percent, where they have to be narrowed. */
-  scale?: number;
+  /** Above the baseline, in points. */
+  rise?: number;
 }
 
 export interface PlacedLine {
@@ -76,7 +74,8 @@ function placeParagraph(members: TextLine[], dir: TextLine['dir'], items: readon
   };
 }
 
-export function placeParagraphs(items: readonly InkedItem[], rulings?: Barriers): PlacedParagraph[] {
+export function placeParagraphs(inked: readonly InkedItem[], rulings?: Barriers): PlacedParagraph[] {
+  const items = withMarksInLine(inked);
   const lines = groupTextLines(items, rulings);
   const used = new Set<TextLine>();
   return lines.flatMap((line) => {
@@ -104,26 +103,30 @@ export function centerOf(paragraph: PlacedParagraph, width: number, pageHeight: 
   return [dx * along - dy * across, pageHeight - (dy * along + dx * across)];
 }
 
-/** How wide the line's first word is; a hyphen ends a word. */
+/** How wide the line's first word is; a hyphen ends a word, and so does a footnote mark. */
 export function firstWordWidth({ items, start, end }: PlacedLine): number {
   for (const [index, item] of items.entries()) {
     const wordEnd = /^\s*\S+?(?:(?=\s)|(?<=-))/.exec(item.str)?.[0].length;
     if (wordEnd) return item.start - start + item.width * textWidthFractions(item.str)[wordEnd];
     const next = items[index + 1];
+    if (next?.mark) return item.start - start + item.width;
     if (next && next.start - item.start - item.width > 0.15 * itemSize(item)) return item.start - start + item.width;
   }
   return end - start;
 }
 
 /** The line ends though the next word had room, as in an address. Left to wrap, the two lines would run together. */
-export function endsEarly({ lines, start, end, size }: PlacedParagraph, index: number): boolean {
+export function endsEarly({ lines, start, end, size }: PlacedParagraph, index: number, hasNoIndent: boolean): boolean {
   const [line, next] = [lines[index], lines[index + 1]];
-  const room = end - line.end + (index > 0 ? line.start - start : 0);
+  const room = end - line.end + (index > 0 || hasNoIndent ? line.start - start : 0);
   return next !== undefined && firstWordWidth(next) + 0.1 * size < room;
 }
 
 export function runOf(item: InkedItem, text: string): StyledRun {
-  return { text, size: Math.max(0.5, Math.round(itemSize(item) * 2) / 2), color: item.color, ...item.font };
+  const inHalves = (points: number) => Math.round(points * 2) / 2;
+  const rise = inHalves(item.mark?.rise ?? 0);
+  const size = Math.max(0.5, inHalves(item.mark?.size ?? itemSize(item)));
+  return { text, size, color: item.color, ...item.font, ...(rise && { rise }) };
 }
 
 /** The run joins the last one when it looks the same. */
@@ -131,8 +134,8 @@ export function appendRun(runs: StyledRun[], run: StyledRun): void {
   const last = runs.at(-1);
   const looksSame =
     last &&
-    (['font', 'bold', 'italic', 'size', 'color', 'scale'] as const).every((key) => last[key] === run[key]) &&
-    Math.abs((last.spacing ?? 0) - (run.spacing ?? 0)) < 0.03;
+    (['font', 'bold', 'italic', 'size', 'color', 'scale', 'rise'] as const).every((key) => last[key] === run[key]) &&
+    last.spacing === run.spacing;
   if (looksSame) last.text += run.text;
   else runs.push(run);
 }

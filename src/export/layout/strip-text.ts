@@ -1,13 +1,11 @@
 /** Takes the text out of a copy of the document, so that its pages show what lies behind the text. */
 
-import type { PDFDocument } from '@cantoo/pdf-lib';
+import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
 import { parseContentOps } from '../../pdf/content/content-ops.ts';
 import { operandNumber } from '../../pdf/content/operands.ts';
-import { type ContentEdit, readPageContent, spliceContent, writePageContent } from '../../pdf/content/page-content.ts';
-import { breathe } from '../../pdf/pause.ts';
-import { rewriteForms } from '../../pdf/resources/stream-content.ts';
+import { type ContentEdit, spliceContent } from '../../pdf/content/page-content.ts';
+import { rewriteContent, TEXT_SHOW_OPERATORS } from '../rewrite-content.ts';
 
-const TEXT_SHOW_OPERATORS = new Set(['Tj', 'TJ', "'", '"']);
 /** Text in the render modes from this one on clips what is drawn next. */
 const FIRST_CLIPPING_MODE = 4;
 
@@ -44,23 +42,6 @@ export function removeTextOperators(content: Uint8Array): Uint8Array {
 }
 
 /** Changes the document in place. Content that can't be decoded keeps its text, which then stays in the picture. */
-export async function stripPageText(doc: PDFDocument, pageIndexes: readonly number[], signal?: AbortSignal) {
-  const pages = pageIndexes.map((index) => doc.getPage(index));
-  for (const page of pages) {
-    try {
-      writePageContent(doc, page, removeTextOperators(readPageContent(doc, page)));
-    } catch (error) {
-      console.warn(error);
-    }
-    await breathe();
-    signal?.throwIfAborted();
-  }
-  rewriteForms(
-    doc,
-    (content) => {
-      const stripped = removeTextOperators(content);
-      return stripped === content ? undefined : stripped;
-    },
-    pages,
-  );
+export async function stripPageText(doc: PDFDocument, pages: readonly PDFPage[], signal?: AbortSignal): Promise<void> {
+  await rewriteContent(doc, pages, removeTextOperators, signal);
 }

@@ -1,7 +1,6 @@
 /** Exports pages as slides: as pictures, or with their text in boxes over a picture of the rest. */
 
-import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
-import { loadPdf } from '../../pdf/document.ts';
+import type { PDFPageProxy } from 'pdfjs-dist';
 import {
   blobOf,
   type ExportedFile,
@@ -11,11 +10,9 @@ import {
   withDrawnDocument,
 } from '../export-job.ts';
 import { renderPageImage } from '../images/page-images.ts';
-import { slideFontOf } from '../layout/export-fonts.ts';
-import { inkItems } from '../layout/inked-items.ts';
-import { fontObjectOf, readPageLayers, withStrippedDocument } from '../layout/page-layers.ts';
+import { readLayoutPages } from '../layout/layout-pages.ts';
+import type { LayoutPage } from '../layout/layout-paragraphs.ts';
 import { plainPageText } from '../text/export-text.ts';
-import { slideTextBoxes } from './slide-text-boxes.ts';
 import { type SlideSource, writePptx } from './write-pptx.ts';
 
 const PPTX_TYPE = 'application/vnd.openxmlformats-officedocument.presentationml.presentation';
@@ -26,25 +23,14 @@ async function pictureSlide(page: PDFPageProxy, dpi: number, signal?: AbortSigna
   return { png, size: [width, height], text: await plainPageText(page), texts: [] };
 }
 
-async function editableSlide(
-  page: PDFPageProxy,
-  stripped: PDFDocumentProxy,
-  dpi: number,
-  signal?: AbortSignal,
-): Promise<SlideSource> {
-  const layers = await readPageLayers(page, stripped, { dpi, signal });
-  const png = layers.background!;
-  const items = inkItems(layers.items, { fontOf: (fontId) => slideFontOf(fontObjectOf(page, fontId)), tidy: false });
-  const texts = slideTextBoxes(items, layers.height);
-  return { png, size: [layers.width, layers.height], text: texts.length > 0 ? '' : await plainPageText(page), texts };
+function editableSlide({ background, width, height, hiddenText, paras }: LayoutPage): SlideSource {
+  return { png: background!, size: [width, height], text: hiddenText ?? '', texts: paras };
 }
 
 export function exportPptx(asked: ExportJob, dpi: number, editableText: boolean): Promise<ExportedFile> {
   return withDrawnDocument(asked, async (proxy, job) => {
     const slides = editableText
-      ? await withStrippedDocument(await loadPdf(job.bytes, job.password), job, (stripped) =>
-          mapPages(proxy, job, (page) => editableSlide(page, stripped, dpi, job.signal)),
-        )
+      ? (await readLayoutPages(proxy, job, { target: 'slides', dpi })).map(editableSlide)
       : await mapPages(proxy, job, (page) => pictureSlide(page, dpi, job.signal));
     const { title } = await titleAndLanguage(proxy, job);
     const text = `${slides.length === 1 ? 'Eine Folie' : `${slides.length} Folien`} exportiert.`;

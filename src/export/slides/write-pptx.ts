@@ -1,6 +1,9 @@
 /** Writes presentations: each slide is the picture of a page, fitted and centred, with text boxes over it. */
 
 import { escapeXml } from '../../formats/xml.ts';
+import type { LayoutParagraph } from '../layout/layout-paragraphs.ts';
+import { SOFT_HYPHEN } from '../layout/layout-runs.ts';
+import { firstIndent, paragraphBox, paragraphLineHeight } from '../layout/paragraph-box.ts';
 import type { StyledRun } from '../layout/placed-paragraphs.ts';
 import {
   corePart,
@@ -11,7 +14,6 @@ import {
   writeOoxmlPackage,
 } from '../ooxml-package.ts';
 import { DECK_PARTS, LAYOUT_TARGET, MASTER_COLORS, PRESENTATION_NAMESPACES, shapeTreeXml } from './deck-parts.ts';
-import type { SlideTextBox } from './slide-text-boxes.ts';
 
 type Size = readonly [width: number, height: number];
 
@@ -21,7 +23,7 @@ export interface SlideSource {
   text: string;
   /** In points. */
   size: Size;
-  texts: readonly SlideTextBox[];
+  texts: readonly LayoutParagraph[];
 }
 
 /** How a page lies on its slide; the offsets in points. */
@@ -37,6 +39,10 @@ const SHORTEST_SIDE = 72;
 const LONGEST_SIDE = 4032;
 const LONGEST_DESCRIPTION = 2000;
 
+/** Text above or below the line is shown this much smaller than it says. */
+const RAISED_SHARE = 2 / 3;
+const ALIGNMENTS = { left: 'l', right: 'r', center: 'ctr', both: 'just' };
+
 const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
 
 function slideSizeFor([width, height]: Size): Size {
@@ -44,30 +50,35 @@ function slideSizeFor([width, height]: Size): Size {
   return [clamp(width * scale, SHORTEST_SIDE, LONGEST_SIDE), clamp(height * scale, SHORTEST_SIDE, LONGEST_SIDE)];
 }
 
-function rectangleXml(box: Pick<SlideTextBox, 'x' | 'y' | 'w' | 'h' | 'rotation'>, { scale, left, top }: Fit): string {
-  const rotation = Math.round(((box.rotation + 360) % 360) * 60000);
+function rectangleXml(box: ReturnType<typeof paragraphBox>, degrees: number, { scale, left, top }: Fit): string {
+  const rotation = Math.round(((degrees + 360) % 360) * 60000);
   return `<a:xfrm${rotation ? ` rot="${rotation}"` : ''}>\
 <a:off x="${emu(left + box.x * scale)}" y="${emu(top + box.y * scale)}"/>\
-<a:ext cx="${Math.max(1, emu(box.w * scale))}" cy="${Math.max(1, emu(box.h * scale))}"/></a:xfrm>\
+<a:ext cx="${Math.max(1, emu(box.width * scale))}" cy="${Math.max(1, emu(box.height * scale))}"/></a:xfrm>\
 <a:prstGeom prst="rect"><a:avLst/></a:prstGeom>`;
 }
 
-function runXml({ text, size, color, font, bold, italic }: StyledRun, scale: number): string {
+function runXml({ text, size, color, font, bold, italic, spacing, rise }: StyledRun, scale: number): string {
   const typeface = escapeXml(font);
-  const look = `<a:rPr lang="de-DE" sz="${clamp(Math.round(size * scale * 100), 100, 400_000)}"\
-${bold ? ' b="1"' : ''}${italic ? ' i="1"' : ''} dirty="0"><a:solidFill><a:srgbClr val="${color}"/></a:solidFill>\
-<a:latin typeface="${typeface}"/><a:cs typeface="${typeface}"/></a:rPr>`;
-  const lines = text.split('\n').map((line) => line && `<a:r>${look}<a:t>${escapeXml(line)}</a:t></a:r>`);
-  return lines.join(`<a:br>${look}</a:br>`);
+  const fullSize = rise ? size / RAISED_SHARE : size;
+  const look = `<a:rPr lang="de-DE" sz="${clamp(Math.round(fullSize * scale * 100), 100, 400_000)}"\
+${bold ? ' b="1"' : ''}${italic ? ' i="1"' : ''} kern="0"${spacing ? ` spc="${Math.floor(spacing * scale * 100 + 1e-6)}"` : ''}\
+${rise ? ` baseline="${Math.round((100_000 * rise) / fullSize)}"` : ''} dirty="0">\
+<a:solidFill><a:srgbClr val="${color}"/></a:solidFill><a:latin typeface="${typeface}"/><a:cs typeface="${typeface}"/></a:rPr>`;
+  // Slides know no hyphen that shows only at the end of a line.
+  const lines = text.replaceAll(SOFT_HYPHEN, '-').split('\n');
+  return lines.map((line) => line && `<a:r>${look}<a:t>${escapeXml(line)}</a:t></a:r>`).join(`<a:br>${look}</a:br>`);
 }
 
-function textBoxShapeXml(box: SlideTextBox, number: number, fit: Fit): string {
-  const spacing = Math.min(158_400, Math.round(box.spacing * fit.scale * 100));
+function textBoxShapeXml(paragraph: LayoutParagraph, number: number, fit: Fit): string {
+  const { lines, align, runs, rotation = 0 } = paragraph;
+  const spacing = Math.min(158_400, Math.round(paragraphLineHeight(paragraph) * fit.scale * 100));
+  const indent = emu(firstIndent(paragraph) * fit.scale);
   return `<p:sp><p:nvSpPr><p:cNvPr id="${number + 2}" name="Text ${number}"/><p:cNvSpPr txBox="1"/><p:nvPr/></p:nvSpPr>\
-<p:spPr>${rectangleXml(box, fit)}<a:noFill/></p:spPr><p:txBody>\
-<a:bodyPr wrap="${box.wraps ? 'square' : 'none'}" lIns="0" tIns="0" rIns="0" bIns="0" rtlCol="0" anchor="t">\
-<a:noAutofit/></a:bodyPr><a:lstStyle/><a:p><a:pPr><a:lnSpc><a:spcPts val="${spacing}"/></a:lnSpc></a:pPr>\
-${box.runs.map((run) => runXml(run, fit.scale)).join('')}</a:p></p:txBody></p:sp>`;
+<p:spPr>${rectangleXml(paragraphBox(paragraph), rotation, fit)}<a:noFill/></p:spPr><p:txBody>\
+<a:bodyPr wrap="${lines > 1 ? 'square' : 'none'}" lIns="0" tIns="0" rIns="0" bIns="0" rtlCol="0" anchor="t">\
+<a:noAutofit/></a:bodyPr><a:lstStyle/><a:p><a:pPr marL="${Math.max(0, -indent)}" indent="${indent}" algn="${ALIGNMENTS[align]}">\
+<a:lnSpc><a:spcPts val="${spacing}"/></a:lnSpc></a:pPr>${runs.map((run) => runXml(run, fit.scale)).join('')}</a:p></p:txBody></p:sp>`;
 }
 
 function slideXml({ size: [w, h], text, texts }: SlideSource, number: number, [width, height]: Size): string {
@@ -78,8 +89,10 @@ function slideXml({ size: [w, h], text, texts }: SlideSource, number: number, [w
   const picture = `<p:pic><p:nvPicPr><p:cNvPr id="2" name="${name}" descr="${escapeXml(description)}"/>\
 <p:cNvPicPr><a:picLocks noChangeAspect="1"/></p:cNvPicPr><p:nvPr/></p:nvPicPr>\
 <p:blipFill><a:blip r:embed="rId2"/><a:stretch><a:fillRect/></a:stretch></p:blipFill>\
-<p:spPr>${rectangleXml({ x: 0, y: 0, w, h, rotation: 0 }, fit)}</p:spPr></p:pic>`;
-  const shapes = picture + texts.map((box, index) => textBoxShapeXml(box, index + 1, fit)).join('');
+<p:spPr>${rectangleXml({ x: 0, y: 0, width: w, height: h }, 0, fit)}</p:spPr></p:pic>`;
+  // Pale text lies behind the rest, since it is no longer transparent.
+  const ordered = texts.toSorted((a, b) => Number(b.pale) - Number(a.pale));
+  const shapes = picture + ordered.map((box, index) => textBoxShapeXml(box, index + 1, fit)).join('');
   return `<p:sld ${PRESENTATION_NAMESPACES}><p:cSld>${shapeTreeXml(shapes)}</p:cSld>${MASTER_COLORS}</p:sld>`;
 }
 

@@ -13,6 +13,7 @@ import {
   withEngineDocument,
 } from '../export-job.ts';
 import { plainLetters } from '../plain-letters.ts';
+import { withAllText } from '../text-copy/text-copy.ts';
 import { DOCX_TYPE } from '../word/word-styles.ts';
 import type { FlowTextBlock } from './flow-text.ts';
 import { writeDocxFlow } from './write-docx-flow.ts';
@@ -32,6 +33,10 @@ const FLOW_FORMATS = {
   rtf: { write: writeRtf, type: 'application/rtf' },
 };
 
+function readText(job: ExportJob, use: (proxy: PDFDocumentProxy) => Promise<ExportedFile>): Promise<ExportedFile> {
+  return withEngineDocument(job, (proxy) => withAllText(proxy, job, use));
+}
+
 /** More repeated lines than this are no header or footer: the pages are copies of one letter or form. */
 const MOST_RUNNING_LINES = 8;
 
@@ -44,7 +49,7 @@ async function blocksOf(proxy: PDFDocumentProxy, page: PDFPageProxy): Promise<Fl
 }
 
 export function exportFlowText(job: ExportJob, format: keyof typeof FLOW_FORMATS): Promise<ExportedFile> {
-  return withEngineDocument(job, async (proxy) => {
+  return readText(job, async (proxy) => {
     const pages = await mapPages(proxy, job, async (page) =>
       (await blocksOf(proxy, page))
         .map(({ kind, level, text }) => ({ kind, level, text: plainLetters(text) }))
@@ -64,7 +69,7 @@ export async function plainPageText(page: PDFPageProxy): Promise<string> {
 }
 
 export function exportText(job: ExportJob): Promise<ExportedFile> {
-  return withEngineDocument(job, async (proxy) => {
+  return readText(job, async (proxy) => {
     const pages = await mapPages(
       proxy,
       job,

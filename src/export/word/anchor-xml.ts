@@ -1,8 +1,9 @@
 /** What is pinned to a Word page: its picture, and text boxes. Word refuses any other order of these elements. */
 
+import type { LayoutPage, LayoutParagraph } from '../layout/layout-paragraphs.ts';
+import { lineEdges, paragraphBox } from '../layout/paragraph-box.ts';
 import { emu } from '../ooxml-package.ts';
-import type { LayoutPage, LayoutParagraph } from './layout-paragraphs.ts';
-import { layoutParagraphXml, lineEdges, paragraphHeight, paragraphTop, slackOf } from './paragraph-xml.ts';
+import { layoutParagraphXml } from './paragraph-xml.ts';
 
 export const PICTURE_NS = 'http://schemas.openxmlformats.org/drawingml/2006/picture';
 export const SHAPE_NS = 'http://schemas.microsoft.com/office/word/2010/wordprocessingShape';
@@ -50,28 +51,17 @@ export function backgroundPictureXml({ width, height }: LayoutPage, pageNumber: 
 const QUARTER_TURNS: Record<number, string> = { 90: 'vert', [-90]: 'vert270' };
 
 function textBoxPlace(paragraph: LayoutParagraph, page: LayoutPage): Pick<Anchor, 'x' | 'y' | 'width' | 'height'> {
-  const { center, rotation = 0, align } = paragraph;
-  const [left, right] = lineEdges(paragraph);
-  const across = paragraphHeight(paragraph);
-  if (!center) {
-    return {
-      x: left,
-      y: paragraphTop(paragraph),
-      width: Math.max(1, Math.min(right, page.width) - left),
-      height: across,
-    };
-  }
-  const [width, height] = QUARTER_TURNS[rotation] ? [across, right - left] : [right - left, across];
-  // The box turns around its own middle, which the slack moves away from the middle of the text.
-  const shift = slackOf(paragraph) * { left: 0.5, both: 0.5, center: 0, right: -0.5 }[align];
-  const angle = (rotation * Math.PI) / 180;
-  const [x, y] = [center[0] + shift * Math.cos(angle), center[1] + shift * Math.sin(angle)];
-  return { x: x - width / 2, y: y - height / 2, width, height };
+  const { x, y, width, height } = paragraphBox(paragraph);
+  // A box that reaches beyond the page is pushed back onto it, with its text.
+  if (!paragraph.center) return { x, y, width: Math.max(1, Math.min(width, page.width - x)), height };
+  if (!QUARTER_TURNS[paragraph.rotation ?? 0]) return { x, y, width, height };
+  return { x: x + (width - height) / 2, y: y + (height - width) / 2, width: height, height: width };
 }
 
 export function anchoredTextBoxXml(paragraph: LayoutParagraph, page: LayoutPage, id: number): string {
   const { x, y, width, height } = textBoxPlace(paragraph, page);
-  const [left, right] = lineEdges(paragraph);
+  const [left, end] = lineEdges(paragraph);
+  const right = paragraph.center ? end : left + width;
   const direction = QUARTER_TURNS[paragraph.rotation ?? 0];
   const rotation = direction ? 0 : paragraph.rotation;
   return anchoredRunXml(

@@ -1,16 +1,15 @@
 /** One page as a Word section: what stands alone on its lines flows, everything else is pinned to its place. */
 
-import { anchoredTextBoxXml, backgroundPictureXml } from './anchor-xml.ts';
-import type { LayoutPage, LayoutParagraph } from './layout-paragraphs.ts';
+import type { LayoutPage, LayoutParagraph } from '../layout/layout-paragraphs.ts';
 import {
-  layoutParagraphXml,
   paragraphBottom,
   paragraphHeight,
   paragraphLeft,
   paragraphRight,
   paragraphTop,
-  twips,
-} from './paragraph-xml.ts';
+} from '../layout/paragraph-box.ts';
+import { anchoredTextBoxXml, backgroundPictureXml } from './anchor-xml.ts';
+import { layoutParagraphXml, twips } from './paragraph-xml.ts';
 
 /** In points. */
 interface PageMargins {

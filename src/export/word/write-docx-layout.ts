@@ -2,6 +2,7 @@
 
 import { escapeXml } from '../../formats/xml.ts';
 import { fontFamilyClass } from '../layout/export-fonts.ts';
+import type { LayoutPage } from '../layout/layout-paragraphs.ts';
 import {
   corePart,
   DRAWING_NS,
@@ -11,7 +12,6 @@ import {
   writeOoxmlPackage,
 } from '../ooxml-package.ts';
 import { PICTURE_NS, SHAPE_NS } from './anchor-xml.ts';
-import type { LayoutPage } from './layout-paragraphs.ts';
 import { pageBodyXml } from './page-xml.ts';
 import { DOCUMENT_PATH, WORD_NS, wordStylesPart } from './word-styles.ts';
 

@@ -43,7 +43,7 @@ export function deleteField(doc: PDFDocument, name: string): void {
 }
 
 /** Whether the widget's drawing is missing, or the file says that it may be out of date. */
-function needsDrawing(doc: PDFDocument, { type }: FormField, widget: PDFDict): boolean {
+export function needsDrawing(doc: PDFDocument, { type }: FormField, widget: PDFDict): boolean {
   if (type === 'checkbox' || type === 'radio') return !entryAt(dictAt(widget, 'AP'), 'N');
   return !appearanceStreamOf(doc, widget) || (type !== 'button' && flagAt(acroFormOf(doc), 'NeedAppearances') === true);
 }

@@ -1,7 +1,8 @@
-/** A page as Word is to show it: paragraphs at their places, measured in points from its top left corner. */
+/** A page as an Office program is to show it: paragraphs at their places, measured in points from its top left corner. */
 
 import type { Barriers } from '../../pdf/text/rulings.ts';
-import type { InkedItem } from '../layout/inked-items.ts';
+import type { InkedItem } from './inked-items.ts';
+import { type Alignment, layoutRuns, type MeasureText, type TabStop, textMeasures } from './layout-runs.ts';
 import {
   centerOf,
   type PlacedLine,
@@ -9,8 +10,8 @@ import {
   placeParagraphs,
   rotationOf,
   type StyledRun,
-} from '../layout/placed-paragraphs.ts';
-import { layoutRuns, type MeasureText, type TabStop, textMeasures } from './layout-runs.ts';
+} from './placed-paragraphs.ts';
+import type { LayoutTarget } from './text-fit.ts';
 
 export interface LayoutParagraph {
   /** Left edge of the lines after the first. */
@@ -24,7 +25,7 @@ export interface LayoutParagraph {
   leading: number;
   lines: number;
   size: number;
-  align: 'left' | 'right' | 'center' | 'both';
+  align: Alignment;
   runs: StyledRun[];
   tabs: TabStop[];
   /** Lies behind the other text, which it would cover now that it is no longer transparent. */
@@ -40,9 +41,11 @@ export interface LayoutPage {
   /** The page without its text, as PNG. */
   background?: Uint8Array;
   paras: LayoutParagraph[];
+  /** Of a page on which no text can be seen, such as a recognised scan. */
+  hiddenText?: string;
 }
 
-function alignmentOf({ lines, size, end }: PlacedParagraph, x: number): LayoutParagraph['align'] {
+function alignmentOf({ lines, size, end }: PlacedParagraph, x: number): Alignment {
   if (lines.length < 2) return 'left';
   const near = (a: number, b: number) => Math.abs(a - b) <= Math.max(1.5, 0.15 * size);
   const middle = (line: PlacedLine) => (line.start + line.end) / 2;
@@ -59,14 +62,15 @@ export function buildLayoutParagraphs(
   pageHeight: number,
   rulings: Barriers | undefined,
   measure: MeasureText,
+  target: LayoutTarget = 'word',
 ): LayoutParagraph[] {
-  const measures = textMeasures(items, measure);
+  const measures = textMeasures(items, measure, target);
   return placeParagraphs(items, rulings).map((placed) => {
     const { lines, size, leading, start, end, dir, pale } = placed;
     const x = Math.min(...lines.slice(lines.length > 1 ? 1 : 0).map((line) => line.start));
     const first = lines[0].start - x;
     const align = alignmentOf(placed, x);
-    const { runs, tabs } = layoutRuns(placed, align === 'both', measures);
+    const { runs, tabs } = layoutRuns(placed, align, measures);
     const width = end - x - Math.max(0, first);
     const paragraph = { first, width, leading, lines: lines.length, size, align, runs, pale };
     if (Math.abs(dir[1]) < 0.01 && dir[0] > 0) return { ...paragraph, x, baseline: pageHeight - lines[0].across, tabs };

@@ -1,0 +1,78 @@
+/** Reads pages as placed paragraphs over a picture of the rest, for Word files and for slides. */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
+import { loadPdf, savePdf } from '../../pdf/document.ts';
+import { breathe } from '../../pdf/pause.ts';
+import { type Barriers, findRulings } from '../../pdf/text/rulings.ts';
+import { type ExportJob, mapPages, withEngineDocument } from '../export-job.ts';
+import { withTextCopy } from '../text-copy/text-copy.ts';
+import { isFontAvailable, measureTextWidth } from './device-fonts.ts';
+import { layoutFontOf } from './export-fonts.ts';
+import { inkItems } from './inked-items.ts';
+import { buildLayoutParagraphs, type LayoutPage } from './layout-paragraphs.ts';
+import { fontObjectOf, readPageLayers } from './page-layers.ts';
+import { seenRulings } from './seen-page.ts';
+import { stripPageText } from './strip-text.ts';
+import type { LayoutTarget } from './text-fit.ts';
+
+interface LayoutOptions {
+  target: LayoutTarget;
+  /** Of the pictures. */
+  dpi: number;
+  /** Scales a page with everything on it. */
+  zoomOf?: (page: PDFPageProxy) => number;
+}
+
+async function rulingsByPageNumber(doc: PDFDocument, { pageNumbers, signal }: ExportJob) {
+  const rulings = new Map<number, Barriers>();
+  for (const pageNumber of pageNumbers) {
+    try {
+      rulings.set(pageNumber, findRulings(doc, pageNumber - 1));
+    } catch (error) {
+      // They only keep the texts of table cells apart.
+      console.warn(error);
+    }
+    await breathe();
+    signal?.throwIfAborted();
+  }
+  return rulings;
+}
+
+async function buildLayoutPage(
+  page: PDFPageProxy,
+  stripped: PDFDocumentProxy,
+  rulings: Barriers | undefined,
+  { target, dpi, zoomOf }: LayoutOptions,
+  signal?: AbortSignal,
+): Promise<LayoutPage> {
+  const isWord = target === 'word';
+  const layers = await readPageLayers(page, stripped, { zoom: zoomOf?.(page), dpi, skipBlank: isWord, signal });
+  const { width, height, background } = layers;
+  const fontOf = (fontId: string) => layoutFontOf(fontObjectOf(page, fontId), isFontAvailable);
+  const items = inkItems(layers.items, { fontOf, blacken: isWord });
+  const paras = buildLayoutParagraphs(items, height, rulings && seenRulings(rulings, layers), measureTextWidth, target);
+  const hiddenText = paras.length > 0 ? '' : layers.items.map(({ str }) => str).join(' ');
+  return { width, height, background, paras, hiddenText };
+}
+
+/** `proxy` holds the job's bytes. */
+export async function readLayoutPages(
+  proxy: PDFDocumentProxy,
+  job: ExportJob,
+  options: LayoutOptions,
+): Promise<LayoutPage[]> {
+  const { bytes, password, pageNumbers, signal } = job;
+  const doc = await loadPdf(bytes, password);
+  return withTextCopy(proxy, job, { doc, byColor: true }, async (withText) => {
+    const rulings = await rulingsByPageNumber(doc, job);
+    await stripPageText(
+      doc,
+      pageNumbers.map((pageNumber) => doc.getPage(pageNumber - 1)),
+      signal,
+    );
+    return withEngineDocument({ bytes: await savePdf(doc), xfa: false }, (stripped) =>
+      mapPages(withText, job, (page) => buildLayoutPage(page, stripped, rulings.get(page.pageNumber), options, signal)),
+    );
+  });
+}

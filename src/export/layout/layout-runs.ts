@@ -1,0 +1,178 @@
+/** The text of a paragraph: runs as wide as they were in the PDF, tabs for gaps and for lines to write on. */
+
+import type { ExportFont } from './export-fonts.ts';
+import type { InkedItem } from './inked-items.ts';
+import {
+  appendRun,
+  endsEarly,
+  firstWordWidth,
+  type PlacedLine,
+  type PlacedParagraph,
+  runOf,
+  type StyledRun,
+} from './placed-paragraphs.ts';
+import { itemSize } from './seen-page.ts';
+import { type FittedText, fitText, type LayoutTarget } from './text-fit.ts';
+
+export type MeasureText = (text: string, font: ExportFont, size: number) => number;
+
+export type Alignment = 'left' | 'right' | 'center' | 'both';
+
+type Leader = 'underscore' | 'dot' | 'hyphen';
+
+export interface TabStop {
+  /** From the page's left edge, in points. */
+  at: number;
+  leader?: Leader;
+}
+
+interface Piece extends FittedText {
+  leader?: Leader;
+}
+
+export interface TextMeasures {
+  measure: MeasureText;
+  target: LayoutTarget;
+  /** By font id: how much wider the PDF's font is than the family that stands in for it. */
+  widthRatios: ReadonlyMap<string, number>;
+}
+
+export const SOFT_HYPHEN = '\u00ad';
+const LEADER_PATTERN = /(_{3,}|\.{4,}|…{2,}|-{4,})/;
+const LEADERS: Record<string, Leader> = { _: 'underscore', '.': 'dot', '…': 'dot', '-': 'hyphen' };
+const LIST_MARKER_ONLY = /^\s*(?:[•‣◦▪▫■□●○–—-]|\(?(?:\d{1,3}|[A-Za-z])[.)]|[ivxIVX]{1,4}\.)$/;
+
+export function textMeasures(items: readonly InkedItem[], measure: MeasureText, target: LayoutTarget): TextMeasures {
+  const sums = new Map<string, [inPdf: number, measured: number]>();
+  for (const item of items) {
+    if (!item.width || item.mark || LEADER_PATTERN.test(item.str)) continue;
+    const [inPdf, measured] = sums.get(item.fontName) ?? [0, 0];
+    sums.set(item.fontName, [inPdf + item.width, measured + measure(item.str, item.font, itemSize(item))]);
+  }
+  return {
+    measure,
+    target,
+    widthRatios: new Map([...sums].map(([id, [inPdf, measured]]) => [id, measured ? inPdf / measured : 1])),
+  };
+}
+
+function splitLeaders(run: StyledRun, width: number, widthRatio: number, measure: MeasureText): Piece[] {
+  // The pattern's group puts the leaders at the odd places.
+  const pieces = run.text
+    .split(LEADER_PATTERN)
+    .map((text, index) => ({ text, leader: index % 2 ? LEADERS[text[0]] : undefined }))
+    .filter(({ text }) => text)
+    .map((piece) => ({ ...piece, measured: measure(piece.text, run, run.size) }));
+  const widthOf = (leaders: boolean) =>
+    pieces.reduce((sum, { leader, measured }) => (Boolean(leader) === leaders ? sum + measured : sum), 0);
+  const [textWidth, leaderWidth] = [widthOf(false), widthOf(true)];
+  const textScale = leaderWidth ? widthRatio : width / Math.max(textWidth, 0.001);
+  const leaderScale = Math.max(0, width - textWidth * widthRatio) / (leaderWidth || 1);
+  return pieces.map((piece) => ({ ...piece, want: piece.measured * (piece.leader ? leaderScale : textScale) }));
+}
+
+/** How much a justified line is widened at most: it is stretched anyway, but must leave no room for the next word. */
+function neededWidening({ lines }: PlacedParagraph, index: number, measure: MeasureText): number {
+  const [line, next] = [lines[index], lines[index + 1]];
+  if (!next) return Number.POSITIVE_INFINITY;
+  const naturalWidth = ({ items }: PlacedLine) =>
+    items.reduce((sum, item, at) => {
+      const blank = at > 0 && item.start - items[at - 1].start - items[at - 1].width > 0.15 * itemSize(item);
+      return sum + measure(blank ? ` ${item.str}` : item.str, item.font, item.mark?.size ?? itemSize(item));
+    }, 0);
+  const nextWord = firstWordWidth(next) * Math.min(1, naturalWidth(next) / (next.end - next.start));
+  return Math.max(1, (1.04 * (line.end - line.start) - nextWord) / naturalWidth(line));
+}
+
+function mergeTabStops(stops: readonly TabStop[]): TabStop[] {
+  const leaders = new Map<number, Leader | undefined>();
+  for (const stop of stops) {
+    const at = Math.round(stop.at * 10) / 10;
+    leaders.set(at, stop.leader ?? leaders.get(at));
+  }
+  return [...leaders].map(([at, leader]) => (leader ? { at, leader } : { at })).sort((a, b) => a.at - b.at);
+}
+
+/** What goes between two lines. A hyphen before a capital or a digit belongs to the word and stays: "E-Mail". */
+function joinLines(last: StyledRun, next: string): string {
+  if (!/[^\s-][-\u00ad]$/.test(last.text) || /^\s/.test(next)) return /\s$/.test(last.text) ? '' : ' ';
+  if (/^\p{Ll}/u.test(next)) last.text = last.text.slice(0, -1) + SOFT_HYPHEN;
+  return '';
+}
+
+interface LineSoFar {
+  text: string;
+  /** Of its last item. */
+  end: number;
+  size: number;
+}
+
+function separatorBefore(
+  item: PlacedLine['items'][number],
+  { text, end, size }: LineSoFar,
+  target: LayoutTarget,
+): string {
+  const gap = (item.start - end) / size;
+  if (target === 'word' && (gap > 1.6 || (gap > 0.5 && LIST_MARKER_ONLY.test(text)))) return '\t';
+  return gap > 0.15 && !text.endsWith(' ') && !/^\s/.test(item.str) ? ' ' : '';
+}
+
+/** A wider gap than this, in text sizes, is filled by its blank alone and not by the letters behind it. */
+const WIDE_GAP = 0.42;
+
+export function layoutRuns(
+  paragraph: PlacedParagraph,
+  align: Alignment,
+  { measure, target, widthRatios }: TextMeasures,
+): { runs: StyledRun[]; tabs: TabStop[] } {
+  const isJustified = align === 'both';
+  const runs: StyledRun[] = [];
+  const stops: TabStop[] = [];
+  for (const [lineIndex, line] of paragraph.lines.entries()) {
+    const widening = isJustified ? neededWidening(paragraph, lineIndex, measure) : Number.POSITIVE_INFINITY;
+    const roomy = paragraph.lines.length === 1 || paragraph.end - line.end > 0.02 * (line.end - line.start);
+    const append = (run: StyledRun, piece: FittedText, prefix = '') => {
+      const want = piece.text.trim() ? Math.min(piece.want, widening * piece.measured) : piece.want;
+      appendRun(runs, { ...run, text: prefix + piece.text, ...fitText({ ...piece, want, roomy }, run.size, target) });
+    };
+    const pieceOf = (run: StyledRun, text: string, want: number) => ({
+      text,
+      want,
+      measured: measure(text, run, run.size),
+    });
+    let before: LineSoFar | undefined;
+    for (const item of line.items) {
+      const last = runs.at(-1);
+      const separator = before ? separatorBefore(item, before, target) : last ? joinLines(last, item.str) : '';
+      const run = runOf(item, separator === '\t' ? item.str.trimStart() : item.str);
+      const [end, size] = [item.start + item.width, itemSize(item)];
+      const soFar = { end, size, text: (before?.text ?? '') + separator + run.text };
+      let [position, prefix] = [item.start, separator];
+      if (separator === '\t') stops.push({ at: item.start });
+      else if (before) {
+        const gap = item.start - before.end;
+        prefix = '';
+        if (separator && gap > WIDE_GAP * size) append(run, pieceOf(run, separator, gap));
+        else [run.text, position] = [separator + run.text, Math.min(before.end, end - item.width / 2)];
+      }
+      before = soFar;
+
+      const pieces: Piece[] =
+        target === 'word'
+          ? splitLeaders(run, end - position, widthRatios.get(item.fontName) ?? 1, measure)
+          : [pieceOf(run, run.text, end - position)];
+      for (const piece of pieces) {
+        position += piece.want;
+        if (piece.leader) {
+          stops.push({ at: position, leader: piece.leader });
+          appendRun(runs, { ...run, text: `${prefix}\t` });
+        } else append(run, piece, prefix);
+        prefix = '';
+      }
+    }
+    if (!isJustified && endsEarly(paragraph, lineIndex, align !== 'left')) runs.at(-1)!.text += '\n';
+  }
+  const last = runs.at(-1)!;
+  last.text = last.text.replace(/ +$/, '');
+  return { runs, tabs: mergeTabStops(stops) };
+}

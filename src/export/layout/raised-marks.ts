@@ -1,0 +1,39 @@
+/** Footnote marks, powers and indexes belong into their line, though they are smaller and stand above or below it. */
+
+import type { InkedItem } from './inked-items.ts';
+import { itemSize } from './seen-page.ts';
+
+const LONGEST_MARK = 16;
+
+/** Along and across the direction of `base`, from its end, in its text size. */
+function placeBehind(base: InkedItem, item: InkedItem): { gap: number; rise: number; isParallel: boolean } {
+  const [a, b, , , x, y] = base.transform;
+  const [length, size] = [Math.hypot(a, b), itemSize(base)];
+  const [ownA, ownB, , , ownX, ownY] = item.transform;
+  const [dx, dy] = [ownX - x, ownY - y];
+  return {
+    gap: ((a * dx + b * dy) / length - base.width) / size,
+    rise: (a * dy - b * dx) / length / size,
+    isParallel: a * ownA + b * ownB > 0.999 * length * Math.hypot(ownA, ownB),
+  };
+}
+
+function asMarkOf(base: InkedItem, item: InkedItem): InkedItem | undefined {
+  const [size, ownSize] = [itemSize(base), itemSize(item)];
+  if (item.str.length > LONGEST_MARK || ownSize > 0.88 * size || ownSize < 0.4 * size) return undefined;
+  const { gap, rise, isParallel } = placeBehind(base, item);
+  if (!isParallel || gap < -0.45 || gap > 0.4 || rise < -0.35 || rise > 0.6) return undefined;
+  const [a, b, c, d] = base.transform;
+  const shift = (rise * size) / Math.hypot(a, b);
+  const transform = [a, b, c, d, item.transform[4] + b * shift, item.transform[5] - a * shift];
+  return { ...item, transform, mark: { size: ownSize, rise: rise * size } };
+}
+
+/** A mark gets the baseline and size of the text before it, and keeps its own in `mark`. */
+export function withMarksInLine(items: readonly InkedItem[]): InkedItem[] {
+  let before: InkedItem | undefined;
+  return items.map((item) => {
+    before = (before && asMarkOf(before, item)) ?? item;
+    return before;
+  });
+}

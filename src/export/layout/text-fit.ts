@@ -1,0 +1,56 @@
+/** Makes text in the family that stands in as wide as it was in the PDF: a line that breaks moves everything below it. */
+
+/** Word can stretch letters and has tabs that draw lines; slides have neither. */
+export type LayoutTarget = 'word' | 'slides';
+
+export interface TextFit {
+  /** In points. */
+  size: number;
+  /** Between letters, in points. */
+  spacing?: number;
+  /** The width of the letters in percent. */
+  scale?: number;
+}
+
+export interface FittedText {
+  text: string;
+  /** Its width in the PDF, and in the family that stands in. */
+  want: number;
+  measured: number;
+  /** Its line has room, so it is rounded to the wider side: else the next word might move up. */
+  roomy?: boolean;
+}
+
+/** Pushed closer than this, letters would touch. */
+const TIGHTEST = 0.94;
+/** Pulled further apart than this, they no longer read as words. */
+const LOOSEST = 1.06;
+const WIDEST_SCALE = 1.16;
+const NARROWEST_SCALE = 0.3;
+/** In points. */
+const SPACING_STEPS = { word: 0.05, slides: 0.03 };
+/** Programs round the sizes on slides their own way, so a full line leaves a little of its width unused. */
+const FULL_LINE_ON_SLIDES = 0.992;
+
+export function fitText(piece: FittedText, size: number, target: LayoutTarget): TextFit {
+  const { text, measured, roomy } = piece;
+  const want = piece.want * (target === 'slides' && !roomy ? FULL_LINE_ON_SLIDES : 1);
+  const ratio = want / measured;
+  if (!want || !measured || (ratio > 0.998 && ratio < 1.004)) return { size };
+  const round = roomy ? Math.ceil : Math.floor;
+  const spacingFor = (width: number): Partial<TextFit> => {
+    const step = SPACING_STEPS[target];
+    const spacing = Math.min((want - width) / text.length, text.trim() ? 0.2 * size : Number.POSITIVE_INFINITY);
+    const rounded = Number((round(Number((spacing / step).toFixed(6))) * step).toFixed(2));
+    return rounded ? { spacing: rounded } : {};
+  };
+  if (!text.trim() || (ratio >= TIGHTEST && ratio <= LOOSEST)) return { size, ...spacingFor(measured) };
+  if (target === 'word') {
+    const scale = round(100 * Math.min(WIDEST_SCALE, Math.max(NARROWEST_SCALE, ratio)) - (roomy ? 1e-6 : -1e-6));
+    return { size, scale, ...(ratio > WIDEST_SCALE && spacingFor(WIDEST_SCALE * measured)) };
+  }
+  // Whole steps, so that the lines of a paragraph mostly get the same size.
+  const fitting = ratio < 1 ? (size * Math.max(NARROWEST_SCALE, ratio)) / TIGHTEST : size;
+  const smaller = Math.max(0.5, Math.floor(2 * fitting) / 2);
+  return { size: smaller, ...spacingFor((measured * smaller) / size) };
+}

@@ -1,0 +1,44 @@
+/** The engine doesn't tell all the text that a page shows. The exports of text read a copy in which it does. */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { loadPdf, savePdf } from '../../pdf/document.ts';
+import { PdfError } from '../../pdf/pdf-error.ts';
+import { type ExportJob, withEngineDocument } from '../export-job.ts';
+import { drawAnnotationText } from './annotation-text.ts';
+import { partTextByColor } from './color-changes.ts';
+import { showSoftHyphens } from './soft-hyphens.ts';
+
+type UseCopy<Result> = (proxy: PDFDocumentProxy) => Promise<Result>;
+
+interface TextCopy {
+  /** The job's bytes, loaded for this export alone. */
+  doc: PDFDocument;
+  /** No text item is to have two colours. */
+  byColor?: boolean;
+}
+
+/** Changes `doc`. Most documents need no change, and `use` then gets `proxy` itself. */
+export async function withTextCopy<Result>(
+  proxy: PDFDocumentProxy,
+  { pageNumbers, signal }: ExportJob,
+  { doc, byColor }: TextCopy,
+  use: UseCopy<Result>,
+): Promise<Result> {
+  const pages = Array.from(new Set(pageNumbers), (pageNumber) => doc.getPage(pageNumber - 1));
+  const changes = [
+    await drawAnnotationText(doc, pages, signal),
+    await showSoftHyphens(doc),
+    byColor && (await partTextByColor(doc, pages, signal)),
+  ];
+  return changes.includes(true) ? withEngineDocument({ bytes: await savePdf(doc), xfa: false }, use) : use(proxy);
+}
+
+/** For exports that only read: a file that can be shown but not changed still gives the text of its pages. */
+export async function withAllText<Result>(proxy: PDFDocumentProxy, job: ExportJob, use: UseCopy<Result>) {
+  if (proxy.isPureXfa) return use(proxy);
+  const doc = await loadPdf(job.bytes, job.password).catch((error) => {
+    if (!(error instanceof PdfError)) throw error;
+  });
+  return doc?.getPageCount() === proxy.numPages ? withTextCopy(proxy, job, { doc }, use) : use(proxy);
+}
