@@ -1,7 +1,7 @@
 /** A form's fields as signing and checking need them. The library's own list gives up over one damaged field. */
 
-import { PDFArray, PDFDict, type PDFDocument, PDFName, PDFNumber, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
-import { resolveDict, resolveObject, resolveText } from '../pdf/object-readers.ts';
+import { PDFDict, type PDFDocument, PDFName, PDFNumber, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
+import { resolveDict, resolveItems, resolveObject, resolveText } from '../pdf/object-readers.ts';
 
 interface Stored {
   dict: PDFDict;
@@ -23,14 +23,9 @@ export interface FormField extends Stored {
 /** Deeper levels are malformed. */
 const MAX_DEPTH = 50;
 
-export function arrayItems(doc: PDFDocument, value: PDFObject | undefined): PDFObject[] {
-  const array = resolveObject(doc, value);
-  return array instanceof PDFArray ? array.asArray() : [];
-}
-
 /** What is no number counts as -1. */
 export function arrayNumbers(doc: PDFDocument, value: PDFObject | undefined): number[] {
-  return arrayItems(doc, value).map((item) => {
+  return resolveItems(doc, value).map((item) => {
     const number = resolveObject(doc, item);
     return number instanceof PDFNumber ? number.asNumber() : -1;
   });
@@ -41,7 +36,7 @@ export function formFields(doc: PDFDocument): FormField[] {
   const fields: FormField[] = [];
   const seen = new Set<PDFDict>();
   const listed = (owner: PDFDict | undefined, key: string): Stored[] =>
-    arrayItems(doc, owner?.get(PDFName.of(key))).flatMap((item) => {
+    resolveItems(doc, owner?.get(PDFName.of(key))).flatMap((item) => {
       const dict = resolveObject(doc, item);
       return dict instanceof PDFDict ? [{ dict, ref: item instanceof PDFRef ? item : undefined }] : [];
     });
@@ -69,7 +64,7 @@ export function formFields(doc: PDFDocument): FormField[] {
 
 /** Undefined without a rectangle. */
 export function widgetSize(doc: PDFDocument, widget: PDFDict): [width: number, height: number] | undefined {
-  const corners = arrayItems(doc, widget.get(PDFName.of('Rect'))).map((item) => resolveObject(doc, item));
+  const corners = resolveItems(doc, widget.get(PDFName.of('Rect'))).map((item) => resolveObject(doc, item));
   if (corners.length !== 4 || !corners.every((corner) => corner instanceof PDFNumber)) return undefined;
   const [x1, y1, x2, y2] = corners.map((corner) => corner.asNumber());
   return [Math.abs(x2 - x1), Math.abs(y2 - y1)];
@@ -80,6 +75,7 @@ export function fieldPageNumber(doc: PDFDocument, { widgets: [widget] }: FormFie
   if (!widget) return null;
   const pages = doc.getPages();
   const named = widget.dict.get(PDFName.of('P'));
-  const lists = (page: PDFDict) => arrayItems(doc, page.get(PDFName.of('Annots'))).includes(widget.ref ?? widget.dict);
+  const lists = (page: PDFDict) =>
+    resolveItems(doc, page.get(PDFName.of('Annots'))).includes(widget.ref ?? widget.dict);
   return pages.findIndex(({ ref }) => ref === named) + 1 || pages.findIndex(({ node }) => lists(node)) + 1 || null;
 }

@@ -1,6 +1,7 @@
 /** Whether a document is ready for a print shop, item by item. */
 
 import { PDFDict, type PDFDocument, type PDFPage } from '@cantoo/pdf-lib';
+import { sum } from '../../formats/arithmetic.ts';
 import { pageListText } from '../../formats/list-text.ts';
 import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { mmToPoints } from '../../pdf/geometry/units.ts';
@@ -38,8 +39,6 @@ const LEAST_BLEED = mmToPoints(3) - 0.5;
 
 const pagesWhere = <Page>(pages: readonly Page[], test: (page: Page) => boolean) =>
   pages.flatMap((page, pageIndex) => (test(page) ? [pageIndex + 1] : []));
-
-const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0);
 
 const warnIf = (found: unknown, warning: string, fine: string): Finding => (found ? ['warn', warning] : ['ok', fine]);
 

@@ -1,5 +1,6 @@
 /** Tables across pages: the header on every page, frames around what is there. */
 
+import { sum } from '../../formats/arithmetic.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { SHEET_GRID_PROPERTIES } from '../../pdf/text/sheet-cells.ts';
 import { area, frame, line } from '../../pdf/typesetting/page-ink.ts';
@@ -8,7 +9,7 @@ import type { FlowCell, FlowTable } from '../flow-document.ts';
 import { drawFigure, pictureSize } from './document-parts.ts';
 import { addNode, type FlowLayout, type StructNode } from './flow-layout.ts';
 import { FLOW_HEADER_FILL, FLOW_LINE_COLOR, FLOW_MARGIN } from './flow-style.ts';
-import { type CellPicture, type CellPictures, columnWidths, spanOf, sum } from './table-columns.ts';
+import { type CellPicture, type CellPictures, columnWidths, spanOf } from './table-columns.ts';
 
 /** At full size; they shrink with the text. */
 const PADDING = 4;

@@ -1,6 +1,7 @@
 /** The widths of a table's columns, so that they suit their words. */
 
 import type { PDFImage } from '@cantoo/pdf-lib';
+import { sum } from '../../formats/arithmetic.ts';
 import type { LayoutToken } from '../../pdf/typesetting/typesetter.ts';
 import type { FlowCell, FlowImage } from '../flow-document.ts';
 import { pictureSize } from './document-parts.ts';
@@ -40,8 +41,6 @@ function cutWidest(widths: readonly number[], total: number): number[] {
 
 /** Looks at this many rows for the widths; further ones are alike. */
 const MEASURED_ROWS = 400;
-
-export const sum = (widths: readonly number[]) => widths.reduce((total, one) => total + one, 0);
 
 /** Narrower tables keep their own width, others get the whole one. */
 const ALMOST_FULL = 0.8;

@@ -23,8 +23,3 @@ export function seenSize({ userSize, info }: TextRun, engineSize: number): numbe
   const ratio = engineSize && info?.drawnByFile ? userSize / engineSize : 1;
   return ratio > 2 || ratio < 0.5 ? engineSize : userSize;
 }
-
-/** The middle one; `undefined` for none. */
-export function median(values: readonly number[]): number | undefined {
-  return [...values].sort((a, b) => a - b)[values.length >> 1];
-}

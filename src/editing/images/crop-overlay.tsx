@@ -2,6 +2,7 @@
 
 import { Crop, Maximize } from 'lucide-react';
 import { type PointerEvent, useEffect, useRef, useState } from 'react';
+import { clamp } from '../../formats/arithmetic.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import type { ScreenBox } from './image-geometry.ts';
 import { BarBeside } from './image-toolbar.tsx';
@@ -23,8 +24,6 @@ interface CropOverlayProps {
   onCancel: () => void;
 }
 
-const clamp = (value: number, most: number) => Math.min(Math.max(value, 0), most);
-
 export function CropOverlay({ viewId, box, initial, isCropped, onApply, onCancel }: CropOverlayProps) {
   const [area, setArea] = useState(initial);
   const start = useRef<[x: number, y: number] | null>(null);
@@ -34,8 +33,8 @@ export function CropOverlay({ viewId, box, initial, isCropped, onApply, onCancel
   const pointIn = ({ currentTarget, clientX, clientY }: PointerEvent<HTMLElement>): [number, number] => {
     const { left, top, width, height } = currentTarget.getBoundingClientRect();
     return [
-      clamp(((clientX - left) * box.width) / width, box.width),
-      clamp(((clientY - top) * box.height) / height, box.height),
+      clamp(((clientX - left) * box.width) / width, 0, box.width),
+      clamp(((clientY - top) * box.height) / height, 0, box.height),
     ];
   };
   const drag = (event: PointerEvent<HTMLElement>) => {

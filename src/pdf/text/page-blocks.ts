@@ -1,16 +1,9 @@
 /** A page's text as a person reads it: headings, list items and paragraphs in reading order. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { median } from '../../formats/arithmetic.ts';
 import { type PageTextItem, pageTextItems, readTextContent } from './page-text-items.ts';
-import {
-  median,
-  type PlacedLine,
-  placeLine,
-  readingOrder,
-  type Stretch,
-  settleMarks,
-  sharedWidth,
-} from './reading-order.ts';
+import { type PlacedLine, placeLine, readingOrder, type Stretch, settleMarks, sharedWidth } from './reading-order.ts';
 import { findRunningLines, runningLineKey } from './running-lines.ts';
 import { groupTextLines, type TextLine } from './text-lines.ts';
 
@@ -82,7 +75,7 @@ export function analyzePageBlocks(
   const isRunning = (line: TextLine) => runningKeys?.has(runningLineKey(line)) ?? false;
   const running = lines.filter(isRunning);
   const body = lines.filter((line) => !isRunning(line));
-  const size = bodySize ?? median(body.map((line) => line.size));
+  const size = bodySize ?? median(body.map((line) => line.size)) ?? 0;
 
   const blocks: Row[][] = [];
   for (const stretch of readingOrder(settleMarks(body.map((line) => placeLine(line))))) {

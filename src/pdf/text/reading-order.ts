@@ -3,6 +3,7 @@
  * columns. Tables and forms stay in rows: only running text on both sides of a clear gap makes columns.
  */
 
+import { median } from '../../formats/arithmetic.ts';
 import type { TextLine } from './text-lines.ts';
 
 interface Extent {
@@ -149,7 +150,7 @@ function columnsBetween(sorted: readonly PlacedLine[], from: number, to: number,
   if (fewer < 2 || more < 3) return null;
   const gap = Math.min(...right.map((line) => line.left)) - Math.max(...left.map((line) => line.right));
   // The blanks of a few justified lines can happen to lie below each other.
-  if (gap < (fewer < 5 ? 1.5 : 0.8) * median(left.map((line) => line.line.size))) return null;
+  if (gap < (fewer < 5 ? 1.5 : 0.8) * (median(left.map((line) => line.line.size)) ?? 0)) return null;
   return areColumns(left, right) ? { from: start, to: end, left, right } : null;
 }
 
@@ -209,12 +210,7 @@ function wordsPerRow(lines: readonly PlacedLine[]): number {
     words: row.reduce((sum, { line }) => sum + (line.text.match(/\p{L}{2,}/gu)?.length ?? 0), 0),
   }));
   const width = Math.max(...rows.map((row) => row.right)) - Math.min(...rows.map((row) => row.left));
-  const fillsColumn = median(rows.map((row) => row.right - row.left)) >= 0.5 * width;
-  const hasWideGaps = median(rows.map((row) => row.filled / (row.right - row.left || 1))) < 0.6;
-  return fillsColumn && !hasWideGaps ? median(rows.map((row) => row.words)) : 0;
-}
-
-/** The upper middle for an even count, 0 for none. */
-export function median(numbers: readonly number[]): number {
-  return [...numbers].sort((a, b) => a - b)[Math.floor(numbers.length / 2)] ?? 0;
+  const fillsColumn = (median(rows.map((row) => row.right - row.left)) ?? 0) >= 0.5 * width;
+  const hasWideGaps = (median(rows.map((row) => row.filled / (row.right - row.left || 1))) ?? 0) < 0.6;
+  return fillsColumn && !hasWideGaps ? (median(rows.map((row) => row.words)) ?? 0) : 0;
 }

@@ -2,9 +2,9 @@
 
 import { PDFArray, type PDFDict, type PDFDocument, PDFName, type PDFPage, type PDFRef } from '@cantoo/pdf-lib';
 import type { Rect } from '../../pdf/geometry/rect.ts';
-import { resolveDict, resolveObject } from '../../pdf/object-readers.ts';
+import { resolveDict, resolveItems, resolveObject } from '../../pdf/object-readers.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
-import { arrayItems, type FormField, fieldPageNumber, formFields } from '../../validation/signature-fields.ts';
+import { type FormField, fieldPageNumber, formFields } from '../../validation/signature-fields.ts';
 import { SigningError } from './byte-range.ts';
 
 export interface UnsignedSignatureField {
@@ -72,7 +72,7 @@ function addToList(doc: PDFDocument, owner: PDFDict, key: PDFName, item: PDFRef)
   const list = resolveObject(doc, value);
   const isShared = doc.getPages().some(({ node }) => node !== owner && node.get(ANNOTS) === value);
   if (list instanceof PDFArray && !isShared) list.push(item);
-  else owner.set(key, doc.context.obj([...arrayItems(doc, value), item]));
+  else owner.set(key, doc.context.obj([...resolveItems(doc, value), item]));
 }
 
 /** Gives the new dictionary, which is field and widget in one. */

@@ -1,6 +1,7 @@
 /** The pictures of a person's signature and initials. Those to be remembered stay on this device. */
 
 import { readStoredJson, writeStoredJson } from '../../formats/stored-json.ts';
+import { randomUuid } from '../../formats/uuid.ts';
 import { createStore } from '../../ui/create-store.ts';
 
 export type SignatureKind = 'signature' | 'initials';
@@ -49,7 +50,7 @@ export const savedSignaturesStore = createStore<SavedSignaturesState>((set, get)
   return {
     list: readRemembered(),
     add(entry) {
-      const saved = { ...entry, id: crypto.randomUUID() };
+      const saved = { ...entry, id: randomUuid() };
       keep([saved, ...get().list].slice(0, MAX_ENTRIES));
       return saved;
     },

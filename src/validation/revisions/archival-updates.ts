@@ -6,8 +6,8 @@
 import { PDFArray, PDFDict, type PDFDocument, PDFName, type PDFObject } from '@cantoo/pdf-lib';
 import { indexOfText } from '../../formats/bytes.ts';
 import { encryptionOf } from '../../pdf/library/decryption-repairs.ts';
-import { resolveDict, resolveText } from '../../pdf/object-readers.ts';
-import { arrayItems, type FormField, formFields, widgetSize } from '../signature-fields.ts';
+import { resolveDict, resolveItems, resolveText } from '../../pdf/object-readers.ts';
+import { type FormField, formFields, widgetSize } from '../signature-fields.ts';
 import { isBlank, onlyBlanksFollow } from '../signed-range.ts';
 import { demand } from './cross-references.ts';
 import { demandPlainUpdate } from './plain-update.ts';
@@ -55,7 +55,7 @@ function showsTextByForm(doc: PDFDocument): boolean {
   );
   return doc
     .getPages()
-    .flatMap(({ node }) => arrayItems(doc, node.get(PDFName.of('Annots'))))
+    .flatMap(({ node }) => resolveItems(doc, node.get(PDFName.of('Annots'))))
     .map((item) => resolveDict(doc, item))
     .some(
       (dict) =>

@@ -1,5 +1,6 @@
 /** Turns the pointer's next gesture on a view's pages into the answer to a placing request. */
 
+import { clamp } from '../../formats/arithmetic.ts';
 import { getPageView, type ViewerEntry } from '../registry.ts';
 import { pageHitAt } from '../selection/page-hit.ts';
 import {
@@ -36,14 +37,12 @@ interface Series {
 
 type Pointer = Pick<PointerEvent, 'clientX' | 'clientY'>;
 
-const clamp = (value: number, most: number) => Math.min(Math.max(value, 0), most);
-
 /** The pointer's place inside a page, never outside of it. */
 function pointIn(page: HTMLElement, { clientX, clientY }: Pointer): ScreenPoint {
   const { left, top } = page.getBoundingClientRect();
   return [
-    clamp(clientX - left - page.clientLeft, page.clientWidth),
-    clamp(clientY - top - page.clientTop, page.clientHeight),
+    clamp(clientX - left - page.clientLeft, 0, page.clientWidth),
+    clamp(clientY - top - page.clientTop, 0, page.clientHeight),
   ];
 }
 

@@ -1,10 +1,11 @@
 /** One line of a page as letters: each with its text, its look, its room, and the glyphs that draw it. */
 
+import { median } from '../../../formats/arithmetic.ts';
 import { isBlankGlyph, isInvisible } from '../../../pdf/content/page-glyphs.ts';
 import { colorToRgb } from '../../../pdf/content/text-runs.ts';
 import { transformPoint } from '../../../pdf/geometry/matrix.ts';
 import type { RichRun, TextStyle } from '../../rich-text/rich-runs.ts';
-import { type LineAnchor, median, seenSize, TextEditError } from '../run-tools.ts';
+import { type LineAnchor, seenSize, TextEditError } from '../run-tools.ts';
 import { groupCopies, matchGlyphs } from './match-glyphs.ts';
 import type { PlacedGlyph, TextPage } from './text-page.ts';
 

@@ -1,6 +1,7 @@
 /** Gives each new letter its glyphs and its width. What was kept keeps its glyphs, whatever font they are from. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import { median } from '../../../formats/arithmetic.ts';
 import { isBlankGlyph } from '../../../pdf/content/page-glyphs.ts';
 import type { FillColor } from '../../../pdf/content/text-runs.ts';
 import { type Matrix, multiplyMatrix } from '../../../pdf/geometry/matrix.ts';
@@ -9,7 +10,7 @@ import { isBlank, type Letter } from '../reading/line-letters.ts';
 import type { OldParagraph } from '../reading/old-paragraph.ts';
 import { blanksOf } from '../reading/surroundings.ts';
 import type { PlacedGlyph, TextPage } from '../reading/text-page.ts';
-import { median, TextEditError } from '../run-tools.ts';
+import { TextEditError } from '../run-tools.ts';
 import { type Face, pageFaces, programFace, type Sign, signOfGlyph } from './letter-faces.ts';
 import type { NewLetter } from './new-letters.ts';
 
