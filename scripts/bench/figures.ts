@@ -11,7 +11,7 @@ export const FIGURES: readonly Figure[] = [
     load: () => import('./large-files/longest-block.ts'),
   },
   {
-    name: 'A key press in a form of 2,000 fields until it is painted (limit one frame, 16.7 ms)',
+    name: 'The window’s work for a key press in a form of 2,000 fields (limit one frame, 16.7 ms)',
     load: () => import('./big-form/key-press.ts'),
   },
   {

@@ -10,8 +10,8 @@ declare global {
     takeFigure?: (index: number) => Promise<string>;
     /** Bytes that all processes of the browser hold. */
     browserMemory(): Promise<number>;
-    /** A real key, as the keyboard sends it. */
-    pressKey(key: string): Promise<void>;
+    /** A real key. Gives the milliseconds for which the window is busy until a brisk typist's next one. */
+    pressKey(key: string): Promise<number>;
     prepareSide?: (index: number, side: 'here' | 'bare') => Promise<void>;
     runSide?: () => Promise<number>;
   }

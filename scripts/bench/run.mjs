@@ -42,6 +42,23 @@ async function measure(program, index) {
   return { here: middle(sides.here), bare: middle(sides.bare) };
 }
 
+/** Between the keys of a brisk typist. */
+const KEY_PAUSE = 120;
+
+/** Counts every task of the window: the key's events, style, layout, paint, and whatever is saved meanwhile. */
+async function keyPresser(page) {
+  const session = await page.context().newCDPSession(page);
+  await session.send('Performance.enable');
+  const busy = async () =>
+    (await session.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'TaskDuration').value * 1000;
+  return async (key) => {
+    const before = await busy();
+    await page.keyboard.press(key);
+    await new Promise((done) => setTimeout(done, KEY_PAUSE));
+    return (await busy()) - before;
+  };
+}
+
 const program = await openProgramPages('scripts/bench/page.html');
 const listing = await program.openPage();
 await listing.waitForFunction(() => 'measurementNames' in window);
@@ -62,7 +79,7 @@ for (const [index, name] of figures.entries()) {
   if (!name.toLowerCase().includes(wanted)) continue;
   const page = await program.openPage();
   await page.exposeFunction('browserMemory', program.memory);
-  await page.exposeFunction('pressKey', (key) => page.keyboard.press(key));
+  await page.exposeFunction('pressKey', await keyPresser(page));
   await page.waitForFunction(() => 'takeFigure' in window);
   console.log(`\n${name}: ${await page.evaluate((number) => window.takeFigure(number), index)}`);
   await page.context().close();

@@ -25,6 +25,7 @@ import { releaseLeftPages } from './page-view/page-memory.ts';
 import { readPages, waitForFirstPage } from './page-view/read-pages.ts';
 import { type KeptSelection, restoreSelection, takeSelection } from './page-view/selection-keeper.ts';
 import { turnSinglePages } from './page-view/single-page-turning.ts';
+import { keepTextLayersStill } from './page-view/still-text-layers.ts';
 import {
   hasLeftPosition,
   rememberPosition,
@@ -147,6 +148,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     registerViewer(viewId, entry);
     followEngine(entry, viewId, documentId);
     releaseLeftPages(entry);
+    keepTextLayersStill(entry);
     readPages(entry);
     zoomByGestures(entry, closing.signal);
     turnSinglePages(entry, closing.signal);

@@ -4,8 +4,6 @@ import { pageStands, showProgram } from '../program-window.tsx';
 import { bigForm } from './document.ts';
 
 const KEYS = 60;
-/** Brisk typing. */
-const PAUSE_MS = 120;
 
 const pause = (milliseconds: number) => new Promise((done) => setTimeout(done, milliseconds));
 
@@ -14,18 +12,6 @@ async function field(name: string): Promise<HTMLInputElement> {
     const input = document.querySelector<HTMLInputElement>(`.pdfViewer input[name="${name}"]`);
     if (input) return input;
   }
-}
-
-/** From the arrival of the next key until the frame that shows it is painted. */
-async function nextKeyShown(): Promise<number> {
-  const start = await new Promise<number>((done) =>
-    addEventListener('keydown', () => done(performance.now()), { capture: true, once: true }),
-  );
-  await new Promise((done) => addEventListener('input', done, { once: true }));
-  await new Promise(requestAnimationFrame);
-  // The first task after a frame's callbacks comes when its layout and paint are done.
-  await scheduler.postTask(() => {}, { priority: 'user-blocking' });
-  return performance.now() - start;
 }
 
 /** Real keys in the whole window, with the forms panel open; each changes the product beside the field. */
@@ -41,11 +27,8 @@ export async function measure(): Promise<string> {
   amount.setSelectionRange(1, 1);
   const times: number[] = [];
   for (let key = 0; key < KEYS; key++) {
-    const shown = nextKeyShown();
-    await window.pressKey(key % 2 ? 'Backspace' : '5');
-    times.push(await shown);
+    times.push(await window.pressKey(key % 2 ? 'Backspace' : '5'));
     if (product.value !== (key % 2 ? '8' : '100')) throw new Error(`The product shows "${product.value}".`);
-    await pause(PAUSE_MS);
   }
   const first = times[0];
   times.sort((a, b) => a - b);

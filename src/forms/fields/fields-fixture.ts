@@ -7,7 +7,7 @@ import type { FieldRules } from '../rules/field-rules.ts';
 import { recalculateForm, writeFieldRules } from '../rules/stored-rules.ts';
 import { createFields, type NewField } from './create-field.ts';
 import { drawFields } from './draw-field.ts';
-import { setFieldText, storeValue } from './field-value.ts';
+import { onStateOf, setFieldText, storeValue } from './field-value.ts';
 import { allFields, type FormField, requireField } from './form-fields.ts';
 
 type TestField = Partial<NewField> & { name: string; value?: string; rules?: FieldRules };
@@ -17,7 +17,10 @@ export const fieldNamed = (doc: PDFDocument, name: string): FormField => require
 /** For boxes and options the value is the name of the state. */
 export async function fill(doc: PDFDocument, name: string, value: string): Promise<void> {
   const field = fieldNamed(doc, name);
-  if (field.type === 'checkbox' || field.type === 'radio') return storeValue(field, pdfName(value));
+  if (field.type === 'checkbox' || field.type === 'radio') {
+    for (const widget of field.widgets) widget.set(pdfName('AS'), pdfName(onStateOf(widget) === value ? value : 'Off'));
+    return storeValue(field, pdfName(value));
+  }
   setFieldText(field, value);
   await drawFields(doc, [field]);
 }

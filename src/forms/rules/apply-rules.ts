@@ -79,6 +79,16 @@ export function orderRules(rules: ReadonlyMap<string, FieldRules>, given: readon
   return ordered;
 }
 
+/** Those of the ordered steps that a new value in one field can matter to. */
+export function stepsAfter(steps: readonly RuleStep[], name: string): RuleStep[] {
+  const changed = new Set<string | undefined>([name]);
+  return steps.filter((step) => {
+    const isConcerned = changed.has(step.showWhen?.field) || step.calculation?.inputs.some((one) => changed.has(one));
+    if (isConcerned) changed.add(step.name);
+    return isConcerned;
+  });
+}
+
 /** The form that rules work on. */
 export interface RuledForm {
   /** "Off" for boxes and groups without a choice; empty for a field that doesn't exist. */

@@ -64,6 +64,19 @@ test('totals and visibility follow what is typed, and reach the saved file', asy
   expect((await popplerText(bytes)).split(/\s+/)).toEqual(['3', '1,5', '4,50', 'Leeren', '']);
 });
 
+test('each key reaches what follows from it, over any number of steps', async () => {
+  await show(
+    await makeForm([
+      { name: 'Hinweis', rules: { showWhen: { field: 'Summe', value: '25' } } },
+      { name: 'Summe', rules: formula('Doppelt + 1') },
+      { name: 'Doppelt', rules: formula('a * 2') },
+      { name: 'a' },
+    ]),
+  );
+  await userEvent.type(input('a'), '12');
+  expect([input('Summe').value, isVisible('Hinweis')]).toEqual(['25', true]);
+});
+
 test('a typed "1.000" is a thousand, also once it is saved; a reset button takes the total back', async () => {
   const doc = await show(await order());
   await userEvent.fill(input('a'), '1.000');

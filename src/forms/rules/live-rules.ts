@@ -46,9 +46,9 @@ function attachFieldRules({ container, eventBus }: ViewerEntry, proxy: PDFDocume
       (error) => signal.aborted || console.error(error),
     );
   const sync = () => withEngine((engine) => engine.sync(storage, container));
-  const run = (engine: FieldRulesEngine) => {
-    engine.run(storage);
-    for (const view of shared.views) engine.sync(storage, view);
+  const run = (engine: FieldRulesEngine, typedInto?: string) => {
+    const changed = engine.run(storage, typedInto);
+    for (const view of shared.views) engine.sync(storage, view, typedInto ? changed : undefined);
   };
 
   const onChange = (event: Event) => {
@@ -56,8 +56,10 @@ function attachFieldRules({ container, eventBus }: ViewerEntry, proxy: PDFDocume
     if (!element) return;
     const { name, value } = element;
     withEngine((engine) => {
-      if (event.type === 'input') engine.takeTyped(storage, name, value);
-      run(engine);
+      // Each key runs only what follows from it; the end of an entry, a tick or a choice runs everything.
+      if (event.type !== 'input') return run(engine);
+      engine.takeTyped(storage, name, value);
+      run(engine, name);
     });
   };
   const onLeave = (event: Event) => {

@@ -1,7 +1,7 @@
 /** The rules of a form while it is being filled in. What is typed lies in the rendering engine's store, not yet in the bytes. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { applyRules, orderRules, type RuleStep } from './apply-rules.ts';
+import { applyRules, orderRules, type RuleStep, stepsAfter } from './apply-rules.ts';
 import { checkValue, type FieldRules, hasRules } from './field-rules.ts';
 import { type NumberFormat, parseNumberFormat, shownValue, typedToValue } from './numbers.ts';
 import { parseFieldRules } from './rule-scripts.ts';
@@ -69,11 +69,14 @@ export class FieldRulesEngine {
   /** By widget id: those that a step shows, hides or fills. */
   private readonly ruled = new Map<string, { step: RuleStep; widget: EngineWidget }>();
 
+  /** Until then, what the file holds may be out of date anywhere. */
+  private hasRun = false;
+
   private constructor(fields: Map<string, RuleField>, givenOrder: string[]) {
     this.fields = fields;
     this.steps = orderRules(new Map([...fields].map(([name, { logic }]) => [name, logic])), givenOrder) ?? [];
     this.numbers = new Set(this.steps.flatMap(({ calculation }) => calculation?.inputs ?? []));
-    for (const [name, { logic }] of fields) if (logic.check?.kind === 'range') this.numbers.add(name);
+    for (const [name, { logic, format }] of fields) if (format || logic.check?.kind === 'range') this.numbers.add(name);
     for (const step of this.steps) {
       for (const widget of fields.get(step.name)!.widgets) this.ruled.set(widget.id, { step, widget });
     }
@@ -135,14 +138,16 @@ export class FieldRulesEngine {
     }
   }
 
-  /** Gives the ids of the widgets that it changed. */
-  run(storage: InputStorage): Set<string> {
+  /** Gives the ids of the widgets that it changed. `typedInto` names the one field that is new since the last run. */
+  run(storage: InputStorage, typedInto?: string): Set<string> {
     const changed = new Set<string>();
     const store = ({ id }: EngineWidget, input: StoredInput) => {
       storage.setValue(id, input);
       changed.add(id);
     };
-    applyRules(this.steps, {
+    const steps = this.hasRun && typedInto ? stepsAfter(this.steps, typedInto) : this.steps;
+    this.hasRun = true;
+    applyRules(steps, {
       value: (name) => this.value(storage, name),
       isText: (name) => this.fields.get(name)!.type === 'text',
       setShown: (name, shown) => {
@@ -159,11 +164,13 @@ export class FieldRulesEngine {
     return changed;
   }
 
-  /** Makes the fields that are drawn in `container` show what the store holds. */
-  sync(storage: InputStorage, container: HTMLElement): void {
+  /** Makes the fields that are drawn in `container` show what the store holds: all, or the widgets with these ids. */
+  sync(storage: InputStorage, container: HTMLElement, ids?: ReadonlySet<string>): void {
+    if (ids?.size === 0) return;
     for (const frame of container.querySelectorAll<HTMLElement>('.annotationLayer [data-annotation-id]')) {
-      const ruled = this.ruled.get(frame.dataset.annotationId!);
-      if (!ruled) continue;
+      const id = frame.getAttribute('data-annotation-id')!;
+      const ruled = this.ruled.get(id);
+      if (!ruled || (ids && !ids.has(id))) continue;
       const { step, widget } = ruled;
       if (step.showWhen) frame.style.visibility = isHidden(storage, widget) ? 'hidden' : 'visible';
       const input =
