@@ -6,6 +6,8 @@ import { join } from 'node:path';
 import { degrees, PDFDocument, StandardFonts } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
+import { runJudge } from '../scripts/judges/judge.ts';
+import { makeXfaForm } from '../src/pdf/xfa/xfa-fixture.ts';
 import { Desktop } from './desktop-platform.ts';
 import { asFile, button, chooseFiles, closeBrowser, launchBrowser, openFiles, openProgram } from './program.ts';
 
@@ -68,6 +70,40 @@ test('a photo becomes a page whose text can be found, and no request leaves the 
   await page.keyboard.press('Control+z');
   await expect.poll(() => word.count()).toBe(0);
   expect([...hosts]).toEqual([new URL(page.url()).origin]);
+  expect(errors).toEqual([]);
+  await context.close();
+});
+
+/** Stored 800 × 600 with a bright sheet at the left, and the note that it is to be turned a quarter to the right. */
+async function phonePhoto() {
+  const page = await (await launchBrowser()).newPage({ viewport: { width: 800, height: 600 } });
+  await page.setContent(
+    '<body style="margin:100px 40px;background:#222"><div style="width:400px;height:400px;background:#fff">',
+  );
+  const jpeg = await page.screenshot({ type: 'jpeg' });
+  await page.close();
+  const exif = Buffer.from('ffe100224578696600004d4d002a00000008000101120003000000010006000000000000', 'hex');
+  return asFile('Foto.jpg', Buffer.concat([jpeg.subarray(0, 2), exif, jpeg.subarray(2)]), 'image/jpeg');
+}
+
+test('a photo from a phone stands upright, and a finger moves its corners', async () => {
+  const { page, context, errors } = await openProgram({ hasTouch: true, viewport: { width: 390, height: 800 } });
+  await openTool(page, 'Scannen');
+  await chooseFiles(page, await phonePhoto(), () => button(page, 'Foto aufnehmen').tap());
+  const outline = page.getByRole('dialog').locator('polygon[vector-effect]');
+  const corners = async () => (await outline.getAttribute('points'))!.split(/[ ,]/).map((at) => Math.round(+at / 10));
+  expect(await corners()).toEqual([10, 4, 50, 4, 50, 44, 10, 44]);
+
+  const handle = button(page, /^Ecke unten links/);
+  await handle.tap({ trial: true });
+  const { x, y, width, height } = (await handle.boundingBox())!;
+  const screen = await context.newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
+    screen.send('Input.dispatchTouchEvent', { type, touchPoints });
+  await touch('touchStart', { x: x + width / 2, y: y + height / 2 });
+  await touch('touchMove', { x: 2, y: 790 });
+  await touch('touchEnd');
+  await expect.poll(corners).toEqual([10, 4, 50, 4, 50, 44, 0, 80]);
   expect(errors).toEqual([]);
   await context.close();
 });
@@ -166,6 +202,50 @@ test('two versions are compared by words, formatting and picture; a change leads
   await view.getByText('Helvetica, 24 pt, fett → Helvetica, 24 pt').waitFor();
   await button(page, 'Bericht als PDF').click();
   await page.getByRole('tab', { name: 'Änderungsbericht Neu.pdf' }).waitFor();
+  expect(errors).toEqual([]);
+  await context.close();
+});
+
+test('the versions panel hands over an earlier state of a protected document, which outlasts a look at the report', async () => {
+  const { page, context, errors } = await openProgram();
+  const { buffer } = await contract('Vertrag.pdf', 'vier', StandardFonts.Helvetica);
+  const args = ['--encrypt', 'geheim', 'geheim', '256', '--', 'a.pdf', 'b.pdf'];
+  const locked = asFile('Vertrag.pdf', (await runJudge('qpdf', args, { 'a.pdf': buffer })).files['b.pdf']);
+  await chooseFiles(page, locked, () => button(page.locator('header'), 'Öffnen').click());
+  await page.locator('input[type=password]').fill('geheim');
+  await page.keyboard.press('Enter');
+  await page.locator('.pdfViewer .page[data-loaded] canvas').first().waitFor();
+  await openTool(page, 'Seiten organisieren');
+  await page.getByRole('option').last().click();
+  await page.keyboard.press('Delete');
+  await expect.poll(() => page.getByRole('option').count()).toBe(2);
+  await button(page, 'Fertig').click();
+  await button(page, 'Versionen').click();
+  await button(page, /^Mit der Fassung vor .* vergleichen/).click();
+  const removal = page.getByRole('button', { name: /^Entfernt Seite 3 alt .* Gerichtsstand/ });
+  await removal.click();
+  await page.getByText('Diese Stelle gibt es nur in der ursprünglichen Fassung.').waitFor();
+  await button(page, 'Bericht als PDF').click();
+  await page.getByRole('tab', { name: /^Änderungsbericht Vertrag \(Fassung/ }).waitFor();
+  await page.getByRole('tab').first().click();
+  await removal.waitFor();
+  expect(errors).toEqual([]);
+  await context.close();
+});
+
+test('a dynamic form has nothing to recognise, and is compared by its text only', async () => {
+  const { page, context, errors } = await openProgram();
+  const form = asFile('Antrag.pdf', await makeXfaForm());
+  await chooseFiles(page, form, () => button(page.locator('header'), 'Öffnen').click());
+  await page.locator('.pdfViewer .xfaLayer').waitFor();
+  await openTool(page, 'Texterkennung');
+  await page.getByText('Ein dynamisches XFA-Formular hat keine gescannten Seiten.').waitFor();
+  await button(page, 'Zurück zu den Werkzeugen').click();
+  await openTool(page, 'Vergleichen');
+  await chooseFiles(page, form, () => button(page, 'Datei wählen').click());
+  await page.getByText('Kein Unterschied im Text.').waitFor();
+  await page.getByRole('radio', { name: 'Seiten' }).click();
+  await page.getByText('Dynamische XFA-Formulare lassen sich nur am Text vergleichen.').waitFor();
   expect(errors).toEqual([]);
   await context.close();
 });

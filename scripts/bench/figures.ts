@@ -22,4 +22,8 @@ export const FIGURES: readonly Figure[] = [
     name: 'Memory after every 50 of 300 pages exported as Word',
     load: () => import('./export-pages/memory.ts'),
   },
+  {
+    name: 'Two wholly different texts of 10,000 words compared (limit 200 MB, the window stays free)',
+    load: () => import('./compare/different-texts.ts'),
+  },
 ];

@@ -7,6 +7,8 @@ export interface Side {
 
 export interface Measurement {
   name: string;
+  /** One run takes so many seconds that it hardly varies: three are enough, and none is needed to warm up. */
+  long?: boolean;
   here(): Promise<Side>;
   /**
    * The same work without the program's code. Each side runs in a page of its own, because the program repairs the
@@ -108,6 +110,7 @@ export const MEASUREMENTS: readonly Measurement[] = [
   },
   {
     name: 'Recognise ten scanned pages',
+    long: true,
     here: () => import('./recognise/here.ts'),
     bare: () => import('./recognise/bare.ts'),
   },

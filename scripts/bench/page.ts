@@ -6,6 +6,7 @@ import { MEASUREMENTS } from './measurements.ts';
 declare global {
   interface Window {
     measurementNames?: string[];
+    isLong?: (index: number) => boolean;
     figureNames?: string[];
     takeFigure?: (index: number) => Promise<string>;
     /** Bytes that all processes of the browser hold. */
@@ -23,6 +24,8 @@ const REST_MS = 400;
 let run: (() => Promise<unknown>) | undefined;
 
 window.measurementNames = MEASUREMENTS.map(({ name }) => name);
+
+window.isLong = (index) => MEASUREMENTS[index].long === true;
 
 window.figureNames = FIGURES.map(({ name }) => name);
 

@@ -5,6 +5,7 @@ import { firstScreenScript } from '../first-screen.mjs';
 import { openProgramPages } from '../program-page.mjs';
 
 const FEWEST_RUNS = 5;
+const LONG_RUNS = 3;
 const MOST_RUNS = 25;
 /** The middle value stands still when three more runs move it by less than this. */
 const STILL = 0.02;
@@ -26,15 +27,18 @@ function standsStill(values) {
 async function measure(program, index) {
   const sides = { here: [], bare: [] };
   const pages = {};
+  let isLong = false;
   for (const side of Object.keys(sides)) {
     pages[side] = await program.openPage();
     await pages[side].waitForFunction(() => 'prepareSide' in window);
     await pages[side].evaluate(([number, name]) => window.prepareSide(number, name), [index, side]);
+    isLong = await pages[side].evaluate((number) => window.isLong(number), index);
     // The first run also pays for compiling the code.
-    await pages[side].evaluate(() => window.runSide());
+    if (!isLong) await pages[side].evaluate(() => window.runSide());
   }
   const end = Date.now() + TIME_LIMIT;
-  while (sides.here.length < MOST_RUNS && (sides.here.length < FEWEST_RUNS || Date.now() < end)) {
+  const most = isLong ? LONG_RUNS : MOST_RUNS;
+  while (sides.here.length < most && (sides.here.length < FEWEST_RUNS || Date.now() < end)) {
     for (const side of Object.keys(sides)) sides[side].push(await pages[side].evaluate(() => window.runSide()));
     if (standsStill(sides.here) && standsStill(sides.bare)) break;
   }

@@ -33,7 +33,7 @@ function open(bytes: Uint8Array): Promise<PDFDocumentProxy> {
 }
 
 export function createBatchContext(): BatchContext {
-  const recognizer = new Recognizer(['deu', 'eng']);
+  const recognizer = new Recognizer();
   return {
     open,
     resample: resampleImage,

@@ -13,6 +13,7 @@ import { SegmentedControl } from '../ui/controls/segmented-control.tsx';
 import { TextInput } from '../ui/controls/text-input.tsx';
 import { notify } from '../ui/notify.ts';
 import { useRun } from '../ui/use-run.ts';
+import { getDocument } from '../workspace/documents/document-store.ts';
 import { rememberedChoice } from '../workspace/settings/remembered-choice.ts';
 import type { DocumentProps } from '../workspace/tools/contributions.ts';
 import { DEFAULT_LANGUAGES, OCR_LANGUAGES } from './languages.ts';
@@ -59,7 +60,7 @@ export function OcrPanel({ doc }: DocumentProps) {
   const [rangeText, setRangeText] = useState('');
   const results = resultsStore((all) => all[doc.id]) ?? [];
   const run = useRun();
-  // Apart from the run's own signal: a cancel keeps the finished pages, closing the panel doesn't.
+  // Apart from the run's own signal: after a cancel the panel still shows how the run ends.
   const stop = useRef<AbortController>(undefined);
 
   const recognize = () =>
@@ -73,7 +74,8 @@ export function OcrPanel({ doc }: DocumentProps) {
         signal: AbortSignal.any([signal, stop.current.signal]),
         onProgress: ({ done, total, fraction }) => report(fraction, `Seite ${done + 1} von ${total} wird erkannt …`),
       });
-      signal.throwIfAborted();
+      // A look at another tab ends the run as a cancel does. Only closing the tool drops the finished pages.
+      if (getDocument(doc.id)?.tool !== 'ocr') return;
       setReview(doc.id, outcome.results);
       if (outcome.notice) notify.info(outcome.notice);
       if (outcome.error) throw new Error(outcome.error);

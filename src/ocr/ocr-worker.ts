@@ -10,7 +10,7 @@ import type { Recognition } from './words.ts';
 /** Filled by `scripts/engine-data.mjs`. */
 const OCR_PATH = '/ocr';
 const LSTM_ONLY = 1;
-const AUTOMATIC_SEGMENTATION = '3';
+const SEGMENTATION = { page: '3', line: '7' };
 
 export const OCR_FAILURE = 'Die Texterkennung hat nicht geklappt. Lade die Seite neu und versuche es noch einmal.';
 
@@ -22,10 +22,9 @@ export class OcrLoadError extends Error {
 }
 
 export interface OcrWorker {
+  languages: readonly string[];
   /** One picture file at a time. Its bytes are handed over. */
-  recognize(image: Uint8Array<ArrayBuffer>): Promise<Recognition>;
-  /** A recognition that is under way fails at once. */
-  terminate(): void;
+  recognize(image: Uint8Array<ArrayBuffer>, shows: keyof typeof SEGMENTATION): Promise<Recognition>;
 }
 
 interface EngineMessage {
@@ -64,6 +63,7 @@ export async function createOcrWorker(
   const worker = new Worker(`${OCR_PATH}/worker.min.js`);
   const life = new AbortController();
   let waiting: { resolve(data: unknown): void; reject(reason: unknown): void } | undefined;
+  let isPage = true;
   const end = (reason?: unknown) => {
     life.abort(reason);
     worker.terminate();
@@ -76,7 +76,7 @@ export async function createOcrWorker(
     else if (status === 'reject') end(new Error(OCR_FAILURE, { cause: data }));
     else {
       const stage = data as { status: string; progress: number };
-      if (stage.status === 'recognizing text') onProgress?.(stage.progress);
+      if (isPage && stage.status === 'recognizing text') onProgress?.(stage.progress);
     }
   };
   const ask = (action: string, payload: object, transfer: Transferable[] = []) =>
@@ -99,7 +99,6 @@ export async function createOcrWorker(
     await ask('setParameters', {
       // Without a file for them, the engine's remarks on every page land in the console as errors.
       params: {
-        tessedit_pageseg_mode: AUTOMATIC_SEGMENTATION,
         preserve_interword_spaces: '1',
         debug_file: '/dev/null',
       },
@@ -110,9 +109,13 @@ export async function createOcrWorker(
     // A worker whose script didn't load also calls off the fetching of the languages.
     throw error instanceof Error && error.cause instanceof Event ? new OcrLoadError('Die Texterkennung', error) : error;
   }
-  const output = { text: false, blocks: true };
   return {
-    recognize: (image) => ask('recognize', { image, options: {}, output }, [image.buffer]) as Promise<Recognition>,
-    terminate: () => end(),
+    languages,
+    recognize(image, shows) {
+      isPage = shows === 'page';
+      const options = { tessedit_pageseg_mode: SEGMENTATION[shows] };
+      const output = { text: false, blocks: true, hocr: isPage && languages.length > 1 };
+      return ask('recognize', { image, options, output }, [image.buffer]) as Promise<Recognition>;
+    },
   };
 }

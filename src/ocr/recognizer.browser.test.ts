@@ -1,5 +1,6 @@
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
 import { runJudge } from '../../scripts/judges/judge.ts';
+import { popplerText } from '../../scripts/judges/pdf-judges.ts';
 import { createPdf, loadPdf, savePdf } from '../pdf/document.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import { Recognizer } from './recognizer.ts';
@@ -47,6 +48,30 @@ test('an encrypted, cropped scan gets its words in its own coordinates', async (
   const [{ x0, baseline }] = results[0].words;
   expect(Math.hypot(x0 - SCAN.left, baseline - (SCAN.height - SCAN.top))).toBeLessThan(3);
   expect(await addOcrTextLayers(await loadPdf(bytes, 'geheim'), results)).toEqual({ words: 6, pages: 1 });
+});
+
+const textOf = (results: OcrPageResult[]) => results.flatMap(({ words }) => words.map(({ text }) => text)).join(' ');
+
+test('German keeps its umlauts after English lines', async () => {
+  const mixed = [
+    'Although they thought through the weather,',
+    'knowledge would strengthen their neighbours',
+    'wie das Parlament, die Stadt München und das',
+    'Parlament, das für die Firma in Berlin ist.',
+  ];
+  const both = new Recognizer();
+  const scan = await scannedPdf([{ lines: mixed }], { ...SCAN, size: 11 });
+  expect(textOf(await both.recognize(scan).finally(() => both.terminate()))).toBe(mixed.join(' '));
+});
+
+test.each([
+  ['ell', 'Η σύμβαση ισχύει από σήμερα'],
+  ['bul', 'Договорът влиза в сила от днес'],
+])('another alphabet is read and can be found again: %s', async (language, line) => {
+  const scan = await scannedPdf([{ lines: [line] }]);
+  const foreign = new Recognizer([language]);
+  const results = await foreign.recognize(scan).finally(() => foreign.terminate());
+  expect((await popplerText(await withLayer(scan, results))).trim()).toBe(line);
 });
 
 test('twenty letters are no text yet, twenty-one are', async () => {

@@ -2,11 +2,12 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { withRenderDocument } from '../pages/with-render-document.ts';
-import { encodeCanvas, withPageCanvas } from '../pdf/raster/page-canvas.ts';
+import { withPageCanvas } from '../pdf/raster/page-canvas.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import { pageTurn, turnPoint } from '../pdf/text/page-turn.ts';
 import { DEFAULT_LANGUAGES } from './languages.ts';
 import { createOcrWorker, type OcrWorker } from './ocr-worker.ts';
+import { readLines } from './read-lines.ts';
 import { meanConfidence, type OcrPageResult, wordsFromRecognition } from './words.ts';
 
 const MAX_PIXELS = 30_000_000;
@@ -40,15 +41,15 @@ async function recognizePage(
   dpi = 300,
 ): Promise<OcrPageResult> {
   const page = await proxy.getPage(pageNumber);
-  const options = { scale: dpi / 72, maxPixels: MAX_PIXELS, annotations: false, signal };
-  const { image, viewport } = await withPageCanvas(page, options, async ({ canvas, viewport }) => ({
-    image: await encodeCanvas(canvas, 'image/png'),
+  const options = { scale: dpi / 72, maxPixels: MAX_PIXELS, annotations: false, smooth: true, signal };
+  const { pixels, viewport } = await withPageCanvas(page, options, ({ canvas, context, viewport }) => ({
+    pixels: context.getImageData(0, 0, canvas.width, canvas.height),
     viewport,
   }));
   page.cleanup();
   const turn = pageTurn(page.rotate);
   const toPdf = (x: number, y: number) => turnPoint(viewport.convertToPdfPoint(x, y) as [number, number], turn);
-  const words = wordsFromRecognition(await worker.recognize(image), toPdf, viewport.scale * page.userUnit);
+  const words = wordsFromRecognition(await readLines(worker, pixels), toPdf, viewport.scale * page.userUnit);
   return { page: pageNumber, objectNumber: page.ref?.num, turn, words, confidence: meanConfidence(words) };
 }
 

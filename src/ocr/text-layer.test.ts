@@ -2,7 +2,7 @@ import { type PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { changeSoundly } from '../../scripts/judges/changed-document.ts';
 import { runJudge } from '../../scripts/judges/judge.ts';
-import { popplerText } from '../../scripts/judges/pdf-judges.ts';
+import { fontsNotEmbedded, popplerText } from '../../scripts/judges/pdf-judges.ts';
 import { decodeLatin1 } from '../formats/bytes.ts';
 import { readPageContent } from '../pdf/content/page-content.ts';
 import { createPdf, loadPdf, modifyPdf, savePdf } from '../pdf/document.ts';
@@ -28,13 +28,17 @@ async function scan(pages = 1) {
   return savePdf(doc);
 }
 
-test('poppler finds each word from its left end to its right one, in any alphabet', async () => {
+test('poppler finds each word from its left end to its right one, in any alphabet and in fonts fit for the archive', async () => {
   const words = [word('Größe', 20, 80), word('Ĳssel', 100, 150), word('ἀρχή', 170, 230)];
   const result = await modifyPdf(await scan(), (doc) => addOcrTextLayers(doc, [resultFor(doc, 0, words)]));
   const { stdout } = await runJudge('pdftotext', ['-bbox', 'a.pdf', '-'], { 'a.pdf': result });
   const found = [...stdout.matchAll(/xMin="(.+?)".*xMax="(.+?)".*>(.+)<\/word>/g)];
   expect(found.map(([, x0, x1, text]) => [text, Math.round(+x0), Math.round(+x1)])).toEqual(
     words.map(({ text, x0, x1 }) => [text, x0, x1]),
+  );
+  expect(await fontsNotEmbedded(result)).toEqual([]);
+  expect((await runJudge('mutool', ['draw', '-o', 'a.png', 'a.pdf'], { 'a.pdf': result })).stderr).not.toMatch(
+    /font|error/i,
   );
 });
 
@@ -75,12 +79,13 @@ test('stretching has limits, and words that cannot be placed leave the page as i
 test.each([
   ['a sloping line', { x0: 0, y0: 100, x1: 200, y1: 120 }, 50, { baseline: 145, size: 20.5 }],
   ['a baseline without width, and no row height', { x0: 9, y0: 100, x1: 9, y1: 120 }, 0, { baseline: 150, size: 8.2 }],
+  ['a line that runs upwards', { x0: 120, y0: 900, x1: 121, y1: 50 }, 50, { baseline: 145, size: 20.5 }],
   ['a tiny line', { x0: 0, y0: 100, x1: 200, y1: 100 }, 2, { baseline: 150, size: 4 }],
 ])('pixels become points: %s', (_, baseline, rowHeight, expected) => {
   const bbox = { x0: 100, y0: 90, x1: 160, y1: 110 };
   const words = [' Wort ', ' '].map((text) => ({ text, confidence: 80, bbox }));
-  const blocks = [{ paragraphs: [{ lines: [{ baseline, bbox, rowAttributes: { rowHeight }, words }] }] }];
-  expect(wordsFromRecognition({ blocks }, (x, y) => [x / 2, 200 - y / 2], 2)).toEqual([
+  const lines = [{ baseline, bbox, rowAttributes: { rowHeight }, words }];
+  expect(wordsFromRecognition(lines, (x, y) => [x / 2, 200 - y / 2], 2)).toEqual([
     {
       text: 'Wort',
       confidence: 80,

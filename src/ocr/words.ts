@@ -5,14 +5,14 @@ import type { Rect } from '../pdf/geometry/rect.ts';
 import type { PageTurn } from '../pdf/text/page-turn.ts';
 
 /** Pixels from the top left. */
-interface PixelBox {
+export interface PixelBox {
   x0: number;
   y0: number;
   x1: number;
   y1: number;
 }
 
-interface RecognizedLine {
+export interface RecognizedLine {
   baseline: PixelBox;
   bbox: PixelBox;
   rowAttributes?: { rowHeight: number };
@@ -21,6 +21,12 @@ interface RecognizedLine {
 
 export interface Recognition {
   blocks?: { paragraphs: { lines: RecognizedLine[] }[] }[] | null;
+  /** The same as markup, which alone tells each word's language. */
+  hocr?: string | null;
+}
+
+export function linesOf({ blocks }: Recognition): RecognizedLine[] {
+  return (blocks ?? []).flatMap((block) => block.paragraphs).flatMap((paragraph) => paragraph.lines);
 }
 
 /** In points of the page as it is read: a turned page is turned upright around its origin. */
@@ -58,11 +64,10 @@ export function meanConfidence(words: readonly OcrWord[]): number {
 
 /** `scale` is in pixels per point. */
 export function wordsFromRecognition(
-  result: Recognition,
+  lines: readonly RecognizedLine[],
   toPdf: (x: number, y: number) => Point,
   scale: number,
 ): OcrWord[] {
-  const lines = (result.blocks ?? []).flatMap((block) => block.paragraphs).flatMap((paragraph) => paragraph.lines);
   return lines.flatMap(({ baseline, bbox: lineBox, rowAttributes, words }) => {
     const slope = baseline.x1 === baseline.x0 ? 0 : (baseline.y1 - baseline.y0) / (baseline.x1 - baseline.x0);
     const height = rowAttributes?.rowHeight || lineBox.y1 - lineBox.y0;
@@ -70,7 +75,9 @@ export function wordsFromRecognition(
     return words
       .filter(({ text }) => text.trim())
       .map(({ text, confidence, bbox }): OcrWord => {
-        const foot = baseline.y0 + (bbox.x0 - baseline.x0) * slope;
+        const onBaseline = baseline.y0 + (bbox.x0 - baseline.x0) * slope;
+        // The baseline of a line that runs up the margin would lead its words off the page.
+        const foot = onBaseline < bbox.y0 - height || onBaseline > bbox.y1 + height ? bbox.y1 : onBaseline;
         const [start, end] = [toPdf(bbox.x0, foot), toPdf(bbox.x1, foot)];
         const [[ax, ay], [bx, by]] = [toPdf(bbox.x0, bbox.y1), toPdf(bbox.x1, bbox.y0)];
         return {

@@ -1,5 +1,6 @@
 /** Text recognition beside Debian's tesseract, its text layer on any page, and a document compared with itself. */
 
+import { DEFAULT_LANGUAGES } from '../../../src/ocr/languages.ts';
 import { Recognizer } from '../../../src/ocr/recognizer.ts';
 import { addOcrTextLayers } from '../../../src/ocr/text-layer.ts';
 import {
@@ -23,8 +24,8 @@ function countFound(transcription: readonly string[], text: string): number {
   return transcription.filter((word) => left.includes(word) && left.splice(left.indexOf(word), 1)).length;
 }
 
-async function recognizeFirstPage(bytes: Uint8Array, language: string) {
-  const recognizer = new Recognizer([language]);
+async function recognizeFirstPage(bytes: Uint8Array) {
+  const recognizer = new Recognizer();
   return recognizer.recognize(bytes, { pageNumbers: [1], includeText: true }).finally(() => recognizer.terminate());
 }
 
@@ -39,15 +40,13 @@ export const transcriptionStep: SweepStep = {
       ? bytes
       : (await runJudge('mutool', ['convert', '-o', 'a.pdf', 'a.tif'], { 'a.tif': bytes })).files['a.pdf'];
     const words = wordsOf(new TextDecoder().decode(typed));
-    // Both read in the scan's own language. With English beside German, our trained data loses more umlauts.
-    const language = words.includes('und') ? 'deu' : 'eng';
-    const results = await recognizeFirstPage(scan, language);
+    const results = await recognizeFirstPage(scan);
     const result = await modifyPdf(scan, (doc) => addOcrTextLayers(doc, results));
     await expectQpdfAccepts(result, { original: scan });
     const { files } = await runJudge('pdftoppm', ['-r', '300', '-gray', '-singlefile', 'a.pdf', 'a'], {
       'a.pdf': scan,
     });
-    const { stdout, status } = await runJudge('tesseract', ['a.pgm', '-', '-l', language], files);
+    const { stdout, status } = await runJudge('tesseract', ['a.pgm', '-', '-l', DEFAULT_LANGUAGES.join('+')], files);
     if (status !== 0) throw new Error("tesseract can't read the page");
     const [ours, theirs] = [countFound(words, await popplerText(result)), countFound(words, stdout)];
     const figures = `${ours} of ${words.length} words, tesseract ${theirs}`;
@@ -62,7 +61,7 @@ export const textLayerStep: SweepStep = {
   share: 0.005,
   async run({ bytes }) {
     const before = await lookAtOriginal(bytes);
-    const results = await recognizeFirstPage(bytes, 'deu');
+    const results = await recognizeFirstPage(bytes);
     const words = results.flatMap((page) => page.words.map(({ text }) => text));
     if (words.length === 0) throw new NotApplicable('no word on the page');
     const result = await modifyPdf(bytes, (doc) => addOcrTextLayers(doc, results));

@@ -45,19 +45,21 @@ export function arrowHead(from: Point, tip: Point, lineWidth: number): PDFOperat
   return path([barb(back - Math.PI / 7), tip, barb(back + Math.PI / 7)]);
 }
 
+/** Only arrows are drawn. */
+export function lineEnding(annot: PDFDict, kind: PDFObject | undefined, from: Point, tip: Point): PDFOperator[] {
+  if (!String(kind).endsWith('Arrow')) return [];
+  const head = arrowHead(from, tip, borderWidthOf(annot));
+  if (String(kind).endsWith('OpenArrow')) return [...head, stroke()];
+  const interior = colorAt(annot, 'IC');
+  return interior
+    ? [setFillingRgbColor(...interior), ...head, closePath(), fillAndStroke()]
+    : [...head, closePath(), stroke()];
+}
+
 export function drawLine(doc: PDFDocument, annot: PDFDict): void {
   const [start, end] = pointsOf(numbersOf(annot, 'L'));
   if (!end) return;
   const width = borderWidthOf(annot);
-  const interior = colorAt(annot, 'IC');
-  const ending = (kind: PDFObject | undefined, from: Point, tip: Point) => {
-    if (!String(kind).endsWith('Arrow')) return [];
-    const head = arrowHead(from, tip, width);
-    if (String(kind).endsWith('OpenArrow')) return [...head, stroke()];
-    return interior
-      ? [setFillingRgbColor(...interior), ...head, closePath(), fillAndStroke()]
-      : [...head, closePath(), stroke()];
-  };
   const [first, last] = itemsOf(entryAt(annot, 'LE'));
   // Other programs leave less room around a line than this head needs.
   setEntries(annot, { Rect: growRect(boundingRect([start, end]), arrowHeadLength(width)) });
@@ -66,7 +68,7 @@ export function drawLine(doc: PDFDocument, annot: PDFDict): void {
     ROUND_CAPS,
     ...path([start, end]),
     stroke(),
-    ...ending(first, end, start),
-    ...ending(last, start, end),
+    ...lineEnding(annot, first, end, start),
+    ...lineEnding(annot, last, start, end),
   ]);
 }

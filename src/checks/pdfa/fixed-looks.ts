@@ -1,6 +1,7 @@
 /** For a file that must look the same everywhere: each field and comment with a drawing of its own, in embedded fonts. */
 
 import { type PDFDict, type PDFDocument, PDFName, type PDFPage } from '@cantoo/pdf-lib';
+import { drawLikeReaders } from '../../annotations/appearances/left-to-readers.ts';
 import { NOTE_SIZE } from '../../annotations/appearances/note-and-caret.ts';
 import { redrawAnnotation } from '../../annotations/appearances/redraw.ts';
 import { drawWidget } from '../../forms/fields/draw-field.ts';
@@ -49,6 +50,7 @@ export async function drawBareComments(doc: PDFDocument, page: PDFPage): Promise
       annot.set(pdfName('Rect'), doc.context.obj([left, top - NOTE_SIZE, left + NOTE_SIZE, top]));
     }
     await redrawAnnotation(doc, annot, page);
+    if (!hasAppearance(annot)) drawLikeReaders(doc, annot);
   }
 }
 

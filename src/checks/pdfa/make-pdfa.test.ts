@@ -1,7 +1,12 @@
 import { type PDFDocument, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { runJudge } from '../../../scripts/judges/judge.ts';
-import { expectQpdfAccepts, fontsNotEmbedded, popplerText } from '../../../scripts/judges/pdf-judges.ts';
+import {
+  expectQpdfAccepts,
+  fontsNotEmbedded,
+  popplerPicture,
+  popplerText,
+} from '../../../scripts/judges/pdf-judges.ts';
 import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { attachFile, listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
 import { readXmpText, replaceXmp } from '../../pdf/catalog-metadata.ts';
@@ -76,6 +81,23 @@ test('a form with everything forbidden becomes a file that passes, and shows wha
   expect((await popplerText(bytes)).trim().split(/\s+/)).toEqual(['Antrag', 'Łukasz']);
   expect(await fontsNotEmbedded(bytes)).toEqual([]);
   await expectQpdfAccepts(bytes);
+});
+
+test.each([
+  ['Ink', { InkList: [[20, 20, 50, 80, 80, 20]], BS: { W: 4 } }],
+  ['Polygon', { Vertices: [20, 20, 50, 80, 80, 20], IC: [0, 0, 1] }],
+  ['PolyLine', { Vertices: [20, 20, 50, 80, 80, 20], BS: { W: 4 } }],
+  ['Squiggly', { QuadPoints: [20, 32, 80, 32, 20, 20, 80, 20] }],
+])('a comment that leaves its look to the reader gets that look, and the claim: %s', async (Subtype, entries) => {
+  const Annots = [{ Type: 'Annot', Subtype, Rect: [15, 15, 85, 85], C: [1, 0, 0], F: 4, ...entries }];
+  const doc = await documentWith('', () => ({ page: { Annots } }));
+  const original = await savePdf(doc);
+  const { bytes, claims } = await converted(doc);
+  expect(claims).toEqual(['PDF/A-2b']);
+  const [before, after] = await Promise.all([original, bytes].map((file) => popplerPicture(file, 20)));
+  const ink = after!.pixels.reduce((sum, value) => sum + 255 - value, 0);
+  const difference = after!.pixels.reduce((sum, value, at) => sum + Math.abs(value - before!.pixels[at]), 0);
+  expect(difference).toBeLessThan(ink / 2);
 });
 
 test('what cannot be mended is named, and the file claims nothing, even if it did before', async () => {

@@ -3,8 +3,9 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { askWorker } from '../../formats/ask-worker.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
+import type { CompareOptions } from './compare-words.ts';
 import type { CompareRequest } from './compare-worker.ts';
-import type { CompareOptions, compareTexts, TextChange } from './text-changes.ts';
+import type { compareTexts, TextChange } from './text-changes.ts';
 import { readVersionText, type VersionText } from './version-text.ts';
 
 export const COMPARE_FAILURE = 'Der Vergleich hat nicht geklappt.';

@@ -1,7 +1,7 @@
 /** The tool "Vergleichen": the document beside another version of it, in place of the page view. */
 
 import { ArrowLeftRight, FileText, FolderOpen } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
@@ -12,6 +12,7 @@ import { RunStatus } from '../../ui/controls/run-status.tsx';
 import { ViewHeader } from '../../ui/controls/view-header.tsx';
 import { useRun } from '../../ui/use-run.ts';
 import { documentStore, toggleTool } from '../../workspace/documents/document-store.ts';
+import { createToolState } from '../../workspace/documents/tool-state.ts';
 import { takeForCompare } from '../../workspace/documents/versions/compare-handoff.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
@@ -29,6 +30,9 @@ import {
 } from './use-comparison.ts';
 
 const CARD = 'rounded-panel border border-line bg-surface';
+
+/** The report opens in a tab of its own; who comes back from it finds the comparison again. */
+const choiceStore = createToolState<{ source?: VersionSource; swapped: boolean }>('compare');
 
 function VersionCard({ title, name }: { title: string; name?: string }) {
   return (
@@ -72,24 +76,21 @@ function VersionChoice({ documentId, onChoose }: { documentId: string; onChoose:
 }
 
 export function CompareView({ doc }: DocumentProps) {
-  const [source, setSource] = useState<VersionSource>();
-  const [swapped, setSwapped] = useState(false);
+  const { source, swapped = false } = choiceStore((all) => all[doc.id]) ?? {};
+  const choose = (chosen?: VersionSource, isOlder = false) =>
+    choiceStore.setState({ [doc.id]: { source: chosen, swapped: isOlder } });
   const [ignoreCase, setIgnoreCase] = rememberedChoice('compare.ignoreCase', false);
   const [ignorePunctuation, setIgnorePunctuation] = rememberedChoice('compare.ignorePunctuation', false);
-  const other = useOtherVersion(source);
-  const { result, failed, progress } = useComparison(doc, other.value, swapped, { ignoreCase, ignorePunctuation });
+  const other = useOtherVersion(source, () => choose(undefined));
+  const { result, failed, progress } = useComparison(doc, other, swapped, { ignoreCase, ignorePunctuation });
   const reporting = useRun();
-  const choose = (chosen: VersionSource, isOlder = false) => {
-    setSource(chosen);
-    setSwapped(isOlder);
-  };
   useEffect(() => {
     const handed = takeForCompare(doc.id);
     if (handed) choose({ name: handed.name, password: doc.password, read: async () => handed.bytes }, true);
   });
 
-  const otherName = other.loading || other.value ? source?.name : undefined;
-  const [before, after] = swapped && otherName ? [otherName, doc.name] : [doc.name, otherName];
+  const otherName = source?.name;
+  const [before, after] = otherName && swapped ? [otherName, doc.name] : [doc.name, otherName];
   const report = ({ changes, versions }: Comparison) => {
     const [pagesBefore, pagesAfter] = versions.map(({ numPages }) => numPages);
     const input = { before, after: after ?? '', changes, pagesBefore, pagesAfter };
@@ -128,7 +129,7 @@ export function CompareView({ doc }: DocumentProps) {
               aria-label="Fassungen tauschen"
               icon={<ArrowLeftRight aria-hidden />}
               disabled={!otherName}
-              onClick={() => setSwapped(!swapped)}
+              onClick={() => choose(source, !swapped)}
             >
               Tauschen
             </Button>

@@ -1,40 +1,81 @@
 /** Text as the words that are compared, and words as text again. */
 
-export interface CompareWord {
-  word: string;
+/** A page, or a part of one in a single style. */
+export interface TextPiece {
+  text: string;
   /** Counted from 1, in the version it comes from. */
   page: number;
-  /** Only where formatting is compared. */
-  style?: string;
+}
+
+/** The words of a version. A long document has hundreds of thousands, so they are numbers and no records. */
+export interface WordList<Piece> {
+  /** Words that count as equal have the same number. */
+  keys: Int32Array;
+  /** The words as they are written. */
+  slice(from: number, to: number): string[];
+  pieceAt(index: number): Piece;
+}
+
+export interface CompareOptions {
+  ignoreCase?: boolean;
+  ignorePunctuation?: boolean;
 }
 
 /** Letters and digits with apostrophes and hyphens between them, or any other single sign. */
 const WORD_PATTERN = /[\p{L}\p{N}]+(?:['’-]+[\p{L}\p{N}]+)*|[^\s\p{L}\p{N}]/gu;
+const WITHOUT_PUNCTUATION = /[\p{L}\p{N}]+(?:['’-]+[\p{L}\p{N}]+)*/gu;
 
 const NO_BLANK_BEFORE = new Set('.,;:!?)]}»“%');
 const NO_BLANK_AFTER = new Set('([{„«');
 
-/** Pieces of text, each with the page and style that its words get. */
-export function tokenize(pieces: readonly { text: string; page: number; style?: string }[]): CompareWord[] {
-  const words: CompareWord[] = [];
-  for (const { text, page, style } of pieces) {
-    for (const word of text.match(WORD_PATTERN) ?? []) words.push({ word, page, style });
-  }
-  return words;
+function remembering<Value>(make: (text: string) => Value): (text: string) => Value {
+  const known = new Map<string, Value>();
+  return (text) => {
+    let value = known.get(text);
+    if (value === undefined) {
+      value = make(text);
+      known.set(text, value);
+    }
+    return value;
+  };
 }
 
-export function tokenizePages(texts: readonly string[]): CompareWord[] {
-  return tokenize(texts.map((text, index) => ({ text, page: index + 1 })));
+/** Only lists that are made together can be compared. */
+export function tokenize<Piece extends TextPiece>(
+  versions: readonly (readonly Piece[])[],
+  { ignoreCase, ignorePunctuation }: CompareOptions = {},
+): WordList<Piece>[] {
+  const vocabulary: string[] = [];
+  const numberOf = remembering((word) => vocabulary.push(word) - 1);
+  const pattern = ignorePunctuation ? WITHOUT_PUNCTUATION : WORD_PATTERN;
+  // Most lines stand in both versions.
+  const numbersOf = remembering((line) => (line.match(pattern) ?? []).map(numberOf));
+  const lowerOf = remembering((word) => numberOf(word.toLowerCase()));
+  return versions.map((pieces) => {
+    const cut = pieces.map(({ text }) => text.split('\n').map(numbersOf));
+    const numbers = new Int32Array(cut.flat().reduce((sum, line) => sum + line.length, 0));
+    const pieceIndexes = new Int32Array(numbers.length);
+    let end = 0;
+    for (const [index, lines] of cut.entries()) {
+      const start = end;
+      for (const line of lines) {
+        numbers.set(line, end);
+        end += line.length;
+      }
+      pieceIndexes.fill(index, start, end);
+    }
+    return {
+      keys: ignoreCase ? numbers.map((number) => lowerOf(vocabulary[number])) : numbers,
+      slice: (from, to) => Array.from(numbers.subarray(from, to), (number) => vocabulary[number]),
+      pieceAt: (index) => pieces[pieceIndexes[index]],
+    };
+  });
 }
 
-export function isPunctuation({ word }: CompareWord): boolean {
-  return !/^[\p{L}\p{N}]/u.test(word);
-}
-
-export function joinWords(words: readonly CompareWord[]): string {
+export function joinWords(words: readonly string[]): string {
   return words
-    .map(({ word }, index) =>
-      index === 0 || NO_BLANK_BEFORE.has(word) || NO_BLANK_AFTER.has(words[index - 1].word) ? word : ` ${word}`,
+    .map((word, index) =>
+      index === 0 || NO_BLANK_BEFORE.has(word) || NO_BLANK_AFTER.has(words[index - 1]) ? word : ` ${word}`,
     )
     .join('');
 }

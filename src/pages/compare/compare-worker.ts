@@ -1,6 +1,7 @@
 /** Compares away from the window: two quite different texts take hundreds of millions of steps. */
 
-import { type CompareOptions, compareTexts, findFormatChanges, type StyledText } from './text-changes.ts';
+import type { CompareOptions } from './compare-words.ts';
+import { compareTexts, findFormatChanges, type StyledText } from './text-changes.ts';
 
 export type CompareRequest =
   | { texts: [before: string[], after: string[]]; options: CompareOptions }

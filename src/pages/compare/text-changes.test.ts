@@ -1,20 +1,21 @@
 import { expect, test } from 'vitest';
 import { expectQpdfAccepts, popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { writeCompareReport } from './compare-report.ts';
-import { type CompareWord, joinWords, tokenizePages } from './compare-words.ts';
+import { joinWords, tokenize } from './compare-words.ts';
 import { diffGrayImages } from './picture-diff.ts';
 import { compareTexts, findFormatChanges } from './text-changes.ts';
 import { diffWords } from './word-diff.ts';
 
 const numbered = (count: number, prefix = 'w') => Array.from({ length: count }, (_, index) => prefix + index).join(' ');
 
+function wordsOf(text: string): string[] {
+  const [words] = tokenize([[{ text, page: 1 }]]);
+  return words.slice(0, words.keys.length);
+}
+
 test('words are cut and joined as German is written', () => {
-  expect(
-    tokenizePages(["don't E-Mail 3,5 Vor- ἀρχή"])
-      .map(({ word }) => word)
-      .join('|'),
-  ).toBe("don't|E-Mail|3|,|5|Vor|-|ἀρχή");
-  expect(joinWords(tokenizePages(['Er sagte : „ Ja “ ( heute ) .']))).toBe('Er sagte: „Ja“ (heute).');
+  expect(wordsOf("don't E-Mail\n3,5 Vor- ἀρχή").join('|')).toBe("don't|E-Mail|3|,|5|Vor|-|ἀρχή");
+  expect(joinWords(wordsOf('Er sagte : „ Ja “ ( heute ) .'))).toBe('Er sagte: „Ja“ (heute).');
 });
 
 test.each([
@@ -30,17 +31,16 @@ test.each([
   ['added at the start', ['b'], ['a b'], {}, [['added', '', 'a', undefined, 1, '']]],
   ['a comma removed', ['a, b'], ['a b'], {}, [['removed', ',', '', 1, undefined, 'a']]],
   ['a comma ignored', ['a, b'], ['a b'], { ignorePunctuation: true }, []],
-  ['case ignored', ['Äpfel'], ['äpfel'], { ignoreCase: true }, []],
+  ['case ignored', ['Äpfel rot'], ['äpfel Grün'], { ignoreCase: true }, [['changed', 'rot', 'Grün', 1, 1, 'äpfel']]],
 ])('changes: %s', (_, before, after, options, expected) => {
   expect(compareTexts(before, after, options).changes.map(Object.values)).toEqual(expected);
 });
 
-function longestCommon(a: CompareWord[], b: CompareWord[]): number {
+function longestCommon(a: Int32Array, b: Int32Array): number {
   let row = new Array<number>(b.length + 1).fill(0);
-  for (const { word } of a) {
+  for (const word of a) {
     const next = [0];
-    for (const [at, other] of b.entries())
-      next.push(word === other.word ? row[at] + 1 : Math.max(row[at + 1], next[at]));
+    for (const [at, other] of b.entries()) next.push(word === other ? row[at] + 1 : Math.max(row[at + 1], next[at]));
     row = next;
   }
   return row[b.length];
@@ -53,21 +53,24 @@ test('the diff holds both texts and is a shortest one, also over many hundred st
     return seed % below;
   };
   for (let round = 0; round < 80; round++) {
-    const text = () => tokenizePages([Array.from({ length: random(round * 8 + 2) }, () => random(6)).join(' ')]);
+    const text = () => Int32Array.from({ length: random(round * 8 + 2) }, () => random(6));
     const [a, b] = [text(), text()];
     const ops = diffWords(a, b);
-    const same = ops.filter(({ type }) => type === 'same');
-    expect([ops.flatMap((op) => op.a), ops.flatMap((op) => op.b)]).toEqual([a, b]);
-    expect(same.map((op) => op.a)).toEqual(same.map((op) => op.b));
-    expect(same.flatMap((op) => op.a)).toHaveLength(longestCommon(a, b));
+    const wordsIn = (side: 'a' | 'b', ...types: string[]) =>
+      ops
+        .filter(({ type }) => types.includes(type))
+        .flatMap((op) => [...{ a, b }[side].subarray(op[side], op[side] + op.count)]);
+    expect([wordsIn('a', 'same', 'del'), wordsIn('b', 'same', 'ins')]).toEqual([[...a], [...b]]);
+    expect(wordsIn('a', 'same')).toEqual(wordsIn('b', 'same'));
+    expect(wordsIn('a', 'same')).toHaveLength(longestCommon(a, b));
     expect(ops.some((op, index) => op.type === ops[index + 1]?.type)).toBe(false);
   }
 });
 
 test('beyond the limit the middle counts as replaced', () => {
-  const [a, b] = ['x a m b y', 'x c m d y'].map((text) => tokenizePages([text]));
-  expect(diffWords(a, b, { limit: 3 }).map(({ type }) => type)).toEqual(['same', 'del', 'ins', 'same']);
-  expect(diffWords(a, b, { limit: 4 })).toHaveLength(7);
+  const [a, b] = [Int32Array.of(0, 1, 5, 2, 9), Int32Array.of(0, 3, 5, 4, 9)];
+  expect(diffWords(a, b, 3).map(({ type }) => type)).toEqual(['same', 'del', 'ins', 'same']);
+  expect(diffWords(a, b, 4)).toHaveLength(7);
 });
 
 test('two wholly different texts of 10,000 words need little memory', () => {

@@ -1,6 +1,6 @@
 /** What differs between two versions in words and in formatting, as people read it. */
 
-import { type CompareWord, isPunctuation, joinWords, tokenize, tokenizePages } from './compare-words.ts';
+import { type CompareOptions, joinWords, type TextPiece, tokenize, type WordList } from './compare-words.ts';
 import { type DiffOp, diffWords } from './word-diff.ts';
 
 export const CHANGE_KINDS = { changed: 'Geändert', added: 'Hinzugefügt', removed: 'Entfernt', formatted: 'Formatiert' };
@@ -25,77 +25,77 @@ export interface Passage {
   text: string;
 }
 
-export interface StyledText {
-  text: string;
-  page: number;
+export interface StyledText extends TextPiece {
   style: string;
 }
 
-export interface CompareOptions {
-  ignoreCase?: boolean;
-  ignorePunctuation?: boolean;
-}
+type Words = WordList<TextPiece>;
 
 const CONTEXT_WORDS = 6;
 /** Of a longer unchanged passage only both ends are shown. */
 const [LONGEST_PASSAGE, PASSAGE_END] = [60, 25];
 
-function listChanges(ops: readonly DiffOp[]): TextChange[] {
-  return ops.flatMap(({ type, a, b }, index): TextChange[] => {
+function listChanges(ops: readonly DiffOp[], before: Words, after: Words): TextChange[] {
+  return ops.flatMap((op, index): TextChange[] => {
     const [previous, next] = [ops[index - 1], ops[index + 1]];
-    if (type === 'same' || (type === 'ins' && previous?.type === 'del')) return [];
-    const added = type === 'del' && next?.type === 'ins' ? next.b : b;
+    if (op.type === 'same' || (op.type === 'ins' && previous?.type === 'del')) return [];
+    const removed = op.type === 'del' ? op.count : 0;
+    const added = op.type === 'ins' ? op.count : next?.type === 'ins' ? next.count : 0;
+    const context = previous?.type === 'same' ? Math.min(previous.count, CONTEXT_WORDS) : 0;
     return [
       {
-        kind: a.length === 0 ? 'added' : added.length === 0 ? 'removed' : 'changed',
-        before: joinWords(a),
-        after: joinWords(added),
-        pageA: a[0]?.page,
-        pageB: added[0]?.page,
-        context: previous?.type === 'same' ? joinWords(previous.b.slice(-CONTEXT_WORDS)) : '',
+        kind: removed === 0 ? 'added' : added === 0 ? 'removed' : 'changed',
+        before: joinWords(before.slice(op.a, op.a + removed)),
+        after: joinWords(after.slice(op.b, op.b + added)),
+        pageA: removed ? before.pieceAt(op.a).page : undefined,
+        pageB: added ? after.pieceAt(op.b).page : undefined,
+        context: joinWords(after.slice(op.b - context, op.b)),
       },
     ];
   });
 }
 
-function passageText({ type, a, b }: DiffOp): string {
-  if (type === 'del') return joinWords(a);
-  if (type === 'ins') return b.map(({ word }) => word).join(' ');
-  if (b.length <= LONGEST_PASSAGE) return joinWords(b);
-  return `${joinWords(b.slice(0, PASSAGE_END))} … ${joinWords(b.slice(-PASSAGE_END))}`;
+function passageText({ type, a, b, count }: DiffOp, before: Words, after: Words): string {
+  const end = b + count;
+  if (type === 'del') return joinWords(before.slice(a, a + count));
+  if (type === 'ins') return after.slice(b, end).join(' ');
+  if (count <= LONGEST_PASSAGE) return joinWords(after.slice(b, end));
+  return `${joinWords(after.slice(b, b + PASSAGE_END))} … ${joinWords(after.slice(end - PASSAGE_END, end))}`;
 }
 
 /** Takes one text per page of each version. */
-export function compareTexts(before: readonly string[], after: readonly string[], options: CompareOptions = {}) {
-  const [a, b] = [before, after]
-    .map(tokenizePages)
-    .map((words) => (options.ignorePunctuation ? words.filter((word) => !isPunctuation(word)) : words));
-  const ops = diffWords(a, b, { ignoreCase: options.ignoreCase });
-  return { changes: listChanges(ops), passages: ops.map((op): Passage => ({ type: op.type, text: passageText(op) })) };
+export function compareTexts(before: readonly string[], after: readonly string[], options?: CompareOptions) {
+  const pages = [before, after].map((texts) => texts.map((text, index) => ({ text, page: index + 1 })));
+  const [a, b] = tokenize(pages, options);
+  const ops = diffWords(a.keys, b.keys);
+  const passages = ops.map((op): Passage => ({ type: op.type, text: passageText(op, a, b) }));
+  return { changes: listChanges(ops, a, b), passages };
 }
 
 export function findFormatChanges(before: readonly StyledText[], after: readonly StyledText[]): TextChange[] {
-  const runs: { old: CompareWord; words: CompareWord[] }[] = [];
-  for (const { type, a, b } of diffWords(tokenize(before), tokenize(after))) {
+  const [oldWords, newWords] = tokenize([before, after]);
+  const runs: { old: StyledText; now: StyledText; from: number; to: number }[] = [];
+  for (const { type, a, b, count } of diffWords(oldWords.keys, newWords.keys)) {
     if (type !== 'same') continue;
     let open: (typeof runs)[number] | undefined;
-    for (let index = 0; index < a.length; index++) {
-      const [old, word] = [a[index], b[index]];
-      if (old.style === word.style) open = undefined;
-      else if (open && open.old.style === old.style && open.words[0].style === word.style) open.words.push(word);
+    for (let index = 0; index < count; index++) {
+      const old = oldWords.pieceAt(a + index);
+      const now = newWords.pieceAt(b + index);
+      if (old.style === now.style) open = undefined;
+      else if (open?.old.style === old.style && open.now.style === now.style) open.to++;
       else {
-        open = { old, words: [word] };
+        open = { old, now, from: b + index, to: b + index + 1 };
         runs.push(open);
       }
     }
   }
-  return runs.map(({ old, words }) => ({
+  return runs.map(({ old, now, from, to }) => ({
     kind: 'formatted',
-    before: old.style ?? '',
-    after: words[0].style ?? '',
+    before: old.style,
+    after: now.style,
     pageA: old.page,
-    pageB: words[0].page,
-    context: joinWords(words),
+    pageB: now.page,
+    context: joinWords(newWords.slice(from, to)),
   }));
 }
 

@@ -7,7 +7,7 @@ import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { useEffect, useMemo, useState } from 'react';
 import { notify } from '../../ui/notify.ts';
 import { useLoaded } from '../../ui/use-loaded.ts';
-import type { OpenDocument } from '../../workspace/documents/document-store.ts';
+import { getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import {
   COMPARE_FAILURE,
@@ -17,7 +17,7 @@ import {
   type Pair,
   readVersions,
 } from './compare-versions.ts';
-import type { CompareOptions } from './text-changes.ts';
+import type { CompareOptions } from './compare-words.ts';
 
 export interface VersionSource {
   name: string;
@@ -25,8 +25,13 @@ export interface VersionSource {
   password?: string;
 }
 
-export function sourceOfDocument(record: OpenDocument): VersionSource {
-  return { name: record.name, password: record.password, read: () => currentBytes(record) };
+/** It may be edited or closed before it is read again. */
+export function sourceOfDocument({ id, name, password, bytes }: OpenDocument): VersionSource {
+  const read = async () => {
+    const record = getDocument(id);
+    return record ? currentBytes(record) : bytes;
+  };
+  return { name, password, read };
 }
 
 /** It lives until the signal is aborted. */
@@ -38,18 +43,21 @@ async function openVersion({ read, password }: VersionSource, signal: AbortSigna
   return proxy;
 }
 
-/** No proxy while no source is chosen, and for one that can't be opened. */
-export function useOtherVersion(source: VersionSource | undefined) {
+/** Nothing while no source is chosen or it is still opening. `onFailure` is called for one that can't be opened. */
+export function useOtherVersion(source: VersionSource | undefined, onFailure: () => void) {
   return useLoaded(
     (signal) =>
       source &&
       openVersion(source, signal).catch(() => {
-        const text = `${source.name} lässt sich nicht öffnen. Geschützte Dateien erst öffnen und den Schutz entfernen.`;
-        if (!signal.aborted) notify.error(text);
+        if (signal.aborted) return undefined;
+        notify.error(
+          `${source.name} lässt sich nicht öffnen. Geschützte Dateien erst öffnen und den Schutz entfernen.`,
+        );
+        onFailure();
         return undefined;
       }),
     [source],
-  );
+  ).value;
 }
 
 /** Follows the document through undo and redo. Other options compare the words again and read nothing. */

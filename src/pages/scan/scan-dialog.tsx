@@ -22,9 +22,9 @@ const LOOKS = [
   { value: 'bw', label: 'Schwarzweiß' },
 ] as const;
 
-async function openScan(bytes: Uint8Array, pageCount: number) {
+async function openScan(bytes: Uint8Array, pageCount: number): Promise<boolean> {
   const id = await openDocumentBytes(`Scan ${localIsoDate()}.pdf`, bytes, { dirty: true });
-  if (!id) return;
+  if (!id) return false;
   const pages = pageCount === 1 ? 'Eine Seite' : `${pageCount} Seiten`;
   notify.info(`${pages} gescannt. Mit der Texterkennung wird der Text durchsuchbar.`, {
     label: 'Text erkennen',
@@ -34,6 +34,7 @@ async function openScan(bytes: Uint8Array, pageCount: number) {
       documentStore.getState().activate(id);
     },
   });
+  return true;
 }
 
 interface ShotStripProps {
@@ -117,8 +118,7 @@ export function ScanDialog() {
         setChosen(index);
       });
       // The photos may exist nowhere else: they go only once the document is there.
-      await openScan(bytes, shots.length);
-      close();
+      if (await openScan(bytes, shots.length)) close();
     });
 
   const footer = (

@@ -23,6 +23,8 @@ export type PageCanvasOptions = CanvasSize & {
   annotations?: boolean;
   /** `print` shows the annotations and layers that a printout has. Not needed for hidden windows. */
   intent?: 'display' | 'print';
+  /** Enlarged pictures are smoothed, where they would show their pixels as blocks. */
+  smooth?: boolean;
   signal?: AbortSignal;
 };
 
@@ -45,9 +47,14 @@ function viewportOf(page: PDFPageProxy, options: PageCanvasOptions): PageViewpor
 }
 
 /** The engine waits for animation frames, of which a hidden window has none. It has no public switch for that. */
-function goOnWithoutFrames(task: RenderTask): void {
-  Object.assign(task._internalRenderTask as unknown as object, { _useRequestAnimationFrame: false });
-  task.onContinue = (next: () => void) => void breathe().then(next);
+function goOnWithoutFrames(task: RenderTask, smooth = false): void {
+  const inner = task._internalRenderTask as unknown as { gfx: object };
+  Object.assign(inner, { _useRequestAnimationFrame: false });
+  task.onContinue = (next: () => void) => {
+    // It smooths a picture only as long as its pixels are no larger than the screen's.
+    if (smooth) Object.assign(inner.gfx, { pixelRatio: Infinity });
+    void breathe().then(next);
+  };
 }
 
 async function draw(page: PDFPageProxy, { canvas, viewport }: PageCanvas, options: PageCanvasOptions): Promise<void> {
@@ -55,7 +62,7 @@ async function draw(page: PDFPageProxy, { canvas, viewport }: PageCanvas, option
   signal?.throwIfAborted();
   const annotationMode = annotations ? AnnotationMode.ENABLE : AnnotationMode.DISABLE;
   const task = page.render({ canvas, viewport, intent, annotationMode, background: '#ffffff' });
-  goOnWithoutFrames(task);
+  goOnWithoutFrames(task, options.smooth);
   const cancel = () => task.cancel();
   signal?.addEventListener('abort', cancel);
   try {

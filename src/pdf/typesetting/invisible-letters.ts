@@ -1,6 +1,7 @@
 /** A font without shapes: what stands behind a picture of text, so that it can be found and copied. */
 
 import { type PDFContext, type PDFRef, PDFString } from '@cantoo/pdf-lib';
+import { emptyFontFile } from './empty-font-file.ts';
 
 /** From the first to the last such letter, with the signs and numbers between them. */
 const RIGHT_TO_LEFT =
@@ -66,12 +67,14 @@ ${blocks}endcmap CMapName currentdict /CMap defineresource pop end end`;
     this.context.assign(this.map, this.context.flateStream(map));
   }
 
-  /** Text that is never visible needs no font file. */
+  /** It has a file although it shows nothing: PDF/A and PDF/X are refused for a document with a font that has none. */
   font(): PDFRef {
     if (this.ref) return this.ref;
     const { context } = this;
     const name = 'ParvelaLetters';
     this.writeMap();
+    const file = emptyFontFile();
+    const secondGlyphForAll = new Uint8Array(2 * 0x10000).map((_, at) => at % 2);
     const descriptor = context.register(
       context.obj({
         Type: 'FontDescriptor',
@@ -83,6 +86,7 @@ ${blocks}endcmap CMapName currentdict /CMap defineresource pop end end`;
         Descent: -200,
         CapHeight: 1000,
         StemV: 80,
+        FontFile2: context.register(context.flateStream(file, { Length1: file.length })),
       }),
     );
     const descendant = context.obj({
@@ -90,7 +94,7 @@ ${blocks}endcmap CMapName currentdict /CMap defineresource pop end end`;
       Subtype: 'CIDFontType2',
       BaseFont: name,
       CIDSystemInfo: { Registry: PDFString.of('Adobe'), Ordering: PDFString.of('Identity'), Supplement: 0 },
-      CIDToGIDMap: 'Identity',
+      CIDToGIDMap: context.register(context.flateStream(secondGlyphForAll)),
       FontDescriptor: descriptor,
       DW: 1000,
     });
