@@ -26,4 +26,8 @@ export const FIGURES: readonly Figure[] = [
     name: 'Two wholly different texts of 10,000 words compared (limit 200 MB, the window stays free)',
     load: () => import('./compare/different-texts.ts'),
   },
+  {
+    name: 'Memory after every 25 of 200 scans in an action (levels off)',
+    load: () => import('./action/memory.ts'),
+  },
 ];

@@ -17,8 +17,14 @@ interface ActionStep {
   run: StepWork;
 }
 
+/** Importing again for every step of every file would take longer than stamping a letter does. */
+let stepWork: Record<StepId, StepWork> | undefined;
+
 function step(id: StepId, label: string, describe: ActionStep['describe'], defaults: StepOptions = {}): ActionStep {
-  const run: StepWork = async (...input) => (await import('./step-work.ts')).STEP_WORK[id](...input);
+  const run: StepWork = async (...input) => {
+    stepWork ??= (await import('./step-work.ts')).STEP_WORK;
+    return stepWork[id](...input);
+  };
   return { id, label, describe, defaults, run };
 }
 

@@ -10,6 +10,8 @@ export interface ExportJob {
   /** The document's current state, with what was typed into its fields. */
   bytes: Uint8Array;
   password?: string;
+  /** The view's document, which alone knows what the scripts of a dynamic form have shown and hidden. */
+  shown?: PDFDocumentProxy;
   /** The document's name without its ending. */
   baseName: string;
   /** In the order in which they are exported. */
@@ -80,9 +82,9 @@ export async function withEngineDocument<Result>(
 }
 
 /** The engine gives a dynamic XFA form empty pages, so it has to become an ordinary PDF first. */
-async function xfaAsOrdinaryPdf(form: PDFDocumentProxy): Promise<Uint8Array> {
+async function xfaAsOrdinaryPdf(form: PDFDocumentProxy, signal?: AbortSignal): Promise<Uint8Array> {
   const { xfaToAcroForm } = await import('../forms/xfa/convert-xfa.ts');
-  return xfaToAcroForm(form, '');
+  return xfaToAcroForm(form, '', () => signal?.throwIfAborted());
 }
 
 /** For exports that draw pages or need to know where their text stands. `use` gets the job of the drawn document. */
@@ -92,7 +94,7 @@ export function withDrawnDocument<Result>(
 ): Promise<Result> {
   return withEngineDocument(job, async (proxy) => {
     if (!proxy.isPureXfa) return use(proxy, job);
-    const ordinary = { ...job, bytes: await xfaAsOrdinaryPdf(proxy), password: undefined };
+    const ordinary = { ...job, bytes: await xfaAsOrdinaryPdf(job.shown ?? proxy, job.signal), password: undefined };
     return withEngineDocument({ ...ordinary, xfa: false }, (converted) => use(converted, ordinary));
   });
 }

@@ -1,6 +1,7 @@
 /** The scrolling page view of one open document. It stays mounted through edits and keeps its place in the document. */
 
 import { memo, useLayoutEffect, useRef, useState } from 'react';
+import { restoreXfaLayer } from '../pdf/xfa/xfa-layer.ts';
 import { latePart } from '../ui/late-view.tsx';
 import { useLoaded } from '../ui/use-loaded.ts';
 import { documentStore, getDocument, type OpenDocument } from '../workspace/documents/document-store.ts';
@@ -125,7 +126,10 @@ function followEngine(entry: ViewerEntry, viewId: string, documentId: string): v
     if (action === 'Print' && getDocument(documentId)) void printDocument(documentId);
   });
   eventBus.on('annotationlayerrendered', ({ source }: { source: PageView }) => completeAnnotationLayer(source));
-  eventBus.on('xfalayerrendered', ({ source }: { source: PageView }) => completeXfaLayer(source));
+  eventBus.on('xfalayerrendered', ({ source }: { source: PageView }) => {
+    completeXfaLayer(source);
+    if (viewer.pdfDocument) restoreXfaLayer(viewer.pdfDocument, source.div);
+  });
 }
 
 export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {

@@ -71,6 +71,7 @@ export async function runExport(
         pageNumbers: selectedPages(pageText, record.proxy.numPages),
         bytes: await currentBytes(record),
         password: record.password,
+        shown: record.proxy,
         baseName: stripExtension(record.name),
         signal,
         onProgress: (progress) => setExportState(id, { running, progress }),

@@ -1,6 +1,19 @@
 /** Copies what the engine has drawn of an XFA page into a PDF page. Inputs are only collected. */
 
-import { type PDFFont, PDFNumber, PDFOperator, PDFOperatorNames, type PDFPage, rgb } from '@cantoo/pdf-lib';
+import {
+  concatTransformationMatrix,
+  type PDFFont,
+  type PDFImage,
+  PDFNumber,
+  PDFOperator,
+  PDFOperatorNames,
+  type PDFPage,
+  popGraphicsState,
+  pushGraphicsState,
+  rgb,
+} from '@cantoo/pdf-lib';
+import { decodeLatin1 } from '../../formats/bytes.ts';
+import { imageType, jpegOrientation } from '../../pdf/drawing/images-to-pdf.ts';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
 import { canEncode } from '../../pdf/fonts/standard-fonts.ts';
 
@@ -10,6 +23,8 @@ export interface PageCopy {
   origin: DOMRect;
   /** Regular, bold, italic, bold italic. */
   fonts: PDFFont[];
+  /** By their files' content: a logo on every page is embedded once. */
+  pictures: Map<string, PDFImage>;
   inputs: HTMLElement[];
 }
 
@@ -71,13 +86,24 @@ function drawShape(copy: PageCopy, shape: SVGGraphicsElement): void {
   }
 }
 
-/** Through a canvas, which also takes the kinds of picture that a PDF can't hold as they are. */
-async function drawImage(copy: PageCopy, image: HTMLImageElement): Promise<void> {
-  if (!image.naturalWidth) return;
+/** Through a canvas, unless a PDF can hold the picture as it is. */
+async function embedPicture({ page: { doc } }: PageCopy, image: HTMLImageElement, file: Uint8Array) {
+  if (imageType(file) === 'jpg' && jpegOrientation(file) === 1) return doc.embedJpg(file);
   const canvas = new OffscreenCanvas(image.naturalWidth, image.naturalHeight);
   canvas.getContext('2d')!.drawImage(image, 0, 0);
-  const picture = await copy.page.doc.embedPng(await (await canvas.convertToBlob()).arrayBuffer());
-  copy.page.drawImage(picture, pageBox(copy, image.getBoundingClientRect()));
+  return doc.embedPng(await (await canvas.convertToBlob()).arrayBuffer());
+}
+
+async function drawImage(copy: PageCopy, image: HTMLImageElement, style: CSSStyleDeclaration): Promise<void> {
+  if (!image.naturalWidth) return;
+  const file = new Uint8Array(await (await fetch(image.src)).arrayBuffer());
+  const key = decodeLatin1(file);
+  const picture = copy.pictures.get(key) ?? (await embedPicture(copy, image, file).catch(() => undefined));
+  if (!picture) return;
+  copy.pictures.set(key, picture);
+  const box = image.getBoundingClientRect();
+  if (style.objectFit === 'contain') Object.assign(box, picture.scaleToFit(box.width, box.height));
+  copy.page.drawImage(picture, pageBox(copy, box));
 }
 
 function textRuns(node: Text): { text: string; box: DOMRect }[] {
@@ -117,10 +143,27 @@ async function drawText(copy: PageCopy, node: Text, style: CSSStyleDeclaration):
   }
 }
 
+/** Letters can only be measured upright, so the element is copied unturned into a turned system of coordinates. */
+async function copyTurned(copy: PageCopy, element: HTMLElement, style: CSSStyleDeclaration): Promise<void> {
+  const { a, b, c, d, e, f } = new DOMMatrix(style.transform);
+  const [across, down] = style.transformOrigin.split(' ').map(Number.parseFloat);
+  const { transform } = element.style;
+  element.style.transform = 'none';
+  const { left, top } = element.getBoundingClientRect();
+  const { x, y } = pageBox(copy, new DOMRect(left + across, top + down));
+  const turn = concatTransformationMatrix(a, -b, -c, d, x + e - a * x + c * y, y - f + b * x - d * y);
+  copy.page.pushOperators(pushGraphicsState(), turn);
+  await copyDrawing(copy, element);
+  copy.page.pushOperators(popGraphicsState());
+  element.style.transform = transform;
+}
+
 export async function copyDrawing(copy: PageCopy, element: Element): Promise<void> {
   const style = getComputedStyle(element);
   if (element.matches('button') || style.display === 'none' || style.visibility === 'hidden') return;
-  if (element instanceof HTMLImageElement) return drawImage(copy, element);
+  if (element instanceof HTMLElement && element.style.transform.includes('rotate'))
+    return copyTurned(copy, element, style);
+  if (element instanceof HTMLImageElement) return drawImage(copy, element, style);
   const box = pageBox(copy, element.getBoundingClientRect());
   const hasArea = box.width > 0 && box.height > 0;
   if (element instanceof SVGElement) {

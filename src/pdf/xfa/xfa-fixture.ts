@@ -17,6 +17,25 @@ export const XFA_DATA =
   '<xfa:datasets><xfa:data><antrag><person><ort>Köln</ort><name/></person></antrag></xfa:data></xfa:datasets>';
 export const XFA_END = '</xdp:xdp>';
 
+/** The same form with more behind its two fields, and data for that. */
+export function xfaWith(content: string, data = ''): string {
+  const template = XFA_TEMPLATE.replace('</subform>', () => `${content}</subform>`);
+  return XFA_START + template + XFA_DATA.replace('<name/>', `<name/>${data}`) + XFA_END;
+}
+
+export const xfaField = (name: string, content = '', ui = '<textEdit/>') =>
+  `<field name="${name}" w="60mm" h="12mm"><ui>${ui}</ui>${content}</field>`;
+
+export const xfaItems = (texts: string[], attributes = '') =>
+  `<items ${attributes}>${texts.map((text) => `<text>${text}</text>`).join('')}</items>`;
+
+/** Its options have no names, as in most real forms. */
+export function xfaGroup(name: string, values: string[], content = ''): string {
+  const option = (value: string) =>
+    `<field w="30mm" h="8mm"><ui><checkButton shape="round"/></ui>${xfaItems([value])}</field>`;
+  return `<exclGroup name="${name}" layout="tb">${values.map(option).join('')}${content}</exclGroup>`;
+}
+
 /** The form's XML in one stream, or as packets with their names. */
 export async function makeXfaForm(
   xml: string | [name: string, xml: string][] = XFA_START + XFA_TEMPLATE + XFA_DATA + XFA_END,

@@ -7,7 +7,7 @@ import { loadPdf } from '../document.ts';
 import { encryptWithPassword } from '../encryption/password-encryption.ts';
 import { DEFAULT_PERMISSIONS } from '../encryption/protection-record.ts';
 import { openRenderDocument } from '../render-document.ts';
-import { makeXfaForm, XFA_DATA, XFA_END, XFA_START, XFA_TEMPLATE } from './xfa-fixture.ts';
+import { makeXfaForm, XFA_DATA, XFA_END, XFA_START, XFA_TEMPLATE, xfaField, xfaGroup, xfaWith } from './xfa-fixture.ts';
 import { xfaInputs } from './xfa-inputs.ts';
 import { splitPackets } from './xfa-packets.ts';
 
@@ -57,6 +57,30 @@ test.each([
     'template',
   ]);
   expect(whole.querySelector('data name')?.textContent).toBe('Jürgen & Łucja');
+});
+
+test.each([
+  ['only some fields', XFA_DATA],
+  ['an empty root', '<xfa:datasets><xfa:data><antrag/></xfa:data></xfa:datasets>'],
+  ['nothing', ''],
+])('entries and preset values are saved when the data of the file hold %s', async (_, data) => {
+  const preset = (value: string) => `<value>${value}</value>`;
+  const fields = [
+    `<subform name="kind" layout="tb">${xfaField('alter')}</subform>`.repeat(2),
+    xfaField('iban', '<bind match="dataRef" ref="$.konto.iban"/>'),
+    xfaField('land', preset('<text>DE</text>')),
+    xfaField('anzahl', preset('<integer>0</integer>')),
+    xfaGroup('anrede', ['Herr', 'Frau']).replace('</field></exclGroup>', `${preset('<text>Frau</text>')}$&`),
+  ];
+  const doc = await openRenderDocument(await makeXfaForm(xfaWith(fields.join('')).replace(XFA_DATA, data)));
+  const [, , , second, iban] = xfaInputs(doc).map(({ attributes }) => attributes!.dataId!);
+  doc.annotationStorage.setValue(second, { value: '7' });
+  doc.annotationStorage.setValue(iban, { value: 'DE02' });
+  const again = await openRenderDocument(await doc.saveDocument());
+  expect(values(again).slice(2, 7)).toEqual(['', '7', 'DE02', 'DE', '0']);
+  const ticks = xfaInputs(again).map(({ attributes }) => Boolean(attributes!.checked));
+  expect(ticks.slice(7)).toEqual([false, true]);
+  for (const one of [doc, again]) await one.loadingTask.destroy();
 });
 
 test('packets are cut at the elements inside the root, each readable on its own', () => {

@@ -30,18 +30,25 @@ export function xfaNodes(container: Element): XfaNode[] {
 
 export const isBox = (input: Element) => input.matches('[type=checkbox], [type=radio]');
 
-export function nodeValue({ input, element, children }: XfaNode): string | null {
-  if (input && isBox(input)) return input.checked ? (input.getAttribute('xfaOn') ?? '1') : '0';
-  const chosen = element.matches('.xfaExclgroup') && children.find((child) => child.input?.checked);
-  return chosen ? nodeValue(chosen) : (input?.value ?? null);
+/** Of options, which often have no names of their own. */
+export const isGroup = ({ element }: XfaNode) => element.matches('.xfaExclgroup');
+
+const optionsOf = ({ element }: XfaNode) => [...element.querySelectorAll<HTMLInputElement>('input[type=radio]')];
+
+const onValue = (box: Element) => box.getAttribute('xfaOn') ?? '1';
+
+export function nodeValue(node: XfaNode): string | null {
+  const input = isGroup(node) ? optionsOf(node).find(({ checked }) => checked) : node.input;
+  if (input && isBox(input)) return input.checked ? onValue(input) : '0';
+  return input?.value ?? null;
 }
 
 /** With the event of a person's edit, or the engine wouldn't keep it. True when the value is another now. */
 export function setNodeValue(node: XfaNode, text: string): boolean {
-  const { input } = node;
+  const input = isGroup(node) ? optionsOf(node).find((option) => onValue(option) === text) : node.input;
   const before = nodeValue(node);
   if (!input || before === text) return false;
-  if (isBox(input)) input.checked = text !== '' && text !== '0';
+  if (isBox(input)) input.checked = isGroup(node) || (text !== '' && text !== '0');
   else input.value = text;
   if (nodeValue(node) === before) return false;
   input.dispatchEvent(new Event(isBox(input) ? 'change' : 'input', { bubbles: true }));

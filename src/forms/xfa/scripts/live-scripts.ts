@@ -1,10 +1,10 @@
 /** Lets a dynamic XFA form calculate, check and react in a view. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { setPresence } from '../../../pdf/xfa/xfa-layer.ts';
 import { notify } from '../../../ui/notify.ts';
 import type { ViewerEntry } from '../../../viewer/registry.ts';
-import { restoreRadioChoices } from '../radio-choices.ts';
-import { isBox, nodeValue, resolveXfaReference, setNodeValue, type XfaNode, xfaNodes } from './drawn-form.ts';
+import { isBox, isGroup, nodeValue, resolveXfaReference, setNodeValue, type XfaNode, xfaNodes } from './drawn-form.ts';
 import type { CompiledXfaScript, Path } from './parse-script.ts';
 import { runXfaScript, type XfaScriptContext } from './run-script.ts';
 import { type ScriptValue, xfaToText, xfaTruthy } from './script-functions.ts';
@@ -12,6 +12,9 @@ import { collectXfaScripts, type XfaScripts } from './template-scripts.ts';
 
 /** Calculations that keep changing each other stop here. */
 const MOST_PASSES = 8;
+
+/** By the engine's ids of the elements, which stay when zooming, scrolling or another view draws a page anew. */
+const initialisedNodes = new WeakMap<PDFDocumentProxy, Set<string | undefined>>();
 
 /** Undefined when the script fails, which mustn't keep the others from running. */
 function tryScript(
@@ -60,26 +63,17 @@ export function attachXfaScripts(
   signal: AbortSignal,
 ): void {
   const scripts = collectXfaScripts(template);
-  // Pages are drawn anew on zooming and scrolling; the engine's ids of their elements stay.
-  const keyOf = ({ element, path }: XfaNode) => element.dataset.elementId ?? path;
-  const initialised = new Set<string>();
-  const hidden = new Set<string>();
+  const initialised = initialisedNodes.get(proxy) ?? new Set();
+  initialisedNodes.set(proxy, initialised);
   let isRunning = false;
 
-  const showOrHide = (node: XfaNode) => {
-    const isHidden = hidden.has(keyOf(node));
-    if (isHidden || node.element.ariaHidden) node.element.style.visibility = isHidden ? 'hidden' : '';
-    node.element.ariaHidden = isHidden ? 'true' : null;
-  };
   const fire = (node: XfaNode, activity: string) => {
     const assign = (path: Path, value: ScriptValue) => {
       const text = xfaToText(value);
       const isPresence = path.length > 1 && path.at(-1)!.name === 'presence';
       for (const target of resolveXfaReference(node, isPresence ? path.slice(0, -1) : path)) {
-        if (isPresence) {
-          hidden[/^(hidden|invisible|inactive)$/.test(text) ? 'add' : 'delete'](keyOf(target));
-          showOrHide(target);
-        } else if (activity !== 'initialize') setNodeValue(target, text);
+        if (isPresence) setPresence(proxy, target.element, !/^(hidden|invisible|inactive)$/.test(text));
+        else if (activity !== 'initialize') setNodeValue(target, text);
       }
     };
     for (const event of scripts.get(node.path)?.events ?? []) {
@@ -87,11 +81,10 @@ export function attachXfaScripts(
     }
   };
   const onDrawn = () => {
-    restoreRadioChoices(proxy, container);
     for (const node of xfaNodes(container)) {
-      if (!initialised.has(keyOf(node))) fire(node, 'initialize');
-      initialised.add(keyOf(node));
-      showOrHide(node);
+      const id = node.element.dataset.elementId;
+      if (!initialised.has(id)) fire(node, 'initialize');
+      initialised.add(id);
     }
   };
   const listen = (type: string, activitiesFor: (target: Element) => string[] | false) => {
@@ -103,7 +96,9 @@ export function attachXfaScripts(
       try {
         const nodes = xfaNodes(container);
         const node = nodes.findLast(({ element }) => element.contains(target));
-        if (node) for (const activity of activities) fire(node, activity);
+        // What happens to an option happens to its group.
+        const group = node?.parent && isGroup(node.parent) ? node.parent : undefined;
+        for (const activity of activities) for (const one of [node, group]) if (one) fire(one, activity);
         recalculateXfa(nodes, scripts);
         if (type === 'focusout' && node?.input) validateXfaField(node, node.input, scripts);
       } finally {

@@ -26,16 +26,17 @@ interface Token {
 
 const NUMBER_OR_OPERATOR = String.raw`(?<number>(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?)|(?<operator>[=!]==|[=<>!]=|<>|&&|\|\||\S|\n)`;
 const FORMCALC_TOKENS = new RegExp(
-  String.raw`(?://|;)[^\n]*|(?<text>"(?:""|[^"])*")|(?<name>[A-Za-z_$!][\w$!]*)|${NUMBER_OR_OPERATOR}`,
+  String.raw`(?://|;)[^\n]*|(?<quote>")(?<text>(?:""|[^"])*)"?|(?<name>[A-Za-z_$!][\w$!]*)|${NUMBER_OR_OPERATOR}`,
   'g',
 );
 const JS_TOKENS = new RegExp(
-  String.raw`//[^\n]*|/\*.*?(?:\*/|$)|(?<text>"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*')|(?<name>[A-Za-z_$][\w$]*)|${NUMBER_OR_OPERATOR}`,
+  String.raw`//[^\n]*|/\*.*?(?:\*/|$)|(?<quote>["'])(?<text>(?:\\.|(?!\k<quote>).)*)\k<quote>?|(?<name>[A-Za-z_$][\w$]*)|${NUMBER_OR_OPERATOR}`,
   'gs',
 );
 const KEYWORDS = /^(if|then|elseif|else|endif|and|or|not|eq|ne|lt|gt|le|ge|null|var)$/i;
 /** These would pass for names of fields, and what they guard would run regardless. */
 const JS_KEYWORDS = /^(return|throw|while|for|do|try|function|switch|new|break)$/;
+const FORMCALC_JUMPS = /^(return|throw|exit|break|continue|endfor|endwhile|endfunc)$/i;
 
 /** From the loosest binding to the tightest; the first spelling names the operator. */
 const LEVELS = [
@@ -49,10 +50,10 @@ const LEVELS = [
 
 function tokenize(source: string, js: boolean): Token[] {
   return [...source.matchAll(js ? JS_TOKENS : FORMCALC_TOKENS)].flatMap(({ 0: text, groups }): Token[] => {
-    const kind = (['text', 'name', 'number', 'operator'] as const).find((one) => groups![one]);
-    if (kind !== 'text') return kind ? [{ kind, text: text === '\n' ? ';' : text }] : [];
-    const inner = text.slice(1, -1);
-    return [{ kind, text: js ? inner.replace(/\\(.)/gs, '$1') : inner.replaceAll('""', '"') }];
+    const { quote, text: inner } = groups!;
+    if (quote) return [{ kind: 'text', text: js ? inner.replace(/\\(.)/gs, '$1') : inner.replaceAll('""', '"') }];
+    const kind = (['name', 'number', 'operator'] as const).find((one) => groups![one]);
+    return kind ? [{ kind, text: text === '\n' ? ';' : text }] : [];
   });
 }
 
@@ -189,7 +190,8 @@ class XfaScriptParser {
     if (path[0].name === 'this') path[0].name = '$';
     if (/^xfa\.form(\.|$)/.test(dotted)) path.splice(0, 2);
     if (path[0]?.name === '$form') path.shift();
-    const isKeyword = path.some(({ name }) => KEYWORDS.test(name)) || (this.js && JS_KEYWORDS.test(dotted));
+    const isKeyword =
+      path.some(({ name }) => KEYWORDS.test(name)) || (this.js ? JS_KEYWORDS : FORMCALC_JUMPS).test(dotted);
     if (path.length === 0 || isKeyword) throw new Error(`„${dotted}“ ist kein Feld.`);
     return { kind: 'ref', path };
   }
@@ -209,7 +211,8 @@ class XfaScriptParser {
     const args = this.is(')') ? [] : [this.expression()];
     while (this.accept(',')) args.push(this.expression());
     this.take(')');
-    return { kind: 'call', name, args };
+    // JavaScript rounds to whole numbers, whatever else it is given.
+    return { kind: 'call', name, args: written === 'Math.round' ? args.slice(0, 1) : args };
   }
 }
 

@@ -13,11 +13,20 @@ test.each([
   ['formcalc', 'round(2.345, 2)', 2.35],
   ['formcalc', 'num2date(date2num("24.12.2023"), "YYYY-MM-DD")', '2023-12-24'],
   ['formcalc', 'if (a < b) then 1 elseif (b == 3) then\n$ = "x""y"\n2 else 3 endif', 'x"y'],
+  ['javascript', 'Math.round(2.345, 2)', 2],
+  ['javascript', `'"' + "" + 'it\\'s open`, `"it's open`],
   ['javascript', 'a.rawValue + b.rawValue * 2', 18],
   ['javascript', 'var n = 1;\nif (a > 20)\n{ n = 2; }\nelse\n{ n = "Nr. " + n; }\nn', 'Nr. 1'],
 ])('%s: %s', (type, source, result) => {
   expect(run(type, source)).toBe(result);
 });
+
+test.each(['for i = 1 upto 3 do\nn = n + 1\nendfor', 'while (1) do\nendwhile', 'if (a) then exit endif\n1'])(
+  'refuses a loop or a jump of FormCalc: %s',
+  (source) => {
+    expect(() => run('formcalc', source)).toThrow();
+  },
+);
 
 test.each([
   'eval("1")',

@@ -4,8 +4,7 @@
  */
 
 import { type PDFDocumentProxy, XfaLayer } from 'pdfjs-dist';
-
-type LayerOptions = Parameters<typeof XfaLayer.render>[0];
+import { drawXfaPage } from '../../../pdf/xfa/xfa-layer.ts';
 
 const RULES = `
   .pv-print { display: none; }
@@ -21,21 +20,17 @@ const RULES = `
 /** CSS pixels per point. */
 const SCALE = 96 / 72;
 
-export async function printXfaForm({ allXfaHtml, annotationStorage }: PDFDocumentProxy): Promise<void> {
+export async function printXfaForm(proxy: PDFDocumentProxy): Promise<void> {
   const sheet = document.createElement('div');
   sheet.className = 'pv-print';
   const rules = [RULES];
-  for (const [index, xfaHtml] of (allXfaHtml as { children: object[] }).children.entries()) {
+  for (const [index, xfaHtml] of (proxy.allXfaHtml as { children: object[] }).children.entries()) {
     const viewport = XfaLayer.getPageViewport(xfaHtml, { scale: SCALE });
     const page = document.createElement('div');
     const name = `pv-print-${index}`;
     Object.assign(page.style, { width: `${viewport.width}px`, height: `${viewport.height}px`, page: name });
     rules.push(`@page ${name} { size: ${viewport.width}px ${viewport.height}px; margin: 0; }`);
-    const div = document.createElement('div');
-    // Without a link service, links are drawn but lead nowhere.
-    const options = { viewport: viewport.clone({ dontFlip: true }), div, xfaHtml, annotationStorage, intent: 'print' };
-    XfaLayer.render(options as unknown as LayerOptions);
-    page.append(div);
+    page.append(drawXfaPage(proxy, xfaHtml, viewport, 'print'));
     sheet.append(page);
   }
   const styles = new CSSStyleSheet();

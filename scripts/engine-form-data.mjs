@@ -1,0 +1,58 @@
+/**
+ * The engine saves what is typed into an XFA form by writing it into the field's element of the form's data. Where the
+ * file's data lack that element, it drops the entry without a word; where it adds one, the field loses its preset value.
+ * This patch of its worker gives every bound field an element that holds what the field shows.
+ */
+
+function find(code, pattern) {
+  const found = code.match(pattern);
+  if (!found) throw new Error(`The rendering engine no longer has ${pattern}`);
+  return found;
+}
+
+/** `ID` stands for any name that the minifier made up, and is a group. */
+const pattern = (text) => new RegExp(text.replace(/[.?*+^$()[\]{}|]/g, '\\$&').replaceAll('ID', '([\\w$]+)'));
+
+export function withCompleteFormData(worker) {
+  const names = (text) => find(worker, pattern(text)).slice(1);
+  // The engine's members hide behind symbols.
+  const [data, hasValue, isDataValue] = names('_bindValue(e,t,a){e[ID]=t;if(e[ID]())if(t[ID]())');
+  const [children, content] = names('const a=t[ID]().map(e=>e[ID].trim()).join(');
+  const [text] = names('this.value.exData[ID]()');
+  const [namespace, datasets, , consumed, append] = names(
+    `const e=t[ID]===ID?-1:t[ID];i=n[${data}]=new XmlObject(e,n.name);this.emptyMerge&&(i[ID]=!0);t[ID](i);`,
+  );
+  const methods = `
+    _presetOf(node) {
+      const first = (parent) => parent?.[${children}]()[0]?.[${content}];
+      if (node instanceof ExclGroup) {
+        const isChosen = (option) => this._presetOf(option) === String(first(option.items.children[0]));
+        return this._presetOf(node.field.children.find(isChosen) ?? {});
+      }
+      const preset = node.value?.exData ? node.value[${text}]() : first(node.value);
+      return preset instanceof Date ? (preset.toJSON() ?? '').slice(0, 10) : String(preset ?? '');
+    }
+    _keepIn(node, element) {
+      if (!node[${hasValue}]() || !(element instanceof XmlObject)) return;
+      node[${data}] = element;
+      element[${content}] = this._presetOf(node);
+    }
+    _addElement(node, group) {
+      if (!node[${hasValue}]() || !/^[\\p{L}_][\\p{L}\\d_.-]*$/u.test(node.name)) return;
+      const element = new XmlObject(group[${namespace}] === ${datasets} ? -1 : group[${namespace}], node.name);
+      element[${consumed}] = true;
+      group[${append}](element);
+      this._keepIn(node, element);
+    }`;
+  const changes = [
+    ['_setAndBind(e,t){', (found) => methods + found],
+    // An empty element counts as a value, and nothing inside its subform would be bound.
+    [`else!t[${isDataValue}]()||this._isMatchTemplate()`, (found) => `${found}||!t[${content}]`],
+    // The element was just made: for a reference that led nowhere, and for a form without data.
+    [`this._isConsumeData()&&(i[${consumed}]=!0);this._setAndBind(n,i);`, (found) => `this._keepIn(n,i);${found}`],
+    [`t[${append}](i);this._setAndBind(n,i);`, (found) => `this._keepIn(n,i);${found}`],
+    // The data have nothing of this name.
+    ['o>0?this._setAndBind(n,t):', () => 'o>0?(r||this._addElement(n,t),this._setAndBind(n,t)):'],
+  ];
+  return changes.reduce((code, [place, change]) => code.replace(find(code, pattern(place))[0], change), worker);
+}

@@ -1,0 +1,63 @@
+/** What the engine forgets whenever it draws a page of an XFA form anew: in a view, for printing or for converting. */
+
+import { type PageViewport, type PDFDocumentProxy, XfaLayer } from 'pdfjs-dist';
+import { xfaInputs } from './xfa-inputs.ts';
+
+/** What scripts have shown (true) and hidden, by the engine's id of the element. */
+const presences = new WeakMap<PDFDocumentProxy, Map<string | undefined, boolean>>();
+
+function showOrHide(element: HTMLElement, isShown: boolean): void {
+  // The frame, the background and the template's own "invisible" belong to a wrapper.
+  const whole = element.parentElement?.matches('.xfaWrapper') ? element.parentElement : element;
+  whole.style.visibility = isShown ? '' : 'hidden';
+  element.ariaHidden = isShown ? null : 'true';
+}
+
+/** A hidden element keeps its place on the page. */
+export function setPresence(proxy: PDFDocumentProxy, element: HTMLElement, isShown: boolean): void {
+  presences.set(proxy, (presences.get(proxy) ?? new Map()).set(element.dataset.elementId, isShown));
+  showOrHide(element, isShown);
+}
+
+/** The engine keeps only the first of several chosen entries. In a form's data they stand one on each line. */
+function keepSeveralChoices({ annotationStorage }: PDFDocumentProxy, list: HTMLSelectElement, key: string): void {
+  const { value } = annotationStorage.getValue(key, { value: list.getAttribute('value') }) as { value: string | null };
+  const chosen = value?.split('\n') ?? [];
+  for (const option of list.options) option.selected = option.value !== '' && chosen.includes(option.value);
+  list.oninput = () =>
+    annotationStorage.setValue(key, { value: [...list.selectedOptions].map((option) => option.value).join('\n') });
+}
+
+/** Call it whenever the engine has drawn a page into `layer`. */
+export function restoreXfaLayer(proxy: PDFDocumentProxy, layer: Element): void {
+  const keys = new Map(xfaInputs(proxy).map(({ attributes }) => [attributes?.fieldId, attributes?.dataId]));
+  const keyOf = (input: Element) => keys.get(input.getAttribute('fieldId') ?? '') ?? '';
+  // The preset option wins over the chosen one when it stands later in the form.
+  for (const radio of layer.querySelectorAll<HTMLInputElement>('input[type=radio]')) {
+    const { value } = proxy.annotationStorage.getValue(keyOf(radio), { value: null }) as { value: unknown };
+    if (value !== null) radio.checked = value === radio.getAttribute('xfaOn');
+  }
+  for (const list of layer.querySelectorAll<HTMLSelectElement>('select[multiple]'))
+    keepSeveralChoices(proxy, list, keyOf(list));
+  for (const element of layer.querySelectorAll<HTMLElement>('[xfaName]')) {
+    const isShown = presences.get(proxy)?.get(element.dataset.elementId);
+    if (isShown !== undefined) showOrHide(element, isShown);
+  }
+}
+
+/** A page as the view shows it, with what was typed. Its links lead nowhere. */
+export function drawXfaPage(
+  proxy: PDFDocumentProxy,
+  xfaHtml: object,
+  viewport: PageViewport,
+  intent: 'display' | 'print',
+): HTMLElement {
+  // In a form of their own, the options don't untick their twins in the view.
+  const form = document.createElement('form');
+  const div = form.appendChild(document.createElement('div'));
+  const { annotationStorage } = proxy;
+  const options = { viewport: viewport.clone({ dontFlip: true }), div, xfaHtml, annotationStorage, intent };
+  XfaLayer.render(options as unknown as Parameters<typeof XfaLayer.render>[0]);
+  restoreXfaLayer(proxy, div);
+  return form;
+}
