@@ -11,18 +11,18 @@ import {
   chooseFiles,
   closeBrowser,
   downloaded,
+  type MadeFile,
   makePdf,
   openFiles,
   openProgram,
   openTool,
   savedBytes,
-  type WalkFile,
 } from './program.ts';
 
 afterAll(closeBrowser);
 
 /** Page N is 400 + N points wide. */
-async function numbered(name: string, count: number): Promise<WalkFile> {
+async function numbered(name: string, count: number): Promise<MadeFile> {
   const doc = await PDFDocument.create();
   for (let number = 1; number <= count; number++)
     doc.addPage([400 + number, 600]).drawText(`${number}`, { x: 99, y: 300 });
@@ -110,6 +110,44 @@ test('a document is split into a ZIP file and cropped', async () => {
   await expect.poll(() => page.title(), { timeout: 30_000 }).toContain('•');
   const boxes = (await PDFDocument.load(await savedBytes(page))).getPages().map((sheet) => sheet.getCropBox().x);
   expect(boxes.slice(0, 2)).toEqual([72, 0]);
+  expect(errors).toEqual([]);
+  await context.close();
+});
+
+test('pages of a protected document keep its protection in a tab, and leave without it only after a warning', async () => {
+  const { page, context, errors } = await openProgram();
+  const secret = await PDFDocument.load((await numbered('Akte.pdf', 3)).buffer);
+  secret.encrypt({ userPassword: 'geheim' });
+  const open = () => page.locator('header').getByRole('button', { name: 'Öffnen' }).click();
+  await chooseFiles(page, asFile('Akte.pdf', await secret.save()), open);
+  await page.getByRole('dialog').locator('input').fill('geheim');
+  await page.keyboard.press('Enter');
+  await page.getByRole('tab', { name: 'Akte.pdf' }).waitFor();
+  await openTool(page, 'Seiten organisieren');
+  await button(page, 'Teilen').click();
+  await page.getByText('Die Teile in der ZIP-Datei sind nicht verschlüsselt.').waitFor();
+  await button(page, 'Abbrechen').click();
+  await choose(page, 'Extrahieren', 'Herunterladen');
+  const plain = await downloaded(page, () => button(page, 'Ohne Schutz herunterladen').click());
+  expect(await numbersIn(plain.buffer)).toEqual([1]);
+
+  await choose(page, 'Extrahieren', 'Als neues Dokument öffnen');
+  await page.getByText('Das neue Dokument wird beim Speichern verschlüsselt wie Akte.pdf.').waitFor();
+  const kept = await savedBytes(page);
+  await expect(PDFDocument.load(kept, { password: '' })).rejects.toThrow(/password/i);
+  expect((await PDFDocument.load(kept, { password: 'geheim' })).getPageCount()).toBe(1);
+
+  // The bytes of the new document are plain, those of the first are encrypted: neither tells what is protected.
+  await page.getByRole('tab', { name: 'Akte.pdf' }).click();
+  await button(page, 'Fertig').click();
+  await openTool(page, 'Schützen');
+  await button(page, 'Schutz entfernen').click();
+  await openTool(page, 'Zusammenführen');
+  const documents = page.getByLabel('Geöffnetes Dokument hinzufügen');
+  await documents.selectOption({ label: 'Akte (Seite 1).pdf' });
+  await page.getByText('Akte (Seite 1).pdf lässt sich nicht zusammenführen.').waitFor();
+  await documents.selectOption({ label: 'Akte.pdf' });
+  await page.getByText('Zusammen 3 Seiten.').waitFor();
   expect(errors).toEqual([]);
   await context.close();
 });

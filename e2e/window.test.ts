@@ -117,6 +117,31 @@ test('single pages turn by keys and wheel, a cover stands alone, and the text vi
   expect(errors).toEqual([]);
 });
 
+test('in full screen keys and wheel turn the pages, also after a click on one', async () => {
+  const { page, errors } = await openProgram();
+  await openFiles(page, await makePdf('Vertrag.pdf', 5));
+  await page.keyboard.press('Control+l');
+  const shown = () =>
+    page.locator(':fullscreen .page').evaluateAll((pages) => pages.map(({ dataset }) => dataset.pageNumber).join());
+  await expect.poll(shown).toBe('1');
+  await page.locator('.textLayer').click();
+  for (const [key, expected] of [
+    ['Space', '2'],
+    ['ArrowDown', '3'],
+    ['Shift+Space', '2'],
+  ]) {
+    await page.keyboard.press(key);
+    await expect.poll(shown, { message: key }).toBe(expected);
+  }
+  await page.mouse.wheel(0, 120);
+  await expect.poll(shown).toBe('3');
+  await page.locator('.textLayer').click();
+  await page.evaluate(() => document.exitFullscreen());
+  await expect.poll(() => page.locator('.pdfViewer .page').count()).toBe(5);
+  expect([await pageNumber(page), await focused(page)]).toEqual(['3', 'DIV']);
+  expect(errors).toEqual([]);
+});
+
 test('the only copy of unsaved work goes only after a question; fields keep nothing in the browser', async () => {
   const { page } = await openProgram();
   const form = await PDFDocument.create();

@@ -7,7 +7,7 @@ import { encryptionOf, parseObjects } from './library/decryption-repairs.ts';
 import './library/repairs.ts';
 import { breathe } from './pause.ts';
 import { PasswordError, PdfError } from './pdf-error.ts';
-import { pruneUnreachableObjects } from './prune.ts';
+import { findReachableRefs, pruneUnreachableObjects } from './prune.ts';
 import { writeWithObjectStreams } from './write-file.ts';
 
 const PRODUCT = 'Parvela';
@@ -84,7 +84,7 @@ export async function prepareForSaving(doc: PDFDocument): Promise<void> {
   await doc.flush();
   dropUsageRights(doc);
   await breathe();
-  pruneUnreachableObjects(doc);
+  pruneUnreachableObjects(doc, await findReachableRefs(doc));
 }
 
 /** Writes the whole file anew and without encryption. */

@@ -24,7 +24,7 @@ import { noteChanges } from './library/change-notes.ts';
 import { type Encryption, encryptionOf } from './library/decryption-repairs.ts';
 import { securityWithKey } from './library/private-members.ts';
 import { PdfError } from './pdf-error.ts';
-import { reachableRefs } from './prune.ts';
+import { findReachableRefs } from './prune.ts';
 
 const NOT_POSSIBLE = 'An dieses Dokument lassen sich keine Änderungen anhängen.';
 
@@ -167,7 +167,7 @@ export async function appendToPdf(
   await drawChangedFields(doc, { onlyChanged: true });
   await doc.flush();
 
-  const reached = reachableRefs(doc);
+  const reached = await findReachableRefs(doc);
   const refs = context
     .enumerateIndirectObjects()
     .filter(([ref, object]) => reached.has(ref) && (before.get(ref) !== object || holdsChange(object, changed)))

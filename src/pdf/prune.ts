@@ -11,6 +11,7 @@ import {
 } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../formats/bytes.ts';
 import { indirectObjects } from './library/private-members.ts';
+import { breathe } from './pause.ts';
 
 /** An object that the library couldn't read is kept as it is, and so is everything it names. */
 function refsInText(object: PDFInvalidObject): PDFRef[] {
@@ -21,8 +22,11 @@ function refsInText(object: PDFInvalidObject): PDFRef[] {
   );
 }
 
-/** The references of everything that can be reached from the trailer. */
-export function reachableRefs(doc: PDFDocument): Set<PDFRef> {
+/** Objects that are looked at between two chances to pause. */
+const STEP = 2000;
+
+/** Gives all that is reached so far after each step, and at the end. */
+function* walkFromTrailer(doc: PDFDocument): Generator<Set<PDFRef>> {
   const { context } = doc;
   const { Root, Info, Encrypt } = context.trailerInfo;
   const reached = new Set<PDFRef>();
@@ -39,18 +43,30 @@ export function reachableRefs(doc: PDFDocument): Set<PDFRef> {
   visit(Root);
   visit(Info);
   visit(Encrypt);
-  for (let object = open.pop(); object; object = open.pop()) {
+  for (let count = 1, object = open.pop(); object; count++, object = open.pop()) {
+    if (count % STEP === 0) yield reached;
     if (object instanceof PDFStream) open.push(object.dict);
     else if (object instanceof PDFDict) for (const value of object.values()) visit(value);
     else if (object instanceof PDFArray) for (let index = 0; index < object.size(); index++) visit(object.get(index));
     else if (object instanceof PDFInvalidObject) for (const ref of refsInText(object)) visit(ref);
   }
+  yield reached;
+}
+
+/** The references of everything that can be reached from the trailer. */
+export function reachableRefs(doc: PDFDocument): Set<PDFRef> {
+  return [...walkFromTrailer(doc)].at(-1)!;
+}
+
+/** The same without stopping the window. Nobody may change the document meanwhile. */
+export async function findReachableRefs(doc: PDFDocument): Promise<Set<PDFRef>> {
+  let reached = new Set<PDFRef>();
+  for (reached of walkFromTrailer(doc)) await breathe();
   return reached;
 }
 
 /** Deletes every object that can't be reached and gives the number deleted. */
-export function pruneUnreachableObjects(doc: PDFDocument): number {
-  const reached = reachableRefs(doc);
+export function pruneUnreachableObjects(doc: PDFDocument, reached = reachableRefs(doc)): number {
   let deleted = 0;
   for (const ref of indirectObjects(doc).keys()) {
     if (!reached.has(ref) && doc.context.delete(ref)) deleted++;

@@ -52,6 +52,7 @@ function staysOutside([ref, object]: Numbered): boolean {
 
 async function packedStream(context: PDFContext, bytes: Uint8Array, entries: object): Promise<PDFStream> {
   if (bytes.length < WORTH_COMPRESSING) return context.stream(bytes, { ...entries });
+  await breathe();
   return context.stream(await deflate(bytes), { ...entries, Filter: 'FlateDecode' });
 }
 
@@ -114,6 +115,7 @@ export async function writeWithObjectStreams(context: PDFContext): Promise<Uint8
     size += start.length + object.sizeInBytes() + OBJECT_END.length;
   };
 
+  await breathe();
   const inside: Numbered[] = [];
   for (const numbered of context.enumerateIndirectObjects()) {
     if (staysOutside(numbered)) {
@@ -133,7 +135,6 @@ export async function writeWithObjectStreams(context: PDFContext): Promise<Uint8
     }
     place(ref);
     add(ref, await objectStream(context, objects));
-    await breathe();
   }
 
   const listRef = PDFRef.of(++number);

@@ -5,6 +5,7 @@ import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
+import { withoutEncryption } from '../../workspace/documents/plain-bytes.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
 import { asPdfBytes } from '../files-to-pdf.ts';
 import { pageRun, parsePageRange } from '../page-range.ts';
@@ -26,6 +27,9 @@ export interface MergeItem {
 
 let madeItems = 0;
 
+const reportProtected = (name: string) =>
+  notify.error(`${name} lässt sich nicht zusammenführen. Geschützte Dateien zuerst öffnen und den Schutz entfernen.`);
+
 async function makeMergeItem(
   name: string,
   fileBytes: Uint8Array,
@@ -36,7 +40,7 @@ async function makeMergeItem(
     const pages = pdf ? await withRenderDocument({ open: openRenderDocument }, pdf, ({ numPages }) => numPages) : 0;
     return { key: `m${madeItems++}`, name, fileBytes, pdf, pages, modified, range: '' };
   } catch {
-    notify.error(`${name} lässt sich nicht zusammenführen. Geschützte Dateien zuerst öffnen und den Schutz entfernen.`);
+    reportProtected(name);
     return undefined;
   }
 }
@@ -57,8 +61,14 @@ export async function itemsOfFiles(files: readonly File[]): Promise<MergeItem[]>
   return items;
 }
 
+/** The record says whether it is protected, not its bytes: they are plain after an edit, and encrypted until one. */
 export async function itemsOfDocument(record: OpenDocument): Promise<MergeItem[]> {
-  const bytes = await currentBytes(record);
+  if (record.protection) {
+    reportProtected(record.name);
+    return [];
+  }
+  const current = await currentBytes(record);
+  const bytes = record.password === undefined ? current : await withoutEncryption(current, record.password);
   const item = await makeMergeItem(record.name, bytes, bytes);
   return item ? [item] : [];
 }

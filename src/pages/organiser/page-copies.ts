@@ -3,12 +3,14 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { stripExtension } from '../../formats/file-names.ts';
 import { notify } from '../../ui/notify.ts';
+import { askConfirm } from '../../ui/prompt-store.ts';
+import { getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { downloadBytes } from '../../workspace/files/files.ts';
-import { openDocumentBytes } from '../../workspace/files/open-document.ts';
 import { findBlankPages } from '../format/page-detection.ts';
 import { makeBooklet, makeNUp } from '../format/print-layouts.ts';
+import { openPageCopies } from '../open-page-copies.ts';
 import { extractPages, loadPageSource } from '../operations/insert-pages.ts';
 import { describePageList } from '../page-texts.ts';
 import type { Organiser } from './organiser-store.ts';
@@ -23,14 +25,14 @@ async function withExtract(
   { documentId, inTurn }: Organiser,
   label: string,
   pages: number[],
-  use: (bytes: Uint8Array, pages: number[], documentName: string) => unknown,
+  use: (bytes: Uint8Array, pages: number[], record: OpenDocument) => unknown,
 ): Promise<boolean> {
   let done = false;
   await inTurn({ pages }, ({ pages }) =>
     runReadingTask(documentId, label, async (record, { signal }) => {
       const bytes = await extractPages(await currentBytes(record), pages, record.password);
       signal.throwIfAborted();
-      await use(bytes, pages, record.name);
+      await use(bytes, pages, record);
       done = true;
     }),
   );
@@ -52,10 +54,24 @@ export const cut = (organiser: Organiser, pages: number[]) => remove(organiser, 
 
 export const paste = (organiser: Organiser, place: number) => insertCopied(organiser, pageClipboard, place);
 
-export function extract(organiser: Organiser, pages: number[], output: 'tab' | 'download'): Promise<boolean> {
-  return withExtract(organiser, 'Extrahieren', pages, (bytes, extracted, documentName) => {
-    const name = `${stripExtension(documentName)} (${describePageList(extracted)}).pdf`;
-    return output === 'tab' ? openDocumentBytes(name, bytes, { dirty: true }) : downloadBytes(name, bytes);
+async function confirmUnprotected(): Promise<boolean> {
+  const answer = await askConfirm(
+    'Ohne Schutz herunterladen?',
+    'Die heruntergeladene Datei ist nicht verschlüsselt. Als neues Dokument geöffnet, behalten die Seiten ihren Schutz.',
+    [
+      { key: 'cancel', label: 'Abbrechen', variant: 'ghost' },
+      { key: 'download', label: 'Ohne Schutz herunterladen', variant: 'danger' },
+    ],
+  );
+  return answer === 'download';
+}
+
+export async function extract(organiser: Organiser, pages: number[], output: 'tab' | 'download'): Promise<void> {
+  const losesProtection = output === 'download' && getDocument(organiser.documentId)?.protection;
+  if (losesProtection && !(await confirmUnprotected())) return;
+  await withExtract(organiser, 'Extrahieren', pages, (bytes, extracted, record) => {
+    const name = `${stripExtension(record.name)} (${describePageList(extracted)}).pdf`;
+    return output === 'tab' ? openPageCopies(record, [{ name, bytes }]) : downloadBytes(name, bytes);
   });
 }
 
@@ -71,7 +87,7 @@ export function openPrintLayout({ documentId, inTurn }: Organiser, { suffix, mak
       const bytes = await make((await loadPageSource(await currentBytes(record), record.password)).doc);
       const name = `${stripExtension(record.name)} (${suffix}).pdf`;
       signal.throwIfAborted();
-      await openDocumentBytes(name, bytes, { dirty: true });
+      await openPageCopies(record, [{ name, bytes }]);
     }),
   );
 }

@@ -7,7 +7,7 @@ import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { runReadingTask, type TaskContext } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { downloadBytes } from '../../workspace/files/files.ts';
-import { openDocumentBytes } from '../../workspace/files/open-document.ts';
+import { openPageCopies } from '../open-page-copies.ts';
 import { splitBySize, splitIntoParts } from './split-document.ts';
 import { numberedPartName, type SplitPlan } from './split-plan.ts';
 
@@ -44,12 +44,8 @@ export function splitDocument(id: string, plan: SplitPlan, output: SplitOutput):
   return runReadingTask(id, 'Teilen', async (record, { signal, onProgress }) => {
     const parts = await makeParts(record, plan, onProgress);
     signal.throwIfAborted();
-    if (output === 'tabs') {
-      // Only the last comes to the front: each would set up a page view just to lose it again.
-      for (const [index, { name, bytes }] of parts.entries()) {
-        await openDocumentBytes(name, bytes, { dirty: true, behind: index < parts.length - 1 });
-      }
-    } else if (parts.length > 0) {
+    if (output === 'tabs') await openPageCopies(record, parts);
+    else if (parts.length > 0) {
       const unique = uniqueNamer([], String);
       const archive = writeZip(
         parts.map(({ name, bytes }) => ({ name: unique(name), bytes })),

@@ -4,6 +4,7 @@ import { type ReactNode, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { FormDialog } from '../../ui/controls/form-dialog.tsx';
 import { Hint } from '../../ui/controls/hint.tsx';
+import { Note } from '../../ui/controls/note.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { TextField, TextInput } from '../../ui/controls/text-input.tsx';
 import { errorMessage } from '../../ui/error-message.ts';
@@ -102,6 +103,11 @@ export function SplitDialog({
       <div className="flex min-h-36 flex-col gap-4 text-label">
         <SegmentedControl label="Teilen nach" value={mode} onChange={changeMode} options={MODES} />
         {controls[mode]}
+        {doc.protection && (
+          <Note tone="warn">
+            Die Teile in der ZIP-Datei sind nicht verschlüsselt. Als Tabs behalten sie den Schutz.
+          </Note>
+        )}
       </div>
     </FormDialog>
   );

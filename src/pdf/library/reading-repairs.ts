@@ -6,6 +6,7 @@ import { breathe, isPauseDue } from '../pause.ts';
 import { mendPageTree } from './page-tree-repair.ts';
 import { type ByteStream, type FileParser, fileParser, type ObjectParser, objectParser } from './parser.ts';
 import { patch, privateMember } from './patch.ts';
+import { readPlainRef } from './speed-repairs.ts';
 import { endOfStream, readLengthObjects } from './stream-end.ts';
 
 interface Parser extends FileParser {
@@ -126,7 +127,7 @@ patch(
   'parseNumberOrRef',
   (original) =>
     function (this: ObjectParser) {
-      const value = original.call(this);
+      const value = readPlainRef(this) ?? original.call(this);
       const context: ReadContext = this.context;
       if (value instanceof PDFRef && value.objectNumber > (context.highestMention ?? 0)) {
         context.highestMention = value.objectNumber;

@@ -1,6 +1,7 @@
 /** Shortens the library's hottest paths: every edit reads all names, references and object streams. */
 
-import { PDFDict, PDFName, PDFObjectStreamParser, PDFRawStream, PDFRef } from '@cantoo/pdf-lib';
+import { PDFDict, PDFName, PDFObjectStreamParser, PDFRawStream, PDFRef, PDFXRefStreamParser } from '@cantoo/pdf-lib';
+import { encodeLatin1 } from '../../formats/bytes.ts';
 import { inflate } from '../../formats/deflate.ts';
 import { type ObjectParser, objectParser } from './parser.ts';
 import { patch } from './patch.ts';
@@ -54,17 +55,35 @@ patch(
     },
 );
 
-const [FILTER, PARAMETERS] = ['Filter', 'DecodeParms'].map(PDFName.of);
+const [FILTER, PARAMETERS, INDEX] = ['Filter', 'DecodeParms', 'Index'].map(PDFName.of);
+const REF_ENDING = encodeLatin1(' 0 R');
+
+const isDigit = (byte: number) => byte >= 0x30 && byte <= 0x39;
+
+/** Reads a reference that is written as nearly all are, "12 0 R"; anything else is left for the library. */
+export function readPlainRef({ bytes: stream }: ObjectParser): PDFRef | undefined {
+  const { bytes } = stream;
+  const start = stream.offset();
+  let [at, number] = [start, 0];
+  for (; isDigit(bytes[at]); at++) number = number * 10 + bytes[at] - 0x30;
+  if (at === start || at - start > 9) return undefined;
+  for (let index = 0; index < REF_ENDING.length; index++) if (bytes[at++] !== REF_ENDING[index]) return undefined;
+  stream.moveTo(at);
+  return PDFRef.of(number);
+}
+
+function withoutFilter({ dict }: PDFRawStream, contents: Uint8Array): PDFRawStream {
+  const entries = dict.asMap();
+  entries.delete(FILTER);
+  return PDFRawStream.of(PDFDict.fromMapWithContext(entries, dict.context), contents);
+}
 
 /** The stream without its filter, or as it is when only the library can unpack it. */
 async function unpacked(stream: PDFRawStream): Promise<PDFRawStream> {
   const { dict, contents } = stream;
   const isPlain = dict.get(FILTER) === PDFName.FlateDecode && !dict.has(PARAMETERS);
   const bytes = isPlain && (await inflate(contents).catch(() => undefined));
-  if (!bytes) return stream;
-  const entries = dict.asMap();
-  entries.delete(FILTER);
-  return PDFRawStream.of(PDFDict.fromMapWithContext(entries, dict.context), bytes);
+  return bytes ? withoutFilter(stream, bytes) : stream;
 }
 
 // The library unpacks object streams in script, which takes longer than reading their objects.
@@ -76,3 +95,10 @@ patch(
       parseIntoContext: async () => original(await unpacked(stream), shouldWait).parseIntoContext(),
     }) as PDFObjectStreamParser,
 );
+
+// The library unpacks and reads the whole list of objects, and then uses only the trailer that comes with it.
+patch(PDFXRefStreamParser, 'forStream', (original) => (stream) => {
+  const trailer = withoutFilter(stream, new Uint8Array());
+  trailer.dict.set(INDEX, stream.dict.context.obj([]));
+  return original(trailer);
+});

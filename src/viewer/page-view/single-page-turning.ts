@@ -19,7 +19,10 @@ const KEYS: Record<string, { direction: 1 | -1; sideways?: boolean }> = {
 /** The margin around a page that fits is not worth scrolling. */
 const SLACK = 24;
 
-export function turnSinglePages({ viewer, container }: ViewerEntry, signal: AbortSignal): void {
+/** A click on a page gives the focus to its text. */
+const isPageText = (target: unknown) => target instanceof Element && target.matches('.textLayer');
+
+export function turnSinglePages({ viewer, container, eventBus }: ViewerEntry, signal: AbortSignal): void {
   const turnAtEdge = (direction: number, sideways = false): boolean => {
     if (viewer.scrollMode !== SCROLL_MODE_CODES.page) return false;
     const { scrollTop, scrollHeight, clientHeight, scrollWidth, clientWidth } = container;
@@ -43,9 +46,18 @@ export function turnSinglePages({ viewer, container }: ViewerEntry, signal: Abor
   const followKey = (event: KeyboardEvent) => {
     const key = KEYS[event.key];
     const back = event.key === ' ' && event.shiftKey;
-    if (!key || event.target !== container || event.ctrlKey || event.altKey || event.metaKey) return;
+    const isInView = event.target === container || isPageText(event.target);
+    if (!key || !isInView || event.ctrlKey || event.altKey || event.metaKey) return;
     if (event.shiftKey && !back) return;
     if (turnAtEdge(back ? -1 : key.direction, key.sideways)) event.preventDefault();
   };
   container.addEventListener('keydown', followKey, { signal });
+
+  // The page that is left takes the focus away with it.
+  const keepFocus = () => {
+    const focused = document.activeElement;
+    const isLeaving = viewer.scrollMode === SCROLL_MODE_CODES.page && container.contains(focused);
+    if (isLeaving && isPageText(focused)) container.focus({ preventScroll: true });
+  };
+  eventBus.on('pagechanging', keepFocus, { signal });
 }

@@ -25,6 +25,8 @@ export async function enterFullscreen(viewId: string): Promise<void> {
     if (document.fullscreenElement) return;
     document.removeEventListener('fullscreenchange', leave);
     leaveFullscreen(entry);
+    // The change of layout takes the focus from a page that was clicked.
+    if (document.activeElement === document.body) container.focus({ preventScroll: true });
   };
   document.addEventListener('fullscreenchange', leave);
 }

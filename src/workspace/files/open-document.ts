@@ -32,6 +32,8 @@ export interface OpenOptions {
   recentId?: string;
   /** Another document stays in front. */
   behind?: boolean;
+  /** For plain bytes made from a protected document: saving encrypts them, and until then the device keeps no copy. */
+  protection?: Protection;
 }
 
 export function reportUnreadable(name: string, error: unknown): void {
@@ -71,7 +73,7 @@ export async function withoutCertificateLock(name: string, bytes: Uint8Array) {
 export async function openDocumentBytes(
   name: string,
   bytes: Uint8Array,
-  { handle, dirty = false, tool, panel, id = makeDocumentId(), recentId, behind }: OpenOptions = {},
+  { handle, dirty = false, tool, panel, id = makeDocumentId(), recentId, behind, protection }: OpenOptions = {},
 ): Promise<string | null> {
   const unlocked = await withoutCertificateLock(name, bytes);
   if (!unlocked) return null;
@@ -83,7 +85,7 @@ export async function openDocumentBytes(
     void proxy.loadingTask.destroy();
     throw error;
   });
-  const protection: Protection | undefined =
+  const openedProtection: Protection | undefined =
     unlocked.protection ??
     (password === undefined
       ? undefined
@@ -102,8 +104,8 @@ export async function openDocumentBytes(
     undo: [],
     redo: [],
     password,
-    protection,
-    openedProtection: protection,
+    protection: openedProtection ?? protection,
+    openedProtection,
     savedInput: '',
     handle,
     recentId,

@@ -44,6 +44,8 @@ async function holdByWord(id: string): Promise<boolean> {
  * Marks a document as belonging to this window. False when it belongs to another one that keeps it for longer than
  * `patience`, in milliseconds.
  */
-export function holdDocument(id: string, patience = 0): Promise<boolean> {
-  return navigator.locks ? holdLock(id, patience) : holdByWord(id);
+export async function holdDocument(id: string, patience = 0): Promise<boolean> {
+  if (!navigator.locks) return holdByWord(id);
+  // First without a clock: a busy device may take longer than `patience` even to hand over a lock that is free.
+  return (await holdLock(id, 0)) || (patience > 0 && holdLock(id, patience));
 }

@@ -64,15 +64,21 @@ test('work that was set aside waits in the list alone, also when the program end
   b.kill();
 });
 
-test('a page that is closed right after an edit has kept it, and typed input from before it', async () => {
+// A browser drops a write that hasn't had its turn when the page is gone. So the page asks, and the test lets it end.
+test('a page that is closed right after an edit asks and starts writing; even a slow start brings it all back', async () => {
   const profile = crypto.randomUUID();
   const a = await startWindow(profile);
   const id = (await a.openDocumentBytes('Antrag.pdf', await a.makeForm()))!;
   const record = () => a.documentStore.getState().docs[0];
   await typeInto(record().proxy, 'name', 'Grace');
   await a.addPage(id);
-  a.close();
-  const b = await startWindow(profile);
+  expect(a.hasUnsavedWork()).toBe(true);
+  const put = vi.spyOn(a.DeviceValues.prototype, 'put');
+  a.announceEnd();
+  expect(put).toHaveBeenCalledWith(expect.objectContaining({ bytes: record().bytes }), `session:${id}`);
+  await expect.poll(a.hasUnsavedWork, { timeout: 60_000 }).toBe(false);
+  a.kill();
+  const b = await startWindow(profile, { lockDelay: 2100 });
   expect(pagesOf(b)).toEqual(['Antrag.pdf: 2']);
   expect(await textOf(b.documentStore.getState().docs[0].proxy, 'name')).toBe('Grace');
   b.kill();

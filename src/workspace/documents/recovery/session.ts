@@ -116,7 +116,10 @@ async function saveSessionRecord(record: OpenDocument): Promise<void> {
   inputDueAt.set(id, start + Math.min(LONGEST_INPUT_PAUSE, INPUT_PAUSE_FACTOR * (Date.now() - start)));
 }
 
-/** The page is going away, so nothing here waits: every write has to be on its way when this returns. */
+/**
+ * The page is going away, so nothing here waits. The browser still drops a write that hasn't had its turn by then: what
+ * makes leaving safe is the question before it.
+ */
 function saveUrgently(record: OpenDocument): void {
   const last = written.get(record.id);
   // When only typed input is new, the last record stays: it may hold earlier input, which the plain bytes lack.

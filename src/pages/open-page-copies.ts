@@ -1,0 +1,20 @@
+/** New documents made from the pages of an open one. They are as confidential as it is. */
+
+import { notify } from '../ui/notify.ts';
+import type { OpenDocument } from '../workspace/documents/document-store.ts';
+import { openDocumentBytes } from '../workspace/files/open-document.ts';
+
+/** Each opens unsaved, with the protection of `source`. */
+export async function openPageCopies(
+  source: OpenDocument,
+  copies: readonly { name: string; bytes: Uint8Array }[],
+): Promise<void> {
+  const { protection } = source;
+  // Only the last comes to the front: each would set up a page view just to lose it again.
+  for (const [index, { name, bytes }] of copies.entries()) {
+    await openDocumentBytes(name, bytes, { dirty: true, protection, behind: index < copies.length - 1 });
+  }
+  if (!protection || copies.length === 0) return;
+  const subject = copies.length === 1 ? 'Das neue Dokument wird' : 'Die neuen Dokumente werden';
+  notify.info(`${subject} beim Speichern verschlüsselt wie ${source.name}.`);
+}
