@@ -45,7 +45,7 @@ function LanguageSection({ chosen, onChange }: { chosen: readonly string[]; onCh
         )}
       </div>
       {!showAll && (
-        <Button size="sm" styleClass="self-start" onClick={() => setShowAll(true)}>
+        <Button size="sm" onClick={() => setShowAll(true)}>
           {`Alle EU-Sprachen (${OCR_LANGUAGES.length})`}
         </Button>
       )}

@@ -102,7 +102,9 @@ export function ReviewSection({ documentId, results, onEnd }: ReviewSectionProps
       )}
       <PanelFooter>
         <div className="grid grid-cols-2 gap-2">
-          <Button onClick={onEnd}>Verwerfen</Button>
+          <Button variant="ghost" onClick={onEnd}>
+            Verwerfen
+          </Button>
           <Button variant="primary" disabled={words.length === 0} onClick={apply}>
             Übernehmen
           </Button>

@@ -123,3 +123,16 @@ test('the keys walk, open and close a tree, also to rows that do not exist yet',
     await expect.poll(() => document.activeElement?.textContent).toBe(title);
   }
 });
+
+test('the arrow keys lead through a long list, also to rows that do not exist yet', async () => {
+  show(<Lists />);
+  await page.getByRole('button', { name: /^1\. / }).click();
+  for (const [keys, start] of [
+    ['{ArrowUp}{ArrowDown}{ArrowDown}', /^3\. /],
+    ['{End}{ArrowDown}{ArrowUp}', /^4999\. /],
+    ['{Home}', /^1\. /],
+  ] as const) {
+    await userEvent.keyboard(keys);
+    await expect.poll(() => document.activeElement?.textContent).toMatch(start);
+  }
+});

@@ -39,7 +39,7 @@ export function SplitView({ doc }: { doc: OpenDocument }) {
           aria-label="Dokument in der zweiten Ansicht"
           value={shown.id}
           onChange={({ target }) => show(target.value)}
-          styleClass="h-8 min-w-0 grow basis-56"
+          styleClass="h-8! grow basis-56"
         >
           {ids.map((id, index) => (
             <option key={id} value={id}>

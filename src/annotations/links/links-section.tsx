@@ -76,12 +76,7 @@ function DocumentLinks({ doc }: DocumentProps) {
       </div>
       <Hint>„Adressen“ verlinkt alle Web- und E-Mail-Adressen im Text.</Hint>
       {error && <ErrorLine>Die Links dieses Dokuments lassen sich nicht lesen.</ErrorLine>}
-      {links?.length === 0 && (
-        <p className="flex items-center gap-2 text-caption text-muted">
-          <Link aria-hidden className="size-4" />
-          Noch keine Links im Dokument.
-        </p>
-      )}
+      {links?.length === 0 && <Hint>Noch keine Links im Dokument.</Hint>}
       {!!links?.length && (
         <div className="-mx-2">
           <VirtualList label="Links im Dokument" items={links} keyOf={(_, index) => index} rowHeight={50}>

@@ -48,7 +48,9 @@ function NoRound({ doc }: DocumentProps) {
         Mehrere kommentieren je eine Kopie, mit Frist; ihre Kommentare kommen hier zusammen. Die Dateien gehen per
         E-Mail oder Ablage.
       </Hint>
-      <Button onClick={() => setAsking(true)}>Prüfung starten …</Button>
+      <Button size="sm" onClick={() => setAsking(true)}>
+        Prüfung starten …
+      </Button>
       {isAsking && <StartReviewDialog documentId={doc.id} onClose={() => setAsking(false)} />}
     </PanelSection>
   );
@@ -70,7 +72,7 @@ function ParticipantView({
   return (
     <section
       aria-label="Prüfung"
-      className="mx-4 mb-4 flex flex-col gap-3 rounded-panel bg-sunken p-4 text-label wrap-anywhere"
+      className="mx-4 mb-4 flex flex-col gap-3 rounded-panel bg-sunken p-3 text-label wrap-anywhere"
     >
       <h3 className="font-bold">Prüfung von {round.initiator}</h3>
       {(due || round.note) && <p>{due + round.note}</p>}
@@ -124,9 +126,11 @@ function InitiatorView({ doc, round, isExpired }: RoundProps) {
       <Button variant="primary" onClick={() => readReturns(doc.id, round)}>
         Rückläufer einlesen …
       </Button>
-      <Button onClick={send}>Prüfexemplar verschicken</Button>
+      <Button size="sm" onClick={send}>
+        Prüfexemplar verschicken
+      </Button>
       <MailHint link={mail} />
-      <Button variant="ghost" onClick={() => endReview(doc.id)}>
+      <Button size="sm" variant="ghost" onClick={() => endReview(doc.id)}>
         Prüfung beenden
       </Button>
     </PanelSection>

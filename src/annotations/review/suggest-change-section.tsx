@@ -115,10 +115,10 @@ export function SuggestChangeSection({ doc }: DocumentProps) {
   return (
     <PanelSection title="Änderung vorschlagen">
       <div className="grid grid-cols-2 gap-2">
-        <Button icon={<Replace aria-hidden />} onPointerDown={take} onClick={replace}>
+        <Button size="sm" icon={<Replace aria-hidden />} onPointerDown={take} onClick={replace}>
           Ersetzen
         </Button>
-        <Button icon={<TextCursorInput aria-hidden />} onPointerDown={take} onClick={insert}>
+        <Button size="sm" icon={<TextCursorInput aria-hidden />} onPointerDown={take} onClick={insert}>
           Einfügen
         </Button>
       </div>

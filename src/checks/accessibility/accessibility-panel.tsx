@@ -38,7 +38,7 @@ function PdfUaMark({ doc, isMarked }: DocumentProps & { isMarked: boolean }) {
             Nach der Prüfung von Hand (Lesereihenfolge, Alternativtexte, Kontrast) kannst du das Dokument als PDF/UA-1
             kennzeichnen.
           </Hint>
-          <Button size="sm" styleClass="self-start" disabled={doc.busy !== null} onClick={() => markPdfUa(doc.id)}>
+          <Button size="sm" disabled={doc.busy !== null} onClick={() => markPdfUa(doc.id)}>
             Als PDF/UA-1 kennzeichnen
           </Button>
         </>

@@ -39,7 +39,6 @@ export function FigureAltTexts({ doc, figures }: DocumentProps & { figures: read
       </VirtualList>
       <Button
         size="sm"
-        styleClass="self-start"
         disabled={doc.busy !== null || changedAltTexts(figures, drafts).size === 0}
         onClick={() => saveAltTexts(doc.id)}
       >

@@ -20,7 +20,7 @@ export function ConformanceEvidenceSection({ doc }: DocumentProps) {
         Prüfsumme der Datei.
         {doc.dirty && ' Speichere vorher, damit die Prüfsumme zur gespeicherten Datei passt.'}
       </Hint>
-      <Button size="sm" styleClass="self-start" disabled={doc.busy !== null} onClick={create}>
+      <Button size="sm" disabled={doc.busy !== null} onClick={create}>
         Nachweis erstellen
       </Button>
     </CheckSection>

@@ -43,7 +43,7 @@ export function PdfaCheckSection({ doc }: DocumentProps) {
       ) : (
         <Hint>Prüft die Regeln von PDF/A, an denen Dateien am häufigsten scheitern.</Hint>
       )}
-      <Button size="sm" styleClass="self-start" onClick={start}>
+      <Button size="sm" onClick={start}>
         {result ? 'Erneut prüfen' : 'PDF/A vorprüfen'}
       </Button>
       <Hint>Eine Vorprüfung. Den förmlichen Nachweis liefert veraPDF im Dokumentdienst.</Hint>

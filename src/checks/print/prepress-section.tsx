@@ -43,7 +43,7 @@ export function PrepressSection({ doc }: DocumentProps) {
           geht.
         </Hint>
       )}
-      <div className="flex flex-wrap gap-2">
+      <div className="flex flex-col gap-2">
         <Button size="sm" onClick={start}>
           {result ? 'Erneut prüfen' : 'Für den Druck prüfen'}
         </Button>

@@ -49,19 +49,13 @@ function DinNotes() {
   const [isEditing, setEditing] = useState(false);
   const close = () => setEditing(false);
   return (
-    <div className="flex flex-col items-start gap-2 text-label text-muted">
+    <div className="flex flex-col items-start gap-2 text-caption text-muted">
       <p>
         Geschäftsbrief Form B: Falz- und Lochmarken, Rücksendeangabe über dem Anschriftfeld, Fußzeile mit Kontakt, Bank
         und Steuernummern.
       </p>
       <p>{sender ? `Absender: ${sender}, aus „Meine Daten“.` : 'Noch ohne Absender: Trage deine Daten ein.'}</p>
-      <Button
-        variant="ghost"
-        size="sm"
-        icon={<PenLine aria-hidden />}
-        styleClass="-ml-3"
-        onClick={() => setEditing(true)}
-      >
+      <Button size="sm" icon={<PenLine aria-hidden />} onClick={() => setEditing(true)}>
         Meine Daten bearbeiten
       </Button>
       {isEditing && <ProfileDialog onClose={close} onSaved={close} />}

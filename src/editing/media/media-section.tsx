@@ -132,23 +132,17 @@ export function MediaSection({ documentId }: { documentId: string }) {
             value={description}
             onChange={({ target }) => setDescription(target.value)}
           />
-          <div className="flex flex-wrap gap-2">
-            <Button variant="primary" size="sm" onClick={() => place(media)}>
-              Auf die Seite setzen
-            </Button>
+          <div className="flex flex-wrap justify-end gap-2">
             <Button variant="ghost" size="sm" onClick={cancel}>
               Abbrechen
+            </Button>
+            <Button variant="primary" size="sm" onClick={() => place(media)}>
+              Auf die Seite setzen
             </Button>
           </div>
         </>
       ) : (
-        <Button
-          size="sm"
-          icon={<Clapperboard aria-hidden />}
-          styleClass="self-start"
-          disabled={isReading}
-          onClick={() => void choose()}
-        >
+        <Button size="sm" icon={<Clapperboard aria-hidden />} disabled={isReading} onClick={() => void choose()}>
           Video oder Ton einfügen…
         </Button>
       )}

@@ -2,9 +2,10 @@
 
 import { type FormEvent, useState } from 'react';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
+import { classes } from '../../ui/controls/classes.ts';
 import { Hint } from '../../ui/controls/hint.tsx';
 import { PanelSection } from '../../ui/controls/panel-section.tsx';
-import { RadioGroup } from '../../ui/controls/radio-group.tsx';
+import { CHOICE_CARD, RadioGroup } from '../../ui/controls/radio-group.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { TextInput } from '../../ui/controls/text-input.tsx';
 import { rememberedChoice } from '../../workspace/settings/remembered-choice.ts';
@@ -87,7 +88,7 @@ export function ExportPanel({ doc }: DocumentProps) {
           onChange={setFormat}
           options={EXPORT_FORMATS}
           styleClass="grid grid-cols-2 gap-1.5"
-          optionClass="flex min-w-0 flex-col gap-0.5 rounded-panel border border-line px-1.5 py-2 transition hover:bg-hover data-checked:border-select-ink data-checked:bg-select data-checked:text-select-ink"
+          optionClass={classes(CHOICE_CARD, 'px-2')}
           renderOption={(option) => <FormatTile {...option} />}
         />
       </PanelSection>

@@ -65,7 +65,7 @@ export function PrintProfileSection({ profile, choose }: ProfileChoice) {
           diesem Gerät.
         </Hint>
       )}
-      <Button size="sm" styleClass="self-start" onClick={choose}>
+      <Button size="sm" onClick={choose}>
         {profile ? 'Anderes Profil wählen…' : 'Farbprofil wählen…'}
       </Button>
       <Hint>

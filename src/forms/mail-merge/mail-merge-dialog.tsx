@@ -129,7 +129,10 @@ export function MailMergeDialog({ doc, fields, table, onClose, onOtherTable }: M
       onClose={() => run.busy || onClose()}
     >
       <fieldset disabled={run.busy} className="flex min-w-0 flex-col gap-4">
-        <section aria-label="Zuordnung der Spalten" className="-m-1 max-h-[35vh] overflow-y-auto p-1">
+        <section
+          aria-label="Zuordnung der Spalten"
+          className="max-h-[35vh] overflow-y-auto rounded-panel border border-line px-3 py-1.5"
+        >
           <VirtualList
             label="Felder"
             items={mergeableFields(fields)}

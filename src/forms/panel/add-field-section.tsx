@@ -4,9 +4,9 @@ import { WandSparkles } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { Button } from '../../ui/controls/button.tsx';
-import { classes } from '../../ui/controls/classes.ts';
 import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { RunStatus } from '../../ui/controls/run-status.tsx';
+import { TileFace, TOOL_TILE } from '../../ui/controls/tool-tiles.tsx';
 import { useRun } from '../../ui/use-run.ts';
 import { type PlacementMode, placementModeStore, setPlacementMode } from '../../viewer/placing/placement-mode.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
@@ -69,20 +69,17 @@ export function AddFieldSection({ doc }: DocumentProps) {
   const [chosen, choose] = useDrawnKind(doc.id, setPending);
   return (
     <PanelSection title="Feld hinzufügen">
-      <fieldset aria-label="Feldart" className="-mx-2 grid min-w-0 grid-cols-4 gap-0.5">
+      <fieldset aria-label="Feldart" className="grid min-w-0 grid-cols-3 gap-1.5">
         {FIELD_KINDS.map(({ kind, label, icon: Icon }) => (
           <button
             key={kind}
             type="button"
             aria-pressed={kind === chosen}
             onClick={() => choose(kind === chosen ? undefined : kind)}
-            className={classes(
-              'flex min-w-fit flex-col items-center gap-1.5 rounded-panel px-1 py-2.5 text-caption leading-tight font-medium transition',
-              kind === chosen ? 'bg-select text-select-ink' : 'text-muted hover:bg-hover hover:text-ink',
-            )}
+            data-checked={kind === chosen || undefined}
+            className={TOOL_TILE}
           >
-            <Icon aria-hidden className="size-5" />
-            {label}
+            <TileFace icon={Icon} label={label} chosen={kind === chosen} />
           </button>
         ))}
       </fieldset>

@@ -63,7 +63,7 @@ function AggregateInputs({ draft, change, others }: SectionProps) {
         {rows.length === 0 ? (
           <Hint>Es gibt keine anderen Felder mit Werten.</Hint>
         ) : (
-          <div className="max-h-44 overflow-y-auto rounded-field border border-line px-3 py-1.5 wrap-anywhere">
+          <div className="max-h-44 overflow-y-auto rounded-panel border border-line px-3 py-1.5 wrap-anywhere">
             <VirtualList label="Aus diesen Feldern" items={rows} keyOf={(_, index) => index} rowHeight={28}>
               {({ name, label }) => (
                 <Checkbox checked={draft.fields.includes(name)} onChange={(isTicked) => tick(name, isTicked)}>

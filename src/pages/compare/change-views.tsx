@@ -2,6 +2,7 @@
 
 import { Fragment } from 'react';
 import { classes } from '../../ui/controls/classes.ts';
+import { stepThroughButtons } from '../../ui/controls/lists/row-keys.ts';
 import { CHANGE_KINDS, type ChangeKind, type Passage, pageLabels, type TextChange } from './text-changes.ts';
 
 const MOST_LISTED = 2000;
@@ -47,7 +48,7 @@ interface ChangeListProps {
 
 export function ChangeList({ changes, onJump }: ChangeListProps) {
   return (
-    <ol aria-label="Änderungen" className="-m-1 flex flex-col">
+    <ol aria-label="Änderungen" onKeyDown={stepThroughButtons} className="-m-1 flex flex-col">
       {changes.slice(0, MOST_LISTED).map((change, index) => (
         <li key={index} className="p-1 [contain-intrinsic-size:auto_84px] [content-visibility:auto]">
           <button
@@ -57,7 +58,7 @@ export function ChangeList({ changes, onJump }: ChangeListProps) {
             className="block w-full rounded-panel border border-line bg-surface px-4 py-3 text-left transition hover:border-line-strong hover:bg-hover"
           >
             <span className="mb-1 flex flex-wrap items-center gap-2 text-caption text-muted">
-              <span className={classes('rounded-full px-2 font-semibold', KIND_TINTS[change.kind])}>
+              <span className={classes('rounded-full px-2 py-0.5 font-semibold', KIND_TINTS[change.kind])}>
                 {CHANGE_KINDS[change.kind]}
               </span>
               {pageLabels(change).join(' · ')}

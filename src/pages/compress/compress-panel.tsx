@@ -2,9 +2,10 @@
 
 import { useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
+import { classes } from '../../ui/controls/classes.ts';
 import { Note } from '../../ui/controls/note.tsx';
 import { PanelSection } from '../../ui/controls/panel-section.tsx';
-import { RadioGroup } from '../../ui/controls/radio-group.tsx';
+import { CHOICE_CARD, RadioGroup } from '../../ui/controls/radio-group.tsx';
 import { formatByteSize } from '../../ui/formats.ts';
 import { busyText } from '../../workspace/documents/document-task.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
@@ -27,12 +28,12 @@ export function CompressPanel({ doc }: DocumentProps) {
         value={levelId}
         onChange={setLevelId}
         options={OPTIONS}
-        styleClass="flex flex-col gap-2"
-        optionClass="rounded-panel border border-line px-3.5 py-2.5 transition hover:bg-hover data-checked:border-focus data-checked:bg-select"
+        styleClass="flex flex-col gap-1.5"
+        optionClass={classes(CHOICE_CARD, 'px-3')}
         renderOption={({ label, hint }) => (
           <>
-            <span className="block text-label font-bold">{label}</span>
-            <span className="block text-caption text-muted">{hint}</span>
+            <span className="text-label font-semibold">{label}</span>
+            <span className="text-caption text-muted group-data-checked:text-select-ink">{hint}</span>
           </>
         )}
       />
@@ -40,7 +41,7 @@ export function CompressPanel({ doc }: DocumentProps) {
         Komprimieren
       </Button>
       {doc.busy && <p className="text-center text-caption text-muted tabular-nums">{busyText(doc)} …</p>}
-      <div role="status">
+      <div role="status" className="empty:-mt-3">
         {outcome && (
           <Note title={`${formatByteSize(outcome.before)} → ${formatByteSize(outcome.after)}`}>
             {describeSaving(outcome)}

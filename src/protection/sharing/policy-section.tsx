@@ -18,7 +18,7 @@ export function SharingPolicySection() {
           : `Die Standardrichtlinie von Parvela. Eine Organisation legt ihre eigene als richtlinien.json ${place.into}.`}
       </p>
       <ErrorLine>{error && `Die Datei richtlinien.json ließ sich nicht lesen: ${error}`}</ErrorLine>
-      <ul className="divide-y divide-line rounded-field border border-line">
+      <ul className="divide-y divide-line rounded-panel border border-line">
         {PROTECTION_LEVELS.map(({ id, label }) => (
           <li key={id} className="px-3 py-2">
             <p className="text-label font-semibold">{id === policy.standard ? `${label} (Standard)` : label}</p>

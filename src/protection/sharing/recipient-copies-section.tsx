@@ -53,6 +53,7 @@ export function RecipientCopiesSection({ doc }: DocumentProps) {
       {recipients.length > 0 && <PendingMarks doc={doc} />}
       {recipients.length > 0 && doc.protection && <Note tone="warn">Die Ausfertigungen sind nicht verschlüsselt.</Note>}
       <Button
+        size="sm"
         disabled={recipients.length === 0 || !template.trim() || doc.busy === TASK}
         onClick={() => downloadCopies(doc.id, recipients, template)}
       >

@@ -1,9 +1,11 @@
 /** Makes the picture of a signature or of initials: drawn, typed or photographed. */
 
+import { ImageIcon } from 'lucide-react';
 import { useMemo, useRef, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
 import { ColorSwatches } from '../../ui/controls/color-swatches.tsx';
+import { EmptyState } from '../../ui/controls/empty-state.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
 import { FormDialog } from '../../ui/controls/form-dialog.tsx';
 import { Hint } from '../../ui/controls/hint.tsx';
@@ -139,9 +141,11 @@ export function SignatureCreatorDialog({ kind, onClose, onCreated }: CreatorProp
               className="h-48 w-full rounded-field border border-line-strong bg-white object-contain p-2"
             />
           ) : (
-            <p className="grid h-48 place-items-center rounded-field border border-dashed border-line-strong p-4 text-center text-label text-muted">
-              Ein Foto oder Scan deiner Unterschrift, als PNG oder JPG.
-            </p>
+            <EmptyState
+              framed
+              icon={<ImageIcon aria-hidden />}
+              title="Ein Foto oder Scan deiner Unterschrift, als PNG oder JPG."
+            />
           )}
           <ErrorLine>{run.error}</ErrorLine>
           <div className="flex flex-wrap items-center gap-x-5 gap-y-2">

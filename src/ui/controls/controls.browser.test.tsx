@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { FormDialog } from './form-dialog.tsx';
 import '../look/theme.css';
 import { notify, toastStore } from '../notify.ts';
 import { Button } from './button.tsx';
@@ -58,6 +59,28 @@ test('Escape closes only the topmost of two dialogs, and focus stays inside it',
   expect(closeUpper).toHaveBeenCalledTimes(2);
   expect(closeLower).not.toHaveBeenCalled();
 });
+
+test.each([
+  { when: 'it is ready', props: {}, submits: 2 },
+  { when: 'something is missing', props: { canSubmit: false }, submits: 0 },
+  { when: 'it would destroy something', props: { danger: true }, submits: 0 },
+])(
+  'Enter and Strg+Enter confirm only the topmost dialog, and only when they may: $when',
+  async ({ props, submits }) => {
+    const [submitLower, submitUpper] = [vi.fn(), vi.fn()];
+    show(
+      <FormDialog title="Unten" submitLabel="Einfügen" onSubmit={submitLower} onClose={() => {}}>
+        <FormDialog {...props} title="Oben" submitLabel="Speichern" onSubmit={submitUpper} onClose={() => {}}>
+          <TextField label="Name" />
+        </FormDialog>
+      </FormDialog>,
+    );
+    await page.getByRole('textbox', { name: 'Name' }).click();
+    await userEvent.keyboard('{Enter}{Control>}{Enter}{/Control}');
+    expect(submitUpper).toHaveBeenCalledTimes(submits);
+    expect(submitLower).not.toHaveBeenCalled();
+  },
+);
 
 test('a press beside a dialog asks to close it, a press on a notice does not', async () => {
   const onOpenChange = vi.fn();

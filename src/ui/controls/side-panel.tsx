@@ -2,6 +2,7 @@
 
 import { X } from 'lucide-react';
 import { type ReactNode, useId } from 'react';
+import { classes } from './classes.ts';
 import { IconButton } from './icon-button.tsx';
 import { ScrollArea } from './scroll-area.tsx';
 
@@ -15,6 +16,37 @@ interface SidePanelProps {
   children?: ReactNode;
 }
 
+interface PanelHeaderProps {
+  title: string;
+  titleId?: string;
+  closeLabel: string;
+  onClose: () => void;
+  /** Stands before the title. */
+  lead?: ReactNode;
+  /** Controls before the close button. */
+  children?: ReactNode;
+}
+
+export function PanelHeader({ title, titleId, closeLabel, onClose, lead, children }: PanelHeaderProps) {
+  return (
+    <header
+      className={classes(
+        'flex h-12 shrink-0 items-center gap-0.5 border-b border-line pr-1.5',
+        lead ? 'pl-1.5' : 'pl-4',
+      )}
+    >
+      {lead}
+      <h2 id={titleId} className="min-w-0 flex-1 truncate text-body font-bold">
+        {title}
+      </h2>
+      {children}
+      <IconButton size="sm" label={closeLabel} onClick={onClose}>
+        <X aria-hidden />
+      </IconButton>
+    </header>
+  );
+}
+
 export function SidePanel({ title, onClose, actions, footer, children }: SidePanelProps) {
   const titleId = useId();
   return (
@@ -22,16 +54,10 @@ export function SidePanel({ title, onClose, actions, footer, children }: SidePan
       aria-labelledby={titleId}
       className="pv-side-panel flex h-full min-h-0 min-w-0 flex-col bg-surface text-ink"
     >
-      <header className="flex h-12 shrink-0 items-center gap-1 border-b border-line pr-2 pl-4">
-        <h2 id={titleId} className="min-w-0 flex-1 truncate text-body font-bold">
-          {title}
-        </h2>
+      <PanelHeader title={title} titleId={titleId} closeLabel="Seitenleiste schließen" onClose={onClose}>
         {actions}
-        <IconButton size="sm" label="Seitenleiste schließen" onClick={onClose}>
-          <X aria-hidden />
-        </IconButton>
-      </header>
-      <ScrollArea styleClass="relative">{children}</ScrollArea>
+      </PanelHeader>
+      <ScrollArea styleClass="relative scroll-pt-20">{children}</ScrollArea>
       {footer}
     </section>
   );

@@ -48,9 +48,6 @@ function Toast({ item: { id, tone, text, action } }: { item: ToastItem }) {
   );
 }
 
-/** A dialog has its buttons at its lower edge, so the notices leave that side while one is open. */
-const BESIDE_DIALOGS = 'in-[body:has(.pv-dialog[data-open])]:top-4 in-[body:has(.pv-dialog[data-open])]:bottom-auto';
-
 /** `children` stand below the notices, nearest to the corner. */
 export function ToastViewport({ children }: { children?: ReactNode }) {
   const toasts = toastStore((state) => state.toasts);
@@ -58,10 +55,7 @@ export function ToastViewport({ children }: { children?: ReactNode }) {
     <section
       aria-live="polite"
       aria-label="Hinweise"
-      className={classes(
-        'pointer-events-none fixed right-4 bottom-[calc(1rem+env(safe-area-inset-bottom))] z-60 flex flex-col items-end gap-2',
-        BESIDE_DIALOGS,
-      )}
+      className="pv-toasts pointer-events-none fixed z-60 flex flex-col items-end gap-2"
     >
       {toasts.map((item) => (
         <Toast key={item.id} item={item} />

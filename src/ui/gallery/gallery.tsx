@@ -20,7 +20,7 @@ import { LookControls } from './look-controls.tsx';
 import { Popups } from './popups.tsx';
 import { Section } from './section.tsx';
 import { Tokens } from './tokens.tsx';
-import { Lists, Runs, Values } from './tool-controls.tsx';
+import { Lists, Results, Runs, Values } from './tool-controls.tsx';
 
 const BUTTONS: [ButtonVariant, string][] = [
   ['primary', 'Speichern'],
@@ -207,6 +207,7 @@ export function Gallery() {
           <Tokens />
           <Values />
           <Runs />
+          <Results />
           <Lists />
           <Panels />
         </div>

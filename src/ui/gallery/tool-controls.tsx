@@ -1,18 +1,24 @@
 /** The gallery's cards for what tool panels are made of: values, long runs and long lists. */
 
 import { useState } from 'react';
+import { Badge } from '../controls/badge.tsx';
 import { Button } from '../controls/button.tsx';
 import { ColorField } from '../controls/color-field.tsx';
 import { ColorSwatches } from '../controls/color-swatches.tsx';
+import { Disclosure } from '../controls/disclosure.tsx';
 import { ErrorLine } from '../controls/error-line.tsx';
 import { GroupLabel } from '../controls/field.tsx';
+import { Hint } from '../controls/hint.tsx';
 import { LabelledChoice, SelectField } from '../controls/labelled-choice.tsx';
+import { Finding } from '../controls/lists/finding.tsx';
 import { Tree } from '../controls/lists/tree.tsx';
 import { VirtualList } from '../controls/lists/virtual-list.tsx';
+import { Note } from '../controls/note.tsx';
 import { BoundedNumberField, NumberField } from '../controls/number-field.tsx';
 import { PanelSection } from '../controls/panel-section.tsx';
 import { RadioGroup } from '../controls/radio-group.tsx';
 import { RunStatus } from '../controls/run-status.tsx';
+import { SearchInput } from '../controls/search-input.tsx';
 import { SidePanel } from '../controls/side-panel.tsx';
 import { SliderField } from '../controls/slider.tsx';
 import { TextAreaField } from '../controls/text-area.tsx';
@@ -83,6 +89,31 @@ export function Runs() {
         <PanelSection title="Letzter Versuch">
           <ErrorLine>Die Datei ist beschädigt.</ErrorLine>
         </PanelSection>
+      </div>
+    </Section>
+  );
+}
+
+export function Results() {
+  const [search, setSearch] = useState('');
+  return (
+    <Section title="Ergebnisse">
+      <div className="flex flex-col gap-3 text-label">
+        <Note title="2,4 MB → 610 KB">75 % kleiner.</Note>
+        <Note tone="warn">Die Kopie ist nicht verschlüsselt.</Note>
+        <div className="flex gap-2">
+          <Badge>12</Badge>
+          <Badge tone="ok">Unverändert</Badge>
+          <Badge tone="danger">Ungültig</Badge>
+        </div>
+        <SearchInput label="Prüfungen durchsuchen" placeholder="Suchen …" value={search} onChange={setSearch} />
+        <ul className="flex flex-col gap-2.5">
+          <Finding tone="danger" label="Problem" title="Zwei Schriften fehlen" detail="Seite 3 und 7." />
+          <Finding tone="ok" label="in Ordnung" title="Alle Bilder sind scharf genug" />
+        </ul>
+        <Disclosure summary="Details">
+          <Hint>Geprüft wird, was sich am Aufbau der Datei erkennen lässt.</Hint>
+        </Disclosure>
       </div>
     </Section>
   );

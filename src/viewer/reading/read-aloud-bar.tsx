@@ -20,7 +20,7 @@ function RateSelect() {
       aria-label="Tempo"
       value={rate}
       onChange={({ target }) => settingsStore.getState().update({ speechRate: Number(target.value) })}
-      styleClass="h-8 w-20"
+      styleClass="h-8! w-auto!"
     >
       {rates.map((option) => (
         <option key={option} value={option}>

@@ -8,6 +8,7 @@ import { Button } from '../../ui/controls/button.tsx';
 import { classes } from '../../ui/controls/classes.ts';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { ScrollArea } from '../../ui/controls/scroll-area.tsx';
+import { ViewHeader } from '../../ui/controls/view-header.tsx';
 import { prefersReducedMotion } from '../../ui/shortcut.ts';
 import { documentStore, getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { settingsStore } from '../../workspace/settings/settings.ts';
@@ -138,20 +139,14 @@ export function ReadingView({ doc }: { doc: OpenDocument }) {
   useFollowReading(id, spoken);
 
   return (
-    <div className="relative flex h-full flex-col bg-surface text-ink">
-      <header className="flex h-12 shrink-0 items-center gap-0.5 border-b border-line pr-2 pl-4">
-        <h2 className="min-w-0 flex-1 truncate text-body font-bold">Textansicht</h2>
+    <section aria-label="Textansicht" className="relative flex h-full flex-col bg-surface text-ink">
+      <ViewHeader title="Textansicht">
         <SizeButtons />
         <ReadAloudToggle documentId={id} />
-        <Button
-          size="sm"
-          variant="primary"
-          styleClass="ml-2"
-          onClick={() => documentStore.getState().patch(id, { tool: null })}
-        >
+        <Button size="sm" variant="primary" onClick={() => documentStore.getState().patch(id, { tool: null })}>
           Fertig
         </Button>
-      </header>
+      </ViewHeader>
       <ScrollArea ref={scroller} styleClass="px-5 pt-4 pb-24 sm:px-10">
         <article
           ref={takeFocus}
@@ -172,6 +167,6 @@ export function ReadingView({ doc }: { doc: OpenDocument }) {
         </article>
       </ScrollArea>
       <ReadAloudBar documentId={id} />
-    </div>
+    </section>
   );
 }

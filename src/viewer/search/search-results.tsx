@@ -3,6 +3,7 @@
 import { memo, useEffect, useRef } from 'react';
 import { classes } from '../../ui/controls/classes.ts';
 import { ListHeading } from '../../ui/controls/lists/list-heading.tsx';
+import { stepThroughButtons } from '../../ui/controls/lists/row-keys.ts';
 import { openSearchHit } from './open-search-hit.ts';
 import { hitKey, type SearchHit, type SearchResult, searchStore } from './search-store.ts';
 
@@ -52,7 +53,11 @@ const ResultSection = memo(function ResultSection({ result, named }: { result: S
   const { docId, name, hits } = result;
   const openedHit = searchStore((state) => (state.openedHit?.startsWith(`${docId}:`) ? state.openedHit : null));
   return (
-    <section aria-label={name} className="[contain-intrinsic-size:auto_600px] [content-visibility:auto]">
+    <section
+      aria-label={name}
+      onKeyDown={stepThroughButtons}
+      className="[contain-intrinsic-size:auto_600px] [content-visibility:auto]"
+    >
       {named && (
         <h3
           className="sticky top-14 z-1 truncate border-b border-line bg-surface px-2 py-1.5 text-label font-bold"

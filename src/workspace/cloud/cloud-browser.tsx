@@ -4,8 +4,11 @@ import { ArrowUp, FileText, Folder, LogOut } from 'lucide-react';
 import { Fragment, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { classes } from '../../ui/controls/classes.ts';
+import { EmptyState } from '../../ui/controls/empty-state.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { Waiting } from '../../ui/controls/hint.tsx';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
+import { stepThroughButtons } from '../../ui/controls/lists/row-keys.ts';
 import { SearchInput } from '../../ui/controls/search-input.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { formatByteSize, formatNumericDate } from '../../ui/formats.ts';
@@ -159,19 +162,15 @@ export function CloudBrowser({ connection }: { connection: CloudConnection }) {
         />
       </div>
       <div className="h-[min(400px,45dvh)] overflow-y-auto overscroll-contain rounded-panel border border-line p-1.5">
-        {!listing && (
-          <p role="status" className="px-3 py-2.5 text-label text-muted">
-            Der Ordner wird gelesen …
-          </p>
-        )}
+        {!listing && <Waiting>Der Ordner wird gelesen …</Waiting>}
         <ErrorLine styleClass="px-3 py-2.5">{listing?.error}</ErrorLine>
         {listing && !listing.error && entries.length === 0 && (
-          <p className="px-3 py-2.5 text-label text-muted">
-            {search.trim() ? 'Nichts gefunden.' : 'Keine Ordner und keine Dokumente, die Parvela öffnet.'}
-          </p>
+          <EmptyState
+            title={search.trim() ? 'Nichts gefunden.' : 'Keine Ordner und keine Dokumente, die Parvela öffnet.'}
+          />
         )}
         {entries.length > 0 && (
-          <ul ref={list} aria-label="Inhalt des Ordners">
+          <ul ref={list} aria-label="Inhalt des Ordners" onKeyDown={stepThroughButtons}>
             {entries.map((entry) => (
               <EntryRow
                 key={entry.path}

@@ -113,7 +113,7 @@ function PropertiesForm({ doc, pdf, field, present, onClose }: FieldPropertiesDi
           ))}
         </div>
       </fieldset>
-      <div className="grid gap-3 sm:auto-cols-fr sm:grid-flow-col">
+      <div className="grid gap-3 sm:grid-flow-col sm:auto-cols-auto">
         {present.fontSize !== undefined && (
           <SelectField
             label="Schriftgröße"

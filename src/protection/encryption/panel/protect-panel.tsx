@@ -54,7 +54,7 @@ function CertificateProtectionSection({ doc: { id, protection } }: DocumentProps
         Nur wer eines der Zertifikate besitzt, kann das Dokument öffnen. Kein Kennwort muss weitergegeben werden.
       </Hint>
       {isCertificateProtection(protection) && (
-        <ul aria-label="Empfänger" className="divide-y divide-line rounded-field border border-line">
+        <ul aria-label="Empfänger" className="divide-y divide-line rounded-panel border border-line">
           {protection.names.map((name, index) => (
             <li key={index} className="px-3 py-2 text-label font-medium wrap-anywhere">
               {name}
@@ -63,7 +63,7 @@ function CertificateProtectionSection({ doc: { id, protection } }: DocumentProps
         </ul>
       )}
       <ErrorLine>{run.error}</ErrorLine>
-      <Button icon={<UserPlus aria-hidden />} disabled={run.busy} onClick={add}>
+      <Button variant="primary" icon={<UserPlus aria-hidden />} disabled={run.busy} onClick={add}>
         {run.busy ? 'Verschlüsselt …' : 'Empfänger hinzufügen …'}
       </Button>
       <Hint>

@@ -77,7 +77,9 @@ export function RedactPanel({ doc }: DocumentProps) {
       {doc.proxy.isPureXfa ? <OnlyFields /> : <RedactSections doc={doc} />}
       <PanelSection title="Bereinigen">
         <Hint>Metadaten, Skripte, Anlagen und ausgeblendete Ebenen vor der Weitergabe entfernen.</Hint>
-        <Button onClick={() => setSanitising(true)}>Dokument bereinigen</Button>
+        <Button size="sm" onClick={() => setSanitising(true)}>
+          Dokument bereinigen
+        </Button>
       </PanelSection>
       {isSanitising && <SanitizeDialog doc={doc} onClose={() => setSanitising(false)} />}
     </>

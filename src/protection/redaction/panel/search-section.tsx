@@ -53,7 +53,7 @@ function Hits({ found, onMark }: { found: Found; onMark: (hits: SensitiveHit[]) 
     setMarking(false);
   };
   return (
-    <div className="flex flex-col gap-2 rounded-field border border-line p-3">
+    <div className="flex flex-col gap-2 rounded-panel border border-line p-3">
       <div role="status">
         <p className="text-label font-bold">{hits.length > 0 ? `${hits.length} Treffer` : 'Keine Treffer.'}</p>
         <Hint>{counts.join(', ')}</Hint>
@@ -147,7 +147,7 @@ export function SearchSection({ doc, look }: DocumentProps & { look: MarkLook })
           onChange={({ target }) => setOwnPattern(target.value)}
         />
         <RunStatus run={run} label="Seiten durchsuchen" />
-        <Button type="submit" icon={<Search aria-hidden />} disabled={run.busy}>
+        <Button size="sm" type="submit" icon={<Search aria-hidden />} disabled={run.busy}>
           {run.busy ? 'Sucht …' : 'Suchen'}
         </Button>
       </form>

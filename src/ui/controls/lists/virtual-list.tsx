@@ -3,7 +3,20 @@
  * around it that does, such as a side panel, and its rows may be of any height.
  */
 
-import { Fragment, type HTMLAttributes, type Key, type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
+import {
+  Fragment,
+  type HTMLAttributes,
+  type Key,
+  type KeyboardEvent,
+  type ReactNode,
+  useCallback,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
+import { flushSync } from 'react-dom';
+import { focusRow, rowForKey } from './row-keys.ts';
 import { rowOffsets, rowRange } from './row-offsets.ts';
 
 /** How far beyond the visible part rows are made, in pixels. */
@@ -98,13 +111,23 @@ export function VirtualList<Item>(props: VirtualListProps<Item>) {
     .filter((index) => index >= 0 && index < items.length)
     .sort((a, b) => a - b);
 
+  const rowOf = useCallback(
+    (key: string) => listRef.current!.querySelector(`:scope > [data-row="${CSS.escape(key)}"]`),
+    [listRef],
+  );
+
   const currentKey = keys[current];
   useEffect(() => {
-    if (currentKey === undefined) return;
-    listRef
-      .current!.querySelector(`:scope > [data-row="${CSS.escape(currentKey)}"]`)
-      ?.scrollIntoView({ block: 'nearest' });
-  }, [listRef, currentKey]);
+    if (currentKey !== undefined) rowOf(currentKey)?.scrollIntoView({ block: 'nearest' });
+  }, [rowOf, currentKey]);
+
+  const step = (event: KeyboardEvent, index: number) => {
+    // An owner who names a current row leads through the list itself.
+    const next = role === 'list' && current < 0 ? rowForKey(event, index, items.length) : undefined;
+    if (next === undefined) return;
+    flushSync(() => setFocused(keys[next]));
+    focusRow(rowOf(keys[next]));
+  };
 
   const space = (after: number, before: number) =>
     before > after + 1 && (
@@ -112,7 +135,14 @@ export function VirtualList<Item>(props: VirtualListProps<Item>) {
     );
   const listRoles: HTMLAttributes<HTMLElement> = { role, 'aria-label': label, 'aria-multiselectable': multiselectable };
   const rowRoles = (index: number): HTMLAttributes<HTMLElement> =>
-    role === 'list' ? { role: 'listitem', 'aria-posinset': index + 1, 'aria-setsize': items.length } : { role: 'none' };
+    role === 'list'
+      ? {
+          role: 'listitem',
+          onKeyDown: (event) => step(event, index),
+          'aria-posinset': index + 1,
+          'aria-setsize': items.length,
+        }
+      : { role: 'none' };
 
   return (
     <div ref={listRef} {...listRoles}>

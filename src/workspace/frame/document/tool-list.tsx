@@ -1,12 +1,12 @@
 /** The searchable list of tools beside a document, the last used ones on top. */
 
-import { X } from 'lucide-react';
 import { type ReactNode, useId, useState } from 'react';
 import { classes } from '../../../ui/controls/classes.ts';
 import { EmptyState } from '../../../ui/controls/empty-state.tsx';
-import { IconButton } from '../../../ui/controls/icon-button.tsx';
 import { ListHeading } from '../../../ui/controls/lists/list-heading.tsx';
+import { stepThroughButtons } from '../../../ui/controls/lists/row-keys.ts';
 import { SearchInput } from '../../../ui/controls/search-input.tsx';
+import { PanelHeader } from '../../../ui/controls/side-panel.tsx';
 import { documentStore, toggleToolList } from '../../documents/document-store.ts';
 import { findTool, openToolDialog, type ToolEntry, toolSections, toolTint } from '../tools.ts';
 import { loadRecentTools, rememberToolUse } from './recent-tools.ts';
@@ -67,14 +67,12 @@ export function ToolList({ documentId }: { documentId: string }) {
 
   return (
     <section aria-labelledby={titleId} className="flex h-full min-h-0 flex-col">
-      <header className="flex h-12 shrink-0 items-center gap-1 border-b border-line pr-2 pl-4">
-        <h2 id={titleId} className="min-w-0 flex-1 truncate text-body font-bold">
-          Werkzeuge
-        </h2>
-        <IconButton size="sm" label="Werkzeuge schließen" onClick={() => toggleToolList(documentId)}>
-          <X aria-hidden />
-        </IconButton>
-      </header>
+      <PanelHeader
+        title="Werkzeuge"
+        titleId={titleId}
+        closeLabel="Werkzeuge schließen"
+        onClose={() => toggleToolList(documentId)}
+      />
       <form
         className="px-3 pt-3 pb-1"
         onSubmit={(event) => {
@@ -90,7 +88,8 @@ export function ToolList({ documentId }: { documentId: string }) {
           onChange={(text) => setList({ ...list, query: text })}
         />
       </form>
-      <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain pt-1">
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it listens for the buttons inside */}
+      <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain" onKeyDown={stepThroughButtons}>
         {!query.trim() && recent.length > 0 && <ToolSection title="Zuletzt benutzt">{recent.map(button)}</ToolSection>}
         {sections.map(({ title, tools }) => (
           <ToolSection key={title} title={title}>

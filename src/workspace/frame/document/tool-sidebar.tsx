@@ -1,9 +1,11 @@
 /** The area right of the pages: the open tool's panel, else the tool list. On narrow screens it is a sheet from below. */
 
-import { ArrowLeft, X } from 'lucide-react';
+import { ArrowLeft } from 'lucide-react';
 import { type ComponentType, type ReactNode, useEffect, useRef } from 'react';
 import { classes } from '../../../ui/controls/classes.ts';
 import { IconButton } from '../../../ui/controls/icon-button.tsx';
+import { ScrollArea } from '../../../ui/controls/scroll-area.tsx';
+import { PanelHeader } from '../../../ui/controls/side-panel.tsx';
 import { focusPages } from '../../../viewer/view-commands.ts';
 import {
   documentStore,
@@ -33,26 +35,29 @@ function ToolPanelFrame({ doc, tool, Panel }: ToolPanelFrameProps) {
   const entry = findTool(tool);
   const Icon = entry?.icon;
   return (
-    <section aria-label={entry?.label} className="flex h-full min-h-0 flex-col">
-      <header className="flex h-12 shrink-0 items-center gap-0.5 border-b border-line px-1.5">
-        <IconButton size="sm" label="Zurück zu den Werkzeugen" onClick={() => toggleToolList(doc.id)}>
-          <ArrowLeft aria-hidden />
-        </IconButton>
-        {Icon && (
-          <span className={classes('mr-1.5 grid size-7 shrink-0 place-items-center rounded-field', toolTint(tool))}>
-            <Icon className="size-4" aria-hidden />
-          </span>
-        )}
-        <h2 className="min-w-0 flex-1 text-body leading-tight font-bold">{entry?.label}</h2>
-        <IconButton size="sm" label="Werkzeug schließen" onClick={() => closeTool(doc.id)}>
-          <X aria-hidden />
-        </IconButton>
-      </header>
-      <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
+    <section aria-label={entry?.label} className="pv-tool-panel flex h-full min-h-0 flex-col">
+      <PanelHeader
+        title={entry?.label ?? ''}
+        closeLabel="Werkzeug schließen"
+        onClose={() => closeTool(doc.id)}
+        lead={
+          <>
+            <IconButton size="sm" label="Zurück zu den Werkzeugen" onClick={() => toggleToolList(doc.id)}>
+              <ArrowLeft aria-hidden />
+            </IconButton>
+            {Icon && (
+              <span className={classes('mr-1.5 grid size-7 shrink-0 place-items-center rounded-field', toolTint(tool))}>
+                <Icon className="size-4" aria-hidden />
+              </span>
+            )}
+          </>
+        }
+      />
+      <ScrollArea styleClass="relative scroll-pb-20">
         <ViewBoundary key={tool} onClose={() => closeTool(doc.id)}>
           <Panel doc={doc} />
         </ViewBoundary>
-      </div>
+      </ScrollArea>
     </section>
   );
 }

@@ -17,8 +17,8 @@ export function ShortcutsDialog() {
       <div className="columns-1 gap-10 sm:columns-2">
         {SHORTCUT_GROUPS.map(({ title, rows }) => (
           <section key={title} className="mb-6 break-inside-avoid">
-            <h3 className="mb-1 text-caption text-muted">{title}</h3>
-            <dl>
+            <h3 className="mb-1 text-label font-bold">{title}</h3>
+            <dl className="text-label">
               {rows.map(([keys, label]) => (
                 <div key={keys} className="flex min-h-9 items-center justify-between gap-4 border-line border-b py-1.5">
                   <dt>{label}</dt>

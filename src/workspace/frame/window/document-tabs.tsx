@@ -131,7 +131,7 @@ function DocumentChooser({ ids }: { ids: string[] }) {
           size="sm"
           variant="ghost"
           aria-label={`Geöffnete Dokumente: ${ids.length}`}
-          styleClass="gap-0.5 px-1.5 sm:hidden"
+          styleClass="gap-0.5! px-1.5! sm:hidden"
         >
           {ids.length}
           <ChevronDown aria-hidden />
