@@ -1,8 +1,9 @@
 /** From an untagged file to the PDF/UA mark, and the two reports. */
 
+import { createHash } from 'node:crypto';
 import { afterAll, expect, test } from 'vitest';
 import { untaggedArticle } from '../src/checks/accessibility/page-fixture.ts';
-import { closeBrowser, openFiles, openProgram } from './program.ts';
+import { closeBrowser, makePdf, openFiles, openProgram, openTool, savedBytes } from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -10,12 +11,7 @@ test('a document is repaired, described and marked; what was typed outlasts anot
   const { page, errors } = await openProgram();
   const buffer = Buffer.from(await (await untaggedArticle()).save());
   await openFiles(page, { name: 'Bericht.pdf', mimeType: 'application/pdf', buffer });
-  await page
-    .getByRole('region', { name: /Werkzeuge/ })
-    .getByRole('button', { name: /^Barrierefreiheit/ })
-    .first()
-    .click();
-  const panel = page.getByRole('region', { name: 'Barrierefreiheit' });
+  const panel = await openTool(page, 'Barrierefreiheit');
   const press = (name: string) => panel.getByRole('button', { name }).click();
 
   await press('5 Punkte beheben');
@@ -42,5 +38,25 @@ test('a document is repaired, described and marked; what was typed outlasts anot
   await page.getByRole('region', { name: 'Eigenschaften' }).getByText('PDF/UA-1', { exact: true }).waitFor();
   await page.getByRole('button', { name: 'Nachweis erstellen' }).click();
   await page.getByRole('tab', { name: /^Konformitätsnachweis Bericht/ }).waitFor();
+  expect(errors).toEqual([]);
+});
+
+test('the evidence names the checksum of the saved file, which protection makes differ from the open one', async () => {
+  const { page, errors } = await openProgram();
+  await openFiles(page, await makePdf('Akte.pdf'));
+  const panel = await openTool(page, 'Schützen');
+  for (const label of ['Kennwort', 'Kennwort wiederholen'])
+    await panel.getByLabel(label, { exact: true }).fill('Straßenbahn');
+  await page.keyboard.press('Enter');
+  await panel.getByText('Öffnen nur mit Kennwort. Keine Einschränkungen.').waitFor();
+  const checksum = createHash('sha256')
+    .update(await savedBytes(page))
+    .digest('hex')
+    .toUpperCase();
+
+  await openTool(page, 'Eigenschaften');
+  await page.getByRole('button', { name: 'Nachweis erstellen' }).click();
+  const report = page.locator('.textLayer').filter({ hasText: 'Mit Kennwort verschlüsselt (AES-256).' });
+  expect(await report.textContent()).toContain(checksum.match(/.{16}/g)!.join(' '));
   expect(errors).toEqual([]);
 });

@@ -10,12 +10,10 @@ import {
   type PDFObject,
   PDFString,
 } from '@cantoo/pdf-lib';
-import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { decodeLatin1 } from '../formats/bytes.ts';
 import { readXmpText } from '../pdf/catalog-metadata.ts';
 import { resolveDict, resolveObject, resolveText } from '../pdf/object-readers.ts';
 import { dictAt, entryAt, flagAt } from '../pdf/objects/dict-entries.ts';
-import { type PageTextItem, pageTextItems } from '../pdf/text/page-text-items.ts';
 
 export { readXmpText };
 
@@ -60,32 +58,4 @@ export function readStructAttribute(doc: PDFDocument, element: PDFDict, key: str
     if (value) return value;
   }
   return undefined;
-}
-
-/** Enough to keep the engine busy, and few enough to let the pages in view get their turn. */
-const PAGES_AT_ONCE = 8;
-
-/** The text items of every page, by page index. */
-export async function readAllTextItems(
-  doc: PDFDocumentProxy,
-  signal?: AbortSignal,
-): Promise<(readonly PageTextItem[])[]> {
-  const pages: (readonly PageTextItem[])[] = [];
-  let next = 0;
-  const readOn = async () => {
-    while (next < doc.numPages) {
-      signal?.throwIfAborted();
-      const index = next++;
-      pages[index] = await pageTextItems(await doc.getPage(index + 1));
-    }
-  };
-  await Promise.all(Array.from({ length: PAGES_AT_ONCE }, readOn));
-  return pages;
-}
-
-/** The numbers of the pages that are only an image: fewer than three characters of text. */
-export async function findPagesWithoutText(doc: PDFDocumentProxy, signal?: AbortSignal): Promise<number[]> {
-  return (await readAllTextItems(doc, signal)).flatMap((items, index) =>
-    items.reduce((sum, item) => sum + item.str.trim().length, 0) < 3 ? [index + 1] : [],
-  );
 }

@@ -18,8 +18,8 @@ export const PAINTING_OPERATORS: ReadonlySet<string> = new Set([
   ...'S s f F f* B B* b b* sh Do BI'.split(' '),
 ]);
 
-/** The tags that hold links and fields; every other annotation stands in an Annot. */
-export const ANNOTATION_TAGS: ReadonlyMap<string | undefined, string> = new Map([
-  ['Link', 'Link'],
-  ['Widget', 'Form'],
-]);
+/** The tag that holds an annotation of this subtype. Pop-ups and printer's marks belong in none. */
+export function annotationTag(subtype: string | undefined): 'Link' | 'Form' | 'Annot' | undefined {
+  if (subtype === 'Popup' || subtype === 'PrinterMark') return undefined;
+  return subtype === 'Link' ? 'Link' : subtype === 'Widget' ? 'Form' : 'Annot';
+}

@@ -12,6 +12,7 @@ import {
   readDestinationTarget,
 } from '../../pdf/outline/destinations.ts';
 import { escapePdfString } from '../../pdf/pdf-strings.ts';
+import { eraseObjects } from '../../protection/sanitising/erase-objects.ts';
 import { type AnnotationEntries, rectOf, setEntries, textOf } from '../appearances/annotation-entries.ts';
 import { annotsToChange, listPageAnnotations, removeAnnotation } from '../builders/find-annotation.ts';
 import { normalizeUrl } from './normalize-url.ts';
@@ -95,7 +96,10 @@ export function setLinkTarget(doc: PDFDocument, pageIndex: number, index: number
 
 export function removeLink(doc: PDFDocument, pageIndex: number, index: number): void {
   const link = pageLinkAnnots(doc, pageIndex)[index];
-  if (link) removeAnnotation(doc, pageIndex, link);
+  if (!link) return;
+  removeAnnotation(doc, pageIndex, link);
+  // Its tag would keep it in the file, address and all.
+  if (entryAt(link, 'StructParent')) eraseObjects(doc, [link]);
 }
 
 export const withoutMailto = (uri: string): string => uri.replace(/^mailto:/i, '');

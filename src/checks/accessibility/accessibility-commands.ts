@@ -9,7 +9,9 @@ import { documentTaskQueue, runReadingTask } from '../../workspace/documents/doc
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
 import { readConformanceClaims } from '../conformance-claims.ts';
+import { checkedBytes } from '../evidence/checked-bytes.ts';
 import type { TaggingCounts } from '../tagging/auto-tag.ts';
+import { readTextAhead } from '../text-ahead.ts';
 import { checkAccessibility } from './check-accessibility.ts';
 import type { CheckItem } from './check-item.ts';
 import { type FigureEntry, listFigures } from './figures.ts';
@@ -23,7 +25,7 @@ export interface AccessibilityState {
 }
 
 export async function readAccessibility(
-  { id, bytes, password, proxy }: OpenDocument,
+  { id, bytes, password, proxy }: Pick<OpenDocument, 'id' | 'bytes' | 'password' | 'proxy'>,
   signal: AbortSignal,
 ): Promise<AccessibilityState> {
   // A version that the next edit is about to replace isn't worth checking.
@@ -31,6 +33,8 @@ export async function readAccessibility(
   signal.throwIfAborted();
   const doc = await pdfDocumentCache(bytes, password);
   const tree = walkStructTree(doc);
+  // Tagging needs all the text, which the engine can read while the person reads the findings.
+  if (!tree.root) readTextAhead(proxy, signal);
   return {
     items: await checkAccessibility({ doc, proxy }, signal, tree),
     figures: listFigures(doc, tree),
@@ -58,10 +62,11 @@ export async function markPdfUa(id: string): Promise<void> {
 }
 
 /** `items` are the findings for the bytes of this very record. */
-export function openAccessibilityReport({ id, name, bytes, password }: OpenDocument, items: readonly CheckItem[]) {
+export function openAccessibilityReport(record: OpenDocument, items: readonly CheckItem[]) {
+  const { id, name } = record;
   return runReadingTask(id, 'Prüfbericht Barrierefreiheit', async (_, { signal }) => {
     const { writeAccessibilityReport } = await import('../evidence/accessibility-report.ts');
-    const report = await writeAccessibilityReport(name, bytes, items, new Date(), password);
+    const report = await writeAccessibilityReport(name, await checkedBytes(record), items);
     signal.throwIfAborted();
     await openDocumentBytes(`Prüfbericht Barrierefreiheit ${stripExtension(name)}.pdf`, report, { dirty: true });
   });

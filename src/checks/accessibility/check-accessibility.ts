@@ -172,7 +172,6 @@ export async function checkAccessibility(
   signal?: AbortSignal,
   tree = walkStructTree(doc),
 ): Promise<CheckItem[]> {
-  // The engine reads the text in its worker while the content is searched here.
   const [picturePages, outline, permissions, structure] = await Promise.all([
     findPicturePages(doc, proxy, signal),
     proxy.getOutline(),

@@ -5,7 +5,7 @@ import { listWithMore } from '../../formats/list-text.ts';
 import { flattenNumberTree, resolveDict } from '../../pdf/object-readers.ts';
 import { dictAt, nameAt, numberAt } from '../../pdf/objects/dict-entries.ts';
 import { readStructAttribute, textAt } from '../catalog-readers.ts';
-import { ANNOTATION_TAGS } from '../structure-tables.ts';
+import { annotationTag } from '../structure-tables.ts';
 import { fail, type Outcome, pass, warn } from './check-item.ts';
 import { annotationsOf } from './links-and-fields.ts';
 import { elementsOfType, type StructNode, type StructTree } from './struct-tree.ts';
@@ -97,7 +97,8 @@ export function checkAnnotations(doc: PDFDocument, { root, elems }: StructTree):
   for (const [index, page] of doc.getPages().entries()) {
     for (const annotation of annotationsOf(page)) {
       const subtype = nameAt(annotation, 'Subtype') ?? 'Annot';
-      if (subtype === 'Popup' || subtype === 'PrinterMark' || (numberAt(annotation, 'F') ?? 0) & HIDDEN) continue;
+      const expected = annotationTag(subtype);
+      if (!expected || (numberAt(annotation, 'F') ?? 0) & HIDDEN) continue;
       count++;
       const report = (problem: string) => problems.push(`${subtype} auf Seite ${index + 1} ${problem}`);
       const element = resolveDict(doc, parents.get(numberAt(annotation, 'StructParent') ?? Number.NaN));
@@ -106,7 +107,6 @@ export function checkAnnotations(doc: PDFDocument, { root, elems }: StructTree):
         continue;
       }
       const type = types.get(element) ?? textAt(element, 'S') ?? '?';
-      const expected = ANNOTATION_TAGS.get(subtype) ?? 'Annot';
       if (type !== expected) report(`steht in ${type}, nicht in ${expected}`);
       if (expected === 'Annot' && !textAt(annotation, 'Contents') && !textAt(element, 'Alt'))
         report('hat keine Beschreibung');

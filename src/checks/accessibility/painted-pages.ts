@@ -2,22 +2,22 @@
 
 import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { type ContentOp, parseContentOps } from '../../pdf/content/content-ops.ts';
+import { type ContentOp, someContentOp } from '../../pdf/content/content-ops.ts';
 import { readPageContent } from '../../pdf/content/page-content.ts';
+import { shownOperand } from '../../pdf/content/text-runs.ts';
 import { dictAt } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { pageResources } from '../../pdf/resources/stream-content.ts';
-import { pageTextItems } from '../../pdf/text/page-text-items.ts';
-import { findPagesWithoutText } from '../catalog-readers.ts';
 import { hasContentId, opensArtifact, sequenceWatcher } from '../marked-content.ts';
 import { PAINTING_OPERATORS, TEXT_SHOW_OPS } from '../structure-tables.ts';
+import { readTextAhead, textOfPage } from '../text-ahead.ts';
 
-/** A page that can't be read gives no finding. */
-function readOps(page: PDFPage | undefined): ContentOp[] {
+/** Reads only up to the first hit. A page that can't be read has none. */
+function someOp(page: PDFPage | undefined, isHit: (op: ContentOp) => boolean): boolean {
   try {
-    return page ? parseContentOps(readPageContent(page.doc, page)) : [];
+    return !!page && someContentOp(readPageContent(page.doc, page), isHit);
   } catch {
-    return [];
+    return false;
   }
 }
 
@@ -29,10 +29,26 @@ export async function findUntaggedContentPages(doc: PDFDocument, signal?: AbortS
     signal?.throwIfAborted();
     const named = dictAt(pageResources(page), 'Properties');
     const isMarked = sequenceWatcher((op) => opensArtifact(op) || hasContentId(op, named));
-    if (readOps(page).some((op) => !isMarked(op) && PAINTING_OPERATORS.has(op.operator))) found.push(index + 1);
+    if (someOp(page, (op) => !isMarked(op) && PAINTING_OPERATORS.has(op.operator))) found.push(index + 1);
   }
   return found;
 }
+
+/** So many different bytes aren't all blanks, in whatever fonts. */
+const PLAINLY_TEXT = 16;
+
+/** Most pages show in their first lines that they have text, which spares the engine reading all of it. */
+function plainlyShowsText(page: PDFPage | undefined): boolean {
+  const codes = new Set<number>();
+  return someOp(page, (op) => {
+    const shown = TEXT_SHOW_OPS.has(op.operator) ? shownOperand(op) : undefined;
+    for (const item of shown?.type === 'array' ? shown.items : [shown])
+      if (item?.type === 'string') for (const byte of item.bytes) codes.add(byte);
+    return codes.size >= PLAINLY_TEXT;
+  });
+}
+
+const FEWEST_CHARACTERS = 3;
 
 const isGraphic = ({ operator }: ContentOp) => PAINTING_OPERATORS.has(operator) && !TEXT_SHOW_OPS.has(operator);
 
@@ -44,13 +60,21 @@ export async function findPicturePages(
 ): Promise<number[]> {
   // The pages of a dynamic form are laid out from its text.
   if (proxy.isPureXfa) return [];
-  const found: number[] = [];
-  for (const number of await findPagesWithoutText(proxy, signal)) {
+  const pages = doc.getPages();
+  const doubtful: number[] = [];
+  for (let index = 0; index < proxy.numPages; index++) {
     await breathe();
     signal?.throwIfAborted();
-    const items = await pageTextItems(await proxy.getPage(number));
+    if (!plainlyShowsText(pages[index])) doubtful.push(index);
+  }
+  readTextAhead(proxy, signal, doubtful);
+  const found: number[] = [];
+  for (const index of doubtful) {
+    const characters = (await textOfPage(proxy, index)).reduce((sum, { str }) => sum + str.trim().length, 0);
+    await breathe();
+    signal?.throwIfAborted();
     // Word processors write a blank onto an empty page.
-    if (items.some(({ str }) => str.trim()) || readOps(doc.getPages()[number - 1]).some(isGraphic)) found.push(number);
+    if (characters < FEWEST_CHARACTERS && (characters > 0 || someOp(pages[index], isGraphic))) found.push(index + 1);
   }
   return found;
 }

@@ -4,20 +4,19 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { stripExtension } from '../../formats/file-names.ts';
 import { runningLinesFor } from '../../pdf/text/page-blocks.ts';
-import { pageTextItems } from '../../pdf/text/page-text-items.ts';
 import { documentLanguage } from '../../viewer/document-language.ts';
 import type { TaskContext } from '../../workspace/documents/document-task.ts';
-import { readAllTextItems } from '../catalog-readers.ts';
 import { guessLanguage } from '../guess-language.ts';
 import { autoTag, hasStructTree, type TaggingCounts } from '../tagging/auto-tag.ts';
+import { readTextAhead, textOfPage } from '../text-ahead.ts';
 import { FALLBACK_LANGUAGE, fixAccessibility } from './fix-accessibility.ts';
 
 const LANGUAGE_PAGES = 3;
 
 async function guessFromFirstPages(proxy: PDFDocumentProxy): Promise<string | undefined> {
   const texts: string[] = [];
-  for (let number = 1; number <= Math.min(LANGUAGE_PAGES, proxy.numPages); number++) {
-    texts.push((await pageTextItems(await proxy.getPage(number))).map(({ str }) => str).join(' '));
+  for (let index = 0; index < Math.min(LANGUAGE_PAGES, proxy.numPages); index++) {
+    texts.push((await textOfPage(proxy, index)).map(({ str }) => str).join(' '));
   }
   return guessLanguage(texts.join(' '));
 }
@@ -27,10 +26,11 @@ export async function repairAccessibility(
   doc: PDFDocument,
   { name, proxy }: { name: string; proxy: PDFDocumentProxy },
   ids: readonly string[],
-  { signal, onProgress }: Partial<TaskContext> = {},
+  context?: Partial<TaskContext>,
 ): Promise<TaggingCounts | undefined> {
   const lang = (await documentLanguage(proxy))?.trim() || (await guessFromFirstPages(proxy)) || FALLBACK_LANGUAGE;
   fixAccessibility(doc, ids, { title: stripExtension(name), lang });
   if (!ids.includes('tagged') || hasStructTree(doc)) return undefined;
-  return autoTag(doc, await readAllTextItems(proxy, signal), await runningLinesFor(proxy), onProgress);
+  readTextAhead(proxy, context?.signal);
+  return autoTag(doc, (pageIndex) => textOfPage(proxy, pageIndex), await runningLinesFor(proxy), context);
 }

@@ -1,19 +1,18 @@
 /** "Prüfbericht Barrierefreiheit": the findings of the check, the gravest first. */
 
-import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { type CheckItem, countVerdicts } from '../accessibility/check-item.ts';
+import type { CheckedBytes } from './checked-bytes.ts';
 import { describeFile, finishReport, ROW, startReport, writeFindings, writeSection } from './report-frame.ts';
 
 const SECTIONS = { fail: 'Nicht erfüllt', warn: 'Hinweise', pass: 'Erfüllt', manual: 'Von Hand zu prüfen' };
 
 export async function writeAccessibilityReport(
   name: string,
-  bytes: Uint8Array,
+  checked: CheckedBytes,
   items: readonly CheckItem[],
   date = new Date(),
-  password?: string,
 ): Promise<Uint8Array> {
-  const file = await describeFile(name, bytes, await pdfDocumentCache(bytes, password));
+  const file = await describeFile(name, checked);
   const basis = ', nach PDF/UA-1 (ISO 14289-1), dem Matterhorn-Protokoll und WCAG 2.2';
   const writer = await startReport('Prüfbericht Barrierefreiheit', file, date, basis);
   const { pass, fail, warn, manual } = countVerdicts(items);

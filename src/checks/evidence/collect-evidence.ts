@@ -16,6 +16,7 @@ import { checkAccessibility } from '../accessibility/check-accessibility.ts';
 import type { CheckItem } from '../accessibility/check-item.ts';
 import { readDocumentLanguage } from '../catalog-readers.ts';
 import { type PdfaPrecheck, precheckPdfA } from '../pdfa/precheck.ts';
+import type { CheckedBytes } from './checked-bytes.ts';
 import { type CheckedFile, describeFile } from './report-frame.ts';
 
 export type ProtectionKind = 'password' | 'certificates' | 'none';
@@ -63,16 +64,16 @@ async function readInvoice(proxy: PDFDocumentProxy, attachments: string[]): Prom
 
 export async function collectEvidence(
   name: string,
-  bytes: Uint8Array,
+  checked: CheckedBytes,
   proxy: PDFDocumentProxy,
   protection: ProtectionKind,
-  password?: string,
 ): Promise<ConformanceEvidence> {
+  const { bytes, password } = checked;
   const doc = await pdfDocumentCache(bytes, password);
   const isEncrypted = wasEncrypted(doc);
   const attachments = await attachmentNames(proxy);
   return {
-    ...(await describeFile(name, bytes, doc)),
+    ...(await describeFile(name, checked)),
     lang: readDocumentLanguage(doc),
     pdfa: precheckPdfA(bytes, doc, isEncrypted || protection !== 'none'),
     accessibility: await checkAccessibility({ doc, proxy }),

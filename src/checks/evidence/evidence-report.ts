@@ -45,7 +45,10 @@ export async function writeEvidenceReport(evidence: ConformanceEvidence, date = 
   writeFindings(writer, 'Barrierefreiheit nach PDF/UA und WCAG', accessibility);
   if (signatures.length > 0) writeSection(writer, 'Signaturen', () => writeSignatures(writer, signatures));
   if (invoice) writeSection(writer, `E-Rechnung: ${invoice.profile}`, () => writeInvoice(writer, invoice));
-  const schema = invoice?.rules.some(({ id }) => id === 'XSD') ? '' : ', bei E-Rechnungen das XML-Schema';
+  // A mere hint says that the schema couldn't be loaded.
+  const schema = invoice?.rules.some(({ id, level }) => id === 'XSD' && level !== 'warning')
+    ? ''
+    : ', bei E-Rechnungen das XML-Schema';
   return finishReport(
     writer,
     'Was nicht geprüft wurde',

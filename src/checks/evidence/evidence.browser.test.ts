@@ -16,7 +16,7 @@ import { writeEvidenceReport } from './evidence-report.ts';
 async function collect(bytes: Uint8Array, protection: ProtectionKind = 'none', password?: string) {
   const proxy = await openRenderDocument(bytes, { password });
   onTestFinished(() => proxy.loadingTask.destroy());
-  return collectEvidence('Vertrag.pdf', bytes, proxy, protection, password);
+  return collectEvidence('Vertrag.pdf', { bytes, password }, proxy, protection);
 }
 
 const contract = () => documentOf(show('Vertrag', 50, 700));
@@ -50,7 +50,7 @@ test('an encrypted file with a script in an annotation and an invoice that is no
     .join(' ');
   expect(await textOf(writeEvidenceReport(evidence))).toContain(checksum);
   const findings = await textOf(
-    writeAccessibilityReport('Vertrag.pdf', bytes, evidence.accessibility, new Date(), 'auf'),
+    writeAccessibilityReport('Vertrag.pdf', { bytes, password: 'auf' }, evidence.accessibility),
   );
   expect(findings).toContain(checksum);
   expect(findings).toMatch(/Nicht erfüllt Dokumenttitel: .* Hinweise Eingebettete Schriften: .* Erfüllt Echter Text: /);

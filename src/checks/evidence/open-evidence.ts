@@ -4,19 +4,20 @@ import { stripExtension } from '../../formats/file-names.ts';
 import { isCertificateProtection } from '../../pdf/encryption/protection-record.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
-import { currentBytes } from '../../workspace/documents/install-bytes.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
+import { checkedBytes } from './checked-bytes.ts';
 import { collectEvidence } from './collect-evidence.ts';
 import { writeEvidenceReport } from './evidence-report.ts';
 
 /** From inside a document task. */
 export async function openEvidence(record: OpenDocument, signal: AbortSignal): Promise<void> {
-  const { name, password, protection } = record;
-  const bytes = await currentBytes(record);
+  const { name, protection } = record;
+  const checked = await checkedBytes(record);
+  const { bytes, password } = checked;
   const kind = isCertificateProtection(protection) ? 'certificates' : protection ? 'password' : 'none';
   const proxy = bytes === record.bytes ? record.proxy : await openRenderDocument(bytes, { password });
   try {
-    const report = await writeEvidenceReport(await collectEvidence(name, bytes, proxy, kind, password));
+    const report = await writeEvidenceReport(await collectEvidence(name, checked, proxy, kind));
     signal.throwIfAborted();
     await openDocumentBytes(`Konformitätsnachweis ${stripExtension(name)}.pdf`, report, { dirty: true });
   } finally {

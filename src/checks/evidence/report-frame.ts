@@ -1,12 +1,13 @@
 /** What the two reports about a file share: the head that names the file, headings, rows and findings. */
 
-import type { PDFDocument } from '@cantoo/pdf-lib';
 import { sha256Hex } from '../../crypto/digest.ts';
+import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import type { Tone } from '../../pdf/typesetting/page-ink.ts';
 import { ReportWriter, type RowLayout } from '../../pdf/typesetting/report-page.ts';
 import { formatDateTimeLong, pluralCount } from '../../ui/formats.ts';
 import type { CheckItem, Verdict } from '../accessibility/check-item.ts';
 import { readDocumentTitle, readHeaderVersion } from '../catalog-readers.ts';
+import type { CheckedBytes } from './checked-bytes.ts';
 
 export interface CheckedFile {
   name: string;
@@ -27,11 +28,15 @@ export const ROW: RowLayout = {
   gap: 4,
 };
 
-export async function describeFile(name: string, bytes: Uint8Array, doc: PDFDocument): Promise<CheckedFile> {
+export async function describeFile(
+  name: string,
+  { bytes, password, file = bytes }: CheckedBytes,
+): Promise<CheckedFile> {
+  const doc = await pdfDocumentCache(bytes, password);
   return {
     name,
-    sha256: (await sha256Hex(bytes)).toUpperCase(),
-    version: readHeaderVersion(bytes),
+    sha256: (await sha256Hex(file)).toUpperCase(),
+    version: readHeaderVersion(file),
     pages: doc.getPageCount(),
     title: readDocumentTitle(doc) || undefined,
   };

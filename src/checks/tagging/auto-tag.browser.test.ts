@@ -1,16 +1,20 @@
-import type { PDFDocument } from '@cantoo/pdf-lib';
+import { type PDFDocument, PDFString } from '@cantoo/pdf-lib';
 import { expect, onTestFinished, test } from 'vitest';
 import { expectSoundChange } from '../../../scripts/judges/changed-document.ts';
 import { popplerStructure, readTaggedPage } from '../../../scripts/judges/tagged-text.ts';
+import { removeLink } from '../../annotations/links/links.ts';
 import { stampWatermark } from '../../editing/marks/page-marks.ts';
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { readPageContent } from '../../pdf/content/page-content.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
+import { indirectObjects } from '../../pdf/library/private-members.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { checkAccessibility } from '../accessibility/check-accessibility.ts';
 import { isRepairable } from '../accessibility/check-item.ts';
-import { documentOf, show, untaggedArticle } from '../accessibility/page-fixture.ts';
+import { documentOf, setEntries, show, untaggedArticle } from '../accessibility/page-fixture.ts';
 import { repairAccessibility } from '../accessibility/repair-accessibility.ts';
+import { walkStructTree } from '../accessibility/struct-tree.ts';
+import { textAt } from '../catalog-readers.ts';
 import { autoTag } from './auto-tag.ts';
 
 async function open(source: PDFDocument) {
@@ -52,7 +56,7 @@ test('an article is tagged in reading order, without its watermark', async () =>
   expect(page.artifacts).toBe('VERTRAULICH');
   expect(counts).toEqual({ pages: 1, blocks: 6, figures: 1, tables: 1, annotations: 1 });
   expect(failed).toEqual(['alt']);
-  await expect(autoTag(doc, [], new Set())).rejects.toThrow('Das Dokument hat schon Tags.');
+  await expect(autoTag(doc, async () => [], new Set())).rejects.toThrow('Das Dokument hat schon Tags.');
   expect(await popplerStructure(bytes)).toMatch(/^Bericht\s+Links steht.*Zweitens kommt das$/s);
 });
 
@@ -68,15 +72,60 @@ test.each([
 
 test('page numbers become artifacts; a scan lacks text, an empty page does not', async () => {
   const pages = ['Eins', 'Zwei', 'Drei'].map((word, index) => show(word, 50, 700) + show(`Seite ${index + 1}`, 50, 30));
-  const { page, items } = await repair(await documentOf(...pages, '/Im Do', show(' ', 50, 700)));
+  const { page, items } = await repair(
+    await documentOf(...pages, '/Im Do', show(' ', 50, 700), `/Im Do ${show(' '.repeat(40), 50, 700)}`),
+  );
   expect(page).toMatchObject({ outline: ['P Eins'], artifacts: 'Seite 1' });
-  expect(items.find(({ id }) => id === 'text')?.detail).toMatch(/^Seite 4 enthält nur ein Bild/);
+  expect(items.find(({ id }) => id === 'text')?.detail).toMatch(/^Seite 4, 6 enthalten nur ein Bild/);
 });
 
 test('strokes that follow each other share one mark, and very many marks are no trouble', async () => {
   const doc = await documentOf('0 0 m 1 1 l S 1 g 0 0 1 1 re f', 'q 0 0 1 1 re f Q '.repeat(40_000));
-  await autoTag(doc, [], new Set());
+  await autoTag(doc, async () => [], new Set());
   const [few, many] = doc.getPages().map((page) => decodeLatin1(readPageContent(doc, page)));
   expect(few.trim()).toBe('/Artifact BMC 0 0 m 1 1 l S 1 g 0 0 1 1 re f EMC');
   expect(many.split('EMC')).toHaveLength(40_001);
+});
+
+test('heading levels have no gaps, also from page to page', async () => {
+  const page = (...headings: [text: string, size: number][]) =>
+    headings
+      .map(([text, size], index) => {
+        const y = 780 - 150 * index;
+        return show(text, 50, y, `B ${size}`) + [40, 52].map((drop) => show(`Zu ${text}`, 50, y - drop)).join('');
+      })
+      .join('');
+  const { proxy, failed } = await repair(
+    await documentOf(page(['Absender', 13], ['Titel', 24]), page(['Klein', 13], ['Mittel', 16], ['Darunter', 13])),
+  );
+  const outline = (await Promise.all([1, 2].map((number) => readTaggedPage(proxy, number)))).flatMap(
+    (read) => read.outline,
+  );
+  expect(outline.filter((line) => line.startsWith('H'))).toEqual([
+    'H1 Absender',
+    'H1 Titel',
+    'H2 Klein',
+    'H2 Mittel',
+    'H3 Darunter',
+  ]);
+  expect(failed).toEqual([]);
+});
+
+test('comments get tags, and no tag keeps a text that its comment or link has lost', async () => {
+  const source = await documentOf(show('Brief', 50, 700));
+  const Annots = [
+    { Subtype: 'Text', Contents: PDFString.of('Nachfragen') },
+    { Subtype: 'Square' },
+    { Subtype: 'Popup' },
+    { Subtype: 'Link', A: { S: 'URI', URI: PDFString.of('https://example.org/geheim') } },
+  ];
+  setEntries(source.getPage(0).node, { Annots: Annots.map((entries) => ({ Rect: [0, 0, 9, 9], ...entries })) });
+  const { doc, failed, counts, items } = await repair(source);
+  expect([failed, counts?.annotations]).toEqual([[], 1]);
+  expect(items.find(({ id }) => id === 'ua-annotations')?.detail).toMatch(/^Alle 3 /);
+  const described = () => walkStructTree(doc).elems.flatMap(({ dict }) => textAt(dict, 'Alt') ?? []);
+  expect(described()).toEqual(['Rechteck', 'Link zu https://example.org/geheim']);
+  removeLink(doc, 0, 0);
+  expect(described()).toEqual(['Rechteck']);
+  expect([...indirectObjects(await loadPdf(await savePdf(doc))).values()].join()).not.toContain('geheim');
 });

@@ -1,18 +1,18 @@
 /** Gives an untagged document a structure tree, derived from the layout of its pages. A person has to review it. */
 
-import { PDFDict, type PDFDocument, type PDFPage, PDFRef } from '@cantoo/pdf-lib';
+import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
 import { parseContentOps } from '../../pdf/content/content-ops.ts';
-import { type ContentEdit, readPageContent, spliceContent, writePageContent } from '../../pdf/content/page-content.ts';
+import { type ContentEdit, readPageContent, spliceContent } from '../../pdf/content/page-content.ts';
 import { interpretTextRuns } from '../../pdf/content/text-runs.ts';
+import { writePageContents } from '../../pdf/content/write-contents.ts';
 import { pageFontResolver } from '../../pdf/fonts/font-lookup.ts';
-import { resolveItems } from '../../pdf/object-readers.ts';
-import { dictAt, entryAt, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
-import { pdfText } from '../../pdf/pdf-strings.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { textAt } from '../catalog-readers.ts';
-import { ANNOTATION_TAGS } from '../structure-tables.ts';
+import type { TaskContext } from '../../workspace/documents/document-task.ts';
+import { tagAnnotations } from './annotation-elements.ts';
 import type { SpanOwner } from './content-spans.ts';
+import { HeadingLevels } from './heading-levels.ts';
 import { contentIdRemovals, dropOldMarks } from './old-marks.ts';
 import { addPageElements } from './page-elements.ts';
 import { readPageLayout, roleOf } from './page-layout.ts';
@@ -33,18 +33,24 @@ export function hasStructTree(doc: PDFDocument): boolean {
   return dictAt(doc.catalog, 'StructTreeRoot') !== undefined;
 }
 
-function tagContent(
-  tree: TreeBuilder,
+/** The page's content with its marks, when it needs any, and the owner of each marked-content id. */
+function markContent(
   page: PDFPage,
   items: readonly PageTextItem[],
   runningKeys: ReadonlySet<string>,
-): SpanOwner[] {
+  headings: HeadingLevels,
+) {
   const content = readPageContent(page.doc, page);
   const ops = parseContentOps(content);
   const layout = readPageLayout(interpretTextRuns(ops, pageFontResolver(page.doc, page)), items, runningKeys);
+  const spans = findPageSpans(page, ops, layout.owners);
+  // Blocks whose text went into a table get no element, and so don't count.
+  const tagged = new Set(spans.flatMap(({ owner }) => (owner.kind === 'block' ? owner.index : [])));
+  for (const [index, block] of layout.blocks.entries())
+    if (block.kind === 'heading' && tagged.has(index)) block.level = headings.next(block.level ?? 1);
   const marked: SpanOwner[] = [];
   const marks: ContentEdit[] = [];
-  for (const { owner, first, last } of findPageSpans(page, ops, layout.owners)) {
+  for (const { owner, first, last } of spans) {
     const [start, end] = [ops[first].start, ops[last].end];
     const text =
       owner.kind === 'artifact'
@@ -54,50 +60,36 @@ function tagContent(
   }
   // Where a span ends at the very byte at which an old sequence begins, its end has to come first.
   const edits = [...marks, ...contentIdRemovals(ops)];
-  if (edits.length > 0) writePageContent(page.doc, page, spliceContent(content, edits));
-  return addPageElements(tree, page, marked, layout);
+  return { content: edits.length > 0 ? spliceContent(content, edits) : undefined, marked, layout };
 }
 
-/** Gives their number. */
-function tagLinksAndFields(tree: TreeBuilder, page: PDFPage): number {
-  const { context } = page.doc;
-  let count = 0;
-  for (const ref of resolveItems(page.doc, page.node.get(pdfName('Annots')))) {
-    const annotation = context.lookup(ref);
-    // One that is listed twice has its element already.
-    if (!(ref instanceof PDFRef && annotation instanceof PDFDict) || entryAt(annotation, 'StructParent')) continue;
-    const type = ANNOTATION_TAGS.get(nameAt(annotation, 'Subtype'));
-    if (!type) continue;
-    const element = tree.addElement(tree.document, type, context.obj({ Type: 'OBJR', Obj: ref, Pg: page.ref }), page);
-    const description = textAt(annotation, 'Contents') ?? textAt(annotation, 'TU');
-    if (description) element.dict.set(pdfName('Alt'), pdfText(description));
-    annotation.set(pdfName('StructParent'), tree.addParent(element.ref));
-    count++;
-  }
-  return count;
-}
-
-/** `items` are the engine's, by page index; `runningKeys` tell headers and footers, which become artifacts. */
+/** `itemsOf` gives the engine's text of a page; `runningKeys` tell headers and footers, which become artifacts. */
 export async function autoTag(
   doc: PDFDocument,
-  items: readonly (readonly PageTextItem[])[],
+  itemsOf: (pageIndex: number) => Promise<readonly PageTextItem[]>,
   runningKeys: ReadonlySet<string>,
-  onProgress?: (done: number, total: number) => void,
+  { signal, onProgress }: Partial<TaskContext> = {},
 ): Promise<TaggingCounts> {
   if (hasStructTree(doc)) throw new Error('Das Dokument hat schon Tags.');
   dropOldMarks(doc);
   const tree = new TreeBuilder(doc);
+  const headings = new HeadingLevels();
   const counts = { pages: 0, blocks: 0, figures: 0, tables: 0, annotations: 0 };
-  for (const [index, page] of doc.getPages().entries()) {
-    await breathe();
-    for (const { kind } of tagContent(tree, page, items[index] ?? [], runningKeys)) {
-      counts[kind === 'figure' ? 'figures' : kind === 'cell' ? 'tables' : 'blocks']++;
+  await writePageContents(async (write) => {
+    for (const [index, page] of doc.getPages().entries()) {
+      const items = await itemsOf(index);
+      await breathe();
+      signal?.throwIfAborted();
+      const { content, marked, layout } = markContent(page, items, runningKeys, headings);
+      if (content) write(page, content);
+      for (const { kind } of addPageElements(tree, page, marked, layout))
+        counts[kind === 'figure' ? 'figures' : kind === 'cell' ? 'tables' : 'blocks']++;
+      counts.annotations += tagAnnotations(tree, page);
+      page.node.set(pdfName('Tabs'), pdfName('S'));
+      counts.pages++;
+      onProgress?.(counts.pages, doc.getPageCount());
     }
-    counts.annotations += tagLinksAndFields(tree, page);
-    page.node.set(pdfName('Tabs'), pdfName('S'));
-    counts.pages++;
-    onProgress?.(counts.pages, doc.getPageCount());
-  }
+  });
   tree.finish();
   return counts;
 }

@@ -21,6 +21,7 @@ test.each([
   ['0.125', 0.125],
   ['', 0],
   ['1,2,3', Number.NaN],
+  ['1,234.50', Number.NaN],
   ['12,50 €', Number.NaN],
   ['0x10', Number.NaN],
 ])('"%s" is %d', (text, number) => {

@@ -27,6 +27,10 @@ const BYTE_CLASS = new Uint8Array(256);
 for (const byte of [0, 9, 10, 12, 13, 32]) BYTE_CLASS[byte] = WHITESPACE;
 for (const char of '()<>[]{}/%') BYTE_CLASS[char.charCodeAt(0)] = DELIMITER;
 
+/** -1 for a byte that is no hex digit. */
+const HEX_VALUE = new Int8Array(256).fill(-1);
+for (const char of '0123456789abcdefABCDEF') HEX_VALUE[char.charCodeAt(0)] = Number.parseInt(char, 16);
+
 const CR = 13;
 const LF = 10;
 const BACKSLASH = 92;
@@ -34,6 +38,9 @@ const ESCAPES = new Map([...'nrtbf'].map((char, index) => [char.charCodeAt(0), [
 
 /** Deeper brackets than this are read as stray bytes: nobody writes them, and each level costs a stack frame. */
 const MAX_DEPTH = 100;
+
+const SHORT_STRING = 64;
+const STRING_BLOCK = 4096;
 
 export function isRegularByte(byte: number): boolean {
   return BYTE_CLASS[byte] === REGULAR;
@@ -48,6 +55,7 @@ export class ContentLexer {
   /** The current byte offset; callers may set it. */
   pos = 0;
   private depth = 0;
+  private spare = new Uint8Array();
 
   constructor(data: Uint8Array) {
     this.data = data;
@@ -69,7 +77,7 @@ export class ContentLexer {
     const start = ++this.pos;
     let depth = 1;
     let plain = true;
-    // Most strings hold no escape: their bytes are copied in one go.
+    // Most strings hold no escape: their bytes are copied as they are.
     while (this.pos < data.length) {
       const byte = data[this.pos];
       if (byte === BACKSLASH) {
@@ -81,23 +89,31 @@ export class ContentLexer {
     }
     const end = Math.min(this.pos, data.length);
     this.pos = Math.min(end + 1, data.length);
-    const raw = data.slice(start, end);
+    const raw = this.room(end - start);
+    for (let i = start; i < end; i++) raw[i - start] = data[i];
     return { type: 'string', bytes: plain ? raw : unescapeLiteral(raw), hex: false };
   }
 
   hexString(): ContentOperand {
     const { data } = this;
-    const digits: number[] = [];
-    this.pos++;
-    while (this.pos < data.length && data[this.pos] !== 62) {
-      if (BYTE_CLASS[data[this.pos]] !== WHITESPACE) digits.push(data[this.pos]);
-      this.pos++;
+    const start = this.pos + 1;
+    const close = data.indexOf(62, start);
+    const end = close < 0 ? data.length : close;
+    this.pos = Math.min(end + 1, data.length);
+    const bytes = this.room((end - start + 1) >> 1);
+    let length = 0;
+    let first = -1;
+    for (let i = start; i < end; i++) {
+      const byte = data[i];
+      if (BYTE_CLASS[byte] === WHITESPACE) continue;
+      if (first < 0) first = byte;
+      else {
+        bytes[length++] = hexPair(first, byte);
+        first = -1;
+      }
     }
-    if (this.pos < data.length) this.pos++;
-    if (digits.length % 2) digits.push(48);
-    const bytes = new Uint8Array(digits.length / 2);
-    for (let i = 0; i < bytes.length; i++) bytes[i] = hexPair(digits[2 * i], digits[2 * i + 1]);
-    return { type: 'string', bytes, hex: true };
+    if (first >= 0) bytes[length++] = hexPair(first, 48);
+    return { type: 'string', bytes: length < bytes.length ? bytes.subarray(0, length) : bytes, hex: true };
   }
 
   name(): ContentOperand {
@@ -157,6 +173,15 @@ export class ContentLexer {
       return;
     }
     this.pos = data.length;
+  }
+
+  /** An array of more than a few bytes costs more than reading the string that it is for, so long ones share a block. */
+  private room(length: number): Uint8Array {
+    if (length <= SHORT_STRING) return new Uint8Array(length);
+    if (this.spare.length < length) this.spare = new Uint8Array(Math.max(length, STRING_BLOCK));
+    const room = this.spare.subarray(0, length);
+    this.spare = this.spare.subarray(length);
+    return room;
   }
 
   private passWord(): void {
@@ -234,16 +259,10 @@ function isOctal(byte: number | undefined): boolean {
 
 /** The value of a pair's leading hex digits: what follows a character that is none doesn't count. */
 function hexPair(first: number, second: number): number {
-  const high = hexDigit(first);
-  const low = hexDigit(second);
+  const high = HEX_VALUE[first];
+  const low = HEX_VALUE[second];
   if (high < 0) return 0;
   return low < 0 ? high : high * 16 + low;
-}
-
-function hexDigit(byte: number): number {
-  if (byte >= 48 && byte <= 57) return byte - 48;
-  const lower = byte | 32;
-  return lower >= 97 && lower <= 102 ? lower - 87 : -1;
 }
 
 /** Plain decimals with an optional sign. Anything else, like "1e3" or "--2", is no number. */

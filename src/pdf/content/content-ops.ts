@@ -11,25 +11,31 @@ export interface ContentOp {
   end: number;
 }
 
-export function parseContentOps(data: Uint8Array): ContentOp[] {
+/** Gives `visit` one operation after the other, until it answers true; says whether it did. */
+export function someContentOp(data: Uint8Array, visit: (op: ContentOp) => unknown): boolean {
   const lexer = new ContentLexer(data);
-  const ops: ContentOp[] = [];
   let operands: ContentOperand[] = [];
   let start = -1;
   while (true) {
     lexer.skip();
     if (start < 0) start = lexer.pos;
     const token = lexer.next();
-    if (!token) return ops;
+    if (!token) return false;
     if (!isOperator(token)) {
       operands.push(token);
       continue;
     }
     if (token.op === 'BI') operands = [readInlineImage(lexer)];
-    ops.push({ operator: token.op, operands, start, end: lexer.pos });
+    if (visit({ operator: token.op, operands, start, end: lexer.pos }) === true) return true;
     operands = [];
     start = -1;
   }
+}
+
+export function parseContentOps(data: Uint8Array): ContentOp[] {
+  const ops: ContentOp[] = [];
+  someContentOp(data, (op) => ops.push(op));
+  return ops;
 }
 
 /** The image's entries; leaves the lexer after its `EI`. */

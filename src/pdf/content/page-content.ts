@@ -10,13 +10,16 @@ import {
   type PDFPage,
   PDFRawStream,
 } from '@cantoo/pdf-lib';
-import { concatBytes, joinBytes } from '../../formats/bytes.ts';
-import { entryAt, itemsOf } from '../objects/dict-entries.ts';
+import { unzlibSync } from 'fflate';
+import { concatBytes } from '../../formats/bytes.ts';
+import { entryAt, hasName, itemsOf } from '../objects/dict-entries.ts';
 import { isRegularByte } from './content-lexer.ts';
 import { type ContentOp, parseContentOps } from './content-ops.ts';
 import { SHORT_FILTER_NAMES } from './short-filter-names.ts';
 
 const LF = 10;
+const SPACE = 32;
+const encoder = new TextEncoder();
 
 export interface ContentEdit {
   /** Byte range to replace; an empty range inserts. */
@@ -37,20 +40,42 @@ function withFullFilterNames(stream: PDFRawStream): PDFRawStream {
   return PDFRawStream.of(dict, stream.contents);
 }
 
+const SMALL_STREAM = 16_000;
+const scratch = new Uint8Array(16 * SMALL_STREAM);
+
+/**
+ * The library grows its buffer step by step, which takes longer than unpacking an ordinary page. The next call
+ * overwrites what this one gives.
+ */
+function inflateSmall({ dict, contents }: PDFRawStream): Uint8Array | undefined {
+  if (contents.length > SMALL_STREAM || !hasName(dict, 'Filter', 'FlateDecode') || entryAt(dict, 'DecodeParms'))
+    return undefined;
+  try {
+    const { length } = unzlibSync(contents, { out: scratch });
+    return length < scratch.length ? scratch.subarray(0, length) : undefined;
+  } catch {
+    // The library puts up with more damage.
+    return undefined;
+  }
+}
+
 /** The decoded bytes of a stream or of a reference to one; null for anything else. */
 export function decodeStreamBytes(document: PDFDocument, value: PDFObject | undefined): Uint8Array | null {
   const stream = document.context.lookup(value);
   // Reading the encoded bytes of a stream that is still being drawn into would freeze it as it is now.
   if (stream instanceof PDFContentStream) return stream.getUnencodedContents();
-  return stream instanceof PDFRawStream ? decodePDFRawStream(withFullFilterNames(stream)).decode() : null;
+  if (!(stream instanceof PDFRawStream)) return null;
+  return inflateSmall(stream)?.slice() ?? decodePDFRawStream(withFullFilterNames(stream)).decode();
 }
 
 /** All content streams of the page in order, each followed by a line feed. */
 export function readPageContent(document: PDFDocument, page: PDFPage): Uint8Array {
   const contents = document.context.lookup(page.node.get(PDFName.Contents));
-  const parts = (contents instanceof PDFArray ? contents.asArray() : [contents])
-    .map((part) => decodeStreamBytes(document, part))
-    .filter((part) => part !== null);
+  const streams = contents instanceof PDFArray ? itemsOf(contents) : [contents];
+  const only = streams.length === 1 && streams[0] instanceof PDFRawStream && inflateSmall(streams[0]);
+  const parts = only
+    ? [only]
+    : streams.map((part) => decodeStreamBytes(document, part)).filter((part) => part !== null);
   const content = new Uint8Array(parts.reduce((length, part) => length + part.length + 1, 0));
   let offset = 0;
   for (const part of parts) {
@@ -63,8 +88,13 @@ export function readPageContent(document: PDFDocument, page: PDFPage): Uint8Arra
 
 /** Replaces the page's content. What the library draws afterwards is added behind it, in the page's initial state. */
 export function writePageContent(document: PDFDocument, page: PDFPage, content: Uint8Array): void {
-  const stream = document.context.register(document.context.flateStream(content));
-  page.node.set(PDFName.Contents, document.context.obj([stream]));
+  setContentStream(page, document.context.flateStream(content));
+}
+
+/** The same for content that is a stream already. */
+export function setContentStream(page: PDFPage, stream: PDFRawStream): void {
+  const { context } = page.doc;
+  page.node.set(PDFName.Contents, context.obj([context.register(stream)]));
   // The library would go on drawing into the stream just removed, and wraps content in q … Q only once per page.
   Object.assign(page, { contentStream: undefined, contentStreamRef: undefined });
   Object.assign(page.node, { normalized: false, autoNormalizeCTM: true });
@@ -87,22 +117,34 @@ export function preparePageDrawing(document: PDFDocument, page: PDFPage, replace
  * would run together at a seam, as in `cm` and `q`, a blank parts them.
  */
 export function spliceContent(content: Uint8Array, edits: readonly ContentEdit[]): Uint8Array {
-  const encoder = new TextEncoder();
-  const parts: Uint8Array[] = [];
-  const add = (part: Uint8Array) => {
-    if (part.length === 0) return;
-    const last = parts.at(-1)?.at(-1);
-    if (last !== undefined && isRegularByte(last) && isRegularByte(part[0])) parts.push(encoder.encode(' '));
-    parts.push(part);
+  // A character takes at most three bytes, and each edit has two seams.
+  const result = new Uint8Array(edits.reduce((room, { text }) => room + 3 * text.length + 2, content.length));
+  let length = 0;
+  const part = (next: number) => {
+    if (length > 0 && isRegularByte(result[length - 1]) && isRegularByte(next)) result[length++] = SPACE;
+  };
+  const keep = (start: number, end: number) => {
+    if (start >= end) return;
+    part(content[start]);
+    result.set(content.subarray(start, end), length);
+    length += end - start;
+  };
+  const insert = (text: string) => {
+    if (!text) return;
+    part(Math.min(text.charCodeAt(0), 0x80));
+    // Calling the encoder costs more than copying the few letters that most edits have.
+    let at = 0;
+    for (; at < text.length && text.charCodeAt(at) < 0x80; at++) result[length++] = text.charCodeAt(at);
+    if (at < text.length) length += encoder.encodeInto(text.slice(at), result.subarray(length)).written;
   };
   let position = 0;
-  for (const edit of [...edits].sort((a, b) => a.start - b.start)) {
-    add(content.subarray(position, edit.start));
-    add(encoder.encode(edit.text));
+  for (const edit of edits.toSorted((a, b) => a.start - b.start)) {
+    keep(position, Math.min(edit.start, content.length));
+    insert(edit.text);
     position = Math.max(position, edit.end);
   }
-  add(content.subarray(position));
-  return joinBytes(parts);
+  keep(position, content.length);
+  return result.subarray(0, length);
 }
 
 /** The content closed off from the operators, which are added behind it. */

@@ -5,7 +5,7 @@ import { median } from '../../formats/arithmetic.ts';
 import { type PageTextItem, pageTextItems, readTextContent } from './page-text-items.ts';
 import { type PlacedLine, placeLine, readingOrder, type Stretch, settleMarks, sharedWidth } from './reading-order.ts';
 import { findRunningLines, runningLineKey } from './running-lines.ts';
-import { groupTextLines, type TextLine } from './text-lines.ts';
+import { groupTextLines, type TextLine, withSingleBlanks } from './text-lines.ts';
 
 export interface PageBlock {
   kind: 'heading' | 'item' | 'paragraph';
@@ -72,9 +72,9 @@ export function analyzePageBlocks(
   bodySize?: number,
 ): PageBlocks {
   const lines = inMainDirection(groupTextLines(items).filter((line) => line.text.trim()));
-  const isRunning = (line: TextLine) => runningKeys?.has(runningLineKey(line)) ?? false;
+  const isRunning = (line: TextLine) => !!runningKeys?.size && runningKeys.has(runningLineKey(line));
   const running = lines.filter(isRunning);
-  const body = lines.filter((line) => !isRunning(line));
+  const body = lines.filter((line) => !running.includes(line));
   const size = bodySize ?? median(body.map((line) => line.size)) ?? 0;
 
   const blocks: Row[][] = [];
@@ -165,11 +165,13 @@ function describeBlock(rows: readonly Row[], bodySize: number): PageBlockWithLin
 
 /** Lines as flowing text; a word that was divided at the end of a line becomes whole again. */
 export function joinBlockLines(lines: readonly string[]): string {
-  let text = '';
-  for (const line of lines.map((part) => part.trim()).filter(Boolean)) {
-    const divided = /[A-Za-zÄÖÜäöüß]-$/.test(text) && /^[a-zäöüß]/.test(line);
-    if (divided) text = text.slice(0, -1) + line;
-    else text += text ? ` ${line}` : line;
-  }
-  return text.replace(/\s+/g, ' ');
+  const parts = lines.map((line) => line.trim()).filter(Boolean);
+  const text = parts
+    .map((line, index) => {
+      const next = parts[index + 1];
+      if (!next) return line;
+      return /^[A-Za-zÄÖÜäöüß]-$/.test(line.slice(-2)) && /^[a-zäöüß]/.test(next) ? line.slice(0, -1) : `${line} `;
+    })
+    .join('');
+  return withSingleBlanks(text);
 }

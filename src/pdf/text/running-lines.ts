@@ -2,11 +2,11 @@
 
 import type { PageTextItem } from './page-text-items.ts';
 import { placeLine } from './reading-order.ts';
-import { groupTextLines, type TextLine } from './text-lines.ts';
+import { groupTextLines, type TextLine, withSingleBlanks } from './text-lines.ts';
 
 /** The same for a header on every page, whatever page number or date it shows. */
 export function runningLineKey(line: TextLine): string {
-  const text = line.text.replace(/\d+/g, '#').replace(/\s+/g, ' ').trim().toLowerCase();
+  const text = withSingleBlanks(line.text.replace(/\d+/g, '#')).trim().toLowerCase();
   return `${text}@${Math.round(placeLine(line).baseline / 12)}`;
 }
 

@@ -173,3 +173,8 @@ class LineEnds {
 function squareKey(column: number, row: number): number {
   return column * 100_003 + row;
 }
+
+/** Every run of white space becomes one blank. Most are one already, and aren't touched. */
+export function withSingleBlanks(text: string): string {
+  return text.replace(/\s\s+|[^\S ]/g, ' ');
+}

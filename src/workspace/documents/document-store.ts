@@ -44,6 +44,8 @@ export interface OpenDocument {
   openedProtection?: Protection;
   /** Key of the waiting input that the last save wrote; empty when it wrote none. */
   savedInput: string;
+  /** The file as it was opened or last saved, where protection or typed input make it differ from `bytes`. */
+  storedFile?: Uint8Array;
   handle?: FileHandle;
   /** The entry of the recent list that holds this document's unsaved work, when it was opened from there. */
   recentId?: string;

@@ -48,6 +48,7 @@ export async function installBytes(
     version: current.version + 1,
     dirty: true,
     savedInput: '',
+    storedFile: undefined,
   }));
   trackFormEdits(id, proxy);
   // What is drawn in the old view ends up in the store only when that view lets go of it.

@@ -107,6 +107,7 @@ export async function openDocumentBytes(
     protection: openedProtection ?? protection,
     openedProtection,
     savedInput: '',
+    storedFile: bytes === unlocked.bytes ? undefined : bytes,
     handle,
     recentId,
     tool: tool ?? null,

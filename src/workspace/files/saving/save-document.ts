@@ -85,6 +85,7 @@ export async function saveDocument(id: string, { as = false } = {}): Promise<boo
     documentStore.getState().patch(id, (now) => ({
       ...(written && { handle, name }),
       savedInput: input,
+      storedFile: bytes === record.bytes ? undefined : bytes,
       // What was typed or set while the file was being written is not in it.
       dirty: now.protection !== record.protection || pendingInputKey(now.proxy) !== input,
       recentId: undefined,
