@@ -41,7 +41,7 @@ test('rules hold through typing, saving, importing and flattening', async () => 
   expect(await isMarked(page)).toBe(false);
 
   await field(page, 'a').click();
-  for (const key of ['3', 'Tab', '1', ',', '5', 'Tab', 'Tab']) await page.keyboard.press(key);
+  for (const key of ['3', 'Enter', 'Tab', '1', ',', '5', 'Tab', 'Tab']) await page.keyboard.press(key);
   expect(await field(page, 'summe').inputValue()).toBe('4,50');
   expect(await field(page, 'grund').isVisible()).toBe(true);
   await expect.poll(() => isMarked(page)).toBe(true);

@@ -27,6 +27,7 @@ import { readPages, waitForFirstPage } from './page-view/read-pages.ts';
 import { type KeptSelection, restoreSelection, takeSelection } from './page-view/selection-keeper.ts';
 import { turnSinglePages } from './page-view/single-page-turning.ts';
 import { keepTextLayersStill } from './page-view/still-text-layers.ts';
+import { typeIntoLoneFields } from './page-view/typed-fields.ts';
 import {
   hasLeftPosition,
   rememberPosition,
@@ -153,6 +154,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     followEngine(entry, viewId, documentId);
     releaseLeftPages(entry);
     keepTextLayersStill(entry);
+    typeIntoLoneFields(container, closing.signal);
     readPages(entry);
     zoomByGestures(entry, closing.signal);
     turnSinglePages(entry, closing.signal);

@@ -48,3 +48,24 @@ export function holdTyping(container: HTMLElement): { stay: () => void; moveOn: 
     },
   };
 }
+
+const LONE_FORM_ID = 'pv-lone-field';
+
+function loneForm(): HTMLElement {
+  const known = document.getElementById(LONE_FORM_ID);
+  if (known) return known;
+  const form = Object.assign(document.createElement('form'), { id: LONE_FORM_ID, hidden: true, autocomplete: 'off' });
+  // A form whose button is disabled isn't sent by Enter.
+  form.append(Object.assign(document.createElement('button'), { disabled: true }));
+  return document.body.appendChild(form);
+}
+
+/**
+ * For its own autofill the browser goes through all fields of a form after every key, and all fields on the pages count
+ * as one: that takes longer than the key itself. So the field that is typed into is a form of its own.
+ */
+export function typeIntoLoneFields(container: HTMLElement, signal: AbortSignal): void {
+  const fieldOf = ({ target }: Event) => (target instanceof Element && target.matches(TEXT_FIELDS) ? target : null);
+  container.addEventListener('focusin', (event) => fieldOf(event)?.setAttribute('form', loneForm().id), { signal });
+  container.addEventListener('focusout', (event) => fieldOf(event)?.removeAttribute('form'), { signal });
+}
