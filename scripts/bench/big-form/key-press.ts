@@ -14,8 +14,25 @@ async function field(name: string): Promise<HTMLInputElement> {
   }
 }
 
+async function typeAndDelete(check?: (isTyped: boolean) => void): Promise<number[]> {
+  const times: number[] = [];
+  for (let key = 0; key < KEYS; key++) {
+    times.push(await window.pressKey(key % 2 ? 'Backspace' : '5'));
+    check?.(key % 2 === 0);
+  }
+  return times;
+}
+
+/** What the browser alone takes on this machine. */
+async function keyOnEmptyPage(): Promise<number> {
+  document.body.innerHTML = '<input>';
+  document.querySelector('input')!.focus();
+  return (await typeAndDelete()).sort((a, b) => a - b)[KEYS / 2];
+}
+
 /** Real keys in the whole window, with the forms panel open; each changes the product beside the field. */
 export async function measure(): Promise<string> {
+  const bare = await keyOnEmptyPage();
   showProgram();
   const id = (await openDocumentBytes('Formular.pdf', await bigForm()))!;
   documentStore.getState().patch(id, { tool: 'forms' });
@@ -25,14 +42,12 @@ export async function measure(): Promise<string> {
   await pause(2000);
   amount.focus();
   amount.setSelectionRange(1, 1);
-  const times: number[] = [];
-  for (let key = 0; key < KEYS; key++) {
-    times.push(await window.pressKey(key % 2 ? 'Backspace' : '5'));
-    if (product.value !== (key % 2 ? '8' : '100')) throw new Error(`The product shows "${product.value}".`);
-  }
+  const times = await typeAndDelete((isTyped) => {
+    if (product.value !== (isTyped ? '100' : '8')) throw new Error(`The product shows "${product.value}".`);
+  });
   const first = times[0];
   times.sort((a, b) => a - b);
-  const figures = { middle: times[KEYS / 2], 'nine of ten': times[KEYS * 0.9], longest: times[KEYS - 1], first };
+  const figures = { middle: times[KEYS / 2], 'nine of ten': times[KEYS * 0.9], longest: times[KEYS - 1], first, 'one field on an empty page': bare };
   return Object.entries(figures)
     .map(([name, time]) => `${name} ${time.toFixed(1)} ms`)
     .join(', ');
