@@ -47,7 +47,13 @@ export async function measure(): Promise<string> {
   });
   const first = times[0];
   times.sort((a, b) => a - b);
-  const figures = { middle: times[KEYS / 2], 'nine of ten': times[KEYS * 0.9], longest: times[KEYS - 1], first, 'one field on an empty page': bare };
+  const figures = {
+    middle: times[KEYS / 2],
+    'nine of ten': times[KEYS * 0.9],
+    longest: times[KEYS - 1],
+    first,
+    'one field on an empty page': bare,
+  };
   return Object.entries(figures)
     .map(([name, time]) => `${name} ${time.toFixed(1)} ms`)
     .join(', ');

@@ -11,6 +11,7 @@ import { FormDialog } from '../../ui/controls/form-dialog.tsx';
 import { Hint } from '../../ui/controls/hint.tsx';
 import { LabelledChoice, SelectField } from '../../ui/controls/labelled-choice.tsx';
 import { VirtualList } from '../../ui/controls/lists/virtual-list.tsx';
+import { Note } from '../../ui/controls/note.tsx';
 import { RunStatus } from '../../ui/controls/run-status.tsx';
 import { Select } from '../../ui/controls/select.tsx';
 import { errorMessage } from '../../ui/error-message.ts';
@@ -62,11 +63,18 @@ function ColumnMappingRow({ field, table, column, onChange }: ColumnMappingRowPr
   );
 }
 
-async function handOut(file: Blob, count: number, { output, base }: MailMergeOptions): Promise<void> {
+/** The one PDF is as confidential as its form. */
+async function handOut(
+  file: Blob,
+  count: number,
+  { name, protection }: OpenDocument,
+  output: MailMergeOptions['output'],
+): Promise<void> {
+  const base = stripExtension(name);
   if (output === 'zip') {
     downloadBytes(`${base} Serie.zip`, file, ZIP_TYPE);
     notify.ok(`${count} ausgefüllte Formulare als ZIP gespeichert.`);
-  } else if (await openDocumentBytes(`${base} Serie.pdf`, await readFileBytes(file), { dirty: true })) {
+  } else if (await openDocumentBytes(`${base} Serie.pdf`, await readFileBytes(file), { dirty: true, protection })) {
     notify.ok(`${count} ausgefüllte Formulare in einem PDF.`);
   }
 }
@@ -107,7 +115,7 @@ export function MailMergeDialog({ doc, fields, table, onClose, onOtherTable }: M
     });
     if (!result) return;
     onClose();
-    await handOut(result.file, rows.length, options);
+    await handOut(result.file, rows.length, doc, output);
     reportSkipped(result.skipped);
     reportUndrawn(result.undrawn);
   };
@@ -170,6 +178,11 @@ export function MailMergeDialog({ doc, fields, table, onClose, onOtherTable }: M
             >
               Felder abflachen
             </Checkbox>
+            {doc.protection && (
+              <Note tone="warn">
+                Die Formulare in der ZIP-Datei sind nicht verschlüsselt. Als ein PDF behalten sie den Schutz.
+              </Note>
+            )}
           </>
         ) : (
           <Hint>Alle Formulare hintereinander, abgeflacht, damit sich die Felder nicht in die Quere kommen.</Hint>
