@@ -10,6 +10,11 @@ import type { Recognition } from './words.ts';
 /** Filled by `scripts/engine-data.mjs`. */
 const OCR_PATH = '/ocr';
 const LSTM_ONLY = 1;
+/**
+ * The Greek data asks for Ancient Greek, over which the engine loses the language chosen after it; the Italian data asks
+ * for a list of words that doesn't come with it.
+ */
+const NO_FURTHER_FILES = 'tessedit_load_sublangs \nuser_words_suffix \n';
 const SEGMENTATION = { page: '3', line: '7' };
 
 export const OCR_FAILURE = 'Die Texterkennung hat nicht geklappt. Lade die Seite neu und versuche es noch einmal.';
@@ -95,7 +100,7 @@ export async function createOcrWorker(
     ]);
     const buffers = langs.map(({ data }) => data.buffer);
     await ask('loadLanguage', { langs, options: { cacheMethod: 'none', lstmOnly: true } }, buffers);
-    await ask('initialize', { langs: languages.join('+'), oem: LSTM_ONLY });
+    await ask('initialize', { langs: languages.join('+'), oem: LSTM_ONLY, config: NO_FURTHER_FILES });
     await ask('setParameters', {
       // Without a file for them, the engine's remarks on every page land in the console as errors.
       params: {

@@ -7,6 +7,7 @@
 
 import type { Pixels } from '../pdf/raster/pixels.ts';
 import type { OcrWorker } from './ocr-worker.ts';
+import { pictureFile } from './picture-file.ts';
 import { linesOf, type PixelBox, type RecognizedLine } from './words.ts';
 
 /** After so many second readings in a row that were no better, the text is in another language: one in so many is tried. */
@@ -16,21 +17,6 @@ const MARGIN = 4;
 /** Points of confidence by which two readings of a word differ by chance. */
 const CHANCE = 2;
 const NATIONAL_LETTER = /(?![a-z])\p{L}/iu;
-
-/** A portable pixmap. Packing a PNG, and unpacking it in the engine, would take longer than drawing the page. */
-function pictureFile({ width, data }: Pixels, { x0, y0, x1, y1 }: PixelBox): Uint8Array<ArrayBuffer> {
-  const header = new TextEncoder().encode(`P6 ${x1 - x0} ${y1 - y0} 255\n`);
-  const file = new Uint8Array(header.length + (x1 - x0) * (y1 - y0) * 3);
-  file.set(header);
-  for (let y = y0, to = header.length; y < y1; y++) {
-    for (let from = (y * width + x0) * 4, end = (y * width + x1) * 4; from < end; from += 4) {
-      file[to++] = data[from];
-      file[to++] = data[from + 1];
-      file[to++] = data[from + 2];
-    }
-  }
-  return file;
-}
 
 const placeOf = ({ x0, y0, x1, y1 }: PixelBox) => `${x0} ${y0} ${x1} ${y1}`;
 

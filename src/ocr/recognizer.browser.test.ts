@@ -52,6 +52,10 @@ test('an encrypted, cropped scan gets its words in its own coordinates', async (
 
 const textOf = (results: OcrPageResult[]) => results.flatMap(({ words }) => words.map(({ text }) => text)).join(' ');
 
+test('pale coloured letters are read too', async () => {
+  expect(textOf(await recognizer.recognize(await scannedPdf([{ lines, ink: 'orange' }])))).toBe(lines.join(' '));
+});
+
 test('German keeps its umlauts after English lines', async () => {
   const mixed = [
     'Although they thought through the weather,',
@@ -64,14 +68,12 @@ test('German keeps its umlauts after English lines', async () => {
   expect(textOf(await both.recognize(scan).finally(() => both.terminate()))).toBe(mixed.join(' '));
 });
 
-test.each([
-  ['ell', 'Η σύμβαση ισχύει από σήμερα'],
-  ['bul', 'Договорът влиза в сила от днес'],
-])('another alphabet is read and can be found again: %s', async (language, line) => {
-  const scan = await scannedPdf([{ lines: [line] }]);
-  const foreign = new Recognizer([language]);
-  const results = await foreign.recognize(scan).finally(() => foreign.terminate());
-  expect((await popplerText(await withLayer(scan, results))).trim()).toBe(line);
+test('Greek and Bulgarian are read beside other languages, and can be found again', async () => {
+  const foreign = ['μισθωτής ημέρα σύμβαση', 'Договорът влиза днес'];
+  const scan = await scannedPdf(foreign.map((line) => ({ lines: [line] })));
+  const many = new Recognizer(['deu', 'ita', 'ell', 'bul']);
+  const results = await many.recognize(scan).finally(() => many.terminate());
+  expect((await popplerText(await withLayer(scan, results))).match(/\S+/g)).toEqual(foreign.join(' ').split(' '));
 });
 
 test('twenty letters are no text yet, twenty-one are', async () => {

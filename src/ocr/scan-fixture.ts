@@ -9,13 +9,14 @@ export const SCAN = { width: 400, height: 200, left: 40, top: 60, size: 18 };
 
 interface ScanPage {
   lines: string[];
+  ink?: string;
   /** The picture is stored turned back by as much, so that the page shows it upright. */
   rotate?: 0 | 90 | 180 | 270;
 }
 
 export async function scannedPdf(pages: ScanPage[], { width, height, left, top, size } = SCAN): Promise<Uint8Array> {
   const doc = await createPdf();
-  for (const { lines, rotate = 0 } of pages) {
+  for (const { lines, ink = 'black', rotate = 0 } of pages) {
     const [across, down] = rotate % 180 ? [height, width] : [width, height];
     const canvas = Object.assign(document.createElement('canvas'), { width: across * 3, height: down * 3 });
     const context = canvas.getContext('2d')!;
@@ -25,7 +26,7 @@ export async function scannedPdf(pages: ScanPage[], { width, height, left, top, 
     context.translate(across / 2, down / 2);
     context.rotate((-rotate * Math.PI) / 180);
     context.translate(-width / 2, -height / 2);
-    context.fillStyle = 'black';
+    context.fillStyle = ink;
     context.font = `${size}px Arial, sans-serif`;
     for (const [index, line] of lines.entries()) context.fillText(line, left, top + index * size * 1.5);
     const page = doc.addPage([across, down]);

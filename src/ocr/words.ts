@@ -58,6 +58,9 @@ export interface OcrPageResult {
 const SIZE_PER_LINE_HEIGHT = 0.82;
 const MIN_SIZE = 4;
 
+/** The Greek data often gives the sign for "micro", which looks the same and isn't found by a search for the word. */
+const withGreekMu = (text: string) => (/\p{Script=Greek}/u.test(text) ? text.replaceAll('\u00b5', '\u03bc') : text);
+
 export function meanConfidence(words: readonly OcrWord[]): number {
   return words.reduce((sum, word) => sum + word.confidence, 0) / (words.length || 1);
 }
@@ -81,7 +84,7 @@ export function wordsFromRecognition(
         const [start, end] = [toPdf(bbox.x0, foot), toPdf(bbox.x1, foot)];
         const [[ax, ay], [bx, by]] = [toPdf(bbox.x0, bbox.y1), toPdf(bbox.x1, bbox.y0)];
         return {
-          text: text.trim(),
+          text: withGreekMu(text.trim()),
           confidence,
           x0: Math.min(start[0], end[0]),
           x1: Math.max(start[0], end[0]),
