@@ -73,6 +73,8 @@ test('recognised text stays off the slide, also under a watermark, and reaches W
   const scan = { content: `q 0.9 g 0 0 595 842 re f 3 Tr ${fullPage('erkannt ')} Q` };
   const slides = await exported(await pdfOf([scan], (doc) => watermark(doc, [0])), 'pptx');
   expect(textsOf(xmlOf(slides.bytes, 'ppt/slides/slide1.xml'))).toEqual(['VERTRAULICH']);
+  const marked = await exported(await pdfOf([scan], (doc) => watermark(doc, [0])), 'docx');
+  expect(marked.notice?.text).toContain('Gescannte Seiten stehen als Bild');
   const word = await exported(await pdfOf([scan]), 'docx');
   expect(partOf(word.bytes, 'word/document.xml')).toContain('49 erkannt');
   expect((await exported(await pdfOf([{ content: '' }]), 'docx')).notice?.text).toContain('erst die Texterkennung');
@@ -108,6 +110,16 @@ test.each([
     expect(words?.sort()).toEqual(['Erika', 'Korrektur', 'Ungezeichnet']);
   },
 );
+
+test('a tick in a sign font stays in the picture', async () => {
+  const pdf = await pdfOf([{ content: textAt('Ja', 60, 700) + textAt('4', 40, 700, 12, 'Z') }], (doc) => {
+    const font = doc.context.obj({ Type: 'Font', Subtype: 'Type1', BaseFont: 'Wingdings' });
+    doc.getPage(0).node.setFontDictionary(PDFName.of('Z'), doc.context.register(font));
+  });
+  const { bytes } = await exported(pdf, 'docx');
+  expect(textsOf(xmlOf(bytes, 'word/document.xml'))).toEqual(['Ja']);
+  expect(unzipSync(bytes)['word/media/seite1.png']).toBeDefined();
+});
 
 test('a line keeps each of its colours, also in a file with a password', async () => {
   const content = 'BT /F 12 Tf 60 700 Td (Mehr unter ) Tj 1 0 0 rg (example.org) Tj 0 g ( im Netz) Tj ET';

@@ -5,8 +5,14 @@ export interface ExportFont {
   font: string;
   bold: boolean;
   italic: boolean;
-  /** Its name says that it isn't bold. */
+}
+
+/** As far as its name and flags tell. */
+export interface NamedFont extends ExportFont {
+  /** Its name can be trusted about its weight. */
   regular?: boolean;
+  /** The family is a guess at a similar one. */
+  standsIn?: boolean;
 }
 
 /** What is used of the engine's font object. */
@@ -67,13 +73,19 @@ function fallbackFamily(family: string, flags: EngineFont | undefined): string {
 }
 
 /** The lines have to break as they did, so only a family that can be measured here. */
-export function layoutFontOf(object: EngineFont | undefined, isAvailable: (family: string) => boolean): ExportFont {
+export function layoutFontOf(object: EngineFont | undefined, isAvailable: (family: string) => boolean): NamedFont {
   const { family, bold, italic } = parseFontName(object?.name ?? '');
   const isUsable = object?.name && !ENGINE_FONT_ID.test(family) && isAvailable(family);
   return {
     font: isUsable ? family : fallbackFamily(family, object),
     bold: Boolean(bold || object?.bold || object?.black),
     italic: Boolean(italic || object?.italic),
-    regular: /-(regu(lar)?|light)(ital(ic)?)?(-|$)/i.test(object?.name ?? ''),
+    standsIn: !isUsable,
+    regular: Boolean(isUsable) || /-(regu(lar)?|light)(ital(ic)?)?(-|$)/i.test(object?.name ?? ''),
   };
+}
+
+/** The tick of a sign font is reported as the "4" that it is typed with. */
+export function isTypedSign(text: string, object: EngineFont | undefined): boolean {
+  return /dingbats|wingdings|webdings/i.test(object?.name ?? '') && /[!-\xff]/.test(text);
 }

@@ -20,14 +20,13 @@ export interface InkedItem extends PageTextItem {
 }
 
 const NEAR_BLACK = 0x2f;
-const BOLD_DENSITY = 1.25;
 /** Measured colours whose parts differ by no more than this are one colour; else every word would be a run. */
 const SAME_COLOR = 20;
 
-const sumOf = (items: readonly SampledItem[], value: (item: SampledItem) => number) =>
+export const sumOf = (items: readonly SampledItem[], value: (item: SampledItem) => number) =>
   items.reduce((sum, item) => sum + value(item), 0);
 
-function byFont(items: readonly SampledItem[]): SampledItem[][] {
+export function byFont(items: readonly SampledItem[]): SampledItem[][] {
   const groups = new Map<string, SampledItem[]>();
   for (const item of items) (groups.get(item.fontName) ?? groups.set(item.fontName, []).get(item.fontName)!).push(item);
   return [...groups.values()];
@@ -44,17 +43,6 @@ function visibleItems(items: readonly SampledItem[]): SampledItem[] {
   }
   const isHiddenToo = (item: SampledItem) => item.ink.pale && itemSize(item) <= (hiddenUpTo.get(item.fontName) ?? 0);
   return items.filter((item) => item.ink.color && !isHiddenToo(item));
-}
-
-/** Fonts that put clearly more ink on the page than its main font, whatever their names say. */
-function denseFonts(items: readonly SampledItem[]): Set<string> {
-  const fonts = byFont(items).map((group) => ({
-    name: group[0].fontName,
-    letters: sumOf(group, ({ str }) => str.length),
-    density: sumOf(group, ({ ink }) => ink.dark) / (sumOf(group, ({ ink }) => ink.area) || 1),
-  }));
-  const [main] = fonts.toSorted((a, b) => b.letters - a.letters);
-  return new Set(fonts.filter(({ density }) => density > BOLD_DENSITY * main.density).map(({ name }) => name));
 }
 
 /** Items with much ink are measured best, so they set the page's colours. */
@@ -75,22 +63,17 @@ function pageColors(items: readonly SampledItem[], blacken: boolean): Map<Sample
 }
 
 interface InkOptions {
-  fontOf: (fontId: string) => ExportFont;
+  /** By font id, for the items that can be seen. */
+  fontsOf: (items: readonly SampledItem[]) => ReadonlyMap<string, ExportFont>;
   /** Nearly black is black, as in a document that is written on. */
   blacken: boolean;
 }
 
 /** Leaves out what can't be seen. */
-export function inkItems(sampled: readonly SampledItem[], { fontOf, blacken }: InkOptions): InkedItem[] {
+export function inkItems(sampled: readonly SampledItem[], { fontsOf, blacken }: InkOptions): InkedItem[] {
   const items = visibleItems(sampled);
-  const dense = denseFonts(items);
   const colors = pageColors(items, blacken);
-  const fonts = new Map(
-    byFont(items).map(([{ fontName }]) => {
-      const { regular, ...font } = fontOf(fontName);
-      return [fontName, { ...font, bold: font.bold || (!regular && dense.has(fontName)) }];
-    }),
-  );
+  const fonts = fontsOf(items);
   return items.map((item) => ({
     ...item,
     color: colors.get(item)!,

@@ -11,6 +11,7 @@ import { isFontAvailable, measureTextWidth } from './device-fonts.ts';
 import { layoutFontOf } from './export-fonts.ts';
 import { inkItems } from './inked-items.ts';
 import { buildLayoutParagraphs, type LayoutPage } from './layout-paragraphs.ts';
+import { pageFonts } from './page-fonts.ts';
 import { fontObjectOf, readPageLayers } from './page-layers.ts';
 import { seenRulings } from './seen-page.ts';
 import { stripPageText } from './strip-text.ts';
@@ -50,9 +51,12 @@ async function buildLayoutPage(
   const layers = await readPageLayers(page, stripped, { zoom: zoomOf?.(page), dpi, skipBlank: isWord, signal });
   const { width, height, background } = layers;
   const fontOf = (fontId: string) => layoutFontOf(fontObjectOf(page, fontId), isFontAvailable);
-  const items = inkItems(layers.items, { fontOf, blacken: isWord });
+  const items = inkItems(layers.items, {
+    fontsOf: (seen) => pageFonts(seen, fontOf, measureTextWidth),
+    blacken: isWord,
+  });
   const paras = buildLayoutParagraphs(items, height, rulings && seenRulings(rulings, layers), measureTextWidth, target);
-  const hiddenText = paras.length > 0 ? '' : layers.items.map(({ str }) => str).join(' ');
+  const hiddenText = items.length > layers.items.length / 2 ? '' : layers.items.map(({ str }) => str).join(' ');
   return { width, height, background, paras, hiddenText };
 }
 

@@ -41,7 +41,7 @@ export interface LayoutPage {
   /** The page without its text, as PNG. */
   background?: Uint8Array;
   paras: LayoutParagraph[];
-  /** Of a page on which no text can be seen, such as a recognised scan. */
+  /** Of a page whose text mostly can't be seen, such as a recognised scan. */
   hiddenText?: string;
 }
 

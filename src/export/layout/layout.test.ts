@@ -4,6 +4,7 @@ import { pageBodyXml } from '../word/page-xml.ts';
 import { layoutFontOf, parseFontName } from './export-fonts.ts';
 import { type InkedItem, inkItems } from './inked-items.ts';
 import { buildLayoutParagraphs } from './layout-paragraphs.ts';
+import { pageFonts } from './page-fonts.ts';
 import { removeTextOperators } from './strip-text.ts';
 
 test.each([
@@ -113,8 +114,19 @@ test('a dense font is bold, and nearly black is black', () => {
     ink: { color: [gray, gray, gray], pale: false, dark, area: 100 },
   });
   const items = inkItems([sampled('Viel Text', 'a', 10, 0x2f), sampled('Fett', 'b', 13, 0x70)], {
-    fontOf: () => ARIAL,
+    fontsOf: (seen) => pageFonts(seen, () => ARIAL, measure),
     blacken: true,
   });
   expect(items.map(({ font, color }) => `${font.bold} ${color}`)).toEqual(['false 000000', 'true 707070']);
+});
+
+test.each([
+  [true, 'Courier New'],
+  [false, 'Arial'],
+])('letters of one width, with a family that is a guess (%s), are written in %s', (standsIn, family) => {
+  const ink = { pale: false, dark: 10, area: 100 };
+  const items = ['Willi', 'Mama', 'ist', 'wem'].map((word) => ({ ...item(word, 0, 0, 6 * word.length), ink }));
+  const widthOf = (text: string, { font }: typeof ARIAL) =>
+    (font === 'Courier New' ? text : text.replace(/[il]/g, '')).length;
+  expect(pageFonts(items, () => ({ ...ARIAL, standsIn }), widthOf).get('f')?.font).toBe(family);
 });

@@ -4,7 +4,7 @@ import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import { POINTS_PER_INCH } from '../../pdf/geometry/units.ts';
 import { encodeCanvas, type PageCanvas, withPageCanvas } from '../../pdf/raster/page-canvas.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import type { EngineFont } from './export-fonts.ts';
+import { type EngineFont, isTypedSign } from './export-fonts.ts';
 import { copyBox, type GlyphBox, isBlankRaster, sampleTextInk } from './ink-sample.ts';
 import type { SampledItem } from './inked-items.ts';
 import { itemSize, readSeenPage, type SeenPage } from './seen-page.ts';
@@ -73,12 +73,14 @@ export async function readPageLayers(
       throw new Error(`Seite ${page.pageNumber} ist beschädigt und lässt sich nicht in Text und Hintergrund teilen.`);
     }
     const boxOf = (item: PageTextItem) => glyphBoxOf(item, seen.height, drawn.viewport.scale / zoom);
-    const samples = sampleTextInk(inked, bare, seen.items.map(boxOf));
-    const items = seen.items.map((item, index) => ({ ...item, ink: samples[index] }));
+    const isSign = ({ str, fontName }: PageTextItem) => isTypedSign(str, fontObjectOf(page, fontName));
+    const [texts, icons] = [seen.items.filter((item) => !isSign(item)), [...seen.icons, ...seen.items.filter(isSign)]];
+    const samples = sampleTextInk(inked, bare, texts.map(boxOf));
+    const items = texts.map((item, index) => ({ ...item, ink: samples[index] }));
 
     // Icons can't be written as text, so they go back into the picture.
-    for (const icon of seen.icons) copyBox(boxOf(icon), inked, bare);
-    if (seen.icons.length > 0) drawn.context.putImageData(bare, 0, 0);
+    for (const icon of icons) copyBox(boxOf(icon), inked, bare);
+    if (icons.length > 0) drawn.context.putImageData(bare, 0, 0);
     if (skipBlank && isBlankRaster(bare)) return { ...seen, items };
     const picture = dpi < LEAST_DPI ? scaledCopy(drawn.canvas, dpi / LEAST_DPI) : drawn.canvas;
     return { ...seen, items, background: await encodeCanvas(picture, 'image/png') };

@@ -9,6 +9,11 @@ import { writeDocxLayout } from './write-docx-layout.ts';
 
 const BACKGROUND_DPI = 150;
 
+const SCAN_NOTICE: ExportedFile['notice'] = {
+  tone: 'info',
+  text: 'Gescannte Seiten stehen als Bild in der Datei. Ihren erkannten Text gibt der Aufbau „Fließtext“ aus.',
+};
+
 /** Word takes pages from 0.1 to 22 inches; in points. */
 const SHORTEST_SIDE = 7.2;
 const LONGEST_SIDE = 1584;
@@ -22,7 +27,8 @@ export function exportDocxLayout(asked: ExportJob): Promise<ExportedFile> {
   return withDrawnDocument(asked, async (proxy, job) => {
     const pages = await readLayoutPages(proxy, job, { target: 'word', dpi: BACKGROUND_DPI, zoomOf: zoomIntoLimits });
     const showsText = pages.some(({ paras }) => paras.length > 0);
-    if (!showsText && pages.some(({ hiddenText }) => hiddenText)) {
+    const hidesText = pages.some(({ hiddenText }) => hiddenText);
+    if (!showsText && hidesText) {
       const flow = await exportFlowText({ ...job, onProgress: undefined }, 'docx');
       const text = 'Der erkannte Text steht als Fließtext in der Datei, ohne das Bild der Seiten.';
       return { ...flow, notice: flow.notice ?? { tone: 'info', text } };
@@ -31,7 +37,7 @@ export function exportDocxLayout(asked: ExportJob): Promise<ExportedFile> {
     return {
       name: `${job.baseName}.docx`,
       blob: blobOf(bytes, DOCX_TYPE),
-      notice: showsText ? undefined : NO_TEXT_NOTICE,
+      notice: hidesText ? SCAN_NOTICE : showsText ? undefined : NO_TEXT_NOTICE,
     };
   });
 }
