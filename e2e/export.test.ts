@@ -36,7 +36,9 @@ test('pictures show what was typed and not saved; a wrong page range exports not
   expect([name, ...Object.keys(typed)]).toEqual(['Antrag (Bilder).zip', 'Antrag Seite 3.png', 'Antrag Seite 1.png']);
   expect(typed['Antrag Seite 3.png']).toEqual(empty['Antrag Seite 3.png']);
   expect(typed['Antrag Seite 1.png'].length).toBeGreaterThan(empty['Antrag Seite 1.png'].length + 1000);
-  await page.getByText('2 Bilder exportiert.').first().waitFor();
+  const notice = page.locator('.pv-toast', { hasText: '2 Bilder exportiert.' }).last();
+  const [noticeBox, buttonBox] = [(await notice.boundingBox())!, (await button.boundingBox())!];
+  expect(noticeBox.x + noticeBox.width <= buttonBox.x || noticeBox.y + noticeBox.height <= buttonBox.y).toBe(true);
   expect([await panel.getByRole('alert').count(), errors]).toEqual([0, []]);
   await context.close();
 });

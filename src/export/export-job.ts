@@ -87,7 +87,7 @@ async function xfaAsOrdinaryPdf(form: PDFDocumentProxy, signal?: AbortSignal): P
   return xfaToAcroForm(form, '', () => signal?.throwIfAborted());
 }
 
-/** For exports that draw pages or need to know where their text stands. `use` gets the job of the drawn document. */
+/** The document with pages that can be drawn. `use` gets the job that holds its bytes. */
 export function withDrawnDocument<Result>(
   job: ExportJob,
   use: (proxy: PDFDocumentProxy, job: ExportJob) => Promise<Result>,

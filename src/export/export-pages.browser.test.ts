@@ -219,6 +219,8 @@ test('pictures come in the order asked for, and the TIFF holds the same pixels',
   const tiff = await exported(pdf, 'tiff', [3, 1], { dpi: 72 });
   const { stdout, stderr, status } = await runJudge('tiffinfo', ['-D', '-d', 'a.tif'], { 'a.tif': tiff.bytes });
   expect([status, stderr]).toEqual([0, '']);
+  const damaged = await runJudge('tiffinfo', ['-D', 'a.tif'], { 'a.tif': tiff.bytes.slice().fill(255, 10, 20) });
+  expect(damaged.stderr).toContain('Decoding error');
   expect(stdout.match(/Resolution: 72, 72 pixels\/inch/g)).toHaveLength(2);
   const strips = stdout.split('Strip 0:').slice(1);
   for (const [index, png] of Object.values(pictures).entries()) {

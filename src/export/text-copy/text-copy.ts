@@ -4,7 +4,7 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { PdfError } from '../../pdf/pdf-error.ts';
-import { type ExportJob, withEngineDocument } from '../export-job.ts';
+import { type ExportJob, withDrawnDocument, withEngineDocument } from '../export-job.ts';
 import { drawAnnotationText } from './annotation-text.ts';
 import { partTextByColor } from './color-changes.ts';
 import { showSoftHyphens } from './soft-hyphens.ts';
@@ -35,10 +35,11 @@ export async function withTextCopy<Result>(
 }
 
 /** For exports that only read: a file that can be shown but not changed still gives the text of its pages. */
-export async function withAllText<Result>(proxy: PDFDocumentProxy, job: ExportJob, use: UseCopy<Result>) {
-  if (proxy.isPureXfa) return use(proxy);
-  const doc = await loadPdf(job.bytes, job.password).catch((error) => {
-    if (!(error instanceof PdfError)) throw error;
+export function withAllText<Result>(asked: ExportJob, use: UseCopy<Result>): Promise<Result> {
+  return withDrawnDocument(asked, async (proxy, job) => {
+    const doc = await loadPdf(job.bytes, job.password).catch((error) => {
+      if (!(error instanceof PdfError)) throw error;
+    });
+    return doc?.getPageCount() === proxy.numPages ? withTextCopy(proxy, job, { doc }, use) : use(proxy);
   });
-  return doc?.getPageCount() === proxy.numPages ? withTextCopy(proxy, job, { doc }, use) : use(proxy);
 }

@@ -1,17 +1,10 @@
 /** Exports the text of pages without their design: plain, or with headings and lists in one of four formats. */
 
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
-import { analyzePageBlocks, readPageBlocks, runningLinesFor } from '../../pdf/text/page-blocks.ts';
+import { analyzePageBlocks, runningLinesFor } from '../../pdf/text/page-blocks.ts';
 import { readTextContent } from '../../pdf/text/page-text-items.ts';
 import { joinTextItems } from '../../viewer/search/page-text.ts';
-import {
-  blobOf,
-  type ExportedFile,
-  type ExportJob,
-  mapPages,
-  titleAndLanguage,
-  withEngineDocument,
-} from '../export-job.ts';
+import { blobOf, type ExportedFile, type ExportJob, mapPages, titleAndLanguage } from '../export-job.ts';
 import { plainLetters } from '../plain-letters.ts';
 import { withAllText } from '../text-copy/text-copy.ts';
 import { DOCX_TYPE } from '../word/word-styles.ts';
@@ -33,15 +26,10 @@ const FLOW_FORMATS = {
   rtf: { write: writeRtf, type: 'application/rtf' },
 };
 
-function readText(job: ExportJob, use: (proxy: PDFDocumentProxy) => Promise<ExportedFile>): Promise<ExportedFile> {
-  return withEngineDocument(job, (proxy) => withAllText(proxy, job, use));
-}
-
 /** More repeated lines than this are no header or footer: the pages are copies of one letter or form. */
 const MOST_RUNNING_LINES = 8;
 
 async function blocksOf(proxy: PDFDocumentProxy, page: PDFPageProxy): Promise<FlowTextBlock[]> {
-  if (page.isPureXfa) return readPageBlocks(proxy, page.pageNumber);
   const { items } = await readTextContent(page);
   const { blocks, running } = analyzePageBlocks(items, await runningLinesFor(proxy));
   const isBodyLeft = blocks.length > 0 && running.length <= MOST_RUNNING_LINES;
@@ -49,7 +37,7 @@ async function blocksOf(proxy: PDFDocumentProxy, page: PDFPageProxy): Promise<Fl
 }
 
 export function exportFlowText(job: ExportJob, format: keyof typeof FLOW_FORMATS): Promise<ExportedFile> {
-  return readText(job, async (proxy) => {
+  return withAllText(job, async (proxy) => {
     const pages = await mapPages(proxy, job, async (page) =>
       (await blocksOf(proxy, page))
         .map(({ kind, level, text }) => ({ kind, level, text: plainLetters(text) }))
@@ -69,7 +57,7 @@ export async function plainPageText(page: PDFPageProxy): Promise<string> {
 }
 
 export function exportText(job: ExportJob): Promise<ExportedFile> {
-  return readText(job, async (proxy) => {
+  return withAllText(job, async (proxy) => {
     const pages = await mapPages(
       proxy,
       job,
