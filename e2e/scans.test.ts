@@ -108,7 +108,7 @@ test('a photo from a phone stands upright, and a finger moves its corners', asyn
   await context.close();
 });
 
-test('the review outlasts a cancel, another tab and a no to breaking the signature; a hit lies on its word', async () => {
+test('the run outlasts another tab, its review also a cancel and a no to breaking the signature; a hit lies on its word', async () => {
   const { page, context, errors } = await openProgram();
   // The third page never reaches the engine.
   await page.evaluate(() => {
@@ -123,6 +123,9 @@ test('the review outlasts a cancel, another tab and a no to breaking the signatu
   await openFiles(page, await pdfFile('Scan.pdf', doc));
   await openTool(page, 'Texterkennung');
   await button(page, 'Text erkennen').click();
+  await page.getByRole('progressbar').waitFor();
+  await page.getByRole('button', { name: 'Startseite' }).click();
+  await page.getByRole('tab').first().click();
   await page.getByText('Seite 3 von 3 wird erkannt …').waitFor();
   await button(page, 'Abbrechen').click();
   await page.getByText('Abgebrochen. 2 von 3 Seiten sind erkannt').waitFor();

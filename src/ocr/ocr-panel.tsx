@@ -1,8 +1,7 @@
 /** The tool "Texterkennung": languages and pages, the run, and then its review. */
 
 import { ScanText } from 'lucide-react';
-import { useRef, useState } from 'react';
-import { parsePageRange } from '../pages/page-range.ts';
+import { useState } from 'react';
 import { Button } from '../ui/controls/button.tsx';
 import { Checkbox } from '../ui/controls/checkbox.tsx';
 import { EmptyState } from '../ui/controls/empty-state.tsx';
@@ -11,13 +10,10 @@ import { PanelSection } from '../ui/controls/panel-section.tsx';
 import { RunStatus } from '../ui/controls/run-status.tsx';
 import { SegmentedControl } from '../ui/controls/segmented-control.tsx';
 import { TextInput } from '../ui/controls/text-input.tsx';
-import { notify } from '../ui/notify.ts';
-import { useRun } from '../ui/use-run.ts';
-import { getDocument } from '../workspace/documents/document-store.ts';
 import { rememberedChoice } from '../workspace/settings/remembered-choice.ts';
 import type { DocumentProps } from '../workspace/tools/contributions.ts';
 import { DEFAULT_LANGUAGES, OCR_LANGUAGES } from './languages.ts';
-import { recognizeOpenDocument } from './ocr-commands.ts';
+import { ocrRunStore, runRecognition } from './ocr-run.ts';
 import { ReviewSection } from './review-section.tsx';
 import { resultsStore, setReview } from './review-store.ts';
 
@@ -59,30 +55,23 @@ export function OcrPanel({ doc }: DocumentProps) {
   const [scope, setScope] = rememberedChoice<(typeof SCOPES)[number]['value']>('ocr.scope', 'empty');
   const [rangeText, setRangeText] = useState('');
   const results = resultsStore((all) => all[doc.id]) ?? [];
-  const run = useRun();
-  // Apart from the run's own signal: after a cancel the panel still shows how the run ends.
-  const stop = useRef<AbortController>(undefined);
+  const {
+    stop,
+    progress = null,
+    text = 'Texterkennung wird geladen …',
+    error,
+  } = ocrRunStore((all) => all[doc.id]) ?? {};
+  const run = { busy: !!stop, progress, text, error, cancel: () => stop?.abort() };
 
   const recognize = () =>
-    run.start(async ({ signal, report }) => {
-      const indexes = scope === 'range' ? parsePageRange(rangeText, doc.proxy.numPages) : undefined;
-      stop.current = new AbortController();
-      const outcome = await recognizeOpenDocument(doc, {
-        languages,
-        pageNumbers: indexes?.map((index) => index + 1),
-        includeText: scope !== 'empty',
-        signal: AbortSignal.any([signal, stop.current.signal]),
-        onProgress: ({ done, total, fraction }) => report(fraction, `Seite ${done + 1} von ${total} wird erkannt …`),
-      });
-      // A look at another tab ends the run as a cancel does. Only closing the tool drops the finished pages.
-      if (getDocument(doc.id)?.tool !== 'ocr') return;
-      setReview(doc.id, outcome.results);
-      if (outcome.notice) notify.info(outcome.notice);
-      if (outcome.error) throw new Error(outcome.error);
+    runRecognition(doc, {
+      languages,
+      includeText: scope !== 'empty',
+      range: scope === 'range' ? rangeText : undefined,
     });
   const endReview = () => {
     setReview(doc.id, undefined);
-    run.cancel();
+    ocrRunStore.setState({ [doc.id]: undefined });
   };
 
   if (doc.proxy.isPureXfa) {
@@ -111,10 +100,7 @@ export function OcrPanel({ doc }: DocumentProps) {
             onChange={({ target }) => setRangeText(target.value)}
           />
         )}
-        <RunStatus
-          run={{ ...run, text: run.text ?? 'Texterkennung wird geladen …', cancel: () => stop.current?.abort() }}
-          label="Fortschritt der Texterkennung"
-        />
+        <RunStatus run={run} label="Fortschritt der Texterkennung" />
         {!run.busy && results.length === 0 && (
           <Button variant="primary" onClick={recognize}>
             Text erkennen

@@ -5,11 +5,11 @@ import { createZipCollector } from '../../formats/zip.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
-import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { downloadBytes, readFileBytes } from '../../workspace/files/files.ts';
 import { openDocumentBytes, reportUnreadable } from '../../workspace/files/open-document.ts';
 import { detectConversionKind } from '../../workspace/files/open-files.ts';
 import { pickFiles, pickFolder } from '../../workspace/files/pick-files.ts';
+import { bytesAsFile } from '../../workspace/files/saving/bytes-for-saving.ts';
 import { ActionFileError, readActionFile, serializeActionFile } from '../action-file.ts';
 import type { BatchFile, BatchSuccess } from '../run-action.ts';
 import type { BatchAction } from '../stored-actions.ts';
@@ -61,7 +61,7 @@ export const filesOfOpenDocuments: FileSource = () =>
   Promise.all(
     documentStore
       .getState()
-      .docs.map(async (doc) => ({ name: doc.name, bytes: await currentBytes(doc), isProtected: !!doc.protection })),
+      .docs.map(async (doc) => ({ name: doc.name, bytes: await bytesAsFile(doc), isProtected: !!doc.protection })),
   );
 
 export function downloadResults(results: readonly BatchSuccess[]): void {

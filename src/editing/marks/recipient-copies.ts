@@ -23,14 +23,18 @@ export async function recipientCopies(
     date = formatMediumDate(new Date()),
     password,
     opacity = RECIPIENT_WATERMARK.opacity,
-  }: { date?: string; password?: string; opacity?: number } = {},
+    onProgress,
+  }: { date?: string; password?: string; opacity?: number; onProgress?: (done: number, total: number) => void } = {},
 ): Promise<RecipientCopy[]> {
   const copies: RecipientCopy[] = [];
-  for (const name of names.map((text) => text.trim()).filter(Boolean)) {
+  const recipients = names.map((text) => text.trim()).filter(Boolean);
+  for (const name of recipients) {
     await breathe();
     const doc = await loadPdf(bytes, password);
     const text = fillWatermarkPlaceholders(template, name, date);
-    await stampWatermark(doc, { ...RECIPIENT_WATERMARK, text, opacity });
+    await stampWatermark(doc, { ...RECIPIENT_WATERMARK, text, opacity }, (done, pages) =>
+      onProgress?.(copies.length + done / pages, recipients.length),
+    );
     const keywords = doc.getKeywords();
     doc.setKeywords([...(keywords ? [keywords] : []), `Ausfertigung für ${name}`]);
     copies.push({ name, bytes: await savePdf(doc) });

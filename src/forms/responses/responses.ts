@@ -1,5 +1,6 @@
 /** Returned forms as one table: a row for each file, a column for each field. */
 
+import { isDynamicXfa } from '../../checks/pdfa/fixed-looks.ts';
 import { parseCellValue } from '../../export/sheets/cell-value.ts';
 import type { ExportSheet } from '../../export/sheets/worksheet-xml.ts';
 import { loadPdf } from '../../pdf/document.ts';
@@ -30,6 +31,9 @@ export async function readResponseFile(name: string, bytes: Uint8Array): Promise
   if (new TextDecoder('latin1').decode(bytes.subarray(0, PDF_START)).includes('%PDF-')) {
     const doc = await loadPdf(bytes);
     const values = withGermanNumbers(collectFieldValues(doc), numberFields(doc));
+    if (values.size === 0 && isDynamicXfa(doc)) {
+      throw new ResponsesError(`${name} ist ein dynamisches XFA-Formular. Wandle es zuerst in ein PDF-Formular um.`);
+    }
     if (values.size === 0) throw new ResponsesError(`${name} hat keine Formularfelder.`);
     return { file: name, values };
   }

@@ -3,6 +3,7 @@
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
+import type { RunContext } from '../../ui/use-run.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
 import { chosenPages, type MergeItem, totalPages } from './merge-items.ts';
 import { mergePdfs } from './merge-pdfs.ts';
@@ -27,14 +28,14 @@ async function openResult(name: string, making: Promise<Uint8Array>, failure: st
 export async function openMerged(
   items: readonly MergeItem[],
   bookmarkPerFile: boolean,
-  signal: AbortSignal,
+  { signal, report }: RunContext,
 ): Promise<void> {
   const files = items.map((item) => ({
     bytes: item.pdf!,
     name: item.name,
     pages: item.range.trim() ? chosenPages(item).pages : undefined,
   }));
-  const merging = mergePdfs(files, { bookmarkPerFile, signal });
+  const merging = mergePdfs(files, { bookmarkPerFile, signal, report });
   if (await openResult('Zusammengeführt.pdf', merging, 'Zusammenführen hat nicht geklappt.', signal)) {
     notify.ok(`${items.length} Dateien mit ${totalPages(items)} Seiten zusammengeführt.`);
   }

@@ -87,7 +87,7 @@ export function MergeDialog() {
     if (picked.length > 0) await add(() => itemsOfFiles(picked.map(({ file }) => file)));
   };
   const make = () =>
-    making.start(({ signal }) => (merges ? openMerged(items, bookmarkPerFile, signal) : openPortfolio(items, signal)));
+    making.start((run) => (merges ? openMerged(items, bookmarkPerFile, run) : openPortfolio(items, run.signal)));
 
   return (
     <FormDialog
@@ -113,6 +113,7 @@ export function MergeDialog() {
           <EmptyState framed icon={<Combine aria-hidden />} title={mode.empty} />
         )}
         <RunStatus run={adding} label="Dateien werden gelesen …" cancellable={false} />
+        <RunStatus run={making} label="Wird erstellt …" cancellable={false} />
         {obstacles.map((text) => (
           <ErrorLine key={text}>{text}</ErrorLine>
         ))}

@@ -4,9 +4,8 @@ import { openRenderDocument } from '../../pdf/render-document.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
-import { currentBytes } from '../../workspace/documents/edit-document.ts';
-import { withoutEncryption } from '../../workspace/documents/plain-bytes.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
+import { bytesAsFile } from '../../workspace/files/saving/bytes-for-saving.ts';
 import { asPdfBytes } from '../files-to-pdf.ts';
 import { pageRun, parsePageRange } from '../page-range.ts';
 import { withRenderDocument } from '../with-render-document.ts';
@@ -67,8 +66,7 @@ export async function itemsOfDocument(record: OpenDocument): Promise<MergeItem[]
     reportProtected(record.name);
     return [];
   }
-  const current = await currentBytes(record);
-  const bytes = record.password === undefined ? current : await withoutEncryption(current, record.password);
+  const bytes = await bytesAsFile(record);
   const item = await makeMergeItem(record.name, bytes, bytes);
   return item ? [item] : [];
 }

@@ -4,6 +4,7 @@ import { stripExtension } from '../../formats/file-names.ts';
 import { createPdf, savePdf } from '../../pdf/document.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { errorMessage } from '../../ui/error-message.ts';
+import type { RunContext } from '../../ui/use-run.ts';
 import { insertPagesFrom, loadPageSource } from '../operations/insert-pages.ts';
 
 interface MergeFile {
@@ -16,10 +17,11 @@ interface MergeFile {
 
 export async function mergePdfs(
   files: readonly MergeFile[],
-  { bookmarkPerFile = false, signal }: { bookmarkPerFile?: boolean; signal?: AbortSignal } = {},
+  { bookmarkPerFile = false, signal, report }: { bookmarkPerFile?: boolean } & Partial<RunContext> = {},
 ): Promise<Uint8Array> {
   const merged = await createPdf();
-  for (const { bytes, password, name, pages } of files) {
+  for (const [done, { bytes, password, name, pages }] of files.entries()) {
+    report?.(done / files.length, name);
     const source = await loadPageSource(bytes, password).catch((cause) => {
       throw name ? new Error(`${name}: ${errorMessage(cause)}`, { cause }) : cause;
     });

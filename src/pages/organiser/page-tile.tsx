@@ -63,7 +63,8 @@ function usePicture({ organiser, proxy, page, index, width }: PageTileProps) {
     const timer = setTimeout(async () => {
       // A page that can't be drawn stays white.
       const picture = await renderThumbnail(proxy, index + 1, width, 0, signal)
-        .then(loadPicture)
+        // The address of a closed document's picture is released as soon as it is drawn.
+        .then((address) => (signal.aborted ? undefined : loadPicture(address)))
         .catch(() => undefined);
       if (signal.aborted || organiser.store.getState().proxy !== proxy) return;
       page.picture = picture;

@@ -19,9 +19,14 @@ import { readRecipients, recipientFile } from './recipient-files.ts';
 const TASK = 'Ausfertigungen erstellen';
 
 function downloadCopies(documentId: string, recipients: readonly string[], template: string) {
-  return runReadingTask(documentId, TASK, async (record, { signal }) => {
+  return runReadingTask(documentId, TASK, async (record, { signal, onProgress }) => {
     if (record.proxy.isPureXfa) throw new Error(ONLY_FIELDS);
-    const file = await recipientFile({ ...record, bytes: await currentBytes(record) }, recipients, template);
+    const file = await recipientFile(
+      { ...record, bytes: await currentBytes(record) },
+      recipients,
+      template,
+      onProgress,
+    );
     signal.throwIfAborted();
     downloadBytes(file.name, file.bytes, file.type);
     notify.ok(

@@ -14,9 +14,10 @@ export async function recipientFile(
   { name, bytes, password }: { name: string; bytes: Uint8Array; password?: string },
   recipients: readonly string[],
   template: string,
+  onProgress?: (done: number, total: number) => void,
 ): Promise<{ name: string; bytes: Uint8Array; type?: string }> {
   const base = stripExtension(name);
-  const copies = await recipientCopies(bytes, recipients, template, { password });
+  const copies = await recipientCopies(bytes, recipients, template, { password, onProgress });
   const files = copies.map((copy) => ({ name: `${base} – ${safeFileName(copy.name)}.pdf`, bytes: copy.bytes }));
   if (files.length === 1) return files[0];
   return { name: `${base} (Ausfertigungen).zip`, bytes: writeZip(files), type: ZIP_TYPE };

@@ -44,6 +44,13 @@ export async function bytesForSaving(record: OpenDocument): Promise<Uint8Array |
   return protectForSaving(record, await currentBytes(record));
 }
 
+/** For tools that take open documents as they take files. A protection that the person has removed is gone from them. */
+export async function bytesAsFile(record: OpenDocument): Promise<Uint8Array> {
+  const bytes = await currentBytes(record);
+  const isRemoved = record.password !== undefined && !record.protection;
+  return isRemoved ? withoutEncryption(bytes, record.password) : bytes;
+}
+
 /** What the person sees, without any encryption: the platform's print frame could not ask for a password. */
 export async function bytesForPrinting(record: OpenDocument): Promise<Uint8Array> {
   return withoutEncryption(await currentBytes(record), record.password);
