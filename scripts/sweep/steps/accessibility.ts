@@ -115,7 +115,7 @@ export const taggingStep: SweepStep = {
     const after = withoutBlanks(await lookAt(saved, { onlyFirstPicture: true }));
     for (const number of look.pages.keys()) expectSamePage(look, number, after, number, 0);
     const failed = (await findFailures(saved)).filter(({ id }) =>
-      /^(tagged|ua-(content|types|cycles|nesting))$/.test(id),
+      /^(tagged|ua-(content|types|cycles|nesting|headings|annotations))$/.test(id),
     );
     if (failed.length > 0) throw new Error(describe(failed));
 
