@@ -1,9 +1,22 @@
 /** Actions on many files and the watched folder in the running program. */
 
+import { PDFDocument } from '@cantoo/pdf-lib';
 import { unzipSync } from 'fflate';
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
-import { chooseFiles, closeBrowser, downloaded, makePdf, openProgram } from './program.ts';
+import { docx, wordParagraph, wordText } from '../src/convert/fixture.ts';
+import {
+  asFile,
+  chooseFiles,
+  closeBrowser,
+  downloaded,
+  type MadeFile,
+  makePdf,
+  openFiles,
+  openProgram,
+  openTool,
+  press,
+} from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -17,20 +30,58 @@ async function openDraftAction(page: Page) {
   return { dialog, button: (name: string) => dialog.getByRole('button', { name, exact: true }) };
 }
 
-test('an own action runs over files of one name, and the archive holds both', async () => {
+/** Puts files into a folder "Ein" of the private file system. The picker answers with it, and for writing with "Aus". */
+function fillFolder(page: Page, ...files: MadeFile[]) {
+  return page.evaluate(
+    async (entries) => {
+      const root = await navigator.storage.getDirectory();
+      const folder = (name: string) => root.getDirectoryHandle(name, { create: true });
+      Object.assign(window, {
+        showDirectoryPicker: ({ mode }: { mode: string }) => folder(mode === 'read' ? 'Ein' : 'Aus'),
+      });
+      for (const { name, base64 } of entries) {
+        const writer = await (await (await folder('Ein')).getFileHandle(name, { create: true })).createWritable();
+        await writer.write(Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0)));
+        await writer.close();
+      }
+    },
+    files.map(({ name, buffer }) => ({ name, base64: buffer.toString('base64') })),
+  );
+}
+
+async function makeScan(page: Page, name: string): Promise<MadeFile> {
+  const sheet = await page.context().newPage();
+  await sheet.setContent('<p style="font: 48px sans-serif">Ihre Rechnung liegt bei</p>');
+  const doc = await PDFDocument.create();
+  const picture = await doc.embedPng(await sheet.screenshot({ clip: { x: 0, y: 0, width: 800, height: 200 } }));
+  await sheet.close();
+  doc.addPage([200, 50]).drawImage(picture, { width: 200, height: 50 });
+  return asFile(name, await doc.save());
+}
+
+const workersOf = (page: Page) => page.workers().flatMap((worker) => /tick-worker|ocr/.exec(worker.url()) ?? []);
+
+test('an own action travels as a file, and runs over a folder with two files of one name', async () => {
   const { page, context, errors } = await openProgram();
+  const word = asFile('Bericht.docx', docx({ body: wordParagraph(wordText('Guten Tag')) }));
+  await fillFolder(page, word, await makePdf('Bericht.pdf', 2), asFile('Kaputt.pdf', 'Text'), asFile('Notiz.txt', ''));
   const { dialog, button } = await openDraftAction(page);
-  await button('Schritt hinzufügen').click();
-  await page.getByRole('menuitem', { name: 'Komprimieren' }).click();
+  const choose = async (menu: string, name: string) => {
+    await button(menu).click();
+    await page.getByRole('menuitem', { name }).click();
+  };
+  await choose('Schritt hinzufügen', 'Komprimieren');
   await button('Komprimieren nach oben').click();
   await button('Als Aktion speichern').click();
   await dialog.getByLabel('Name der Aktion').fill('Scans archivieren');
   await page.keyboard.press('Enter');
-  await button('Aktion „Scans archivieren (eigene)“ löschen').waitFor();
+  const action = await downloaded(page, () => choose('Aktion als Datei', 'Als Datei speichern'));
+  await button('Aktion „Scans archivieren (eigene)“ löschen').click();
+  await chooseFiles(page, action, () => choose('Aktion als Datei', 'Aus Datei laden'));
+  await page.getByText('Aktion „Scans archivieren (eigene)“ geladen.').first().waitFor();
+  expect(await dialog.getByRole('listitem').nth(1).textContent()).toContain('Komprimieren');
 
-  const text = (name: string) => ({ name, mimeType: 'text/plain', buffer: Buffer.from('# Bericht') });
-  const files = [text('Bericht.md'), await makePdf('Bericht.pdf', 2), text('Kaputt.pdf')];
-  await chooseFiles(page, files, () => button('Dateien wählen').click());
+  await button('Ordner wählen').click();
   await button('Auf 3 Dateien anwenden').click();
   await page.getByText('2 von 3 Dateien bearbeitet.').first().waitFor();
   await dialog.getByRole('img', { name: 'fehlgeschlagen' }).waitFor();
@@ -44,39 +95,62 @@ test('an own action runs over files of one name, and the archive holds both', as
   await context.close();
 });
 
-test('a watch goes on without the dialog and leaves no timer behind', async () => {
+test('a run over the open documents stays until it is cancelled, and keeps the files that were finished', async () => {
   const { page, context, errors } = await openProgram();
-  const pdf = (await makePdf('Post.pdf')) as { buffer: Buffer };
-  await page.evaluate(
-    async (bytes) => {
-      const root = await navigator.storage.getDirectory();
-      const folder = (name: string) => root.getDirectoryHandle(name, { create: true });
-      Object.assign(window, {
-        showDirectoryPicker: ({ mode }: { mode: string }) => folder(mode === 'read' ? 'Ein' : 'Aus'),
-      });
-      const writer = await (await (await folder('Ein')).getFileHandle('Post.pdf', { create: true })).createWritable();
-      await writer.write(new Uint8Array(bytes));
-      await writer.close();
-    },
-    [...pdf.buffer],
-  );
+  await openFiles(page, await makePdf('Ein Brief mit genug Text.pdf'));
+  await openFiles(page, await makeScan(page, 'Scan.pdf'));
+  // The scan's first step waits for its languages.
+  const languages = new Set<() => unknown>();
+  await page.route('**/*.traineddata.gz', (route) => languages.add(() => route.continue()));
+  await openTool(page, 'Aktionen');
+  const dialog = page.getByRole('dialog', { name: 'Aktionen' });
+  for (const name of ['PDF/A-2b entfernen', 'Geöffnete Dokumente', 'Auf 2 Dateien anwenden']) await press(dialog, name);
+  await dialog.getByText('Datei 2 von 2: Scan.pdf: Texterkennung').waitFor();
+  await page.keyboard.press('Escape');
+  await press(dialog, 'Abbrechen');
+  await expect.poll(() => languages.size).toBe(2);
+  for (const letThrough of languages) await letThrough();
+  await page.getByText('1 von 2 Dateien bearbeitet.').first().waitFor();
+  expect((await downloaded(page, () => press(dialog, 'Herunterladen'))).name).toBe('Ein Brief mit genug Text.pdf');
+  await expect.poll(() => workersOf(page)).toEqual([]);
+  expect(errors).toEqual([]);
+  await context.close();
+});
+
+test('a watch archives scans in a hidden window, and leaves no worker behind', async () => {
+  const { page, context, errors } = await openProgram();
+  const scan = await makeScan(page, 'Post.pdf');
+  await fillFolder(page);
   const { dialog, button } = await openDraftAction(page);
-  await button('Eingangsordner').click();
-  await button('Ausgangsordner').click();
-  await dialog.getByRole('checkbox').check();
-  await button('Überwachung starten').click();
+  await dialog.getByLabel('Aktion', { exact: true }).selectOption('Scans archivieren');
+  for (const name of ['Eingangsordner', 'Ausgangsordner', 'Überwachung starten']) await button(name).click();
+  await page.getByText('„Ein“ wird überwacht.').first().waitFor();
   await button('Schließen').last().click();
+
+  // A hidden window gets no frames and no idle time, and its timers run once a minute.
+  const show = await page.evaluateHandle(() => {
+    const never = () => 0;
+    const { setTimeout, setInterval, requestAnimationFrame, requestIdleCallback } = window;
+    const timers = { setTimeout, setInterval, requestAnimationFrame, requestIdleCallback };
+    for (const name of Object.keys(timers)) Reflect.set(window, name, never);
+    HTMLCanvasElement.prototype.toBlob = never;
+    Object.defineProperty(document, 'hidden', { value: true });
+    return () => void Object.assign(window, timers);
+  });
+  await fillFolder(page, scan);
+  const result = () =>
+    page.evaluate(async () => {
+      const output = await (await navigator.storage.getDirectory()).getDirectoryHandle('Aus');
+      return output.getFileHandle('Post.pdf').then(async (file) => (await file.getFile()).text(), String);
+    });
+  await expect.poll(result, { timeout: 60_000 }).toContain('pdfaid');
+  await show.evaluate((restore) => restore());
+
   await page.getByRole('button', { name: 'Überwacht „Ein“' }).click();
   await dialog.getByRole('img', { name: 'bearbeitet' }).waitFor();
-  const start = await page.evaluate(async () => {
-    const output = await (await navigator.storage.getDirectory()).getDirectoryHandle('Aus');
-    return (await (await output.getFileHandle('Post.pdf')).getFile()).slice(0, 5).text();
-  });
-  expect(start).toBe('%PDF-');
-  const timers = () => page.workers().filter((worker) => worker.url().includes('tick-worker')).length;
-  expect(timers()).toBe(1);
+  expect(workersOf(page)).toEqual(['tick-worker', 'ocr']);
   await button('Überwachung beenden').click();
-  await expect.poll(timers, { timeout: 20_000 }).toBe(0);
+  await expect.poll(() => workersOf(page)).toEqual([]);
   expect(errors).toEqual([]);
   await context.close();
 });

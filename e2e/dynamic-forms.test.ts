@@ -1,9 +1,20 @@
 /** A dynamic XFA form with scripts in the running program. */
 
+import { PDFDocument } from '@cantoo/pdf-lib';
 import { strFromU8, unzipSync } from 'fflate';
 import { afterAll, expect, test } from 'vitest';
 import { makeXfaForm, xfaField, xfaGroup, xfaItems, xfaWith } from '../src/pdf/xfa/xfa-fixture.ts';
-import { asFile, closeBrowser, downloaded, makePdf, openFiles, openProgram, openTool, press } from './program.ts';
+import {
+  asFile,
+  closeBrowser,
+  downloaded,
+  makePdf,
+  openFiles,
+  openProgram,
+  openTool,
+  press,
+  savedBytes,
+} from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -27,6 +38,9 @@ const ORDER = [
   xfaField('mehr', on('click', 'zusatz.presence = "visible"; app.alert("Bitte ausfüllen.")'), '<button/>'),
   `<subform name="zusatz" layout="tb" presence="invisible">${xfaField('grund', caption('Grund'))}</subform>`,
   xfaField('intern', caption('Intern') + on('initialize', 'this.presence = "hidden"')),
+  // On a page that the walk never scrolls to.
+  '<draw w="60mm" h="200mm"><value><text>Hinweis</text></value></draw>'.repeat(5),
+  xfaField('hinten', on('initialize', 'this.presence = "hidden"')),
 ].join('');
 
 test('a form checks and reacts, and keeps its state through zooming, exporting and converting', async () => {
@@ -74,6 +88,7 @@ test('a form checks and reacts, and keeps its state through zooming, exporting a
 
   const exporting = await openTool(page, 'Exportieren');
   await exporting.getByText('Word', { exact: true }).click();
+  await exporting.getByRole('textbox').fill('1');
   const word = await downloaded(page, () => press(exporting, 'Exportieren'));
   const text = strFromU8(unzipSync(word.buffer)['word/document.xml']);
   expect(text.match(/warten|Grund|Intern/g)).toEqual(['Grund']);
@@ -83,6 +98,8 @@ test('a form checks and reacts, and keeps its state through zooming, exporting a
   expect(await field('anrede').isChecked()).toBe(true);
   expect(await days()).toEqual(['Mo', 'Mi']);
   expect(await field('intern').count()).toBe(0);
+  const converted = await PDFDocument.load(await savedBytes(page));
+  expect(converted.getForm().getFields().at(-1)!.getName()).toBe('antrag.person.zusatz.grund');
 
   // What undo brings back went through the form's own data.
   await press(page, /^Rückgängig/);

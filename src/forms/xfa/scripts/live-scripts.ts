@@ -13,8 +13,13 @@ import { collectXfaScripts, type XfaScripts } from './template-scripts.ts';
 /** Calculations that keep changing each other stop here. */
 const MOST_PASSES = 8;
 
-/** By the engine's ids of the elements, which stay when zooming, scrolling or another view draws a page anew. */
-const initialisedNodes = new WeakMap<PDFDocumentProxy, Set<string | undefined>>();
+interface LiveForm {
+  scripts: XfaScripts;
+  /** By the engine's ids of the elements, which stay when scrolling or another view draws a page anew. */
+  initialised: Set<string | undefined>;
+}
+
+const liveForms = new WeakMap<PDFDocumentProxy, LiveForm>();
 
 /** Undefined when the script fails, which mustn't keep the others from running. */
 function tryScript(
@@ -56,37 +61,40 @@ function validateXfaField(node: XfaNode, input: HTMLElement, scripts: XfaScripts
   if (message) notify.error(message);
 }
 
+function fireXfaEvent(proxy: PDFDocumentProxy, node: XfaNode, activity: string): void {
+  const assign = (path: Path, value: ScriptValue) => {
+    const text = xfaToText(value);
+    const isPresence = path.length > 1 && path.at(-1)!.name === 'presence';
+    for (const target of resolveXfaReference(node, isPresence ? path.slice(0, -1) : path)) {
+      if (isPresence) setPresence(proxy, target.element, !/^(hidden|invisible|inactive)$/.test(text));
+      else if (activity !== 'initialize') setNodeValue(target, text);
+    }
+  };
+  for (const event of liveForms.get(proxy)?.scripts.get(node.path)?.events ?? []) {
+    if (event.activity === activity) tryScript(event.script, node, { assign, message: (text) => notify.info(text) });
+  }
+}
+
+/** Runs the start scripts of what is drawn for the first time. Does nothing for a form that no view has shown. */
+export function initializeXfa(proxy: PDFDocumentProxy, container: Element): void {
+  const initialised = liveForms.get(proxy)?.initialised;
+  if (!initialised) return;
+  for (const node of xfaNodes(container)) {
+    const id = node.element.dataset.elementId;
+    if (!initialised.has(id)) fireXfaEvent(proxy, node, 'initialize');
+    initialised.add(id);
+  }
+}
+
 export function attachXfaScripts(
   { container, eventBus }: ViewerEntry,
   proxy: PDFDocumentProxy,
   template: string,
   signal: AbortSignal,
 ): void {
-  const scripts = collectXfaScripts(template);
-  const initialised = initialisedNodes.get(proxy) ?? new Set();
-  initialisedNodes.set(proxy, initialised);
+  if (!liveForms.has(proxy)) liveForms.set(proxy, { scripts: collectXfaScripts(template), initialised: new Set() });
+  const { scripts } = liveForms.get(proxy)!;
   let isRunning = false;
-
-  const fire = (node: XfaNode, activity: string) => {
-    const assign = (path: Path, value: ScriptValue) => {
-      const text = xfaToText(value);
-      const isPresence = path.length > 1 && path.at(-1)!.name === 'presence';
-      for (const target of resolveXfaReference(node, isPresence ? path.slice(0, -1) : path)) {
-        if (isPresence) setPresence(proxy, target.element, !/^(hidden|invisible|inactive)$/.test(text));
-        else if (activity !== 'initialize') setNodeValue(target, text);
-      }
-    };
-    for (const event of scripts.get(node.path)?.events ?? []) {
-      if (event.activity === activity) tryScript(event.script, node, { assign, message: (text) => notify.info(text) });
-    }
-  };
-  const onDrawn = () => {
-    for (const node of xfaNodes(container)) {
-      const id = node.element.dataset.elementId;
-      if (!initialised.has(id)) fire(node, 'initialize');
-      initialised.add(id);
-    }
-  };
   const listen = (type: string, activitiesFor: (target: Element) => string[] | false) => {
     const listener = ({ target }: Event) => {
       if (isRunning || scripts.size === 0 || !(target instanceof Element) || !target.closest('.xfaLayer')) return;
@@ -98,7 +106,7 @@ export function attachXfaScripts(
         const node = nodes.findLast(({ element }) => element.contains(target));
         // What happens to an option happens to its group.
         const group = node?.parent && isGroup(node.parent) ? node.parent : undefined;
-        for (const activity of activities) for (const one of [node, group]) if (one) fire(one, activity);
+        for (const activity of activities) for (const one of [node, group]) if (one) fireXfaEvent(proxy, one, activity);
         recalculateXfa(nodes, scripts);
         if (type === 'focusout' && node?.input) validateXfaField(node, node.input, scripts);
       } finally {
@@ -113,6 +121,6 @@ export function attachXfaScripts(
   listen('input', (target) => !isBox(target) && ['change']);
   listen('click', (target) => target.closest('button') !== null && ['click']);
   listen('focusout', () => ['exit']);
-  eventBus.on('xfalayerrendered', onDrawn, { signal });
-  onDrawn();
+  eventBus.on('xfalayerrendered', () => initializeXfa(proxy, container), { signal });
+  initializeXfa(proxy, container);
 }
