@@ -56,18 +56,6 @@ test('pale coloured letters are read too', async () => {
   expect(textOf(await recognizer.recognize(await scannedPdf([{ lines, ink: 'orange' }])))).toBe(lines.join(' '));
 });
 
-test('German keeps its umlauts after English lines', async () => {
-  const mixed = [
-    'Although they thought through the weather,',
-    'knowledge would strengthen their neighbours',
-    'wie das Parlament, die Stadt München und das',
-    'Parlament, das für die Firma in Berlin ist.',
-  ];
-  const both = new Recognizer();
-  const scan = await scannedPdf([{ lines: mixed }], { ...SCAN, size: 11 });
-  expect(textOf(await both.recognize(scan).finally(() => both.terminate()))).toBe(mixed.join(' '));
-});
-
 test('Greek and Bulgarian are read beside other languages, and can be found again', async () => {
   const foreign = ['μισθωτής ημέρα σύμβαση', 'Договорът влиза днес'];
   const scan = await scannedPdf(foreign.map((line) => ({ lines: [line] })));

@@ -10,6 +10,7 @@ import { createOcrWorker, type OcrWorker } from './ocr-worker.ts';
 import { readLines } from './read-lines.ts';
 import { meanConfidence, type OcrPageResult, wordsFromRecognition } from './words.ts';
 
+const DPI = 300;
 const MAX_PIXELS = 30_000_000;
 /** A page number or a stamp on a scan is no text yet. */
 const MOST_LETTERS_WITHOUT_TEXT = 20;
@@ -32,25 +33,25 @@ async function pagesWithoutText(proxy: PDFDocumentProxy, pageNumbers: readonly n
   return found;
 }
 
-/** Reads the page as it is seen, without its comments and fields. */
-async function recognizePage(
-  worker: OcrWorker,
-  proxy: PDFDocumentProxy,
-  pageNumber: number,
-  signal: AbortSignal,
-  dpi = 300,
-): Promise<OcrPageResult> {
+/** The page as it is seen, without its comments and fields. */
+async function drawPage(proxy: PDFDocumentProxy, pageNumber: number, signal: AbortSignal) {
   const page = await proxy.getPage(pageNumber);
-  const options = { scale: dpi / 72, maxPixels: MAX_PIXELS, annotations: false, smooth: true, signal };
+  const options = { scale: DPI / 72, maxPixels: MAX_PIXELS, annotations: false, smooth: true, signal };
   const { pixels, viewport } = await withPageCanvas(page, options, ({ canvas, context, viewport }) => ({
     pixels: context.getImageData(0, 0, canvas.width, canvas.height),
     viewport,
   }));
   page.cleanup();
+  return { page, pixels, viewport };
+}
+
+type DrawnPage = Awaited<ReturnType<typeof drawPage>>;
+
+async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: DrawnPage): Promise<OcrPageResult> {
   const turn = pageTurn(page.rotate);
   const toPdf = (x: number, y: number) => turnPoint(viewport.convertToPdfPoint(x, y) as [number, number], turn);
   const words = wordsFromRecognition(await readLines(worker, pixels), toPdf, viewport.scale * page.userUnit);
-  return { page: pageNumber, objectNumber: page.ref?.num, turn, words, confidence: meanConfidence(words) };
+  return { page: page.pageNumber, objectNumber: page.ref?.num, turn, words, confidence: meanConfidence(words) };
 }
 
 export interface OcrProgress {
@@ -118,12 +119,21 @@ export class Recognizer {
     const pageNumbers = options.includeText ? listed : await pagesWithoutText(proxy, listed, life);
     const total = pageNumbers.length;
     const results: OcrPageResult[] = [];
-    for (const [done, pageNumber] of pageNumbers.entries()) {
+    const draw = (index: number) => {
+      const drawing = index < total ? drawPage(proxy, pageNumbers[index], life) : undefined;
+      // A page that fails says so when its turn comes.
+      drawing?.catch(() => {});
+      return drawing;
+    };
+    for (let done = 0, next = draw(0); next; done++) {
       life.throwIfAborted();
       this.worker ??= await createOcrWorker(this.languages, (fraction) => this.onFraction?.(fraction), life);
       this.onFraction = (fraction) => options.onProgress?.({ done, total, fraction: (done + fraction) / total });
       this.onFraction(0);
-      const result = await recognizePage(this.worker, proxy, pageNumber, life);
+      const reading = recognizePage(this.worker, await next);
+      // One page ahead, so that the engine never waits.
+      next = draw(done + 1);
+      const result = await reading;
       results.push(result);
       options.onPage?.(result);
     }

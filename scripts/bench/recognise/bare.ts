@@ -10,18 +10,21 @@ export async function prepare() {
   GlobalWorkerOptions.workerSrc = workerUrl;
   const worker = new PDFWorker();
   return async () => {
-    const [engine, proxy] = await Promise.all([
-      createWorker('deu', OEM.LSTM_ONLY, { ...FILES, cacheMethod: 'none', workerBlobURL: false }),
-      getDocument({ data: bytes.slice(), worker }).promise,
-    ]);
-    await engine.setParameters({ tessedit_pageseg_mode: PSM.AUTO, preserve_interword_spaces: '1' });
+    const starting = createWorker('deu', OEM.LSTM_ONLY, { ...FILES, cacheMethod: 'none', workerBlobURL: false });
+    const proxy = await getDocument({ data: bytes.slice(), worker }).promise;
     const canvas = document.createElement('canvas');
-    for (let number = 1; number <= proxy.numPages; number++) {
+    const draw = async (number: number) => {
+      if (number > proxy.numPages) return null;
       const page = await proxy.getPage(number);
       const viewport = page.getViewport({ scale: 300 / 72 });
       Object.assign(canvas, { width: viewport.width, height: viewport.height });
       await page.render({ canvas, viewport, intent: 'print' }).promise;
-      await engine.recognize(canvas, {}, { text: false, blocks: true });
+      return new Promise<Blob | null>((done) => canvas.toBlob(done));
+    };
+    let [engine, picture] = await Promise.all([starting, draw(1)]);
+    await engine.setParameters({ tessedit_pageseg_mode: PSM.AUTO, preserve_interword_spaces: '1' });
+    for (let next = 2; picture; next++) {
+      [, picture] = await Promise.all([engine.recognize(picture, {}, { text: false, blocks: true }), draw(next)]);
     }
     await Promise.all([engine.terminate(), proxy.loadingTask.destroy()]);
   };
