@@ -11,8 +11,11 @@ declare global {
     takeFigure?: (index: number) => Promise<string>;
     /** Bytes that all processes of the browser hold. */
     browserMemory(): Promise<number>;
-    /** A real key. Gives the milliseconds for which the window is busy until a brisk typist's next one. */
-    pressKey(key: string): Promise<number>;
+    /**
+     * A real key. Gives the milliseconds for which the window is busy until a brisk typist's next one, and how many of
+     * them it had a processor: on a machine with other work these are fewer.
+     */
+    pressKey(key: string): Promise<{ busy: number; processor: number }>;
     prepareSide?: (index: number, side: 'here' | 'bare') => Promise<void>;
     runSide?: () => Promise<number>;
   }

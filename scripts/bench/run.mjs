@@ -53,13 +53,16 @@ const KEY_PAUSE = 120;
 async function keyPresser(page) {
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable');
-  const busy = async () =>
-    (await session.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'TaskDuration').value * 1000;
+  const clocks = async () => {
+    const { metrics } = await session.send('Performance.getMetrics');
+    return ['TaskDuration', 'ThreadTime'].map((clock) => metrics.find(({ name }) => name === clock).value * 1000);
+  };
   return async (key) => {
-    const before = await busy();
+    const before = await clocks();
     await page.keyboard.press(key);
     await new Promise((done) => setTimeout(done, KEY_PAUSE));
-    return (await busy()) - before;
+    const [busy, processor] = (await clocks()).map((time, index) => time - before[index]);
+    return { busy, processor };
   };
 }
 

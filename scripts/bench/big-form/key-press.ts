@@ -14,20 +14,34 @@ async function field(name: string): Promise<HTMLInputElement> {
   }
 }
 
-async function typeAndDelete(check?: (isTyped: boolean) => void): Promise<number[]> {
-  const times: number[] = [];
+function summary(times: number[]): string {
+  const sorted = times.toSorted((a, b) => a - b);
+  const figures = {
+    middle: sorted[KEYS / 2],
+    'nine of ten': sorted[KEYS * 0.9],
+    longest: sorted[KEYS - 1],
+    first: times[0],
+  };
+  return Object.entries(figures)
+    .map(([name, time]) => `${name} ${time.toFixed(1)} ms`)
+    .join(', ');
+}
+
+async function typeAndDelete(place: string, check?: (isTyped: boolean) => void): Promise<string> {
+  const times: { busy: number; processor: number }[] = [];
   for (let key = 0; key < KEYS; key++) {
     times.push(await window.pressKey(key % 2 ? 'Backspace' : '5'));
     check?.(key % 2 === 0);
   }
-  return times;
+  const clocks = ['busy', 'processor'] as const;
+  return clocks.map((clock) => `\n  ${place}, ${clock}: ${summary(times.map((time) => time[clock]))}`).join('');
 }
 
 /** What the browser alone takes on this machine. */
-async function keyOnEmptyPage(): Promise<number> {
+function keyOnEmptyPage(): Promise<string> {
   document.body.innerHTML = '<input>';
   document.querySelector('input')!.focus();
-  return (await typeAndDelete()).sort((a, b) => a - b)[KEYS / 2];
+  return typeAndDelete('one field on an empty page');
 }
 
 /** Real keys in the whole window, with the forms panel open; each changes the product beside the field. */
@@ -42,19 +56,8 @@ export async function measure(): Promise<string> {
   await pause(2000);
   amount.focus();
   amount.setSelectionRange(1, 1);
-  const times = await typeAndDelete((isTyped) => {
+  const here = await typeAndDelete('here', (isTyped) => {
     if (product.value !== (isTyped ? '100' : '8')) throw new Error(`The product shows "${product.value}".`);
   });
-  const first = times[0];
-  times.sort((a, b) => a - b);
-  const figures = {
-    middle: times[KEYS / 2],
-    'nine of ten': times[KEYS * 0.9],
-    longest: times[KEYS - 1],
-    first,
-    'one field on an empty page': bare,
-  };
-  return Object.entries(figures)
-    .map(([name, time]) => `${name} ${time.toFixed(1)} ms`)
-    .join(', ');
+  return here + bare;
 }
