@@ -103,6 +103,9 @@ export async function withPageCanvas<T>(
   }
 }
 
+/** In pixels. A thumbnail is encoded far sooner than a busy window has an idle moment. */
+const SMALL_PICTURE = 320_000;
+
 /** The canvas as a file. `quality` runs from 0 to 1 and counts for JPEG only. */
 export async function encodeCanvas(
   canvas: HTMLCanvasElement,
@@ -110,7 +113,7 @@ export async function encodeCanvas(
   quality?: number,
 ): Promise<Uint8Array<ArrayBuffer>> {
   // `toBlob` works in idle time, which a hidden window hardly gets; there nobody minds the blocking way.
-  if (document.hidden) {
+  if (document.hidden || canvas.width * canvas.height <= SMALL_PICTURE) {
     const bytes = fromBase64(canvas.toDataURL(type, quality).split(',')[1]);
     if (bytes.length > 0) return bytes;
   } else {
