@@ -5,10 +5,11 @@ import { AnnotationMode, OPS, type PDFPageProxy } from 'pdfjs-dist';
 import { withEngineDocument } from '../../../src/export/export-job.ts';
 import { exportPages, type PageExportOptions, type PageFormat } from '../../../src/export/export-pages.ts';
 import { parseXml } from '../../../src/formats/xml.ts';
+import { ANNOT_FLAGS } from '../../../src/pdf/annotations/annotation-look.ts';
 import { runningLinesFor } from '../../../src/pdf/text/page-blocks.ts';
 import { pageTextItems } from '../../../src/pdf/text/page-text-items.ts';
 import { runningLineKey } from '../../../src/pdf/text/running-lines.ts';
-import { groupTextLines, type TextLine } from '../../../src/pdf/text/text-lines.ts';
+import { groupTextLines } from '../../../src/pdf/text/text-lines.ts';
 import { lookAtOriginal } from '../document-look.ts';
 import { NotApplicable, Refused, type SweepStep } from '../step.ts';
 
@@ -51,15 +52,25 @@ async function hasUnpaintedText(page: PDFPageProxy): Promise<boolean> {
   return fnArray.some((operator, index) => operator === OPS.setTextRenderingMode && argsArray[index][0] >= 3);
 }
 
-function promisedLines(bytes: Uint8Array): Promise<Record<Promised, TextLine[]> | undefined> {
+/** What the page's text fields and text boxes show, as the engine reads it from their drawings. */
+async function annotationLines(page: PDFPageProxy): Promise<{ text: string }[]> {
+  const isShown = ({ annotationFlags }: { annotationFlags: number }) =>
+    !(annotationFlags & (ANNOT_FLAGS.hidden | ANNOT_FLAGS.noView));
+  return (await page.getAnnotations())
+    .filter((annot) => isShown(annot) && (annot.subtype === 'FreeText' || annot.fieldType === 'Tx') && !annot.password)
+    .flatMap(({ textContent = [] }) => textContent.map((text: string) => ({ text })));
+}
+
+function promisedLines(bytes: Uint8Array): Promise<Record<Promised, { text: string }[]> | undefined> {
   return withEngineDocument({ bytes }, async (proxy) => {
     if (proxy.isPureXfa) return undefined;
     const page = await proxy.getPage(1);
-    const all = groupTextLines(await pageTextItems(page));
+    const own = groupTextLines(await pageTextItems(page));
+    const all = [...own, ...(await annotationLines(page))];
     const running = await runningLinesFor(proxy);
     const angle = (page.rotate * Math.PI) / 180;
-    const upright = all.filter(({ dir }) => dir[0] * Math.cos(angle) + dir[1] * Math.sin(angle) > 1 - 1e-9);
-    const body = upright.length > all.length / 2 ? upright.filter((line) => !running.has(runningLineKey(line))) : [];
+    const upright = own.filter(({ dir }) => dir[0] * Math.cos(angle) + dir[1] * Math.sin(angle) > 1 - 1e-9);
+    const body = upright.length > own.length / 2 ? upright.filter((line) => !running.has(runningLineKey(line))) : [];
     return { all, upright, body, visible: (await hasUnpaintedText(page)) ? [] : all };
   });
 }
