@@ -14,7 +14,7 @@ export async function prepare() {
     ]);
     // All at once, so that the engine never waits for the next question.
     await Promise.all(doc.getPages().map(async (_, index) => (await proxy.getPage(index + 1)).getTextContent()));
+    await doc.save({ objectsPerTick: ParseSpeeds.Fastest });
     setTimeout(() => proxy.loadingTask.destroy());
-    return doc.save({ objectsPerTick: ParseSpeeds.Fastest });
   };
 }

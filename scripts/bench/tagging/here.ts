@@ -17,7 +17,7 @@ export async function prepare() {
     const ids = items.filter(isRepairable).map(({ id }) => id);
     const counts = await repairAccessibility(doc, { name: 'Vertrag.pdf', proxy }, ids);
     if (counts?.pages !== proxy.numPages) throw new Error('Not all pages were tagged.');
+    await savePdf(doc);
     setTimeout(() => proxy.loadingTask.destroy());
-    return savePdf(doc);
   };
 }

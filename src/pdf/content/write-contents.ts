@@ -38,7 +38,8 @@ export async function writePageContents(
       send(worker, waiting);
       [waiting, waitingSize] = [[], 0];
     });
-    for (const { page, content } of waiting) writePageContent(page.doc, page, content);
+    if (worker) send(worker, waiting);
+    else for (const { page, content } of waiting) writePageContent(page.doc, page, content);
     await written;
   } finally {
     worker?.terminate();
