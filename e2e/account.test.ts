@@ -9,6 +9,7 @@ test('an account is made, confirmed by a link, and deleted again', async () => {
   const { context, page } = await openProgram();
   const asked: string[] = [];
   let confirmed = false;
+  let resent = 0;
   const user = { name: 'Ada', email: 'ada@example.org' };
   await context.route('**/api/**', (route) => {
     const request = route.request();
@@ -20,6 +21,7 @@ test('an account is made, confirmed by a link, and deleted again', async () => {
     if (call === 'POST /auth/login' && !confirmed) return refuse(403, 'unconfirmed', 'Erst bestätigen.');
     if (call === 'DELETE /auth/me' && body?.password !== 'lang genug 1')
       return refuse(403, 'password', 'Falsches Passwort.');
+    if (call === 'POST /auth/resend' && resent++ === 0) return refuse(429, 'often', 'Zu viele Versuche.');
     if (call === 'POST /auth/confirm') confirmed = true;
     const session = { token: 'abc', user };
     return route.fulfill({ json: call === 'GET /settings' ? {} : { ...session, message: 'Die Mail ist unterwegs.' } });
@@ -42,6 +44,8 @@ test('an account is made, confirmed by a link, and deleted again', async () => {
   await dialog.getByRole('button', { name: 'Zur Anmeldung' }).click();
   await password.press('Enter');
   await dialog.getByText('Deine Adresse ist noch nicht bestätigt.').waitFor();
+  await dialog.getByRole('button', { name: 'Mail erneut senden' }).click();
+  await dialog.getByText('Zu viele Versuche.').waitFor();
   await dialog.getByRole('button', { name: 'Mail erneut senden' }).click();
   await dialog.getByText('Die Mail ist unterwegs.').waitFor();
 

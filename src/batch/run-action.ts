@@ -30,6 +30,8 @@ export interface BatchSuccess {
   bytes: Uint8Array;
   /** Sentences on what the result lacks that the original has. */
   notes: string[];
+  /** Made from a protected document. */
+  confidential?: boolean;
 }
 
 export type BatchResult = BatchSuccess | { name: string; error: string };
@@ -80,7 +82,12 @@ export async function runAction(
         });
         bytes = await kind.run(bytes, { ...kind.defaults, ...config }, context, name, (text) => notes.push(text));
       }
-      results.push({ name, bytes, notes: [...(await lossNotes(file, bytes)), ...notes] });
+      results.push({
+        name,
+        bytes,
+        notes: [...(await lossNotes(file, bytes)), ...notes],
+        confidential: file.isProtected,
+      });
     } catch (error) {
       results.push({ name, error: failureText(error) });
     }

@@ -9,10 +9,10 @@ export async function openPageCopies(
   source: OpenDocument,
   copies: readonly { name: string; bytes: Uint8Array }[],
 ): Promise<void> {
-  const { protection } = source;
+  const { protection, confidential } = source;
   // Only the last comes to the front: each would set up a page view just to lose it again.
   for (const [index, { name, bytes }] of copies.entries()) {
-    await openDocumentBytes(name, bytes, { dirty: true, protection, behind: index < copies.length - 1 });
+    await openDocumentBytes(name, bytes, { dirty: true, protection, confidential, behind: index < copies.length - 1 });
   }
   if (!protection || copies.length === 0) return;
   const subject = copies.length === 1 ? 'Das neue Dokument wird' : 'Die neuen Dokumente werden';

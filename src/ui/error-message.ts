@@ -1,4 +1,4 @@
 /** The sentence to show for whatever was thrown. */
-export function errorMessage(error: unknown): string {
-  return (error instanceof Error && error.message) || 'Das hat nicht geklappt.';
+export function errorMessage(error: unknown, otherwise = 'Das hat nicht geklappt.'): string {
+  return (error instanceof Error && error.message) || otherwise;
 }

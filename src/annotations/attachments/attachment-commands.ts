@@ -4,6 +4,7 @@ import { attachFile, detachFile } from '../../pdf/attachments/embedded-files.ts'
 import { mimeTypeFor } from '../../pdf/attachments/mime-types.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
+import { getDocument, isConfidential } from '../../workspace/documents/document-store.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { downloadBytes, readFileBytes } from '../../workspace/files/files.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
@@ -25,9 +26,10 @@ export const isPdfName = (filename: string): boolean => /\.pdf$/i.test(filename)
 
 type Content = Uint8Array | Promise<Uint8Array>;
 
-export async function openAttachment(filename: string, content: Content): Promise<void> {
+export async function openAttachment(documentId: string, filename: string, content: Content): Promise<void> {
+  const holder = getDocument(documentId);
   try {
-    await openDocumentBytes(filename, await content);
+    await openDocumentBytes(filename, await content, { confidential: holder && isConfidential(holder) });
   } catch (error) {
     notify.error(`„${filename}“ lässt sich nicht öffnen. ${errorMessage(error)}`);
   }

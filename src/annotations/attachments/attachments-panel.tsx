@@ -29,7 +29,7 @@ export function AttachmentsPanel({ doc }: DocumentProps) {
         <IconButton
           size="sm"
           label={`${filename} öffnen`}
-          onClick={() => openAttachment(filename, attachmentBytes(proxy, id))}
+          onClick={() => openAttachment(doc.id, filename, attachmentBytes(proxy, id))}
         >
           <FolderOpen aria-hidden />
         </IconButton>

@@ -4,16 +4,22 @@ import { useEffect } from 'react';
 import { getViewer } from '../../viewer/registry.ts';
 import type { ViewPartProps } from '../../workspace/tools/contributions.ts';
 
-async function handOut({ filename, bytes }: { filename: string; bytes: Uint8Array }): Promise<void> {
-  const { isPdfName, openAttachment, saveAttachment } = await import('./attachment-commands.ts');
-  await (isPdfName(filename) ? openAttachment : saveAttachment)(filename, bytes);
+interface AskedFile {
+  filename: string;
+  bytes: Uint8Array;
 }
 
-export function PageAttachments({ viewId }: ViewPartProps) {
+async function handOut(documentId: string, { filename, bytes }: AskedFile): Promise<void> {
+  const { isPdfName, openAttachment, saveAttachment } = await import('./attachment-commands.ts');
+  await (isPdfName(filename) ? openAttachment(documentId, filename, bytes) : saveAttachment(filename, bytes));
+}
+
+export function PageAttachments({ documentId, viewId }: ViewPartProps) {
   useEffect(() => {
     const eventBus = getViewer(viewId)?.eventBus;
-    eventBus?.on('attachmentasked', handOut);
-    return () => eventBus?.off('attachmentasked', handOut);
-  }, [viewId]);
+    const onAsked = (file: AskedFile) => handOut(documentId, file);
+    eventBus?.on('attachmentasked', onAsked);
+    return () => eventBus?.off('attachmentasked', onAsked);
+  }, [documentId, viewId]);
   return null;
 }

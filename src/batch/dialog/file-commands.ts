@@ -80,8 +80,9 @@ export function downloadResults(results: readonly BatchSuccess[]): void {
 }
 
 export async function openResults(results: readonly BatchSuccess[]): Promise<void> {
-  for (const { name, bytes } of results) {
-    await openDocumentBytes(baseName(name), bytes, { dirty: true }).catch((error) => reportUnreadable(name, error));
+  for (const { name, bytes, confidential } of results) {
+    const options = { dirty: true, confidential };
+    await openDocumentBytes(baseName(name), bytes, options).catch((error) => reportUnreadable(name, error));
   }
 }
 

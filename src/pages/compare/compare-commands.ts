@@ -26,8 +26,16 @@ export async function jumpToChange(documentId: string, change: TextChange, isNew
   if (query) findInView(documentId, { query });
 }
 
-export async function openCompareReport(report: CompareReport, signal: AbortSignal): Promise<void> {
+/** The report quotes both versions, so it is `confidential` when one of them is. */
+export async function openCompareReport(
+  report: CompareReport,
+  confidential: boolean,
+  signal: AbortSignal,
+): Promise<void> {
   const bytes = await writeCompareReport(report);
   signal.throwIfAborted();
-  await openDocumentBytes(`Änderungsbericht ${stripExtension(report.before)}.pdf`, bytes, { dirty: true });
+  await openDocumentBytes(`Änderungsbericht ${stripExtension(report.before)}.pdf`, bytes, {
+    dirty: true,
+    confidential,
+  });
 }

@@ -11,7 +11,7 @@ import { ProgressBar } from '../../ui/controls/progress-bar.tsx';
 import { RunStatus } from '../../ui/controls/run-status.tsx';
 import { ViewHeader } from '../../ui/controls/view-header.tsx';
 import { useRun } from '../../ui/use-run.ts';
-import { documentStore, toggleTool } from '../../workspace/documents/document-store.ts';
+import { documentStore, isConfidential, toggleTool } from '../../workspace/documents/document-store.ts';
 import { createToolState } from '../../workspace/documents/tool-state.ts';
 import { takeForCompare } from '../../workspace/documents/versions/compare-handoff.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
@@ -94,7 +94,8 @@ export function CompareView({ doc }: DocumentProps) {
   const report = ({ changes, versions }: Comparison) => {
     const [pagesBefore, pagesAfter] = versions.map(({ numPages }) => numPages);
     const input = { before, after: after ?? '', changes, pagesBefore, pagesAfter };
-    return reporting.start(({ signal }) => openCompareReport(input, signal));
+    const confidential = isConfidential(doc) || !!source?.confidential;
+    return reporting.start(({ signal }) => openCompareReport(input, confidential, signal));
   };
   const options = (
     <>

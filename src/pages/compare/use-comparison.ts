@@ -7,7 +7,7 @@ import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { useEffect, useMemo, useState } from 'react';
 import { notify } from '../../ui/notify.ts';
 import { useLoaded } from '../../ui/use-loaded.ts';
-import { getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
+import { getDocument, isConfidential, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import {
   COMPARE_FAILURE,
@@ -23,15 +23,17 @@ export interface VersionSource {
   name: string;
   read(): Promise<Uint8Array>;
   password?: string;
+  confidential?: boolean;
 }
 
 /** It may be edited or closed before it is read again. */
-export function sourceOfDocument({ id, name, password, bytes }: OpenDocument): VersionSource {
+export function sourceOfDocument(doc: OpenDocument): VersionSource {
+  const { id, name, password, bytes } = doc;
   const read = async () => {
     const record = getDocument(id);
     return record ? currentBytes(record) : bytes;
   };
-  return { name, password, read };
+  return { name, password, read, confidential: isConfidential(doc) };
 }
 
 /** It lives until the signal is aborted. */

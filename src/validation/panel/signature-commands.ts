@@ -1,7 +1,7 @@
 /** Opens what the panel offers as documents of their own: a signed revision, and the check report. */
 
 import { stripExtension } from '../../formats/file-names.ts';
-import type { OpenDocument } from '../../workspace/documents/document-store.ts';
+import { isConfidential, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { openDocumentBytes, reportUnreadable } from '../../workspace/files/open-document.ts';
 import { type SignatureInfo, signedRevision } from '../read-signatures.ts';
@@ -10,7 +10,10 @@ import { trustListStore } from '../trust/trust-list-store.ts';
 
 export async function openSignedRevision(doc: OpenDocument, signature: SignatureInfo, index: number): Promise<void> {
   const name = `${stripExtension(doc.name)} (signierte Fassung ${index + 1}).pdf`;
-  await openDocumentBytes(name, signedRevision(doc.bytes, signature)).catch((error) => reportUnreadable(name, error));
+  const options = { confidential: isConfidential(doc) };
+  await openDocumentBytes(name, signedRevision(doc.bytes, signature), options).catch((error) =>
+    reportUnreadable(name, error),
+  );
 }
 
 export function openSignatureReport(documentId: string): Promise<void> {

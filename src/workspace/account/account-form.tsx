@@ -55,17 +55,18 @@ export function AccountForm() {
     try {
       await action();
     } catch (failure) {
-      if (failure instanceof AccountError && failure.code === 'unconfirmed') {
-        setInfo(null);
-        setDialog({ mode: 'unconfirmed', email });
-      }
-      setError(accountMessage(failure));
+      // An earlier "the mail is on its way" must not stand beside a failure.
+      if (mode !== 'sent') setInfo(null);
+      const isUnconfirmed = failure instanceof AccountError && failure.code === 'unconfirmed';
+      if (isUnconfirmed && mode !== 'unconfirmed') setDialog({ mode: 'unconfirmed', email });
+      else setError(accountMessage(failure));
     } finally {
       setBusy(false);
     }
   };
   const goTo = (next: AccountMode) => {
     setError(null);
+    setInfo(null);
     setDialog({ mode: next });
   };
   /** The settings follow in the background; nobody has to wait for them in front of the dialog. */
@@ -98,7 +99,7 @@ export function AccountForm() {
           du angemeldet. Keine Mail da? Schau auch im Spam-Ordner nach.
         </p>
         {mode === 'unconfirmed' && info && <Hint>{info}</Hint>}
-        {mode === 'sent' && <ErrorLine>{error}</ErrorLine>}
+        <ErrorLine>{error}</ErrorLine>
         <DialogActions>
           <Button variant="ghost" onClick={() => goTo('login')}>
             Zur Anmeldung

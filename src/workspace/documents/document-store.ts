@@ -42,6 +42,8 @@ export interface OpenDocument {
   protection?: Protection;
   /** The protection the file came with. While it is the same object, a signed file keeps its own encryption. */
   openedProtection?: Protection;
+  /** Has no protection of its own, but holds contents of a document that has one: an attachment, a report. */
+  confidential?: boolean;
   /** Key of the waiting input that the last save wrote; empty when it wrote none. */
   savedInput: string;
   /** The file as it was opened or last saved, where protection or typed input make it differ from `bytes`. */
@@ -110,6 +112,11 @@ export function makeDocumentId(): string {
 
 export function getDocument(id: string): OpenDocument | undefined {
   return documentStore.getState().docs.find((doc) => doc.id === id);
+}
+
+/** The device keeps no copy of such a document, for recovery or in the recent list: it would lie there unprotected. */
+export function isConfidential({ password, protection, confidential }: OpenDocument): boolean {
+  return password !== undefined || !!protection || !!confidential;
 }
 
 /** Opens the tool, or closes it when it is open. */

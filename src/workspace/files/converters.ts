@@ -1,7 +1,4 @@
-/**
- * What floors above add to opening and saving. Tools contribute them, each entry loads when first needed, and a kind
- * that nobody contributes counts as one the program can't open.
- */
+/** What floors above add to opening and saving. Tools contribute them, and each entry loads when first needed. */
 
 import type { CertificateProtection } from '../../pdf/encryption/protection-record.ts';
 

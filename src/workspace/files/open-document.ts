@@ -15,7 +15,7 @@ import {
 import { containsKey } from '../documents/file-marks.ts';
 import { trackFormEdits } from '../documents/pending-input.ts';
 import { settingsStore } from '../settings/settings.ts';
-import { contributed } from '../tools/contributed.ts';
+import { loadConverter } from '../tools/contributed.ts';
 import type { SidebarPanelId, ToolId } from '../tools/tool-id.ts';
 import type { FileHandle } from './file-handle.ts';
 import { announceEmbeddedInvoice, showRequestedAttachments } from './open-notices.ts';
@@ -34,6 +34,8 @@ export interface OpenOptions {
   behind?: boolean;
   /** For plain bytes made from a protected document: saving encrypts them, and until then the device keeps no copy. */
   protection?: Protection;
+  /** For what is taken from a protected document and saved without its protection: the device keeps no copy. */
+  confidential?: boolean;
 }
 
 export function reportUnreadable(name: string, error: unknown): void {
@@ -63,8 +65,7 @@ async function loadWithPasswordPrompt(
 export async function withoutCertificateLock(name: string, bytes: Uint8Array) {
   const plain = { bytes, protection: undefined };
   if (!containsKey(bytes, '/Adobe.PubSec')) return plain;
-  const tools = await contributed.converters.certificates?.();
-  if (!tools) throw new Error('Das Dokument ist für Zertifikate verschlüsselt.');
+  const tools = await loadConverter('certificates');
   if (!(await tools.isNeeded(bytes))) return plain;
   return unlockCertificateEncrypted(tools, name, bytes);
 }
@@ -73,8 +74,9 @@ export async function withoutCertificateLock(name: string, bytes: Uint8Array) {
 export async function openDocumentBytes(
   name: string,
   bytes: Uint8Array,
-  { handle, dirty = false, tool, panel, id = makeDocumentId(), recentId, behind, protection }: OpenOptions = {},
+  options: OpenOptions = {},
 ): Promise<string | null> {
+  const { handle, dirty = false, tool, panel, id = makeDocumentId(), recentId, behind } = options;
   const unlocked = await withoutCertificateLock(name, bytes);
   if (!unlocked) return null;
   const loaded = await loadWithPasswordPrompt(name, unlocked.bytes);
@@ -104,8 +106,9 @@ export async function openDocumentBytes(
     undo: [],
     redo: [],
     password,
-    protection: openedProtection ?? protection,
+    protection: openedProtection ?? options.protection,
     openedProtection,
+    confidential: options.confidential,
     savedInput: '',
     storedFile: bytes === unlocked.bytes ? undefined : bytes,
     handle,

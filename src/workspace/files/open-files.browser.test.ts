@@ -75,12 +75,11 @@ test('of many files the first is shown at once and the last in the end', async (
   expect(shown).toEqual([docs[0].id, docs[3].id]);
 });
 
-test('several images become one document, and other kinds wait for their converter', async () => {
+test('several images become one document, and other kinds go through their converter', async () => {
   const images = [pick('a.png', await picture('image/png')), pick('b.jpg', await picture('image/jpeg'))];
-  await openFiles([...images, pick('brief.docx', 'PK')]);
+  await openFiles(images);
   expect(names()).toEqual(['Bilder.pdf']);
   expect(documentStore.getState().docs[0].proxy.numPages).toBe(2);
-  expect(toasts()).toEqual([`brief.docx ${UNKNOWN}`]);
 
   const converted = await makeForm();
   contribute({ converters: { office: async () => async () => converted } });

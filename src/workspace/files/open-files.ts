@@ -3,9 +3,10 @@
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { stripExtension } from '../../formats/file-names.ts';
 import { decodeTextFile } from '../../formats/text-decoding.ts';
+import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
 import { documentStore, getDocument } from '../documents/document-store.ts';
-import { contributed } from '../tools/contributed.ts';
+import { loadConverter } from '../tools/contributed.ts';
 import type { ToolId } from '../tools/tool-id.ts';
 import { type ConversionFormat, OFFICE_FORMAT_NAMES } from './converters.ts';
 import { readFileBytes } from './files.ts';
@@ -50,29 +51,25 @@ function reportUnknown(name: string): null {
 
 type FileOptions = Pick<OpenOptions, 'tool' | 'behind'>;
 
-const messageOf = (error: unknown) => (error instanceof Error && error.message) || undefined;
-
 /** Null when the file is no readable invoice. */
 async function openInvoiceXml(name: string, bytes: Uint8Array, { behind }: FileOptions): Promise<string | null> {
-  const reader = await contributed.converters.invoice?.();
-  if (!reader) return reportUnknown(name);
+  const reader = await loadConverter('invoice');
   try {
     const pdf = await reader.toPdf(bytes, name);
     return await openDocumentBytes(`${stripExtension(name)}.pdf`, pdf, { dirty: true, tool: 'invoice', behind });
   } catch (error) {
     if (!reader.isInvoiceError(error)) throw error;
-    notify.error(`${name}: ${messageOf(error)}`);
+    notify.error(`${name}: ${errorMessage(error)}`);
     return null;
   }
 }
 
-/** Null when the file could not be converted; the person has been told. */
+/** Null when the file is of no known kind or could not be converted; the person has been told. */
 async function openOfficeFile(name: string, bytes: Uint8Array, options: FileOptions): Promise<string | null> {
   const format = detectConversionKind(name);
-  const loadConverter = contributed.converters.office;
-  if (!format || !loadConverter) return reportUnknown(name);
+  if (!format) return reportUnknown(name);
   try {
-    const convertToPdf = await loadConverter();
+    const convertToPdf = await loadConverter('office');
     const pdf = await convertToPdf(format, bytes, name);
     const id = await openDocumentBytes(`${stripExtension(name)}.pdf`, pdf, { dirty: true, ...options });
     if (id) {
@@ -83,7 +80,7 @@ async function openOfficeFile(name: string, bytes: Uint8Array, options: FileOpti
     return id;
   } catch (error) {
     console.error(error);
-    notify.error(`${name}: ${messageOf(error) ?? 'Die Datei ließ sich nicht umwandeln.'}`);
+    notify.error(`${name}: ${errorMessage(error, 'Die Datei ließ sich nicht umwandeln.')}`);
     return null;
   }
 }
@@ -140,7 +137,7 @@ export async function openFiles(
     }
     if (kind === 'text') return openText(name, bytes, options);
     if (kind === 'xml') return openInvoiceXml(name, bytes, options);
-    return detectConversionKind(name) ? openOfficeFile(name, bytes, options) : reportUnknown(name);
+    return openOfficeFile(name, bytes, options);
   };
   for (const picked of files) {
     const { name } = picked.file;

@@ -3,6 +3,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import type { DefaultAppStatus, DesktopBridge, ServiceStatus, UpdateState } from '../../preload/bridge.ts';
 import { Button } from '../../ui/controls/button.tsx';
+import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
 import { useLoaded } from '../../ui/use-loaded.ts';
 import { desktopBridge } from '../files/desktop/desktop-bridge.ts';
@@ -77,7 +78,7 @@ function PrintDialogRow({ bridge }: { bridge: DesktopBridge }) {
       setStatus(next);
       if (next.installed) notify.ok('„In Parvela öffnen“ steht jetzt im PDF-Menü jedes Druckdialogs.');
     } catch (error) {
-      notify.error((error instanceof Error && error.message) || 'Das hat nicht geklappt.');
+      notify.error(errorMessage(error));
     }
   };
   return (

@@ -25,6 +25,13 @@ export const contributed: Contributed = {
   converters: {},
 };
 
+/** Fails where the frame hasn't listed the tools, as in a test of one floor. */
+export function loadConverter<Name extends keyof Converters>(name: Name): ReturnType<Converters[Name]> {
+  const load = contributed.converters[name];
+  if (!load) throw new Error('Ein Teil von Parvela ließ sich nicht laden.');
+  return load() as ReturnType<Converters[Name]>;
+}
+
 /** The frame catches their failures itself, and offers to close them. Any other view that fails is left out. */
 const FRAMED_PLACES = ['panels', 'mainViews', 'dialogs'];
 

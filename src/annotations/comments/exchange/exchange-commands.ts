@@ -5,7 +5,7 @@ import { stripExtension } from '../../../formats/file-names.ts';
 import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
 import { isCertificateProtection } from '../../../pdf/encryption/protection-record.ts';
 import { notify } from '../../../ui/notify.ts';
-import { getDocument, type OpenDocument } from '../../../workspace/documents/document-store.ts';
+import { getDocument, isConfidential, type OpenDocument } from '../../../workspace/documents/document-store.ts';
 import { runReadingTask } from '../../../workspace/documents/document-task.ts';
 import { commitAnnotations } from '../../../workspace/documents/edit-document.ts';
 import { downloadBytes, readFileBytes } from '../../../workspace/files/files.ts';
@@ -55,7 +55,8 @@ export async function importComments(
 export async function exportComments(documentId: string, format: 'csv' | 'xfdf' | 'summary'): Promise<void> {
   // What was just highlighted or drawn belongs in the file too.
   await commitAnnotations(documentId);
-  await runReadingTask(documentId, 'Kommentare exportieren', async ({ name, proxy, bytes, password }, { signal }) => {
+  await runReadingTask(documentId, 'Kommentare exportieren', async (record, { signal }) => {
+    const { name, proxy, bytes, password } = record;
     const threads = await listComments(proxy);
     signal.throwIfAborted();
     const base = stripExtension(name);
@@ -66,7 +67,7 @@ export async function exportComments(documentId: string, format: 'csv' | 'xfdf' 
     } else {
       const summary = await buildCommentSummaryPdf(name, threads);
       signal.throwIfAborted();
-      await openDocumentBytes(`${base} Kommentare.pdf`, summary, { dirty: true });
+      await openDocumentBytes(`${base} Kommentare.pdf`, summary, { dirty: true, confidential: isConfidential(record) });
     }
   });
 }

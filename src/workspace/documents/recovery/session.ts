@@ -6,7 +6,7 @@
 
 import { settingsStore } from '../../settings/settings.ts';
 import { storeDelete, storeGet, storePut } from '../device-store.ts';
-import { documentStore, getDocument, type OpenDocument } from '../document-store.ts';
+import { documentStore, getDocument, isConfidential, type OpenDocument } from '../document-store.ts';
 import { type DraftRecords, draftRecords, hasDraft, reopenDrafts } from '../open-drafts.ts';
 import {
   bytesWithInput,
@@ -50,13 +50,7 @@ const drafted = new Set<string>();
 const isUnsaved = (record: OpenDocument) => record.dirty || hasUnsavedInput(record);
 
 export function shouldKeepLocally(record: OpenDocument): boolean {
-  const { password, protection } = record;
-  return (
-    settingsStore.getState().keepLocal &&
-    password === undefined &&
-    !protection &&
-    (isUnsaved(record) || hasDraft(record.id))
-  );
+  return settingsStore.getState().keepLocal && !isConfidential(record) && (isUnsaved(record) || hasDraft(record.id));
 }
 
 const isKept = (record: OpenDocument) => shouldKeepLocally(record) && written.get(record.id) === changeKey(record);

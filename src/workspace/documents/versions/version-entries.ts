@@ -2,7 +2,7 @@
 
 import { stripExtension } from '../../../formats/file-names.ts';
 import { formatByteSize, formatDateTime, formatTime } from '../../../ui/formats.ts';
-import type { UndoEntry } from '../document-store.ts';
+import type { DocumentFile, UndoEntry } from '../document-store.ts';
 import type { SavedVersion } from './version-store.ts';
 
 export interface VersionEntry {
@@ -17,11 +17,16 @@ export interface VersionEntry {
   fileName: string;
   /** The undo entry that restoring leaves behind. */
   restoreLabel: string;
+  /** Name and file that the document had then, when a later step made another document of it. */
+  file?: DocumentFile;
 }
 
 /** Newest first. */
 export function sessionVersions(documentName: string, undo: readonly UndoEntry[]): VersionEntry[] {
-  return undo.toReversed().map(({ bytes, label, at }) => {
+  let file: DocumentFile | undefined;
+  return undo.toReversed().map(({ bytes, label, at, file: before }) => {
+    // What is not yet redacted must not go by the name of what is.
+    file = before ?? file;
     const time = formatTime(at);
     return {
       at,
@@ -29,8 +34,9 @@ export function sessionVersions(documentName: string, undo: readonly UndoEntry[]
       title: `Vor „${label}“`,
       detail: `${time}, ${formatByteSize(bytes.length)}`,
       what: `vor „${label}“`,
-      fileName: `${stripExtension(documentName)} (Fassung ${time}).pdf`,
+      fileName: `${stripExtension(file?.name ?? documentName)} (Fassung ${time}).pdf`,
       restoreLabel: `Fassung ${time} wiederhergestellt`,
+      file,
     };
   });
 }

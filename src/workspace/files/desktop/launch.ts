@@ -1,8 +1,9 @@
 /** Opens what comes from outside: the desktop host's files, and what the operating system hands to the installed web app. */
 
 import type { DesktopBridge, OpenedFile } from '../../../preload/bridge.ts';
-import { documentStore, type OpenDocument } from '../../documents/document-store.ts';
+import { documentStore, isConfidential, type OpenDocument } from '../../documents/document-store.ts';
 import { platformFileHandle } from '../file-handle.ts';
+import { reportUnreadable } from '../open-document.ts';
 import { openFiles, openFilesFromPicker } from '../open-files.ts';
 import type { PickedFile } from '../pick-files.ts';
 import { desktopBridge } from './desktop-bridge.ts';
@@ -14,11 +15,15 @@ interface LaunchWindow {
 }
 
 async function openHandles(handles: readonly FileSystemFileHandle[]) {
-  await openFiles(
-    await Promise.all(
-      handles.map(async (native) => ({ file: await native.getFile(), handle: platformFileHandle(native) })),
-    ),
-  );
+  const files: PickedFile[] = [];
+  for (const native of handles) {
+    try {
+      files.push({ file: await native.getFile(), handle: platformFileHandle(native) });
+    } catch (error) {
+      reportUnreadable(native.name, error);
+    }
+  }
+  await openFiles(files);
 }
 
 /** Only a PDF is saved back to its file; everything else becomes a new document. */
@@ -29,8 +34,7 @@ function pickedFromHost(bridge: Pick<DesktopBridge, 'save'>, opened: OpenedFile)
   return isPdf ? { file, handle: desktopFileHandle(bridge, opened) } : { file };
 }
 
-const hasProtectedChanges = ({ dirty, password, protection }: OpenDocument) =>
-  dirty && (password !== undefined || !!protection);
+const hasProtectedChanges = (record: OpenDocument) => record.dirty && isConfidential(record);
 
 export function wireLaunchAndDesktop(): void {
   (window as LaunchWindow).launchQueue?.setConsumer(({ files }) => {

@@ -6,7 +6,7 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { createStore } from '../../../ui/create-store.ts';
 import { type StoreChange, storeGet, storeUpdate } from '../../documents/device-store.ts';
-import { makeDocumentId, type OpenDocument } from '../../documents/document-store.ts';
+import { isConfidential, makeDocumentId, type OpenDocument } from '../../documents/document-store.ts';
 import { SESSION_PREFIX } from '../../documents/recovery/session.ts';
 import { settingsStore } from '../../settings/settings.ts';
 
@@ -112,7 +112,7 @@ export const recentStore = createStore<RecentState>((set) => {
       set((state) => ({ items: items ?? state.items, loaded: true }));
     },
     remember: async (record, bytes = record.bytes) => {
-      if (!settingsStore.getState().showRecent || record.password !== undefined || record.protection) return;
+      if (!settingsStore.getState().showRecent || isConfidential(record)) return;
       if (bytes.length > RECENT_MAX_BYTES) return;
       // One after another, since some pictures take longer and the list is in the order of opening.
       const added = adding.then(async () => add(await makeEntry(record, bytes, makeDocumentId()), bytes));

@@ -6,12 +6,11 @@ import type { OpenDocument } from '../../documents/document-store.ts';
 import { confirmSignedChange, currentBytes } from '../../documents/edit-document.ts';
 import { hasByteRange } from '../../documents/file-marks.ts';
 import { isEncrypted, withoutEncryption } from '../../documents/plain-bytes.ts';
-import { contributed } from '../../tools/contributed.ts';
+import { loadConverter } from '../../tools/contributed.ts';
 
 async function encrypt(bytes: Uint8Array, protection: Protection, password?: string): Promise<Uint8Array> {
   if (!isCertificateProtection(protection)) return encryptWithPassword(bytes, protection, password);
-  const tools = await contributed.converters.certificates?.();
-  if (!tools) throw new Error('Die Verschlüsselung für Zertifikate ließ sich nicht laden.');
+  const tools = await loadConverter('certificates');
   return tools.encrypt(await withoutEncryption(bytes, password), protection.lock);
 }
 

@@ -2,7 +2,7 @@
 
 import { notify } from '../../../ui/notify.ts';
 import { askConfirm, type ConfirmChoice } from '../../../ui/prompt-store.ts';
-import { documentStore, getDocument, type OpenDocument } from '../../documents/document-store.ts';
+import { documentStore, getDocument, isConfidential, type OpenDocument } from '../../documents/document-store.ts';
 import { documentTaskQueue, isBeingChanged } from '../../documents/document-task.ts';
 import { currentBytes } from '../../documents/edit-document.ts';
 import { hasDraft, writeDrafts } from '../../documents/open-drafts.ts';
@@ -17,13 +17,13 @@ const ENGINE_DOCUMENT_STAYS = 1000;
 /** How long a closing document waits for a running task before it counts as changed. */
 const TASK_PATIENCE = 1000;
 
-function askAboutChanges({ name, password, protection }: OpenDocument): Promise<string | null> {
-  const canWait = password === undefined && !protection;
+function askAboutChanges(record: OpenDocument): Promise<string | null> {
+  const canWait = !isConfidential(record);
   const middle: ConfirmChoice = canWait
     ? { key: 'later', label: 'Später weitermachen', variant: 'secondary' }
     : { key: 'cancel', label: 'Abbrechen', variant: 'secondary' };
   return askConfirm(
-    `Änderungen an „${name}“ speichern?`,
+    `Änderungen an „${record.name}“ speichern?`,
     canWait
       ? 'Später weitermachen behält sie auf diesem Gerät: Das Dokument steht dann unter „Zuletzt geöffnet“, so wie du es verlassen hast.'
       : 'Ohne Speichern gehen deine Änderungen verloren.',

@@ -1,6 +1,7 @@
 /** The organisation's templates, read once per program run, and the opening of a copy. */
 
 import { createStore } from '../../../ui/create-store.ts';
+import { errorMessage } from '../../../ui/error-message.ts';
 import { notify } from '../../../ui/notify.ts';
 import {
   fetchTemplate,
@@ -43,6 +44,6 @@ export async function openTemplate(entry: TemplateEntry): Promise<void> {
     const { openDocumentBytes } = await import('../open-document.ts');
     await openDocumentBytes(`${entry.titel}.pdf`, await fetchTemplate(entry), { dirty: true });
   } catch (error) {
-    notify.error(error instanceof Error && error.message ? error.message : 'Die Vorlage ließ sich nicht öffnen.');
+    notify.error(errorMessage(error, 'Die Vorlage ließ sich nicht öffnen.'));
   }
 }

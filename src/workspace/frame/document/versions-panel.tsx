@@ -10,23 +10,11 @@ import { IconButton } from '../../../ui/controls/icon-button.tsx';
 import { PanelSection } from '../../../ui/controls/panel-section.tsx';
 import { SidePanel } from '../../../ui/controls/side-panel.tsx';
 import { formatByteSize } from '../../../ui/formats.ts';
-import { type OpenDocument, togglePanel, toggleTool } from '../../documents/document-store.ts';
-import { runDocumentTask } from '../../documents/document-task.ts';
-import { replaceDocumentBytes } from '../../documents/edit-document.ts';
-import { handOffForCompare } from '../../documents/versions/compare-handoff.ts';
+import { type OpenDocument, togglePanel } from '../../documents/document-store.ts';
 import { savedVersions, sessionVersions, type VersionEntry } from '../../documents/versions/version-entries.ts';
 import { listVersions, versionStore } from '../../documents/versions/version-store.ts';
-import { openDocumentBytes } from '../../files/open-document.ts';
 import { settingsStore } from '../../settings/settings.ts';
-
-function compare({ id }: OpenDocument, { fileName, bytes }: VersionEntry) {
-  handOffForCompare(id, { name: fileName, bytes });
-  toggleTool(id, 'compare');
-}
-
-function restore({ id }: OpenDocument, { bytes, restoreLabel }: VersionEntry) {
-  void runDocumentTask(id, 'Wiederherstellen', () => replaceDocumentBytes(id, bytes, restoreLabel));
-}
+import { compareWithVersion, openVersion, restoreVersion } from './version-commands.ts';
 
 interface VersionListProps {
   doc: OpenDocument;
@@ -46,18 +34,18 @@ function VersionList({ doc, entries, onDelete }: VersionListProps) {
             <IconButton
               size="sm"
               label={`Mit der Fassung ${entry.what} vergleichen`}
-              onClick={() => compare(doc, entry)}
+              onClick={() => compareWithVersion(doc, entry)}
             >
               <Columns2 aria-hidden />
             </IconButton>
-            <IconButton
-              size="sm"
-              label={`Fassung ${entry.what} öffnen`}
-              onClick={() => void openDocumentBytes(entry.fileName, entry.bytes, { dirty: true })}
-            >
+            <IconButton size="sm" label={`Fassung ${entry.what} öffnen`} onClick={() => void openVersion(doc, entry)}>
               <ExternalLink aria-hidden />
             </IconButton>
-            <IconButton size="sm" label={`Fassung ${entry.what} wiederherstellen`} onClick={() => restore(doc, entry)}>
+            <IconButton
+              size="sm"
+              label={`Fassung ${entry.what} wiederherstellen`}
+              onClick={() => void restoreVersion(doc, entry)}
+            >
               <RotateCcw aria-hidden />
             </IconButton>
             {onDelete && (
