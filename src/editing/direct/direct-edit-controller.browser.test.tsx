@@ -73,3 +73,33 @@ test('a double-click opens text beneath marks, but not beneath a link', async ()
   }
   expect(opened).toEqual(['Erstes', 'Erstes', 'Erstes']);
 });
+
+async function selectFirstText() {
+  shown = await showDocument(await openTestDocument(await makePages([A5])));
+  const { container } = shown.entry;
+  await until(() => container.matches('.pv-direct'));
+  const text = (await pageDrawn(shown.entry, 1)).div.querySelector('.textLayer span')!;
+  text.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  getSelection()?.selectAllChildren(text);
+  document.dispatchEvent(new Event('selectionchange'));
+  return { container, text };
+}
+
+test.each(['pointerup', 'pointercancel'])('a selection gets its bar after a %s beside the view', async (type) => {
+  const { container } = await selectFirstText();
+  document.body.dispatchEvent(new PointerEvent(type, { bubbles: true }));
+  expect(await until(() => container.querySelector('.pv-selection-bar'))).toBeTruthy();
+});
+
+test.each([
+  ['offers a selection that the right-click itself cleared', false],
+  ['has forgotten it once other text has been scrolled there', true],
+])('the menu %s', async (_, isScrolled) => {
+  const { container, text } = await selectFirstText();
+  const { left, top } = text.getBoundingClientRect();
+  getSelection()?.removeAllRanges();
+  if (isScrolled) container.dispatchEvent(new Event('scroll'));
+  text.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, clientX: left + 5, clientY: top + 5 }));
+  const menu = await until(() => document.querySelector('[role="menu"]'));
+  expect(menu.textContent?.includes('Schwärzen')).toBe(!isScrolled);
+});

@@ -7,7 +7,7 @@ import { slotHint } from '../../forms/slots/slot-texts.ts';
 import { isTextEntryTarget } from '../../ui/shortcut.ts';
 import { EDITOR_MODE_NONE } from '../../viewer/engine-codes.ts';
 import { offsetInContainer, overlayRoot } from '../../viewer/overlays/overlay-root.ts';
-import { placementModeStore } from '../../viewer/placing/placement-mode.ts';
+import { CLICK_SLOP, placementModeStore } from '../../viewer/placing/placement-mode.ts';
 import { getPageView, getViewer } from '../../viewer/registry.ts';
 import { type PageHit, pageHitAt } from '../../viewer/selection/page-hit.ts';
 import { selectedViewerText } from '../../viewer/selection/selection.ts';
@@ -35,9 +35,6 @@ import '../text-editors/text-editors.css';
 
 /** On the view while it can be edited directly: the text then shows a text cursor. */
 const ACTIVE_CLASS = 'pv-direct';
-
-/** Pixels; a longer way between press and release is a selection. */
-const CLICK_SLOP = 4;
 
 interface Selected {
   parts: PageQuads[];
@@ -80,7 +77,7 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
   const [popup, setPopup] = useState<Popup | null>(null);
   const [link, setLink] = useState<PageQuads[] | null>(null);
   /** A right-click may clear the selection before its menu opens. */
-  const lastSelection = useRef<(Selected & { rects: DOMRect[] }) | null>(null);
+  const lastSelection = useRef<(Selected & { rects: DOMRect[]; version: number }) | null>(null);
   const viewer = getViewer(viewId);
 
   useEffect(() => {
@@ -143,9 +140,18 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
     };
 
     listen('pointerleave', clearHover);
-    // The text moves away beneath a pointer that rests.
+    // What was measured on the screen no longer lies where it did.
+    const forgetSelection = () => {
+      lastSelection.current = null;
+    };
+    const forgetPlaces = () => {
+      clearHover();
+      setBar(null);
+      forgetSelection();
+    };
+    listen('scroll', forgetSelection);
     for (const change of ['scalechanging', 'rotationchanging', 'scrollmodechanged', 'spreadmodechanged']) {
-      viewer.eventBus.on(change, clearHover, { signal });
+      viewer.eventBus.on(change, forgetPlaces, { signal });
     }
     listen('pointerdown', (event) => {
       if (event.target instanceof Element && event.target.closest('.pv-selection-bar')) return;
@@ -153,11 +159,16 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
       pressedAt = event.button === 0 ? [event.clientX, event.clientY] : null;
       setBar(null);
     });
-    listen('pointerup', (event) => {
-      isPressed = false;
-      if (!isActive) return;
+    // A drag may end beside the view, and a finger that selects is taken over by the platform.
+    const release = () => {
       // The selection is final only after this event.
-      setTimeout(updateBar);
+      if (isPressed && isActive) setTimeout(updateBar);
+      isPressed = false;
+    };
+    document.addEventListener('pointerup', release, { signal });
+    document.addEventListener('pointercancel', release, { signal });
+    listen('pointerup', (event) => {
+      if (!isActive) return;
       const start = pressedAt;
       pressedAt = null;
       const { target } = event;
@@ -172,7 +183,7 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
       if (!hit) return;
       event.preventDefault();
       const parts = selectionQuads(viewId);
-      const last = lastSelection.current;
+      const last = lastSelection.current?.version === version() ? lastSelection.current : null;
       const isOnLast = last?.rects.some(
         ({ left, right, top, bottom }) =>
           event.clientX >= left - 2 &&
@@ -194,7 +205,7 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
         const parts = selectionQuads(viewId);
         if (parts.length === 0) return;
         const rects = [...selection.getRangeAt(0).getClientRects()];
-        lastSelection.current = { parts, text: selectedViewerText(viewId), rects };
+        lastSelection.current = { parts, text: selectedViewerText(viewId), rects, version: version() };
         if (!isPressed && isActive) updateBar();
       },
       { signal },

@@ -17,8 +17,6 @@ export interface PageTextLines {
   items: PageTextItem[];
   /** The number of the item behind each text element of the page's text layer. */
   elements: number[];
-  /** CSS family by font name of the items. */
-  families: Map<string, string>;
   /** Borders between which a paragraph stays; none when they weren't found. */
   barriers?: Rulings;
   ownTexts: PlacedOwnText[];
@@ -54,12 +52,10 @@ async function readPageTextLines(document: ShownDocument, page: number): Promise
     items.map((item) => (isDrawnBy(stamped, item) === isStamp ? item : blanked(item))),
   );
   const elements = content.items.flatMap(({ str }, index) => (str ? [index] : []));
-  const families = new Map(Object.entries(content.styles).map(([font, { fontFamily }]) => [font, fontFamily]));
   return {
     lines: [...joinBrokenLines(groupTextLines(body, barriers), barriers), ...groupTextLines(stamps)],
     items,
     elements,
-    families,
     barriers,
     ownTexts,
   };

@@ -21,6 +21,10 @@ test.each([
   ['Nord-', 'Süd', 'tight'],
   ['EU-', 'weit', 'tight'],
   ['type-', 'stable', 'tight'],
+  ['Type-', 'specialized', 'tight'],
+  ['type-', 'writer', 'division'],
+  ['re-', 'quire', 'division'],
+  ['Haupt-', 'stadt', 'division'],
   ['Ein-', 'und', 'blank'],
   ['https://example.org/', 'seite', 'tight'],
   ['https://www.example.', 'org/seite', 'tight'],
@@ -28,7 +32,7 @@ test.each([
   ['電磁', '振動', 'tight'],
   ['-', 'und', 'blank'],
 ])('“%s” and “%s” on the next line meet as %s', (before, after, joint) => {
-  expect(jointOfWords(before, after, 'a type-stable loop')).toBe(joint);
+  expect(jointOfWords(before, after, 're-enter a type-stable loop, typewriter, Haupt-Eingang')).toBe(joint);
 });
 
 test.each([

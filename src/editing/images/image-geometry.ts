@@ -70,7 +70,7 @@ export function isAxisAligned([a, b, c, d]: Matrix): boolean {
 }
 
 /** Exact for quarter turns, so that turned images stay axis-aligned. */
-function turnMatrix(degrees: number): Matrix {
+export function turnMatrix(degrees: number): Matrix {
   const quarter = ((degrees % 360) + 360) % 360;
   const exact: Record<number, Matrix> = {
     0: IDENTITY_MATRIX,

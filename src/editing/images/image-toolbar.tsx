@@ -119,8 +119,9 @@ export function ImageToolbar(props: ImageToolbarProps) {
   const replace = async () => {
     const [picked] = await pickFiles({ multiple: false, kinds: ['image'] });
     if (!picked) return;
-    const bytes = await readFileBytes(picked.file);
-    pageImages.edit(image, 'Bild ersetzen', (doc, index, op) => replaceImage(doc, index, op, bytes));
+    pageImages.edit(image, 'Bild ersetzen', async (doc, index, op) =>
+      replaceImage(doc, index, op, await readFileBytes(picked.file)),
+    );
   };
 
   const button = (label: string, Icon: LucideIcon, onClick: () => void, disabled = false) => (

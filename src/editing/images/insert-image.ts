@@ -1,7 +1,7 @@
 /** Asks for a picture and lets the person place it on a page. */
 
 import { centeredRect } from '../../pdf/drawing/page-placement.ts';
-import { setPlacementMode } from '../../viewer/placing/placement-mode.ts';
+import { isFrame, setPlacementMode } from '../../viewer/placing/placement-mode.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
@@ -15,17 +15,18 @@ const POINTS_PER_PIXEL = 72 / 150;
 export async function insertImage(documentId: string): Promise<void> {
   const [picked] = await pickFiles({ multiple: false, kinds: ['image'] });
   if (!picked) return;
-  const bytes = await readFileBytes(picked.file);
   setPlacementMode(documentId, {
     mode: 'drag',
     preview: 'rect',
     hint: 'Klicken oder einen Rahmen aufziehen, um das Bild zu setzen.',
-    onPlace: async ({ page: number, rect, start, click }) => {
+    onPlace: async (pick) => {
       await editDocument(documentId, 'Bild einfügen', async (doc) => {
-        const page = doc.getPage(number - 1);
-        const image = await embedUprightImage(doc, bytes);
+        const page = doc.getPage(pick.page - 1);
+        const image = await embedUprightImage(doc, await readFileBytes(picked.file));
         const width = Math.min(WIDEST, image.width * POINTS_PER_PIXEL);
-        const target = click ? centeredRect(page, start, width, (width * image.height) / image.width) : rect;
+        const target = isFrame(pick)
+          ? pick.rect
+          : centeredRect(page, pick.start, width, (width * image.height) / image.width);
         drawUprightImage(page, image, target);
       });
     },

@@ -3,8 +3,9 @@
 import type { PDFDocument, PDFPage, PDFRef } from '@cantoo/pdf-lib';
 import { isolateAndAppend, readPageContent, writePageContent } from '../../pdf/content/page-content.ts';
 import { imageType, jpegOrientation, TURNS } from '../../pdf/drawing/images-to-pdf.ts';
-import { centeredRect, pageRotation, rotatedPlacement, visibleBoxSize } from '../../pdf/drawing/page-placement.ts';
+import { fittedPlacement } from '../../pdf/drawing/page-placement.ts';
 import { cmOperator, type Matrix, multiplyMatrix } from '../../pdf/geometry/matrix.ts';
+import { turnMatrix } from './image-geometry.ts';
 
 export interface UprightImage {
   ref: PDFRef;
@@ -34,16 +35,7 @@ function drawThrough(page: PDFPage, { ref, turn }: UprightImage, matrix: Matrix)
 
 /** As large as fits into the rectangle of the page's own space, centred, upright as seen. */
 export function drawUprightImage(page: PDFPage, image: UprightImage, rect: readonly number[]): void {
-  const [boxWidth, boxHeight] = visibleBoxSize(page, rect);
-  const scale = Math.min(boxWidth / image.width, boxHeight / image.height);
-  const center = [(rect[0] + rect[2]) / 2, (rect[1] + rect[3]) / 2];
-  const target = centeredRect(page, center, image.width * scale, image.height * scale);
-  const { x, y, width, height, rotate } = rotatedPlacement(target, pageRotation(page));
-  const [cos, sin] = [
-    [1, 0],
-    [0, 1],
-    [-1, 0],
-    [0, -1],
-  ][rotate / 90];
+  const { x, y, width, height, rotate } = fittedPlacement(page, image, rect);
+  const [cos, sin] = turnMatrix(rotate);
   drawThrough(page, image, [width * cos, width * sin, -height * sin, height * cos, x, y]);
 }

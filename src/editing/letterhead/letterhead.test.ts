@@ -80,3 +80,13 @@ test('paper keeps to the sheet where the crop box is larger than that', async ()
   await applyLetterhead(doc, { color: [1, 1, 0], pages: 'all' });
   expect(contentOf(doc, 0)).toContain('600 800 l');
 });
+
+test('a letterhead counts as far as it is shown, and its second page may be blank', async () => {
+  const paper = await letter(1);
+  paper.getPage(0).setCropBox(150, 200, 300, 400);
+  paper.addPage();
+  const doc = await letter(2);
+  await applyLetterhead(doc, { letterhead: await paper.save(), pages: 'all' });
+  const saved = await PDFDocument.load(await doc.save());
+  expect(contentOf(saved, 0)).toContain('2 0 0 2 0 0 cm');
+});

@@ -1,6 +1,7 @@
 /** Puts a letterhead or a colour under the content of pages, as if they had been printed on that paper. */
 
 import { type PDFDocument, type PDFPage, rgb } from '@cantoo/pdf-lib';
+import { readPageContent, writePageContent } from '../../pdf/content/page-content.ts';
 import { loadPdf } from '../../pdf/document.ts';
 import { drawUnderContent } from '../../pdf/drawing/page-placement.ts';
 import type { Rgb } from '../../pdf/geometry/colors.ts';
@@ -23,6 +24,16 @@ function visibleBox(page: PDFPage) {
   return { x, y, width: right - x, height: top - y };
 }
 
+/** The first two pages as they are shown: what a printer's file has beyond its crop box is no part of the paper. */
+async function embedSheets(doc: PDFDocument, letterhead: Uint8Array) {
+  const paper = await loadPdf(letterhead);
+  const sheets = paper.getPages().slice(0, 2);
+  // The library refuses a page without content, such as a blank one for the pages that follow.
+  for (const sheet of sheets) writePageContent(paper, sheet, readPageContent(paper, sheet));
+  const boxes = sheets.map(cropRect).map(([left, bottom, right, top]) => ({ left, bottom, right, top }));
+  return doc.embedPages(sheets, boxes);
+}
+
 /** Follows the crop box as stored, however the page is turned. */
 export async function applyLetterhead(doc: PDFDocument, options: Paper & { pages: LetterheadPages }): Promise<void> {
   const indices = chosenPages(doc, options.pages);
@@ -35,8 +46,7 @@ export async function applyLetterhead(doc: PDFDocument, options: Paper & { pages
     }
     return;
   }
-  const paper = await loadPdf(options.letterhead);
-  const [first, next = first] = await doc.embedPages(paper.getPages().slice(0, 2));
+  const [first, next = first] = await embedSheets(doc, options.letterhead);
   for (const index of indices) {
     const page = doc.getPage(index);
     const sheet = index === 0 ? first : next;

@@ -131,3 +131,7 @@ test('each recipient gets a copy with their name', async () => {
   expect(copy.getKeywords()).toBe('Angebot Ausfertigung für Ada $&');
   expect((await seenTexts(copy, 9)).at(-1)?.text).toBe('Für Ada $&, 05.01.2026');
 });
+
+test('a name that would come out as empty boxes is refused: such a copy could not be traced', async () => {
+  await expect(recipientCopies(await savePdf(doc), ['王'], 'Für {empfänger}')).rejects.toThrow('„王“ fehlt');
+});

@@ -13,6 +13,7 @@ import { embedAppFont } from '../../pdf/fonts/app-font.ts';
 import type { Rgb } from '../../pdf/geometry/colors.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { formatNumericDate } from '../../ui/formats.ts';
+import { drawableText } from '../rich-text/drawable-text.ts';
 import { MARK_SLOTS, type MarkSlot } from './mark-tables.ts';
 import { alignedX, drawPageText, fillStampPlaceholders, stampFont } from './stamp-text.ts';
 
@@ -104,9 +105,10 @@ function drawEdgeText(
   kind: StampKind,
   edge: 'header' | 'footer',
   slot: MarkSlot,
-  text: string,
+  typed: string,
   { font, size, margin, color }: LineStyle,
 ): void {
+  const text = drawableText(typed);
   const { w, h } = pageFrame(page);
   const x = alignedX(slot, font.widthOfTextAtSize(text, size), w, margin);
   const y = edge === 'header' ? h - margin - ASCENT * size : margin;
@@ -165,7 +167,8 @@ export async function stampWatermark(
   options: WatermarkOptions,
   onProgress?: OnProgress,
 ): Promise<void> {
-  const { text, size, angle, opacity, color, replace } = options;
+  const { size, angle, opacity, color, replace } = options;
+  const text = drawableText(options.text);
   const pages = options.pages ?? doc.getPageIndices();
   const font = await embedAppFont(doc, 'bold');
   const half = font.widthOfTextAtSize(text, size) / 2;

@@ -5,6 +5,7 @@ import { pageFrame } from '../../pdf/drawing/page-placement.ts';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
 import type { Rgb } from '../../pdf/geometry/colors.ts';
 import { currentFont } from '../../pdf/library/private-members.ts';
+import { assertDrawable } from '../rich-text/drawable-text.ts';
 
 /** In one pass: a file name that itself holds a placeholder stays as it is. */
 function fill(text: string, values: Readonly<Record<string, string>>): string {
@@ -26,7 +27,7 @@ export function fillWatermarkPlaceholders(text: string, recipient: string, date:
   return fill(text, { empfänger: recipient, empfaenger: recipient, datum: date });
 }
 
-export function stampFont(doc: PDFDocument, _texts?: readonly string[]): Promise<PDFFont> {
+export function stampFont(doc: PDFDocument): Promise<PDFFont> {
   return embedAppFont(doc);
 }
 
@@ -42,6 +43,7 @@ export function drawPageText(
   opacity = 1,
   angle = 0,
 ): void {
+  assertDrawable(font, text);
   const frame = pageFrame(page);
   const [userX, userY] = frame.toUser(x, y);
   // Naming the font with each text would add it to the page's resources each time.

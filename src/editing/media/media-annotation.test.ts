@@ -1,4 +1,5 @@
 import {
+  degrees,
   type PDFArray,
   PDFDict,
   PDFDocument,
@@ -88,4 +89,11 @@ test('old readers get a plain file name, and the button a round disc', () => {
   expect(circlePath(10, 10, 2, 'x')).toBe(
     'q x 12 10 m 12 11.1 11.1 12 10 12 c 8.9 12 8 11.1 8 10 c 8 8.9 8.9 8 10 8 c 11.1 8 12 8.9 12 10 c f Q',
   );
+});
+
+test('on a turned page the still stands upright and keeps its shape', async () => {
+  doc.getPage(0).setRotation(degrees(90));
+  const { dict } = follow(doc.context.lookup(await place(), PDFDict), 'AP', 'N') as PDFRawStream;
+  expect(String(follow(dict, 'BBox'))).toBe('[ 0 0 90 160 ]');
+  expect(String(follow(dict, 'Matrix'))).toBe('[ 0 1 -1 0 0 0 ]');
 });

@@ -2,7 +2,9 @@
 
 import { type PDFDocument, PDFName, PDFRawStream, type PDFRef, PDFString } from '@cantoo/pdf-lib';
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
+import { pageRotation, visibleBoxSize } from '../../pdf/drawing/page-placement.ts';
 import { escapePdfString, pdfText } from '../../pdf/pdf-strings.ts';
+import { turnMatrix } from '../images/image-geometry.ts';
 import { addMediaStructure } from './media-structure.ts';
 import { asciiFileName } from './media-types.ts';
 
@@ -65,13 +67,16 @@ export async function addMediaAnnotation(
 ): Promise<PDFRef> {
   const { context } = doc;
   const page = doc.getPage(pageIndex);
-  const [width, height] = [x2 - x1, y2 - y1];
+  const [width, height] = visibleBoxSize(page, [x1, y1, x2, y2]);
+  const turn = pageRotation(page);
   const still = poster && (await doc.embedJpg(poster.jpg));
   const appearance = context.register(
     context.stream(appearanceLines(width, height, still !== null).join('\n'), {
       Type: 'XObject',
       Subtype: 'Form',
       BBox: [0, 0, width, height],
+      // Upright as seen. Readers move the turned box into the rectangle.
+      ...(turn !== 0 && { Matrix: [...turnMatrix(turn)] }),
       Resources: {
         ...(still && { XObject: { Still: still.ref } }),
         ExtGState: { GS0: { Type: 'ExtGState', ca: 0.55 } },

@@ -10,7 +10,7 @@ import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { formatByteSize } from '../../ui/formats.ts';
 import { notify } from '../../ui/notify.ts';
-import { setPlacementMode } from '../../viewer/placing/placement-mode.ts';
+import { isFrame, setPlacementMode } from '../../viewer/placing/placement-mode.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
@@ -83,9 +83,10 @@ export function MediaSection({ documentId }: { documentId: string }) {
       mode: 'drag',
       preview: 'rect',
       hint: `Klicken oder einen Rahmen aufziehen, um ${object} zu setzen.`,
-      onPlace: async ({ page, rect, start, click }) => {
+      onPlace: async (pick) => {
+        const { page, rect, start } = pick;
         const isDone = await editDocument(documentId, `${noun} einfügen`, async (doc) => {
-          const area = click ? centeredRect(doc.getPage(page - 1), start, width, width * shape) : rect;
+          const area = isFrame(pick) ? rect : centeredRect(doc.getPage(page - 1), start, width, width * shape);
           await addMediaAnnotation(doc, page - 1, area, file, poster, label, await packed);
         });
         if (!isDone) return;

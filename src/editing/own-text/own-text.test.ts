@@ -192,3 +192,13 @@ test('text that would run past the bottom of the page is refused', async () => {
   await addOwnText(await pageWith(), 0, [50, 40], text, style);
   await expect(addOwnText(await pageWith(), 0, [50, 20], text, style)).rejects.toThrow('unteren Rand');
 });
+
+test.each([
+  ['plain', {}],
+  ['aligned', { align: 'right' }],
+] as const)('%s text draws what was pasted without question marks, or is refused', async (_, layout) => {
+  const document = await pageWith();
+  await addOwnText(document, 0, [10, 700], 'u\u0308\t5\u202f\u200bm', style, 0, 'a', layout);
+  expect(contentOf(document)).toContain('<FC2020202035206D> Tj');
+  await expect(addOwnText(document, 0, [10, 600], 'Herr 王', style, 0, 'b', layout)).rejects.toThrow('„王“ fehlt');
+});

@@ -1,10 +1,11 @@
 /** Draws new text on a page: styled runs or plain text, in lines, aligned and turned. */
 
 import { degrees, drawText, type PDFDocument, type PDFFont, type PDFName, type PDFPage, rgb } from '@cantoo/pdf-lib';
-import { embedStandardFont } from '../../pdf/fonts/standard-fonts.ts';
+import { embedStandardFont, type FontStyle } from '../../pdf/fonts/standard-fonts.ts';
 import type { Rgb } from '../../pdf/geometry/colors.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
 import { wrapText } from '../../pdf/text/wrap-text.ts';
+import { assertDrawable, drawableText } from './drawable-text.ts';
 import { breakRunsIntoLines, lineSpaceCount, lineWidth, type PlacedPiece, textWidth } from './rich-layout.ts';
 import {
   DEFAULT_LEADING,
@@ -53,23 +54,29 @@ function clamped([red, green, blue]: Rgb): Rgb {
   return [clamp(red), clamp(green), clamp(blue)];
 }
 
+/** The text as it is drawn, and a font that has all of it. */
+async function withFont(document: PDFDocument, style: FontStyle, typed: string) {
+  const text = drawableText(typed);
+  const font = await embedStandardFont(document, style, text);
+  assertDrawable(font, text);
+  return { text, font };
+}
+
 /** `start` is where the first baseline begins. Gives how far below it the last one with text lies. */
 export async function drawPlainText(
   document: PDFDocument,
   pageIndex: number,
   start: Point,
-  text: string,
+  typed: string,
   style: TextStyle,
   angle = 0,
   layout: TextLayout = {},
 ): Promise<number> {
-  if (layout.align) return drawRichText(document, pageIndex, start, [{ text }], style, angle, layout);
+  if (layout.align) return drawRichText(document, pageIndex, start, [{ text: typed }], style, angle, layout);
   const page = document.getPage(pageIndex);
-  const font = await embedStandardFont(document, style.font, text);
+  const { text, font } = await withFont(document, style.font, typed);
   const { size, color } = style;
-  const lines = layout.width
-    ? wrapText(text, (line) => textWidth(font, line, size), layout.width)
-    : text.split(/\r\n|\r|\n/);
+  const lines = layout.width ? wrapText(text, (line) => textWidth(font, line, size), layout.width) : text.split('\n');
   const distance = size * (layout.leading || DEFAULT_LEADING);
   const place = placer(start, angle);
   lines.forEach((line, index) => {
@@ -123,8 +130,7 @@ async function embedPieces(document: PDFDocument, runs: readonly RichRun[], styl
   for (const run of mergeRuns(runs)) {
     const size = runSize(run, style);
     pieces.push({
-      text: run.text,
-      font: await embedStandardFont(document, runFont(run, style), run.text),
+      ...(await withFont(document, runFont(run, style), run.text)),
       size: run.script && run.size === undefined ? 0.65 * size : size,
       color: run.color ?? style.color,
       underline: run.underline ?? false,

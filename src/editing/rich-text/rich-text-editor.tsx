@@ -3,6 +3,7 @@
 import { type CSSProperties, type KeyboardEvent, type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import { classes } from '../../ui/controls/classes.ts';
 import { settingsStore } from '../../workspace/settings/settings.ts';
+import { drawableText } from './drawable-text.ts';
 import { type BoxAlignment, editorKeyAction } from './editor-keys.ts';
 import { editorOperations, type RichTextHandle } from './editor-operations.ts';
 import { EditorSelection } from './editor-selection.ts';
@@ -107,11 +108,11 @@ export function RichTextEditor({
       className={classes('pv-text-edit cursor-text select-text outline-none', styleClass)}
       onPaste={(event) => {
         event.preventDefault();
-        handle.current?.insertText(event.clipboardData.getData('text/plain').replace(/\r\n?/g, '\n'));
+        handle.current?.insertText(drawableText(event.clipboardData.getData('text/plain')));
       }}
       onDrop={(event) => {
         event.preventDefault();
-        handle.current?.insertText(event.dataTransfer.getData('text/plain'));
+        handle.current?.insertText(drawableText(event.dataTransfer.getData('text/plain')));
       }}
       onKeyDown={(event) => {
         if (event.nativeEvent.isComposing) return event.stopPropagation();

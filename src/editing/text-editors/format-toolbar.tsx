@@ -86,14 +86,13 @@ export function FormatToolbar(props: FormatToolbarProps) {
   const [marker, setMarker] = useState(FIRST_MARKER_COLOR);
   const sizesId = useId();
 
+  // After every drawing too: a new look for the whole text reaches its box only then.
   useEffect(() => {
     const read = () => {
       const handle = editor.current;
       if (!handle) return;
-      setStates((before) => {
-        const now = handle.state();
-        return Object.entries(now).every(([key, on]) => before[key as keyof ToggleStates] === on) ? before : now;
-      });
+      const now = handle.state();
+      if (Object.entries(now).some(([key, on]) => states[key as keyof ToggleStates] !== on)) setStates(now);
       const look = handle.current();
       // While the focus is in this toolbar, it goes on showing the text it works on.
       if (look.size === null) return;
@@ -103,7 +102,7 @@ export function FormatToolbar(props: FormatToolbarProps) {
     read();
     document.addEventListener('selectionchange', read);
     return () => document.removeEventListener('selectionchange', read);
-  }, [editor]);
+  });
 
   /** A callback changes the whole text, so it counts only while nothing is selected. */
   const act = (operation: (handle: RichTextHandle) => void, whole?: () => void) => {

@@ -6,11 +6,12 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { measureEncoded } from '../../editing/existing-text/run-tools.ts';
 import type { TextRun } from '../../pdf/content/text-runs.ts';
+import { quadRect } from '../../pdf/geometry/quad.ts';
 import type { Box, Rect } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { oppositeTurn, turnBox, turnShapes } from '../../pdf/text/page-turn.ts';
 import type { BoxesAndSegments } from '../../pdf/text/rulings.ts';
-import { indexTextItems, quadToRect, rangeQuads } from '../../pdf/text/text-index.ts';
+import { indexTextItems, rangeQuads } from '../../pdf/text/text-index.ts';
 import { uniqueFieldName } from '../fields/field-names.ts';
 import { cleanLabel, type DetectedKind, findLabel, kindFromLabel, type LabelSpan } from './field-labels.ts';
 import { type FormPage, readFormPage } from './form-page.ts';
@@ -174,7 +175,7 @@ function findLabels(items: readonly PageTextItem[]): LabelSpan[] {
 
 function boundsOf(item: PageTextItem, start: number, end: number): Rect | undefined {
   const quad = rangeQuads(indexTextItems([item]), start, end)[0];
-  return quad && quadToRect(quad);
+  return quad && quadRect(quad);
 }
 
 /**

@@ -64,12 +64,20 @@ export function centeredRect(page: PDFPage, [cx, cy]: readonly number[], seenWid
 }
 
 /** As large as fits into the rectangle, centred, upright as seen. */
-export function drawImageFitted(page: PDFPage, image: PDFImage, rect: readonly number[], opacity = 1): void {
+export function fittedPlacement(
+  page: PDFPage,
+  image: { width: number; height: number },
+  rect: readonly number[],
+): Placement {
   const [boxWidth, boxHeight] = visibleBoxSize(page, rect);
   const scale = Math.min(boxWidth / image.width, boxHeight / image.height);
   const center = [(rect[0] + rect[2]) / 2, (rect[1] + rect[3]) / 2];
   const target = centeredRect(page, center, image.width * scale, image.height * scale);
-  const { rotate, ...place } = rotatedPlacement(target, pageRotation(page));
+  return rotatedPlacement(target, pageRotation(page));
+}
+
+export function drawImageFitted(page: PDFPage, image: PDFImage, rect: readonly number[], opacity = 1): void {
+  const { rotate, ...place } = fittedPlacement(page, image, rect);
   page.drawImage(image, { ...place, rotate: degrees(rotate), opacity });
 }
 

@@ -1,10 +1,11 @@
 import { PDFName, type PDFPage, StandardFonts } from '@cantoo/pdf-lib';
 import { expect, it } from 'vitest';
 import { createPdf, savePdf } from '../document.ts';
+import { quadRect } from '../geometry/quad.ts';
 import { openRenderDocument } from '../render-document.ts';
 import { measuredTextItems } from './measured-text-items.ts';
 import { pageTextItems } from './page-text-items.ts';
-import { indexTextItems, quadToRect, rangeQuads } from './text-index.ts';
+import { indexTextItems, rangeQuads } from './text-index.ts';
 
 /** A page whose content is written by hand, with Courier as F1, where every letter is 0.6 of the size wide. */
 async function pageWith(content: string, prepare?: (page: PDFPage) => void) {
@@ -20,7 +21,7 @@ async function pageWith(content: string, prepare?: (page: PDFPage) => void) {
 async function boundsOf(page: Awaited<ReturnType<typeof pageWith>>, word: string) {
   const text = indexTextItems(await measuredTextItems(page));
   const start = text.text.indexOf(word);
-  return rangeQuads(text, start, start + word.length).map((quad) => quadToRect(quad).map(Math.round));
+  return rangeQuads(text, start, start + word.length).map((quad) => quadRect(quad).map(Math.round));
 }
 
 it.each([

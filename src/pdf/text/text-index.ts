@@ -1,7 +1,6 @@
 /** A page's text as one string, and the way back from a range of it to the places on the page. */
 
 import type { Quad } from '../geometry/quad.ts';
-import type { Rect } from '../geometry/rect.ts';
 import type { PageTextItem } from './page-text-items.ts';
 import { textItemQuad } from './text-item-quad.ts';
 
@@ -40,10 +39,4 @@ export function rangeQuads({ spans }: PageText, start: number, end: number, padd
       const to = Math.min(end, span.end) - span.start;
       return textItemQuad(span.item, from, to, padding);
     });
-}
-
-export function quadToRect(quad: readonly number[]): Rect {
-  const xs = [quad[0], quad[2], quad[4], quad[6]];
-  const ys = [quad[1], quad[3], quad[5], quad[7]];
-  return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
 }

@@ -42,6 +42,11 @@ export interface PlacePick {
 /** Screen pixels; a shorter drag is a click. */
 export const CLICK_SLOP = 4;
 
+/** False for a click, and for a drag along a line, which leaves no room for anything to be seen in. */
+export function isFrame({ rect: [x1, y1, x2, y2], scale }: PlacePick): boolean {
+  return Math.min(x2 - x1, y2 - y1) * scale >= CLICK_SLOP;
+}
+
 interface PlacementModeStore {
   byDoc: Record<string, PlacementMode | null>;
   set: (documentId: string, mode: PlacementMode | null) => void;

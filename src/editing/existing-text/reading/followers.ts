@@ -11,8 +11,8 @@ export interface Follower {
   shape?: Shape;
   annotation?: PDFDict;
   letters: Set<Letter>;
-  /** From the start of its first letter, the end of its last one, and the baseline. */
-  margins: Box;
+  /** Measured from the start of its first letter, the end of its last one, and the baseline. */
+  margins: Rect;
 }
 
 export function annotationsOfKind(page: PDFPage, subtype: PDFName): { annotation: PDFDict; rect: Rect }[] {
@@ -43,13 +43,8 @@ export function findFollowers(page: TextPage, lines: readonly OldLine[]): Follow
       const letters = kind && line.letters.filter(({ x, width }) => x + width / 2 > box.x1 && x + width / 2 < box.x2);
       if (!kind || !letters?.length) continue;
       const last = letters[letters.length - 1];
-      const margins = {
-        x1: box.x1 - letters[0].x,
-        x2: box.x2 - last.x - last.width,
-        y1: box.y1 - line.y,
-        y2: box.y2 - line.y,
-      };
-      const overhang = Math.max(Math.abs(margins.x1), Math.abs(margins.x2));
+      const margins: Rect = [box.x1 - letters[0].x, box.y1 - line.y, box.x2 - last.x - last.width, box.y2 - line.y];
+      const overhang = Math.max(Math.abs(margins[0]), Math.abs(margins[2]));
       const isShading = kind === 'background' && (letters.length === line.letters.length || letters.every(isBlank));
       if (overhang > REACH[kind] * line.size || isShading) continue;
       followers.push({ kind, ...source, letters: new Set(letters), margins });

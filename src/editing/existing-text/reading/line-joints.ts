@@ -14,6 +14,17 @@ const textOf = ({ letters }: OldLine) => letters.map(({ text }) => text).join(''
 const lastWord = (line: OldLine) => textOf(line).split(/\s/).at(-1) ?? '';
 const firstWord = (line: OldLine) => textOf(line).split(/\s/)[0];
 
+/** Shorter beginnings, like "re" or "vor", are syllables of too many words. */
+const SHORTEST_MEMBER = 4;
+
+/** Whether the page writes the word with a hyphen, or others that begin like it: "type-safe" speaks for "type-stable". */
+function isCompound(head: string, tail: string, pageText: string): boolean {
+  if (pageText.includes(`${head}-${tail}`)) return true;
+  if (head.length < SHORTEST_MEMBER || pageText.toLowerCase().includes((head + tail).toLowerCase())) return false;
+  const members = pageText.match(/(?<!\p{L})\p{L}+(?=[-\u2010]\p{Ll})/gu) ?? [];
+  return members.some((member) => member.toLowerCase() === head.toLowerCase());
+}
+
 /** How the words on both sides belong together, supposing that the text flows. `pageText` holds the page's words. */
 export function jointOfWords(before: string, after: string, pageText: string): Joint {
   if (before.endsWith(SOFT_HYPHEN)) return 'division';
@@ -28,7 +39,7 @@ export function jointOfWords(before: string, after: string, pageText: string): J
   const tail = /^\p{L}+/u.exec(after)?.[0] ?? '';
   const isCapitals = head.length > 3 && tail.length > 1 && !/\p{Ll}/u.test(head + tail);
   const isDivided = head.length > 1 && (isCapitals || (/^\p{Ll}/u.test(tail) && /\p{Ll}$/u.test(head)));
-  return isDivided && !pageText.includes(`${head}-${tail}`) ? 'division' : 'tight';
+  return isDivided && !isCompound(head, tail, pageText) ? 'division' : 'tight';
 }
 
 export interface LineRoom {

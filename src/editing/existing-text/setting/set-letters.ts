@@ -5,6 +5,7 @@ import { median } from '../../../formats/arithmetic.ts';
 import { isBlankGlyph } from '../../../pdf/content/page-glyphs.ts';
 import type { FillColor } from '../../../pdf/content/text-runs.ts';
 import { type Matrix, multiplyMatrix } from '../../../pdf/geometry/matrix.ts';
+import { missingCharacter } from '../../rich-text/drawable-text.ts';
 import { NO_BLANKS } from '../reading/line-joints.ts';
 import { isBlank, type Letter } from '../reading/line-letters.ts';
 import type { OldParagraph } from '../reading/old-paragraph.ts';
@@ -143,8 +144,7 @@ async function chooseSigns(
     for (const character of needsSigns(letter) ? charactersOf(letter) : []) {
       const sign = inPage(character) ?? (await programFace(document, page, style, character))?.(character);
       if (sign) own.push(sign);
-      else if (!letter.isKept)
-        throw new TextEditError(`Das Zeichen „${character}“ fehlt in den Schriften des Programms.`);
+      else if (!letter.isKept) throw new TextEditError(missingCharacter(character));
     }
     signs.push(own.length > 0 ? own : undefined);
   }

@@ -50,7 +50,7 @@ export function moveFollowers({ page, followers }: OldParagraph, lines: readonly
     const isInPlace = ({ letter, x, y }: PlacedLetter) =>
       letter.isKept && letter.isUntouched && Math.hypot(x - letter.model.x, y - letter.model.y) < 0.01;
     if (now.length === 1 && now[0].length === letters.size && now[0].every(isInPlace)) return [];
-    const rects = now.map((stretch) => rectAround(stretch, [margins.x1, margins.y1, margins.x2, margins.y2]));
+    const rects = now.map((stretch) => rectAround(stretch, margins));
     if (!shape) {
       moveLink(page, follower, rects);
       return [];

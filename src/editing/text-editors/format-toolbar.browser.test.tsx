@@ -1,0 +1,48 @@
+import { useRef, useState } from 'react';
+import { createRoot } from 'react-dom/client';
+import { expect, onTestFinished, test } from 'vitest';
+import { page } from 'vitest/browser';
+import type { RichTextHandle } from '../rich-text/editor-operations.ts';
+import { RichTextEditor } from '../rich-text/rich-text-editor.tsx';
+import { FormatToolbar } from './format-toolbar.tsx';
+
+function NewText() {
+  const editor = useRef<RichTextHandle>(null);
+  const [fontSize, setSize] = useState(11);
+  const [isBold, setBold] = useState(false);
+  return (
+    <>
+      <RichTextEditor
+        ref={editor}
+        initial={[{ text: 'Name' }]}
+        selectAt={[4, 4]}
+        scale={1}
+        label="Text"
+        lang="de"
+        style={{ fontSize, fontWeight: isBold ? 700 : 400 }}
+        onChange={() => {}}
+      />
+      <FormatToolbar
+        editor={editor}
+        color="#000000"
+        onBold={() => setBold(!isBold)}
+        onSize={(step) => setSize(fontSize + step)}
+      />
+    </>
+  );
+}
+
+test('the toolbar shows a look that it gave to the whole text at once', async () => {
+  const host = document.body.appendChild(document.createElement('div'));
+  const root = createRoot(host);
+  onTestFinished(() => {
+    root.unmount();
+    host.remove();
+  });
+  root.render(<NewText />);
+  await page.getByRole('button', { name: 'Größer' }).click();
+  await expect.element(page.getByLabelText('Schriftgröße in pt')).toHaveValue('12');
+  const bold = page.getByRole('button', { name: 'Fett' });
+  await bold.click();
+  await expect.element(bold).toHaveAttribute('aria-pressed', 'true');
+});
