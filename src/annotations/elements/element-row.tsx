@@ -41,7 +41,7 @@ export function ElementRow({ documentId, element, selected, isStale }: ElementRo
           aria-current={selected}
           onClick={pick}
           onDoubleClick={() => kind === 'text' && editOwnText(documentId, element.own)}
-          className="absolute inset-0 rounded-field"
+          className="absolute inset-0 rounded-field -outline-offset-2"
         />
         <span
           className="grid size-8 shrink-0 place-items-center rounded-field"

@@ -34,7 +34,7 @@ export function useDraft<Value>(value: Value, onCommit: Commit<Value>) {
 export function PropertySection({ title, children }: { title: string; children: ReactNode }) {
   return (
     <section className="flex flex-col gap-2">
-      <h4 className="text-xs font-bold tracking-wide text-muted uppercase">{title}</h4>
+      <h4 className="text-caption font-bold">{title}</h4>
       {children}
     </section>
   );

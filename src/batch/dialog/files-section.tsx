@@ -34,11 +34,7 @@ function ResultButtons({ results }: { results: readonly BatchSuccess[] }) {
       <Button variant="primary" icon={<Download aria-hidden />} onClick={() => downloadResults(results)}>
         {results.length === 1 ? 'Herunterladen' : `${results.length} Dateien herunterladen (ZIP)`}
       </Button>
-      {results.length <= MOST_TO_OPEN && (
-        <Button variant="ghost" onClick={open}>
-          Öffnen
-        </Button>
-      )}
+      {results.length <= MOST_TO_OPEN && <Button onClick={open}>Öffnen</Button>}
     </div>
   );
 }
@@ -57,7 +53,7 @@ export function FilesSection({ batch: { entries, progress, adding, add, remove }
           Ordner wählen
         </Button>
         {hasDocuments && (
-          <Button size="sm" variant="ghost" onClick={() => add(filesOfOpenDocuments)}>
+          <Button size="sm" onClick={() => add(filesOfOpenDocuments)}>
             Geöffnete Dokumente
           </Button>
         )}

@@ -86,7 +86,6 @@ export function StepsSection({ edited }: { edited: EditedAction }) {
         </Menu>
         <Button
           size="sm"
-          variant="ghost"
           disabled={rows.length === 0}
           onClick={() => setSaveName(selected.builtIn ? '' : selected.name)}
         >

@@ -123,14 +123,14 @@ export function LineTable(props: LineTableProps) {
       <div className="relative overflow-x-auto">
         <table className="w-full min-w-200 text-label">
           <thead>
-            <tr className="text-left text-caption text-muted *:px-1 *:font-semibold">
-              <th className="w-8">Nr.</th>
+            <tr className="text-left text-caption text-muted whitespace-nowrap *:px-3 *:font-semibold">
+              <th className="w-8 px-1!">Nr.</th>
               <th>Bezeichnung</th>
               <th className="w-22 text-right">Menge</th>
               <th className="w-36">Einheit</th>
               <th className="w-28 text-right">Einzelpreis €</th>
               {withVat && <th className="w-24">USt.</th>}
-              <th className="w-28 text-right">Netto</th>
+              <th className="w-28 px-1! text-right">Netto</th>
               <td className="w-10" />
             </tr>
           </thead>
@@ -142,12 +142,7 @@ export function LineTable(props: LineTableProps) {
         </table>
       </div>
       <div className="flex flex-wrap items-start gap-3">
-        <Button
-          size="sm"
-          variant="ghost"
-          icon={<Plus aria-hidden />}
-          onClick={() => onChange([...lines, newInvoiceLine()])}
-        >
+        <Button size="sm" icon={<Plus aria-hidden />} onClick={() => onChange([...lines, newInvoiceLine()])}>
           Position hinzufügen
         </Button>
         <Totals invoice={props.invoice} withVat={withVat} />

@@ -42,7 +42,7 @@ function ChoiceSection<Value extends string | number>(props: Choice<Value> & { t
 function FormatTile({ icon: Icon, label, hint }: (typeof EXPORT_FORMATS)[number]) {
   return (
     <>
-      <span className="flex items-center gap-1.5 text-label font-semibold">
+      <span className="flex items-center gap-1 text-label font-semibold tracking-tight">
         <Icon aria-hidden className="size-4 shrink-0" />
         {label}
       </span>

@@ -120,7 +120,7 @@ export function CompareView({ doc }: DocumentProps) {
           Fertig
         </Button>
       </ViewHeader>
-      <div className="min-h-0 flex-1 overflow-y-scroll overscroll-contain bg-canvas">
+      <div className="min-h-0 flex-1 overflow-y-scroll overscroll-contain bg-viewer">
         <div className="mx-auto flex max-w-4xl flex-col gap-4 p-3 md:p-6">
           <div className="flex items-center gap-2 max-sm:flex-col">
             <VersionCard title="Ursprüngliche Fassung" name={before} />

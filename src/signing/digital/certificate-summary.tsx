@@ -4,6 +4,7 @@ import { BadgeCheck } from 'lucide-react';
 import type { Certificate } from '../../crypto/certificate.ts';
 import { displayName } from '../../crypto/names.ts';
 import { Button } from '../../ui/controls/button.tsx';
+import { Note } from '../../ui/controls/note.tsx';
 import { formatMediumDate } from '../../ui/formats.ts';
 
 interface CertificateSummaryProps {
@@ -22,25 +23,26 @@ export function CertificateSummary({ certificate, source, onChange }: Certificat
     !canSign && 'Laut Zertifikat nicht zum Signieren vorgesehen.',
   ].filter((warning) => warning !== false);
   return (
-    <div className="flex items-start gap-3 rounded-panel bg-sunken p-3">
-      <BadgeCheck aria-hidden className="size-5 shrink-0 text-muted max-sm:hidden" />
-      <div className="flex min-w-0 flex-1 flex-col gap-0.5 text-caption wrap-anywhere text-muted">
-        <p className="text-label font-bold text-ink">{displayName(subject)}</p>
-        <p>
-          {selfIssued ? 'Selbst ausgestellt' : `Ausgestellt von ${displayName(issuer)}`}, gültig bis{' '}
-          {formatMediumDate(notAfter)}
+    <Note
+      icon={BadgeCheck}
+      title={displayName(subject)}
+      action={
+        <Button size="sm" onClick={onChange}>
+          Wechseln
+        </Button>
+      }
+    >
+      <p>
+        {selfIssued ? 'Selbst ausgestellt' : `Ausgestellt von ${displayName(issuer)}`}, gültig bis{' '}
+        {formatMediumDate(notAfter)}
+      </p>
+      {qualified && <p>Qualifiziertes Zertifikat (eIDAS)</p>}
+      {warnings.map((warning) => (
+        <p key={warning} className="font-medium text-danger">
+          {warning}
         </p>
-        {qualified && <p>Qualifiziertes Zertifikat (eIDAS)</p>}
-        {warnings.map((warning) => (
-          <p key={warning} className="font-medium text-danger">
-            {warning}
-          </p>
-        ))}
-        {source && <p>{source}</p>}
-      </div>
-      <Button variant="ghost" size="sm" styleClass="-my-1" onClick={onChange}>
-        Wechseln
-      </Button>
-    </div>
+      ))}
+      {source && <p>{source}</p>}
+    </Note>
   );
 }

@@ -2,13 +2,15 @@
 
 import { Dialog as Primitive } from '@base-ui/react/dialog';
 import { X } from 'lucide-react';
-import { type ReactNode, useEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { classes } from './classes.ts';
 import { ScrollArea } from './scroll-area.tsx';
 
 const WIDTHS = { sm: 'max-w-[400px]', md: 'max-w-[520px]', lg: 'max-w-[720px]', xl: 'max-w-[1040px]' };
 
-const FOOTER = 'flex flex-wrap items-center justify-end gap-2 border-t border-line px-6 py-4';
+/** Three buttons don't fit a phone's row; they then fill their two. */
+const FOOTER =
+  '@container flex flex-wrap items-center justify-end gap-2 border-t border-line px-6 py-4 max-sm:has-[>button:nth-of-type(3)]:*:grow';
 
 const FIELDS = 'input:enabled, select:enabled, textarea:enabled';
 
@@ -46,6 +48,18 @@ export function Dialog({ open, onOpenChange, title, icon, description, children,
     // Later, because the dialog below may hear of the same key press after this one has gone.
     return () => void setTimeout(() => openDialogs.splice(openDialogs.indexOf(popup), 1));
   }, [open]);
+
+  // A field with `autoFocus` takes the focus before the toolkit has seen where it came from.
+  const [opener] = useState(() => document.activeElement);
+  useEffect(
+    () => () =>
+      void requestAnimationFrame(() => {
+        if (document.activeElement === document.body && opener instanceof HTMLElement)
+          opener.focus({ preventScroll: true });
+      }),
+    [opener],
+  );
+
   const changeOpen = (next: boolean) => {
     if (openDialogs.at(-1) === popup) onOpenChange(next);
   };

@@ -50,7 +50,7 @@ export function FormDialog(props: FormDialogProps) {
       : ({ variant: danger ? 'danger' : 'primary', onClick: () => onSubmit() } as const);
   const footer = (
     <>
-      <ErrorLine styleClass="mb-1 w-full">{props.error}</ErrorLine>
+      <ErrorLine styleClass="@max-3xl:mb-1 @max-3xl:w-full @3xl:flex-1">{props.error}</ErrorLine>
       {aside && <DialogAside>{aside}</DialogAside>}
       <Button variant="ghost" onClick={props.onCancel ?? onClose}>
         Abbrechen

@@ -21,7 +21,7 @@ export function Note({ tone = 'neutral', icon, title, action, children, ...rest 
     <div {...rest} className={classes('flex gap-2.5 rounded-panel p-3', ground)}>
       {Icon && <Icon aria-hidden className={classes('mt-px size-4.5 shrink-0', ink)} />}
       <div className="flex min-w-0 flex-1 flex-col gap-0.5 wrap-anywhere">
-        {title && <p className="text-label font-bold tabular-nums">{title}</p>}
+        {title && <p className="text-label font-bold">{title}</p>}
         {children && <div className={classes('text-caption', title ? 'text-muted' : 'font-medium')}>{children}</div>}
         {action && <div className="mt-2">{action}</div>}
       </div>

@@ -25,7 +25,7 @@ export function SearchInput({ label, onChange, styleClass, ...rest }: SearchInpu
         type="search"
         aria-label={label}
         autoComplete="off"
-        styleClass="pr-1 pl-8"
+        styleClass="pr-1 pl-8 placeholder:text-caption [&:placeholder-shown::-webkit-search-cancel-button]:hidden"
         onChange={({ target }) => onChange(target.value)}
       />
     </div>

@@ -41,7 +41,7 @@ export function SegmentedControl<Value extends string | number>({
       role="radiogroup"
       aria-label={label}
       onKeyDown={chooseByArrow}
-      className="flex w-fit max-w-full flex-wrap gap-0.5 rounded-[11px] border border-line bg-track p-0.5"
+      className="flex w-fit max-w-full flex-wrap gap-0.5 rounded-[11px] border border-line bg-track p-0.5 in-[.pv-tool-panel]:w-full"
     >
       {options.map((option) => (
         // biome-ignore lint/a11y/useSemanticElements: a press on the chosen option counts too, which a native radio swallows

@@ -100,14 +100,14 @@ export function SignatureCard(props: SignatureCardProps) {
         <DetailRow label="Ort" value={location} />
       </dl>
       <Details {...props} />
-      <div className="-mx-3 flex flex-wrap empty:hidden">
+      <div className="flex flex-wrap gap-2 empty:hidden">
         {page && visible && (
-          <Button variant="ghost" size="sm" onClick={() => goToPage(doc.id, page)}>
+          <Button size="sm" onClick={() => goToPage(doc.id, page)}>
             Zur Signatur
           </Button>
         )}
         {!coversWholeFile && integrity.ok && (
-          <Button variant="ghost" size="sm" onClick={() => openSignedRevision(doc, signature, index)}>
+          <Button size="sm" onClick={() => openSignedRevision(doc, signature, index)}>
             Signierte Fassung öffnen
           </Button>
         )}

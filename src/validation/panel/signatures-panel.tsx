@@ -35,14 +35,9 @@ function SignatureList({ doc, signatures, longTerm }: DocumentProps & CheckedSig
         />
       ))}
       {status === 'none' && (
-        <li className="flex flex-col items-start gap-1 border-t border-line p-4 text-caption text-muted">
+        <li className="flex flex-col items-start gap-2 border-t border-line p-4 text-caption text-muted">
           Ob Signaturen qualifiziert nach eIDAS sind, zeigt Parvela mit der EU-Vertrauensliste.
-          <Button
-            variant="ghost"
-            size="sm"
-            styleClass="-mx-3"
-            onClick={() => dialogStore.getState().open('settings', 'trust')}
-          >
+          <Button size="sm" onClick={() => dialogStore.getState().open('settings', 'trust')}>
             Vertrauensliste laden
           </Button>
         </li>

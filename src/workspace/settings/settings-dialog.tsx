@@ -35,6 +35,9 @@ const WHERE = desktopBridge
 const PANEL_ID = 'settings-panel';
 const tabId = (id: SettingsSectionId) => `settings-tab-${id}`;
 
+/** On a phone the tabs scroll sideways. */
+const bringIntoSight = (tab: HTMLElement | null) => tab?.scrollIntoView({ block: 'nearest', inline: 'center' });
+
 interface SectionTabsProps {
   /** None while a search shows several. */
   current: SettingsSectionId | null;
@@ -67,6 +70,7 @@ function SectionTabs({ current, isFound, onChoose }: SectionTabsProps) {
             type="button"
             role="tab"
             id={tabId(id)}
+            ref={selected ? bringIntoSight : undefined}
             aria-selected={selected}
             aria-controls={PANEL_ID}
             tabIndex={selected || (current === null && index === 0) ? 0 : -1}

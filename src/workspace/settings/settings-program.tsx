@@ -32,7 +32,7 @@ export function ProgramSettings() {
         </Button>
       </SettingRow>
       <SettingRow label="Zurücksetzen" hint="Alle Einstellungen wie beim ersten Start; dein Name bleibt.">
-        <Button size="sm" variant="ghost" onClick={resetAll}>
+        <Button size="sm" onClick={resetAll}>
           Alle zurücksetzen
         </Button>
       </SettingRow>

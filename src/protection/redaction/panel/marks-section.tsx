@@ -8,7 +8,7 @@ import { Hint } from '../../../ui/controls/hint.tsx';
 import { IconButton } from '../../../ui/controls/icon-button.tsx';
 import { EntryRow } from '../../../ui/controls/lists/entry-row.tsx';
 import { VirtualList } from '../../../ui/controls/lists/virtual-list.tsx';
-import { PanelSection } from '../../../ui/controls/panel-section.tsx';
+import { PanelFooter, PanelSection } from '../../../ui/controls/panel-section.tsx';
 import { RunStatus } from '../../../ui/controls/run-status.tsx';
 import { useLoaded } from '../../../ui/use-loaded.ts';
 import { flashStore } from '../../../viewer/overlays/flash-store.ts';
@@ -60,29 +60,34 @@ export function MarksSection({ doc }: DocumentProps) {
   const isBlocked = !marks?.count || doc.busy === 'Schwärzen';
   const summary = marks?.count ? describeAreas(marks.count, marks.pages) : 'Noch nichts markiert.';
   return (
-    <PanelSection title="Markierungen">
-      <Hint role="status">{marks || error ? summary : '…'}</Hint>
-      <ErrorLine>{error}</ErrorLine>
-      {!!marks?.count && (
-        <div className="-mx-2 max-h-56 overflow-y-auto">
-          <VirtualList label="Markierte Bereiche" items={marks.rows} keyOf={({ key }) => key} rowHeight={50}>
-            {(row) => <Row documentId={id} row={row} />}
-          </VirtualList>
-        </div>
-      )}
-      <Progress documentId={id} />
-      <Button variant="danger" disabled={isBlocked} onClick={() => setAsking(true)}>
-        Schwärzungen anwenden
-      </Button>
-      <Button
-        variant="ghost"
-        size="sm"
-        disabled={isBlocked}
-        onClick={() => editDocument(id, 'Markierungen entfernen', (pdf) => removeRedactionMarks(pdf))}
-      >
-        Alle entfernen
-      </Button>
+    <>
+      <PanelSection title="Markierungen">
+        <Hint role="status">{marks || error ? summary : '…'}</Hint>
+        <ErrorLine>{error}</ErrorLine>
+        {!!marks?.count && (
+          <div className="-mx-2 max-h-56 overflow-y-auto">
+            <VirtualList label="Markierte Bereiche" items={marks.rows} keyOf={({ key }) => key} rowHeight={50}>
+              {(row) => <Row documentId={id} row={row} />}
+            </VirtualList>
+          </div>
+        )}
+
+        <Button
+          variant="ghost"
+          size="sm"
+          disabled={isBlocked}
+          onClick={() => editDocument(id, 'Markierungen entfernen', (pdf) => removeRedactionMarks(pdf))}
+        >
+          Alle entfernen
+        </Button>
+      </PanelSection>
+      <PanelFooter>
+        <Progress documentId={id} />
+        <Button variant="danger" disabled={isBlocked} onClick={() => setAsking(true)}>
+          Schwärzungen anwenden
+        </Button>
+      </PanelFooter>
       {isAsking && <ApplyRedactionsDialog doc={doc} onClose={() => setAsking(false)} />}
-    </PanelSection>
+    </>
   );
 }

@@ -53,7 +53,7 @@ function ToolPanelFrame({ doc, tool, Panel }: ToolPanelFrameProps) {
           </>
         }
       />
-      <ScrollArea styleClass="relative scroll-pb-20">
+      <ScrollArea styleClass="relative flex scroll-pb-20 flex-col *:shrink-0">
         <ViewBoundary key={tool} onClose={() => closeTool(doc.id)}>
           <Panel doc={doc} />
         </ViewBoundary>
