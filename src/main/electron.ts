@@ -19,6 +19,9 @@ app.on('session-created', (created) => {
   created.setSpellCheckerDictionaryDownloadURL(`${pathToFileURL(join(process.resourcesPath, 'dictionaries'))}/`);
 });
 
+// Without it Linux offers no voice for reading aloud.
+if (process.platform === 'linux') app.commandLine.appendSwitch('enable-speech-dispatcher');
+
 const windows = new WeakMap<HostWindow, BrowserWindow>();
 
 function wireWindow(window: BrowserWindow, events: WindowEvents): void {
@@ -118,6 +121,10 @@ const electronPlatform: Platform = {
   setPermissionRule: (isGranted) => {
     session.defaultSession.setPermissionRequestHandler((_page, permission, answer) => answer(isGranted(permission)));
     session.defaultSession.setPermissionCheckHandler((_page, permission) => isGranted(permission));
+    // Comes when the person picks a folder such as "Dokumente" or "Downloads". Unanswered, the picker never returns.
+    session.defaultSession.on('file-system-access-restricted', (_event, _place, answer) =>
+      answer(isGranted('fileSystem') ? 'allow' : 'deny'),
+    );
   },
   setRequestRules: (rules) => {
     const { webRequest } = session.defaultSession;

@@ -2,6 +2,7 @@
 
 import { ParseSpeeds, PDFDict, PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { readPdfAPart, readXmpText } from './catalog-metadata.ts';
+import { passwordForms } from './encryption/password-forms.ts';
 import { drawChangedFields } from './field-appearances.ts';
 import { encryptionOf, parseObjects } from './library/decryption-repairs.ts';
 import './library/repairs.ts';
@@ -50,10 +51,19 @@ async function locksOnlyAttachments(bytes: Uint8Array): Promise<boolean> {
   return ['StmF', 'StrF'].every((filter) => encrypt.lookup(PDFName.of(filter)) === PDFName.of('Identity'));
 }
 
+async function loadWithAny(bytes: Uint8Array, [password, ...others]: string[]): Promise<PDFDocument> {
+  try {
+    return await PDFDocument.load(bytes, { ...LOAD_OPTIONS, password });
+  } catch (error) {
+    if (others.length > 0 && readableError(error, password) instanceof PasswordError) return loadWithAny(bytes, others);
+    throw error;
+  }
+}
+
 /** A document that only restricts its use opens without a password. What is loaded here is no longer encrypted. */
 export async function loadPdf(bytes: Uint8Array, password = ''): Promise<PDFDocument> {
   try {
-    const doc = await PDFDocument.load(bytes, { ...LOAD_OPTIONS, password });
+    const doc = await loadWithAny(bytes, passwordForms(password));
     // Fails here, with a sentence to read, rather than later in the middle of a change.
     doc.getPageCount();
     return doc;

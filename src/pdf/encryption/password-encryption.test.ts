@@ -99,3 +99,13 @@ test('another reader opens it, with the rights that were chosen', async () => {
   expect(doc.getTitle()).toBe(TEXTS[0]);
   expect(decodePdfText(doc.catalog.get(PDFName.of('Lang')))).toBe('de-DE');
 });
+
+test.each([
+  { kind: 'the first AES-256', typed: 'Grüße €', stored: 'Grüße €', options: ['--force-R5'] },
+  { kind: 'a program that normalises', typed: '5\u00a0\u00b5m²', stored: '5 \u03bcm2', options: [] },
+])('a password beyond ASCII opens what $kind protected', async ({ typed, stored, options }) => {
+  const args = ['--encrypt', stored, 'Chef', '256', ...options, '--', 'plain', 'locked'];
+  const { locked } = (await runJudge('qpdf', args, { plain: await secretPdf() })).files;
+  expect((await loadPdf(locked, typed)).getTitle()).toBe(TEXTS[0]);
+  await expect(loadPdf(locked, `${typed}ä`)).rejects.toThrow('Das Kennwort stimmt nicht.');
+});

@@ -1,5 +1,6 @@
 /** Asks for files, a folder or a place to save: with the platform's pickers where there are any, else with a hidden input. */
 
+import { notify } from '../../ui/notify.ts';
 import { type FileHandle, platformFileHandle } from './file-handle.ts';
 import { acceptText, FILE_KINDS, type FileKindId, SAVE_PICKER_TYPES } from './file-kinds.ts';
 
@@ -97,12 +98,13 @@ async function listFolder(folder: FileSystemDirectoryHandle, pattern: RegExp, pr
 
 /** Null when the person cancels or the folder can't be read. */
 export async function pickFolder(pattern = /\.pdf$/i): Promise<FolderListing | null> {
-  const picker = pickers().showDirectoryPicker;
-  if (picker) {
+  if (hasFolderPicker()) {
+    const folder = await pickFolderHandle('read');
+    if (!folder) return null;
     try {
-      const folder = await picker.call(window, { mode: 'read' });
       return { name: folder.name, files: (await listFolder(folder, pattern)).sort(byPath) };
     } catch {
+      notify.error(`Der Ordner „${folder.name}“ oder etwas darin lässt sich nicht lesen.`);
       return null;
     }
   }
