@@ -5,17 +5,14 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
-import { build } from 'vite';
 import { ensureChromium } from './chromium.mjs';
 import { serveDist } from './serve.mjs';
 
 /** `html` is a path from the project's folder. `openPage` may be called several times; each page has its own process. */
 export async function openProgramPages(html) {
   const folder = mkdtempSync(join(tmpdir(), 'parvela-page-'));
-  await build({
-    logLevel: 'error',
-    build: { outDir: folder, emptyOutDir: true, minify: false, rolldownOptions: { input: html } },
-  });
+  // In a process of its own: the memory that building leaves behind would be copied for every judge that is started.
+  execFileSync(process.execPath, ['scripts/build-page.mjs', html, folder], { stdio: 'inherit' });
   const { server, address } = await serveDist(0, folder);
   const browser = await chromium.launch({
     executablePath: await ensureChromium(),
