@@ -18,7 +18,12 @@ export function readTextAhead(
 ): void {
   let next = 0;
   const readOn = async () => {
-    while (next < pageIndices.length && !signal?.aborted) await textOfPage(proxy, pageIndices[next++]);
+    while (next < pageIndices.length && !signal?.aborted) {
+      // Fetched a round early: else the engine would stand idle between a page's two questions.
+      const later = pageIndices[next + PAGES_AT_ONCE];
+      if (later !== undefined) proxy.getPage(later + 1).catch(() => {});
+      await textOfPage(proxy, pageIndices[next++]);
+    }
   };
   for (let reader = 0; reader < PAGES_AT_ONCE; reader++) readOn().catch(() => {});
 }
