@@ -43,7 +43,9 @@ export async function exportPdfA({ bytes, password, baseName }: ExportJob, part:
 /** `isProtected` is for a document that is decrypted only while it is open. */
 export async function exportPdfX(job: ExportJob, profile: PrintProfile, isProtected: boolean): Promise<ExportedFile> {
   const doc = await loadPdf(job.bytes, job.password);
-  const { ok, blockers } = assessPdfX(doc, isProtected || wasEncrypted(doc));
+  // The bytes stay encrypted after their password was removed; a file without one only restricts its use.
+  const isRestricted = job.password === undefined && wasEncrypted(doc);
+  const { ok, blockers } = assessPdfX(doc, isProtected || isRestricted);
   if (!ok) throw new ExportRefusal(...blockers);
   const { changes } = await makePdfX(doc, profile, job.baseName);
   return convertedFile(doc, job.baseName, 'PDF/X-4', changes);
