@@ -4,7 +4,7 @@ import { stripExtension } from '../../formats/file-names.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { claimPdfUa } from '../../pdf/metadata/xmp-claims.ts';
 import { notify } from '../../ui/notify.ts';
-import { getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
+import { getDocument, isConfidential, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { documentTaskQueue, runReadingTask } from '../../workspace/documents/document-task.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
@@ -68,6 +68,9 @@ export function openAccessibilityReport(record: OpenDocument, items: readonly Ch
     const { writeAccessibilityReport } = await import('../evidence/accessibility-report.ts');
     const report = await writeAccessibilityReport(name, await checkedBytes(record), items);
     signal.throwIfAborted();
-    await openDocumentBytes(`Prüfbericht Barrierefreiheit ${stripExtension(name)}.pdf`, report, { dirty: true });
+    await openDocumentBytes(`Prüfbericht Barrierefreiheit ${stripExtension(name)}.pdf`, report, {
+      dirty: true,
+      confidential: isConfidential(record),
+    });
   });
 }

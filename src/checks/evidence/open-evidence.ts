@@ -3,7 +3,7 @@
 import { stripExtension } from '../../formats/file-names.ts';
 import { isCertificateProtection } from '../../pdf/encryption/protection-record.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
-import type { OpenDocument } from '../../workspace/documents/document-store.ts';
+import { isConfidential, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
 import { checkedBytes } from './checked-bytes.ts';
 import { collectEvidence } from './collect-evidence.ts';
@@ -19,7 +19,10 @@ export async function openEvidence(record: OpenDocument, signal: AbortSignal): P
   try {
     const report = await writeEvidenceReport(await collectEvidence(name, checked, proxy, kind));
     signal.throwIfAborted();
-    await openDocumentBytes(`Konformitätsnachweis ${stripExtension(name)}.pdf`, report, { dirty: true });
+    await openDocumentBytes(`Konformitätsnachweis ${stripExtension(name)}.pdf`, report, {
+      dirty: true,
+      confidential: isConfidential(record),
+    });
   } finally {
     if (proxy !== record.proxy) await proxy.loadingTask.destroy();
   }

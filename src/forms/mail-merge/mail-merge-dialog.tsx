@@ -67,14 +67,16 @@ function ColumnMappingRow({ field, table, column, onChange }: ColumnMappingRowPr
 async function handOut(
   file: Blob,
   count: number,
-  { name, protection }: OpenDocument,
+  { name, protection, confidential }: OpenDocument,
   output: MailMergeOptions['output'],
 ): Promise<void> {
   const base = stripExtension(name);
   if (output === 'zip') {
     downloadBytes(`${base} Serie.zip`, file, ZIP_TYPE);
     notify.ok(`${count} ausgefüllte Formulare als ZIP gespeichert.`);
-  } else if (await openDocumentBytes(`${base} Serie.pdf`, await readFileBytes(file), { dirty: true, protection })) {
+  } else if (
+    await openDocumentBytes(`${base} Serie.pdf`, await readFileBytes(file), { dirty: true, protection, confidential })
+  ) {
     notify.ok(`${count} ausgefüllte Formulare in einem PDF.`);
   }
 }

@@ -10,11 +10,17 @@ import { mergePdfs } from './merge-pdfs.ts';
 import { buildPortfolio } from './portfolio.ts';
 
 /** True when the document is open. */
-async function openResult(name: string, making: Promise<Uint8Array>, failure: string, signal: AbortSignal) {
+async function openResult(
+  name: string,
+  items: readonly MergeItem[],
+  making: Promise<Uint8Array>,
+  failure: string,
+  signal: AbortSignal,
+) {
   try {
     const bytes = await making;
     signal.throwIfAborted();
-    await openDocumentBytes(name, bytes, { dirty: true });
+    await openDocumentBytes(name, bytes, { dirty: true, confidential: items.some(({ confidential }) => confidential) });
     if (!signal.aborted) dialogStore.getState().close();
     return true;
   } catch (error) {
@@ -36,7 +42,7 @@ export async function openMerged(
     pages: item.range.trim() ? chosenPages(item).pages : undefined,
   }));
   const merging = mergePdfs(files, { bookmarkPerFile, signal, report });
-  if (await openResult('Zusammengeführt.pdf', merging, 'Zusammenführen hat nicht geklappt.', signal)) {
+  if (await openResult('Zusammengeführt.pdf', items, merging, 'Zusammenführen hat nicht geklappt.', signal)) {
     notify.ok(`${items.length} Dateien mit ${totalPages(items)} Seiten zusammengeführt.`);
   }
 }
@@ -45,6 +51,7 @@ export async function openPortfolio(items: readonly MergeItem[], signal: AbortSi
   const files = items.map(({ name, fileBytes, modified }) => ({ name, bytes: fileBytes, modified }));
   await openResult(
     'Portfolio.pdf',
+    items,
     buildPortfolio(files, 'Portfolio'),
     'Das Portfolio ließ sich nicht erstellen.',
     signal,

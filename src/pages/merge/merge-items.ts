@@ -22,6 +22,8 @@ export interface MergeItem {
   modified?: Date;
   /** As typed; empty for all pages. */
   range: string;
+  /** From an open document of which the device keeps no copy. */
+  confidential?: boolean;
 }
 
 let madeItems = 0;
@@ -68,7 +70,7 @@ export async function itemsOfDocument(record: OpenDocument): Promise<MergeItem[]
   }
   const bytes = await bytesAsFile(record);
   const item = await makeMergeItem(record.name, bytes, bytes);
-  return item ? [item] : [];
+  return item ? [{ ...item, confidential: record.confidential }] : [];
 }
 
 /** None, and the sentence to show, for a range that can't be read. */

@@ -17,12 +17,16 @@ export async function openSignedRevision(doc: OpenDocument, signature: Signature
 }
 
 export function openSignatureReport(documentId: string): Promise<void> {
-  return runReadingTask(documentId, 'Prüfbericht', async ({ name, bytes, password }, { signal }) => {
+  return runReadingTask(documentId, 'Prüfbericht', async (record, { signal }) => {
+    const { name, bytes, password } = record;
     const { writeSignatureReport } = await import('../signature-report.ts');
     const list = trustListStore.getState().store;
     const eidas = list ? await rateSignatures(bytes, list, password) : undefined;
     const report = await writeSignatureReport(name, bytes, await checkSignatures(bytes, password), new Date(), eidas);
     signal.throwIfAborted();
-    await openDocumentBytes(`Prüfbericht ${stripExtension(name)}.pdf`, report, { dirty: true });
+    await openDocumentBytes(`Prüfbericht ${stripExtension(name)}.pdf`, report, {
+      dirty: true,
+      confidential: isConfidential(record),
+    });
   });
 }

@@ -1,6 +1,7 @@
 /** What the keys for searching do. */
 
 import { documentStore } from '../../workspace/documents/document-store.ts';
+import { contributed } from '../../workspace/tools/contributed.ts';
 import { findInView } from '../view-commands.ts';
 import { searchStore } from './search-store.ts';
 
@@ -35,11 +36,11 @@ function awaitPanel(documentId: string): void {
   awaited = panel;
 }
 
-/** Shows the search panel with the cursor in its field, at the page that the text view was at. */
+/** Shows the search panel with the cursor in its field. A view that has taken the pages' place makes way. */
 export function openSearch(documentId: string): void {
   documentStore
     .getState()
-    .patch(documentId, ({ tool }) => ({ panel: 'search', tool: tool === 'reflow' ? null : tool }));
+    .patch(documentId, ({ tool }) => ({ panel: 'search', tool: tool && tool in contributed.mainViews ? null : tool }));
   requestAnimationFrame(() => {
     if (!focusSearchInput(documentId)) awaitPanel(documentId);
   });
