@@ -66,9 +66,7 @@ async function writeTextBox(page: Page, x: number, y: number, text: string): Pro
   await page.locator('.pv-freeze').waitFor({ state: 'detached' });
   await editorIsOn(page, 'freetext');
   await page.mouse.click(...(await onPage(page, x, y)));
-  // The engine gives the box the focus a moment after the click.
-  await page.locator('.freeTextEditor [contenteditable="true"]:focus').waitFor();
-  await page.keyboard.type(text);
+  await page.keyboard.type(text, { delay: 10 });
 }
 
 test('every tool leaves a signed comment with its own appearance; the list answers, edits and deletes', async () => {
@@ -100,9 +98,9 @@ test('every tool leaves a signed comment with its own appearance; the list answe
   await editorIsOn(page, 'ink');
   await drag(page, [60, 330], [200, 380]);
   await choose('Textfeld');
-  await listed('Zeichnung');
   await writeTextBox(page, 300, 340, 'Hallo');
   await choose('Auswählen');
+  await listed('Zeichnung');
   await list.getByText('Hallo', { exact: true }).waitFor();
   await choose('Textfeld');
   await writeTextBox(page, 300, 400, 'Ayşe');
@@ -138,6 +136,25 @@ test('every tool leaves a signed comment with its own appearance; the list answe
       true,
     ]),
   );
+  expect(errors).toEqual([]);
+});
+
+test('a new text box takes every key in its order, however late the timers run', async () => {
+  const { page, errors, list, choose } = await commentAs('Anna', await letter());
+  await choose('Textfeld');
+  await writeTextBox(page, 300, 400, 'Erster');
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Escape');
+  // As on a busy computer, where keys go ahead of timers.
+  await page.evaluate(() => {
+    const onTime = window.setTimeout;
+    Object.assign(window, { setTimeout: (run: () => void, delay = 0) => onTime(run, Math.max(delay, 120)) });
+  });
+  const text = 'Dieser Satz bleibt ganz und in seiner Folge';
+  await writeTextBox(page, 60, 300, text);
+  await choose('Auswählen');
+  await list.getByText('2 Kommentare').waitFor();
+  expect(await list.textContent()).toContain(text);
   expect(errors).toEqual([]);
 });
 
@@ -192,7 +209,7 @@ test('suggestions end up in the text of the page, and the selection bar marks te
   await page.mouse.click(...(await onPage(page, 112, 76)));
   await suggestAndAccept('Einfügen', 'liebe');
   await expect.poll(pageText).toContain('Hallo liebe Welt');
-  await drag(page, [97, 116], [143, 116]);
+  await page.mouse.dblclick(...(await onPage(page, 120, 116)));
   await suggestAndAccept('Ersetzen', 'Pacht');
   await expect.poll(pageText).toContain('Die Pacht ist im Voraus');
   await expect.poll(() => list.getByRole('region', { name: 'Vorschläge' }).count()).toBe(0);

@@ -100,7 +100,7 @@ test('attachments of one name are kept apart, and the icon on a page hands out i
   expect(errors).toEqual([]);
 });
 
-test('layers stand in the order of the document and are hidden in the view only', async () => {
+test('layers stand in the order of the document and are hidden in the view only, through edits too', async () => {
   const { page, errors, button, showPanel } = await openPlan((doc) => {
     const { context } = doc;
     const [a, b, c, d] = [...'ABCD'].map((name) =>
@@ -124,20 +124,32 @@ test('layers stand in the order of the document and are hidden in the view only'
   await expect.poll(corner).toBe(0);
   await page.getByRole('switch', { name: 'B', exact: true }).click();
   await expect.poll(corner).toBe(255);
+  expect(await button(/^Rückgängig/).isDisabled()).toBe(true);
+
+  await button(/^Messen/).click();
+  await page.getByRole('radio', { name: 'Strecke' }).click();
+  await dragOnPage(page, [100, 200], [400, 200]);
+  await button(/^Messung .* löschen/).waitFor();
+  await page.locator('.page[data-page-number="1"] .lineAnnotation').waitFor({ state: 'attached' });
+  await expect.poll(corner).toBe(255);
+  await page.getByRole('switch', { name: 'B', exact: true, checked: false }).waitFor();
   await button('Ebenen wie beim Öffnen').click();
   await expect.poll(corner).toBe(0);
-  expect(await button(/^Rückgängig/).isDisabled()).toBe(true);
   expect(errors).toEqual([]);
 });
 
 test('a calibrated line measures its length; addresses become links once', async () => {
-  const { page, errors, button } = await openPlan();
+  const { page, errors, button } = await openPlan((doc) =>
+    doc.getPage(0).node.set(PDFName.of('UserUnit'), doc.context.obj(2)),
+  );
   await button(/^Messen/).click();
   await button('Aus bekannter Strecke').click();
   await dragOnPage(page, [100, 200], [400, 200]);
   await page.getByLabel('Länge').fill('5,40');
   await page.keyboard.press('Enter');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
+  // 300 units of two points are 212 mm on paper.
+  expect(await page.getByRole('textbox', { name: 'Maßstab' }).inputValue()).toMatch(/^25,/);
   const tool = page.getByRole('radio', { name: 'Strecke' });
   await tool.click();
   await dragOnPage(page, [100, 200], [400, 200]);
@@ -185,6 +197,8 @@ test('elements are recoloured and moved, and a text keeps its bold word', async 
     await page.getByRole('radio', { name: 'Farbe #b8243c' }).click();
   }
   await button(/^Text auf Seite 1/).click();
+  await page.getByLabel('Abstand von oben').fill('10');
+  await page.keyboard.press('Escape');
   await page.getByLabel('Abstand von links').fill('50,8');
   await page.keyboard.press('Enter');
   const saved = await save(page);

@@ -47,6 +47,7 @@ import {
   type ViewerEntry,
 } from './registry.ts';
 import { leaveFullscreen } from './toolbar/fullscreen.ts';
+import { restoreLayers } from './view-commands.ts';
 import { viewStateOf, viewStore } from './view-store.ts';
 import './page-view/viewer.css';
 
@@ -176,6 +177,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
         if (document.activeElement === document.body) container.focus({ preventScroll: true });
       }
       if (last?.selection) restoreSelection(entry, last.selection);
+      void restoreLayers(viewId);
       viewStore.getState().set(viewId, {
         pages: viewer.pagesCount,
         page: viewer.currentPageNumber,

@@ -117,6 +117,26 @@ export function closeFind(viewId: string): void {
   viewStore.getState().set(viewId, { find: { current: 0, total: 0, state: 'idle' } });
 }
 
+type LayerConfig = NonNullable<Awaited<ViewerEntry['viewer']['optionalContentConfigPromise']>>;
+
+/** The layers as they were last switched, by view. The engine starts afresh after each edit and each change of tabs. */
+const switchedLayers = new Map<string, LayerConfig>();
+
+/** Switches the layers of the document that a view has just taken on as they were in the one before. */
+export async function restoreLayers(viewId: string): Promise<void> {
+  const viewer = getViewer(viewId)?.viewer;
+  const before = switchedLayers.get(viewId);
+  if (!viewer || !before) return;
+  const shown = viewer.pdfDocument;
+  const config = await viewer.optionalContentConfigPromise;
+  if (!config || viewer.pdfDocument !== shown) return;
+  for (const [id, { name, visible }] of before) {
+    // A file that was rebuilt may have given the id to another layer.
+    if (config.getGroup(id)?.name === name) config.setVisibility(id, visible, false);
+  }
+  viewer.optionalContentConfigPromise = Promise.resolve(config);
+}
+
 /** Shows or hides one layer of the document and draws the pages again. */
 export async function setLayerVisibility(viewId: string, group: string, visible: boolean): Promise<void> {
   const viewer = getViewer(viewId)?.viewer;
@@ -124,6 +144,7 @@ export async function setLayerVisibility(viewId: string, group: string, visible:
   const config = await viewer.optionalContentConfigPromise;
   if (!config) return;
   config.setVisibility(group, visible);
+  switchedLayers.set(viewId, config);
   viewer.optionalContentConfigPromise = Promise.resolve(config);
 }
 
@@ -131,5 +152,6 @@ export async function setLayerVisibility(viewId: string, group: string, visible:
 export function reloadLayers(viewId: string): void {
   const viewer = getViewer(viewId)?.viewer;
   if (!viewer?.pdfDocument) return;
+  switchedLayers.delete(viewId);
   viewer.optionalContentConfigPromise = viewer.pdfDocument.getOptionalContentConfig({ intent: 'display' });
 }

@@ -30,6 +30,8 @@ import { borderWidthOf, colorAt, numbersOf, opacityOf, rectOf, setEntries } from
 
 export const BLACK: Rgb = [0, 0, 0];
 export const WHITE: Rgb = [1, 1, 1];
+/** What readers take for a note or a highlight that names no colour. */
+export const YELLOW: Rgb = [1, 1, 0];
 
 export const ROUND_CAPS = setLineCap(LineCapStyle.Round);
 

@@ -12,7 +12,7 @@ import { roundedRectPath } from '../../pdf/drawing/appearance.ts';
 import { type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
 import { boundingRect, type Rect } from '../../pdf/geometry/rect.ts';
 import { colorAt, rectOf, turnOf } from './annotation-entries.ts';
-import { BLACK, path, pen, ROUND_CAPS, setAppearance, turnedAt, uprightIn, WHITE } from './drawing.ts';
+import { BLACK, path, pen, ROUND_CAPS, setAppearance, turnedAt, uprightIn, WHITE, YELLOW } from './drawing.ts';
 
 /** Points. */
 export const NOTE_SIZE = 22;
@@ -28,7 +28,7 @@ export function drawNote(doc: PDFDocument, annot: PDFDict): void {
   const [x1, y1, x2, y2] = rectOf(annot);
   setAppearance(doc, annot, [
     concatTransformationMatrix((x2 - x1) / NOTE_SIZE, 0, 0, (y2 - y1) / NOTE_SIZE, x1, y1),
-    setFillingRgbColor(...(colorAt(annot, 'C') ?? BLACK)),
+    setFillingRgbColor(...(colorAt(annot, 'C') ?? YELLOW)),
     ...roundedRectPath(1, 1, 20, 20, 5),
     fill(),
     ...pen(WHITE, 1.6),

@@ -5,7 +5,7 @@ import type { Point } from '../../pdf/geometry/matrix.ts';
 import { readNumberArray } from '../../pdf/geometry/rect.ts';
 import { entryAt, hasName, itemsOf, nameAt } from '../../pdf/objects/dict-entries.ts';
 import { colorAt, groupsOf, numbersOf, pointsOf, rectOf } from './annotation-entries.ts';
-import { BLACK, path, pen, penOf, ROUND_CAPS, setAppearance } from './drawing.ts';
+import { BLACK, path, pen, penOf, ROUND_CAPS, setAppearance, YELLOW } from './drawing.ts';
 
 type Corners = [upperLeft: Point, upperRight: Point, lowerLeft: Point, lowerRight: Point];
 
@@ -43,7 +43,7 @@ export function drawTextMarkup(doc: PDFDocument, annot: PDFDict): void {
   if (nameAt(annot, 'Subtype') === 'Highlight') {
     // One fill for all lines: where they overlap it would be darker otherwise.
     const areas = quads.flatMap(([a, b, c, d]) => path([a, b, d, c]));
-    setAppearance(doc, annot, [setFillingRgbColor(...(colorAt(annot, 'C') ?? BLACK)), ...areas, fill()], {
+    setAppearance(doc, annot, [setFillingRgbColor(...(colorAt(annot, 'C') ?? YELLOW)), ...areas, fill()], {
       blend: 'Multiply',
     });
   } else

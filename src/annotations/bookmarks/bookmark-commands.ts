@@ -4,7 +4,7 @@ import type { PageTarget } from '../../pdf/outline/destinations.ts';
 import { type OutlineNode, readOutline, writeOutline } from '../../pdf/outline/outline.ts';
 import { notify } from '../../ui/notify.ts';
 import { askConfirm } from '../../ui/prompt-store.ts';
-import { getViewer } from '../../viewer/registry.ts';
+import { getPageView, getViewer } from '../../viewer/registry.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
@@ -36,10 +36,13 @@ export function editBookmark(
 }
 
 function readViewPosition(documentId: string): Omit<PageTarget, 'kind'> {
-  const viewer = getViewer(documentId)?.viewer;
-  if (!viewer) return { page: 0 };
-  const { currentPageNumber, _location: corner } = viewer;
-  return { page: currentPageNumber - 1, top: corner?.pageNumber === currentPageNumber ? corner.top : undefined };
+  const entry = getViewer(documentId);
+  if (!entry) return { page: 0 };
+  const { currentPageNumber, _location: corner } = entry.viewer;
+  // On a turned page no height leads back to what is in view.
+  const isUpright = !getPageView(entry, currentPageNumber)?.viewport.rotation;
+  const top = isUpright && corner?.pageNumber === currentPageNumber ? corner.top : undefined;
+  return { page: currentPageNumber - 1, top };
 }
 
 /** For the page in view, named after its first heading. */

@@ -28,7 +28,14 @@ export function useDraft<Value>(value: Value, onCommit: Commit<Value>) {
     sent.current = value;
     show(value);
   };
-  return { shown, show, commit, revert: () => show(sent.current) };
+  const revert = () => show(sent.current);
+  /** With nothing to take back, the key goes on to whatever else it ends. */
+  const revertOnEscape = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || shown === sent.current) return;
+    event.stopPropagation();
+    revert();
+  };
+  return { shown, show, commit, revert, revertOnEscape };
 }
 
 export function PropertySection({ title, children }: { title: string; children: ReactNode }) {
@@ -60,7 +67,7 @@ interface CommittedInputProps {
 
 /** Reports its trimmed text on Enter and when it is left. */
 export function CommittedInput({ label, value, placeholder, mayBeEmpty, onCommit }: CommittedInputProps) {
-  const { shown, show, commit, revert } = useDraft(value, onCommit);
+  const { shown, show, commit, revert, revertOnEscape } = useDraft(value, onCommit);
   const apply = () => {
     if (shown !== value) void (shown.trim() || mayBeEmpty ? commit(shown.trim()) : revert());
   };
@@ -73,7 +80,7 @@ export function CommittedInput({ label, value, placeholder, mayBeEmpty, onCommit
       value={shown}
       onChange={({ target }) => show(target.value)}
       onBlur={apply}
-      onKeyDown={({ key }) => key === 'Enter' && apply()}
+      onKeyDown={(event) => (event.key === 'Enter' ? apply() : revertOnEscape(event))}
     />
   );
 }
@@ -94,7 +101,9 @@ const withComma = (number: number) => String(Math.round(number * 100) / 100).rep
 const readNumber = (text: string) => Number.parseFloat(text.replace(',', '.'));
 
 export function UnitField({ label, value, unit, step = 0.5, min = -Infinity, isProposed, onCommit }: UnitFieldProps) {
-  const { shown, show, commit, revert } = useDraft(withComma(value), (text) => onCommit(readNumber(text)));
+  const { shown, show, commit, revert, revertOnEscape } = useDraft(withComma(value), (text) =>
+    onCommit(readNumber(text)),
+  );
   const apply = (number: number) => (Number.isFinite(number) && number >= min ? commit(withComma(number)) : revert());
   const press = (event: KeyboardEvent) => {
     const steps = STEP_KEYS[event.key];
@@ -103,7 +112,7 @@ export function UnitField({ label, value, unit, step = 0.5, min = -Infinity, isP
       void apply(readNumber(shown) + steps * step * (event.shiftKey ? 10 : 1));
     } else if (event.key === 'Enter') {
       void (isProposed && readNumber(shown) === value ? onCommit(value) : apply(readNumber(shown)));
-    }
+    } else revertOnEscape(event);
   };
   return (
     <span title={label} className="relative min-w-0 flex-1">
@@ -154,14 +163,16 @@ interface ElementTextAreaProps {
 }
 
 export function ElementTextArea({ label, value, live, onChange }: ElementTextAreaProps) {
-  const { shown, show, commit } = useDraft(value, onChange);
+  const { shown, show, commit, revertOnEscape } = useDraft(value, onChange);
   return (
     <TextArea
       aria-label={label}
       value={shown}
       onChange={({ target }) => (live ? commit : show)(target.value)}
       onBlur={() => commit(shown)}
-      onKeyDown={({ key, ctrlKey, metaKey }) => key === 'Enter' && (ctrlKey || metaKey) && commit(shown)}
+      onKeyDown={(event) =>
+        event.key === 'Enter' && (event.ctrlKey || event.metaKey) ? commit(shown) : revertOnEscape(event)
+      }
     />
   );
 }

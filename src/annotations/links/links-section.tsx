@@ -23,10 +23,6 @@ interface Question {
 }
 
 export function LinksSection({ doc }: DocumentProps) {
-  return <DocumentLinks key={doc.id} doc={doc} />;
-}
-
-function DocumentLinks({ doc }: DocumentProps) {
   const { id } = doc;
   const { entries: links, error, isStale } = useDocumentList(doc, listLinks);
   const [question, setQuestion] = useState<Question>();

@@ -2,6 +2,7 @@
 
 import { createStore } from '../../ui/create-store.ts';
 import { setPlacementMode } from '../../viewer/placing/placement-mode.ts';
+import { getPageView, getViewer } from '../../viewer/registry.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { addMeasurementAnnotation, type ListedMeasurement, removeMeasurement } from './measurement-annotations.ts';
 import { DEFAULT_SCALE, MEASURE_TOOLS, type MeasureKind, type MeasureScale, measure, pathLength } from './measuring.ts';
@@ -20,6 +21,10 @@ export const measureScaleStore = createStore<MeasureScaleState>((set) => ({
   set: (documentId, scale) => set(({ byDoc }) => ({ byDoc: { ...byDoc, [documentId]: scale } })),
 }));
 
+function userUnitOf(documentId: string, pageNumber: number): number {
+  return getPageView(getViewer(documentId), pageNumber)?.pdfPage?.userUnit ?? 1;
+}
+
 export function startMeasuring(documentId: string, kind: MeasureKind): void {
   const { label, hint } = MEASURE_TOOLS[kind];
   const scaleNow = () => measureScaleStore.getState().byDoc[documentId] ?? DEFAULT_SCALE;
@@ -29,12 +34,13 @@ export function startMeasuring(documentId: string, kind: MeasureKind): void {
     color: PREVIEW_COLOR,
     sticky: true,
     hint,
-    readout: (points) => measure(kind, points, scaleNow()).label,
+    readout: (points, page) => measure(kind, points, scaleNow(), userUnitOf(documentId, page)).label,
     onPlace: async ({ page, click, start, end, points = [start, end] }) => {
       if (kind === 'distance' && click) return;
       const scale = scaleNow();
+      const measurement = measure(kind, points, scale, userUnitOf(documentId, page));
       await editDocument(documentId, `${label} messen`, (doc) =>
-        addMeasurementAnnotation(doc, page - 1, measure(kind, points, scale), scale),
+        addMeasurementAnnotation(doc, page - 1, measurement, scale),
       );
     },
   });
@@ -47,8 +53,8 @@ export function startCalibrating(documentId: string, onDrawn: (length: number) =
     preview: 'line',
     color: PREVIEW_COLOR,
     hint: 'Eine Strecke bekannter Länge nachziehen, etwa eine Bemaßung.',
-    onPlace: ({ click, start, end }) => {
-      if (!click) onDrawn(pathLength([start, end]));
+    onPlace: ({ page, click, start, end }) => {
+      if (!click) onDrawn(pathLength([start, end]) * userUnitOf(documentId, page));
     },
   });
 }

@@ -37,7 +37,7 @@ const TILES = [
 
 export function MeasurePanel({ doc }: DocumentProps) {
   if (doc.proxy.isPureXfa) return <OnlyFields />;
-  return <Measuring key={doc.id} doc={doc} />;
+  return <Measuring doc={doc} />;
 }
 
 function Measuring({ doc }: DocumentProps) {

@@ -1,7 +1,7 @@
 /** Measurements as the standard annotations by which other programs know them. `appearances/` draws them. */
 
 import { type PDFDict, type PDFDocument, type PDFRef, PDFString } from '@cantoo/pdf-lib';
-import { nameAt } from '../../pdf/objects/dict-entries.ts';
+import { nameAt, numberAt } from '../../pdf/objects/dict-entries.ts';
 import { textOf } from '../appearances/annotation-entries.ts';
 import { drawMeasurement } from '../appearances/measurement.ts';
 import { annotationFields, appendAnnotation } from '../builders/annotation-fields.ts';
@@ -17,7 +17,7 @@ import {
   toUnitLength,
 } from './measuring.ts';
 
-function measureDictionary(doc: PDFDocument, scale: MeasureScale): PDFDict {
+function measureDictionary(doc: PDFDocument, scale: MeasureScale, userUnit = 1): PDFDict {
   const { ratio, unit } = scale;
   const format = (name: string, C: number) => [
     { U: PDFString.of(name), C, D: 100, RD: PDFString.of(','), RT: PDFString.of('.') },
@@ -26,7 +26,7 @@ function measureDictionary(doc: PDFDocument, scale: MeasureScale): PDFDict {
     Type: 'Measure',
     Subtype: 'RL',
     R: PDFString.of(`1 ${unit} = ${ratio} ${unit}`),
-    X: format(unit, toUnitLength(1, scale)),
+    X: format(unit, toUnitLength(userUnit, scale)),
     D: format(unit, 1),
     A: format(`${unit}2`, 1),
   });
@@ -49,7 +49,7 @@ export async function addMeasurementAnnotation(
     IT: `${subtype}Dimension`,
     BS: { W: 1, S: 'S' },
     CA: kind === 'area' ? 1 : undefined,
-    Measure: measureDictionary(doc, scale),
+    Measure: measureDictionary(doc, scale, numberAt(doc.getPage(pageIndex).node, 'UserUnit')),
   });
   await drawMeasurement(doc, annot, doc.getPage(pageIndex));
   return appendAnnotation(doc, pageIndex, annot);

@@ -80,9 +80,11 @@ export function calibratedScale(drawnLength: number, realLength: number, unit: S
 const RESULT = new Intl.NumberFormat('de-DE', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 const RATIO = new Intl.NumberFormat('de-DE', { maximumFractionDigits: 2 });
 
-export function measure(kind: MeasureKind, points: readonly Point[], scale: MeasureScale): Measurement {
+/** `userUnit`: the points to one unit of the page. Very large plans name more than one. */
+export function measure(kind: MeasureKind, points: readonly Point[], scale: MeasureScale, userUnit = 1): Measurement {
   const isArea = kind === 'area';
-  const value = isArea ? polygonArea(points) * toUnitLength(1, scale) ** 2 : toUnitLength(pathLength(points), scale);
+  const factor = toUnitLength(userUnit, scale);
+  const value = isArea ? polygonArea(points) * factor ** 2 : pathLength(points) * factor;
   return { kind, points, value, label: `${RESULT.format(value)} ${scale.unit}${isArea ? '²' : ''}` };
 }
 

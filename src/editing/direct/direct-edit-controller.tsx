@@ -68,6 +68,8 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
   const isPlacing = placementModeStore(({ byDoc }) => Boolean(byDoc[documentId]));
   const editorMode = viewStateOf(viewId, (view) => view.editorMode);
   const isActive = !isPlacing && editorMode === EDITOR_MODE_NONE && doc?.tool !== 'edit';
+  // Who comments picks a word with a double click, to mark it or to suggest another.
+  const opensText = doc?.tool !== 'comment';
   const isWriting = textPlacementStore(({ open }) => open !== null);
   const isEditing = lineEditStore(({ edit }) => edit !== null);
 
@@ -121,7 +123,7 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
       const slot = settingsStore.getState().clickToFill ? await openSlotAt(documentId, hit) : null;
       if (move !== moves) return;
       if (slot) return setHover({ place: placementForSlot(documentId, hit.page, slot), version: version() });
-      const found = isOnText(event.target) ? await lineAtHit(documentId, hit) : null;
+      const found = opensText && isOnText(event.target) ? await lineAtHit(documentId, hit) : null;
       if (move !== moves) return;
       if (!found) return setHover(null);
       const offset = offsetInContainer(container, found.view.div);
@@ -221,7 +223,7 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
         frame = requestAnimationFrame(() => void showHover(event, move).catch(console.error));
       });
       listen('dblclick', async (event) => {
-        if (isEntry(event) || !isOnText(event.target)) return;
+        if (!opensText || isEntry(event) || !isOnText(event.target)) return;
         const hit = hitOf(event);
         const record = getDocument(documentId);
         if (!hit || !record) return;
@@ -241,7 +243,7 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
       cancelAnimationFrame(frame);
       container.classList.remove(ACTIVE_CLASS);
     };
-  }, [viewer, documentId, viewId, isActive, isPlacing]);
+  }, [viewer, documentId, viewId, isActive, isPlacing, opensText]);
 
   if (!viewer || !doc) return null;
 

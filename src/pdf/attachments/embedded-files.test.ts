@@ -46,6 +46,16 @@ test('a tree with Kids and a file without Params can be added to and removed fro
   expect(listEmbeddedFiles(doc)).toMatchObject([{ id: 'neu.txt', description: 'Zahlen' }]);
 });
 
+test('a file that a page names as its own leaves the document all the same', async () => {
+  const doc = await createPdf();
+  const [gone, kept] = ['weg.csv', 'bleibt.csv'].map((name) => attachFile(doc, name, Uint8Array.of(1)));
+  doc.addPage().node.set(PDFName.of('AF'), doc.context.obj([gone, kept]));
+  detachFile(doc, 'weg.csv');
+  const objects = (await reopened(doc)).context.enumerateIndirectObjects().map(([, object]) => String(object));
+  expect(objects.filter((object) => object.includes('/Type /EmbeddedFile'))).toHaveLength(1);
+  expect(resolveItems(doc, doc.getPage(0).node.get(PDFName.of('AF')))).toEqual([kept]);
+});
+
 test.each([
   ['a.XML', 'application/xml'],
   ['a.tar.gz', 'application/octet-stream'],

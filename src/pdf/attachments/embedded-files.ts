@@ -15,6 +15,7 @@ import {
   resolveText,
 } from '../object-readers.ts';
 import { ensureDict } from '../objects/dict-entries.ts';
+import { walkDicts } from '../objects/walk-dicts.ts';
 import { escapePdfString, pdfDate, pdfText } from '../pdf-strings.ts';
 import { mimeTypeFor } from './mime-types.ts';
 
@@ -78,9 +79,15 @@ function writeTree(doc: PDFDocument, entries: readonly NameTreeEntry[]): void {
   names.set(EMBEDDED_FILES, doc.context.register(doc.context.obj({ Names: pairs })));
 }
 
-function writeAssociatedFiles(doc: PDFDocument, specs: PDFObject[]): void {
-  if (specs.length > 0) doc.catalog.set(AF, doc.context.obj(specs));
-  else doc.catalog.delete(AF);
+function associatedFiles(doc: PDFDocument, owner: PDFDict): PDFObject[] {
+  const stored = owner.get(AF);
+  // Some programs leave out the list around a single file.
+  return stored && resolveObject(doc, stored) instanceof PDFDict ? [stored] : resolveItems(doc, stored);
+}
+
+function writeAssociatedFiles(owner: PDFDict, specs: PDFObject[]): void {
+  if (specs.length > 0) owner.set(AF, owner.context.obj(specs));
+  else owner.delete(AF);
 }
 
 /** For readers that know only the old file name entry. */
@@ -120,7 +127,7 @@ export function attachFile(doc: PDFDocument, name: string, bytes: Uint8Array, op
   );
   const entries = flattenNameTree(doc, 'EmbeddedFiles');
   writeTree(doc, [...entries, { key: freeKey(name, entries), value: spec }]);
-  writeAssociatedFiles(doc, [...resolveItems(doc, doc.catalog.get(AF)), spec]);
+  writeAssociatedFiles(doc.catalog, [...associatedFiles(doc, doc.catalog), spec]);
   return spec;
 }
 
@@ -137,10 +144,10 @@ export function detachFile(doc: PDFDocument, id: string): void {
   const stream = streamOf(removed.value);
   if (stream && entries.some(({ value }) => streamOf(value) === stream)) return;
   const isRemoved = (spec: PDFObject) => spec === removed.value || (!!stream && streamOf(spec) === stream);
-  const associated = resolveObject(doc, doc.catalog.get(AF));
-  const specs = associated instanceof PDFDict ? [doc.catalog.get(AF)!] : resolveItems(doc, associated);
-  writeAssociatedFiles(
-    doc,
-    specs.filter((spec) => !isRemoved(spec)),
-  );
+  // Pages, pictures and tags can name the file as theirs too, which would keep it in the document unseen.
+  walkDicts(doc, (owner) => {
+    const specs = owner.has(AF) ? associatedFiles(doc, owner) : [];
+    const kept = specs.filter((spec) => !isRemoved(spec));
+    if (kept.length < specs.length) writeAssociatedFiles(owner, kept);
+  });
 }

@@ -87,7 +87,7 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
 
   const updateReadout = (page: HTMLElement, points: ScreenPoint[]) => {
     const place = mode.readout && placePageOf(entry, page);
-    if (place) showReadout(readout, page, mode.readout!(points.map(place.toPdf)), points.at(-1)!);
+    if (place) showReadout(readout, page, mode.readout!(points.map(place.toPdf), place.page), points.at(-1)!);
   };
 
   const finishDrag = (page: HTMLElement, start: ScreenPoint, end: ScreenPoint) => {

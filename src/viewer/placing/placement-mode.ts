@@ -20,7 +20,7 @@ export interface PlacementMode {
   /** The request stays after an answer, so that several things can be placed in a row. */
   sticky?: boolean;
   /** Text beside the pointer for the points so far, for measurements. */
-  readout?: (points: PagePoint[]) => string;
+  readout?: (points: PagePoint[], pageNumber: number) => string;
   onPlace: (pick: PlacePick) => void | Promise<void>;
 }
 

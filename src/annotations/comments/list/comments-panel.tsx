@@ -93,9 +93,14 @@ function Actions({ documentId, canExport }: { documentId: string; canExport: boo
 
 export function CommentsPanel({ doc }: DocumentProps) {
   const { id, proxy } = doc;
-  const tool = commentToolStore((state) => state.tool);
   // biome-ignore lint/correctness/useExhaustiveDependencies: what the engine's editors made joins the list when their tool is put down
-  useEffect(() => void commitAnnotations(id), [id, tool, doc.tool]);
+  useEffect(() => {
+    void commitAnnotations(id);
+    return commentToolStore.subscribe(({ tool }, before) => {
+      // The new version would take away the text box that is being typed in by then.
+      if (tool !== before.tool && tool !== 'text') void commitAnnotations(id);
+    });
+  }, [id, doc.tool]);
   const { value: threads, error } = useLoaded(() => listComments(proxy), [proxy], { keep: true });
 
   return (

@@ -17,6 +17,7 @@ import { markText } from '../comment-commands.ts';
 import { commentPlacement } from './comment-placement.ts';
 import { commentToolStore } from './comment-tool-store.ts';
 import type { CommentToolId } from './comment-tools.ts';
+import { keepTypingInTextBoxes } from './keep-typing.ts';
 
 const ENGINE_EDITORS: Partial<Record<CommentToolId, number>> = {
   highlight: AnnotationEditorType.HIGHLIGHT,
@@ -37,6 +38,7 @@ function useEngineEditor({ id, proxy }: OpenDocument, ready: boolean): void {
     return () => leaving.abort();
   }, [id, proxy, wanted, ready]);
   useEffect(() => () => void setEditorMode(id, EDITOR_MODE_NONE), [id]);
+  useEffect(keepTypingInTextBoxes, []);
 
   useEffect(() => {
     // Before the switch is through, the settings would go to what the last tool left selected.
@@ -78,8 +80,6 @@ function useLiningOfSelection(id: string, ready: boolean): void {
     };
     // The selection is final only after the event.
     container.addEventListener('pointerup', ({ button }) => button === 0 && setTimeout(mark), { signal });
-    // A double click selects the word to mark; it must not open its line for editing as well.
-    container.addEventListener('dblclick', (event) => event.stopPropagation(), { signal, capture: true });
     return () => leaving.abort();
   }, [id, tool, ready]);
 }
