@@ -1,113 +1,92 @@
-/** Every tool, sidebar panel and global dialog opens without an error and has no barriers. The program's own lists say which there are. */
+/**
+ * Every tool, sidebar panel and dialog opens without an error, has no barriers, fits a wide, a middling and a narrow
+ * window, and works by keyboard. `views.ts` says how to get to each.
+ */
 
-import { PDFDocument, PDFName, PDFString } from '@cantoo/pdf-lib';
-import type { Page, Request } from 'playwright-core';
-import { afterAll, expect, onTestFinished, test } from 'vitest';
+import type { Locator } from 'playwright-core';
+import { afterAll, expect, type TestContext, test, vi } from 'vitest';
 import { SIDEBAR_PANELS } from '../src/viewer/sidebar/sidebar-panels.ts';
-import { TOOLS } from '../src/workspace/frame/tools.ts';
-import { findings } from './barriers.ts';
-import { asFile, closeBrowser, openFiles, openProgram, type WalkFile } from './program.ts';
+import { findTool, TOOL_GROUPS, TOOLS } from '../src/workspace/frame/tools.ts';
+import { findings, keyboardBarriers, overflows } from './barriers.ts';
+import { chooseFiles, closeBrowser, makePdf, openFiles, openProgram, press } from './program.ts';
+import { startTour } from './tour.ts';
+import { contract, FRAME_STOPS, SIDEBAR_STOPS, TOOL_STOPS } from './views.ts';
 
 afterAll(closeBrowser);
+vi.setConfig({ maxConcurrency: 3 });
 
-/** Gives the panels something to list: a field, a note, an attachment and a layer. */
-async function contract(): Promise<WalkFile> {
-  const doc = await PDFDocument.create();
-  const { context, catalog } = doc;
-  const [page] = [doc.addPage([595, 842]), doc.addPage([595, 842])];
-  page.drawText('Mietvertrag', { x: 60, y: 760 });
-  const field = doc.getForm().createTextField('ort');
-  field.acroField.dict.set(PDFName.of('TU'), PDFString.of('Ort'));
-  field.addToPage(page, { x: 60, y: 700, width: 150, height: 20 });
-  const note = { Subtype: 'Text', Rect: [300, 750, 320, 770], T: PDFString.of('Anna'), Contents: PDFString.of('Gut') };
-  page.node.addAnnot(context.register(context.obj(note)));
-  await doc.attach(new TextEncoder().encode('Hausordnung'), 'Hausordnung.txt');
-  const layer = context.register(context.obj({ Type: 'OCG', Name: PDFString.of('Grundriss') }));
-  catalog.set(PDFName.of('OCProperties'), context.obj({ OCGs: [layer], D: { Order: [layer] } }));
-  return asFile('Vertrag.pdf', await doc.save());
-}
-
-/** Gives a function that waits until no code is on its way and nothing spins. */
-function watchLoading(page: Page): () => Promise<void> {
-  const pending = new Set<Request>();
-  page.on('request', (request) => {
-    if (request.resourceType() === 'script' && !request.url().includes('worker')) pending.add(request);
-  });
-  page.on('requestfinished', (request) => pending.delete(request));
-  page.on('requestfailed', (request) => pending.delete(request));
-  const busy = async () => {
-    await page.evaluate(() => new Promise((idle) => requestAnimationFrame(() => requestIdleCallback(idle))));
-    return pending.size + (await page.locator('.animate-spin:visible').count());
-  };
-  return () => expect.poll(busy).toBe(0);
-}
-
-test.each([
-  { colorScheme: 'light', viewport: { width: 1440, height: 900 } },
-  { colorScheme: 'dark', viewport: { width: 390, height: 844 } },
-] as const)(
-  'every view opens and has no barriers, $colorScheme at $viewport.width px',
-  { timeout: 240_000 },
-  async (options) => {
-    const { context, page, errors } = await openProgram(options);
-    onTestFinished(() => context.close());
-    const loaded = watchLoading(page);
-    const button = (name: string) => page.getByRole('button', { name, exact: true });
-    const dialog = page.getByRole('dialog');
-    const found: string[] = [];
-    const inspect = async (view: string) => {
-      // A tooltip under the pointer is no part of the view.
-      await page.mouse.move(0, 0);
-      await loaded();
-      const failed = await page.getByText('Das ließ sich nicht anzeigen').allTextContents();
-      found.push(...[...failed, ...(await findings(page)), ...errors.splice(0)].map((text) => `${view}: ${text}`));
-    };
-    const inspectDialog = async (view: string) => {
-      await dialog.waitFor();
-      await inspect(view);
-      await page.keyboard.press('Escape');
-      await dialog.waitFor({ state: 'detached' });
-    };
-    await openFiles(page, await contract());
-
-    const list = page.getByRole('region', { name: 'Werkzeuge', exact: true });
-    for (const tool of TOOLS) {
-      if (!(await list.isVisible())) await button('Werkzeuge').click();
-      await list.waitFor();
-      const entry = list.getByRole('button', { name: tool.description }).first();
-      await entry.click();
-      if (tool.dialog) {
-        await inspectDialog(tool.label);
-        continue;
-      }
-      await list.waitFor({ state: 'detached' });
-      const close = page
-        .getByRole('tabpanel')
-        .getByRole('button', { name: /^(Fertig|PDF anzeigen|Werkzeug schließen)$/ })
-        .first();
-      await close.waitFor();
-      await inspect(tool.label);
-      await close.click();
-    }
-
-    const rail = page.getByRole('navigation', { name: 'Seitenleiste' });
-    for (const { label } of SIDEBAR_PANELS) {
-      const toggle = rail.getByRole('button', { name: label, exact: true });
-      if ((await toggle.getAttribute('aria-pressed')) !== 'true') await toggle.click();
-      await inspect(label);
-    }
-
-    const more = page.locator('header').getByRole('button', { name: 'Mehr', exact: true });
-    const entries = page.getByRole('menuitem');
-    await more.click();
-    await entries.first().waitFor();
-    for (const [index, label] of (await entries.allTextContents()).entries()) {
-      if (index > 0) await more.click();
-      await entries.nth(index).click();
-      await inspectDialog(label);
-    }
-    await page.locator('header').getByRole('button', { name: 'Anmelden' }).click();
-    await inspectDialog('Anmelden');
-    expect(found).toEqual([]);
+/** The last is the one that the tour goes on in. */
+const WINDOWS = [
+  { width: 390, height: 844, colorScheme: 'dark', checks: [overflows, (view: Locator) => findings(view.page(), view)] },
+  { width: 820, height: 1100, colorScheme: 'light', checks: [overflows] },
+  {
+    width: 1440,
+    height: 900,
+    colorScheme: 'light',
+    checks: [overflows, (view: Locator) => findings(view.page()), keyboardBarriers],
   },
-);
+] as const;
+
+const LONG = { timeout: 600_000, concurrent: true };
+
+async function start({ onTestFinished }: TestContext) {
+  const { context, page, errors } = await openProgram({ reducedMotion: 'reduce' });
+  onTestFinished(() => context.close());
+  page.setDefaultTimeout(60_000);
+  const found: string[] = [];
+  const inspect = async (name: string, view: Locator) => {
+    const { width } = (await view.boundingBox())!;
+    for (const { colorScheme, checks, ...size } of WINDOWS) {
+      // What has room in the middling window looks there as it does in the wide one.
+      if (size.width === 820 && width < 780) continue;
+      await page.emulateMedia({ colorScheme });
+      await page.setViewportSize(size);
+      // Views that measure themselves need one frame to notice, and one to draw.
+      await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))));
+      for (const check of checks)
+        found.push(...(await check(view)).map((text) => `${name}, ${size.width} px: ${text}`));
+    }
+    const failed = await page.getByText('Das ließ sich nicht anzeigen').allTextContents();
+    found.push(...[...failed, ...errors.splice(0)].map((text) => `${name}: ${text}`));
+  };
+  await openFiles(page, await contract());
+
+  return { page, found, tour: startTour(page, inspect, (problem) => found.push(problem)) };
+}
+
+test.for(TOOL_GROUPS)('the tools of $title, and their dialogs', LONG, async ({ ids }, context) => {
+  const { tour, found } = await start(context);
+  for (const id of ids) await tour.visitTool(findTool(id)!, TOOL_STOPS[id]);
+  expect(found).toEqual([]);
+});
+
+test('the sidebar, the dialogs of the window and the text view', LONG, async (context) => {
+  const { page, tour, found } = await start(context);
+  for (const panel of SIDEBAR_PANELS) await tour.visitPanel(panel, SIDEBAR_STOPS[panel.id]);
+  await tour.follow('Fenster', page.locator('#root'), FRAME_STOPS);
+  await press(page, 'Textansicht');
+  await tour.lookAtTool('Textansicht', TOOL_STOPS.reflow);
+  expect(found).toEqual([]);
+});
+
+test('the start page offers every tool, and its quick actions lead to theirs', LONG, async (context) => {
+  const { page, tour, found } = await start(context);
+  await press(page, 'Startseite');
+  await tour.look('Startseite', page.locator('main'));
+  expect(await page.getByRole('region', { name: 'Werkzeuge', exact: true }).getByRole('button').count()).toBe(
+    TOOLS.length,
+  );
+  const actions = page.getByRole('region', { name: 'Schnell erledigt' });
+  for (const [action, tool] of [
+    [/^Text bearbeiten/, 'Bearbeiten'],
+    [/^Ausfüllen/, 'Ausfüllen & Unterschreiben'],
+    [/^Verkleinern/, 'Komprimieren'],
+  ] as const) {
+    await chooseFiles(page, await makePdf(`${tool}.pdf`), () => press(actions, action));
+    await page.getByRole('region', { name: tool, exact: true }).waitFor();
+    await press(page, 'Startseite');
+  }
+  await press(actions, /^PDFs kombinieren/);
+  await page.getByRole('dialog', { name: 'Dateien zusammenführen' }).waitFor();
+  expect(found).toEqual([]);
+});

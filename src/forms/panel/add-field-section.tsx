@@ -55,7 +55,14 @@ function Detection({ doc }: DocumentProps) {
   }, [bytes]);
   return (
     <>
-      <Button size="sm" icon={<WandSparkles aria-hidden />} disabled={run.busy} onClick={() => void detect()}>
+      {/* Not disabled: it would lose the focus, which the dialog gives back to it. */}
+      <Button
+        size="sm"
+        icon={<WandSparkles aria-hidden />}
+        aria-disabled={run.busy}
+        styleClass="aria-disabled:text-faint"
+        onClick={() => run.busy || detect()}
+      >
         {run.busy ? 'Sucht …' : 'Felder automatisch erkennen'}
       </Button>
       <RunStatus run={run} label="Felder erkennen" />

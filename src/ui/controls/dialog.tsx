@@ -73,16 +73,16 @@ export function Dialog({ open, onOpenChange, title, icon, description, children,
           ref={popup}
           initialFocus={firstFocus}
           className={classes(
-            'pv-dialog fixed inset-0 z-50 m-auto flex h-fit max-h-[min(90dvh,860px)] w-[calc(100vw-32px)] flex-col rounded-dialog border border-line bg-surface text-ink shadow-pop outline-none data-nested-dialog-open:brightness-70',
+            'pv-dialog fixed inset-0 z-50 m-auto flex h-fit max-h-[min(90dvh,860px)] w-[calc(100vw-32px)] flex-col rounded-dialog border border-line bg-surface wrap-break-word text-ink shadow-pop outline-none data-nested-dialog-open:brightness-70',
             WIDTHS[width],
           )}
         >
           <header className="relative px-6 pt-5 pb-4">
             <Primitive.Title className="flex items-center gap-2.5 py-0.5 pr-8 text-h2 [&_svg]:size-5 [&_svg]:shrink-0">
               {icon}
-              <span className="min-w-0 break-words">{title}</span>
+              <span className="min-w-0">{title}</span>
             </Primitive.Title>
-            <Primitive.Description className={description ? 'mt-1 text-label break-words text-muted' : 'sr-only'}>
+            <Primitive.Description className={description ? 'mt-1 text-label text-muted' : 'sr-only'}>
               {description ?? title}
             </Primitive.Description>
             <Primitive.Close

@@ -29,7 +29,10 @@ export function ScrollArea({ children, styleClass, ref }: ScrollAreaProps) {
   return (
     <div
       ref={area}
-      className={classes('min-h-0 flex-1 overflow-y-auto overscroll-contain -outline-offset-2', styleClass)}
+      className={classes(
+        'min-h-0 flex-1 overflow-y-auto overscroll-contain wrap-break-word -outline-offset-2',
+        styleClass,
+      )}
     >
       {children}
     </div>
