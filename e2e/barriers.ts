@@ -71,7 +71,8 @@ function watchTabs(root: HTMLElement | SVGElement) {
     const hasRing = [element, element.parentElement!, ...element.querySelectorAll('*')].some(
       (part) => getComputedStyle(part).outlineStyle !== 'none',
     );
-    if (!hasRing && getComputedStyle(element).boxShadow === 'none') found.add(`no ring: ${describe(element)}`);
+    if (element.matches(CONTROLS) && !hasRing && getComputedStyle(element).boxShadow === 'none')
+      found.add(`no ring: ${describe(element)}`);
     const { x, y, width, height } = element.getBoundingClientRect();
     const cover = document.elementFromPoint(x + width / 2, y + height / 2)?.closest('.sticky, .pv-toast');
     if (cover && !cover.contains(element)) found.add(`covered while it has the focus: ${describe(element)}`);

@@ -11,7 +11,7 @@ const PATIENCE = { timeout: 60_000, interval: 20 };
 const PRESSABLE = ['button', 'menuitem', 'radio', 'checkbox', 'tab'] as const;
 
 /** Gives a function that waits until no code is on its way and nothing is at work. */
-function watchLoading(page: Page): () => Promise<void> {
+function watchLoading(page: Page): () => Promise<unknown> {
   const pending = new Set<Request>();
   page.on('request', (request) => {
     if (request.resourceType() === 'script' && !request.url().includes('worker')) pending.add(request);

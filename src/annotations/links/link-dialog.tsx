@@ -52,7 +52,6 @@ export function LinkDialog({ pages, initial, onClose, onSave }: LinkDialogProps)
       />
       <TextField
         {...fields[typed.kind]}
-        autoFocus
         spellCheck={false}
         autoCapitalize="none"
         value={typed.text}

@@ -51,7 +51,6 @@ export function CalibrateScaleDialog({ drawnLength, onClose, onDone }: Calibrate
       <div className="grid grid-cols-[1fr_6rem] gap-3">
         <TextField
           label="Länge"
-          autoFocus
           inputMode="decimal"
           placeholder="z. B. 5,40"
           value={text}

@@ -2,7 +2,7 @@
 
 import { Dialog as Primitive } from '@base-ui/react/dialog';
 import { X } from 'lucide-react';
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { classes } from './classes.ts';
 import { ScrollArea } from './scroll-area.tsx';
 
@@ -34,6 +34,7 @@ export interface DialogProps {
 export function Dialog({ open, onOpenChange, title, icon, description, children, footer, width = 'md' }: DialogProps) {
   const popup = useRef<HTMLDivElement>(null);
   const body = useRef<HTMLDivElement>(null);
+  // No field needs `autoFocus`, which would keep the focus from coming back to the opener.
   // The first field to fill in, except where that would call up the keyboard over the dialog. Without one no button has
   // the focus, so that a stray Enter answers nothing.
   const firstFocus = () => {
@@ -48,17 +49,6 @@ export function Dialog({ open, onOpenChange, title, icon, description, children,
     // Later, because the dialog below may hear of the same key press after this one has gone.
     return () => void setTimeout(() => openDialogs.splice(openDialogs.indexOf(popup), 1));
   }, [open]);
-
-  // A field with `autoFocus` takes the focus before the toolkit has seen where it came from.
-  const [opener] = useState(() => document.activeElement);
-  useEffect(
-    () => () =>
-      void requestAnimationFrame(() => {
-        if (document.activeElement === document.body && opener instanceof HTMLElement)
-          opener.focus({ preventScroll: true });
-      }),
-    [opener],
-  );
 
   const changeOpen = (next: boolean) => {
     if (openDialogs.at(-1) === popup) onOpenChange(next);

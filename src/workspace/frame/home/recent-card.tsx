@@ -29,12 +29,7 @@ export function RecentCard({ entry }: { entry: RecentEntry }) {
   const when = formatRelativeTime(at);
   return (
     <div className="group relative min-w-0">
-      <button
-        type="button"
-        aria-label={`${name} öffnen, ${when}${unsaved ? ', mit ungespeicherten Änderungen' : ''}`}
-        className="flex size-full flex-col overflow-hidden rounded-panel border border-line bg-surface text-left transition hover:border-line-strong hover:shadow-page"
-        onClick={() => void openRecent(entry)}
-      >
+      <div className="flex size-full flex-col overflow-hidden rounded-panel border border-line bg-surface transition group-hover:border-line-strong group-hover:shadow-page">
         <span className="relative block aspect-4/3 w-full overflow-hidden bg-sunken">
           {thumb ? (
             <img
@@ -57,7 +52,14 @@ export function RecentCard({ entry }: { entry: RecentEntry }) {
             </span>
           )}
         </span>
-      </button>
+      </div>
+      {/* Lies over the card instead of holding it: its name would hide the card's lines from screen readers. */}
+      <button
+        type="button"
+        aria-label={`${name} öffnen, ${when}${unsaved ? ', mit ungespeicherten Änderungen' : ''}`}
+        className="absolute inset-0 rounded-panel"
+        onClick={() => void openRecent(entry)}
+      />
       <Tooltip label="Aus der Liste nehmen">
         <button
           type="button"

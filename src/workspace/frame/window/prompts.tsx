@@ -33,7 +33,6 @@ function PasswordDialog({ name, wrong, resolve }: PasswordPrompt) {
         type="password"
         name="document-password"
         autoComplete="off"
-        autoFocus
         value={password}
         onChange={(event) => setPassword(event.target.value)}
         error={wrong ? 'Das Kennwort stimmt nicht. Versuche es noch einmal.' : undefined}
