@@ -164,6 +164,11 @@ class Usage {
   }
 }
 
+/** Careless copying leaves widgets with an old number as their parent, now a picture's, which they keep in the file. */
+function dropFalseParent(annotation: PDFDict): void {
+  if (entryAt(annotation, 'Parent') instanceof PDFStream) annotation.delete(pdfName('Parent'));
+}
+
 /**
  * Removes the entries that neither a page nor an appearance uses and gives their number. With `only`, taken from
  * `listedResources`, all others stay, and pages that list none of these aren't read.
@@ -185,7 +190,9 @@ export function dropUnusedResources(doc: PDFDocument, only?: ReadonlySet<PDFObje
   for (const page of doc.getPages()) {
     const chain = resourceChain(page);
     if (chain.some(matters)) usage.noteContent(() => [readPageContent(doc, page)], chain);
-    for (const look of dictsAt(page.node, 'Annots').flatMap((annotation) => appearanceStreams(doc, annotation))) {
+    const annotations = dictsAt(page.node, 'Annots');
+    for (const annotation of annotations) dropFalseParent(annotation);
+    for (const look of annotations.flatMap((annotation) => appearanceStreams(doc, annotation))) {
       const around = [...formChain, ...chain];
       if (![dictAt(look.dict, 'Resources'), ...around].some(matters)) continue;
       usage.note(usage.noteResource(look), around);

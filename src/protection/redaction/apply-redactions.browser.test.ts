@@ -112,6 +112,14 @@ test.each(['shared', 'inherited'])('the old picture leaves the file through %s r
   await redact(doc, ['ErsterScan'], ['ZweiterScan', 'Briefkopf']);
 });
 
+test('a damaged widget that names the old picture as its parent doesn’t keep it in the file', async () => {
+  const { doc, page, add, picture } = await rawDocument();
+  const A = picture('ErsterScan');
+  page('400 0 0 400 0 0 cm /A Do', { Resources: { XObject: { A } } });
+  page('', { Annots: [add({ Subtype: 'Widget', ...UNDER, Parent: A })] });
+  await redact(doc, ['ErsterScan']);
+});
+
 test('the other half of a split double page loses the shared content too', async () => {
   const { doc, page, stream } = await rawDocument();
   const Contents = stream(`${line('Geheim', 300)} ${line('Unten', 100)}`);
