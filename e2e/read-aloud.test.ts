@@ -3,7 +3,7 @@
 import { PDFDocument } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
-import { asFile, closeBrowser, openFiles, openProgram, type WalkFile } from './program.ts';
+import { asFile, closeBrowser, openFiles, openProgram, press, type WalkFile } from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -14,7 +14,7 @@ interface StubbedWindow {
 }
 
 /** A voice that speaks one sentence until the walk ends it. */
-function stubSpeech() {
+function stubSpeech(localService: boolean) {
   const stub = window as unknown as StubbedWindow;
   stub.spoken = [];
   class Utterance {
@@ -25,7 +25,7 @@ function stubSpeech() {
     constructor(readonly text: string) {}
   }
   const speech = Object.assign(new EventTarget(), {
-    getVoices: () => [{ lang: 'de-DE', name: 'Probe', localService: true }],
+    getVoices: () => [{ lang: 'de-DE', name: 'Probe', localService }],
     pause() {},
     resume() {},
     cancel() {
@@ -70,9 +70,9 @@ async function finishSentence(page: Page, count: number) {
   });
 }
 
-async function openLetter() {
+async function openLetter({ localVoice = true } = {}) {
   const program = await openProgram();
-  await program.context.addInitScript(stubSpeech);
+  await program.context.addInitScript(stubSpeech, localVoice);
   await program.page.reload();
   await openFiles(program.page, await makeLetter());
   return program;
@@ -99,6 +99,19 @@ test('a letter is read in whole sentences, without its footer, and the view foll
     ['Mit freundlichen Grüßen.', 1.5],
     ['Ihr Bauamt', 1.5],
   ]);
+  expect(errors).toEqual([]);
+});
+
+test('a voice on a server gets no text before the person has agreed', async () => {
+  const { page, errors } = await openLetter({ localVoice: false });
+  await press(page, 'Vorlesen');
+  await press(page, 'Abbrechen');
+  await press(page, 'Vorlesen');
+  const agree = page.getByRole('button', { name: 'Trotzdem vorlesen' });
+  await agree.waitFor();
+  expect(await spoken(page)).toEqual([]);
+  await agree.click();
+  await finishSentence(page, 1);
   expect(errors).toEqual([]);
 });
 

@@ -161,6 +161,22 @@ test('the only copy of unsaved work goes only after a question; fields keep noth
   }
 });
 
+test('on a laptop with a touch screen, a finger on the unseen close button of a tab chooses the tab', async () => {
+  const { context, page } = await openProgram();
+  await openFiles(page, await makePdf('Eins.pdf'), await makePdf('Zwei.pdf'));
+  const tab = page.getByRole('tab', { name: 'Eins.pdf' });
+  const { x, y, width, height } = (await tab.boundingBox())!;
+  // Not `hasTouch`, which would take the mouse away.
+  const screen = await context.newCDPSession(page);
+  const finger = { x: x + width - 18, y: y + height / 2 };
+  await Promise.all([
+    screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [finger] }),
+    screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] }),
+  ]);
+  await page.getByRole('tab', { name: 'Eins.pdf', selected: true }).waitFor();
+  expect(await page.getByRole('tab').count()).toBe(2);
+});
+
 test('a file whose pages cannot be read says so', async () => {
   const { page } = await openProgram();
   const withKids = (kids: string) =>

@@ -1,6 +1,7 @@
 /** The fonts a document uses and whether they lie in the file. */
 
 import { PDFArray, type PDFDict, type PDFDocument, PDFName, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
+import { hasSubsetTag, withoutSubsetTag } from '../pdf/fonts/subset-tag.ts';
 import { resolveDict, resolveObject, resolveText } from '../pdf/object-readers.ts';
 import { dictAt, entryAt, nameAt, numberAt } from '../pdf/objects/dict-entries.ts';
 
@@ -15,7 +16,6 @@ export interface FontUsage {
   pages: number[];
 }
 
-const SUBSET_TAG = /^[A-Z]{6}\+/;
 const FONT_FILES = ['FontFile', 'FontFile2', 'FontFile3'];
 
 const entryOf = (doc: PDFDocument, dict: PDFDict | undefined, key: string) =>
@@ -34,10 +34,10 @@ export function describeFont(doc: PDFDocument, font: PDFDict): FontUsage {
   const drawn = type === 'Type3';
   const descriptor = descriptorOf(doc, font);
   return {
-    name: baseName.replace(SUBSET_TAG, '') || (drawn ? 'Type-3-Schrift' : 'Unbenannt'),
+    name: withoutSubsetTag(baseName) || (drawn ? 'Type-3-Schrift' : 'Unbenannt'),
     type,
     embedded: drawn || FONT_FILES.some((key) => descriptor?.has(PDFName.of(key))),
-    subset: SUBSET_TAG.test(baseName),
+    subset: hasSubsetTag(baseName),
     pages: [],
   };
 }

@@ -1,4 +1,6 @@
+import { flushSync } from 'react-dom';
 import { afterEach, expect, test } from 'vitest';
+import { openRenderDocument } from '../pdf/render-document.ts';
 import { documentStore, getDocument } from '../workspace/documents/document-store.ts';
 import { getPageView, getViewer, type ViewerEntry } from './registry.ts';
 import { goToPage, rotateView, setScrollMode, setSpreadMode, setZoom } from './view-commands.ts';
@@ -81,6 +83,22 @@ test('an edit at the very end of a document with a smaller last page leaves the 
   await until(() => entry.viewer.pdfDocument === getDocument(doc.id)!.proxy && entry.viewer.pagesCount > 0);
   await pageDrawn(entry, 3);
   expect(placeOf(entry, 3)).toEqual(place);
+});
+
+test('a version that comes before the last one has its pages is shown at the same page', async () => {
+  const bytes = await makePages(Array(8).fill(A3));
+  const doc = await openTestDocument(bytes);
+  shown = await showDocument(doc);
+  const { entry } = shown;
+  goToPage(doc.id, 5);
+  await pageDrawn(entry, 5);
+  for (const proxy of [await openRenderDocument(bytes), await openRenderDocument(bytes)]) {
+    flushSync(() => documentStore.getState().patch(doc.id, { proxy }));
+  }
+  await until(() => entry.viewer.pagesCount > 0);
+  expect(getPageView(entry, 5)!.div.checkVisibility()).toBe(true);
+  await pageDrawn(entry, 5);
+  expect(readViewState(doc.id).page).toBe(5);
 });
 
 test('a document that comes right after an edit of another one is not covered by it', async () => {

@@ -234,7 +234,10 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
       const selection = takeSelection(entry);
       const samePages = viewer.pdfDocument.numPages === proxy.numPages;
       swap.current = { position, selection, frozen: samePages && freezeViewerFrame(container, eventBus) };
-    } else container.classList.toggle(UNSIZED, !hasLeftPosition(proxy));
+    } else if (!swap.current) {
+      // With a swap still under way, its position holds for this version too, and nothing would show the pages again.
+      container.classList.toggle(UNSIZED, !hasLeftPosition(proxy));
+    }
     entry.editor = null;
     viewer.setDocument(proxy);
     linkService.setDocument(proxy, null);

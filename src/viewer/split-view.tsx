@@ -29,7 +29,10 @@ export function SplitView({ doc }: { doc: OpenDocument }) {
   const show = (split: string | null) => documentStore.getState().patch(doc.id, { split });
 
   return (
-    <section className="flex min-w-0 flex-1 flex-col border-l border-line-strong" aria-label="Zweite Ansicht">
+    <section
+      className="flex min-h-0 min-w-0 flex-1 flex-col border-line-strong max-sm:border-t sm:border-l"
+      aria-label="Zweite Ansicht"
+    >
       <div
         role="toolbar"
         aria-label="Zweite Ansicht"
@@ -39,7 +42,7 @@ export function SplitView({ doc }: { doc: OpenDocument }) {
           aria-label="Dokument in der zweiten Ansicht"
           value={shown.id}
           onChange={({ target }) => show(target.value)}
-          styleClass="h-8! grow basis-56"
+          styleClass="h-8! w-auto! max-w-full grow field-sizing-content"
         >
           {ids.map((id, index) => (
             <option key={id} value={id}>

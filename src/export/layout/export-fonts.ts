@@ -1,5 +1,7 @@
 /** From the names of a PDF's fonts to families that an Office program can be expected to have. */
 
+import { withoutSubsetTag } from '../../pdf/fonts/subset-tag.ts';
+
 export interface ExportFont {
   /** The family. */
   font: string;
@@ -33,7 +35,6 @@ const FONT_NAME_MAP: [cleanedName: RegExp, family: string][] = [
   [/^(Symbol(MT)?|(Zapf)?Dingbats)$/i, 'Segoe UI Symbol'],
 ];
 
-const SUBSET_PREFIX = /^[A-Z]{6}\+/;
 const MAKER_SUFFIX = /(PSMT|PS|MT)$/;
 const WEIGHT_WORD = /(extra|ultra|semi|demi)?(light|thin|medium|semibold|bold|black|heavy|book|regular|roman|normal)$/i;
 const ENGINE_FONT_ID = /^g_d\d+_f\d+$/;
@@ -41,7 +42,7 @@ const ENGINE_FONT_ID = /^g_d\d+_f\d+$/;
 const mappedFamily = (name: string) => FONT_NAME_MAP.find(([pattern]) => pattern.test(name))?.[1];
 
 export function parseFontName(pdfFontName: string): { family: string; bold: boolean; italic: boolean } {
-  const name = pdfFontName.replace(SUBSET_PREFIX, '');
+  const name = withoutSubsetTag(pdfFontName);
   const italic = /italic|oblique|-it$|-\w*ital/i.test(name);
   const bold = /bold|black|heavy|demi(?!-?light)/i.test(name);
   const cleaned = name

@@ -1,6 +1,7 @@
 /** Reads a version for the comparison, in one pass: its page texts, and the same text with its styles. */
 
 import { AnnotationMode, normalizeUnicode, type PDFDocumentProxy, type PDFPageProxy } from 'pdfjs-dist';
+import { withoutSubsetTag } from '../../pdf/fonts/subset-tag.ts';
 import { readTextContent } from '../../pdf/text/page-text-items.ts';
 import { joinTextItems } from '../../viewer/search/page-text.ts';
 import type { StyledText } from './text-changes.ts';
@@ -33,7 +34,7 @@ function waitForFont(page: PDFPageProxy, id: string): Promise<EngineFont | undef
 /** Gives the style for a size: "Arial, 10,5 pt, fett". */
 function styleOfFont(id: string, font: EngineFont | undefined): (size: number) => string {
   // The engine's ids begin with the number of the document, which would make the same font two.
-  const name = (font?.name || id.replace(/^g_d\d+_/, '')).replace(/^[A-Z]{6}\+/, '');
+  const name = withoutSubsetTag(font?.name || id.replace(/^g_d\d+_/, ''));
   const family = name.split(/[-,]/)[0].replace(/(MT|PS)$/, '') || 'Unbekannte Schrift';
   const bold = font?.bold || /bold|black|heavy|demi/i.test(name) ? ', fett' : '';
   const italic = font?.italic || /italic|oblique/i.test(name) ? ', kursiv' : '';

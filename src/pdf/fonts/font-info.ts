@@ -13,12 +13,14 @@ import {
   StandardFontEmbedder,
 } from '@cantoo/pdf-lib';
 import { decodeStreamBytes } from '../content/page-content.ts';
+import { dictAt, dictOf, entryAt, numberAt } from '../objects/dict-entries.ts';
 import { decodePdfText } from '../pdf-strings.ts';
 import { readCodeMap } from './code-map.ts';
 import { readFontFile } from './font-file.ts';
 import { type FontStyleGuess, guessFontStyle } from './font-style.ts';
 import { GLYPH_CODE_POINTS, glyphCodePoint, STANDARD_GLYPHS, WIN_ANSI_GLYPHS } from './glyph-tables.ts';
 import { standardFontWidths } from './standard-metrics.ts';
+import { hasSubsetTag } from './subset-tag.ts';
 import { readCodeTexts, readToUnicodeMap } from './to-unicode.ts';
 
 export interface FontInfo extends FontStyleGuess {
@@ -49,11 +51,7 @@ function once<T>(read: () => T): () => T {
   };
 }
 
-function isSubsetFontName(name: string): boolean {
-  return /^[A-Z]{6}\+/.test(name);
-}
-
-export function nameText(value: PDFObject | undefined): string {
+function nameText(value: PDFObject | undefined): string {
   return value instanceof PDFName ? value.decodeText() : '';
 }
 
@@ -61,41 +59,33 @@ function numberOrUndefined(value: PDFObject | undefined): number | undefined {
   return value instanceof PDFNumber ? value.asNumber() : undefined;
 }
 
-function entry(dict: PDFDict | undefined, key: string): PDFObject | undefined {
-  return dict?.lookup(PDFName.of(key));
-}
-
-function dictOf(value: PDFObject | undefined): PDFDict | undefined {
-  return value instanceof PDFDict ? value : undefined;
-}
-
 /** Fonts whose codes stand for signs, whatever letters they are typed with. */
 const SIGN_FONTS = /symbol|dingbats|wingdings|webdings/i;
 
 export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
-  const baseFont = nameText(entry(font, 'BaseFont'));
-  const descriptor = dictOf(entry(font, 'FontDescriptor'));
-  const type = nameText(entry(font, 'Subtype'));
-  const encoding = entry(font, 'Encoding');
-  const widths = entry(font, 'Widths');
-  const subset = isSubsetFontName(baseFont);
+  const baseFont = nameText(entryAt(font, 'BaseFont'));
+  const descriptor = dictAt(font, 'FontDescriptor');
+  const type = nameText(entryAt(font, 'Subtype'));
+  const encoding = entryAt(font, 'Encoding');
+  const widths = entryAt(font, 'Widths');
+  const subset = hasSubsetTag(baseFont);
 
-  const firstChar = numberOrUndefined(entry(font, 'FirstChar')) ?? 0;
+  const firstChar = numberAt(font, 'FirstChar') ?? 0;
   const listed =
     widths instanceof PDFArray
       ? Array.from({ length: widths.size() }, (_, index) => numberOrUndefined(widths.lookup(index)) ?? 0)
       : undefined;
-  const missingWidth = numberOrUndefined(entry(descriptor, 'MissingWidth')) ?? 0;
+  const missingWidth = numberAt(descriptor, 'MissingWidth') ?? 0;
   const standardWidths = once(() => standardFontWidths(baseFont, fontEncodingMap(font)));
   const isCourier = /courier/i.test(baseFont);
   const unlisted = listed ? () => missingWidth : (standardWidths() ?? (() => (isCourier ? 600 : 520)));
-  const fontMatrix = entry(font, 'FontMatrix');
+  const fontMatrix = entryAt(font, 'FontMatrix');
   const scale = type === 'Type3' ? 1000 * ((fontMatrix instanceof PDFArray && firstNumber(fontMatrix)) || 0.001) : 1;
 
   const toUnicode = once(() => readToUnicodeMap(document, font));
   const codeTexts = once(() => readCodeTexts(document, font));
   const file = once(() => readFontFile(document, descriptor));
-  const isSymbolic = ((numberOrUndefined(entry(descriptor, 'Flags')) ?? 0) & SYMBOLIC) !== 0;
+  const isSymbolic = ((numberAt(descriptor, 'Flags') ?? 0) & SYMBOLIC) !== 0;
   const names = once(() => {
     const hasOwnCodes = type === 'Type3' || SIGN_FONTS.test(baseFont) || (isSymbolic && type === 'TrueType');
     return glyphsByCode(encoding, file()?.encoding ?? (hasOwnCodes ? new Map() : defaultGlyphs(type)));
@@ -154,7 +144,7 @@ function findSubsetCodes(
   widths: readonly number[] | undefined,
   firstChar: number,
 ): Map<string, number> {
-  const glyphList = decodePdfText(entry(descriptor, 'CharSet'));
+  const glyphList = decodePdfText(entryAt(descriptor, 'CharSet'));
   const names = new Set(glyphList.split('/').map((name) => name.trim()));
   const isLetter = (code: number) => code > 32 && code < 127;
   const hasGaps = widths?.some((width, index) => width === 0 && isLetter(firstChar + index));
@@ -207,13 +197,14 @@ const defaultGlyphs = (type: string) => (type === 'TrueType' ? WIN_ANSI_GLYPHS :
 
 /** The glyph names of a simple font by code. */
 export function fontEncodingMap(font: PDFDict): ReadonlyMap<number, string> {
-  return glyphsByCode(entry(font, 'Encoding'), defaultGlyphs(nameText(entry(font, 'Subtype'))));
+  return glyphsByCode(entryAt(font, 'Encoding'), defaultGlyphs(nameText(entryAt(font, 'Subtype'))));
 }
 
 /** Glyph names by code; `own` is what codes show that the file says nothing about. */
 function glyphsByCode(encoding: PDFObject | undefined, own: ReadonlyMap<number, string>): ReadonlyMap<number, string> {
-  const differences = encoding instanceof PDFDict ? entry(encoding, 'Differences') : undefined;
-  const base = namedEncoding(nameText(encoding instanceof PDFDict ? entry(encoding, 'BaseEncoding') : encoding)) ?? own;
+  const differences = encoding instanceof PDFDict ? entryAt(encoding, 'Differences') : undefined;
+  const base =
+    namedEncoding(nameText(encoding instanceof PDFDict ? entryAt(encoding, 'BaseEncoding') : encoding)) ?? own;
   if (!(differences instanceof PDFArray)) return base;
   const glyphs = new Map(base);
   let code = 0;
@@ -238,16 +229,16 @@ function macRomanGlyphs(): ReadonlyMap<number, string> {
 }
 
 export function readType0Font(document: PDFDocument, font: PDFDict): FontInfo {
-  const baseFont = nameText(entry(font, 'BaseFont'));
-  const descendants = entry(font, 'DescendantFonts');
+  const baseFont = nameText(entryAt(font, 'BaseFont'));
+  const descendants = entryAt(font, 'DescendantFonts');
   const descendant = dictOf(
     descendants instanceof PDFArray && descendants.size() > 0 ? descendants.lookup(0) : undefined,
   );
-  const defaultWidth = numberOrUndefined(entry(descendant, 'DW')) ?? 1000;
-  const widths = readCompositeWidths(entry(descendant, 'W'), defaultWidth);
-  const codes = readCodeMap(document, entry(font, 'Encoding'));
+  const defaultWidth = numberAt(descendant, 'DW') ?? 1000;
+  const widths = readCompositeWidths(entryAt(descendant, 'W'), defaultWidth);
+  const codes = readCodeMap(document, entryAt(font, 'Encoding'));
   const codeLength = codes.twoByte ? 2 : 1;
-  const descriptor = dictOf(entry(descendant, 'FontDescriptor'));
+  const descriptor = dictAt(descendant, 'FontDescriptor');
   const toUnicode = once(() => readToUnicodeMap(document, font));
   const codeTexts = once(() => readCodeTexts(document, font));
   const file = once(() => readFontFile(document, descriptor));
@@ -279,7 +270,7 @@ export function readType0Font(document: PDFDocument, font: PDFDict): FontInfo {
 /** Two bytes for each CID; null where the CIDs are the glyph numbers. */
 function readGlyphNumbers(document: PDFDocument, descendant: PDFDict | undefined): Uint8Array | null {
   try {
-    return decodeStreamBytes(document, entry(descendant, 'CIDToGIDMap'));
+    return decodeStreamBytes(document, entryAt(descendant, 'CIDToGIDMap'));
   } catch {
     return new Uint8Array();
   }
@@ -304,7 +295,7 @@ function readCompositeWidths(list: PDFObject | undefined, defaultWidth: number):
       continue;
     }
     const last = Math.min(numberOrUndefined(next) ?? first, first + 65_535);
-    const width = (index + 2 < list.size() && numberOrUndefined(list.lookup(index + 2))) || 0;
+    const width = numberOrUndefined(list.lookup(index + 2)) ?? defaultWidth;
     for (let code = first; code <= last; code++) widths.set(code, width);
     filled += last - first + 1;
     index += 3;

@@ -1,6 +1,7 @@
 /** What a font looks like, guessed from its name and descriptor, for choosing another one that goes with it. */
 
 import { type PDFDict, PDFName, PDFNumber } from '@cantoo/pdf-lib';
+import { withoutSubsetTag } from './subset-tag.ts';
 
 export interface FontStyleGuess {
   serif: boolean;
@@ -42,7 +43,7 @@ export function guessFontStyle(baseFont: string, descriptor?: PDFDict): FontStyl
     return value instanceof PDFNumber ? value.asNumber() : 0;
   };
   const flags = number('Flags');
-  const name = baseFont.replace(/^[A-Z]{6}\+/, '').toLowerCase();
+  const name = withoutSubsetTag(baseFont).toLowerCase();
   return (
     texStyle(name) ?? {
       serif: Boolean(flags & SERIF) || (SERIF_NAMES.test(name) && !name.includes('sans')),
@@ -61,7 +62,7 @@ export function guessFontStyle(baseFont: string, descriptor?: PDFDict): FontStyl
 
 /** The same for all styles and subsets of a typeface: "ABCDEF+Arial-BoldMT" and "ArialMT", CMBX10 and CMR10. */
 export function typefaceName(baseFont: string): string {
-  const name = baseFont.replace(/^[A-Z]{6}\+/, '').replaceAll(' ', '');
+  const name = withoutSubsetTag(baseFont).replaceAll(' ', '');
   if (TEX_NAME.test(name.toLowerCase())) return name.replace(/^(..)\D+/, '$1');
   return name.replace(/[-,].*$/, '').replace(/(PS)?(MT)?(Bold)?(Italic)?$/, '');
 }

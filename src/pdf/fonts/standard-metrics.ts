@@ -1,6 +1,7 @@
 /** Glyph widths of the 14 standard fonts. Files may leave them out, so whoever measures text has to know them. */
 
 import { StandardFontEmbedder } from '@cantoo/pdf-lib';
+import { withoutSubsetTag } from './subset-tag.ts';
 
 type StandardFontName = Parameters<typeof StandardFontEmbedder.for>[0];
 
@@ -16,8 +17,7 @@ const STYLED_NAMES: Record<string, [regular: string, bold: string, italic: strin
 
 /** "Arial,Bold", "TimesNewRomanPS-BoldItalicMT" and the like; nothing for any other font. */
 function standardFontName(baseFont: string): string | undefined {
-  const name = baseFont
-    .replace(/^[A-Z]{6}\+/, '')
+  const name = withoutSubsetTag(baseFont)
     .replace(/[\s,-]/g, '')
     .toLowerCase();
   const match = STANDARD_NAME.exec(name);

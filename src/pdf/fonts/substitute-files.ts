@@ -1,6 +1,7 @@
 /** Free fonts with the widths of Helvetica, Times and Courier: which stands in for which, and their files. */
 
 import { readAsset } from '../../formats/read-asset.ts';
+import { withoutSubsetTag } from './subset-tag.ts';
 
 export interface SubstituteFont {
   family: 'Sans' | 'Serif' | 'Mono';
@@ -21,8 +22,6 @@ const FONT_URLS = import.meta.glob<string>('./**/*.ttf', {
   query: '?url',
   import: 'default',
 });
-
-export const withoutSubsetTag = (baseFont: string) => baseFont.replace(/^[A-Z]{6}\+/, '');
 
 export function substituteFontFor(baseFont: string): SubstituteFont | undefined {
   const name = withoutSubsetTag(baseFont).replace(/\s/g, '').toLowerCase();

@@ -5,7 +5,8 @@ import { dictsAt, entryAt, hasName, nameAt, pdfName } from '../objects/dict-entr
 import { walkDicts } from '../objects/walk-dicts.ts';
 import { fontEncodingMap } from './font-info.ts';
 import { glyphCodePoint, hasFontFile, WIN_ANSI_GLYPHS } from './glyph-tables.ts';
-import { loadFontFile, type SubstituteFont, substituteFontFor, withoutSubsetTag } from './substitute-files.ts';
+import { withoutSubsetTag } from './subset-tag.ts';
+import { loadFontFile, type SubstituteFont, substituteFontFor } from './substitute-files.ts';
 
 export interface FontSubstitution {
   from: string;

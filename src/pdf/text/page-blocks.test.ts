@@ -110,6 +110,16 @@ it('joins a divided word only when it goes on in lower case', () => {
   expect(joinBlockLines([' Nord-', 'Süd  und', '', 'Infor-', 'mation'])).toBe('Nord- Süd und Information');
 });
 
+it.each([
+  ['Ein-', 'und Ausgang', 'Ein- und Ausgang'],
+  ['drei-', 'bis viermal', 'drei- bis viermal'],
+  ['das Kon-', 'to ist leer', 'das Konto ist leer'],
+  ['Den-', 'noch', 'Dennoch'],
+  ['Spiel-', 'wiese', 'Spielwiese'],
+])('tells a divided word from a part that is left out: %s %s', (first, second, text) => {
+  expect(joinBlockLines([first, second])).toBe(text);
+});
+
 it('knows the start of a list item', () => {
   expect(['• a', '12) a', '(a) b', '∙ a'].every((text) => LIST_ITEM_START.test(text))).toBe(true);
   expect(['2024. a', 'A) b', 'iv. b', '-b'].some((text) => LIST_ITEM_START.test(text))).toBe(false);

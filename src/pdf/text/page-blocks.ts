@@ -2,6 +2,7 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { median } from '../../formats/arithmetic.ts';
+import { goesOnWithConjunction } from './kept-hyphens.ts';
 import { type PageTextItem, pageTextItems, readTextContent } from './page-text-items.ts';
 import { type PlacedLine, placeLine, readingOrder, type Stretch, settleMarks, sharedWidth } from './reading-order.ts';
 import { findRunningLines, runningLineKey } from './running-lines.ts';
@@ -170,7 +171,8 @@ export function joinBlockLines(lines: readonly string[]): string {
     .map((line, index) => {
       const next = parts[index + 1];
       if (!next) return line;
-      return /^[A-Za-zÄÖÜäöüß]-$/.test(line.slice(-2)) && /^[a-zäöüß]/.test(next) ? line.slice(0, -1) : `${line} `;
+      const isDivided = /^[A-Za-zÄÖÜäöüß]-$/.test(line.slice(-2)) && /^[a-zäöüß]/.test(next);
+      return isDivided && !goesOnWithConjunction(line, next.split(/\s/)[0]) ? line.slice(0, -1) : `${line} `;
     })
     .join('');
   return withSingleBlanks(text);

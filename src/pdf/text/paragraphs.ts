@@ -1,5 +1,6 @@
 /** The lines that belong to one paragraph, for editing, change suggestions and flowing exports. */
 
+import { withoutSubsetTag } from '../fonts/subset-tag.ts';
 import { type PlacedLine, placeLine, readingOrder, sharedWidth } from './reading-order.ts';
 import type { Barriers, RulingLine } from './rulings.ts';
 import type { TextLine } from './text-lines.ts';
@@ -85,8 +86,8 @@ function mayJoin(upper: PlacedLine, lower: PlacedLine, paragraph: ParagraphSoFar
   if (distance <= 0.8 * size || distance > 1.75 * size) return false;
   if (pitch !== undefined && Math.abs(distance - pitch) > 0.2 * size) return false;
 
-  const upperFont = withoutSubsetPrefix(upper.line.fontName);
-  const lowerFont = withoutSubsetPrefix(lower.line.fontName);
+  const upperFont = withoutSubsetTag(upper.line.fontName);
+  const lowerFont = withoutSubsetTag(lower.line.fontName);
   if (upperFont && lowerFont && upperFont !== lowerFont) return false;
 
   if (sharedWidth(upper, lower) <= -size) return false;
@@ -116,10 +117,6 @@ function underlines({ at, from, to }: RulingLine, { line, left, right, baseline 
 /** Under a footnote mark that is a link, or through words that are struck out. */
 function runsThrough({ at }: RulingLine, { line, baseline }: PlacedLine): boolean {
   return at > baseline && at < baseline + 0.45 * line.size;
-}
-
-function withoutSubsetPrefix(fontName: string): string {
-  return fontName.replace(/^[A-Z]{6}\+/, '');
 }
 
 function isParallel(a: TextLine, b: TextLine): boolean {

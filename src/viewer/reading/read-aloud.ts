@@ -4,11 +4,12 @@ import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { readPageBlocks } from '../../pdf/text/page-blocks.ts';
 import { createStore } from '../../ui/create-store.ts';
 import { notify } from '../../ui/notify.ts';
+import { askConfirm } from '../../ui/prompt-store.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { documentLanguage } from '../document-language.ts';
 import { getViewer } from '../registry.ts';
 import { goToPage } from '../view-commands.ts';
-import { canSpeak, pickVoice, speakSentence } from './speech.ts';
+import { canSpeak, pickVoice, speakSentence, speaksOverNetwork } from './speech.ts';
 import { splitSentences } from './split-sentences.ts';
 
 interface ReadAloudState {
@@ -64,6 +65,18 @@ async function pageSentences(proxy: PDFDocumentProxy, page: number): Promise<str
   }
 }
 
+async function mayUseNetworkVoice(): Promise<boolean> {
+  const answer = await askConfirm(
+    'Mit einer Stimme aus dem Netz vorlesen?',
+    'Für die Sprache dieses Dokuments hat das Gerät keine eigene Stimme. Der Browser würde den Text zum Vorlesen an seinen Sprachdienst senden.',
+    [
+      { key: 'cancel', label: 'Abbrechen', variant: 'ghost' },
+      { key: 'send', label: 'Trotzdem vorlesen', variant: 'danger' },
+    ],
+  );
+  return answer === 'send';
+}
+
 async function readAloud(
   documentId: string,
   proxy: PDFDocumentProxy,
@@ -78,6 +91,10 @@ async function readAloud(
 
   const language = (await documentLanguage(proxy)) || document.documentElement.lang || 'de-DE';
   const voice = await pickVoice(language);
+  if (isCurrent() && speaksOverNetwork(voice) && !(await mayUseNetworkVoice())) {
+    if (isCurrent()) stopReadAloud();
+    return;
+  }
   let anythingRead = false;
   for (let page = firstPage; isCurrent(); page++) {
     // An edit gives the document a new engine document and soon closes the old one.

@@ -32,6 +32,12 @@ export async function pickVoice(language: string): Promise<SpeechSynthesisVoice 
   return local.find(({ lang }) => lang.toLowerCase() === wanted) ?? local[0] ?? voices[0];
 }
 
+/** Some browsers have their voices on a server. Without a chosen voice, the platform takes its default one. */
+export function speaksOverNetwork(voice: SpeechSynthesisVoice | undefined): boolean {
+  const voices = speechSynthesis.getVoices();
+  return (voice ?? voices.find((other) => other.default) ?? voices[0])?.localService === false;
+}
+
 /** Held until it has ended: the browser may drop an utterance that nobody knows, and with it the news of its end. */
 let current: SpeechSynthesisUtterance | null = null;
 

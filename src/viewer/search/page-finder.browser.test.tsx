@@ -113,6 +113,24 @@ test('of two searches only the newer one publishes, and each finds its own', asy
   for (const { id } of [first, second]) documentStore.getState().remove(id);
 });
 
+test('a list whose search was stopped is not taken for complete when the search goes on', async () => {
+  const doc = await openTestDocument(await manyPages(60));
+  searchStore.setState({ query: 'müller' });
+  const stopListening = searchStore.subscribe(({ results }) => results && stopSearch());
+  await runSearch(doc.id);
+  stopListening();
+  const hits = () => searchStore.getState().results![0].hits.length;
+  expect(hits()).toBe(75);
+
+  const goingOn = runSearch(doc.id, { keepPlace: true });
+  expect([searchStore.getState().running, hits()]).toEqual([true, 75]);
+  await goingOn;
+  const renewing = runSearch(doc.id, { keepPlace: true });
+  expect([searchStore.getState().running, hits()]).toEqual([false, 180]);
+  await renewing;
+  documentStore.getState().remove(doc.id);
+});
+
 test('a damaged page is named and the others are searched', async () => {
   const doc = await openTestDocument(await manyPages(5));
   const { proxy } = doc;

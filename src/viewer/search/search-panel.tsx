@@ -12,7 +12,7 @@ import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { SidePanel } from '../../ui/controls/side-panel.tsx';
 import { TextInput } from '../../ui/controls/text-input.tsx';
 import { NUMBER_FORMAT } from '../../ui/formats.ts';
-import { showPanel } from '../../workspace/documents/document-store.ts';
+import { documentStore, showPanel } from '../../workspace/documents/document-store.ts';
 import { pickFolder } from '../../workspace/files/pick-files.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { closeFind } from '../view-commands.ts';
@@ -41,6 +41,7 @@ function useSearch({ id, version }: { id: string; version: number }): void {
   const regex = searchStore((state) => state.regex);
   const scope = searchStore((state) => state.scope);
   const folder = searchStore((state) => state.folder);
+  const openCount = documentStore(({ docs }) => (scope === 'open' ? docs.length : 0));
   const request = [query, caseSensitive, wholeWord, regex, scope, folder];
   const searched = useRef(request);
 
@@ -50,7 +51,7 @@ function useSearch({ id, version }: { id: string; version: number }): void {
     if (scope === 'doc' && results?.[0]?.docId !== id) set({ results: null });
   }, [id]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: an edit changes the version, and with it the page texts
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an edit changes the page texts, closing a document takes its hits away
   useEffect(() => {
     const timer = setTimeout(() => {
       const keepPlace = request.every((part, index) => part === searched.current[index]);
@@ -61,7 +62,7 @@ function useSearch({ id, version }: { id: string; version: number }): void {
       clearTimeout(timer);
       stopSearch();
     };
-  }, [id, version, ...request]);
+  }, [id, version, openCount, ...request]);
 }
 
 async function chooseFolder(): Promise<void> {

@@ -7,14 +7,15 @@ import { stepThroughButtons } from '../../ui/controls/lists/row-keys.ts';
 import { openSearchHit } from './open-search-hit.ts';
 import { hitKey, type SearchHit, type SearchResult, searchStore } from './search-store.ts';
 
-/** So many letters fit into the first of a row's two lines, so that the match begins in sight. */
+/** So many letters leave the match room in a row's two lines, provided that they may break anywhere. */
 const SHOWN_BEFORE = 22;
 
 function SearchHitText({ hit }: { hit: SearchHit }) {
   return (
     <span className="line-clamp-2 text-label wrap-anywhere">
-      {hit.before && <span className="text-muted">…{hit.before.slice(-SHOWN_BEFORE)}</span>}
+      {hit.before && <span className="break-all text-muted">…{hit.before.slice(-SHOWN_BEFORE)}</span>}
       <mark className="rounded-xs bg-select font-semibold text-select-ink">{hit.match}</mark>
+      <wbr />
       {hit.after && <span className="text-muted">{hit.after}…</span>}
     </span>
   );

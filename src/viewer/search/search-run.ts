@@ -14,6 +14,9 @@ const BATCH = 25;
 
 let latestRun = new AbortController();
 
+/** What the list was made for, once its run has come to the end. A run that was stopped leaves only a part. */
+let completedFor: unknown[] = [];
+
 /** Ends the run that is going on, if there is one. */
 export function stopSearch(): void {
   latestRun.abort();
@@ -98,7 +101,7 @@ export async function runSearch(documentId: string, { keepPlace = false } = {}):
   latestRun.abort();
   latestRun = new AbortController();
   const { signal } = latestRun;
-  const { query, caseSensitive, wholeWord, regex, scope, folder, results, set } = searchStore.getState();
+  const { query, caseSensitive, wholeWord, regex, scope, folder, results, scanned, set } = searchStore.getState();
   const endWithout = (error: string | null) => {
     set({ results: null, error, running: false });
     closeFind(documentId);
@@ -106,8 +109,13 @@ export async function runSearch(documentId: string, { keepPlace = false } = {}):
   if (!query.trim() || (scope === 'folder' && !folder)) return endWithout(null);
   try {
     const pattern = buildSearchPattern({ query, caseSensitive, wholeWord, regex });
-    const renews = keepPlace && results !== null;
-    if (!renews) set({ running: true, scanned: 0 });
+    const request = [query, caseSensitive, wholeWord, regex, scope, folder];
+    const keepsList = keepPlace && results !== null;
+    const renews = keepsList && request.every((part, index) => part === completedFor[index]);
+    if (!renews) {
+      completedFor = [];
+      set({ running: true, scanned: 0 });
+    }
     set({ error: null });
     if (!regex && scope !== 'folder') {
       findInView(documentId, { query, caseSensitive, entireWord: wholeWord, matchDiacritics: true, keepPlace });
@@ -115,12 +123,17 @@ export async function runSearch(documentId: string, { keepPlace = false } = {}):
       closeFind(documentId);
     }
 
-    const publish: Run['publish'] = (progress) => !renews && set(progress);
+    const publish: Run['publish'] = (progress) => {
+      // The part of a list that is there stays until this run has come as far.
+      if (!renews) set(keepsList && run.scanned < scanned ? { ...progress, results } : progress);
+    };
     const run: Run = { pattern, signal, results: [], left: SEARCH_HIT_LIMIT, scanned: 0, publish };
     const { docs } = documentStore.getState();
     const documents = scope === 'open' ? docs : [getDocument(documentId)].filter((doc) => doc !== undefined);
     await (scope === 'folder' ? searchFolder(folder!, run) : searchDocuments(documents, run));
-    if (!signal.aborted) set({ results: run.results, scanned: run.scanned, running: false });
+    if (signal.aborted) return;
+    completedFor = request;
+    set({ results: run.results, scanned: run.scanned, running: false });
   } catch (error) {
     if (!signal.aborted) endWithout((error as Error).message);
   }

@@ -1,4 +1,4 @@
-/** The panels of the sidebar. Tools contribute most of their contents; one without content is not shown. */
+/** The panels of the sidebar. Tools contribute most of their contents. */
 
 import {
   Bookmark,

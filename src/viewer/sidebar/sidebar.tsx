@@ -29,8 +29,7 @@ function useHasLayers(documentId: string, proxy: PDFDocumentProxy): boolean {
 export function SidebarRail({ doc }: DocumentProps) {
   const { id, panel, proxy } = doc;
   const layered = useHasLayers(id, proxy);
-  const shown = (panelId: SidebarPanelId) =>
-    panelId === panel || ((panelId !== 'layers' || layered) && contentOf(panelId));
+  const shown = (panelId: SidebarPanelId) => panelId !== 'layers' || layered || panelId === panel;
   return (
     <nav
       aria-label="Seitenleiste"

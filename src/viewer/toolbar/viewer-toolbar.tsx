@@ -28,7 +28,7 @@ import { setScrollMode, setSpreadMode, setZoom } from '../view-commands.ts';
 import { viewStateOf } from '../view-store.ts';
 import { PageNumberInput } from './page-number-input.tsx';
 import { COMMANDS, type ToolbarCommand } from './toolbar-commands.ts';
-import { ZOOM_MENU_ENTRIES } from './zoom-menu.ts';
+import { ZOOM_MENU_ENTRIES, ZOOM_MENU_PRESETS } from './zoom-menu.ts';
 
 /** As the bar gets narrower, its controls give way in this order; all of them are in the menu "Weitere Befehle". */
 const GIVES_WAY = {
@@ -165,6 +165,7 @@ function LayoutMenu({ documentId, split }: LayoutProps) {
 }
 
 function MoreCommandsMenu({ doc }: { doc: OpenDocument }) {
+  const scaleValue = viewStateOf(doc.id, (view) => view.scaleValue);
   return (
     <DocumentMenu documentId={doc.id}>
       <MenuTrigger>
@@ -185,6 +186,8 @@ function MoreCommandsMenu({ doc }: { doc: OpenDocument }) {
           </MenuItem>
         ))}
         <MenuSeparator />
+        <MenuLabel>Zoom</MenuLabel>
+        <MenuRadioItems value={scaleValue} onChange={(value) => setZoom(doc.id, value)} options={ZOOM_MENU_PRESETS} />
         <LayoutItems documentId={doc.id} split={doc.split !== null} />
       </MenuContent>
     </DocumentMenu>

@@ -9,7 +9,7 @@ interface ZoomMenuEntry {
   shortcut?: string;
 }
 
-const ZOOM_MENU_PRESETS: ZoomMenuEntry[] = [
+export const ZOOM_MENU_PRESETS: ZoomMenuEntry[] = [
   { value: 'auto', label: 'Automatisch' },
   { value: 'page-width', label: 'Seitenbreite', shortcut: 'Strg+2' },
   { value: 'page-fit', label: 'Ganze Seite', shortcut: 'Strg+0' },

@@ -1,13 +1,12 @@
 /** What the end of a line means for the text: a blank, a divided word, or a break that somebody wanted. */
 
+import { goesOnWithConjunction } from '../../../pdf/text/kept-hyphens.ts';
 import { isBlank, type OldLine, SOFT_HYPHEN } from './line-letters.ts';
 
 /** `division`: the hyphen only stands while the word is divided. `tight`: the text goes on without a blank. */
 export type Joint = 'blank' | 'division' | 'tight' | 'break';
 
 const HYPHEN = /[-\u2010]$/;
-/** "Ein- und Ausgang" */
-const CONJUNCTION = /^(?:und|oder|bzw\.?|sowie|bis|noch|als|wie|u\.|o\.|and|or|to)$/;
 export const NO_BLANKS = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\u3000-\u303f\uff00-\uffef]/u;
 
 const textOf = ({ letters }: OldLine) => letters.map(({ text }) => text).join('');
@@ -29,12 +28,14 @@ function isCompound(head: string, tail: string, pageText: string): boolean {
 export function jointOfWords(before: string, after: string, pageText: string): Joint {
   if (before.endsWith(SOFT_HYPHEN)) return 'division';
   if (/https?:|www\./.test(before)) {
-    const goesOn = /[-/_=?&:]$/.test(before) ? !CONJUNCTION.test(after) : /^\S*(?:\/|\w\.\w)|^\./.test(after);
+    const goesOn = /[-/_=?&:]$/.test(before)
+      ? !goesOnWithConjunction(before, after)
+      : /^\S*(?:\/|\w\.\w)|^\./.test(after);
     if (goesOn && !/^https?:/.test(after)) return 'tight';
   }
   if (NO_BLANKS.test(before.slice(-1)) || NO_BLANKS.test(after.slice(0, 1))) return 'tight';
   if (!HYPHEN.test(before) || before.length < 2) return /\p{L}[/—]$/u.test(before) ? 'tight' : 'blank';
-  if (CONJUNCTION.test(after)) return 'blank';
+  if (goesOnWithConjunction(before, after)) return 'blank';
   const head = /\p{L}+(?=.$)/u.exec(before)?.[0] ?? '';
   const tail = /^\p{L}+/u.exec(after)?.[0] ?? '';
   const isCapitals = head.length > 3 && tail.length > 1 && !/\p{Ll}/u.test(head + tail);

@@ -45,8 +45,8 @@ function ViewerArea({ doc }: { doc: OpenDocument }) {
         {contributed.statusBars.map((Bar, index) => (
           <Bar key={`${doc.id} ${index}`} doc={doc} />
         ))}
-        <div className="flex min-h-0 flex-1">
-          <div className="relative min-w-0 flex-1">
+        <div className="flex min-h-0 flex-1 max-sm:flex-col">
+          <div className="relative min-h-0 min-w-0 flex-1">
             <PageViewer key={doc.id} doc={doc} />
           </div>
           {doc.split && <SplitView key={doc.id} doc={doc} />}

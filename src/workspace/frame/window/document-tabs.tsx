@@ -111,7 +111,12 @@ function DocumentTab({ documentId, first }: { documentId: string; first: boolean
           // Beside other tabs it covers the end of the name while the pointer is there.
           selected ? 'hover:bg-line' : 'invisible bg-hover group-hover:visible hover:bg-line',
         )}
-        onClick={() => void closeDocument(documentId)}
+        onClick={({ nativeEvent }) => {
+          // Where there is a mouse too, a finger counts as hovering, and hits the button before anybody has seen it.
+          if (!selected && (nativeEvent as PointerEvent).pointerType === 'touch')
+            documentStore.getState().activate(documentId);
+          else void closeDocument(documentId);
+        }}
       >
         <X className="size-4" aria-hidden />
       </button>
