@@ -63,7 +63,7 @@ export function startTour(
   };
 
   const follow = async (place: string, view: Locator, stops: readonly Stop[] = []) => {
-    for (const { via = [], files, act, dialog, shows, inside } of stops) {
+    for (const { via = [], files, act, dialog, shows, inside, dropsFocus } of stops) {
       const name = `${place} > ${dialog ?? via.at(-1) ?? shows ?? 'weiter'}`;
       const pressed: Awaited<ReturnType<typeof pressByKey>>[] = [];
       const pressAll = async () => {
@@ -82,7 +82,7 @@ export function startTour(
       await page.keyboard.press('Escape');
       await shown.waitFor({ state: 'detached' });
       await loaded();
-      if (!(await pressed[0].evaluate(hasFocusBack))) report(`${name}: the focus doesn't come back`);
+      if (!dropsFocus && !(await pressed[0].evaluate(hasFocusBack))) report(`${name}: the focus doesn't come back`);
     }
   };
 

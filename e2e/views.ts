@@ -21,6 +21,8 @@ export interface Stop {
   /** A text that shows once the state is reached. */
   shows?: string | RegExp;
   inside?: Stop[];
+  /** The opener gives the focus up before the dialog comes, as "Öffnen" does for the pages that are to follow. */
+  dropsFocus?: boolean;
 }
 
 const fixture = (path: string) => readFileSync(new URL(`../src/${path}`, import.meta.url));
@@ -196,6 +198,6 @@ export const FRAME_STOPS: Stop[] = [
   },
   { via: ['Mehr', /^Tastenkürzel/], dialog: 'Tastenkürzel' },
   { via: ['Mehr', 'Über Parvela'], dialog: 'Über Parvela' },
-  { via: ['Öffnen'], files: lockedFile, dialog: 'Kennwort eingeben' },
+  { via: ['Öffnen'], files: lockedFile, dialog: 'Kennwort eingeben', dropsFocus: true },
   opens('Anmelden', { via: ['Registrieren'] }),
 ];
