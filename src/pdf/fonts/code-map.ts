@@ -1,8 +1,9 @@
 /** How the bytes shown in a composite font are cut into codes, and which glyph widths these codes have. */
 
-import { type PDFDocument, PDFName, type PDFObject } from '@cantoo/pdf-lib';
+import { type PDFDocument, PDFName, type PDFObject, PDFStream } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { decodeStreamBytes } from '../content/page-content.ts';
+import { numberAt } from '../objects/dict-entries.ts';
 import { cmapSections } from './to-unicode.ts';
 
 interface CodeMap {
@@ -21,6 +22,8 @@ export function readCodeMap(document: PDFDocument, encoding: PDFObject | undefin
     const known = !encoding || encoding === PDFName.of('Identity-H');
     return { twoByte: true, glyph: identity, known };
   }
+  // Where the map's dictionary and its text disagree about the direction, so do the readers.
+  if (encoding instanceof PDFStream && numberAt(encoding.dict, 'WMode') === 1) return UNKNOWN;
   try {
     const bytes = decodeStreamBytes(document, encoding);
     return bytes ? parseCodeMap(decodeLatin1(bytes)) : UNKNOWN;

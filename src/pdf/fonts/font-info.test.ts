@@ -116,6 +116,13 @@ test.each([
   expect([font.measurable, font.width(0x42)]).toEqual([measurable, width]);
 });
 
+test('a map whose dictionary alone says that it is vertical is not measured either', async () => {
+  const document = await PDFDocument.create();
+  const { context } = document;
+  const cmap = context.stream('/WMode 0 def begincodespacerange <0000> <FFFF> endcodespacerange', { WMode: 1 });
+  expect(readType0Font(document, context.obj({ Encoding: context.register(cmap) })).measurable).toBe(false);
+});
+
 describe('widths without a list come from the standard fonts', () => {
   test.each([
     [{ Subtype: 'Type1', BaseFont: 'Helvetica' }, 'Illi', [278, 222, 222, 222]],
