@@ -40,7 +40,7 @@ export function isDynamicXfa(doc: PDFDocument): boolean {
 }
 
 /** Readers make up a look for comments that have none. Kinds that the program can't draw stay without. */
-export async function drawBareComments(doc: PDFDocument, page: PDFPage): Promise<void> {
+async function drawBareComments(doc: PDFDocument, page: PDFPage): Promise<void> {
   for (const annot of pageAnnots(page)) {
     const rect = numberArray(entryAt(annot, 'Rect'), 4);
     if (isWidget(annot) || hasAppearance(annot) || !rect) continue;
@@ -54,15 +54,13 @@ export async function drawBareComments(doc: PDFDocument, page: PDFPage): Promise
   }
 }
 
-/** Call it after the substitute fonts are in: what is drawn well keeps its look. */
-export async function fixAppearances(doc: PDFDocument): Promise<void> {
-  const form = acroFormOf(doc);
+/** Readers draw such a widget themselves. `mayBeStale` is the form's request to do so for all of them. */
+export const isLeftToReaders = (widget: PDFDict, mayBeStale: boolean) =>
+  !hasAppearance(widget) || (mayBeStale && fieldTypeOf(widget) !== 'Btn');
+
+/** Draws the comments without a look, and the widgets that are due. False when a field's text can't be drawn. */
+export async function drawMissingLooks(doc: PDFDocument, isDue: (widget: PDFDict) => boolean): Promise<boolean> {
   const fieldOf = new Map(allFields(doc).flatMap((field) => field.widgets.map((widget) => [widget, field] as const)));
-  const mayBeStale = flagAt(form, 'NeedAppearances') === true;
-  const isDue = (widget: PDFDict) =>
-    !hasAppearance(widget) ||
-    (mayBeStale && fieldTypeOf(widget) !== 'Btn') ||
-    missingAppearanceFonts(doc, widget).length > 0;
   let areAllDrawn = true;
   for (const page of doc.getPages()) {
     await drawBareComments(doc, page);
@@ -73,6 +71,17 @@ export async function fixAppearances(doc: PDFDocument): Promise<void> {
       await breathe();
     }
   }
+  return areAllDrawn;
+}
+
+/** Call it after the substitute fonts are in: what is drawn well keeps its look. */
+export async function fixAppearances(doc: PDFDocument): Promise<void> {
+  const form = acroFormOf(doc);
+  const mayBeStale = flagAt(form, 'NeedAppearances') === true;
+  const areAllDrawn = await drawMissingLooks(
+    doc,
+    (widget) => isLeftToReaders(widget, mayBeStale) || missingAppearanceFonts(doc, widget).length > 0,
+  );
   // Else it stays, and the check afterwards says so: the old drawing may show an old value.
   if (areAllDrawn) deleteEntries(form, 'NeedAppearances');
   deleteEntries(form, 'XFA');

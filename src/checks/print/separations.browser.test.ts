@@ -88,6 +88,14 @@ const CASES: [name: string, content: string, make: Make, expected: string][] = [
     'Magenta 100, Schwarz 0',
   ],
   [
+    'a field that is left to readers to draw',
+    '',
+    () => ({
+      page: { Annots: [{ Subtype: 'Widget', FT: 'Tx', F: 4, Rect: [0, 0, 100, 100], MK: { BG: [1, 0, 0] } }] },
+    }),
+    'Cyan 0, Magenta 100, Gelb 100, Schwarz 0',
+  ],
+  [
     'a layer that is switched off',
     `/OC /L BDC ${FILL} EMC`,
     ({ object }) => {

@@ -6,11 +6,11 @@ import { flattenPageAnnots } from '../../pdf/annotations/flatten-annotations.ts'
 import { readPageContent, writePageContent } from '../../pdf/content/page-content.ts';
 import { copyPages } from '../../pdf/copying/copy-pages.ts';
 import { createPdf, WRITE_OPTIONS } from '../../pdf/document.ts';
-import { deleteEntries, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { deleteEntries, dictAt, flagAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { withPageCanvas } from '../../pdf/raster/page-canvas.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { ensurePageResources } from '../../pdf/resources/stream-content.ts';
-import { drawBareComments } from '../pdfa/fixed-looks.ts';
+import { drawMissingLooks, isLeftToReaders } from '../pdfa/fixed-looks.ts';
 import { INK_DISPLAY_COLORS, type InkColor, PROCESS_INKS, sortInks } from './inks.ts';
 import { InkScanner } from './page-scan.ts';
 import { SeparationRewriter } from './separation-rewriter.ts';
@@ -97,7 +97,10 @@ export async function renderSeparations(
 ): Promise<SeparationPlates> {
   const { doc, page } = await copyOfPage(source, pageNumber - 1);
   // As part of the page, comments and fields that print are scanned and separated like everything else.
-  await drawBareComments(doc, page);
+  const mayBeStale = flagAt(dictAt(source.catalog, 'AcroForm'), 'NeedAppearances') === true;
+  await drawMissingLooks(doc, (widget) => isLeftToReaders(widget, mayBeStale));
+  // The fonts of these drawings must be in the document before its page is copied again.
+  await doc.flush();
   flattenPageAnnots(doc, page);
   deleteEntries(page.node, 'Annots');
   const { inks, converted } = new InkScanner(doc).scanPage(page);
