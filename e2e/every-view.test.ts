@@ -72,6 +72,8 @@ test('the sidebar, the dialogs of the window and the text view', LONG, async (co
 test('the start page offers every tool, and its quick actions lead to theirs', LONG, async (context) => {
   const { page, tour, found } = await start(context);
   await press(page, 'Startseite');
+  // The notice about the attachment would lie over a tile for some seconds.
+  await page.locator('.pv-toast').waitFor({ state: 'detached' });
   await tour.look('Startseite', page.locator('main'));
   expect(await page.getByRole('region', { name: 'Werkzeuge', exact: true }).getByRole('button').count()).toBe(
     TOOLS.length,

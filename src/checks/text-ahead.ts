@@ -3,8 +3,8 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { type PageTextItem, pageTextItems } from '../pdf/text/page-text-items.ts';
 
-/** Enough to keep the engine busy, and few enough to let the pages in view get their turn. */
-const PAGES_AT_ONCE = 24;
+/** Enough to keep the engine busy, and few enough to come back in order and let the pages in view get their turn. */
+const PAGES_AT_ONCE = 20;
 
 export async function textOfPage(proxy: PDFDocumentProxy, pageIndex: number): Promise<readonly PageTextItem[]> {
   return pageTextItems(await proxy.getPage(pageIndex + 1));

@@ -1,5 +1,6 @@
 /** What the accessibility panel does with the open document. */
 
+import { runningLinesFor } from '../../pdf/text/page-blocks.ts';
 import { stripExtension } from '../../formats/file-names.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { claimPdfUa } from '../../pdf/metadata/xmp-claims.ts';
@@ -34,7 +35,11 @@ export async function readAccessibility(
   const doc = await pdfDocumentCache(bytes, password);
   const tree = walkStructTree(doc);
   // Tagging needs all the text, which the engine can read while the person reads the findings.
-  if (!tree.root) readTextAhead(proxy, signal);
+  if (!tree.root) {
+    // First, or tagging couldn't begin before the engine has worked its way to the pages that these are taken from.
+    void runningLinesFor(proxy);
+    readTextAhead(proxy, signal);
+  }
   return {
     items: await checkAccessibility({ doc, proxy }, signal, tree),
     figures: listFigures(doc, tree),
