@@ -1,9 +1,9 @@
 /** What the accessibility panel does with the open document. */
 
-import { runningLinesFor } from '../../pdf/text/page-blocks.ts';
 import { stripExtension } from '../../formats/file-names.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { claimPdfUa } from '../../pdf/metadata/xmp-claims.ts';
+import { runningLinesFor } from '../../pdf/text/page-blocks.ts';
 import { notify } from '../../ui/notify.ts';
 import { getDocument, isConfidential, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { documentTaskQueue, runReadingTask } from '../../workspace/documents/document-task.ts';
