@@ -33,3 +33,6 @@ export function parseXml(text: string): Element | undefined {
 export function childrenNamed(parent: Element, name: string): Element[] {
   return Array.from(parent.children).filter(({ localName }) => localName === name);
 }
+
+/** For text that has to come back as it is: parsers turn a bare carriage return into a line feed. */
+export const escapeXmlText = (text: string) => escapeXml(text).replaceAll('\r', '&#13;');

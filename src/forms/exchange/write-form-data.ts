@@ -2,7 +2,7 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { csvText } from '../../formats/csv.ts';
-import { escapeXml } from '../../formats/xml.ts';
+import { escapeXmlText } from '../../formats/xml.ts';
 import { pdfName } from '../../pdf/objects/dict-entries.ts';
 import { fieldValueText, onStateOf } from '../fields/field-value.ts';
 import { allFields, fieldsByName, inherited } from '../fields/form-fields.ts';
@@ -14,9 +14,6 @@ const XML_START = '<?xml version="1.0" encoding="UTF-8"?>';
 
 const lines = (...parts: string[]) => `${parts.join('\n')}\n`;
 
-/** A reader would turn a bare carriage return into a line feed. */
-const xmlText = (text: string) => escapeXml(text).replaceAll('\r', '&#13;');
-
 function textsOf(value: FormValue): string[] {
   if (typeof value === 'boolean') return [value ? 'Yes' : 'Off'];
   return (Array.isArray(value) ? value : [value]).map((item) => formValueText(item));
@@ -25,13 +22,13 @@ function textsOf(value: FormValue): string[] {
 /** A choice with nothing chosen gets an empty value: a field without any is left as it is on reading. */
 function xmlTextsOf(value: FormValue): string[] {
   const texts = textsOf(value);
-  return (texts.length > 0 ? texts : ['']).map(xmlText);
+  return (texts.length > 0 ? texts : ['']).map(escapeXmlText);
 }
 
 function writeXfdf(values: FormValues, fileName: string): string {
   const fields = Array.from(values, ([name, value]) => {
     const content = xmlTextsOf(value).map((text) => `<value>${text}</value>`);
-    return `    <field name="${xmlText(name)}">${content.join('')}</field>`;
+    return `    <field name="${escapeXmlText(name)}">${content.join('')}</field>`;
   });
   return lines(
     XML_START,
@@ -39,7 +36,7 @@ function writeXfdf(values: FormValues, fileName: string): string {
     '  <fields>',
     fields.join('\n'),
     '  </fields>',
-    `  <f href="${xmlText(fileName)}"/>`,
+    `  <f href="${escapeXmlText(fileName)}"/>`,
     '</xfdf>',
   );
 }
@@ -79,7 +76,7 @@ function xmlElementName(name: string): string {
 function writeFormXml(values: FormValues): string {
   const elements = [...values].flatMap(([name, value]) => {
     const element = xmlElementName(name);
-    const original = element === name ? '' : ` xfdf:original="${xmlText(name)}"`;
+    const original = element === name ? '' : ` xfdf:original="${escapeXmlText(name)}"`;
     return xmlTextsOf(value).map((text) => `  <${element}${original}>${text}</${element}>`);
   });
   return lines(XML_START, `<fields xmlns:xfdf="${XFDF_TRANSITION_NS}">`, ...elements, '</fields>');

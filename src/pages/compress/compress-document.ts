@@ -38,6 +38,7 @@ const MIN_SURPLUS = 1.2;
 
 async function deflate(doc: PDFDocument, bytes: Uint8Array): Promise<Uint8Array> {
   if (bytes.length < LARGE_STREAM) return doc.context.flateStream(bytes).contents;
+  // Through a Blob, so that it is packed piece by piece and the window answers in between.
   const packed = new Blob([bytes as Uint8Array<ArrayBuffer>]).stream().pipeThrough(new CompressionStream('deflate'));
   return new Uint8Array(await new Response(packed).arrayBuffer());
 }

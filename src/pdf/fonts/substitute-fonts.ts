@@ -1,6 +1,7 @@
 /** Gives standard fonts that aren't embedded a font file. The dictionaries change in place, so all content stays. */
 
 import { type PDFDict, type PDFDocument, type PDFRef, PDFStream } from '@cantoo/pdf-lib';
+import { deflate } from '../../formats/deflate.ts';
 import { dictsAt, entryAt, hasName, nameAt, pdfName } from '../objects/dict-entries.ts';
 import { walkDicts } from '../objects/walk-dicts.ts';
 import { fontEncodingMap } from './font-info.ts';
@@ -19,10 +20,10 @@ export const SIMPLE_FONT_TYPES = ['Type1', 'TrueType', 'MMType1'];
 
 async function openFontFile(file: string) {
   const [fontkit, bytes] = await Promise.all([import('@cantoo/fontkit'), loadFontFile(file)]);
-  // The platform packs several times faster than the library, and beside this thread.
-  const packed = new Response(new Blob([bytes]).stream().pipeThrough(new CompressionStream('deflate'))).arrayBuffer();
+  // The platform packs several times faster than the library.
+  const packed = deflate(bytes);
   const font = fontkit.create(bytes as never) as import('@cantoo/fontkit').Font;
-  return { font, length: bytes.length, packed: new Uint8Array(await packed) };
+  return { font, length: bytes.length, packed: await packed };
 }
 
 type FontFile = Awaited<ReturnType<typeof openFontFile>>;

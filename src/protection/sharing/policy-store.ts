@@ -20,6 +20,8 @@ const LAST_FILE = 'parvela.policy';
 async function fetchPolicyFile(): Promise<unknown> {
   const answer = await fetch('/richtlinien.json', { cache: 'no-store' }).catch(() => undefined);
   if (!answer) return undefined;
+  // A server in trouble says nothing about the file, and must not wipe out the one that is known.
+  if (answer.status >= 500) return readStoredJson(LAST_FILE) ?? {};
   // Many servers, and the desktop host, answer with the program's page where they have no file.
   const file = !answer.ok || answer.headers.get('content-type')?.includes('text/html') ? {} : await answer.json();
   writeStoredJson(LAST_FILE, file);

@@ -36,7 +36,7 @@ export function PanelSection({ title, landmark = true, actions, children, styleC
 /** The end of a tool panel, with its main button: it stays in sight while the panel scrolls. */
 export function PanelFooter({ children }: { children: ReactNode }) {
   return (
-    <div className=" sticky bottom-0 z-1 flex last:mt-auto flex-col gap-3 border-t border-line bg-surface px-4 py-3">
+    <div className="sticky bottom-0 z-1 flex last:mt-auto flex-col gap-3 border-t border-line bg-surface px-4 py-3">
       {children}
     </div>
   );

@@ -1,7 +1,7 @@
 /** Writes comments as XFDF for other programs. Names and exact geometry come from the dictionaries: the engine drops both. */
 
 import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
-import { escapeXml } from '../../../formats/xml.ts';
+import { escapeXml, escapeXmlText } from '../../../formats/xml.ts';
 import type { Point } from '../../../pdf/geometry/matrix.ts';
 import { nameAt } from '../../../pdf/objects/dict-entries.ts';
 import { pdfDate } from '../../../pdf/pdf-strings.ts';
@@ -35,8 +35,6 @@ function findStored(doc: PDFDocument, comments: readonly CommentItem[]): Map<str
 const numberList = (numbers: readonly number[]) => numbers.map((value) => value.toFixed(2)).join(',');
 const pointList = (points: readonly Point[]) => points.map(numberList).join(';');
 const element = (name: string, content: string) => (content ? `<${name}>${content}</${name}>` : '');
-/** A bare carriage return would be read as a line feed. */
-const xmlText = (text: string) => escapeXml(text).replaceAll('\r', '&#13;');
 
 /** What a drawing, a polygon or a text box can't be shown without. */
 function shapeElements(subtype: CommentItem['subtype'], dict: PDFDict): string {
@@ -70,10 +68,10 @@ function commentElement(comment: CommentItem, stored: Map<string, NamedAnnotatio
     end: numberList(line.slice(2, 4)) || undefined,
   };
   const written = Object.entries(attributes).map(([key, value]) =>
-    value === undefined ? '' : ` ${key}="${xmlText(value).replaceAll('\n', '&#10;')}"`,
+    value === undefined ? '' : ` ${key}="${escapeXmlText(value).replaceAll('\n', '&#10;')}"`,
   );
   const tag = subtype.toLowerCase();
-  return `    <${tag}${written.join('')}>${element('contents', xmlText(contents))}${dict ? shapeElements(subtype, dict) : ''}</${tag}>`;
+  return `    <${tag}${written.join('')}>${element('contents', escapeXmlText(contents))}${dict ? shapeElements(subtype, dict) : ''}</${tag}>`;
 }
 
 /** `doc` is the document that the threads were listed from. */
