@@ -11,50 +11,76 @@ interface SensitivePattern {
   check?: (match: string) => boolean;
 }
 
-function luhnOk(text: string): boolean {
-  const digits = [...text.replace(/\D/g, '')].reverse().map(Number);
-  const sum = digits.reduce((total, digit, at) => total + (at % 2 ? 2 * digit - (digit > 4 ? 9 : 0) : digit), 0);
-  return digits.length >= 13 && digits.length <= 19 && sum % 10 === 0;
+const digitsOf = (text: string) => text.replace(/\D/g, '');
+
+/** Groups shorter than those on a card are the columns of a table. */
+function isCardNumber(text: string): boolean {
+  const digits = digitsOf(text);
+  const sum = [...digits]
+    .reverse()
+    .map(Number)
+    .reduce((total, digit, at) => total + (at % 2 ? 2 * digit - (digit > 4 ? 9 : 0) : digit), 0);
+  return digits.length >= 13 && digits.length <= 19 && sum % 10 === 0 && /^\d{4}/.test(text);
 }
+
+/** Postcodes and short numbers begin with a zero too, amounts with a plus, and the next line with a number of its own. */
+function isPhoneNumber(text: string): boolean {
+  const [firstLine, ...others] = text.split('\n');
+  const isComplete = others.length > 0 && digitsOf(firstLine).length >= 9;
+  return digitsOf(text).length >= 7 && !isComplete && !/^\+\d{1,3}(\.\d{3})+$/.test(text);
+}
+
+const MONTHS =
+  'Jan(?:uar)?|Feb(?:ruar)?|März?|Apr(?:il)?|Mai|Juni?|Juli?|Aug(?:ust)?|Sept?(?:ember)?|Okt(?:ober)?|Nov(?:ember)?|Dez(?:ember)?';
+const DAY = '(?:0?[1-9]|[12]\\d|3[01])';
 
 export const SENSITIVE_PATTERNS: readonly SensitivePattern[] = [
   {
     id: 'iban',
     label: 'IBAN',
     hint: 'Kontonummern im IBAN-Format, mit Prüfziffer kontrolliert',
-    pattern: /\b[A-Z]{2}\d{2}(?: ?[A-Z\d]{4}){3,7}(?: ?[A-Z\d]{1,3})?\b/g,
-    check: ibanCheckDigitsOk,
+    pattern: /(?:\b|(?<=IBAN))[A-Z]{2}\s?\d{2}(?:[\s-]{0,2}[A-Z\d]{4}){2,7}(?:[\s-]{0,2}[A-Z\d]{1,3})?\b/gi,
+    // Short words of a sentence fit the pattern too, and one in a hundred of those the check.
+    check: (match) => digitsOf(match).length >= 10 && ibanCheckDigitsOk(match.replaceAll('-', '')),
   },
   {
     id: 'email',
     label: 'E-Mail-Adressen',
     hint: 'name@example.de',
-    pattern: /\b[\w.%+-]+@[A-Za-z\d.-]+\.[A-Za-z]{2,}\b/g,
+    // Long addresses are broken beside the @, and some are written with "(at)" against robots.
+    pattern:
+      /[\p{L}\p{N}_][\p{L}\p{M}\p{N}_.%+'’&-]*(?:\n?@\n?|\s?[([]at[)\]]\s?)(?:[\p{L}\p{M}\p{N}-]+\.)+\p{L}{2,}(?![\p{L}\p{N}])/giu,
   },
   {
     id: 'phone',
     label: 'Telefonnummern',
     hint: '+49 30 1234567, 030 1234567, 0171-1234567',
-    pattern: /(?<![\w+])(?:\+\d{2,3}[\s/-]?|\b0)\d{2,5}(?:[\s/-]?\d{2,}){1,4}\b/g,
+    // The beginning as in "+49 (0)30", "(0 30)", "0 30 /" or "030"; then groups, of which none begins another number.
+    pattern:
+      /(?:(?<![\w+])\+\d{1,3}(?:\s?\([\d ]{1,6}\)\s?\d+)?|\(0[\d ]{1,6}\)\s?[-/]?\s?\d+|(?<!\w|\d[-/.,])(?:0 \d\d(?: ?\d){0,3} ?\/ ?\d+|0\d{2,}))(?:(?:\s?[-–/]\s?|[\s.])(?!0\d\d)\d+){0,6}\b/g,
+    check: isPhoneNumber,
   },
   {
     id: 'taxid',
     label: 'Steuer-ID',
     hint: 'Elf Ziffern, auch in Gruppen geschrieben',
-    pattern: /\b\d{2} ?\d{3} ?\d{3} ?\d{3}\b/g,
+    pattern: /\b\d{2}[ -]?\d{3}[ -]?\d{3}[ -]?\d{3}\b/g,
   },
   {
     id: 'card',
     label: 'Kartennummern',
     hint: 'Kreditkarten, mit Luhn-Prüfung',
     pattern: /\b(?:\d[ -]?){12,18}\d\b/g,
-    check: luhnOk,
+    check: isCardNumber,
   },
   {
     id: 'date',
     label: 'Datumsangaben',
     hint: '01.10.2026, 1.10.26, 2026-10-01',
-    pattern: /\b(?:\d{1,2}\.\s?\d{1,2}\.\s?(?:\d{4}|\d{2})|\d{4}-\d{2}-\d{2})\b/g,
+    pattern: new RegExp(
+      `(?<![\\w.])(?:${DAY}\\.\\s?(?:(?:0?[1-9]|1[0-2])\\.\\s?(?:\\d{4}|\\d{2})|(?:${MONTHS})\\.?\\s\\d{4})|\\d{4}-\\d{2}-\\d{2})(?!\\w|\\.\\d)`,
+      'g',
+    ),
   },
 ];
 
@@ -71,8 +97,18 @@ export interface SensitiveMatch {
 /** A pattern may take in the word after the number, as in "AT61 1904 3002 3457 3201 BIC". Empty when no part passes. */
 function checkedPart(match: string, check: (text: string) => boolean): string {
   let part = match;
-  while (part && !check(part)) part = part.slice(0, Math.max(0, part.lastIndexOf(' ')));
+  while (part && !check(part)) part = part.slice(0, Math.max(0, part.search(/[\s-]+[^\s-]*$/)));
   return part;
+}
+
+/** What a pattern rejects, or takes in too much, may hold the beginning of the next hit. */
+function* matchesOf({ pattern, check = () => true }: SensitivePattern, text: string) {
+  const search = new RegExp(pattern);
+  for (let found = search.exec(text); found; found = search.exec(text)) {
+    const match = checkedPart(found[0], check);
+    if (match) yield { index: found.index, match };
+    search.lastIndex = found.index + (match.length || 1);
+  }
 }
 
 function mergeOverlaps(matches: readonly SensitiveMatch[]): SensitiveMatch[] {
@@ -96,11 +132,10 @@ export function findSensitiveMatches(
   const add = (pattern: string, label: string, start: number, match: string) => {
     if (match) found.push({ pattern, label, start, end: start + match.length, match });
   };
-  // Long numbers are often grouped with blanks that don't break.
-  const plain = text.replace(/[\u00a0\u2007\u2009\u202f]/g, ' ');
-  for (const { id, label, pattern, check } of SENSITIVE_PATTERNS.filter(({ id }) => patternIds.includes(id))) {
-    for (const { 0: match, index } of plain.matchAll(pattern))
-      add(id, label, index, check ? checkedPart(match, check) : match);
+  // Long numbers are often grouped with blanks and hyphens that don't break.
+  const plain = text.replace(/[\u00a0\u2007\u2009\u202f]/g, ' ').replace(/[\u2010-\u2012]/g, '-');
+  for (const kind of SENSITIVE_PATTERNS.filter(({ id }) => patternIds.includes(id))) {
+    for (const { index, match } of matchesOf(kind, plain)) add(kind.id, kind.label, index, match);
   }
   for (const term of terms.map((line) => line.trim()).filter(Boolean)) {
     const pattern = new RegExp(`(?<![\\p{L}\\p{N}])${literalSource(term)}(?![\\p{L}\\p{N}])`, 'giu');
