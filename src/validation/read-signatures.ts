@@ -7,6 +7,7 @@ import { PDFDict, type PDFDocument, PDFInvalidObject, PDFName, PDFRef } from '@c
 import { type Certificate, isValidAt } from '../crypto/certificate.ts';
 import { displayName } from '../crypto/names.ts';
 import { pdfDocumentCache } from '../pdf/document-cache.ts';
+import { originalOf } from '../pdf/encryption/original-file.ts';
 import { resolveObject, resolveText } from '../pdf/object-readers.ts';
 import { breathe } from '../pdf/pause.ts';
 import { parsePdfDate } from '../pdf/pdf-strings.ts';
@@ -182,10 +183,21 @@ async function readField(bytes: Uint8Array, doc: PDFDocument, field: FormField):
   return signature;
 }
 
-/** Oldest first. Fails only when the document can't be loaded; what is wrong with a signature is its `integrity`. */
-export async function readSignatures(bytes: Uint8Array, password?: string): Promise<SignatureInfo[]> {
-  if (!hasByteRange(bytes)) return [];
-  const doc = await pdfDocumentCache(bytes, password);
+/** The file that was signed, and what it holds. */
+async function loadSigned(shown: Uint8Array, password?: string): Promise<{ bytes: Uint8Array; doc: PDFDocument }> {
+  const original = originalOf(shown);
+  if (!original) return { bytes: shown, doc: await pdfDocumentCache(shown, password) };
+  const { readLockedFile } = await import('../protection/encryption/encrypted-document.ts');
+  return { bytes: original.file, doc: await readLockedFile(original.file, original.lock) };
+}
+
+/**
+ * Oldest first. Fails only when the document can't be loaded; what is wrong with a signature is its `integrity`. `shown`
+ * are the bytes of an open document, or of a file.
+ */
+export async function readSignatures(shown: Uint8Array, password?: string): Promise<SignatureInfo[]> {
+  if (!hasByteRange(shown)) return [];
+  const { bytes, doc } = await loadSigned(shown, password);
   const fields = new Map<SignatureInfo, FormField>();
   for (const field of formFields(doc).filter(({ type }) => type === 'Sig')) {
     await breathe();

@@ -4,6 +4,7 @@
  */
 
 import { modifyPdf } from '../../pdf/document.ts';
+import { originalOf } from '../../pdf/encryption/original-file.ts';
 import { isCertificateProtection } from '../../pdf/encryption/protection-record.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { hasByteRange } from '../../workspace/documents/file-marks.ts';
@@ -23,8 +24,9 @@ export async function checkedBytes(record: OpenDocument): Promise<CheckedBytes> 
   if (!storedFile || dirty || hasUnsavedInput(record)) return { bytes, password };
   if (!isCertificateProtection(protection)) return { bytes: storedFile, password: protection?.userPassword };
   // Encrypting has written the file anew, which no signature survives.
+  const isRewritten = hasByteRange(bytes) && originalOf(bytes)?.file !== storedFile;
   return {
-    bytes: hasByteRange(bytes) ? await modifyPdf(bytes, () => {}, password) : bytes,
+    bytes: isRewritten ? await modifyPdf(bytes, () => {}, password) : bytes,
     password,
     file: storedFile,
   };

@@ -27,6 +27,9 @@ const Document = PDFDocument as unknown as new (
   preserveXFA: boolean,
 ) => PDFDocument;
 
+/** For objects that were read without the library's own way of loading. */
+export const documentFrom = (context: PDFContext): PDFDocument => new Document(context, false, false, true);
+
 /** For a document as it was loaded from an unencrypted file. */
 export async function copyDocument({ context: source }: PDFDocument): Promise<PDFDocument> {
   const context = PDFContext.create();
@@ -38,5 +41,5 @@ export async function copyDocument({ context: source }: PDFDocument): Promise<PD
   context.trailerInfo = Object.fromEntries(trailer);
   context.header = source.header;
   context.largestObjectNumber = source.largestObjectNumber;
-  return new Document(context, false, false, true);
+  return documentFrom(context);
 }

@@ -8,6 +8,7 @@ import {
   PDFBool,
   type PDFContext,
   PDFDict,
+  type PDFDocument,
   PDFHexString,
   PDFName,
   PDFNumber,
@@ -25,6 +26,7 @@ import type { FileIdentity } from '../../crypto/signing-identity.ts';
 import { concatBytes } from '../../formats/bytes.ts';
 import '../../pdf/library/repairs.ts';
 import type { CertificateLock } from '../../pdf/encryption/protection-record.ts';
+import { documentFrom } from '../../pdf/library/copy-document.ts';
 import { type CipherSource, parseObjects } from '../../pdf/library/decryption-repairs.ts';
 
 import { NotEncryptedForCertificateError, SEED_BYTES } from './certificate-lock.ts';
@@ -103,13 +105,22 @@ export interface DecryptedDocument {
   lock: CertificateLock;
 }
 
+async function encryptionOf(bytes: Uint8Array): Promise<PubSecEncryption> {
+  const encrypt = await findEncryption(bytes);
+  if (!encrypt) throw new Error('Das Dokument ist nicht für Zertifikate verschlüsselt.');
+  return readPubSecEncryption(encrypt);
+}
+
+/** Reads a file whose secret is known, to look at it as it is. */
+export async function readLockedFile(bytes: Uint8Array, { seed }: CertificateLock): Promise<PDFDocument> {
+  return documentFrom(await parseObjects(bytes, await createCipher(await encryptionOf(bytes), seed)));
+}
+
 export async function decryptDocument(
   bytes: Uint8Array,
   identity: Pick<FileIdentity, 'certificate' | 'pkcs8'>,
 ): Promise<DecryptedDocument> {
-  const encrypt = await findEncryption(bytes);
-  if (!encrypt) throw new Error('Das Dokument ist nicht für Zertifikate verschlüsselt.');
-  const encryption = readPubSecEncryption(encrypt);
+  const encryption = await encryptionOf(bytes);
   const seed = await openSeed(encryption.envelopes, identity);
   const context = await parseObjects(bytes, await createCipher(encryption, seed));
   return { bytes: await writeDecrypted(context), lock: { seed, envelopes: encryption.envelopes } };

@@ -1,6 +1,7 @@
 /** Opens what the panel offers as documents of their own: a signed revision, and the check report. */
 
 import { stripExtension } from '../../formats/file-names.ts';
+import { signedFileOf } from '../../pdf/encryption/original-file.ts';
 import { isConfidential, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { openDocumentBytes, reportUnreadable } from '../../workspace/files/open-document.ts';
@@ -11,7 +12,7 @@ import { trustListStore } from '../trust/trust-list-store.ts';
 export async function openSignedRevision(doc: OpenDocument, signature: SignatureInfo, index: number): Promise<void> {
   const name = `${stripExtension(doc.name)} (signierte Fassung ${index + 1}).pdf`;
   const options = { confidential: isConfidential(doc) };
-  await openDocumentBytes(name, signedRevision(doc.bytes, signature), options).catch((error) =>
+  await openDocumentBytes(name, signedRevision(signedFileOf(doc.bytes), signature), options).catch((error) =>
     reportUnreadable(name, error),
   );
 }
@@ -22,7 +23,8 @@ export function openSignatureReport(documentId: string): Promise<void> {
     const { writeSignatureReport } = await import('../signature-report.ts');
     const list = trustListStore.getState().store;
     const eidas = list ? await rateSignatures(bytes, list, password) : undefined;
-    const report = await writeSignatureReport(name, bytes, await checkSignatures(bytes, password), new Date(), eidas);
+    const checked = await checkSignatures(bytes, password);
+    const report = await writeSignatureReport(name, signedFileOf(bytes), checked, new Date(), eidas);
     signal.throwIfAborted();
     await openDocumentBytes(`Prüfbericht ${stripExtension(name)}.pdf`, report, {
       dirty: true,

@@ -3,6 +3,7 @@
 import { type Certificate, readableCertificates } from '../../crypto/certificate.ts';
 import { bytesEqual, lastIndexOfText } from '../../formats/bytes.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
+import { signedFileOf } from '../../pdf/encryption/original-file.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { type SignatureInfo, signingTime, validTimestamp } from '../read-signatures.ts';
 import { labelCertificate, type RevocationAnswer } from './answer.ts';
@@ -89,7 +90,7 @@ export async function collectLongTermInfo(
     ...sourcesOf(readDssStreams(doc, 'OCSPs'), parseOcspResponse, checkOcspResponse),
     ...sourcesOf(readDssStreams(doc, 'CRLs'), parseCrl, checkCrl),
   ];
-  const sealed = sources.length > 0 && hasSealedDss(bytes, signatures);
+  const sealed = sources.length > 0 && hasSealedDss(signedFileOf(bytes), signatures);
   const infos = new Map<SignatureInfo, LongTermInfo>();
   for (const signature of signatures.filter(({ kind, certificate }) => kind === 'signature' && certificate)) {
     const answers = await collectAnswers(signature, stored, sources);

@@ -1,8 +1,10 @@
 /** Opens documents that are encrypted for certificates: asks for the certificate file as often as needed. */
 
 import { bytesEqual } from '../../formats/bytes.ts';
+import { keepOriginal } from '../../pdf/encryption/original-file.ts';
 import type { CertificateProtection } from '../../pdf/encryption/protection-record.ts';
 import { askCertificate } from '../../ui/prompt-store.ts';
+import { hasByteRange } from '../documents/file-marks.ts';
 import type { CertificateTools, KeyHolder } from './converters.ts';
 
 interface UnlockedDocument {
@@ -37,6 +39,7 @@ export async function unlockCertificateEncrypted(
 ): Promise<UnlockedDocument | null> {
   const unlock = async (identity: KeyHolder): Promise<UnlockedDocument> => {
     const { bytes: decrypted, lock } = await tools.decrypt(bytes, identity);
+    if (hasByteRange(decrypted)) keepOriginal(decrypted, { file: bytes, lock });
     return {
       bytes: decrypted,
       protection: { kind: 'certificates', lock, names: recipientNames(tools, lock, identity) },

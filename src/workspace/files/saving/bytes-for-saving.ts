@@ -1,5 +1,6 @@
 /** The bytes of a document as they leave the program: with what was typed, and with the document's protection. */
 
+import { originalOf } from '../../../pdf/encryption/original-file.ts';
 import { encryptWithPassword } from '../../../pdf/encryption/password-encryption.ts';
 import { isCertificateProtection, type Protection } from '../../../pdf/encryption/protection-record.ts';
 import type { OpenDocument } from '../../documents/document-store.ts';
@@ -27,6 +28,8 @@ export async function protectForSaving(record: OpenDocument, bytes: Uint8Array):
   if (hasByteRange(bytes)) {
     const unchanged = protection === openedProtection;
     if (unchanged && (await isEncrypted(bytes))) return bytes;
+    const original = originalOf(bytes);
+    if (unchanged && original) return original.file;
     // Opening a document for certificates took its encryption off; edits since then have asked already.
     const openedForCertificates = record.version === 0 && isCertificateProtection(protection);
     const choice = protection ?? 'none';
