@@ -4,6 +4,7 @@
  */
 
 import type { PDFPageProxy } from 'pdfjs-dist';
+import { endLines } from './line-ends.ts';
 
 /** A piece of text as the engine reports it: part of a word, a few words, or only the blank between two. */
 export interface PageTextItem {
@@ -68,7 +69,7 @@ export async function readTextContent(page: PDFPageProxy): Promise<PageTextConte
   const { items, styles } = await page.getTextContent({ includeMarkedContent: true, disableNormalization: true });
   const texts = items.filter((item) => 'str' in item);
   return {
-    items: page.isPureXfa ? texts.map((text) => ({ ...text, hasEOL: true })) : texts,
+    items: page.isPureXfa ? texts.map((text) => ({ ...text, hasEOL: true })) : endLines(texts),
     styles: styles as Record<string, PageTextStyle>,
   };
 }
