@@ -1,7 +1,7 @@
 /**
  * Makes the page tree what the library takes it for. It knows the catalog, the tree and the pages only by their Type
  * entry, and finds the page to remove by the tree's counts: where a program wrote either wrong, documents would have no
- * pages, or lose the wrong one.
+ * pages, or lose the wrong one. A page that names a wrong parent can't be changed, or keeps deleted pages in the file.
  */
 
 import {
@@ -32,11 +32,35 @@ function asKind(context: PDFContext, ref: PDFObject | undefined, kind: DictKind,
 const PAGES = PDFName.of('Pages');
 const KIDS = PDFName.of('Kids');
 const COUNT = PDFName.of('Count');
+const PARENT = PDFName.of('Parent');
+const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'].map((key) => PDFName.of(key));
+
+/** What the node takes from the parents it names, which is how the page is shown. */
+function inheritedValue(node: PDFDict, key: PDFName): PDFObject | undefined {
+  const seen = new Set<PDFObject>();
+  for (let at: PDFObject | undefined = node; at instanceof PDFDict && !seen.has(at); at = at.lookup(PARENT)) {
+    const value = at.get(key);
+    if (value) return value;
+    seen.add(at);
+  }
+  return undefined;
+}
+
+function mendParent(node: PDFDict, parent: PDFObject | undefined): void {
+  if (node.get(PARENT) === parent) return;
+  for (const key of INHERITED) {
+    const value = inheritedValue(node, key);
+    if (value) node.set(key, value);
+  }
+  if (parent) node.set(PARENT, parent);
+  else node.delete(PARENT);
+}
 
 /** Gives the number of pages below. */
 function mendNode(context: PDFContext, ref: PDFObject | undefined, above: readonly PDFObject[]): number {
   const node = context.lookup(ref);
   if (!ref || !(node instanceof PDFDict)) return 0;
+  mendParent(node, above.at(-1));
   const kids = node.lookup(KIDS);
   if (!(kids instanceof PDFArray)) {
     asKind(context, ref, PDFPageLeaf, 'Page');

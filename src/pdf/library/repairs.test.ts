@@ -1,7 +1,7 @@
 import { PDFCrossRefStream, PDFName, type PDFRawStream, PDFRef } from '@cantoo/pdf-lib';
 import { expect, test, vi } from 'vitest';
 import { expectQpdfAccepts, popplerText } from '../../../scripts/judges/pdf-judges.ts';
-import { encodeLatin1 } from '../../formats/bytes.ts';
+import { decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
 import { createPdf, loadPdf, modifyPdf, savePdf } from '../document.ts';
 import { embedAppFont } from '../fonts/app-font.ts';
 import { patch, privateMember } from './patch.ts';
@@ -35,6 +35,21 @@ test.each([
   const saved = await modifyPdf(damaged(old, now), (doc) => doc.addPage());
   expect((await loadPdf(saved)).getPageCount()).toBe(2);
   await expectQpdfAccepts(saved);
+});
+
+test('a page that names a wrong parent looks as before and keeps no page of an older tree in the file', async () => {
+  const older = '<</Type/Pages/Kids[3 0 R 6 0 R]/Count 2/Rotate 90>> endobj 6 0 obj <</Type/Page/Secret true>> endobj';
+  const bytes = damaged('/Parent 2 0 R', '/Parent 5 0 R');
+  const saved = await modifyPdf(
+    encodeLatin1(decodeLatin1(bytes).replace('trailer', `5 0 obj ${older}\ntrailer`)),
+    (doc) => doc.getPage(0).setFontSize(8),
+  );
+  const doc = await loadPdf(saved);
+  expect(doc.getPage(0).getRotation().angle).toBe(90);
+  expect(doc.context.enumerateIndirectObjects().filter(([, object]) => String(object).includes('Secret'))).toEqual([]);
+  await expect(
+    modifyPdf(damaged('/Parent 2 0 R', '/Parent 1 0 R'), (doc) => doc.getPage(0).node.Rotate()),
+  ).resolves.toBeTruthy();
 });
 
 test('a broken trailer that names an encryption is not passed over', async () => {
