@@ -1,14 +1,8 @@
 /** What text pages and slides share: title, language, fonts, pictures and page numbers. */
 
-import {
-  concatTransformationMatrix,
-  drawObject,
-  type PDFImage,
-  PDFName,
-  popGraphicsState,
-  pushGraphicsState,
-} from '@cantoo/pdf-lib';
+import { concatTransformationMatrix, drawObject, PDFName, popGraphicsState, pushGraphicsState } from '@cantoo/pdf-lib';
 import { createPdf } from '../../pdf/document.ts';
+import type { EmbeddedImage } from '../../pdf/drawing/embed-png.ts';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
@@ -38,7 +32,7 @@ export async function startLayout(
 const POINTS_PER_PIXEL = 0.75;
 
 /** As large as the file says, else by its pixels, but never larger than the room. */
-export function pictureSize(image: PDFImage, { width: given }: FlowImage, roomWidth: number, roomHeight: number) {
+export function pictureSize(image: EmbeddedImage, { width: given }: FlowImage, roomWidth: number, roomHeight: number) {
   const ratio = image.height / image.width;
   const width = Math.min(given ?? image.width * POINTS_PER_PIXEL, roomWidth, roomHeight / ratio);
   return { width, height: width * ratio };
@@ -48,7 +42,7 @@ export function pictureSize(image: PDFImage, { width: given }: FlowImage, roomWi
 export function drawFigure(
   layout: FlowLayout,
   parent: StructNode,
-  image: PDFImage,
+  image: EmbeddedImage,
   alt: string | undefined,
   [x, y, width, height]: [x: number, y: number, width: number, height: number],
 ): void {

@@ -1,6 +1,7 @@
 /** Puts pictures into the document, each once. */
 
-import type { PDFDocument, PDFImage } from '@cantoo/pdf-lib';
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { type EmbeddedImage, embedPng } from '../../pdf/drawing/embed-png.ts';
 import type { ImageType } from '../flow-document.ts';
 
 /** A few kilobytes can unpack to gigabytes, and no page shows this many pixels. */
@@ -21,16 +22,16 @@ async function redrawn(bytes: Uint8Array): Promise<Uint8Array> {
 }
 
 /** Null for a picture that can't be read or is far too large. */
-export type EmbedPicture = (bytes: Uint8Array, type: ImageType) => Promise<PDFImage | null>;
+export type EmbedPicture = (bytes: Uint8Array, type: ImageType) => Promise<EmbeddedImage | null>;
 
 export function pictureEmbedder(doc: PDFDocument): EmbedPicture {
-  const known = new Map<Uint8Array, Promise<PDFImage | null>>();
+  const known = new Map<Uint8Array, Promise<EmbeddedImage | null>>();
   const embed = async (bytes: Uint8Array, type: ImageType) => {
     if (type === 'jpg') return doc.embedJpg(bytes);
-    if (type === 'other') return doc.embedPng(await redrawn(bytes));
+    if (type === 'other') return embedPng(doc, await redrawn(bytes));
     const header = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
     checkPixels(header.getUint32(16), header.getUint32(20));
-    return doc.embedPng(bytes);
+    return embedPng(doc, bytes);
   };
   return (bytes, type) => {
     let image = known.get(bytes);

@@ -1,7 +1,7 @@
 /** The widths of a table's columns, so that they suit their words. */
 
-import type { PDFImage } from '@cantoo/pdf-lib';
 import { sum } from '../../formats/arithmetic.ts';
+import type { EmbeddedImage } from '../../pdf/drawing/embed-png.ts';
 import type { LayoutToken } from '../../pdf/typesetting/typesetter.ts';
 import type { FlowCell, FlowImage } from '../flow-document.ts';
 import { pictureSize } from './document-parts.ts';
@@ -9,7 +9,7 @@ import type { FlowLayout } from './flow-layout.ts';
 
 export interface CellPicture {
   picture: FlowImage;
-  image: PDFImage;
+  image: EmbeddedImage;
 }
 
 export type CellPictures = ReadonlyMap<FlowCell, CellPicture[]>;

@@ -4,11 +4,11 @@ import {
   concatTransformationMatrix,
   drawObject,
   type PDFDocument,
-  type PDFImage,
   popGraphicsState,
   pushGraphicsState,
 } from '@cantoo/pdf-lib';
 import { createPdf, savePdf } from '../document.ts';
+import { type EmbeddedImage, embedPng } from './embed-png.ts';
 import { A4_SIZE } from './report-text.ts';
 
 /** 10 mm. */
@@ -62,7 +62,7 @@ export const TURNS: Record<number, [a: number, b: number, c: number, d: number, 
   8: [0, 1, -1, 0, 1, 0],
 };
 
-function addImagePage(doc: PDFDocument, image: PDFImage, orientation: number, layout: ImageLayout): void {
+function addImagePage(doc: PDFDocument, image: EmbeddedImage, orientation: number, layout: ImageLayout): void {
   const [width, height] = orientation > 4 ? [image.height, image.width] : [image.width, image.height];
   const onPaper = layout === 'a4';
   const [shortSide, longSide] = A4_SIZE;
@@ -90,7 +90,7 @@ export async function imagesToPdf(
   for (const { bytes } of images) {
     const type = imageType(bytes);
     if (!type) throw new Error('Das Bild ist weder PNG noch JPEG.');
-    const image = type === 'png' ? await doc.embedPng(bytes) : await doc.embedJpg(bytes);
+    const image = type === 'png' ? await embedPng(doc, bytes) : await doc.embedJpg(bytes);
     addImagePage(doc, image, type === 'jpg' ? jpegOrientation(bytes) : 1, layout);
   }
   return savePdf(doc);
