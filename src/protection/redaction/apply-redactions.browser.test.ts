@@ -223,3 +223,19 @@ test('an own expression is checked first, and pages without text are named', asy
   expect(found).toMatchObject({ hits: [{ key: '1:0', label: 'Eigener Ausdruck' }], pagesWithoutText: [2] });
   await proxy.loadingTask.destroy();
 });
+
+test('what was typed into fields and text boxes is found, and leaves with its mark', async () => {
+  const { doc, page, add, set, text } = await rawDocument();
+  const field = { Type: 'Annot', Subtype: 'Widget', FT: 'Tx', T: text('Name'), V: text('Max Mustermann'), ...UNDER };
+  const box = { Type: 'Annot', Subtype: 'FreeText', Contents: text('z. Hd. Mustermann'), Rect: [20, 20, 200, 40] };
+  const refs = [add(field), add(box), add({ ...field, T: text('Ort'), V: text('Berlin'), Rect: [20, 100, 200, 120] })];
+  page(line('Antrag', 300), { Annots: refs });
+  set(doc.catalog, { AcroForm: { Fields: [refs[0], refs[2]] } });
+  const proxy = await openRenderDocument(await savePdf(doc));
+  const { hits } = await searchSensitiveText(proxy, [], ['Mustermann']);
+  await proxy.loadingTask.destroy();
+  expect(hits).toHaveLength(2);
+  for (const { quads } of hits) addRedactionMark(doc, 0, { quads }, { reason: '' });
+  const { bytes } = await redactBytes(await savePdf(doc));
+  expect(await survivors(bytes, ['Mustermann', 'Berlin'])).toEqual(['Berlin']);
+});

@@ -11,6 +11,7 @@ import { isPageInView } from '../../viewer/registry.ts';
 import { findHitsInWorker } from '../../viewer/search/hits-in-worker.ts';
 import { placedTextItems } from './placed-items.ts';
 import { findSensitiveMatches, maskMatch } from './sensitive-matches.ts';
+import { typedTexts } from './typed-texts.ts';
 
 /** Before the first and behind the last letter, as a share of the text size. */
 const MARGIN = 0.22;
@@ -53,8 +54,18 @@ export async function searchSensitiveText(
     const page = await proxy.getPage(pageNumber);
     const { text } = indexTextItems((await readTextContent(page)).items);
     if (!text.trim()) result.pagesWithoutText.push(pageNumber);
-    const request = pattern && { pattern, texts: [text], firstPage: pageNumber, limit: Number.POSITIVE_INFINITY };
-    const matches = findSensitiveMatches(text, patternIds, terms, request && (await findHitsInWorker(request, signal)));
+    const find = async (text: string) => {
+      const request = pattern && { pattern, texts: [text], firstPage: pageNumber, limit: Number.POSITIVE_INFINITY };
+      return findSensitiveMatches(text, patternIds, terms, request && (await findHitsInWorker(request, signal)));
+    };
+    for (const typed of await typedTexts(proxy, page)) {
+      const [first] = await find(typed.text);
+      if (!first) continue;
+      const { label, match } = first;
+      const key = `${pageNumber}:${typed.id}`;
+      result.hits.push({ key, pageNumber, label, masked: maskMatch(match), quads: [typed.quad] });
+    }
+    const matches = await find(text);
     if (matches.length === 0) continue;
     // Measuring takes as long as drawing, so it is left to the pages with hits.
     const placed = indexTextItems(await placedTextItems(page));

@@ -1,0 +1,41 @@
+/** What people have typed onto a page stands in form fields and text boxes; the page's own text doesn't have it. */
+
+import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
+import type { Quad } from '../../pdf/geometry/quad.ts';
+import { normalizeRect } from '../../pdf/geometry/rect.ts';
+
+/** As the engine reports it. */
+interface EngineAnnotation {
+  id: string;
+  subtype: string;
+  rect: number[];
+  /** "Tx" for text, "Ch" for choices. */
+  fieldType?: string;
+  fieldValue?: string | string[] | null;
+  contentsObj?: { str: string };
+  /** The lines of its picture. */
+  textContent?: string[];
+}
+
+export interface TypedText {
+  id: string;
+  text: string;
+  /** Around the whole field: marking it removes the field. */
+  quad: Quad;
+}
+
+/** With what was entered since the document was last changed. */
+export async function typedTexts(proxy: PDFDocumentProxy, page: PDFPageProxy): Promise<TypedText[]> {
+  const annotations: EngineAnnotation[] = page.isPureXfa ? [] : await page.getAnnotations();
+  return annotations.flatMap(({ id, subtype, rect, fieldType = '', fieldValue, contentsObj, textContent }) => {
+    const { value: entered } = (proxy.annotationStorage.getRawValue(id) ?? {}) as { value?: unknown };
+    const isField = subtype === 'Widget' && ['Tx', 'Ch'].includes(fieldType);
+    const texts = isField ? [entered ?? fieldValue] : subtype === 'FreeText' ? [contentsObj?.str || textContent] : [];
+    const text = texts
+      .flat()
+      .filter((part) => typeof part === 'string')
+      .join('\n');
+    const [x1, y1, x2, y2] = normalizeRect(rect);
+    return text.trim() ? [{ id, text, quad: [x1, y2, x2, y2, x1, y1, x2, y1] }] : [];
+  });
+}
