@@ -39,3 +39,14 @@ test('finds fields on drawn and scanned pages, and none where they have been mad
   ]);
   expect(await detect(await modifyPdf(form, (doc) => createFields(doc, found)))).toEqual([]);
 });
+
+test('lines above the footer of every page are no places to write on', async () => {
+  const doc = await createPdf();
+  for (let number = 1; number <= 4; number++) {
+    const page = doc.addPage([400, 600]);
+    page.drawLine({ start: { x: 40, y: 50 }, end: { x: 360, y: 50 } });
+    page.drawText(`Seite ${number}`, { x: 40, y: 36, size: 10 });
+  }
+  doc.getPage(3).drawLine({ start: { x: 40, y: 200 }, end: { x: 360, y: 200 } });
+  expect(await detect(await savePdf(doc))).toMatchObject([{ page: 3, name: 'feld', rect: [40, 201, 360, 216] }]);
+});

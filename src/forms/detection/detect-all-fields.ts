@@ -1,6 +1,6 @@
 /** Looks for places for entries on every page of a document, in its drawing or in the picture of a scan. */
 
-import type { PDFDocument } from '@cantoo/pdf-lib';
+import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { listPageImages } from '../../pdf/content/image-placements.ts';
@@ -14,12 +14,14 @@ import type { BoxesAndSegments } from '../../pdf/text/rulings.ts';
 import type { RunContext } from '../../ui/use-run.ts';
 import { widgetRect } from '../fields/field-style.ts';
 import { fieldNameSet } from '../fields/form-fields.ts';
-import { type DetectedField, detectFields } from './detect-fields.ts';
+import { type DetectedField, detectFields, nameOfFind } from './detect-fields.ts';
 import { findRasterBoxes } from './raster-boxes.ts';
 
 const PIXELS_PER_POINT = 100 / POINTS_PER_INCH;
 /** Some scans call each of their pixels a point. */
 const LONGEST_SIDE = 4000;
+/** Of the page's height: where headers and footers stand. */
+const RIM_SHARE = 0.15;
 
 /** In the page's own space; the picture shows it cropped and turned. */
 async function scannedShapes(proxy: PDFDocumentProxy, pageNumber: number): Promise<BoxesAndSegments> {
@@ -43,13 +45,25 @@ function sharesMostOfOne(a: Rect, b: Rect): boolean {
   return shared > Math.min(area(a), area(b)) / 2;
 }
 
+/** Lines above the footer or below the header of every page. */
+function withoutPageRules(found: readonly DetectedField[], pages: readonly PDFPage[]): DetectedField[] {
+  const keyOf = ({ rect }: DetectedField) => rect.map((place) => Math.round(place / 2)).join(' ');
+  const isOnRim = ({ page, rect, reason }: DetectedField) => {
+    const { y, height } = pages[page].getMediaBox();
+    return reason === 'Schreiblinie' && (rect[1] - y < RIM_SHARE * height || rect[1] - y > (1 - RIM_SHARE) * height);
+  };
+  const counts = new Map<string, number>();
+  for (const field of found.filter(isOnRim)) counts.set(keyOf(field), (counts.get(keyOf(field)) ?? 0) + 1);
+  const fewest = Math.max(3, pages.length / 4);
+  return found.filter((field) => !isOnRim(field) || counts.get(keyOf(field))! < fewest);
+}
+
 /** `doc` and `proxy` are the same file. Places that have a field already are left out. */
 export async function detectAllFields(
   doc: PDFDocument,
   proxy: PDFDocumentProxy,
   { signal, report }: Partial<RunContext> = {},
 ): Promise<DetectedField[]> {
-  const usedNames = fieldNameSet(doc);
   const found: DetectedField[] = [];
   const pages = doc.getPages();
   for (const [pageIndex, page] of pages.entries()) {
@@ -57,14 +71,15 @@ export async function detectAllFields(
     signal?.throwIfAborted();
     report?.(pageIndex / pages.length, `Seite ${pageIndex + 1} von ${pages.length}`);
     const items = await pageTextItems(await proxy.getPage(pageIndex + 1));
-    let finds = detectFields(doc, pageIndex, items, usedNames);
+    let finds = detectFields(doc, pageIndex, items, new Set());
     if (finds.length === 0 && listPageImages(doc, pageIndex).length > 0) {
-      finds = detectFields(doc, pageIndex, items, usedNames, await scannedShapes(proxy, pageIndex + 1));
+      finds = detectFields(doc, pageIndex, items, new Set(), await scannedShapes(proxy, pageIndex + 1));
     }
     const taken = pageAnnots(page)
       .filter((annot) => hasName(annot, 'Subtype', 'Widget'))
       .map(widgetRect);
     found.push(...finds.filter(({ rect }) => !taken.some((other) => sharesMostOfOne(rect, other))));
   }
-  return found;
+  const usedNames = fieldNameSet(doc);
+  return withoutPageRules(found, pages).map((field) => ({ ...field, name: nameOfFind(field, usedNames) }));
 }

@@ -34,14 +34,112 @@ describe('detectFields', () => {
       [formText('Ort, Datum', 150, 488)],
       'text ort_datum Schreiblinie 150 501 250 516',
     ],
-    ['the frame of a table', '50 500 200 60 re S 150 500 m 150 560 l S', [], ''],
+    ['a word that only sounds like a date', '50 500 200 20 re S', [formText('Bankdaten', 0, 506)], 'text bankdaten'],
+    ['a frame around words', '50 500 200 20 re S', [formText('Persönliche Angaben', 54, 506)], ''],
+    [
+      'a frame with its label in it',
+      '50 500 200 20 re S',
+      [formText('Name:', 54, 506)],
+      'text name Rahmen 80 501 249 519',
+    ],
+    [
+      'the cells of a table, not its frame',
+      '50 500 200 60 re S 150 500 m 150 560 l S',
+      [formText('Anschrift', 54, 546)],
+      'multiline anschrift Großer Rahmen 151 501 249 559',
+    ],
+    [
+      'boxes for single letters',
+      '100 500 14 14 re 114 500 14 14 re 128 500 14 14 re 142 500 14 14 re S',
+      [formText('Geburtsdatum', 30, 503)],
+      'text geburtsdatum Rahmen 100 500 156 514',
+    ],
+    [
+      'boxes that are letters',
+      '',
+      [formText('☐ Ja ☐ Nein', 50, 500), formText('was zu zeigen war. □', 50, 400)],
+      'checkbox ja Kästchen; checkbox nein Kästchen',
+    ],
+    [
+      'dots to write on, and those of a table of contents',
+      '',
+      [formText('Name: ..................', 50, 500), formText('Anhang ..................... 12', 50, 400)],
+      'text name Punktlinie',
+    ],
+    [
+      'lines that take one text',
+      '',
+      [
+        formText('Gründe:', 50, 514),
+        ...[500, 480].map((y) => formText('_'.repeat(40), 50, y)),
+        formText('Ort', 50, 466),
+      ],
+      'text grunde Unterstriche; text grunde_2 Unterstriche',
+    ],
     ['the same box drawn twice', '50 500 10 10 re S 50 500 10 10 re S', [], 'checkbox auswahl Kästchen 50 500 60 510'],
   ])('%s', async (_, content, items, expected) => {
     const { pdf } = await formPage(content, items);
     const found = detectFields(pdf, 0, items, new Set());
-    expect(found.map(({ kind, name, reason, rect }) => [kind, name, reason, ...rect].join(' ')).join('; ')).toBe(
-      expected,
+    const texts = found.map(({ kind, name, reason, rect }) => [kind, name, reason, ...rect].join(' '));
+    // Where the place isn't what matters, it is left out.
+    const wanted = expected ? expected.split('; ') : [];
+    expect(texts.map((text, index) => text.slice(0, wanted[index]?.length))).toEqual(wanted);
+  });
+
+  /** Rows of 20, columns of 100, written over from the top left. */
+  function table(rows: string[][]) {
+    const [width, height] = [100 * rows[0].length, 20 * rows.length];
+    const lines = [
+      ...Array.from(
+        { length: rows.length + 1 },
+        (_, row) => `50 ${700 - 20 * row} m ${50 + width} ${700 - 20 * row} l`,
+      ),
+      ...rows[0].concat('').map((_, column) => `${50 + 100 * column} 700 m ${50 + 100 * column} ${700 - height} l`),
+    ];
+    const items = rows.flatMap((row, y) =>
+      row.flatMap((text, x) => (text ? formText(text, 54 + 100 * x, 686 - 20 * y) : [])),
     );
+    return { content: `${lines.join(' ')} S`, items };
+  }
+
+  it.each([
+    [
+      'names and values',
+      [
+        ['Name', ''],
+        ['Ort', ''],
+      ],
+      ['Name', 'Ort'],
+    ],
+    [
+      'rows under headings',
+      [
+        ['Zweck', 'Betrag'],
+        ['', ''],
+        ['', ''],
+      ],
+      ['Zweck', 'Betrag', 'Zweck', 'Betrag'],
+    ],
+    [
+      'rows and columns with names',
+      [
+        ['', 'Beginn', 'Ende'],
+        ['Montag', '', ''],
+      ],
+      ['Montag: Beginn', 'Montag: Ende'],
+    ],
+    [
+      'a table to read, with a gap',
+      [
+        ['Land', 'Stadt', 'Fluss'],
+        ['Polen', 'Łódź', ''],
+      ],
+      [],
+    ],
+  ])('finds the open cells of a table: %s', async (_, rows, expected) => {
+    const { content, items } = table(rows);
+    const { pdf } = await formPage(content, items);
+    expect(detectFields(pdf, 0, items, new Set()).map(({ label }) => label)).toEqual(expected);
   });
 
   it('sorts the finds and gives no name twice', async () => {

@@ -13,20 +13,12 @@ import { oppositeTurn, turnBox, turnShapes } from '../../pdf/text/page-turn.ts';
 import type { BoxesAndSegments } from '../../pdf/text/rulings.ts';
 import { indexTextItems, rangeQuads } from '../../pdf/text/text-index.ts';
 import { uniqueFieldName } from '../fields/field-names.ts';
+import { findCellFields, kindOfHeight, roomIn } from './cell-fields.ts';
 import { cleanLabel, type DetectedKind, findLabel, kindFromLabel, type LabelSpan } from './field-labels.ts';
 import { type FormPage, readFormPage } from './form-page.ts';
-import {
-  centreIn,
-  dominantTextSize,
-  isFilled,
-  isRealWord,
-  labelInside,
-  type WordBox,
-  wordBoxes,
-  wordLabel,
-} from './word-boxes.ts';
+import { centreIn, dominantTextSize, isRealWord, smallest, type WordBox, wordBoxes } from './word-boxes.ts';
 
-export type DetectedReason = 'Kästchen' | 'Rahmen' | 'Großer Rahmen' | 'Schreiblinie' | 'Unterstriche';
+export type DetectedReason = 'Kästchen' | 'Rahmen' | 'Großer Rahmen' | 'Schreiblinie' | 'Unterstriche' | 'Punktlinie';
 
 export interface DetectedField {
   kind: DetectedKind;
@@ -38,12 +30,22 @@ export interface DetectedField {
   label?: string;
   /** What it was recognised by, as the list of finds says it. */
   reason: DetectedReason;
+  /** Of boxes for single letters: how many there are. */
+  letters?: number;
 }
 
 /** Pages with more shapes that could be fields are drawings. */
 const MOST_FIELDS = 1000;
+/** What is printed to be written on. */
+const FILL_RUN = /_{3,}|\.{8,}|…{4,}/;
+/** Empty boxes and circles as text, also as the symbol fonts of word processors name them. */
+const TICK_SIGN = /[□▢○◯◻☐❏❐❑❒⬜\u{f06f}-\u{f072}\u{f0a8}]/gu;
+/** What is written on from left to right, with room above it. */
+const LINES: readonly DetectedReason[] = ['Schreiblinie', 'Unterstriche', 'Punktlinie'];
 /** A line to sign on gets this much room above it. */
 const SIGNATURE_HEIGHT = 34;
+/** Letters need at least this much. */
+const LOWEST_LINE = 9;
 
 /**
  * The fields of a page, top to bottom. `raster` adds the boxes and lines found in the picture of a scanned page. The
@@ -71,28 +73,65 @@ type Find = Omit<DetectedField, 'page'>;
 export function detectFieldsOn(page: FormPage, usedNames: Set<string>, raster?: BoxesAndSegments): Find[] {
   const labels = findLabels(page.items);
   const words = wordBoxes(page.items);
-  const finds: Find[] = [];
-  const isFree = (rect: Rect) => !finds.some((find) => overlaps(find.rect, rect));
-
   const candidates = [
     ...findFrames([...page.shapes.boxes, ...(raster?.boxes ?? [])], page, words),
+    ...findCells(page, words),
     ...findWritingLines([...page.shapes.segments, ...(raster?.segments ?? [])], page, words),
-    ...findUnderscores(page),
+    ...findFilledLines(page),
+    ...findTickSigns(page),
   ];
   if (candidates.length > MOST_FIELDS) return [];
 
-  for (const { rect, reason, ...candidate } of candidates) {
-    if (!isFree(rect)) continue;
-    const label = candidate.label || findLabel(labels, rect, candidate.kind === 'checkbox') || undefined;
-    const kind = kindFromLabel(candidate.kind, label);
-    const [x1, y1, x2, y2] = rect;
-    const isLow = kind === 'signature' && y2 - y1 < 30;
-    const room: Rect = isLow ? [x1, y1, x2, y1 + SIGNATURE_HEIGHT] : rect;
-    if (!isFree(room)) continue;
-    const name = uniqueFieldName(label ?? (kind === 'checkbox' ? 'auswahl' : 'feld'), usedNames);
-    finds.push({ kind, rect: room, name, label, reason });
+  const places: Candidate[] = [];
+  for (const candidate of candidates) if (isFree(candidate.rect, places)) places.push(candidate);
+  places.sort(({ rect: a }, { rect: b }) => b[3] - a[3] || a[0] - b[0]);
+
+  const finds: Find[] = [];
+  for (const place of places) {
+    const { rect, reason, letters } = place;
+    const isTick = place.kind === 'checkbox';
+    const upper = LINES.includes(reason) ? finds.find((find) => goesOnIn(find, place)) : undefined;
+    const label = place.label || findLabel(labels, rect, { preferRight: isTick, upper }) || undefined;
+    // The format of a date needs its points.
+    const kind = letters ? place.kind : kindFromLabel(place.kind, label);
+    const name = nameOfFind({ kind, label }, usedNames);
+    const others = places.filter((other) => other !== place);
+    const room = LINES.includes(reason) ? roomOnLine(rect, kind === 'signature', words, others) : rect;
+    finds.push({ ...place, kind, name, label, rect: room });
   }
-  return finds.sort((a, b) => b.rect[3] - a.rect[3] || a.rect[0] - b.rect[0]);
+  return finds;
+}
+
+/** Not taken yet; it joins the names in use. */
+export function nameOfFind({ kind, label }: Pick<DetectedField, 'kind' | 'label'>, usedNames: Set<string>): string {
+  return uniqueFieldName(label ?? (kind === 'checkbox' ? 'auswahl' : 'feld'), usedNames);
+}
+
+/** Lines below each other take one text. */
+function goesOnIn({ rect: above, reason }: Find, place: Candidate): boolean {
+  const distance = above[1] - place.rect[1];
+  return (
+    reason === place.reason &&
+    distance > 0 &&
+    distance < 36 &&
+    Math.abs(above[0] - place.rect[0]) < 3 &&
+    Math.abs(above[2] - place.rect[2]) < 3
+  );
+}
+
+/** A place on a line without the printed words above it. To sign takes more height, as far as nothing else is there. */
+function roomOnLine(rect: Rect, isSigned: boolean, words: readonly WordBox[], others: readonly Candidate[]): Rect {
+  const [x1, y1, x2, y2] = rect;
+  const above = words.filter(
+    (word) => word.x1 < x2 - 1 && word.x2 > x1 + 1 && word.y1 > y1 + LOWEST_LINE && isRealWord(word),
+  );
+  const upTo = (top: number): Rect => [x1, y1, x2, Math.min(top, ...above.map((word) => word.y1))];
+  const room = upTo(y1 + SIGNATURE_HEIGHT);
+  return isSigned && room[3] > y2 && isFree(room, others) ? room : upTo(y2);
+}
+
+function isFree(rect: Rect, taken: readonly Candidate[]): boolean {
+  return !taken.some((other) => overlaps(other.rect, rect));
 }
 
 function overlaps(a: Rect, b: Rect): boolean {
@@ -101,34 +140,46 @@ function overlaps(a: Rect, b: Rect): boolean {
 
 type Candidate = Omit<Find, 'name'>;
 
-/** Stroked boxes. A large one around the cells of a table is none. */
+/** Cells of tables, and boxes made of single lines. */
+function findCells({ cells }: FormPage, words: readonly WordBox[]): Candidate[] {
+  return findCellFields(cells, words).map((field) => {
+    const reason =
+      field.kind === 'checkbox' ? 'Kästchen' : field.kind === 'multiline' ? 'Großer Rahmen' : ('Rahmen' as const);
+    return { ...field, reason };
+  });
+}
+
+/** Stroked boxes that are no cells, because they are too large or were found in a picture. */
 function findFrames(boxes: BoxesAndSegments['boxes'], { cells }: FormPage, words: readonly WordBox[]): Candidate[] {
   const dominant = dominantTextSize(words);
   return boxes.flatMap((box): Candidate[] => {
     const { x1, y1, x2, y2, stroked } = box;
     const [width, height] = [x2 - x1, y2 - y1];
-    if (!stroked) return [];
+    if (!stroked || cells.some((cell) => centreIn(box, cell))) return [];
     if (width >= 6 && width <= 22 && Math.abs(width - height) < 2.5) {
       return [{ kind: 'checkbox', rect: [x1, y1, x2, y2], reason: 'Kästchen' }];
     }
-    if (width <= 60 || height < 12 || height >= 300) return [];
-    if (height > 40 && cells.filter((cell) => centreIn(box, cell)).length > 1) return [];
-    const print = labelInside(words, box, dominant);
-    const rect: Rect = [x1 + 1, y1 + 1, x2 - 1, print?.y1 ?? y2 - 1];
-    const label = wordLabel(print);
-    return height <= 40
-      ? [{ kind: 'text', rect, label, reason: 'Rahmen' }]
-      : [{ kind: 'multiline', rect, label, reason: 'Großer Rahmen' }];
+    const place = width > 60 && height >= 12 && height < 300 && roomIn(words, box, dominant);
+    if (!place) return [];
+    const { room, label } = place;
+    const kind = kindOfHeight(height);
+    return [
+      {
+        kind,
+        rect: [room.x1 + 1, room.y1 + 1, room.x2 - 1, room.y2 - 1],
+        label,
+        reason: kind === 'text' ? 'Rahmen' : 'Großer Rahmen',
+      },
+    ];
   });
 }
 
-/** Lines with room above them: none that underline text, close a filled cell, or are the upper edge of a frame. */
+/** Lines with room above them: none that underline text, or belong to a cell or a frame. */
 function findWritingLines(
   segments: BoxesAndSegments['segments'],
   { rulings, cells }: FormPage,
   words: readonly WordBox[],
 ): Candidate[] {
-  const dominant = dominantTextSize(words);
   const isOver = (box: Box, left: number, right: number) => box.x1 < right - 2 && box.x2 > left + 2;
   const hasSide = (x: number, y: number) =>
     rulings.vertical.some(({ at, from, to }) => Math.abs(at - x) <= 1.5 && from <= y && y <= to);
@@ -137,13 +188,7 @@ function findWritingLines(
     words.some(
       (word) => word.baseline > y - 2 && word.baseline < y + 14 && isOver(word, left, right) && isRealWord(word),
     ) ||
-    cells.some(
-      (cell) =>
-        Math.abs(cell.y1 - y) <= 1.5 &&
-        isOver(cell, left, right) &&
-        isFilled(words, cell) &&
-        !labelInside(words, cell, dominant),
-    );
+    cells.some((cell) => [cell.y1, cell.y2].some((edge) => Math.abs(edge - y) <= 1.5) && isOver(cell, left, right));
   return segments.flatMap(({ x1, y1, x2, y2 }): Candidate[] => {
     const [left, right] = [Math.min(x1, x2), Math.max(x1, x2)];
     if (Math.abs(y1 - y2) > 1 || right - left < 60 || isTaken(left, right, y1)) return [];
@@ -151,15 +196,62 @@ function findWritingLines(
   });
 }
 
-function findUnderscores({ items, runs }: FormPage): Candidate[] {
+/** Underscores, and dots that lead to no page number. */
+function findFilledLines({ items, runs }: FormPage): Candidate[] {
+  const leadsToNumber = (item: PageTextItem, end: number) => {
+    const behind = item.str.slice(end).trim() || textBehind(item, items);
+    return /^(\d+|[ivxlc]+)$/i.test(behind);
+  };
   return items.flatMap((item) =>
-    [...(item.str ?? '').matchAll(/_{5,}/g)].flatMap(({ index, 0: { length } }): Candidate[] => {
-      const bounds = boundsOf(item, index, index + length);
-      if (!bounds) return [];
-      const [x1, x2] = measureUnderscores(runs, item, index, index + length) ?? [bounds[0], bounds[2]];
+    [...(item.str ?? '').matchAll(/_{5,}|\.{8,}|…{4,}/g)].flatMap(({ index, 0: fill }): Candidate[] => {
+      const end = index + fill.length;
+      const isUnderscore = fill.startsWith('_');
+      const bounds = boundsOf(item, index, end);
+      if (!bounds || (!isUnderscore && leadsToNumber(item, end))) return [];
+      const [x1, x2] = measureLetters(runs, item, index, end) ?? [bounds[0], bounds[2]];
       // One piece of text may hold several places: "Name: _____ Ort: _____".
-      const label = cleanLabel(item.str.slice(0, index).split(/_{3,}/).at(-1) ?? '');
-      return [{ kind: 'text', rect: [x1, bounds[1], x2, bounds[1] + 16], label, reason: 'Unterstriche' }];
+      const label = cleanLabel(item.str.slice(0, index).split(FILL_RUN).at(-1) ?? '');
+      return [
+        {
+          kind: 'text',
+          rect: [x1, bounds[1], x2, bounds[1] + 16],
+          label,
+          reason: isUnderscore ? 'Unterstriche' : 'Punktlinie',
+        },
+      ];
+    }),
+  );
+}
+
+/** The next words on the line of an item. */
+function textBehind({ transform, width }: PageTextItem, items: readonly PageTextItem[]): string {
+  const end = transform[4] + width;
+  const behind = items.filter(
+    (other) => other.str?.trim() && Math.abs(other.transform[5] - transform[5]) < 2 && other.transform[4] >= end - 1,
+  );
+  return smallest(behind, (other) => other.transform[4])?.str.trim() ?? '';
+}
+
+/** Boxes that are letters of a font, with words behind them: "☐ Ja". */
+function findTickSigns({ items, runs }: FormPage): Candidate[] {
+  return items.flatMap((item) =>
+    [...(item.str ?? '').matchAll(TICK_SIGN)].flatMap(({ index, 0: sign }): Candidate[] => {
+      const bounds = boundsOf(item, index, index + sign.length);
+      const text = item.str.slice(index + sign.length).trim() || textBehind(item, items);
+      const label = cleanLabel(text.split(TICK_SIGN)[0]);
+      if (!bounds || !label) return [];
+      const [x1, x2] = measureLetters(runs, item, index, index + sign.length) ?? [bounds[0], bounds[2]];
+      const [middle, baseline] = [(x1 + x2) / 2, item.transform[5]];
+      const side = Math.max(8, 0.9 * item.height);
+      const bottom = baseline + 0.35 * item.height - side / 2;
+      return [
+        {
+          kind: 'checkbox',
+          rect: [middle - side / 2, bottom, middle + side / 2, bottom + side],
+          label,
+          reason: 'Kästchen',
+        },
+      ];
     }),
   );
 }
@@ -167,7 +259,7 @@ function findUnderscores({ items, runs }: FormPage): Candidate[] {
 /** What stands before the place for the entry, in every piece of text. */
 function findLabels(items: readonly PageTextItem[]): LabelSpan[] {
   return items.flatMap((item) => {
-    const before = (item.str ?? '').split(/_{3,}/)[0].trimEnd();
+    const before = (item.str ?? '').split(FILL_RUN)[0].split(TICK_SIGN)[0].trimEnd();
     const rect = /[^\s_]/.test(before) && boundsOf(item, 0, before.length);
     return rect ? [{ text: cleanLabel(before), rect }] : [];
   });
@@ -182,7 +274,7 @@ function boundsOf(item: PageTextItem, start: number, end: number): Rect | undefi
  * The exact x positions at which characters of an item start and end, from the font they are set in. Null when that
  * font doesn't give the width that the engine reports.
  */
-function measureUnderscores(
+function measureLetters(
   runs: readonly TextRun[],
   item: PageTextItem,
   start: number,

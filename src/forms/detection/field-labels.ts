@@ -14,11 +14,18 @@ export function cleanLabel(text: string): string {
   return text.replace(/(?<![:_.\s])[:_.\s]+$/, '').trimStart();
 }
 
-/** The label beside the place, else above, else below it. Tick boxes prefer the words to their right. */
+interface LabelHints {
+  /** Tick boxes have their words to the right. */
+  preferRight?: boolean;
+  /** The line right above, whose text goes on here unless a label stands between them. */
+  upper?: { label?: string; rect: Rect };
+}
+
+/** The label beside the place, else the nearer one of those above and below it. */
 export function findLabel(
   labels: readonly LabelSpan[],
   [x1, y1, x2, y2]: Rect,
-  preferRight = false,
+  { preferRight = false, upper }: LabelHints = {},
 ): string | undefined {
   const middle = (y1 + y2) / 2;
   const onRow = labels.filter(({ rect }) => rect[1] - 4 <= middle && middle <= rect[3] + 4);
@@ -30,19 +37,20 @@ export function findLabel(
     onRow.filter(({ rect }) => rect[0] >= x2 - 2 && rect[0] - x2 < 40),
     ({ rect }) => rect[0],
   );
-  const above = () =>
-    nearest(
-      labels.filter(({ rect }) => rect[1] >= y2 - 2 && rect[1] - y2 < 24 && rect[0] < x2 && rect[2] > x1 - 20),
-      ({ rect }) => rect[1],
-    );
-  const below = () =>
-    nearest(
-      labels.filter(({ rect }) => rect[3] <= y1 + 2 && y1 - rect[3] < 18 && rect[0] >= x1 - 4 && rect[0] < x2),
-      ({ rect }) => -rect[3],
-      ({ rect }) => rect[0],
-    );
   const beside = preferRight ? (right ?? left) : (left ?? right);
-  return (beside ?? above() ?? below())?.text;
+  if (beside) return beside.text;
+  const above = nearest(
+    labels.filter(({ rect }) => rect[1] >= y2 - 2 && rect[1] - y2 < 24 && rect[0] < x2 && rect[2] > x1 - 20),
+    ({ rect }) => rect[1],
+  );
+  if (upper && !(above && above.rect[3] <= upper.rect[1] + 2)) return upper.label;
+  const below = nearest(
+    labels.filter(({ rect }) => rect[3] <= y1 + 2 && y1 - rect[3] < 18 && rect[0] >= x1 - 4 && rect[0] < x2),
+    ({ rect }) => -rect[3],
+    ({ rect }) => rect[0],
+  );
+  if (above && below) return (above.rect[1] - y2 <= y1 - below.rect[3] ? above : below).text;
+  return (above ?? below)?.text;
 }
 
 /** The label with the smallest distance; the second measure decides between equals. */
@@ -61,5 +69,6 @@ function nearest(
 export function kindFromLabel(kind: DetectedKind, label: string | undefined): DetectedKind {
   if (kind !== 'text' || !label) return kind;
   if (/unterschrift|signatur/i.test(label)) return 'signature';
-  return /datum|date/i.test(label) && !/ort|place/i.test(label) ? 'date' : kind;
+  // Not "Bankdaten" or "Dateiname".
+  return /datum|\bdate\b/i.test(label) && !/ort|place/i.test(label) ? 'date' : kind;
 }

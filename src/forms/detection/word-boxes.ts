@@ -44,6 +44,11 @@ export function isRealWord(word: Pick<WordBox, 'str'>): boolean {
   return /[^\s_.…]/.test(word.str.replace(FILL_RUNS, ''));
 }
 
+/** Whether the word holds a place to write on. */
+export function hasFill({ str }: Pick<WordBox, 'str'>): boolean {
+  return FIRST_FILL_RUN.test(str);
+}
+
 export function centreIn(box: Box, word: Box): boolean {
   return boxContains(box, (word.x1 + word.x2) / 2, (word.y1 + word.y2) / 2);
 }
@@ -110,7 +115,7 @@ export function labelLeftOf(words: readonly WordBox[], x: number, baseline: numb
 }
 
 /** What a word says before its underscores or dots, without the colon. */
-export function wordLabel(word: WordBox | undefined): string | undefined {
+export function wordLabel(word: Pick<WordBox, 'str'> | undefined): string | undefined {
   return (
     word?.str
       .split(FIRST_FILL_RUN)[0]

@@ -1,6 +1,14 @@
 /** Makes new form fields. */
 
-import { PDFArray, type PDFDict, type PDFDocument, type PDFObject, type PDFRef, PDFString } from '@cantoo/pdf-lib';
+import {
+  PDFArray,
+  type PDFDict,
+  type PDFDocument,
+  PDFNumber,
+  type PDFObject,
+  type PDFRef,
+  PDFString,
+} from '@cantoo/pdf-lib';
 import { pageRotation, visibleBoxSize } from '../../pdf/drawing/page-placement.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import { dictAt, dictOf, ensureDict, entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
@@ -52,6 +60,8 @@ export interface NewField {
   options?: string[];
   required?: boolean;
   action?: FieldAction;
+  /** Of a text field: how many letters it takes, each into a part of its own. */
+  letters?: number;
 }
 
 const MISPLACED_POINT = 'Vor und nach einem Punkt im Namen muss etwas stehen.';
@@ -163,11 +173,15 @@ async function addOption(doc: PDFDocument, group: FormField, field: NewField): P
 
 /** A group of options starts empty; every other field is its own widget. */
 async function addField(doc: PDFDocument, field: NewField): Promise<FormField> {
-  const { kind, name, options } = field;
+  const { kind, name, options, letters } = field;
   const isGroup = kind === 'radio';
   const dict = doc.context.obj({ ...KINDS[kind], ...(isGroup ? {} : widgetEntries(doc, field)) });
   if (kind === 'dropdown') {
     dict.set(pdfName('Opt'), doc.context.obj((options?.length ? options : ['Option 1', 'Option 2']).map(pdfText)));
+  }
+  if (letters) {
+    dict.set(pdfName('Ff'), PDFNumber.of(FIELD_FLAGS.comb));
+    dict.set(pdfName('MaxLen'), PDFNumber.of(letters));
   }
   addFormatScripts(dict, kind);
   const made = toFormField(name, dict, isGroup ? [] : [dict], enterField(doc, name, dict));

@@ -13,12 +13,14 @@ import { oppositeTurn, type PageTurn, turnBox } from '../../pdf/text/page-turn.t
 import { findSheetCells } from '../../pdf/text/sheet-cells.ts';
 import { detectFieldsOn } from '../detection/detect-fields.ts';
 import { type FormPage, readFormPage } from '../detection/form-page.ts';
+import { findLetterRows } from '../detection/letter-rows.ts';
 import {
   boxArea,
   boxContains,
   centreIn,
   dominantTextSize,
   halfPoint,
+  hasFill,
   headerAbove,
   isCheckCell,
   isFilled,
@@ -33,7 +35,6 @@ import {
   wordLabel,
   wordLeftOf,
 } from '../detection/word-boxes.ts';
-import { findLetterRows } from './letter-rows.ts';
 
 export type SlotKind = 'cell' | 'check' | 'line' | 'box' | 'gap';
 export type SlotAlign = 'left' | 'center' | 'right';
@@ -216,7 +217,7 @@ function addDetectedFields(slots: Slot[], cells: readonly Slot[], page: FormPage
         size: textSize(wordLeftOf(words, x1, baseline)?.size ?? dominant),
         baseline,
       });
-    } else if (reason === 'Unterstriche') {
+    } else if (reason === 'Unterstriche' || reason === 'Punktlinie') {
       const carrier = words.find(
         (word) => word.baseline >= y1 - 1 && word.baseline - y1 < word.size / 2 && word.x1 < x2 && word.x2 > x1,
       );
@@ -240,7 +241,7 @@ function addDetectedFields(slots: Slot[], cells: readonly Slot[], page: FormPage
 function isEntryOn(word: WordBox, { x1, x2 }: Box, baseline: number): boolean {
   const shared = Math.min(x2, word.x2) - Math.max(x1, word.x1);
   const isOver = word.baseline > baseline - 0.3 * word.size && word.baseline < baseline + 0.7 * word.size;
-  return isOver && shared > Math.min(0.5 * (word.x2 - word.x1), 15) && !/_{3}/.test(word.str) && isRealWord(word);
+  return isOver && shared > Math.min(0.5 * (word.x2 - word.x1), 15) && !hasFill(word) && isRealWord(word);
 }
 
 /** The free space after labels such as "Name:". */
