@@ -156,7 +156,7 @@ function findFrames(boxes: BoxesAndSegments['boxes'], { cells }: FormPage, words
     const { x1, y1, x2, y2, stroked } = box;
     const [width, height] = [x2 - x1, y2 - y1];
     if (!stroked || cells.some((cell) => centreIn(box, cell))) return [];
-    if (width >= 6 && width <= 22 && Math.abs(width - height) < 2.5) {
+    if (Math.min(width, height) >= 6 && width <= 22 && Math.abs(width - height) < 2.5) {
       return [{ kind: 'checkbox', rect: [x1, y1, x2, y2], reason: 'Kästchen' }];
     }
     const place = width > 60 && height >= 12 && height < 300 && roomIn(words, box, dominant);
