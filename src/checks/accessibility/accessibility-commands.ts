@@ -32,14 +32,14 @@ export async function readAccessibility(
   // A version that the next edit is about to replace isn't worth checking.
   await documentTaskQueue.get(id);
   signal.throwIfAborted();
-  const doc = await pdfDocumentCache(bytes, password);
-  const tree = walkStructTree(doc);
-  // Tagging needs all the text, which the engine can read while the person reads the findings.
-  if (!tree.root) {
+  // Tagging needs all the text, which the engine can read while the file is parsed and the person reads the findings.
+  if (!(await proxy.getMarkInfo())?.Marked) {
     // First, or tagging couldn't begin before the engine has worked its way to the pages that these are taken from.
     void runningLinesFor(proxy);
     readTextAhead(proxy, signal);
   }
+  const doc = await pdfDocumentCache(bytes, password);
+  const tree = walkStructTree(doc);
   return {
     items: await checkAccessibility({ doc, proxy }, signal, tree),
     figures: listFigures(doc, tree),

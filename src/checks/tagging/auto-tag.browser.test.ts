@@ -87,6 +87,54 @@ test('strokes that follow each other share one mark, and very many marks are no 
   expect(many.split('EMC')).toHaveLength(40_001);
 });
 
+test('columns of text with formulas make no table, and the rule of a fraction no figure', async () => {
+  const left = [
+    'Links steht ein langer Text, der in',
+    'der zweiten Zeile weitergeht, und',
+    'der auch eine dritte Zeile hat und',
+    'hier eine vierte, die letzte.',
+  ];
+  const right = [
+    'Rechts steht die Formel, die man',
+    'als letztes liest, weil sie erst',
+    'nach dem linken Text kommt, also:',
+  ];
+  const { page } = await repair(
+    await documentOf(
+      [
+        ...left.map((text, line) => show(text, 50, 700 - 12 * line)),
+        ...right.map((text, line) => show(text, 300, 700 - 12 * line)),
+        ...['x', '= 1 +', '(1)'].map((text, piece) => show(text, 300 + 60 * piece, 664)),
+        'q 20 0 0 -1 420 660 cm BI /IM true /W 1 /H 1 /BPC 1 ID \x00 EI Q\n',
+      ].join(''),
+    ),
+  );
+  expect(
+    page.outline.map((line) => line.split(' ').slice(0, 2).join(' ')).filter((line) => !/^P [x=(]/.test(line)),
+  ).toEqual(['P Links', 'P Rechts']);
+});
+
+test('a bold line above text is a heading, a bold label beside it is none, and a date begins no list', async () => {
+  const { page } = await repair(
+    await documentOf(
+      [
+        show('1. Mai 2026', 400, 760),
+        show('1. Gegenstand', 50, 700, 'B 10'),
+        show('Dieser Vertrag regelt die Miete einer Wohnung.', 50, 680),
+        show('Ort:', 50, 640, 'B 10'),
+        show('Musterstadt', 80, 640),
+      ].join(''),
+    ),
+  );
+  expect(page.outline).toEqual([
+    'P 1. Mai 2026',
+    'H1 1. Gegenstand',
+    'P Dieser Vertrag regelt die Miete einer Wohnung.',
+    'P Ort:',
+    'P Musterstadt',
+  ]);
+});
+
 test('heading levels have no gaps, also from page to page', async () => {
   const page = (...headings: [text: string, size: number][]) =>
     headings

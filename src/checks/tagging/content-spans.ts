@@ -1,6 +1,7 @@
 /** Cuts a page's operations into the stretches that each get one mark. */
 
 import type { ContentOp } from '../../pdf/content/content-ops.ts';
+import { dictEntry, operandFlag, operandNumber } from '../../pdf/content/operands.ts';
 import type { TableCellRef } from '../../pdf/text/text-tables.ts';
 import { opensArtifact, sequenceWatcher } from '../marked-content.ts';
 import { TEXT_SHOW_OPS } from '../structure-tables.ts';
@@ -30,6 +31,14 @@ export function ownerKey(owner: SpanOwner): string {
 }
 
 const sameOwner = (a: SpanOwner, b: SpanOwner) => a === b || ownerKey(a) === ownerKey(b);
+
+/** Some programs fill the rules of tables and fractions by drawing a mask of one pixel. */
+function isRule({ operator, operands: [head] }: ContentOp): boolean {
+  if (operator !== 'BI' || head?.type !== 'dict') return false;
+  const entry = (long: string, short: string) => dictEntry(head.entries, long) ?? dictEntry(head.entries, short);
+  const isPixel = operandNumber(entry('Width', 'W')) === 1 && operandNumber(entry('Height', 'H')) === 1;
+  return isPixel && operandFlag(entry('ImageMask', 'IM'));
+}
 
 /** The name that a `Do` draws. */
 export function drawnName({ operator, operands: [name] }: ContentOp): string {
@@ -65,7 +74,7 @@ export function assignContentSpans(
     if (isInArtifact(op)) open = pathStart = undefined;
     else if (TEXT_SHOW_OPS.has(operator)) add(owners.get(index) ?? EXTRA, index, index);
     else if (PATH_OPS.has(operator)) pathStart ??= index;
-    else if (PAINT_OPS.has(operator)) add(ARTIFACT, pathStart ?? index, index);
+    else if (PAINT_OPS.has(operator) || isRule(op)) add(ARTIFACT, pathStart ?? index, index);
     else if (operator === 'BI' || imageNames.has(drawnName(op)))
       add({ kind: 'figure', index: figures++ }, index, index);
     else if (operator === 'Do' || operator === 'sh') add(owners.get(index) ?? ARTIFACT, index, index);

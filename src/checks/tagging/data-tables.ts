@@ -1,18 +1,34 @@
 /** Of all that is set like a table, what is one: text in columns and lists with a tab behind their marks are not. */
 
 import type { TextRun } from '../../pdf/content/text-runs.ts';
-import { LIST_ITEM_START } from '../../pdf/text/page-blocks.ts';
+import { LIST_ITEM_START, type PageBlocks } from '../../pdf/text/page-blocks.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { detectTables, type TextTable } from '../../pdf/text/text-tables.ts';
+import type { Stretch } from '../../pdf/text/reading-order.ts';
+import { detectTables, type TableCellRef, type TextTable } from '../../pdf/text/text-tables.ts';
 
 const WORDS_OF_A_LINE = 4;
 
 const columnTexts = ({ cells }: TextTable, column: number) => cells.map((row) => row[column]).filter(Boolean);
 
-/** Long lines, some of which begin in the middle of a sentence. */
+/** Mostly long lines, some of which begin in the middle of a sentence. */
 function isProse(texts: readonly string[]): boolean {
   const lines = texts.filter((text) => (text.match(/\p{L}{2,}/gu)?.length ?? 0) >= WORDS_OF_A_LINE);
-  return lines.length >= 0.5 * texts.length && lines.some((text) => /^\p{Ll}|[,-]$/u.test(text));
+  return (
+    lines.join('').length >= 0.5 * texts.join('').length && lines.some((text) => /^\p{Ll}|[,-]$/u.test(text.trim()))
+  );
+}
+
+/** The parts of the page in which a table can lie: it never reaches across columns of running text. */
+function areasOf(items: readonly PageTextItem[], stretches: readonly Stretch[]): PageTextItem[][] {
+  const areas: PageTextItem[][] = [];
+  let isClosed = true;
+  for (const { lines, isColumn } of stretches) {
+    const isAlone = isColumn && isProse(lines.map(({ line }) => line.text));
+    if (isAlone || isClosed) areas.push([]);
+    areas.at(-1)!.push(...lines.flatMap(({ line }) => line.items.map((index) => items[index])));
+    isClosed = isAlone;
+  }
+  return areas;
 }
 
 function isList(table: TextTable): boolean {
@@ -30,12 +46,26 @@ function tablesInColumns({ rows, columns }: TextTable, items: readonly PageTextI
   );
 }
 
-export function findDataTables(items: readonly PageTextItem[]): TextTable[] {
-  return detectTables(items)
-    .flatMap((table) =>
-      table.columns.every((_, column) => isProse(columnTexts(table, column))) ? tablesInColumns(table, items) : [table],
+export function findDataTables(items: readonly PageTextItem[], { stretches }: PageBlocks): TextTable[] {
+  return areasOf(items, stretches)
+    .flatMap((area) =>
+      detectTables(area).flatMap((table) =>
+        table.columns.every((_, column) => isProse(columnTexts(table, column)))
+          ? tablesInColumns(table, area)
+          : [table],
+      ),
     )
     .filter((table) => !isList(table));
+}
+
+/**
+ * Whether the text can be told apart by its cells. Some programs write a whole row, or a number and its heading, in one
+ * go; and the pieces of a formula fill only a few of the cells they seem to have.
+ */
+export function fillsCells({ rows, columns }: TextTable, cells: readonly TableCellRef[]): boolean {
+  const filled = rows.map((_, row) => new Set(cells.filter((cell) => cell.row === row).map(({ col }) => col)).size);
+  const sum = filled.reduce((total, count) => total + count, 0);
+  return filled.filter((count) => count > 1).length >= 0.5 * rows.length && sum >= 0.5 * rows.length * columns.length;
 }
 
 /** The style in which most of the letters are set; of equals the first. */

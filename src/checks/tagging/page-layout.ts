@@ -5,8 +5,9 @@ import { analyzePageBlocks, type PageBlocks } from '../../pdf/text/page-blocks.t
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 import { findTableCell, hasHeaderRow, type TextTable } from '../../pdf/text/text-tables.ts';
+import { findBoldHeadings } from './bold-headings.ts';
 import { ARTIFACT, EXTRA, type SpanOwner } from './content-spans.ts';
-import { findDataTables, heaviestStyle } from './data-tables.ts';
+import { fillsCells, findDataTables, heaviestStyle } from './data-tables.ts';
 
 export interface PlacedTable extends TextTable {
   hasHeader: boolean;
@@ -57,14 +58,22 @@ export function readPageLayout(
   runningKeys: ReadonlySet<string>,
 ): PageLayout {
   const text = analyzePageBlocks(items, runningKeys);
-  const found = findDataTables(items).map((table) => ({ table, head: [] as TextRun[], body: [] as TextRun[] }));
-  const grids = found.map(({ table }) => table);
+  const candidates = findDataTables(items, text);
+  const cells = candidates.length > 0 ? runs.flatMap((run) => findTableCell(run, candidates) ?? []) : [];
+  const grids = candidates.filter((table, index) =>
+    fillsCells(
+      table,
+      cells.filter((cell) => cell.table === index),
+    ),
+  );
+  const found = grids.map((table) => ({ table, head: [] as TextRun[], body: [] as TextRun[] }));
   const owners = new Map<number, SpanOwner>();
   for (const run of runs) {
     const cell = findTableCell(run, grids);
     if (cell) found[cell.table][cell.row === 0 ? 'head' : 'body'].push(run);
     owners.set(run.index, cell ?? ownerOnLine(run, text) ?? ownerOnLine(middleOf(run), text) ?? EXTRA);
   }
+  findBoldHeadings(text, runs, owners);
   const tables = found.map(({ table, head, body }) => ({
     ...table,
     hasHeader: (head.length > 0 && heaviestStyle(head) !== heaviestStyle(body)) || hasHeaderRow(table.cells),

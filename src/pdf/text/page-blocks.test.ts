@@ -122,5 +122,5 @@ it.each([
 
 it('knows the start of a list item', () => {
   expect(['• a', '12) a', '(a) b', '∙ a'].every((text) => LIST_ITEM_START.test(text))).toBe(true);
-  expect(['2024. a', 'A) b', 'iv. b', '-b'].some((text) => LIST_ITEM_START.test(text))).toBe(false);
+  expect(['2024. a', 'A) b', 'iv. b', '-b', '1. Mai'].some((text) => LIST_ITEM_START.test(text))).toBe(false);
 });

@@ -25,10 +25,16 @@ export interface PageBlocks {
   blocks: PageBlockWithLines[];
   /** The headers and footers that were left out. */
   running: TextLine[];
+  /** All other lines, divided into columns where the page has some. */
+  stretches: Stretch[];
 }
 
-/** The start of a list item: a bullet, "1.", "(3)" or "a)", followed by a blank. */
-export const LIST_ITEM_START = /^\s*(?:[•●▪◦‣∙·–—-]|\(?(?:\d{1,3}|[a-z])[.)])\s/;
+/** The start of a list item: a bullet, "1.", "(3)" or "a)", followed by a blank. A date such as "1. Mai" is none. */
+export const LIST_ITEM_START =
+  /^\s*(?:[•●▪◦‣∙·–—-]|\(?(?:\d{1,3}|[a-z])[.)])\s(?!\s*(?:Januar|Februar|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember)\b)/;
+
+/** The start of a heading such as "3.5.1. Zweck", which often follows directly on that of its chapter. */
+const SECTION_START = /^\s*\d{1,3}(?:\.\d{1,3})+\.?\s/;
 
 /** A bullet or number alone, as programs write it that set it apart by a tab. */
 const LONE_LIST_MARK = new RegExp(`${LIST_ITEM_START.source}$`);
@@ -79,7 +85,8 @@ export function analyzePageBlocks(
   const size = bodySize ?? median(body.map((line) => line.size)) ?? 0;
 
   const blocks: Row[][] = [];
-  for (const stretch of readingOrder(settleMarks(body.map((line) => placeLine(line))))) {
+  const stretches = readingOrder(settleMarks(body.map((line) => placeLine(line))));
+  for (const stretch of stretches) {
     let block: Row[] | undefined;
     for (const row of joinPieces(stretch)) {
       if (block && continuesBlock(block, row, size)) {
@@ -90,7 +97,7 @@ export function analyzePageBlocks(
       }
     }
   }
-  return { blocks: blocks.map((block) => describeBlock(block, size)), running };
+  return { blocks: blocks.map((block) => describeBlock(block, size)), running, stretches };
 }
 
 /** What is read as one line, though it may have come in pieces. */
@@ -145,6 +152,7 @@ function continuesBlock(block: readonly Row[], next: Row, bodySize: number): boo
   const distance = last.baseline - next.baseline;
   return (
     !LIST_ITEM_START.test(next.text) &&
+    !(size >= 1.2 * bodySize && SECTION_START.test(next.text)) &&
     Math.abs(next.size - size) < 0.2 * size &&
     distance > 0 &&
     distance < 1.75 * Math.max(last.size, next.size) &&
