@@ -20,6 +20,9 @@ test.each<[string, string, Partial<SearchOptions>, string[]]>([
   ['Pﬂicht oﬀiziell oﬃziell', 'flicht', {}, ['ﬂicht']],
   ['Pﬂicht oﬀiziell oﬃziell', 'offiziell', {}, ['oﬀiziell', 'oﬃziell']],
   ['Kündi-\ngung Kündi\u00ADgung Kündi-gung', 'Kündigung', {}, ['Kündi-\ngung', 'Kündi\u00ADgung']],
+  ['E-\nRechnung, E\u2010Rechnung, ERechnung', 'E-Rechnung', {}, ['E-\nRechnung', 'E\u2010Rechnung']],
+  ['„Geht’s?“ "Geht\'s?"', '"Geht\'s?"', {}, ['„Geht’s?“', '"Geht\'s?"']],
+  ['finden ﬁnden', 'ﬁnden', {}, ['finden', 'ﬁnden']],
   ['Mu\u0308ller', 'müller', { wholeWord: true }, ['Mu\u0308ller']],
   ['x1', '\\d*', { regex: true }, ['1']],
 ])('in "%s" the query "%s" (%o) finds %o', (text, query, options, expected) => {

@@ -13,7 +13,14 @@ const PATTERN_CHARACTERS = /[\\^$.*+?()[\]{}|/]/g;
 const WORD_CHARACTER = '[\\p{L}\\p{N}_]';
 
 /** Between two letters a word may be divided at the end of a line, or hold the mark where it could be. */
-const DIVISION = '(?:[-\\u00AD]\\n|\\u00AD)?';
+const DIVISION = '(?:[-\\u2010\\u00AD]\\n|\\u00AD)?';
+
+/** Nobody types the quotation marks that the page has. A line may end after a hyphen. */
+const ALIKE = [
+  { found: '["“”„‟]', typed: /["“”„‟]/u },
+  { found: "['‘’‚‛]", typed: /['‘’‚‛]/u },
+  { found: '[-\\u2010\\u2011]\\n?', typed: /[-\u2010\u2011]/u },
+];
 
 /** Letters that fonts often join to a single character. */
 const LIGATURES: Record<string, string> = { ff: 'ﬀ', fi: 'ﬁ', fl: 'ﬂ', ffi: 'ﬃ|ﬀi|fﬁ', ffl: 'ﬄ|ﬀl|fﬂ' };
@@ -22,6 +29,8 @@ const PIECES = /\s+|ff[il]|f[fil]|./gu;
 
 function pieceSource(piece: string): string {
   if (!piece.trim()) return '\\s+';
+  const alike = ALIKE.find(({ typed }) => typed.test(piece));
+  if (alike) return alike.found;
   if (LIGATURES[piece]) return `(?:${[...piece].join(DIVISION)}|${LIGATURES[piece]})`;
   // Some files write "ü" as "u" and its two dots.
   const parts = piece.normalize('NFD');
@@ -33,7 +42,10 @@ function pieceSource(piece: string): string {
 export function literalSource(query: string): string {
   let source = '';
   let afterLetter = false;
-  for (const [piece] of query.replace(/\p{L}\p{M}+/gu, (letter) => letter.normalize('NFC')).matchAll(PIECES)) {
+  const letters = query
+    .replace(/\p{L}\p{M}+/gu, (letter) => letter.normalize('NFC'))
+    .replace(/[ﬀ-ﬆ]/gu, (ligature) => ligature.normalize('NFKC'));
+  for (const [piece] of letters.matchAll(PIECES)) {
     const isLetter = /\p{L}/u.test(piece);
     source += (isLetter && afterLetter ? DIVISION : '') + pieceSource(piece);
     afterLetter = isLetter;

@@ -46,7 +46,7 @@ function OpenArea() {
           <p className="mt-3 max-w-[34rem] text-body text-pretty text-muted">
             Bearbeiten, ausfüllen, unterschreiben, zusammenführen. Alles im Browser, alles auf deinem Gerät.
           </p>
-          <div className="mt-6 rounded-panel border-2 border-dashed border-line-strong bg-surface/70 p-5">
+          <div className="mt-6 rounded-panel border-2 border-dashed border-line-strong bg-surface p-5">
             <h2 className="text-body font-bold">
               <span className="pointer-coarse:hidden">PDF hierher ziehen</span>
               <span className="hidden pointer-coarse:inline">PDF öffnen</span>
