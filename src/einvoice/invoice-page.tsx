@@ -52,7 +52,7 @@ function Facts({ invoice }: { invoice: Invoice }) {
     ['Leitweg-ID', invoice.buyerReference],
   ];
   return (
-    <dl className="mt-5 flex flex-wrap gap-x-10 gap-y-3">
+    <dl className="mt-5 grid grid-cols-2 gap-x-6 gap-y-3 @xl:flex @xl:flex-wrap @xl:gap-x-10">
       {facts.map(
         ([label, value]) =>
           value && (

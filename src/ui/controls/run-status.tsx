@@ -16,18 +16,18 @@ interface RunStatusProps {
 export function RunStatus({ run, label, cancellable = true }: RunStatusProps) {
   if (!run.busy) return <ErrorLine>{run.error}</ErrorLine>;
   return (
-    <div className="flex items-center gap-3">
-      <div className="flex min-w-0 flex-1 flex-col gap-1.5">
-        <p role="status" className="truncate text-caption text-muted tabular-nums">
-          {run.text ?? label}
-        </p>
+    <div>
+      <p role="status" className="line-clamp-2 text-caption text-muted tabular-nums wrap-anywhere">
+        {run.text ?? label}
+      </p>
+      <div className="flex min-h-8 items-center gap-3">
         <ProgressBar label={label} value={run.progress} />
+        {cancellable && (
+          <Button variant="ghost" size="sm" onClick={run.cancel}>
+            Abbrechen
+          </Button>
+        )}
       </div>
-      {cancellable && (
-        <Button variant="ghost" size="sm" onClick={run.cancel}>
-          Abbrechen
-        </Button>
-      )}
     </div>
   );
 }

@@ -9,5 +9,5 @@ interface SelectProps extends Omit<ComponentPropsWithRef<'select'>, 'className'>
 }
 
 export function Select({ styleClass, ...rest }: SelectProps) {
-  return <select {...rest} className={classes(FIELD_STYLE, 'pr-2', styleClass)} />;
+  return <select {...rest} className={classes('pv-select', FIELD_STYLE, 'pr-8', styleClass)} />;
 }

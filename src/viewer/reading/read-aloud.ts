@@ -77,6 +77,9 @@ async function mayUseNetworkVoice(): Promise<boolean> {
   return answer === 'send';
 }
 
+/** One sentence may be beyond a voice. After so many in a row, nobody hears anything while the pages go by. */
+const MOST_UNSPOKEN = 3;
+
 async function readAloud(
   documentId: string,
   proxy: PDFDocumentProxy,
@@ -96,6 +99,7 @@ async function readAloud(
     return;
   }
   let anythingRead = false;
+  let unspoken = 0;
   for (let page = firstPage; isCurrent(); page++) {
     // An edit gives the document a new engine document and soon closes the old one.
     const now = getDocument(documentId)?.proxy ?? proxy;
@@ -105,7 +109,11 @@ async function readAloud(
     for (const sentence of await pageSentences(now, page)) {
       if (!isCurrent()) return;
       anythingRead = true;
-      await speakSentence(sentence, language, voice);
+      unspoken = (await speakSentence(sentence, language, voice)) ? 0 : unspoken + 1;
+      if (unspoken < MOST_UNSPOKEN || !isCurrent()) continue;
+      stopReadAloud();
+      notify.error('Vorlesen hat nicht geklappt. Der Browser findet auf diesem Gerät keine Stimme, die spricht.');
+      return;
     }
   }
   if (!isCurrent()) return;

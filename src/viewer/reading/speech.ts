@@ -41,17 +41,19 @@ export function speaksOverNetwork(voice: SpeechSynthesisVoice | undefined): bool
 /** Held until it has ended: the browser may drop an utterance that nobody knows, and with it the news of its end. */
 let current: SpeechSynthesisUtterance | null = null;
 
-/** Settles when the sentence was spoken, failed or was cut off. */
-export function speakSentence(text: string, language: string, voice?: SpeechSynthesisVoice): Promise<void> {
+/** False when the platform couldn't speak the sentence. One that was cut off counts as spoken. */
+export function speakSentence(text: string, language: string, voice?: SpeechSynthesisVoice): Promise<boolean> {
   return new Promise((resolve) => {
     const utterance = new SpeechSynthesisUtterance(text);
     utterance.lang = language;
     if (voice) utterance.voice = voice;
     utterance.rate = settingsStore.getState().speechRate;
-    utterance.onend = utterance.onerror = () => {
+    const finish = (spoken: boolean) => {
       if (current === utterance) current = null;
-      resolve();
+      resolve(spoken);
     };
+    utterance.onend = () => finish(true);
+    utterance.onerror = ({ error }) => finish(error === 'canceled' || error === 'interrupted');
     current = utterance;
     speechSynthesis.speak(utterance);
   });
