@@ -5,8 +5,12 @@ import { runDocumentTask } from '../../documents/document-task.ts';
 import { writeDrafts } from '../../documents/open-drafts.ts';
 import { bytesForPrinting } from './bytes-for-saving.ts';
 
-/** The print dialog reads from the frame for as long as it is open. */
 const FRAME_LIFETIME = 60_000;
+
+/** The print dialog reads from the frame for as long as it is open, and has the focus for as long. */
+function onceDialogIsGone(run: () => void): void {
+  setTimeout(() => (document.hasFocus() ? run() : onceDialogIsGone(run)), FRAME_LIFETIME);
+}
 
 function openInWindow(blob: Blob): void {
   const url = URL.createObjectURL(blob);
@@ -30,7 +34,7 @@ function printPdf(bytes: Uint8Array, name: string): void {
     try {
       frame.contentWindow!.focus();
       frame.contentWindow!.print();
-      setTimeout(remove, FRAME_LIFETIME);
+      onceDialogIsGone(remove);
     } catch {
       remove();
       openInWindow(blob);
