@@ -3,6 +3,7 @@
 import { originalOf } from '../../../pdf/encryption/original-file.ts';
 import { encryptWithPassword } from '../../../pdf/encryption/password-encryption.ts';
 import { isCertificateProtection, type Protection } from '../../../pdf/encryption/protection-record.ts';
+import { PasswordError, PdfError } from '../../../pdf/pdf-error.ts';
 import type { OpenDocument } from '../../documents/document-store.ts';
 import { confirmSignedChange, currentBytes } from '../../documents/edit-document.ts';
 import { hasByteRange } from '../../documents/file-marks.ts';
@@ -13,6 +14,16 @@ async function encrypt(bytes: Uint8Array, protection: Protection, password?: str
   if (!isCertificateProtection(protection)) return encryptWithPassword(bytes, protection, password);
   const tools = await loadConverter('certificates');
   return tools.encrypt(await withoutEncryption(bytes, password), protection.lock);
+}
+
+/** A file that opens without a password, but whose encryption can't be taken off, stays as it was opened. */
+async function withoutRestrictions(bytes: Uint8Array, password?: string): Promise<Uint8Array> {
+  try {
+    return await withoutEncryption(bytes, password);
+  } catch (error) {
+    if (password === undefined && error instanceof PdfError && !(error instanceof PasswordError)) return bytes;
+    throw error;
+  }
 }
 
 /** Documents whose signatures the person gave up for a protection, so that the next save doesn't ask again. */
@@ -38,7 +49,7 @@ export async function protectForSaving(record: OpenDocument, bytes: Uint8Array):
       acceptedFor.set(record.bytes, choice);
     }
   }
-  return protection ? encrypt(bytes, protection, password) : withoutEncryption(bytes, password);
+  return protection ? encrypt(bytes, protection, password) : withoutRestrictions(bytes, password);
 }
 
 /** Null when the person declines to break a signature. */
@@ -55,5 +66,5 @@ export async function bytesAsFile(record: OpenDocument): Promise<Uint8Array> {
 
 /** What the person sees, without any encryption: the platform's print frame could not ask for a password. */
 export async function bytesForPrinting(record: OpenDocument): Promise<Uint8Array> {
-  return withoutEncryption(await currentBytes(record), record.password);
+  return withoutRestrictions(await currentBytes(record), record.password);
 }

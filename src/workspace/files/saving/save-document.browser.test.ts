@@ -1,6 +1,7 @@
 import { degrees } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { encodeLatin1 } from '../../../formats/bytes.ts';
 import { encryptWithPassword } from '../../../pdf/encryption/password-encryption.ts';
 import { DEFAULT_PERMISSIONS } from '../../../pdf/encryption/protection-record.ts';
 import { openRenderDocument, PasswordError } from '../../../pdf/render-document.ts';
@@ -109,6 +110,20 @@ test('a signed file that restricts its use is saved with its bytes in front and 
   expect(await declined).toBe(false);
   expect(await contentOf(handle)).toEqual(saved);
   expect(record().dirty).toBe(true);
+});
+
+test('a file whose encryption is damaged, yet opens, is saved and printed as it is', async () => {
+  const bytes = encodeLatin1(`%PDF-1.7
+1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
+2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
+3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]>> endobj
+4 0 obj E</Filter/Standard/V 5>> endobj
+trailer <</Root 1 0 R/Size 5/Encrypt 4 0 R/ID[<00><00>]>>`);
+  const { id, handle, record } = await openFile('Alt.pdf', bytes);
+  expect(await saveDocument(id)).toBe(true);
+  expect(await contentOf(handle)).toEqual(bytes);
+  expect(await bytesForPrinting(record())).toEqual(bytes);
+  await soon(() => expect(recentNames()).toEqual(['Alt.pdf']));
 });
 
 test('a protected document is written protected, printed without, and leaves no open copy behind', async () => {
