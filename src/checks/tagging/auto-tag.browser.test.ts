@@ -1,4 +1,4 @@
-import { type PDFDocument, PDFString } from '@cantoo/pdf-lib';
+import { type PDFDocument, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { expect, onTestFinished, test } from 'vitest';
 import { expectSoundChange } from '../../../scripts/judges/changed-document.ts';
 import { popplerStructure, readTaggedPage } from '../../../scripts/judges/tagged-text.ts';
@@ -112,6 +112,32 @@ test('columns of text with formulas make no table, and the rule of a fraction no
   expect(
     page.outline.map((line) => line.split(' ').slice(0, 2).join(' ')).filter((line) => !/^P [x=(]/.test(line)),
   ).toEqual(['P Links', 'P Rechts']);
+});
+
+test('the lines of a table show its rows, also where a cell holds several lines or reaches across two columns', async () => {
+  const lines = [600, 620, 660, 680].map((y) => `50 ${y} m 350 ${y} l S `).join('');
+  const borders = '50 600 m 50 680 l S 350 600 m 350 680 l S 150 600 m 150 660 l S 250 600 m 250 660 l S ';
+  const texts = [
+    show('Kosten der Wohnung', 55, 667, 'B 10'),
+    show('Miete', 55, 638),
+    show('740,00', 155, 638),
+    show('ist im Voraus', 255, 646),
+    show('zu bezahlen', 255, 632),
+    show('Heizung', 55, 607),
+    show('95,00', 155, 607),
+  ];
+  const { page, doc, failed } = await repair(await documentOf(lines + borders + texts.join('')));
+  expect(page.outline).toEqual([
+    'Table/TR/TH Kosten der Wohnung',
+    'Table/TR/TD Miete',
+    'Table/TR/TD 740,00',
+    'Table/TR/TD ist im Voraus zu bezahlen',
+    'Table/TR/TD Heizung',
+    'Table/TR/TD 95,00',
+  ]);
+  const [head, ...cells] = walkStructTree(doc).elems.filter(({ type }) => /^T[HD]$/.test(type));
+  expect([String(head.dict.get(PDFName.of('A'))), cells.length]).toEqual([expect.stringMatching(/ColSpan 3/), 6]);
+  expect(failed).toEqual([]);
 });
 
 test('a bold line above text is a heading, a bold label beside it is none, and a date begins no list', async () => {

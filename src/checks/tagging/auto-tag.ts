@@ -17,6 +17,7 @@ import { contentIdRemovals, dropOldMarks } from './old-marks.ts';
 import { addPageElements } from './page-elements.ts';
 import { readPageLayout, roleOf } from './page-layout.ts';
 import { findPageSpans } from './page-spans.ts';
+import { findRuledTables } from './ruled-tables.ts';
 import { TreeBuilder } from './tree-builder.ts';
 
 export interface TaggingCounts {
@@ -42,7 +43,9 @@ function markContent(
 ) {
   const content = readPageContent(page.doc, page);
   const ops = parseContentOps(content);
-  const layout = readPageLayout(interpretTextRuns(ops, pageFontResolver(page.doc, page)), items, runningKeys);
+  const { width, height } = page.getSize();
+  const runs = interpretTextRuns(ops, pageFontResolver(page.doc, page));
+  const layout = readPageLayout(runs, items, runningKeys, findRuledTables(ops, width, height));
   const spans = findPageSpans(page, ops, layout.owners);
   // Blocks whose text went into a table get no element, and so don't count.
   const tagged = new Set(spans.flatMap(({ owner }) => (owner.kind === 'block' ? owner.index : [])));

@@ -4,7 +4,7 @@ import type { TextRun } from '../../pdf/content/text-runs.ts';
 import { LIST_ITEM_START, type PageBlocks } from '../../pdf/text/page-blocks.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { Stretch } from '../../pdf/text/reading-order.ts';
-import { detectTables, type TableCellRef, type TextTable } from '../../pdf/text/text-tables.ts';
+import { detectTables, type TextTable } from '../../pdf/text/text-tables.ts';
 
 const WORDS_OF_A_LINE = 4;
 
@@ -19,13 +19,17 @@ function isProse(texts: readonly string[]): boolean {
 }
 
 /** The parts of the page in which a table can lie: it never reaches across columns of running text. */
-function areasOf(items: readonly PageTextItem[], stretches: readonly Stretch[]): PageTextItem[][] {
+function areasOf(
+  items: readonly PageTextItem[],
+  stretches: readonly Stretch[],
+  isWanted: (item: PageTextItem) => boolean,
+): PageTextItem[][] {
   const areas: PageTextItem[][] = [];
   let isClosed = true;
   for (const { lines, isColumn } of stretches) {
     const isAlone = isColumn && isProse(lines.map(({ line }) => line.text));
     if (isAlone || isClosed) areas.push([]);
-    areas.at(-1)!.push(...lines.flatMap(({ line }) => line.items.map((index) => items[index])));
+    areas.at(-1)!.push(...lines.flatMap(({ line }) => line.items.map((index) => items[index]).filter(isWanted)));
     isClosed = isAlone;
   }
   return areas;
@@ -46,8 +50,12 @@ function tablesInColumns({ rows, columns }: TextTable, items: readonly PageTextI
   );
 }
 
-export function findDataTables(items: readonly PageTextItem[], { stretches }: PageBlocks): TextTable[] {
-  return areasOf(items, stretches)
+export function findDataTables(
+  items: readonly PageTextItem[],
+  { stretches }: PageBlocks,
+  isWanted: (item: PageTextItem) => boolean,
+): TextTable[] {
+  return areasOf(items, stretches, isWanted)
     .flatMap((area) =>
       detectTables(area).flatMap((table) =>
         table.columns.every((_, column) => isProse(columnTexts(table, column)))
@@ -56,16 +64,6 @@ export function findDataTables(items: readonly PageTextItem[], { stretches }: Pa
       ),
     )
     .filter((table) => !isList(table));
-}
-
-/**
- * Whether the text can be told apart by its cells. Some programs write a whole row, or a number and its heading, in one
- * go; and the pieces of a formula fill only a few of the cells they seem to have.
- */
-export function fillsCells({ rows, columns }: TextTable, cells: readonly TableCellRef[]): boolean {
-  const filled = rows.map((_, row) => new Set(cells.filter((cell) => cell.row === row).map(({ col }) => col)).size);
-  const sum = filled.reduce((total, count) => total + count, 0);
-  return filled.filter((count) => count > 1).length >= 0.5 * rows.length && sum >= 0.5 * rows.length * columns.length;
 }
 
 /** The style in which most of the letters are set; of equals the first. */

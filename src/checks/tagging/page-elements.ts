@@ -35,21 +35,31 @@ export function addPageElements(
   const idsByOwner = groupBy(marked.keys(), (id) => ownerKey(marked[id]));
   const elementsById: PDFRef[] = [];
 
-  const addContent = (parent: Group, owner: SpanOwner) => {
+  const addContent = (parent: Group, owner: SpanOwner, spans: Record<string, number> = {}) => {
     const ids = idsByOwner.get(ownerKey(owner)) ?? [];
     const role = roleOf(owner, layout);
     const isBare = ids.length === 1 && parent === tree.document;
     const { ref, dict } = tree.addElement(parent, role, isBare ? PDFNumber.of(ids[0]) : context.obj(ids), page);
-    if (role === 'TH') dict.set(pdfName('A'), context.obj({ O: 'Table', Scope: 'Column' }));
+    const attributes = { ...(role === 'TH' && { Scope: 'Column' }), ...spans };
+    if (Object.keys(attributes).length > 0) dict.set(pdfName('A'), context.obj({ O: 'Table', ...attributes }));
     for (const id of ids) elementsById[id] = ref;
   };
 
   const addTable = (table: number) => {
-    const { rows, columns } = layout.tables[table];
+    const { rows, columns, placed } = layout.tables[table];
     const group = tree.addGroup(tree.document, 'Table');
     for (const row of rows.keys()) {
       const line = tree.addGroup(group, 'TR');
-      for (const col of columns.keys()) addContent(line, { kind: 'cell', table, row, col });
+      for (const col of columns.keys()) {
+        const cell = placed?.find((other) => other.row === row && other.col === col);
+        // One that reaches across several places leaves none for the others.
+        if (placed && !cell) continue;
+        const spans = {
+          ...(cell && cell.cols > 1 && { ColSpan: cell.cols }),
+          ...(cell && cell.rows > 1 && { RowSpan: cell.rows }),
+        };
+        addContent(line, { kind: 'cell', table, row, col }, spans);
+      }
     }
   };
 

@@ -4,12 +4,14 @@ import type { TextRun } from '../../pdf/content/text-runs.ts';
 import { analyzePageBlocks, type PageBlocks } from '../../pdf/text/page-blocks.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
-import { findTableCell, hasHeaderRow, type TextTable } from '../../pdf/text/text-tables.ts';
+import { hasHeaderRow } from '../../pdf/text/text-tables.ts';
 import { findBoldHeadings } from './bold-headings.ts';
 import { ARTIFACT, EXTRA, type SpanOwner } from './content-spans.ts';
-import { fillsCells, findDataTables, heaviestStyle } from './data-tables.ts';
+import { heaviestStyle } from './data-tables.ts';
+import { findPageTables } from './page-tables.ts';
+import type { PageTable, RuledTable } from './ruled-tables.ts';
 
-export interface PlacedTable extends TextTable {
+export interface PlacedTable extends PageTable {
   hasHeader: boolean;
   /** Its place in the reading order, measured in indices of blocks. */
   position: number;
@@ -47,7 +49,7 @@ function ownerOnLine(run: TextRun, text: PageBlocks): SpanOwner | undefined {
 }
 
 /** Before the first block made of its own text; by height alone it would slip into the next column of the page. */
-function positionOf({ rows: [first] }: TextTable, runs: readonly TextRun[], text: PageBlocks): number {
+function positionOf({ rows: [first] }: PageTable, runs: readonly TextRun[], text: PageBlocks): number {
   const own = runs.map((run) => blockOf(run, text)).find((index) => index >= 0);
   return (own ?? text.blocks.filter(({ top }) => top > first.y + first.size + 1).length) - 0.25;
 }
@@ -56,20 +58,14 @@ export function readPageLayout(
   runs: readonly TextRun[],
   items: readonly PageTextItem[],
   runningKeys: ReadonlySet<string>,
+  drawn: readonly RuledTable[] = [],
 ): PageLayout {
   const text = analyzePageBlocks(items, runningKeys);
-  const candidates = findDataTables(items, text);
-  const cells = candidates.length > 0 ? runs.flatMap((run) => findTableCell(run, candidates) ?? []) : [];
-  const grids = candidates.filter((table, index) =>
-    fillsCells(
-      table,
-      cells.filter((cell) => cell.table === index),
-    ),
-  );
+  const { tables: grids, cellOf } = findPageTables(runs, items, text, drawn);
   const found = grids.map((table) => ({ table, head: [] as TextRun[], body: [] as TextRun[] }));
   const owners = new Map<number, SpanOwner>();
   for (const run of runs) {
-    const cell = findTableCell(run, grids);
+    const cell = cellOf(run);
     if (cell) found[cell.table][cell.row === 0 ? 'head' : 'body'].push(run);
     owners.set(run.index, cell ?? ownerOnLine(run, text) ?? ownerOnLine(middleOf(run), text) ?? EXTRA);
   }

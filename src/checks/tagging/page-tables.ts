@@ -1,0 +1,68 @@
+/** All tables of a page: those drawn with lines, and those that only their text shows. */
+
+import type { TextRun } from '../../pdf/content/text-runs.ts';
+import type { PageBlocks } from '../../pdf/text/page-blocks.ts';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { findTableCell, type TableCellRef, type TextTable } from '../../pdf/text/text-tables.ts';
+import { findDataTables } from './data-tables.ts';
+import {
+  fillRuledTables,
+  findRuledCell,
+  type PageTable,
+  type RuledTable,
+  tablesWithHiddenRows,
+} from './ruled-tables.ts';
+
+interface PageTables {
+  tables: PageTable[];
+  cellOf(run: TextRun): TableCellRef | null;
+}
+
+/**
+ * Whether the text can be told apart by its cells. Some programs write a whole row, or a number and its heading, in one
+ * go; and the pieces of a formula fill only a few of the cells they seem to have.
+ */
+function isFilled({ rows, columns, placed }: PageTable, cells: readonly TableCellRef[]): boolean {
+  const filled = rows.map((_, row) => new Set(cells.filter((cell) => cell.row === row).map(({ col }) => col)).size);
+  const sum = filled.reduce((total, count) => total + count, 0);
+  const size = placed?.length ?? rows.length * columns.length;
+  return filled.filter((count) => count > 1).length >= 0.5 * rows.length && sum >= 0.5 * size;
+}
+
+export function findPageTables(
+  runs: readonly TextRun[],
+  items: readonly PageTextItem[],
+  text: PageBlocks,
+  drawn: readonly RuledTable[],
+): PageTables {
+  const onlyFilled = <Table extends TextTable>(
+    tables: readonly Table[],
+    find: (run: TextRun, tables: readonly Table[]) => TableCellRef | null,
+  ): Table[] => {
+    const cells = tables.length > 0 ? runs.flatMap((run) => find(run, tables) ?? []) : [];
+    return tables.filter((table, index) =>
+      isFilled(
+        table,
+        cells.filter((cell) => cell.table === index),
+      ),
+    );
+  };
+  const inside = fillRuledTables(drawn, items);
+  const withHiddenRows = tablesWithHiddenRows(inside);
+  const ruled = onlyFilled(
+    drawn.filter((_, index) => !withHiddenRows.has(index)),
+    findRuledCell,
+  );
+  const isBeside = (item: PageTextItem) => {
+    const cell = inside.get(item);
+    return !cell || !ruled.includes(drawn[cell.table]);
+  };
+  const loose = onlyFilled(findDataTables(items, text, isBeside), findTableCell);
+  return {
+    tables: [...ruled, ...loose],
+    cellOf(run) {
+      const cell = findTableCell(run, loose);
+      return findRuledCell(run, ruled) ?? (cell && { ...cell, table: ruled.length + cell.table });
+    },
+  };
+}

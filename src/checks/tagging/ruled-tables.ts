@@ -1,0 +1,133 @@
+/** Tables whose cells are drawn with lines. Only the lines show which texts of several lines share a row. */
+
+import type { ContentOp } from '../../pdf/content/content-ops.ts';
+import type { TextRun } from '../../pdf/content/text-runs.ts';
+import type { Box } from '../../pdf/geometry/rect.ts';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { findBoxesAndSegments, type RulingLine, rulingsOf } from '../../pdf/text/rulings.ts';
+import { gridCells } from '../../pdf/text/table-cells.ts';
+import type { TableCellRef, TextTable } from '../../pdf/text/text-tables.ts';
+
+/** A cell with its place; `rows` and `cols` say how many it covers. */
+interface PlacedCell extends Box {
+  row: number;
+  col: number;
+  rows: number;
+  cols: number;
+}
+
+export interface PageTable extends TextTable {
+  /** Only for a table with lines; all others have one cell in each column of each row. */
+  placed?: PlacedCell[];
+}
+
+export interface RuledTable extends PageTable {
+  placed: PlacedCell[];
+}
+
+/** Double lines stand this far apart. */
+const DOUBLE_LINE = 4;
+/** More places of lines than this are a drawing. */
+const MOST_PLACES = 150;
+
+const countPlaces = (lines: readonly RulingLine[]) => new Set(lines.map(({ at }) => Math.round(at))).size;
+
+/** The groups of cells that touch each other. */
+function groupCells(cells: readonly Box[]): Box[][] {
+  const groups: Box[][] = [];
+  const left = new Set(cells);
+  for (const first of left) {
+    left.delete(first);
+    const group = [first];
+    for (const { x1, y1, x2, y2 } of group) {
+      for (const other of left) {
+        const isApart =
+          other.x1 > x2 + DOUBLE_LINE ||
+          other.x2 < x1 - DOUBLE_LINE ||
+          other.y1 > y2 + DOUBLE_LINE ||
+          other.y2 < y1 - DOUBLE_LINE;
+        if (!isApart && left.delete(other)) group.push(other);
+      }
+    }
+    groups.push(group);
+  }
+  return groups;
+}
+
+/** In ascending order, where those of a double line count as one. */
+function edges(positions: readonly number[]): number[] {
+  const sorted = [...positions].sort((a, b) => a - b);
+  return sorted.filter((at, index) => index === 0 || at - sorted[index - 1] > DOUBLE_LINE);
+}
+
+function tableOf(cells: readonly Box[]): RuledTable {
+  const starts = edges(cells.map(({ x1 }) => x1));
+  const tops = edges(cells.map(({ y2 }) => -y2));
+  const countBetween = (places: readonly number[], from: number, to: number) =>
+    places.filter((at) => at > from - DOUBLE_LINE && at < to - DOUBLE_LINE).length;
+  const placed = cells.map((cell) => ({
+    ...cell,
+    row: countBetween(tops, Number.NEGATIVE_INFINITY, -cell.y2),
+    col: countBetween(starts, Number.NEGATIVE_INFINITY, cell.x1),
+    rows: countBetween(tops, -cell.y2, -cell.y1),
+    cols: countBetween(starts, cell.x1, cell.x2),
+  }));
+  return {
+    placed,
+    rows: tops.map((top) => ({ y: -top, size: 0 })),
+    columns: starts.map((start, index) => [start, starts[index + 1] ?? Math.max(...cells.map(({ x2 }) => x2))]),
+    cells: tops.map(() => starts.map(() => '')),
+  };
+}
+
+function cellAt(tables: readonly RuledTable[], x: number, y: number): TableCellRef | null {
+  for (const [table, { placed }] of tables.entries()) {
+    const cell = placed.find(({ x1, y1, x2, y2 }) => x >= x1 && x <= x2 && y >= y1 && y <= y2);
+    if (cell) return { kind: 'cell', table, row: cell.row, col: cell.col };
+  }
+  return null;
+}
+
+/** By the middle of the run, because text that is centred or begins with blanks may start elsewhere. */
+export function findRuledCell({ origin, end, userSize }: TextRun, tables: readonly RuledTable[]): TableCellRef | null {
+  return cellAt(tables, (origin[0] + end[0]) / 2, (origin[1] + end[1]) / 2 + 0.3 * userSize);
+}
+
+const NUMBER = /^[^\p{L}]*\d[^\p{L}]*$/u;
+const FEWEST_NUMBERS = 3;
+
+/** Puts the items into their cells and gives them apart from the rest. */
+export function fillRuledTables(tables: readonly RuledTable[], items: readonly PageTextItem[]) {
+  const inside = new Map<PageTextItem, TableCellRef>();
+  for (const item of tables.length > 0 ? items : []) {
+    const [, , , , x, y] = item.transform;
+    const cell = cellAt(tables, x + item.width / 2, y + 0.3 * item.height);
+    if (!cell) continue;
+    inside.set(item, cell);
+    tables[cell.table].cells[cell.row][cell.col] += ` ${item.str}`;
+  }
+  return inside;
+}
+
+/** The tables that have lines only around their columns: numbers that stand below each other in a cell are rows. */
+export function tablesWithHiddenRows(inside: ReadonlyMap<PageTextItem, TableCellRef>): Set<number> {
+  const heights = new Map<string, Set<number>>();
+  const found = new Set<number>();
+  for (const [{ str, transform }, { table, row, col }] of inside) {
+    if (!NUMBER.test(str)) continue;
+    const key = `${table} ${row} ${col}`;
+    const places = heights.get(key) ?? new Set();
+    heights.set(key, places.add(Math.round(transform[5])));
+    if (places.size >= FEWEST_NUMBERS) found.add(table);
+  }
+  return found;
+}
+
+export function findRuledTables(ops: readonly ContentOp[], width: number, height: number): RuledTable[] {
+  const rulings = { ...rulingsOf(findBoxesAndSegments(ops)), width, height };
+  const places = [rulings.horizontal, rulings.vertical].map(countPlaces);
+  if (places.some((count) => count < 3 || count > MOST_PLACES)) return [];
+  return groupCells(gridCells(rulings))
+    .map(tableOf)
+    .filter(({ rows, columns }) => rows.length > 1 && columns.length > 1);
+}
