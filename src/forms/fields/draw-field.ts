@@ -15,9 +15,6 @@ import {
   endMarkedContent,
   endPath,
   grayscale,
-  layoutCombedText,
-  layoutMultilineText,
-  layoutSinglelineText,
   PDFBool,
   type PDFDict,
   type PDFDocument,
@@ -28,7 +25,6 @@ import {
   rectangle,
   rgb,
   TextAlignment,
-  type TextPosition,
 } from '@cantoo/pdf-lib';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
 import { canEncode } from '../../pdf/fonts/standard-fonts.ts';
@@ -40,9 +36,8 @@ import { readActionScript } from './field-scripts.ts';
 import { borderWidthOf, defaultAppearance, fontSizeOf, textColorOf, widgetColor, widgetRect } from './field-style.ts';
 import { chosenValues, fieldOptions, fieldValueText, onStateOf } from './field-value.ts';
 import { acroFormOf, type FormField, hasFlag, inheritedNumber } from './form-fields.ts';
+import { LARGEST_AUTOMATIC_SIZE, layOutLetters, layOutLine, layOutParagraph, type TextLayout } from './text-layout.ts';
 
-/** Text of several lines doesn't grow beyond this when its size is automatic. */
-const LARGEST_AUTOMATIC_SIZE = 12;
 const CHOSEN_ENTRY = rgb(0.6, 0.76, 0.85);
 const UPRIGHT = { rotate: degrees(0), xSkew: degrees(0), ySkew: degrees(0) };
 const TURNS = [
@@ -127,12 +122,14 @@ function shownText(doc: PDFDocument, field: FormField, widget: PDFDict): string 
   return shownValue(value, parseNumberFormat(readActionScript(doc, field.dict, 'F')));
 }
 
-interface Layout {
-  lines: TextPosition[];
-  fontSize: number;
-}
-
-function layOut(doc: PDFDocument, field: FormField, widget: PDFDict, look: Look, text: string, font: PDFFont): Layout {
+function layOut(
+  doc: PDFDocument,
+  field: FormField,
+  widget: PDFDict,
+  look: Look,
+  text: string,
+  font: PDFFont,
+): TextLayout {
   const inset = look.paint.borderWidth + 1;
   const bounds = { x: inset, y: inset, width: look.width - 2 * inset, height: look.height - 2 * inset };
   const quadding = inheritedNumber(widget, 'Q') ?? numberAt(acroFormOf(doc), 'Q');
@@ -142,33 +139,24 @@ function layOut(doc: PDFDocument, field: FormField, widget: PDFDict, look: Look,
       : quadding === 2
         ? TextAlignment.Right
         : TextAlignment.Left;
-  const options = { font, bounds, alignment, fontSize: look.fontSize };
+  const place = { font, bounds, alignment, fontSize: look.fontSize };
 
   if (field.type === 'list') {
     const fontSize = look.fontSize || LARGEST_AUTOMATIC_SIZE;
     const height = fontSize * 1.2;
-    const lines = text.split('\n').map((entry, index) => {
+    const lines = text.split('\n').flatMap((entry, index) => {
       const row = { ...bounds, y: bounds.y + bounds.height - (index + 1) * height, height };
-      return layoutSinglelineText(entry, { ...options, fontSize, bounds: row }).line;
+      return layOutLine(entry, { ...place, fontSize, bounds: row }).lines;
     });
     return { lines, fontSize };
   }
-  if (field.type === 'text' && hasFlag(field.dict, 'multiline')) {
-    const layout = layoutMultilineText(text, options);
-    if (look.fontSize || layout.fontSize <= LARGEST_AUTOMATIC_SIZE) return layout;
-    return layoutMultilineText(text, { ...options, fontSize: LARGEST_AUTOMATIC_SIZE });
-  }
+  if (field.type === 'text' && hasFlag(field.dict, 'multiline')) return layOutParagraph(text, place);
   const cellCount = hasFlag(field.dict, 'comb') ? (inheritedNumber(field.dict, 'MaxLen') ?? 0) : 0;
-  if (text.length <= cellCount) {
-    const row = { ...bounds, x: 0, width: look.width };
-    const { cells, fontSize } = layoutCombedText(text, { ...options, bounds: row, cellCount });
-    return { lines: cells, fontSize };
-  }
-  const { line, fontSize } = layoutSinglelineText(text, options);
-  return { lines: [line], fontSize };
+  if (text.length > cellCount) return layOutLine(text, place);
+  return layOutLetters(text, cellCount, { ...place, bounds: { ...bounds, x: 0, width: look.width } });
 }
 
-function chosenEntries(doc: PDFDocument, field: FormField, look: Look, { lines, fontSize }: Layout): PDFOperator[] {
+function chosenEntries(doc: PDFDocument, field: FormField, look: Look, { lines, fontSize }: TextLayout): PDFOperator[] {
   const chosen = chosenValues(doc, field);
   const paint = { ...UPRIGHT, color: CHOSEN_ENTRY, borderColor: undefined, borderWidth: 0 };
   return fieldOptions(field).flatMap(({ value }, index) =>

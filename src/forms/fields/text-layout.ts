@@ -1,0 +1,61 @@
+/** Where the letters of a field stand, and how large they are where the field leaves that open. */
+
+import {
+  layoutCombedText,
+  layoutMultilineText,
+  layoutSinglelineText,
+  type PDFFont,
+  TextAlignment,
+  type TextPosition,
+} from '@cantoo/pdf-lib';
+
+export interface TextPlace {
+  font: PDFFont;
+  bounds: { x: number; y: number; width: number; height: number };
+  alignment: TextAlignment;
+  /** 0 lets the text fill its place. */
+  fontSize: number;
+}
+
+export interface TextLayout {
+  lines: TextPosition[];
+  fontSize: number;
+}
+
+/** Of the type size. The library goes by the typeface's own measure, which is half as much again. */
+const LINE_HEIGHT = 1.2;
+const SMALLEST_SIZE = 4;
+/** Text of several lines and lists don't grow beyond this when their size is automatic. */
+export const LARGEST_AUTOMATIC_SIZE = 12;
+
+/** As large as the height and the widths allow: each text has the given width to itself. */
+function fittingSize({ font, bounds }: TextPlace, texts: readonly string[], width: number): number {
+  const widest = Math.max(...texts.map((text) => font.widthOfTextAtSize(text, 1)));
+  return Math.max(SMALLEST_SIZE, Math.min(bounds.height / LINE_HEIGHT, widest > 0 ? width / widest : Number.MAX_VALUE));
+}
+
+export function layOutLine(text: string, place: TextPlace): TextLayout {
+  const fontSize = place.fontSize || fittingSize(place, [text.replace(/\s/g, ' ')], place.bounds.width);
+  return { lines: [layoutSinglelineText(text, { ...place, fontSize }).line], fontSize };
+}
+
+export function layOutParagraph(text: string, place: TextPlace): TextLayout {
+  const { y, height } = place.bounds;
+  let fontSize = place.fontSize || LARGEST_AUTOMATIC_SIZE;
+  let { lines } = layoutMultilineText(text, { ...place, fontSize });
+  while (!place.fontSize && fontSize > SMALLEST_SIZE && lines.length * LINE_HEIGHT * fontSize > height) {
+    fontSize -= 0.5;
+    ({ lines } = layoutMultilineText(text, { ...place, fontSize }));
+  }
+  const top = y + height - fontSize;
+  return { lines: lines.map((line, index) => ({ ...line, y: top - index * LINE_HEIGHT * fontSize })), fontSize };
+}
+
+/** One letter in each of a row of equal parts. */
+export function layOutLetters(text: string, cellCount: number, place: TextPlace): TextLayout {
+  const free = cellCount - text.length;
+  const before = { [TextAlignment.Left]: 0, [TextAlignment.Center]: Math.floor(free / 2), [TextAlignment.Right]: free };
+  const fontSize = place.fontSize || fittingSize(place, [...text], (0.75 * place.bounds.width) / cellCount);
+  const { cells } = layoutCombedText(' '.repeat(before[place.alignment]) + text, { ...place, fontSize, cellCount });
+  return { lines: cells, fontSize };
+}
