@@ -137,6 +137,11 @@ function fieldsOfTable(table: Box[], words: readonly WordBox[], dominant: number
       return room ? [[cell, room] as const] : [];
     }),
   );
+  // "Name:" in a cell of its own belongs to the empty one behind it.
+  const isEmpty = (cell: Box) => rooms.get(cell)?.room === cell;
+  for (const [cell, { room }] of rooms) {
+    if (room.x1 > cell.x1 && table.some((other) => isLeftOf(cell, other) && isEmpty(other))) rooms.delete(cell);
+  }
   if (rooms.size < SMALLEST_OPEN_SHARE * table.length) return [];
   const places = new Set(rooms.keys());
   const nameOf = namesOfPlaces(table, words, places);

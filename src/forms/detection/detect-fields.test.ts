@@ -67,6 +67,12 @@ describe('detectFields', () => {
       'text name Punktlinie',
     ],
     [
+      'a line right below a table',
+      '50 500 200 20 re S',
+      [formText('Datum: __________', 50, 488)],
+      'date datum Rahmen; date datum_2 Unterstriche',
+    ],
+    [
       'lines that take one text',
       '',
       [
@@ -110,6 +116,14 @@ describe('detectFields', () => {
         ['Ort', ''],
       ],
       ['Name', 'Ort'],
+    ],
+    [
+      'names with a colon',
+      [
+        ['Ort:', ''],
+        ['Konto:', ''],
+      ],
+      ['Ort', 'Konto'],
     ],
     [
       'rows under headings',

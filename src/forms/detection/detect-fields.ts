@@ -83,20 +83,26 @@ export function detectFieldsOn(page: FormPage, usedNames: Set<string>, raster?: 
   if (candidates.length > MOST_FIELDS) return [];
 
   const places: Candidate[] = [];
-  for (const candidate of candidates) if (isFree(candidate.rect, places)) places.push(candidate);
+  for (const candidate of candidates) {
+    const isLine = LINES.includes(candidate.reason);
+    const rect = isLine ? roomOnLine(candidate.rect, page.cells, words, places) : candidate.rect;
+    if (isFree(rect, places)) places.push({ ...candidate, rect });
+  }
   places.sort(({ rect: a }, { rect: b }) => b[3] - a[3] || a[0] - b[0]);
 
   const finds: Find[] = [];
   for (const place of places) {
     const { rect, reason, letters } = place;
     const isTick = place.kind === 'checkbox';
-    const upper = LINES.includes(reason) ? finds.find((find) => goesOnIn(find, place)) : undefined;
-    const label = place.label || findLabel(labels, rect, { preferRight: isTick, upper }) || undefined;
+    const isLine = LINES.includes(reason);
+    const upper = isLine ? finds.find((find) => goesOnIn(find, place)) : undefined;
+    const label = place.label || findLabel(labels, rect, { preferRight: isTick, isLine, upper }) || undefined;
     // The format of a date needs its points.
     const kind = letters ? place.kind : kindFromLabel(place.kind, label);
     const name = nameOfFind({ kind, label }, usedNames);
     const others = places.filter((other) => other !== place);
-    const room = LINES.includes(reason) ? roomOnLine(rect, kind === 'signature', words, others) : rect;
+    const high: Rect = [rect[0], rect[1], rect[2], rect[1] + SIGNATURE_HEIGHT];
+    const room = isLine && kind === 'signature' ? roomOnLine(high, page.cells, words, others) : rect;
     finds.push({ ...place, kind, name, label, rect: room });
   }
   return finds;
@@ -119,15 +125,19 @@ function goesOnIn({ rect: above, reason }: Find, place: Candidate): boolean {
   );
 }
 
-/** A place on a line without the printed words above it. To sign takes more height, as far as nothing else is there. */
-function roomOnLine(rect: Rect, isSigned: boolean, words: readonly WordBox[], others: readonly Candidate[]): Rect {
-  const [x1, y1, x2, y2] = rect;
-  const above = words.filter(
-    (word) => word.x1 < x2 - 1 && word.x2 > x1 + 1 && word.y1 > y1 + LOWEST_LINE && isRealWord(word),
-  );
-  const upTo = (top: number): Rect => [x1, y1, x2, Math.min(top, ...above.map((word) => word.y1))];
-  const room = upTo(y1 + SIGNATURE_HEIGHT);
-  return isSigned && room[3] > y2 && isFree(room, others) ? room : upTo(y2);
+/** What is free of a place on a line: above it may be print, a table or another place. */
+function roomOnLine(
+  [x1, y1, x2, y2]: Rect,
+  cells: readonly Box[],
+  words: readonly WordBox[],
+  others: readonly Candidate[],
+): Rect {
+  const obstacles: Rect[] = [
+    ...[...words.filter(isRealWord), ...cells].map((box): Rect => [box.x1, box.y1, box.x2, box.y2]),
+    ...others.map(({ rect }) => rect),
+  ];
+  const above = obstacles.filter((rect) => rect[0] < x2 - 1 && rect[2] > x1 + 1 && rect[1] > y1 + LOWEST_LINE);
+  return [x1, y1, x2, Math.min(y2, ...above.map((rect) => rect[1]))];
 }
 
 function isFree(rect: Rect, taken: readonly Candidate[]): boolean {

@@ -17,15 +17,17 @@ export function cleanLabel(text: string): string {
 interface LabelHints {
   /** Tick boxes have their words to the right. */
   preferRight?: boolean;
+  /** Lines often have their words below them, as for a signature. */
+  isLine?: boolean;
   /** The line right above, whose text goes on here unless a label stands between them. */
   upper?: { label?: string; rect: Rect };
 }
 
-/** The label beside the place, else the nearer one of those above and below it. */
+/** The label beside the place, else above, else below it. */
 export function findLabel(
   labels: readonly LabelSpan[],
   [x1, y1, x2, y2]: Rect,
-  { preferRight = false, upper }: LabelHints = {},
+  { preferRight, isLine, upper }: LabelHints = {},
 ): string | undefined {
   const middle = (y1 + y2) / 2;
   const onRow = labels.filter(({ rect }) => rect[1] - 4 <= middle && middle <= rect[3] + 4);
@@ -49,7 +51,7 @@ export function findLabel(
     ({ rect }) => -rect[3],
     ({ rect }) => rect[0],
   );
-  if (above && below) return (above.rect[1] - y2 <= y1 - below.rect[3] ? above : below).text;
+  if (isLine && above && below) return (above.rect[1] - y2 <= y1 - below.rect[3] ? above : below).text;
   return (above ?? below)?.text;
 }
 
