@@ -32,17 +32,19 @@ function parseFontFile(bytes: Uint8Array): HeldGlyphs {
 
 /** Tables are read when asked, and may point beyond the file. */
 function guarded(file: HeldGlyphs): HeldGlyphs {
-  const ask = (question: () => boolean) => {
+  const ask = <T>(question: () => T, otherwise: T): T => {
     try {
       return question();
     } catch {
-      return false;
+      return otherwise;
     }
   };
   return {
     encoding: file.encoding,
-    drawsCode: (code, name) => ask(() => file.drawsCode(code, name)),
-    drawsGlyph: (id) => ask(() => file.drawsGlyph(id)),
+    drawsCode: (code, name) => ask(() => file.drawsCode(code, name), false),
+    drawsGlyph: (id) => ask(() => file.drawsGlyph(id), false),
+    topOfCode: (code, name) => ask(() => file.topOfCode?.(code, name), undefined),
+    topOfGlyph: (id) => ask(() => file.topOfGlyph?.(id), undefined),
   };
 }
 

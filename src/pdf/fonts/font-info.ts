@@ -32,6 +32,10 @@ export interface FontInfo extends FontStyleGuess {
   width(code: number): number;
   /** The code bytes that show the text, or null when this font can't. */
   encode(text: string): Uint8Array | null;
+  /** How high the glyph of a code reaches, in thousandths of the size; `undefined` where only drawing it would tell. */
+  top?(code: number): number | undefined;
+  /** The height of small letters that the file states, in thousandths of the size. */
+  xHeight?: number;
   /** The text that a code shows; `undefined` where the file doesn't say. */
   decode(code: number): string | undefined;
   /** Type 3: the file draws the glyphs itself, at a scale of its own and sometimes upside down. */
@@ -124,6 +128,8 @@ export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
     twoByte: false,
     measurable: Boolean(listed || isCourier || standardWidths()),
     drawnByFile: type === 'Type3',
+    top: (code) => file()?.topOfCode?.(code, names().get(code)),
+    xHeight: numberAt(descriptor, 'XHeight'),
     decode,
     width: (code) => (listed?.[code - firstChar] ?? unlisted(code)) * scale,
     encode: (text) => {
@@ -243,17 +249,21 @@ export function readType0Font(document: PDFDocument, font: PDFDict): FontInfo {
   const codeTexts = once(() => readCodeTexts(document, font));
   const file = once(() => readFontFile(document, descriptor));
   const glyphNumbers = once(() => readGlyphNumbers(document, descendant));
-  const draws = (code: Uint8Array) => {
-    const cid = codes.glyph(code.reduce((sum, byte) => sum * 256 + byte, 0));
+  const glyphOf = (code: number) => {
+    const cid = codes.glyph(code);
     const numbers = glyphNumbers();
-    return file()?.drawsGlyph(numbers ? numbers[2 * cid] * 256 + numbers[2 * cid + 1] : cid) ?? true;
+    return numbers ? numbers[2 * cid] * 256 + numbers[2 * cid + 1] : cid;
   };
+  const draws = (code: Uint8Array) =>
+    file()?.drawsGlyph(glyphOf(code.reduce((sum, byte) => sum * 256 + byte, 0))) ?? true;
   return {
     ...guessFontStyle(baseFont, descriptor),
     baseFont,
     twoByte: codes.twoByte,
     measurable: codes.known,
     width: (code) => widths.get(codes.glyph(code)) ?? defaultWidth,
+    top: (code) => file()?.topOfGlyph?.(glyphOf(code)),
+    xHeight: numberAt(descriptor, 'XHeight'),
     decode: (code) => codeTexts()?.get(code),
     encode: (text) => {
       const bytes: number[] = [];

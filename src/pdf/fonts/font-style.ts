@@ -14,12 +14,15 @@ const FIXED_PITCH = 1;
 const SERIF = 2;
 const ITALIC = 64;
 const FORCE_BOLD = 1 << 18;
+const BOLD_WEIGHT = 600;
 
 const SERIF_NAMES = new RegExp(
   'times|serif(?!-?sans)|georgia|garamond|cambria|palatino|minion|book ?antiqua|nimbusrom|lmroman|schoolbook|' +
     'centuryschl|^century$|bookman|baskerville|caslon|charter|libertin|utopia|palladio|constantia|mincho|simsun|stix|' +
     'termes|pagella|tinos|caladea|merriweather|sabon|bodoni|didot|janson|bembo|crimson|charis|gentium',
 );
+
+const SANS_NAMES = /arial|helvet|calibri|verdana|tahoma|segoe|roboto(?!mono)|opensans|myriad|frutiger|univers/;
 
 /** TeX's fonts say everything in a few letters between family and size: CMBX10, SFTI1095, CMSSBX10. */
 const TEX_NAME =
@@ -47,10 +50,13 @@ export function guessFontStyle(baseFont: string, descriptor?: PDFDict): FontStyl
   return (
     texStyle(name) ?? {
       serif: Boolean(flags & SERIF) || (SERIF_NAMES.test(name) && !name.includes('sans')),
-      monospace: Boolean(flags & FIXED_PITCH) || /courier|mono(?!type)|consol|nimbusmon|menlo|cousine/.test(name),
+      // Some programs set the flag on every font.
+      monospace:
+        /courier|mono(?!type)|consol|nimbusmon|menlo|cousine/.test(name) ||
+        (Boolean(flags & FIXED_PITCH) && !SERIF_NAMES.test(name) && !SANS_NAMES.test(name)),
       bold:
-        Boolean(flags & FORCE_BOLD) ||
-        number('FontWeight') >= 700 ||
+        // The flag says how small text is drawn; where the font tells its weight, that counts.
+        (number('FontWeight') ? number('FontWeight') >= BOLD_WEIGHT : Boolean(flags & FORCE_BOLD)) ||
         /bold|black|heavy|demi|-medi(?!um)|-bd|^linlibertinetb/.test(name),
       italic:
         Boolean(flags & ITALIC) ||

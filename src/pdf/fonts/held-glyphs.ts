@@ -5,6 +5,9 @@ export interface HeldGlyphs {
   drawsCode(code: number, name: string | undefined): boolean;
   /** For composite fonts: by CID in a compact font, by glyph number in a TrueType font. */
   drawsGlyph(id: number): boolean;
+  /** How high the outline reaches, in thousandths of the size; only where the format says so without drawing it. */
+  topOfCode?(code: number, name: string | undefined): number | undefined;
+  topOfGlyph?(id: number): number | undefined;
   /** Glyph names by code, where the file brings an encoding. */
   encoding?: ReadonlyMap<number, string>;
 }

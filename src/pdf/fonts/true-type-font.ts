@@ -18,12 +18,15 @@ export function readTrueTypeFont(bytes: Uint8Array): HeldGlyphs {
   const compact = tables.get('CFF ');
   if (compact) return readCompactFont(bytes.subarray(compact));
 
-  const [head, maxp, loca, cmap] = ['head', 'maxp', 'loca', 'cmap'].map((tag) => tables.get(tag));
+  const [head, maxp, loca, cmap, glyf] = ['head', 'maxp', 'loca', 'cmap', 'glyf'].map((tag) => tables.get(tag));
   if (!head || !maxp || !loca) throw new Error('no outlines');
   const offsetOf = (id: number) =>
     view.getInt16(head + 50) ? view.getUint32(loca + 4 * id) : 2 * view.getUint16(loca + 2 * id);
   const drawsGlyph = (id: number) =>
     id > 0 && id < view.getUint16(maxp + 4) && offsetOf(id + 1) - offsetOf(id) > EMPTY_GLYPH;
+
+  const topOfGlyph = (id: number) =>
+    glyf && drawsGlyph(id) ? (1000 * view.getInt16(glyf + offsetOf(id) + 8)) / view.getUint16(head + 18) : undefined;
 
   const maps = new Map<string, number>();
   for (let index = 0; cmap && index < view.getUint16(cmap + 2); index++) {
@@ -43,6 +46,8 @@ export function readTrueTypeFont(bytes: Uint8Array): HeldGlyphs {
   };
   return {
     drawsGlyph,
+    topOfGlyph,
+    topOfCode: (code, name) => topOfGlyph(glyphOf(code, name)),
     drawsCode: (code, name) => (name === 'space' ? glyphOf(code, name) > 0 : drawsGlyph(glyphOf(code, name))),
   };
 }

@@ -51,6 +51,7 @@ function joinLine(pieces: readonly PlacedLine[]): TextLine {
     width: pieces[pieces.length - 1].right - first.left,
     size: Math.max(...pieces.map(({ line }) => line.size)),
     items: pieces.flatMap(({ line }) => line.items),
+    fonts: [...new Set(pieces.flatMap(({ line }) => line.fonts ?? line.fontName))],
   };
 }
 

@@ -8,6 +8,9 @@ import type { TextLine } from './text-lines.ts';
 /** The start of a list item: a bullet, "1.", "(3)", "a)", "iv." and the like, followed by a blank. */
 export const LIST_MARKER_PATTERN = /^\s*(?:[•‣◦▪▫■□●○–—-]|\(?\d{1,3}[.)]|\(?[A-Za-z][.)]|[ivxIVX]{1,4}\.)\s/;
 
+/** An entry of a table of contents: dots or underscores that lead to a page number. */
+const LEADS_TO_NUMBER = /(?:[.…·_]\s?){4,}\s*[\divxlc.-]{1,8}$/i;
+
 /** Whether a horizontal border lies strictly between two baselines (`y1` the upper) and reaches into the given width. */
 function crossesHorizontalRuling(
   barriers: Barriers | undefined,
@@ -86,9 +89,7 @@ function mayJoin(upper: PlacedLine, lower: PlacedLine, paragraph: ParagraphSoFar
   if (distance <= 0.8 * size || distance > 1.75 * size) return false;
   if (pitch !== undefined && Math.abs(distance - pitch) > 0.2 * size) return false;
 
-  const upperFont = withoutSubsetTag(upper.line.fontName);
-  const lowerFont = withoutSubsetTag(lower.line.fontName);
-  if (upperFont && lowerFont && upperFont !== lowerFont) return false;
+  if (!isInSameFont(upper.line, lower.line)) return false;
 
   if (sharedWidth(upper, lower) <= -size) return false;
   const edge = leftEdge ?? lower.left;
@@ -99,13 +100,25 @@ function mayJoin(upper: PlacedLine, lower: PlacedLine, paragraph: ParagraphSoFar
   const upperText = upper.line.text.trim();
   const closes = /[.:!?;]$/.test(upperText) || !/\s/.test(upperText);
   if (widest > 0 && upper.line.width < 0.62 * widest && closes) return false;
-  if (LIST_MARKER_PATTERN.test(lower.line.text)) return false;
+  if (LIST_MARKER_PATTERN.test(lower.line.text) || LEADS_TO_NUMBER.test(upperText)) return false;
 
   if (!barriers || Math.abs(upper.line.dir[1]) >= 0.01) return true;
   const borders = barriers.horizontal.filter((ruling) => !underlines(ruling, upper) && !runsThrough(ruling, lower));
   const from = Math.max(upper.left, lower.left);
   const to = Math.min(upper.right, lower.right);
   return !crossesHorizontalRuling({ ...barriers, horizontal: borders }, upper.baseline, lower.baseline, from, to);
+}
+
+/** A line may begin with a word in italics, or with a ligature from another font. */
+function isInSameFont(upper: TextLine, lower: TextLine): boolean {
+  const [first, second] = [upper, lower].map(({ fontName, fonts = [] }) => ({
+    opening: withoutSubsetTag(fontName),
+    all: fonts.map(withoutSubsetTag),
+  }));
+  if (!first.opening || !second.opening || first.opening === second.opening) return true;
+  if (first.all.length === 0 || second.all.length === 0) return false;
+  const areMixed = first.all.length > 1 && second.all.length > 1;
+  return first.all[0] === second.all[0] || (areMixed && first.all.some((font) => second.all.includes(font)));
 }
 
 /** Whether a line is drawn close under words of the text, as below links, and not around it. */

@@ -21,6 +21,8 @@ export interface TextLine {
   items: number[];
   /** The engine's font name of the first item. */
   fontName: string;
+  /** All its fonts, the one with most letters first. */
+  fonts?: readonly string[];
 }
 
 export interface NormalizedTextItem {
@@ -113,7 +115,14 @@ function toTextLine(items: NormalizedTextItem[]): TextLine {
     size: items.reduce((largest, item) => Math.max(largest, item.size), 0),
     items: items.map((item) => item.index),
     fontName: first.fontName,
+    fonts: fontsByUse(items),
   };
+}
+
+function fontsByUse(items: readonly NormalizedTextItem[]): string[] {
+  const letters = new Map<string, number>();
+  for (const { fontName, str } of items) letters.set(fontName, (letters.get(fontName) ?? 0) + str.length);
+  return [...letters].sort(([, a], [, b]) => b - a).map(([fontName]) => fontName);
 }
 
 /** Squares of this many points; most text reaches into one to four of them. */

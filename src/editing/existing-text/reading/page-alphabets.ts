@@ -67,9 +67,10 @@ function styleOf({ info }: TextRun, letters: ReadonlyMap<string, Glyph>): FontSt
     return glyph && info ? info.width(glyph.code) : Number.NaN;
   };
   const narrow = widthOf('il') / widthOf('nuh');
-  if (narrow > 0.98) return { ...style, family: 'mono' };
   if (style.family === 'mono') return style;
   // Descriptors call many a font serif that has none.
   if (SANS_NAMES.test(info?.baseFont ?? '')) return { ...style, family: 'sans' };
+  // A font whose widths the file leaves out has the same for all letters too.
+  if (narrow > 0.98 && style.family !== 'serif') return { ...style, family: 'mono' };
   return narrow > SERIF_I ? { ...style, family: 'serif' } : style;
 }

@@ -32,6 +32,7 @@ export interface Surroundings {
 const ASCENT = 0.68;
 const DESCENT = 0.16;
 const SAME_EDGE = 0.08;
+const SAME_MIDDLE = 0.2;
 
 export function readSurroundings(
   page: TextPage,
@@ -115,6 +116,9 @@ export function columnEdge({ texts }: Surroundings, lines: readonly OldLine[]): 
   return Math.max(...lines.map(({ right }) => right), ...column.map(({ x2 }) => x2));
 }
 
+/** Dots that lead to a page number, or underscores to write on. */
+export const LEADER = /_{4,}|\.{5,}|…{2,}|(?:\. ){4,}/;
+
 const AMOUNT = /^[-+−]?\s?(?:[€$£]|EUR|CHF)?\s?[-−]?\d[\d.,' ]*(?:[.,]\d\d\s?(?:[€$£%]|EUR|CHF)?|\s?(?:[€%]|EUR|CHF))$/;
 
 export function findAlignment(around: Surroundings, lines: readonly OldLine[]): BoxAlignment {
@@ -141,11 +145,20 @@ function alignmentOfLines({ texts }: Surroundings, lines: readonly OldLine[]): B
   return spread(usual) > 0.012 * size || full.length > 2 || fellows.length > 1 ? 'justify' : 'left';
 }
 
+/** Text goes before it, and the lines above and below run through where it begins. */
+function isRestOfLine({ texts }: Surroundings, { left, y, size }: OldLine): boolean {
+  const isBefore = (text: Stretch) => Math.abs(text.y - y) < 0.3 * size && text.x2 < left && text.x2 > left - 3 * size;
+  const runsThrough = (text: Stretch) =>
+    Math.abs(text.y - y) < 1.8 * size && text.x1 < left - 2 * size && text.x2 > left + 2 * size;
+  return texts.some(isBefore) && texts.some(runsThrough);
+}
+
 function alignmentOfLine(around: Surroundings, line: OldLine): BoxAlignment {
   const { left, right, y, size, anchor } = line;
   const isSame = (a: number, b: number) => Math.abs(a - b) < Math.max(0.3, SAME_EDGE * size);
   const column = around.texts.filter((text) => text.x1 < right && text.x2 > left && Math.abs(text.y - y) > size / 2);
   const near = column.sort((a, b) => Math.abs(a.y - y) - Math.abs(b.y - y)).slice(0, 8);
+  if (LEADER.test(anchor.text) || (isRestOfLine(around, line) && !AMOUNT.test(anchor.text))) return 'left';
   const isProse = blanksOf(line).length > 3 && right - left > 14 * size;
   const fellows = near.filter((text) => isSame(text.x2, right) && Math.abs(text.x1 - left) < 3 * size);
   if (isProse && fellows.length > 1) return 'justify';
@@ -154,7 +167,7 @@ function alignmentOfLine(around: Surroundings, line: OldLine): BoxAlignment {
   for (const { x1, x2, y: other } of near) {
     const weight = 1 / (1 + Math.abs(other - y) / (4 * size));
     if (isSame(x1, left) !== isSame(x2, right)) votes[isSame(x1, left) ? 'left' : 'right'] += weight;
-    else if (!isSame(x1, left) && isSame((x1 + x2) / 2, (left + right) / 2)) votes.center += weight;
+    else if (!isSame(x1, left) && Math.abs(x1 + x2 - left - right) < 2 * SAME_MIDDLE * size) votes.center += weight;
   }
   const [best] = (['left', 'right', 'center'] as const).toSorted((a, b) => votes[b] - votes[a]);
   if (votes[best] > 0) return best;

@@ -1,14 +1,17 @@
 /** Dots that lead to a page number, and underscores to write on, give way: what stands behind them keeps its place. */
 
+import { LEADER } from '../reading/surroundings.ts';
 import type { SetLetter } from './set-letters.ts';
-
-const LEADER = /_{4,}|\.{5,}|…{2,}|(?:\. ){4,}/g;
 
 /** For a text of one line. */
 export function withLeaderAdjusted(text: readonly SetLetter[]): readonly SetLetter[] {
-  const firstChange = text.findIndex(({ isKept }) => !isKept);
+  const firstChange = text.findIndex(({ isKept, model: { offset } }, index) => {
+    const before = index > 0 ? text[index - 1].model : undefined;
+    const expected = before?.offset === undefined ? 0 : before.offset + before.text.length;
+    return !isKept || (offset !== undefined && offset > expected && (!before || before.offset !== undefined));
+  });
   const shown = text.map(({ text: letter, isKept }) => (isKept && letter.length === 1 ? letter : 'x')).join('');
-  const found = [...shown.matchAll(LEADER)].find(({ index }) => index > firstChange);
+  const found = [...shown.matchAll(new RegExp(LEADER, 'g'))].find(({ index }) => index > firstChange);
   if (!found || firstChange < 0) return text;
   const step = found[0][1] === ' ' ? 2 : 1;
   const [start, end] = [found.index, found.index + found[0].length];

@@ -22,6 +22,9 @@ export interface LineMeasure {
   blanks: number;
 }
 
+/** Whether justified text makes the letter wider or narrower. */
+export const isElastic = (letter: SetLetter) => isBlank(letter) && !letter.isGap;
+
 export function measureLine(text: readonly SetLetter[], start: number, end: number): LineMeasure {
   let last = end;
   while (last > start && isBlank(text[last - 1])) last--;
@@ -29,7 +32,7 @@ export function measureLine(text: readonly SetLetter[], start: number, end: numb
   const hyphen = text[end - 1].hyphen;
   if (hyphen) shown.push(hyphen);
   const sum = (letters: SetLetter[]) => letters.reduce((total, { width }) => total + width, 0);
-  const blanks = sum(shown.filter(isBlank));
+  const blanks = sum(shown.filter(isElastic));
   return { shown, trailing: text.slice(last, end), letters: sum(shown) - blanks, blanks };
 }
 
@@ -70,7 +73,7 @@ export function findLineEnd(text: readonly SetLetter[], start: number, rules: Br
   for (let index = start; index < text.length; index++) {
     const letter = text[index];
     if (letter.text === '\n') return index + 1;
-    used += letter.width * tightness.letters * (isBlank(letter) ? tightness.blanks : 1);
+    used += letter.width * tightness.letters * (isElastic(letter) ? tightness.blanks : 1);
     if (used > room && !isBlank(letter)) return lastFitting ?? Math.max(index, start + 1);
     const old = letter.isKept ? lines.find(({ letters }) => letters.at(-1) === letter.model) : undefined;
     const isOldEnd = old && (old.joint !== 'division' || letter.hyphen);

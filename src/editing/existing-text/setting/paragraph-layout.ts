@@ -10,7 +10,7 @@ import type { OldParagraph, ParagraphLine } from '../reading/old-paragraph.ts';
 import { freeRoom, isTaken } from '../reading/surroundings.ts';
 import { TextEditError } from '../run-tools.ts';
 import { withLeaderAdjusted } from './leaders.ts';
-import { findLineEnd, type LineMeasure, measureLine, type Tightness, untouchedLine } from './line-breaks.ts';
+import { findLineEnd, isElastic, type LineMeasure, measureLine, type Tightness, untouchedLine } from './line-breaks.ts';
 import type { SetLetter } from './set-letters.ts';
 
 /** Lengths in points. */
@@ -207,7 +207,7 @@ function placeAnew(
     return placed;
   };
   return {
-    letters: shown.map((letter) => place(letter, isBlank(letter) ? blankFactor : squeeze)),
+    letters: shown.map((letter) => place(letter, isElastic(letter) ? blankFactor : squeeze)),
     trailing: trailing.map((letter) => place(letter, 1)),
   };
 }

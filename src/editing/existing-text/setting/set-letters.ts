@@ -32,6 +32,8 @@ export interface SetLetter extends NewLetter {
   size: number;
   /** It has its old glyphs in their old size. */
   isUntouched: boolean;
+  /** A blank that keeps its width however the line is set, like the one behind a heading's number. */
+  isGap?: boolean;
   /** Where the line may end behind it, in a word. */
   hyphen?: SetLetter;
 }
@@ -135,14 +137,16 @@ async function chooseSigns(
   }
   // One word in another font is easier on the eye than single letters, but only where the old ones are understood.
   const isUnderstood = !page.alphabets.get(model.run.font)!.isGarbled || word.every(needsSigns);
-  const whole = isUnderstood && (await programFace(document, page, style, word.flatMap(charactersOf).join('')));
+  // A font that the person chose is to look like itself.
+  const beside = first.change.font ? undefined : model;
+  const whole = isUnderstood && (await programFace(document, page, style, word.flatMap(charactersOf).join(''), beside));
   if (whole) return word.map((letter) => write(letter, whole) as Sign[]);
 
   const signs: (Sign[] | undefined)[] = [];
   for (const letter of word) {
     const own: Sign[] = [];
     for (const character of needsSigns(letter) ? charactersOf(letter) : []) {
-      const sign = inPage(character) ?? (await programFace(document, page, style, character))?.(character);
+      const sign = inPage(character) ?? (await programFace(document, page, style, character, beside))?.(character);
       if (sign) own.push(sign);
       else if (!letter.isKept) throw new TextEditError(missingCharacter(character));
     }
@@ -201,9 +205,18 @@ function writtenLetter({ paragraph }: Context, letter: NewLetter, signs: (Sign[]
     for (const sign of signs[copy] ?? signs[0] ?? []) {
       // The matrix of a font that draws its own glyphs may be of any size, and upside down.
       const isAlien = host.run.info?.drawnByFile && sign.font !== host.run.font;
-      const shape = isAlien ? ([model.look.size, 0, 0, model.look.size] as const) : ([a, b, c, d] as const);
-      prints.push({ host, sign, fill, matrix: scaled([...shape, x + host.x - first.x, y], scale, lift) });
-      x += (Math.abs(shape[0]) * sign.width) / 1000 + tracking;
+      const shape = isAlien ? [model.look.size, 0, 0, model.look.size] : [a, b, c, d];
+      const [across, up] = sign.fit ?? [1, 1];
+      const matrix: Matrix = [
+        shape[0] * across,
+        shape[1] * across,
+        shape[2] * up,
+        shape[3] * up,
+        x + host.x - first.x,
+        y,
+      ];
+      prints.push({ host, sign, fill, matrix: scaled(matrix, scale, lift) });
+      x += (Math.abs(matrix[0]) * sign.width) / 1000 + tracking;
     }
     width ??= x * scale;
   });
@@ -216,11 +229,28 @@ function setBlank(context: Context, letter: NewLetter): SetLetter {
   const kept = keptLetter(context, letter);
   const usual = blank * kept.size * (text === '\t' ? 4 : 1);
   if (text === '\n') return { ...kept, prints: isKept ? kept.prints : [], width: 0 };
-  const width = isKept && model.width > 0 && paragraph.align !== 'justify' ? kept.width : usual;
-  if (isKept && model.glyphs.length > 0) return { ...kept, width };
+  const isGap = isKept && isWiderThanOthers(model, paragraph, usual);
+  // Between words that touch, the engine may still report a blank. Those at a line's end have no width yet.
+  const isInLine = model.width > 0 || !paragraph.lines.some(({ letters }) => letters.at(-1) === model);
+  const width = isKept && isInLine && (isGap || paragraph.align !== 'justify') ? Math.max(0, kept.width) : usual;
+  if (isKept && model.glyphs.length > 0) return { ...kept, width, isGap };
   // Where the page parts its words with a glyph, text readers expect one.
   const usesGlyphs = paragraph.lines.some(({ glyphs }) => glyphs.some(isBlankGlyph)) || !isKept;
   const sign = usesGlyphs ? pageFaces(paragraph.page, model.models[0], undefined)[0](' ') : undefined;
   const prints = sign ? writtenLetter(context, letter, [[sign]]).prints.slice(0, 1) : [];
-  return { ...kept, prints: isKept && model.width > 0 ? [] : prints, width, isUntouched: isKept && kept.isUntouched };
+  return {
+    ...kept,
+    prints: isKept && model.width > 0 ? [] : prints,
+    width,
+    isGap,
+    isUntouched: isKept && kept.isUntouched,
+  };
+}
+
+/** Justified lines stretch all their blanks alike: one that stands out was made on purpose. */
+function isWiderThanOthers(blank: Letter, { lines }: OldParagraph, usual: number): boolean {
+  if (blank.width < 1.8 * usual) return false;
+  const line = lines.find(({ letters }) => letters.includes(blank));
+  const others = line?.letters.filter((letter) => letter !== blank && isBlank(letter) && letter.width > 0) ?? [];
+  return others.length > 0 && blank.width > 1.6 * (median(others.map(({ width }) => width)) ?? 0);
 }
