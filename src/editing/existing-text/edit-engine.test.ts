@@ -112,6 +112,17 @@ describe('the other words keep their look', () => {
     expect((await drawnWords(document)).map(({ font }) => font)).toEqual(['ABCDEF+Some', 'ABCDEF+Some', 'Courier']);
   });
 
+  test('an accent that the subset lacks goes onto its own letter, and later letters stay in the font', async () => {
+    const document = await pageWith('BT /F1 12 Tf 0 700 Td (eine neue Ware) Tj ET', { BaseFont: 'ABCDEF+Some' });
+    await replaceLineText(document, 0, line('eine neue Ware', 0, 700), 'eine neue Wäre');
+    await replaceLineText(document, 0, line('eine neue Wäre', 0, 700), 'eine neue Wären');
+    expect(await wordsOf(document)).toEqual(['eine 0,700', 'neue 30,700', 'Wären 60,700']);
+    const used = (await drawnWords(document)).map(({ font }) => font);
+    expect(new Set(used)).toEqual(new Set(['ABCDEF+Some']));
+    const { stdout } = await runJudge('pdftotext', ['a.pdf', '-'], { 'a.pdf': await savePdf(document) });
+    expect(stdout.trim()).toBe('eine neue Wären');
+  });
+
   test.each([
     ['the page’s bold font', 'Some', 'Some-Bold'],
     ['the program’s where the page has none', 'Other', 'Helvetica-Bold'],

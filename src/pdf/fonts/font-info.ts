@@ -34,8 +34,9 @@ export interface FontInfo extends FontStyleGuess {
   encode(text: string): Uint8Array | null;
   /** How high the glyph of a code reaches, in thousandths of the size; `undefined` where only drawing it would tell. */
   top?(code: number): number | undefined;
-  /** The height of small letters that the file states, in thousandths of the size. */
+  /** The heights of small letters and of capitals that the file states, in thousandths of the size. */
   xHeight?: number;
+  capHeight?: number;
   /** The text that a code shows; `undefined` where the file doesn't say. */
   decode(code: number): string | undefined;
   /** Type 3: the file draws the glyphs itself, at a scale of its own and sometimes upside down. */
@@ -130,6 +131,7 @@ export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
     drawnByFile: type === 'Type3',
     top: (code) => file()?.topOfCode?.(code, names().get(code)),
     xHeight: numberAt(descriptor, 'XHeight'),
+    capHeight: numberAt(descriptor, 'CapHeight'),
     decode,
     width: (code) => (listed?.[code - firstChar] ?? unlisted(code)) * scale,
     encode: (text) => {
@@ -264,6 +266,7 @@ export function readType0Font(document: PDFDocument, font: PDFDict): FontInfo {
     width: (code) => widths.get(codes.glyph(code)) ?? defaultWidth,
     top: (code) => file()?.topOfGlyph?.(glyphOf(code)),
     xHeight: numberAt(descriptor, 'XHeight'),
+    capHeight: numberAt(descriptor, 'CapHeight'),
     decode: (code) => codeTexts()?.get(code),
     encode: (text) => {
       const bytes: number[] = [];

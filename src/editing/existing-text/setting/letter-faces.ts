@@ -1,6 +1,7 @@
 /** The fonts that new letters can be written in, best first: the text's own, its sisters on the page, the program's. */
 
-import type { PDFDocument, PDFFont } from '@cantoo/pdf-lib';
+import { PDFDict, type PDFDocument, type PDFFont, PDFName } from '@cantoo/pdf-lib';
+import { embedAccentedLetters, splitAccented } from '../../../pdf/fonts/accented-letters.ts';
 import { typefaceName } from '../../../pdf/fonts/font-style.ts';
 import { canEncode, embedMatchingFont, type FontStyle } from '../../../pdf/fonts/standard-fonts.ts';
 import { fontKey } from '../../rich-text/draw-rich-text.ts';
@@ -40,38 +41,93 @@ export function pageFaces({ alphabets }: TextPage, { run }: PlacedGlyph, wanted:
   const own = alphabets.get(run.font)!;
   const style = wanted ?? own.style;
   const typeface = typefaceName(run.info?.baseFont ?? '');
+  // Letters that an earlier edit put together name the font that they were made from.
+  const isSource = ({ run: { info } }: Alphabet) => run.info?.drawnByFile && info?.baseFont === run.info.baseFont;
   const sisters = [...alphabets.values()].filter(
     (other) =>
       other !== own &&
       typeface !== '' &&
       !other.run.info?.drawnByFile &&
       typefaceName(other.run.info?.baseFont ?? '') === typeface &&
-      JSON.stringify(other.style) === JSON.stringify(style),
+      (isSource(other) || JSON.stringify(other.style) === JSON.stringify(style)),
   );
   return (wanted ? sisters : [own, ...sisters]).map(faceOfAlphabet);
 }
 
 /** The height of small letters in the fonts that the program brings, in thousandths of the size. */
 const X_HEIGHTS = { sans: 523, serif: 450, mono: 426 };
-const PLAUSIBLE_X_HEIGHT = [350, 620];
 const FLAT_LETTERS = Array.from('xzvwunr');
 
 const within = (value: number, lowest: number, highest: number) => Math.min(highest, Math.max(lowest, value));
 /** Smaller differences are those between any two typefaces. */
 const rounded = (factor: number) => (Math.abs(factor - 1) < 0.03 ? 1 : factor);
+/** Some programs write any number where they don't know the height. */
+const plausible = (height: number | undefined, lowest: number, highest: number) =>
+  height && height > lowest && height < highest ? height : undefined;
+
+function smallHeight({ run: { info }, letters }: Alphabet): number | undefined {
+  const flat = FLAT_LETTERS.map((letter) => letters.get(letter)).find(Boolean);
+  return plausible((flat && info?.top?.(flat.code)) ?? info?.xHeight, 350, 620);
+}
 
 /** How much narrower and lower the page's font is than the program's, going by letters that the page shows. */
-function fitOf({ run: { info }, letters, isGarbled }: Alphabet, { family }: FontStyle, font: PDFFont): Sign['fit'] {
-  const shown = [...letters].filter(([text]) => /^[a-z]$/.test(text));
-  if (!info || info.drawnByFile || isGarbled || shown.length < 4) return undefined;
+function fitOf(alphabet: Alphabet, { family }: FontStyle, font: PDFFont): NonNullable<Sign['fit']> {
+  const { info } = alphabet.run;
+  const shown = [...alphabet.letters].filter(([text]) => /^[a-z]$/.test(text));
+  if (!info || info.drawnByFile || alphabet.isGarbled || shown.length < 4) return [1, 1];
   const sum = (widths: number[]) => widths.reduce((total, width) => total + width, 0);
   const own = sum(shown.map(([, { code }]) => info.width(code)));
   const across = own / sum(shown.map(([text]) => font.widthOfTextAtSize(text, 1000)));
-  const flat = FLAT_LETTERS.map((letter) => letters.get(letter)).find(Boolean);
-  const height = (flat && info.top?.(flat.code)) ?? info.xHeight ?? 0;
-  const [lowest, highest] = PLAUSIBLE_X_HEIGHT;
-  const up = height > lowest && height < highest ? height / X_HEIGHTS[family] : 1;
+  const up = (smallHeight(alphabet) ?? X_HEIGHTS[family]) / X_HEIGHTS[family];
   return [rounded(within(across, 0.55, 1.3)), rounded(within(up, 0.88, 1.12))];
+}
+
+/** Those of the text's letters that the page's font lacks but can be put together from it and an accent. */
+export async function accentedFace(
+  document: PDFDocument,
+  { page, alphabets }: TextPage,
+  { run }: PlacedGlyph,
+  text: string,
+): Promise<Face | undefined> {
+  const alphabet = alphabets.get(run.font)!;
+  const own = faceOfAlphabet(alphabet);
+  const missing = [...new Set(text)].flatMap((character) => {
+    const parts = own(character) ? undefined : splitAccented(character);
+    const letter = parts && own(parts[0]);
+    return letter ? [{ character, letter, accent: parts[1] }] : [];
+  });
+  const source = page.node.Resources()?.lookupMaybe(PDFName.of('Font'), PDFDict)?.get(PDFName.of(run.font));
+  if (missing.length === 0 || !source || !run.info || run.info.drawnByFile) return undefined;
+
+  const { style } = alphabet;
+  const font = await embedMatchingFont(document, style, missing.map(({ accent }) => accent).join(''));
+  const fit = fitOf(alphabet, style, font);
+  const hex = (code: number, twoByte: boolean) => code.toString(16).padStart(twoByte ? 4 : 2, '0');
+  const letters = missing.map(({ character, letter, accent }) => {
+    const isCapital = character !== character.toLowerCase();
+    const { top, capHeight } = run.info!;
+    const height = isCapital
+      ? (plausible(top?.(letter.code) ?? capHeight, 550, 850) ?? 700)
+      : (smallHeight(alphabet) ?? X_HEIGHTS[style.family]);
+    return {
+      character,
+      letter: { font: source, code: hex(letter.code, letter.twoByte), width: letter.width },
+      accent: {
+        font: font.ref,
+        code: font.encodeText(accent).asString(),
+        width: font.widthOfTextAtSize(accent, 1000),
+      },
+      fit,
+      rise: height - fit[1] * X_HEIGHTS[style.family],
+    };
+  });
+  const accented = embedAccentedLetters(document, run.info.baseFont, letters);
+  const key = page.node.newFontDictionary('Accented', accented.font).decodeText();
+  const widths = new Map(missing.map(({ character, letter }) => [character, letter.width]));
+  return (character) => {
+    const code = accented.codes.get(character);
+    return code === undefined ? undefined : { font: key, code, twoByte: false, width: widths.get(character)! };
+  };
 }
 
 /** The program's font of that style, made to go with the glyph `beside`; `undefined` when none has all of the text. */

@@ -12,7 +12,7 @@ import type { OldParagraph } from '../reading/old-paragraph.ts';
 import { blanksOf } from '../reading/surroundings.ts';
 import type { PlacedGlyph, TextPage } from '../reading/text-page.ts';
 import { TextEditError } from '../run-tools.ts';
-import { type Face, pageFaces, programFace, type Sign, signOfGlyph } from './letter-faces.ts';
+import { accentedFace, type Face, pageFaces, programFace, type Sign, signOfGlyph } from './letter-faces.ts';
 import type { NewLetter } from './new-letters.ts';
 
 /** A glyph to be drawn. */
@@ -45,7 +45,15 @@ export async function setLetters(
   letters: readonly NewLetter[],
   usesPageFonts: boolean,
 ): Promise<SetLetter[]> {
-  const context: Context = { document, paragraph, usesPageFonts, blank: usualBlank(paragraph) };
+  const text = letters.filter(needsSigns).flatMap(charactersOf).join('');
+  const context: Context = {
+    document,
+    paragraph,
+    usesPageFonts,
+    blank: usualBlank(paragraph),
+    text,
+    accented: new Map(),
+  };
   const set: SetLetter[] = [];
   for (const word of splitIntoWords(letters)) set.push(...(await setWord(context, word)));
   const successors = new Map(paragraph.letters.map((letter, index) => [letter, paragraph.letters[index + 1]]));
@@ -66,6 +74,10 @@ interface Context {
   usesPageFonts: boolean;
   /** The width of a blank that nothing stretches, in sizes. */
   blank: number;
+  /** All that has to be written. */
+  text: string;
+  /** By the resource name of the font that its letters go with. */
+  accented: Map<string, Face | undefined>;
 }
 
 function usualBlank({ lines, align, page }: OldParagraph): number {
@@ -118,6 +130,16 @@ async function setWord(context: Context, word: readonly NewLetter[]): Promise<Se
   return set;
 }
 
+async function accentedLetters(context: Context, model: PlacedGlyph): Promise<Face | undefined> {
+  const { document, paragraph, text, accented } = context;
+  const { font } = model.run;
+  if (!accented.has(font)) accented.set(font, await accentedFace(document, paragraph.page, model, text));
+  return accented.get(font);
+}
+
+/** The share of a word's letters that may be in another font, like the "ß" of "Größe". */
+const MOST_FOREIGN = 0.25;
+
 async function chooseSigns(
   context: Context,
   word: readonly NewLetter[],
@@ -130,16 +152,22 @@ async function chooseSigns(
   const model = first.model.models[copy] ?? first.model.models[0];
   const style = first.change.font ?? page.alphabets.get(model.run.font)!.style;
   const faces = usesPageFonts ? pageFaces(page, model, first.change.font) : [];
-  const inPage: Face = (character) => faces.map((face) => face(character)).find(Boolean);
+  const accented = usesPageFonts && !first.change.font ? await accentedLetters(context, model) : undefined;
+  const inPage: Face = (character) => faces.map((face) => face(character)).find(Boolean) ?? accented?.(character);
   const write = (letter: NewLetter, face: Face) => charactersOf(letter).map(face);
   if (word.every((letter) => !needsSigns(letter) || !write(letter, inPage).includes(undefined))) {
     return word.map((letter) => (needsSigns(letter) ? (write(letter, inPage) as Sign[]) : undefined));
   }
-  // One word in another font is easier on the eye than single letters, but only where the old ones are understood.
+  // One word in another font is easier on the eye than several letters, but only where the old ones are understood.
+  const missing = word.filter((letter) => needsSigns(letter) && write(letter, inPage).includes(undefined));
+  const isMostlyThere = missing.length <= MOST_FOREIGN * word.length;
   const isUnderstood = !page.alphabets.get(model.run.font)!.isGarbled || word.every(needsSigns);
   // A font that the person chose is to look like itself.
   const beside = first.change.font ? undefined : model;
-  const whole = isUnderstood && (await programFace(document, page, style, word.flatMap(charactersOf).join(''), beside));
+  const whole =
+    isUnderstood &&
+    !isMostlyThere &&
+    (await programFace(document, page, style, word.flatMap(charactersOf).join(''), beside));
   if (whole) return word.map((letter) => write(letter, whole) as Sign[]);
 
   const signs: (Sign[] | undefined)[] = [];
