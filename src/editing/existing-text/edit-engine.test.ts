@@ -109,7 +109,8 @@ describe('the other words keep their look', () => {
   test('a subset without a map gives the letters that the page shows; only a word with others leaves it', async () => {
     const document = await pageWith('BT /F1 12 Tf 0 700 Td (eine neue Karte) Tj ET', { BaseFont: 'ABCDEF+Some' });
     await replaceLineText(document, 0, line('eine neue Karte', 0, 700), 'Kante neue Größe');
-    expect((await drawnWords(document)).map(({ font }) => font)).toEqual(['ABCDEF+Some', 'ABCDEF+Some', 'Courier']);
+    const fonts = (await drawnWords(document)).map(({ font }) => font?.replace(/-.*/, ''));
+    expect(fonts).toEqual(['ABCDEF+Some', 'ABCDEF+Some', 'LiberationMono']);
   });
 
   test('an accent that the subset lacks goes onto its own letter, and later letters stay in the font', async () => {

@@ -97,9 +97,18 @@ export async function embedStandardFont(document: PDFDocument, style: FontStyle,
   return hasLetters(font, text) ? font : embedAppFont(document, style.bold ? 'bold' : 'regular');
 }
 
-/** For a word among others: it keeps their style even where the standard font lacks one of its letters. */
-export async function embedMatchingFont(document: PDFDocument, style: FontStyle, text: string): Promise<PDFFont> {
-  for (const embed of [standardFont, embedSubstitute]) {
+/**
+ * For letters among others: they keep their style even where the standard font lacks one of them. `typeface` is what
+ * the others are in; Courier is far lighter than most of its kind.
+ */
+export async function embedMatchingFont(
+  document: PDFDocument,
+  style: FontStyle,
+  text: string,
+  typeface = '',
+): Promise<PDFFont> {
+  const isDarker = style.family === 'mono' && typeface !== '' && !/courier|nimbusmon/i.test(typeface);
+  for (const embed of isDarker ? [embedSubstitute] : [standardFont, embedSubstitute]) {
     const font = await embed(document, style);
     if (hasLetters(font, text)) return font;
   }

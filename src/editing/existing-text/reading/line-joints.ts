@@ -54,6 +54,12 @@ export interface LineRoom {
 /** Narrower blocks than this many sizes are addresses and the like, unless something shows that they flow. */
 const NARROW_BLOCK = 22;
 
+/** Where the line would have ended with the next line's first word on it. */
+export function reachWithNextWord(line: OldLine, next: OldLine): number {
+  const gap = next.letters.find((letter) => isBlank(letter) || NO_BLANKS.test(letter.text));
+  return line.right + (gap ? Math.max(gap.x - next.left, line.size) : next.right - next.left) + 0.5 * line.size;
+}
+
 /** One joint for each line but the last. */
 export function findJoints(lines: readonly OldLine[], room: LineRoom, pageText: string): Joint[] {
   const { size } = lines[0];
@@ -61,11 +67,8 @@ export function findJoints(lines: readonly OldLine[], room: LineRoom, pageText: 
   const pairs = lines.slice(1).map((next, index) => {
     const line = lines[index];
     const joint = jointOfWords(lastWord(line), firstWord(next), pageText);
-    const gap = next.letters.find((letter) => isBlank(letter) || NO_BLANKS.test(letter.text));
-    const needed = (gap ? Math.max(gap.x - next.left, size) : next.right - next.left) + 0.5 * size;
     const startsLow = /^\p{Ll}[^@]*$/u.test(firstWord(next)) && !/^(?:www\.|https?:)/.test(firstWord(next));
-    // Where the line would have ended with the next word on it.
-    return { joint, reach: line.right + needed, goesOn: startsLow || joint !== 'blank' };
+    return { joint, reach: reachWithNextWord(line, next), goesOn: startsLow || joint !== 'blank' };
   });
   const flows = room.isJustified || pairs.some(({ reach, goesOn }) => goesOn && reach > widest);
   const isNarrow = widest - Math.min(...lines.map(({ left }) => left)) < NARROW_BLOCK * size;

@@ -7,7 +7,7 @@ import { isStampMark } from '../../../pdf/content/stamp-markers.ts';
 import type { BoxAlignment } from '../../rich-text/editor-keys.ts';
 import { type LineAnchor, TextEditError } from '../run-tools.ts';
 import { type Follower, findFollowers } from './followers.ts';
-import { findJoints, type Joint } from './line-joints.ts';
+import { findJoints, type Joint, reachWithNextWord } from './line-joints.ts';
 import { type Letter, type OldLine, readLine, SCAN, SOFT_HYPHEN } from './line-letters.ts';
 import { columnEdge, findAlignment, freeRoom, readSurroundings, type Surroundings } from './surroundings.ts';
 import { type PlacedGlyph, readTextPage, type TextPage } from './text-page.ts';
@@ -56,8 +56,23 @@ export function readParagraph(pdfPage: PDFPage, pageRuns: PageRuns, anchors: rea
   const flows = joints.some((joint) => joint !== 'break');
   const margin = Math.max(around.page.x2 - 3 * read[0].size, widest);
   const wider = column > widest + 8 * read[0].size || column > (around.page.x2 * 2) / 3 ? column : margin;
-  const edge = flows ? widest : Math.max(widest, Math.min(free, wider));
+  const edge = Math.max(widest, Math.min(free, flows ? flowingEdge(read, joints, align, column) : wider));
   return { page, lines, letters: lines.flatMap(({ letters }) => letters), align, edge, around, followers };
+}
+
+/** Share of their width that ragged lines may grow by where nothing tells how wide their column is. */
+const RAGGED_GROWTH = 0.1;
+
+/** Ragged lines end before their column does: anywhere up to where the next word would have fitted on one of them. */
+function flowingEdge(lines: readonly OldLine[], joints: readonly Joint[], align: BoxAlignment, column: number): number {
+  const widest = Math.max(...lines.map(({ right }) => right));
+  if (align === 'justify') return widest;
+  const flowing = lines.slice(1).filter((_, index) => joints[index] !== 'break');
+  const reach = Math.min(...flowing.map((next) => reachWithNextWord(lines[lines.indexOf(next) - 1], next)));
+  const limit = reach - 0.5 * lines[0].size;
+  if (align === 'left' && column < limit) return column;
+  const growth = Math.min(limit - widest, RAGGED_GROWTH * (widest - Math.min(...lines.map(({ left }) => left))));
+  return widest + (align === 'center' ? growth / 2 : growth);
 }
 
 function assertTextEditable({ scene }: TextPage, lines: readonly OldLine[]): void {

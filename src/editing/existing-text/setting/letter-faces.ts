@@ -100,7 +100,12 @@ export async function accentedFace(
   if (missing.length === 0 || !source || !run.info || run.info.drawnByFile) return undefined;
 
   const { style } = alphabet;
-  const font = await embedMatchingFont(document, style, missing.map(({ accent }) => accent).join(''));
+  const font = await embedMatchingFont(
+    document,
+    style,
+    missing.map(({ accent }) => accent).join(''),
+    run.info.baseFont,
+  );
   const fit = fitOf(alphabet, style, font);
   const hex = (code: number, twoByte: boolean) => code.toString(16).padStart(twoByte ? 4 : 2, '0');
   const letters = missing.map(({ character, letter, accent }) => {
@@ -138,7 +143,7 @@ export async function programFace(
   text: string,
   beside?: PlacedGlyph,
 ): Promise<Face | undefined> {
-  const font: PDFFont = await embedMatchingFont(document, style, text);
+  const font: PDFFont = await embedMatchingFont(document, style, text, beside?.run.info?.baseFont);
   if (!canEncode(font, text)) return undefined;
   const alphabet = beside && alphabets.get(beside.run.font);
   const fit = alphabet && fitOf(alphabet, style, font);

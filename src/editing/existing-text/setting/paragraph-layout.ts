@@ -162,7 +162,8 @@ function frameOf(
   if (layout.wrap === false || align !== paragraph.align) return { left, right: widest, from, to };
   if (isIndented) return { left, right: Math.min(edge, to), from, to };
   // Centred and right-aligned lines that somebody broke by hand have room on their left too.
-  const spare = lines.every(({ joint }) => joint === 'break') ? Math.max(from, around.page.x1) : leftmost;
+  const isBrokenByHand = lines.every(({ joint }) => joint === 'break');
+  const spare = Math.max(from, isBrokenByHand ? around.page.x1 : leftmost - Math.max(0, edge - widest));
   const growth = Math.max(0, align === 'center' ? Math.min(leftmost - spare, edge - widest) : leftmost - spare);
   return { left: leftmost - growth, right: widest + (align === 'center' ? growth : 0), from, to };
 }
