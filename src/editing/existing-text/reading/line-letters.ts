@@ -144,8 +144,12 @@ function marksAmong(
   const lastRun = letters[letters.length - 1].glyphs[0].run;
   const isOnLetter = ({ x, width }: PlacedGlyph) =>
     letters.some((letter) => x + width / 2 > letter.x && x + width / 2 < endOf(letter));
-  // Text that runs beneath the line, like underscores to write on, shows in its gaps too.
-  const beneath = new Set(others.filter((glyph) => !isBlankGlyph(glyph) && isOnLetter(glyph)).map(({ run }) => run));
+  const isSmall = (glyph: PlacedGlyph) =>
+    seenSize(glyph.run, size) < LARGEST_MARK * size && Math.abs(glyph.y - y) > 0.08 * size;
+  // Text that runs beneath the line, like underscores to write on, shows in its gaps too. The raised "A" of "LaTeX"
+  // stands over its neighbour on purpose.
+  const isBeneath = (glyph: PlacedGlyph) => !isBlankGlyph(glyph) && isOnLetter(glyph) && !isSmall(glyph);
+  const beneath = new Set(others.filter(isBeneath).map(({ run }) => run));
   return others
     .filter((glyph) => glyph.run.info?.measurable && glyph.y - y > LOWEST_MARK * size && !isBlankGlyph(glyph))
     .sort((a, b) => a.x - b.x)
@@ -154,8 +158,7 @@ function marksAmong(
       const isSoftHyphen = glyph.text === SOFT_HYPHEN || (glyph.text === '-' && glyph.run === lastRun && middle > end);
       if (middle < first.x || isInvisible(glyph.run) || (glyph.text === undefined && glyph.y === y)) return false;
       if (middle < end) return isSoftHyphen || !beneath.has(glyph.run);
-      const isSmall = seenSize(glyph.run, size) < LARGEST_MARK * size && Math.abs(glyph.y - y) > 0.08 * size;
-      if (glyph.x > end + 0.3 * size || !(isSmall || isSoftHyphen)) return false;
+      if (glyph.x > end + 0.3 * size || !(isSmall(glyph) || isSoftHyphen)) return false;
       end = endOf(glyph);
       return true;
     });

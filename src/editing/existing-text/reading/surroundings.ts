@@ -160,7 +160,9 @@ function alignmentOfLine(around: Surroundings, line: OldLine): BoxAlignment {
   const near = column.sort((a, b) => Math.abs(a.y - y) - Math.abs(b.y - y)).slice(0, 8);
   if (LEADER.test(anchor.text) || (isRestOfLine(around, line) && !AMOUNT.test(anchor.text))) return 'left';
   const isProse = blanksOf(line).length > 3 && right - left > 14 * size;
-  const fellows = near.filter((text) => isSame(text.x2, right) && Math.abs(text.x1 - left) < 3 * size);
+  // Nothing this wide is set to the right: its left edge only differs by an indent or a word in the margin.
+  const isWide = right - left > 25 * size;
+  const fellows = near.filter((text) => isSame(text.x2, right) && (isWide || Math.abs(text.x1 - left) < 3 * size));
   if (isProse && fellows.length > 1) return 'justify';
 
   const votes = { left: 0, right: 0, center: 0 };
