@@ -30,7 +30,7 @@ async function prepareFile(name: string, read: () => Promise<File>): Promise<Bat
     const { convertToPdf } = await import('../../convert/convert-to-pdf.ts');
     return [{ name: name.replace(/\.[^.]+$/, '.pdf'), bytes: await convertToPdf(kind, bytes, baseName(name)) }];
   } catch (error) {
-    notify.error(`${name}: ${(error as Error).message || 'Die Datei ließ sich nicht umwandeln.'}`);
+    notify.error(`${name}: ${errorMessage(error, 'Die Datei ließ sich nicht umwandeln.')}`);
     return [];
   }
 }

@@ -1,5 +1,6 @@
 /** One labelled task per document at a time. Its failure is shown once, here; closing the document ends it quietly. */
 
+import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
 import { documentStore, getDocument, type OpenDocument } from './document-store.ts';
 
@@ -35,7 +36,7 @@ async function runNow<Result>(id: string, label: string, task: Task<Result>, giv
   } catch (error) {
     if (signal.aborted) return undefined;
     console.error(error);
-    notify.error(`${label} hat nicht geklappt. ${error instanceof Error ? error.message : ''}`.trim());
+    notify.error(`${label} hat nicht geklappt. ${errorMessage(error, '')}`.trim());
     return undefined;
   } finally {
     stopWatching();
