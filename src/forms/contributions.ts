@@ -8,5 +8,6 @@ export const forms: Contributions = {
     async () => (await import('./rules/live-rules.ts')).LiveRules,
     async () => (await import('./xfa/xfa-view-part.ts')).XfaViewPart,
   ],
+  converters: { typedFields: async () => (await import('./fields/typed-appearances.ts')).withTypedAppearances },
   dialogs: { responses: async () => (await import('./responses/responses-dialog.tsx')).ResponsesDialog },
 };

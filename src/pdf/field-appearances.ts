@@ -6,7 +6,7 @@ import { canEncode } from './fonts/standard-fonts.ts';
 import { isFieldChanged, openedForm } from './library/private-members.ts';
 
 /** False when the field can't be drawn, or only with empty boxes for some of its letters. */
-export function drawField(field: PDFField, font: PDFFont): boolean {
+function drawField(field: PDFField, font: PDFFont): boolean {
   try {
     const text = field instanceof PDFTextField ? field.getText() : '';
     if (!canEncode(font, text?.replace(/\s/g, ' ') ?? '')) return false;

@@ -218,8 +218,8 @@ export async function bytesWithInput({
     !proxy.isPureXfa &&
     [...input].some(([key, text]) => !key.startsWith(EDITOR_PREFIX) && BEYOND_FORM_FONTS.test(text))
   ) {
-    const { withTypedAppearances } = await import('../../pdf/typed-appearances.ts');
-    written = await withTypedAppearances(bytes, written, password);
+    const draw = await contributed.converters.typedFields?.();
+    if (draw) written = await draw(bytes, written, password);
   }
   const textBoxes = typedTextBoxes(input);
   const complete = textBoxes.length > 0 && (await contributed.converters.textBoxes?.());

@@ -53,6 +53,8 @@ export interface Converters {
   office: () => Promise<(format: ConversionFormat, bytes: Uint8Array, name: string) => Promise<Uint8Array>>;
   invoice: () => Promise<InvoiceReader>;
   certificates: () => Promise<CertificateTools>;
+  /** Draws what was typed into fields whose font lacks a letter of it. `written` is `original` with the input appended. */
+  typedFields: () => Promise<(original: Uint8Array, written: Uint8Array, password?: string) => Promise<Uint8Array>>;
   /** Draws those of the text boxes just saved by the engine that it could not draw itself. */
   textBoxes: () => Promise<
     (bytes: Uint8Array, typed: readonly TypedTextBox[], password?: string) => Promise<Uint8Array>
