@@ -168,6 +168,11 @@ test('a form is filled with Tab, ticked, saved while typing, and changed after i
   for (const text of ['Müller', 'Łódź', 'X']) await words(text).waitFor();
   await words('Müller').dblclick();
   await box('Text ändern').waitFor();
+  // Nothing of the old name may show beside a shorter new one.
+  const [old, cover] = await Promise.all(
+    [box('Text ändern'), page.locator('.pv-text-cover')].map((one) => one.boundingBox()),
+  );
+  expect(cover!.width).toBeCloseTo(old!.width, 0);
   await page.keyboard.type('Schulze');
   await page.keyboard.press('Enter');
   await words('Schulze').waitFor();

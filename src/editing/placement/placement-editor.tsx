@@ -172,7 +172,6 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
           </>
         }
       >
-        {replace && <OldTextCover doc={doc} placement={placement} turn={geometry.turn} rise={rise} />}
         <FrameHandles
           scale={scale}
           turn={geometry.turn}
@@ -216,6 +215,8 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
             }}
           />
         </FrameHandles>
+        {/* Last, because it measures the box when the old text stands in it. */}
+        {replace && <OldTextCover doc={doc} placement={placement} turn={geometry.turn} rise={rise} />}
       </EditorFrame>
       <TypeAheadTaker editor={editor} />
     </>

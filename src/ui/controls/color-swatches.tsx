@@ -1,9 +1,11 @@
 /** A row of round colours of which one is chosen. */
 
+import { Check } from 'lucide-react';
 import { classes } from './classes.ts';
 import { RadioGroup } from './radio-group.tsx';
 
-const SWATCH = 'block size-7 rounded-full border border-line-strong ring-offset-2 ring-offset-surface transition';
+const SWATCH =
+  'grid place-items-center size-7 rounded-full border border-line-strong ring-offset-2 ring-offset-surface transition';
 const CHOSEN = 'ring-2 ring-ink';
 const RAINBOW = 'conic-gradient(#f04438, #f79009, #fde047, #12b76a, #2e90fa, #7a5af8, #f04438)';
 
@@ -24,9 +26,11 @@ interface ColorSwatchesProps {
   /** Adds a swatch of this name that opens the system's colour picker. */
   customLabel?: string;
   disabled?: boolean;
+  /** Puts a check on the chosen one. Only for colours that white stands out on. */
+  checked?: boolean;
 }
 
-export function ColorSwatches({ label, colors, value, onChange, customLabel, disabled }: ColorSwatchesProps) {
+export function ColorSwatches({ label, colors, value, onChange, customLabel, disabled, checked }: ColorSwatchesProps) {
   const chosen = colors.find((swatch) => swatch.value.toLowerCase() === value?.toLowerCase());
   const custom = chosen ? undefined : value;
   return (
@@ -44,7 +48,9 @@ export function ColorSwatches({ label, colors, value, onChange, customLabel, dis
             title={swatch.label}
             className={classes(SWATCH, isChosen && CHOSEN)}
             style={{ background: swatch.color ?? swatch.value }}
-          />
+          >
+            {checked && isChosen && <Check aria-hidden className="size-4 text-white" strokeWidth={3} />}
+          </span>
         )}
       />
       {customLabel && (

@@ -77,14 +77,14 @@ function SearchField({ documentId }: { documentId: string }) {
   const steps = searchStore((state) => !state.regex && state.scope !== 'folder');
   useEffect(() => welcomePanel(documentId), [documentId]);
   return (
-    <div className="sticky top-0 z-2 flex h-14 items-center gap-0.5 bg-surface px-3">
+    <div className="sticky top-0 z-2 flex h-14 items-center bg-surface pr-1.5 pl-3">
       <TextInput
         id={searchInputId(documentId)}
         aria-label="Suchbegriff"
         placeholder={regex ? 'Regulärer Ausdruck…' : 'Im Dokument suchen…'}
         autoComplete="off"
         spellCheck={false}
-        styleClass={classes('min-w-0 flex-1', regex && 'font-mono')}
+        styleClass={classes('min-w-0 flex-1 px-2!', regex && 'font-mono')}
         value={query}
         onChange={(event) => set({ query: event.target.value })}
         onKeyDown={(event) => {

@@ -16,6 +16,7 @@ test.each<[string, string, Partial<SearchOptions>, string[]]>([
   ['gute\nReise', 'gute  reise', {}, ['gute\nReise']],
   ['Maß Maße (Maß) Maß_1 Maßes', 'maß', { wholeWord: true }, ['Maß', 'Maß']],
   ['Amt Amtä Rathausamt', 'Amt', { wholeWord: true, caseSensitive: true }, ['Amt']],
+  ['Kun-\nden mit den', 'den', { wholeWord: true }, ['den']],
   ['ab abc', 'ab|abc', { wholeWord: true, regex: true }, ['ab', 'abc']],
   ['Pﬂicht oﬀiziell oﬃziell', 'flicht', {}, ['ﬂicht']],
   ['Pﬂicht oﬀiziell oﬃziell', 'offiziell', {}, ['oﬀiziell', 'oﬃziell']],

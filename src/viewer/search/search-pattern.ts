@@ -15,6 +15,9 @@ const WORD_CHARACTER = '[\\p{L}\\p{N}_]';
 /** Between two letters a word may be divided at the end of a line, or hold the mark where it could be. */
 const DIVISION = '(?:[-\\u2010\\u00AD]\\n|\\u00AD)?';
 
+/** A small letter after a divided word goes on with it: "den" is no word of its own in "Kun-den". */
+const NOT_IN_DIVIDED_WORD = '(?<!\\p{L}[-\\u2010\\u00AD]\\n)';
+
 /** Nobody types the quotation marks that the page has. A line may end after a hyphen. */
 const ALIKE = [
   { found: '["“”„‟]', typed: /["“”„‟]/u },
@@ -60,7 +63,9 @@ export function buildSearchPattern({ query, caseSensitive, wholeWord, regex }: S
   try {
     // On its own first, so that what is missing in it isn't completed by what stands around it.
     const pattern = new RegExp(source, flags);
-    return wholeWord ? new RegExp(`(?<!${WORD_CHARACTER})(?:${source})(?!${WORD_CHARACTER})`, flags) : pattern;
+    if (!wholeWord) return pattern;
+    const start = !regex && /^\p{Ll}/u.test(query) ? NOT_IN_DIVIDED_WORD : '';
+    return new RegExp(`(?<!${WORD_CHARACTER})${start}(?:${source})(?!${WORD_CHARACTER})`, flags);
   } catch (error) {
     throw new Error(`Der reguläre Ausdruck ist ungültig: ${(error as Error).message}`);
   }

@@ -67,6 +67,7 @@ export function LookSettings() {
           label="Akzentfarbe"
           value={accent}
           colors={ACCENTS}
+          checked
           onChange={(value) => update({ accent: value as typeof accent })}
         />
       </SettingRow>
