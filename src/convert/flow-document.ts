@@ -58,10 +58,23 @@ export interface FlowTable {
 /** "other" is whatever else the platform can show, such as GIF. */
 export type ImageType = 'png' | 'jpg' | 'other';
 
-export interface FlowImage {
-  kind: 'image';
+/** What shows of a picture, and how it stands. */
+export interface PictureView {
+  /** Cut off at the left, top, right and bottom, as shares of the whole; less than 0 adds an empty margin. */
+  cut: [left: number, top: number, right: number, bottom: number];
+  /** Quarter turns clockwise, 0 to 3. */
+  turns: number;
+}
+
+export interface Picture {
   bytes: Uint8Array;
   type: ImageType;
+  /** Missing for a picture that shows as it is. */
+  view?: PictureView;
+}
+
+export interface FlowImage extends Picture {
+  kind: 'image';
   alt?: string;
   /** In points, where the file says so; never larger than the page. */
   width?: number;
@@ -107,7 +120,7 @@ export interface SlideParagraph {
 
 export type SlideItem =
   | { kind: 'text'; box: SlideBox; title?: boolean; anchor?: 'center' | 'bottom'; paragraphs: SlideParagraph[] }
-  | { kind: 'image'; box: SlideBox; bytes: Uint8Array; type: ImageType; alt: string }
+  | ({ kind: 'image'; box: SlideBox; alt: string } & Picture)
   | { kind: 'table'; box: SlideBox; rows: FlowCell[][]; widths?: number[] };
 
 export interface Slide {

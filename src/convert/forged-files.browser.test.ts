@@ -42,6 +42,6 @@ test('a picture of gigabytes is left out before anything is unpacked', async () 
   header.setUint32(20, 60_000);
   const embedPng = vi.fn(async () => null);
   const embed = pictureEmbedder({ embedPng } as unknown as PDFDocument);
-  expect(await embed(new Uint8Array(header.buffer), 'png')).toBeNull();
+  expect(await embed({ bytes: new Uint8Array(header.buffer), type: 'png' })).toBeNull();
   expect(embedPng).not.toHaveBeenCalled();
 });

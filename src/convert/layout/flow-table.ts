@@ -44,7 +44,7 @@ async function readPictures(layout: FlowLayout, rows: readonly FlowCell[][]): Pr
   const read = new Map<FlowCell, CellPicture[]>();
   for (const cell of rows.flat()) {
     for (const picture of cell.pictures ?? []) {
-      const image = await layout.picture(picture.bytes, picture.type);
+      const image = await layout.picture(picture);
       if (image) read.set(cell, [...(read.get(cell) ?? []), { picture, image }]);
     }
   }

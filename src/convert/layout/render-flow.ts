@@ -94,7 +94,7 @@ function drawRule(layout: FlowLayout): void {
 }
 
 async function drawImage(layout: FlowLayout, root: StructNode, block: FlowImage): Promise<void> {
-  const image = await layout.picture(block.bytes, block.type);
+  const image = await layout.picture(block);
   if (!image) return;
   const { width, height } = pictureSize(image, block, layout.width, layout.size[1] - 2 * FLOW_MARGIN);
   layout.ensure(height);

@@ -93,7 +93,7 @@ export async function renderSlideDeck(deck: SlideDeck, fallbackTitle: string): P
       else if (item.kind === 'table') {
         await drawTable(layout, { ...item, size: 12 }, parent, x, w, Math.max(top - FOOT, top / 2));
       } else {
-        const image = await layout.picture(item.bytes, item.type);
+        const image = await layout.picture(item);
         if (!image) continue;
         drawFigure(layout, parent, image, item.alt, [x, top - h, w, h]);
         pictures.push(item.box);

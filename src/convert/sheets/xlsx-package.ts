@@ -11,6 +11,7 @@ import {
   type OfficePackage,
   openPackage,
 } from '../package/office-package.ts';
+import { pictureView } from '../package/picture-view.ts';
 
 const NO_XLSX = 'Die Datei ist keine Excel-Tabelle (.xlsx).';
 const WORKBOOK = 'xl/workbook.xml';
@@ -93,11 +94,14 @@ function readPictures(opened: OfficePackage, path: string, sheet: Element): Flow
   const drawing = opened.relationships(path).get(id)?.target ?? '';
   const targets = opened.relationships(drawing);
   return allBelow(opened.part(drawing), 'xdr:pic').flatMap((element): FlowImage[] => {
-    const picture = opened.picture(targets.get(attribute(below(element, 'a:blip'), 'r:embed') ?? '')?.target);
-    if (!picture) return [];
+    const blip = below(element, 'a:blip');
+    const picture = opened.picture(targets.get(attribute(blip, 'r:embed') ?? '')?.target);
+    if (!blip || !picture) return [];
     const alt = below(element, 'xdr:cNvPr')?.getAttribute('descr') || undefined;
-    const width = Number(below(element, 'a:ext')?.getAttribute('cx')) / EMU_PER_POINT;
-    return [{ kind: 'image', ...picture, alt, ...(width > 0 && { width }) }];
+    const seen = pictureView(blip);
+    const side = (seen.view?.turns ?? 0) % 2 ? 'cy' : 'cx';
+    const width = Number(below(below(element, 'a:xfrm'), 'a:ext')?.getAttribute(side)) / EMU_PER_POINT;
+    return [{ kind: 'image', ...picture, ...seen, alt, ...(width > 0 && { width }) }];
   });
 }
 

@@ -15,6 +15,7 @@ import {
   openPackage,
   textOf,
 } from '../package/office-package.ts';
+import { pictureView } from '../package/picture-view.ts';
 import { webLink } from '../web-link.ts';
 import { type LevelStyles, levelProperties, type Placeholder, readSlideParagraphs } from './slide-paragraphs.ts';
 
@@ -33,6 +34,11 @@ function boxOf(transform: Element | undefined): SlideBox | undefined {
   if (!offset || !extent) return undefined;
   const box = { x: points(offset, 'x'), y: points(offset, 'y'), w: points(extent, 'cx'), h: points(extent, 'cy') };
   return Object.values(box).every(Number.isFinite) ? box : undefined;
+}
+
+/** The place before turning is given; a quarter turn swaps the sides around the middle. */
+function turnedBox({ x, y, w, h }: SlideBox): SlideBox {
+  return { x: x + (w - h) / 2, y: y + (h - w) / 2, w: h, h: w };
 }
 
 function placeholderOf(shape: Element): Placeholder | undefined {
@@ -161,12 +167,14 @@ class SlideReader {
 
   private addPicture(element: Element, transform: Transform): void {
     const box = boxOf(below(child(element, 'p:spPr'), 'a:xfrm'));
-    const id = attribute(below(element, 'a:blip'), 'r:embed');
-    const picture = this.opened.picture(this.relationships.get(id ?? '')?.target);
-    if (!box || !picture) return;
+    const blip = below(element, 'a:blip');
+    const picture = this.opened.picture(this.relationships.get(attribute(blip, 'r:embed') ?? '')?.target);
+    if (!box || !blip || !picture) return;
     const properties = below(element, 'p:cNvPr');
     const alt = properties?.getAttribute('descr') || properties?.getAttribute('title') || '';
-    this.items.push({ kind: 'image', box: transform(box), ...picture, alt });
+    const seen = pictureView(blip);
+    const turned = (seen.view?.turns ?? 0) % 2 ? turnedBox(box) : box;
+    this.items.push({ kind: 'image', box: transform(turned), ...picture, ...seen, alt });
   }
 
   private addFrame(frame: Element, transform: Transform): void {

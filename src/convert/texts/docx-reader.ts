@@ -24,6 +24,7 @@ import {
   openPackage,
   textOf,
 } from '../package/office-package.ts';
+import { pictureView } from '../package/picture-view.ts';
 import { pageBreak, type RunContext, readRuns } from './docx-runs.ts';
 import { isOn, type ListLabel, type ParagraphStyle, readAlign, readDocxStyles } from './docx-styles.ts';
 import { onceOnly } from './page-margins.ts';
@@ -98,8 +99,11 @@ class DocxPart {
     while (frame && !isNamed(frame, 'wp:inline') && !isNamed(frame, 'wp:anchor')) frame = frame.parentElement;
     const properties = child(frame, 'wp:docPr');
     const alt = properties?.getAttribute('descr') || properties?.getAttribute('title') || undefined;
-    const width = Number(child(frame, 'wp:extent')?.getAttribute('cx')) / EMU_PER_POINT;
-    found.images.push({ kind: 'image', ...picture, alt, ...(width > 0 && { width }) });
+    const seen = pictureView(element);
+    // The size is that before turning.
+    const side = (seen.view?.turns ?? 0) % 2 ? 'cy' : 'cx';
+    const width = Number(child(frame, 'wp:extent')?.getAttribute(side)) / EMU_PER_POINT;
+    found.images.push({ kind: 'image', ...picture, ...seen, alt, ...(width > 0 && { width }) });
   }
 
   private runs(paragraph: Element): FlowRun[] {
