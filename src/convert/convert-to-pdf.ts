@@ -15,22 +15,22 @@ import { readPptx } from './slides/read-pptx.ts';
 import { readDocx } from './texts/docx-reader.ts';
 import { readOdt } from './texts/odt-reader.ts';
 
-type Reader = (bytes: Uint8Array, title: string) => FlowDocument;
+type Reader = (bytes: Uint8Array, title: string) => FlowDocument | Promise<FlowDocument>;
 
 const FLOW_READERS: Record<Exclude<ConversionFormat, 'pptx' | 'odp'>, Reader> = {
   docx: (bytes) => readDocx(bytes),
   odt: (bytes) => readOdt(bytes),
-  xlsx: (bytes, title) => sheetsToFlow(readXlsx(bytes), title),
+  xlsx: async (bytes, title) => sheetsToFlow(await readXlsx(bytes), title),
   ods: (bytes, title) => sheetsToFlow(readOds(bytes), title),
   md: (bytes) => readMarkdown(decodeTextFile(bytes)),
   html: (bytes) => readHtml(decodeHtml(bytes)),
 };
 
-function convert(kind: string, bytes: Uint8Array, title: string): Promise<Uint8Array> {
+async function convert(kind: string, bytes: Uint8Array, title: string): Promise<Uint8Array> {
   if (kind === 'pptx') return renderSlideDeck(readPptx(bytes), title);
   if (kind === 'odp') return renderSlideDeck(readOdp(bytes), title);
   const read = Object.hasOwn(FLOW_READERS, kind) ? FLOW_READERS[kind as keyof typeof FLOW_READERS] : FLOW_READERS.html;
-  return renderFlowDocument(read(bytes, title), title);
+  return renderFlowDocument(await read(bytes, title), title);
 }
 
 /** Kinds that nobody knows are read as HTML. Fails with a sentence for the person. */

@@ -89,7 +89,13 @@ export function xlsx(
 }
 
 /** `slides` are the shapes of each slide; `layout` and `master` those of the parts they build on. */
-export function pptx(slides: readonly { shapes: string; hidden?: boolean }[], layout = '', master = ''): Uint8Array {
+export function pptx(
+  slides: readonly { shapes: string; hidden?: boolean }[],
+  layout = '',
+  master = '',
+  targets: Record<string, string> = {},
+  others: Record<string, string | Uint8Array> = {},
+): Uint8Array {
   const part = (root: string, shapes: string, rest = '') =>
     `<p:${root} ${SLIDE} ${DRAWING} ${RELATED}${rest}><p:cSld><p:spTree>${shapes}</p:spTree></p:cSld></p:${root}>`;
   const ids = slides.map((_, index) => `<p:sldId r:id="r${index}"/>`).join('');
@@ -106,10 +112,11 @@ export function pptx(slides: readonly { shapes: string; hidden?: boolean }[], la
         [`ppt/slides/s${index}.xml`, part('sld', shapes, hidden ? ' show="0"' : '')],
         [
           `ppt/slides/_rels/s${index}.xml.rels`,
-          relationships({ l: '../slideLayouts/l.xml', web: 'https://example.org/' }),
+          relationships({ l: '../slideLayouts/l.xml', web: 'https://example.org/', ...targets }),
         ],
       ]),
     ),
+    ...others,
   });
 }
 

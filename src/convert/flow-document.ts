@@ -125,6 +125,10 @@ export type SlideItem =
 
 export interface Slide {
   items: SlideItem[];
+  /** What stands behind them, such as the company's logo. */
+  backdrop?: SlideItem[];
+  /** An earlier slide has the same one, so that nobody needs to hear it again. */
+  repeatsBackdrop?: boolean;
 }
 
 export interface SlideDeck {

@@ -24,16 +24,16 @@ test.each([
     'a number format of brackets',
     () => readXlsx(xlsx([{ name: 'A', rows: '<row><c s="0"><v>1</v></c></row>' }], ['['.repeat(LONG)])),
   ],
-])('%s is read without delay', (_, read) => {
+])('%s is read without delay', async (_, read) => {
   const start = performance.now();
-  read();
+  await read();
   // Milliseconds when all is well, minutes when not.
   expect(performance.now() - start).toBeLessThan(10_000);
 });
 
-test('a cell at the far end of every row doesn’t fill the memory', () => {
+test('a cell at the far end of every row doesn’t fill the memory', async () => {
   const rows = '<row><c r="XFD1"><v>1</v></c></row>'.repeat(330);
-  expect(() => readXlsx(xlsx([{ name: 'A', rows }]))).toThrow('Die Tabelle ist zu groß, um sie umzuwandeln.');
+  await expect(readXlsx(xlsx([{ name: 'A', rows }]))).rejects.toThrow('Die Tabelle ist zu groß, um sie umzuwandeln.');
 });
 
 test('a picture of gigabytes is left out before anything is unpacked', async () => {

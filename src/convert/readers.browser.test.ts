@@ -1,7 +1,7 @@
 import { strToU8, zipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import { docx, odf, PIXEL, wordParagraph as p, pptx, relationships, wordText as t, xlsx, zip } from './fixture.ts';
-import type { FlowBlock, FlowRun } from './flow-document.ts';
+import type { FlowBlock, FlowRun, FlowTable } from './flow-document.ts';
 import { joinRunText } from './flow-runs.ts';
 import { decodeHtml, readHtml } from './html-reader.ts';
 import { readOds } from './sheets/read-ods.ts';
@@ -156,11 +156,11 @@ test.each<[what: string, read: () => unknown, message: string]>([
       readOdt(zip({ 'content.xml': 'x', 'META-INF/manifest.xml': '<m:a xmlns:m="urn:m"><m:encryption-data/></m:a>' })),
     'Kennwort',
   ],
-])('says why not: %s', (_, read, message) => {
-  expect(read).toThrow(message);
+])('says why not: %s', async (_, read, message) => {
+  await expect(async () => read()).rejects.toThrow(message);
 });
 
-test('Excel: what the sheet shows, without hidden sheets, rows and columns', () => {
+test('Excel: what the sheet shows, without hidden sheets, rows and columns', async () => {
   const cell = (place: string, value: string, style = 0) => `<c r="${place}" s="${style}"><v>${value}</v></c>`;
   const inline = (place: string, value: string) => `<c r="${place}" t="inlineStr"><is><t>${value}</t></is></c>`;
   const formats = ['dd.mm.yyyy', 'hh:mm', '#,##0.00 €', '0.##'];
@@ -177,7 +177,7 @@ test('Excel: what the sheet shows, without hidden sheets, rows and columns', () 
     ],
     formats,
   );
-  const [sheet, ...others] = readXlsx(bytes);
+  const [sheet, ...others] = await readXlsx(bytes);
   expect(others).toEqual([]);
   const texts = Array.from(sheet.rows, (row) => row?.map(({ text }) => text).join('|') ?? '');
   expect(texts).toEqual(['01.01.2024|08:30||1.234,50 €', '', 'a|2,5|WAHR|31.01.2024', '']);
@@ -186,15 +186,15 @@ test('Excel: what the sheet shows, without hidden sheets, rows and columns', () 
     formats,
     '<workbookPr date1904="1"/>',
   );
-  expect(readXlsx(from1904)[0].rows[0][0].text).toBe('01.01.2024');
+  expect((await readXlsx(from1904))[0].rows[0][0].text).toBe('01.01.2024');
 });
 
-test('spreadsheets keep their pictures, also without any text', () => {
+test('spreadsheets keep their pictures, also without any text', async () => {
   const drawing =
     '<d:wsDr xmlns:d="http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing" ' +
     'xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" ' +
     'xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships">' +
-    '<d:pic><d:cNvPr descr="Logo"/><a:blip r:embed="img"/><a:ext cx="1270000"/></d:pic></d:wsDr>';
+    '<d:pic><d:cNvPr descr="Logo"/><d:blipFill><a:blip r:embed="img"/></d:blipFill><d:spPr><a:xfrm><a:ext cx="1270000"/></a:xfrm></d:spPr></d:pic></d:wsDr>';
   const excel = xlsx([{ name: 'A', rows: '', columns: '<drawing r:id="d"/>' }], [], '', {
     'xl/worksheets/_rels/s0.xml.rels': relationships({ d: '../drawings/d.xml' }),
     'xl/drawings/d.xml': drawing,
@@ -205,9 +205,48 @@ test('spreadsheets keep their pictures, also without any text', () => {
   const open = odf(`<table:table table:name="A"><table:shapes>${frame}</table:shapes></table:table>`, {
     'a.png': PIXEL,
   });
-  for (const sheets of [readXlsx(excel), readOds(open)]) {
+  for (const sheets of [await readXlsx(excel), readOds(open)]) {
     const [, picture] = sheetsToFlow(sheets, '').blocks;
     expect(picture).toMatchObject({ kind: 'image', type: 'png', alt: 'Logo', width: 100 });
+  }
+});
+
+test('merged cells and long texts take up the columns that they do in the sheet; text boxes are read', async () => {
+  const text = (place: string, value: string) => `<c r="${place}" t="inlineStr"><is><t>${value}</t></is></c>`;
+  const rows =
+    `<row r="1" hidden="1">${text('A1', 'Preise')}</row><row r="2">${text('C2', 'x')}</row>` +
+    `<row r="3">${text('A3', 'Ein Text, der länger ist als seine Spalte')}${text('D3', 'y')}</row>`;
+  const drawing =
+    '<d:wsDr xmlns:d="http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing" ' +
+    'xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main">' +
+    '<d:sp><d:txBody><a:p><a:r><a:t>Hinweis</a:t></a:r></a:p></d:txBody></d:sp></d:wsDr>';
+  const after = '<mergeCells><mergeCell ref="A1:B2"/></mergeCells><drawing r:id="d"/>';
+  const excel = await readXlsx(
+    xlsx([{ name: 'A', rows, columns: after }], [], '', {
+      'xl/worksheets/_rels/s0.xml.rels': relationships({ d: '../drawings/d.xml' }),
+      'xl/drawings/d.xml': drawing,
+    }),
+  );
+  const cell = (content: string, more = '') => `<table:table-cell ${more}>${content}</table:table-cell>`;
+  const paragraph = (value: string) => `<text:p>${value}</text:p>`;
+  const covered = '<table:covered-table-cell/>';
+  const open = readOds(
+    odf(
+      `<table:table table:name="A"><table:shapes><draw:custom-shape>${paragraph('Hinweis')}</draw:custom-shape></table:shapes>` +
+        `<table:table-row>${cell(paragraph('Preise'), 'table:number-columns-spanned="2"')}${covered}${cell(paragraph('x'))}</table:table-row>` +
+        `<table:table-row>${cell(paragraph('Ein Text, der länger ist als seine Spalte'))}${cell('')}${cell('')}${cell(paragraph('y'))}</table:table-row></table:table>`,
+    ),
+  );
+  for (const sheets of [excel, open]) {
+    const [, table, note] = sheetsToFlow(sheets, '').blocks;
+    const spans = (table as FlowTable).rows.map((row) =>
+      row.map(({ runs, span = 1 }) => `${joinRunText(runs)}:${span}`),
+    );
+    expect(spans).toEqual([
+      ['Preise:2', 'x:1', ':1'],
+      ['Ein Text, der länger ist als seine Spalte:3', 'y:1'],
+    ]);
+    expect(note).toMatchObject({ kind: 'paragraph', runs: [{ text: 'Hinweis' }] });
   }
 });
 
@@ -281,6 +320,51 @@ test('PowerPoint: places from layout and groups, bullets, links; hidden slides a
     { box: { x: 9, w: 200 }, paragraphs: [{ bullet: '•', size: 28, runs: [{ link: 'https://example.org/' }] }] },
     { title: true, box: { x: 7 }, paragraphs: [{ size: 36 }] },
     { box: { x: 110, w: 20 }, paragraphs: [{ runs: [{ text: 'Gruppe' }] }] },
+  ]);
+});
+
+test('PowerPoint: what the master prints on every slide shows, its sample texts don’t', () => {
+  const master = shape('Muster AG', '', frame(0, 10)) + shape('Titel hinzufügen', '<p:ph type="title"/>', frame(0, 10));
+  const { slides } = readPptx(
+    pptx([{ shapes: shape('Eins', '', frame(0, 10)) }, { shapes: shape('Zwei', '', frame(0, 10)) }], '', master),
+  );
+  const texts = slides.map(({ backdrop = [], items }) =>
+    [...backdrop, ...items].map((item) => item.kind === 'text' && joinRunText(item.paragraphs[0].runs)),
+  );
+  expect(texts).toEqual([
+    ['Muster AG', 'Eins'],
+    ['Muster AG', 'Zwei'],
+  ]);
+  expect(slides.map(({ repeatsBackdrop }) => repeatsBackdrop)).toEqual([false, true]);
+});
+
+test('pictures keep what was cut off and how they were turned', () => {
+  const shapes =
+    '<p:pic><p:blipFill><a:blip r:embed="img"/><a:srcRect l="50000" b="25000"/></p:blipFill>' +
+    '<p:spPr><a:xfrm rot="5400000"><a:off x="0" y="0"/><a:ext cx="1270000" cy="2540000"/></a:xfrm></p:spPr></p:pic>';
+  const bytes = pptx([{ shapes }], '', '', { img: '../media/a.png' }, { 'ppt/media/a.png': PIXEL });
+  expect(readPptx(bytes).slides[0].items).toMatchObject([
+    { box: { x: -50, y: 50, w: 200, h: 100 }, view: { cut: [0.5, 0, 0, 0.25], turns: 1 } },
+  ]);
+});
+
+test('Word: the numbers of a chart stay as a table', () => {
+  const values = (name: string, kind: string, ...texts: string[]) =>
+    `<c:${name}><c:${kind}>${texts.map((text, at) => `<c:pt idx="${at}"><c:v>${text}</c:v></c:pt>`).join('')}</c:${kind}></c:${name}>`;
+  const chart =
+    '<c:chartSpace xmlns:c="http://schemas.openxmlformats.org/drawingml/2006/chart" xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main">' +
+    '<c:chart><c:title><a:p><a:r><a:t>Umsatz</a:t></a:r></a:p></c:title><c:ser>' +
+    `${values('tx', 'strCache', '2024')}${values('cat', 'strCache', 'Nord', 'Süd')}${values('val', 'numCache', '1.5', '2')}` +
+    '</c:ser></c:chart></c:chartSpace>';
+  const body =
+    '<w:p><w:r><w:drawing><c:chart xmlns:c="http://schemas.openxmlformats.org/drawingml/2006/chart" r:id="c"/></w:drawing></w:r></w:p>';
+  const { blocks } = readDocx(docx({ body, targets: { c: 'charts/c.xml' }, others: { 'word/charts/c.xml': chart } }));
+  const [title, table] = blocks;
+  expect(title).toMatchObject({ runs: [{ text: 'Umsatz' }] });
+  expect((table as FlowTable).rows.map((row) => row.map(({ runs }) => joinRunText(runs)))).toEqual([
+    ['', '2024'],
+    ['Nord', '1,5'],
+    ['Süd', '2'],
   ]);
 });
 

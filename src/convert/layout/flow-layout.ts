@@ -61,6 +61,8 @@ export class FlowLayout extends Typesetter {
   onNewPage: (() => void) | undefined;
   /** Slides: nothing starts a page by itself. */
   fixed = false;
+  /** What is drawn meanwhile stands on other pages too, and belongs to no node. */
+  repeating = false;
 
   constructor(doc: PDFDocument, regular: PDFFont, bold: PDFFont, size: [number, number] = A4_SIZE) {
     super(doc, regular, bold);
@@ -88,6 +90,10 @@ export class FlowLayout extends Typesetter {
   }
 
   marked(node: StructNode, tag: string, draw: () => void): void {
+    if (this.repeating) {
+      this.artifact(draw);
+      return;
+    }
     const mcid = this.owners[this.pageIndex].push(node) - 1;
     node.kids.push({ mcid, page: this.pageIndex });
     this.draw(beginMarked(tag, mcid));
@@ -140,7 +146,7 @@ export class FlowLayout extends Typesetter {
       this.marked(owner, link === undefined ? tag : 'Link', () => {
         at = this.showTokens(stretch, from, baseline, size);
       });
-      if (link !== undefined) {
+      if (link !== undefined && !this.repeating) {
         const text = stretch.map((token) => token.text + (token.space ? ' ' : '')).join('');
         const right = at - stretch.at(-1)!.space;
         this.addLink(link, text.trim(), [from, baseline - 3, right, baseline + size], owner);

@@ -1,7 +1,7 @@
 /** Draws slides, one page each, with every text, picture and table at its place. */
 
 import { breathe } from '../../pdf/pause.ts';
-import type { SlideBox, SlideDeck, SlideItem } from '../flow-document.ts';
+import type { Slide, SlideBox, SlideDeck, SlideItem } from '../flow-document.ts';
 import { drawFigure, numberPages, startLayout } from './document-parts.ts';
 import { addNode, type FlowLayout, type StructNode } from './flow-layout.ts';
 import { FLOW_TEXT_COLOR } from './flow-style.ts';
@@ -71,35 +71,43 @@ function drawText(layout: FlowLayout, parent: StructNode, item: TextItem, pictur
   }
 }
 
+/** `pictures` are the places that pictures have taken on the slide so far. */
+async function drawItem(layout: FlowLayout, parent: StructNode, item: SlideItem, pictures: SlideBox[]): Promise<void> {
+  await breathe();
+  const { x, y, w, h } = item.box;
+  const top = layout.size[1] - y;
+  layout.y = top;
+  if (item.kind === 'text') drawText(layout, parent, item, pictures);
+  else if (item.kind === 'table') {
+    await drawTable(layout, { ...item, size: 12 }, parent, x, w, Math.max(top - FOOT, top / 2));
+  } else {
+    const image = await layout.picture(item);
+    if (!image) return;
+    drawFigure(layout, parent, image, item.alt, [x, top - h, w, h]);
+    pictures.push(item.box);
+  }
+}
+
 export async function renderSlideDeck(deck: SlideDeck, fallbackTitle: string): Promise<Uint8Array> {
   const layout = await startLayout(deck, fallbackTitle, [deck.width, deck.height]);
   layout.fixed = true;
   const root: StructNode = { role: 'Document', kids: [] };
-  const slides = deck.slides.length > 0 ? deck.slides : [{ items: [] }];
-  for (const [index, { items }] of slides.entries()) {
+  const slides: readonly Slide[] = deck.slides.length > 0 ? deck.slides : [{ items: [] }];
+  for (const [index, { items, backdrop = [], repeatsBackdrop = false }] of slides.entries()) {
     if (index > 0) layout.newPage();
     const section = addNode(root, 'Sect');
-    // Titles are read first, whatever stands in front of what.
+    // Titles are read first and what stands behind them last, whatever stands in front of what.
     const titles: StructNode = { role: 'Sect', kids: [] };
     const others: StructNode = { role: 'Sect', kids: [] };
+    const behind: StructNode = { role: 'Sect', kids: [] };
     const pictures: SlideBox[] = [];
+    layout.repeating = repeatsBackdrop;
+    for (const item of backdrop) await drawItem(layout, behind, item, pictures);
+    layout.repeating = false;
     for (const item of items) {
-      await breathe();
-      const parent = item.kind === 'text' && item.title ? titles : others;
-      const { x, y, w, h } = item.box;
-      const top = deck.height - y;
-      layout.y = top;
-      if (item.kind === 'text') drawText(layout, parent, item, pictures);
-      else if (item.kind === 'table') {
-        await drawTable(layout, { ...item, size: 12 }, parent, x, w, Math.max(top - FOOT, top / 2));
-      } else {
-        const image = await layout.picture(item);
-        if (!image) continue;
-        drawFigure(layout, parent, image, item.alt, [x, top - h, w, h]);
-        pictures.push(item.box);
-      }
+      await drawItem(layout, item.kind === 'text' && item.title ? titles : others, item, pictures);
     }
-    section.kids.push(...titles.kids, ...others.kids);
+    section.kids.push(...titles.kids, ...others.kids, ...(repeatsBackdrop ? [] : behind.kids));
   }
   numberPages(layout, 8, 24, 12);
   return writeStructureTree(layout.doc, layout, root);

@@ -1,8 +1,15 @@
-/** The texts of a diagram made of boxes and arrows. The drawing itself isn't read. */
+/** The texts of drawings: boxes, and diagrams made of them. The shapes themselves aren't read. */
 
 import type { FlowRun } from '../flow-document.ts';
 import { normalizeRuns } from '../flow-runs.ts';
 import { allBelow, attribute, below, type OfficePackage } from './office-package.ts';
+
+/** The paragraphs of a text on a drawing. */
+export function drawnParagraphs(text: Element): FlowRun[][] {
+  return allBelow(text, 'a:p')
+    .map((paragraph) => normalizeRuns(allBelow(paragraph, 'a:t').map((run) => ({ text: run.textContent ?? '' }))))
+    .filter((runs) => runs.length > 0);
+}
 
 /** One entry per paragraph, in the order of the diagram's data. `frame` is any element around the diagram. */
 export function diagramTexts(
@@ -12,8 +19,5 @@ export function diagramTexts(
 ): FlowRun[][] {
   const id = attribute(below(frame, 'dgm:relIds'), 'r:dm');
   const data = id === undefined ? undefined : opened.part(relationships.get(id)?.target ?? '');
-  return allBelow(data, 'dgm:t')
-    .flatMap((text) => allBelow(text, 'a:p'))
-    .map((paragraph) => normalizeRuns(allBelow(paragraph, 'a:t').map((text) => ({ text: text.textContent ?? '' }))))
-    .filter((runs) => runs.length > 0);
+  return allBelow(data, 'dgm:t').flatMap(drawnParagraphs);
 }

@@ -1,11 +1,14 @@
 /** Reads what an OpenDocument spreadsheet shows. Repeated cells and rows are kept short where they are empty. */
 
-import { ConversionError } from '../flow-document.ts';
+import { ConversionError, type FlowRun } from '../flow-document.ts';
+import { normalizeRuns } from '../flow-runs.ts';
 import { readFrame } from '../package/odf-frames.ts';
 import { allBelow, attribute, isElement, isIn, isNamed, openPackage, type XmlName } from '../package/office-package.ts';
+import { joinMerged, type MergedArea } from './merged-cells.ts';
 import {
   EMPTY_CELL,
   isFilled,
+  longestLine,
   MOST_CELLS,
   SHEET_TOO_LARGE,
   type SourceCell,
@@ -60,16 +63,23 @@ function hiddenColumns(table: Element): Set<number> {
   return hidden;
 }
 
-function readRow(row: Element, hidden: Set<number>): SourceCell[] {
+/** In letters. Columns are about as wide unless somebody drew them wider. */
+const USUAL_WIDTH = 12;
+
+/** `top` is the row's place among those read. Merged cells are added to `merged`. */
+function readRow(row: Element, top: number, merged: MergedArea[]): SourceCell[] {
   const cells: SourceCell[] = [];
   let column = 0;
   for (const cell of row.children) {
     if (!isNamed(cell, 'table:table-cell') && !isNamed(cell, 'table:covered-table-cell')) continue;
     const paragraphs = Array.from(cell.children).filter((inner) => isNamed(inner, 'text:p'));
-    const read: SourceCell = {
-      text: paragraphs.map(inlineText).join('\n'),
-      numeric: NUMERIC_TYPES.has(attribute(cell, 'office:value-type') ?? ''),
-    };
+    const text = paragraphs.map(inlineText).join('\n');
+    const numeric = NUMERIC_TYPES.has(attribute(cell, 'office:value-type') ?? '');
+    const reach = numeric ? 1 : Math.ceil(longestLine(text) / USUAL_WIDTH);
+    const read: SourceCell = { text, numeric, ...(reach > 1 && { reach }) };
+    const right = column + repeated(cell, 'table:number-columns-spanned') - 1;
+    const bottom = top + repeated(cell, 'table:number-rows-spanned') - 1;
+    if (right > column || bottom > top) merged.push({ left: column, top, right, bottom });
     const count = repeated(cell, 'table:number-columns-repeated');
     if (isFilled(read)) {
       for (let index = column; index < Math.min(column + count, column + MOST_FILLED_CELLS, COLUMN_LIMIT); index++) {
@@ -79,22 +89,32 @@ function readRow(row: Element, hidden: Set<number>): SourceCell[] {
     column += count;
     if (column >= COLUMN_LIMIT) break;
   }
-  return Array.from(cells, (cell) => cell ?? EMPTY_CELL).filter((_, index) => !hidden.has(index));
+  return Array.from(cells, (cell) => cell ?? EMPTY_CELL);
 }
 
 function readRows(table: Element): SourceCell[][] {
   const hidden = hiddenColumns(table);
+  const merged: MergedArea[] = [];
   const rows: SourceCell[][] = [];
   let total = 0;
   for (const row of collect(table, 'table:table-row', ROW_GROUPS)) {
     if (isCollapsed(row)) continue;
-    const cells = readRow(row, hidden);
+    const cells = readRow(row, rows.length, merged);
     const count = cells.some(isFilled) ? Math.min(repeated(row, 'table:number-rows-repeated'), MOST_ROWS) : 1;
     total += count * cells.length;
     if (total > MOST_CELLS) throw new ConversionError(SHEET_TOO_LARGE);
-    for (let index = 0; index < count; index++) rows.push(cells);
+    for (let index = 0; index < count; index++) rows.push(index > 0 ? [...cells] : cells);
   }
-  return rows;
+  joinMerged(rows, merged, { row: () => false, column: (index) => hidden.has(index) });
+  return hidden.size > 0 ? rows.map((row) => row.filter((_, index) => !hidden.has(index))) : rows;
+}
+
+/** What text boxes and other shapes say. */
+function readBoxes(table: Element): FlowRun[][] {
+  return allBelow(table, 'text:p')
+    .filter(({ parentElement }) => parentElement && isIn(parentElement, 'draw'))
+    .map((paragraph) => normalizeRuns([{ text: inlineText(paragraph) }]))
+    .filter((runs) => runs.length > 0);
 }
 
 export function readOds(bytes: Uint8Array): SourceSheet[] {
@@ -103,5 +123,6 @@ export function readOds(bytes: Uint8Array): SourceSheet[] {
     name: attribute(table, 'table:name') || `Tabelle ${index + 1}`,
     rows: readRows(table),
     pictures: allBelow(table, 'draw:frame').flatMap((frame) => readFrame(frame, opened)),
+    boxes: readBoxes(table),
   }));
 }

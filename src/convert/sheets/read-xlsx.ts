@@ -1,11 +1,14 @@
 /** Reads what an Excel file shows: visible sheets, rows and columns. Formulas aren't evaluated. */
 
+import { breathe } from '../../pdf/pause.ts';
 import { ConversionError } from '../flow-document.ts';
-import { allBelow, below } from '../package/office-package.ts';
+import { allBelow, below, child, children, isNamed } from '../package/office-package.ts';
+import { joinMerged, type MergedArea } from './merged-cells.ts';
 import { formatSheetNumber, plainNumberText, serialDateText, serialTimeText } from './sheet-numbers.ts';
 import {
   EMPTY_CELL,
   isFilled,
+  longestLine,
   MOST_CELLS,
   SHEET_TOO_LARGE,
   type SourceCell,
@@ -22,7 +25,8 @@ import {
   type XlsxWorkbook,
 } from './xlsx-package.ts';
 
-function numberText(value: number, { id, code }: CellFormat, dayOffset: number): string {
+/** A number as its format shows it. `dayOffset` is added to dates. */
+export function numberText(value: number, { id, code }: CellFormat, dayOffset: number): string {
   const shown = code.replace(/"[^"]*"?|\\./g, '').split(';')[0];
   // Of the bracketed parts only summed hours, minutes and seconds matter.
   const letters = shown.replace(/\[(?![hms]+\])[^\]]*\]/gi, '');
@@ -41,7 +45,7 @@ function isoDateText(value: string): string {
 }
 
 function readCell(cell: Element, workbook: XlsxWorkbook): SourceCell {
-  const value = below(cell, 's:v')?.textContent ?? '';
+  const value = child(cell, 's:v')?.textContent ?? '';
   switch (cell.getAttribute('t')) {
     case 's':
       return { text: workbook.sharedString(Number(value)), numeric: false };
@@ -67,51 +71,81 @@ function hiddenColumns(root: Element): [first: number, last: number][] {
     .map((column) => [Number(column.getAttribute('min')) - 1, Number(column.getAttribute('max')) - 1]);
 }
 
+/** What Excel gives a column that nobody has drawn wider. */
+const USUAL_WIDTH = 8.43;
+
+/** In letters, by column. */
+function columnWidths(root: Element): (column: number) => number {
+  const usual = Number(child(root, 's:sheetFormatPr')?.getAttribute('defaultColWidth')) || USUAL_WIDTH;
+  const given = allBelow(below(root, 's:cols'), 's:col').map((column) =>
+    ['min', 'max', 'width'].map((name) => Number(column.getAttribute(name))),
+  );
+  return (column) => given.find(([first, last]) => column >= first - 1 && column < last)?.[2] || usual;
+}
+
+function mergedAreas(root: Element): MergedArea[] {
+  return children(child(root, 's:mergeCells'), 's:mergeCell').flatMap((element) => {
+    const [from, to] = (element.getAttribute('ref') ?? '').split(':');
+    if (!to) return [];
+    const row = (place: string) => Number(/\d+$/.exec(place)?.[0]) - 1;
+    return { left: columnIndexOf(from), top: row(from), right: columnIndexOf(to), bottom: row(to) };
+  });
+}
+
 /** Fails when the rows, with their empty cells, are more than `room`. */
-function readRows(root: Element, workbook: XlsxWorkbook, room: number): SourceCell[][] {
+async function readRows(root: Element, workbook: XlsxWorkbook, room: number): Promise<SourceCell[][]> {
   const hidden = hiddenColumns(root);
-  const isHidden = (column: number) => hidden.some(([first, last]) => column >= first && column <= last);
-  const hiddenBefore = (column: number) =>
-    hidden.reduce((sum, [first, last]) => sum + Math.max(0, Math.min(column, last + 1) - first), 0);
+  const isHiddenColumn = (column: number) => hidden.some(([first, last]) => column >= first && column <= last);
+  const widthOf = columnWidths(root);
+  const hiddenRows = new Set<number>();
   const rows: SourceCell[][] = [];
-  let hiddenRows = 0;
   let next = 0;
   let total = 0;
   for (const row of allBelow(root, 's:row')) {
+    await breathe();
     const reference = Number(row.getAttribute('r'));
     const index = reference > 0 ? reference - 1 : next;
     if (index >= ROW_LIMIT) continue;
     next = index + 1;
-    if (/^(1|true)$/.test(row.getAttribute('hidden') ?? '')) {
-      hiddenRows++;
-      continue;
-    }
     const cells: SourceCell[] = [];
     let follows = 0;
-    for (const cell of allBelow(row, 's:c')) {
+    for (let cell = row.firstElementChild; cell; cell = cell.nextElementSibling) {
+      if (!isNamed(cell, 's:c')) continue;
       const place = cell.getAttribute('r');
       const column = place ? columnIndexOf(place) : follows;
       follows = column + 1;
-      if (column >= COLUMN_LIMIT || isHidden(column)) continue;
+      if (column >= COLUMN_LIMIT) continue;
       const read = readCell(cell, workbook);
       // Formatted cells without text would only make the row long.
-      if (isFilled(read)) cells[column - hiddenBefore(column)] = read;
+      if (!isFilled(read)) continue;
+      const reach = read.numeric || workbook.wraps(cell) ? 1 : Math.ceil(longestLine(read.text) / widthOf(column));
+      cells[column] = reach > 1 ? { ...read, reach } : read;
     }
     total += cells.length;
     if (total > room) throw new ConversionError(SHEET_TOO_LARGE);
-    rows[index - hiddenRows] = Array.from(cells, (cell) => cell ?? EMPTY_CELL);
+    rows[index] = Array.from(cells, (cell) => cell ?? EMPTY_CELL);
+    if (/^(1|true)$/.test(row.getAttribute('hidden') ?? '')) hiddenRows.add(index);
   }
-  return rows;
+  joinMerged(rows, mergedAreas(root), { row: (index) => hiddenRows.has(index), column: isHiddenColumn });
+  const shown: SourceCell[][] = [];
+  let before = 0;
+  rows.forEach((row, index) => {
+    if (hiddenRows.has(index)) before++;
+    else shown[index - before] = hidden.length > 0 ? row.filter((_, column) => !isHiddenColumn(column)) : row;
+  });
+  return shown;
 }
 
-export function readXlsx(bytes: Uint8Array): SourceSheet[] {
+export async function readXlsx(bytes: Uint8Array): Promise<SourceSheet[]> {
   const workbook = openXlsx(bytes);
+  const sheets: SourceSheet[] = [];
   let room = MOST_CELLS;
-  return workbook.sheets.map(({ name, root, pictures }, index) => {
-    const rows = readRows(root, workbook, room);
+  for (const { name, root, drawing } of workbook.sheets) {
+    const rows = await readRows(root, workbook, room);
     rows.forEach((row) => {
       room -= row.length;
     });
-    return { name: name || `Tabelle ${index + 1}`, rows, pictures: pictures() };
-  });
+    sheets.push({ name: name || `Tabelle ${sheets.length + 1}`, rows, ...drawing() });
+  }
+  return sheets;
 }

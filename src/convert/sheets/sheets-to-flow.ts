@@ -94,24 +94,30 @@ function hasHeader(rows: readonly SourceCell[][]): boolean {
   );
 }
 
-const isAlone = (row: readonly SourceCell[]) =>
-  row.length > 1 && isFilled(row[0]) && !row[0].numeric && !row.slice(1).some(isFilled);
-
-/** The longest text that the first column has to hold beside others. */
-function firstColumnLength(rows: readonly SourceCell[][]): number {
-  return rows.reduce((most, row) => (isAlone(row) ? most : Math.max(most, row[0].text.length)), 0);
+/** How many columns the cell takes up: merged ones, and empty ones that a long text runs over as in the spreadsheet. */
+function spanAt(row: readonly SourceCell[], start: number): number {
+  let end = start + 1;
+  while (row[end]?.covered === 'left') end++;
+  if (end > start + 1) return end - start;
+  while (end < row.length && end - start < (row[start].reach ?? 1) && !isFilled(row[end]) && !row[end].covered) end++;
+  return end - start;
 }
 
-function toRow(row: readonly SourceCell[], header: boolean, columnLength: number): FlowCell[] {
-  const cells = row.map(
-    ({ text, numeric }): FlowCell => ({
+function toRow(row: readonly SourceCell[], header: boolean): FlowCell[] {
+  const cells: FlowCell[] = [];
+  for (let at = 0; at < row.length; ) {
+    const { text, numeric, covered } = row[at];
+    const span = spanAt(row, at);
+    cells.push({
       runs: text ? [{ text }] : [],
       ...(header && { header }),
       ...(numeric && { align: 'right' }),
-    }),
-  );
-  // A title longer than its column runs over the empty cells beside it, as it does in the spreadsheet.
-  return isAlone(row) && row[0].text.length > columnLength ? [{ ...cells[0], span: row.length }] : cells;
+      ...(covered === 'above' && { joined: true }),
+      ...(span > 1 && { span }),
+    });
+    at += span;
+  }
+  return cells;
 }
 
 /** About seven thousand full pages. One long text may be referred to by any number of cells. */
@@ -130,21 +136,20 @@ function checkAmount(sheets: readonly SourceSheet[]): void {
 export function sheetsToFlow(sheets: readonly SourceSheet[], title: string): FlowDocument {
   checkAmount(sheets);
   const filled = sheets
-    .map(({ name, rows, pictures }) => ({ name, rows: squareRows(withoutEmptyStretches(rows)), pictures }))
-    .filter(({ rows, pictures }) => rows.length > 0 || pictures.length > 0);
+    .map((sheet) => ({ boxes: [], ...sheet, rows: squareRows(withoutEmptyStretches(sheet.rows)) }))
+    .filter(({ rows, pictures, boxes }) => rows.length > 0 || pictures.length > 0 || boxes.length > 0);
   if (filled.length === 0) throw new ConversionError('Die Tabelle ist leer.');
   const blocks: FlowBlock[] = [];
-  for (const { name, rows, pictures } of filled) {
+  for (const { name, rows, pictures, boxes } of filled) {
     if (blocks.length > 0) blocks.push({ kind: 'pagebreak' });
     if (filled.length > 1 || name) blocks.push({ kind: 'heading', level: 1, runs: [{ text: name }] });
     for (const part of rows.length > 0 ? splitColumns(rows) : []) {
       const header = hasHeader(part);
       const size = sizeFor(part[0].length);
-      const length = firstColumnLength(part);
-      const cells = part.map((row, index) => toRow(row, header && index === 0, length));
+      const cells = part.map((row, index) => toRow(row, header && index === 0));
       blocks.push({ kind: 'table', rows: cells, size, sheet: true });
     }
-    blocks.push(...pictures);
+    blocks.push(...boxes.map((runs): FlowBlock => ({ kind: 'paragraph', runs })), ...pictures);
   }
   const widest = filled.reduce((most, { rows }) => Math.max(most, rows[0]?.length ?? 0), 0);
   return { title, ...(widest > 6 && { landscape: true }), blocks };

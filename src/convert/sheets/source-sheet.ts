@@ -1,11 +1,15 @@
 /** A sheet as its readers give it: texts as the spreadsheet shows them. */
 
-import type { FlowImage } from '../flow-document.ts';
+import type { FlowImage, FlowRun } from '../flow-document.ts';
 
 export interface SourceCell {
   text: string;
   /** Numbers, dates and amounts stand on the right. */
   numeric: boolean;
+  /** Belongs to the merged cell on that side. */
+  covered?: 'left' | 'above';
+  /** How many columns of the sheet a long text takes up when those beside it are empty. */
+  reach?: number;
 }
 
 export interface SourceSheet {
@@ -13,11 +17,19 @@ export interface SourceSheet {
   /** Rows may be shorter than others. The list has holes where rows are empty. */
   rows: SourceCell[][];
   pictures: FlowImage[];
+  /** What its text boxes say, by paragraph. */
+  boxes?: FlowRun[][];
 }
 
 export const EMPTY_CELL: SourceCell = { text: '', numeric: false };
+export const COVERED_LEFT: SourceCell = { ...EMPTY_CELL, covered: 'left' };
+export const COVERED_ABOVE: SourceCell = { ...EMPTY_CELL, covered: 'above' };
 
 export const isFilled = ({ text }: SourceCell): boolean => /\S/.test(text);
+
+/** In letters. */
+export const longestLine = (text: string): number =>
+  text.split('\n').reduce((most, line) => Math.max(most, line.length), 0);
 
 /** A handful of short elements may stand for any number of cells: repeated ones, or the empty ones before a far one. */
 export const MOST_CELLS = 5_000_000;

@@ -1,6 +1,7 @@
 /** The parts of an Excel file: sheets, shared strings, number formats and cell references. */
 
-import { ConversionError, type FlowImage } from '../flow-document.ts';
+import { ConversionError, type FlowImage, type FlowRun } from '../flow-document.ts';
+import { drawnParagraphs } from '../package/diagram-texts.ts';
 import {
   allBelow,
   attribute,
@@ -61,7 +62,8 @@ interface XlsxSheet {
   /** "" when the file gives none. */
   name: string;
   root: Element;
-  pictures(): FlowImage[];
+  /** What floats above its cells. */
+  drawing(): { pictures: FlowImage[]; boxes: FlowRun[][] };
 }
 
 export interface CellFormat {
@@ -74,6 +76,8 @@ export interface XlsxWorkbook {
   sheets: XlsxSheet[];
   sharedString(index: number): string;
   formatOf(cell: Element): CellFormat;
+  /** Whether its text breaks into lines, and so never runs over the next cell. */
+  wraps(cell: Element): boolean;
   /** Added to dates, never to times. */
   dayOffset: number;
 }
@@ -89,11 +93,12 @@ export function stringText(item: Element): string {
 
 const EMU_PER_POINT = 12700;
 
-function readPictures(opened: OfficePackage, path: string, sheet: Element): FlowImage[] {
+function readDrawing(opened: OfficePackage, path: string, sheet: Element): ReturnType<XlsxSheet['drawing']> {
   const id = attribute(child(sheet, 's:drawing'), 'r:id') ?? '';
   const drawing = opened.relationships(path).get(id)?.target ?? '';
   const targets = opened.relationships(drawing);
-  return allBelow(opened.part(drawing), 'xdr:pic').flatMap((element): FlowImage[] => {
+  const root = opened.part(drawing);
+  const pictures = allBelow(root, 'xdr:pic').flatMap((element): FlowImage[] => {
     const blip = below(element, 'a:blip');
     const picture = opened.picture(targets.get(attribute(blip, 'r:embed') ?? '')?.target);
     if (!blip || !picture) return [];
@@ -103,6 +108,9 @@ function readPictures(opened: OfficePackage, path: string, sheet: Element): Flow
     const width = Number(below(below(element, 'a:xfrm'), 'a:ext')?.getAttribute(side)) / EMU_PER_POINT;
     return [{ kind: 'image', ...picture, ...seen, alt, ...(width > 0 && { width }) }];
   });
+  // What stands there for older programs only says that they can't show it.
+  const boxes = allBelow(root, 'xdr:txBody').filter((body) => !body.closest('*|Fallback'));
+  return { pictures, boxes: boxes.flatMap(drawnParagraphs) };
 }
 
 export function openXlsx(bytes: Uint8Array): XlsxWorkbook {
@@ -116,7 +124,7 @@ export function openXlsx(bytes: Uint8Array): XlsxWorkbook {
     const path = relationships.get(attribute(sheet, 'r:id') ?? '')?.target ?? '';
     const root = opened.part(path);
     if (root) {
-      sheets.push({ name: sheet.getAttribute('name') ?? '', root, pictures: () => readPictures(opened, path, root) });
+      sheets.push({ name: sheet.getAttribute('name') ?? '', root, drawing: () => readDrawing(opened, path, root) });
     }
   }
   const strings = allBelow(opened.part('xl/sharedStrings.xml'), 's:si');
@@ -128,7 +136,11 @@ export function openXlsx(bytes: Uint8Array): XlsxWorkbook {
       (format.getAttribute('formatCode') ?? '').slice(0, FORMAT_LENGTH_LIMIT),
     ]),
   );
-  const formats = children(below(styles, 's:cellXfs'), 's:xf').map((format): CellFormat => {
+  const cellStyles = children(below(styles, 's:cellXfs'), 's:xf');
+  const wrapping = cellStyles.map((format) =>
+    /^(1|true)$/.test(child(format, 's:alignment')?.getAttribute('wrapText') ?? ''),
+  );
+  const formats = cellStyles.map((format): CellFormat => {
     const id = Number(format.getAttribute('numFmtId') ?? 0);
     return { id, code: codes.get(id) ?? BUILTIN_NUMBER_FORMATS[id] ?? '' };
   });
@@ -142,6 +154,7 @@ export function openXlsx(bytes: Uint8Array): XlsxWorkbook {
       return texts[index];
     },
     formatOf: (cell) => formats[Number(cell.getAttribute('s') ?? 0)] ?? { id: 0, code: '' },
+    wraps: (cell) => wrapping[Number(cell.getAttribute('s') ?? 0)] ?? false,
     dayOffset: from1904 ? DAYS_TO_1904 : 0,
   };
 }

@@ -26,6 +26,7 @@ import {
   textOf,
 } from '../package/office-package.ts';
 import { webLink } from '../web-link.ts';
+import { withoutBackgrounds } from './backdrop.ts';
 import { LEVEL_SIZES } from './slide-paragraphs.ts';
 
 const NO_ODP = 'Die Datei ist keine OpenDocument-Präsentation (.odp).';
@@ -134,10 +135,19 @@ function readParagraphs(container: Element, styles: Styles, presentationClass: s
   return paragraphs;
 }
 
+/** "rotate (0.5) translate (1cm 2cm)" stands in place of a turned shape's corner. It keeps its middle, not its angle. */
+function turnedCorner(transform: string, w: number, h: number): [x: number, y: number] {
+  const angle = Number(/rotate\s*\(([^)]*)\)/.exec(transform)?.[1] ?? 0);
+  const [, x, y] = /translate\s*\(\s*(\S+?)[\s,]+(\S+?)\s*\)/.exec(transform) ?? [];
+  const [sine, cosine] = [Math.sin(angle), Math.cos(angle)];
+  return [odfLength(x) + (w * cosine + h * sine - w) / 2, odfLength(y) + (h * cosine - w * sine - h) / 2];
+}
+
 function boxOf(element: Element): SlideBox | undefined {
-  const [x, y, w, h] = (['svg:x', 'svg:y', 'svg:width', 'svg:height'] as const).map((name) =>
-    odfLength(attribute(element, name)),
-  );
+  const length = (name: 'svg:x' | 'svg:y' | 'svg:width' | 'svg:height') => odfLength(attribute(element, name));
+  const [w, h] = [length('svg:width'), length('svg:height')];
+  const transform = attribute(element, 'draw:transform');
+  const [x, y] = transform ? turnedCorner(transform, w, h) : [length('svg:x'), length('svg:y')];
   return [x, y, w, h].every(Number.isFinite) ? { x, y, w, h } : undefined;
 }
 
@@ -173,19 +183,31 @@ function readItem(element: Element, styles: Styles, opened: OfficePackage): Slid
 /** Not part of what the slide shows. */
 const ASIDE = new Set(['notes', 'annotation', 'forms', 'animations']);
 
-function readItems(parent: Element, styles: Styles, opened: OfficePackage): SlideItem[] {
+/** On a master, frames with a class only say where a slide's own texts go. */
+const isOwnContent = (element: Element) => attribute(element, 'presentation:class') === undefined;
+
+function readItems(
+  parent: Element,
+  styles: Styles,
+  opened: OfficePackage,
+  counts: (element: Element) => boolean = () => true,
+): SlideItem[] {
   return Array.from(parent.children).flatMap((element) => {
-    if (isNamed(element, 'draw:g') || isNamed(element, 'draw:a')) return readItems(element, styles, opened);
-    if (!isIn(element, 'draw') || ASIDE.has(element.localName)) return [];
+    if (isNamed(element, 'draw:g') || isNamed(element, 'draw:a')) return readItems(element, styles, opened, counts);
+    if (!isIn(element, 'draw') || ASIDE.has(element.localName) || !counts(element)) return [];
     return readItem(element, styles, opened) ?? [];
   });
+}
+
+function masterOf(page: Element | undefined, opened: OfficePackage): Element | undefined {
+  const name = attribute(page, 'draw:master-page-name');
+  return allBelow(opened.part('styles.xml'), 'style:master-page').find((one) => attribute(one, 'style:name') === name);
 }
 
 /** Notes and handouts have page layouts as well, so the first slide's master says which one counts. */
 function slideLayout(opened: OfficePackage): Element | undefined {
   const styles = opened.part('styles.xml');
-  const name = attribute(below(opened.part('content.xml'), 'draw:page'), 'draw:master-page-name');
-  const master = allBelow(styles, 'style:master-page').find((one) => attribute(one, 'style:name') === name);
+  const master = masterOf(below(opened.part('content.xml'), 'draw:page'), opened);
   const layoutName = attribute(master, 'style:page-layout-name');
   const layout = allBelow(styles, 'style:page-layout').find((one) => attribute(one, 'style:name') === layoutName);
   return below(layout ?? styles, 'style:page-layout-properties');
@@ -197,13 +219,22 @@ export function readOdp(bytes: Uint8Array): SlideDeck {
   const layout = slideLayout(opened);
   const side = (name: 'fo:page-width' | 'fo:page-height', instead: number) =>
     Math.min(LARGEST_SIDE, Math.abs(odfLength(attribute(layout, name)))) || instead;
-  const slides = allBelow(opened.part('content.xml'), 'draw:page').map(
-    (page): Slide => ({ items: readItems(page, styles, opened) }),
-  );
+  const [width, height] = [side('fo:page-width', 792), side('fo:page-height', 446)];
+  const backdrops = new Map<Element | undefined, SlideItem[]>();
+  const slides = allBelow(opened.part('content.xml'), 'draw:page').map((page): Slide => {
+    const master = masterOf(page, opened);
+    const repeatsBackdrop = backdrops.has(master);
+    const backdrop =
+      backdrops.get(master) ??
+      withoutBackgrounds(master ? readItems(master, styles, opened, isOwnContent) : [], width, height);
+    backdrops.set(master, backdrop);
+    const items = readItems(page, styles, opened);
+    return { items, ...(backdrop.length > 0 && { backdrop, repeatsBackdrop }) };
+  });
   return {
     title: textOf(below(opened.part('meta.xml'), 'dc:title')),
-    width: side('fo:page-width', 792),
-    height: side('fo:page-height', 446),
+    width,
+    height,
     slides,
   };
 }

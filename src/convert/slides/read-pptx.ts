@@ -2,6 +2,7 @@
 
 import type { FlowCell, FlowRun, Slide, SlideBox, SlideDeck, SlideItem, SlideParagraph } from '../flow-document.ts';
 import { joinLines } from '../flow-runs.ts';
+import { chartTable } from '../package/chart-table.ts';
 import { diagramTexts } from '../package/diagram-texts.ts';
 import {
   allBelow,
@@ -17,6 +18,7 @@ import {
 } from '../package/office-package.ts';
 import { pictureView } from '../package/picture-view.ts';
 import { webLink } from '../web-link.ts';
+import { withoutBackgrounds } from './backdrop.ts';
 import { type LevelStyles, levelProperties, type Placeholder, readSlideParagraphs } from './slide-paragraphs.ts';
 
 const NO_PPTX = 'Die Datei ist keine PowerPoint-Präsentation (.pptx).';
@@ -125,12 +127,15 @@ class SlideReader {
   private readonly opened: OfficePackage;
   private readonly relationships: ReturnType<OfficePackage['relationships']>;
   private readonly inherited: Inherited;
+  /** Of a layout or master, whose placeholders only say where a slide's own texts go. */
+  private readonly isBackdrop: boolean;
   readonly items: SlideItem[] = [];
 
-  constructor(opened: OfficePackage, path: string, inherited: Inherited) {
+  constructor(opened: OfficePackage, path: string, inherited: Inherited, isBackdrop = false) {
     this.opened = opened;
     this.relationships = opened.relationships(path);
     this.inherited = inherited;
+    this.isBackdrop = isBackdrop;
   }
 
   private withLinks(runs: readonly FlowRun[]): FlowRun[] {
@@ -155,6 +160,7 @@ class SlideReader {
 
   private addShape(shape: Element, transform: Transform): void {
     const placeholder = placeholderOf(shape);
+    if (placeholder && this.isBackdrop) return;
     const own = boxOf(below(child(shape, 'p:spPr'), 'a:xfrm'));
     const { layout, master } = this.inherited;
     const box = own ? transform(own) : placeholder && (layout.box(placeholder) ?? master.box(placeholder));
@@ -182,6 +188,12 @@ class SlideReader {
     if (!own) return;
     const box = transform(own);
     const table = below(frame, 'a:tbl');
+    const chart = table ? undefined : chartTable(this.opened, this.relationships, frame);
+    if (chart) {
+      const title = chart.title ? [[{ runs: [{ text: chart.title }], header: true, span: chart.rows[0].length }]] : [];
+      this.items.push({ kind: 'table', box, rows: [...title, ...chart.rows] });
+      return;
+    }
     if (!table) {
       const texts = diagramTexts(this.opened, this.relationships, frame);
       const paragraphs = texts.map((runs) => ({ runs, size: 18, level: 0, bullet: '•' }));
@@ -225,6 +237,8 @@ class SlideReader {
   }
 }
 
+const showsMaster = (part: Element | undefined) => !/^(0|false)$/.test(part?.getAttribute('showMasterSp') ?? '');
+
 export function readPptx(bytes: Uint8Array): SlideDeck {
   const opened = openPackage(bytes, MAIN, NO_PPTX);
   const presentation = opened.part(opened.main);
@@ -240,6 +254,21 @@ export function readPptx(bytes: Uint8Array): SlideDeck {
   const related = (path: string, folder: string) =>
     [...opened.relationships(path).values()].find(({ target }) => target.includes(folder))?.target ?? '';
 
+  const width = side('cx', 960);
+  const height = side('cy', 540);
+  const backdrops = new Map<string, SlideItem[]>();
+  /** The texts and pictures that a layout or master puts on each of its slides. */
+  const backdropOf = (path: string, inherited: Inherited) => {
+    let items = backdrops.get(path);
+    if (!items) {
+      const reader = new SlideReader(opened, path, inherited, true);
+      reader.walk(below(opened.part(path), 'p:spTree'), (box) => box);
+      items = withoutBackgrounds(reader.items, width, height);
+      backdrops.set(path, items);
+    }
+    return items;
+  };
+
   const slides: Slide[] = [];
   for (const entry of children(child(presentation, 'p:sldIdLst'), 'p:sldId')) {
     const path = relationships.get(attribute(entry, 'r:id') ?? '')?.target ?? '';
@@ -247,18 +276,22 @@ export function readPptx(bytes: Uint8Array): SlideDeck {
     if (!root || /^(0|false)$/.test(root.getAttribute('show') ?? '')) continue;
     const layout = related(path, 'slideLayouts/');
     const master = related(layout, 'slideMasters/');
-    const reader = new SlideReader(opened, path, {
+    const inherited = {
       layout: indexOf(layout),
       master: indexOf(master),
       textStyles: below(opened.part(master), 'p:txStyles'),
-    });
+    };
+    const reader = new SlideReader(opened, path, inherited);
     reader.walk(below(root, 'p:spTree'), (box) => box);
-    slides.push({ items: reader.items });
+    const behind = showsMaster(root) ? [...(showsMaster(opened.part(layout)) ? [master] : []), layout] : [];
+    const repeatsBackdrop = behind.every((one) => backdrops.has(one));
+    const backdrop = behind.flatMap((one) => backdropOf(one, inherited));
+    slides.push({ items: reader.items, ...(backdrop.length > 0 && { backdrop, repeatsBackdrop }) });
   }
   return {
     title: textOf(below(opened.part('docProps/core.xml'), 'dc:title')),
-    width: side('cx', 960),
-    height: side('cy', 540),
+    width,
+    height,
     slides,
   };
 }

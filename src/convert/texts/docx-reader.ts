@@ -11,6 +11,7 @@ import {
   type FlowRun,
 } from '../flow-document.ts';
 import { joinLines, joinWith, LINE_BREAK, normalizeRuns, raised, splitLineSeparators } from '../flow-runs.ts';
+import { chartTable } from '../package/chart-table.ts';
 import { diagramTexts } from '../package/diagram-texts.ts';
 import {
   allBelow,
@@ -49,6 +50,8 @@ interface Drawings {
   boxes: Element[];
   /** Around diagrams, of which only the texts are read. */
   diagrams: Element[];
+  /** Around charts, of which the numbers are read. */
+  charts: Element[];
 }
 
 interface Note {
@@ -74,13 +77,14 @@ class DocxPart {
   }
 
   /** Pictures and text boxes below an element. What is drawn twice for older programs is read once. */
-  private drawings(element: Element, found: Drawings = { images: [], boxes: [], diagrams: [] }): Drawings {
+  private drawings(element: Element, found: Drawings = { images: [], boxes: [], diagrams: [], charts: [] }): Drawings {
     for (const inner of element.children) {
       if (isNamed(inner, 'w:del') || isNamed(inner, 'w:moveFrom')) continue;
       if (isNamed(inner, 'w:txbxContent')) found.boxes.push(inner);
       else if (isNamed(inner, 'dgm:relIds')) found.diagrams.push(element);
+      else if (isNamed(inner, 'c:chart')) found.charts.push(element);
       else if (isNamed(inner, 'mc:AlternateContent')) {
-        const count = () => found.images.length + found.boxes.length + found.diagrams.length;
+        const count = () => Object.values(found).reduce((sum, { length }) => sum + length, 0);
         const before = count();
         for (const choice of children(inner, 'mc:Choice')) this.drawings(choice, found);
         const fallback = child(inner, 'mc:Fallback');
@@ -180,7 +184,7 @@ class DocxPart {
       const runs = this.runs(paragraph);
       const breaks = pageBreak(paragraph);
       if (breaks === 'before' || isOn(child(properties, 'w:pageBreakBefore'))) breakPage();
-      const { images, boxes, diagrams } = this.drawings(paragraph);
+      const { images, boxes, diagrams, charts } = this.drawings(paragraph);
       const numbering = runs.length > 0 ? this.numberingOf(paragraph) : undefined;
       const label = numbering && this.context.styles.nextLabel(numbering.id, numbering.depth);
       if (numbering && label && style.level === undefined) {
@@ -193,6 +197,11 @@ class DocxPart {
       for (const diagram of diagrams) {
         const items = diagramTexts(this.opened, this.context.relationships, diagram);
         if (items.length > 0) blocks.push({ kind: 'list', ordered: false, items });
+      }
+      for (const frame of charts) {
+        const chart = chartTable(this.opened, this.context.relationships, frame);
+        if (chart?.title) blocks.push({ kind: 'paragraph', runs: [{ text: chart.title, bold: true }] });
+        if (chart) blocks.push({ kind: 'table', rows: chart.rows, sheet: true });
       }
       const section = child(properties, 'w:sectPr');
       if (breaks === 'after' || (section && !goesOnBelow(section))) breakPage();
