@@ -2,7 +2,6 @@
 
 import { createPdf, savePdf } from '../document.ts';
 import { embedAppFont } from '../fonts/app-font.ts';
-import { letterMeasure } from '../fonts/letter-widths.ts';
 import { breathe } from '../pause.ts';
 import { wrapText } from '../text/wrap-text.ts';
 import { Typesetter } from '../typesetting/typesetter.ts';
@@ -13,20 +12,26 @@ const MARGIN = 56.7;
 const FONT_SIZE = 11;
 const LINE_HEIGHT = 16;
 
-/** Measuring letter by letter is much faster, and right for these. */
-const USUAL = /^[ -~\u00a0-\u00ff]*$/;
-
 export async function textToPdf(text: string, title?: string): Promise<Uint8Array> {
   const doc = await createPdf();
   if (title) doc.setTitle(title, { showInWindowTitleBar: true });
   const font = await embedAppFont(doc);
   const typesetter = new Typesetter(doc, font, font);
   const tokensOf = (part: string) => typesetter.tokens([{ text: part }], FONT_SIZE);
-  const letters = letterMeasure(font);
-  const measure = (part: string) =>
-    USUAL.test(part)
-      ? letters(part) * FONT_SIZE
-      : tokensOf(part).reduce((sum, { width, space }) => sum + width + space, 0);
+  const widths = new Map<string, number>();
+  // Letter by letter, since every line is measured once for each of its words.
+  const measure = (part: string) => {
+    let sum = 0;
+    for (const letter of part) {
+      let known = widths.get(letter);
+      if (known === undefined) {
+        known = tokensOf(letter).reduce((total, token) => total + token.width + token.space, 0);
+        widths.set(letter, known);
+      }
+      sum += known;
+    }
+    return sum;
+  };
   const [width, height] = A4_SIZE;
   const lines = wrapText(text, measure, width - 2 * MARGIN);
   const perPage = Math.floor((height - 2 * MARGIN) / LINE_HEIGHT);
