@@ -2,9 +2,10 @@
 
 import type { PDFPageProxy } from 'pdfjs-dist';
 import { type Matrix, multiplyMatrix, type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
-import { type PageTextItem, readTextContent } from '../../pdf/text/page-text-items.ts';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { type Barriers, rulingsOf } from '../../pdf/text/rulings.ts';
 import { isReadable, plainLetters } from '../plain-letters.ts';
+import { readWholeWords } from '../whole-words.ts';
 
 export interface SeenPage {
   width: number;
@@ -33,7 +34,7 @@ export async function readSeenPage(page: PDFPageProxy, zoom = 1): Promise<SeenPa
   const { width, height, transform } = page.getViewport({ scale: zoom });
   const matrix = multiplyMatrix(transform as unknown as Matrix, [1, 0, 0, -1, 0, height]);
   const scale = Math.hypot(matrix[0], matrix[1]);
-  const items = (await readTextContent(page)).items
+  const items = (await readWholeWords(page))
     .map((item) => ({
       ...item,
       transform: [...multiplyMatrix(item.transform as unknown as Matrix, matrix)],

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import type { PageTextItem } from '../pdf/text/page-text-items.ts';
+import { joinPieces } from './whole-words.ts';
+
+/** Letters that begin at the given places, at a text size of 10; a blank begins where the letter before it ends. */
+function item(str: string, starts: number[], end: number, y = 0): PageTextItem {
+  const [x] = starts;
+  const letterStops = [...starts, end].map((at) => (at - x) / (end - x));
+  return { str, transform: [10, 0, 0, 10, x, y], width: end - x, height: 10, fontName: 'f', letterStops };
+}
+
+test.each([
+  ['over the next letter', [item('J¨', [0, 5], 10), item('org', [5, 10, 14], 19)], 'Jörg'],
+  ['behind a gap that is none', [item('b ¨', [0, 5, 6.5], 10), item('ur', [5.2, 10], 14)], 'bür'],
+  ['behind a blank', [item('d ¨', [0, 5, 9], 13), item('ub', [8, 13], 18)], 'd üb'],
+  ['on its own, raised', [item('ˆ', [0], 5, 3), item('Ilon', [1, 4, 6, 11], 16)], 'Îlon'],
+  ['beside the next letter', [item('a´', [0, 5], 9), item('e', [9], 14)], 'a´e'],
+  ['over a letter that never has it', [item('a¨', [0, 5], 9), item('k', [5], 10)], 'a¨k'],
+])('an accent %s', (_, items, text) => {
+  expect(
+    joinPieces(items)
+      .map(({ str }) => str)
+      .join(''),
+  ).toBe(text);
+});
+
+test('words whose letters stand apart become whole', () => {
+  const spaced = item('A B C D', [0, 5, 6, 11, 16, 21, 22], 27);
+  expect(joinPieces([spaced])[0].str).toBe('AB CD');
+});

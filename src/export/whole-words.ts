@@ -1,0 +1,90 @@
+/** Puts letters and words together that the engine reports in pieces, because the PDF draws them in pieces. */
+
+import type { PDFPageProxy } from 'pdfjs-dist';
+import { type PageTextItem, readTextContent } from '../pdf/text/page-text-items.ts';
+import { letterStops } from '../pdf/text/text-item-quad.ts';
+
+/** TeX's older fonts have no "ü": it draws the accent, steps back and draws the letter below it. */
+const ACCENTS: Record<string, string> = {
+  '`': '\u0300',
+  '´': '\u0301',
+  ˆ: '\u0302',
+  '˜': '\u0303',
+  '¯': '\u0304',
+  '˘': '\u0306',
+  '˙': '\u0307',
+  '¨': '\u0308',
+  '˚': '\u030a',
+  '˝': '\u030b',
+  ˇ: '\u030c',
+  '¸': '\u0327',
+};
+const DOTLESS: Record<string, string> = { ı: 'i', ȷ: 'j' };
+const LAST_ACCENT = new RegExp(`\\s*([${Object.keys(ACCENTS).join('')}])\\s*$`, 'u');
+/** "C h i n a": scans and headlines whose letters stand far apart. */
+const SPACED_LETTERS = /(?<!\S)\S(?:\s\S){2,}(?!\S)/u;
+/** A narrower gap is no blank; in text sizes. */
+const NARROWEST_BLANK = 0.2;
+
+const scaleOf = ({ transform: [a, b] }: PageTextItem) => Math.hypot(a, b) || 1;
+
+/** How far `next` begins behind the start of `item`, and how far above its line. */
+function offsetOf(next: PageTextItem, item: PageTextItem): [along: number, above: number] {
+  const [a, b, , , x, y] = item.transform;
+  const [dx, dy] = [next.transform[4] - x, next.transform[5] - y];
+  return [(a * dx + b * dy) / scaleOf(item), (a * dy - b * dx) / scaleOf(item)];
+}
+
+function accented(letter: string, accent: string): string | undefined {
+  const whole = ((DOTLESS[letter] ?? letter) + ACCENTS[accent]).normalize('NFC');
+  return whole.length === 1 ? whole : undefined;
+}
+
+/** Changes both items when the first ends with an accent that is drawn over the first letter of the second. */
+function joinAccent(item: PageTextItem, next: PageTextItem, before: PageTextItem | undefined): void {
+  const found = LAST_ACCENT.exec(item.str);
+  const size = scaleOf(item);
+  const [start, above] = offsetOf(next, item);
+  const overlap = item.width - start;
+  if (!found || overlap < 0.05 * size || overlap > 1.2 * size || Math.abs(above) > 0.6 * size) return;
+  const letter = accented(next.str[0], found[1]);
+  if (!letter) return;
+  const textEnd = letterStops(item)[found.index] * item.width;
+  const blank = found.index > 0 && start - textEnd > NARROWEST_BLANK * size ? ' ' : '';
+  item.str = item.str.slice(0, found.index) + blank;
+  item.width = Math.max(0, start);
+  next.str = letter + next.str.slice(1);
+  // The accent alone made the engine see a blank before it.
+  if (!item.str && before && !before.str.trim() && offsetOf(next, before)[0] < NARROWEST_BLANK * size) before.str = '';
+}
+
+function joinSpacedLetters(item: PageTextItem): string {
+  const stops = letterStops(item);
+  const isLone = (index: number) => !item.str[index]?.trim();
+  return item.str.replace(/ /g, (blank, index: number) => {
+    const isNarrow = (stops[index + 1] - stops[index]) * item.width < NARROWEST_BLANK * scaleOf(item);
+    return isNarrow && isLone(index - 2) && isLone(index + 2) ? '' : blank;
+  });
+}
+
+export function joinPieces(measured: readonly PageTextItem[]): PageTextItem[] {
+  const items = measured.map((item) =>
+    SPACED_LETTERS.test(item.str) && item.letterStops
+      ? { ...item, str: joinSpacedLetters(item), letterStops: undefined }
+      : { ...item },
+  );
+  for (const [index, item] of items.entries()) {
+    const next = items[index + 1];
+    if (next?.str.trim() && item.transform) joinAccent(item, next, items[index - 1]);
+  }
+  return items.map(({ letterStops: _, ...item }) => item);
+}
+
+/** The page's text items. Only pages with such pieces have to be measured, which takes as long as drawing them. */
+export async function readWholeWords(page: PDFPageProxy): Promise<readonly PageTextItem[]> {
+  const { items } = await readTextContent(page);
+  const isInPieces = items.some(({ str }) => LAST_ACCENT.test(str) || SPACED_LETTERS.test(str));
+  if (!isInPieces || page.isPureXfa) return items;
+  const { measuredTextItems } = await import('../pdf/text/measured-text-items.ts');
+  return joinPieces(await measuredTextItems(page));
+}
