@@ -39,12 +39,18 @@ const MAKER_SUFFIX = /(PSMT|PS|MT)$/;
 const WEIGHT_WORD = /(extra|ultra|semi|demi)?(light|thin|medium|semibold|bold|black|heavy|book|regular|roman|normal)$/i;
 const ENGINE_FONT_ID = /^g_d\d+_f\d+$/;
 
+/** TeX's own fonts have their style in a few letters, as in CMBX12 and SFTI1200. */
+const TEX_FONT = /^(?:CM|SF|EC)[A-Z]{1,5}\d+$/;
+const TEX_BOLD = /^(?:CM|SF|EC)(?:SS)?(?:B|SX)/;
+const TEX_ITALIC = /(?:TI|SL|SSI|ITT|MI)\d+$/;
+
 const mappedFamily = (name: string) => FONT_NAME_MAP.find(([pattern]) => pattern.test(name))?.[1];
 
 export function parseFontName(pdfFontName: string): { family: string; bold: boolean; italic: boolean } {
   const name = withoutSubsetTag(pdfFontName);
-  const italic = /italic|oblique|-it$|-\w*ital/i.test(name);
-  const bold = /bold|black|heavy|demi(?!-?light)/i.test(name);
+  const isTex = TEX_FONT.test(name);
+  const italic = /italic|oblique|-it$|-\w*ital/i.test(name) || (isTex && TEX_ITALIC.test(name));
+  const bold = /bold|black|heavy|demi(?!-?light)/i.test(name) || (isTex && TEX_BOLD.test(name));
   const cleaned = name
     .split(/[,-]/)[0]
     .replace(MAKER_SUFFIX, '')
@@ -82,7 +88,10 @@ export function layoutFontOf(object: EngineFont | undefined, isAvailable: (famil
     bold: Boolean(bold || object?.bold || object?.black),
     italic: Boolean(italic || object?.italic),
     standsIn: !isUsable,
-    regular: Boolean(isUsable) || /-(regu(lar)?|light)(ital(ic)?)?(-|$)/i.test(object?.name ?? ''),
+    regular:
+      Boolean(isUsable) ||
+      /-(regu(lar)?|light)(ital(ic)?)?(-|$)/i.test(object?.name ?? '') ||
+      TEX_FONT.test(withoutSubsetTag(object?.name ?? '')),
   };
 }
 

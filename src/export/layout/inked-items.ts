@@ -4,19 +4,18 @@ import { rgbBytesToHex } from '../../pdf/geometry/colors.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { ExportFont } from './export-fonts.ts';
 import type { InkSample } from './ink-sample.ts';
+import type { MarkableItem } from './raised-marks.ts';
 import { itemSize } from './seen-page.ts';
 
 export interface SampledItem extends PageTextItem {
   ink: InkSample;
 }
 
-export interface InkedItem extends PageTextItem {
+export interface InkedItem extends MarkableItem {
   /** RRGGBB. */
   color: string;
   pale: boolean;
   font: ExportFont;
-  /** Of a footnote mark or the like, whose transform is that of its line; in points, upwards. */
-  mark?: { size: number; rise: number };
 }
 
 const NEAR_BLACK = 0x2f;

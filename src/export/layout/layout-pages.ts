@@ -4,9 +4,9 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { breathe } from '../../pdf/pause.ts';
-import { type Barriers, findRulings } from '../../pdf/text/rulings.ts';
+import type { Barriers } from '../../pdf/text/rulings.ts';
 import { type ExportJob, mapPages, withEngineDocument } from '../export-job.ts';
-import { withTextCopy } from '../text-copy/text-copy.ts';
+import { rulingsOrNone, withTextCopy } from '../text-copy/text-copy.ts';
 import { isFontAvailable, measureTextWidth } from './device-fonts.ts';
 import { layoutFontOf } from './export-fonts.ts';
 import { inkItems } from './inked-items.ts';
@@ -26,14 +26,9 @@ interface LayoutOptions {
 }
 
 async function rulingsByPageNumber(doc: PDFDocument, { pageNumbers, signal }: ExportJob) {
-  const rulings = new Map<number, Barriers>();
+  const rulings = new Map<number, Barriers | undefined>();
   for (const pageNumber of pageNumbers) {
-    try {
-      rulings.set(pageNumber, findRulings(doc, pageNumber - 1));
-    } catch (error) {
-      // They only keep the texts of table cells apart.
-      console.warn(error);
-    }
+    rulings.set(pageNumber, rulingsOrNone(doc, pageNumber));
     await breathe();
     signal?.throwIfAborted();
   }

@@ -2,9 +2,17 @@
 
 import type { Barriers } from '../../pdf/text/rulings.ts';
 import type { InkedItem } from './inked-items.ts';
-import { type Alignment, layoutRuns, type MeasureText, type TabStop, textMeasures } from './layout-runs.ts';
+import {
+  type Alignment,
+  LEADER_PATTERN,
+  layoutRuns,
+  type MeasureText,
+  type TabStop,
+  textMeasures,
+} from './layout-runs.ts';
 import {
   centerOf,
+  isCode,
   type PlacedLine,
   type PlacedParagraph,
   placeParagraphs,
@@ -46,7 +54,9 @@ export interface LayoutPage {
 }
 
 function alignmentOf({ lines, size, end }: PlacedParagraph, x: number): Alignment {
-  if (lines.length < 2) return 'left';
+  // A justified line would push the end of its dots or dashes into the next one.
+  const hasLeader = ({ items }: PlacedLine) => items.some(({ str }) => LEADER_PATTERN.test(str));
+  if (lines.length < 2 || lines.some(hasLeader) || lines.every(isCode)) return 'left';
   const near = (a: number, b: number) => Math.abs(a - b) <= Math.max(1.5, 0.15 * size);
   const middle = (line: PlacedLine) => (line.start + line.end) / 2;
   const endsRight = (line: PlacedLine) => near(line.end, end);

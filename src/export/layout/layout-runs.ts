@@ -6,6 +6,7 @@ import {
   appendRun,
   endsEarly,
   firstWordWidth,
+  isCode,
   type PlacedLine,
   type PlacedParagraph,
   runOf,
@@ -38,7 +39,7 @@ export interface TextMeasures {
 }
 
 export const SOFT_HYPHEN = '\u00ad';
-const LEADER_PATTERN = /(_{3,}|\.{4,}|…{2,}|-{4,})/;
+export const LEADER_PATTERN = /(_{3,}|\.{4,}|…{2,}|-{4,})/;
 const LEADERS: Record<string, Leader> = { _: 'underscore', '.': 'dot', '…': 'dot', '-': 'hyphen' };
 const LIST_MARKER_ONLY = /^\s*(?:[•‣◦▪▫■□●○–—-]|\(?(?:\d{1,3}|[A-Za-z])[.)]|[ivxIVX]{1,4}\.)$/;
 
@@ -71,17 +72,29 @@ function splitLeaders(run: StyledRun, width: number, widthRatio: number, measure
   return pieces.map((piece) => ({ ...piece, want: piece.measured * (piece.leader ? leaderScale : textScale) }));
 }
 
+/** How wide a line is at least: what is condensed to its width in the PDF, and what can still be widened. */
+function naturalWidths({ items }: PlacedLine, measure: MeasureText): [condensed: number, free: number] {
+  let [condensed, free] = [0, 0];
+  for (const [at, item] of items.entries()) {
+    const before = items[at - 1];
+    const gap = before ? item.start - before.start - before.width : 0;
+    const text = gap > 0.15 * itemSize(item) ? ` ${item.str}` : item.str;
+    const measured = measure(text, item.font, item.mark?.size ?? itemSize(item));
+    const inPdf = item.width + Math.max(0, gap);
+    if (measured > inPdf) condensed += inPdf;
+    else free += measured;
+  }
+  return [condensed, free];
+}
+
 /** How much a justified line is widened at most: it is stretched anyway, but must leave no room for the next word. */
 function neededWidening({ lines }: PlacedParagraph, index: number, measure: MeasureText): number {
   const [line, next] = [lines[index], lines[index + 1]];
   if (!next) return Number.POSITIVE_INFINITY;
-  const naturalWidth = ({ items }: PlacedLine) =>
-    items.reduce((sum, item, at) => {
-      const blank = at > 0 && item.start - items[at - 1].start - items[at - 1].width > 0.15 * itemSize(item);
-      return sum + measure(blank ? ` ${item.str}` : item.str, item.font, item.mark?.size ?? itemSize(item));
-    }, 0);
-  const nextWord = firstWordWidth(next) * Math.min(1, naturalWidth(next) / (next.end - next.start));
-  return Math.max(1, (1.04 * (line.end - line.start) - nextWord) / naturalWidth(line));
+  const [nextCondensed, nextFree] = naturalWidths(next, measure);
+  const nextWord = firstWordWidth(next) * Math.min(1, (nextCondensed + nextFree) / (next.end - next.start));
+  const [condensed, free] = naturalWidths(line, measure);
+  return Math.max(1, (1.04 * (line.end - line.start) - nextWord - condensed) / (free || 1));
 }
 
 function mergeTabStops(stops: readonly TabStop[]): TabStop[] {
@@ -170,7 +183,9 @@ export function layoutRuns(
         prefix = '';
       }
     }
-    if (!isJustified && endsEarly(paragraph, lineIndex, align !== 'left')) runs.at(-1)!.text += '\n';
+    const next = paragraph.lines[lineIndex + 1];
+    const isLineKept = next && (runs.at(-1)!.text.endsWith('\t') || (isCode(line) && isCode(next)));
+    if (!isJustified && (isLineKept || endsEarly(paragraph, lineIndex, align !== 'left'))) runs.at(-1)!.text += '\n';
   }
   const last = runs.at(-1)!;
   last.text = last.text.replace(/ +$/, '');

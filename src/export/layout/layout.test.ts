@@ -13,6 +13,8 @@ test.each([
   ['MyriadPro-Semibold', 'Myriad Pro', true, false],
   ['NotoSans-DemiLight', 'Noto Sans', false, false],
   ['PTSerifBoldItalic', 'PT Serif', true, true],
+  ['CMBXTI10', 'CMBXTI10', true, true],
+  ['SFTT1200', 'SFTT1200', false, false],
 ])('%s is %s', (name, family, bold, italic) => {
   expect(parseFontName(name)).toEqual({ family, bold, italic });
 });
@@ -34,6 +36,7 @@ test.each([
   expect(decodeLatin1(removeTextOperators(encodeLatin1(content))).replace(/ +/g, ' ')).toBe(expected);
 });
 
+const COURIER = { font: 'Courier New', bold: false, italic: false };
 const ARIAL = { font: 'Arial', bold: false, italic: false };
 /** Every letter is half as wide as it is high. */
 const measure = (text: string, _: unknown, size: number) => (text.length * size) / 2;
@@ -60,6 +63,17 @@ test.each([
   ['an address', linesOf('Anna Alt', 'Am langen Weg 12', 'Ulm'), 'Anna Alt\nAm langen Weg 12 Ulm'],
   ['a list mark', [item('1.', 50, 700), item('Punkt', 67, 700)], '1.\tPunkt'],
   ['lines to write on', linesOf('Name ____________ Ort ..........'), 'Name \t Ort \t'],
+  ['full lines to write on', linesOf('Ort ______________', 'Am'), 'Ort \t\nAm'],
+  [
+    'a program',
+    linesOf('let a = b;', 'let c = d;').map((line) => ({ ...line, font: COURIER })),
+    'let a = b;\nlet c = d;',
+  ],
+  [
+    'a line that the next word nearly fits',
+    linesOf('Ein langer Satz, der hier', 'aufhört, als ob noch', 'Platz'),
+    'Ein langer Satz, der hier aufhört, als ob noch\nPlatz',
+  ],
 ])('the text of %s', (_, items, expected) => {
   expect(paragraphsOf(...items).map(({ runs }) => runs.map(({ text }) => text).join(''))).toEqual([expected]);
 });
@@ -78,6 +92,8 @@ test.each([
   ['word', 55, { scale: 110 }],
   ['word', 200, { scale: 116, spacing: 2 }],
   ['slides', 53, { spacing: 0.3 }],
+  ['slides', 58, { size: 11, spacing: 0.3 }],
+  ['slides', 100, { spacing: 2.01 }],
   ['slides', 40, { size: 8.5, spacing: -0.24 }],
 ] as const)('for %s, text of 50 points that took %d is fitted by %j', (target, width, fit) => {
   const [{ runs }] = buildLayoutParagraphs([item('zehn Zeich', 50, 700, width)], 800, undefined, measure, target);

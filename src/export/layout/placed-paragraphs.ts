@@ -4,7 +4,7 @@ import { findParagraphLines } from '../../pdf/text/paragraphs.ts';
 import type { Barriers } from '../../pdf/text/rulings.ts';
 import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import { groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
-import type { ExportFont } from './export-fonts.ts';
+import { type ExportFont, fontFamilyClass } from './export-fonts.ts';
 import type { InkedItem } from './inked-items.ts';
 import { withMarksInLine } from './raised-marks.ts';
 import { itemSize } from './seen-page.ts';
@@ -115,12 +115,19 @@ export function firstWordWidth({ items, start, end }: PlacedLine): number {
   return end - start;
 }
 
-/** The line ends though the next word had room, as in an address. Left to wrap, the two lines would run together. */
+/** Lines become this much narrower than they were when sizes and distances are rounded, as a share of their width. */
+const NARROWING = 0.012;
+
+/** The next word has room, or nearly so, as in an address. Left to wrap, the two lines would run together. */
 export function endsEarly({ lines, start, end, size }: PlacedParagraph, index: number, hasNoIndent: boolean): boolean {
   const [line, next] = [lines[index], lines[index + 1]];
   const room = end - line.end + (index > 0 || hasNoIndent ? line.start - start : 0);
-  return next !== undefined && firstWordWidth(next) + 0.1 * size < room;
+  const narrowing = Math.max(-0.1 * size, NARROWING * (line.end - line.start) - 0.05 * size);
+  return next !== undefined && firstWordWidth(next) < room + narrowing;
 }
+
+/** Letters of one width mostly are a program's text, whose lines stay as they are. */
+export const isCode = ({ items }: PlacedLine) => items.every(({ font }) => fontFamilyClass(font.font) === 'modern');
 
 export function runOf(item: InkedItem, text: string): StyledRun {
   const inHalves = (points: number) => Math.round(points * 2) / 2;

@@ -1,12 +1,17 @@
 /** Footnote marks, powers and indexes belong into their line, though they are smaller and stand above or below it. */
 
-import type { InkedItem } from './inked-items.ts';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { itemSize } from './seen-page.ts';
+
+export interface MarkableItem extends PageTextItem {
+  /** Of a footnote mark or the like, whose transform is that of its line; in points, upwards. */
+  mark?: { size: number; rise: number };
+}
 
 const LONGEST_MARK = 16;
 
 /** Along and across the direction of `base`, from its end, in its text size. */
-function placeBehind(base: InkedItem, item: InkedItem): { gap: number; rise: number; isParallel: boolean } {
+function placeBehind(base: PageTextItem, item: PageTextItem): { gap: number; rise: number; isParallel: boolean } {
   const [a, b, , , x, y] = base.transform;
   const [length, size] = [Math.hypot(a, b), itemSize(base)];
   const [ownA, ownB, , , ownX, ownY] = item.transform;
@@ -18,7 +23,7 @@ function placeBehind(base: InkedItem, item: InkedItem): { gap: number; rise: num
   };
 }
 
-function asMarkOf(base: InkedItem, item: InkedItem): InkedItem | undefined {
+function asMarkOf<Item extends MarkableItem>(base: Item, item: Item): Item | undefined {
   const [size, ownSize] = [itemSize(base), itemSize(item)];
   if (item.str.length > LONGEST_MARK || ownSize > 0.88 * size || ownSize < 0.4 * size) return undefined;
   const { gap, rise, isParallel } = placeBehind(base, item);
@@ -30,8 +35,8 @@ function asMarkOf(base: InkedItem, item: InkedItem): InkedItem | undefined {
 }
 
 /** A mark gets the baseline and size of the text before it, and keeps its own in `mark`. */
-export function withMarksInLine(items: readonly InkedItem[]): InkedItem[] {
-  let before: InkedItem | undefined;
+export function withMarksInLine<Item extends MarkableItem>(items: readonly Item[]): Item[] {
+  let before: Item | undefined;
   return items.map((item) => {
     before = (before && asMarkOf(before, item)) ?? item;
     return before;

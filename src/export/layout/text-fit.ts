@@ -27,6 +27,9 @@ const TIGHTEST = 0.94;
 const LOOSEST = 1.06;
 const WIDEST_SCALE = 1.16;
 const NARROWEST_SCALE = 0.3;
+/** How much wider the letters of one text font can be than those of another. */
+const WIDEST_FONT = 1.25;
+const LARGEST_GROWTH = 1.1;
 /** In points. */
 const SPACING_STEPS = { word: 0.05, slides: 0.03 };
 /** Programs round the sizes on slides their own way, so a full line leaves a little of its width unused. */
@@ -49,8 +52,10 @@ export function fitText(piece: FittedText, size: number, target: LayoutTarget): 
     const scale = round(100 * Math.min(WIDEST_SCALE, Math.max(NARROWEST_SCALE, ratio)) - (roomy ? 1e-6 : -1e-6));
     return { size, scale, ...(ratio > WIDEST_SCALE && spacingFor(WIDEST_SCALE * measured)) };
   }
+  // A wide font mostly has large letters too. Headlines that are spaced out keep their size.
+  const isWideFont = ratio > 1 && ratio < WIDEST_FONT;
+  const fitting = isWideFont ? size * Math.min(LARGEST_GROWTH, ratio) : Math.min(size, (size * ratio) / TIGHTEST);
   // Whole steps, so that the lines of a paragraph mostly get the same size.
-  const fitting = ratio < 1 ? (size * Math.max(NARROWEST_SCALE, ratio)) / TIGHTEST : size;
-  const smaller = Math.max(0.5, Math.floor(2 * fitting) / 2);
-  return { size: smaller, ...spacingFor((measured * smaller) / size) };
+  const fitted = Math.max(0.5, NARROWEST_SCALE * size, Math.floor(2 * fitting) / 2);
+  return { size: fitted, ...spacingFor((measured * fitted) / size) };
 }

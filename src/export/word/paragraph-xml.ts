@@ -17,19 +17,24 @@ export function fontsXml(family: string): string {
   return `<w:rFonts w:ascii="${name}" w:hAnsi="${name}" w:cs="${name}" w:eastAsia="${name}"/>`;
 }
 
-export const textXml = (text: string) => `<w:t xml:space="preserve">${escapeXml(text)}</w:t>`;
+const textXml = (text: string) => `<w:t xml:space="preserve">${escapeXml(text)}</w:t>`;
+
+/** Tabs, line breaks and optional hyphens are elements of their own. */
+export function signedTextXml(text: string): string {
+  return text
+    .split(/([\t\n\u00ad])/)
+    .map((piece) => (Object.hasOwn(SIGNS, piece) ? SIGNS[piece] : piece && textXml(piece)))
+    .join('');
+}
 
 function layoutRunXml({ text, font, bold, italic, color, size, spacing = 0, scale, rise }: StyledRun): string {
   const halfPoints = Math.min(LARGEST_HALF_POINTS, Math.max(2, size * 2));
   const letterSpacing = twips(spacing);
-  const content = text
-    .split(/([\t\n\u00ad])/)
-    .map((piece) => (Object.hasOwn(SIGNS, piece) ? SIGNS[piece] : piece && textXml(piece)));
   return `<w:r><w:rPr>${fontsXml(font)}${bold ? '<w:b/><w:bCs/>' : ''}${italic ? '<w:i/><w:iCs/>' : ''}\
 <w:color w:val="${color}"/>${letterSpacing ? `<w:spacing w:val="${letterSpacing}"/>` : ''}\
 ${scale ? `<w:w w:val="${scale}"/>` : ''}${rise ? `<w:position w:val="${2 * rise}"/>` : ''}\
 <w:sz w:val="${halfPoints}"/><w:szCs w:val="${halfPoints}"/>${RIGHT_TO_LEFT.test(text) ? '<w:rtl/>' : ''}</w:rPr>\
-${content.join('')}</w:r>`;
+${signedTextXml(text)}</w:r>`;
 }
 
 /** The text area that a paragraph stands in, from the page's left edge, and the space above the paragraph. */
