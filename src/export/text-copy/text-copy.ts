@@ -4,10 +4,20 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { PdfError } from '../../pdf/pdf-error.ts';
+import { type Barriers, findRulings } from '../../pdf/text/rulings.ts';
 import { type ExportJob, withDrawnDocument, withEngineDocument } from '../export-job.ts';
 import { drawAnnotationText } from './annotation-text.ts';
 import { partTextByColor } from './color-changes.ts';
 import { showSoftHyphens } from './soft-hyphens.ts';
+
+/** Only for keeping the texts of table cells apart, so an export goes on without them. */
+export function rulingsOrNone(doc: PDFDocument, pageNumber: number): Barriers | undefined {
+  try {
+    return findRulings(doc, pageNumber - 1);
+  } catch (error) {
+    console.warn(error);
+  }
+}
 
 type UseCopy<Result> = (proxy: PDFDocumentProxy) => Promise<Result>;
 
@@ -34,12 +44,19 @@ export async function withTextCopy<Result>(
   return changes.includes(true) ? withEngineDocument({ bytes: await savePdf(doc), xfa: false }, use) : use(proxy);
 }
 
+/** The lines of a page that keep texts apart; undefined where they can't be read. */
+type RulingsOf = (pageNumber: number) => Barriers | undefined;
+
 /** For exports that only read: a file that can be shown but not changed still gives the text of its pages. */
-export function withAllText<Result>(asked: ExportJob, use: UseCopy<Result>): Promise<Result> {
+export function withAllText<Result>(
+  asked: ExportJob,
+  use: (proxy: PDFDocumentProxy, rulingsOf?: RulingsOf) => Promise<Result>,
+): Promise<Result> {
   return withDrawnDocument(asked, async (proxy, job) => {
     const doc = await loadPdf(job.bytes, job.password).catch((error) => {
       if (!(error instanceof PdfError)) throw error;
     });
-    return doc?.getPageCount() === proxy.numPages ? withTextCopy(proxy, job, { doc }, use) : use(proxy);
+    if (doc?.getPageCount() !== proxy.numPages) return use(proxy);
+    return withTextCopy(proxy, job, { doc }, (copy) => use(copy, (pageNumber) => rulingsOrNone(doc, pageNumber)));
   });
 }

@@ -1,14 +1,15 @@
 /** Exports the text of pages without their design: plain, or with headings and lists in one of four formats. */
 
-import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
-import { analyzePageBlocks, runningLinesFor } from '../../pdf/text/page-blocks.ts';
-import { readTextContent } from '../../pdf/text/page-text-items.ts';
+import type { PDFPageProxy } from 'pdfjs-dist';
+import { sampleRunningLines } from '../../pdf/text/page-blocks.ts';
 import { joinTextItems } from '../../viewer/search/page-text.ts';
 import { blobOf, type ExportedFile, type ExportJob, mapPages, titleAndLanguage } from '../export-job.ts';
 import { plainLetters } from '../plain-letters.ts';
 import { withAllText } from '../text-copy/text-copy.ts';
+import { readWholeWords } from '../whole-words.ts';
 import { DOCX_TYPE } from '../word/word-styles.ts';
-import type { FlowTextBlock } from './flow-text.ts';
+import { flowBlocks } from './flow-blocks.ts';
+import { readFlowPage, readLineItems } from './flow-rows.ts';
 import { writeDocxFlow } from './write-docx-flow.ts';
 import { writeHtml } from './write-html.ts';
 import { ODT_TYPE, writeOdt } from './write-odt.ts';
@@ -26,34 +27,22 @@ const FLOW_FORMATS = {
   rtf: { write: writeRtf, type: 'application/rtf' },
 };
 
-/** More repeated lines than this are no header or footer: the pages are copies of one letter or form. */
-const MOST_RUNNING_LINES = 8;
-
-async function blocksOf(proxy: PDFDocumentProxy, page: PDFPageProxy): Promise<FlowTextBlock[]> {
-  const { items } = await readTextContent(page);
-  const { blocks, running } = analyzePageBlocks(items, await runningLinesFor(proxy));
-  const isBodyLeft = blocks.length > 0 && running.length <= MOST_RUNNING_LINES;
-  return isBodyLeft ? blocks : analyzePageBlocks(items).blocks;
-}
-
 export function exportFlowText(job: ExportJob, format: keyof typeof FLOW_FORMATS): Promise<ExportedFile> {
-  return withAllText(job, async (proxy) => {
-    const pages = await mapPages(proxy, job, async (page) =>
-      (await blocksOf(proxy, page))
-        .map(({ kind, level, text }) => ({ kind, level, text: plainLetters(text) }))
-        .filter(({ text }) => text.trim()),
-    );
+  return withAllText(job, async (proxy, rulingsOf) => {
+    const running = await sampleRunningLines(proxy, readLineItems);
+    const pages = await mapPages(proxy, job, (page) => readFlowPage(page, running, rulingsOf?.(page.pageNumber)));
+    const blocks = flowBlocks(pages);
     const { write, type } = FLOW_FORMATS[format];
     return {
       name: `${job.baseName}.${format}`,
-      blob: blobOf(write({ ...(await titleAndLanguage(proxy, job)), pages }), type),
-      notice: pages.flat().length > 0 ? undefined : NO_TEXT_NOTICE,
+      blob: blobOf(write({ ...(await titleAndLanguage(proxy, job)), blocks }), type),
+      notice: blocks.length > 0 ? undefined : NO_TEXT_NOTICE,
     };
   });
 }
 
 export async function plainPageText(page: PDFPageProxy): Promise<string> {
-  return plainLetters(joinTextItems((await readTextContent(page)).items)).trim();
+  return plainLetters(joinTextItems(await readWholeWords(page))).trim();
 }
 
 export function exportText(job: ExportJob): Promise<ExportedFile> {

@@ -13,19 +13,27 @@ import { writeRtf } from './write-rtf.ts';
 const DOCUMENT: FlowTextDocument = {
   title: 'Bericht <1>',
   lang: 'de',
-  pages: [
-    [{ kind: 'heading', text: 'Grüße 😀' }],
-    [
-      { kind: 'item', text: '• {a\\b}' },
-      { kind: 'paragraph', text: '<script>&' },
-    ],
+  blocks: [
+    { kind: 'heading', text: 'Grüße 😀' },
+    { kind: 'item', text: '• {a\\b}' },
+    { kind: 'paragraph', text: '<script>&' },
+    {
+      kind: 'table',
+      rows: [
+        ['Menge', 'Preis'],
+        ['2', '3\t€\nnetto'],
+      ],
+      hasHeader: true,
+    },
   ],
 };
 
 test('a web page shows its texts as texts', () => {
   const html = writeHtml(DOCUMENT);
   expect(html).toContain('<title>Bericht &lt;1&gt;</title>');
-  expect(html).toContain('<h1>Grüße 😀</h1>\n<p class="item">• {a\\b}</p>\n<p>&lt;script&gt;&amp;</p>\n</body>');
+  expect(html).toContain(
+    '<h1>Grüße 😀</h1>\n<p class="item">• {a\\b}</p>\n<p>&lt;script&gt;&amp;</p>\n<table>\n<tr><th>Menge</th><th>Preis</th></tr>\n',
+  );
 });
 
 test('Rich Text keeps its title and every sign', () => {

@@ -1,16 +1,41 @@
 /** A document as its reading text, without the design of its pages. */
 
-import type { PageBlock } from '../../pdf/text/page-blocks.ts';
+export interface FlowTextBlock {
+  kind: 'heading' | 'item' | 'paragraph';
+  /** Of headings only; 1 has the largest type. */
+  level?: 1 | 2 | 3;
+  /** A line feed stands for a line that was ended on purpose, as in an address. */
+  text: string;
+}
 
-export type FlowTextBlock = Pick<PageBlock, 'kind' | 'level' | 'text'>;
+export interface FlowTable {
+  kind: 'table';
+  /** Each with a text per column. */
+  rows: string[][];
+  /** Its first row names the columns. */
+  hasHeader: boolean;
+}
+
+export type FlowBlock = FlowTextBlock | FlowTable;
 
 export interface FlowTextDocument {
   title: string;
   /** A language tag such as "de-DE". */
   lang: string;
-  /** The writers put nothing between two pages. */
-  pages: readonly (readonly FlowTextBlock[])[];
+  blocks: readonly FlowBlock[];
 }
 
 /** In points, for the levels 1 to 3. */
 export const HEADING_SIZES = [18, 15, 13];
+
+/** The writers' signs for a tab and a line break in a text that is escaped already. */
+export function withSigns(escaped: string, tab: string, lineBreak: string): string {
+  return escaped.replaceAll('\t', tab).replaceAll('\n', lineBreak);
+}
+
+/** How wide the columns of a table are to each other, by what stands in them; together about 100. */
+export function columnShares({ rows }: FlowTable): number[] {
+  const lengths = rows[0].map((_, column) => 4 + Math.max(...rows.map((row) => Math.min(40, row[column].length))));
+  const total = lengths.reduce((sum, length) => sum + length, 0);
+  return lengths.map((length) => Math.round((100 * length) / total));
+}

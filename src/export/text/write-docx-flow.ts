@@ -1,9 +1,9 @@
 /** The reading text as a Word file to go on writing in. */
 
 import { corePart, relationshipsPart, writeOoxmlPackage } from '../ooxml-package.ts';
-import { textXml } from '../word/paragraph-xml.ts';
+import { signedTextXml } from '../word/paragraph-xml.ts';
 import { DOCUMENT_PATH, WORD_NS, wordStylesPart } from '../word/word-styles.ts';
-import { type FlowTextBlock, type FlowTextDocument, HEADING_SIZES } from './flow-text.ts';
+import { columnShares, type FlowBlock, type FlowTable, type FlowTextDocument, HEADING_SIZES } from './flow-text.ts';
 
 const A4_SECTION = `<w:sectPr><w:pgSz w:w="11906" w:h="16838"/>\
 <w:pgMar w:top="1417" w:right="1417" w:bottom="1134" w:left="1417" w:header="709" w:footer="709" w:gutter="0"/></w:sectPr>`;
@@ -18,13 +18,39 @@ const HEADING_STYLES = HEADING_SIZES.map(
 const ITEM_STYLE = `<w:style w:type="paragraph" w:styleId="ListItem"><w:name w:val="List Paragraph"/>\
 <w:basedOn w:val="Normal"/><w:pPr><w:spacing w:after="80"/><w:ind w:left="360" w:hanging="360"/></w:pPr></w:style>`;
 
-function flowParagraphXml({ kind, level = 1, text }: FlowTextBlock): string {
-  const style = { heading: `Heading${level}`, item: 'ListItem', paragraph: '' }[kind];
-  return `<w:p>${style && `<w:pPr><w:pStyle w:val="${style}"/></w:pPr>`}<w:r>${textXml(text)}</w:r></w:p>`;
+/** In twips. */
+const TEXT_WIDTH = 9072;
+
+const TABLE_BORDERS = ['top', 'left', 'bottom', 'right', 'insideH', 'insideV']
+  .map((side) => `<w:${side} w:val="single" w:sz="4" w:space="0" w:color="BCC4D2"/>`)
+  .join('');
+
+/** Word needs a paragraph behind a table, or it joins the next one to it. */
+function tableXml(table: FlowTable): string {
+  const widths = columnShares(table).map((share) => Math.round((share * TEXT_WIDTH) / 100));
+  const rows = table.rows.map((row, index) => {
+    const isHeader = table.hasHeader && index === 0;
+    const cells = row.map(
+      (text, column) => `<w:tc><w:tcPr><w:tcW w:w="${widths[column]}" w:type="dxa"/></w:tcPr>\
+<w:p><w:pPr><w:spacing w:before="40" w:after="40" w:line="240" w:lineRule="auto"/></w:pPr>\
+${text && `<w:r>${isHeader ? '<w:rPr><w:b/></w:rPr>' : ''}${signedTextXml(text)}</w:r>`}</w:p></w:tc>`,
+    );
+    return `<w:tr>${isHeader ? '<w:trPr><w:tblHeader/></w:trPr>' : ''}${cells.join('')}</w:tr>`;
+  });
+  return `<w:tbl><w:tblPr><w:tblW w:w="5000" w:type="pct"/><w:tblBorders>${TABLE_BORDERS}</w:tblBorders></w:tblPr>\
+<w:tblGrid>${widths.map((width) => `<w:gridCol w:w="${width}"/>`).join('')}</w:tblGrid>${rows.join('')}</w:tbl>\
+<w:p><w:pPr><w:spacing w:after="0"/></w:pPr></w:p>`;
 }
 
-export function writeDocxFlow({ title, lang, pages }: FlowTextDocument, created?: Date): Uint8Array {
-  const body = pages.flat().map(flowParagraphXml).join('') + A4_SECTION;
+function flowBlockXml(block: FlowBlock): string {
+  if (block.kind === 'table') return tableXml(block);
+  const { kind, level = 1, text } = block;
+  const style = { heading: `Heading${level}`, item: 'ListItem', paragraph: '' }[kind];
+  return `<w:p>${style && `<w:pPr><w:pStyle w:val="${style}"/></w:pPr>`}<w:r>${signedTextXml(text)}</w:r></w:p>`;
+}
+
+export function writeDocxFlow({ title, lang, blocks }: FlowTextDocument, created?: Date): Uint8Array {
+  const body = blocks.map(flowBlockXml).join('') + A4_SECTION;
   return writeOoxmlPackage(DOCUMENT_PATH, [
     relationshipsPart(DOCUMENT_PATH, [['rId1', 'styles', 'styles.xml']]),
     {

@@ -1,19 +1,33 @@
 /** The reading text as a web page. */
 
 import { escapeXml } from '../../formats/xml.ts';
-import type { FlowTextBlock, FlowTextDocument } from './flow-text.ts';
+import { type FlowBlock, type FlowTable, type FlowTextDocument, withSigns } from './flow-text.ts';
 
 const STYLE = `body { max-width: 68ch; margin: 2rem auto; padding: 0 1rem; font: 1.05rem/1.65 system-ui, sans-serif; color: #182236; }
 h1, h2, h3 { line-height: 1.25; margin: 1.6em 0 0.5em; }
 p { margin: 0 0 0.9em; }
-p.item { padding-left: 1.2em; text-indent: -1.2em; margin-bottom: 0.4em; }`;
+p.item { padding-left: 1.2em; text-indent: -1.2em; margin-bottom: 0.4em; }
+table { border-collapse: collapse; margin: 0 0 1.2em; line-height: 1.4; }
+th, td { border: 1px solid #bcc4d2; padding: 0.25em 0.6em; text-align: left; vertical-align: top; }`;
 
-function blockHtml({ kind, level = 1, text }: FlowTextBlock): string {
-  if (kind === 'heading') return `<h${level}>${escapeXml(text)}</h${level}>\n`;
-  return `<p${kind === 'item' ? ' class="item"' : ''}>${escapeXml(text)}</p>\n`;
+const textHtml = (text: string) => withSigns(escapeXml(text), '&emsp;', '<br>');
+
+function tableHtml({ rows, hasHeader }: FlowTable): string {
+  const lines = rows.map((row, index) => {
+    const tag = hasHeader && index === 0 ? 'th' : 'td';
+    return `<tr>${row.map((text) => `<${tag}>${textHtml(text)}</${tag}>`).join('')}</tr>\n`;
+  });
+  return `<table>\n${lines.join('')}</table>\n`;
 }
 
-export function writeHtml({ title, lang, pages }: FlowTextDocument): string {
+function blockHtml(block: FlowBlock): string {
+  if (block.kind === 'table') return tableHtml(block);
+  const { kind, level = 1, text } = block;
+  if (kind === 'heading') return `<h${level}>${textHtml(text)}</h${level}>\n`;
+  return `<p${kind === 'item' ? ' class="item"' : ''}>${textHtml(text)}</p>\n`;
+}
+
+export function writeHtml({ title, lang, blocks }: FlowTextDocument): string {
   return `<!doctype html>
 <html lang="${escapeXml(lang)}">
 <head>
@@ -25,7 +39,7 @@ ${STYLE}
 </style>
 </head>
 <body>
-${pages.flat().map(blockHtml).join('')}</body>
+${blocks.map(blockHtml).join('')}</body>
 </html>
 `;
 }

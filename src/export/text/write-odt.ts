@@ -2,21 +2,61 @@
 
 import { escapeXml } from '../../formats/xml.ts';
 import { writeZip } from '../../formats/zip.ts';
-import { type FlowTextBlock, type FlowTextDocument, HEADING_SIZES } from './flow-text.ts';
+import {
+  columnShares,
+  type FlowBlock,
+  type FlowTable,
+  type FlowTextDocument,
+  HEADING_SIZES,
+  withSigns,
+} from './flow-text.ts';
 
 export const ODT_TYPE = 'application/vnd.oasis.opendocument.text';
 
 const DECLARATION = '<?xml version="1.0" encoding="UTF-8"?>\n';
 const ODF = 'urn:oasis:names:tc:opendocument:xmlns';
 const ROOT_ATTRIBUTES = `xmlns:office="${ODF}:office:1.0" xmlns:style="${ODF}:style:1.0" xmlns:text="${ODF}:text:1.0" \
+xmlns:table="${ODF}:table:1.0" \
 xmlns:fo="${ODF}:xsl-fo-compatible:1.0" xmlns:dc="http://purl.org/dc/elements/1.1/" xmlns:meta="${ODF}:meta:1.0" \
 office:version="1.3"`;
 
-function blockXml({ kind, level = 1, text }: FlowTextBlock): string {
+const textXml = (text: string) => withSigns(escapeXml(text), '<text:tab/>', '<text:line-break/>');
+
+function tableXml(table: FlowTable, name: string): string {
+  const columns = columnShares(table).map((share) => `<table:table-column table:style-name="Spalte${share}"/>`);
+  const rows = table.rows.map((row, index) => {
+    const isHeader = table.hasHeader && index === 0;
+    const style = isHeader ? 'Table_20_Heading' : 'Table_20_Contents';
+    const cells = row.map(
+      (text) => `<table:table-cell table:style-name="Zelle" office:value-type="string">\
+<text:p text:style-name="${style}">${textXml(text)}</text:p></table:table-cell>`,
+    );
+    const xml = `<table:table-row>${cells.join('')}</table:table-row>`;
+    return isHeader ? `<table:table-header-rows>${xml}</table:table-header-rows>` : xml;
+  });
+  return `<table:table table:name="${name}">${columns.join('')}${rows.join('')}</table:table>\
+<text:p text:style-name="Table_20_Contents"/>`;
+}
+
+function blockXml(block: FlowBlock, index: number): string {
+  if (block.kind === 'table') return tableXml(block, `Tabelle${index + 1}`);
+  const { kind, level = 1, text } = block;
   if (kind === 'heading') {
-    return `<text:h text:style-name="Heading_20_${level}" text:outline-level="${level}">${escapeXml(text)}</text:h>`;
+    return `<text:h text:style-name="Heading_20_${level}" text:outline-level="${level}">${textXml(text)}</text:h>`;
   }
-  return `<text:p text:style-name="${kind === 'item' ? 'List_20_Item' : 'Text_20_body'}">${escapeXml(text)}</text:p>`;
+  return `<text:p text:style-name="${kind === 'item' ? 'List_20_Item' : 'Text_20_body'}">${textXml(text)}</text:p>`;
+}
+
+/** Widths of columns and borders of cells only exist as styles. */
+function tableStylesXml(blocks: readonly FlowBlock[]): string {
+  const tables = blocks.filter((block) => block.kind === 'table');
+  if (tables.length === 0) return '';
+  const columns = [...new Set(tables.flatMap(columnShares))].map(
+    (share) => `<style:style style:name="Spalte${share}" style:family="table-column">\
+<style:table-column-properties style:rel-column-width="${share}*"/></style:style>`,
+  );
+  return `<office:automatic-styles>${columns.join('')}<style:style style:name="Zelle" style:family="table-cell">\
+<style:table-cell-properties fo:padding="0.1cm" fo:border="0.5pt solid #bcc4d2"/></style:style></office:automatic-styles>`;
 }
 
 function styleXml(name: string, paragraph: string, attributes = '', text = ''): string {
@@ -42,12 +82,14 @@ fo:language="${escapeXml(language)}"${country ? ` fo:country="${country}"` : ''}
 <style:style style:name="Standard" style:family="paragraph"/>\
 ${styleXml('Text body', 'fo:margin-bottom="0.25cm" fo:line-height="130%"')}\
 ${styleXml('List Item', 'fo:margin-left="0.6cm" fo:text-indent="-0.6cm" fo:margin-bottom="0.12cm"')}\
+${styleXml('Table Contents', 'fo:margin-bottom="0cm"')}\
+${styleXml('Table Heading', 'fo:margin-bottom="0cm"', '', '<style:text-properties fo:font-weight="bold"/>')}\
 ${headings.join('')}</office:styles>`;
 }
 
-export function writeOdt({ title, lang, pages }: FlowTextDocument): Uint8Array {
+export function writeOdt({ title, lang, blocks }: FlowTextDocument): Uint8Array {
   const parts = Object.entries({
-    content: `<office:body><office:text>${pages.flat().map(blockXml).join('')}</office:text></office:body>`,
+    content: `${tableStylesXml(blocks)}<office:body><office:text>${blocks.map(blockXml).join('')}</office:text></office:body>`,
     styles: stylesXml(lang),
     meta: `<office:meta><dc:title>${escapeXml(title)}</dc:title><dc:language>${escapeXml(lang)}</dc:language>\
 <meta:generator>Parvela</meta:generator></office:meta>`,

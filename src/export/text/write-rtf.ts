@@ -1,6 +1,17 @@
 /** The reading text as Rich Text. */
 
-import { type FlowTextBlock, type FlowTextDocument, HEADING_SIZES } from './flow-text.ts';
+import {
+  columnShares,
+  type FlowBlock,
+  type FlowTable,
+  type FlowTextBlock,
+  type FlowTextDocument,
+  HEADING_SIZES,
+  withSigns,
+} from './flow-text.ts';
+
+/** In twips. */
+const TEXT_WIDTH = 9072;
 
 /** Other characters than ASCII go as signed 16-bit numbers, one per UTF-16 unit. */
 function escapeRtf(text: string): string {
@@ -12,11 +23,32 @@ function formatOf({ kind, level = 1 }: FlowTextBlock): string {
   return kind === 'item' ? '\\li360\\fi-360\\sa80' : '\\sa180';
 }
 
-export function writeRtf({ title, pages }: FlowTextDocument): string {
+const textRtf = (text: string) => withSigns(escapeRtf(text), '\\tab ', '\\line ');
+
+function tableRtf(table: FlowTable): string {
+  let right = 0;
+  const cells = columnShares(table).map((share) => {
+    right += Math.round((share * TEXT_WIDTH) / 100);
+    const borders = ['t', 'l', 'b', 'r'].map((side) => `\\clbrdr${side}\\brdrs\\brdrw10`).join('');
+    return `${borders}\\cellx${right}`;
+  });
+  const rows = table.rows.map((row, index) => {
+    const isHeader = table.hasHeader && index === 0;
+    const texts = row.map((text) => `{${isHeader ? '\\b ' : ''}${textRtf(text)}\\cell}`);
+    return `{\\trowd\\trgaph80${isHeader ? '\\trhdr' : ''}${cells.join('')}\\pard\\intbl ${texts.join('')}\\row}`;
+  });
+  return `${rows.join('\n')}\n{\\pard\\par}`;
+}
+
+function blockRtf(block: FlowBlock): string {
+  return block.kind === 'table' ? tableRtf(block) : `{\\pard${formatOf(block)} ${textRtf(block.text)}\\par}`;
+}
+
+export function writeRtf({ title, blocks }: FlowTextDocument): string {
   return [
     '{\\rtf1\\ansi\\ansicpg1252\\deff0\\uc1{\\fonttbl{\\f0\\fswiss Arial;}}\\f0\\fs22',
     `{\\info{\\title ${escapeRtf(title)}}}`,
-    ...pages.flat().map((block) => `{\\pard${formatOf(block)} ${escapeRtf(block.text)}\\par}`),
+    ...blocks.map(blockRtf),
     '}\n',
   ].join('\n');
 }

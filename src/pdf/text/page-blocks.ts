@@ -1,6 +1,6 @@
 /** A page's text as a person reads it: headings, list items and paragraphs in reading order. */
 
-import type { PDFDocumentProxy } from 'pdfjs-dist';
+import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import { median } from '../../formats/arithmetic.ts';
 import { goesOnWithConjunction } from './kept-hyphens.ts';
 import { type PageTextItem, pageTextItems, readTextContent } from './page-text-items.ts';
@@ -62,14 +62,16 @@ export function runningLinesFor(document: PDFDocumentProxy): Promise<Set<string>
   return keys;
 }
 
-async function sampleRunningLines(document: PDFDocumentProxy): Promise<Set<string>> {
+/** `read` gives a page's items the way in which the caller looks at them. */
+export async function sampleRunningLines(
+  document: PDFDocumentProxy,
+  read: (page: PDFPageProxy) => Promise<readonly PageTextItem[]> = pageTextItems,
+): Promise<Set<string>> {
   const count = document.numPages;
   if (count < 2) return new Set();
   const samples = Math.min(12, count);
   const pageNumbers = Array.from({ length: samples }, (_, i) => 1 + Math.round((i * (count - 1)) / (samples - 1)));
-  return findRunningLines(
-    await Promise.all(pageNumbers.map(async (number) => pageTextItems(await document.getPage(number)))),
-  );
+  return findRunningLines(await Promise.all(pageNumbers.map(async (number) => read(await document.getPage(number)))));
 }
 
 /** The blocks of a page's text; `bodySize` is the size of plain text, the page's median when it isn't given. */

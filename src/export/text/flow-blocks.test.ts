@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest';
+import { flowBlocks } from './flow-blocks.ts';
+import type { FlowPage, FlowRow } from './flow-rows.ts';
+
+interface Look {
+  size?: number;
+  bold?: boolean;
+  left?: number;
+}
+
+/** Letters are half as wide as high; several texts stand 150 points apart. */
+function row(baseline: number, texts: string | string[], { size = 10, bold = false, left = 50 }: Look = {}): FlowRow {
+  const pieces = [texts].flat().map((text, column) => {
+    const start = left + 150 * column;
+    return { text, left: start, right: start + (text.length * size) / 2, size, bold };
+  });
+  return { pieces, baseline, left, right: pieces.at(-1)!.right, size };
+}
+
+const page = (...rows: FlowRow[]): FlowPage => ({ stretches: [rows] });
+const shown = (...pages: FlowPage[]) =>
+  flowBlocks(pages).map((block) =>
+    block.kind === 'table' ? block.rows : `${block.kind[0]}${block.level ?? ''} ${block.text}`,
+  );
+
+const FULL = 'Diese Zeile reicht ganz bis an den rechten Rand des Textes';
+
+test.each([
+  [
+    'flows, and a short line ends it',
+    [row(700, FULL), row(688, 'und endet.'), row(676, FULL)],
+    [`p ${FULL} und endet.`, `p ${FULL}`],
+  ],
+  [
+    'begins with an indent',
+    [row(700, FULL), row(688, FULL), row(676, FULL, { left: 65 }), row(664, FULL)],
+    [`p ${FULL} ${FULL}`, `p ${FULL} ${FULL}`],
+  ],
+  [
+    'may have double spacing',
+    [row(700, FULL), row(676, FULL), row(652, 'und Schluss.')],
+    [`p ${FULL} ${FULL} und Schluss.`],
+  ],
+  [
+    'keeps the lines of an address',
+    [row(700, 'Anna Alt'), row(688, 'Am Weg 12'), row(600, FULL)],
+    ['p Anna Alt\nAm Weg 12', `p ${FULL}`],
+  ],
+  [
+    'has no item where a number begins a line',
+    [row(700, FULL), row(688, '4. Mai. Danach mehr.')],
+    [`p ${FULL} 4. Mai. Danach mehr.`],
+  ],
+])('a paragraph %s', (_, rows, blocks) => {
+  expect(shown(page(...rows))).toEqual(blocks);
+});
+
+test('bold and large lines are headings, and the lines of an item belong to it', () => {
+  const rows = [
+    row(700, 'Bericht', { size: 18 }),
+    row(670, 'Lage', { bold: true }),
+    row(658, FULL),
+    row(640, `• ${FULL}`),
+    row(628, 'geht weiter', { left: 60 }),
+    row(616, '• zwei'),
+  ];
+  expect(shown(page(...rows))).toEqual(['h1 Bericht', 'h3 Lage', `p ${FULL}`, `i •\t${FULL} geht weiter`, 'i •\tzwei']);
+});
+
+test('a table keeps its cells, and a line that only goes on with one joins it', () => {
+  const rows = [
+    row(700, ['Menge', 'Ware', 'Preis'], { bold: true }),
+    row(688, ['2', 'Kabel', '3,00 €']),
+    row(676, 'aus Kupfer', { left: 200 }),
+    row(664, ['1', 'Zange', '9,00 €']),
+  ];
+  expect(flowBlocks([page(...rows)])).toEqual([
+    {
+      kind: 'table',
+      hasHeader: true,
+      rows: [
+        ['Menge', 'Ware', 'Preis'],
+        ['2', 'Kabel aus Kupfer', '3,00 €'],
+        ['1', 'Zange', '9,00 €'],
+      ],
+    },
+  ]);
+});
+
+test('a sentence goes on across pages, without page numbers and headers', () => {
+  const pages = [1, 2].map((number) =>
+    page(row(800, 'Kapitel 1'), row(700, FULL), row(688, FULL.toLowerCase()), row(40, `${number}`)),
+  );
+  pages[1].stretches[0][1] = row(700, FULL.toLowerCase());
+  const small = FULL.toLowerCase();
+  expect(shown(...pages)).toEqual([`p ${[FULL, small, small, small].join(' ')}`]);
+});

@@ -1,0 +1,219 @@
+/** Headings, lists, tables and paragraphs as somebody would have written them, from the rows of all pages. */
+
+import { joinBlockLines, LIST_ITEM_START } from '../../pdf/text/page-blocks.ts';
+import { sharedWidth } from '../../pdf/text/reading-order.ts';
+import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
+import type { FlowPage, FlowRow } from './flow-rows.ts';
+import { withTables } from './flow-tables.ts';
+import type { FlowBlock, FlowTable, FlowTextBlock } from './flow-text.ts';
+
+/** What stands alone on its line. */
+interface Line {
+  text: string;
+  left: number;
+  right: number;
+  baseline: number;
+  size: number;
+  bold: boolean;
+}
+
+type Part = Line[] | FlowTable;
+
+const BULLET = /^[•●▪◦‣∙·∗■□○]\s/;
+const DATE_START = /^\d{1,2}\.\s(?:Jan|Feb|März|Mrz|Apr|Mai|Jun|Jul|Aug|Sep|Okt|Nov|Dez|Quartal|Jahrhundert)/;
+const PAGE_NUMBER = /^(?:Seite|Page|S\.)?[\s–-]*(?:\d+|[ivxlc]+)(?:\s*(?:von|of|\/)\s*\d+)?[\s–-]*$/i;
+const SENTENCE_END = /[.:!?;…]["“”»«')\]]*$/;
+/** In text sizes. */
+const WIDEST_PITCH = 1.75;
+/** Of text that is set with double spacing. */
+const WIDEST_EVEN_PITCH = 2.7;
+const WIDEST_BLANK = 3;
+const SMALLEST_INDENT = 0.8;
+const LARGEST_INDENT = 5;
+/** Shorter lines are those of addresses and the like. */
+const RUNNING_WORDS = 6;
+const LONGEST_HEADING = 160;
+const LONGEST_BOLD_HEADING = 100;
+
+const wordCount = ({ text }: Line) => text.split(' ').length;
+const letterCount = (text: string) => text.match(/\p{L}/gu)?.length ?? 0;
+
+function lineOf({ pieces, left, right, baseline, size }: FlowRow): Line {
+  const gapBefore = (index: number) => pieces[index].left - pieces[index - 1].right;
+  const text = pieces
+    .map((piece, index) => (index === 0 ? '' : gapBefore(index) < WIDEST_BLANK * size ? ' ' : '\t') + piece.text)
+    .join('');
+  return { text, left, right, baseline, size, bold: pieces.every(({ bold }) => bold) };
+}
+
+/** The next line's first word would have had room. */
+function endsEarly(line: Line, next: Line, edge: number): boolean {
+  const wordEnd = next.text.search(/\s/);
+  const word = (next.right - next.left) * (wordEnd < 0 ? 1 : textWidthFractions(next.text)[wordEnd]);
+  return line.right + word + 0.3 * line.size < edge;
+}
+
+/** A number or dash also begins a line in the middle of a sentence. */
+function isItemStart(line: Line, above: Line | undefined, edge: number): boolean {
+  if (BULLET.test(line.text)) return true;
+  if (!LIST_ITEM_START.test(line.text) || DATE_START.test(line.text)) return false;
+  const isInSentence = above && !SENTENCE_END.test(above.text) && !endsEarly(above, line, edge);
+  return !isInSentence || LIST_ITEM_START.test(above.text);
+}
+
+/** Lines that may belong to one paragraph by their size, weight and distance. */
+function goesOn(block: readonly Line[], next: Line, edge: number, below: FlowRow | undefined): boolean {
+  const last = block[block.length - 1];
+  const distance = last.baseline - next.baseline;
+  const pitch = block.length > 1 ? block[0].baseline - block[1].baseline : undefined;
+  const evenPitch = pitch ?? (below && next.baseline - below.baseline);
+  const isEven = evenPitch !== undefined && Math.abs(distance - evenPitch) < 0.1 * last.size;
+  const isSpaced = isEven && wordCount(last) >= RUNNING_WORDS;
+  return (
+    Math.abs(next.size - last.size) < 0.1 * last.size &&
+    distance > 0 &&
+    distance < (isSpaced ? WIDEST_EVEN_PITCH : WIDEST_PITCH) * last.size &&
+    (!pitch || distance < pitch + 0.25 * last.size) &&
+    sharedWidth(last, next) > 0 &&
+    (last.bold === next.bold || (!endsEarly(last, next, edge) && !SENTENCE_END.test(last.text))) &&
+    !isItemStart(next, last, edge)
+  );
+}
+
+function isIndented(lines: readonly Line[], index: number): boolean {
+  const [above, line, below] = [lines[index - 1], lines[index], lines[index + 1]];
+  const indent = (line.left - above.left) / line.size;
+  if (indent < SMALLEST_INDENT || indent > LARGEST_INDENT || LIST_ITEM_START.test(lines[0].text)) return false;
+  return below ? line.left - below.left > SMALLEST_INDENT * line.size : index > 1;
+}
+
+/** Cuts a block where a paragraph ends, and keeps the lines of an address apart. */
+function paragraphsOf(block: readonly Line[], edge: number): Line[][] {
+  const ownEdge = Math.max(...block.map(({ right }) => right));
+  const paragraphs: Line[][] = [[{ ...block[0] }]];
+  for (const [index, line] of block.entries()) {
+    if (index === 0) continue;
+    const above = block[index - 1];
+    const isShort = wordCount(above) < RUNNING_WORDS && wordCount(line) < RUNNING_WORDS;
+    const ends = endsEarly(above, line, isShort ? edge : ownEdge);
+    const hasTab = `${above.text}${line.text}`.includes('\t');
+    if (hasTab || isIndented(block, index) || (ends && !isShort)) paragraphs.push([{ ...line }]);
+    else {
+      if (ends) paragraphs.at(-1)!.at(-1)!.text += '\n';
+      paragraphs.at(-1)!.push({ ...line });
+    }
+  }
+  return paragraphs;
+}
+
+function partsOf({ stretches, rulings }: FlowPage): Part[] {
+  return stretches.flatMap((rows) => {
+    const edge = Math.max(...rows.map(({ right }) => right));
+    const parts: Part[] = [];
+    let block: Line[] = [];
+    const close = () => {
+      if (block.length > 0) parts.push(...paragraphsOf(block, edge));
+      block = [];
+    };
+    const found = withTables(rows, rulings);
+    for (const [index, part] of found.entries()) {
+      if ('kind' in part) {
+        close();
+        parts.push(part);
+        continue;
+      }
+      const line = lineOf(part);
+      const below = found[index + 1];
+      if (block.length > 0 && !goesOn(block, line, edge, below && 'kind' in below ? undefined : below)) close();
+      block.push(line);
+    }
+    close();
+    return parts;
+  });
+}
+
+const isText = (part: Part): part is Line[] => Array.isArray(part);
+const endOf = (lines: readonly Line[]) => lines[lines.length - 1].text;
+
+/** The size in which most letters are set, and whether that text is bold. */
+function plainText(parts: readonly Part[]): { size: number; bold: boolean } {
+  const letters = new Map<string, number>();
+  for (const { text, size, bold } of parts.filter(isText).flat()) {
+    const key = `${Math.round(size * 2) / 2} ${bold}`;
+    letters.set(key, (letters.get(key) ?? 0) + text.length);
+  }
+  const [[key] = ['0 false']] = [...letters].sort((a, b) => b[1] - a[1]);
+  return { size: Number.parseFloat(key), bold: key.endsWith('true') };
+}
+
+/** A sentence that goes on behind a page's end, where footnotes may stand between its halves. */
+function joinAcross(pages: readonly Part[][], size: number): Part[] {
+  const joined: Part[] = [];
+  for (const [first, ...rest] of pages) {
+    const isBody = (part: Part) => !isText(part) || part[0].size > 0.9 * size;
+    const last = joined.findLast(isBody);
+    const goesOnHere =
+      first &&
+      last &&
+      isText(first) &&
+      isText(last) &&
+      /^\p{Ll}/u.test(first[0].text) &&
+      !SENTENCE_END.test(endOf(last));
+    if (goesOnHere && last.length > 1 && Math.abs(first[0].size - last[0].size) < 0.5) last.push(...first);
+    else if (first) joined.push(first);
+    joined.push(...rest);
+  }
+  return joined;
+}
+
+function headingLevel(lines: readonly Line[], text: string, plain: { size: number; bold: boolean }) {
+  const size = lines[0].size / plain.size;
+  if (letterCount(text) < 2 || PAGE_NUMBER.test(text) || text.length >= LONGEST_HEADING) return undefined;
+  if (size >= 1.15) return size >= 1.8 ? 1 : size >= 1.4 ? 2 : 3;
+  const isBold = !plain.bold && lines.every(({ bold }) => bold) && size > 0.8;
+  return isBold && text.length < LONGEST_BOLD_HEADING && !/[.,:;]$/.test(text) ? 3 : undefined;
+}
+
+function textOf(lines: readonly Line[]): string {
+  const stretches: string[][] = [[]];
+  for (const { text } of lines) {
+    stretches.at(-1)!.push(text);
+    if (text.endsWith('\n')) stretches.push([]);
+  }
+  return stretches.map((texts) => (texts.length === 1 ? texts[0].trim() : joinBlockLines(texts))).join('\n');
+}
+
+function describe(lines: readonly Line[], plain: { size: number; bold: boolean }): FlowTextBlock {
+  const text = textOf(lines);
+  const level = BULLET.test(text) ? undefined : headingLevel(lines, text, plain);
+  if (level) return { kind: 'heading', level, text: text.replace(/\s/g, ' ') };
+  const isItem = BULLET.test(text) || (LIST_ITEM_START.test(text) && !DATE_START.test(text));
+  return isItem ? { kind: 'item', text: text.replace(/\s/, '\t') } : { kind: 'paragraph', text };
+}
+
+/**
+ * Headers change from chapter to chapter, so few pages share one. At the edge of a page, a text that comes back at the
+ * same height on another is a header all the same, and a number is that of the page.
+ */
+function withoutHeaders(pages: readonly FlowPage[]): FlowPage[] {
+  const outermost = ({ stretches }: FlowPage) =>
+    [...new Set([stretches[0]?.[0], stretches.at(-1)?.at(-1)])].filter((row) => row !== undefined);
+  const keyOf = ({ pieces, baseline }: FlowRow) =>
+    `${pieces.map(({ text }) => text.replace(/\d+/g, '#')).join(' ')}@${Math.round(baseline / 12)}`;
+  const counts = new Map<string, number>();
+  for (const row of pages.flatMap(outermost)) counts.set(keyOf(row), (counts.get(keyOf(row)) ?? 0) + 1);
+  const isHeader = (row: FlowRow) =>
+    row.pieces.length < 4 &&
+    (counts.get(keyOf(row))! > 1 || PAGE_NUMBER.test(row.pieces.map(({ text }) => text).join()));
+  return pages.map((page) => {
+    const headers = new Set(outermost(page).filter(isHeader));
+    const stretches = page.stretches.map((rows) => rows.filter((row) => !headers.has(row)));
+    return stretches.flat().length > 0 ? { ...page, stretches: stretches.filter(({ length }) => length > 0) } : page;
+  });
+}
+
+export function flowBlocks(pages: readonly FlowPage[]): FlowBlock[] {
+  const parts = withoutHeaders(pages).map(partsOf);
+  const plain = plainText(parts.flat());
+  return joinAcross(parts, plain.size).map((part) => (isText(part) ? describe(part, plain) : part));
+}
