@@ -113,7 +113,8 @@ export const taggingStep: SweepStep = {
     const saved = await savePdf(doc);
     await expectQpdfAccepts(saved, { original: bytes });
     const after = withoutBlanks(await lookAt(saved, { onlyFirstPicture: true }));
-    for (const number of look.pages.keys()) expectSamePage(look, number, after, number, 0);
+    // The engine smooths a few edges anew when a drawing stands inside a mark.
+    for (const number of look.pages.keys()) expectSamePage(look, number, after, number, 0.0001);
     const failed = (await findFailures(saved)).filter(({ id }) =>
       /^(tagged|ua-(content|types|cycles|nesting|headings|annotations))$/.test(id),
     );

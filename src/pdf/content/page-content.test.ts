@@ -90,3 +90,10 @@ test('content packed under the short name of its filter can be read', async () =
   page.node.set(PDFName.Contents, doc.context.register(doc.context.stream('712051>', { Filter: ['AHx'] })));
   expect(new TextDecoder().decode(readPageContent(doc, page))).toBe('q Q\n');
 });
+
+test('a damaged stream fails with a sentence to read', async () => {
+  const doc = await PDFDocument.create();
+  const page = doc.addPage();
+  page.node.set(PDFName.Contents, doc.context.register(doc.context.stream('kaputt', { Filter: 'FlateDecode' })));
+  expect(() => readPageContent(doc, page)).toThrow('beschädigt');
+});

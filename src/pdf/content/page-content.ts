@@ -13,6 +13,7 @@ import {
 import { unzlibSync } from 'fflate';
 import { concatBytes } from '../../formats/bytes.ts';
 import { entryAt, hasName, itemsOf } from '../objects/dict-entries.ts';
+import { PdfError } from '../pdf-error.ts';
 import { isRegularByte } from './content-lexer.ts';
 import { type ContentOp, parseContentOps } from './content-ops.ts';
 import { SHORT_FILTER_NAMES } from './short-filter-names.ts';
@@ -65,7 +66,13 @@ export function decodeStreamBytes(document: PDFDocument, value: PDFObject | unde
   // Reading the encoded bytes of a stream that is still being drawn into would freeze it as it is now.
   if (stream instanceof PDFContentStream) return stream.getUnencodedContents();
   if (!(stream instanceof PDFRawStream)) return null;
-  return inflateSmall(stream)?.slice() ?? decodePDFRawStream(withFullFilterNames(stream)).decode();
+  const small = inflateSmall(stream);
+  if (small) return small.slice();
+  try {
+    return decodePDFRawStream(withFullFilterNames(stream)).decode();
+  } catch (cause) {
+    throw new PdfError('damaged', 'Ein Teil der Datei ist beschädigt und lässt sich nicht lesen.', { cause });
+  }
 }
 
 /** All content streams of the page in order, each followed by a line feed. */
