@@ -147,8 +147,10 @@ test('a bold line above text is a heading, a bold label beside it is none, and a
         show('1. Mai 2026', 400, 760),
         show('1. Gegenstand', 50, 700, 'B 10'),
         show('Dieser Vertrag regelt die Miete einer Wohnung.', 50, 680),
-        show('Ort:', 50, 640, 'B 10'),
-        show('Musterstadt', 80, 640),
+        show('2. Dauer', 50, 660, 'B 10'),
+        show('Er gilt ein ganzes Jahr.', 50, 648),
+        show('Ort:', 50, 600, 'B 10'),
+        show('Musterstadt', 80, 600),
       ].join(''),
     ),
   );
@@ -156,6 +158,8 @@ test('a bold line above text is a heading, a bold label beside it is none, and a
     'P 1. Mai 2026',
     'H1 1. Gegenstand',
     'P Dieser Vertrag regelt die Miete einer Wohnung.',
+    'H1 2. Dauer',
+    'P Er gilt ein ganzes Jahr.',
     'P Ort:',
     'P Musterstadt',
   ]);

@@ -3,13 +3,13 @@
 import type { TextRun } from '../../pdf/content/text-runs.ts';
 import { analyzePageBlocks, type PageBlocks } from '../../pdf/text/page-blocks.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import type { TextLine } from '../../pdf/text/text-lines.ts';
 import { hasHeaderRow } from '../../pdf/text/text-tables.ts';
-import { findBoldHeadings } from './bold-headings.ts';
+import { findBoldHeadings, partBoldTops } from './bold-headings.ts';
 import { ARTIFACT, EXTRA, type SpanOwner } from './content-spans.ts';
 import { heaviestStyle } from './data-tables.ts';
 import { findPageTables } from './page-tables.ts';
 import type { PageTable, RuledTable } from './ruled-tables.ts';
+import { runOnLine } from './run-on-line.ts';
 
 export interface PlacedTable extends PageTable {
   hasHeader: boolean;
@@ -22,15 +22,6 @@ export interface PageLayout {
   tables: PlacedTable[];
   /** By the index of the operation that shows the text. */
   owners: Map<number, SpanOwner>;
-}
-
-/** Measured along the line, so that turned pages work too. */
-function runOnLine({ origin, dir, size, width }: TextLine, run: TextRun): boolean {
-  const tolerance = 0.45 * Math.max(size, run.userSize);
-  const x = run.origin[0] - origin[0];
-  const y = run.origin[1] - origin[1];
-  const along = x * dir[0] + y * dir[1];
-  return Math.abs(y * dir[0] - x * dir[1]) <= tolerance && along >= -tolerance && along <= width + tolerance;
 }
 
 /** Text that begins with blanks starts before its line; its middle stands on it. */
@@ -61,6 +52,7 @@ export function readPageLayout(
   drawn: readonly RuledTable[] = [],
 ): PageLayout {
   const text = analyzePageBlocks(items, runningKeys);
+  partBoldTops(text, runs);
   const { tables: grids, cellOf } = findPageTables(runs, items, text, drawn);
   const found = grids.map((table) => ({ table, head: [] as TextRun[], body: [] as TextRun[] }));
   const owners = new Map<number, SpanOwner>();
