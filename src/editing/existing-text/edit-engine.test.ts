@@ -77,6 +77,21 @@ describe('one line', () => {
     expect(await wordsOf(document)).toEqual(['Einleitung 0,700', '........ 66,700', '12 120,700']);
   });
 
+  test('the dots grow when the words before them are deleted', async () => {
+    const text = 'Anfang und Ende ............ 12';
+    const document = await pageWith(`BT /F1 12 Tf 0 700 Td (${text}) Tj ET`);
+    await replaceLineText(document, 0, line(text, 0, 700), text.replace(' und Ende', ''));
+    expect(await wordsOf(document)).toEqual(['Anfang 0,700', `${'.'.repeat(21)} 42,700`, '12 174,700']);
+  });
+
+  test('a raised letter that stands over its neighbour moves with the line', async () => {
+    const document = await pageWith(
+      'BT /F1 12 Tf 0 700 Td (Das L) Tj 27 3 Td /F1 8 Tf (A) Tj 3 -3 Td /F1 12 Tf (T) Tj ET',
+    );
+    await replaceLineText(document, 0, line('Das LT', 0, 700), 'Dieses LT');
+    expect(await wordsOf(document)).toEqual(['Dieses 0,700', 'L 42,700', 'A 45,703', 'T 48,700']);
+  });
+
   const old = line('Alt', 0, 700);
   test.each([
     ['the text layer of a scan', '3 Tr (Alt) Tj', old, 'x', /Textebene eines Scans/],

@@ -61,6 +61,12 @@ test.each([
     ['genau an der Achse', 'Nord-Süd liegt der', 'Ein- und Ausgang'],
   ],
   [
+    'a short ragged line grows a little before it breaks',
+    ['Kennwort zum Test', 'der Datei: asdfghjkl'],
+    ['Test', 'Tester'],
+    ['Kennwort zum Tester', 'der Datei: asdfghjkl'],
+  ],
+  [
     'an address keeps its lines when one gets shorter',
     ['Erika Mustermann', 'Heidestraße 17', '51147 Köln'],
     ['Heidestraße', 'Weg'],

@@ -5,6 +5,7 @@
 
 import type { PDFDocument, PDFObject, PDFRef } from '@cantoo/pdf-lib';
 import { formatPdfNumber } from '../content/content-write.ts';
+import type { FontInfo } from './font-info.ts';
 
 /** A glyph of another font. Lengths are in thousandths of the size. */
 interface Part {
@@ -43,10 +44,26 @@ const FIRST_CODE = 65;
 /** Above the highest capital and below every descender. */
 const BOUNDS = { below: -300, above: 1200, beside: 200 };
 
-/** The letters have the codes from 65 on, in their order. */
+/** Readers and later edits learn from it which font the letters go with. */
+function descriptorLike({ baseFont, serif, monospace, bold, italic }: FontInfo) {
+  const flags = [monospace && 1, serif && 2, 32, italic && 64, bold && 1 << 18];
+  return {
+    Type: 'FontDescriptor',
+    FontName: baseFont,
+    Flags: flags.reduce<number>((sum, flag) => sum + Number(flag), 0),
+    FontBBox: [0, BOUNDS.below, 1000, BOUNDS.above],
+    ItalicAngle: italic ? -12 : 0,
+    Ascent: 900,
+    Descent: -250,
+    CapHeight: 700,
+    StemV: bold ? 140 : 80,
+  };
+}
+
+/** `source` is the font of the plain letters. The new ones have the codes from 65 on, in their order. */
 export function embedAccentedLetters(
   document: PDFDocument,
-  baseFont: string,
+  source: FontInfo,
   letters: readonly AccentedLetter[],
 ): { font: PDFRef; codes: Map<string, number> } {
   const { context } = document;
@@ -76,8 +93,8 @@ export function embedAccentedLetters(
   const font = context.obj({
     Type: 'Font',
     Subtype: 'Type3',
-    // No reader needs it, but a later edit finds the font that the letters go with.
-    BaseFont: baseFont,
+    BaseFont: source.baseFont,
+    FontDescriptor: context.register(context.obj(descriptorLike(source))),
     FontBBox: [0, 0, 0, 0],
     FontMatrix: [0.001, 0, 0, 0.001, 0, 0],
     CharProcs: Object.fromEntries(glyphs),

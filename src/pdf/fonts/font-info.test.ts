@@ -52,6 +52,12 @@ describe('text is encoded only when the font shows it for sure', () => {
     ['a font of signs', { Subtype: 'TrueType', BaseFont: 'Wingdings-Regular', Encoding: 'WinAnsiEncoding' }, 'a', null],
     ['a code without a width', { Subtype: 'TrueType', FirstChar: 65, Widths: [500, 0, 600] }, 'AB', null],
     ['codes with widths and a blank', { Subtype: 'TrueType', FirstChar: 65, Widths: [500, 0, 600] }, 'A C', '412043'],
+    [
+      'a letter with the width of those that the file doesn’t use',
+      { Subtype: 'TrueType', FirstChar: 0, Widths: [...widths(65), 700, 500, 600] },
+      'AB',
+      null,
+    ],
     ['Type3', { Subtype: 'Type3', FontMatrix: [0.01, 0, 0, 0.01, 0, 0], ...allWidths }, 'A', null],
   ])('%s', async (_, entries, text, codes) => {
     expect(hex((await fontFrom(entries)).encode(text))).toBe(codes);
@@ -139,6 +145,17 @@ describe('widths without a list come from the standard fonts', () => {
     const font = await fontFrom(entries);
     expect(Array.from(codes, (code) => font.width(code.charCodeAt(0)))).toEqual(expected);
   });
+});
+
+test.each([
+  ['a weight that contradicts the flag', 'Some', { Flags: 1 << 18, FontWeight: 400 }, ''],
+  ['an upright font with the flag for italics', 'Some', { Flags: 64, ItalicAngle: 0 }, ''],
+  ['a proportional font with the flag for fixed pitch', 'ArialMT', { Flags: 1 }, ''],
+  ['a name made up by a printer driver', 'ABCDEF+TTE1A07870t00', { Flags: 4, StemV: 141 }, 'bold'],
+])('a descriptor is believed only so far: %s', async (_, name, entries, expected) => {
+  const { context } = await PDFDocument.create();
+  const style = Object.entries(guessFontStyle(name, context.obj(entries))).filter(([, set]) => set);
+  expect(style.map(([key]) => key).join(' ')).toBe(expected);
 });
 
 test.each([

@@ -109,7 +109,13 @@ export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
   };
 
   /** Some programs give the letters that they don't use one filler width. */
-  const isRealWidth = (width: number, code: number) => {
+  const filler = once(() => {
+    const controls = listed && firstChar < 16 ? listed.slice(Math.max(0, 1 - firstChar), 31 - firstChar) : [];
+    const isFilled = controls.length > 10 && controls.every((width) => width === controls[0]);
+    return isFilled && listed?.some((width) => width > 0 && width !== controls[0]) ? controls[0] : undefined;
+  });
+  const isRealWidth = (width: number, code: number, character: string) => {
+    if (width === filler() && /\p{L}/u.test(character)) return false;
     const real = standardWidths()?.(code);
     return width > 0 && (!real || Math.abs(width / real - 1) < 0.25);
   };
@@ -118,7 +124,7 @@ export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
     const mapped = toUnicode()?.get(character);
     const code = mapped?.length === 1 ? mapped[0] : encodeUnmapped(character);
     if (code === undefined) return undefined;
-    const hasWidth = !listed || isRealWidth(listed[code - firstChar], code) || character === ' ';
+    const hasWidth = !listed || isRealWidth(listed[code - firstChar], code, character) || character === ' ';
     const isMappedBlank = character === ' ' && mapped !== undefined;
     return hasWidth && (isMappedBlank || (file()?.drawsCode(code, names().get(code)) ?? true)) ? code : undefined;
   };

@@ -40,12 +40,18 @@ function texStyle(name: string): FontStyleGuess | undefined {
   };
 }
 
+/** Names that printer drivers make up, like TTE1A07870t00. Only there the strength of the stems is all there is to go by. */
+const MADE_UP_NAME = /^(?:tt[\da-f]+[a-z]?[ot]\d\d|mstt31\w+|advt?\d\w*|f\d+|\d+)$/;
+const BOLD_STEM = 120;
+
 export function guessFontStyle(baseFont: string, descriptor?: PDFDict): FontStyleGuess {
   const number = (key: string) => {
     const value = descriptor?.lookup(PDFName.of(key));
     return value instanceof PDFNumber ? value.asNumber() : 0;
   };
   const flags = number('Flags');
+  // A font that is said to stand upright does, whatever its flags say.
+  const isUpright = descriptor?.lookup(PDFName.of('ItalicAngle')) instanceof PDFNumber && !number('ItalicAngle');
   const name = withoutSubsetTag(baseFont).toLowerCase();
   return (
     texStyle(name) ?? {
@@ -57,11 +63,12 @@ export function guessFontStyle(baseFont: string, descriptor?: PDFDict): FontStyl
       bold:
         // The flag says how small text is drawn; where the font tells its weight, that counts.
         (number('FontWeight') ? number('FontWeight') >= BOLD_WEIGHT : Boolean(flags & FORCE_BOLD)) ||
-        /bold|black|heavy|demi|-medi(?!um)|-bd|^linlibertinetb/.test(name),
+        (MADE_UP_NAME.test(name) && number('StemV') >= BOLD_STEM) ||
+        /bold|black|heavy|demi|-medi(?!um)|-(?:bd|blk)|negreta|negrita|grassetto|^linlibertinetb/.test(name),
       italic:
-        Boolean(flags & ITALIC) ||
+        (Boolean(flags & ITALIC) && !isUpright) ||
         Math.abs(number('ItalicAngle')) >= 7 ||
-        /ital(?:ic|$)|obli|kursiv|-(?:bd|bold|semibold|light)?it$/.test(name),
+        /ital(?:ic|$)|obli|kursiv|cursiva|corsivo|-(?:bd|bold|semibold|light)?it$/.test(name),
     }
   );
 }

@@ -103,6 +103,27 @@ describe('findParagraphLines', () => {
     expect(paragraphOf([item('Text', 100, 100, wide), second, third], 0)).toHaveLength(length);
   });
 
+  it('goes on where a line begins with a word in another font', () => {
+    const other = { width: 20, fontName: 'g_f2' };
+    const lines = [100, 88, 76].map((y) => item(`weiter ${y}`, 120, y, { width: 280 }));
+    const starts = [
+      item('Ein', 100, 100, { width: 20 }),
+      item('wort', 100, 88, other),
+      item('ist', 100, 76, { width: 20 }),
+    ];
+    expect(
+      paragraphOf(
+        starts.flatMap((start, index) => [start, lines[index]]),
+        0,
+      ),
+    ).toHaveLength(3);
+  });
+
+  it('is closed by each entry of a table of contents', () => {
+    const items = [100, 88].map((y) => item('1.2 Anfang . . . . . . . . 13', 100, y, wide));
+    expect(paragraphOf(items, 0)).toHaveLength(1);
+  });
+
   it('is closed by a border, but not by an underlined word', () => {
     const lines = groupTextLines([item('eins und', 100, 100, wide), item('zwei und', 100, 88, wide)]);
     const lengthWith = (at: number, from: number, to: number) =>

@@ -70,7 +70,7 @@ function flowingEdge(lines: readonly OldLine[], joints: readonly Joint[], align:
   const flowing = lines.slice(1).filter((_, index) => joints[index] !== 'break');
   const reach = Math.min(...flowing.map((next) => reachWithNextWord(lines[lines.indexOf(next) - 1], next)));
   const limit = reach - 0.5 * lines[0].size;
-  if (align === 'left' && column < limit) return column;
+  if (align === 'left' && column > widest + 1 && column < limit) return column;
   const growth = Math.min(limit - widest, RAGGED_GROWTH * (widest - Math.min(...lines.map(({ left }) => left))));
   return widest + (align === 'center' ? growth / 2 : growth);
 }

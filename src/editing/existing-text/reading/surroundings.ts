@@ -149,7 +149,7 @@ function alignmentOfLines({ texts }: Surroundings, lines: readonly OldLine[]): B
 function isRestOfLine({ texts }: Surroundings, { left, y, size }: OldLine): boolean {
   const isBefore = (text: Stretch) => Math.abs(text.y - y) < 0.3 * size && text.x2 < left && text.x2 > left - 3 * size;
   const runsThrough = (text: Stretch) =>
-    Math.abs(text.y - y) < 1.8 * size && text.x1 < left - 2 * size && text.x2 > left + 2 * size;
+    Math.abs(text.y - y) < 3 * size && text.x1 < left - size && text.x2 > left + 2 * size;
   return texts.some(isBefore) && texts.some(runsThrough);
 }
 

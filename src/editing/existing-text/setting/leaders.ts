@@ -11,7 +11,7 @@ export function withLeaderAdjusted(text: readonly SetLetter[]): readonly SetLett
     return !isKept || (offset !== undefined && offset > expected && (!before || before.offset !== undefined));
   });
   const shown = text.map(({ text: letter, isKept }) => (isKept && letter.length === 1 ? letter : 'x')).join('');
-  const found = [...shown.matchAll(new RegExp(LEADER, 'g'))].find(({ index }) => index > firstChange);
+  const found = [...shown.matchAll(new RegExp(LEADER, 'g'))].find(({ index }) => index > 0 && index >= firstChange);
   if (!found || firstChange < 0) return text;
   const step = found[0][1] === ' ' ? 2 : 1;
   const [start, end] = [found.index, found.index + found[0].length];

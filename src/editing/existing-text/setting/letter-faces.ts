@@ -73,7 +73,7 @@ function smallHeight({ run: { info }, letters }: Alphabet): number | undefined {
 /** How much narrower and lower the page's font is than the program's, going by letters that the page shows. */
 function fitOf(alphabet: Alphabet, { family }: FontStyle, font: PDFFont): NonNullable<Sign['fit']> {
   const { info } = alphabet.run;
-  const shown = [...alphabet.letters].filter(([text]) => /^[a-z]$/.test(text));
+  const shown = [...alphabet.letters].filter(([text]) => /^[a-z]$/i.test(text));
   if (!info || info.drawnByFile || alphabet.isGarbled || shown.length < 4) return [1, 1];
   const sum = (widths: number[]) => widths.reduce((total, width) => total + width, 0);
   const own = sum(shown.map(([, { code }]) => info.width(code)));
@@ -126,7 +126,7 @@ export async function accentedFace(
       rise: height - fit[1] * X_HEIGHTS[style.family],
     };
   });
-  const accented = embedAccentedLetters(document, run.info.baseFont, letters);
+  const accented = embedAccentedLetters(document, run.info, letters);
   const key = page.node.newFontDictionary('Accented', accented.font).decodeText();
   const widths = new Map(missing.map(({ character, letter }) => [character, letter.width]));
   return (character) => {
