@@ -18,8 +18,8 @@ export function PlacementModeController({ documentId }: { documentId: string }) 
   return (
     <div role="status" className="pointer-events-none absolute inset-x-0 top-3 z-30 flex justify-center px-3">
       {mode?.hint && (
-        <div className="pointer-events-auto flex min-w-0 items-center gap-1 rounded-full border border-line bg-surface py-1 pr-1 pl-4 text-label font-medium text-ink shadow-pop">
-          <span className="min-w-0">{mode.hint}</span>
+        <div className="pointer-events-auto flex min-w-0 items-center gap-1 rounded-dialog border border-line bg-surface py-1 pr-1 pl-4 text-label font-medium text-ink shadow-pop">
+          <span className="min-w-0 py-1">{mode.hint}</span>
           <IconButton
             size="sm"
             label="Abbrechen"
