@@ -368,6 +368,37 @@ test('Word: the numbers of a chart stay as a table', () => {
   ]);
 });
 
+test.each([
+  ['<m:f><m:num>1</m:num><m:den>2</m:den></m:f>', '1/2'],
+  ['<m:f><m:num>a+b</m:num><m:den>2</m:den></m:f>', '(a+b)/2'],
+  ['<m:sSup><m:e>10</m:e><m:sup>-3</m:sup></m:sSup>', '10⁻³'],
+  ['<m:sSubSup><m:e>x</m:e><m:sub>i</m:sub><m:sup>2</m:sup></m:sSubSup>', 'x_i²'],
+  ['<m:rad><m:deg/><m:e>a+b</m:e></m:rad>', '√(a+b)'],
+  ['<m:d><m:dPr><m:begChr m:val="["/></m:dPr><m:e>a</m:e><m:e>b</m:e></m:d>', '[a, b)'],
+  ['<m:nary><m:naryPr><m:chr m:val="∑"/></m:naryPr><m:sub>1</m:sub><m:sup>n</m:sup><m:e>k</m:e></m:nary>', '∑₁ⁿ k'],
+])('Word: a formula keeps its sense in one line: %s', (formula, text) => {
+  const inner = formula.replace(/>([^<>]+)</g, '><m:r><m:t>$1</m:t></m:r><');
+  const math = 'xmlns:m="http://schemas.openxmlformats.org/officeDocument/2006/math"';
+  const { blocks } = readDocx(docx({ body: `<w:p><m:oMath ${math}>${inner}</m:oMath></w:p>` }));
+  expect(outline(blocks)).toEqual([`p ${text}`]);
+});
+
+test('OpenDocument text: formulas and the numbers of charts stay', () => {
+  const object = (name: string) => `<text:p><draw:frame><draw:object xlink:href="./${name}"/></draw:frame></text:p>`;
+  const math =
+    '<math xmlns="http://www.w3.org/1998/Math/MathML"><semantics><mrow><mi>E</mi><mo>=</mo><mi>m</mi>' +
+    '<msup><mi>c</mi><mn>2</mn></msup></mrow><annotation>E = m c^2</annotation></semantics></math>';
+  const cells = (...texts: string[]) =>
+    `<table:table-row>${texts.map((one) => `<table:table-cell><text:p>${one}</text:p></table:table-cell>`).join('')}</table:table-row>`;
+  const chart =
+    '<a xmlns:office="urn:oasis:names:tc:opendocument:xmlns:office:1.0" xmlns:table="urn:oasis:names:tc:opendocument:xmlns:table:1.0" ' +
+    'xmlns:text="urn:oasis:names:tc:opendocument:xmlns:text:1.0"><office:chart>' +
+    `<table:table>${cells('', '2024')}${cells('Nord', '1,5')}</table:table></office:chart></a>`;
+  const text = `<office:text>${object('F')}${object('C')}</office:text>`;
+  const { blocks } = readOdt(odf(text, { 'F/content.xml': math, 'C/content.xml': chart }));
+  expect(outline(blocks)).toEqual(['p E=mc²', 'table |2024 / Nord|1,5']);
+});
+
 test('OpenDocument slides: frames, groups and pictures', () => {
   const at = 'svg:x="1in" svg:y="72pt" svg:width="2.54cm" svg:height="1in"';
   const items =

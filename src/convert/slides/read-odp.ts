@@ -11,7 +11,9 @@ import type {
   SlideParagraph,
 } from '../flow-document.ts';
 import { joinWith, LINE_BREAK, normalizeRuns, shifted } from '../flow-runs.ts';
+import { formulaText } from '../package/formula-text.ts';
 import { odfLength } from '../package/odf-frames.ts';
+import { embeddedChart, embeddedFormula } from '../package/odf-objects.ts';
 import { type OdfStyles, readOdfStyles } from '../package/odf-styles.ts';
 import {
   allBelow,
@@ -168,6 +170,16 @@ function readItem(element: Element, styles: Styles, opened: OfficePackage): Slid
   if (!box) return undefined;
   const table = child(element, 'table:table');
   if (table) return { kind: 'table', box, rows: readTable(table, styles) };
+  const chart = embeddedChart(element, opened);
+  if (chart) {
+    const rows = readTable(chart.table, styles);
+    const title = chart.title ? [[{ runs: [{ text: chart.title }], header: true, span: rows[0]?.length ?? 1 }]] : [];
+    return { kind: 'table', box, rows: [...title, ...rows] };
+  }
+  const formula = embeddedFormula(element, opened);
+  if (formula) {
+    return { kind: 'text', box, paragraphs: [{ runs: [{ text: formulaText(formula) }], size: 18, level: 0 }] };
+  }
   const image = child(element, 'draw:image');
   if (image) {
     const picture = opened.picture(attribute(image, 'xlink:href')?.replace(/^\.\//, ''));

@@ -2,6 +2,7 @@
 
 import type { FlowRun, SlideParagraph } from '../flow-document.ts';
 import { LINE_BREAK, normalizeRuns, shifted } from '../flow-runs.ts';
+import { formulaText } from '../package/formula-text.ts';
 import { allBelow, attribute, below, child, children, isNamed, type XmlName } from '../package/office-package.ts';
 
 export interface Placeholder {
@@ -53,8 +54,7 @@ function readText(paragraph: Element, inherited: Element | undefined): ReadText 
         ...(link && { link }),
       });
     } else {
-      const formula = allBelow(element, 'm:t').map((text) => text.textContent);
-      if (formula.length > 0) runs.push({ text: formula.join('') });
+      runs.push({ text: allBelow(element, 'm:oMath').map(formulaText).join(' ') });
     }
   }
   return { runs, size };

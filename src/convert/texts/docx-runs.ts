@@ -2,6 +2,7 @@
 
 import type { FlowRun } from '../flow-document.ts';
 import { LINE_BREAK, shifted } from '../flow-runs.ts';
+import { formulaText } from '../package/formula-text.ts';
 import {
   allBelow,
   attribute,
@@ -160,11 +161,7 @@ export function readRuns(parent: Element, context: RunContext, base: TextLook = 
   const walk = (element: Element, link: string | undefined) => {
     for (const inner of element.children) {
       if (isNamed(inner, 'm:oMath') || isNamed(inner, 'm:oMathPara')) {
-        runs.push({
-          text: allBelow(inner, 'm:t')
-            .map((text) => text.textContent)
-            .join(''),
-        });
+        runs.push({ text: formulaText(inner) });
       } else if (!isIn(inner, 'w')) continue;
       else if (inner.localName === 'r') readRun(inner, link);
       else if (inner.localName === 'hyperlink') {

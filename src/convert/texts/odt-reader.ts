@@ -3,7 +3,9 @@
 import { appendList, blockLines } from '../flow-blocks.ts';
 import type { FlowBlock, FlowCell, FlowDocument, FlowList, FlowRun } from '../flow-document.ts';
 import { joinLines, joinWith, LINE_BREAK, normalizeRuns, raised, shifted, splitLineSeparators } from '../flow-runs.ts';
+import { formulaText } from '../package/formula-text.ts';
 import { readFrame } from '../package/odf-frames.ts';
+import { embeddedChart, embeddedFormula } from '../package/odf-objects.ts';
 import { labelText, type OdfStyle, type OdfStyles, readOdfStyles } from '../package/odf-styles.ts';
 import {
   allBelow,
@@ -72,7 +74,10 @@ class OdtReader {
     const runs: FlowRun[] = [];
     for (const node of element.childNodes) {
       if (node.nodeType === 3) runs.push({ text: node.nodeValue ?? '', ...look });
-      if (!isElement(node) || !isIn(node, 'text')) continue;
+      if (!isElement(node)) continue;
+      const formula = isNamed(node, 'draw:frame') ? embeddedFormula(node, this.opened) : undefined;
+      if (formula) runs.push({ text: formulaText(formula), ...look });
+      if (!isIn(node, 'text')) continue;
       const { localName } = node;
       if (localName === 's') runs.push({ text: ' ', ...look });
       else if (localName === 'tab') runs.push({ text: ' ', ...look });
@@ -115,8 +120,18 @@ class OdtReader {
     return Array.from(element.children).flatMap((inner) => {
       if (isNamed(inner, 'text:note')) return [];
       if (!isIn(inner, 'draw')) return this.aside(inner);
-      return [...readFrame(inner, this.opened), ...this.blocks(inner)];
+      return this.drawing(inner);
     });
+  }
+
+  private drawing(element: Element): FlowBlock[] {
+    const chart = embeddedChart(element, this.opened);
+    return [
+      ...readFrame(element, this.opened),
+      ...(chart?.title ? [{ kind: 'paragraph' as const, runs: [{ text: chart.title, bold: true }] }] : []),
+      ...(chart ? this.table(chart.table) : []),
+      ...this.blocks(element),
+    ];
   }
 
   /** Everything an item or cell says, as lines; pictures go to `aside`. */
@@ -266,7 +281,7 @@ class OdtReader {
   blocks(parent: Element): FlowBlock[] {
     return Array.from(parent.children).flatMap((element): FlowBlock[] => {
       if (isNamed(element, 'table:table')) return this.table(element);
-      if (isIn(element, 'draw')) return [...readFrame(element, this.opened), ...this.blocks(element)];
+      if (isIn(element, 'draw')) return this.drawing(element);
       if (!isIn(element, 'text')) return [];
       const { localName } = element;
       if (localName === 'h' || localName === 'p') {
