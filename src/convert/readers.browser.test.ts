@@ -348,6 +348,15 @@ test('pictures keep what was cut off and how they were turned', () => {
   ]);
 });
 
+test('OpenDocument text: what was cut off a picture stays out of sight', () => {
+  const style =
+    '<style:style style:name="f"><style:graphic-properties fo:clip="rect(0pt, 0.375pt, 0pt, 0pt)"/></style:style>';
+  const frame = '<text:p><draw:frame draw:style-name="f"><draw:image xlink:href="a.png"/></draw:frame></text:p>';
+  const { blocks } = readOdt(odf(`${style}<office:text>${frame}</office:text>`, { 'a.png': PIXEL }));
+  // One pixel is 0.75 points wide.
+  expect(blocks).toMatchObject([{ kind: 'image', view: { cut: [0, 0, 0.5, 0] } }]);
+});
+
 test('Word: the numbers of a chart stay as a table', () => {
   const values = (name: string, kind: string, ...texts: string[]) =>
     `<c:${name}><c:${kind}>${texts.map((text, at) => `<c:pt idx="${at}"><c:v>${text}</c:v></c:pt>`).join('')}</c:${kind}></c:${name}>`;

@@ -12,7 +12,8 @@ import type {
 } from '../flow-document.ts';
 import { joinWith, LINE_BREAK, normalizeRuns, shifted } from '../flow-runs.ts';
 import { formulaText } from '../package/formula-text.ts';
-import { odfLength } from '../package/odf-frames.ts';
+import { clippedView } from '../package/odf-clip.ts';
+import { odfLength } from '../package/odf-length.ts';
 import { embeddedChart, embeddedFormula } from '../package/odf-objects.ts';
 import { type OdfStyles, readOdfStyles } from '../package/odf-styles.ts';
 import {
@@ -184,7 +185,9 @@ function readItem(element: Element, styles: Styles, opened: OfficePackage): Slid
   if (image) {
     const picture = opened.picture(attribute(image, 'xlink:href')?.replace(/^\.\//, ''));
     const alt = textOf(child(element, 'svg:desc') ?? child(element, 'svg:title')) ?? '';
-    return picture ? { kind: 'image', box, ...picture, alt } : undefined;
+    return picture
+      ? { kind: 'image', box, ...picture, ...clippedView(element, picture.bytes, opened), alt }
+      : undefined;
   }
   const presentationClass = attribute(element, 'presentation:class') ?? '';
   const paragraphs = readParagraphs(child(element, 'draw:text-box') ?? element, styles, presentationClass);
