@@ -2,8 +2,9 @@ import { degrees } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { encodeLatin1 } from '../../../formats/bytes.ts';
+import { keepOriginal } from '../../../pdf/encryption/original-file.ts';
 import { encryptWithPassword } from '../../../pdf/encryption/password-encryption.ts';
-import { DEFAULT_PERMISSIONS } from '../../../pdf/encryption/protection-record.ts';
+import { type CertificateProtection, DEFAULT_PERMISSIONS } from '../../../pdf/encryption/protection-record.ts';
 import { openRenderDocument, PasswordError } from '../../../pdf/render-document.ts';
 import { toastStore } from '../../../ui/notify.ts';
 import { promptStore } from '../../../ui/prompt-store.ts';
@@ -124,6 +125,17 @@ trailer <</Root 1 0 R/Size 5/Encrypt 4 0 R/ID[<00><00>]>>`);
   expect(await contentOf(handle)).toEqual(bytes);
   expect(await bytesForPrinting(record())).toEqual(bytes);
   await soon(() => expect(recentNames()).toEqual(['Alt.pdf']));
+});
+
+test('a signed file for certificates is saved as it came as long as nothing in it has changed', async () => {
+  const { id, handle, record } = await openFile('Bescheid.pdf', await makeForm({ signed: true }));
+  const lock = { seed: new Uint8Array(20), envelopes: [] };
+  const protection: CertificateProtection = { kind: 'certificates', lock, names: [] };
+  const file = new Uint8Array([1, 2, 3]);
+  keepOriginal(record().bytes, { file, lock });
+  documentStore.getState().patch(id, { protection, openedProtection: protection });
+  expect(await saveDocument(id)).toBe(true);
+  expect(await contentOf(handle)).toEqual(file);
 });
 
 test('a protected document is written protected, printed without, and leaves no open copy behind', async () => {
