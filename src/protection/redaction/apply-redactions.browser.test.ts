@@ -228,14 +228,28 @@ test('what was typed into fields and text boxes is found, and leaves with its ma
   const { doc, page, add, set, text } = await rawDocument();
   const field = { Type: 'Annot', Subtype: 'Widget', FT: 'Tx', T: text('Name'), V: text('Max Mustermann'), ...UNDER };
   const box = { Type: 'Annot', Subtype: 'FreeText', Contents: text('z. Hd. Mustermann'), Rect: [20, 20, 200, 40] };
-  const refs = [add(field), add(box), add({ ...field, T: text('Ort'), V: text('Berlin'), Rect: [20, 100, 200, 120] })];
+  const town = { ...field, T: text('Ort'), V: text('Berlin'), Rect: [20, 100, 200, 120] };
+  const choice = { FT: 'Ch', Opt: [[text('7'), text('Amt Mustermann')]], V: text('7'), T: text('Amt') };
+  const refs = [add(field), add(box), add(town), add({ ...field, ...choice, Rect: [20, 60, 200, 80] })];
   page(line('Antrag', 300), { Annots: refs });
-  set(doc.catalog, { AcroForm: { Fields: [refs[0], refs[2]] } });
+  set(doc.catalog, { AcroForm: { Fields: [refs[0], refs[2], refs[3]] } });
   const proxy = await openRenderDocument(await savePdf(doc));
   const { hits } = await searchSensitiveText(proxy, [], ['Mustermann']);
   await proxy.loadingTask.destroy();
-  expect(hits).toHaveLength(2);
+  expect(hits).toHaveLength(3);
   for (const { quads } of hits) addRedactionMark(doc, 0, { quads }, { reason: '' });
   const { bytes } = await redactBytes(await savePdf(doc));
   expect(await survivors(bytes, ['Mustermann', 'Berlin'])).toEqual(['Berlin']);
+});
+
+test('a word whose letters are set one by one is found in spite of the blanks between them', async () => {
+  const { doc, page } = await rawDocument();
+  page('BT /Helv 10 Tf 20 300 Td [(Ge )270(he )270(im ist es)] TJ ET');
+  const proxy = await openRenderDocument(await savePdf(doc));
+  const { hits } = await searchSensitiveText(proxy, [], ['Geheim']);
+  await proxy.loadingTask.destroy();
+  expect(hits).toHaveLength(1);
+  addRedactionMark(doc, 0, hits[0], { reason: '' });
+  const { bytes } = await redactBytes(await savePdf(doc));
+  expect((await look(bytes)).text).toBe('ist es');
 });

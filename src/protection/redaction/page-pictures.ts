@@ -7,7 +7,7 @@ import { openRenderDocument } from '../../pdf/render-document.ts';
 import { type PageTextItem, readTextContent } from '../../pdf/text/page-text-items.ts';
 import { indexTextItems } from '../../pdf/text/text-index.ts';
 import { removeHiddenLayers } from '../sanitising/remove-hidden-layers.ts';
-import { placedTextItems } from './placed-items.ts';
+import { placedTextItems, withoutGaps } from './placed-items.ts';
 
 const MAX_PIXELS = 24_000_000;
 const JPEG_QUALITY = 0.9;
@@ -63,7 +63,7 @@ export async function createRedactionRasterizer(
       return { jpeg, view: page.view as Rect, items };
     },
     readText: async (pageIndex) =>
-      indexTextItems((await readTextContent(await proxy.getPage(pageIndex + 1))).items).text,
+      indexTextItems(withoutGaps((await readTextContent(await proxy.getPage(pageIndex + 1))).items)).text,
     close: () => proxy.loadingTask.destroy(),
   };
 }

@@ -4,6 +4,16 @@ import type { PDFPageProxy } from 'pdfjs-dist';
 import { measuredTextItems } from '../../pdf/text/measured-text-items.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 
+/** As a share of the text size. No program sets words this close. */
+const THINNEST_BLANK = 0.1;
+
+/** Where letters are set one by one, the engine takes every small gap for a blank: "P ro p e rty" hides a word. */
+export function withoutGaps(items: readonly PageTextItem[]): PageTextItem[] {
+  const isGap = ({ str, width, transform: [, , c, d] }: PageTextItem) =>
+    str === ' ' && width > 0 && width < THINNEST_BLANK * Math.hypot(c, d);
+  return items.map((item) => (isGap(item) ? { ...item, str: '' } : item));
+}
+
 /** The middle of a letter's box above its baseline, as a share of the text size. */
 const MIDDLE = 0.34;
 
@@ -19,5 +29,5 @@ function withBaseline(item: PageTextItem): PageTextItem {
 }
 
 export async function placedTextItems(page: PDFPageProxy): Promise<PageTextItem[]> {
-  return (await measuredTextItems(page)).map(withBaseline);
+  return withoutGaps(await measuredTextItems(page)).map(withBaseline);
 }

@@ -9,7 +9,7 @@ import { errorMessage } from '../../ui/error-message.ts';
 import type { RunContext } from '../../ui/use-run.ts';
 import { isPageInView } from '../../viewer/registry.ts';
 import { findHitsInWorker } from '../../viewer/search/hits-in-worker.ts';
-import { placedTextItems } from './placed-items.ts';
+import { placedTextItems, withoutGaps } from './placed-items.ts';
 import { findSensitiveMatches, maskMatch } from './sensitive-matches.ts';
 import { typedTexts } from './typed-texts.ts';
 
@@ -52,7 +52,7 @@ export async function searchSensitiveText(
     signal.throwIfAborted();
     report?.((pageNumber - 1) / proxy.numPages, `Seite ${pageNumber} von ${proxy.numPages}`);
     const page = await proxy.getPage(pageNumber);
-    const { text } = indexTextItems((await readTextContent(page)).items);
+    const { text } = indexTextItems(withoutGaps((await readTextContent(page)).items));
     if (!text.trim()) result.pagesWithoutText.push(pageNumber);
     const find = async (text: string) => {
       const request = pattern && { pattern, texts: [text], firstPage: pageNumber, limit: Number.POSITIVE_INFINITY };

@@ -12,6 +12,8 @@ interface EngineAnnotation {
   /** "Tx" for text, "Ch" for choices. */
   fieldType?: string;
   fieldValue?: string | string[] | null;
+  /** What choices are called, where the value is only a code. */
+  options?: { exportValue: string; displayValue: string }[];
   contentsObj?: { str: string };
   /** The lines of its picture. */
   textContent?: string[];
@@ -27,14 +29,13 @@ export interface TypedText {
 /** With what was entered since the document was last changed. */
 export async function typedTexts(proxy: PDFDocumentProxy, page: PDFPageProxy): Promise<TypedText[]> {
   const annotations: EngineAnnotation[] = page.isPureXfa ? [] : await page.getAnnotations();
-  return annotations.flatMap(({ id, subtype, rect, fieldType = '', fieldValue, contentsObj, textContent }) => {
+  return annotations.flatMap(({ id, subtype, rect, fieldType = '', fieldValue, options, contentsObj, textContent }) => {
     const { value: entered } = (proxy.annotationStorage.getRawValue(id) ?? {}) as { value?: unknown };
     const isField = subtype === 'Widget' && ['Tx', 'Ch'].includes(fieldType);
-    const texts = isField ? [entered ?? fieldValue] : subtype === 'FreeText' ? [contentsObj?.str || textContent] : [];
-    const text = texts
-      .flat()
-      .filter((part) => typeof part === 'string')
-      .join('\n');
+    const typed = isField ? (entered ?? fieldValue) : subtype === 'FreeText' && (contentsObj?.str || textContent);
+    const parts = [typed].flat().filter((part) => typeof part === 'string');
+    const chosen = options?.filter(({ exportValue }) => parts.includes(exportValue)) ?? [];
+    const text = [...parts, ...chosen.map(({ displayValue }) => displayValue)].join('\n');
     const [x1, y1, x2, y2] = normalizeRect(rect);
     return text.trim() ? [{ id, text, quad: [x1, y2, x2, y2, x1, y1, x2, y1] }] : [];
   });
