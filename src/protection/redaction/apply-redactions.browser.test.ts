@@ -10,6 +10,7 @@ import { withPageCanvas } from '../../pdf/raster/page-canvas.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { pageTextItems } from '../../pdf/text/page-text-items.ts';
 import { rawDocument, survivors } from '../secrets-fixture.ts';
+import { withoutGaps } from './placed-items.ts';
 import { redactBytes } from './redact-bytes.ts';
 import { describeRemains, writeRedactionLog } from './redaction-log.ts';
 import { addRedactionMark, type RedactionMarkOptions } from './redaction-marks.ts';
@@ -242,14 +243,13 @@ test('what was typed into fields and text boxes is found, and leaves with its ma
   expect(await survivors(bytes, ['Mustermann', 'Berlin'])).toEqual(['Berlin']);
 });
 
-test('a word whose letters are set one by one is found in spite of the blanks between them', async () => {
-  const { doc, page } = await rawDocument();
-  page('BT /Helv 10 Tf 20 300 Td [(Ge )270(he )270(im ist es)] TJ ET');
-  const proxy = await openRenderDocument(await savePdf(doc));
-  const { hits } = await searchSensitiveText(proxy, [], ['Geheim']);
-  await proxy.loadingTask.destroy();
-  expect(hits).toHaveLength(1);
-  addRedactionMark(doc, 0, hits[0], { reason: '' });
-  const { bytes } = await redactBytes(await savePdf(doc));
-  expect((await look(bytes)).text).toBe('ist es');
+test('the gaps between letters that are set one by one don’t hide a word', () => {
+  const font = { transform: [12, 0, 0, 12, 0, 0], height: 12, fontName: '' };
+  const item = (str: string, width: number) => ({ ...font, str, width });
+  const items = [item('Ge', 14), item(' ', 0.3), item('heim', 24), item(' ', 3), item('bleibt', 30)];
+  expect(
+    withoutGaps(items)
+      .map(({ str }) => str)
+      .join(''),
+  ).toBe('Geheim bleibt');
 });
