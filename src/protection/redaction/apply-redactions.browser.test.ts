@@ -246,10 +246,18 @@ test('what was typed into fields and text boxes is found, and leaves with its ma
 test('the gaps between letters that are set one by one don’t hide a word', () => {
   const font = { transform: [12, 0, 0, 12, 0, 0], height: 12, fontName: '' };
   const item = (str: string, width: number) => ({ ...font, str, width });
-  const items = [item('Ge', 14), item(' ', 0.3), item('heim', 24), item(' ', 3), item('bleibt', 30)];
+  const items = [
+    item('1', 6),
+    item(' ', 0.3),
+    item('Ge', 14),
+    item(' ', 0.3),
+    item('heim', 24),
+    item(' ', 3),
+    item('ist', 9),
+  ];
   expect(
     withoutGaps(items)
       .map(({ str }) => str)
       .join(''),
-  ).toBe('Geheim bleibt');
+  ).toBe('1 Geheim ist');
 });

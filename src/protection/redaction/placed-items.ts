@@ -4,14 +4,18 @@ import type { PDFPageProxy } from 'pdfjs-dist';
 import { measuredTextItems } from '../../pdf/text/measured-text-items.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 
-/** As a share of the text size. No program sets words this close. */
-const THINNEST_BLANK = 0.1;
+/** As a share of the text size. */
+const THINNEST_BLANK = 0.08;
 
 /** Where letters are set one by one, the engine takes every small gap for a blank: "P ro p e rty" hides a word. */
 export function withoutGaps(items: readonly PageTextItem[]): PageTextItem[] {
-  const isGap = ({ str, width, transform: [, , c, d] }: PageTextItem) =>
-    str === ' ' && width > 0 && width < THINNEST_BLANK * Math.hypot(c, d);
-  return items.map((item) => (isGap(item) ? { ...item, str: '' } : item));
+  // A number before a heading and the mark of a footnote stand as close, but are no part of the word.
+  const isGap = ({ str, width, transform: [, , c, d] }: PageTextItem, index: number) =>
+    str === ' ' &&
+    width < THINNEST_BLANK * Math.hypot(c, d) &&
+    /\p{L}$/u.test(items[index - 1]?.str ?? '') &&
+    /^\p{Ll}/u.test(items[index + 1]?.str ?? '');
+  return items.map((item, index) => (isGap(item, index) ? { ...item, str: '' } : item));
 }
 
 /** The middle of a letter's box above its baseline, as a share of the text size. */
