@@ -2,36 +2,51 @@
 
 import type { TextRun } from '../../pdf/content/text-runs.ts';
 import { joinBlockLines, type PageBlocks } from '../../pdf/text/page-blocks.ts';
+import { placeLine, sharedWidth } from '../../pdf/text/reading-order.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 import type { SpanOwner } from './content-spans.ts';
 import { runOnLine } from './run-on-line.ts';
 
 const LONGEST = 100;
 
-/** Of a short text that ends like a sentence, an enumeration or an amount, nobody would make a heading. */
+/** Nobody would make a heading of a caption, or of what ends like a sentence, an enumeration or an amount. */
 const isTitle = (text: string) =>
-  text.length <= LONGEST && /\p{L}{2}/u.test(text) && !/([.,;:!]|\d[.,]\d\d(\s?(€|EUR))?)$/.test(text);
+  text.length <= LONGEST &&
+  /\p{L}{2}/u.test(text) &&
+  !/^(Abb|Fig|Tab)[a-z]*\.?\s*\d|([.,;:!]|\d[.,]\d\d(\s?(€|EUR))?)$/.test(text);
+
+const isBeside = (a: TextLine, b: TextLine) => Math.abs(a.origin[1] - b.origin[1]) < 1;
+
+/** A bold text with another one beside it is the label of that text, or a cell. */
+function standsAlone(lines: readonly TextLine[], { stretches }: PageBlocks): boolean {
+  const around = stretches.find((stretch) => stretch.lines.some(({ line }) => line === lines[0]));
+  return !around?.lines.some(({ line }) => !lines.includes(line) && isBeside(line, lines[0]));
+}
 
 /** A bold line directly on top of plain text becomes a block of its own, or it would be read as the text's beginning. */
 export function partBoldTops(text: PageBlocks, runs: readonly TextRun[]): void {
   if (!runs.some(({ info }) => info?.bold)) return;
+  /** Undefined for what is written in one go with the line before it, as a title often is with its number. */
   const isBold = (line: TextLine) => {
     const own = runs.filter((run) => run.glyphs > 1 && runOnLine(line, run));
-    return own.length > 0 && own.every(({ info }) => info?.bold);
+    return own.length > 0 ? own.every(({ info }) => info?.bold) : undefined;
   };
   text.blocks = text.blocks.flatMap((block) => {
-    const [first, ...lines] = block.lines;
+    const top = block.lines.filter((line) => isBeside(line, block.lines[0]));
+    const lines = block.lines.slice(top.length);
+    const title = joinBlockLines(top.map((line) => line.text));
     const isTop =
       block.kind !== 'heading' &&
       lines.length > 0 &&
-      lines.every(({ origin }) => origin[1] < first.origin[1] - 1) &&
-      isTitle(first.text.trim()) &&
-      isBold(first) &&
-      !isBold(lines[0]);
+      isTitle(title) &&
+      top.some(isBold) &&
+      top.every((line) => isBold(line) !== false) &&
+      !isBold(lines[0]) &&
+      standsAlone(top, text);
     if (!isTop) return [block];
     const rest = joinBlockLines(lines.map((line) => line.text));
     return [
-      { ...block, kind: 'heading' as const, level: 3 as const, text: first.text.trim(), lines: [first] },
+      { ...block, kind: 'heading' as const, level: 3 as const, text: title, lines: top },
       { ...block, kind: 'paragraph' as const, text: rest, top: lines[0].origin[1] + lines[0].size, lines },
     ];
   });
@@ -39,10 +54,11 @@ export function partBoldTops(text: PageBlocks, runs: readonly TextRun[]): void {
 
 /** Turns these blocks into headings of the lowest level. `owners` are those of the runs. */
 export function findBoldHeadings(
-  { blocks, stretches }: PageBlocks,
+  text: PageBlocks,
   runs: readonly TextRun[],
   owners: ReadonlyMap<number, SpanOwner>,
 ): void {
+  const { blocks } = text;
   const letters = { all: 0, bold: 0 };
   const inBlocks = blocks.map(() => ({ all: 0, bold: 0 }));
   for (const { index, info, glyphs } of runs) {
@@ -54,15 +70,10 @@ export function findBoldHeadings(
   }
   if (letters.bold === 0 || letters.bold > 0.5 * letters.all) return;
   const isBold = (block: number) => inBlocks[block].bold > 0.9 * inBlocks[block].all;
-  const stretchOf = new Map(stretches.flatMap((stretch) => stretch.lines.map(({ line }) => [line, stretch])));
   for (const [index, block] of blocks.entries()) {
     const below = blocks[index + 1];
     if (block.kind === 'heading' || !below || !isBold(index) || isBold(index + 1) || !isTitle(block.text)) continue;
-    // A bold word beside other text is the label of that text.
-    const [line] = block.lines;
-    const isAlone = stretchOf
-      .get(line)
-      ?.lines.every((other) => block.lines.includes(other.line) || Math.abs(other.line.origin[1] - line.origin[1]) > 1);
-    if (isAlone && below.top < block.top) Object.assign(block, { kind: 'heading', level: 3 });
+    const isAbove = below.top < block.top && sharedWidth(placeLine(block.lines[0]), placeLine(below.lines[0])) > 0;
+    if (isAbove && standsAlone(block.lines, text)) Object.assign(block, { kind: 'heading', level: 3 });
   }
 }
