@@ -348,6 +348,14 @@ test('pictures keep what was cut off and how they were turned', () => {
   ]);
 });
 
+test('OpenDocument text: the tick boxes of a form stay', () => {
+  const box = (inner: string) =>
+    `<f:fieldmark xmlns:f="urn:f" xmlns:field="urn:f" field:type="vnd.oasis.opendocument.field.FORMCHECKBOX">${inner}</f:fieldmark>`;
+  const ticked = box('<field:param field:name="Checkbox_Checked" field:value="true"/>');
+  const { blocks } = readOdt(odf(`<office:text><text:p>ja ${ticked} nein ${box('')}</text:p></office:text>`));
+  expect(outline(blocks)).toEqual(['p ja ☒ nein ☐']);
+});
+
 test('OpenDocument text: what was cut off a picture stays out of sight', () => {
   const style =
     '<style:style style:name="f"><style:graphic-properties fo:clip="rect(0pt, 0.375pt, 0pt, 0pt)"/></style:style>';

@@ -41,6 +41,16 @@ const PAGE_FIELDS = new Set(['page-number', 'page-count', 'page-continuation']);
 const SECTIONS = new Set(['section', 'index-body', 'index-title', 'numbered-paragraph']);
 const INDEXES = /^(table-of-content|.*-index|bibliography)$/;
 
+/** Of a form that came from Word. "" for other kinds of fields. */
+function tickBox(field: Element): string {
+  if (!field.getAttribute('field:type')?.endsWith('FORMCHECKBOX')) return '';
+  const isTicked = Array.from(field.children).some(
+    (setting) =>
+      setting.getAttribute('field:name') === 'Checkbox_Checked' && setting.getAttribute('field:value') === 'true',
+  );
+  return isTicked ? '☒' : '☐';
+}
+
 class OdtReader {
   private readonly opened: OfficePackage;
   private readonly styles: OdfStyles;
@@ -77,6 +87,7 @@ class OdtReader {
       if (!isElement(node)) continue;
       const formula = isNamed(node, 'draw:frame') ? embeddedFormula(node, this.opened) : undefined;
       if (formula) runs.push({ text: formulaText(formula), ...look });
+      if (node.localName === 'fieldmark') runs.push({ text: tickBox(node), ...look });
       if (!isIn(node, 'text')) continue;
       const { localName } = node;
       if (localName === 's') runs.push({ text: ' ', ...look });
