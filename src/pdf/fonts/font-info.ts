@@ -98,9 +98,11 @@ export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
   const encodeByName = nameEncoder(encoding, type);
   const listedCodes = once(() => findSubsetCodes(encoding, descriptor, listed, firstChar));
   const decode = (code: number) => codeTexts()?.get(code) ?? glyphText(names().get(code));
+  /** The codes that the PDF itself names come first: of the others it may list the widths of a different encoding. */
+  const namedCodes = once(() => [...glyphsByCode(encoding, new Map()), ...names()]);
   /** What the file holds needs no other proof, but a map of characters that says otherwise wins. */
   const encodeInFile = (character: string) =>
-    [...names()].find(([code, name]) => glyphText(name) === character && decode(code) === character)?.[0];
+    namedCodes().find(([code, name]) => glyphText(name) === character && decode(code) === character)?.[0];
   const encodeUnmapped = (character: string) => {
     if (SIGN_FONTS.test(baseFont)) return undefined;
     if (file()) return encodeInFile(character);

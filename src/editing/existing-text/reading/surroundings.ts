@@ -131,7 +131,12 @@ function alignmentOfLines({ texts }: Surroundings, lines: readonly OldLine[]): B
   const { size } = lines[0];
   const spread = (values: number[]) => Math.max(...values) - Math.min(...values);
   const isRagged = spread(lines.map(({ left }) => left)) > 0.1 * size;
-  if (isRagged && spread(lines.map(({ left, right }) => (left + right) / 2)) < SAME_EDGE * size) return 'center';
+  const offCentre = spread(lines.map(({ left, right }) => (left + right) / 2));
+  const areBothRagged = [lines.map(({ left }) => left), lines.map(({ right }) => right)].every(
+    (edges) => spread(edges) > 0.8 * size,
+  );
+  // Typed text is centred with blanks, and so only nearly.
+  if (isRagged && offCentre < (areBothRagged ? 0.3 : SAME_EDGE) * size) return 'center';
   const edge = Math.max(...lines.map(({ right }) => right));
   const full = lines.slice(0, -1).filter((line) => edge - line.right < 0.15 * size && blanksOf(line).length > 1);
   const endsAtEdge = edge - lines[lines.length - 1].right < SAME_EDGE * size;

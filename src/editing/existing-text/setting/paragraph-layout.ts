@@ -132,7 +132,9 @@ function setLines(
     if (!line) return undefined;
     const [head, tail] = [line.letters[0], line.letters.at(-1)];
     const isBelow = tail && y < last.y - 0.3 * last.size && !isByHand;
-    if (isBelow && isTaken(around, { left: head.x, right: tail.x + tail.width, y, size: last.size }, last))
+    // However short the line is: beside it, other text would read as a part of it.
+    const [from, to] = [Math.min(head?.x, ...old.map(({ left }) => left)), Math.max(...old.map(({ right }) => right))];
+    if (isBelow && isTaken(around, { left: from, right: Math.max(to, tail.x + tail.width), y, size: last.size }, last))
       return undefined;
     placed.push(line);
     start = end;
