@@ -42,6 +42,16 @@ it('goes on behind footnote marks of any width', () => {
   expect(joined(lines)).toEqual(['used in Thunderbird, ownCloud,', '[30]', '[32][13]', 'and others']);
 });
 
+it('goes on behind a sentence that has more room behind it', () => {
+  const lines = [
+    piece('Der Verkauf im Netz beruht heute auf Banken', 50, 100, 300),
+    piece('und deren Schlichtung.', 50, 88, 120),
+    piece('Die Kosten dafür steigen seitdem', 180, 88, 170),
+    piece('immer weiter.', 50, 76, 80),
+  ];
+  expect(joined(lines)).toHaveLength(3);
+});
+
 it('leaves the columns of tables, of pages and of totals apart', () => {
   const row = (y: number, texts: string[]) => texts.map((text, index) => piece(text, 50 + index * 60, y, 40));
   const apart = [

@@ -13,10 +13,13 @@ const WIDEST_GAP = 4;
 const ONE_LINE_GAP = 0.95;
 const LARGEST_MARK = 0.85;
 const HIGHEST_MARK = 0.55;
+const WIDEST_SENTENCE_GAP = 1.8;
 const SAME_GAP = 0.12;
 const SAME_EDGE = 0.15;
 const DEEPEST_INDENT = 3;
 const LONGEST_PITCH = 1.75;
+
+const ENDS_SENTENCE = /[.!?:]["”’“)\]]?\s*$/;
 
 /** Pieces on one baseline with even gaps, from left to right; most often just one. */
 interface Row {
@@ -133,7 +136,10 @@ function evenRows({ pieces, marks }: BaselineRow, barriers: Barriers | undefined
     // Where one gap is this wide, no piece holds a narrow one.
     const isWide = next && next.free > ONE_LINE_GAP * piece.line.size;
     const isWord = !isWide || (wordCount(last!) === 1 && wordCount(piece) === 1) || next.filled > 0;
-    if (row && next && isWord && (gap === null || Math.abs(next.free - gap) < SAME_GAP * row.size)) {
+    // Behind a sentence some leave two blanks, or more room than between words.
+    const isSentence =
+      isWide && next.free < WIDEST_SENTENCE_GAP * piece.line.size && ENDS_SENTENCE.test(last!.line.text);
+    if (row && next && (isWord || isSentence) && (gap === null || Math.abs(next.free - gap) < SAME_GAP * row.size)) {
       row.pieces.push(piece);
       row.right = piece.right;
       gap = next.free;

@@ -138,7 +138,7 @@ async function accentedLetters(context: Context, model: PlacedGlyph): Promise<Fa
 }
 
 /** The share of a word's letters that may be in another font, like the "ß" of "Größe". */
-const MOST_FOREIGN = 0.25;
+const MOST_FOREIGN = 0.4;
 
 async function chooseSigns(
   context: Context,
