@@ -126,7 +126,10 @@ test('the lines of a table show its rows, also where a cell holds several lines 
     show('Heizung', 55, 607),
     show('95,00', 155, 607),
   ];
-  const { page, doc, failed } = await repair(await documentOf(lines + borders + texts.join('')));
+  const table = lines + borders + texts.join('');
+  const turned = await repair(await documentOf(`0 1 -1 0 700 0 cm ${table}`));
+  expect(turned.page.outline.join()).not.toContain('Table');
+  const { page, doc, failed } = await repair(await documentOf(table));
   expect(page.outline).toEqual([
     'Table/TR/TH Kosten der Wohnung',
     'Table/TR/TD Miete',

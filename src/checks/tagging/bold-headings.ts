@@ -15,7 +15,7 @@ const isTitle = (text: string) =>
   /\p{L}{2}/u.test(text) &&
   !/^(Abb|Fig|Tab)[a-z]*\.?\s*\d|([.,;:!]|\d[.,]\d\d(\s?(€|EUR))?)$/.test(text);
 
-const isBeside = (a: TextLine, b: TextLine) => Math.abs(a.origin[1] - b.origin[1]) < 1;
+const isBeside = (a: TextLine, b: TextLine) => Math.abs(placeLine(a).baseline - placeLine(b).baseline) < 1;
 
 /** A bold text with another one beside it is the label of that text, or a cell. */
 function standsAlone(lines: readonly TextLine[], { stretches }: PageBlocks): boolean {
@@ -47,7 +47,7 @@ export function partBoldTops(text: PageBlocks, runs: readonly TextRun[]): void {
     const rest = joinBlockLines(lines.map((line) => line.text));
     return [
       { ...block, kind: 'heading' as const, level: 3 as const, text: title, lines: top },
-      { ...block, kind: 'paragraph' as const, text: rest, top: lines[0].origin[1] + lines[0].size, lines },
+      { ...block, kind: 'paragraph' as const, text: rest, top: placeLine(lines[0]).baseline + lines[0].size, lines },
     ];
   });
 }

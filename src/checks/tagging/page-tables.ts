@@ -33,8 +33,10 @@ export function findPageTables(
   runs: readonly TextRun[],
   items: readonly PageTextItem[],
   text: PageBlocks,
-  drawn: readonly RuledTable[],
+  lined: readonly RuledTable[],
 ): PageTables {
+  // Where the page was turned after it was written, its rows would be taken for columns.
+  const drawn = text.stretches.some(({ lines }) => lines.some(({ line }) => line.dir[0] < 0.9)) ? [] : lined;
   const onlyFilled = <Table extends TextTable>(
     tables: readonly Table[],
     find: (run: TextRun, tables: readonly Table[]) => TableCellRef | null,

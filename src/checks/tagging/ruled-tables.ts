@@ -124,6 +124,8 @@ export function tablesWithHiddenRows(inside: ReadonlyMap<PageTextItem, TableCell
 }
 
 export function findRuledTables(ops: readonly ContentOp[], width: number, height: number): RuledTable[] {
+  // Most pages of plain text draw none.
+  if (!ops.some(({ operator }) => operator === 're' || operator === 'l')) return [];
   const rulings = { ...rulingsOf(findBoxesAndSegments(ops)), width, height };
   const places = [rulings.horizontal, rulings.vertical].map(countPlaces);
   if (places.some((count) => count < 3 || count > MOST_PLACES)) return [];
