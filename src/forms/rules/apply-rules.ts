@@ -20,6 +20,16 @@ interface PreparedCalculation {
   compute: (lookup: NumberLookup) => number;
 }
 
+/** In other programs the name of a group stands for all fields in it: "Posten" for "Posten.1" and "Posten.2". */
+export function withFieldsOfGroups(calculation: Calculation, own: string, names: ReadonlySet<string>): Calculation {
+  if (calculation.kind === 'formula') return calculation;
+  const fieldsOf = (name: string) => {
+    const inGroup = names.has(name) ? [] : [...names].filter((one) => one.startsWith(`${name}.`) && one !== own);
+    return inGroup.length > 0 ? inGroup : name;
+  };
+  return { ...calculation, fields: calculation.fields.flatMap(fieldsOf) };
+}
+
 /** Undefined for a formula that can't be read. */
 export function prepareCalculation(calculation: Calculation): PreparedCalculation | undefined {
   if (calculation.kind === 'aggregate') {
@@ -43,13 +53,18 @@ export interface RuleStep {
 
 /**
  * A step for each field that is calculated or shown by a rule, after all such fields that it reads, and otherwise in the
- * given order. Null when they depend on each other in a circle.
+ * given order. Null when they depend on each other in a circle. `names` are those of all fields.
  */
-export function orderRules(rules: ReadonlyMap<string, FieldRules>, given: readonly string[] = []): RuleStep[] | null {
+export function orderRules(
+  rules: ReadonlyMap<string, FieldRules>,
+  names: ReadonlySet<string>,
+  given: readonly string[] = [],
+): RuleStep[] | null {
   const waiting = new Map<string, RuleStep>();
   for (const [name, { calculation, showWhen }] of rules) {
     if (!calculation && !showWhen) continue;
-    waiting.set(name, { name, showWhen, calculation: calculation && prepareCalculation(calculation) });
+    const prepared = calculation && prepareCalculation(withFieldsOfGroups(calculation, name, names));
+    waiting.set(name, { name, showWhen, calculation: prepared });
   }
   const ordered: RuleStep[] = [];
   const open = new Set<string>();

@@ -4,7 +4,8 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { FormValues } from '../exchange/form-values.ts';
 import { readActionScript } from '../fields/field-scripts.ts';
 import { allFields } from '../fields/form-fields.ts';
-import { prepareCalculation } from './apply-rules.ts';
+import { prepareCalculation, withFieldsOfGroups } from './apply-rules.ts';
+import type { FieldRules } from './field-rules.ts';
 import { type NumberFormat, parseNumberFormat, typedToValue } from './numbers.ts';
 import { readAllRules } from './stored-rules.ts';
 
@@ -15,9 +16,10 @@ type NumberFields = Map<string, { format: NumberFormat | null; isCalculated: boo
 export function numberFields(doc: PDFDocument): NumberFields {
   const fields = allFields(doc);
   const rules = readAllRules(doc, fields);
-  const inputs = new Set(
-    [...rules.values()].flatMap(({ calculation }) => (calculation && prepareCalculation(calculation)?.inputs) ?? []),
-  );
+  const names = new Set(fields.map(({ name }) => name));
+  const inputsOf = ([name, { calculation }]: [string, FieldRules]) =>
+    (calculation && prepareCalculation(withFieldsOfGroups(calculation, name, names))?.inputs) ?? [];
+  const inputs = new Set([...rules].flatMap(inputsOf));
   const found: NumberFields = new Map();
   for (const { name, type, dict } of fields) {
     const format = parseNumberFormat(readActionScript(doc, dict, 'F'));

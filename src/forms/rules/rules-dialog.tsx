@@ -214,7 +214,8 @@ export function FieldRulesDialog({ doc, field, fields, logic, onClose }: FieldRu
     isText && draft.calculation === 'formula'
       ? formulaProblem(draft.formula, field.name, new Set(others.map(({ name }) => name)))
       : undefined;
-  const isCircle = !orderRules(new Map(logic).set(field.name, rules));
+  const names = useMemo(() => new Set(fields.map(({ name }) => name)), [fields]);
+  const isCircle = !orderRules(new Map(logic).set(field.name, rules), names);
   const isIncomplete =
     (isText && draft.calculation === 'aggregate' && draft.fields.length === 0) ||
     (draft.check === 'range' && [draft.min, draft.max].some(isBadBound));

@@ -74,7 +74,8 @@ export class FieldRulesEngine {
 
   private constructor(fields: Map<string, RuleField>, givenOrder: string[]) {
     this.fields = fields;
-    this.steps = orderRules(new Map([...fields].map(([name, { logic }]) => [name, logic])), givenOrder) ?? [];
+    const rules = new Map([...fields].map(([name, { logic }]) => [name, logic]));
+    this.steps = orderRules(rules, new Set(fields.keys()), givenOrder) ?? [];
     this.numbers = new Set(this.steps.flatMap(({ calculation }) => calculation?.inputs ?? []));
     for (const [name, { logic, format }] of fields) if (format || logic.check?.kind === 'range') this.numbers.add(name);
     for (const step of this.steps) {

@@ -61,12 +61,23 @@ test.each<[Check, string[], string[]]>([
 
 test('rules follow what they read, else the given order; a circle has none', () => {
   const order = (rules: Record<string, FieldRules>, given?: string[]) =>
-    orderRules(new Map(Object.entries(rules)), given)?.map(({ name }) => name);
+    orderRules(new Map(Object.entries(rules)), new Set(Object.keys(rules)), given)?.map(({ name }) => name);
   expect(order({ a: formula('b + 1'), b: formula('c * 2') })).toEqual(['b', 'a']);
   expect(order({ x: formula('1'), y: formula('y') }, ['y'])).toEqual(['y', 'x']);
   expect(order({ a: formula('b'), b: WHEN_A })).toBeUndefined();
   const chain = Array.from({ length: 20_000 }, (_, row) => [`r${row}`, formula(`r${row + 1}`)]);
   expect(order(Object.fromEntries(chain))?.[0]).toBe('r19999');
+});
+
+test('a total over a group counts every field in it, as in other programs', async () => {
+  const doc = await loadPdf(
+    await makeForm([
+      { name: 'Posten.1', value: '2' },
+      { name: 'Posten.Summe', rules: { calculation: { kind: 'aggregate', op: 'SUM', fields: ['Posten'] } } },
+      { name: 'Posten.2.Preis', value: '3' },
+    ]),
+  );
+  expect([held(doc, 'Posten.Summe'), await recalculateForm(doc)]).toEqual(['5', []]);
 });
 
 test('a total holds its plain value and shows it formatted, also beyond its greatest length', async () => {

@@ -26,6 +26,8 @@ export function readAllRules(doc: PDFDocument, fields = allFields(doc)): Map<str
   return all;
 }
 
+const namesOf = (fields: readonly FormField[]) => new Set(fields.map(({ name }) => name));
+
 /** The names in the order in which other viewers calculate. */
 export function calculationOrder(doc: PDFDocument, fields = allFields(doc)): string[] {
   const names = new Map(fields.map(({ dict, name }) => [dict, name]));
@@ -73,7 +75,7 @@ export function writeFieldRules(doc: PDFDocument, name: string, rules: FieldRule
   const field = requireField(fields, name);
   const all = readAllRules(doc, fields);
   const hasForeignCheck = all.get(name)?.foreign?.includes('validate');
-  const steps = orderRules(all.set(name, rules), calculationOrder(doc, fields));
+  const steps = orderRules(all.set(name, rules), namesOf(fields), calculationOrder(doc, fields));
   if (!steps) throw new Error(CIRCLE);
 
   const old = parseCalculateScript(readActionScript(doc, field.dict, 'C'));
@@ -113,7 +115,8 @@ export async function recalculateForm(doc: PDFDocument, { onlyVisibility = false
   const byName = fieldsByName(fields);
   const changed = new Set<string>();
   const calculated: FormField[] = [];
-  applyRules(orderRules(readAllRules(doc, fields), calculationOrder(doc, fields)) ?? [], {
+  const steps = orderRules(readAllRules(doc, fields), namesOf(fields), calculationOrder(doc, fields));
+  applyRules(steps ?? [], {
     value: (name) => (byName.has(name) ? fieldValueText(doc, byName.get(name)!) : ''),
     isText: (name) => !onlyVisibility && byName.get(name)!.type === 'text',
     setShown: (name, shown) => setShown(byName.get(name)!, shown) && changed.add(name),
