@@ -1,14 +1,9 @@
 /** What the form fields of a document hold. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
-import { chosenValues, fieldOptions, fieldValueText } from '../fields/field-value.ts';
+import { chosenValues, fieldValueText, isChoiceOfBoxes } from '../fields/field-value.ts';
 import { allFields, type FormField } from '../fields/form-fields.ts';
 import type { FormValue, FormValues } from './form-values.ts';
-
-/** Some forms let people choose between boxes of one name ("Ja", "Nein"). */
-export function isChoiceOfBoxes(field: FormField): boolean {
-  return new Set(fieldOptions(field).flatMap(({ value }) => value || [])).size > 1;
-}
 
 /** Nothing for buttons and signatures. A choice of boxes gives the name of the chosen one, as a group of options does. */
 function fieldValue(doc: PDFDocument, field: FormField): FormValue | undefined {

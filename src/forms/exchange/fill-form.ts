@@ -8,6 +8,7 @@ import {
   chosenValues,
   fieldOptions,
   fieldValueText,
+  isChoiceOfBoxes,
   onNameOf,
   onStateOf,
   setFieldText,
@@ -15,7 +16,6 @@ import {
 } from '../fields/field-value.ts';
 import { allFields, type FormField, fieldsByName, hasFlag, inheritedNumber } from '../fields/form-fields.ts';
 import { recalculateForm } from '../rules/stored-rules.ts';
-import { isChoiceOfBoxes } from './field-values.ts';
 import { type FormValue, type FormValues, formValueText } from './form-values.ts';
 
 export interface FillResult {

@@ -7,7 +7,7 @@ import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { describeAction, readFieldAction } from './button-actions.ts';
 import { readActionScript } from './field-scripts.ts';
 import { widgetRect } from './field-style.ts';
-import { fieldOptions } from './field-value.ts';
+import { fieldOptions, isChoiceOfBoxes } from './field-value.ts';
 import { allFields, type FormField, hasFlag } from './form-fields.ts';
 
 export interface FieldInfo {
@@ -15,7 +15,7 @@ export interface FieldInfo {
   /** In German: "Zahl", "Optionsfelder". */
   kind: string;
   type: 'text' | 'checkbox' | 'radio' | 'choice' | 'signature' | 'button';
-  /** Of groups of options and choice fields: the entries as people read them. */
+  /** Of choice fields, groups of options and boxes that exclude each other: the entries as people read them. */
   options?: string[];
   /** What the field holds for each of `options`; mostly the same texts. */
   optionValues?: string[];
@@ -68,7 +68,7 @@ export function listFields(doc: PDFDocument, fields = allFields(doc)): FieldInfo
       info.kind = textFieldKind(doc, dict);
       if (hasFlag(dict, 'multiline')) info.multiline = true;
     } else if (type === 'button') info.action = describeAction(readFieldAction(doc, field));
-    else if (info.type === 'choice' || type === 'radio') {
+    else if (info.type === 'choice' || type === 'radio' || (type === 'checkbox' && isChoiceOfBoxes(field))) {
       const options = new Map(fieldOptions(field).map(({ value, text }) => [value, text]));
       info.options = [...options.values()];
       info.optionValues = [...options.keys()];

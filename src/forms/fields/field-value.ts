@@ -59,6 +59,11 @@ export function fieldOptions({ type, dict, widgets }: FormField): FieldOption[] 
   });
 }
 
+/** Some forms let people choose between boxes of one name ("Ja", "Nein"). */
+export function isChoiceOfBoxes(field: FormField): boolean {
+  return new Set(fieldOptions(field).flatMap(({ value }) => value || [])).size > 1;
+}
+
 /** The values that are chosen in a choice field. */
 export function chosenValues(doc: PDFDocument, { dict }: FormField): string[] {
   const value = inherited(dict, 'V');

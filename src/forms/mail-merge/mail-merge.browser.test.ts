@@ -9,7 +9,8 @@ import { hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { collectFieldValues } from '../exchange/field-values.ts';
 import { listFields } from '../fields/field-info.ts';
-import { formula, makeForm } from '../fields/fields-fixture.ts';
+import { fieldNamed, formula, makeForm } from '../fields/fields-fixture.ts';
+import { setFlag } from '../fields/form-fields.ts';
 import { matchColumns } from './merge-columns.ts';
 import { readMergeTable } from './merge-table.ts';
 import { type MailMergeOptions, runMailMerge } from './run-mail-merge.ts';
@@ -30,23 +31,37 @@ test.each([
     ],
   ],
   ['PKW\nGröße', [['PKW'], ['Größe']]],
+  [
+    'sep=;\r\nOrt, Land;PLZ\r\nUlm;89073',
+    [
+      ['Ort, Land', 'PLZ'],
+      ['Ulm', '89073'],
+    ],
+  ],
+  [
+    '\r\nOrt,PLZ\r\nUlm,89073',
+    [
+      ['Ort', 'PLZ'],
+      ['Ulm', '89073'],
+    ],
+  ],
 ])('reads the CSV %j', (text, rows) => {
   expect(readMergeTable(encodeLatin1(text))).toEqual(rows);
 });
 
-test('reads dates of the 1904 calendar, numbers and ticks from Excel', () => {
+test('reads dates of the 1904 calendar, numbers, postcodes and ticks from Excel', () => {
   const relations = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
   const ns = `xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main" xmlns:r="${relations}"`;
   const parts = {
     'xl/workbook.xml': `<workbook ${ns}><workbookPr date1904="1"/><sheets><sheet r:id="a"/></sheets></workbook>`,
     'xl/_rels/workbook.xml.rels': `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="a" Type="${relations}/worksheet" Target="s.xml"/></Relationships>`,
-    'xl/styles.xml': `<styleSheet ${ns}><cellXfs><xf/><xf numFmtId="14"/></cellXfs></styleSheet>`,
-    'xl/s.xml': `<worksheet ${ns}><sheetData><row><c r="B1" t="b"><v>1</v></c></row><row r="5"><c s="1"><v>43829</v></c><c><v>1234.5</v></c></row></sheetData></worksheet>`,
+    'xl/styles.xml': `<styleSheet ${ns}><numFmts><numFmt numFmtId="164" formatCode="00000"/></numFmts><cellXfs><xf/><xf numFmtId="14"/><xf numFmtId="164"/></cellXfs></styleSheet>`,
+    'xl/s.xml': `<worksheet ${ns}><sheetData><row><c r="B1" t="b"><v>1</v></c></row><row r="5"><c s="1"><v>43829</v></c><c><v>1234.5</v></c><c s="2"><v>1067</v></c></row></sheetData></worksheet>`,
   };
   const file = writeZip(Object.entries(parts).map(([name, bytes]) => ({ name, bytes })));
   expect(readMergeTable(file)).toEqual([
-    ['', 'ja'],
-    ['31.12.2023', '1234,5'],
+    ['', 'ja', ''],
+    ['31.12.2023', '1234,5', '01067'],
   ]);
 });
 
@@ -76,6 +91,26 @@ async function merge(options: Partial<MailMergeOptions>) {
   const all = { flatten: false, output: 'zip', nameColumn: 0, base: 'Brief', ...options } as const;
   return new Uint8Array(await (await runMailMerge(form, mapping, rows, all)).file.arrayBuffer());
 }
+
+test('of boxes that exclude each other, the one that the cell names is ticked', async () => {
+  const form = await makeForm(
+    [
+      { name: 'Antwort', kind: 'radio', options: ['Ja'] },
+      { name: 'Antwort', kind: 'radio', options: ['Nein'] },
+    ],
+    (doc) => setFlag(fieldNamed(doc, 'Antwort'), 'radio', false),
+  );
+  const mapping = new Map([['Antwort', 0]]);
+  const { file, skipped } = await runMailMerge(form, mapping, [['nein'], ['Ja'], ['']], {
+    flatten: false,
+    output: 'zip',
+    nameColumn: -1,
+    base: 'Brief',
+  });
+  const files = Object.values(unzipSync(new Uint8Array(await file.arrayBuffer())));
+  const answers = files.map(async (bytes) => collectFieldValues(await loadPdf(bytes)).get('Antwort'));
+  expect([await Promise.all(answers), skipped]).toEqual([['Nein', 'Ja', ''], []]);
+});
 
 test('the archive holds one filled form per row', async () => {
   const files = Object.entries(unzipSync(await merge({})));

@@ -40,7 +40,7 @@ export function rowValues(fields: readonly FieldInfo[], mapping: ColumnMapping, 
     const cell = row[column]?.trim() ?? '';
     const isCell = (text: string) => text.toLowerCase() === cell.toLowerCase();
     if (type === 'text') values.set(name, cell);
-    else if (type === 'checkbox') values.set(name, CHECKED_VALUES.some(isCell));
+    else if (type === 'checkbox' && options.length === 0) values.set(name, CHECKED_VALUES.some(isCell));
     else {
       const option = optionValues[options.findIndex(isCell)] ?? optionValues.find(isCell);
       if (option !== undefined) values.set(name, option);

@@ -16,14 +16,20 @@ import { decodeTextFile } from '../../formats/text-decoding.ts';
 /** Its message is for the person to read. */
 export class MergeTableError extends Error {}
 
+/** Some programs write a first line for Excel that names the delimiter. */
+const DELIMITER_LINE = /^sep=([;,\t])[\r\n]+/i;
+
+/** That of the first line with text. */
 function delimiterOf(text: string): string {
-  const unquoted = /^[^\r\n]*/.exec(text)![0].replace(/"[^"]*("|$)/g, '');
+  const unquoted = (/[^\r\n]+/.exec(text)?.[0] ?? '').replace(/"[^"]*("|$)/g, '');
   const count = (delimiter: string) => unquoted.split(delimiter).length;
   return [';', ',', '\t'].reduce((best, other) => (count(other) > count(best) ? other : best));
 }
 
-function parseMergeCsv(text: string): string[][] {
-  const delimiter = delimiterOf(text);
+function parseMergeCsv(file: string): string[][] {
+  const named = DELIMITER_LINE.exec(file);
+  const text = file.slice(named?.[0].length);
+  const delimiter = named?.[1] ?? delimiterOf(text);
   const rows: string[][] = [];
   let row: string[] = [];
   let cell = '';
@@ -47,9 +53,16 @@ function parseMergeCsv(text: string): string[][] {
   return [...rows, [...row, cell]];
 }
 
+const withoutLiterals = (code: string) => code.replace(/"[^"]*"|\[[^\]]*\]|\\./g, '');
+
 function isDateFormat({ id, code }: CellFormat): boolean {
-  const plain = code.replace(/"[^"]*"|\[[^\]]*\]|\\./g, '');
+  const plain = withoutLiterals(code);
   return DATE_FORMAT_IDS.has(id) || (/[dy]/i.test(plain) && !/[#0]/.test(plain));
+}
+
+/** Excel keeps the postcode 01067 as the number 1067, and the zero in the format "00000". */
+function leastDigits({ code }: CellFormat): number {
+  return /^0+$/.exec(withoutLiterals(code))?.[0].length ?? 0;
 }
 
 function mergeNumberText(number: number): string {
@@ -70,8 +83,11 @@ function cellText(workbook: XlsxWorkbook, cell: Element): string {
   const number = Number(stored);
   if (type === 's') return workbook.sharedString(number);
   if (!Number.isFinite(number)) return stored;
-  const isDate = cell.hasAttribute('s') && isDateFormat(workbook.formatOf(cell));
-  return (isDate && mergeDateText(number + workbook.dayOffset)) || mergeNumberText(number);
+  if (!cell.hasAttribute('s')) return mergeNumberText(number);
+  const format = workbook.formatOf(cell);
+  if (Number.isInteger(number) && number >= 0 && leastDigits(format) > 1)
+    return mergeNumberText(number).padStart(leastDigits(format), '0');
+  return (isDateFormat(format) && mergeDateText(number + workbook.dayOffset)) || mergeNumberText(number);
 }
 
 function openWorkbook(bytes: Uint8Array): XlsxWorkbook {
