@@ -1,7 +1,9 @@
 /**
- * The engine saves what is typed into an XFA form by writing it into the field's element of the form's data. Where the
+ * Two patches of the engine's worker for XFA forms. One lets password fields be filled in, for which it draws nothing.
+ *
+ * The other is for the form's data. The engine saves what is typed into an XFA form by writing it into the field's element of the form's data. Where the
  * file's data lack that element, it drops the entry without a word; where it adds one, the field loses its preset value.
- * This patch of its worker gives every bound field an element that holds what the field shows.
+ * The patch gives every bound field an element that holds what the field shows.
  */
 
 function find(code, pattern) {
@@ -12,6 +14,23 @@ function find(code, pattern) {
 
 /** `ID` stands for any name that the minifier made up, and is a group. */
 const pattern = (text) => new RegExp(text.replace(/[.?*+^$()[\]{}|]/g, '\\$&').replaceAll('ID', '([\\w$]+)'));
+
+/** A password field is a text field whose letters don't show. */
+export function withPasswordFields(worker) {
+  const start = 'class PasswordEdit extends XFAObject{';
+  const [, draw] = find(
+    worker,
+    pattern(
+      'this.comb=null;this.extras=null;this.margin=null}[ID](e){const t=toStyle(this,"border","font","margin");let a;',
+    ),
+  );
+  const method = `[${draw}](space) {
+      const drawn = TextEdit.prototype[${draw}].call(this, space);
+      drawn.html.children[0].attributes.type = 'password';
+      return drawn;
+    }`;
+  return worker.replace(find(worker, pattern(start))[0], () => start + method);
+}
 
 export function withCompleteFormData(worker) {
   const names = (text) => find(worker, pattern(text)).slice(1);

@@ -27,9 +27,10 @@ test('the converted form keeps its data and what was typed and chosen', async ()
     xfaGroup('anrede', ['Herr', 'Frau']) +
       xfaField('land', xfaItems(['Polen', 'Italien']) + xfaItems(['PL', 'IT'], 'save="1"'), '<choiceList/>') +
       xfaField('tage', xfaItems(['Mo', 'Di', 'Mi']), '<choiceList open="multiSelect"/>') +
-      xfaField('ort'),
+      xfaField('ort') +
+      xfaField('pin', '', '<passwordEdit/>'),
     '<anrede>Frau</anrede><land>IT</land><tage>Mo\nMi</tage>',
-    { 1: 'Łukasz', 2: 'Herr', 6: 'Ulm' },
+    { 1: 'Łukasz', 2: 'Herr', 6: 'Ulm', 7: '4711' },
   );
   expect(Object.fromEntries(collectFieldValues(doc))).toEqual({
     'antrag.person.ort': 'Köln',
@@ -38,7 +39,9 @@ test('the converted form keeps its data and what was typed and chosen', async ()
     'antrag.person.land': ['IT'],
     'antrag.person.tage': ['Mo', 'Mi'],
     'antrag.person.ort_2': 'Ulm',
+    'antrag.person.pin': '4711',
   });
+  expect(widgets.filter(({ password }) => password).map(({ fieldName }) => fieldName)).toEqual(['antrag.person.pin']);
   expect(widgets[4].options[1]).toEqual({ exportValue: 'IT', displayValue: 'Italien' });
 });
 

@@ -17,6 +17,7 @@ export interface FoundField extends NewField {
   /** Of a list. */
   choices?: FieldOption[];
   takesSeveral?: boolean;
+  isPassword?: boolean;
   /** Of an option. The engine's id is the same on every page that the group reaches. */
   group?: { id?: string; label: string };
 }
@@ -68,7 +69,7 @@ export function readInput(copy: PageCopy, input: HTMLElement, page: number): Fou
   if (input instanceof HTMLSelectElement) return { ...field, ...readList(input) };
   const { type, value, checked } = input as HTMLInputElement;
   if (type !== 'checkbox' && type !== 'radio')
-    return { ...field, kind: type === 'textarea' ? 'multiline' : 'text', value };
+    return { ...field, kind: type === 'textarea' ? 'multiline' : 'text', value, isPassword: type === 'password' };
   const side = Math.min(width, height, LARGEST_BOX);
   const [left, bottom] = [x + (width - side) / 2, y + (height - side) / 2];
   field.rect = [left, bottom, left + side, bottom + side];
@@ -110,6 +111,7 @@ function adjustField(doc: PDFDocument, field: FormField, found: FoundField): voi
   set('DA', typingAppearance(doc, found.fontSize));
   const entry = ({ value, text }: FieldOption) => (value === text ? pdfText(text) : [value, text].map(pdfText));
   if (found.choices) set('Opt', found.choices.map(entry));
+  if (found.isPassword) setFlag(field, 'password', true);
   if (!found.takesSeveral) return;
   setFlag(field, 'combo', false);
   setFlag(field, 'multiSelect', true);
