@@ -1,7 +1,7 @@
 /** One change to everything that some pages draw, made in a copy of the document. */
 
 import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
-import { readPageContent, writePageContent } from '../pdf/content/page-content.ts';
+import { readPageContent, setContentStream } from '../pdf/content/page-content.ts';
 import { breathe } from '../pdf/pause.ts';
 import { rewriteForms } from '../pdf/resources/stream-content.ts';
 
@@ -24,7 +24,8 @@ export async function rewriteContent(
   for (const page of pages) {
     try {
       const content = changeOf(readPageContent(doc, page));
-      if (content) writePageContent(doc, page, content);
+      // The copy only lives as long as the export, which isn't worth compressing it.
+      if (content) setContentStream(page, doc.context.stream(content));
     } catch (error) {
       console.warn(error);
     }

@@ -50,7 +50,7 @@ export function parseFontName(pdfFontName: string): { family: string; bold: bool
   const name = withoutSubsetTag(pdfFontName);
   const isTex = TEX_FONT.test(name);
   const italic = /italic|oblique|-it$|-\w*ital/i.test(name) || (isTex && TEX_ITALIC.test(name));
-  const bold = /bold|black|heavy|demi(?!-?light)/i.test(name) || (isTex && TEX_BOLD.test(name));
+  const bold = /bold|black|heavy|demi(?!-?light)|-medi(ital)?$/i.test(name) || (isTex && TEX_BOLD.test(name));
   const cleaned = name
     .split(/[,-]/)[0]
     .replace(MAKER_SUFFIX, '')

@@ -1,11 +1,11 @@
 /** Splits pages into their text and the picture behind it, for the exports that keep the look of a page. */
 
-import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
+import { OPS, type PDFDocumentProxy, type PDFPageProxy } from 'pdfjs-dist';
 import { POINTS_PER_INCH } from '../../pdf/geometry/units.ts';
 import { encodeCanvas, type PageCanvas, withPageCanvas } from '../../pdf/raster/page-canvas.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { type EngineFont, isTypedSign } from './export-fonts.ts';
-import { copyBox, type GlyphBox, isBlankRaster, sampleTextInk } from './ink-sample.ts';
+import { copyBox, type GlyphBox, isBlankRaster, type Raster, sampleTextInk } from './ink-sample.ts';
 import type { SampledItem } from './inked-items.ts';
 import { itemSize, readSeenPage, type SeenPage } from './seen-page.ts';
 
@@ -58,6 +58,60 @@ function scaledCopy(canvas: HTMLCanvasElement, scale: number): HTMLCanvasElement
   return copy;
 }
 
+/** What leaves no trace on a page by itself. */
+const SILENT_OPERATORS: ReadonlySet<number> = new Set([
+  OPS.dependency,
+  OPS.save,
+  OPS.restore,
+  OPS.transform,
+  OPS.clip,
+  OPS.eoClip,
+  OPS.endPath,
+  OPS.setGState,
+  OPS.setLineWidth,
+  OPS.setLineCap,
+  OPS.setLineJoin,
+  OPS.setMiterLimit,
+  OPS.setDash,
+  OPS.setFillGray,
+  OPS.setFillRGBColor,
+  OPS.setFillCMYKColor,
+  OPS.setFillColorSpace,
+  OPS.setFillColor,
+  OPS.setFillColorN,
+  OPS.setStrokeGray,
+  OPS.setStrokeRGBColor,
+  OPS.setStrokeCMYKColor,
+  OPS.setStrokeColorSpace,
+  OPS.setStrokeColor,
+  OPS.setStrokeColorN,
+  OPS.beginText,
+  OPS.endText,
+  OPS.setFont,
+  OPS.setCharSpacing,
+  OPS.setWordSpacing,
+  OPS.setHScale,
+  OPS.setLeading,
+  OPS.setTextRise,
+  OPS.setTextRenderingMode,
+  OPS.setTextMatrix,
+  OPS.moveText,
+  OPS.setLeadingMoveText,
+  OPS.nextLine,
+  OPS.beginMarkedContent,
+  OPS.beginMarkedContentProps,
+  OPS.endMarkedContent,
+]);
+
+/** Most pages of a book hold nothing but text, and drawing them without it takes as long as drawing them with it. */
+async function drawsNothing(page: PDFPageProxy): Promise<boolean> {
+  return (await page.getOperatorList()).fnArray.every((operator) => SILENT_OPERATORS.has(operator));
+}
+
+interface ScaledRaster extends Raster {
+  pixelsPerPoint: number;
+}
+
 export async function readPageLayers(
   page: PDFPageProxy,
   stripped: PDFDocumentProxy,
@@ -65,27 +119,42 @@ export async function readPageLayers(
 ): Promise<PageLayers> {
   const options = { scale: (zoom * Math.max(dpi, LEAST_DPI)) / POINTS_PER_INCH, signal };
   const barePage = await stripped.getPage(page.pageNumber);
-  const withText = Promise.all([readSeenPage(page, zoom), withPageCanvas(page, options, pixelsOf)]);
-  const layers = withPageCanvas(barePage, options, async (drawn) => {
-    const bare = pixelsOf(drawn);
-    const [seen, inked] = await withText;
-    if (inked.width !== bare.width || inked.height !== bare.height) {
-      throw new Error(`Seite ${page.pageNumber} ist beschädigt und lässt sich nicht in Text und Hintergrund teilen.`);
-    }
-    const boxOf = (item: PageTextItem) => glyphBoxOf(item, seen.height, drawn.viewport.scale / zoom);
-    const isSign = ({ str, fontName }: PageTextItem) => isTypedSign(str, fontObjectOf(page, fontName));
-    const [texts, icons] = [seen.items.filter((item) => !isSign(item)), [...seen.icons, ...seen.items.filter(isSign)]];
-    const samples = sampleTextInk(inked, bare, texts.map(boxOf));
-    const items = texts.map((item, index) => ({ ...item, ink: samples[index] }));
+  const rasterOf = (drawn: PageCanvas): ScaledRaster => {
+    const { data, width, height } = pixelsOf(drawn);
+    return { data, width, height, pixelsPerPoint: drawn.viewport.scale / zoom };
+  };
+  const withText = Promise.all([readSeenPage(page, zoom), withPageCanvas(page, options, rasterOf)]);
+  const isSign = ({ str, fontName }: PageTextItem) => isTypedSign(str, fontObjectOf(page, fontName));
+  const sampled = ([seen, inked]: [SeenPage, ScaledRaster], bare: Raster): SampledItem[] => {
+    const texts = seen.items.filter((item) => !isSign(item));
+    const boxes = texts.map((item) => glyphBoxOf(item, seen.height, inked.pixelsPerPoint));
+    const samples = sampleTextInk(inked, bare, boxes);
+    return texts.map((item, index) => ({ ...item, ink: samples[index] }));
+  };
 
-    // Icons can't be written as text, so they go back into the picture.
-    for (const icon of icons) copyBox(boxOf(icon), inked, bare);
-    if (icons.length > 0) drawn.context.putImageData(bare, 0, 0);
-    if (skipBlank && isBlankRaster(bare)) return { ...seen, items };
-    const picture = dpi < LEAST_DPI ? scaledCopy(drawn.canvas, dpi / LEAST_DPI) : drawn.canvas;
-    return { ...seen, items, background: await encodeCanvas(picture, 'image/png') };
-  });
-  await Promise.all([withText, layers]);
+  const layers = async (): Promise<PageLayers> => {
+    if (skipBlank && (await drawsNothing(barePage))) {
+      const [seen, inked] = await withText;
+      const white = { ...inked, data: new Uint8ClampedArray(inked.data.length).fill(255) };
+      if (seen.icons.length === 0 && !seen.items.some(isSign)) return { ...seen, items: sampled([seen, inked], white) };
+    }
+    return withPageCanvas(barePage, options, async (drawn) => {
+      const bare = pixelsOf(drawn);
+      const [seen, inked] = await withText;
+      if (inked.width !== bare.width || inked.height !== bare.height) {
+        throw new Error(`Seite ${page.pageNumber} ist beschädigt und lässt sich nicht in Text und Hintergrund teilen.`);
+      }
+      const items = sampled([seen, inked], bare);
+      // Icons can't be written as text, so they go back into the picture.
+      const icons = [...seen.icons, ...seen.items.filter(isSign)];
+      for (const icon of icons) copyBox(glyphBoxOf(icon, seen.height, inked.pixelsPerPoint), inked, bare);
+      if (icons.length > 0) drawn.context.putImageData(bare, 0, 0);
+      if (skipBlank && isBlankRaster(bare)) return { ...seen, items };
+      const picture = dpi < LEAST_DPI ? scaledCopy(drawn.canvas, dpi / LEAST_DPI) : drawn.canvas;
+      return { ...seen, items, background: await encodeCanvas(picture, 'image/png') };
+    });
+  };
+  const [, result] = await Promise.all([withText, layers()]);
   barePage.cleanup();
-  return layers;
+  return result;
 }

@@ -42,6 +42,9 @@ const MOST_RUNNING_LINES = 8;
 /** A wider gap in a row, in text sizes, sets its texts apart. */
 const PIECE_GAP = 0.9;
 
+/** Of the number before a footnote, which stands higher than its text. */
+const LONGEST_MARK = 2;
+
 /** In milliseconds. */
 const LONGEST_FONT_WAIT = 2000;
 
@@ -82,7 +85,9 @@ function rowsOf(lines: readonly PlacedLine[], isBold: (line: TextLine) => boolea
     const piece = { text: withSingleBlanks(line.text).trim(), left, right, size: line.size, bold: isBold(line) };
     const row = rows.at(-1);
     const last = row?.pieces.at(-1);
-    if (!row || !last || Math.abs(row.baseline - baseline) > 0.25 * Math.min(row.size, line.size) || left < last.left) {
+    const isMark = last && Math.min(last.text.length, piece.text.length) <= LONGEST_MARK;
+    const tolerance = isMark ? 0.45 * Math.max(row!.size, line.size) : 0.25 * Math.min(row?.size ?? 0, line.size);
+    if (!row || !last || Math.abs(row.baseline - baseline) > tolerance || left < last.left) {
       rows.push({ pieces: [piece], baseline, left, right, size: line.size });
       continue;
     }
