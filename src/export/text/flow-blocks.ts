@@ -135,10 +135,12 @@ function partsOf({ stretches, rulings }: FlowPage): Part[] {
 const isText = (part: Part): part is Line[] => Array.isArray(part);
 const endOf = (lines: readonly Line[]) => lines[lines.length - 1].text;
 
-/** The size in which most letters are set, and whether that text is bold. */
+/** The size in which most sentences are set, and whether they are bold. Letterheads and small print hold few. */
 function plainText(parts: readonly Part[]): { size: number; bold: boolean } {
+  const lines = parts.filter(isText).flat();
+  const sentences = lines.filter((line) => wordCount(line) >= RUNNING_WORDS);
   const letters = new Map<string, number>();
-  for (const { text, size, bold } of parts.filter(isText).flat()) {
+  for (const { text, size, bold } of sentences.length > 0 ? sentences : lines) {
     const key = `${Math.round(size * 2) / 2} ${bold}`;
     letters.set(key, (letters.get(key) ?? 0) + text.length);
   }
@@ -169,7 +171,7 @@ function joinAcross(pages: readonly Part[][], size: number): Part[] {
 function headingLevel(lines: readonly Line[], text: string, plain: { size: number; bold: boolean }) {
   const size = lines[0].size / plain.size;
   if (letterCount(text) < 2 || PAGE_NUMBER.test(text) || text.length >= LONGEST_HEADING) return undefined;
-  if (size >= 1.15) return size >= 1.8 ? 1 : size >= 1.4 ? 2 : 3;
+  if (size >= 1.4 || (size >= 1.15 && !/[.,;]$/.test(text))) return size >= 1.8 ? 1 : size >= 1.4 ? 2 : 3;
   const isBold = !plain.bold && lines.every(({ bold }) => bold) && size > 0.8;
   return isBold && text.length < LONGEST_BOLD_HEADING && !/[.,:;]$/.test(text) ? 3 : undefined;
 }
