@@ -2,6 +2,7 @@
 
 import type { PDFDict, PDFDocument, PDFPage } from '@cantoo/pdf-lib';
 import { deleteEntries, hasName, nameAt } from '../../pdf/objects/dict-entries.ts';
+import { drawRedactionMark } from '../../protection/redaction/redaction-marks.ts';
 import { drawFreeText } from './free-text.ts';
 import { drawMeasurement, isMeasurement } from './measurement.ts';
 import { drawCaret, drawNote } from './note-and-caret.ts';
@@ -23,6 +24,7 @@ const DRAW_BY_SUBTYPE = new Map<string | undefined, Draw>([
   ['Text', drawNote],
   ['Caret', drawCaret],
   ['FreeText', drawFreeText],
+  ['Redact', drawRedactionMark],
   ['Ink', leaveToReaders],
   ['Polygon', leaveToReaders],
   ['PolyLine', leaveToReaders],

@@ -3,6 +3,7 @@ import { describe, expect, test } from 'vitest';
 import { runJudge } from '../../../scripts/judges/judge.ts';
 import { replaceXmp } from '../../pdf/catalog-metadata.ts';
 import { savePdf } from '../../pdf/document.ts';
+import { readNumberArray } from '../../pdf/geometry/rect.ts';
 import { replaceLineText, replaceParagraphText } from './edit-engine.ts';
 import { contentOf, drawnWords, line, pageWith, shownRuns, typeOver, wordsOf } from './text-page-fixture.ts';
 
@@ -166,6 +167,23 @@ describe('the other words keep their look', () => {
     await typeOver(document, [line('Zum Link hin', 0, 700)], 'Zum', 'Hier zum');
     expect(contentOf(document)).toContain('0 0 1 rg 54 698 m 78 698 l 78 698.5 l 54 698.5 l h f');
     expect(String(link.get(PDFName.of('Rect')))).toBe('[ 54 697 78 710 ]');
+  });
+
+  const marked = (...quads: [x1: number, x2: number, y: number][]) =>
+    quads.flatMap(([x1, x2, y]) => [x1, y + 10, x2, y + 10, x1, y - 3, x2, y - 3]);
+  test.each([
+    ['Highlight', 'Herr', 'Sehr geehrter Herr', marked([114, 156, 700], [0, 30, 600])],
+    ['StrikeOut', 'Abel', 'Abelmann', marked([30, 96, 700], [0, 30, 600])],
+    ['Redact', 'Abel', 'Kain', marked([30, 72, 700], [0, 30, 600])],
+    ['Redact', 'Abel', 'Dr. Abel', marked([54, 96, 700], [0, 30, 600])],
+    ['Underline', ' da', ' ist da', marked([30, 72, 700], [0, 30, 600])],
+  ])('a %s stays on its words when "%s" becomes "%s"', async (Subtype, old, typed, expected) => {
+    const document = await pageWith('BT /F1 12 Tf 0 700 Td (Herr Abel B da) Tj ET');
+    const QuadPoints = marked([30, 72, 700], [0, 30, 600]);
+    const mark = document.context.obj({ Subtype, Rect: [0, 597, 72, 710], QuadPoints });
+    document.getPage(0).node.addAnnot(document.context.register(mark));
+    await typeOver(document, [line('Herr Abel B da', 0, 700)], old, typed);
+    expect(readNumberArray(mark.get(PDFName.of('QuadPoints')))).toEqual(expected);
   });
 });
 

@@ -5,6 +5,7 @@
  */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import { redrawAnnotation } from '../../annotations/appearances/redraw.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
 import type { RichRun } from '../rich-text/rich-runs.ts';
 import { assertLeftToRight } from './reading/line-letters.ts';
@@ -13,6 +14,7 @@ import type { LineAnchor } from './run-tools.ts';
 import { type NewText, newLetters, type StyleOverride, withOldMarks } from './setting/new-letters.ts';
 import { layOut, type ParagraphLayout } from './setting/paragraph-layout.ts';
 import { setLetters } from './setting/set-letters.ts';
+import { moveMarks } from './writing/write-followers.ts';
 import { writeParagraph } from './writing/write-paragraph.ts';
 
 /** Replaces one line on a page (0-based); a blank text deletes it. Footnote marks stay with their words. */
@@ -58,5 +60,8 @@ async function replace(paragraph: OldParagraph, text: NewText, layout: Paragraph
     newLetters(paragraph, text),
     !text.override.font,
   );
-  writeParagraph(paragraph, layOut(paragraph, letters, layout));
+  const lines = layOut(paragraph, letters, layout);
+  writeParagraph(paragraph, lines);
+  const { page } = paragraph.page;
+  for (const mark of moveMarks(paragraph, lines)) await redrawAnnotation(page.doc, mark, page);
 }

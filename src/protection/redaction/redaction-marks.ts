@@ -6,7 +6,7 @@ import { formatPdfNumber } from '../../pdf/content/content-write.ts';
 import type { Rgb } from '../../pdf/geometry/colors.ts';
 import { quadRect } from '../../pdf/geometry/quad.ts';
 import { boundingRect, normalizeRect, type Rect } from '../../pdf/geometry/rect.ts';
-import { entryAt, hasName, itemsOf } from '../../pdf/objects/dict-entries.ts';
+import { entryAt, hasName, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText, pdfDate, pdfText } from '../../pdf/pdf-strings.ts';
 import { eraseAnnotations } from '../sanitising/erase-annotations.ts';
 
@@ -115,6 +115,11 @@ export function addRedactionMark(
   const ref = doc.context.register(mark);
   doc.getPage(pageIndex).node.addAnnot(ref);
   return ref;
+}
+
+export function drawRedactionMark(doc: PDFDocument, mark: PDFDict): void {
+  const rects = rectsOf(mark);
+  if (rects.length > 0) mark.set(pdfName('AP'), doc.context.obj({ N: appearance(doc, rectAround(rects), rects) }));
 }
 
 function rectsOf(mark: PDFDict): Rect[] {

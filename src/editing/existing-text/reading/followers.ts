@@ -1,32 +1,47 @@
-/** What belongs to words without being text, and has to go where they go: underlines, backgrounds and links. */
+/** What belongs to words without being text, and has to go where they go: underlines, backgrounds, links and marks. */
 
 import { PDFArray, PDFDict, PDFName, type PDFPage } from '@cantoo/pdf-lib';
+import { groupsOf, numbersOf, pointsOf } from '../../../annotations/appearances/annotation-entries.ts';
 import type { Shape } from '../../../pdf/content/page-scene.ts';
 import { type Box, cornersOf, normalizeRect, type Rect, readNumberArray } from '../../../pdf/geometry/rect.ts';
 import { isBlank, type Letter, type OldLine } from './line-letters.ts';
 import { boxInFrame, type TextPage } from './text-page.ts';
 
 export interface Follower {
-  kind: 'underline' | 'strike' | 'background' | 'link';
+  kind: 'underline' | 'strike' | 'background' | 'link' | 'mark';
   shape?: Shape;
   annotation?: PDFDict;
+  /** Which piece of the marked text, when the annotation marks several. */
+  piece?: number;
   letters: Set<Letter>;
   /** Measured from the start of its first letter, the end of its last one, and the baseline. */
   margins: Rect;
 }
 
-export function annotationsOfKind(page: PDFPage, subtype: PDFName): { annotation: PDFDict; rect: Rect }[] {
+export function annotationsOfKind(page: PDFPage, ...subtypes: PDFName[]): { annotation: PDFDict; rect: Rect }[] {
   const list = page.node.lookup(PDFName.of('Annots'));
   return (list instanceof PDFArray ? list.asArray() : []).flatMap((entry) => {
     const annotation = page.doc.context.lookup(entry);
-    if (!(annotation instanceof PDFDict) || annotation.lookup(PDFName.of('Subtype')) !== subtype) return [];
+    if (!(annotation instanceof PDFDict) || !subtypes.includes(annotation.lookup(PDFName.of('Subtype')) as PDFName))
+      return [];
     const rect = readNumberArray(annotation.lookup(PDFName.of('Rect')));
     return rect?.length === 4 ? [{ annotation, rect: normalizeRect(rect) }] : [];
   });
 }
 
+const MARKS = ['Highlight', 'Underline', 'StrikeOut', 'Squiggly', 'Redact'].map((subtype) => PDFName.of(subtype));
+
+/** One for each piece of text that a comment or a redaction marks. */
+function findMarks(page: TextPage) {
+  return annotationsOfKind(page.page, ...MARKS).flatMap(({ annotation, rect }) => {
+    const quads = groupsOf(numbersOf(annotation, 'QuadPoints'), 8);
+    const pieces = quads.length > 0 ? quads.map(pointsOf) : [cornersOf(rect)];
+    return pieces.map((points, piece) => ({ annotation, piece, box: boxInFrame(page, points) }));
+  });
+}
+
 /** How far, in sizes, its ends may lie from those of its words. A table's border runs on beyond them. */
-const REACH = { underline: 0.3, strike: 0.3, background: 0.15, link: 0.6 };
+const REACH = { underline: 0.3, strike: 0.3, background: 0.15, link: 0.6, mark: 1 };
 
 export function findFollowers(page: TextPage, lines: readonly OldLine[]): Follower[] {
   const shapes = page.scene.shapes
@@ -37,9 +52,9 @@ export function findFollowers(page: TextPage, lines: readonly OldLine[]): Follow
     box: boxInFrame(page, cornersOf(rect)),
   }));
   const followers: Follower[] = [];
-  for (const { box, ...source } of [...shapes, ...links]) {
+  for (const { box, ...source } of [...shapes, ...links, ...findMarks(page)]) {
     for (const line of lines) {
-      const kind = kindOf(box, line, 'annotation' in source);
+      const kind = 'shape' in source ? kindOfShape(box, line) : kindOfAnnotation(box, line, 'piece' in source);
       const letters = kind && line.letters.filter(({ x, width }) => x + width / 2 > box.x1 && x + width / 2 < box.x2);
       if (!kind || !letters?.length) continue;
       const last = letters[letters.length - 1];
@@ -54,11 +69,22 @@ export function findFollowers(page: TextPage, lines: readonly OldLine[]): Follow
   return followers;
 }
 
-function kindOf({ y1, y2 }: Box, { y, size }: OldLine, isLink: boolean): Follower['kind'] | undefined {
-  const [bottom, top] = [(y1 - y) / size, (y2 - y) / size];
-  const surrounds = bottom > -0.6 && bottom < 0.35 && top > 0.4 && top < 1.4;
-  if (isLink) return surrounds ? 'link' : undefined;
-  if (top - bottom > 0.14) return surrounds && bottom < 0 ? 'background' : undefined;
+/** Below and above the baseline, in sizes. */
+const heightsOn = ({ y, size }: OldLine, { y1, y2 }: Box) => [(y1 - y) / size, (y2 - y) / size];
+
+function surrounds(box: Box, line: OldLine): boolean {
+  const [bottom, top] = heightsOn(line, box);
+  return bottom > -0.6 && bottom < 0.35 && top > 0.4 && top < 1.4;
+}
+
+function kindOfAnnotation(box: Box, line: OldLine, isMark: boolean): Follower['kind'] | undefined {
+  if (!surrounds(box, line)) return undefined;
+  return isMark ? 'mark' : 'link';
+}
+
+function kindOfShape(box: Box, line: OldLine): Follower['kind'] | undefined {
+  const [bottom, top] = heightsOn(line, box);
+  if (top - bottom > 0.14) return surrounds(box, line) && bottom < 0 ? 'background' : undefined;
   if (bottom > -0.33 && top < 0.04) return 'underline';
   return bottom > 0.15 && top < 0.45 ? 'strike' : undefined;
 }

@@ -1,12 +1,15 @@
 /** Takes underlines, backgrounds and links to where their words now stand, and draws those that the person added. */
 
-import { PDFName } from '@cantoo/pdf-lib';
+import { type PDFDict, PDFName } from '@cantoo/pdf-lib';
+import { groupsOf, numbersOf, pointsOf, setEntries } from '../../../annotations/appearances/annotation-entries.ts';
+import { groupBy } from '../../../formats/group-by.ts';
 import { formatPdfNumber } from '../../../pdf/content/content-write.ts';
 import type { ContentEdit } from '../../../pdf/content/page-content.ts';
 import { fillOperator } from '../../../pdf/content/text-runs.ts';
 import { invertMatrix, type Matrix, multiplyMatrix, type Point, transformPoint } from '../../../pdf/geometry/matrix.ts';
 import { boundingRect, cornersOf, type Rect } from '../../../pdf/geometry/rect.ts';
 import type { Follower } from '../reading/followers.ts';
+import { isBlank } from '../reading/line-letters.ts';
 import type { OldParagraph } from '../reading/old-paragraph.ts';
 import type { TextPage } from '../reading/text-page.ts';
 import type { PlacedLetter, PlacedLine } from '../setting/paragraph-layout.ts';
@@ -37,20 +40,38 @@ function pathThrough(points: readonly Point[], matrix: Matrix): string {
   return [...steps.flat(), ...(points.length > 2 ? ['h'] : [])].join(' ');
 }
 
+/** Words typed beside those that were linked or marked aren't part of them; what makes such a word longer is. */
+function withoutWordsBeside(stretch: PlacedLetter[]): PlacedLetter[] {
+  const isKept = ({ letter }: PlacedLetter) => letter.isKept;
+  const [first, last] = [stretch.findIndex(isKept), stretch.findLastIndex(isKept)];
+  if (first < 0) return stretch;
+  const isNewBlank = ({ letter }: PlacedLetter) => !letter.isKept && isBlank(letter);
+  const before = stretch.slice(0, first).findLastIndex(isNewBlank);
+  const behind = stretch.findIndex((placed, index) => index > last && isNewBlank(placed));
+  return stretch.slice(before + 1, behind < 0 ? undefined : behind);
+}
+
+/** Where its words now stand, one rectangle for each line; undefined when they stand as before. */
+function newPlaces({ kind, letters, margins }: Follower, lines: readonly PlacedLine[]): Rect[] | undefined {
+  const isDropped = ({ letter }: PlacedLetter) =>
+    (kind === 'underline' || kind === 'strike') && letter.change[kind] === false;
+  const all = stretches(lines, (placed) => letters.has(placed.letter.model) && !isDropped(placed));
+  const now = kind === 'link' || kind === 'mark' ? all.map(withoutWordsBeside) : all;
+  const isInPlace = ({ letter, x, y }: PlacedLetter) =>
+    letter.isKept && letter.isUntouched && Math.hypot(x - letter.model.x, y - letter.model.y) < 0.01;
+  if (now.length === 1 && now[0].length === letters.size && now[0].every(isInPlace)) return undefined;
+  return now.map((stretch) => rectAround(stretch, margins));
+}
+
 const barPath = ([x1, y1, x2, y2]: Rect, matrix: Matrix, isLine = false) =>
   pathThrough(cornersOf([x1, y1, x2, y2]).slice(0, isLine ? 2 : 4), matrix);
 
 /** Changes the links at once, and gives the edits that move the shapes. */
 export function moveFollowers({ page, followers }: OldParagraph, lines: readonly PlacedLine[]): ContentEdit[] {
   return followers.flatMap((follower) => {
-    const { kind, letters, margins, shape } = follower;
-    const isDropped = ({ letter }: PlacedLetter) =>
-      (kind === 'underline' || kind === 'strike') && letter.change[kind] === false;
-    const now = stretches(lines, (placed) => letters.has(placed.letter.model) && !isDropped(placed));
-    const isInPlace = ({ letter, x, y }: PlacedLetter) =>
-      letter.isKept && letter.isUntouched && Math.hypot(x - letter.model.x, y - letter.model.y) < 0.01;
-    if (now.length === 1 && now[0].length === letters.size && now[0].every(isInPlace)) return [];
-    const rects = now.map((stretch) => rectAround(stretch, margins));
+    const { kind, shape } = follower;
+    const rects = kind === 'mark' ? undefined : newPlaces(follower, lines);
+    if (!rects) return [];
     if (!shape) {
       moveLink(page, follower, rects);
       return [];
@@ -77,6 +98,35 @@ function moveLink({ page, toPage }: TextPage, { annotation }: Follower, rects: r
     page.node.addAnnot(context.register(link));
   });
 }
+
+/** Gives the annotations that changed, for their looks to be drawn anew. One whose words are all gone stays as it is. */
+export function moveMarks({ page, followers }: OldParagraph, lines: readonly PlacedLine[]): PDFDict[] {
+  const marks = groupBy(
+    followers.filter(({ kind }) => kind === 'mark'),
+    ({ annotation }) => annotation!,
+  );
+  return [...marks].flatMap(([annotation, pieces]) => {
+    const quads = groupsOf(numbersOf(annotation, 'QuadPoints'), 8);
+    const moved = new Map(
+      pieces.map((follower) => [follower.piece!, newPlaces(follower, lines)?.map(quadOnPage(page))]),
+    );
+    const now = (quads.length > 0 ? quads : [[]]).flatMap((quad, piece) => moved.get(piece) ?? [quad]);
+    if (now.length === 0 || ![...moved.values()].some(Boolean)) return [];
+    const Rect = boundingRect(pointsOf(now.flat()));
+    setEntries(annotation, { Rect, ...((quads.length > 0 || now.length > 1) && { QuadPoints: now.flat() }) });
+    return [annotation];
+  });
+}
+
+const quadOnPage =
+  ({ toPage }: TextPage) =>
+  ([x1, y1, x2, y2]: Rect): number[] =>
+    [
+      [x1, y2],
+      [x2, y2],
+      [x1, y1],
+      [x2, y1],
+    ].flatMap(([x, y]) => transformPoint(toPage, [x, y]));
 
 /** From and to, in sizes above the baseline. */
 const BARS = { underline: [-0.15, -0.09], strike: [0.27, 0.33], highlight: [-0.22, 0.9] };
