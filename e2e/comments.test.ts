@@ -1,7 +1,7 @@
 import { PDFDocument } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
-import { textOf } from '../src/annotations/appearances/annotation-entries.ts';
+import { rectOf, setEntries, textOf } from '../src/annotations/appearances/annotation-entries.ts';
 import { pageAnnots } from '../src/pdf/annotations/annotation-look.ts';
 import { loadPdf } from '../src/pdf/document.ts';
 import { dictAt, nameAt } from '../src/pdf/objects/dict-entries.ts';
@@ -19,9 +19,10 @@ import {
 
 afterAll(closeBrowser);
 
-async function letter(): Promise<MadeFile> {
+async function letter(userUnit = 1): Promise<MadeFile> {
   const doc = await PDFDocument.create();
   const page = doc.addPage([595, 842]);
+  setEntries(page.node, { UserUnit: userUnit });
   for (const [index, line] of ['Hallo Welt', 'Die Miete ist im Voraus zu zahlen.'].entries()) {
     page.drawText(line, { x: 60, y: 760 - index * 40, size: 20 });
   }
@@ -139,8 +140,8 @@ test('every tool leaves a signed comment with its own appearance; the list answe
   expect(errors).toEqual([]);
 });
 
-test('a new text box takes every key in its order, however late the timers run', async () => {
-  const { page, errors, list, choose } = await commentAs('Anna', await letter());
+test('a new text box takes every key in its order, however late the timers run, and stays where it was put', async () => {
+  const { page, errors, list, choose } = await commentAs('Anna', await letter(2));
   await choose('Textfeld');
   await writeTextBox(page, 300, 400, 'Erster');
   await page.keyboard.press('Escape');
@@ -155,6 +156,12 @@ test('a new text box takes every key in its order, however late the timers run',
   await choose('Auswählen');
   await list.getByText('2 Kommentare').waitFor();
   expect(await list.textContent()).toContain(text);
+  const saved = await loadPdf(await savedBytes(page));
+  const corners = pageAnnots(saved.getPage(0)).map((annot) => rectOf(annot).map((edge) => Math.round(edge / 10)));
+  expect(corners.map(([x1, , , y2]) => [x1, y2])).toEqual([
+    [30, 45],
+    [6, 55],
+  ]);
   expect(errors).toEqual([]);
 });
 

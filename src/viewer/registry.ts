@@ -39,6 +39,11 @@ export interface PageView {
   renderingState: number;
 }
 
+/** On the screen, at the current zoom. Pages of large plans may count in units of several points. */
+export function pixelsPerPoint({ scale, userUnit }: Pick<PageViewport, 'scale' | 'userUnit'>): number {
+  return scale * userUnit;
+}
+
 const viewerRegistry = new Map<string, ViewerEntry>();
 
 export function registerViewer(viewId: string, entry: ViewerEntry): void {

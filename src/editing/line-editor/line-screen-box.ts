@@ -5,6 +5,7 @@ import type { Point } from '../../pdf/geometry/matrix.ts';
 import { findParagraphLines } from '../../pdf/text/paragraphs.ts';
 import type { Barriers } from '../../pdf/text/rulings.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
+import { pixelsPerPoint } from '../../viewer/registry.ts';
 
 /** Drawn from its top left corner and turned around it. Pixels. */
 export interface LineBox {
@@ -19,7 +20,7 @@ export interface LineBox {
 }
 
 type PlacedLine = Pick<TextLine, 'origin' | 'dir' | 'width' | 'size'>;
-type Viewport = Pick<PageViewport, 'convertToViewportPoint' | 'scale'>;
+type Viewport = Pick<PageViewport, 'convertToViewportPoint' | 'scale' | 'userUnit'>;
 
 /** Shares of the text size above and below the baseline. */
 export const ABOVE = 0.98;
@@ -54,7 +55,7 @@ export function linesScreenBox(
     width: Math.hypot(right - left, rightUpper - upper),
     height: Math.hypot(lowerLeft - left, lower - upper),
     angle: Math.atan2(rightUpper - upper, right - left),
-    fontPx: size * viewport.scale,
+    fontPx: size * pixelsPerPoint(viewport),
   };
 }
 

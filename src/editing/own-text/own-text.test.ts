@@ -41,6 +41,20 @@ test('a text comes back as it was written, after saving too', async () => {
   expect((await placesOf(document))[0]).toEqual([100, 700, 11]);
 });
 
+test('letters that the standard fonts lack keep the look of the others', async () => {
+  const document = await pageWith();
+  const serif = { ...style, font: { family: 'serif', bold: false, italic: true } } as const;
+  await addOwnText(document, 0, [50, 60], 'Größe Łódź', serif, 0, undefined, {}, [
+    { text: 'Größe ' },
+    { text: 'Łódź', underline: true },
+  ]);
+  const saved = await reload(document);
+  expect(readPageRuns(saved, saved.getPage(0)).runs.map(({ info }) => info?.baseFont)).toEqual([
+    'Times-Italic',
+    expect.stringMatching(/LiberationSerif-Italic/),
+  ]);
+});
+
 test('changing and deleting touch nothing else', async () => {
   const before = 'q 1 0 0 rg 0 0 9 9 re f Q /P <</MCID 0>> BDC EMC';
   const document = await pageWith(before);

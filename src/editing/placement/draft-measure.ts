@@ -1,6 +1,6 @@
 /** How wide text is on the screen, and the size that fits into a cell. */
 
-import type { FontFamily, FontStyle } from '../../pdf/fonts/standard-fonts.ts';
+import type { FontStyle } from '../../pdf/fonts/standard-fonts.ts';
 import { wrapText } from '../../pdf/text/wrap-text.ts';
 import { editToolStore } from '../edit-tool-store.ts';
 import { EDITOR_FONT_STACKS } from '../rich-text/editor-tables.ts';
@@ -50,28 +50,21 @@ export function fontShorthand({ bold, italic }: Omit<FontStyle, 'family'>, sizeP
   return `${italic ? 'italic ' : ''}${bold ? 700 : 400} ${sizePx}px ${stack}`;
 }
 
-/** What the standard fonts of a PDF can't show is written in the program's own font. */
-const STANDARD_TEXT = /^[\s\u0020-\u007e\u00a0-\u00ffŒœŠšŸŽžƒˆ˜–—‘’‚“”„†‡•…‰‹›€™]*$/;
-
-/** The font in which new text will stand on the page. */
-export function draftStack(family: FontFamily, text: string): string {
-  return STANDARD_TEXT.test(text) ? EDITOR_FONT_STACKS[family] : `"Manrope Variable", ${EDITOR_FONT_STACKS[family]}`;
-}
-
-export function draftFont(font: FontStyle, sizePx: number, text: string): string {
-  return fontShorthand(font, sizePx, draftStack(font.family, text));
+/** As new text will stand on the page: what a PDF's standard fonts lack comes from others of the same look. */
+export function draftFont(font: FontStyle, sizePx: number): string {
+  return fontShorthand(font, sizePx, EDITOR_FONT_STACKS[font.family]);
 }
 
 /** Width in pixels of the draft's widest line. */
 export function measureDraftWidth(draft: TextDraft, sizePx: number): number {
-  const font = draftFont(draft, sizePx, draft.text);
+  const font = draftFont(draft, sizePx);
   return Math.max(...draft.text.split('\n').map((line) => measureWidth(line, font)));
 }
 
 /** The largest size at which the wrapped text ends within `depth` below its first baseline. */
 function sizeForHeight(draft: TextDraft, width: number, depth: number): number {
   const fits = (size: number) => {
-    const font = draftFont(draft, size, draft.text);
+    const font = draftFont(draft, size);
     const lines = wrapText(draft.text, (line) => measureWidth(line, font), width).length;
     return ((lines - 1) * draft.leading + 0.25) * size <= depth;
   };

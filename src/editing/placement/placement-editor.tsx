@@ -13,6 +13,7 @@ import { paperColorAt } from '../line-editor/page-color.ts';
 import { widestLine } from '../own-text/text-room.ts';
 import type { BoxAlignment } from '../rich-text/editor-keys.ts';
 import type { RichTextHandle } from '../rich-text/editor-operations.ts';
+import { EDITOR_FONT_STACKS } from '../rich-text/editor-tables.ts';
 import { mergeRuns, runsText } from '../rich-text/rich-runs.ts';
 import { RichTextEditor } from '../rich-text/rich-text-editor.tsx';
 import { EditorFrame } from '../text-editors/editor-frame.tsx';
@@ -22,14 +23,7 @@ import { LineSpacingButton } from '../text-editors/line-spacing-button.tsx';
 import { isSavingKey } from '../text-editors/saving-keys.ts';
 import { takeTypeAhead } from '../text-editors/type-ahead.ts';
 import type { TextDraft } from './draft-layout.ts';
-import {
-  baselineInLine,
-  draftFont,
-  draftStack,
-  fittedTextSize,
-  measureDraftWidth,
-  widestWordWidth,
-} from './draft-measure.ts';
+import { baselineInLine, draftFont, fittedTextSize, measureDraftWidth, widestWordWidth } from './draft-measure.ts';
 import { finishPlacement } from './finish-placement.ts';
 import { moveOnPage, moveOnScreen, type PlacementGeometry, placementGeometry } from './placement-geometry.ts';
 import { PlacementGuide } from './placement-guide.tsx';
@@ -84,7 +78,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
   const size = fittedTextSize(draft, placement);
   const sizePx = size * scale;
   const lineHeight = draft.leading * sizePx;
-  const cssFont = draftFont(draft, sizePx, draft.text);
+  const cssFont = draftFont(draft, sizePx);
   const rise = baselineInLine(cssFont, lineHeight);
   const viewer = getViewer(doc.id);
   const view = getPageView(viewer, placement.page);
@@ -197,7 +191,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
             }}
             styleClass="pv-text-box"
             style={{
-              fontFamily: draftStack(draft.family, draft.text),
+              fontFamily: EDITOR_FONT_STACKS[draft.family],
               fontSize: sizePx,
               fontWeight: draft.bold ? 700 : 400,
               fontStyle: draft.italic ? 'italic' : 'normal',

@@ -2,7 +2,7 @@
 
 import type { Box } from '../../pdf/geometry/rect.ts';
 import { offsetInContainer } from '../../viewer/overlays/overlay-root.ts';
-import { getPageView, getViewer, type PageView } from '../../viewer/registry.ts';
+import { getPageView, getViewer, type PageView, pixelsPerPoint } from '../../viewer/registry.ts';
 
 /** A place on a page: start of the baseline, text size, and the box the text belongs in. */
 export interface PagePlace {
@@ -45,7 +45,7 @@ export function placementGeometry(
   return {
     left: start.left,
     baseline: start.top,
-    sizePx: size * view.viewport.scale,
+    sizePx: size * pixelsPerPoint(view.viewport),
     turn: Math.atan2(ahead.top - start.top, ahead.left - start.left),
     cell: cell && boxBetween(toScreen(cell.x1, cell.y2), toScreen(cell.x2, cell.y1)),
   };

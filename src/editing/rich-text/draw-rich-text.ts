@@ -1,7 +1,7 @@
 /** Draws new text on a page: styled runs or plain text, in lines, aligned and turned. */
 
 import { degrees, drawText, type PDFDocument, type PDFFont, type PDFName, type PDFPage, rgb } from '@cantoo/pdf-lib';
-import { embedStandardFont, type FontStyle } from '../../pdf/fonts/standard-fonts.ts';
+import { embedMatchingFont, type FontStyle } from '../../pdf/fonts/standard-fonts.ts';
 import type { Rgb } from '../../pdf/geometry/colors.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
 import { wrapText } from '../../pdf/text/wrap-text.ts';
@@ -57,7 +57,7 @@ function clamped([red, green, blue]: Rgb): Rgb {
 /** The text as it is drawn, and a font that has all of it. */
 async function withFont(document: PDFDocument, style: FontStyle, typed: string) {
   const text = drawableText(typed);
-  const font = await embedStandardFont(document, style, text);
+  const font = await embedMatchingFont(document, style, text);
   assertDrawable(font, text);
   return { text, font };
 }

@@ -1,7 +1,7 @@
 /** Turns the pointer's next gesture on a view's pages into the answer to a placing request. */
 
 import { clamp } from '../../formats/arithmetic.ts';
-import { getPageView, type ViewerEntry } from '../registry.ts';
+import { getPageView, pixelsPerPoint, type ViewerEntry } from '../registry.ts';
 import { pageHitAt } from '../selection/page-hit.ts';
 import {
   constrainPlacePoint,
@@ -60,7 +60,7 @@ function placePageOf(entry: ViewerEntry, page: HTMLElement): PlacePage | null {
   if (!view || view.div !== page) return null;
   const { viewport, id } = view;
   const toPdf = ([x, y]: ScreenPoint) => viewport.convertToPdfPoint(x, y) as [number, number];
-  return { page: id, scale: viewport.scale, toPdf };
+  return { page: id, scale: pixelsPerPoint(viewport), toPdf };
 }
 
 /** Listens until the returned function is called; that also drops a gesture in progress. */
