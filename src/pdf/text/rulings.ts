@@ -116,6 +116,9 @@ export function findBoxesAndSegments(ops: readonly ContentOp[], start: Matrix = 
       pending.push(boundingBox([point(a, b), point(a + c, b), point(a, b + d), point(a + c, b + d)]));
     else if (operator === 'm') subpaths.push({ points: [point(a, b)], closed: false });
     else if (operator === 'l') current?.points.push(point(a, b));
+    // The straight sides of a rounded box stand for themselves.
+    else if (operator === 'c') subpaths.push({ points: [point(e, f)], closed: false });
+    else if (operator === 'v' || operator === 'y') subpaths.push({ points: [point(c, d)], closed: false });
     else if (operator === 'h') closePath(current);
     else if (Object.hasOwn(PAINTS, operator)) {
       const { closes, strokes = false, fills = false } = PAINTS[operator];

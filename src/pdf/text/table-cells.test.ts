@@ -38,6 +38,12 @@ describe('cells', () => {
     );
   });
 
+  it('finds the cell in a box with round corners', () => {
+    const box =
+      '53 600 m 147 600 l 150 600 150 603 v 150 617 l 150 620 147 620 y 53 620 l 51 620 50 619 50 617 c 50 603 l 50 600 53 600 y h S';
+    expect(cellAt(rulings(box), 100, 610)).toEqual({ x1: 50, y1: 600, x2: 150, y2: 620 });
+  });
+
   it('takes neither a narrow gap nor a frame around the page for a cell', () => {
     expect(cellAt(rulings('50 600 7 20 re S'), 53, 610)).toBeNull();
     expect(cellAt(rulings('10 600 570 20 re S'), 100, 610)).toBeNull();
