@@ -5,8 +5,8 @@ const NEEDS_QUOTES = /[";\r\n]/;
 
 /** Spreadsheet programs run what begins like this as a formula, and the texts come from other people's files. */
 const FORMULA_START = /^[=+\-@\t\r\n\uff0b\uff0d\uff1d\uff20]/;
-/** "-12,50 €" and "+49 170 1234567" begin so too and can't calculate anything. */
-const HARMLESS = /^[+-] ?\d[\d., ]*(€|%|EUR)?$/;
+/** "-", "-12,50 €" and "+49 (0)170 1234567" begin so too and can't calculate anything. */
+const HARMLESS = /^(-+|[+-] ?\d[\d., ]*(\(0\)[\d ]+|€|%|EUR)?)$/;
 
 function csvCell(text: string): string {
   const safe = FORMULA_START.test(text) && !HARMLESS.test(text) ? `'${text}` : text;
