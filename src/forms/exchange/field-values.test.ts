@@ -1,7 +1,9 @@
 import { PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { createPdf, loadPdf, savePdf } from '../../pdf/document.ts';
+import { makeForm } from '../fields/fields-fixture.ts';
 import { collectFieldValues } from './field-values.ts';
+import { writeFormData } from './write-form-data.ts';
 
 test('each kind of field gives its value, in the order of the form', async () => {
   const doc = await createPdf();
@@ -49,6 +51,17 @@ test('each kind of field gives its value, in the order of the form', async () =>
     ['Optionen', 'grün'],
     ['Nichts gewählt', ''],
   ]);
+});
+
+test('a CSV file has the numbers of a form with a decimal comma', async () => {
+  const form = await loadPdf(
+    await makeForm([
+      { name: 'Preis', kind: 'number', value: '4.5' },
+      { name: 'Kapitel', value: '4.5' },
+    ]),
+  );
+  expect(writeFormData(form, 'csv', '').split('\r\n')[1]).toBe('4,5;4.5');
+  expect(writeFormData(form, 'json', '')).toContain('"Preis": "4.5"');
 });
 
 test('a document without a form stays without one', async () => {

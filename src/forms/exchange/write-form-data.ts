@@ -6,6 +6,7 @@ import { escapeXmlText } from '../../formats/xml.ts';
 import { pdfName } from '../../pdf/objects/dict-entries.ts';
 import { fieldValueText, onStateOf } from '../fields/field-value.ts';
 import { allFields, fieldsByName, inherited } from '../fields/form-fields.ts';
+import { numberFields, withGermanNumbers } from '../rules/number-fields.ts';
 import { collectFieldValues } from './field-values.ts';
 import { type FormValue, type FormValues, formValueText } from './form-values.ts';
 import { XFDF_TRANSITION_NS } from './read-form-xml.ts';
@@ -135,6 +136,8 @@ export type FormDataFormat = keyof typeof FORM_DATA_FORMATS;
 
 /** `fileName` is that of the form, which XFDF and FDF point to. */
 export function writeFormData(doc: PDFDocument, format: FormDataFormat, fileName: string): string {
-  const values = collectFieldValues(doc);
+  const stored = collectFieldValues(doc);
+  // Only tables are read the German way, and Excel would take 4.5 for a day in May.
+  const values = format === 'csv' ? withGermanNumbers(stored, numberFields(doc)) : stored;
   return FORM_DATA_FORMATS[format].write(values, fileName, tickedStates(doc, values));
 }
