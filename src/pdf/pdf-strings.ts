@@ -17,9 +17,10 @@ export function decodePdfText(object: PDFObject | null | undefined): string {
   return '';
 }
 
-const PDF_DATE = /^D:(\d{4})(\d{2})?(\d{2})?(\d{2})?(\d{2})?(\d{2})?(?:([Zz+-])(\d{2})?'?(\d{2})?)?/;
+/** Some programs leave the "D:" out. */
+const PDF_DATE = /^(?:D:|(?=\d{8}))(\d{4})(\d{2})?(\d{2})?(\d{2})?(\d{2})?(\d{2})?(?:([Zz+-])(\d{2})?'?(\d{2})?)?/;
 
-/** "D:20240101120000+01'00'" and every shorter form; undefined for a text that doesn't begin so. */
+/** "D:20240101120000+01'00'" and every shorter form; undefined for any other text. */
 export function parsePdfDate(text: string): Date | undefined {
   const match = PDF_DATE.exec(text);
   if (!match) return undefined;

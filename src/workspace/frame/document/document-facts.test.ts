@@ -1,4 +1,4 @@
-import { PDFName, StandardFonts } from '@cantoo/pdf-lib';
+import { degrees, PDFName, StandardFonts } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { createPdf, modifyPdf, savePdf } from '../../../pdf/document.ts';
 import { embedAppFont } from '../../../pdf/fonts/app-font.ts';
@@ -19,7 +19,8 @@ async function makePdf() {
   page.drawText('Hallo', { font: await doc.embedFont(StandardFonts.Helvetica) });
   page.drawText('Hallo', { font: await embedAppFont(doc) });
   doc.addPage([595.28, 841.89]);
-  doc.addPage([841.89, 595.28]);
+  // Stands upright in the file and lies on its side in the view.
+  doc.addPage([595.28, 841.89]).setRotation(degrees(270));
   return savePdf(doc);
 }
 

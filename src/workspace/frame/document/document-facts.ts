@@ -1,6 +1,6 @@
 /** What the properties panel shows of a document, and how its form is written back. */
 
-import { type PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { type PDFDocument, PDFName, type PDFPage } from '@cantoo/pdf-lib';
 import {
   isTagged,
   readDisplayDocTitle,
@@ -11,6 +11,7 @@ import { readConformanceClaims } from '../../../checks/conformance-claims.ts';
 import { type FontUsage, listFonts } from '../../../checks/font-usage.ts';
 import { describeInXmp } from '../../../pdf/catalog-metadata.ts';
 import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
+import { pageRotation } from '../../../pdf/drawing/page-placement.ts';
 import { describePageSize } from '../../../pdf/geometry/page-size.ts';
 import { resolveDict, resolveText } from '../../../pdf/object-readers.ts';
 import { parsePdfDate, pdfText } from '../../../pdf/pdf-strings.ts';
@@ -68,6 +69,12 @@ function countFields(doc: PDFDocument): number {
   }
 }
 
+/** As the page is shown: a sheet that lies on its side in the file may stand upright in the view. */
+function paperOf(page: PDFPage): string {
+  const { width, height } = page.getSize();
+  return pageRotation(page) % 180 === 90 ? describePageSize(height, width) : describePageSize(width, height);
+}
+
 export async function readDocumentFacts(bytes: Uint8Array, password?: string): Promise<DocumentFacts> {
   const doc = await pdfDocumentCache(bytes, password);
   const info = resolveDict(doc, doc.context.trailerInfo.Info);
@@ -87,7 +94,7 @@ export async function readDocumentFacts(bytes: Uint8Array, password?: string): P
     modified: parsePdfDate(text('ModDate') ?? ''),
     version: readHeaderVersion(bytes),
     pages: doc.getPageCount(),
-    paper: [...new Set(doc.getPages().map((page) => describePageSize(page.getWidth(), page.getHeight())))],
+    paper: [...new Set(doc.getPages().map(paperOf))],
     fonts: listFonts(doc),
     tagged: isTagged(doc),
     standards: readConformanceClaims(doc),

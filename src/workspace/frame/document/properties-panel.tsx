@@ -24,7 +24,7 @@ import {
   type DocumentProperties,
   readDocumentFacts,
 } from './document-facts.ts';
-import { propertyDraftStore, saveProperties, setPropertyDraft } from './property-drafts.ts';
+import { draftProperties, propertyDraftStore, saveProperties, shownProperties } from './property-drafts.ts';
 
 function LanguageField({ value, onChange }: { value: string; onChange: (code: string) => void }) {
   const id = useId();
@@ -44,9 +44,18 @@ function LanguageField({ value, onChange }: { value: string; onChange: (code: st
   );
 }
 
-function PropertiesForm({ doc, properties }: { doc: OpenDocument; properties: DocumentProperties }) {
-  const values = propertyDraftStore((drafts) => drafts[doc.id]) ?? properties;
-  const change = (changes: Partial<DocumentProperties>) => setPropertyDraft(doc.id, { ...values, ...changes });
+interface PropertiesFormProps {
+  doc: OpenDocument;
+  properties: DocumentProperties;
+  /** The document has changed, and is being read again. */
+  isOutdated: boolean;
+}
+
+function PropertiesForm({ doc, properties, isOutdated }: PropertiesFormProps) {
+  const draft = propertyDraftStore((drafts) => drafts[doc.id]);
+  const values = shownProperties(draft, doc.version, properties, isOutdated);
+  const change = (changes: Partial<DocumentProperties>) =>
+    draftProperties(doc.id, { ...values, ...changes }, isOutdated ? undefined : properties);
   const text = (field: 'title' | 'author' | 'subject' | 'keywords') => ({
     value: values[field],
     autoComplete: 'off',
@@ -150,15 +159,14 @@ function AddedSections({ doc, place }: DocumentProps & { place: keyof typeof PRO
 
 export function PropertiesPanel({ doc }: DocumentProps) {
   const { bytes, password } = doc;
-  const { value: facts, error } = useLoaded(() => readDocumentFacts(bytes, password), [bytes, password], {
-    keep: true,
-  });
+  const read = () => readDocumentFacts(bytes, password);
+  const { value: facts, error, loading } = useLoaded(read, [bytes, password], { keep: true });
   if (error) return <ErrorLine styleClass="p-4">{error}</ErrorLine>;
   if (!facts) return <Waiting>Wird gelesen …</Waiting>;
   return (
     <div>
       <PanelSection>
-        <PropertiesForm doc={doc} properties={facts.properties} />
+        <PropertiesForm doc={doc} properties={facts.properties} isOutdated={loading} />
       </PanelSection>
       <AddedSections doc={doc} place="belowForm" />
       <PanelSection>
