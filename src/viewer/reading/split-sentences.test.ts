@@ -13,6 +13,8 @@ test.each([
   ['Siehe S. 4 und Nr. 7.', ['Siehe S. 4 und Nr. 7.']],
   ['Siehe Nr. 7. Danach Abs. 2.', ['Siehe Nr. 7.', 'Danach Abs. 2.']],
   ['Das kostet ca. 5 Euro, z. B. Porto.', ['Das kostet ca. 5 Euro, z. B. Porto.']],
+  ['Porto z.B. Päckchen (z. B. Bücher)', ['Porto z.B. Päckchen (z. B. Bücher)']],
+  ['Rechnungs-Nr. 7 (vgl. Abs. 2), Gartenstr. 5', ['Rechnungs-Nr. 7 (vgl. Abs. 2), Gartenstr. 5']],
   ['kein Ende. klein weiter', ['kein Ende. klein weiter']],
   ['  ', []],
 ])('%s', (text, sentences) => {

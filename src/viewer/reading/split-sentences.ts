@@ -3,9 +3,9 @@
 /** A sentence may end here: punctuation, perhaps a closing quotation mark, a blank, and something that can begin one. */
 const POSSIBLE_END = /[.!?…:;]["“”»]?\s+(?=[A-ZÄÖÜ\d„"(«])/g;
 
-/** The point belongs to a single letter or an abbreviation. */
+/** The point belongs to single letters ("z. B.", "d.h.") or to an abbreviation, also to one in brackets or behind a hyphen. */
 const ABBREVIATION_END =
-  /(?:^|\s)(?:[A-Za-zÄÖÜäöü]|Nr|Abs|Art|bzw|ca|Dr|Prof|vgl|ggf|inkl|zzgl|usw|etc|Str|Tel|Fa|St|Mio|Mrd|S|Jan|Feb|Aug|Sept|Okt|Nov|Dez)\.$/;
+  /(?:^|[\s(["„«/-])(?:(?:[A-Za-zÄÖÜäöü]\.)*[A-Za-zÄÖÜäöü]|[A-ZÄÖÜa-zäöüß]+str|Nr|Abs|Art|bzw|ca|Dr|Prof|vgl|ggf|inkl|zzgl|usw|etc|Str|Tel|Fa|St|Mio|Mrd|S|Jan|Feb|Aug|Sept|Okt|Nov|Dez)\.$/;
 
 /** The point belongs to a day: "am 3.", "der 12.". */
 const DAY_NUMBER_END = /(?:^|\s)(?:am|ab|bis|vom|zum|zur|im|seit|der|die|das|den|dem|des|jeden|jedes)\s+\d{1,4}\.$/i;

@@ -10,6 +10,8 @@ const LOGIN = { user: 'ada@example.org', password: 'geheim' };
 test.each([
   [' https://cloud.test/ ', 'https://cloud.test/remote.php/dav/files/ada%40example.org/'],
   ['https://cloud.test/nextcloud', 'https://cloud.test/nextcloud/remote.php/dav/files/ada%40example.org/'],
+  ['https://cloud.test/apps/files/files/7?dir=/Dav', 'https://cloud.test/remote.php/dav/files/ada%40example.org/'],
+  ['https://test/nextcloud/index.php/login', 'https://test/nextcloud/remote.php/dav/files/ada%40example.org/'],
   ['https://cloud.test/remote.php/webdav//', 'https://cloud.test/remote.php/webdav/'],
   ['https://files.test/DAV/akten', 'https://files.test/DAV/akten/'],
   ['https://dav.test', 'https://dav.test/remote.php/dav/files/ada%40example.org/'],

@@ -30,11 +30,15 @@ export interface WebDavClient {
   etag(path: string): Promise<string | undefined>;
 }
 
+/** What the browser's address bar shows behind a Nextcloud's own address. */
+const NEXTCLOUD_PAGE = /\/(?:index\.php|login|apps\/(?:files|dashboard))(?:[/?#].*)?$/i;
+
 /** The address of the person's files, always ending in "/". */
 export function davRoot({ url, user }: Pick<CloudConnection, 'url' | 'user'>): string {
   const address = url.trim().replace(/\/+$/, '');
   const isWebDav = /^[^/]*\/\/[^/]*\/([^?#]*\/)?(web)?dav(\/|$)/i.test(address);
-  return isWebDav ? `${address}/` : `${address}/remote.php/dav/files/${encodeURIComponent(user)}/`;
+  if (isWebDav) return `${address}/`;
+  return `${address.replace(NEXTCLOUD_PAGE, '')}/remote.php/dav/files/${encodeURIComponent(user)}/`;
 }
 
 function encodeDavPath(path: string): string {

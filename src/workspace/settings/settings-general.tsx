@@ -186,8 +186,12 @@ export function KeepSettings() {
 
 function NameRow() {
   const id = useId();
-  const typed = useRef(settingsStore.getState().authorName);
-  const store = useCallback(() => settingsStore.getState().update({ authorName: typed.current.trim() }), []);
+  // Nothing until someone types: another window or the account may set the name meanwhile.
+  const typed = useRef<string>(undefined);
+  const store = useCallback(() => {
+    if (typed.current !== undefined) settingsStore.getState().update({ authorName: typed.current.trim() });
+    typed.current = undefined;
+  }, []);
   // Escape closes the dialog before the field loses the focus.
   useEffect(() => store, [store]);
   return (
@@ -198,7 +202,7 @@ function NameRow() {
         autoComplete="name"
         placeholder="Vorname Nachname…"
         styleClass="sm:w-64"
-        defaultValue={typed.current}
+        defaultValue={settingsStore.getState().authorName}
         onChange={(event) => {
           typed.current = event.target.value;
         }}

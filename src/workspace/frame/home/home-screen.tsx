@@ -82,14 +82,17 @@ function RecentDocuments() {
   // Unsaved work is shown whatever the setting says, or nobody would find it again.
   if (!items.length || !(showRecent || items.some(({ unsaved }) => unsaved))) return null;
   const folded = !unfolded && items.length > RECENT_SHOWN;
+  const canClear = items.some(({ unsaved }) => !unsaved);
   return (
     <HomeSection
       title="Zuletzt geöffnet"
       text="Mit einem Klick wieder da, auch ohne Netz."
       action={
-        <Button size="sm" variant="ghost" onClick={() => void recentStore.getState().clear()}>
-          Liste leeren
-        </Button>
+        canClear && (
+          <Button size="sm" variant="ghost" onClick={() => void recentStore.getState().clear()}>
+            Liste leeren
+          </Button>
+        )
       }
     >
       <div className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,180px),1fr))] gap-3 max-sm:grid-cols-2">
