@@ -4,6 +4,7 @@ import type { ReactNode } from 'react';
 import { groupIban } from '../formats/iban.ts';
 import { Hint } from '../ui/controls/hint.tsx';
 import type { Invoice, InvoiceLine } from './invoice.ts';
+import { adjustmentTexts, type Fact, noticesOf, supplyFacts, termLines, totalRows } from './invoice-details.ts';
 import {
   addressLines,
   formatInvoiceDate,
@@ -45,9 +46,9 @@ function InfoSection({ title, lines, extra }: { title: string; lines: readonly s
 }
 
 function Facts({ invoice }: { invoice: Invoice }) {
-  const facts: [label: string, value: string | undefined][] = [
+  const facts: Fact[] = [
     ['Rechnungsdatum', formatInvoiceDate(invoice.issueDate)],
-    ['Leistungsdatum', formatInvoiceDate(invoice.deliveryDate)],
+    ...supplyFacts(invoice),
     ['Fällig am', formatInvoiceDate(invoice.dueDate)],
     ['Leitweg-ID', invoice.buyerReference],
   ];
@@ -79,6 +80,9 @@ function LineRow({ line, currency }: { line: InvoiceLine; currency: string }) {
       <td className="w-full py-2.5 align-top wrap-anywhere">
         {line.name}
         {line.description && <Hint>{line.description}</Hint>}
+        {adjustmentTexts(line, currency).map((text, index) => (
+          <Hint key={index}>{text}</Hint>
+        ))}
         <p className="text-caption text-muted tabular-nums @xl:hidden">
           {quantity} × {price}
           {rate && `, ${rate} USt.`}
@@ -117,44 +121,35 @@ function LinesTable({ lines, currency }: Pick<Invoice, 'lines' | 'currency'>) {
   );
 }
 
-function Totals({ totals, taxes, currency }: Invoice) {
-  const { taxBasis, gross, due } = totals;
-  const rows: [label: string, amount: number | undefined, strong?: boolean][] = [
-    ['Nettobetrag', taxBasis],
-    ...taxes.map(({ rate, amount }): [string, number] => [`Umsatzsteuer ${formatQuantity(rate)} %`, amount]),
-    ['Gesamtbetrag', gross, true],
-    ['Zu zahlen', due === gross ? undefined : due, true],
-  ];
+function Totals({ invoice }: { invoice: Invoice }) {
   return (
     <dl className="mt-5 ml-auto text-label @md:max-w-80">
-      {rows.map(
-        ([label, amount, strong], index) =>
-          amount !== undefined && (
-            <div
-              key={index}
-              className={
-                strong
-                  ? 'mt-1.5 flex justify-between gap-6 border-t border-line pt-2 text-body font-bold'
-                  : 'flex justify-between gap-6 py-0.5'
-              }
-            >
-              <dt className={strong ? undefined : 'text-muted'}>{label}</dt>
-              <dd className="whitespace-nowrap tabular-nums">{formatMoney(amount, currency)}</dd>
-            </div>
-          ),
-      )}
+      {totalRows(invoice).map(({ label, amount, strong }, index) => (
+        <div
+          key={index}
+          className={
+            strong
+              ? 'mt-1.5 flex justify-between gap-6 border-t border-line pt-2 text-body font-bold'
+              : 'flex justify-between gap-6 py-0.5'
+          }
+        >
+          <dt className={strong ? undefined : 'text-muted'}>{label}</dt>
+          <dd className="whitespace-nowrap tabular-nums">{formatMoney(amount, invoice.currency)}</dd>
+        </div>
+      ))}
     </dl>
   );
 }
 
-function Payment({ payment }: Pick<Invoice, 'payment'>) {
-  const { iban, bic, accountName, terms } = payment;
-  if (!iban && !terms) return null;
-  const means = meansName(payment.meansCode);
+function Payment({ invoice }: { invoice: Invoice }) {
+  const { iban, bic, accountName, meansCode } = invoice.payment;
+  const terms = termLines(invoice);
+  if (!iban && terms.length === 0) return null;
+  const means = meansName(meansCode);
   return (
     <section className="mt-8 text-label wrap-anywhere">
       <Heading>Zahlung</Heading>
-      {terms && <p className="mt-1 whitespace-pre-line">{terms}</p>}
+      {terms.length > 0 && <p className="mt-1 whitespace-pre-line">{terms.join('\n')}</p>}
       {iban && (
         <p className="mt-1">
           {means && `${means}: `}IBAN{' '}
@@ -170,7 +165,8 @@ function Payment({ payment }: Pick<Invoice, 'payment'>) {
 }
 
 export function InvoicePage({ invoice }: { invoice: Invoice }) {
-  const { seller, buyer, notes } = invoice;
+  const { seller, buyer } = invoice;
+  const notices = noticesOf(invoice);
   return (
     <article className="@container rounded-panel bg-surface p-5 shadow-page sm:p-10">
       <Hint>{profileLabel(invoice)}</Hint>
@@ -190,14 +186,14 @@ export function InvoicePage({ invoice }: { invoice: Invoice }) {
         />
         <InfoSection title="An" lines={addressLines(buyer)} extra={[labelled('USt-IdNr.', buyer.vatId)]} />
       </div>
-      <LinesTable lines={invoice.lines} currency={invoice.currency} />
-      <Totals {...invoice} />
-      <Payment payment={invoice.payment} />
-      {notes.length > 0 && (
+      {invoice.lines.length > 0 && <LinesTable lines={invoice.lines} currency={invoice.currency} />}
+      <Totals invoice={invoice} />
+      <Payment invoice={invoice} />
+      {notices.length > 0 && (
         <section className="mt-8 text-label wrap-anywhere">
           <Heading>Hinweise</Heading>
-          {notes.map((note, index) => (
-            <p key={index} className="mt-1 text-muted">
+          {notices.map((note, index) => (
+            <p key={index} className="mt-1 whitespace-pre-line text-muted">
               {note}
             </p>
           ))}

@@ -7,6 +7,7 @@ import { A4_SIZE } from '../pdf/drawing/report-text.ts';
 import { breathe } from '../pdf/pause.ts';
 import { ReportWriter, type TextStyle } from '../pdf/typesetting/report-page.ts';
 import type { Invoice, InvoiceLine } from './invoice.ts';
+import { adjustmentTexts, type Fact, noticesOf, supplyFacts, termLines, totalRows } from './invoice-details.ts';
 import {
   addressLines,
   formatInvoiceDate,
@@ -32,11 +33,12 @@ const NAME = { x: 80, width: 210 };
 const NUMBER_WIDTH = NAME.x - MARGIN - 4;
 const COLUMNS = [
   { title: 'Menge', right: 370, width: 76 },
-  { title: 'Einzelpreis', right: 430, width: 56 },
-  { title: 'USt.', right: 490, width: 52 },
-  { title: 'Betrag', right: RIGHT, width: 50 },
+  { title: 'Einzelpreis', right: 440, width: 66 },
+  { title: 'USt.', right: 472, width: 28 },
+  { title: 'Betrag', right: RIGHT, width: 68 },
 ];
 const FACTS_LEFT = 340;
+const FACT_WIDTH = 120;
 const TOTALS_LEFT = 330;
 
 const join = (parts: readonly (string | undefined)[], separator = ', ') => parts.filter(Boolean).join(separator);
@@ -45,24 +47,28 @@ function drawAddressAndFacts(paper: ReportWriter, invoice: Invoice): void {
   const top = paper.y;
   const width = FACTS_LEFT - MARGIN - 20;
   for (const text of addressLines(invoice.buyer)) paper.text(text, { size: 10.5, width, step: 15 });
-  if (invoice.buyerReference) {
-    const reference = `Leitweg-ID / Käuferreferenz: ${invoice.buyerReference}`;
-    paper.text(reference, { ...SMALL, width, step: 13 });
+  // Without VAT, because the buyer owes it, the buyer's number has to be on the invoice.
+  const numbers = [
+    ['USt-IdNr.', invoice.buyer.vatId],
+    ['Leitweg-ID / Käuferreferenz:', invoice.buyerReference],
+  ];
+  for (const [label, number] of numbers) {
+    if (number) paper.text(`${label} ${number}`, { ...SMALL, width, step: 13 });
   }
   const bottom = paper.y;
   paper.y = top;
-  const facts = [
+  const facts: Fact[] = [
     ['Rechnungsnummer', invoice.number],
     ['Rechnungsdatum', formatInvoiceDate(invoice.issueDate)],
-    ['Leistungsdatum', formatInvoiceDate(invoice.deliveryDate)],
+    ...supplyFacts(invoice),
     ['Fällig am', formatInvoiceDate(invoice.dueDate)],
     ['Bestellnummer', invoice.orderReference],
   ];
   for (const [label, value] of facts) {
     if (!value) continue;
-    paper.cell(label ?? '', FACTS_LEFT, SMALL);
-    paper.cellTo(value, RIGHT, BODY, 120);
-    paper.y -= 15;
+    paper.cell(label, FACTS_LEFT, SMALL);
+    paper.textTo(value, RIGHT, BODY, FACT_WIDTH, 12);
+    paper.y -= 3;
   }
   paper.y = Math.min(paper.y, bottom) - 24;
 }
@@ -78,7 +84,7 @@ function drawTableHead(paper: ReportWriter): void {
 
 function drawLine(paper: ReportWriter, line: InvoiceLine, currency: string): void {
   const name = line.description ? `${line.name} (${line.description})` : line.name;
-  const rows = paper.wrap(name, BODY, NAME.width);
+  const rows = [name, ...adjustmentTexts(line, currency)].flatMap((text) => paper.wrap(text, BODY, NAME.width));
   if (paper.ensure(13 * rows.length + 8)) drawTableHead(paper);
   const values = [
     `${formatQuantity(line.quantity)} ${unitName(line.unit)}`.trim(),
@@ -97,39 +103,13 @@ function drawLine(paper: ReportWriter, line: InvoiceLine, currency: string): voi
   paper.y -= 5;
 }
 
-interface TotalRow {
-  label: string;
-  amount?: number;
-  strong?: boolean;
-}
-
-const negative = (amount: number | undefined) => (amount ? -amount : undefined);
-
-function totalRows({ totals, taxes, currency }: Invoice): TotalRow[] {
-  const { lines, taxBasis, gross, due } = totals;
-  return [
-    { label: 'Summe Positionen', amount: lines === taxBasis ? undefined : lines },
-    { label: 'Nachlässe', amount: negative(totals.allowances) },
-    { label: 'Zuschläge', amount: totals.charges },
-    { label: 'Nettobetrag', amount: taxBasis },
-    ...taxes.map(({ rate, basis, amount }) => ({
-      label: `Umsatzsteuer ${formatQuantity(rate)} % auf ${formatMoney(basis, currency)}`,
-      amount,
-    })),
-    { label: 'Gesamtbetrag', amount: gross, strong: true },
-    { label: 'Bereits gezahlt', amount: negative(totals.prepaid) },
-    { label: 'Zu zahlen', amount: due === gross ? undefined : due, strong: true },
-  ];
-}
-
 function drawTotals(paper: ReportWriter, invoice: Invoice): void {
-  for (const { label, amount, strong } of totalRows(invoice)) {
-    if (amount === undefined) continue;
+  for (const { label, basis, amount, strong } of totalRows(invoice)) {
     const text = formatMoney(amount, invoice.currency);
     const style = strong ? { size: 10.5, strong } : BODY;
     paper.ensure(16);
     paper.cell(
-      label,
+      basis === undefined ? label : `${label} auf ${formatMoney(basis, invoice.currency)}`,
       TOTALS_LEFT,
       strong ? { size: 10, strong } : LABEL,
       RIGHT - TOTALS_LEFT - paper.width(text, style) - 8,
@@ -140,12 +120,14 @@ function drawTotals(paper: ReportWriter, invoice: Invoice): void {
   paper.y -= 14;
 }
 
-function closingBlocks({ seller, payment, notes }: Invoice): [title: string, lines: string[]][] {
+function closingBlocks(invoice: Invoice): [title: string, lines: string[]][] {
+  const { seller, payment } = invoice;
   const { iban, bic, accountName } = payment;
+  const [firstTerm, ...moreTerms] = termLines(invoice);
   const account = iban && join([`IBAN ${groupIban(iban)}`, bic && `BIC ${bic}`, accountName]);
   return [
-    ['Zahlung', [join([meansName(payment.meansCode), payment.terms], '. '), account ?? '']],
-    ['Hinweise', notes],
+    ['Zahlung', [join([meansName(payment.meansCode), firstTerm], '. '), ...moreTerms, account ?? '']],
+    ['Hinweise', noticesOf(invoice)],
     [
       'Verkäufer',
       [
@@ -197,7 +179,8 @@ export async function renderInvoice(
   drawAddressAndFacts(paper, invoice);
   paper.cell(typeName(invoice.typeCode), MARGIN, { size: 20, strong: true });
   paper.y -= 34;
-  drawTableHead(paper);
+  // Summaries for bookkeeping have totals only.
+  if (invoice.lines.length > 0) drawTableHead(paper);
   for (const line of invoice.lines) {
     drawLine(paper, line, invoice.currency);
     await breathe();
@@ -209,8 +192,8 @@ export async function renderInvoice(
   drawFooter(
     paper,
     facturX
-      ? `E-Rechnung nach EN 16931 (${profile}). Die strukturierten Daten sind in dieser Datei enthalten.`
-      : `Lesbare Darstellung einer E-Rechnung (${profile}). Maßgeblich sind die angehängten strukturierten Daten.`,
+      ? `E-Rechnung nach ${profile}. Die strukturierten Daten sind in dieser Datei enthalten.`
+      : `Lesbare Darstellung einer E-Rechnung nach ${profile}. Maßgeblich sind die angehängten strukturierten Daten.`,
   );
 
   attachFile(doc, fileName, xml, {

@@ -77,7 +77,9 @@ test('the page says what a printed invoice says', async () => {
     'Rechnungsdatum02.03.2026Leistungsdatum27.02.2026Fällig am01.04.2026Leitweg-ID04011000-12345-34',
     'Stadt WienRing 11010 WienAT',
     'Eva Müller, eva@mueller.example, 030 1234567',
-    'Nettobetrag130,00 €Umsatzsteuer 19 %21,85 €Umsatzsteuer 7 %1,05 €Gesamtbetrag152,90 €Zu zahlen102,90 €',
+    'Summe Positionen140,00 €Nachlässe-10,00 €Nettobetrag130,00 €Umsatzsteuer 19 %21,85 €Umsatzsteuer 7 %1,05 €',
+    'Gesamtbetrag152,90 €Bereits gezahlt-50,00 €Zu zahlen102,90 €',
+    '2 % Skonto bei Zahlung innerhalb von 14 Tagen\nZahlbar bis 1. April',
     'SEPA-Überweisung: IBAN DE89 3704 0044 0532 0130 00, BIC COBADEFFXXX',
   ]) {
     expect(text).toContain(part);

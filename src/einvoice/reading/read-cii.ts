@@ -10,6 +10,7 @@ import {
   numberAt,
   readBoolean,
   readCiiPeriod,
+  readLines,
   readMultilineText,
   readNumber,
   readSchemedId,
@@ -135,7 +136,10 @@ function readPayment(settlement: Maybe): Invoice['payment'] {
     iban: account,
     accountName: textAt(first, 'PayeePartyCreditorFinancialAccount/AccountName'),
     bic: textAt(first, 'PayeeSpecifiedCreditorFinancialInstitution/BICID'),
-    terms: readMultilineText(findAt(settlement, 'SpecifiedTradePaymentTerms/Description')),
+    // The extended profile has one for each discount.
+    terms: readLines(
+      findChildren(settlement, 'SpecifiedTradePaymentTerms').flatMap((terms) => findChildren(terms, 'Description')),
+    ),
     cardPan,
     mandate: textAt(settlement, 'SpecifiedTradePaymentTerms/DirectDebitMandateID'),
     creditorId: textAt(settlement, 'CreditorReferenceID'),
@@ -229,7 +233,7 @@ export function readCii(root: Element): Invoice {
     },
     payment: readPayment(settlement),
     notes: findDescendants(header, 'IncludedNote')
-      .map((note) => textAt(note, 'Content'))
+      .map((note) => readMultilineText(findAt(note, 'Content')))
       .filter(isText),
   };
 }

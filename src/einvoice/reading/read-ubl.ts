@@ -6,10 +6,10 @@ import {
   findChildren,
   numberAt,
   readBoolean,
+  readLines,
   readMultilineText,
   readNumber,
   readSchemedId,
-  readText,
   readUblPeriod,
   sumAmounts,
   textAt,
@@ -127,7 +127,7 @@ function readPayment(root: Element): Invoice['payment'] {
     iban: account,
     accountName: textAt(first, 'PayeeFinancialAccount/Name'),
     bic: textAt(first, 'PayeeFinancialAccount/FinancialInstitutionBranch/ID'),
-    terms: readMultilineText(findAt(root, 'PaymentTerms/Note')),
+    terms: readLines(findChildren(root, 'PaymentTerms').flatMap((terms) => findChildren(terms, 'Note'))),
     ...rest,
     creditorId: creditorIds.find(({ scheme }) => scheme === CREDITOR_SCHEME)?.value,
     reference: textAt(first, 'PaymentID'),
@@ -212,6 +212,6 @@ export function readUbl(root: Element): Invoice {
       due: numberAt(total, 'PayableAmount'),
     },
     payment: readPayment(root),
-    notes: findChildren(root, 'Note').map(readText).filter(isText),
+    notes: findChildren(root, 'Note').map(readMultilineText).filter(isText),
   };
 }

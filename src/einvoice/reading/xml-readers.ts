@@ -59,6 +59,11 @@ export function readMultilineText(element: Maybe<Element>): string | undefined {
   return element?.textContent?.replace(/\r\n?/g, '\n').trim() || undefined;
 }
 
+/** The texts of all elements, one below the other. */
+export function readLines(elements: readonly Element[]): string | undefined {
+  return elements.flatMap((element) => readMultilineText(element) ?? []).join('\n') || undefined;
+}
+
 /** Only plain number literals: "1,5" or "12 EUR" is nothing. */
 export function readNumber(element: Maybe<Element>): number | undefined {
   const text = readText(element);

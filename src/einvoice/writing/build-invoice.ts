@@ -53,6 +53,14 @@ function buildTaxes(lines: readonly InvoiceLine[], vatCategory: VatCategory): In
   });
 }
 
+const CASH_DISCOUNT = /\s*(#SKONTO#TAGE=\d+#PROZENT=\d+\.\d\d#(?:BASISBETRAG=-?\d+\.\d\d#)?)\s*/;
+
+/** Authorities want each marked discount on a line of its own, ended by a break. The form has but one line. */
+function buildTerms(terms: string | undefined): string | undefined {
+  const lines = terms?.split(CASH_DISCOUNT).filter(Boolean);
+  return lines && lines.join('\n') + (lines.at(-1)?.startsWith('#') ? '\n' : '');
+}
+
 export function buildInvoice(draft: InvoiceDraft, profile: ProfileKey = 'EN16931'): Invoice {
   const { vatCategory, typeCode, issueDate, currency } = draft;
   const lines = draft.lines.map((line, index) => buildLine(line, index, vatCategory));
@@ -60,7 +68,7 @@ export function buildInvoice(draft: InvoiceDraft, profile: ProfileKey = 'EN16931
   const net = sumCents(lines.map((line) => line.net));
   const tax = sumCents(taxes.map(({ amount }) => amount));
   const gross = sumCents([net, tax]);
-  const { meansCode = '58', iban, ...payment } = withoutBlanks(draft.payment);
+  const { meansCode = '58', iban, terms, ...payment } = withoutBlanks(draft.payment);
   return {
     syntax: 'CII',
     profile: INVOICE_PROFILES[profile],
@@ -77,7 +85,13 @@ export function buildInvoice(draft: InvoiceDraft, profile: ProfileKey = 'EN16931
     lines,
     taxes,
     totals: { lines: net, taxBasis: net, tax, gross, due: gross },
-    payment: { ...payment, meansCode, iban: iban?.replace(/\s/g, '').toUpperCase(), means: [] },
+    payment: {
+      ...payment,
+      terms: buildTerms(terms),
+      meansCode,
+      iban: iban?.replace(/\s/g, '').toUpperCase(),
+      means: [],
+    },
     notes: draft.notes.flatMap((note) => trimmed(note) ?? []),
     preceding: [],
     allowances: [],

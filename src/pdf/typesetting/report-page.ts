@@ -139,6 +139,14 @@ export class ReportWriter {
     this.cell(text, right - Math.min(maxWidth, this.width(text, style)), style, maxWidth);
   }
 
+  /** A paragraph whose lines end at `right`. */
+  textTo(text: string, right: number, style: TextStyle, width: number, step: number): void {
+    for (const tokens of this.wrap(text, style, width)) {
+      this.line(tokens, right - lineWidth(tokens), style);
+      this.y -= step;
+    }
+  }
+
   private lines(lines: readonly LayoutToken[][], x: number, style: TextStyle, step: number, needed = step): void {
     for (const tokens of lines) {
       this.ensure(needed);

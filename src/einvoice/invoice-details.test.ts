@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest';
+import type { Invoice } from './invoice.ts';
+import { adjustmentTexts, noticesOf, supplyFacts, termLines, totalRows } from './invoice-details.ts';
+import { buildInvoice } from './writing/build-invoice.ts';
+
+const built = (terms = '') =>
+  buildInvoice({
+    number: '1',
+    typeCode: '384',
+    issueDate: '2026-03-02',
+    currency: 'EUR',
+    buyerReference: '',
+    orderReference: '',
+    seller: {},
+    buyer: {},
+    lines: [{ name: 'Arbeit', quantity: 1, unit: 'HUR', unitPrice: 100, vatRate: 19 }],
+    vatCategory: 'AE',
+    payment: { terms },
+    notes: ['Danke'],
+  });
+
+test.each([
+  ['#SKONTO#TAGE=14#PROZENT=2.00#', ['2 % Skonto bei Zahlung innerhalb von 14 Tagen']],
+  [
+    '#SKONTO#TAGE=1#PROZENT=2.50#BASISBETRAG=357.93#\n \n30 Tage netto',
+    ['2,5 % Skonto auf 357,93 € bei Zahlung innerhalb eines Tages', '30 Tage netto'],
+  ],
+  ['#SONST#', ['#SONST#']],
+  [undefined, []],
+])('the terms %j are read as %j', (terms, lines) => {
+  const invoice = { ...built(), payment: { terms, means: [] } };
+  expect(termLines(invoice).map((line) => line.replaceAll('\u00a0', ' '))).toEqual(lines);
+});
+
+test('marked discounts are written each on a line that ends', () => {
+  const [first, second] = ['#SKONTO#TAGE=7#PROZENT=3.00#', '#SKONTO#TAGE=14#PROZENT=2.00#'];
+  expect(built(`${first}${second} Danach netto`).payment.terms).toBe(`${first}\n${second}\nDanach netto`);
+  expect(built(`Bitte: ${first}`).payment.terms).toBe(`Bitte:\n${first}\n`);
+  expect(built('14 Tage').payment.terms).toBe('14 Tage');
+});
+
+test('sums, dates and reasons that explain the amounts', () => {
+  const invoice: Invoice = {
+    ...built(),
+    period: { start: '2026-02-01', end: '2026-02-28' },
+    preceding: ['RE-7'],
+    totals: { lines: 100, allowances: 10, taxBasis: 90, tax: 0, gross: 90, prepaid: 40.02, rounding: 0.02, due: 50 },
+  };
+  expect(totalRows(invoice).map(({ label, amount }) => `${label} ${amount}`)).toEqual([
+    'Summe Positionen 100',
+    'Nachlässe -10',
+    'Nettobetrag 90',
+    'Umsatzsteuer 0 % 0',
+    'Gesamtbetrag 90',
+    'Bereits gezahlt -40.02',
+    'Rundung 0.02',
+    'Zu zahlen 50',
+  ]);
+  expect(supplyFacts(invoice)).toEqual([
+    ['Leistungsdatum', ''],
+    ['Leistungszeitraum', '01.02.2026 – 28.02.2026'],
+    ['Zu Rechnung', 'RE-7'],
+  ]);
+  const reason = 'Steuerschuldnerschaft des Leistungsempfängers (Reverse Charge)';
+  expect(noticesOf(invoice)).toEqual(['Danke', reason]);
+  expect(noticesOf({ ...invoice, notes: [`${reason}.`] })).toEqual([`${reason}.`]);
+  const line = { ...invoice.lines[0], allowances: [{ charge: false, amount: 5, reason: 'Treue' }] };
+  expect(adjustmentTexts(line, 'EUR')).toEqual(['Nachlass (Treue): -5,00\u00a0€']);
+});

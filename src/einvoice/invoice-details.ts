@@ -1,0 +1,78 @@
+/** What the screen and the printed page both say about an invoice, beyond its single values. */
+
+import type { Invoice, InvoiceLine, InvoicePeriod } from './invoice.ts';
+import { formatInvoiceDate, formatMoney, formatQuantity } from './invoice-format.ts';
+
+export type Fact = [label: string, value: string | undefined];
+
+function formatPeriod({ start, end }: InvoicePeriod = {}): string {
+  const [from, to] = [start, end].map(formatInvoiceDate);
+  if (from && to) return from === to ? from : `${from} – ${to}`;
+  return from ? `ab ${from}` : to && `bis ${to}`;
+}
+
+/** When the supply was made and which invoice this one changes: the law wants both on the invoice. */
+export function supplyFacts({ deliveryDate, period, preceding }: Invoice): Fact[] {
+  return [
+    ['Leistungsdatum', formatInvoiceDate(deliveryDate)],
+    ['Leistungszeitraum', formatPeriod(period)],
+    ['Zu Rechnung', preceding.join(', ')],
+  ];
+}
+
+/** Why a line's amount isn't its quantity times its price. */
+export function adjustmentTexts({ allowances }: InvoiceLine, currency: string): string[] {
+  return allowances.map(({ charge, amount = 0, reason }) => {
+    const kind = charge ? 'Zuschlag' : 'Nachlass';
+    return `${kind}${reason ? ` (${reason})` : ''}: ${formatMoney(charge ? amount : -amount, currency)}`;
+  });
+}
+
+/** The notes, and why no VAT is charged where no note says it. */
+export function noticesOf({ notes, taxes }: Invoice): string[] {
+  const reasons = taxes.flatMap(({ exemptionReason }) => exemptionReason || []);
+  const missing = reasons.filter((reason) => !notes.some((note) => note.includes(reason)));
+  // Indented XML has blanks at the beginning of its lines.
+  return [...notes.map((note) => note.replace(/\s*\n\s*/g, '\n')), ...new Set(missing)];
+}
+
+const CASH_DISCOUNT = /^#SKONTO#TAGE=(\d+)#PROZENT=(\d+(?:\.\d+)?)#(?:BASISBETRAG=(-?\d+(?:\.\d+)?)#)?$/;
+
+/** Cash discounts are written for machines: "#SKONTO#TAGE=14#PROZENT=2.00#". */
+export function termLines({ payment: { terms = '' }, currency }: Invoice): string[] {
+  const lines = terms.split('\n').map((line) => line.trim());
+  return lines.filter(Boolean).map((line) => {
+    const [, days, percent, basis] = CASH_DISCOUNT.exec(line) ?? [];
+    if (!days) return line;
+    const within = Number(days) === 1 ? 'eines Tages' : `von ${Number(days)} Tagen`;
+    const amount = basis ? ` auf ${formatMoney(Number(basis), currency)}` : '';
+    return `${formatQuantity(Number(percent))} % Skonto${amount} bei Zahlung innerhalb ${within}`;
+  });
+}
+
+interface TotalRow {
+  label: string;
+  /** Of a tax: the amount it is reckoned from. */
+  basis?: number;
+  amount: number;
+  strong?: boolean;
+}
+
+const negative = (amount: number | undefined) => (amount ? -amount : undefined);
+
+/** From the sum of the lines to what is to be paid. */
+export function totalRows({ totals, taxes }: Invoice): TotalRow[] {
+  const { lines, taxBasis, gross, due } = totals;
+  const rows: (Omit<TotalRow, 'amount'> & { amount?: number })[] = [
+    { label: 'Summe Positionen', amount: lines === taxBasis ? undefined : lines },
+    { label: 'Nachlässe', amount: negative(totals.allowances) },
+    { label: 'Zuschläge', amount: totals.charges },
+    { label: 'Nettobetrag', amount: taxBasis },
+    ...taxes.map(({ rate, basis, amount }) => ({ label: `Umsatzsteuer ${formatQuantity(rate)} %`, basis, amount })),
+    { label: 'Gesamtbetrag', amount: gross, strong: true },
+    { label: 'Bereits gezahlt', amount: negative(totals.prepaid) },
+    { label: 'Rundung', amount: totals.rounding || undefined },
+    { label: 'Zu zahlen', amount: due === gross ? undefined : due, strong: true },
+  ];
+  return rows.filter((row): row is TotalRow => row.amount !== undefined);
+}
