@@ -15,7 +15,8 @@ import { groupBy } from '../../formats/group-by.ts';
 import { lentFont } from '../../pdf/fonts/embed-subset.ts';
 import { hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
 
-function redirect(object: PDFObject | undefined, twins: ReadonlyMap<PDFObject, PDFRef>): void {
+/** Puts each reference's twin in its place, at any depth of the object. */
+export function redirect(object: PDFObject | undefined, twins: ReadonlyMap<PDFObject, PDFRef>): void {
   if (object instanceof PDFStream) redirect(object.dict, twins);
   else if (object instanceof PDFDict) {
     for (const [key, value] of object.entries()) {
@@ -51,7 +52,7 @@ function drawingRefs({ context }: PDFDocument, pages: readonly PDFPage[]): PDFRe
 }
 
 /** Equal for objects that may stand for each other, apart from a stream's bytes. */
-function keyOf(object: PDFObject): string {
+export function keyOf(object: PDFObject): string {
   if (!(object instanceof PDFRawStream)) return String(object);
   const { contents, dict } = object;
   let sum = 0;

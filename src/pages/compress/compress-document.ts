@@ -7,6 +7,8 @@ import { breathe } from '../../pdf/pause.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import type { CompressionLevel } from './compression-levels.ts';
 import { findRecompressibleImages, type RecompressibleImage } from './recompressible-images.ts';
+import { subsetFonts } from './subset-fonts.ts';
+import { tidyObjects } from './tidy-objects.ts';
 
 export interface PixelSize {
   width: number;
@@ -75,6 +77,8 @@ export async function compressDocument(
   progress?: (done: number, total: number) => void,
 ): Promise<CompressionResult> {
   const result = { images: 0, streams: await flateUnfilteredStreams(doc) };
+  await tidyObjects(doc);
+  await subsetFonts(doc);
   if (!dpi || !resample) return result;
   const images = await findRecompressibleImages(doc);
   for (const [index, image] of images.entries()) {

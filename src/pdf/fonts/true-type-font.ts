@@ -8,17 +8,25 @@ import type { HeldGlyphs } from './held-glyphs.ts';
 /** An outline's header alone takes this many bytes. */
 const EMPTY_GLYPH = 12;
 
-export function readTrueTypeFont(bytes: Uint8Array): HeldGlyphs {
+/** Where each table of the file begins, and its bytes. */
+export function readTables(bytes: Uint8Array): Map<string, { at: number; length: number }> {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
-  const tables = new Map<string, number>();
+  const tables = new Map<string, { at: number; length: number }>();
   for (let index = 0; index < view.getUint16(4); index++) {
     const at = 12 + 16 * index;
-    tables.set(decodeLatin1(bytes.subarray(at, at + 4)), view.getUint32(at + 8));
+    const tag = decodeLatin1(bytes.subarray(at, at + 4));
+    tables.set(tag, { at: view.getUint32(at + 8), length: view.getUint32(at + 12) });
   }
-  const compact = tables.get('CFF ');
+  return tables;
+}
+
+export function readTrueTypeFont(bytes: Uint8Array): HeldGlyphs {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
+  const tables = readTables(bytes);
+  const compact = tables.get('CFF ')?.at;
   if (compact) return readCompactFont(bytes.subarray(compact));
 
-  const [head, maxp, loca, cmap, glyf] = ['head', 'maxp', 'loca', 'cmap', 'glyf'].map((tag) => tables.get(tag));
+  const [head, maxp, loca, cmap, glyf] = ['head', 'maxp', 'loca', 'cmap', 'glyf'].map((tag) => tables.get(tag)?.at);
   if (!head || !maxp || !loca) throw new Error('no outlines');
   const offsetOf = (id: number) =>
     view.getInt16(head + 50) ? view.getUint32(loca + 4 * id) : 2 * view.getUint16(loca + 2 * id);
@@ -52,10 +60,27 @@ export function readTrueTypeFont(bytes: Uint8Array): HeldGlyphs {
   };
 }
 
-function macRomanCode(codePoint: number): number {
-  const characters = new TextDecoder('macintosh').decode(Uint8Array.from({ length: 256 }, (_, code) => code));
-  return characters.indexOf(String.fromCodePoint(codePoint));
+/** Every glyph that one of the file's character maps gives for one of the codes. */
+export function glyphsOfCodes(bytes: Uint8Array, codes: readonly number[]): number[] {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
+  const cmap = readTables(bytes).get('cmap')?.at;
+  const maps = cmap ? Array.from({ length: view.getUint16(cmap + 2) }, (_, index) => cmap + 4 + 8 * index) : [];
+  return maps
+    .flatMap((at) => codes.map((code) => glyphInMap(view, cmap! + view.getUint32(at + 4), code)))
+    .filter((glyph) => glyph > 0);
 }
+
+/** Where the maps of symbol fonts may list a code. */
+export const symbolCodes = (code: number) => [code, 0xf000 + code, 0xf100 + code, 0xf200 + code];
+
+/** What a character is called in a map by code point, and in an old one by the codes of the Mac. */
+export const codesOfCharacter = (codePoint: number) => [codePoint, macRomanCode(codePoint)].filter((code) => code >= 0);
+
+const macRoman = new TextDecoder('macintosh').decode(Uint8Array.from({ length: 256 }, (_, code) => code));
+
+export const macRomanCodePoint = (code: number) => macRoman.charCodeAt(code);
+
+const macRomanCode = (codePoint: number) => macRoman.indexOf(String.fromCodePoint(codePoint));
 
 /** 0 for a code that the character map at this offset doesn't have. */
 function glyphInMap(view: DataView, at: number, code: number): number {
