@@ -4,9 +4,9 @@ import { type PDFDocument, PDFRawStream } from '@cantoo/pdf-lib';
 import { POINTS_PER_INCH } from '../../pdf/geometry/units.ts';
 import { deleteEntries, entryAt, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
-import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import type { CompressionLevel } from './compression-levels.ts';
 import { findRecompressibleImages, type RecompressibleImage } from './recompressible-images.ts';
+import { readSamples, repackStreams } from './repack-streams.ts';
 import { subsetFonts } from './subset-fonts.ts';
 import { tidyObjects } from './tidy-objects.ts';
 
@@ -31,6 +31,8 @@ interface CompressionResult {
   images: number;
   streams: number;
 }
+
+type Progress = (done: number, total: number) => void;
 
 const MIN_STREAM_LENGTH = 256;
 /** From here on the library's deflate would block the window. */
@@ -65,21 +67,18 @@ async function flateUnfilteredStreams(doc: PDFDocument): Promise<number> {
 
 function sourceOf(doc: PDFDocument, { kind, stream, components, width, height }: RecompressibleImage) {
   if (kind === 'jpeg') return { kind, bytes: stream.contents };
-  const pixels = tryDecodeStream(doc, stream);
+  const pixels = readSamples(doc, stream, width * components, components);
   return pixels && pixels.length >= width * height * components ? { kind, pixels, components } : undefined;
 }
 
-/** `progress` counts images. */
-export async function compressDocument(
+async function shrinkImages(
   doc: PDFDocument,
-  { dpi, quality }: CompressionLevel,
-  resample?: Resample,
-  progress?: (done: number, total: number) => void,
-): Promise<CompressionResult> {
-  const result = { images: 0, streams: await flateUnfilteredStreams(doc) };
-  await tidyObjects(doc);
-  await subsetFonts(doc);
-  if (!dpi || !resample) return result;
+  dpi: number,
+  quality: number,
+  resample: Resample,
+  progress?: Progress,
+): Promise<number> {
+  let count = 0;
   const images = await findRecompressibleImages(doc);
   for (const [index, image] of images.entries()) {
     progress?.(index, images.length);
@@ -102,7 +101,22 @@ export async function compressDocument(
       Filter: 'DCTDecode',
     });
     doc.context.assign(image.ref, PDFRawStream.of(dict, smaller.bytes));
-    result.images++;
+    count++;
   }
-  return result;
+  return count;
+}
+
+/** `progress` counts images. */
+export async function compressDocument(
+  doc: PDFDocument,
+  { dpi, quality }: CompressionLevel,
+  resample?: Resample,
+  progress?: Progress,
+): Promise<CompressionResult> {
+  const streams = await flateUnfilteredStreams(doc);
+  await tidyObjects(doc);
+  await subsetFonts(doc);
+  const images = dpi && resample ? await shrinkImages(doc, dpi, quality, resample, progress) : 0;
+  await repackStreams(doc);
+  return { images, streams };
 }

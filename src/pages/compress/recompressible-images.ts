@@ -39,7 +39,7 @@ function kindOf(dict: PDFDict): RecompressibleImage['kind'] | undefined {
   const filter = nameAt(dict, 'Filter');
   // The browser's decoder can't be told to leave out the colour transform.
   if (filter === 'DCTDecode') return numberAt(dictAt(dict, 'DecodeParms'), 'ColorTransform') === 0 ? undefined : 'jpeg';
-  return (filter === 'FlateDecode' || !entryAt(dict, 'Filter')) && !entryAt(dict, 'DecodeParms') ? 'raw' : undefined;
+  return filter === 'FlateDecode' || !entryAt(dict, 'Filter') ? 'raw' : undefined;
 }
 
 function readImage(doc: PDFDocument, ref: PDFObject | undefined): RecompressibleImage | undefined {

@@ -6,6 +6,7 @@
 import { decodePDFRawStream, PDFArray, PDFDict, PDFName, PDFNumber, PDFRawStream } from '@cantoo/pdf-lib';
 import { decodeLatin1, indexOfText } from '../../formats/bytes.ts';
 import type { ReadObject } from '../../pdf/library/single-objects.ts';
+import { undoRowFilters } from '../../pdf/resources/row-filters.ts';
 
 /** Where an object stands: in the file, or in an object stream. Null for a free number. */
 export type Entry = { offset: number; generation: number } | { container: number; index: number } | null;
@@ -77,12 +78,6 @@ function readTable(text: string, base: number): Map<number, Entry> {
   return entries;
 }
 
-function paeth(left: number, above: number, corner: number): number {
-  const off = (value: number) => Math.abs(left + above - corner - value);
-  if (off(left) <= off(above) && off(left) <= off(corner)) return left;
-  return off(above) <= off(corner) ? above : corner;
-}
-
 /** The library inflates a stream, but leaves its rows as differences to their neighbours. */
 export function decodeListStream(stream: PDFRawStream): Uint8Array {
   const data = decodePDFRawStream(stream).decode();
@@ -96,18 +91,8 @@ export function decodeListStream(stream: PDFRawStream): Uint8Array {
   const columns = directInteger(parameters, 'Columns') ?? 1;
   const bits = (directInteger(parameters, 'Colors') ?? 1) * (directInteger(parameters, 'BitsPerComponent') ?? 8);
   demand(predictor >= 10 && predictor <= 15 && bits === 8 && columns > 0, 'unknown predictor');
-  const rows = new Uint8Array(Math.floor(data.length / (columns + 1)) * columns);
-  for (let from = 0, to = 0; to < rows.length; ) {
-    const kind = data[from++];
-    demand(kind <= 4, 'unknown predictor');
-    for (let column = 0; column < columns; column++, to++) {
-      const left = column > 0 ? rows[to - 1] : 0;
-      const above = rows[to - columns] ?? 0;
-      if (kind === 4) rows[to] = paeth(left, above, column > 0 ? (rows[to - columns - 1] ?? 0) : 0);
-      else rows[to] = kind === 3 ? (left + above) >> 1 : kind === 2 ? above : kind * left;
-      rows[to] += data[from++];
-    }
-  }
+  const rows = undoRowFilters(data, columns, 1);
+  demand(rows, 'unknown predictor');
   return rows;
 }
 
