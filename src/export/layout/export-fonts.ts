@@ -42,6 +42,8 @@ const ENGINE_FONT_ID = /^g_d\d+_f\d+$/;
 /** TeX's own fonts have their style in a few letters, as in CMBX12 and SFTI1200. */
 const TEX_FONT = /^(?:CM|SF|EC)[A-Z]{1,5}\d+$/;
 const TEX_BOLD = /^(?:CM|SF|EC)(?:SS)?(?:B|SX)/;
+const TEX_SANS = /^(?:CM|SF|EC)S[SXIO]/;
+const TEX_MONOSPACED = /^(?:CM|SF|EC)(?:TT|ITT|SLTT|ST|TC|TL)/;
 const TEX_ITALIC = /(?:TI|SL|SSI|ITT|MI)\d+$/;
 
 const mappedFamily = (name: string) => FONT_NAME_MAP.find(([pattern]) => pattern.test(name))?.[1];
@@ -72,6 +74,12 @@ export function fontFamilyClass(family: string): 'modern' | 'roman' | 'swiss' {
   return /times|georgia|garamond|cambria|book|serif|minion|palatino|roman|\brom\b/i.test(family) ? 'roman' : 'swiss';
 }
 
+function texFamily(name: string): string | undefined {
+  if (!TEX_FONT.test(name)) return undefined;
+  if (TEX_MONOSPACED.test(name)) return 'Courier New';
+  return TEX_SANS.test(name) ? 'Arial' : 'Times New Roman';
+}
+
 /** Many embedded fonts don't say what kind they are; their name often does. */
 function fallbackFamily(family: string, flags: EngineFont | undefined): string {
   const kind = fontFamilyClass(family);
@@ -82,16 +90,14 @@ function fallbackFamily(family: string, flags: EngineFont | undefined): string {
 /** The lines have to break as they did, so only a family that can be measured here. */
 export function layoutFontOf(object: EngineFont | undefined, isAvailable: (family: string) => boolean): NamedFont {
   const { family, bold, italic } = parseFontName(object?.name ?? '');
+  const tex = texFamily(withoutSubsetTag(object?.name ?? ''));
   const isUsable = object?.name && !ENGINE_FONT_ID.test(family) && isAvailable(family);
   return {
-    font: isUsable ? family : fallbackFamily(family, object),
+    font: isUsable ? family : (tex ?? fallbackFamily(family, object)),
     bold: Boolean(bold || object?.bold || object?.black),
     italic: Boolean(italic || object?.italic),
-    standsIn: !isUsable,
-    regular:
-      Boolean(isUsable) ||
-      /-(regu(lar)?|light)(ital(ic)?)?(-|$)/i.test(object?.name ?? '') ||
-      TEX_FONT.test(withoutSubsetTag(object?.name ?? '')),
+    standsIn: !isUsable && !tex,
+    regular: Boolean(isUsable || tex) || /-(regu(lar)?|light)(ital(ic)?)?(-|$)/i.test(object?.name ?? ''),
   };
 }
 

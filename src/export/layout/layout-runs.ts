@@ -88,13 +88,18 @@ function naturalWidths({ items }: PlacedLine, measure: MeasureText): [condensed:
 }
 
 /** How much a justified line is widened at most: it is stretched anyway, but must leave no room for the next word. */
-function neededWidening({ lines }: PlacedParagraph, index: number, measure: MeasureText): number {
+function neededWidening({ lines, end }: PlacedParagraph, index: number, measure: MeasureText): number {
   const [line, next] = [lines[index], lines[index + 1]];
-  if (!next) return Number.POSITIVE_INFINITY;
-  const [nextCondensed, nextFree] = naturalWidths(next, measure);
-  const nextWord = firstWordWidth(next) * Math.min(1, (nextCondensed + nextFree) / (next.end - next.start));
+  const width = line.end - line.start;
+  if (!next && end - line.end > 0.02 * width) return Number.POSITIVE_INFINITY;
+  let nextWord = 0;
+  if (next) {
+    const [condensed, free] = naturalWidths(next, measure);
+    nextWord = firstWordWidth(next) * Math.min(1, (condensed + free) / (next.end - next.start));
+  }
   const [condensed, free] = naturalWidths(line, measure);
-  return Math.max(1, (1.04 * (line.end - line.start) - nextWord - condensed) / (free || 1));
+  // A little narrower than the line, so that rounding never breaks it too early.
+  return Math.max(1, (Math.min(1.04 * width - nextWord, 0.985 * width) - condensed) / (free || 1));
 }
 
 function mergeTabStops(stops: readonly TabStop[]): TabStop[] {

@@ -23,6 +23,9 @@ test.each([
   [undefined, 'Arial'],
   [{ name: 'Verdana' }, 'Verdana'],
   [{ name: 'Eigen', fallbackName: 'monospace' }, 'Courier New'],
+  [{ name: 'ABCDEF+CMR10', fallbackName: 'sans-serif' }, 'Times New Roman'],
+  [{ name: 'SFTT1200' }, 'Courier New'],
+  [{ name: 'CMSSBX10' }, 'Arial'],
   [{ name: 'NimbusRomNo9L-Regu', fallbackName: 'sans-serif' }, 'Times New Roman'],
 ])('the font %j is written as %s', (object, family) => {
   expect(layoutFontOf(object, (name) => name === 'Verdana').font).toBe(family);

@@ -126,8 +126,11 @@ export function endsEarly({ lines, start, end, size }: PlacedParagraph, index: n
   return next !== undefined && firstWordWidth(next) < room + narrowing;
 }
 
-/** Letters of one width mostly are a program's text, whose lines stay as they are. */
-export const isCode = ({ items }: PlacedLine) => items.every(({ font }) => fontFamilyClass(font.font) === 'modern');
+/** Letters of one width mostly are a program's text, whose lines stay as they are. Their numbers can be in another font. */
+export function isCode({ items }: PlacedLine): boolean {
+  const letters = (some: PlacedLine['items']) => some.reduce((sum, { str }) => sum + str.length, 0);
+  return letters(items.filter(({ font }) => fontFamilyClass(font.font) === 'modern')) > 0.7 * letters(items);
+}
 
 export function runOf(item: InkedItem, text: string): StyledRun {
   const inHalves = (points: number) => Math.round(points * 2) / 2;
