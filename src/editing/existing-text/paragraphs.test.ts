@@ -67,6 +67,12 @@ test.each([
     ['Kennwort zum Tester', 'der Datei: asdfghjkl'],
   ],
   [
+    'a word is not cut where there is room beside it',
+    ['abc', 'def'],
+    ['abc', 'Zuständigkeit'],
+    ['Zuständigkeit', 'def'],
+  ],
+  [
     'an address keeps its lines when one gets shorter',
     ['Erika Mustermann', 'Heidestraße 17', '51147 Köln'],
     ['Heidestraße', 'Weg'],

@@ -41,6 +41,7 @@ function guarded(file: HeldGlyphs): HeldGlyphs {
   };
   return {
     encoding: file.encoding,
+    style: file.style,
     drawsCode: (code, name) => ask(() => file.drawsCode(code, name), false),
     drawsGlyph: (id) => ask(() => file.drawsGlyph(id), false),
     topOfCode: (code, name) => ask(() => file.topOfCode?.(code, name), undefined),

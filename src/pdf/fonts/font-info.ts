@@ -34,6 +34,8 @@ export interface FontInfo extends FontStyleGuess {
   encode(text: string): Uint8Array | null;
   /** How high the glyph of a code reaches, in thousandths of the size; `undefined` where only drawing it would tell. */
   top?(code: number): number | undefined;
+  /** The style that the font file itself states. */
+  fileStyle?(): { bold: boolean; italic: boolean } | undefined;
   /** The heights of small letters and of capitals that the file states, in thousandths of the size. */
   xHeight?: number;
   capHeight?: number;
@@ -138,6 +140,7 @@ export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
     measurable: Boolean(listed || isCourier || standardWidths()),
     drawnByFile: type === 'Type3',
     top: (code) => file()?.topOfCode?.(code, names().get(code)),
+    fileStyle: () => file()?.style,
     xHeight: numberAt(descriptor, 'XHeight'),
     capHeight: numberAt(descriptor, 'CapHeight'),
     decode,
@@ -273,6 +276,7 @@ export function readType0Font(document: PDFDocument, font: PDFDict): FontInfo {
     measurable: codes.known,
     width: (code) => widths.get(codes.glyph(code)) ?? defaultWidth,
     top: (code) => file()?.topOfGlyph?.(glyphOf(code)),
+    fileStyle: () => file()?.style,
     xHeight: numberAt(descriptor, 'XHeight'),
     capHeight: numberAt(descriptor, 'CapHeight'),
     decode: (code) => codeTexts()?.get(code),

@@ -40,8 +40,9 @@ function texStyle(name: string): FontStyleGuess | undefined {
   };
 }
 
-/** Names that printer drivers make up, like TTE1A07870t00. Only there the strength of the stems is all there is to go by. */
-const MADE_UP_NAME = /^(?:tt[\da-f]+[a-z]?[ot]\d\d|mstt31\w+|advt?\d\w*|f\d+|\d+)$/;
+/** Printer drivers make names up, like TTE1A07870t00 or CIDFont+F1, and know as little of the rest. */
+export const isMadeUpName = (baseFont: string) =>
+  /^(?:tt[\da-f]+[a-z]?[ot]\d\d|mstt31\w+|advt?\d\w*|(?:cidfont\+)?f\d+|\d+)$/i.test(withoutSubsetTag(baseFont));
 const BOLD_STEM = 120;
 
 export function guessFontStyle(baseFont: string, descriptor?: PDFDict): FontStyleGuess {
@@ -63,7 +64,7 @@ export function guessFontStyle(baseFont: string, descriptor?: PDFDict): FontStyl
       bold:
         // The flag says how small text is drawn; where the font tells its weight, that counts.
         (number('FontWeight') ? number('FontWeight') >= BOLD_WEIGHT : Boolean(flags & FORCE_BOLD)) ||
-        (MADE_UP_NAME.test(name) && number('StemV') >= BOLD_STEM) ||
+        (isMadeUpName(name) && number('StemV') >= BOLD_STEM) ||
         /bold|black|heavy|demi|-medi(?!um)|-(?:bd|blk)|negreta|negrita|grassetto|^linlibertinetb/.test(name),
       italic:
         (Boolean(flags & ITALIC) && !isUpright) ||

@@ -8,6 +8,8 @@ export interface HeldGlyphs {
   /** How high the outline reaches, in thousandths of the size; only where the format says so without drawing it. */
   topOfCode?(code: number, name: string | undefined): number | undefined;
   topOfGlyph?(id: number): number | undefined;
+  /** What the file says of itself; compact and Type 1 files leave that to their names. */
+  style?: { bold: boolean; italic: boolean };
   /** Glyph names by code, where the file brings an encoding. */
   encoding?: ReadonlyMap<number, string>;
 }

@@ -52,7 +52,9 @@ export function readTrueTypeFont(bytes: Uint8Array): HeldGlyphs {
     if (maps.has('3,0')) return find('3,0', 0xf000 + code) || find('3,0', code);
     return codePoint ? find('1,0', macRomanCode(codePoint)) : find('1,0', code) || find('3,1', code);
   };
+  const style = view.getUint16(head + 44);
   return {
+    style: { bold: (style & 1) !== 0, italic: (style & 2) !== 0 },
     drawsGlyph,
     topOfGlyph,
     topOfCode: (code, name) => topOfGlyph(glyphOf(code, name)),

@@ -5,6 +5,7 @@
 
 import { type Glyph, isInvisible } from '../../../pdf/content/page-glyphs.ts';
 import type { TextRun } from '../../../pdf/content/text-runs.ts';
+import { isMadeUpName } from '../../../pdf/fonts/font-style.ts';
 import { type FontStyle, standardFontStyle } from '../../../pdf/fonts/standard-fonts.ts';
 
 export interface Alphabet {
@@ -61,7 +62,11 @@ const SANS_NAMES =
 const SERIF_I = 0.485;
 
 function styleOf({ info }: TextRun, letters: ReadonlyMap<string, Glyph>): FontStyle {
+  const isUnnamed = isMadeUpName(info?.baseFont ?? '');
   const style = standardFontStyle(info);
+  const stated = isUnnamed ? info?.fileStyle?.() : undefined;
+  style.bold ||= stated?.bold ?? false;
+  style.italic ||= stated?.italic ?? false;
   const widthOf = (choices: string) => {
     const glyph = Array.from(choices, (letter) => letters.get(letter)).find(Boolean);
     return glyph && info ? info.width(glyph.code) : Number.NaN;
@@ -72,5 +77,6 @@ function styleOf({ info }: TextRun, letters: ReadonlyMap<string, Glyph>): FontSt
   if (SANS_NAMES.test(info?.baseFont ?? '')) return { ...style, family: 'sans' };
   // A font whose widths the file leaves out has the same for all letters too.
   if (narrow > 0.98 && style.family !== 'serif') return { ...style, family: 'mono' };
-  return narrow > SERIF_I ? { ...style, family: 'serif' } : style;
+  if (narrow > SERIF_I) return { ...style, family: 'serif' };
+  return isUnnamed && narrow <= SERIF_I ? { ...style, family: 'sans' } : style;
 }

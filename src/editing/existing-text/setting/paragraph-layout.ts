@@ -105,11 +105,13 @@ function setLines(
   const last = old[old.length - 1];
   const pitch = (old[0].y - last.y) / (old.length - 1) || DEFAULT_LEADING * last.size;
   const placed: PlacedLine[] = [];
+  const narrowest = layout.width ? 0 : neededWidth(paragraph, text) * tightness.letters;
   let y = old[0].y;
   for (let start = 0, index = 0; start < text.length; index++) {
     const step = layout.leading ?? (old[index] && index > 0 ? old[index - 1].y - old[index].y : pitch);
     if (index > 0) y -= step;
     const frame = frameOf(paragraph, layout, index, y, isByHand);
+    if (align === 'left') frame.right = Math.max(frame.right, Math.min(frame.left + narrowest, frame.to));
     const room = layout.wrap === false ? Infinity : frame.right - frame.left + 0.02;
     const whole = isReshaped ? undefined : untouchedLine(text, start, old);
     const fits = (line: ParagraphLine) => line === old[index] || line.right - line.left <= room + 0.15 * line.size;
@@ -140,6 +142,21 @@ function setLines(
     start = end;
   }
   return placed;
+}
+
+/** Sizes. Text in a wider column has room for any word. */
+const NARROW_COLUMN = 8;
+
+/** A short label gives way to a longer word before that is cut. */
+function neededWidth({ lines }: OldParagraph, text: readonly SetLetter[]): number {
+  const width = Math.max(...lines.map(({ right }) => right)) - Math.min(...lines.map(({ left }) => left));
+  if (width > NARROW_COLUMN * lines[0].size) return 0;
+  let [word, widest] = [0, 0];
+  for (const letter of text) {
+    word = isBlank(letter) ? 0 : word + letter.width;
+    widest = Math.max(widest, word);
+  }
+  return widest;
 }
 
 const blankRoom = ({ letters }: ParagraphLine) => letters.filter(isBlank).reduce((sum, { width }) => sum + width, 0);
