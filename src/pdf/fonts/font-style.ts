@@ -43,7 +43,8 @@ function texStyle(name: string): FontStyleGuess | undefined {
 /** Printer drivers make names up, like TTE1A07870t00 or CIDFont+F1, and know as little of the rest. */
 export const isMadeUpName = (baseFont: string) =>
   /^(?:tt[\da-f]+[a-z]?[ot]\d\d|mstt31\w+|advt?\d\w*|(?:cidfont\+)?f\d+|\d+)$/i.test(withoutSubsetTag(baseFont));
-const BOLD_STEM = 120;
+/** Thousandths of the size. Beyond the second no typeface has such stems. */
+const BOLD_STEMS = [120, 250];
 
 export function guessFontStyle(baseFont: string, descriptor?: PDFDict): FontStyleGuess {
   const number = (key: string) => {
@@ -51,6 +52,7 @@ export function guessFontStyle(baseFont: string, descriptor?: PDFDict): FontStyl
     return value instanceof PDFNumber ? value.asNumber() : 0;
   };
   const flags = number('Flags');
+  const hasBoldStems = number('StemV') >= BOLD_STEMS[0] && number('StemV') <= BOLD_STEMS[1];
   // A font that is said to stand upright does, whatever its flags say.
   const isUpright = descriptor?.lookup(PDFName.of('ItalicAngle')) instanceof PDFNumber && !number('ItalicAngle');
   const name = withoutSubsetTag(baseFont).toLowerCase();
@@ -64,7 +66,7 @@ export function guessFontStyle(baseFont: string, descriptor?: PDFDict): FontStyl
       bold:
         // The flag says how small text is drawn; where the font tells its weight, that counts.
         (number('FontWeight') ? number('FontWeight') >= BOLD_WEIGHT : Boolean(flags & FORCE_BOLD)) ||
-        (isMadeUpName(name) && number('StemV') >= BOLD_STEM) ||
+        (isMadeUpName(name) && hasBoldStems) ||
         /bold|black|heavy|demi|-medi(?!um)|-(?:bd|blk)|negreta|negrita|grassetto|^linlibertinetb/.test(name),
       italic:
         (Boolean(flags & ITALIC) && !isUpright) ||

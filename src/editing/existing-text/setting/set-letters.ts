@@ -160,7 +160,8 @@ async function chooseSigns(
   }
   // One word in another font is easier on the eye than several letters, but only where the old ones are understood.
   const missing = word.filter((letter) => needsSigns(letter) && write(letter, inPage).includes(undefined));
-  const isMostlyThere = missing.length <= MOST_FOREIGN * word.length;
+  // A font without a name, drawn by the file, may look like anything: no single letter goes with it.
+  const isMostlyThere = missing.length <= MOST_FOREIGN * word.length && model.run.info?.baseFont !== '';
   const isUnderstood = !page.alphabets.get(model.run.font)!.isGarbled || word.every(needsSigns);
   // A font that the person chose is to look like itself.
   const beside = first.change.font ? undefined : model;
@@ -244,7 +245,9 @@ function writtenLetter({ paragraph }: Context, letter: NewLetter, signs: (Sign[]
         y,
       ];
       prints.push({ host, sign, fill, matrix: scaled(matrix, scale, lift) });
-      x += (Math.abs(matrix[0]) * sign.width) / 1000 + tracking;
+      // So much less between the letters only makes up for widths that the page's font has wrong.
+      const isCorrection = sign.fit && tracking < -0.15 * size;
+      x += (Math.abs(matrix[0]) * sign.width) / 1000 + (isCorrection ? 0 : tracking);
     }
     width ??= x * scale;
   });
