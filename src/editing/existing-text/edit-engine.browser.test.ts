@@ -106,7 +106,7 @@ test.each([
     'BT /Plain 12 Tf 30 105 Td (Hallo) Tj ( -) Tj 50 0 Td (Welt) Tj ET',
     0,
     'Grüße',
-    /Helvetica/,
+    /^Plain$/,
   ],
   ['the full tint of an ink', '/Black cs 1 scn BT /Plain 12 Tf 30 105 Td (Hallo) Tj ET', 0, 'Halle', /^Plain$/],
   [
