@@ -22,6 +22,8 @@ test('a ZUGFeRD invoice passes its own check, and the next one, a credit note in
   const { page, errors } = await openProgram();
   await openFiles(page, await makePdf('Brief.pdf'));
   await startInvoice(page);
+  await page.keyboard.press('Escape');
+  await button(page, 'Weiter bearbeiten').click();
   await button(page, 'PDF erstellen').click();
   await page.getByText('6 Angaben fehlen oder stimmen nicht.').waitFor();
   await fill(page, 'Rechnung', { Nummer: "O'7" });

@@ -9,6 +9,7 @@ import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { notify } from '../../ui/notify.ts';
+import { askConfirm } from '../../ui/prompt-store.ts';
 import { buildInvoice } from '../writing/build-invoice.ts';
 import { checkInvoiceDraft, type DraftPayment } from '../writing/invoice-draft.ts';
 import { INVOICE_TYPES, VAT_EXEMPTIONS } from '../writing/invoice-tables.ts';
@@ -126,7 +127,8 @@ function FormatSection({ form, change }: SectionProps) {
 
 export function InvoiceDialog() {
   const element = useRef<HTMLFormElement>(null);
-  const [form, setForm] = useState(() => startInvoiceForm());
+  const [start] = useState(() => startInvoiceForm());
+  const [form, setForm] = useState(start);
   const [showProblems, setShowProblems] = useState(false);
   const [busy, setBusy] = useState(false);
   const { close } = dialogStore.getState();
@@ -140,6 +142,17 @@ export function InvoiceDialog() {
   const error: ErrorOf = (path) => shown.find(({ field }) => field === path)?.text;
   const change = (changes: Partial<InvoiceForm>) => setForm((current) => ({ ...current, ...changes }));
   const section = { form, change, error };
+
+  // Escape or a press beside the dialog would throw away a page of typing.
+  const leave = async () => {
+    const isMeant =
+      form === start ||
+      (await askConfirm('Angefangene Rechnung verwerfen?', 'Was du eingegeben hast, geht verloren.', [
+        { key: 'stay', label: 'Weiter bearbeiten', variant: 'ghost' },
+        { key: 'discard', label: 'Verwerfen', variant: 'danger' },
+      ])) === 'discard';
+    if (isMeant) close();
+  };
 
   const create = async () => {
     if (problems.length > 0) {
@@ -173,7 +186,8 @@ export function InvoiceDialog() {
       noValidate
       formRef={element}
       onSubmit={create}
-      onClose={close}
+      onClose={leave}
+      onCancel={close}
     >
       <div className="grid grid-cols-1 gap-x-8 gap-y-7 lg:grid-cols-2">
         <FactsSection {...section} />

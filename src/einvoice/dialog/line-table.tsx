@@ -23,6 +23,10 @@ interface LineTableProps {
   error: ErrorOf;
 }
 
+/** On a phone each position is a small form of two columns, where the cells name themselves. */
+const NAMED =
+  'max-sm:before:mb-1 max-sm:before:block max-sm:before:text-caption max-sm:before:text-muted max-sm:before:content-[attr(data-label)]';
+
 function LineRow({ lines, onChange, invoice, withVat, error, index }: LineTableProps & { index: number }) {
   const line = lines[index];
   const position = `Position ${index + 1}`;
@@ -36,15 +40,15 @@ function LineRow({ lines, onChange, invoice, withVat, error, index }: LineTableP
     onChange: ({ target }: { target: HTMLInputElement }) => change({ [field]: target.value }),
   });
   return (
-    <tr className="*:p-1">
-      <td className="text-muted tabular-nums">{index + 1}</td>
-      <td>
+    <tr className="*:p-1 max-sm:grid max-sm:grid-cols-2 max-sm:items-end max-sm:border-b max-sm:border-line max-sm:py-2">
+      <td className="text-muted tabular-nums max-sm:hidden">{index + 1}</td>
+      <td data-label={position} className={classes(NAMED, 'max-sm:col-span-2')}>
         <TextInput {...typed('name', 'Bezeichnung')} />
       </td>
-      <td>
+      <td data-label="Menge" className={NAMED}>
         <TextInput {...typed('quantity', 'Menge')} inputMode="decimal" styleClass="text-right" />
       </td>
-      <td>
+      <td data-label="Einheit" className={NAMED}>
         <Select
           aria-label={`Einheit ${position}`}
           value={line.unit}
@@ -57,7 +61,7 @@ function LineRow({ lines, onChange, invoice, withVat, error, index }: LineTableP
           ))}
         </Select>
       </td>
-      <td>
+      <td data-label="Einzelpreis €" className={NAMED}>
         <TextInput
           {...typed('unitPrice', 'Einzelpreis')}
           inputMode="decimal"
@@ -66,7 +70,7 @@ function LineRow({ lines, onChange, invoice, withVat, error, index }: LineTableP
         />
       </td>
       {withVat && (
-        <td>
+        <td data-label="USt." className={NAMED}>
           <Select
             aria-label={`Umsatzsteuer ${position}`}
             value={line.vatRate}
@@ -80,8 +84,10 @@ function LineRow({ lines, onChange, invoice, withVat, error, index }: LineTableP
           </Select>
         </td>
       )}
-      <td className="text-right whitespace-nowrap tabular-nums">{formatMoney(invoice.lines[index].net)}</td>
-      <td>
+      <td data-label="Netto" className={classes(NAMED, 'text-right whitespace-nowrap tabular-nums max-sm:text-left')}>
+        {formatMoney(invoice.lines[index].net)}
+      </td>
+      <td className="max-sm:col-start-2 max-sm:text-right">
         <IconButton
           size="sm"
           label={`${position} entfernen`}
@@ -121,8 +127,8 @@ export function LineTable(props: LineTableProps) {
   return (
     <div className={classes(FULL, 'flex flex-col gap-2')}>
       <div className="relative overflow-x-auto">
-        <table className="w-full min-w-200 text-label">
-          <thead>
+        <table className="w-full text-label max-sm:block sm:min-w-200">
+          <thead className="max-sm:hidden">
             <tr className="text-left text-caption text-muted whitespace-nowrap *:px-3 *:font-semibold">
               <th className="w-8 px-1!">Nr.</th>
               <th>Bezeichnung</th>
@@ -134,7 +140,7 @@ export function LineTable(props: LineTableProps) {
               <td className="w-10" />
             </tr>
           </thead>
-          <tbody>
+          <tbody className="max-sm:block">
             {lines.map(({ key }, index) => (
               <LineRow key={key} {...props} index={index} />
             ))}

@@ -149,7 +149,9 @@ export function checkLines({ invoice: { lines }, countedLines }: RuleValues): In
   return LINE_RULES.filter(({ onPeriods }) => hasPeriods || !onPeriods).map(({ id, text, passes, onCounted }) => {
     const failing = (onCounted ? countedLines : lines).filter((line) => !passes(line));
     const ok = failing.length === 0;
-    return { id, ok, text: ok ? text : `${text}: fehlt bei Position ${listLines(failing)}`, level: 'error' };
+    // "Jede Position hat …" asks for something, the others for a sound value.
+    const trouble = text.startsWith('Jede') ? 'fehlt' : 'stimmt nicht';
+    return { id, ok, text: ok ? text : `${text}: ${trouble} bei Position ${listLines(failing)}`, level: 'error' };
   });
 }
 
