@@ -5,6 +5,7 @@ import { createPdf, savePdf } from '../../pdf/document.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import type { RunContext } from '../../ui/use-run.ts';
+import { tagCopier } from '../operations/copy-tags.ts';
 import { insertPagesFrom, loadPageSource } from '../operations/insert-pages.ts';
 
 interface MergeFile {
@@ -20,15 +21,17 @@ export async function mergePdfs(
   { bookmarkPerFile = false, signal, report }: { bookmarkPerFile?: boolean } & Partial<RunContext> = {},
 ): Promise<Uint8Array> {
   const merged = await createPdf();
+  const tags = tagCopier(merged);
   for (const [done, { bytes, password, name, pages }] of files.entries()) {
     report?.(done / files.length, name);
     const source = await loadPageSource(bytes, password).catch((cause) => {
       throw name ? new Error(`${name}: ${errorMessage(cause)}`, { cause }) : cause;
     });
     const bookmark = bookmarkPerFile ? stripExtension(name ?? '') || 'Dokument' : undefined;
-    await insertPagesFrom(merged, source, pages ?? source.doc.getPageIndices(), undefined, { bookmark });
+    await insertPagesFrom(merged, source, pages ?? source.doc.getPageIndices(), undefined, { bookmark, tags });
     await breathe();
     signal?.throwIfAborted();
   }
+  tags.finish();
   return savePdf(merged);
 }

@@ -1,6 +1,6 @@
 /** Copies pages with their bookmarks and form fields: into a document, or into a new one. */
 
-import type { PDFDocument } from '@cantoo/pdf-lib';
+import type { PDFDocument, PDFObject, PDFRef } from '@cantoo/pdf-lib';
 import { copyPages } from '../../pdf/copying/copy-pages.ts';
 import { createPdf, savePdf } from '../../pdf/document.ts';
 import { loadPdfForChange } from '../../pdf/document-cache.ts';
@@ -11,6 +11,7 @@ import { type DestinationResolver, destinationResolver } from '../../pdf/outline
 import type { OutlineNode } from '../../pdf/outline/outline.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
+import { type TagCopier, tagCopier } from './copy-tags.ts';
 import { copyOutlineForPages, readPageOutline } from './page-bookmarks.ts';
 import { adoptCopiedFields } from './page-fields.ts';
 import { setPageList } from './page-order.ts';
@@ -39,21 +40,30 @@ export async function loadPageSource(bytes: Uint8Array, password?: string): Prom
 
 const asSource = (source: PDFDocument | PageSource) => ('outline' in source ? source : pageSource(source));
 
-/** Gives the number of pages inserted. `bookmark` is the title of a bookmark to put those of the pages under. */
+interface InsertOptions {
+  /** The title of a bookmark to put those of the pages under. */
+  bookmark?: string;
+  /** Only a new document takes up tags: in another they would have to fit among its own. */
+  tags?: TagCopier;
+}
+
+/** Gives the number of pages inserted. */
 export async function insertPagesFrom(
   target: PDFDocument,
   source: PDFDocument | PageSource,
   pageIndices: readonly number[],
   at = target.getPageCount(),
-  { bookmark }: { bookmark?: string } = {},
+  { bookmark, tags }: InsertOptions = {},
 ): Promise<number> {
   const { doc, resolveDestination, outline } = asSource(source);
   await drawChangedFields(doc, { onlyChanged: true });
-  const copies = await copyPages(target, doc, pageIndices, resolveDestination);
+  const made = new Map<PDFRef, PDFObject>();
+  const copies = await copyPages(target, doc, pageIndices, resolveDestination, made);
   const pages = target.getPages();
   setPageList(target, [...pages.slice(0, at), ...copies, ...pages.slice(at)]);
   copyOutlineForPages(target, outline, pageIndices, at, bookmark);
   adoptCopiedFields(target, doc, copies);
+  tags?.add(doc, made);
   return copies.length;
 }
 
@@ -86,7 +96,9 @@ export async function pagesToNewPdf(
 ): Promise<Uint8Array> {
   const from = asSource(source);
   const doc = await createPdf();
-  await insertPagesFrom(doc, from, pageIndices);
+  const tags = tagCopier(doc);
+  await insertPagesFrom(doc, from, pageIndices, undefined, { tags });
+  tags.finish();
   copyTitleAndAuthor(from.doc, doc);
   return savePdf(doc);
 }

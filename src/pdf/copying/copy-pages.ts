@@ -75,6 +75,7 @@ function copyDistinctPages(
   target: PDFDocument,
   pages: readonly PDFPage[],
   resolveDestination: DestinationResolver,
+  made: Map<PDFRef, PDFObject>,
 ): PDFPage[] {
   const inPlace = source === target;
   const leavesPagesBehind = !inPlace && pages.length < source.getPageCount();
@@ -146,18 +147,21 @@ function copyDistinctPages(
     return PDFPage.of(leaf, refs[index], target);
   });
   if (!inPlace) copyLayers(source, target, copier);
+  for (const [ref, copy] of copier.copies) if (!made.has(ref)) made.set(ref, copy);
   return copies;
 }
 
 /**
  * The copies belong to `target` but are not yet inserted. Links among them lead to the copies; links to other pages are
  * dropped, or stay as they are when `source` is `target`. Who copies from one source many times hands in its resolver.
+ * `made` takes up what each object of the source has become.
  */
 export async function copyPages(
   target: PDFDocument,
   source: PDFDocument,
   pageIndices: readonly number[],
   resolveDestination = destinationResolver(source),
+  made = new Map<PDFRef, PDFObject>(),
 ): Promise<PDFPage[]> {
   await source.flush();
   const runs: Map<PDFRef, PDFPage>[] = [new Map()];
@@ -168,5 +172,5 @@ export async function copyPages(
     if (runs.at(-1)!.has(page.ref)) runs.push(new Map());
     runs.at(-1)!.set(page.ref, page);
   }
-  return runs.flatMap((run) => copyDistinctPages(source, target, [...run.values()], resolveDestination));
+  return runs.flatMap((run) => copyDistinctPages(source, target, [...run.values()], resolveDestination, made));
 }

@@ -1,0 +1,55 @@
+import { type PDFRef, PDFString } from '@cantoo/pdf-lib';
+import { expect, test } from 'vitest';
+import { expectQpdfAccepts, popplerText, unpackedObjects } from '../../../scripts/judges/pdf-judges.ts';
+import { popplerStructure } from '../../../scripts/judges/tagged-text.ts';
+import { writePageContent } from '../../pdf/content/page-content.ts';
+import { createPdf, loadPdf, savePdf } from '../../pdf/document.ts';
+import { dictAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { mergePdfs } from '../merge/merge-pdfs.ts';
+import { extractPages } from './insert-pages.ts';
+
+/** Each page shows its word last, though it is to be read first; a paragraph goes from the first page to the second. */
+async function taggedPdf(...words: string[]): Promise<Uint8Array> {
+  const doc = await createPdf();
+  const { context, catalog } = doc;
+  const root = context.nextRef();
+  const Font = { F: { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica' } };
+  const pages = words.map((word) => {
+    const page = doc.addPage();
+    page.node.set(pdfName('Resources'), context.obj({ Font }));
+    const [rest, first] = [`${word}-Rest`, word].map((text) => `(${text}) Tj 0 -20 Td EMC`);
+    const content = `BT /F 12 Tf 50 500 Td /P <</MCID 0>> BDC ${rest} /X <</MCID 1>> BDC ${first} ET`;
+    writePageContent(doc, page, new TextEncoder().encode(content));
+    return page.ref;
+  });
+  const heading = (Pg: PDFRef) => context.register(context.obj({ Type: 'StructElem', S: 'Titel', P: root, Pg, K: 1 }));
+  const pieces = pages.map((Pg) => ({ Type: 'MCR', Pg, MCID: 0 }));
+  const long = context.obj({ Type: 'StructElem', S: 'P', P: root, K: pieces });
+  long.set(pdfName('ActualText'), PDFString.of(words.join(' und ')));
+  const K = [...pages.map(heading), context.register(long)];
+  context.assign(root, context.obj({ Type: 'StructTreeRoot', RoleMap: { Titel: 'H1' }, K }));
+  catalog.set(pdfName('StructTreeRoot'), root);
+  catalog.set(pdfName('MarkInfo'), context.obj({ Marked: true }));
+  return savePdf(doc);
+}
+
+const wordsIn = (text: string) => text.split(/\s+/).filter(Boolean);
+
+test('an extracted page is still read in its order, and says nothing of the others', async () => {
+  const bytes = await extractPages(await taggedPdf('eins', 'zwei', 'drei'), [1]);
+  await expectQpdfAccepts(bytes);
+  expect(wordsIn(await popplerText(bytes))).toEqual(['zwei-Rest', 'zwei']);
+  expect(wordsIn(await popplerStructure(bytes))).toEqual(['zwei', 'zwei-Rest']);
+  expect(await unpackedObjects(bytes)).not.toMatch(/eins|drei/);
+});
+
+test('merged files keep their tags when all have some', async () => {
+  const files = [{ bytes: await taggedPdf('eins', 'zwei') }, { bytes: await taggedPdf('drei') }];
+  const order = ['eins', 'zwei', 'eins-Rest', 'zwei-Rest', 'drei', 'drei-Rest'];
+  expect(wordsIn(await popplerStructure(await mergePdfs(files)))).toEqual(order);
+
+  const plain = await createPdf();
+  plain.addPage();
+  const mixed = await loadPdf(await mergePdfs([...files, { bytes: await savePdf(plain) }]));
+  expect(dictAt(mixed.catalog, 'StructTreeRoot')).toBeUndefined();
+});

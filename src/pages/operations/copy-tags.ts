@@ -1,0 +1,211 @@
+/**
+ * Takes the tags of copied pages along into a new document, so that it can still be read aloud in the right order.
+ * Nothing comes with them that stands on other pages.
+ */
+
+import { PDFArray, PDFDict, type PDFDocument, PDFNull, PDFNumber, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
+import { objectCopier } from '../../pdf/copying/object-copier.ts';
+import { resolveDict, resolveItems, resolveObject } from '../../pdf/object-readers.ts';
+import {
+  deleteEntries,
+  dictAt,
+  ensureDict,
+  entryAt,
+  flagAt,
+  hasName,
+  nameAt,
+  numberAt,
+  pdfName,
+} from '../../pdf/objects/dict-entries.ts';
+
+const [KIDS, PARENT, PAGE, OBJECT, ROLE, ID, LANGUAGE] = ['K', 'P', 'Pg', 'Obj', 'S', 'ID', 'Lang'].map(pdfName);
+/** Places in the old tree, which are made anew. */
+const PLACE_KEYS = new Set([KIDS, PARENT, PAGE, pdfName('Ref')]);
+/** They may repeat what stands on a page that stays behind. */
+const TEXT_KEYS = ['ActualText', 'Alt', 'E', 'T'];
+const TREE_TYPES = ['StructElem', 'StructTreeRoot', 'Page', 'Catalog'];
+
+/** Deeper trees are hostile. */
+const MAX_DEPTH = 200;
+
+/** For each tag the pages that its content stands on. */
+type TagPages = Map<PDFDict, Set<PDFObject>>;
+
+function kidsOf(doc: PDFDocument, tag: PDFDict): PDFObject[] {
+  const kids = tag.get(KIDS);
+  if (resolveObject(doc, kids) instanceof PDFArray) return resolveItems(doc, kids);
+  return kids ? [kids] : [];
+}
+
+function readTagPages(doc: PDFDocument, root: PDFDict): TagPages {
+  const found: TagPages = new Map();
+  const visit = (tag: PDFDict, pageAbove: PDFObject | undefined, depth: number): Set<PDFObject> => {
+    const pages = new Set<PDFObject>();
+    if (found.has(tag) || depth > MAX_DEPTH) return pages;
+    found.set(tag, pages);
+    const own = tag.get(PAGE) ?? pageAbove;
+    for (const entry of kidsOf(doc, tag)) {
+      const kid = resolveDict(doc, entry);
+      const page = kid?.get(PAGE) ?? own;
+      if (kid?.has(ROLE)) for (const below of visit(kid, own, depth + 1)) pages.add(below);
+      else if (page) pages.add(page);
+    }
+    return pages;
+  };
+  visit(root, undefined, 0);
+  return found;
+}
+
+const known = new WeakMap<PDFDict, TagPages>();
+
+export type TagCopier = ReturnType<typeof tagCopier>;
+
+/** For a new document. Call `add` after each copying, and `finish` in the end. */
+export function tagCopier(target: PDFDocument) {
+  const { context, catalog } = target;
+  const root = context.obj({ Type: 'StructTreeRoot' });
+  const rootRef = context.register(root);
+  const files: PDFRef[][] = [];
+  /** By number, which pages and annotations name: the tag, or those of a page's pieces of content. */
+  const parents: (PDFRef | PDFRef[])[] = [];
+  const numbered = new Map<PDFObject, { dict: PDFDict; key: string; number: number }>();
+  const ids = new Map<string, [id: PDFObject, tag: PDFRef]>();
+  // What is tagged in part would be read aloud in part.
+  let isComplete = true;
+
+  function numberOf(owner: PDFRef, key: string, parent: PDFRef | PDFRef[]): number {
+    const place = numbered.get(owner) ?? { dict: resolveDict(target, owner)!, key, number: parents.length };
+    if (!numbered.has(owner)) parents.push(parent);
+    numbered.set(owner, place);
+    return place.number;
+  }
+
+  function copyTags(source: PDFDocument, oldRoot: PDFDict, copies: ReadonlyMap<PDFRef, PDFObject>): PDFRef[] {
+    const tagPages = known.get(oldRoot) ?? readTagPages(source, oldRoot);
+    known.set(oldRoot, tagPages);
+    const roles = dictAt(oldRoot, 'RoleMap');
+    const copier = objectCopier(source, target, {
+      standIn: (_, object) =>
+        object instanceof PDFDict && TREE_TYPES.some((type) => hasName(object, 'Type', type)) ? PDFNull : undefined,
+    });
+    const copyOf = (entry: PDFObject | undefined) => {
+      const copy = entry instanceof PDFRef ? copies.get(entry) : undefined;
+      return copy instanceof PDFRef ? copy : undefined;
+    };
+    const done = new Set<PDFDict>();
+
+    function copyContent(kid: PDFObject, pageAbove: PDFObject | undefined, tag: PDFRef): PDFObject | undefined {
+      const piece = resolveDict(source, kid);
+      const page = copyOf(piece?.get(PAGE) ?? pageAbove);
+      const object = piece?.get(OBJECT);
+      if (object) {
+        const annotation = copyOf(object);
+        if (!annotation) return undefined;
+        numberOf(annotation, 'StructParent', tag);
+        return context.obj({ Type: 'OBJR', Obj: annotation, ...(page && { Pg: page }) });
+      }
+      const place = piece ? numberAt(piece, 'MCID') : resolveObject(source, kid);
+      const number = place instanceof PDFNumber ? place.asNumber() : place;
+      // Pieces of a form would need its place in the tree too.
+      if (!page || typeof number !== 'number' || piece?.has(pdfName('Stm'))) return undefined;
+      (parents[numberOf(page, 'StructParents', [])] as PDFRef[])[number] = tag;
+      return piece?.has(PAGE) ? context.obj({ Type: 'MCR', Pg: page, MCID: number }) : PDFNumber.of(number);
+    }
+
+    /** A name that another file uses differently gives way to what it stands for. */
+    function copyRole(tag: PDFDict): void {
+      const role = nameAt(tag, 'S') ?? '';
+      const meaning = entryAt(roles, role);
+      if (!meaning) return;
+      const map = ensureDict(root, 'RoleMap');
+      if ((entryAt(map, role) ?? meaning) === meaning) map.set(pdfName(role), meaning);
+      else tag.set(ROLE, meaning);
+    }
+
+    function copyKids(tag: PDFDict, ref: PDFRef, pageAbove: PDFObject | undefined): PDFObject[] {
+      const page = tag.get(PAGE) ?? pageAbove;
+      return kidsOf(source, tag).flatMap((entry) => {
+        const kid = resolveDict(source, entry);
+        return (kid?.has(ROLE) ? copyTag(kid, ref, page) : copyContent(entry, page, ref)) ?? [];
+      });
+    }
+
+    function copyTag(tag: PDFDict, parent: PDFRef, pageAbove: PDFObject | undefined): PDFRef | undefined {
+      const pages = [...(tagPages.get(tag) ?? [])];
+      // Without its empty cells a table would be shifted.
+      const isWanted = pages.some(copyOf) || (pages.length === 0 && /^T[DH]$/.test(nameAt(tag, 'S') ?? ''));
+      if (!isWanted || done.has(tag)) return undefined;
+      done.add(tag);
+      const ref = context.nextRef();
+      const entries = new Map(tag.entries().filter(([key]) => !PLACE_KEYS.has(key)));
+      const copy = copier.copy(PDFDict.fromMapWithContext(entries, source.context)) as PDFDict;
+      context.assign(ref, copy);
+      copy.set(PARENT, parent);
+      const page = copyOf(tag.get(PAGE) ?? pageAbove);
+      if (page) copy.set(PAGE, page);
+      copyRole(copy);
+      if (!pages.every(copyOf)) deleteEntries(copy, ...TEXT_KEYS);
+      const id = copy.get(ID);
+      if (id && ids.has(`${id}`)) copy.delete(ID);
+      else if (id) ids.set(`${id}`, [id, ref]);
+      const kids = copyKids(tag, ref, pageAbove);
+      if (kids.length > 0) copy.set(KIDS, context.obj(kids));
+      return ref;
+    }
+
+    const classes = dictAt(oldRoot, 'ClassMap');
+    for (const [name, value] of classes?.entries() ?? []) {
+      const map = ensureDict(root, 'ClassMap');
+      if (!map.has(name)) map.set(name, copier.copy(value));
+    }
+    return copyKids(oldRoot, rootRef, undefined).filter((kid) => kid instanceof PDFRef);
+  }
+
+  function nameLanguage(source: PDFDocument, tops: readonly PDFRef[]): void {
+    const language = entryAt(source.catalog, 'Lang');
+    if (!language || `${language}` === `${entryAt(catalog, 'Lang')}`) return;
+    if (!catalog.has(LANGUAGE)) catalog.set(LANGUAGE, language);
+    else
+      for (const tag of tops.map((top) => resolveDict(target, top)!))
+        if (!tag.has(LANGUAGE)) tag.set(LANGUAGE, language);
+  }
+
+  return {
+    /** `copies` holds what each of the source's objects has become. */
+    add(source: PDFDocument, copies: ReadonlyMap<PDFRef, PDFObject>): void {
+      const oldRoot = dictAt(source.catalog, 'StructTreeRoot');
+      isComplete &&= !!oldRoot && !!flagAt(dictAt(source.catalog, 'MarkInfo'), 'Marked');
+      if (!isComplete) return;
+      const tops = copyTags(source, oldRoot!, copies);
+      nameLanguage(source, tops);
+      files.push(tops);
+    },
+
+    finish(): void {
+      const tops = files.flat();
+      if (!isComplete || tops.length === 0) return;
+      for (const { dict, key, number } of numbered.values()) dict.set(pdfName(key), PDFNumber.of(number));
+      const listed = parents.flatMap((tags, number) => [
+        number,
+        tags instanceof PDFRef ? tags : Array.from(tags, (tag) => tag ?? PDFNull),
+      ]);
+      root.set(pdfName('ParentTree'), context.register(context.obj({ Nums: listed })));
+      root.set(pdfName('ParentTreeNextKey'), PDFNumber.of(parents.length));
+      const names = [...ids.keys()].sort().flatMap((id) => ids.get(id)!);
+      if (names.length > 0) root.set(pdfName('IDTree'), context.obj({ Names: names }));
+      root.set(KIDS, context.obj(files.length > 1 ? [joinFiles(tops)] : tops));
+      catalog.set(pdfName('StructTreeRoot'), rootRef);
+      catalog.set(pdfName('MarkInfo'), context.obj({ Marked: true }));
+    },
+  };
+
+  /** One document of several parts. */
+  function joinFiles(tops: PDFRef[]): PDFRef {
+    const whole = context.register(context.obj({ Type: 'StructElem', S: 'Document', P: rootRef, K: tops }));
+    for (const tag of tops.map((top) => resolveDict(target, top)!)) {
+      tag.set(PARENT, whole);
+      if (hasName(tag, 'S', 'Document')) tag.set(ROLE, pdfName('Part'));
+    }
+    return whole;
+  }
+}
