@@ -5,6 +5,7 @@ import { toastStore } from '../../ui/notify.ts';
 import { documentStore } from '../documents/document-store.ts';
 import { makeForm } from '../documents/fixtures/form.ts';
 import { contribute } from '../tools/contributed.ts';
+import { platformFileHandle, writeToHandle } from './file-handle.ts';
 import { classifyFile, openFiles } from './open-files.ts';
 
 const UNKNOWN = 'lässt sich nicht öffnen. Parvela öffnet PDF, Bilder, Text, Word, OpenDocument, HTML und E-Rechnungen.';
@@ -62,6 +63,24 @@ test('a mixed drop opens what can be opened and names the rest', async () => {
   expect(last).toBe(documentStore.getState().docs.at(-1)!.id);
   expect(await pageText(1)).toBe('Grüße');
   expect(toasts()).toEqual([`broken.jpg ${DAMAGED}`, `x.rtf ${UNKNOWN}`]);
+});
+
+test('a file that is open comes to the front instead of a second time, unless it has changed since', async () => {
+  const native = await (await navigator.storage.getDirectory()).getFileHandle('Akte.pdf', { create: true });
+  const handle = platformFileHandle(native);
+  const openAgain = async () => openFiles([{ file: await native.getFile(), handle: platformFileHandle(native) }]);
+  await writeToHandle(handle, await makeForm());
+  const first = await openAgain();
+  await openFiles([pick('b.pdf', await makeForm())]);
+  expect(await openAgain()).toBe(first);
+  expect([names(), documentStore.getState().active]).toEqual([['Akte.pdf', 'b.pdf'], first]);
+
+  await writeToHandle(handle, await makeForm({ pages: 2 }));
+  expect(await openAgain()).not.toBe(first);
+  expect(names()).toEqual(['Akte.pdf', 'b.pdf', 'Akte.pdf']);
+  documentStore.getState().patch(first!, { dirty: true });
+  expect(await openAgain()).toBe(first);
+  expect(toasts()).toEqual(['Akte.pdf ist schon geöffnet und hat ungespeicherte Änderungen.']);
 });
 
 test('of many files the first is shown at once and the last in the end', async () => {

@@ -8,6 +8,7 @@ import { notify } from '../../ui/notify.ts';
 import { documentStore, getDocument } from '../documents/document-store.ts';
 import { loadConverter } from '../tools/contributed.ts';
 import type { ToolId } from '../tools/tool-id.ts';
+import { findAlreadyOpen } from './already-open.ts';
 import { type ConversionFormat, OFFICE_FORMAT_NAMES } from './converters.ts';
 import { readFileBytes } from './files.ts';
 import { type OpenOptions, openDocumentBytes, reportUnreadable } from './open-document.ts';
@@ -129,7 +130,11 @@ export async function openFiles(
     const kind = classifyFile(file);
     const bytes = await readFileBytes(file);
     const options = { tool, behind: last !== null };
-    if (kind === 'pdf' || looksLikePdf(bytes)) return openDocumentBytes(name, bytes, { handle, ...options });
+    if (kind === 'pdf' || looksLikePdf(bytes)) {
+      const known = handle && (await findAlreadyOpen(handle, bytes));
+      if (known && tool) documentStore.getState().patch(known, { tool });
+      return known || openDocumentBytes(name, bytes, { handle, ...options });
+    }
     if (kind === 'image') {
       await checkImage(bytes);
       images.push({ name, bytes });

@@ -25,6 +25,8 @@ export const templateStore = createStore<TemplateState>((set) => {
     try {
       set({ index: await fetchTemplateIndex() });
     } catch (error) {
+      // Nobody but the organisation's administrator can do something about it.
+      console.error(error);
       set({ error: error instanceof TemplateError ? error.message : 'vorlagen.json ist kein gültiges JSON.' });
     }
   }
