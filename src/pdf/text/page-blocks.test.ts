@@ -31,6 +31,13 @@ describe('analyzePageBlocks', () => {
     ]);
   });
 
+  it('keeps a centred title whole, and headings that only follow each other apart', () => {
+    const title = [item('Satzung über die Benutzung der', 100, 700, 300, 18), item('Stadtbücherei', 190, 678, 120, 18)];
+    const place = item('Anlage 1', 420, 656, 80, 18);
+    const blocks = analyzePageBlocks([...title, place], undefined, 10).blocks;
+    expect(blocks.map(({ text }) => text)).toEqual(['Satzung über die Benutzung der Stadtbücherei', 'Anlage 1']);
+  });
+
   it('reads columns one after the other, between text over the full width', () => {
     const columns = [600, 588, 576, 564].flatMap((y, i) => [
       item(`rechts Zeile ${i}`, 300, y),

@@ -159,8 +159,13 @@ function continuesBlock(block: readonly Row[], next: Row, bodySize: number): boo
     distance > 0 &&
     distance < 1.75 * Math.max(last.size, next.size) &&
     sharedWidth(last, next) > 0 &&
-    (size < 1.2 * bodySize || Math.abs(next.left - last.left) < next.size)
+    (size < 1.2 * bodySize || Math.abs(next.left - last.left) < next.size || areCentred(last, next))
   );
+}
+
+/** Both lines lie on one axis, as those of a centred title do. */
+function areCentred(a: Row, b: Row): boolean {
+  return Math.abs(a.left + a.right - b.left - b.right) < b.size;
 }
 
 function describeBlock(rows: readonly Row[], bodySize: number): PageBlockWithLines {
