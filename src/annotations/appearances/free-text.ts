@@ -14,7 +14,7 @@ import {
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
 import { pageRotation } from '../../pdf/drawing/page-placement.ts';
 import { letterMeasure } from '../../pdf/fonts/letter-widths.ts';
-import { canEncode, embedStandardFont } from '../../pdf/fonts/standard-fonts.ts';
+import { canEncode, embedMatchingFont } from '../../pdf/fonts/standard-fonts.ts';
 import { hexToRgb, type Rgb } from '../../pdf/geometry/colors.ts';
 import { invertMatrix, type Matrix, type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
 import { boundingRect, type Rect } from '../../pdf/geometry/rect.ts';
@@ -92,7 +92,7 @@ function calloutOf(annot: PDFDict, color: Rgb, width: number): PDFOperator[] {
 export async function drawFreeText(doc: PDFDocument, annot: PDFDict, page: PDFPage): Promise<void> {
   const text = textOf(annot, 'Contents');
   const { color, size } = freeTextStyle(annot);
-  const font = await embedStandardFont(doc, { family: 'sans', bold: false, italic: false }, text);
+  const font = await embedMatchingFont(doc, { family: 'sans', bold: false, italic: false }, text);
   const measure = (line: string) => letterMeasure(font)(line.replace(/\s/g, ' ')) * size;
   const background = colorAt(annot, 'C');
   const border = borderWidthOf(annot, 0);

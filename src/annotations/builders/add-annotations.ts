@@ -36,18 +36,19 @@ export function addShapeAnnotation(
   );
 }
 
+/** `arrow` points at the end; `endings` names what stands at the start and at the end instead. */
 export function addLineAnnotation(
   doc: PDFDocument,
   pageIndex: number,
   start: Point,
   end: Point,
-  style: AnnotationStyle & { width: number; arrow?: boolean },
+  style: AnnotationStyle & { width: number; arrow?: boolean; endings?: readonly string[] },
 ): PDFRef {
   const rect = growRect(boundingRect([start, end]), arrowHeadLength(style.width));
   const extra = {
     L: [...start, ...end],
     BS: { W: style.width, S: 'S' },
-    LE: ['None', style.arrow ? 'OpenArrow' : 'None'],
+    LE: style.endings ? [...style.endings] : ['None', style.arrow ? 'OpenArrow' : 'None'],
   };
   return addAnnotation(doc, pageIndex, annotationFields('Line', rect, style, extra), drawLine);
 }

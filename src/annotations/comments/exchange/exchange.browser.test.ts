@@ -7,7 +7,7 @@ import { entryAt } from '../../../pdf/objects/dict-entries.ts';
 import { pdfText } from '../../../pdf/pdf-strings.ts';
 import { openRenderDocument } from '../../../pdf/render-document.ts';
 import { numbersOf } from '../../appearances/annotation-entries.ts';
-import { addReply, addStickyNote } from '../../builders/add-annotations.ts';
+import { addLineAnnotation, addReply, addShapeAnnotation, addStickyNote } from '../../builders/add-annotations.ts';
 import { addAnnotation } from '../../builders/annotation-fields.ts';
 import { annotationId, annotsToChange, listPageAnnotations } from '../../builders/find-annotation.ts';
 import { BLUE, blankPages, COMMENT_KINDS, idsOn } from '../../comment-fixture.ts';
@@ -125,6 +125,21 @@ test('XFDF carries text, threads and geometry to an empty copy', async () => {
   expect(numbersOf(highlight, 'QuadPoints')).toHaveLength(8);
   expect([entryAt(box, 'C'), String(entryAt(box, 'DA'))]).toEqual([undefined, '(/Helv 12 Tf 0 0 1 rg)']);
   expect(String(entryAt(ink, 'InkList'))).toBe('[ [ 1 2 3 4 ] ]');
+});
+
+test('XFDF carries the look of shapes, the ends of lines, and what a caret asks to insert', async () => {
+  const bytes = await made((doc) => {
+    const style = { color: BLUE, width: 4, opacity: 0.5 };
+    addShapeAnnotation(doc, 0, [10, 10, 60, 60], 'square', { ...style, fill: [1, 0, 0] });
+    addLineAnnotation(doc, 0, [10, 10], [60, 60], { ...style, endings: ['ClosedArrow', 'None'] });
+    addAnnotation(doc, 0, { Subtype: 'Caret', Rect: [5, 5, 15, 15], Contents: pdfText('sehr') });
+  });
+  const copy = await imported(await blankPages(), [await xfdfOf(bytes)]);
+  const looks = async (file: Uint8Array) =>
+    listPageAnnotations(await loadPdf(file), 0).map(({ dict }) =>
+      ['Subtype', 'Rect', 'BS', 'CA', 'IC', 'LE', 'Contents'].map((key) => String(entryAt(dict, key))),
+    );
+  expect(await looks(copy.bytes)).toEqual(await looks(bytes));
 });
 
 test.each([

@@ -2,10 +2,12 @@
 
 import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
 import { escapeXml, escapeXmlText } from '../../../formats/xml.ts';
+import { formatPdfNumber } from '../../../pdf/content/content-write.ts';
+import { rgbToHex } from '../../../pdf/geometry/colors.ts';
 import type { Point } from '../../../pdf/geometry/matrix.ts';
-import { nameAt } from '../../../pdf/objects/dict-entries.ts';
+import { entryAt, itemsOf, nameAt } from '../../../pdf/objects/dict-entries.ts';
 import { pdfDate } from '../../../pdf/pdf-strings.ts';
-import { numbersOf, pointsOf } from '../../appearances/annotation-entries.ts';
+import { borderWidthOf, colorAt, numbersOf, opacityOf, pointsOf } from '../../appearances/annotation-entries.ts';
 import { defaultAppearance, freeTextStyle } from '../../appearances/free-text.ts';
 import { inkPathsOf } from '../../appearances/text-markup.ts';
 import { annotationId } from '../../builders/find-annotation.ts';
@@ -36,6 +38,8 @@ const numberList = (numbers: readonly number[]) => numbers.map((value) => value.
 const pointList = (points: readonly Point[]) => points.map(numberList).join(';');
 const element = (name: string, content: string) => (content ? `<${name}>${content}</${name}>` : '');
 
+const LINED: readonly CommentItem['subtype'][] = ['Square', 'Circle', 'Line', 'Ink', 'Polygon', 'PolyLine'];
+
 /** What a drawing, a polygon or a text box can't be shown without. */
 function shapeElements(subtype: CommentItem['subtype'], dict: PDFDict): string {
   if (subtype === 'Ink')
@@ -48,6 +52,20 @@ function shapeElements(subtype: CommentItem['subtype'], dict: PDFDict): string {
   if (subtype !== 'FreeText') return element('vertices', pointList(pointsOf(numbersOf(dict, 'Vertices'))));
   const { color, size } = freeTextStyle(dict);
   return element('defaultappearance', defaultAppearance(color, size));
+}
+
+/** Only what differs from what readers take anyway. */
+function lookAttributes(subtype: CommentItem['subtype'], dict: PDFDict): Record<string, string | undefined> {
+  const width = LINED.includes(subtype) ? borderWidthOf(dict) : 1;
+  const interior = colorAt(dict, 'IC');
+  const [head, tail] = itemsOf(entryAt(dict, 'LE')).map((ending) => String(ending).replace('/', ''));
+  return {
+    width: width === 1 ? undefined : formatPdfNumber(width),
+    opacity: opacityOf(dict) < 1 ? formatPdfNumber(opacityOf(dict)) : undefined,
+    'interior-color': interior && rgbToHex(interior).toUpperCase(),
+    head: head === 'None' ? undefined : head,
+    tail: tail === 'None' ? undefined : tail,
+  };
 }
 
 function commentElement(comment: CommentItem, stored: Map<string, NamedAnnotation>): string {
@@ -66,6 +84,7 @@ function commentElement(comment: CommentItem, stored: Map<string, NamedAnnotatio
     coords: numberList(quads) || undefined,
     start: numberList(line.slice(0, 2)) || undefined,
     end: numberList(line.slice(2, 4)) || undefined,
+    ...(dict && lookAttributes(subtype, dict)),
   };
   const written = Object.entries(attributes).map(([key, value]) =>
     value === undefined ? '' : ` ${key}="${escapeXmlText(value).replaceAll('\n', '&#10;')}"`,

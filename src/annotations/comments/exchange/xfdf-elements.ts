@@ -4,11 +4,12 @@ import { PDFDict, type PDFDocument, type PDFRef, PDFString } from '@cantoo/pdf-l
 import { childrenNamed } from '../../../formats/xml.ts';
 import { ANNOT_FLAGS } from '../../../pdf/annotations/annotation-look.ts';
 import { hexToRgb, type Rgb } from '../../../pdf/geometry/colors.ts';
-import { normalizeRect } from '../../../pdf/geometry/rect.ts';
+import { growRect, normalizeRect } from '../../../pdf/geometry/rect.ts';
 import { escapePdfString } from '../../../pdf/pdf-strings.ts';
 import { type AnnotationEntries, groupsOf, pointsOf, setEntries } from '../../appearances/annotation-entries.ts';
 import { BLACK } from '../../appearances/drawing.ts';
 import { defaultAppearance, drawFreeText } from '../../appearances/free-text.ts';
+import { drawCaret } from '../../appearances/note-and-caret.ts';
 import {
   addLineAnnotation,
   addShapeAnnotation,
@@ -93,8 +94,8 @@ export async function addCommentElement(
   }
   if (kind === 'line') {
     const [[start], [end]] = [pointsOf(numbers('start')), pointsOf(numbers('end'))];
-    const arrow = /arrow/i.test(element.getAttribute('head') ?? '');
-    return start && end && addLineAnnotation(doc, pageIndex, start, end, { ...style, arrow });
+    const endings = ['head', 'tail'].map((name) => /^[a-z]+$/i.exec(element.getAttribute(name) ?? '')?.[0] ?? 'None');
+    return start && end && addLineAnnotation(doc, pageIndex, start, end, { ...style, endings });
   }
 
   if (numbers('rect').length !== 4) return undefined;
@@ -104,9 +105,15 @@ export async function addCommentElement(
   switch (kind) {
     case 'text':
       return addStickyNote(doc, pageIndex, [rect[0], rect[3]], style);
+    case 'caret':
+      return addAnnotation(doc, pageIndex, annotationFields('Caret', rect, style), drawCaret);
     case 'square':
     case 'circle':
-      return addShapeAnnotation(doc, pageIndex, rect, kind, { ...style, fill: colorOf(element, 'interior-color') });
+      // The file's rectangle goes around the line, ours through its middle.
+      return addShapeAnnotation(doc, pageIndex, growRect(rect, -style.width / 2), kind, {
+        ...style,
+        fill: colorOf(element, 'interior-color'),
+      });
     case 'ink': {
       const InkList = textsBelow(element, 'gesture').map(parseNumberList);
       return InkList.length > 0 ? add('Ink', { InkList }) : undefined;
