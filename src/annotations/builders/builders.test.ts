@@ -120,6 +120,13 @@ test('a rectangle that was resized keeps its new size when it is restyled', asyn
   expect(numbersOf(dictAt(dictAt(firstOf(doc), 'AP'), 'N'), 'BBox')).toEqual(rect);
 });
 
+test('an arrow that was resized stays so when it is restyled', async () => {
+  const { doc } = await withComment('arrow');
+  setAnnotationRect(doc, 0, idsOn(doc)[0], [0, 0, 248, 168]);
+  await setAnnotationStyle(doc, 0, idsOn(doc)[0], { color: [1, 0, 0] });
+  expect(numbersOf(firstOf(doc), 'L')).toEqual([24, 144, 224, 24]);
+});
+
 test.each([0, 90])('the new text of a text box shows whole on a page turned by %i', async (rotation) => {
   const { bytes, doc } = await withComment('text box', rotation);
   const text = 'Hallo Welt (schön), Łódź und mehr';

@@ -2,10 +2,11 @@
 
 import { PDFArray, type PDFDict, type PDFDocument, type PDFObject } from '@cantoo/pdf-lib';
 import type { Rgb } from '../../pdf/geometry/colors.ts';
+import type { Point } from '../../pdf/geometry/matrix.ts';
 import { normalizeRect, type Rect, readNumberArray } from '../../pdf/geometry/rect.ts';
 import { dictAt, entryAt, hasName, itemsOf } from '../../pdf/objects/dict-entries.ts';
 import { pdfDate, pdfText } from '../../pdf/pdf-strings.ts';
-import { colorAt, opacityOf, rectOf, setEntries, textOf } from '../appearances/annotation-entries.ts';
+import { colorAt, opacityOf, pointsOf, rectOf, setEntries, textOf } from '../appearances/annotation-entries.ts';
 import { drawFreeText, freeTextStyle, setFreeTextColor } from '../appearances/free-text.ts';
 import { redrawAnnotation } from '../appearances/redraw.ts';
 import { annotsToChange, getAnnotationDict, listPageAnnotations } from './find-annotation.ts';
@@ -42,11 +43,30 @@ export async function setAnnotationContents(
   return true;
 }
 
+const POINTS = ['QuadPoints', 'Vertices', 'L', 'CL', 'InkList'];
+
+/** What an annotation is drawn from has to go along, or it would jump back as soon as it is drawn anew. */
+function mapPoints(annot: PDFDict, keys: readonly string[], map: (point: Point) => Point): void {
+  const mapped = (list: PDFObject | undefined) => pointsOf(readNumberArray(list) ?? []).flatMap(map);
+  for (const key of keys) {
+    const list = entryAt(annot, key);
+    if (list instanceof PDFArray)
+      setEntries(annot, { [key]: key === 'InkList' ? itemsOf(list).map(mapped) : mapped(list) });
+  }
+}
+
 /** Readers stretch the appearance onto the new rectangle. */
-export function setAnnotationRect(doc: PDFDocument, pageIndex: number, id: string, rect: readonly number[]): boolean {
+export function setAnnotationRect(doc: PDFDocument, pageIndex: number, id: string, wanted: readonly number[]): boolean {
   const annot = getAnnotationDict(doc, pageIndex, id);
-  if (annot) setEntries(annot, { Rect: normalizeRect(rect), M: pdfDate() });
-  return !!annot;
+  if (!annot) return false;
+  const [old, rect] = [rectOf(annot), normalizeRect(wanted)];
+  const stretch = (value: number, axis: 0 | 1) => {
+    const length = old[axis + 2] - old[axis];
+    return rect[axis] + (value - old[axis]) * (length > 0 ? (rect[axis + 2] - rect[axis]) / length : 1);
+  };
+  mapPoints(annot, POINTS, ([x, y]) => [stretch(x, 0), stretch(y, 1)]);
+  setEntries(annot, { Rect: rect, M: pdfDate() });
+  return true;
 }
 
 export async function setAnnotationStyle(
@@ -69,15 +89,10 @@ export async function setAnnotationStyle(
 export function moveAnnotation(doc: PDFDocument, pageIndex: number, id: string, dx: number, dy: number): boolean {
   const annot = getAnnotationDict(doc, pageIndex, id);
   if (!annot) return false;
-  const shifted = (list: PDFObject | undefined) =>
-    (readNumberArray(list) ?? []).map((value, index) => value + (index % 2 ? dy : dx));
-  const shift = (dict: PDFDict | undefined, key: string) => {
-    const list = entryAt(dict, key);
-    if (dict && list instanceof PDFArray)
-      setEntries(dict, { [key]: key === 'InkList' ? itemsOf(list).map(shifted) : shifted(list) });
-  };
-  for (const key of ['Rect', 'QuadPoints', 'Vertices', 'L', 'CL', 'InkList']) shift(annot, key);
-  shift(dictAt(annot, 'Popup'), 'Rect');
+  const shift = ([x, y]: Point): Point => [x + dx, y + dy];
+  mapPoints(annot, ['Rect', ...POINTS], shift);
+  const popup = dictAt(annot, 'Popup');
+  if (popup) mapPoints(popup, ['Rect'], shift);
   setEntries(annot, { M: pdfDate() });
   return true;
 }
