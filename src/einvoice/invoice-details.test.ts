@@ -63,7 +63,13 @@ test('sums, dates and reasons that explain the amounts', () => {
   ]);
   const reason = 'Steuerschuldnerschaft des Leistungsempfängers (Reverse Charge)';
   expect(noticesOf(invoice)).toEqual(['Danke', reason]);
-  expect(noticesOf({ ...invoice, notes: [`${reason}.`] })).toEqual([`${reason}.`]);
-  const line = { ...invoice.lines[0], allowances: [{ charge: false, amount: 5, reason: 'Treue' }] };
+  expect(noticesOf({ ...invoice, notes: [`#AAI#${reason}.\n   Danke`] })).toEqual([`${reason}.\nDanke`]);
+  const line = {
+    ...invoice.lines[0],
+    allowances: [
+      { charge: false, amount: 5, reason: 'Treue' },
+      { charge: true, amount: 0 },
+    ],
+  };
   expect(adjustmentTexts(line, 'EUR')).toEqual(['Nachlass (Treue): -5,00\u00a0€']);
 });

@@ -13,16 +13,18 @@ function formatPeriod({ start, end }: InvoicePeriod = {}): string {
 
 /** When the supply was made and which invoice this one changes: the law wants both on the invoice. */
 export function supplyFacts({ deliveryDate, period, preceding }: Invoice): Fact[] {
+  const [day, span] = [formatInvoiceDate(deliveryDate), formatPeriod(period)];
   return [
-    ['Leistungsdatum', formatInvoiceDate(deliveryDate)],
-    ['Leistungszeitraum', formatPeriod(period)],
+    ['Leistungsdatum', day],
+    ['Leistungszeitraum', span === day ? '' : span],
     ['Zu Rechnung', preceding.join(', ')],
   ];
 }
 
 /** Why a line's amount isn't its quantity times its price. */
 export function adjustmentTexts({ allowances }: InvoiceLine, currency: string): string[] {
-  return allowances.map(({ charge, amount = 0, reason }) => {
+  return allowances.flatMap(({ charge, amount, reason }) => {
+    if (!amount) return [];
     const kind = charge ? 'Zuschlag' : 'Nachlass';
     return `${kind}${reason ? ` (${reason})` : ''}: ${formatMoney(charge ? amount : -amount, currency)}`;
   });
@@ -32,8 +34,9 @@ export function adjustmentTexts({ allowances }: InvoiceLine, currency: string): 
 export function noticesOf({ notes, taxes }: Invoice): string[] {
   const reasons = taxes.flatMap(({ exemptionReason }) => exemptionReason || []);
   const missing = reasons.filter((reason) => !notes.some((note) => note.includes(reason)));
-  // Indented XML has blanks at the beginning of its lines.
-  return [...notes.map((note) => note.replace(/\s*\n\s*/g, '\n')), ...new Set(missing)];
+  // UBL has no other place for a note's subject than "#ADU#" before it; indented XML has blanks before its lines.
+  const texts = notes.map((note) => note.replace(/^#[A-Z]{3}#/, '').replace(/\s*\n\s*/g, '\n'));
+  return [...texts, ...new Set(missing)];
 }
 
 const CASH_DISCOUNT = /^#SKONTO#TAGE=(\d+)#PROZENT=(\d+(?:\.\d+)?)#(?:BASISBETRAG=(-?\d+(?:\.\d+)?)#)?$/;
@@ -69,6 +72,7 @@ export function totalRows({ totals, taxes }: Invoice): TotalRow[] {
     { label: 'Zuschläge', amount: totals.charges },
     { label: 'Nettobetrag', amount: taxBasis },
     ...taxes.map(({ rate, basis, amount }) => ({ label: `Umsatzsteuer ${formatQuantity(rate)} %`, basis, amount })),
+    { label: 'Umsatzsteuer', amount: taxes.length > 0 ? undefined : totals.tax },
     { label: 'Gesamtbetrag', amount: gross, strong: true },
     { label: 'Bereits gezahlt', amount: negative(totals.prepaid) },
     { label: 'Rundung', amount: totals.rounding || undefined },

@@ -150,6 +150,8 @@ function Payment({ invoice }: { invoice: Invoice }) {
     <section className="mt-8 text-label wrap-anywhere">
       <Heading>Zahlung</Heading>
       {terms.length > 0 && <p className="mt-1 whitespace-pre-line">{terms.join('\n')}</p>}
+      {/* Who has allowed a direct debit mustn't pay a second time. */}
+      {!iban && means && <p className="mt-1">{means}</p>}
       {iban && (
         <p className="mt-1">
           {means && `${means}: `}IBAN{' '}

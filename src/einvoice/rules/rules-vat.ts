@@ -64,6 +64,12 @@ const CATEGORY_RULES: CategoryRule[] = [
     met: ({ invoice }) => !!(invoice.deliveryDate || invoice.period),
   },
   {
+    number: '12',
+    categories: 'K',
+    text: 'Bei innergemeinschaftlicher Lieferung: Land der Lieferanschrift',
+    met: ({ invoice }) => !!invoice.deliverTo?.country,
+  },
+  {
     number: '05',
     categories: 'S',
     text: 'Positionen zum Normalsatz haben einen Steuersatz über 0 %',

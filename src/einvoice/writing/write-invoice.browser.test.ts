@@ -180,6 +180,11 @@ test.each([
     ublOf({ vatCategory: 'AE', seller: { ...DRAFT.seller, vatId: '', taxNumber: '12/345' } }),
     [],
   ],
+  [
+    'goods for another member state without their destination',
+    ublOf({ vatCategory: 'AE' }).replaceAll('ID>AE<', 'ID>K<'),
+    ['BR-K-12'],
+  ],
   ['neither due date nor terms', ublOf({ dueDate: '' }), ['BR-CO-25?']],
   ['the creditor id at the payee', ublOf().replace(MEANS, DEBIT).replace('<cac:Delivery>', `${PAYEE}$&`), []],
   ['a debit that is not SEPA', ublOf().replace('Code>58<', 'Code>49<'), []],
