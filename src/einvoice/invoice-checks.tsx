@@ -45,10 +45,14 @@ function CheckResults({ rules }: { rules: readonly InvoiceRuleResult[] }) {
     <>
       <Note tone={tone} title={summary} />
       {failed.length > 0 && (
-        <ul className="flex flex-col gap-2.5">
-          <RuleList rules={errors} verdict={ERROR} />
-          <RuleList rules={hints} verdict={HINT} />
-        </ul>
+        <div>
+          {/* Most rules are worded as what they demand. */}
+          <p className="mb-1.5 text-caption text-muted">Nicht erfüllt:</p>
+          <ul className="flex flex-col gap-2.5">
+            <RuleList rules={errors} verdict={ERROR} />
+            <RuleList rules={hints} verdict={HINT} />
+          </ul>
+        </div>
       )}
       {met.length > 0 && (
         <Disclosure summary={met.length === 1 ? 'Eine erfüllte Regel' : `${met.length} erfüllte Regeln`}>

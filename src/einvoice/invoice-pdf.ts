@@ -104,7 +104,10 @@ function drawLine(paper: ReportWriter, line: InvoiceLine, currency: string): voi
 }
 
 function drawTotals(paper: ReportWriter, invoice: Invoice): void {
-  for (const { label, basis, amount, strong } of totalRows(invoice)) {
+  const rows = totalRows(invoice);
+  // The sum to pay never stands alone on the next page.
+  paper.ensure(Math.min(rows.length, 20) * 16);
+  for (const { label, basis, amount, strong } of rows) {
     const text = formatMoney(amount, invoice.currency);
     const style = strong ? { size: 10.5, strong } : BODY;
     paper.ensure(16);

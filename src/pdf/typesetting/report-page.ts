@@ -128,15 +128,25 @@ export class ReportWriter {
     this.setter.showTokens(tokens, x, baseline, size, INK[tone ?? 'ink']);
   }
 
-  /** One line; `y` stays. What is wider than `maxWidth` gets smaller letters instead of running into its neighbour. */
+  /** What is wider than `maxWidth` gets smaller letters instead of running into its neighbour. */
+  private fit(text: string, style: TextStyle, maxWidth: number) {
+    const tokens = this.tokens(text, style);
+    const width = lineWidth(tokens);
+    if (width <= maxWidth) return { tokens, style, width };
+    const smaller = { ...style, size: (style.size * maxWidth) / width };
+    return { tokens: this.tokens(text, smaller), style: smaller, width: maxWidth };
+  }
+
+  /** One line; `y` stays. */
   cell(text: string, x: number, style: TextStyle, maxWidth = Number.POSITIVE_INFINITY): void {
-    const size = style.size * Math.min(1, maxWidth / (this.width(text, style) || 1));
-    this.line(this.tokens(text, { ...style, size }), x, { ...style, size }, this.y - style.size);
+    const fitted = this.fit(text, style, maxWidth);
+    this.line(fitted.tokens, x, fitted.style, this.y - style.size);
   }
 
   /** A cell that ends at `right`. */
   cellTo(text: string, right: number, style: TextStyle, maxWidth = Number.POSITIVE_INFINITY): void {
-    this.cell(text, right - Math.min(maxWidth, this.width(text, style)), style, maxWidth);
+    const fitted = this.fit(text, style, maxWidth);
+    this.line(fitted.tokens, right - fitted.width, fitted.style, this.y - style.size);
   }
 
   /** A paragraph whose lines end at `right`. */
