@@ -56,6 +56,8 @@ test('sums, dates and reasons that explain the amounts', () => {
     'Rundung 0.02',
     'Zu zahlen 50',
   ]);
+  const owing = { ...invoice, totals: { gross: 220, prepaid: -220, due: 440 } };
+  expect(totalRows(owing).map(({ label }) => label)).toContain('Weitere Forderung');
   expect(supplyFacts(invoice)).toEqual([
     ['Leistungsdatum', ''],
     ['Leistungszeitraum', '01.02.2026 – 28.02.2026'],

@@ -74,7 +74,8 @@ export function totalRows({ totals, taxes }: Invoice): TotalRow[] {
     ...taxes.map(({ rate, basis, amount }) => ({ label: `Umsatzsteuer ${formatQuantity(rate)} %`, basis, amount })),
     { label: 'Umsatzsteuer', amount: taxes.length > 0 ? undefined : totals.tax },
     { label: 'Gesamtbetrag', amount: gross, strong: true },
-    { label: 'Bereits gezahlt', amount: negative(totals.prepaid) },
+    // Insurers put there, below 0, what is still open from before.
+    { label: (totals.prepaid ?? 0) < 0 ? 'Weitere Forderung' : 'Bereits gezahlt', amount: negative(totals.prepaid) },
     { label: 'Rundung', amount: totals.rounding || undefined },
     { label: 'Zu zahlen', amount: due === gross ? undefined : due, strong: true },
   ];

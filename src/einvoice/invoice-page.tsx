@@ -122,9 +122,12 @@ function LinesTable({ lines, currency }: Pick<Invoice, 'lines' | 'currency'>) {
 }
 
 function Totals({ invoice }: { invoice: Invoice }) {
+  const { totals } = invoice;
+  // Many programs state surcharges of 0.
+  const rows = totalRows({ ...invoice, totals: { ...totals, charges: totals.charges || undefined } });
   return (
     <dl className="mt-5 ml-auto text-label @md:max-w-80">
-      {totalRows(invoice).map(({ label, amount, strong }, index) => (
+      {rows.map(({ label, amount, strong }, index) => (
         <div
           key={index}
           className={
