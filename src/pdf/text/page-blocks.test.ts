@@ -38,6 +38,23 @@ describe('analyzePageBlocks', () => {
     expect(blocks.map(({ text }) => text)).toEqual(['Satzung über die Benutzung der Stadtbücherei', 'Anlage 1']);
   });
 
+  it('puts the number of a heading before its title, and keeps both from the text below', () => {
+    const items = [
+      item('2', 50, 700, 8, 16),
+      item('Pflichten der Mieterinnen und', 74, 700, 240, 16),
+      item('Mieter', 74, 681, 50, 16),
+      item('2.1', 50, 650, 15, 12),
+      item('Miete', 77, 650, 40, 12),
+      item('Sie ist am Ersten fällig.', 50, 634),
+    ];
+    const blocks = analyzePageBlocks(items, undefined, 10).blocks;
+    expect(blocks.map(({ kind, text }) => [kind, text])).toEqual([
+      ['heading', '2 Pflichten der Mieterinnen und Mieter'],
+      ['heading', '2.1 Miete'],
+      ['paragraph', 'Sie ist am Ersten fällig.'],
+    ]);
+  });
+
   it('reads columns one after the other, between text over the full width', () => {
     const columns = [600, 588, 576, 564].flatMap((y, i) => [
       item(`rechts Zeile ${i}`, 300, y),

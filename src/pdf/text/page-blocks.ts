@@ -39,6 +39,11 @@ const SECTION_START = /^\s*\d{1,3}(?:\.\d{1,3})+\.?\s/;
 /** A bullet or number alone, as programs write it that set it apart by a tab. */
 const LONE_LIST_MARK = new RegExp(`${LIST_ITEM_START.source}$`);
 
+const LONE_SECTION_NUMBER = new RegExp(`${SECTION_START.source}$`);
+
+/** The number of a chapter alone; only its size tells it from any other number. */
+const LONE_CHAPTER_NUMBER = /^\s*(?:\d{1,3}|[A-Z]|[IVX]+)\.?\s*$/;
+
 /** The blocks of a page without the document's headers and footers. */
 export async function readPageBlocks(document: PDFDocumentProxy, pageNumber: number): Promise<PageBlock[]> {
   const page = await document.getPage(pageNumber);
@@ -90,7 +95,7 @@ export function analyzePageBlocks(
   const stretches = readingOrder(settleMarks(body.map((line) => placeLine(line))));
   for (const stretch of stretches) {
     let block: Row[] | undefined;
-    for (const row of joinPieces(stretch)) {
+    for (const row of joinPieces(stretch, size)) {
       if (block && continuesBlock(block, row, size)) {
         block.push(row);
       } else {
@@ -107,26 +112,34 @@ interface Row extends Omit<PlacedLine, 'line'> {
   lines: TextLine[];
   text: string;
   size: number;
+  /** Where the text behind a mark or number begins, else the left end: lines that follow may stand below either. */
+  textLeft: number;
 }
 
 /**
- * Puts lines together that came in pieces: around a footnote mark, behind the mark of a list item, and at the wide
- * gaps that justified text can have in a narrow column.
+ * Puts lines together that came in pieces: around a footnote mark, behind the mark of a list item or the number of a
+ * heading, and at the wide gaps that justified text can have in a narrow column.
  */
-function joinPieces({ lines, isColumn }: Stretch): Row[] {
+function joinPieces({ lines, isColumn }: Stretch, bodySize: number): Row[] {
+  const isLoneMark = ({ text, size }: Row, next: string) => {
+    const isNumber = LONE_SECTION_NUMBER.test(`${text} `) || (size >= 1.2 * bodySize && LONE_CHAPTER_NUMBER.test(text));
+    return LONE_LIST_MARK.test(`${text} `) || (isNumber && /^\s*\p{L}/u.test(next));
+  };
   const rows: Row[] = [];
   for (const { line, left, right, baseline } of lines) {
     const row = rows.at(-1);
     const onSameLine = row && Math.abs(row.baseline - baseline) < 0.2 * Math.min(row.size, line.size);
     const size = Math.max(row?.size ?? 0, line.size);
-    const longestGap = row && LONE_LIST_MARK.test(`${row.text} `) ? 3 * size : 0.5 * size;
+    const behindMark = !!row && isLoneMark(row, line.text);
+    const longestGap = behindMark ? 3 * size : 0.5 * size;
     if (onSameLine && left > row.left && (isColumn || left - row.right < longestGap)) {
       row.lines.push(line);
       row.text += ` ${line.text.trim()}`;
       row.size = size;
       row.right = Math.max(row.right, right);
+      if (behindMark) row.textLeft = left;
     } else {
-      rows.push({ lines: [line], text: line.text, size: line.size, left, right, baseline });
+      rows.push({ lines: [line], text: line.text, size: line.size, left, textLeft: left, right, baseline });
     }
   }
   return rows;
@@ -156,16 +169,23 @@ function continuesBlock(block: readonly Row[], next: Row, bodySize: number): boo
     !LIST_ITEM_START.test(next.text) &&
     !(size >= 1.2 * bodySize && SECTION_START.test(next.text)) &&
     Math.abs(next.size - size) < 0.2 * size &&
+    // Small headings are hardly larger than the text that follows them.
+    size >= 1.2 * bodySize === next.size >= 1.2 * bodySize &&
     distance > 0 &&
     distance < 1.75 * Math.max(last.size, next.size) &&
     sharedWidth(last, next) > 0 &&
-    (size < 1.2 * bodySize || Math.abs(next.left - last.left) < next.size || areCentred(last, next))
+    (size < 1.2 * bodySize || standsBelow(next, last))
   );
 }
 
-/** Both lines lie on one axis, as those of a centred title do. */
-function areCentred(a: Row, b: Row): boolean {
-  return Math.abs(a.left + a.right - b.left - b.right) < b.size;
+/** At the left, or centred on the same axis. */
+function standsBelow(next: Row, last: Row): boolean {
+  const shifts = [
+    next.left - last.left,
+    next.left - last.textLeft,
+    (next.left + next.right - last.left - last.right) / 2,
+  ];
+  return shifts.some((shift) => Math.abs(shift) < next.size);
 }
 
 function describeBlock(rows: readonly Row[], bodySize: number): PageBlockWithLines {
