@@ -4,8 +4,8 @@ import { encodeLatin1 } from '../../formats/bytes.ts';
 import type { ContentOperand } from '../../pdf/content/content-lexer.ts';
 import { parseContentOps } from '../../pdf/content/content-ops.ts';
 import { dictEntry } from '../../pdf/content/operands.ts';
+import { decodeTextBytes } from '../../pdf/text-bytes.ts';
 import type { FormValue, FormValues } from './form-values.ts';
-import { decodeTextBytes } from './text-bytes.ts';
 
 type Entries = [string, ContentOperand][];
 

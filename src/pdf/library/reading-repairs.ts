@@ -1,8 +1,19 @@
 /** Makes the library read the damaged files that readers show, without a copy of their streams or a frozen window. */
 
-import { PDFContext, type PDFDict, PDFHeader, PDFName, PDFNumber, PDFObjectParser, PDFRef } from '@cantoo/pdf-lib';
+import {
+  PDFContext,
+  type PDFDict,
+  PDFHeader,
+  PDFHexString,
+  PDFName,
+  PDFNumber,
+  PDFObjectParser,
+  PDFRef,
+  PDFString,
+} from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { breathe, isPauseDue } from '../pause.ts';
+import { decodeTextBytes } from '../text-bytes.ts';
 import { mendPageTree } from './page-tree-repair.ts';
 import { type ByteStream, type FileParser, fileParser, type ObjectParser, objectParser } from './parser.ts';
 import { patch, privateMember } from './patch.ts';
@@ -148,3 +159,18 @@ patch(
       return context;
     },
 );
+
+/** Bytes; far below what the library can't take. */
+const LONG_TEXT = 50_000;
+
+// The library fails over texts of a hundred thousand letters, and one such field would make a whole form unreadable.
+for (const kind of [PDFString.prototype, PDFHexString.prototype]) {
+  patch(
+    kind as { decodeText(): string; asBytes(): Uint8Array; sizeInBytes(): number },
+    'decodeText',
+    (original) =>
+      function (this: PDFString | PDFHexString) {
+        return this.sizeInBytes() > LONG_TEXT ? decodeTextBytes(this.asBytes()) : original.call(this);
+      },
+  );
+}

@@ -1,4 +1,4 @@
-import { PDFCrossRefStream, PDFName, type PDFRawStream, PDFRef } from '@cantoo/pdf-lib';
+import { PDFCrossRefStream, PDFHexString, PDFName, type PDFRawStream, PDFRef, PDFString } from '@cantoo/pdf-lib';
 import { expect, test, vi } from 'vitest';
 import { expectQpdfAccepts, popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
@@ -50,6 +50,14 @@ test('a page that names a wrong parent looks as before and keeps no page of an o
   await expect(
     modifyPdf(damaged('/Parent 2 0 R', '/Parent 1 0 R'), (doc) => doc.getPage(0).node.Rotate()),
   ).resolves.toBeTruthy();
+});
+
+test('texts of any length can be read', () => {
+  const long = 'Bericht '.repeat(25_000);
+  for (const text of [PDFString.of(long), PDFHexString.fromText(`${long}€ 😀`)]) {
+    expect(text.decodeText().startsWith(long)).toBe(true);
+  }
+  expect(PDFHexString.fromText(`${long}€ 😀`).decodeText().slice(-4)).toBe('€ 😀');
 });
 
 test('a broken trailer that names an encryption is not passed over', async () => {
