@@ -21,6 +21,15 @@ test('as many lines as fit are wholly inside the field', async () => {
   expect(layOutParagraph('eins\nzwei\ndrei\nvier', await place({ bounds })).fontSize).toBe(7.5);
 });
 
+test('a long word doesn’t take the text after it out of the field, and a book is laid out at once', async () => {
+  const bounds = { x: 2, y: 2, width: 200, height: 60 };
+  const address = 'https://example.org/'.repeat(4);
+  const { lines } = layOutParagraph(`${address} und der Rest des Satzes`, await place({ bounds, fontSize: 10 }));
+  expect(Math.max(...lines.map(({ width }) => width))).toBeLessThanOrEqual(200);
+  expect(lines.map(({ text }) => text).join(' ')).toContain('und der Rest');
+  expect(layOutParagraph('Ein langer Bericht. '.repeat(8000), await place({ bounds })).fontSize).toBe(4);
+});
+
 test.each([
   [TextAlignment.Left, 0],
   [TextAlignment.Right, 3],

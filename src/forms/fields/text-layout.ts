@@ -2,12 +2,12 @@
 
 import {
   layoutCombedText,
-  layoutMultilineText,
   layoutSinglelineText,
   type PDFFont,
   TextAlignment,
   type TextPosition,
 } from '@cantoo/pdf-lib';
+import { wrapText } from '../../pdf/text/wrap-text.ts';
 
 export interface TextPlace {
   font: PDFFont;
@@ -39,16 +39,41 @@ export function layOutLine(text: string, place: TextPlace): TextLayout {
   return { lines: [layoutSinglelineText(text, { ...place, fontSize }).line], fontSize };
 }
 
+/** At size 1. A text may be long, and is measured many times: each letter counts by itself, as it is drawn. */
+function letterMeasure(font: PDFFont): (text: string) => number {
+  const widths = new Map<string, number>();
+  const widthOf = (letter: string) => {
+    const width = widths.get(letter) ?? font.widthOfTextAtSize(letter, 1);
+    widths.set(letter, width);
+    return width;
+  };
+  return (text) => {
+    let width = 0;
+    for (const letter of text) width += widthOf(letter);
+    return width;
+  };
+}
+
 export function layOutParagraph(text: string, place: TextPlace): TextLayout {
-  const { y, height } = place.bounds;
+  const { font, alignment, bounds } = place;
+  const measure = letterMeasure(font);
+  const plain = text.replace(/[\f\u2028\u2029]/g, '\n').replace(/[\b\v]/g, '');
+  const wrap = (size: number) => wrapText(plain, measure, bounds.width / size);
   let fontSize = place.fontSize || LARGEST_AUTOMATIC_SIZE;
-  let { lines } = layoutMultilineText(text, { ...place, fontSize });
-  while (!place.fontSize && fontSize > SMALLEST_SIZE && lines.length * LINE_HEIGHT * fontSize > height) {
+  let lines = wrap(fontSize);
+  while (!place.fontSize && fontSize > SMALLEST_SIZE && lines.length * LINE_HEIGHT * fontSize > bounds.height) {
     fontSize -= 0.5;
-    ({ lines } = layoutMultilineText(text, { ...place, fontSize }));
+    lines = wrap(fontSize);
   }
-  const top = y + height - fontSize;
-  return { lines: lines.map((line, index) => ({ ...line, y: top - index * LINE_HEIGHT * fontSize })), fontSize };
+  const before = { [TextAlignment.Left]: 0, [TextAlignment.Center]: 0.5, [TextAlignment.Right]: 1 }[alignment];
+  const top = bounds.y + bounds.height - fontSize;
+  const positions = lines.map((line, index): TextPosition => {
+    const width = measure(line) * fontSize;
+    const x = bounds.x + before * (bounds.width - width);
+    const y = top - index * LINE_HEIGHT * fontSize;
+    return { text: line, encoded: font.encodeText(line), width, height: fontSize, x, y };
+  });
+  return { lines: positions, fontSize };
 }
 
 /** One letter in each of a row of equal parts. */
