@@ -38,6 +38,11 @@ describe('analyzePageBlocks', () => {
     expect(blocks.map(({ text }) => text)).toEqual(['Satzung über die Benutzung der Stadtbücherei', 'Anlage 1']);
   });
 
+  it('takes no ornament for a heading', () => {
+    const blocks = analyzePageBlocks([item('* * *', 50, 700, 40, 18), item('Text', 50, 600)], undefined, 10).blocks;
+    expect(blocks.map(({ kind }) => kind)).toEqual(['paragraph', 'paragraph']);
+  });
+
   it('puts the number of a heading before its title, and keeps both from the text below', () => {
     const items = [
       item('2', 50, 700, 8, 16),

@@ -194,7 +194,9 @@ function describeBlock(rows: readonly Row[], bodySize: number): PageBlockWithLin
   const text = joinBlockLines(rows.map((row) => row.text));
   const top = Math.round((baseline + size) * 100) / 100;
   if (LIST_ITEM_START.test(rows[0].text)) return { kind: 'item', text, top, lines };
-  if (size < 1.2 * bodySize || text.length >= 160) return { kind: 'paragraph', text, top, lines };
+  // Ornaments and specks of a scan may be large too.
+  const isTitle = size >= 1.2 * bodySize && text.length < 160 && /[\p{L}\p{N}]/u.test(text);
+  if (!isTitle) return { kind: 'paragraph', text, top, lines };
   const level = size >= 1.8 * bodySize ? 1 : size >= 1.4 * bodySize ? 2 : 3;
   return { kind: 'heading', level, text, top, lines };
 }

@@ -15,6 +15,7 @@ test.each([
   ['Das kostet ca. 5 Euro, z. B. Porto.', ['Das kostet ca. 5 Euro, z. B. Porto.']],
   ['Porto z.B. Päckchen (z. B. Bücher)', ['Porto z.B. Päckchen (z. B. Bücher)']],
   ['Rechnungs-Nr. 7 (vgl. Abs. 2), Gartenstr. 5', ['Rechnungs-Nr. 7 (vgl. Abs. 2), Gartenstr. 5']],
+  ['1.2 Miete . . . . . . . 7', ['1.2 Miete, 7']],
   ['kein Ende. klein weiter', ['kein Ende. klein weiter']],
   ['  ', []],
 ])('%s', (text, sentences) => {

@@ -18,7 +18,11 @@ function pointEndsNothing(piece: string, rest: string): boolean {
   return /\d\.$/.test(piece) && (DAY_NUMBER_END.test(piece) || MONTH_START.test(rest));
 }
 
-export function splitSentences(text: string): string[] {
+/** From a title to its page in a table of contents. Nobody wants to hear the points. */
+const DOT_LEADER = /(?:\s*\.){5,}\s*/g;
+
+export function splitSentences(paragraph: string): string[] {
+  const text = paragraph.replace(DOT_LEADER, ', ');
   const sentences: string[] = [];
   let start = 0;
   for (const { 0: end, index } of text.matchAll(POSSIBLE_END)) {
