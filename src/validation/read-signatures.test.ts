@@ -10,6 +10,7 @@ import {
   page,
   pageText,
   sealBy,
+  signatureValue,
   signedContract,
   stream,
   withDocumentTimeStamp,
@@ -18,6 +19,7 @@ import {
 import { readSignatures } from './read-signatures.ts';
 import { checkSignatures } from './signature-checks.ts';
 import { classifyDocument, classifySignature, invalidReason } from './signature-state.ts';
+import { describeIntegrity } from './signature-texts.ts';
 
 const office = await makeHolder('Amt', { extensions: ['authority'] });
 const anna = await makeHolder('Anna', { issuer: office, serial: 5 });
@@ -60,6 +62,19 @@ test('what is shown of a signature is what it covers, not what was written later
   expect(await read(appendRevision(contract, { 7: value }))).toMatchObject([
     { reason: 'Einverstanden', signedAt: new Date('2020-06-01T12:00:00Z'), coversWholeFile: false },
   ]);
+});
+
+test.each([
+  ['/P 1', 'obwohl die Zertifizierung jede Änderung ausschließt'],
+  ['/P 2', 'etwa eine weitere Signatur'],
+  ['', 'etwa eine weitere Signatur'],
+])('a document certified with "%s" tells of a later change: %s', async (level, words) => {
+  const certifies = `/Reference[<</TransformMethod/DocMDP/TransformParams<<${level}>>>>]`;
+  const certified = await signedContract(seal, {
+    7: signatureValue(`/SubFilter/ETSI.CAdES.detached${certifies}`),
+  });
+  const [signature] = await read(appendRevision(certified, { 3: page('9 0 R'), 9: '<</Subtype/Square>>' }));
+  expect(describeIntegrity(signature)).toContain(words);
 });
 
 test('a signed file that can’t be loaded isn’t taken for an unsigned one', async () => {

@@ -6,6 +6,7 @@
 import { PDFDict, type PDFDocument, PDFInvalidObject, PDFName, PDFRef } from '@cantoo/pdf-lib';
 import { type Certificate, isValidAt } from '../crypto/certificate.ts';
 import { displayName } from '../crypto/names.ts';
+import { ALLOWS, changesAllowedBy } from '../pdf/certification.ts';
 import { pdfDocumentCache } from '../pdf/document-cache.ts';
 import { originalOf } from '../pdf/encryption/original-file.ts';
 import { resolveObject, resolveText } from '../pdf/object-readers.ts';
@@ -62,6 +63,8 @@ export interface SignatureInfo {
   /** Null without a certificate or a time. */
   certificateValidAtSigning: boolean | null;
   pades: boolean;
+  /** The signer certified the document and ruled out every later change. */
+  forbidsChanges: boolean;
 }
 
 type Findings = Partial<SignatureInfo>;
@@ -141,7 +144,13 @@ async function checkValue(bytes: Uint8Array, doc: PDFDocument, value: PDFDict): 
   }
   const { coversWholeFile } = range;
   const entries = readEntries(doc, range.dict, coversWholeFile);
-  const found = { ...entries, revisionLength, coversWholeFile, pades: entries.subFilter === 'ETSI.CAdES.detached' };
+  const found = {
+    ...entries,
+    revisionLength,
+    coversWholeFile,
+    pades: entries.subFilter === 'ETSI.CAdES.detached',
+    forbidsChanges: changesAllowedBy(doc, range.dict) === ALLOWS.nothing,
+  };
   if (entries.subFilter === 'adbe.x509.rsa_sha1') {
     return { ...found, ...failure('Das veraltete Format adbe.x509.rsa_sha1 wird nicht geprüft.') };
   }
@@ -175,6 +184,7 @@ async function readField(bytes: Uint8Array, doc: PDFDocument, field: FormField):
     archivalOnlyAfter: false,
     certificateValidAtSigning: null,
     pades: false,
+    forbidsChanges: false,
     ...UNREADABLE,
     ...(isSigned && (await checkValue(bytes, doc, value))),
   };

@@ -12,6 +12,7 @@ import type { LongTermInfo } from './revocation/long-term-info.ts';
 import type { CheckedSignatures } from './signature-checks.ts';
 import { invalidReason, shownVerdicts } from './signature-state.ts';
 import {
+  describeAppended,
   describeField,
   describeFormat,
   describeKey,
@@ -38,9 +39,8 @@ function resultRow(signature: SignatureInfo, longTerm?: LongTermInfo): Row {
   if (reason) return ['Ergebnis', reason, 'bad'];
   if (signature.coversWholeFile) return ['Ergebnis', `Gültig: ${UNCHANGED}`, 'ok'];
   if (signature.archivalOnlyAfter) return ['Ergebnis', `Gültig: ${ONLY_ARCHIVED}`, 'ok'];
-  const appended =
-    'Gültig für die signierte Fassung. Danach wurde etwas angehängt, etwa eine weitere Signatur oder Kommentare.';
-  return ['Ergebnis', appended, 'warn'];
+  const appended = describeAppended(signature, 'etwa eine weitere Signatur oder Kommentare');
+  return ['Ergebnis', `Gültig für die signierte Fassung. ${appended}`, signature.forbidsChanges ? 'bad' : 'warn'];
 }
 
 function describeTime({ kind, signedAt, signer, timestamp }: SignatureInfo): string {

@@ -33,6 +33,11 @@ export const UNCHANGED = 'Das Dokument ist seit dieser Signatur unverändert.';
 export const ONLY_ARCHIVED =
   'Das Dokument ist seit dieser Signatur unverändert; danach kamen nur Zeitstempel und Validierungsdaten hinzu.';
 
+/** What came after the signed revision, as the end of a sentence. */
+export function describeAppended({ forbidsChanges }: SignatureInfo, examples: string): string {
+  return `Danach wurde etwas angehängt, ${forbidsChanges ? 'obwohl die Zertifizierung jede Änderung ausschließt' : examples}.`;
+}
+
 export function describeIntegrity(signature: SignatureInfo): string {
   const { integrity, coversWholeFile, archivalOnlyAfter } = signature;
   if (!integrity.ok) return integrity.reason;
@@ -44,7 +49,8 @@ export function describeIntegrity(signature: SignatureInfo): string {
   }
   if (coversWholeFile) return UNCHANGED;
   if (archivalOnlyAfter) return ONLY_ARCHIVED;
-  return 'Die signierte Fassung ist unverändert. Danach wurde etwas angehängt, etwa eine weitere Signatur, Kommentare oder Formulareingaben.';
+  const appended = describeAppended(signature, 'etwa eine weitere Signatur, Kommentare oder Formulareingaben');
+  return `Die signierte Fassung ist unverändert. ${appended}`;
 }
 
 /** Empty when the document holds no answer. */

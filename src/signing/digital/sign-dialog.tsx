@@ -1,7 +1,9 @@
 /** Collects reason, place and look of a signature, and a remote key's secrets. It closes before the signing starts. */
 
+import type { PDFDocument } from '@cantoo/pdf-lib';
 import { useId, useState } from 'react';
 import type { FileIdentity, SigningIdentity } from '../../crypto/signing-identity.ts';
+import { ALLOWS, allowedChanges } from '../../pdf/certification.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { GroupLabel } from '../../ui/controls/field.tsx';
@@ -51,8 +53,10 @@ function describeSource({ service, credential }: RemoteKey): string {
   return `Fernsignatur: ${new URL(service.url).host}${credential.description ? `, ${credential.description}` : ''}`;
 }
 
-function closingNote(remote: RemoteKey | undefined): string {
-  const appended = 'Die Signatur wird an die Datei angehängt, frühere Signaturen bleiben gültig.';
+function closingNote(remote: RemoteKey | undefined, isLocked: boolean): string {
+  const appended = isLocked
+    ? 'Das Dokument ist gegen jede Änderung zertifiziert. Andere Programme zeigen die Zertifizierung nach einer weiteren Signatur als ungültig.'
+    : 'Die Signatur wird an die Datei angehängt, frühere Signaturen bleiben gültig.';
   if (!remote) {
     return `${appended} Mit einer Zertifikatsdatei entsteht eine fortgeschrittene elektronische Signatur; eine qualifizierte braucht eine Signaturkarte oder einen Fernsignaturdienst.`;
   }
@@ -60,6 +64,10 @@ function closingNote(remote: RemoteKey | undefined): string {
     ? '; mit diesem qualifizierten Zertifikat entsteht eine qualifizierte elektronische Signatur'
     : '';
   return `${appended} Der Dienst signiert nur einen Hashwert des Dokuments${qualified}.`;
+}
+
+function readSigningPlaces(doc: PDFDocument) {
+  return { fields: listUnsignedSignatureFields(doc), isLocked: allowedChanges(doc) === ALLOWS.nothing };
 }
 
 async function identityOf(signer: FileIdentity | RemoteKey, pin: string, otp: string): Promise<SigningIdentity> {
@@ -83,11 +91,11 @@ export function SignDialog({ doc: { id, bytes, password }, signer, onClose }: Si
   const [input, setInput] = useState({ pin: '', otp: '', reason: '', location: '' });
   const [chosen, setChosen] = useState<string>();
   const run = useRun();
-  const fields = useLoaded(
-    () => pdfDocumentCache(bytes, password).then(listUnsignedSignatureFields, () => []),
+  const { value: found } = useLoaded(
+    () => pdfDocumentCache(bytes, password).then(readSigningPlaces, () => undefined),
     [bytes, password],
   );
-  const appearances = appearancesFor(fields.value ?? []);
+  const appearances = appearancesFor(found?.fields ?? []);
   const appearance = appearances.find(({ value }) => value === chosen) ?? appearances[0];
 
   const bind = (name: keyof typeof input) => ({
@@ -160,7 +168,7 @@ export function SignDialog({ doc: { id, bytes, password }, signer, onClose }: Si
           styleClass="flex flex-col wrap-anywhere"
         />
       </GroupLabel>
-      <Hint>{closingNote(remote)}</Hint>
+      <Hint>{closingNote(remote, found?.isLocked ?? false)}</Hint>
     </FormDialog>
   );
 }

@@ -97,6 +97,28 @@ test('edits asked for at once run one after another, and a failed one changes no
   ]);
 });
 
+const addNote = (doc: PDFDocument) => {
+  const note = doc.context.obj({ Type: 'Annot', Subtype: 'Text', Rect: [10, 10, 30, 30] });
+  doc.getPage(0).node.addAnnot(doc.context.register(note));
+};
+
+test('a document certified against comments asks before the first one', async () => {
+  const free = await openForm({ certified: 3 });
+  expect(await editDocument(free.id, 'Notiz', addNote, { append: true })).toBe(true);
+
+  const { id, record } = await openForm({ certified: 2 });
+  const comment = async (answer: string) => {
+    const edit = editDocument(id, 'Notiz', addNote, { append: true });
+    await soon(() => expect(promptStore.getState().confirm?.title).toBe('Zertifiziertes Dokument kommentieren?'));
+    promptStore.getState().confirm!.resolve(answer);
+    return edit;
+  };
+  expect(await comment('cancel')).toBeUndefined();
+  expect(record().version).toBe(0);
+  expect(await comment('change')).toBe(true);
+  expect(await editDocument(id, 'Notiz', addNote, { append: true })).toBe(true);
+});
+
 test('a signed document asks before it is written anew, and takes comments without a question', async () => {
   const { id, record } = await openForm({ signed: true });
   const { bytes } = record();
@@ -107,10 +129,6 @@ test('a signed document asks before it is written anew, and takes comments witho
   expect(await declined).toBeUndefined();
   expect(record().bytes).toBe(bytes);
 
-  const addNote = (doc: PDFDocument) => {
-    const note = doc.context.obj({ Type: 'Annot', Subtype: 'Text', Rect: [10, 10, 30, 30] });
-    doc.getPage(0).node.addAnnot(doc.context.register(note));
-  };
   expect(await editDocument(id, 'Notiz', addNote, { append: true })).toBe(true);
   expect(record().bytes.subarray(0, bytes.length)).toEqual(bytes);
   const subtypes = (await (await record().proxy.getPage(1)).getAnnotations()).map(({ subtype }) => subtype);

@@ -1,8 +1,9 @@
 /** The one way in which a document's content changes: labelled, queued, undoable, and without losing what is typed meanwhile. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import { ALLOWS, allowedChanges } from '../../pdf/certification.ts';
 import { savePdf } from '../../pdf/document.ts';
-import { loadPdfForChange } from '../../pdf/document-cache.ts';
+import { loadPdfForChange, pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { appendToPdf } from '../../pdf/incremental-save.ts';
 import { PdfError } from '../../pdf/pdf-error.ts';
 import { keepingPages } from '../../pdf/xfa/hidden-pages.ts';
@@ -17,24 +18,46 @@ export { commitAnnotations, currentBytes, replaceDocumentBytes };
 interface EditOptions {
   /**
    * The change only adds or changes comments. In a signed document it is then appended, which keeps the signatures
-   * valid and needs no question.
+   * valid and needs no question, unless the document is certified against comments.
    */
   append?: boolean;
+}
+
+async function askAboutSignatures(title: string, body: string): Promise<boolean> {
+  const answer = await askConfirm(title, body, [
+    { key: 'cancel', label: 'Abbrechen', variant: 'ghost' },
+    { key: 'change', label: 'Trotzdem ändern', variant: 'danger' },
+  ]);
+  return answer === 'change';
+}
+
+async function allowsComments({ bytes, password }: OpenDocument): Promise<boolean> {
+  const allowed = await pdfDocumentCache(bytes, password).then(allowedChanges, () => undefined);
+  return (allowed ?? ALLOWS.comments) >= ALLOWS.comments;
 }
 
 /** May a change go ahead that writes the document anew? Asks only when that breaks signatures. */
 export async function confirmSignedChange(id: string): Promise<boolean> {
   const record = getDocument(id);
   if (!record || !isSigned(record.bytes)) return true;
-  const answer = await askConfirm(
-    'Signiertes Dokument ändern?',
-    'Diese Änderung schreibt das Dokument neu. Die vorhandenen Signaturen sind danach ungültig. Kommentare und Formulareingaben dagegen hängt Parvela an, ohne Signaturen zu brechen.',
-    [
-      { key: 'cancel', label: 'Abbrechen', variant: 'ghost' },
-      { key: 'change', label: 'Trotzdem ändern', variant: 'danger' },
-    ],
+  const broken = 'Diese Änderung schreibt das Dokument neu. Die vorhandenen Signaturen sind danach ungültig.';
+  const harmless = 'Kommentare und Formulareingaben dagegen hängt Parvela an, ohne Signaturen zu brechen.';
+  const body = (await allowsComments(record)) ? `${broken} ${harmless}` : broken;
+  return askAboutSignatures('Signiertes Dokument ändern?', body);
+}
+
+/** Documents whose certification the person gave up for a comment, so that the next one doesn't ask again. */
+const commentedAnyway = new Set<string>();
+
+async function confirmComment(id: string): Promise<boolean> {
+  const record = getDocument(id);
+  if (!record || !isSigned(record.bytes) || commentedAnyway.has(id) || (await allowsComments(record))) return true;
+  const accepted = await askAboutSignatures(
+    'Zertifiziertes Dokument kommentieren?',
+    'Wer dieses Dokument zertifiziert hat, hat Kommentare ausgeschlossen. Andere Programme zeigen die Zertifizierung danach als ungültig.',
   );
-  return answer === 'change';
+  if (accepted) commentedAnyway.add(id);
+  return accepted;
 }
 
 type Change = (doc: PDFDocument) => unknown;
@@ -66,7 +89,7 @@ export async function editDocument(
   change: (doc: PDFDocument, context: TaskContext) => unknown,
   { append = false }: EditOptions = {},
 ): Promise<true | undefined> {
-  if (!append && !(await confirmSignedChange(id))) return undefined;
+  if (!(await (append ? confirmComment(id) : confirmSignedChange(id)))) return undefined;
   return runDocumentTask(id, label, async (record, context) => {
     const previous = await currentBytes(record);
     const whileOpen: Change = async (doc) => {
