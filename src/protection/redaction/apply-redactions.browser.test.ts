@@ -205,6 +205,22 @@ test('bookmarks and the log lose the redacted words; comments, signatures and at
     expect(log).toContain(part);
 });
 
+test('words go from what other pages only describe; the base of links and print profiles are reported', async () => {
+  const { doc, page, set, text, form } = await rawDocument();
+  page(line('Mustermann Berlin Bonn', 300));
+  const described = (words: string) => `/Span <</ActualText (${words})>> BDC ${line('Akte', 300)} EMC`;
+  page(`${described('Herr Mustermann')} /F Do`, {
+    Resources: { XObject: { F: form(`/Figure <</Alt (Bild Mustermanns)/MCID 3>> BDC ${line('Hut', 200)} EMC`) } },
+  });
+  set(doc.catalog, {
+    URI: { Base: text('https://berlin.example/') },
+    OutputIntents: [{ S: 'GTS_PDFX', Info: text('Druckerei Bonn') }],
+  });
+  const { bytes, report } = await redact(doc, ['Mustermann'], ['Herr', 'Bild', 'Hut', 'MCID']);
+  expect(report.stillIn.sort()).toEqual(['Druckprofilen', 'Links']);
+  expect(await popplerText(bytes)).toContain('Hut');
+});
+
 test('on a turned, cropped page the fill lies on its area and its text stands upright', async () => {
   const { doc, page } = await rawDocument();
   page(line('Geheim', 300), { Rotate: 90, CropBox: [0, 100, 400, 400] });

@@ -11,6 +11,7 @@ import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { destinationResolver } from '../../pdf/outline/destinations.ts';
 import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import { changeDescriptions } from './content-descriptions.ts';
 import type { LostWords } from './lost-words.ts';
 
 /** Of bookmarks and threads, layers, page labels, fields and pictures. */
@@ -28,7 +29,10 @@ const PLACES: Record<string, string> = {
   URI: 'Links',
   F: 'Links',
   UF: 'Links',
+  Base: 'Links',
   JS: 'Skripten',
+  Info: 'Druckprofilen',
+  OutputCondition: 'Druckprofilen',
 };
 
 interface Entry {
@@ -129,12 +133,19 @@ export async function clearRepeatedWords(
 ): Promise<string[]> {
   const entries = entriesOf(doc);
   const names = destinationNames(doc);
-  await lost.compareWithPages([...entries.map(({ text }) => text), ...names, ...also], doc.getPageCount(), readText);
+  const descriptions: string[] = [];
+  changeDescriptions(doc, (text) => {
+    if (text) descriptions.push(text);
+    return text;
+  });
+  const texts = [...entries.map(({ text }) => text), ...names, ...descriptions, ...also];
+  await lost.compareWithPages(texts, doc.getPageCount(), readText);
   const places = new Set<string>();
   for (const { dict, key, text, place } of entries.filter(({ text }) => lost.foundIn(text))) {
     if (place) places.add(place);
     else dict.set(pdfName(key), pdfText(lost.blackOut(text)));
   }
+  if (descriptions.some((text) => lost.foundIn(text))) changeDescriptions(doc, (text) => lost.blackOut(text));
   dropDestinationNames(doc, new Set(names.filter((name) => lost.foundIn(name))));
   return [...places];
 }
