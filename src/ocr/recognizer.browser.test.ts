@@ -52,6 +52,25 @@ test('an encrypted, cropped scan gets its words in its own coordinates', async (
 
 const textOf = (results: OcrPageResult[]) => results.flatMap(({ words }) => words.map(({ text }) => text)).join(' ');
 
+test('a page that lay askew is read whole, and its words lie where they are seen', async () => {
+  const text = 'Der Mieter übernimmt die laufenden Reparaturen der Räume und die Pflege der Böden.'.split(' ');
+  const page = { width: 500, height: 500, left: 40, top: 60, size: 11 };
+  const paragraph = [text.join(' '), text.toReversed().join(' '), text.slice(4).join(' '), ''];
+  const scan = await scannedPdf([{ lines: Array(5).fill(paragraph).flat(), slant: 4 }], page);
+  const [{ words }] = await recognizer.recognize(scan);
+    words.length,
+    words
+      .slice(0, 30)
+      .map((w) => w.text)
+      .join(' '),
+  );
+  expect(words.filter(({ text: word }) => text.includes(word)).length).toBeGreaterThan(0.9 * 5 * (3 * text.length - 4));
+  const [cos, sin] = [Math.cos(Math.PI / 45), Math.sin(Math.PI / 45)];
+  const [right, down] = [page.left - 250, page.top - 250];
+  const [x, y] = [250 + right * cos - down * sin, 250 + right * sin + down * cos];
+  expect(Math.hypot(words[0].x0 - x, 500 - words[0].baseline - y)).toBeLessThan(3);
+});
+
 test('pale coloured letters are read too', async () => {
   expect(textOf(await recognizer.recognize(await scannedPdf([{ lines, ink: 'orange' }])))).toBe(lines.join(' '));
 });

@@ -8,6 +8,7 @@ import { pageTurn, turnPoint } from '../pdf/text/page-turn.ts';
 import { DEFAULT_LANGUAGES } from './languages.ts';
 import { createOcrWorker, type OcrWorker } from './ocr-worker.ts';
 import { readLines } from './read-lines.ts';
+import { straighten } from './straighten.ts';
 import { meanConfidence, type OcrPageResult, wordsFromRecognition } from './words.ts';
 
 const DPI = 300;
@@ -49,8 +50,10 @@ type DrawnPage = Awaited<ReturnType<typeof drawPage>>;
 
 async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: DrawnPage): Promise<OcrPageResult> {
   const turn = pageTurn(page.rotate);
-  const toPdf = (x: number, y: number) => turnPoint(viewport.convertToPdfPoint(x, y) as [number, number], turn);
-  const words = wordsFromRecognition(await readLines(worker, pixels), toPdf, viewport.scale * page.userUnit);
+  const straight = straighten(pixels);
+  const toPdf = (x: number, y: number) =>
+    turnPoint(viewport.convertToPdfPoint(...straight.toSlanted(x, y)) as [number, number], turn);
+  const words = wordsFromRecognition(await readLines(worker, straight.pixels), toPdf, viewport.scale * page.userUnit);
   return { page: page.pageNumber, objectNumber: page.ref?.num, turn, words, confidence: meanConfidence(words) };
 }
 

@@ -12,11 +12,13 @@ interface ScanPage {
   ink?: string;
   /** The picture is stored turned back by as much, so that the page shows it upright. */
   rotate?: 0 | 90 | 180 | 270;
+  /** Degrees by which the sheet lay askew, clockwise around its middle. */
+  slant?: number;
 }
 
 export async function scannedPdf(pages: ScanPage[], { width, height, left, top, size } = SCAN): Promise<Uint8Array> {
   const doc = await createPdf();
-  for (const { lines, ink = 'black', rotate = 0 } of pages) {
+  for (const { lines, ink = 'black', rotate = 0, slant = 0 } of pages) {
     const [across, down] = rotate % 180 ? [height, width] : [width, height];
     const canvas = Object.assign(document.createElement('canvas'), { width: across * 3, height: down * 3 });
     const context = canvas.getContext('2d')!;
@@ -24,7 +26,7 @@ export async function scannedPdf(pages: ScanPage[], { width, height, left, top, 
     context.fillRect(0, 0, canvas.width, canvas.height);
     context.scale(3, 3);
     context.translate(across / 2, down / 2);
-    context.rotate((-rotate * Math.PI) / 180);
+    context.rotate(((slant - rotate) * Math.PI) / 180);
     context.translate(-width / 2, -height / 2);
     context.fillStyle = ink;
     context.font = `${size}px Arial, sans-serif`;
