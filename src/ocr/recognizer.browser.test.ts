@@ -58,12 +58,6 @@ test('a page that lay askew is read whole, and its words lie where they are seen
   const paragraph = [text.join(' '), text.toReversed().join(' '), text.slice(4).join(' '), ''];
   const scan = await scannedPdf([{ lines: Array(5).fill(paragraph).flat(), slant: 4 }], page);
   const [{ words }] = await recognizer.recognize(scan);
-    words.length,
-    words
-      .slice(0, 30)
-      .map((w) => w.text)
-      .join(' '),
-  );
   expect(words.filter(({ text: word }) => text.includes(word)).length).toBeGreaterThan(0.9 * 5 * (3 * text.length - 4));
   const [cos, sin] = [Math.cos(Math.PI / 45), Math.sin(Math.PI / 45)];
   const [right, down] = [page.left - 250, page.top - 250];
