@@ -16,12 +16,13 @@ test.each([
   ['localhost:3000', 'https://localhost:3000/'],
   ['tel:030123', 'tel:030123'],
   ['anna@firma.de', 'mailto:anna@firma.de'],
+  ['anna@müller.de', 'mailto:anna@m%C3%BCller.de'],
   ['zwei Wörter<', 'https://zwei%20W%C3%B6rter%3C'],
 ])('the address "%s" is written as %s', (text, written) => expect(normalizeUrl(text)).toBe(written));
 
 test('addresses end before the punctuation around them', () => {
-  const found = addressesIn('Siehe www.a.de/x. Oder „https://b.de“ (c@d.de), nicht e@f');
-  expect(found.map(({ text }) => text)).toEqual(['www.a.de/x', 'https://b.de', 'c@d.de']);
+  const found = addressesIn('Siehe www.a.de/x. Oder „https://b.de“ (c@d.de, c@köln.de), nicht e@f');
+  expect(found.map(({ text }) => text)).toEqual(['www.a.de/x', 'https://b.de', 'c@d.de', 'c@köln.de']);
 });
 
 test.each([

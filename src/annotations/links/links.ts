@@ -104,10 +104,19 @@ export function removeLink(doc: PDFDocument, pageIndex: number, index: number): 
 
 export const withoutMailto = (uri: string): string => uri.replace(/^mailto:/i, '');
 
+/** With umlauts in place of their codes. */
+function readable(uri: string): string {
+  try {
+    return decodeURI(uri);
+  } catch {
+    return uri;
+  }
+}
+
 export function describeLinkTarget(target: LinkInfo['target']): string {
   if (target.kind === 'page') return `Seite ${target.page + 1}`;
   if (target.kind === 'other') return 'Andere Aktion';
-  return withoutMailto(target.uri)
+  return readable(withoutMailto(target.uri))
     .replace(/^https?:\/\//i, '')
     .replace(/\/$/, '');
 }

@@ -5,7 +5,17 @@ import { replaceXmp } from '../../pdf/catalog-metadata.ts';
 import { savePdf } from '../../pdf/document.ts';
 import { readNumberArray } from '../../pdf/geometry/rect.ts';
 import { replaceLineText, replaceParagraphText } from './edit-engine.ts';
-import { contentOf, drawnWords, line, pageWith, shownRuns, typeOver, wordsOf } from './text-page-fixture.ts';
+import {
+  block,
+  contentOf,
+  drawnWords,
+  line,
+  linesOf,
+  pageWith,
+  shownRuns,
+  typeOver,
+  wordsOf,
+} from './text-page-fixture.ts';
 
 describe('one line', () => {
   test('is changed where it stands; what follows stays byte for byte', async () => {
@@ -171,6 +181,17 @@ describe('the other words keep their look', () => {
 
   const marked = (...quads: [x1: number, x2: number, y: number][]) =>
     quads.flatMap(([x1, x2, y]) => [x1, y + 10, x2, y + 10, x1, y - 3, x2, y - 3]);
+  test('a highlight over two lines stays whole when its words come together on one', async () => {
+    const { content, lines } = block(['aaaa aaaa aaaa bb', 'cc dddd'], 200);
+    const document = await pageWith(content);
+    const QuadPoints = marked([170, 182, 700], [80, 92, 686]);
+    const mark = document.context.obj({ Subtype: 'Highlight', Rect: [80, 683, 182, 710], QuadPoints });
+    document.getPage(0).node.addAnnot(document.context.register(mark));
+    await typeOver(document, lines, 'aaaa ', '');
+    expect(await linesOf(document)).toEqual(['aaaa aaaa bb cc dddd']);
+    expect(readNumberArray(mark.get(PDFName.of('QuadPoints')))).toHaveLength(8);
+  });
+
   test.each([
     ['Highlight', 'Herr', 'Sehr geehrter Herr', marked([114, 156, 700], [0, 30, 600])],
     ['StrikeOut', 'Abel', 'Abelmann', marked([30, 96, 700], [0, 30, 600])],

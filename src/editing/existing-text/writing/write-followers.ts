@@ -107,26 +107,50 @@ export function moveMarks({ page, followers }: OldParagraph, lines: readonly Pla
   );
   return [...marks].flatMap(([annotation, pieces]) => {
     const quads = groupsOf(numbersOf(annotation, 'QuadPoints'), 8);
-    const moved = new Map(
-      pieces.map((follower) => [follower.piece!, newPlaces(follower, lines)?.map(quadOnPage(page))]),
+    const moved = new Map(pieces.map((follower) => [follower.piece!, newPlaces(follower, lines)]));
+    if (![...moved.values()].some(Boolean)) return [];
+    const places: (Rect | number[])[] = (quads.length > 0 ? quads : [[]]).flatMap<Rect | number[]>(
+      (quad, piece) => moved.get(piece) ?? [quad],
     );
-    const now = (quads.length > 0 ? quads : [[]]).flatMap((quad, piece) => moved.get(piece) ?? [quad]);
-    if (now.length === 0 || ![...moved.values()].some(Boolean)) return [];
+    if (places.length === 0) return [];
+    const now = joinOnLine(places).map((place) => (isRect(place) ? quadOnPage(page, place) : place));
+    const isDrawn = quads.length === 0 && now.length === 1;
     const Rect = boundingRect(pointsOf(now.flat()));
-    setEntries(annotation, { Rect, ...((quads.length > 0 || now.length > 1) && { QuadPoints: now.flat() }) });
+    setEntries(annotation, { Rect, ...(!isDrawn && { QuadPoints: now.flat() }) });
     return [annotation];
   });
 }
 
-const quadOnPage =
-  ({ toPage }: TextPage) =>
-  ([x1, y1, x2, y2]: Rect): number[] =>
-    [
-      [x1, y2],
-      [x2, y2],
-      [x1, y1],
-      [x2, y1],
-    ].flatMap(([x, y]) => transformPoint(toPage, [x, y]));
+/** What moved is given in the text's frame, what stayed as its corners on the page. */
+const isRect = (place: Rect | number[]): place is Rect => place.length === 4;
+
+/** Marked text that went on in the next line may now stand in one: then the blank between is marked too. */
+function joinOnLine(places: readonly (Rect | number[])[]): (Rect | number[])[] {
+  const joined: (Rect | number[])[] = [];
+  for (const place of places) {
+    const last = joined.at(-1);
+    const goesOn =
+      last &&
+      isRect(last) &&
+      isRect(place) &&
+      Math.abs(place[1] - last[1]) < 1 &&
+      place[0] > last[0] &&
+      place[0] - last[2] < 0.6 * (last[3] - last[1]);
+    if (goesOn) joined[joined.length - 1] = boundingRect([...cornersOf(last), ...cornersOf(place)]);
+    else joined.push(place);
+  }
+  return joined;
+}
+
+function quadOnPage({ toPage }: TextPage, [x1, y1, x2, y2]: Rect): number[] {
+  const corners: Point[] = [
+    [x1, y2],
+    [x2, y2],
+    [x1, y1],
+    [x2, y1],
+  ];
+  return corners.flatMap((corner) => transformPoint(toPage, corner));
+}
 
 /** From and to, in sizes above the baseline. */
 const BARS = { underline: [-0.15, -0.09], strike: [0.27, 0.33], highlight: [-0.22, 0.9] };
