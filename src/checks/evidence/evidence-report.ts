@@ -4,6 +4,7 @@ import type { ReportWriter } from '../../pdf/typesetting/report-page.ts';
 import { formatDateTimeLong } from '../../ui/formats.ts';
 import type { SignatureInfo } from '../../validation/read-signatures.ts';
 import { classifySignature, invalidReason } from '../../validation/signature-state.ts';
+import { describeAppended } from '../../validation/signature-texts.ts';
 import type { PdfaPrecheck } from '../pdfa/precheck.ts';
 import type { ConformanceEvidence, InvoiceEvidence } from './collect-evidence.ts';
 import { countRules, evidenceOverview } from './evidence-overview.ts';
@@ -23,6 +24,7 @@ function writeSignatures(writer: ReportWriter, signatures: readonly SignatureInf
     const state = classifySignature(signature);
     if (state === 'invalid') writer.item(`${who}: ${invalidReason(signature)}`, 'bad');
     else if (state === 'intact') writer.item(`${who}: gültig, das Dokument ist seitdem unverändert.`, 'ok');
+    else if (signature.forbidsChanges) writer.item(`${who}: ${describeAppended(signature, '')}`, 'bad');
     else writer.item(`${who}: gültig für die signierte Fassung, danach wurde etwas angehängt.`, 'warn');
   }
 }

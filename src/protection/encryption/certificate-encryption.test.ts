@@ -1,7 +1,8 @@
-import { createCipheriv, createHash } from 'node:crypto';
+import { createCipheriv, createDecipheriv, createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { PDFArray, PDFDict, PDFHexString, PDFName, type PDFRawStream, PDFString } from '@cantoo/pdf-lib';
 import { describe, expect, test } from 'vitest';
+import { hasJudge, runJudge } from '../../../scripts/judges/judge.ts';
 import { createEnvelope } from '../../crypto/envelope.ts';
 import { damagedCopies } from '../../crypto/fixtures/damage.ts';
 import { rc4 } from '../../crypto/legacy-ciphers.ts';
@@ -83,6 +84,26 @@ describe('documents for certificates', async () => {
       expect(await isPubSecDocument(decrypted.bytes)).toBe(false);
     }
   });
+
+  test.runIf(hasJudge('openssl'))(
+    'each recipient reads a page with OpenSSL and the published recipe alone',
+    async () => {
+      const file = decodeLatin1(encrypted);
+      const envelopes = /Recipients \[([^\]]*)\]/.exec(file)![1].match(/\w+/g)!.map(fromHex);
+      const [, start] = /\/Note <\w+>[^>]*>>\s*stream\r?\n()/d.exec(file)!.indices![1]!;
+      const length = 16 + 16 * Math.ceil((SECRET.length + 1) / 16);
+      for (const [index, holder] of [rsa, p521].entries()) {
+        const decrypt = 'cms -decrypt -binary -inform DER -in envelope -keyform DER -inkey key -out plain'.split(' ');
+        const { files } = await runJudge('openssl', decrypt, { envelope: envelopes[index], key: holder.pkcs8 });
+        const key = createHash('sha256')
+          .update(concatBytes(files.plain.subarray(0, 20), ...envelopes))
+          .digest();
+        const decipher = createDecipheriv('aes-256-cbc', key, encrypted.subarray(start, start + 16));
+        const text = decipher.update(encrypted.subarray(start + 16, start + length), undefined, 'latin1');
+        expect(text + decipher.final('latin1')).toBe(SECRET);
+      }
+    },
+  );
 
   test('another certificate is told that it is the wrong one', async () => {
     await expect(decryptDocument(encrypted, other)).rejects.toThrow('Wähle die Zertifikatsdatei, für die es bestimmt');
