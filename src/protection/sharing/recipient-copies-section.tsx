@@ -13,7 +13,7 @@ import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { downloadBytes } from '../../workspace/files/files.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
-import { PendingMarks } from './pending-marks.tsx';
+import { CopyWarnings } from './copy-warnings.tsx';
 import { readRecipients, recipientFile } from './recipient-files.ts';
 
 const TASK = 'Ausfertigungen erstellen';
@@ -55,7 +55,7 @@ export function RecipientCopiesSection({ doc }: DocumentProps) {
         value={template}
         onChange={({ target }) => setTemplate(target.value)}
       />
-      {recipients.length > 0 && <PendingMarks doc={doc} />}
+      {recipients.length > 0 && <CopyWarnings doc={doc} />}
       {recipients.length > 0 && doc.protection && <Note tone="warn">Die Ausfertigungen sind nicht verschlüsselt.</Note>}
       <Button
         size="sm"

@@ -11,7 +11,7 @@ import { TextField } from '../../ui/controls/text-input.tsx';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { PASSWORDS_DIFFER, SHORTEST_PASSWORD } from '../encryption/panel/password-choice.ts';
-import { PendingMarks } from './pending-marks.tsx';
+import { CopyWarnings } from './copy-warnings.tsx';
 import { type ShareWay, shareDocument } from './share-document.ts';
 import { describeLevelRule, type LevelRule, levelLabel, namesRecipient, PolicyError } from './sharing-policy.ts';
 import { useLevel } from './use-level.ts';
@@ -127,7 +127,7 @@ function ShareForm({ doc, onClose }: DocumentProps & { onClose: () => void }) {
         </>
       )}
       {doc.protection && !needsPassword && <Note tone="warn">Die Kopie ist nicht verschlüsselt.</Note>}
-      <PendingMarks doc={doc} />
+      <CopyWarnings doc={doc} />
     </FormDialog>
   );
 }

@@ -1,0 +1,27 @@
+import { createRoot } from 'react-dom/client';
+import { afterEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { loadPdf, savePdf } from '../../pdf/document.ts';
+import type { OpenDocument } from '../../workspace/documents/document-store.ts';
+import { makeForm } from '../../workspace/documents/fixtures/form.ts';
+import { addRedactionMark } from '../redaction/redaction-marks.ts';
+import { CopyWarnings } from './copy-warnings.tsx';
+
+afterEach(() => document.body.replaceChildren());
+
+async function marked() {
+  const doc = await loadPdf(await makeForm());
+  addRedactionMark(doc, 0, { rect: [0, 0, 50, 50] }, { reason: '' });
+  return savePdf(doc);
+}
+
+test.each([
+  ['signed', () => makeForm({ signed: true }), /^Die Signaturen des Dokuments sind in der Kopie ungültig/],
+  ['marked', marked, /^Im Dokument sind Schwärzungen markiert, aber nicht angewendet/],
+])('the copy of a %s document comes with its own warning alone', async (_, make, warning) => {
+  const root = createRoot(document.body.appendChild(document.createElement('div')));
+  root.render(<CopyWarnings doc={{ bytes: await make() } as OpenDocument} />);
+  await expect.element(page.getByText(warning)).toBeVisible();
+  expect(document.body.textContent?.trim()).toMatch(warning);
+  root.unmount();
+});
