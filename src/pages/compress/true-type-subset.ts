@@ -74,10 +74,16 @@ export function subsetTrueType(bytes: Uint8Array, glyphs: ReadonlySet<number>, b
     if (!table) throw new Error(`no ${tag}`);
     return table;
   });
-  const count = view.getUint16(maxp.at + 4);
   const isLong = view.getInt16(head.at + 50) !== 0;
+  // Some files hold more glyphs than they say, and readers find them.
+  const count = Math.max(view.getUint16(maxp.at + 4), Math.floor(loca.length / (isLong ? 4 : 2)) - 1);
   const offsetOf = (id: number) => (isLong ? view.getUint32(loca.at + 4 * id) : 2 * view.getUint16(loca.at + 2 * id));
-  const outlineOf = (id: number) => bytes.subarray(glyf.at + offsetOf(id), glyf.at + offsetOf(id + 1));
+  const outlineOf = (id: number) => {
+    const [start, end] = [offsetOf(id), offsetOf(id + 1)];
+    // Some programs write them in another order; readers then find out by themselves where one ends.
+    if (end < start) throw new Error('outlines out of order');
+    return bytes.subarray(glyf.at + start, glyf.at + end);
+  };
 
   const kept = new Set([0, ...glyphs]);
   for (const id of kept) if (id < count) for (const part of partsOf(outlineOf(id))) kept.add(part);
