@@ -135,6 +135,9 @@ function separatorBefore(
   return gap > 0.15 && !text.endsWith(' ') && !/^\s/.test(item.str) ? ' ' : '';
 }
 
+/** A justified line on a slide is stretched anyway, and must not break early where a program measures it wider. */
+const JUSTIFIED_ON_SLIDES = 0.985;
+
 /** A wider gap than this, in text sizes, is filled by its blank alone and not by the letters behind it. */
 const WIDE_GAP = 0.42;
 
@@ -150,7 +153,8 @@ export function layoutRuns(
     const widening = isJustified ? neededWidening(paragraph, lineIndex, measure) : Number.POSITIVE_INFINITY;
     const roomy = paragraph.lines.length === 1 || paragraph.end - line.end > 0.02 * (line.end - line.start);
     const append = (run: StyledRun, piece: FittedText, prefix = '') => {
-      const want = piece.text.trim() ? Math.min(piece.want, widening * piece.measured) : piece.want;
+      const share = target === 'slides' && isJustified && !roomy ? JUSTIFIED_ON_SLIDES : 1;
+      const want = share * (piece.text.trim() ? Math.min(piece.want, widening * piece.measured) : piece.want);
       appendRun(runs, { ...run, text: prefix + piece.text, ...fitText({ ...piece, want, roomy }, run.size, target) });
     };
     const pieceOf = (run: StyledRun, text: string, want: number) => ({
@@ -190,7 +194,11 @@ export function layoutRuns(
     }
     const next = paragraph.lines[lineIndex + 1];
     const isLineKept = next && (runs.at(-1)!.text.endsWith('\t') || (isCode(line) && isCode(next)));
-    if (!isJustified && (isLineKept || endsEarly(paragraph, lineIndex, align !== 'left'))) runs.at(-1)!.text += '\n';
+    // Word stretches such a line of a justified paragraph, however short it is.
+    const mayBreak = target === 'slides' || !isJustified;
+    if (mayBreak && (isLineKept || endsEarly(paragraph, lineIndex, align !== 'left', target))) {
+      runs.at(-1)!.text += '\n';
+    }
   }
   const last = runs.at(-1)!;
   last.text = last.text.replace(/ +$/, '');

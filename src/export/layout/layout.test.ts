@@ -149,3 +149,17 @@ test.each([
     (font === 'Courier New' ? text : text.replace(/[il]/g, '')).length;
   expect(pageFonts(items, () => ({ ...ARIAL, standsIn }), widthOf).get('f')?.font).toBe(family);
 });
+
+test('a slide keeps a break where the next word nearly has room, since programs measure text differently', () => {
+  const full = (start: string) => start.padEnd(99, ' Wort').concat('s');
+  const items = [full('Anfang'), full('Buchstaben'), full('in'), 'Ende.'].map((str, index) =>
+    item(str, 50, 700 - 12 * index, index < 3 ? 500 : 25),
+  );
+  const textOf = (target: 'word' | 'slides') => {
+    const [{ align, runs }, ...others] = buildLayoutParagraphs(items, 800, undefined, measure, target);
+    expect([align, others.length]).toEqual(['both', 0]);
+    return runs.map(({ text }) => text).join('');
+  };
+  expect(textOf('slides').split('\n')).toEqual([expect.stringContaining('Buchstaben'), expect.stringMatching(/^in /)]);
+  expect(textOf('word')).not.toContain('\n');
+});

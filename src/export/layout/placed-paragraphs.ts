@@ -8,7 +8,7 @@ import { type ExportFont, fontFamilyClass } from './export-fonts.ts';
 import type { InkedItem } from './inked-items.ts';
 import { withMarksInLine } from './raised-marks.ts';
 import { itemSize } from './seen-page.ts';
-import type { TextFit } from './text-fit.ts';
+import type { LayoutTarget, TextFit } from './text-fit.ts';
 
 export interface StyledRun extends ExportFont, TextFit {
   /** A line feed stands for a line that was ended on purpose. */
@@ -115,14 +115,22 @@ export function firstWordWidth({ items, start, end }: PlacedLine): number {
   return end - start;
 }
 
-/** Lines become this much narrower than they were when sizes and distances are rounded, as a share of their width. */
-const NARROWING = 0.012;
+/**
+ * Lines become this much narrower than they were when sizes and distances are rounded, as a share of their width.
+ * Programs for slides also measure text their own way, and its boxes have room for that.
+ */
+const NARROWING = { word: 0.012, slides: 0.04 };
 
 /** The next word has room, or nearly so, as in an address. Left to wrap, the two lines would run together. */
-export function endsEarly({ lines, start, end, size }: PlacedParagraph, index: number, hasNoIndent: boolean): boolean {
+export function endsEarly(
+  { lines, start, end, size }: PlacedParagraph,
+  index: number,
+  hasNoIndent: boolean,
+  target: LayoutTarget,
+): boolean {
   const [line, next] = [lines[index], lines[index + 1]];
   const room = end - line.end + (index > 0 || hasNoIndent ? line.start - start : 0);
-  const narrowing = Math.max(-0.1 * size, NARROWING * (line.end - line.start) - 0.05 * size);
+  const narrowing = Math.max(-0.1 * size, NARROWING[target] * (line.end - line.start) - 0.05 * size);
   return next !== undefined && firstWordWidth(next) < room + narrowing;
 }
 

@@ -32,12 +32,9 @@ const WIDEST_FONT = 1.25;
 const LARGEST_GROWTH = 1.1;
 /** In points. */
 const SPACING_STEPS = { word: 0.05, slides: 0.03 };
-/** Programs round the sizes on slides their own way, so a full line leaves a little of its width unused. */
-const FULL_LINE_ON_SLIDES = 0.992;
 
 export function fitText(piece: FittedText, size: number, target: LayoutTarget): TextFit {
-  const { text, measured, roomy } = piece;
-  const want = piece.want * (target === 'slides' && !roomy ? FULL_LINE_ON_SLIDES : 1);
+  const { text, want, measured, roomy } = piece;
   const ratio = want / measured;
   if (!want || !measured || (ratio > 0.998 && ratio < 1.004)) return { size };
   const round = roomy ? Math.ceil : Math.floor;
