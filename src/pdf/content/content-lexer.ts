@@ -163,12 +163,22 @@ export class ContentLexer {
     return word === 'null' ? { type: 'null' } : { op: word };
   }
 
-  /** Called right after the operator `ID`: moves past the image's data and its `EI`. */
-  skipInlineImage(): void {
+  /**
+   * Called right after the operator `ID`: moves past the image's data and its `EI`. Where the length is known, an `EI`
+   * that stands there counts: the data may hold another, and some programs put no blank before it.
+   */
+  skipInlineImage(length = 0): void {
     const { data } = this;
+    const isEnd = (at: number) =>
+      data[at] === 69 && data[at + 1] === 73 && (at + 2 >= data.length || BYTE_CLASS[data[at + 2]] === WHITESPACE);
+    let known = this.pos + 1 + length;
+    while (length > 0 && BYTE_CLASS[data[known]] === WHITESPACE) known++;
+    if (length > 0 && isEnd(known)) {
+      this.pos = known + 2;
+      return;
+    }
     for (let i = this.pos + 1; i + 1 < data.length; i++) {
-      if (data[i] !== 69 || data[i + 1] !== 73 || BYTE_CLASS[data[i - 1]] !== WHITESPACE) continue;
-      if (i + 2 < data.length && BYTE_CLASS[data[i + 2]] !== WHITESPACE) continue;
+      if (!isEnd(i) || BYTE_CLASS[data[i - 1]] !== WHITESPACE) continue;
       this.pos = i + 2;
       return;
     }

@@ -53,6 +53,15 @@ test('keeps byte ranges exact behind comments and inline images', () => {
   expect(changed).toEqual(expected);
 });
 
+test.each([
+  ['no blank before its end', 'BI /W 16 /H 2 /IM true ID abcdEI'],
+  ['an end among its pixels', 'BI /W 2 /H 1 /CS /RGB /BPC 8 ID a EI b\nEI'],
+])('reads on behind a picture with %s', (_, image) => {
+  const content = `${image} Q (a) Tj\nEI `;
+  const ranges = parseContentOps(encodeLatin1(content)).map(({ start, end }) => content.slice(start, end));
+  expect(ranges).toEqual([image, 'Q', '(a) Tj', 'EI']);
+});
+
 test('never fails, whatever the bytes are', () => {
   let seed = 7;
   const random = () => {

@@ -1,6 +1,7 @@
 /** Content bytes as a list of operations with their exact byte ranges, which `spliceContent` edits by. */
 
 import { ContentLexer, type ContentOperand, isOperator } from './content-lexer.ts';
+import { dictEntry, operandFlag, operandNumber } from './operands.ts';
 
 export interface ContentOp {
   operator: string;
@@ -45,17 +46,39 @@ function readInlineImage(lexer: ContentLexer): ContentOperand {
     const key = lexer.next();
     if (!key) break;
     if (isOperator(key) && key.op === 'ID') {
-      lexer.skipInlineImage();
+      lexer.skipInlineImage(plainDataLength(entries));
       break;
     }
     const value = lexer.next();
     if (!value) break;
     if (isOperator(value)) {
       if (value.op !== 'ID') continue;
-      lexer.skipInlineImage();
+      lexer.skipInlineImage(plainDataLength(entries));
       break;
     }
     if (!isOperator(key) && key.type === 'name') entries.push([key.value, value]);
   }
   return { type: 'dict', entries };
+}
+
+const COMPONENTS = new Map([
+  ['G', 1],
+  ['DeviceGray', 1],
+  ['RGB', 3],
+  ['DeviceRGB', 3],
+  ['CMYK', 4],
+  ['DeviceCMYK', 4],
+]);
+
+/** The bytes that an image without a filter takes; nothing where its entries don't tell. */
+function plainDataLength(entries: readonly [string, ContentOperand][]): number | undefined {
+  const entry = (long: string, short: string) => dictEntry(entries, long) ?? dictEntry(entries, short);
+  if (entry('Filter', 'F')) return undefined;
+  const space = entry('ColorSpace', 'CS');
+  const isMask = operandFlag(entry('ImageMask', 'IM'));
+  // An array is a palette.
+  const components = isMask || space?.type === 'array' ? 1 : COMPONENTS.get(space?.type === 'name' ? space.value : '');
+  const bits = isMask ? 1 : operandNumber(entry('BitsPerComponent', 'BPC'));
+  const [width, height] = [operandNumber(entry('Width', 'W')), operandNumber(entry('Height', 'H'))];
+  return components && Math.ceil((width * components * bits) / 8) * height;
 }
