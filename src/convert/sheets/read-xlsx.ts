@@ -4,7 +4,14 @@ import { breathe } from '../../pdf/pause.ts';
 import { ConversionError } from '../flow-document.ts';
 import { allBelow, below, child, children, isNamed } from '../package/office-package.ts';
 import { joinMerged, type MergedArea } from './merged-cells.ts';
-import { formatSheetNumber, plainNumberText, serialDateText, serialTimeText } from './sheet-numbers.ts';
+import {
+  formatFields,
+  formatSheetNumber,
+  isTimeOfDay,
+  plainNumberText,
+  serialDateText,
+  serialTimeText,
+} from './sheet-numbers.ts';
 import {
   EMPTY_CELL,
   isFilled,
@@ -27,12 +34,9 @@ import {
 
 /** A number as its format shows it. `dayOffset` is added to dates. */
 export function numberText(value: number, { id, code }: CellFormat, dayOffset: number): string {
-  const shown = code.replace(/"[^"]*"?|\\./g, '').split(';')[0];
-  // Of the bracketed parts only summed hours, minutes and seconds matter.
-  const letters = shown.replace(/\[(?![hms]+\])[^\]]*\]/gi, '');
-  const fields = letters.replace(/\.0+/g, '').replace(/AM\/PM|A\/P|general/gi, '');
+  const fields = formatFields(code);
   const isDate = DATE_FORMAT_IDS.has(id) || (/[dmy]/i.test(fields) && !/[#0?]/.test(fields));
-  if (/[hs]/i.test(fields) && !/[dy#0?]/i.test(fields)) return serialTimeText(value, fields);
+  if (isTimeOfDay(fields)) return serialTimeText(value, fields);
   if (isDate) return serialDateText(value + dayOffset, id === 22 || /h/i.test(fields));
   return code ? formatSheetNumber(value, code) : plainNumberText(value);
 }

@@ -14,6 +14,16 @@ export function serialDateText(serial: number, withTime: boolean): string {
   return `${day} ${twoDigits(date.getUTCHours())}:${twoDigits(date.getUTCMinutes())}`;
 }
 
+/** The letters of a format code that stand for parts of a date or a time, and what else it has beside literal text. */
+export function formatFields(code: string): string {
+  const shown = code.replace(/"[^"]*"?|\\./g, '').split(';')[0];
+  // Of the bracketed parts only summed hours, minutes and seconds matter.
+  const letters = shown.replace(/\[(?![hms]+\])[^\]]*\]/gi, '');
+  return letters.replace(/\.0+/g, '').replace(/AM\/PM|A\/P|general/gi, '');
+}
+
+export const isTimeOfDay = (fields: string): boolean => /[hs]/i.test(fields) && !/[dy#0?]/i.test(fields);
+
 /** `code` says whether hours end at 24 or are summed up, and whether seconds show. */
 export function serialTimeText(serial: number, code: string): string {
   const seconds = Math.round(Math.abs(serial) * 86_400);

@@ -1,7 +1,8 @@
-/** Reads the table of a mail merge from CSV or Excel. Numbers come as they are stored, not as their format shows them. */
+/** Reads the table of a mail merge from CSV or Excel. Numbers come as they are stored, dates and times as they are read. */
 
 import { ConversionError } from '../../convert/flow-document.ts';
 import { allBelow, child, children } from '../../convert/package/office-package.ts';
+import { formatFields, isTimeOfDay, serialTimeText } from '../../convert/sheets/sheet-numbers.ts';
 import {
   type CellFormat,
   COLUMN_LIMIT,
@@ -87,6 +88,8 @@ function cellText(workbook: XlsxWorkbook, cell: Element): string {
   const format = workbook.formatOf(cell);
   if (Number.isInteger(number) && number >= 0 && leastDigits(format) > 1)
     return mergeNumberText(number).padStart(leastDigits(format), '0');
+  const fields = formatFields(format.code);
+  if (isTimeOfDay(fields)) return serialTimeText(number, fields);
   return (isDateFormat(format) && mergeDateText(number + workbook.dayOffset)) || mergeNumberText(number);
 }
 
