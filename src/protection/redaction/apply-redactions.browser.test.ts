@@ -121,11 +121,12 @@ test('a damaged widget that names the old picture as its parent doesn’t keep i
   await redact(doc, ['ErsterScan']);
 });
 
-test('the other half of a split double page loses the shared content too', async () => {
+test.each(['shared', 'copied'])('the other half of a split double page loses the %s content too', async (kind) => {
   const { doc, page, stream } = await rawDocument();
-  const Contents = stream(`${line('Geheim', 300)} ${line('Unten', 100)}`);
+  const add = () => stream(`${line('Geheim', 300)} ${line('Unten', 100)}`);
+  const Contents = add();
   page('', { Contents, CropBox: [0, 200, 400, 400] });
-  page('', { Contents, CropBox: [0, 0, 400, 200] });
+  page('', { Contents: kind === 'shared' ? Contents : add(), CropBox: [0, 0, 400, 200] });
   const { bytes, report } = await redact(doc, ['Geheim']);
   expect(report.pages).toEqual([0]);
   expect((await popplerText(bytes)).trim()).toBe('Unten');

@@ -4,7 +4,7 @@
  */
 
 import { PDFArray, type PDFDocument, type PDFFont, type PDFObject, type PDFPage, PDFStream } from '@cantoo/pdf-lib';
-import { decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
+import { bytesEqual, decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
 import { groupBy } from '../../formats/group-by.ts';
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
 import { writePageContent } from '../../pdf/content/page-content.ts';
@@ -14,7 +14,7 @@ import { embedAppFont } from '../../pdf/fonts/app-font.ts';
 import { deleteEntries, dictAt, entryAt, hasName, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { someDict, walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { pruneUnreachableObjects } from '../../pdf/prune.ts';
-import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import { pageResources, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { eraseObjects, strayPages, structureDicts } from '../sanitising/erase-objects.ts';
 import { removeMetadata } from '../sanitising/remove-metadata.ts';
 import { InvisibleText, type SortedItem, sortLetters } from './invisible-text.ts';
@@ -53,16 +53,30 @@ function contentStreams({ node }: PDFPage): PDFStream[] {
   return (contents instanceof PDFArray ? itemsOf(contents) : [contents]).filter((part) => part instanceof PDFStream);
 }
 
-/** Cutting double pages in two leaves each half with the content of both, so the other half has to be rebuilt too. */
+/**
+ * Cutting double pages in two, or clippings out of a page, leaves each part with the content of all, in one stream or in
+ * copies of it. So the other parts have to be rebuilt too.
+ */
 function otherHalves(doc: PDFDocument, marked: readonly PDFPage[]): PDFPage[] {
   const mainStream = (page: PDFPage) =>
     contentStreams(page).sort((a, b) => b.getContentsSize() - a.getContentsSize())[0];
   const boxesOf = ({ node }: PDFPage) =>
     `${['MediaBox', 'CropBox'].map((key) => node.getInheritableAttribute(pdfName(key)))}`;
-  const byStream = groupBy(marked, mainStream);
+  const objectsUsed = (page: PDFPage) => `${`${pageResources(page)}`.match(/\d+ \d+ R/g)}`;
+  const sources = marked.flatMap((page) => {
+    const stream = mainStream(page);
+    return stream ? [{ page, stream, size: stream.getContentsSize(), boxes: boxesOf(page) }] : [];
+  });
   return doc.getPages().filter((page) => {
     const stream = mainStream(page);
-    return stream && !marked.includes(page) && byStream.get(stream)?.some((other) => boxesOf(other) !== boxesOf(page));
+    if (!stream || marked.includes(page)) return false;
+    const size = stream.getContentsSize();
+    // The pages of a scan have the same few operators, each for a picture of its own.
+    const isCopy = (source: (typeof sources)[number]) =>
+      source.size === size &&
+      objectsUsed(source.page) === objectsUsed(page) &&
+      bytesEqual(source.stream.getContents(), stream.getContents());
+    return sources.some((source) => source.boxes !== boxesOf(page) && (source.stream === stream || isCopy(source)));
   });
 }
 

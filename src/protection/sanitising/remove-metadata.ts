@@ -8,7 +8,7 @@ import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { rewriteXfa } from './xfa-text.ts';
 
 /** The last two are how typesetting programs note the path and the properties of a PDF they placed. */
-const NOTES = ['Metadata', 'PieceInfo', 'PTEX.InfoDict', 'PTEX.FileName'];
+const NOTES = ['Metadata', 'PieceInfo', 'LastModified', 'PTEX.InfoDict', 'PTEX.FileName'];
 
 /** JPEG segments with camera data, place, preview and XMP (E1), captions and authors (ED), and comments (FE). */
 const JPEG_NOTES = new Set([0xe1, 0xed, 0xfe]);
@@ -48,6 +48,8 @@ export function removeMetadata(doc: PDFDocument): void {
     // In a list of resources the key may be the name of a picture.
     const isPacket = packet instanceof PDFStream && !entryAt(dictOf(packet), 'BBox') && !entryAt(packet.dict, 'Width');
     if (stream || isPacket) deleteEntries(dict, ...NOTES);
+    // The program that made a layer.
+    deleteEntries(dict, 'CreatorInfo');
   });
   removePhotoNotes(doc);
   rewriteXfa(doc, (xml) => xml.replace(/<x:xmpmeta\b.*?<\/x:xmpmeta\s*>/gs, '<x:xmpmeta xmlns:x="adobe:ns:meta/"/>'));

@@ -51,12 +51,19 @@ test('metadata goes from the document, its pages, forms, photos and its XFA form
   page('', {
     Metadata: packet('Seitenautor'),
     Thumb: stream('Miniatur'),
-    Resources: { XObject: { photo, Metadata: drawing } },
+    LastModified: text('Mittwoch'),
+    Resources: {
+      XObject: { photo, Metadata: drawing },
+      Properties: { L: { Type: 'OCG', Usage: { CreatorInfo: { Creator: text('Zeichenprogramm') } } } },
+    },
   });
   const XFA = stream('<xdp><x:xmpmeta xmlns:x="a"\n>Formularautor</x:xmpmeta\n>Vorlage</xdp>');
   set(doc.catalog, { Metadata: packet('Katalogautor'), AcroForm: { Fields: [], XFA } });
   const before = await savePdf(doc);
-  const gone = 'Autorin Kamera Fotograf Entwurf Seitenautor Miniatur Formularautor Katalogautor'.split(' ');
+  const gone =
+    'Autorin Kamera Fotograf Entwurf Seitenautor Miniatur Mittwoch Zeichenprogramm Formularautor Katalogautor'.split(
+      ' ',
+    );
   const kept = ['Profil', 'Bildpunkte', 'Zeichnung', 'Vorlage'];
   expect(await survivors(before, gone)).toEqual(gone);
   expect(describeSanitized(sanitizeDocument(doc, DEFAULT_SANITIZE_OPTIONS))).toBe('Entfernt: Metadaten.');
