@@ -10,11 +10,15 @@ const profile = {
   ort: 'Köln',
   telefon: '0221',
   email: 'e@l.de',
+  ustid: 'DE1',
 };
 
 test.each<[Partial<FieldInfo>, string, string | undefined]>([
   [{ name: 'telNr' }, '', '0221'],
-  [{ label: 'Name, Vorname' }, '', 'Eva'],
+  [{ label: 'Name, Vorname' }, '', 'Lang, Eva'],
+  [{ name: 'name.vorname' }, '', 'Eva'],
+  [{ label: 'PLZ / Ort' }, '', '50667 Köln'],
+  [{ label: 'USt.-IdNr.' }, '', 'DE1'],
   [{ label: 'Ihr Name' }, '  ', 'Eva Lang'],
   [{ label: 'Vor- und Nachname' }, '', 'Eva Lang'],
   [{ label: 'E-Mail-Adresse' }, '', 'e@l.de'],

@@ -4,20 +4,22 @@ import type { FormValues } from '../exchange/form-values.ts';
 import type { FieldInfo } from '../fields/field-info.ts';
 import type { Profile, ProfileKey } from './profile-store.ts';
 
-/** `name` and `address` are put together from several entries. */
-type MatchKey = ProfileKey | 'name' | 'address';
+/** The last four are put together from several entries. */
+type MatchKey = ProfileKey | 'name' | 'surnameFirst' | 'town' | 'address';
 
 /** The first that fits counts: "E-Mail-Adresse" is no address, "Vorname" not the whole name. */
 const PROFILE_MATCHERS: readonly [MatchKey, RegExp][] = [
-  ['ustid', /ust\W?id|umsatzsteuer\W?id|vat\W?(id|no|number)/],
+  ['ustid', /ust\W{0,2}id|umsatzsteuer\W?id|vat\W?(id|no|number)/],
   ['steuernummer', /steuer\W?(nr|nummer|id)|tax\W?(number|no|id)|\bstnr\b/],
   ['iban', /\biban\b/],
   ['bic', /\b(bic|swift)\b/],
   ['geburtsdatum', /geburtsdatum|geb\W?datum|\b(geb|dob)\b|date\W?of\W?birth|birth\W?date/],
   ['email', /e\W?mail/],
   ['telefon', /telefon|\btel\b|phone|mobil|handy/],
-  // Before the single names, both of which it contains.
+  // Before the single entries that these ask for together.
   ['name', /vor\W{0,2}und\W?nachname/],
+  ['surnameFirst', /name\s*(,|\/|und)\s*vorname/],
+  ['town', /\b(plz|postleitzahl)\s*(,|\/|und)?\s*(wohn)?ort\b/],
   ['vorname', /vorname|(first|given)\W?name|rufname/],
   ['nachname', /nachname|familienname|surname|(last|family)\W?name/],
   ['firma', /firma|unternehmen|company|organi[sz]ation|arbeitgeber|betrieb/],
@@ -52,6 +54,8 @@ function matchProfileKey(name: string, label = ''): MatchKey | undefined {
 function profileValue(key: MatchKey, profile: Profile, multiline = false): string {
   const entries = (...keys: ProfileKey[]) => keys.flatMap((one) => profile[one]?.trim() || []).join(' ');
   if (key === 'name') return entries('vorname', 'nachname');
+  if (key === 'surnameFirst') return [entries('nachname'), entries('vorname')].filter(Boolean).join(', ');
+  if (key === 'town') return entries('plz', 'ort');
   if (key !== 'address') return entries(key);
   return [entries('strasse'), entries('plz', 'ort')].filter(Boolean).join(multiline ? '\n' : ', ');
 }
