@@ -73,8 +73,8 @@ export async function findPicturePages(
     const characters = (await textOfPage(proxy, index)).reduce((sum, { str }) => sum + str.trim().length, 0);
     await breathe();
     signal?.throwIfAborted();
-    // Word processors write a blank onto an empty page.
-    if (characters < FEWEST_CHARACTERS && (characters > 0 || someOp(pages[index], isGraphic))) found.push(index + 1);
+    // Word processors write a blank or just the page number onto an empty page.
+    if (characters < FEWEST_CHARACTERS && someOp(pages[index], isGraphic)) found.push(index + 1);
   }
   return found;
 }

@@ -70,10 +70,16 @@ test.each([
   expect(failed).toEqual([]);
 });
 
-test('page numbers become artifacts; a scan lacks text, an empty page does not', async () => {
+test('page numbers become artifacts; a scan lacks text, a page that is empty but for its number does not', async () => {
   const pages = ['Eins', 'Zwei', 'Drei'].map((word, index) => show(word, 50, 700) + show(`Seite ${index + 1}`, 50, 30));
   const { page, items } = await repair(
-    await documentOf(...pages, '/Im Do', show(' ', 50, 700), `/Im Do ${show(' '.repeat(40), 50, 700)}`),
+    await documentOf(
+      ...pages,
+      '/Im Do',
+      show(' ', 50, 700),
+      `/Im Do ${show(' '.repeat(40), 50, 700)}`,
+      show('7', 50, 30),
+    ),
   );
   expect(page).toMatchObject({ outline: ['P Eins'], artifacts: 'Seite 1' });
   expect(items.find(({ id }) => id === 'text')?.detail).toMatch(/^Seite 4, 6 enthalten nur ein Bild/);
