@@ -10,7 +10,7 @@ import { POINTS_PER_INCH } from '../../pdf/geometry/units.ts';
 import { dictAt, dictOf, entryAt, flagAt, hasName, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { type ColorSpace, colorSpaceEntry, readColorSpace } from '../../pdf/resources/color-space.ts';
 import { MAX_FORM_DEPTH, pageResources, resourcesOf, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
-import { DEVICE_COLORS, nameOf, numbersOf, PATH_PAINTS, paintOf, SHOWS_TEXT } from './color-operators.ts';
+import { DEVICE_COLORS, nameOf, numbersOf, type Paint, PATH_PAINTS, paintOf, SHOWS_TEXT } from './color-operators.ts';
 import { CONVERTED, colorKind, inksOfColorSpace, type SpaceInks } from './inks.ts';
 
 export interface PageUsage {
@@ -37,6 +37,9 @@ const MIN_AMOUNT = 0.001;
 /** Scans of forms on one page, after which a form's first result stands for all its drawings. */
 const MAX_FORM_SCANS = 20_000;
 
+/** By text mode; from 4 on the text clips as well. The fourth is invisible, as recognised text over a scan is. */
+const TEXT_PAINTS: readonly Paint[][] = [['fill'], ['stroke'], ['fill', 'stroke'], []];
+
 interface Space extends SpaceInks {
   model: string | undefined;
   /** The device space that it is or rests on. */
@@ -56,6 +59,8 @@ interface State {
   fill: Color;
   stroke: Color;
   lineWidth: number;
+  /** How text is painted, as content numbers it. */
+  textMode: number;
   matrix: Matrix;
 }
 
@@ -126,7 +131,7 @@ export class InkScanner {
 
   private initialState(matrix = IDENTITY_MATRIX): State {
     const black = { space: this.space(pdfName('DeviceGray')), values: [0] };
-    return { fill: black, stroke: black, lineWidth: 1, matrix };
+    return { fill: black, stroke: black, lineWidth: 1, textMode: 0, matrix };
   }
 
   private space(value: PDFObject | undefined, usage?: PageUsage): Space {
@@ -153,8 +158,9 @@ export class InkScanner {
         const [a, b, c, d] = state.matrix;
         if (paints.includes('stroke') && state.lineWidth * Math.sqrt(Math.abs(a * d - b * c)) < HAIRLINE - 1e-6)
           usage.hairlines++;
-      } else if (SHOWS_TEXT.has(operator)) this.paint(usage, state.fill, resources);
-      else if (DEVICE_COLORS.has(operator)) {
+      } else if (SHOWS_TEXT.has(operator)) {
+        for (const paint of TEXT_PAINTS[state.textMode % 4] ?? []) this.paint(usage, state[paint], resources);
+      } else if (DEVICE_COLORS.has(operator)) {
         state[paintOf(op)] = { space: this.space(pdfName(DEVICE_COLORS.get(operator)!), usage), values: numbersOf(op) };
       }
       switch (operator) {
@@ -169,6 +175,9 @@ export class InkScanner {
           break;
         case 'w':
           state.lineWidth = operandNumber(op.operands[0], state.lineWidth);
+          break;
+        case 'Tr':
+          state.textMode = operandNumber(op.operands[0]);
           break;
         case 'cs':
         case 'CS': {
@@ -272,7 +281,7 @@ export class InkScanner {
     const byState = byResources.get(resources) ?? new Map<string, PageUsage>();
     this.results.set(form, byResources.set(resources, byState));
 
-    const key = [colorKey(state.fill), colorKey(state.stroke), state.lineWidth, state.matrix.slice(0, 4)].join('|');
+    const key = [colorKey(state.fill), colorKey(state.stroke), state.lineWidth, state.textMode, state.matrix.slice(0, 4)].join('|');
     const known = byState.get(key) ?? (this.formScans > MAX_FORM_SCANS ? byState.values().next().value : undefined);
     if (known) return known;
 

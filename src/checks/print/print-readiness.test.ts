@@ -29,6 +29,7 @@ const boxes =
 const CASES: [id: string, content: string, make: Make | undefined, expected: string][] = [
   ['inks', `0 0 0 0 k ${FILL} 1 g ${FILL}`, undefined, 'ok Die Seite: nur Papierweiß.'],
   ['inks', `q 1 0 0 rg ${FILL} Q ${FILL}`, undefined, 'ok Die Seite: Schwarz, RGB (wird umgerechnet).'],
+  ['inks', '0 1 0 0 K 3 Tr (recognised) Tj 1 Tr (outlined) Tj', undefined, 'ok Die Seite: Magenta.'],
   ['inks', `/S cs ${FILL} 0 0 1 0 K ${LINE}`, spaces(spotSpace('HKS 7')), 'ok Die Seite: Gelb, HKS 7.'],
   [
     'inks',
