@@ -7,7 +7,7 @@ import { readPdfAPart, readXmpText, readXmpValue } from '../pdf/catalog-metadata
 export function readConformanceClaims(doc: PDFDocument): string[] {
   const xmp = readXmpText(doc);
   const archive = readPdfAPart(xmp);
-  const level = readXmpValue(xmp, 'pdfaid:conformance', '[ABU]')?.toLowerCase() ?? '';
+  const level = readXmpValue(xmp, 'pdfaid:conformance', '[ABUabu]')?.toLowerCase() ?? '';
   const accessible = readXmpValue(xmp, 'pdfuaid:part', '\\d');
   const print = readXmpValue(xmp, 'GTS_PDFXVersion', `PDF/X-[^<"']+`);
   const claims = [archive && `PDF/A-${archive}${level}`, accessible && `PDF/UA-${accessible}`, print];

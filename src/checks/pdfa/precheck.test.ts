@@ -2,6 +2,7 @@ import { PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { encodeLatin1 } from '../../formats/bytes.ts';
 import { replaceXmp } from '../../pdf/catalog-metadata.ts';
+import { readConformanceClaims } from '../conformance-claims.ts';
 import { type Builders, documentWith, helvetica, type Parts } from '../print/print-fixture.ts';
 import { parsePdfaClaim, precheckObjects, precheckPdfA, precheckPdfABytes } from './precheck.ts';
 
@@ -109,8 +110,12 @@ test.each(CASES)('%s in part %i (%#)', async (id, part, make, expected) => {
   expect(found && (found.ok || found.detail)).toBe(expected);
 });
 
-test('reads the claim in both forms', () => {
-  expect(parsePdfaClaim('<pdfaid:part> 3</pdfaid:part><pdfaid:conformance>u<')).toEqual({ part: 3, conformance: 'U' });
+test('reads the claim in both forms', async () => {
+  const claim = '<pdfaid:part> 3</pdfaid:part><pdfaid:conformance>u<';
+  expect(parsePdfaClaim(claim)).toEqual({ part: 3, conformance: 'U' });
+  const doc = await documentWith('');
+  replaceXmp(doc, claim);
+  expect(readConformanceClaims(doc)).toEqual(['PDF/A-3u']);
   expect(parsePdfaClaim("pdfaid:part='1'")).toEqual({ part: 1, conformance: 'B' });
   expect(parsePdfaClaim('pdfaid:conformance="A"')).toBeUndefined();
 });
