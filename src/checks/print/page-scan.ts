@@ -10,7 +10,7 @@ import { POINTS_PER_INCH } from '../../pdf/geometry/units.ts';
 import { dictAt, dictOf, entryAt, flagAt, hasName, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { type ColorSpace, colorSpaceEntry, readColorSpace } from '../../pdf/resources/color-space.ts';
 import { MAX_FORM_DEPTH, pageResources, resourcesOf, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
-import { DEVICE_COLORS, nameOf, numbersOf, type Paint, PATH_PAINTS, paintOf, SHOWS_TEXT } from './color-operators.ts';
+import { DEVICE_COLORS, nameOf, numbersOf, PATH_PAINTS, type Paint, paintOf, SHOWS_TEXT } from './color-operators.ts';
 import { CONVERTED, colorKind, inksOfColorSpace, type SpaceInks } from './inks.ts';
 
 export interface PageUsage {
@@ -281,7 +281,13 @@ export class InkScanner {
     const byState = byResources.get(resources) ?? new Map<string, PageUsage>();
     this.results.set(form, byResources.set(resources, byState));
 
-    const key = [colorKey(state.fill), colorKey(state.stroke), state.lineWidth, state.textMode, state.matrix.slice(0, 4)].join('|');
+    const key = [
+      colorKey(state.fill),
+      colorKey(state.stroke),
+      state.lineWidth,
+      state.textMode,
+      state.matrix.slice(0, 4),
+    ].join('|');
     const known = byState.get(key) ?? (this.formScans > MAX_FORM_SCANS ? byState.values().next().value : undefined);
     if (known) return known;
 
