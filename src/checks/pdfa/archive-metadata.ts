@@ -12,6 +12,7 @@ import {
   xmpField,
   xmpFields,
   xmpItems,
+  xmpPropertyText,
 } from '../../pdf/metadata/xmp-packet.ts';
 import { isNamed, type XmpName, type XmpNode } from '../../pdf/metadata/xmp-tree.ts';
 import { entryAt } from '../../pdf/objects/dict-entries.ts';
@@ -120,7 +121,10 @@ export function archivePacket(doc: PDFDocument, keepsAttachments: boolean): XmpP
   // XML can't hold control characters, which some programs leave at the end of a title.
   const text = (key: string) => stored(key).replace(/[^\t\n\x20-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu, '');
   if (text('Title') !== stored('Title')) doc.setTitle(text('Title'));
-  for (const [key, name, list] of INFO_TEXTS) if (text(key)) setXmpProperty(packet, name, text(key), list);
+  for (const [key, name, list] of INFO_TEXTS) {
+    // One that agrees stays, with its translations and further authors.
+    if (text(key) && text(key) !== xmpPropertyText(packet, name)) setXmpProperty(packet, name, text(key), list);
+  }
   const created = parsePdfDate(text('CreationDate'));
   if (created) setXmpProperty(packet, 'xmp:CreateDate', xmpDate(created));
   setXmpProperty(packet, 'xmp:ModifyDate', xmpDate(now));

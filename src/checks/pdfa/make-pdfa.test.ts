@@ -157,6 +157,18 @@ test('part 3 keeps an invoice an invoice; its packet describes what is foreign a
   );
 });
 
+test('a title that the packet repeats keeps its translations', async () => {
+  const doc = await documentWith('');
+  doc.setTitle('Bericht');
+  const title = '<rdf:li xml:lang="x-default">Bericht</rdf:li><rdf:li xml:lang="en">Report</rdf:li>';
+  replaceXmp(
+    doc,
+    `<rdf:RDF><rdf:Description><dc:title><rdf:Alt>${title}</rdf:Alt></dc:title></rdf:Description></rdf:RDF>`,
+  );
+  const { result, failed } = await converted(doc);
+  expect([failed, readXmpText(result)]).toEqual([[], expect.stringContaining(title)]);
+});
+
 test('part 2 takes the attachments out, and no longer says it is an invoice', async () => {
   const { result, failed } = await converted(await invoice());
   expect([failed, listEmbeddedFiles(result)]).toEqual([[], []]);
