@@ -77,6 +77,11 @@ test.each([
     linesOf('Ein langer Satz, der hier', 'aufhört, als ob noch', 'Platz'),
     'Ein langer Satz, der hier aufhört, als ob noch\nPlatz',
   ],
+  [
+    'a line that the next word fits up to its slash',
+    linesOf('Ein langer Satz', 'und/wahrscheinlich mehr'),
+    'Ein langer Satz\nund/wahrscheinlich mehr',
+  ],
 ])('the text of %s', (_, items, expected) => {
   expect(paragraphsOf(...items).map(({ runs }) => runs.map(({ text }) => text).join(''))).toEqual([expected]);
 });
