@@ -77,7 +77,8 @@ test('recognised text stays off the slide, also under a watermark, and reaches W
   expect(marked.notice?.text).toContain('Gescannte Seiten stehen als Bild');
   const word = await exported(await pdfOf([scan]), 'docx');
   expect(partOf(word.bytes, 'word/document.xml')).toContain('49 erkannt');
-  expect((await exported(await pdfOf([{ content: '' }]), 'docx')).notice?.text).toContain('erst die Texterkennung');
+  for (const format of ['docx', 'txt'] as const)
+    expect((await exported(await pdfOf([{ content: '' }]), format)).notice?.text).toContain('erst die Texterkennung');
 });
 
 const filledForm = () =>

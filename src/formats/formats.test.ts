@@ -2,6 +2,7 @@ import { strFromU8, unzipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import { encodeLatin1 } from './bytes.ts';
 import { fileNamePart, partFileName, safeFileName, uniqueNamer } from './file-names.ts';
+import { parseGermanNumber } from './german-number.ts';
 import { decodeXmlFile } from './text-decoding.ts';
 import { writeZip } from './zip.ts';
 
@@ -33,4 +34,19 @@ test.each([
   ['no UTF-8', 'f\xfc', 'ü'],
 ])('text is decoded: %s', (_, bytes, last) => {
   expect(decodeXmlFile(encodeLatin1(bytes)).at(-1)).toBe(last);
+});
+
+test.each([
+  ['1.234,50', 1234.5],
+  ['1 234', 1234],
+  ['12.5', 12.5],
+  ['1.000', 1000],
+  ['0.125', 0.125],
+  ['', 0],
+  ['1,2,3', Number.NaN],
+  ['1,234.50', Number.NaN],
+  ['12,50 €', Number.NaN],
+  ['0x10', Number.NaN],
+])('"%s" is %d', (text, number) => {
+  expect(parseGermanNumber(text)).toBe(number);
 });

@@ -5,13 +5,14 @@ import { pointsOf } from '../appearances/annotation-entries.ts';
 import { listPageAnnotations } from '../builders/find-annotation.ts';
 import { blankPages } from '../comment-fixture.ts';
 import { addMeasurementAnnotation, listMeasurements, removeMeasurement } from './measurement-annotations.ts';
-import { calibratedScale, DEFAULT_SCALE, formatScale, measure, parseRatio } from './measuring.ts';
+import { calibratedScale, DEFAULT_SCALE, formatScale, measure, parseLength, parseRatio } from './measuring.ts';
 
 const SQUARE = pointsOf([50, 50, 150, 50, 150, 150, 50, 150]);
 
 test('scales are calibrated, typed and applied to the open path', () => {
   expect(formatScale(calibratedScale(100, 5.4, 'm'))).toBe('1 : 153,07');
   expect(['1.000', '12,5', '0', 'x', ''].map(parseRatio)).toEqual([1000, 12.5, undefined, undefined, undefined]);
+  expect(['1.000', '1.234,5', '5,40', '-1', ''].map(parseLength)).toEqual([1000, 1234.5, 5.4, undefined, undefined]);
   expect(measure('perimeter', SQUARE, { ratio: 100, unit: 'cm' }).label).toBe('1.058,33 cm');
 });
 

@@ -1,5 +1,6 @@
 /** Lengths and areas on a drawing at a scale: the arithmetic, and how the results are written in German. */
 
+import { parseGermanNumber } from '../../formats/german-number.ts';
 import type { Rgb } from '../../pdf/geometry/colors.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
 import { pointsToMm } from '../../pdf/geometry/units.ts';
@@ -95,8 +96,8 @@ export const formatRatio = (ratio: number): string => RATIO.format(ratio).replac
 
 /** Undefined for what is no number above 0. */
 export function parseLength(text: string): number | undefined {
-  const number = Number(text.replace(',', '.'));
-  return Number.isFinite(number) && number > 0 ? number : undefined;
+  const number = parseGermanNumber(text);
+  return number > 0 ? number : undefined;
 }
 
 /** Points group thousands here: "1.000". */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { roundCents } from '../rules/cents.ts';
-import { nextInvoiceNumber, parseGermanNumber } from './invoice-form.ts';
+import { nextInvoiceNumber } from './invoice-form.ts';
 
 test.each([
   ['RE-2024-0042', 'RE-2024-0043'],
@@ -11,21 +11,6 @@ test.each([
   [undefined, 'RE-2025-0001'],
 ])('after %s comes %s', (last, next) => {
   expect(nextInvoiceNumber(last, 2025)).toBe(next);
-});
-
-test.each([
-  ['1.234,50', 1234.5],
-  ['1 234', 1234],
-  ['12.5', 12.5],
-  ['1.000', 1000],
-  ['0.125', 0.125],
-  ['', 0],
-  ['1,2,3', Number.NaN],
-  ['1,234.50', Number.NaN],
-  ['12,50 €', Number.NaN],
-  ['0x10', Number.NaN],
-])('"%s" is %d', (text, number) => {
-  expect(parseGermanNumber(text)).toBe(number);
 });
 
 test('halves of a cent go up, however they are stored', () => {

@@ -1,5 +1,6 @@
 /** What the invoice dialog holds, as it is typed; what it starts with, and what it remembers for the next invoice. */
 
+import { parseGermanNumber } from '../../formats/german-number.ts';
 import { readStoredJson, writeStoredJson } from '../../formats/stored-json.ts';
 import { localIsoDate } from '../../ui/formats.ts';
 import type { DraftParty, DraftPayment, InvoiceDraft } from '../writing/invoice-draft.ts';
@@ -49,16 +50,6 @@ export function nextInvoiceNumber(last: string | undefined, year: number): strin
   const [, before, digits, after] = /^(.*?)(\d+)(\D*)$/s.exec(last ?? '') ?? [];
   if (!digits) return `RE-${year}-0001`;
   return before + String(BigInt(digits) + 1n).padStart(digits.length, '0') + after;
-}
-
-/** "1.234,50", "1.000" and "12.5" as people here mean them; 0 for no text, NaN for an unreadable one. */
-export function parseGermanNumber(typed: string): number {
-  const text = typed.replace(/\s/g, '');
-  // "1,234.50" is English; read as German it would bill a thousandth.
-  if (/,.*\./.test(text)) return Number.NaN;
-  const isGrouped = text.includes(',') || /^[+-]?[1-9]\d{0,2}(\.\d{3})+$/.test(text);
-  const plain = isGrouped ? text.replaceAll('.', '').replace(',', '.') : text;
-  return /^[+-]?\d{0,15}\.?\d*$/.test(plain) ? Number(plain) : Number.NaN;
 }
 
 /** The texts of a stored record; undefined when it is none. */

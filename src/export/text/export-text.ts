@@ -47,11 +47,15 @@ export async function plainPageText(page: PDFPageProxy): Promise<string> {
 
 export function exportText(job: ExportJob): Promise<ExportedFile> {
   return withAllText(job, async (proxy) => {
-    const pages = await mapPages(
-      proxy,
-      job,
-      async (page) => `--- Seite ${page.pageNumber} ---\n${await plainPageText(page)}\n`,
-    );
-    return { name: `${job.baseName}.txt`, blob: blobOf(pages.join('\n'), 'text/plain;charset=utf-8') };
+    const texts = await mapPages(proxy, job, async (page) => ({
+      number: page.pageNumber,
+      text: await plainPageText(page),
+    }));
+    const content = texts.map(({ number, text }) => `--- Seite ${number} ---\n${text}\n`).join('\n');
+    return {
+      name: `${job.baseName}.txt`,
+      blob: blobOf(content, 'text/plain;charset=utf-8'),
+      notice: texts.some(({ text }) => text) ? undefined : NO_TEXT_NOTICE,
+    };
   });
 }
