@@ -7,6 +7,7 @@ import { joinMerged, type MergedArea } from './merged-cells.ts';
 import {
   formatFields,
   formatSheetNumber,
+  isoDateText,
   isTimeOfDay,
   plainNumberText,
   serialDateText,
@@ -39,13 +40,6 @@ export function numberText(value: number, { id, code }: CellFormat, dayOffset: n
   if (isTimeOfDay(fields)) return serialTimeText(value, fields);
   if (isDate) return serialDateText(value + dayOffset, id === 22 || /h/i.test(fields));
   return code ? formatSheetNumber(value, code) : plainNumberText(value);
-}
-
-/** "2024-01-31T08:30:00" */
-function isoDateText(value: string): string {
-  const [, year, month, day, time] = /^(\d{4})-(\d\d)-(\d\d)(?:T(\d\d:\d\d))?/.exec(value) ?? [];
-  if (!year) return value;
-  return `${day}.${month}.${year}${time && time !== '00:00' ? ` ${time}` : ''}`;
 }
 
 function readCell(cell: Element, workbook: XlsxWorkbook): SourceCell {

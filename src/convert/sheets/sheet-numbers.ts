@@ -14,6 +14,13 @@ export function serialDateText(serial: number, withTime: boolean): string {
   return `${day} ${twoDigits(date.getUTCHours())}:${twoDigits(date.getUTCMinutes())}`;
 }
 
+/** "2024-01-31T08:30:00" */
+export function isoDateText(value: string): string {
+  const [, year, month, day, time] = /^(\d{4})-(\d\d)-(\d\d)(?:T(\d\d:\d\d))?/.exec(value) ?? [];
+  if (!year) return value;
+  return `${day}.${month}.${year}${time && time !== '00:00' ? ` ${time}` : ''}`;
+}
+
 /** The letters of a format code that stand for parts of a date or a time, and what else it has beside literal text. */
 export function formatFields(code: string): string {
   const shown = code.replace(/"[^"]*"?|\\./g, '').split(';')[0];

@@ -2,7 +2,7 @@
 
 import { ConversionError } from '../../convert/flow-document.ts';
 import { allBelow, child, children } from '../../convert/package/office-package.ts';
-import { formatFields, isTimeOfDay, serialTimeText } from '../../convert/sheets/sheet-numbers.ts';
+import { formatFields, isoDateText, isTimeOfDay, serialTimeText } from '../../convert/sheets/sheet-numbers.ts';
 import {
   type CellFormat,
   COLUMN_LIMIT,
@@ -81,6 +81,7 @@ function cellText(workbook: XlsxWorkbook, cell: Element): string {
   if (type === 'inlineStr') return stringText(cell);
   if (type === 'b') return stored === '1' ? 'ja' : 'nein';
   if (!stored || type === 'str' || type === 'e') return stored;
+  if (type === 'd') return isoDateText(stored);
   const number = Number(stored);
   if (type === 's') return workbook.sharedString(number);
   if (!Number.isFinite(number)) return stored;
