@@ -18,3 +18,9 @@ export function embedAppFont(doc: PDFDocument, weight: AppFontWeight = 'regular'
     readAsset((await FONT_URLS[weight]()).default, 'Die Schrift des Programms'),
   );
 }
+
+/** The weight of a font in the program's own typeface, as it stands in documents that the program has made. */
+export function appFontWeight(baseFont: string): AppFontWeight | undefined {
+  const name = /Manrope-(Regular|SemiBold|Bold)/.exec(baseFont);
+  return name ? (name[1].toLowerCase() as AppFontWeight) : undefined;
+}

@@ -3,7 +3,7 @@
 import { type PDFDocument, type PDFFont, StandardFonts } from '@cantoo/pdf-lib';
 import { readXmpText } from '../catalog-metadata.ts';
 import { dictOf, entryAt } from '../objects/dict-entries.ts';
-import { embedAppFont } from './app-font.ts';
+import { appFontWeight, embedAppFont } from './app-font.ts';
 import { embedSubset } from './embed-subset.ts';
 import type { FontInfo } from './font-info.ts';
 
@@ -107,6 +107,12 @@ export async function embedMatchingFont(
   text: string,
   typeface = '',
 ): Promise<PDFFont> {
+  const weight = appFontWeight(typeface);
+  if (weight && !style.italic) {
+    const bold = weight === 'regular' ? 'bold' : weight;
+    const font = await embedAppFont(document, style.bold ? bold : 'regular');
+    if (hasLetters(font, text)) return font;
+  }
   const isDarker = style.family === 'mono' && typeface !== '' && !/courier|nimbusmon/i.test(typeface);
   for (const embed of isDarker ? [embedSubstitute] : [standardFont, embedSubstitute]) {
     const font = await embed(document, style);

@@ -2,6 +2,7 @@
 
 import { PDFDict, type PDFDocument, type PDFFont, PDFName } from '@cantoo/pdf-lib';
 import { embedAccentedLetters, splitAccented } from '../../../pdf/fonts/accented-letters.ts';
+import { appFontWeight } from '../../../pdf/fonts/app-font.ts';
 import { typefaceName } from '../../../pdf/fonts/font-style.ts';
 import { canEncode, embedMatchingFont, type FontStyle } from '../../../pdf/fonts/standard-fonts.ts';
 import { fontKey } from '../../rich-text/draw-rich-text.ts';
@@ -98,6 +99,8 @@ export async function accentedFace(
   });
   const source = page.node.Resources()?.lookupMaybe(PDFName.of('Font'), PDFDict)?.get(PDFName.of(run.font));
   if (missing.length === 0 || !source || !run.info || run.info.drawnByFile) return undefined;
+  // The program has these letters as they were drawn.
+  if (appFontWeight(run.info.baseFont)) return undefined;
 
   const { style } = alphabet;
   const font = await embedMatchingFont(
@@ -143,10 +146,11 @@ export async function programFace(
   text: string,
   beside?: PlacedGlyph,
 ): Promise<Face | undefined> {
-  const font: PDFFont = await embedMatchingFont(document, style, text, beside?.run.info?.baseFont);
+  const typeface = beside?.run.info?.baseFont ?? '';
+  const font: PDFFont = await embedMatchingFont(document, style, text, typeface);
   if (!canEncode(font, text)) return undefined;
   const alphabet = beside && alphabets.get(beside.run.font);
-  const fit = alphabet && fitOf(alphabet, style, font);
+  const fit = alphabet && !appFontWeight(typeface) ? fitOf(alphabet, style, font) : undefined;
   return (character) => {
     const bytes = font.encodeText(character).asBytes();
     const width = font.widthOfTextAtSize(character, 1000);
