@@ -139,6 +139,13 @@ describe('the other words keep their look', () => {
     expect(fonts).toEqual(['ABCDEF+Some', 'ABCDEF+Some', 'LiberationMono']);
   });
 
+  test('a document made by the program gets new letters in its own typeface', async () => {
+    const document = await pageWith('BT /F1 12 Tf 0 700 Td (Die Miete) Tj ET', { BaseFont: 'Manrope-SemiBold-42' });
+    await replaceLineText(document, 0, line('Die Miete', 0, 700), 'Die Pächter');
+    const fonts = (await drawnWords(document)).map(({ font }) => font?.replace(/-\d+$/, ''));
+    expect(new Set(fonts)).toEqual(new Set(['Manrope-SemiBold']));
+  });
+
   test('an accent that the subset lacks goes onto its own letter, and later letters stay in the font', async () => {
     const document = await pageWith('BT /F1 12 Tf 0 700 Td (eine neue Ware) Tj ET', { BaseFont: 'ABCDEF+Some' });
     await replaceLineText(document, 0, line('eine neue Ware', 0, 700), 'eine neue Wäre');
