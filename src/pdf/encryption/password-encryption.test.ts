@@ -1,4 +1,4 @@
-import { PDFDict, PDFName, PDFSecurity } from '@cantoo/pdf-lib';
+import { PDFBool, PDFDict, PDFName, PDFSecurity } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { runJudge } from '../../../scripts/judges/judge.ts';
 import { expectQpdfAccepts, unpackedObjects } from '../../../scripts/judges/pdf-judges.ts';
@@ -56,6 +56,19 @@ test('a protected document shows nothing of itself and comes back whole', async 
     expect(text).toContain(pdfText(TEXTS[2]).toString().toLowerCase());
   }
   await expect(loadPdf(locked, 'falsch')).rejects.toThrow('Das Kennwort stimmt nicht.');
+});
+
+test('a description that stands in the clear and says so is read', async () => {
+  const doc = await createPdf();
+  const { context, catalog } = doc;
+  doc.addPage();
+  const description = context.stream('<dc:title/>', { Type: 'Metadata', Filter: 'Crypt' });
+  catalog.set(PDFName.of('Metadata'), context.register(description));
+  PDFSecurity.create(context, { userPassword: 'offen' }).encrypt();
+  const encrypt = context.lookup(context.trailerInfo.Encrypt, PDFDict);
+  for (const key of ['StmF', 'StrF']) encrypt.set(PDFName.of(key), PDFName.of('Identity'));
+  encrypt.set(PDFName.of('EncryptMetadata'), PDFBool.False);
+  expect(readXmpText(await loadPdf(await doc.save({ useObjectStreams: false }), 'offen'))).toBe('<dc:title/>');
 });
 
 test('attachments may be encrypted alone, or have a cipher of their own', async () => {

@@ -125,9 +125,11 @@ const isType = (dict: PDFDict, type: string) => dict.get(PDFName.of('Type')) ===
 
 /** Most streams share one cipher; attachments may have their own, and any stream may name one itself. */
 function decryptStream({ dict, contents }: PDFRawStream, ref: PDFRef, cipher: CipherSource): Uint8Array {
+  // Also where it only says that the stream stands in the clear: left in, it would keep the stream from being read.
+  const filter = takeCryptFilter(dict);
   if (isType(dict, 'Metadata') && cipher.encryptMetadata === false) return contents;
   const { objectNumber, generationNumber } = ref;
-  const named = takeCryptFilter(dict) ?? (isType(dict, 'EmbeddedFile') ? cipher.eff : undefined);
+  const named = filter ?? (isType(dict, 'EmbeddedFile') ? cipher.eff : undefined);
   if (named === PDFName.of('Identity')) return contents;
   if (named && cipher.buildCipherConstructor) {
     const { cf, encryptionKey } = cipher;
