@@ -35,22 +35,6 @@ test('unsaved work comes back once, and not while its window is open', async () 
   e.kill();
 });
 
-test('a document that crashes the window at every start is offered as a file at the third', async () => {
-  const profile = crypto.randomUUID();
-  const a = await startWindow(profile);
-  const id = (await a.openDocumentBytes('Plan.pdf', await a.makeForm()))!;
-  await a.addPage(id);
-  await a.saveSession();
-  a.kill();
-  const reopened: string[][] = [];
-  for (let start = 1; start <= 3; start++) {
-    const next = await startWindow(profile);
-    reopened.push(pagesOf(next));
-    next.kill();
-  }
-  expect(reopened).toEqual([['Plan.pdf: 2'], ['Plan.pdf: 2'], []]);
-});
-
 test('without a secure connection a second window leaves the first one’s work alone as well', async () => {
   const profile = crypto.randomUUID();
   const a = await startWindow(profile, { secure: false });

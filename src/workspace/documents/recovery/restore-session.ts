@@ -10,7 +10,6 @@ import { storeDelete, storeGet, storeKeys, storeUpdate } from '../device-store.t
 import { documentStore, getDocument, makeDocumentId, type OpenDocument } from '../document-store.ts';
 import { onDraftChange } from '../open-drafts.ts';
 import { hasFormInput } from '../pending-input.ts';
-import { beginReopening, outlived } from './failed-starts.ts';
 import { holdDocument } from './hold-document.ts';
 import {
   DRAFT_PREFIX,
@@ -39,15 +38,6 @@ async function splitOldList(): Promise<void> {
 /** A page that is being reloaded, or a window just closed, may hold its documents for a moment longer. */
 const CLOSING_TIME = 2000;
 
-/** Milliseconds that a reopened document may take to crash the window: it is drawn after it has opened. */
-const PROBATION = 5000;
-
-function trustLater(id: string): void {
-  const trust = () => outlived(id);
-  setTimeout(trust, PROBATION);
-  window.addEventListener('pagehide', trust, { once: true });
-}
-
 /** True when the document is open again. Its record stays on the device until it is saved or closed. */
 async function restoreDocument(id: string): Promise<boolean> {
   const record = await storeGet<SessionRecord>(SESSION_PREFIX + id);
@@ -55,8 +45,6 @@ async function restoreDocument(id: string): Promise<boolean> {
   const { name, recentId } = record;
   const bytes = 'arrayBuffer' in record.bytes ? new Uint8Array(await record.bytes.arrayBuffer()) : record.bytes;
   try {
-    if (!beginReopening(id)) throw new Error(`${name} ended the last starts`);
-    trustLater(id);
     const handle = record.handle && platformFileHandle(record.handle);
     if (!(await openDocumentBytes(name, bytes, { id, handle, recentId, dirty: true }))) return false;
     markAsKept(getDocument(id)!);
@@ -82,8 +70,6 @@ async function restoreDocuments(): Promise<void> {
   const held = ids.map((id) => holdDocument(id, CLOSING_TIME));
   for (const [index, id] of ids.entries()) {
     if ((await held[index]) && (await restoreDocument(id))) count += 1;
-    // If the window goes now, the next one is the likelier cause.
-    if (index < ids.length - 1) outlived(id);
   }
   if (count === 1) notify.info('Deine ungespeicherten Änderungen sind wieder da.');
   else if (count > 1) notify.info(`${count} Dokumente mit ungespeicherten Änderungen sind wieder da.`);
