@@ -140,10 +140,10 @@ describe('the other words keep their look', () => {
   });
 
   test('a document made by the program gets new letters in its own typeface', async () => {
-    const document = await pageWith('BT /F1 12 Tf 0 700 Td (Die Miete) Tj ET', { BaseFont: 'Manrope-SemiBold-42' });
-    await replaceLineText(document, 0, line('Die Miete', 0, 700), 'Die Pächter');
-    const fonts = (await drawnWords(document)).map(({ font }) => font?.replace(/-\d+$/, ''));
-    expect(new Set(fonts)).toEqual(new Set(['Manrope-SemiBold']));
+    const document = await pageWith('BT /F1 12 Tf 0 700 Td (Die Miete) Tj ET', { BaseFont: 'ABCDEF+Manrope-SemiBold' });
+    await replaceLineText(document, 0, line('Die Miete', 0, 700), 'Die Mieten');
+    const fonts = (await drawnWords(document)).map(({ text, font }) => `${text} ${font?.replace(/-\d+$/, '')}`);
+    expect(fonts).toEqual(['Die ABCDEF+Manrope-SemiBold', 'Mieten Manrope-SemiBold']);
   });
 
   test('an accent that the subset lacks goes onto its own letter, and later letters stay in the font', async () => {

@@ -4,6 +4,7 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import { median } from '../../../formats/arithmetic.ts';
 import { isBlankGlyph } from '../../../pdf/content/page-glyphs.ts';
 import type { FillColor } from '../../../pdf/content/text-runs.ts';
+import { appFontWeight } from '../../../pdf/fonts/app-font.ts';
 import { type Matrix, multiplyMatrix } from '../../../pdf/geometry/matrix.ts';
 import { missingCharacter } from '../../rich-text/drawable-text.ts';
 import { NO_BLANKS } from '../reading/line-joints.ts';
@@ -161,7 +162,9 @@ async function chooseSigns(
   // One word in another font is easier on the eye than several letters, but only where the old ones are understood.
   const missing = word.filter((letter) => needsSigns(letter) && write(letter, inPage).includes(undefined));
   // A font without a name, drawn by the file, may look like anything: no single letter goes with it.
-  const isMostlyThere = missing.length <= MOST_FOREIGN * word.length && model.run.info?.baseFont !== '';
+  const { baseFont = '' } = model.run.info ?? {};
+  // In the program's own typeface the whole word looks as before, and stays in one piece.
+  const isMostlyThere = missing.length <= MOST_FOREIGN * word.length && baseFont !== '' && !appFontWeight(baseFont);
   const isUnderstood = !page.alphabets.get(model.run.font)!.isGarbled || word.every(needsSigns);
   // A font that the person chose is to look like itself.
   const beside = first.change.font ? undefined : model;
