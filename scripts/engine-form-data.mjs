@@ -1,7 +1,7 @@
 /**
  * Two patches of the engine's worker for XFA forms. One lets password fields be filled in, for which it draws nothing.
  *
- * The other is for the form's data. The engine saves what is typed into an XFA form by writing it into the field's element of the form's data. Where the
+ * The other is for the form's data. The engine saves what is typed by writing it into the field's element there. Where the
  * file's data lack that element, it drops the entry without a word; where it adds one, the field loses its preset value.
  * The patch gives every bound field an element that holds what the field shows.
  */

@@ -3,7 +3,7 @@
 import { groupIban } from '../formats/iban.ts';
 import { attachFile } from '../pdf/attachments/embedded-files.ts';
 import { createPdf, savePdf } from '../pdf/document.ts';
-import { A4_SIZE } from '../pdf/drawing/report-text.ts';
+import { A4_SIZE } from '../pdf/geometry/page-size.ts';
 import { breathe } from '../pdf/pause.ts';
 import { ReportWriter, type TextStyle } from '../pdf/typesetting/report-page.ts';
 import type { Invoice, InvoiceLine } from './invoice.ts';

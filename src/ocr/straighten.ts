@@ -43,15 +43,18 @@ function turned(pixels: ImageData, slant: number): StraightPage {
 /** Some of the dark pixels, in samples from the top left. */
 function inkOf({ width, height, data }: ImageData): Point[] {
   const step = Math.ceil(Math.max(width, height) / SAMPLED_SIDE);
-  const samples: [x: number, y: number, light: number][] = [];
-  for (let y = 0; y < height; y += step) {
-    for (let x = 0; x < width; x += step) {
-      const at = 4 * (y * width + x);
-      samples.push([x / step, y / step, data[at] + data[at + 1] + data[at + 2]]);
-    }
+  const [across, down] = [Math.ceil(width / step), Math.ceil(height / step)];
+  const lights = new Uint16Array(across * down);
+  let sum = 0;
+  for (let index = 0; index < lights.length; index++) {
+    const at = 4 * step * (Math.floor(index / across) * width + (index % across));
+    lights[index] = data[at] + data[at + 1] + data[at + 2];
+    sum += lights[index];
   }
-  const mean = samples.reduce((sum, [, , light]) => sum + light, 0) / samples.length;
-  const ink = samples.filter(([, , light]) => light < 0.75 * mean).map(([x, y]): Point => [x, y]);
+  const darkest = (0.75 * sum) / lights.length;
+  const ink: Point[] = [];
+  for (const [index, light] of lights.entries())
+    if (light < darkest) ink.push([index % across, Math.floor(index / across)]);
   const share = Math.ceil(ink.length / MOST_POINTS);
   return ink.filter((_, index) => index % share === 0);
 }

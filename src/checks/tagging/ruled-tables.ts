@@ -5,7 +5,7 @@ import type { TextRun } from '../../pdf/content/text-runs.ts';
 import type { Box } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { findBoxesAndSegments, type RulingLine, rulingsOf } from '../../pdf/text/rulings.ts';
-import { gridCells } from '../../pdf/text/table-cells.ts';
+import { gridCells, groupCells } from '../../pdf/text/table-cells.ts';
 import type { TableCellRef, TextTable } from '../../pdf/text/text-tables.ts';
 
 /** A cell with its place; `rows` and `cols` say how many it covers. */
@@ -31,28 +31,6 @@ const DOUBLE_LINE = 4;
 const MOST_PLACES = 150;
 
 const countPlaces = (lines: readonly RulingLine[]) => new Set(lines.map(({ at }) => Math.round(at))).size;
-
-/** The groups of cells that touch each other. */
-function groupCells(cells: readonly Box[]): Box[][] {
-  const groups: Box[][] = [];
-  const left = new Set(cells);
-  for (const first of left) {
-    left.delete(first);
-    const group = [first];
-    for (const { x1, y1, x2, y2 } of group) {
-      for (const other of left) {
-        const isApart =
-          other.x1 > x2 + DOUBLE_LINE ||
-          other.x2 < x1 - DOUBLE_LINE ||
-          other.y1 > y2 + DOUBLE_LINE ||
-          other.y2 < y1 - DOUBLE_LINE;
-        if (!isApart && left.delete(other)) group.push(other);
-      }
-    }
-    groups.push(group);
-  }
-  return groups;
-}
 
 /** In ascending order, where those of a double line count as one. */
 function edges(positions: readonly number[]): number[] {
@@ -129,7 +107,7 @@ export function findRuledTables(ops: readonly ContentOp[], width: number, height
   const rulings = { ...rulingsOf(findBoxesAndSegments(ops)), width, height };
   const places = [rulings.horizontal, rulings.vertical].map(countPlaces);
   if (places.some((count) => count < 3 || count > MOST_PLACES)) return [];
-  return groupCells(gridCells(rulings))
+  return groupCells(gridCells(rulings), DOUBLE_LINE)
     .map(tableOf)
     .filter(({ rows, columns }) => rows.length > 1 && columns.length > 1);
 }

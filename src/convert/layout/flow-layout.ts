@@ -4,7 +4,7 @@
  */
 
 import { type PDFDocument, type PDFFont, PDFHexString, type PDFPage, type PDFRef } from '@cantoo/pdf-lib';
-import { A4_SIZE } from '../../pdf/drawing/report-text.ts';
+import { A4_SIZE } from '../../pdf/geometry/page-size.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
 import { beginArtifact, beginMarked, endMarked, rounded } from '../../pdf/typesetting/page-ink.ts';
 import { gapBefore, type LayoutToken, TOLERANCE, Typesetter } from '../../pdf/typesetting/typesetter.ts';

@@ -1,6 +1,6 @@
 /** Lays a flow document out on A4 pages. */
 
-import { A4_SIZE } from '../../pdf/drawing/report-text.ts';
+import { A4_SIZE } from '../../pdf/geometry/page-size.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { area, line } from '../../pdf/typesetting/page-ink.ts';
 import { drawableText } from '../../pdf/typesetting/typesetter.ts';

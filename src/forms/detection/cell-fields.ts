@@ -1,6 +1,7 @@
 /** The cells of tables and boxes in which people write, each named after what stands in it, its row and its column. */
 
 import type { Box, Rect } from '../../pdf/geometry/rect.ts';
+import { groupCells } from '../../pdf/text/table-cells.ts';
 import { findLetterRows } from './letter-rows.ts';
 import {
   centreIn,
@@ -61,26 +62,6 @@ export function roomIn(
   if (/:\s*$/.test(last.str) && box.x2 - last.x2 >= 40) return { room: { ...box, x1: last.x2 }, label: textOf(inside) };
   const isUnit = inside.length === 1 && last.str.trim().length <= LONGEST_UNIT && last.x1 - box.x1 >= 40;
   return isUnit && last.x1 - box.x1 > 3 * (box.x2 - last.x2) ? { room: { ...box, x2: last.x1 } } : undefined;
-}
-
-/** Cells that touch each other. */
-function tablesOf(cells: readonly Box[]): Box[][] {
-  const left = new Set(cells);
-  const touches = (a: Box, b: Box) =>
-    a.x1 <= b.x2 + TOLERANCE && b.x1 <= a.x2 + TOLERANCE && a.y1 <= b.y2 + TOLERANCE && b.y1 <= a.y2 + TOLERANCE;
-  return cells.flatMap((first) => {
-    if (!left.delete(first)) return [];
-    const table = [first];
-    // Grows while it is walked.
-    for (const cell of table) {
-      for (const other of left) {
-        if (!touches(cell, other)) continue;
-        left.delete(other);
-        table.push(other);
-      }
-    }
-    return [table];
-  });
 }
 
 const isLeftOf = (a: Box, b: Box) => isNear(a.x2, b.x1) && a.y1 < (b.y1 + b.y2) / 2 && a.y2 > (b.y1 + b.y2) / 2;
@@ -176,6 +157,9 @@ function letterFields(cells: readonly Box[], words: readonly WordBox[]): CellFie
 export function findCellFields(cells: readonly Box[], words: readonly WordBox[]): CellField[] {
   const dominant = dominantTextSize(words);
   const letterBoxes = findLetterRows(cells);
-  const tables = tablesOf(cells.filter((cell) => !letterBoxes.has(cell)));
+  const tables = groupCells(
+    cells.filter((cell) => !letterBoxes.has(cell)),
+    TOLERANCE,
+  );
   return [...letterFields(cells, words), ...tables.flatMap((table) => fieldsOfTable(table, words, dominant))];
 }

@@ -7,6 +7,7 @@ import {
   TextAlignment,
   type TextPosition,
 } from '@cantoo/pdf-lib';
+import { letterMeasure } from '../../pdf/fonts/letter-widths.ts';
 import { wrapText } from '../../pdf/text/wrap-text.ts';
 
 export interface TextPlace {
@@ -37,21 +38,6 @@ function fittingSize({ font, bounds }: TextPlace, texts: readonly string[], widt
 export function layOutLine(text: string, place: TextPlace): TextLayout {
   const fontSize = place.fontSize || fittingSize(place, [text.replace(/\s/g, ' ')], place.bounds.width);
   return { lines: [layoutSinglelineText(text, { ...place, fontSize }).line], fontSize };
-}
-
-/** At size 1. A text may be long, and is measured many times: each letter counts by itself, as it is drawn. */
-function letterMeasure(font: PDFFont): (text: string) => number {
-  const widths = new Map<string, number>();
-  const widthOf = (letter: string) => {
-    const width = widths.get(letter) ?? font.widthOfTextAtSize(letter, 1);
-    widths.set(letter, width);
-    return width;
-  };
-  return (text) => {
-    let width = 0;
-    for (const letter of text) width += widthOf(letter);
-    return width;
-  };
 }
 
 export function layOutParagraph(text: string, place: TextPlace): TextLayout {

@@ -4,9 +4,9 @@ import { PDFArray, type PDFDict, type PDFDocument, PDFName, type PDFObject, type
 import { concatBytes, encodeLatin1 } from '../../formats/bytes.ts';
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
 import { isolateContent, readPageContent, writePageContent } from '../../pdf/content/page-content.ts';
-import { A4_SIZE } from '../../pdf/drawing/report-text.ts';
 import { cropRect } from '../../pdf/geometry/crop-rect.ts';
 import { cmOperator, IDENTITY_MATRIX, type Matrix, multiplyMatrix } from '../../pdf/geometry/matrix.ts';
+import { A4_SIZE } from '../../pdf/geometry/page-size.ts';
 import { readNumberArray } from '../../pdf/geometry/rect.ts';
 import {
   deleteEntries,

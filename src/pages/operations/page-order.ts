@@ -2,7 +2,7 @@
 
 import { degrees, type PDFDocument, PDFName, PDFNumber, PDFPage, PDFPageLeaf, PDFRef } from '@cantoo/pdf-lib';
 import { pageRotation } from '../../pdf/drawing/page-placement.ts';
-import { A4_SIZE } from '../../pdf/drawing/report-text.ts';
+import { A4_SIZE } from '../../pdf/geometry/page-size.ts';
 import { forgetPageList } from '../../pdf/library/private-members.ts';
 import { pageRun } from '../page-range.ts';
 

@@ -8,8 +8,8 @@ import {
   pushGraphicsState,
 } from '@cantoo/pdf-lib';
 import { createPdf, savePdf } from '../document.ts';
+import { A4_SIZE } from '../geometry/page-size.ts';
 import { type EmbeddedImage, embedPng } from './embed-png.ts';
-import { A4_SIZE } from './report-text.ts';
 
 /** 10 mm. */
 const MARGIN = 28.35;

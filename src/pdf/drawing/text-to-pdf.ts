@@ -2,10 +2,10 @@
 
 import { createPdf, savePdf } from '../document.ts';
 import { embedAppFont } from '../fonts/app-font.ts';
+import { A4_SIZE } from '../geometry/page-size.ts';
 import { breathe } from '../pause.ts';
 import { wrapText } from '../text/wrap-text.ts';
 import { Typesetter } from '../typesetting/typesetter.ts';
-import { A4_SIZE } from './report-text.ts';
 
 /** 20 mm. */
 const MARGIN = 56.7;

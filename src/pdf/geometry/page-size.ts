@@ -2,6 +2,9 @@
 
 import { pointsToMm } from './units.ts';
 
+/** Width and height in points. */
+export const A4_SIZE: [width: number, height: number] = [595.28, 841.89];
+
 const TOLERANCE_MM = 2;
 
 /** Millimetres, short side first. */

@@ -145,3 +145,19 @@ function middles(lines: readonly RulingLine[]): number[] {
   const positions = sorted.filter((at, index) => index === 0 || at - sorted[index - 1] > 1);
   return positions.slice(1).map((at, index) => (at + positions[index]) / 2);
 }
+
+/** The tables that cells make: those that touch each other, or nearly so. */
+export function groupCells(cells: readonly Box[], tolerance: number): Box[][] {
+  const left = new Set(cells);
+  const touches = (a: Box, b: Box) =>
+    a.x1 <= b.x2 + tolerance && b.x1 <= a.x2 + tolerance && a.y1 <= b.y2 + tolerance && b.y1 <= a.y2 + tolerance;
+  return cells.flatMap((first) => {
+    if (!left.delete(first)) return [];
+    const table = [first];
+    // Grows while it is walked.
+    for (const cell of table) {
+      for (const other of left) if (touches(cell, other) && left.delete(other)) table.push(other);
+    }
+    return [table];
+  });
+}

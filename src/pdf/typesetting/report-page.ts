@@ -6,9 +6,9 @@
 import { fill, type PDFDocument, type PDFOperator, setFillingRgbColor } from '@cantoo/pdf-lib';
 import { createPdf, savePdf } from '../document.ts';
 import { ellipsePath } from '../drawing/appearance.ts';
-import { A4_SIZE } from '../drawing/report-text.ts';
 import { embedAppFont } from '../fonts/app-font.ts';
 import type { Rgb } from '../geometry/colors.ts';
+import { A4_SIZE } from '../geometry/page-size.ts';
 import { INK, line, type Tone } from './page-ink.ts';
 import { type LayoutToken, lineWidth, Typesetter } from './typesetter.ts';
 
