@@ -348,6 +348,22 @@ test('pictures keep what was cut off and how they were turned', () => {
   ]);
 });
 
+test('PowerPoint: pictures show also in placeholders, as the fill of a shape and in place of an embedded file', () => {
+  const fill = '<a:blip r:embed="img"/>';
+  const shapes =
+    `<p:pic><p:nvPicPr><p:nvPr><p:ph type="pic" idx="13"/></p:nvPr></p:nvPicPr><p:blipFill>${fill}</p:blipFill><p:spPr/></p:pic>` +
+    `<p:sp><p:spPr>${frame(2, 20)}<a:blipFill>${fill}</a:blipFill></p:spPr></p:sp>` +
+    `<p:graphicFrame><p:xfrm><a:off x="0" y="0"/><a:ext cx="0" cy="0"/></p:xfrm><p:oleObj>` +
+    `<p:pic><p:blipFill>${fill}</p:blipFill><p:spPr>${frame(3, 30)}</p:spPr></p:pic></p:oleObj></p:graphicFrame>`;
+  const layout = shape('', '<p:ph type="pic" idx="13"/>', frame(1, 10));
+  const bytes = pptx([{ shapes }], layout, '', { img: '../media/a.png' }, { 'ppt/media/a.png': PIXEL });
+  expect(readPptx(bytes).slides[0].items).toMatchObject([
+    { kind: 'image', box: { x: 1, w: 10 } },
+    { kind: 'image', box: { x: 2, w: 20 } },
+    { kind: 'image', box: { x: 3, w: 30 } },
+  ]);
+});
+
 test('OpenDocument text: the tick boxes of a form stay', () => {
   const box = (inner: string) =>
     `<f:fieldmark xmlns:f="urn:f" xmlns:field="urn:f" field:type="vnd.oasis.opendocument.field.FORMCHECKBOX">${inner}</f:fieldmark>`;

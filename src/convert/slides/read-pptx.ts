@@ -158,12 +158,21 @@ class SlideReader {
     this.items.push({ kind: 'text', box, ...(title && { title }), ...(anchor && { anchor }), paragraphs: linked });
   }
 
+  /** Where it stands itself, else where the placeholder that it fills does. */
+  private placeOf(element: Element, transform: Transform): SlideBox | undefined {
+    const own = boxOf(below(child(element, 'p:spPr'), 'a:xfrm'));
+    if (own) return transform(own);
+    const placeholder = placeholderOf(element);
+    const { layout, master } = this.inherited;
+    return placeholder && (layout.box(placeholder) ?? master.box(placeholder));
+  }
+
   private addShape(shape: Element, transform: Transform): void {
     const placeholder = placeholderOf(shape);
     if (placeholder && this.isBackdrop) return;
-    const own = boxOf(below(child(shape, 'p:spPr'), 'a:xfrm'));
+    const box = this.placeOf(shape, transform);
+    if (child(child(shape, 'p:spPr'), 'a:blipFill')) this.addPicture(shape, transform);
     const { layout, master } = this.inherited;
-    const box = own ? transform(own) : placeholder && (layout.box(placeholder) ?? master.box(placeholder));
     const textBox = /^(1|true)$/.test(child(child(shape, 'p:nvSpPr'), 'p:cNvSpPr')?.getAttribute('txBox') ?? '');
     const styles = levelStyles(this.inherited, placeholder);
     const paragraphs = readSlideParagraphs(child(shape, 'p:txBody'), placeholder, textBox, styles);
@@ -171,16 +180,17 @@ class SlideReader {
     this.addText(box, paragraphs, isTitle(placeholder), anchor ?? undefined);
   }
 
+  /** `element` is the picture itself, or a shape that is filled with one. */
   private addPicture(element: Element, transform: Transform): void {
-    const box = boxOf(below(child(element, 'p:spPr'), 'a:xfrm'));
     const blip = below(element, 'a:blip');
     const picture = this.opened.picture(this.relationships.get(attribute(blip, 'r:embed') ?? '')?.target);
-    if (!box || !blip || !picture) return;
+    if (!blip || !picture) return;
     const properties = below(element, 'p:cNvPr');
     const alt = properties?.getAttribute('descr') || properties?.getAttribute('title') || '';
     const seen = pictureView(blip);
-    const turned = (seen.view?.turns ?? 0) % 2 ? turnedBox(box) : box;
-    this.items.push({ kind: 'image', box: transform(turned), ...picture, ...seen, alt });
+    const isTurned = (seen.view?.turns ?? 0) % 2 === 1;
+    const box = this.placeOf(element, isTurned ? (own) => transform(turnedBox(own)) : transform);
+    if (box) this.items.push({ kind: 'image', box, ...picture, ...seen, alt });
   }
 
   private addFrame(frame: Element, transform: Transform): void {
@@ -192,6 +202,12 @@ class SlideReader {
     if (chart) {
       const title = chart.title ? [[{ runs: [{ text: chart.title }], header: true, span: chart.rows[0].length }]] : [];
       this.items.push({ kind: 'table', box, rows: [...title, ...chart.rows] });
+      return;
+    }
+    const preview = below(frame, 'p:pic');
+    if (preview) {
+      // An embedded file, such as a spreadsheet, with a picture of what it shows.
+      this.addPicture(preview, transform);
       return;
     }
     if (!table) {
