@@ -136,11 +136,24 @@ test('a long table shrinks onto its slide', async () => {
   expect((await textOf(pages[0])).match(/Zeile\d+/g)).toHaveLength(30);
 });
 
-test('a Word file names its main part itself', async () => {
-  const { 'word/document.xml': main, ...others } = unzipSync(docx({ body: p(t('Guten Tag')) }));
-  const root = '<Relationships><Relationship Type="x/officeDocument" Target="/word/document2.xml"/></Relationships>';
-  const { pages } = await open('docx', zip({ ...others, '_rels/.rels': root, 'word/document2.xml': main }));
+test('a Word file names its parts itself', async () => {
+  const styles = '<w:style w:styleId="T"><w:name w:val="heading 1"/></w:style>';
+  const text = p(t('Guten Tag'), '<w:pStyle w:val="T"/>');
+  const { 'word/document.xml': main, 'word/styles.xml': look, ...others } = unzipSync(docx({ body: text, styles }));
+  const reference = (type: string, target: string) =>
+    `<Relationships><Relationship Type="x/${type}" Target="${target}"/></Relationships>`;
+  const { pages } = await open(
+    'docx',
+    zip({
+      ...others,
+      '_rels/.rels': reference('officeDocument', '/word/document2.xml'),
+      'word/document2.xml': main,
+      'word/_rels/document2.xml.rels': reference('styles', 'styles2.xml'),
+      'word/styles2.xml': look,
+    }),
+  );
   expect(await textOf(pages[0])).toContain('Guten Tag');
+  expect(await tagsOf(pages[0])).toBe('Root(Document(H1))');
 });
 
 test('slides read their title first and say which page they are', async () => {

@@ -1,6 +1,17 @@
-import { strToU8, zipSync } from 'fflate';
+import { strToU8, unzipSync, zipSync } from 'fflate';
 import { expect, test } from 'vitest';
-import { docx, odf, PIXEL, wordParagraph as p, pptx, relationships, wordText as t, xlsx, zip } from './fixture.ts';
+import {
+  docx,
+  odf,
+  PIXEL,
+  wordParagraph as p,
+  pptx,
+  relationships,
+  wordText as t,
+  WORD,
+  xlsx,
+  zip,
+} from './fixture.ts';
 import type { FlowBlock, FlowRun, FlowTable } from './flow-document.ts';
 import { joinRunText } from './flow-runs.ts';
 import { decodeHtml, readHtml } from './html-reader.ts';
@@ -103,6 +114,31 @@ test('Word: inserted, moved and controlled text shows, deleted and hidden text d
       ],
     },
   ]);
+});
+
+test('Word: only the result of a field shows, also when its code holds another field', () => {
+  const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`;
+  const field = (code: string, result: string) => mark('begin') + code + mark('separate') + t(result) + mark('end');
+  const inner = field('<w:r><w:instrText>MERGEFIELD Anrede</w:instrText></w:r>', 'Frau');
+  const { blocks } = readDocx(
+    docx({ body: p(field(`<w:r><w:instrText>IF</w:instrText></w:r>${inner}`, 'Sehr geehrte')) }),
+  );
+  expect(outline(blocks)).toEqual(['p Sehr geehrte']);
+});
+
+test('Word: headers that are switched off don’t show, and the first paragraph breaks no page', () => {
+  const header = (text: string) => `<w:hdr ${WORD}>${p(t(text))}</w:hdr>`;
+  const references = ['default', 'first', 'even'].map((type) => `<w:headerReference w:type="${type}" r:id="${type}"/>`);
+  const read = (section: string) =>
+    readDocx(
+      docx({
+        body: `${p(t('Text'), '<w:pageBreakBefore/>')}<w:sectPr>${references.join('')}${section}</w:sectPr>`,
+        targets: { default: 'h1.xml', first: 'h2.xml', even: 'h3.xml' },
+        others: { 'word/h1.xml': header('Firma'), 'word/h2.xml': header('Brief'), 'word/h3.xml': header('Alt') },
+      }),
+    );
+  expect(outline(read('').blocks)).toEqual(['p Firma', 'p Text']);
+  expect(outline(read('<w:titlePg/>').blocks)).toEqual(['p Firma', 'p Brief', 'p Text']);
 });
 
 test('Word: a section says itself whether it begins on a new page', () => {
@@ -273,6 +309,18 @@ test('OpenDocument text: spans, lists, notes and tables', () => {
   const { blocks } = readOdt(odf(`${styles}<office:text>${body}</office:text>`));
   expect(outline(blocks)).toEqual(['h6 T', 'p xy¹', 'ul 1 a(ul 1 b)', 'rule', 'ol 1 1Fuß\u2028a\u2028b']);
   expect(blocks[1]).toMatchObject({ runs: [{ text: 'x' }, { text: 'y', bold: true }, { text: '¹' }] });
+});
+
+test('OpenDocument text: hidden text stays hidden, the header of the first page shows', () => {
+  const hidden = '<style:style style:name="V"><style:text-properties text:display="none"/></style:style>';
+  const master = '<style:header-first><text:p>Muster AG</text:p></style:header-first>';
+  const off = '<style:header-left style:display="false"><text:p>x</text:p></style:header-left>';
+  const body =
+    '<text:p text:style-name="V">x</text:p><text:p>a<text:span text:style-name="V">x</text:span></text:p>' +
+    '<text:section text:display="none"><text:p>x</text:p></text:section>';
+  const others = unzipSync(odf(`<style:master-page>${master}${off}</style:master-page>`));
+  const bytes = odf(`${hidden}<office:text>${body}</office:text>`, { 'styles.xml': others['content.xml'] });
+  expect(outline(readOdt(bytes).blocks)).toEqual(['p Muster AG', 'p a']);
 });
 
 test('OpenDocument text: headings and lists keep the labels that other texts refer to', () => {

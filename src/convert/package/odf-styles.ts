@@ -15,6 +15,8 @@ export interface OdfStyle {
   tableHeading?: boolean;
   /** Of the whole document. */
   title?: boolean;
+  /** Neither shown nor printed. */
+  hidden?: boolean;
 }
 
 export interface OdfStyles {
@@ -74,6 +76,8 @@ function ownProperties(style: Element): OdfStyle {
   if (weight !== undefined) own.bold = weight === 'bold' || Number(weight) >= 600;
   if (slant !== undefined) own.italic = slant === 'italic' || slant === 'oblique';
   if (underline !== undefined) own.underline = underline !== 'none';
+  const display = attribute(text, 'text:display');
+  if (display !== undefined) own.hidden = display === 'none';
   const position = attribute(text, 'style:text-position');
   if (position !== undefined) own.offset = OFFSETS[position.slice(0, 3)] ?? (Number.parseInt(position, 10) || 0);
   const align = attribute(below(style, 'style:paragraph-properties'), 'fo:text-align') ?? '';

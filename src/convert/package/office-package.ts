@@ -138,6 +138,8 @@ function resolvePath(folder: string, target: string): string {
 export interface OfficePackage {
   /** The part that the package calls its document. */
   main: string;
+  /** The path of a part that the main one refers to, such as "styles", else its usual one. */
+  besideMain(kind: string): string;
   has(path: string): boolean;
   /** The root element; undefined for a part that is missing or isn't well-formed. */
   part(path: string): Element | undefined;
@@ -192,6 +194,10 @@ export function openPackage(bytes: Uint8Array, usualMain: string, message: strin
   const parts = new Map<string, Element | undefined>();
   const opened: OfficePackage = {
     main: usualMain,
+    besideMain(kind) {
+      const named = [...opened.relationships(opened.main).values()].find(({ type }) => type.endsWith(`/${kind}`));
+      return named && entries.has(named.target) ? named.target : usualMain.replace(/[^/]+$/, `${kind}.xml`);
+    },
     has: (path) => entries.has(path),
     part(path) {
       if (!parts.has(path)) {

@@ -127,9 +127,9 @@ export function openXlsx(bytes: Uint8Array): XlsxWorkbook {
       sheets.push({ name: sheet.getAttribute('name') ?? '', root, drawing: () => readDrawing(opened, path, root) });
     }
   }
-  const strings = allBelow(opened.part('xl/sharedStrings.xml'), 's:si');
+  const strings = allBelow(opened.part(opened.besideMain('sharedStrings')), 's:si');
   const texts: string[] = [];
-  const styles = opened.part('xl/styles.xml');
+  const styles = opened.part(opened.besideMain('styles'));
   const codes = new Map(
     allBelow(styles, 's:numFmt').map((format) => [
       Number(format.getAttribute('numFmtId')),

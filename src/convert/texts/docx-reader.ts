@@ -183,7 +183,7 @@ class DocxPart {
       const style = this.context.styles.paragraph(attribute(child(properties, 'w:pStyle'), 'w:val') ?? '');
       const runs = this.runs(paragraph);
       const breaks = pageBreak(paragraph);
-      if (breaks === 'before' || isOn(child(properties, 'w:pageBreakBefore'))) breakPage();
+      if (breaks === 'before' || (blocks.length > 0 && isOn(child(properties, 'w:pageBreakBefore')))) breakPage();
       const { images, boxes, diagrams, charts } = this.drawings(paragraph);
       const numbering = runs.length > 0 ? this.numberingOf(paragraph) : undefined;
       const label = numbering && this.context.styles.nextLabel(numbering.id, numbering.depth);
@@ -330,7 +330,7 @@ export function readDocx(bytes: Uint8Array): FlowDocument {
   const notes: Note[] = [];
   const contents = new Map<string, Element>();
   for (const kind of ['footnote', 'endnote'] as const) {
-    for (const note of children(opened.part(`word/${kind}s.xml`), `w:${kind}`)) {
+    for (const note of children(opened.part(opened.besideMain(`${kind}s`)), `w:${kind}`)) {
       contents.set(`${kind} ${attribute(note, 'w:id')}`, note);
     }
   }
@@ -347,16 +347,23 @@ export function readDocx(bytes: Uint8Array): FlowDocument {
   const main = new DocxPart(opened, { styles, noteMark }, opened.main);
   const blocks = main.blocks(body);
   const references = opened.relationships(opened.main);
+  // Files keep those for first and even pages also after somebody has switched them off.
+  const shown: Record<string, boolean> = {
+    first: allBelow(body, 'w:titlePg').some(isOn),
+    even: isOn(below(opened.part(opened.besideMain('settings')), 'w:evenAndOddHeaders')),
+  };
   const atMargin = (name: 'w:headerReference' | 'w:footerReference') => {
     const context = { styles, noteMark, withoutPageNumbers: true };
-    const paths = allBelow(body, name).map((one) => references.get(attribute(one, 'r:id') ?? '')?.target ?? '');
+    const paths = allBelow(body, name)
+      .filter((one) => shown[attribute(one, 'w:type') ?? ''] ?? true)
+      .map((one) => references.get(attribute(one, 'r:id') ?? '')?.target ?? '');
     return onceOnly([...new Set(paths)].map((path) => new DocxPart(opened, context, path).blocks(opened.part(path))));
   };
   blocks.unshift(...atMargin('w:headerReference'));
   const footer = atMargin('w:footerReference');
   if (notes.length > 0) blocks.push({ kind: 'rule' }, ...noteList(opened, { styles, noteMark }, notes));
   if (footer.length > 0) blocks.push({ kind: 'rule' }, ...footer);
-  const language = attribute(below(opened.part('word/styles.xml'), 'w:lang'), 'w:val');
+  const language = attribute(below(opened.part(opened.besideMain('styles')), 'w:lang'), 'w:val');
   return {
     title: textOf(below(opened.part('docProps/core.xml'), 'dc:title')),
     lang: language,
@@ -366,8 +373,8 @@ export function readDocx(bytes: Uint8Array): FlowDocument {
 
 function noteList(opened: OfficePackage, context: Omit<RunContext, 'relationships'>, notes: Note[]): FlowBlock[] {
   const readers = {
-    footnote: new DocxPart(opened, context, 'word/footnotes.xml'),
-    endnote: new DocxPart(opened, context, 'word/endnotes.xml'),
+    footnote: new DocxPart(opened, context, opened.besideMain('footnotes')),
+    endnote: new DocxPart(opened, context, opened.besideMain('endnotes')),
   };
   const list: FlowList = { kind: 'list', ordered: true, items: [], labels: [] };
   // Reading a note may find further ones.

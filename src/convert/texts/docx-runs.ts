@@ -103,8 +103,8 @@ export function readRuns(parent: Element, context: RunContext, base: TextLook = 
     const offset = offsetOf(properties);
     const add = (source: string) => {
       const text = shifted(source, offset);
-      const field = fields.at(-1);
-      if (!text || look.hidden || (field && !field.result)) return;
+      // A field may stand in the code of another one, such as the name that a condition looks at.
+      if (!text || look.hidden || fields.some(({ result }) => !result)) return;
       if (context.withoutPageNumbers && fields.some(({ code }) => PAGE_FIELD.test(code))) return;
       const address = link ?? fieldLink();
       runs.push({

@@ -55,6 +55,8 @@ interface NumberingLevel {
   /** "%1.%2" stands for the numbers of the first two levels. */
   text: string;
   start: number;
+  /** Shows the numbers of all levels as digits: "1.2" below "Artikel I". */
+  digits: boolean;
 }
 
 interface Numbering {
@@ -131,6 +133,7 @@ function readLevels(element: Element): NumberingLevel[] {
       format: attribute(child(level, 'w:numFmt'), 'w:val') ?? 'bullet',
       text: attribute(child(level, 'w:lvlText'), 'w:val') ?? `%${depth + 1}.`,
       start: Number.parseInt(attribute(child(level, 'w:start'), 'w:val') ?? '1', 10) || 0,
+      digits: isOn(child(level, 'w:isLgl')),
     };
   }
   return levels;
@@ -161,7 +164,7 @@ function readNumberings(root: Element | undefined, linked: (styleId: string) => 
 }
 
 export function readDocxStyles(opened: OfficePackage): DocxStyles {
-  const list = allBelow(opened.part('word/styles.xml'), 'w:style');
+  const list = allBelow(opened.part(opened.besideMain('styles')), 'w:style');
   const byId = new Map(list.map((style) => [attribute(style, 'w:styleId') ?? '', style]));
   const paragraph = inherited<ParagraphStyle>(byId, (style) => {
     const properties = child(style, 'w:pPr');
@@ -176,7 +179,7 @@ export function readDocxStyles(opened: OfficePackage): DocxStyles {
     });
   });
   const character = inherited<TextLook>(byId, (style) => readLook(child(style, 'w:rPr')));
-  const numberings = readNumberings(opened.part('word/numbering.xml'), (id) => paragraph(id).numbering);
+  const numberings = readNumberings(opened.part(opened.besideMain('numbering')), (id) => paragraph(id).numbering);
   /** Numbers reached so far, by definition and level. */
   const counts = new Map<string, number[]>();
   const begun = new Set<string>();
@@ -205,7 +208,7 @@ export function readDocxStyles(opened: OfficePackage): DocxStyles {
       const text = level.text.replace(/%(\d)/g, (_, digit) => {
         const at = Number(digit) - 1;
         const other = numbering.levels[at];
-        return other ? numberText(reached[at] ?? other.start, other.format) : '';
+        return other ? numberText(reached[at] ?? other.start, level.digits ? 'decimal' : other.format) : '';
       });
       return text.trim() ? { ordered: true, number: reached[depth], text: text.trim() } : undefined;
     },

@@ -82,6 +82,7 @@ class OdtReader {
 
   private runs(element: Element, look: Look = {}): FlowRun[] {
     const runs: FlowRun[] = [];
+    if (this.styleOf(element).hidden) return runs;
     for (const node of element.childNodes) {
       if (node.nodeType === 3) runs.push({ text: node.nodeValue ?? '', ...look });
       if (!isElement(node)) continue;
@@ -274,7 +275,10 @@ class OdtReader {
   /** What all pages print above or below their text. */
   margins(name: 'style:header' | 'style:footer'): FlowBlock[] {
     this.withoutPageNumbers = true;
-    const parts = allBelow(this.opened.part('styles.xml'), name).map((part) => this.blocks(part));
+    const parts = ([`${name}-first`, name, `${name}-left`] as const)
+      .flatMap((one) => allBelow(this.opened.part('styles.xml'), one))
+      .filter((part) => attribute(part, 'style:display') !== 'false')
+      .map((part) => this.blocks(part));
     this.withoutPageNumbers = false;
     return onceOnly(parts);
   }
@@ -295,6 +299,7 @@ class OdtReader {
       if (isIn(element, 'draw')) return this.drawing(element);
       if (!isIn(element, 'text')) return [];
       const { localName } = element;
+      if (attribute(element, 'text:display') === 'none' || attribute(element, 'text:is-hidden') === 'true') return [];
       if (localName === 'h' || localName === 'p') {
         const runs = this.textRuns(element);
         const after = this.aside(element);
