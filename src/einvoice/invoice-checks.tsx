@@ -78,7 +78,7 @@ export function InvoiceChecks({ rules }: { rules: readonly InvoiceRuleResult[] |
       <h3 id="invoice-checks" className="text-body font-bold">
         Prüfung
       </h3>
-      {rules ? <CheckResults rules={rules} /> : <Waiting>Wird gelesen …</Waiting>}
+      {rules ? <CheckResults rules={rules} /> : <Waiting>Wird geprüft …</Waiting>}
     </section>
   );
 }

@@ -83,6 +83,11 @@ test('credit notes, defaults and odd numbers', () => {
   expect(note).toMatchObject({ typeCode: '381', lines: [{ quantity: 2.5 }, { quantity: 5 }] });
   // Only invoices have to say until when they are to be paid; the type code is missing all the same.
   expect(failed(note)).toEqual(['BR-04']);
+  // Neither kind of UBL document takes the other's types.
+  expect(
+    failed(changed(credit, [['<cbc:Note>', '<cbc:CreditNoteTypeCode>381</cbc:CreditNoteTypeCode><cbc:Note>']])),
+  ).toEqual([]);
+  expect(failed(changed(ubl, [['TypeCode>380<', 'TypeCode>381<']]))).toEqual(['BR-CL-01']);
   const odd = changed(cii, [
     ['<ram:TypeCode>380</ram:TypeCode>', ''],
     ['>125.00<', '>125,00<'],
@@ -238,6 +243,12 @@ test('results come category by category, each with its rows', () => {
   expect(ids.filter((id) => /^BR-[SZ]-/.test(id)).join(' ')).toBe(
     'BR-S-01 BR-S-02 BR-S-05 BR-S-08 BR-S-10 BR-Z-01 BR-Z-02 BR-Z-05 BR-Z-08 BR-Z-09 BR-Z-10',
   );
+});
+
+test('a row of the breakdown that no line has is never said to have one', () => {
+  const invoice = parseInvoice(cii);
+  invoice.taxes.push({ category: 'E', rate: 0, basis: 0, amount: 0, exemptionReason: 'steuerfrei' });
+  expect(checkInvoiceRules(invoice).filter(({ text }) => text.includes('gibt es eine Position'))).toEqual([]);
 });
 
 test('entities, which could stand for endless text, are refused', () => {

@@ -139,6 +139,8 @@ export interface Invoice {
   typeCode: string;
   /** Only when read: `typeCode` is taken from the kind of document. */
   lacksTypeCode?: true;
+  /** Only when read: the document is a UBL credit note, which has types of its own. */
+  isCreditNote?: true;
   issueDate?: string;
   dueDate?: string;
   deliveryDate?: string;

@@ -156,6 +156,7 @@ export function readUbl(root: Element): Invoice {
     number: textAt(root, 'ID') ?? '',
     typeCode: textAt(root, `${kind}TypeCode`) ?? (isCredit ? '381' : '380'),
     lacksTypeCode: textAt(root, `${kind}TypeCode`) ? undefined : true,
+    isCreditNote: isCredit || undefined,
     issueDate: textAt(root, 'IssueDate'),
     dueDate: textAt(root, 'DueDate') ?? textAt(root, 'PaymentMeans/PaymentDueDate'),
     deliveryDate: textAt(delivery, 'ActualDeliveryDate'),

@@ -50,6 +50,9 @@ export const DOCUMENT_TYPE_CODES = codes(`
   387 388 389 390 393 394 395 396 420 456 457 458 471 472 473 500 501 502 503 527 532 553 575 623 633 751 780 817 870 875 876 877 935
 `);
 
+/** In UBL these stand only in a credit note, and all others only in an invoice. */
+export const CREDIT_TYPE_CODES = codes('81 83 261 262 296 308 381 396 420 458 532');
+
 export const XRECHNUNG_TYPE_CODES = codes('326 380 384 389 381 875 876 877');
 
 /** UNCL 5305 */

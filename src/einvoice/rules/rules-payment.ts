@@ -1,10 +1,11 @@
 /** Payment instructions, account numbers and the code lists. */
 
 import { ibanCheckDigitsOk } from '../../formats/iban.ts';
-import type { InvoicePaymentMeans } from '../invoice.ts';
+import type { Invoice, InvoicePaymentMeans } from '../invoice.ts';
 import {
   ALLOWANCE_REASON_CODES,
   COUNTRY_CODES,
+  CREDIT_TYPE_CODES,
   CURRENCY_CODES,
   DOCUMENT_TYPE_CODES,
   EAS_CODES,
@@ -69,6 +70,9 @@ const allowanceReasonsOf = ({ documentAllowances, lineAdjustments }: RuleValues)
 const addressSchemesOf = ({ invoice: { seller, buyer } }: RuleValues) =>
   given([seller.electronicAddress?.scheme, buyer.electronicAddress?.scheme]);
 
+const fitsDocument = ({ syntax, typeCode, isCreditNote = false }: Invoice) =>
+  syntax !== 'UBL' || CREDIT_TYPE_CODES.has(typeCode) === isCreditNote;
+
 /** Applies when the invoice has such codes at all. */
 function codeRule(
   id: string,
@@ -85,12 +89,13 @@ function codeRule(
 }
 
 export const CODE_RULES: InvoiceRule[] = [
-  codeRule(
-    'BR-CL-01',
-    ({ invoice }) => `Art der Rechnung ${invoice.typeCode} ist ein zulässiger Code`,
-    DOCUMENT_TYPE_CODES,
-    ({ invoice }) => given([invoice.typeCode]),
-  ),
+  {
+    id: 'BR-CL-01',
+    text: ({ invoice }) =>
+      `Art der Rechnung ${invoice.typeCode} ist ein zulässiger Code${fitsDocument(invoice) ? '' : ` für eine UBL-${invoice.isCreditNote ? 'Gutschrift' : 'Rechnung'}`}`,
+    when: ({ invoice }) => !!invoice.typeCode,
+    met: ({ invoice }) => DOCUMENT_TYPE_CODES.has(invoice.typeCode) && fitsDocument(invoice),
+  },
   codeRule(
     'BR-CL-04',
     ({ invoice }) => `Währung ${invoice.currency} ist ein ISO-4217-Code`,

@@ -133,15 +133,17 @@ export function checkVatCategories(values: RuleValues): InvoiceRuleResult[] {
     const name = Object.hasOwn(VAT_CATEGORY_NAMES, category) ? VAT_CATEGORY_NAMES[category] : category;
     const rows = taxes.filter((row) => row.category === category);
     const isUsed = values.categories.includes(category);
+    const isPaired: InvoiceRuleResult = {
+      id: `BR-${category}-01`,
+      ok: isUsed && rows.length > 0,
+      text: isUsed
+        ? `Aufschlüsselung der Umsatzsteuer für „${name}“ vorhanden`
+        : `Zur Aufschlüsselung für „${name}“ gibt es eine Position`,
+      level: 'error',
+    };
     return [
-      {
-        id: `BR-${category}-01`,
-        ok: isUsed ? rows.length > 0 : !isIn(RATED, category),
-        text: isUsed
-          ? `Aufschlüsselung der Umsatzsteuer für „${name}“ vorhanden`
-          : `Zur Aufschlüsselung für „${name}“ gibt es eine Position`,
-        level: 'error',
-      },
+      // A row without tax may stand alone.
+      ...(isUsed || isIn(RATED, category) ? [isPaired] : []),
       ...CATEGORY_RULES.filter(({ categories }) => isUsed && isIn(categories, category)).map(
         ({ number, text, met }): InvoiceRuleResult => ({
           id: `BR-${category}-${number}`,
