@@ -79,7 +79,7 @@ function LineRow({ line, currency }: { line: InvoiceLine; currency: string }) {
       <td className="max-w-16 py-2.5 pr-3 align-top text-muted tabular-nums wrap-anywhere">{line.id}</td>
       <td className="w-full py-2.5 align-top wrap-anywhere">
         {line.name}
-        {line.description && <Hint>{line.description}</Hint>}
+        {line.description && <Hint styleClass="whitespace-pre-line">{line.description}</Hint>}
         {adjustmentTexts(line, currency).map((text, index) => (
           <Hint key={index}>{text}</Hint>
         ))}

@@ -82,9 +82,16 @@ function drawTableHead(paper: ReportWriter): void {
   paper.y -= 8;
 }
 
+/** Several lines would look odd in brackets. */
+function describe({ name, description }: InvoiceLine): string {
+  if (!description) return name;
+  return description.includes('\n') ? `${name}\n${description}` : `${name} (${description})`;
+}
+
 function drawLine(paper: ReportWriter, line: InvoiceLine, currency: string): void {
-  const name = line.description ? `${line.name} (${line.description})` : line.name;
-  const rows = [name, ...adjustmentTexts(line, currency)].flatMap((text) => paper.wrap(text, BODY, NAME.width));
+  const rows = [describe(line), ...adjustmentTexts(line, currency)].flatMap((text) =>
+    paper.wrap(text, BODY, NAME.width),
+  );
   if (paper.ensure(13 * rows.length + 8)) drawTableHead(paper);
   const values = [
     `${formatQuantity(line.quantity)} ${unitName(line.unit)}`.trim(),

@@ -245,6 +245,11 @@ test('results come category by category, each with its rows', () => {
   );
 });
 
+test.each([cii, ubl])('a description keeps its lines, without the blanks that indent them', (xml) => {
+  const invoice = changed(xml, [['Heizung, Keller', '- Heizung \n\t- Keller,  Bad\n    ']]);
+  expect(invoice.lines[0].description).toBe('- Heizung\n- Keller, Bad');
+});
+
 test('a row of the breakdown that no line has is never said to have one', () => {
   const invoice = parseInvoice(cii);
   invoice.taxes.push({ category: 'E', rate: 0, basis: 0, amount: 0, exemptionReason: 'steuerfrei' });

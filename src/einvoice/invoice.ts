@@ -52,6 +52,7 @@ export interface InvoiceLine {
   /** Empty when missing, like the name. */
   id: string;
   name: string;
+  /** Keeps its line breaks. */
   description?: string;
   /** 0 when missing. */
   quantity: number;

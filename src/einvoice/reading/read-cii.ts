@@ -13,6 +13,7 @@ import {
   readLines,
   readMultilineText,
   readNumber,
+  readParagraphs,
   readSchemedId,
   sumAmounts,
   textAt,
@@ -83,7 +84,7 @@ function readLine(line: Element): InvoiceLine {
   return {
     id: textAt(line, 'AssociatedDocumentLineDocument/LineID') ?? '',
     name: textAt(product, 'Name') ?? '',
-    description: textAt(product, 'Description'),
+    description: readParagraphs(findAt(product, 'Description')),
     quantity: readNumber(quantity) ?? 0,
     unit: quantity?.getAttribute('unitCode') ?? undefined,
     unitPrice: (netPrice ?? 0) / (numberAt(agreement, 'NetPriceProductTradePrice/BasisQuantity') || 1),

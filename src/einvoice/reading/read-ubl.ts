@@ -9,6 +9,7 @@ import {
   readLines,
   readMultilineText,
   readNumber,
+  readParagraphs,
   readSchemedId,
   readUblPeriod,
   sumAmounts,
@@ -74,7 +75,7 @@ function readLine(line: Element, quantityName: string): InvoiceLine {
   return {
     id: textAt(line, 'ID') ?? '',
     name: textAt(item, 'Name') ?? '',
-    description: textAt(item, 'Description'),
+    description: readParagraphs(findAt(item, 'Description')),
     quantity: readNumber(quantity) ?? 0,
     unit: quantity?.getAttribute('unitCode') ?? undefined,
     unitPrice: (netPrice ?? 0) / (numberAt(line, 'Price/BaseQuantity') || 1),

@@ -59,6 +59,13 @@ export function readMultilineText(element: Maybe<Element>): string | undefined {
   return element?.textContent?.replace(/\r\n?/g, '\n').trim() || undefined;
 }
 
+/** Keeps inner line breaks, but not the blanks that indent them. */
+export function readParagraphs(element: Maybe<Element>): string | undefined {
+  return readMultilineText(element)
+    ?.replace(/[^\S\n]+/g, ' ')
+    .replace(/ ?\n\s*/g, '\n');
+}
+
 /** The texts of all elements, one below the other. */
 export function readLines(elements: readonly Element[]): string | undefined {
   return elements.flatMap((element) => readMultilineText(element) ?? []).join('\n') || undefined;

@@ -70,8 +70,8 @@ const allowanceReasonsOf = ({ documentAllowances, lineAdjustments }: RuleValues)
 const addressSchemesOf = ({ invoice: { seller, buyer } }: RuleValues) =>
   given([seller.electronicAddress?.scheme, buyer.electronicAddress?.scheme]);
 
-const fitsDocument = ({ syntax, typeCode, isCreditNote = false }: Invoice) =>
-  syntax !== 'UBL' || CREDIT_TYPE_CODES.has(typeCode) === isCreditNote;
+const fitsDocument = ({ syntax, typeCode, isCreditNote }: Invoice) =>
+  syntax !== 'UBL' || CREDIT_TYPE_CODES.has(typeCode) === !!isCreditNote;
 
 /** Applies when the invoice has such codes at all. */
 function codeRule(
