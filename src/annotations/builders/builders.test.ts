@@ -127,8 +127,12 @@ test('an arrow that was resized stays so when it is restyled', async () => {
   expect(numbersOf(firstOf(doc), 'L')).toEqual([24, 144, 224, 24]);
 });
 
-test.each([0, 90])('the new text of a text box shows whole on a page turned by %i', async (rotation) => {
-  const { bytes, doc } = await withComment('text box', rotation);
+test.each([
+  ['text box', 0],
+  ['text box', 90],
+  ['measurement', 0],
+])('the new text of a %s shows whole on a page turned by %i', async (kind, rotation) => {
+  const { bytes, doc } = await withComment(kind, rotation);
   const text = 'Hallo Welt (schön), Łódź und mehr';
   const changed = await changeSoundly(
     bytes,

@@ -7,7 +7,8 @@ import { normalizeRect, type Rect, readNumberArray } from '../../pdf/geometry/re
 import { dictAt, entryAt, hasName, itemsOf } from '../../pdf/objects/dict-entries.ts';
 import { pdfDate, pdfText } from '../../pdf/pdf-strings.ts';
 import { colorAt, opacityOf, pointsOf, rectOf, setEntries, textOf } from '../appearances/annotation-entries.ts';
-import { drawFreeText, freeTextStyle, setFreeTextColor } from '../appearances/free-text.ts';
+import { freeTextStyle, setFreeTextColor } from '../appearances/free-text.ts';
+import { isMeasurement } from '../appearances/measurement.ts';
 import { redrawAnnotation } from '../appearances/redraw.ts';
 import { annotsToChange, getAnnotationDict, listPageAnnotations } from './find-annotation.ts';
 
@@ -38,7 +39,7 @@ export async function setAnnotationContents(
   for (const dict of leader ? [annot, leader] : [annot]) {
     // The rich text would win over the new one.
     setEntries(dict, { Contents: pdfText(text), M: pdfDate(), RC: undefined });
-    if (isFreeText(dict)) await drawFreeText(doc, dict, doc.getPage(pageIndex));
+    if (isFreeText(dict) || isMeasurement(dict)) await redrawAnnotation(doc, dict, doc.getPage(pageIndex));
   }
   return true;
 }

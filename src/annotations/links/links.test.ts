@@ -21,7 +21,7 @@ test.each([
 ])('the address "%s" is written as %s', (text, written) => expect(normalizeUrl(text)).toBe(written));
 
 test('addresses end before the punctuation around them', () => {
-  const found = addressesIn('Siehe www.a.de/x. Oder „https://b.de“ (c@d.de, c@köln.de), nicht e@f');
+  const found = addressesIn('Siehe www.a.de/x. Oder „https://b.de“ (c@d.de, c@köln.de), nicht e@f oder jürgen@g.de');
   expect(found.map(({ text }) => text)).toEqual(['www.a.de/x', 'https://b.de', 'c@d.de', 'c@köln.de']);
 });
 

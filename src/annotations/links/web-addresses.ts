@@ -27,7 +27,7 @@ export interface PageAddress {
 }
 
 const WEB_ADDRESS_PATTERN =
-  /\b(?:https?:\/\/|www\.)[^\s<>()"'„“]+[^\s<>()"'„“.,;:!?]|\b[\w.+-]+@[\p{L}\d_-]+(?:\.[\p{L}\d_-]+)*\.[a-z]{2,}\b/giu;
+  /\b(?:https?:\/\/|www\.)[^\s<>()"'„“]+[^\s<>()"'„“.,;:!?]|(?<!\p{L})\b[\w.+-]+@[\p{L}\d_-]+(?:\.[\p{L}\d_-]+)*\.[a-z]{2,}\b/giu;
 
 export function findWebAddresses(items: readonly PageTextItem[]): WebAddressHit[] {
   const pageText = indexTextItems(items);

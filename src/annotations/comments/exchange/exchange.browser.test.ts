@@ -2,8 +2,9 @@ import { type PDFDocument, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { runJudge } from '../../../../scripts/judges/judge.ts';
 import { expectQpdfAccepts, popplerText } from '../../../../scripts/judges/pdf-judges.ts';
+import { annotFlags } from '../../../pdf/annotations/annotation-look.ts';
 import { loadPdf, modifyPdf } from '../../../pdf/document.ts';
-import { entryAt } from '../../../pdf/objects/dict-entries.ts';
+import { dictAt, entryAt, nameAt } from '../../../pdf/objects/dict-entries.ts';
 import { pdfText } from '../../../pdf/pdf-strings.ts';
 import { openRenderDocument } from '../../../pdf/render-document.ts';
 import { numbersOf } from '../../appearances/annotation-entries.ts';
@@ -11,6 +12,7 @@ import { addLineAnnotation, addReply, addShapeAnnotation, addStickyNote } from '
 import { addAnnotation } from '../../builders/annotation-fields.ts';
 import { annotationId, annotsToChange, listPageAnnotations } from '../../builders/find-annotation.ts';
 import { BLUE, blankPages, COMMENT_KINDS, idsOn } from '../../comment-fixture.ts';
+import { addReplaceSuggestion } from '../../review/suggestions.ts';
 import { type CommentItem, filterThreads } from '../comment-item.ts';
 import { listComments } from '../list-comments.ts';
 import { buildCommentSummaryPdf, writeCommentsCsv } from './comment-reports.ts';
@@ -112,7 +114,7 @@ test('XFDF carries text, threads and geometry to an empty copy', async () => {
   const xfdf = await xfdfOf(bytes);
   expect((await runJudge('xmllint', ['--noout', 'a.xfdf'], { 'a.xfdf': xfdf })).status).toBe(0);
   expect(xfdf).toMatch(
-    /<text page="0" rect="50.00,28.00,72.00,50.00" name="[\w-]{36}" date="D:\d{14}Z" title="Anna" color="#0000FF">/,
+    /<text page="0" rect="50.00,28.00,72.00,50.00" name="[\w-]{36}" date="D:\d{14}Z" title="Anna" color="#0000FF" flags="print">/,
   );
 
   const copy = await imported(await blankPages(), [xfdf]);
@@ -125,6 +127,26 @@ test('XFDF carries text, threads and geometry to an empty copy', async () => {
   expect(numbersOf(highlight, 'QuadPoints')).toHaveLength(8);
   expect([entryAt(box, 'C'), String(entryAt(box, 'DA'))]).toEqual([undefined, '(/Helv 12 Tf 0 0 1 rg)']);
   expect(String(entryAt(ink, 'InkList'))).toBe('[ [ 1 2 3 4 ] ]');
+});
+
+test('XFDF keeps a struck-out word with the caret that replaces it, and a hidden note hidden', async () => {
+  const bytes = await made((doc) => {
+    addReplaceSuggestion(doc, 0, [[10, 30, 60, 30, 10, 20, 60, 20]], 'alt', 'neu');
+    addAnnotation(doc, 0, nameless('Erledigt', { F: 6 }));
+  });
+  const xfdf = await xfdfOf(bytes);
+  const caretFirst = xfdf.replace(/(.*<strikeout.*\n)(.*<caret.*\n)/, '$2$1');
+  expect(caretFirst).not.toBe(xfdf);
+  for (const file of [xfdf, caretFirst]) {
+    const doc = await loadPdf((await imported(await blankPages(), [file])).bytes);
+    const found = listPageAnnotations(doc, 0).map(({ dict }) => [
+      nameAt(dict, 'Subtype'),
+      annotFlags(dict),
+      nameAt(dict, 'RT'),
+      nameAt(dictAt(dict, 'IRT'), 'Subtype'),
+    ]);
+    expect(found.map(String).sort()).toEqual(['Caret,4,Group,StrikeOut', 'StrikeOut,4,,', 'Text,6,,']);
+  }
 });
 
 test('XFDF carries the look of shapes, the ends of lines, and what a caret asks to insert', async () => {

@@ -2,6 +2,7 @@
 
 import { PDFDict, type PDFDocument, type PDFRef } from '@cantoo/pdf-lib';
 import { parseXml } from '../../../formats/xml.ts';
+import { ANNOT_FLAGS } from '../../../pdf/annotations/annotation-look.ts';
 import { breathe } from '../../../pdf/pause.ts';
 import { parsePdfDate, pdfDate, pdfText } from '../../../pdf/pdf-strings.ts';
 import { setEntries } from '../../appearances/annotation-entries.ts';
@@ -10,6 +11,12 @@ import { type CommentImportResult, importResultOf } from './import-result.ts';
 import { addCommentElement, addReplyElement } from './xfdf-elements.ts';
 
 export class XfdfError extends Error {}
+
+/** Not an answer but a part of the other's mark, as the line through the words that a caret replaces. */
+const isGrouped = (element: Element) => element.getAttribute('replyType')?.toLowerCase() === 'group';
+
+/** So are the notes by which other programs keep "accepted" or "done". */
+const isHidden = (element: Element) => /\bhidden\b/i.test(element.getAttribute('flags') ?? '');
 
 export async function importXfdfComments(doc: PDFDocument, text: string): Promise<CommentImportResult> {
   const annots = parseXml(text)?.ownerDocument.getElementsByTagNameNS('*', 'annots')[0];
@@ -20,8 +27,8 @@ export async function importXfdfComments(doc: PDFDocument, text: string): Promis
   /** The file's elements that the document now holds, whether made or found. */
   const inFile = new Map<string, PDFRef | undefined>();
 
-  /** False for a reply whose parent isn't there yet. */
-  const take = async (element: Element): Promise<boolean> => {
+  /** False for one that hangs on another which isn't there yet. */
+  const take = async (element: Element, mayStandAlone = false): Promise<boolean> => {
     const pageIndex = Number(element.getAttribute('page'));
     if (!Number.isInteger(pageIndex) || pageIndex < 0 || pageIndex >= doc.getPageCount()) return true;
     const onPage =
@@ -32,15 +39,18 @@ export async function importXfdfComments(doc: PDFDocument, text: string): Promis
     if (!onPage.has(name)) {
       const answered = element.getAttribute('inreplyto');
       const parent = answered ? (onPage.get(answered) ?? inFile.get(answered)) : undefined;
-      if (answered && !parent) return false;
-      const ref = parent
-        ? addReplyElement(doc, pageIndex, element, parent)
-        : await addCommentElement(doc, pageIndex, element);
+      if (answered && !parent && !mayStandAlone) return false;
+      const ref =
+        parent && !isGrouped(element)
+          ? addReplyElement(doc, pageIndex, element, parent)
+          : await addCommentElement(doc, pageIndex, element);
       if (!ref) return true;
       const date = parsePdfDate(element.getAttribute('date') ?? '');
       setEntries(doc.context.lookup(ref, PDFDict), {
         ...(name && { NM: pdfText(name) }),
         ...(date && { M: pdfDate(date) }),
+        ...(parent && isGrouped(element) && { IRT: parent, RT: 'Group' }),
+        ...(isHidden(element) && { F: ANNOT_FLAGS.hidden | ANNOT_FLAGS.print }),
       });
       if (name) onPage.set(name, ref);
       authors.push(element.getAttribute('title') ?? '');
@@ -59,5 +69,6 @@ export async function importXfdfComments(doc: PDFDocument, text: string): Promis
       if (!(await take(element))) waiting.push(element);
     }
   }
+  for (const element of waiting.filter(isGrouped)) await take(element, true);
   return importResultOf(authors);
 }

@@ -1,11 +1,12 @@
 /** Writes comments as XFDF for other programs. Names and exact geometry come from the dictionaries: the engine drops both. */
 
-import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
+import { type PDFDict, type PDFDocument, PDFRef } from '@cantoo/pdf-lib';
 import { escapeXml, escapeXmlText } from '../../../formats/xml.ts';
+import { ANNOT_FLAGS, annotFlags } from '../../../pdf/annotations/annotation-look.ts';
 import { formatPdfNumber } from '../../../pdf/content/content-write.ts';
 import { rgbToHex } from '../../../pdf/geometry/colors.ts';
 import type { Point } from '../../../pdf/geometry/matrix.ts';
-import { entryAt, itemsOf, nameAt } from '../../../pdf/objects/dict-entries.ts';
+import { entryAt, hasName, itemsOf, nameAt, pdfName } from '../../../pdf/objects/dict-entries.ts';
 import { pdfDate } from '../../../pdf/pdf-strings.ts';
 import { borderWidthOf, colorAt, numbersOf, opacityOf, pointsOf } from '../../appearances/annotation-entries.ts';
 import { defaultAppearance, freeTextStyle } from '../../appearances/free-text.ts';
@@ -58,8 +59,11 @@ function shapeElements(subtype: CommentItem['subtype'], dict: PDFDict): string {
 function lookAttributes(subtype: CommentItem['subtype'], dict: PDFDict): Record<string, string | undefined> {
   const width = LINED.includes(subtype) ? borderWidthOf(dict) : 1;
   const interior = colorAt(dict, 'IC');
+  const flags = Object.entries(ANNOT_FLAGS).filter(([, bit]) => annotFlags(dict) & bit);
   const [head, tail] = itemsOf(entryAt(dict, 'LE')).map((ending) => String(ending).replace('/', ''));
   return {
+    // Without "print", other programs leave the comment out of what they print.
+    flags: flags.map(([name]) => name.toLowerCase()).join(',') || undefined,
     width: width === 1 ? undefined : formatPdfNumber(width),
     opacity: opacityOf(dict) < 1 ? formatPdfNumber(opacityOf(dict)) : undefined,
     'interior-color': interior && rgbToHex(interior).toUpperCase(),
@@ -72,6 +76,8 @@ function commentElement(comment: CommentItem, stored: Map<string, NamedAnnotatio
   const { id, page, subtype, rect, date, author, color, inReplyTo, quadPoints, contents } = comment;
   const { dict, name = id } = stored.get(id) ?? {};
   const line = dict ? numbersOf(dict, 'L') : (comment.lineCoordinates ?? []);
+  const grouped = dict && hasName(dict, 'RT', 'Group') ? dict.get(pdfName('IRT')) : undefined;
+  const leader = grouped instanceof PDFRef ? annotationId(grouped) : undefined;
   const quads = dict ? numbersOf(dict, 'QuadPoints') : (quadPoints ?? []);
   const attributes = {
     page: String(page - 1),
@@ -80,7 +86,8 @@ function commentElement(comment: CommentItem, stored: Map<string, NamedAnnotatio
     date: date ? pdfDate(date).asString() : '',
     title: author || undefined,
     color: color?.toUpperCase(),
-    inreplyto: stored.get(inReplyTo ?? '')?.name,
+    inreplyto: stored.get(inReplyTo ?? leader ?? '')?.name,
+    replyType: leader && 'group',
     coords: numberList(quads) || undefined,
     start: numberList(line.slice(0, 2)) || undefined,
     end: numberList(line.slice(2, 4)) || undefined,
