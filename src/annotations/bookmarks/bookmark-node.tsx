@@ -71,7 +71,8 @@ export function BookmarkNode({ node, path, siblings, isStale, onFollow, onRename
           <IconButton
             size="sm"
             label={`Lesezeichen „${title}“ bearbeiten`}
-            styleClass="invisible group-focus-within/row:visible group-hover/row:visible aria-expanded:visible pointer-coarse:visible"
+            // Takes room from the title only while it shows.
+            styleClass="not-group-hover/row:not-group-focus-within/row:not-aria-expanded:not-pointer-coarse:invisible not-group-hover/row:not-group-focus-within/row:not-aria-expanded:not-pointer-coarse:-ml-8"
           >
             <Ellipsis aria-hidden />
           </IconButton>
