@@ -73,6 +73,11 @@ test('bookmarks are made from headings, added, renamed once and moved', async ()
     { title: 'Dach', target: { page: 1 }, children: [{ title: 'Keller', target: { page: 0 } }] },
     { title: 'Erdgeschoss' },
   ]);
+
+  await page.setViewportSize({ width: 390, height: 844 });
+  await button('Erdgeschoss').click();
+  // Else the panel would cover what was asked for.
+  await panel.waitFor({ state: 'detached' });
   expect(errors).toEqual([]);
 });
 

@@ -1,5 +1,6 @@
 /** Everything that moves or changes a document view. Commands on a view that isn't there do nothing. */
 
+import { getDocument, isNarrowScreen, showPanel } from '../workspace/documents/document-store.ts';
 import {
   EDITOR_MODE_NONE,
   SCROLL_MODE_CODES,
@@ -49,6 +50,13 @@ export function goToPage(viewId: string, page: number): void {
 /** The arrow keys scroll from there. */
 export function focusPages(viewId: string | null): void {
   getViewer(viewId)?.container.focus({ preventScroll: true });
+}
+
+/** On a narrow screen the sidebar covers the pages. Call it when a place on them was asked for. */
+export function uncoverPages(documentId: string): void {
+  if (!isNarrowScreen() || !getDocument(documentId)?.panel) return;
+  showPanel(documentId, null);
+  focusPages(documentId);
 }
 
 export function turnPage(viewId: string, direction: number): void {

@@ -5,6 +5,7 @@ import { type OutlineNode, readOutline, writeOutline } from '../../pdf/outline/o
 import { notify } from '../../ui/notify.ts';
 import { askConfirm } from '../../ui/prompt-store.ts';
 import { getPageView, getViewer } from '../../viewer/registry.ts';
+import { uncoverPages } from '../../viewer/view-commands.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
@@ -89,5 +90,8 @@ export async function bookmarkHeadings(documentId: string): Promise<void> {
 
 export function followBookmark(documentId: string, { url, dest }: Bookmark): void {
   if (url) window.open(url, '_blank', 'noopener,noreferrer');
-  else if (dest) void getViewer(documentId)?.linkService.goToDestination(dest);
+  else if (dest) {
+    void getViewer(documentId)?.linkService.goToDestination(dest);
+    uncoverPages(documentId);
+  }
 }

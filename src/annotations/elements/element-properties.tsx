@@ -7,6 +7,7 @@ import { Button } from '../../ui/controls/button.tsx';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { Slider } from '../../ui/controls/slider.tsx';
+import { uncoverPages } from '../../viewer/view-commands.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { retargetLink } from '../links/link-commands.ts';
 import type { LinkTarget } from '../links/links.ts';
@@ -134,6 +135,10 @@ export function ElementProperties({ doc, element }: DocumentProps & { element: E
     // A text that is open on the page would stay selected.
     void finishPlacement();
   };
+  const show = () => {
+    showElement(doc.id, element);
+    uncoverPages(doc.id);
+  };
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be a column that scrolls
     <div
@@ -150,7 +155,7 @@ export function ElementProperties({ doc, element }: DocumentProps & { element: E
             {author && ` · ${author}`}
           </p>
         </div>
-        <IconButton size="sm" label="Auf der Seite zeigen" onClick={() => showElement(doc.id, element)}>
+        <IconButton size="sm" label="Auf der Seite zeigen" onClick={show}>
           <LocateFixed aria-hidden />
         </IconButton>
         <IconButton size="sm" label="Auswahl aufheben" onClick={close}>

@@ -5,7 +5,7 @@ import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { VirtualList } from '../../ui/controls/lists/virtual-list.tsx';
 import { useLoaded } from '../../ui/use-loaded.ts';
-import { goToPage } from '../../viewer/view-commands.ts';
+import { goToPage, uncoverPages } from '../../viewer/view-commands.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { editComments } from '../comments/comment-commands.ts';
 import { listSuggestions, removeSuggestion, type SuggestionItem } from './suggestions.ts';
@@ -19,7 +19,10 @@ function SuggestionCard({ documentId, suggestion }: { documentId: string; sugges
       <button
         type="button"
         className="rounded-field px-1 text-left text-label wrap-anywhere"
-        onClick={() => goToPage(documentId, pageIndex + 1)}
+        onClick={() => {
+          goToPage(documentId, pageIndex + 1);
+          uncoverPages(documentId);
+        }}
       >
         <span className="block text-caption text-muted">
           Seite {pageIndex + 1}

@@ -1,9 +1,9 @@
 /** Shows a hit of the search list at its place, in whichever document or file it is. */
 
-import { documentStore, getDocument, isNarrowScreen, showPanel } from '../../workspace/documents/document-store.ts';
+import { documentStore, getDocument, isNarrowScreen } from '../../workspace/documents/document-store.ts';
 import type { ListedFile } from '../../workspace/files/pick-files.ts';
 import { getViewer } from '../registry.ts';
-import { findInView } from '../view-commands.ts';
+import { findInView, uncoverPages } from '../view-commands.ts';
 import { readViewState, viewStore } from '../view-store.ts';
 import { shareFileTexts } from './folder-texts.ts';
 import { hitKey, type SearchHit, searchStore } from './search-store.ts';
@@ -68,7 +68,7 @@ export async function openSearchHit(docId: string, hit: SearchHit): Promise<void
   }
   if (!target || !getDocument(target) || turn !== latest) return;
   if (documentStore.getState().active !== target) documentStore.getState().activate(target);
-  if (isNarrowScreen()) showPanel(target, null);
+  uncoverPages(target);
 
   await new Promise((resolve) => setTimeout(resolve, TAB_SWITCH_MS));
   // A tool that fills the window hides the pages.

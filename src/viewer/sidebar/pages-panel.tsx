@@ -12,7 +12,7 @@ import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { getPageSizes } from '../page-sizes.ts';
 import { waitForFirstPage } from '../page-view/read-pages.ts';
 import { getViewer } from '../registry.ts';
-import { goToPage } from '../view-commands.ts';
+import { goToPage, uncoverPages } from '../view-commands.ts';
 import { viewStateOf } from '../view-store.ts';
 import { renderThumbnail, THUMBNAIL_WIDTH } from './thumbnails.ts';
 
@@ -63,7 +63,10 @@ const PageThumbnail = memo(function PageThumbnail(props: PageThumbnailProps) {
       aria-current={current ? 'page' : undefined}
       ref={button}
       tabIndex={current ? 0 : -1}
-      onClick={() => goToPage(documentId, page)}
+      onClick={() => {
+        goToPage(documentId, page);
+        uncoverPages(documentId);
+      }}
       onKeyDown={(event) => {
         const step = ARROW_STEPS[event.key];
         if (!step) return;

@@ -5,7 +5,7 @@ import { memo, useRef, useState } from 'react';
 import { IconButton } from '../../../ui/controls/icon-button.tsx';
 import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '../../../ui/controls/menu.tsx';
 import { formatDate } from '../../../ui/formats.ts';
-import { goToPage } from '../../../viewer/view-commands.ts';
+import { goToPage, uncoverPages } from '../../../viewer/view-commands.ts';
 import { deleteComment, replyToComment, rewriteComment } from '../comment-commands.ts';
 import { ANNOTATION_TYPE_LABELS, type CommentItem } from '../comment-item.ts';
 import { CommentTextForm } from './comment-text-form.tsx';
@@ -35,6 +35,11 @@ export const CommentEntry = memo(function Entry({ documentId, comment, drafts, i
     else drafts.delete(id);
     setDraft(next);
   };
+  const show = () => {
+    goToPage(documentId, page);
+    // What is being typed goes with the list.
+    if (drafts.size === 0) uncoverPages(documentId);
+  };
   const open = (next: Draft) => {
     isOpenedHere.current = true;
     keep(next);
@@ -55,7 +60,7 @@ export const CommentEntry = memo(function Entry({ documentId, comment, drafts, i
         <button
           type="button"
           className="min-w-0 flex-1 rounded-field py-2 pl-2 text-left -outline-offset-2"
-          onClick={() => goToPage(documentId, page)}
+          onClick={show}
         >
           <span className="block text-caption font-semibold text-muted wrap-anywhere">
             {!isReply && (
