@@ -134,7 +134,7 @@ function extensionNodes(tbs: Asn1Node): readonly Asn1Node[] {
 }
 
 /** The value of an extension stands last, wrapped in an OCTET STRING; a critical flag may come before it. */
-function extensionValue(extension: Asn1Node): Asn1Node {
+export function extensionValue(extension: Asn1Node): Asn1Node {
   return parseDer(derChild(extension, extension.children.length - 1, ASN1_TAG.OCTET_STRING).content);
 }
 
@@ -226,7 +226,8 @@ function readQcType(types: Asn1Node): Certificate['qcType'] {
   return oids.includes(OIDS.qcTypeWeb) ? 'web' : null;
 }
 
-function webAddresses(node: Asn1Node | undefined): string[] {
+/** Those of general names, at any depth. */
+export function webAddresses(node: Asn1Node | undefined): string[] {
   return collectUris(node).filter((uri) => /^https?:/i.test(uri));
 }
 

@@ -122,6 +122,7 @@ const dynamicForm = () =>
 test.each<[string, () => Uint8Array | Promise<Uint8Array>, string]>([
   ['a password', () => locked('geheim'), 'Geschützte Dokumente'],
   ['restrictions', () => locked(''), 'Geschützte Dokumente'],
+  ['a password and a signature', async () => signedWhileEncrypted(await locked('geheim')), 'keine weitere hinzufügen'],
   ['a dynamic form', dynamicForm, 'dynamisches XFA-Formular'],
   ['a hidden twin of the page', withHiddenPage, 'mehrere Fassungen'],
 ])('a document with %s is refused', async (_, make, message) => {

@@ -38,6 +38,8 @@ export interface SignOptions {
 }
 
 const PROTECTED = 'Geschützte Dokumente lassen sich nicht signieren. Entferne zuerst den Kennwortschutz.';
+const PROTECTED_AND_SIGNED =
+  'Das Dokument ist signiert und verschlüsselt. Ohne die Verschlüsselung würden seine Signaturen ungültig; deshalb lässt sich keine weitere hinzufügen.';
 export const DYNAMIC_FORM =
   'Ein dynamisches XFA-Formular lässt sich nicht signieren. Wandle es zuerst in ein gewöhnliches PDF um.';
 const AMBIGUOUS =
@@ -46,8 +48,10 @@ const AMBIGUOUS =
 /** No stamp fits into a box that isn't larger than this. */
 const MIN_STAMP_SIDE = 4;
 
-function refuseUnsignable(doc: PDFDocument): void {
-  if (encryptionOf(doc.context)) throw new SigningError(PROTECTED);
+const protectedError = (bytes: Uint8Array) => new SigningError(isSigned(bytes) ? PROTECTED_AND_SIGNED : PROTECTED);
+
+function refuseUnsignable(bytes: Uint8Array, doc: PDFDocument): void {
+  if (encryptionOf(doc.context)) throw protectedError(bytes);
   // Such a form is drawn anew from its data by each viewer; the pages that would be signed only say "please wait".
   const hasXfa = resolveDict(doc, doc.catalog.get(PDFName.of('AcroForm')))?.has(PDFName.of('XFA'));
   if (hasXfa && resolveObject(doc, doc.catalog.get(PDFName.of('NeedsRendering'))) === PDFBool.True) {
@@ -80,7 +84,7 @@ async function addStamp(doc: PDFDocument, widget: PDFDict, page: PDFPage | undef
 }
 
 async function addSignature(bytes: Uint8Array, doc: PDFDocument, options: SignOptions): Promise<void> {
-  refuseUnsignable(doc);
+  refuseUnsignable(bytes, doc);
   const { identity, place } = options;
   const field = options.field === undefined ? undefined : findUnsignedField(doc, options.field);
   const page = field ? doc.getPages()[(fieldPageNumber(doc, field) ?? 0) - 1] : doc.getPage(place?.page ?? 0);
@@ -120,9 +124,9 @@ export async function signPdf(bytes: Uint8Array, options: SignOptions): Promise<
   try {
     return await appendSignature(bytes, options);
   } catch (error) {
-    if (error instanceof PasswordError) throw new SigningError(PROTECTED);
+    if (error instanceof PasswordError) throw protectedError(bytes);
     if (!(error instanceof PdfError && error.kind === 'append')) throw error;
-    if (await isEncryptedPdf(bytes)) throw new SigningError(PROTECTED);
+    if (await isEncryptedPdf(bytes)) throw protectedError(bytes);
     if (isSigned(bytes)) throw error;
     // Nothing can be appended to a damaged file; without a signature to break, it is mended first.
     return appendSignature(await modifyPdf(bytes, () => {}), options);

@@ -2,7 +2,7 @@
 
 import { displayName } from '../../crypto/names.ts';
 import { formatDate } from '../../ui/formats.ts';
-import type { SignatureInfo } from '../read-signatures.ts';
+import { type SignatureInfo, validTimestamp } from '../read-signatures.ts';
 import type { LongTermInfo, PadesLevel } from '../revocation/long-term-info.ts';
 import { classifySignature, shownVerdicts } from '../signature-state.ts';
 import { describeIntegrity, describeQualification, describeRevocation } from '../signature-texts.ts';
@@ -28,11 +28,13 @@ function timeNote({ kind, timestamp, signedAt }: SignatureInfo): Note {
   return [`Zeitstempel von ${authority}: Die Signatur bestand am ${formatDate(time)}.`, 'muted'];
 }
 
-function revocationNote(longTerm: LongTermInfo | undefined): Note {
+function revocationNote(signature: SignatureInfo, longTerm: LongTermInfo | undefined): Note {
   const text = longTerm && describeRevocation(longTerm);
   if (!longTerm?.revoked) return [text, 'muted'];
   if (longTerm.revokedBeforeSigning) return [text, 'danger'];
-  return [`${text} Die Sperrung kam nach dem Signieren; die Signatur bleibt gültig.`, 'warn'];
+  // Whoever has stolen a key can set their clock back.
+  const condition = validTimestamp(signature) ? '' : ' Das gilt nur, wenn die Zeit des Unterzeichners stimmt.';
+  return [`${text} Die Sperrung kam nach dem Signieren; die Signatur bleibt gültig.${condition}`, 'warn'];
 }
 
 function issuerNote({ certificate }: SignatureInfo, isRated: boolean): string | false {
@@ -49,7 +51,7 @@ export function cardNotes(signature: SignatureInfo, longTerm?: LongTermInfo, eid
   const notes: Note[] = [
     [describeIntegrity(signature), integrity.ok ? 'plain' : 'danger'],
     timeNote(signature),
-    revocationNote(longTerm),
+    revocationNote(signature, longTerm),
     [signer && describeQualification(signer), signer?.qualified ? 'qualified' : 'muted'],
     [stamp && describeQualification(stamp, 'timestamp'), stamp?.qualified ? 'ok' : 'muted'],
     [pades && longTerm && `PAdES ${longTerm.level}: ${PADES_LEVEL_TEXTS[longTerm.level]}`, 'muted'],

@@ -1,7 +1,16 @@
 /** Reads and checks the revocation lists (CRL, RFC 5280) that a document holds. Nothing is fetched. */
 
-import { ASN1_TAG, type Asn1Node, decodeAsn1Time, derChild, isUniversalTag, parseDer } from '../../crypto/asn1.ts';
-import type { Certificate } from '../../crypto/certificate.ts';
+import {
+  ASN1_TAG,
+  type Asn1Node,
+  decodeAsn1Time,
+  decodeOid,
+  derChild,
+  isContextTag,
+  isUniversalTag,
+  parseDer,
+} from '../../crypto/asn1.ts';
+import { type Certificate, extensionValue, webAddresses } from '../../crypto/certificate.ts';
 import { bytesEqual } from '../../formats/bytes.ts';
 import {
   labelCertificate,
@@ -19,6 +28,35 @@ export interface Crl extends Signed {
   nextUpdate: Date | undefined;
   /** Up to a million, so they stay as they were read. */
   revoked: readonly Asn1Node[];
+  extensions: readonly Asn1Node[];
+}
+
+const DELTA_LIST = '2.5.29.27';
+const SCOPE = '2.5.29.28';
+
+/**
+ * Many authorities keep several lists, for other authorities, for parts of their customers, or of what changed since
+ * the last one. Such a list says nothing about certificates that belong on another.
+ */
+function speaksFor({ extensions }: Crl, certificate: Certificate): boolean {
+  const find = (wanted: string) => extensions.find((extension) => decodeOid(derChild(extension, 0)) === wanted);
+  const extension = find(SCOPE);
+  const scope = extension ? extensionValue(extension).children : [];
+  const field = (number: number) => scope.find((part) => isContextTag(part, number));
+  const holdsOnly = {
+    place: field(0),
+    holders: field(1),
+    authorities: field(2),
+    someReasons: field(3),
+    attributes: field(5),
+  };
+  const others = certificate.isCa ? holdsOnly.holders : holdsOnly.authorities;
+  if (find(DELTA_LIST) || holdsOnly.someReasons || [others, holdsOnly.attributes].some((flag) => flag?.content[0])) {
+    return false;
+  }
+  const places = webAddresses(holdsOnly.place);
+  const { crlUrls } = certificate;
+  return places.length === 0 || crlUrls.length === 0 || places.some((place) => crlUrls.includes(place));
 }
 
 export function parseCrl(der: Uint8Array): Crl {
@@ -34,6 +72,7 @@ export function parseCrl(der: Uint8Array): Crl {
     thisUpdate: decodeAsn1Time(derChild(list, first + 2)),
     nextUpdate: hasNext ? decodeAsn1Time(optional[0]) : undefined,
     revoked: isUniversalTag(revoked, ASN1_TAG.SEQUENCE) ? revoked.children : [],
+    extensions: optional.find((part) => isContextTag(part, 0))?.children[0]?.children ?? [],
   };
 }
 
@@ -49,6 +88,7 @@ export async function checkCrl(crl: Crl, certificate: Certificate, issuer: Certi
     const serial = derChild(candidate, 0).content;
     return serial.at(-1) === lastByte && serialKey(serial) === wanted;
   });
+  if (!entry && !speaksFor(crl, certificate)) throw new RevocationError('Die Sperrliste gilt anderen Zertifikaten.');
   const revokedAt = entry && decodeAsn1Time(derChild(entry, 1));
   return {
     status: entry ? 'revoked' : 'good',

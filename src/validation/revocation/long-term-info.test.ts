@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
 import { encodeLatin1 } from '../../formats/bytes.ts';
 import { readReportLines } from '../../pdf/typesetting/report-fixture.ts';
+import { signPdf } from '../../signing/digital/sign-pdf.ts';
 import { makeCrl, makeHolder, makeOcsp, makeTimeStamp, withTimeStamp } from '../fixtures/authorities.ts';
 import { sealBy, signedContract, withAnswers, withDocumentTimeStamp } from '../fixtures/written-files.ts';
+import { cardNotes } from '../panel/card-notes.ts';
 import { checkSignatures } from '../signature-checks.ts';
 import { writeSignatureReport } from '../signature-report.ts';
 import { classifySignature } from '../signature-state.ts';
@@ -10,7 +12,7 @@ import { describeRevocation } from '../signature-texts.ts';
 
 const root = await makeHolder('Wurzel', { extensions: ['authority'] });
 const office = await makeHolder('Amt', { issuer: root, extensions: ['authority'] });
-const anna = await makeHolder('Anna', { issuer: office, extensions: ['qualified'] });
+const anna = await makeHolder('Anna', { issuer: office, extensions: ['qualified', 'listPlace'] });
 const bert = await makeHolder('Bert', { issuer: office });
 const responder = await makeHolder('Auskunft', { issuer: office, extensions: ['responder'] });
 const impostor = await makeHolder('Amt', { extensions: ['authority', 'responder'] });
@@ -46,6 +48,15 @@ test('the level rises with a time stamp, with answers for the whole chain, and w
   expect(found[2].text).toContain('Kein Zertifikat gesperrt, laut OCSP und CRL im Dokument (Stand 01.01.2021');
 });
 
+test('a time stamp seals no signature that came after it', async () => {
+  const sealed = await withDocumentTimeStamp(await fileWith([makeOcsp(anna, office)]), clock);
+  const { longTerm } = await checkSignatures(await signPdf(encodeLatin1(sealed), { identity: anna }));
+  expect([...longTerm.values()].map(({ complete, level }) => [complete, level])).toEqual([
+    [true, 'B-LTA'],
+    [true, 'B-B'],
+  ]);
+});
+
 test.each<[string, () => Promise<string>]>([
   ['"unknown"', () => fileWith([makeOcsp(anna, office, { status: 'unknown' })])],
   ['an answer about somebody else', () => fileWith([makeOcsp(bert, office)])],
@@ -53,6 +64,9 @@ test.each<[string, () => Promise<string>]>([
   ['an answer in the issuer’s name with another key', () => fileWith([makeOcsp(anna, office, { by: impostor })])],
   ['an answer from the future', () => fileWith([makeOcsp(anna, office, { at: '2098-01-01' })])],
   ['a list with another key', () => fileWith([], [makeCrl(office, [], impostor)])],
+  ['a list of authorities', () => fileWith([], [makeCrl(office, [], office, 'onlyAuthorities')])],
+  ['a list for other customers', () => fileWith([], [makeCrl(office, [], office, 'otherPlace')])],
+  ['a list of changes', () => fileWith([], [makeCrl(office, [], office, 'onlyChanges')])],
   ['rubbish', () => fileWith([Promise.resolve(Uint8Array.of(0x30, 0))], [Promise.resolve(Uint8Array.of(1))])],
 ])('%s is no answer', async (_, make) => {
   expect(await check(await make())).toMatchObject({
@@ -80,6 +94,20 @@ test.each<[string, () => Promise<string>, string]>([
     state,
     text: expect.stringMatching(/^Anna: gesperrt seit/),
   });
+});
+
+test('that a signature is older than the revocation is only believed a time stamp', async () => {
+  const revoked = [await makeOcsp(anna, office, { status: '2020-07-01' })];
+  const notes = [withAnswers(contract, revoked), withAnswers(await signedContract(sealBy(anna)), revoked)].map(
+    async (file) => {
+      const { signatures, longTerm } = await checkSignatures(encodeLatin1(file));
+      return cardNotes(signatures[0], longTerm.get(signatures[0])).find(({ tone }) => tone === 'warn')?.text;
+    },
+  );
+  expect(await Promise.all(notes)).toEqual([
+    expect.stringMatching(/die Signatur bleibt gültig\.$/),
+    expect.stringMatching(/gültig\. Das gilt nur, wenn die Zeit des Unterzeichners stimmt\.$/),
+  ]);
 });
 
 async function reportOn(file: string): Promise<string> {

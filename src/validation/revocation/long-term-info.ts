@@ -71,11 +71,11 @@ async function collectAnswers(signature: SignatureInfo, stored: readonly Certifi
   return answers;
 }
 
-/** Whether a document time stamp seals validation data that stood in an earlier revision. */
-function hasSealedDss(bytes: Uint8Array, signatures: readonly SignatureInfo[]): boolean {
+/** Where the last document time stamp ends that seals validation data of an earlier revision; 0 without one. */
+function sealedLength(bytes: Uint8Array, signatures: readonly SignatureInfo[]): number {
   const stamp = signatures.findLast(({ kind, integrity }) => kind === 'timestamp' && integrity.ok);
   const end = stamp ? lastIndexOfText(bytes, '%%EOF', stamp.revisionLength - 7) : -1;
-  return end > 0 && lastIndexOfText(bytes, '/DSS', end) >= 0;
+  return stamp && end > 0 && lastIndexOfText(bytes, '/DSS', end) >= 0 ? stamp.revisionLength : 0;
 }
 
 /** For the signatures that have a certificate; document time stamps get no entry. */
@@ -90,7 +90,7 @@ export async function collectLongTermInfo(
     ...sourcesOf(readDssStreams(doc, 'OCSPs'), parseOcspResponse, checkOcspResponse),
     ...sourcesOf(readDssStreams(doc, 'CRLs'), parseCrl, checkCrl),
   ];
-  const sealed = sources.length > 0 && hasSealedDss(signedFileOf(bytes), signatures);
+  const sealed = sources.length > 0 ? sealedLength(signedFileOf(bytes), signatures) : 0;
   const infos = new Map<SignatureInfo, LongTermInfo>();
   for (const signature of signatures.filter(({ kind, certificate }) => kind === 'signature' && certificate)) {
     const answers = await collectAnswers(signature, stored, sources);
@@ -98,12 +98,14 @@ export async function collectLongTermInfo(
     const revocations = answers.flatMap(({ answer }) => (answer?.status === 'revoked' ? [answer.revokedAt] : []));
     const time = signingTime(signature);
     const stampedLevel = complete ? 'B-LT' : 'B-T';
+    // A stamp says nothing about signatures that came after it.
+    const isSealed = complete && signature.revisionLength < sealed;
     infos.set(signature, {
       answers,
       complete,
       revoked: revocations.length > 0,
       revokedBeforeSigning: revocations.some((revokedAt) => !revokedAt || !time || revokedAt <= time),
-      level: complete && sealed ? 'B-LTA' : validTimestamp(signature) ? stampedLevel : 'B-B',
+      level: isSealed ? 'B-LTA' : validTimestamp(signature) ? stampedLevel : 'B-B',
     });
   }
   return infos;

@@ -4,17 +4,19 @@ import { notify } from '../../ui/notify.ts';
 import { runDocumentTask } from './document-task.ts';
 import { currentBytes, replaceDocumentBytes } from './edit-document.ts';
 import { isSigned } from './file-marks.ts';
-import { withoutEncryption } from './plain-bytes.ts';
+import { isEncrypted, withoutEncryption } from './plain-bytes.ts';
 
 /** `sign` appends the signature to the bytes it gets. True when the document is signed, nothing when it failed. */
 export function signDocument(id: string, sign: (bytes: Uint8Array) => Promise<Uint8Array>): Promise<true | undefined> {
   return runDocumentTask(id, 'Signieren', async (record, { signal }) => {
-    if (record.protection) {
+    const current = await currentBytes(record);
+    // Taking the protection off a signed file would break its signatures: `sign` says that.
+    const isLockedForGood = isSigned(current) && (await isEncrypted(current));
+    if (record.protection && !isLockedForGood) {
       throw new Error(
         'Für dieses Dokument ist ein Kennwortschutz eingestellt; er würde die Signatur beim Speichern ungültig machen. Entferne ihn unter „Schützen“ und signiere dann.',
       );
     }
-    const current = await currentBytes(record);
     // A file that only restricts its use would be written without that anyway; where signatures exist, it stays.
     const bytes = isSigned(current) ? current : await withoutEncryption(current, record.password);
     await replaceDocumentBytes(id, await sign(bytes), 'Signieren', current);
