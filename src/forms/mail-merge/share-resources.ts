@@ -14,22 +14,7 @@ import { bytesEqual } from '../../formats/bytes.ts';
 import { groupBy } from '../../formats/group-by.ts';
 import { lentFont } from '../../pdf/fonts/embed-subset.ts';
 import { hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
-
-/** Puts each reference's twin in its place, at any depth of the object. */
-export function redirect(object: PDFObject | undefined, twins: ReadonlyMap<PDFObject, PDFRef>): void {
-  if (object instanceof PDFStream) redirect(object.dict, twins);
-  else if (object instanceof PDFDict) {
-    for (const [key, value] of object.entries()) {
-      if (twins.has(value)) object.set(key, twins.get(value)!);
-      else redirect(value, twins);
-    }
-  } else if (object instanceof PDFArray) {
-    for (const [index, value] of object.asArray().entries()) {
-      if (twins.has(value)) object.set(index, twins.get(value)!);
-      else redirect(value, twins);
-    }
-  }
-}
+import { keyOf, redirect } from '../../pdf/objects/twins.ts';
 
 /** Two that look alike are still two: pages, layers, annotations. */
 const hasIdentity = (dict: PDFDict) =>
@@ -49,15 +34,6 @@ function drawingRefs({ context }: PDFDocument, pages: readonly PDFPage[]): PDFRe
     for (const value of values) open.push(value);
   }
   return [...refs];
-}
-
-/** Equal for objects that may stand for each other, apart from a stream's bytes. */
-export function keyOf(object: PDFObject): string {
-  if (!(object instanceof PDFRawStream)) return String(object);
-  const { contents, dict } = object;
-  let sum = 0;
-  for (let at = 0; at < contents.length; at += 1 + (contents.length >> 8)) sum = (sum * 31 + contents[at]) | 0;
-  return `stream ${contents.length} ${sum} ${dict}`;
 }
 
 /** Gives a function to call with the pages of each insertion: it replaces what they bring by equal earlier objects. */

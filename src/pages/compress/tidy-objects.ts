@@ -3,9 +3,9 @@
 import { PDFArray, PDFDict, type PDFDocument, type PDFObject, PDFRawStream, type PDFRef } from '@cantoo/pdf-lib';
 import { bytesEqual } from '../../formats/bytes.ts';
 import { groupBy } from '../../formats/group-by.ts';
-import { keyOf, redirect } from '../../forms/mail-merge/share-resources.ts';
 import { contentStreams } from '../../pdf/copying/used-resources.ts';
 import { deleteEntries, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { keyOf, redirect } from '../../pdf/objects/twins.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { breathe } from '../../pdf/pause.ts';
 
