@@ -24,6 +24,8 @@ export interface ByteStream {
 export interface ObjectParser {
   readonly bytes: ByteStream;
   readonly context: PDFContext;
+  skipWhitespaceAndComments(): void;
+  parseObject(ref?: PDFRef): PDFObject;
   parseName(): PDFName;
   parseNumberOrRef(): PDFObject;
   parseString(ref?: PDFRef): PDFString | PDFHexString;

@@ -19,6 +19,7 @@ import { type ByteStream, type FileParser, fileParser, type ObjectParser, object
 import { patch, privateMember } from './patch.ts';
 import { readPlainRef } from './speed-repairs.ts';
 import { endOfStream, readLengthObjects } from './stream-end.ts';
+import './stray-words.ts';
 
 interface Parser extends FileParser {
   lastDict?: PDFDict;

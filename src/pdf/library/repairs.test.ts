@@ -52,6 +52,13 @@ test('a page that names a wrong parent looks as before and keeps no page of an o
   ).resolves.toBeTruthy();
 });
 
+test('a font whose name holds blanks can be read', async () => {
+  const font = '<</Type/Font /BaseFont /Times New Roman /Encoding<</Type/Encoding x>>/Flags 4>>';
+  const { context } = await loadPdf(damaged('trailer', `5 0 obj ${font} endobj\ntrailer`));
+  const read = String(context.lookup(PDFRef.of(5))).replace(/\s+/g, ' ');
+  expect(read).toBe('<< /Type /Font /BaseFont /Times /Encoding << /Type /Encoding >> /Flags 4 >>');
+});
+
 test('texts of any length can be read', () => {
   const long = 'Bericht '.repeat(25_000);
   for (const text of [PDFString.of(long), PDFHexString.fromText(`${long}€ 😀`)]) {
