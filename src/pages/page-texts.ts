@@ -4,7 +4,10 @@ export function pageCountText(count: number): string {
   return count === 1 ? 'eine Seite' : `${count} Seiten`;
 }
 
-/** "Seite 3", "Seiten 1-3, 5" */
+/** A notice or a file name takes no more numbers, in letters. */
+const LONGEST_LIST = 80;
+
+/** "Seite 3", "Seiten 1-3, 5"; of a great many only the count. */
 export function describePageList(pageIndices: readonly number[]): string {
   const runs: [first: number, last: number][] = [];
   for (const index of pageIndices.toSorted((a, b) => a - b)) {
@@ -13,5 +16,6 @@ export function describePageList(pageIndices: readonly number[]): string {
     else runs.push([index + 1, index + 1]);
   }
   const numbers = runs.map(([first, last]) => (first === last ? first : `${first}-${last}`)).join(', ');
+  if (numbers.length > LONGEST_LIST) return pageCountText(pageIndices.length);
   return `${pageIndices.length === 1 ? 'Seite' : 'Seiten'} ${numbers}`;
 }

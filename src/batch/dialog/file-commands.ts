@@ -67,7 +67,7 @@ export const filesOfOpenDocuments: FileSource = () =>
 export function downloadResults(results: readonly BatchSuccess[]): void {
   try {
     if (results.length === 1) {
-      downloadBytes(results[0].name, results[0].bytes);
+      downloadBytes(baseName(results[0].name), results[0].bytes);
       return;
     }
     const unique = uniqueNamer([], String);

@@ -11,8 +11,8 @@ export interface TextPiece {
 export interface WordList<Piece> {
   /** Words that count as equal have the same number. */
   keys: Int32Array;
-  /** The words as they are written. */
-  slice(from: number, to: number): string[];
+  /** The words as a sentence. */
+  textOf(from: number, to: number): string;
   pieceAt(index: number): Piece;
 }
 
@@ -22,7 +22,7 @@ export interface CompareOptions {
 }
 
 /** Letters and digits with apostrophes and hyphens between them, or any other single sign. */
-const WORD_PATTERN = /[\p{L}\p{N}]+(?:['’-]+[\p{L}\p{N}]+)*|[^\s\p{L}\p{N}]/gu;
+export const WORD_PATTERN = /[\p{L}\p{N}]+(?:['’-]+[\p{L}\p{N}]+)*|[^\s\p{L}\p{N}]/gu;
 const WITHOUT_PUNCTUATION = /[\p{L}\p{N}]+(?:['’-]+[\p{L}\p{N}]+)*/gu;
 
 const NO_BLANK_BEFORE = new Set('.,;:!?)]}»“%');
@@ -49,33 +49,41 @@ export function tokenize<Piece extends TextPiece>(
   const numberOf = remembering((word) => vocabulary.push(word) - 1);
   const pattern = ignorePunctuation ? WITHOUT_PUNCTUATION : WORD_PATTERN;
   // Most lines stand in both versions.
-  const numbersOf = remembering((line) => (line.match(pattern) ?? []).map(numberOf));
+  const wordsOf = remembering((line) => {
+    let end = 0;
+    return (line.match(pattern) ?? []).map((word) => {
+      const start = line.indexOf(word, end);
+      const isAttached = start === end && start > 0;
+      end = start + word.length;
+      return 2 * numberOf(word) + Number(isAttached);
+    });
+  });
   const lowerOf = remembering((word) => numberOf(word.toLowerCase()));
   return versions.map((pieces) => {
-    const cut = pieces.map(({ text }) => text.split('\n').map(numbersOf));
-    const numbers = new Int32Array(cut.flat().reduce((sum, line) => sum + line.length, 0));
-    const pieceIndexes = new Int32Array(numbers.length);
+    const cut = pieces.map(({ text }) => text.split('\n').map(wordsOf));
+    /** Twice the word's number, and one more when no blank stands before it. */
+    const words = new Int32Array(cut.flat().reduce((sum, line) => sum + line.length, 0));
+    const pieceIndexes = new Int32Array(words.length);
     let end = 0;
     for (const [index, lines] of cut.entries()) {
       const start = end;
       for (const line of lines) {
-        numbers.set(line, end);
+        words.set(line, end);
         end += line.length;
       }
       pieceIndexes.fill(index, start, end);
     }
     return {
-      keys: ignoreCase ? numbers.map((number) => lowerOf(vocabulary[number])) : numbers,
-      slice: (from, to) => Array.from(numbers.subarray(from, to), (number) => vocabulary[number]),
+      keys: words.map((word) => (ignoreCase ? lowerOf(vocabulary[word >> 1]) : word >> 1)),
+      textOf: (from, to) =>
+        joinWords(Array.from(words.subarray(from, to), (word) => [vocabulary[word >> 1], word % 2])),
       pieceAt: (index) => pieces[pieceIndexes[index]],
     };
   });
 }
 
-export function joinWords(words: readonly string[]): string {
-  return words
-    .map((word, index) =>
-      index === 0 || NO_BLANK_BEFORE.has(word) || NO_BLANK_AFTER.has(words[index - 1]) ? word : ` ${word}`,
-    )
-    .join('');
+function joinWords(words: readonly (readonly [word: string, isAttached: number])[]): string {
+  const needsBlank = (index: number) =>
+    index > 0 && !words[index][1] && !NO_BLANK_BEFORE.has(words[index][0]) && !NO_BLANK_AFTER.has(words[index - 1][0]);
+  return words.map(([word], index) => (needsBlank(index) ? ` ${word}` : word)).join('');
 }

@@ -1,21 +1,21 @@
 import { expect, test } from 'vitest';
 import { expectQpdfAccepts, popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { writeCompareReport } from './compare-report.ts';
-import { joinWords, tokenize } from './compare-words.ts';
+import { tokenize } from './compare-words.ts';
 import { diffGrayImages } from './picture-diff.ts';
 import { compareTexts, findFormatChanges } from './text-changes.ts';
 import { diffWords } from './word-diff.ts';
 
 const numbered = (count: number, prefix = 'w') => Array.from({ length: count }, (_, index) => prefix + index).join(' ');
 
-function wordsOf(text: string): string[] {
-  const [words] = tokenize([[{ text, page: 1 }]]);
-  return words.slice(0, words.keys.length);
-}
-
 test('words are cut and joined as German is written', () => {
-  expect(wordsOf("don't E-Mail\n3,5 Vor- ἀρχή").join('|')).toBe("don't|E-Mail|3|,|5|Vor|-|ἀρχή");
-  expect(joinWords(wordsOf('Er sagte : „ Ja “ ( heute ) .'))).toBe('Er sagte: „Ja“ (heute).');
+  const wordsOf = (text: string) => tokenize([[{ text, page: 1 }]])[0];
+  const cut = wordsOf("don't E-Mail\n3,5 Vor- ἀρχή");
+  expect(Array.from(cut.keys, (_, index) => cut.textOf(index, index + 1)).join('|')).toBe(
+    "don't|E-Mail|3|,|5|Vor|-|ἀρχή",
+  );
+  expect(wordsOf('Er sagte : „ Ja “ ( heute ) .').textOf(0, 11)).toBe('Er sagte: „Ja“ (heute).');
+  expect(wordsOf('Nr. 1, 2\nund 1.250,00 € an a@b.de').textOf(0, 19)).toBe('Nr. 1, 2 und 1.250,00 € an a@b.de');
 });
 
 test.each([
@@ -29,6 +29,13 @@ test.each([
     [['changed', 'alt', 'neu', 2, 1, 'b c d e f g']],
   ],
   ['added at the start', ['b'], ['a b'], {}, [['added', '', 'a', undefined, 1, '']]],
+  [
+    'other line ends',
+    ['Der Ver-\ntrag per E-\nMail für Nord-\nund Süd'],
+    ['Der Vertrag per E-Mail für Nord- und Süd'],
+    {},
+    [],
+  ],
   ['a comma removed', ['a, b'], ['a b'], {}, [['removed', ',', '', 1, undefined, 'a']]],
   ['a comma ignored', ['a, b'], ['a b'], { ignorePunctuation: true }, []],
   ['case ignored', ['Äpfel rot'], ['äpfel Grün'], { ignoreCase: true }, [['changed', 'rot', 'Grün', 1, 1, 'äpfel']]],

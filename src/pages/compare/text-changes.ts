@@ -1,6 +1,7 @@
 /** What differs between two versions in words and in formatting, as people read it. */
 
-import { type CompareOptions, joinWords, type TextPiece, tokenize, type WordList } from './compare-words.ts';
+import { type CompareOptions, type TextPiece, tokenize, type WordList } from './compare-words.ts';
+import { joinDividedWords } from './divided-words.ts';
 import { type DiffOp, diffWords } from './word-diff.ts';
 
 export const CHANGE_KINDS = { changed: 'Geändert', added: 'Hinzugefügt', removed: 'Entfernt', formatted: 'Formatiert' };
@@ -45,11 +46,11 @@ function listChanges(ops: readonly DiffOp[], before: Words, after: Words): TextC
     return [
       {
         kind: removed === 0 ? 'added' : added === 0 ? 'removed' : 'changed',
-        before: joinWords(before.slice(op.a, op.a + removed)),
-        after: joinWords(after.slice(op.b, op.b + added)),
+        before: before.textOf(op.a, op.a + removed),
+        after: after.textOf(op.b, op.b + added),
         pageA: removed ? before.pieceAt(op.a).page : undefined,
         pageB: added ? after.pieceAt(op.b).page : undefined,
-        context: joinWords(after.slice(op.b - context, op.b)),
+        context: after.textOf(op.b - context, op.b),
       },
     ];
   });
@@ -57,15 +58,15 @@ function listChanges(ops: readonly DiffOp[], before: Words, after: Words): TextC
 
 function passageText({ type, a, b, count }: DiffOp, before: Words, after: Words): string {
   const end = b + count;
-  if (type === 'del') return joinWords(before.slice(a, a + count));
-  if (type === 'ins') return after.slice(b, end).join(' ');
-  if (count <= LONGEST_PASSAGE) return joinWords(after.slice(b, end));
-  return `${joinWords(after.slice(b, b + PASSAGE_END))} … ${joinWords(after.slice(end - PASSAGE_END, end))}`;
+  if (type === 'del') return before.textOf(a, a + count);
+  if (type === 'ins' || count <= LONGEST_PASSAGE) return after.textOf(b, end);
+  return `${after.textOf(b, b + PASSAGE_END)} … ${after.textOf(end - PASSAGE_END, end)}`;
 }
 
 /** Takes one text per page of each version. */
 export function compareTexts(before: readonly string[], after: readonly string[], options?: CompareOptions) {
-  const pages = [before, after].map((texts) => texts.map((text, index) => ({ text, page: index + 1 })));
+  const texts = joinDividedWords([before, after]);
+  const pages = texts.map((version) => version.map((text, index) => ({ text, page: index + 1 })));
   const [a, b] = tokenize(pages, options);
   const ops = diffWords(a.keys, b.keys);
   const passages = ops.map((op): Passage => ({ type: op.type, text: passageText(op, a, b) }));
@@ -95,7 +96,7 @@ export function findFormatChanges(before: readonly StyledText[], after: readonly
     after: now.style,
     pageA: old.page,
     pageB: now.page,
-    context: joinWords(newWords.slice(from, to)),
+    context: newWords.textOf(from, to),
   }));
 }
 

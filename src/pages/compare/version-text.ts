@@ -66,8 +66,11 @@ export async function readVersionText(
       ahead.at(-1)!.catch(() => {});
     }
     const { page, items } = await ahead.shift()!;
-    // A ligature in one version and two letters in the other is no change.
-    const plain = (text: string): string => normalizeUnicode(text).normalize('NFC');
+    // A ligature in one version and two letters in the other is no change, and neither is another code for a hyphen.
+    const plain = (text: string): string =>
+      normalizeUnicode(text)
+        .normalize('NFC')
+        .replace(/[\u00ad\u2010\u2011]/g, '-');
     version.texts.push(plain(joinTextItems(items)));
     // The text of a dynamic form comes without fonts.
     const shown = items.filter(({ str, transform }) => transform && str.trim());

@@ -37,10 +37,14 @@ test('a blank page is as large as the one it comes before, or A4', async () => {
   insertBlankPage(doc, 1);
   insertBlankPage(empty, 0);
   expect(pageOrder(doc)).toEqual([0, 1, 1, 2]);
+  doc.getPage(3).setCropBox(10, 20, 100, 150);
+  insertBlankPage(doc, 4);
+  expect(doc.getPage(4).getSize()).toEqual({ width: 100, height: 150 });
   expect(empty.getPage(0).getWidth()).toBe(595.28);
 });
 
 test.each([
   [[4, 0, 1, 2], 'Seiten 1-3, 5'],
   [[0], 'Seite 1'],
+  [Array.from({ length: 90 }, (_, index) => 2 * index), '90 Seiten'],
 ])('%j reads "%s"', (pages, text) => expect(describePageList(pages)).toBe(text));

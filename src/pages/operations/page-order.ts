@@ -4,6 +4,7 @@ import { degrees, type PDFDocument, PDFName, PDFNumber, PDFPage, PDFPageLeaf, PD
 import { pageRotation } from '../../pdf/drawing/page-placement.ts';
 import { A4_SIZE } from '../../pdf/geometry/page-size.ts';
 import { forgetPageList } from '../../pdf/library/private-members.ts';
+import { visibleSize } from '../format/page-boxes.ts';
 import { pageRun } from '../page-range.ts';
 
 const INHERITED = PDFPageLeaf.InheritableEntries.map((key) => PDFName.of(key));
@@ -64,13 +65,11 @@ export function rotatePages(doc: PDFDocument, pageIndices: readonly number[], tu
   }
 }
 
-/** Without a size it is as large as the page that it comes before, or as the last one, and turned like it. */
+/** Without a size it is as large as the page that it comes before, or as the last one, is seen. */
 export function insertBlankPage(doc: PDFDocument, at: number, size?: readonly [width: number, height: number]): void {
   const pages = doc.getPages();
   const model = size ? undefined : pages[Math.min(at, pages.length - 1)];
-  const [width, height] = model ? [model.getWidth(), model.getHeight()] : (size ?? A4_SIZE);
   const page = PDFPage.create(doc);
-  if (model && pageRotation(model) % 180 === 90) page.setSize(height, width);
-  else page.setSize(width, height);
+  page.setSize(...(model ? visibleSize(model) : (size ?? A4_SIZE)));
   setPageList(doc, pages.toSpliced(at, 0, page));
 }
