@@ -2,10 +2,9 @@
 
 import type { FontFamily } from '../../pdf/fonts/standard-fonts.ts';
 import { toggleBullets } from './bullet-list.ts';
-import { cssNumbers } from './css-text.ts';
 import type { EditorSelection } from './editor-selection.ts';
 import { EDITOR_FONT_STACKS, familyOfFontName, SMALLEST_SIZE } from './editor-tables.ts';
-import { htmlToRuns, runsToHtml, textOffset } from './rich-html.ts';
+import { htmlToRuns, markingOf, runsToHtml, textOffset } from './rich-html.ts';
 import { runsText } from './rich-runs.ts';
 
 export type ToggleCommand = 'bold' | 'italic' | 'underline' | 'strikeThrough';
@@ -25,8 +24,7 @@ export interface RichTextHandle {
   current(): { size: number | null; family: FontFamily | null };
   /** Every selected piece grows by so many points from its own size. */
   resize(step: number): void;
-  /** Null takes the marking away. */
-  highlight(color: string | null): void;
+  highlight(color: string): void;
   script(script: 'super' | 'sub'): void;
   list(): void;
   clear(): void;
@@ -54,7 +52,21 @@ interface CopiedFormat {
 
 let copiedFormat: CopiedFormat | null = null;
 
-const TRANSPARENT = 'rgba(0, 0, 0, 0)';
+/** An empty box takes on a look as well: a letter holds the place of what will be typed. Gives how to take it away. */
+function holdPlace(box: HTMLElement, selection: EditorSelection): () => void {
+  const [line, ...more] = box.querySelectorAll('br');
+  if (box.textContent || more.length > 0) return () => {};
+  if (line) line.replaceWith('x');
+  else box.append('x');
+  return () => {
+    const letter = document.createTreeWalker(box, NodeFilter.SHOW_TEXT).nextNode() as Text;
+    const place = new Range();
+    const end = document.createElement('br');
+    letter.replaceWith(end);
+    place.setStartBefore(end);
+    selection.select(place);
+  };
+}
 
 /** `report` is called after each change; `scale` gives screen pixels per point. */
 export function editorOperations(
@@ -76,14 +88,16 @@ export function editorOperations(
     run('styleWithCSS', 'true');
     return whole;
   };
-  const change = (operation: (whole: boolean) => void) => {
+  const change = (operation: () => void) => {
+    const freePlace = holdPlace(box, selection);
     const whole = prepare();
-    operation(whole);
+    operation();
     if (whole) selection.placeCaretAtEnd();
+    freePlace();
     report();
   };
-  const style = (styles: Partial<CSSStyleDeclaration>) =>
-    change(() => selection.wrap((span) => Object.assign(span.style, styles)));
+  const style = (styles: Partial<CSSStyleDeclaration>, afresh?: boolean) =>
+    change(() => selection.wrap((span) => Object.assign(span.style, styles), afresh));
 
   return {
     focus: () => box.focus(),
@@ -109,10 +123,7 @@ export function editorOperations(
           span.style.fontSize = `${Math.max(SMALLEST_SIZE * scale(), size)}px`;
         }),
       ),
-    highlight: (color) => {
-      if (color) change(() => run('hiliteColor', color));
-      else style({ backgroundColor: 'transparent' });
-    },
+    highlight: (color) => change(() => run('hiliteColor', color)),
     script: (script) => change(() => run(script === 'super' ? 'superscript' : 'subscript')),
     list: () => {
       const whole = prepare();
@@ -125,26 +136,11 @@ export function editorOperations(
       selection.placeCaretAtEnd();
       report();
     },
-    clear: () =>
-      change(() => {
-        run('removeFormat');
-        const { fontSize, fontFamily, color, fontWeight, fontStyle } = getComputedStyle(box);
-        selection.wrap((span) =>
-          Object.assign(span.style, {
-            fontSize,
-            fontFamily,
-            color,
-            fontWeight,
-            fontStyle,
-            backgroundColor: 'transparent',
-          }),
-        );
-      }),
+    clear: () => style({}, true),
     copyFormat: () => {
       const node = selection.current()?.startContainer ?? box;
-      const element = node instanceof Element ? node : node.parentElement!;
-      const { fontWeight, fontStyle, textDecorationLine, fontSize, color, fontFamily, backgroundColor } =
-        getComputedStyle(element);
+      const element = node instanceof HTMLElement ? node : node.parentElement!;
+      const { fontWeight, fontStyle, textDecorationLine, fontSize, color, fontFamily } = getComputedStyle(element);
       copiedFormat = {
         bold: Number(fontWeight) >= 600,
         italic: fontStyle === 'italic',
@@ -153,22 +149,27 @@ export function editorOperations(
         size: fontSize,
         color,
         family: fontFamily,
-        highlight: element === box || cssNumbers(backgroundColor)[3] === 0 ? '' : backgroundColor,
+        highlight: markingOf(element, box) ?? '',
       };
     },
     pasteFormat: () => {
       if (!copiedFormat || !selection.isFilled()) return false;
       const { bold, italic, underline, strike, size, color, family, highlight } = copiedFormat;
       const lines = [underline && 'underline', strike && 'line-through'].filter(Boolean).join(' ');
-      style({
-        fontWeight: bold ? '700' : '400',
-        fontStyle: italic ? 'italic' : 'normal',
-        textDecoration: lines || 'none',
-        fontSize: size,
-        color,
-        fontFamily: family,
-        backgroundColor: highlight || TRANSPARENT,
-      });
+      const fontStyle = italic ? 'italic' : 'normal';
+      const fontWeight = bold ? '700' : '400';
+      style(
+        {
+          fontWeight,
+          fontStyle,
+          textDecoration: lines,
+          fontSize: size,
+          color,
+          fontFamily: family,
+          backgroundColor: highlight,
+        },
+        true,
+      );
       return true;
     },
     state: () => ({

@@ -1,5 +1,7 @@
 /** The selection in an editing box. It is remembered, because a press on the toolbar may take it away. */
 
+import { isBlock } from './rich-html.ts';
+
 export class EditorSelection {
   /** The last selection that began in the box. */
   private saved: Range | null = null;
@@ -90,8 +92,19 @@ export class EditorSelection {
     });
   }
 
-  /** Wraps every piece of the selection in a span of its own. */
-  wrap(style: (span: HTMLElement, parent: HTMLElement) => void): void {
+  /** Takes a piece out of all looks around it, which go on behind it. */
+  private lift(piece: HTMLElement): void {
+    for (let around = piece.parentElement!; around !== this.box && !isBlock(around); around = piece.parentElement!) {
+      const rest = around.cloneNode() as HTMLElement;
+      while (piece.nextSibling) rest.append(piece.nextSibling);
+      around.after(piece);
+      if (rest.hasChildNodes()) piece.after(rest);
+      if (!around.hasChildNodes()) around.remove();
+    }
+  }
+
+  /** Wraps every piece of the selection in a span of its own; `afresh` drops the looks that it has. */
+  wrap(style: (span: HTMLElement, parent: HTMLElement) => void, afresh = false): void {
     const range = this.current();
     if (!range || range.collapsed) return;
     const spans = this.cutOut(range.cloneRange()).map((text) => {
@@ -99,6 +112,7 @@ export class EditorSelection {
       style(span, text.parentElement!);
       text.replaceWith(span);
       span.append(text);
+      if (afresh) this.lift(span);
       return span;
     });
     if (spans.length === 0) return;

@@ -20,15 +20,15 @@ function runToHtml(run: RichRun, scale: number): string {
     color && `color:${cssRgb(color)}`,
     family && `font-family:${EDITOR_FONT_STACKS[family].replaceAll('"', "'")}`,
     highlight && `background-color:${cssRgb(highlight)}`,
-    script && `vertical-align:${script};line-height:0`,
-    script && !size && 'font-size:0.65em',
+    // Its smaller size comes from the style sheet, as for text that is raised in the box.
+    script && `vertical-align:${script}`,
   ].filter(Boolean);
   const html = escapeHtml(text).replaceAll('\n', '<br>');
   return styles.length > 0 ? `<span style="${styles.join(';')}">${html}</span>` : html;
 }
 
 /** Blocks start a line of their own. */
-const BLOCKS = new Set(['DIV', 'P', 'LI', 'UL', 'OL']);
+export const isBlock = ({ tagName }: Element) => ['DIV', 'P', 'LI', 'UL', 'OL'].includes(tagName);
 
 interface BoxPiece {
   text: string;
@@ -43,7 +43,7 @@ function boxPieces(box: HTMLElement): BoxPiece[] {
     if (!(node instanceof HTMLElement)) return;
     const last = pieces.at(-1);
     if (node.tagName === 'BR') pieces.push({ text: '\n', node });
-    if (BLOCKS.has(node.tagName) && last && !last.text.endsWith('\n')) pieces.push({ text: '\n', node });
+    if (isBlock(node) && last && !last.text.endsWith('\n')) pieces.push({ text: '\n', node });
     if (node.tagName === 'LI') pieces.push({ text: '• ', node });
     node.childNodes.forEach(walk);
   };
@@ -77,6 +77,23 @@ export function textOffset(box: HTMLElement, container: Node, offset: number): n
   return before;
 }
 
+/** The elements from one in the box up to the box itself, which is left out. */
+function elementsAround(element: HTMLElement, box: HTMLElement): HTMLElement[] {
+  const around: HTMLElement[] = [];
+  for (let at = element; at !== box; at = at.parentElement!) around.push(at);
+  return around;
+}
+
+/** The CSS colour behind the text of an element in the box. */
+export function markingOf(element: HTMLElement, box: HTMLElement): string | undefined {
+  return elementsAround(element, box)
+    .map((at) => getComputedStyle(at).backgroundColor)
+    .find(isVisible);
+}
+
+/** How much smaller raised and lowered text is, as in the style sheet. */
+const SCRIPT_SIZE = 0.65;
+
 const isBold = (style: CSSStyleDeclaration) => Number(style.fontWeight) >= 600;
 const isItalic = (style: CSSStyleDeclaration) => style.fontStyle === 'italic';
 
@@ -87,8 +104,7 @@ function lookOf(
   scale: number,
 ): Omit<RichRun, 'text'> {
   const style = getComputedStyle(element);
-  const inside: HTMLElement[] = [];
-  for (let at = element; at !== box; at = at.parentElement!) inside.push(at);
+  const inside = elementsAround(element, box);
   const isDecorated = (line: string) =>
     [...inside, box].some((at) => getComputedStyle(at).textDecorationLine.includes(line));
 
@@ -98,13 +114,15 @@ function lookOf(
   if (isDecorated('underline')) look.underline = true;
   if (isDecorated('line-through')) look.strike = true;
   const size = Number.parseFloat(style.fontSize);
-  const script = inside.map(scriptOf).find(Boolean);
-  if (script) look.script = script;
-  if (Math.abs(size - Number.parseFloat(base.fontSize)) > 0.4) look.size = Math.round((size / scale) * 2) / 2;
+  const raised = inside.findIndex(scriptOf);
+  if (raised >= 0) look.script = scriptOf(inside[raised]);
+  const hasOwnSize = inside.slice(0, raised + 1).some((at) => at.style.fontSize);
+  const usual = Number.parseFloat(base.fontSize) * (raised >= 0 && !hasOwnSize ? SCRIPT_SIZE : 1);
+  if (Math.abs(size - usual) > 0.4) look.size = Math.round((size / scale) * 2) / 2;
   const color = parseCssRgb(style.color);
   if (!sameColor(color, parseCssRgb(base.color))) look.color = color;
   if (style.fontFamily !== base.fontFamily) look.family = familyOfFontName(style.fontFamily);
-  const marked = inside.map((at) => getComputedStyle(at).backgroundColor).find(isVisible);
+  const marked = markingOf(element, box);
   if (marked) look.highlight = parseCssRgb(marked);
   return look;
 }

@@ -3,7 +3,7 @@ import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { RichTextHandle } from './editor-operations.ts';
-import { type RichRun, runsText } from './rich-runs.ts';
+import { mergeRuns, type RichRun, runsText } from './rich-runs.ts';
 import { RichTextEditor } from './rich-text-editor.tsx';
 
 let close = () => {};
@@ -86,4 +86,50 @@ test('the copied look lands on the words that are selected next', async () => {
   getSelection()?.setBaseAndExtent(text, 5, text, 9);
   expect(shown.editor.current?.pasteFormat()).toBe(true);
   expect(shown.runs.at(-1)).toMatchObject({ text: 'Ziel', bold: true, color: [0, 0, 1] });
+});
+
+const STYLED: RichRun = {
+  text: 'viel',
+  underline: true,
+  strike: true,
+  highlight: [1, 1, 0],
+  size: 20,
+  color: [1, 0, 0],
+};
+
+test.each([
+  ['marked and underlined text', STYLED],
+  ['lowered text', { text: 'viel', script: 'sub' }],
+] satisfies [string, RichRun][])(
+  '%s becomes plain at once, by clearing it and by the look of plain words',
+  async (_, run) => {
+    const cleared = await show([{ text: 'So ' }, run, { text: ' Text' }], 'viel');
+    cleared.editor.current?.clear();
+    expect(mergeRuns(cleared.runs)).toEqual([{ text: 'So viel Text' }]);
+    close();
+    const painted = await show([{ text: 'So ' }, run], 'So');
+    painted.editor.current?.copyFormat();
+    getSelection()?.selectAllChildren(painted.box.querySelector('span')!);
+    painted.editor.current?.pasteFormat();
+    expect(mergeRuns(painted.runs)).toEqual([{ text: 'So viel' }]);
+  },
+);
+
+test('raised text that was typed earlier is raised by as much after another change, and as large as before when it is not', async () => {
+  const runs: RichRun[] = [{ text: 'm' }, { text: '2', script: 'super' }];
+  const shown = await show(runs, '2');
+  shown.editor.current?.format('bold');
+  shown.editor.current?.format('bold');
+  expect(shown.runs).toEqual(runs);
+  shown.editor.current?.script('super');
+  expect(mergeRuns(shown.runs)).toEqual([{ text: 'm2' }]);
+});
+
+test('looks chosen before the first letter hold for what is typed then', async () => {
+  const shown = await show([]);
+  shown.editor.current?.setSize(20);
+  shown.editor.current?.format('underline');
+  shown.editor.current?.highlight('#ffff00');
+  await userEvent.keyboard('neu');
+  expect(shown.runs).toEqual([{ text: 'neu', size: 20, underline: true, highlight: [1, 1, 0] }]);
 });

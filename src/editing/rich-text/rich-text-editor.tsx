@@ -9,6 +9,7 @@ import { editorOperations, type RichTextHandle } from './editor-operations.ts';
 import { EditorSelection } from './editor-selection.ts';
 import { htmlToRuns, runsToHtml } from './rich-html.ts';
 import type { RichRun } from './rich-runs.ts';
+import '../text-editors/text-editors.css';
 
 export interface RichTextEditorProps {
   ref?: Ref<RichTextHandle>;
