@@ -15,14 +15,14 @@ import {
   Underline,
 } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { slotAt } from '../../forms/slots/find-slots.ts';
+import { typingPlaceAt } from '../../forms/slots/slot-position.ts';
 import { SLOT_ACTION_LABELS } from '../../forms/slots/slot-texts.ts';
-import { cellAt } from '../../pdf/text/table-cells.ts';
 import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '../../ui/controls/menu.tsx';
 import { useLoaded } from '../../ui/use-loaded.ts';
 import type { PageHit } from '../../viewer/selection/page-hit.ts';
 import type { PageQuads } from '../../viewer/selection/selection-quads.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
+import { USUAL_NEW_TEXT } from '../edit-tables.ts';
 import { lineAtHit, openLineAt, openPlacementAt, pointOfHit, slotsAtHit } from './direct-edit-hits.ts';
 import { imageAt } from './object-hits.ts';
 import { copyText, editImage, rotatePage } from './selection-commands.ts';
@@ -60,8 +60,8 @@ function useWhatIsUnder(documentId: string, hit: PageHit) {
     const point = pointOfHit(documentId, hit);
     const slots = await slotsAtHit(documentId, hit);
     if (!point || !slots) return undefined;
-    const kind = slotAt(slots.slots, ...point)?.kind ?? (cellAt(slots.rules, ...point) && 'cell');
-    return kind ? SLOT_ACTION_LABELS[kind] : undefined;
+    const { slot, cell } = typingPlaceAt(slots, ...point, USUAL_NEW_TEXT);
+    return cell ? SLOT_ACTION_LABELS[slot?.kind ?? 'cell'] : undefined;
   }, inputs).value;
   return { paragraph, image, place };
 }

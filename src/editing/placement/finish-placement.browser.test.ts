@@ -51,6 +51,13 @@ test.each([0, 90, 180, 270] as const)(
   },
 );
 
+test('new text in a cell with words begins where the person clicked, not on the words', async () => {
+  const slots = await form(0);
+  expect(placementAt('doc', slots, 1, 180, 570)).toMatchObject({ x: 180, cell: null });
+  expect(placementAt('doc', { ...slots, slots: [] }, 1, 180, 570)).toMatchObject({ x: 180, cell: null });
+  expect(placementAt('doc', { ...slots, slots: [] }, 1, 300, 545)).toMatchObject({ x: 254, cell: { x1: 250 } });
+});
+
 test('text that would leave its cell gets smaller, unless the size is fixed', async () => {
   const slots = await form(0);
   const place = placementAt('doc', slots, 1, 300, 545);

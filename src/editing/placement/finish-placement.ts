@@ -116,7 +116,7 @@ export function nextPlace(slots: PageSlots, from: TextPlacement, direction: Next
       const { x1, y1, x2, y2 } = turnBox(cell, oppositeTurn(slots.turn));
       const place = placementAt(documentId, slots, page, (x1 + x2) / 2, (y1 + y2) / 2);
       // Printed words in a cell are no place to write.
-      if (!place.slot?.filled && place.slot?.kind !== 'check') return place;
+      if (place.cell && place.slot?.kind !== 'check') return place;
     }
   }
   const next = from.cell && nextEmptySlot(slots.slots, from.cell, direction === 'left');

@@ -49,6 +49,9 @@ export function keepInView(element: HTMLElement, text?: Element): void {
   element.style.translate = shift || up ? `${shift}px ${-up}px` : '';
 }
 
+/** Wider than the gap between text and toolbar: a slow pointer must not lose the toolbar on its way there. */
+const BESIDE_TEXT = 16;
+
 interface Options {
   /** The toolbar is hidden until the person selects something or points at it. */
   startsAway?: boolean;
@@ -95,7 +98,8 @@ export function useToolbarPlacement(
       const selection = getSelection();
       const hasSelected = !!selection && !selection.isCollapsed && anchor.contains(selection.anchorNode);
       const isShown = !toolbar.classList.contains('pv-bar-away');
-      setAway(!(isInUse() || hasSelected || isPointerNear(anchor, 4) || (isShown && isPointerNear(toolbar, 8))));
+      const isReached = isPointerNear(anchor, 4) || (isShown && isPointerNear(toolbar, BESIDE_TEXT));
+      setAway(!(isInUse() || hasSelected || isReached));
     };
     setAway(startsAway);
     document.addEventListener(

@@ -3,8 +3,8 @@
 import type { Box } from '../../pdf/geometry/rect.ts';
 import { oppositeTurn, type PageTurn, turnBox, turnPoint } from '../../pdf/text/page-turn.ts';
 import { cellAt, placeInCell } from '../../pdf/text/table-cells.ts';
-import { halfPoint, nearbyTextSize } from '../detection/word-boxes.ts';
-import { type Slot, slotAt } from './find-slots.ts';
+import { halfPoint, isFilled, nearbyTextSize } from '../detection/word-boxes.ts';
+import { openSlot, type Slot, slotAt } from './find-slots.ts';
 import type { PageSlots } from './page-slots.ts';
 
 /** Start of the baseline on the page, and the text size. */
@@ -48,7 +48,10 @@ export interface TypingPlace extends TextPosition {
   slot?: Slot;
 }
 
-/** What a click on the page means: the slot there, else the table cell, else the point itself as the text's middle. */
+/**
+ * What a click on the page means: the empty slot there, else the empty table cell, else the point itself as the text's
+ * middle. Where something is written already, only the person knows where there is room beside it.
+ */
 export function typingPlaceAt(
   page: PageSlots | null,
   x: number,
@@ -56,11 +59,13 @@ export function typingPlaceAt(
   size: number,
   sizeOfSlot: (slot: Slot) => number = (slot) => slot.size ?? size,
 ): TypingPlace {
-  const slot = page && slotAt(page.slots, x, y);
+  const found = page && slotAt(page.slots, x, y);
+  const slot = openSlot(found);
   if (slot) return { ...slotTextPosition(slot, sizeOfSlot(slot)), cell: slot, slot };
   const turn = page?.turn ?? 0;
-  const cell = page && cellAt(page.rules, x, y);
-  if (cell) return { ...turnBack(placeInCell(turnBox(cell, turn), size), turn), cell };
+  const cell = page && !found && cellAt(page.rules, x, y);
+  if (cell && !isFilled(page.words, turnBox(cell, turn)))
+    return { ...turnBack(placeInCell(turnBox(cell, turn), size), turn), cell };
   const [readX, readY] = turnPoint([x, y], turn);
   return { ...turnBack({ x: readX, y: readY - 0.75 * size, size }, turn), cell: null };
 }
