@@ -75,7 +75,7 @@ test('a double-click opens text beneath marks, but not beneath a link', async ()
 });
 
 async function selectFirstText() {
-  shown = await showDocument(await openTestDocument(await makePages([A5])));
+  shown = await showDocument(await openTestDocument(await makePages([A5, A5, A5])));
   const { container } = shown.entry;
   await until(() => container.matches('.pv-direct'));
   const text = (await pageDrawn(shown.entry, 1)).div.querySelector('.textLayer span')!;
@@ -89,6 +89,15 @@ test.each(['pointerup', 'pointercancel'])('a selection gets its bar after a %s b
   const { container } = await selectFirstText();
   document.body.dispatchEvent(new PointerEvent(type, { bubbles: true }));
   expect(await until(() => container.querySelector('.pv-selection-bar'))).toBeTruthy();
+});
+
+test('the bar of a selection in the first line that is seen stands below it, inside the view', async () => {
+  const { container, text } = await selectFirstText();
+  container.scrollTop += text.getBoundingClientRect().top - container.getBoundingClientRect().top - 5;
+  document.body.dispatchEvent(new PointerEvent('pointerup', { bubbles: true }));
+  const bar = (await until(() => container.querySelector('.pv-selection-bar'))).getBoundingClientRect();
+  expect(bar.top).toBeGreaterThan(text.getBoundingClientRect().bottom);
+  expect(bar.left).toBeGreaterThanOrEqual(container.getBoundingClientRect().left);
 });
 
 test.each([

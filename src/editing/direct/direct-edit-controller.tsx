@@ -41,10 +41,11 @@ interface Selected {
   text: string;
 }
 
-/** Place above the selection, in the overlay. */
+/** Upper middle of the selection, in the overlay, and its height. */
 interface Bar extends Selected {
   x: number;
   y: number;
+  height: number;
 }
 
 type Hover = { version: number } & ({ box: LineBox } | { place: TextPlacement });
@@ -113,7 +114,7 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
       if (!selection || parts.length === 0 || isTextOpen()) return setBar(null);
       const rect = selection.getRangeAt(0).getBoundingClientRect();
       const root = overlayRoot(container).getBoundingClientRect();
-      const place = { x: rect.left + rect.width / 2 - root.left, y: rect.top - root.top };
+      const place = { x: rect.left + rect.width / 2 - root.left, y: rect.top - root.top, height: rect.height };
       setBar({ ...place, parts, text: selectedViewerText(viewId), version: version() });
     };
 
@@ -282,7 +283,7 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
             <PlacementGuide geometry={geometry} label={slotHint(hover.place.slot ?? { kind: 'cell' })} />
           )}
           {shownBar && (
-            <SelectionBar x={shownBar.x} y={shownBar.y}>
+            <SelectionBar x={shownBar.x} y={shownBar.y} height={shownBar.height}>
               <SelectionBarButton label="Text bearbeiten" onClick={() => editSelection(shownBar)}>
                 <PenLine aria-hidden />
               </SelectionBarButton>

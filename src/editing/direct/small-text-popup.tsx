@@ -1,7 +1,8 @@
 /** A small box on a page for a comment of a few words. */
 
-import { useEffect, useRef } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 import { useDocumentLanguage } from '../../viewer/document-language.ts';
+import { keepInView } from '../../viewer/overlays/keep-in-view.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { settingsStore } from '../../workspace/settings/settings.ts';
 
@@ -18,13 +19,18 @@ interface SmallTextPopupProps {
 
 export function SmallTextPopup({ doc, x, y, label, onDone }: SmallTextPopupProps) {
   const ref = useRef<HTMLTextAreaElement>(null);
+  const boxRef = useRef<HTMLDivElement>(null);
   const language = useDocumentLanguage(doc.proxy);
   const spellcheck = settingsStore((settings) => settings.spellcheck);
-  useEffect(() => ref.current?.focus(), []);
+  useLayoutEffect(() => {
+    keepInView(boxRef.current!);
+    ref.current?.focus();
+  }, []);
   return (
     <div
+      ref={boxRef}
       className="pv-text-edit absolute min-w-[220px] rounded-panel border border-line bg-surface p-2 shadow-pop"
-      style={{ left: Math.max(0, x), top: y }}
+      style={{ left: x, top: y }}
     >
       <textarea
         ref={ref}

@@ -21,10 +21,10 @@ import type { Matrix } from '../../pdf/geometry/matrix.ts';
 import { pageTextItems } from '../../pdf/text/page-text-items.ts';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { Menu, MenuContent, MenuItem, MenuTrigger } from '../../ui/controls/menu.tsx';
+import { shiftInside } from '../../viewer/overlays/keep-in-view.ts';
 import { getPageView, getViewer } from '../../viewer/registry.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
-import { shiftInside } from '../text-editors/toolbar-placement.ts';
 import { replaceImage } from './image-edits.ts';
 import {
   alignFrame,

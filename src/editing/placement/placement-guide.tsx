@@ -1,7 +1,7 @@
 /** Shows where text will go: the cell, a caret, the baseline, and a few words about the place. */
 
 import { useLayoutEffect, useRef } from 'react';
-import { keepInView } from '../text-editors/toolbar-placement.ts';
+import { keepInView } from '../../viewer/overlays/keep-in-view.ts';
 import type { PlacementGeometry } from './placement-geometry.ts';
 import '../text-editors/text-editors.css';
 

@@ -1,52 +1,11 @@
-/** Keeps a floating toolbar inside the visible part of the view, and out of the way while nobody needs it. */
+/** Keeps a floating toolbar out of the way while nobody needs it. */
 
 import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { keepInView, scrollParent } from '../../viewer/overlays/keep-in-view.ts';
 import { TOOLBAR_HOLD_DISTANCE } from '../rich-text/editor-tables.ts';
-
-/** Screen pixels. */
-const MARGIN = 8;
-const WIDEST = 640;
-
-function scrollParent(element: Element): Element | null {
-  for (let parent = element.parentElement; parent; parent = parent.parentElement) {
-    const { overflowX, overflowY } = getComputedStyle(parent);
-    if (/auto|scroll/.test(overflowX + overflowY)) return parent;
-  }
-  return null;
-}
 
 function nearRect({ left, right, top, bottom }: DOMRect, x: number, y: number, margin: number): boolean {
   return x >= left - margin && x <= right + margin && y >= top - margin && y <= bottom + margin;
-}
-
-/** How far to move sideways, so that what reaches from `left` to `right` stays inside the frame. */
-export function shiftInside(left: number, right: number, frameLeft: number, frameRight: number): number {
-  const over = right - (frameRight - MARGIN);
-  if (over > 0) return -Math.min(over, Math.max(0, left - frameLeft - MARGIN));
-  return Math.max(0, frameLeft + MARGIN - left);
-}
-
-/** Room for the handle that moves the text. */
-const ABOVE_TEXT = 40;
-
-/**
- * Moves an element sideways until it lies in the visible part of what it scrolls with, and from below its text to above
- * it where the view ends.
- */
-export function keepInView(element: HTMLElement, text?: Element): void {
-  const frame = scrollParent(element);
-  if (!frame) return;
-  element.style.translate = 'none';
-  element.style.maxWidth = `${Math.min(WIDEST, frame.clientWidth - 2 * MARGIN)}px`;
-  const own = element.getBoundingClientRect();
-  const outer = frame.getBoundingClientRect();
-  const shift = shiftInside(own.left, own.right, outer.left, outer.left + frame.clientWidth);
-  let up = 0;
-  if (text && own.bottom > outer.bottom - MARGIN) {
-    const above = own.bottom - text.getBoundingClientRect().top + ABOVE_TEXT;
-    if (own.top - above > outer.top + MARGIN) up = above;
-  }
-  element.style.translate = shift || up ? `${shift}px ${-up}px` : '';
 }
 
 /** Wider than the gap between text and toolbar: a slow pointer must not lose the toolbar on its way there. */

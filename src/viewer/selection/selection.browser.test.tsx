@@ -55,7 +55,7 @@ test('a press on the selection bar keeps the selection', async () => {
   const root = createRoot(overlayRoot(container));
   flushSync(() =>
     root.render(
-      <SelectionBar x={100} y={140}>
+      <SelectionBar x={100} y={140} height={20}>
         <SelectionBarButton label="Kopieren" onClick={copy}>
           K
         </SelectionBarButton>

@@ -83,6 +83,7 @@ export function HeaderFooterDialog({ doc, onClose, numbersOnly }: MarkDialogProp
       description="Platzhalter: {seite}, {seiten}, {datum}, {datei}."
       removalLabel="Kopf- und Fußzeilen entfernen"
       confirmLabel="Hinzufügen"
+      canConfirm={[header, footer].some((texts) => Object.values(texts).some((text) => text.trim()))}
       onConfirm={confirm}
       previewPage={previewPage}
       options={options}
