@@ -72,9 +72,9 @@ export function SignatureCreatorDialog({ kind, onClose, onCreated }: CreatorProp
     const [picked] = await pickFiles({ multiple: false, kinds: ['image'] });
     if (picked) setPhoto(await run.start(() => loadSignatureImage(picked.file)));
   };
-  const create = () => {
+  const create = async () => {
     const source =
-      mode === 'type' ? renderTypedSignature(text.trim(), font, ink) : mode === 'draw' ? pad.current : picture;
+      mode === 'type' ? await renderTypedSignature(text.trim(), font, ink) : mode === 'draw' ? pad.current : picture;
     const trimmed = source && trimCanvasToInk(source);
     if (trimmed) onCreated(savedSignaturesStore.getState().add({ kind, ...trimmed, remembered }));
   };

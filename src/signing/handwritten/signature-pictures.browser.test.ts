@@ -29,10 +29,17 @@ test('a photo is scaled down, loses its paper and is cut to its ink', async () =
   await expect(loadSignatureImage(new Blob(['kein Bild']))).rejects.toThrow('lässt sich nicht lesen');
 });
 
-test('a long name is drawn smaller instead of being cut off, and blanks are no signature', () => {
-  const typed = (text: string) => trimCanvasToInk(renderTypedSignature(text, HANDWRITING_FONTS[0], '#000'), 0);
-  expect(typed('Maximiliane Luise von und zu Hohenberg-Lichtenstein')?.width).toBeLessThan(1130);
-  expect(typed(' ')).toBeUndefined();
+const typed = async (text: string, font = HANDWRITING_FONTS[0]) =>
+  trimCanvasToInk(await renderTypedSignature(text, font, '#000'), 0);
+
+test('a name looks written by hand, in three ways, on a system without such fonts', async () => {
+  const looks = [...HANDWRITING_FONTS, 'cursive'].map((font) => typed('Jörg Müßig, Şahin', font));
+  expect(new Set((await Promise.all(looks)).map((look) => look?.dataUrl)).size).toBe(4);
+});
+
+test('a long name is drawn smaller instead of being cut off, and blanks are no signature', async () => {
+  expect((await typed('Maximiliane Luise von und zu Hohenberg-Lichtenstein'))?.width).toBeLessThan(1130);
+  expect(await typed(' ')).toBeUndefined();
   expect(initialsOf(' ännchen von  tharau')).toBe('ÄVT');
 });
 

@@ -1,11 +1,13 @@
 /** Makes the picture of a signature from a typed name or a photo, and cuts any of them down to its ink. */
 
 import type { SavedSignature } from './saved-signatures.ts';
+import './handwriting-fonts.css';
 
+/** The system's own first; the last named of each comes with the program (`handwriting-fonts.css`). */
 export const HANDWRITING_FONTS = [
-  '"Segoe Script", "Bradley Hand", cursive',
-  '"Lucida Handwriting", "Snell Roundhand", cursive',
-  '"Ink Free", Chalkboard, cursive',
+  '"Segoe Script", "Bradley Hand", "Dancing Script", cursive',
+  '"Lucida Handwriting", "Snell Roundhand", Sacramento, cursive',
+  '"Ink Free", Chalkboard, Caveat, cursive',
 ];
 
 function newCanvas(width: number, height: number): CanvasRenderingContext2D {
@@ -17,7 +19,9 @@ export function initialsOf(name: string): string {
   return (name.match(/\S+/g) ?? []).map(([letter]) => letter.toUpperCase()).join('');
 }
 
-export function renderTypedSignature(text: string, font: string, color: string): HTMLCanvasElement {
+export async function renderTypedSignature(text: string, font: string, color: string): Promise<HTMLCanvasElement> {
+  // A canvas doesn't wait for its font. Without a connection it takes the next one.
+  await document.fonts.load(`30px ${font}`, text).catch(() => {});
   const pen = newCanvas(1200, 300);
   let size = 126;
   do {
