@@ -138,9 +138,9 @@ test('a signed document asks before it is written anew, and takes comments witho
 test('looking at a form leaves it clean, input makes it dirty, and a chosen button is no input', async () => {
   const { id, record } = await openForm();
   const storage = record().proxy.annotationStorage;
-  const [, notChosen] = (await fieldsOf(record().proxy, 'wahl')).slice(-2);
-  // Drawing the chosen button enters this for its neighbour.
-  storage.setValue(notChosen.id, { value: false });
+  const [group, , notChosen] = await fieldsOf(record().proxy, 'wahl');
+  // Drawing the chosen button enters this for its neighbour, and in some files for the group around them.
+  for (const field of [group, notChosen]) storage.setValue(field.id, { value: false });
   await Promise.resolve();
   expect(record().dirty).toBe(false);
   expect(await commitAnnotations(id)).toBe(false);

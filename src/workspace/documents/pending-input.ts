@@ -45,6 +45,8 @@ const storageOf = (proxy: PDFDocumentProxy) => proxy.annotationStorage as unknow
 const fileValues = new WeakMap<PDFDocumentProxy, Map<string, unknown>>();
 
 function fileValue({ type, value, exportValues, numItems = 0 }: FieldRecord): unknown {
+  // The group around some buttons: where one is chosen, the engine switches it off like the others.
+  if (!type) return false;
   if (type === 'checkbox' || type === 'radiobutton') return value === exportValues;
   // The engine gives only the first of several chosen items, so such a list always counts as changed.
   return numItems > 1 ? undefined : (value ?? '');
