@@ -14,6 +14,7 @@ import { makeForm, textOf, typeInto } from '../../documents/fixtures/form.ts';
 import { soon } from '../../documents/fixtures/soon.ts';
 import { hasUnsavedWork, shouldKeepLocally } from '../../documents/recovery/session.ts';
 import { listVersions, versionStore } from '../../documents/versions/version-store.ts';
+import { settingsStore } from '../../settings/settings.ts';
 import { type FileHandle, platformFileHandle } from '../file-handle.ts';
 import { readFileBytes } from '../files.ts';
 import { openDocumentBytes } from '../open-document.ts';
@@ -159,6 +160,22 @@ test('a protected document is written protected, printed without, and leaves no 
   const reopened = getDocument((await opening)!)!;
   expect(reopened.protection).toEqual(PASSWORD);
   expect((await openRenderDocument(await bytesForPrinting(reopened))).numPages).toBe(1);
+});
+
+test('saving keeps a version on the device, but none of what was taken from a protected document', async () => {
+  settingsStore.getState().update({ keepVersions: true });
+  for (const [name, confidential] of [
+    ['Anlage.pdf', true],
+    ['Brief.pdf', false],
+  ] as const) {
+    const { id } = await openFile(name, await makeForm());
+    documentStore.getState().patch(id, { confidential });
+    expect(await saveDocument(id)).toBe(true);
+  }
+  const versionsOf = (name: string) => listVersions(versionStore.getState().byName, name).length;
+  await soon(() => expect(versionsOf('Brief.pdf')).toBe(1));
+  expect(versionsOf('Anlage.pdf')).toBe(0);
+  settingsStore.getState().update({ keepVersions: false });
 });
 
 test('a write that fails leaves the file as it was and becomes a download', async () => {

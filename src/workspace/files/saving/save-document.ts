@@ -51,7 +51,7 @@ async function keepSaved(record: OpenDocument, name: string, written: Uint8Array
     if (!record.openedProtection) await versionStore.getState().forget(name);
     return;
   }
-  await keepSavedVersion(name, written);
+  if (!record.confidential) await keepSavedVersion(name, written);
   if (record.recentId) await forget({ id: record.recentId });
   await remember({ ...record, name }, written);
 }
