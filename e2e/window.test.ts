@@ -29,7 +29,7 @@ async function chooseLayout(page: Page, name: string): Promise<void> {
 
 test('at every width the toolbar is one row, none of its buttons is covered, and the page has room', async () => {
   const { page, errors } = await openProgram();
-  await openFiles(page, await makePdf('Vertrag.pdf', 12));
+  await openFiles(page, await makePdf('Vertrag.pdf', 120));
   await page.keyboard.press('Control+d');
   await button(page, 'Ausfüllbare Stellen ausblenden').waitFor();
   for (let width = 1600; width >= 390; width -= 22) {

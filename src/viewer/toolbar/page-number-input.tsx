@@ -1,6 +1,6 @@
 /** The toolbar's page field: shows the current page and takes another one. */
 
-import { useState } from 'react';
+import { type CSSProperties, useState } from 'react';
 import { focusPages, goToPage } from '../view-commands.ts';
 import { viewStateOf } from '../view-store.ts';
 
@@ -12,7 +12,7 @@ export function PageNumberInput({ documentId }: { documentId: string }) {
 
   return (
     <form
-      className="flex shrink-0 items-center gap-1.5 pr-1 text-label font-medium"
+      className="flex shrink-0 items-center gap-1.5 pr-1 text-label font-medium @max-[23rem]:gap-1 @max-[23rem]:pr-0"
       onSubmit={(event) => {
         event.preventDefault();
         const wanted = Number.parseInt(entry ?? '', 10);
@@ -35,10 +35,14 @@ export function PageNumberInput({ documentId }: { documentId: string }) {
         }}
         onChange={({ target }) => setEntry(target.value.replace(/\D/g, ''))}
         onBlur={() => setEntry(null)}
-        className="h-8 rounded-field border border-line-strong bg-surface px-1 text-center tabular-nums transition hover:border-faint focus:border-focus focus:ring-2 focus:ring-focus/40 focus:outline-none"
-        style={{ width: `${Math.max(3, String(pages).length) + 2}ch` }}
+        className="h-8 w-[calc(var(--digits)*1ch+2ch)] rounded-field border border-line-strong bg-surface px-1 text-center tabular-nums transition hover:border-faint focus:border-focus focus:ring-2 focus:ring-focus/40 focus:outline-none @max-[23rem]:w-[calc(var(--digits)*1ch+1ch)] @max-[23rem]:px-0"
+        style={{ '--digits': Math.max(3, String(pages).length) } as CSSProperties}
       />
-      <span className="whitespace-nowrap text-muted tabular-nums">von {pages || '…'}</span>
+      {/* On a phone a stroke stands for the word: with it, long documents would need a second row. */}
+      <span className="whitespace-nowrap text-muted tabular-nums @max-[23rem]:before:content-['/']">
+        <span className="@max-[23rem]:sr-only">von </span>
+        {pages || '…'}
+      </span>
     </form>
   );
 }

@@ -32,12 +32,12 @@ import { ZOOM_MENU_ENTRIES, ZOOM_MENU_PRESETS } from './zoom-menu.ts';
 
 /** As the bar gets narrower, its controls give way in this order; all of them are in the menu "Weitere Befehle". */
 const GIVES_WAY = {
-  first: '@max-[49rem]:hidden',
-  second: '@max-[44rem]:hidden',
-  third: '@max-[40rem]:hidden',
-  fourth: '@max-[35rem]:hidden',
-  fifth: '@max-[30rem]:hidden',
-  last: '@max-[26rem]:hidden',
+  first: '@max-[50rem]:hidden',
+  second: '@max-[45rem]:hidden',
+  third: '@max-[41rem]:hidden',
+  fourth: '@max-[36rem]:hidden',
+  fifth: '@max-[31rem]:hidden',
+  last: '@max-[27rem]:hidden',
 };
 
 const SCROLL_OPTIONS: { value: ScrollModeName; label: string }[] = [
@@ -169,7 +169,7 @@ function MoreCommandsMenu({ doc }: { doc: OpenDocument }) {
   return (
     <DocumentMenu documentId={doc.id}>
       <MenuTrigger>
-        <IconButton label="Weitere Befehle" styleClass="@[49rem]:hidden">
+        <IconButton label="Weitere Befehle" styleClass="@[50rem]:hidden">
           <EllipsisVertical aria-hidden />
         </IconButton>
       </MenuTrigger>
@@ -266,7 +266,7 @@ export function ViewerToolbar({ doc }: { doc: OpenDocument }) {
       <div
         role="toolbar"
         aria-label="Ansicht und Dokument"
-        className="pv-toolbar flex min-h-12 flex-wrap items-center gap-0.5 px-2 py-1 @max-[26rem]:gap-0 @max-[26rem]:px-1"
+        className="pv-toolbar flex min-h-12 flex-wrap items-center gap-0.5 px-2 py-1 @max-[27rem]:gap-0 @max-[27rem]:px-1"
       >
         <CommandButton viewId={id} command={COMMANDS.undo} disabled={!doc.undo.length} />
         <CommandButton viewId={id} command={COMMANDS.redo} disabled={!doc.redo.length} styleClass={GIVES_WAY.last} />
