@@ -174,6 +174,18 @@ test('a bold line above text is a heading, a bold label beside it is none, and a
   ]);
 });
 
+test('a row that is written in one go, with blanks between its texts, keeps its place', async () => {
+  const row = `   4711 Stuhl${' '.repeat(50)}5,00`;
+  const { page } = await repair(
+    await documentOf(show(row, 50, 700) + show('Vielen Dank.', 50, 600) + show('Summe', 50, 650)),
+  );
+  expect(page.outline.map((line) => line.replace(/\s+/g, ' '))).toEqual([
+    'P 4711 Stuhl 5,00',
+    'P Summe',
+    'P Vielen Dank.',
+  ]);
+});
+
 test('heading levels have no gaps, also from page to page', async () => {
   const page = (...headings: [text: string, size: number][]) =>
     headings

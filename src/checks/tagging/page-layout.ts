@@ -9,7 +9,7 @@ import { ARTIFACT, EXTRA, type SpanOwner } from './content-spans.ts';
 import { heaviestStyle } from './data-tables.ts';
 import { findPageTables } from './page-tables.ts';
 import type { PageTable, RuledTable } from './ruled-tables.ts';
-import { runOnLine } from './run-on-line.ts';
+import { runAcrossLine, runOnLine } from './run-on-line.ts';
 
 export interface PlacedTable extends PageTable {
   hasHeader: boolean;
@@ -29,14 +29,14 @@ function middleOf(run: TextRun): TextRun {
   return { ...run, origin: [(run.origin[0] + run.end[0]) / 2, (run.origin[1] + run.end[1]) / 2] };
 }
 
-function blockOf(run: TextRun, { blocks }: PageBlocks): number {
-  return blocks.findIndex(({ lines }) => lines.some((line) => runOnLine(line, run)));
+function blockOf(run: TextRun, { blocks }: PageBlocks, isOn = runOnLine): number {
+  return blocks.findIndex(({ lines }) => lines.some((line) => isOn(line, run)));
 }
 
-function ownerOnLine(run: TextRun, text: PageBlocks): SpanOwner | undefined {
-  const index = blockOf(run, text);
+function ownerOnLine(run: TextRun, text: PageBlocks, isOn = runOnLine): SpanOwner | undefined {
+  const index = blockOf(run, text, isOn);
   if (index >= 0) return { kind: 'block', index };
-  return text.running.some((line) => runOnLine(line, run)) ? ARTIFACT : undefined;
+  return text.running.some((line) => isOn(line, run)) ? ARTIFACT : undefined;
 }
 
 /** Before the first block made of its own text; by height alone it would slip into the next column of the page. */
@@ -59,7 +59,8 @@ export function readPageLayout(
   for (const run of runs) {
     const cell = cellOf(run);
     if (cell) found[cell.table][cell.row === 0 ? 'head' : 'body'].push(run);
-    owners.set(run.index, cell ?? ownerOnLine(run, text) ?? ownerOnLine(middleOf(run), text) ?? EXTRA);
+    const owner = cell ?? ownerOnLine(run, text) ?? ownerOnLine(middleOf(run), text);
+    owners.set(run.index, owner ?? ownerOnLine(run, text, runAcrossLine) ?? EXTRA);
   }
   findBoldHeadings(text, runs, owners);
   const tables = found.map(({ table, head, body }) => ({
