@@ -17,6 +17,8 @@ export interface ChunkLine {
   size: number;
   /** From left to right. */
   chunks: Chunk[];
+  /** Baselines of further lines that belong to it; only in rows of tables. */
+  wrapped?: number[];
 }
 
 interface ItemLine {

@@ -44,6 +44,22 @@ test.each([
   expect(table.columns).toHaveLength(count);
 });
 
+test('a row goes on below where one of its texts does; a heading of the next rows belongs to none', () => {
+  const cells = (y: number, ...texts: string[]) => texts.map((text, column) => item(text, 10 + 90 * column, y));
+  const rows = (x: number, y: number) =>
+    detectTables([...cells(100, '1', 'Stuhl', '9'), item('blau', x, y), ...cells(76, '2', 'Tisch', '8')]);
+  const wrapped = rows(100, 88);
+  expect(wrapped.map((table) => table.cells)).toEqual([
+    [
+      ['1', 'Stuhl blau', '9'],
+      ['2', 'Tisch', '8'],
+    ],
+  ]);
+  expect(findTableCell({ origin: [100, 88], userSize: 10 }, wrapped)).toMatchObject({ row: 0, col: 1 });
+  expect(rows(10, 90)[0].cells[0]).toEqual(['1 blau', 'Stuhl', '9']);
+  expect(rows(10, 88)).toEqual([]);
+});
+
 test.each([
   [8.5, 100, { row: 0, col: 0 }],
   [7, 100, null],

@@ -2,12 +2,13 @@
 
 import { type ChunkLine, groupChunkLines } from './chunk-lines.ts';
 import type { PageTextItem } from './page-text-items.ts';
+import { joinWrappedRows, lastBaseline } from './wrapped-rows.ts';
 
 type Column = [start: number, end: number];
 
 export interface TextTable {
-  /** Baseline and text size, top to bottom. */
-  rows: { y: number; size: number }[];
+  /** Baseline and text size, top to bottom, and the baselines of further lines. */
+  rows: Pick<ChunkLine, 'y' | 'size' | 'wrapped'>[];
   columns: Column[];
   /** By row and column; an empty cell has an empty text. */
   cells: string[][];
@@ -37,7 +38,7 @@ function groupTableRuns(lines: readonly ChunkLine[]): ChunkLine[][] {
   for (const [index, line] of lines.entries()) {
     if (line.chunks.length < 2) continue;
     const above = lines[index - 1];
-    const continues = above?.chunks.length >= 2 && above.y - line.y < 3 * Math.max(above.size, line.size);
+    const continues = above?.chunks.length >= 2 && lastBaseline(above) - line.y < 3 * Math.max(above.size, line.size);
     if (continues) runs.at(-1)!.push(line);
     else runs.push([line]);
   }
@@ -71,14 +72,15 @@ function tablesIn(lines: readonly ChunkLine[]): { start: number; table: TextTabl
   return groupTableRuns(lines).flatMap((run) => {
     const columns = mergeColumns(run);
     if (columns.length < 2) return [];
-    const rows = run.map(({ y, size }) => ({ y, size }));
+    const rows = run.map(({ y, size, wrapped }) => ({ y, size, wrapped }));
     const cells = run.map((line) => cellsForLine(line, columns));
     return [{ start: lines.indexOf(run[0]), table: { rows, columns, cells } }];
   });
 }
 
+/** Here a row may take several lines. */
 export function detectTables(items: readonly PageTextItem[]): TextTable[] {
-  return tablesIn(groupChunkLines(items)).map(({ table }) => table);
+  return tablesIn(joinWrappedRows(groupChunkLines(items))).map(({ table }) => table);
 }
 
 export function extractTextTables(items: readonly PageTextItem[]): PageTextTables {
@@ -96,7 +98,10 @@ export function findTableCell(
 ): TableCellRef | null {
   const x = origin[0] + 0.5;
   for (const [table, { rows, columns }] of tables.entries()) {
-    const row = rows.findIndex(({ y, size }) => Math.abs(origin[1] - y) < 0.45 * Math.max(size, userSize));
+    const row = rows.findIndex(({ y, size, wrapped }) => {
+      const isNear = (baseline: number) => Math.abs(origin[1] - baseline) < 0.45 * Math.max(size, userSize);
+      return isNear(y) || wrapped?.some(isNear);
+    });
     if (row < 0 || x < columns[0][0] - 2 || x > columns.at(-1)![1] + 2) continue;
     const inside = columnAt(columns, x);
     const distances = columns.map(([start, end]) => Math.min(Math.abs(x - start), Math.abs(x - end)));
