@@ -112,9 +112,14 @@ function sampleBox(page: Raster, stripped: Raster, box: GlyphBox, sizes: Uint8Ar
   return { color, pale, dark: sum / largest, area };
 }
 
+/** Kept from page to page, as getting new memory takes its time. */
+let smallestSizes = new Uint8Array(0);
+
 /** One sample per box. Both rasters have the same size. */
 export function sampleTextInk(page: Raster, stripped: Raster, boxes: readonly GlyphBox[]): InkSample[] {
-  const smallestSizes = new Uint8Array(page.width * page.height).fill(255);
+  const pixels = page.width * page.height;
+  if (smallestSizes.length !== pixels) smallestSizes = new Uint8Array(pixels);
+  smallestSizes.fill(255);
   for (const box of boxes.toSorted((a, b) => b.size - a.size)) {
     forEachRow(box, page, (from, to) => smallestSizes.fill(sizeClass(box), from, to));
   }

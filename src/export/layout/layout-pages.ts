@@ -4,6 +4,7 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { breathe } from '../../pdf/pause.ts';
+import { PixelBuffer } from '../../pdf/raster/pixel-buffer.ts';
 import type { Barriers } from '../../pdf/text/rulings.ts';
 import { type ExportJob, mapPages, withEngineDocument } from '../export-job.ts';
 import { rulingsOrNone, withTextCopy } from '../text-copy/text-copy.ts';
@@ -12,7 +13,7 @@ import { layoutFontOf } from './export-fonts.ts';
 import { inkItems } from './inked-items.ts';
 import { buildLayoutParagraphs, type LayoutPage } from './layout-paragraphs.ts';
 import { pageFonts } from './page-fonts.ts';
-import { fontObjectOf, readPageLayers } from './page-layers.ts';
+import { fontObjectOf, type LayerOptions, readPageLayers } from './page-layers.ts';
 import { seenRulings } from './seen-page.ts';
 import { stripPageText } from './strip-text.ts';
 import type { LayoutTarget } from './text-fit.ts';
@@ -39,11 +40,16 @@ async function buildLayoutPage(
   page: PDFPageProxy,
   stripped: PDFDocumentProxy,
   rulings: Barriers | undefined,
-  { target, dpi, zoomOf }: LayoutOptions,
-  signal?: AbortSignal,
+  { target, dpi, zoomOf, buffers, signal }: LayoutOptions & Pick<LayerOptions, 'buffers' | 'signal'>,
 ): Promise<LayoutPage> {
   const isWord = target === 'word';
-  const layers = await readPageLayers(page, stripped, { zoom: zoomOf?.(page), dpi, skipBlank: isWord, signal });
+  const layers = await readPageLayers(page, stripped, {
+    zoom: zoomOf?.(page),
+    dpi,
+    skipBlank: isWord,
+    buffers,
+    signal,
+  });
   const { width, height, background } = layers;
   const fontOf = (fontId: string) => layoutFontOf(fontObjectOf(page, fontId), isFontAvailable);
   const items = inkItems(layers.items, {
@@ -70,8 +76,9 @@ export async function readLayoutPages(
       pageNumbers.map((pageNumber) => doc.getPage(pageNumber - 1)),
       signal,
     );
+    const pageOptions = { ...options, buffers: [new PixelBuffer(), new PixelBuffer()] as const, signal };
     return withEngineDocument({ bytes: await savePdf(doc), xfa: false }, (stripped) =>
-      mapPages(withText, job, (page) => buildLayoutPage(page, stripped, rulings.get(page.pageNumber), options, signal)),
+      mapPages(withText, job, (page) => buildLayoutPage(page, stripped, rulings.get(page.pageNumber), pageOptions)),
     );
   });
 }

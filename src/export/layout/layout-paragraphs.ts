@@ -30,6 +30,8 @@ export interface LayoutParagraph {
   baseline: number;
   /** From `x`, or from an indented first line's start, to the right edge. */
   width: number;
+  /** Room beyond the widest line, so that no line breaks early. */
+  slack: number;
   leading: number;
   lines: number;
   size: number;
@@ -80,9 +82,9 @@ export function buildLayoutParagraphs(
     const x = Math.min(...lines.slice(lines.length > 1 ? 1 : 0).map((line) => line.start));
     const first = lines[0].start - x;
     const align = alignmentOf(placed, x);
-    const { runs, tabs } = layoutRuns(placed, align, measures);
+    const { runs, tabs, slack } = layoutRuns(placed, align, measures);
     const width = end - x - Math.max(0, first);
-    const paragraph = { first, width, leading, lines: lines.length, size, align, runs, pale };
+    const paragraph = { first, width, leading, lines: lines.length, size, align, runs, pale, slack };
     if (Math.abs(dir[1]) < 0.01 && dir[0] > 0) return { ...paragraph, x, baseline: pageHeight - lines[0].across, tabs };
     return {
       ...paragraph,

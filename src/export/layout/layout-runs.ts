@@ -9,6 +9,7 @@ import {
   isCode,
   type PlacedLine,
   type PlacedParagraph,
+  roomBeforeNextWord,
   runOf,
   type StyledRun,
 } from './placed-paragraphs.ts';
@@ -138,6 +139,9 @@ function separatorBefore(
 /** A justified line on a slide is stretched anyway, and must not break early where a program measures it wider. */
 const JUSTIFIED_ON_SLIDES = 0.985;
 
+/** In text sizes. */
+const BLANK_WIDTH = 0.25;
+
 /** A wider gap than this, in text sizes, is filled by its blank alone and not by the letters behind it. */
 const WIDE_GAP = 0.42;
 
@@ -145,8 +149,10 @@ export function layoutRuns(
   paragraph: PlacedParagraph,
   align: Alignment,
   { measure, target, widthRatios }: TextMeasures,
-): { runs: StyledRun[]; tabs: TabStop[] } {
+): { runs: StyledRun[]; tabs: TabStop[]; slack: number } {
+  const { start, end: edge, size: largest } = paragraph;
   const isJustified = align === 'both';
+  let slack = isJustified ? 0.1 * largest : 0.1 * (edge - start) + largest;
   const runs: StyledRun[] = [];
   const stops: TabStop[] = [];
   for (const [lineIndex, line] of paragraph.lines.entries()) {
@@ -196,11 +202,13 @@ export function layoutRuns(
     const isLineKept = next && (runs.at(-1)!.text.endsWith('\t') || (isCode(line) && isCode(next)));
     // Word stretches such a line of a justified paragraph, however short it is.
     const mayBreak = target === 'slides' || !isJustified;
-    if (mayBreak && (isLineKept || endsEarly(paragraph, lineIndex, align !== 'left', target))) {
-      runs.at(-1)!.text += '\n';
-    }
+    const room = roomBeforeNextWord(paragraph, lineIndex, align !== 'left');
+    if (room === undefined) break;
+    if (mayBreak && (isLineKept || endsEarly(room, line, target))) runs.at(-1)!.text += '\n';
+    // Halfway between the widest line and the next word, so that neither moves where text is measured differently.
+    else slack = Math.min(slack, (room + BLANK_WIDTH * largest) / 2);
   }
   const last = runs.at(-1)!;
   last.text = last.text.replace(/ +$/, '');
-  return { runs, tabs: mergeTabStops(stops) };
+  return { runs, tabs: mergeTabStops(stops), slack: Math.max(0, slack) };
 }

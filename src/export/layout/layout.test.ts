@@ -86,6 +86,10 @@ test.each([
   expect(paragraphsOf(...items).map(({ runs }) => runs.map(({ text }) => text).join(''))).toEqual([expected]);
 });
 
+test('a paragraph breaks halfway between its widest line and the next word', () => {
+  expect(paragraphsOf(...linesOf('Ein Satz von hier', 'weiter ohne Platz'))[0].slack).toBe((30 + 2.5) / 2);
+});
+
 test('lines to write on end at tab stops', () => {
   expect(paragraphsOf(...linesOf('Name ____________ Ort ..........'))[0].tabs).toEqual([
     { at: 135, leader: 'underscore' },

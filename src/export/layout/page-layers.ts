@@ -3,6 +3,7 @@
 import { OPS, type PDFDocumentProxy, type PDFPageProxy } from 'pdfjs-dist';
 import { POINTS_PER_INCH } from '../../pdf/geometry/units.ts';
 import { encodeCanvas, type PageCanvas, withPageCanvas } from '../../pdf/raster/page-canvas.ts';
+import type { PixelBuffer } from '../../pdf/raster/pixel-buffer.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { type EngineFont, isTypedSign } from './export-fonts.ts';
 import { copyBox, type GlyphBox, isBlankRaster, type Raster, sampleTextInk } from './ink-sample.ts';
@@ -18,13 +19,15 @@ export interface PageLayers extends SeenPage {
   background?: Uint8Array;
 }
 
-interface LayerOptions {
+export interface LayerOptions {
   /** Scales the page with everything on it. */
   zoom?: number;
   /** Of the background. */
   dpi: number;
   /** A blank background is left out. */
   skipBlank?: boolean;
+  /** For the pixels with and without text. */
+  buffers: readonly [PixelBuffer, PixelBuffer];
   signal?: AbortSignal;
 }
 
@@ -45,8 +48,6 @@ function glyphBoxOf(item: PageTextItem, pageHeight: number, pixelsPerPoint: numb
   const [width, low, high] = [item.width || size / 2, -0.25 * size, 0.85 * size];
   return { corners: [corner(0, low), corner(width, low), corner(width, high), corner(0, high)], size };
 }
-
-const pixelsOf = ({ canvas, context }: PageCanvas) => context.getImageData(0, 0, canvas.width, canvas.height);
 
 function scaledCopy(canvas: HTMLCanvasElement, scale: number): HTMLCanvasElement {
   const copy = document.createElement('canvas');
@@ -115,14 +116,14 @@ interface ScaledRaster extends Raster {
 export async function readPageLayers(
   page: PDFPageProxy,
   stripped: PDFDocumentProxy,
-  { zoom = 1, dpi, skipBlank, signal }: LayerOptions,
+  { zoom = 1, dpi, skipBlank, buffers, signal }: LayerOptions,
 ): Promise<PageLayers> {
   const options = { scale: (zoom * Math.max(dpi, LEAST_DPI)) / POINTS_PER_INCH, signal };
   const barePage = await stripped.getPage(page.pageNumber);
-  const rasterOf = (drawn: PageCanvas): ScaledRaster => {
-    const { data, width, height } = pixelsOf(drawn);
-    return { data, width, height, pixelsPerPoint: drawn.viewport.scale / zoom };
-  };
+  const rasterOf = async (drawn: PageCanvas): Promise<ScaledRaster> => ({
+    ...(await buffers[0].read(drawn)),
+    pixelsPerPoint: drawn.viewport.scale / zoom,
+  });
   const withText = Promise.all([readSeenPage(page, zoom), withPageCanvas(page, options, rasterOf)]);
   const isSign = ({ str, fontName }: PageTextItem) => isTypedSign(str, fontObjectOf(page, fontName));
   const sampled = ([seen, inked]: [SeenPage, ScaledRaster], bare: Raster): SampledItem[] => {
@@ -135,11 +136,11 @@ export async function readPageLayers(
   const layers = async (): Promise<PageLayers> => {
     if (skipBlank && (await drawsNothing(barePage))) {
       const [seen, inked] = await withText;
-      const white = { ...inked, data: new Uint8ClampedArray(inked.data.length).fill(255) };
+      const white = buffers[1].white(inked.width, inked.height);
       if (seen.icons.length === 0 && !seen.items.some(isSign)) return { ...seen, items: sampled([seen, inked], white) };
     }
     return withPageCanvas(barePage, options, async (drawn) => {
-      const bare = pixelsOf(drawn);
+      const bare = await buffers[1].read(drawn);
       const [seen, inked] = await withText;
       if (inked.width !== bare.width || inked.height !== bare.height) {
         throw new Error(`Seite ${page.pageNumber} ist beschädigt und lässt sich nicht in Text und Hintergrund teilen.`);
@@ -148,7 +149,7 @@ export async function readPageLayers(
       // Icons can't be written as text, so they go back into the picture.
       const icons = [...seen.icons, ...seen.items.filter(isSign)];
       for (const icon of icons) copyBox(glyphBoxOf(icon, seen.height, inked.pixelsPerPoint), inked, bare);
-      if (icons.length > 0) drawn.context.putImageData(bare, 0, 0);
+      if (icons.length > 0) drawn.context.putImageData(new ImageData(bare.data, bare.width, bare.height), 0, 0);
       if (skipBlank && isBlankRaster(bare)) return { ...seen, items };
       const picture = dpi < LEAST_DPI ? scaledCopy(drawn.canvas, dpi / LEAST_DPI) : drawn.canvas;
       return { ...seen, items, background: await encodeCanvas(picture, 'image/png') };

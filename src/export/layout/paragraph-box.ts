@@ -18,36 +18,25 @@ export const paragraphBottom = (paragraph: LayoutParagraph) => paragraphTop(para
 export const paragraphLeft = ({ x, first }: LayoutParagraph) => x + Math.min(0, first);
 export const paragraphRight = ({ x, first, width }: LayoutParagraph) => x + Math.max(0, first) + width;
 
-/**
- * Room beyond the widest line. A single line must never break; with several, more room would move words up.
- * `spare` is a share of the width, for programs that measure text their own way.
- */
-function slackOf({ lines, align, width, size }: LayoutParagraph, spare: number): number {
-  if (lines === 1) return 0.1 * width + size;
-  return align === 'both' ? 0.1 * size : 0.2 * size + spare * width;
-}
-
 /** Between which edges the lines break. The slack goes where it doesn't move the text. */
-export function lineEdges(paragraph: LayoutParagraph, spare = 0): [left: number, right: number] {
-  const [left, right, slack] = [paragraphLeft(paragraph), paragraphRight(paragraph), slackOf(paragraph, spare)];
-  if (paragraph.align === 'center') return [left - slack / 2, right + slack / 2];
-  return paragraph.align === 'right' ? [left - slack, right] : [left, right + slack];
+export function lineEdges(paragraph: LayoutParagraph): [left: number, right: number] {
+  const { align, slack } = paragraph;
+  const [left, right] = [paragraphLeft(paragraph), paragraphRight(paragraph)];
+  if (align === 'center') return [left - slack / 2, right + slack / 2];
+  return align === 'right' ? [left - slack, right] : [left, right + slack];
 }
 
 /** Where lines are centred or set right, their differing starts are no indent. */
 export const firstIndent = ({ align, first }: LayoutParagraph) => (align === 'center' || align === 'right' ? 0 : first);
 
 /** The text box around a paragraph, before it is turned around its middle. */
-export function paragraphBox(
-  paragraph: LayoutParagraph,
-  spare = 0,
-): { x: number; y: number; width: number; height: number } {
-  const { center, rotation = 0, align } = paragraph;
-  const [left, right] = lineEdges(paragraph, spare);
+export function paragraphBox(paragraph: LayoutParagraph): { x: number; y: number; width: number; height: number } {
+  const { center, rotation = 0, align, slack } = paragraph;
+  const [left, right] = lineEdges(paragraph);
   const [width, height] = [right - left, paragraphHeight(paragraph)];
   if (!center) return { x: left, y: paragraphTop(paragraph), width, height };
   // The slack moves the middle of the box away from the middle of the text.
-  const shift = slackOf(paragraph, spare) * { left: 0.5, both: 0.5, center: 0, right: -0.5 }[align];
+  const shift = slack * { left: 0.5, both: 0.5, center: 0, right: -0.5 }[align];
   const angle = (rotation * Math.PI) / 180;
   const [x, y] = [center[0] + shift * Math.cos(angle), center[1] + shift * Math.sin(angle)];
   return { x: x - width / 2, y: y - height / 2, width, height };

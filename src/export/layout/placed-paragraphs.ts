@@ -121,17 +121,20 @@ export function firstWordWidth({ items, start, end }: PlacedLine): number {
  */
 const NARROWING = { word: 0.012, slides: 0.04 };
 
-/** The next word has room, or nearly so, as in an address. Left to wrap, the two lines would run together. */
-export function endsEarly(
-  { lines, start, end, size }: PlacedParagraph,
+/** How much wider the paragraph may become before the line's next word moves up; below 0 when it has room already. */
+export function roomBeforeNextWord(
+  { lines, start, end }: PlacedParagraph,
   index: number,
   hasNoIndent: boolean,
-  target: LayoutTarget,
-): boolean {
+): number | undefined {
   const [line, next] = [lines[index], lines[index + 1]];
   const room = end - line.end + (index > 0 || hasNoIndent ? line.start - start : 0);
-  const narrowing = Math.max(-0.1 * size, NARROWING[target] * (line.end - line.start) - 0.05 * size);
-  return next !== undefined && firstWordWidth(next) < room + narrowing;
+  return next && firstWordWidth(next) - room;
+}
+
+/** The next word has room, or nearly so, as in an address. Left to wrap, the two lines would run together. */
+export function endsEarly(room: number, { start, end, size }: PlacedLine, target: LayoutTarget): boolean {
+  return room < Math.max(-0.1 * size, NARROWING[target] * (end - start) - 0.05 * size);
 }
 
 /** Letters of one width mostly are a program's text, whose lines stay as they are. Their numbers can be in another font. */

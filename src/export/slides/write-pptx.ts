@@ -41,8 +41,6 @@ const LONGEST_DESCRIPTION = 2000;
 
 /** Text above or below the line is shown this much smaller than it says. */
 const RAISED_SHARE = 2 / 3;
-/** Programs for slides measure a line up to this share wider than it is; then its last word would drop. */
-const SPARE_WIDTH = 0.02;
 const ALIGNMENTS = { left: 'l', right: 'r', center: 'ctr', both: 'just' };
 
 const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
@@ -77,7 +75,7 @@ function textBoxShapeXml(paragraph: LayoutParagraph, number: number, fit: Fit): 
   const spacing = Math.min(158_400, Math.round(paragraphLineHeight(paragraph) * fit.scale * 100));
   const indent = emu(firstIndent(paragraph) * fit.scale);
   return `<p:sp><p:nvSpPr><p:cNvPr id="${number + 2}" name="Text ${number}"/><p:cNvSpPr txBox="1"/><p:nvPr/></p:nvSpPr>\
-<p:spPr>${rectangleXml(paragraphBox(paragraph, SPARE_WIDTH), rotation, fit)}<a:noFill/></p:spPr><p:txBody>\
+<p:spPr>${rectangleXml(paragraphBox(paragraph), rotation, fit)}<a:noFill/></p:spPr><p:txBody>\
 <a:bodyPr wrap="${lines > 1 ? 'square' : 'none'}" lIns="0" tIns="0" rIns="0" bIns="0" rtlCol="0" anchor="t">\
 <a:noAutofit/></a:bodyPr><a:lstStyle/><a:p><a:pPr marL="${Math.max(0, -indent)}" indent="${indent}" algn="${ALIGNMENTS[align]}">\
 <a:lnSpc><a:spcPts val="${spacing}"/></a:lnSpc></a:pPr>${runs.map((run) => runXml(run, fit.scale)).join('')}</a:p></p:txBody></p:sp>`;

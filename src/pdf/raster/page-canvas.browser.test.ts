@@ -5,6 +5,7 @@ import { createPdf, savePdf } from '../document.ts';
 import { openRenderDocument } from '../render-document.ts';
 import { renderGrayByLongSide, renderGrayByWidth } from './gray-page.ts';
 import { encodeCanvas, type PageCanvasOptions, withPageCanvas } from './page-canvas.ts';
+import { PixelBuffer } from './pixel-buffer.ts';
 
 let proxy: PDFDocumentProxy;
 
@@ -49,6 +50,22 @@ test('a window without animation frames gets the page as the screen shows it', a
     );
   expect(await colours(true)).toEqual(['255,0,0,255', '255,255,255,255', '0,0,255,255']);
   expect((await colours(false))[2]).toBe('255,255,255,255');
+});
+
+test('pages of one size share their memory, and none sees anything of the one before', async () => {
+  const [buffer, seen] = [new PixelBuffer(), new Set<unknown>()];
+  for (const annotations of [true, false]) {
+    await withPageCanvas(await proxy.getPage(1), { scale: 1, annotations }, async ({ canvas, context }) => {
+      const { data, width } = await buffer.read({ canvas, context });
+      const { data: pixels } = context.getImageData(0, 0, canvas.width, canvas.height);
+      expect([data.length, data.findIndex((value, at) => value !== pixels[at])]).toEqual([pixels.length, -1]);
+      const at = 4 * (800 * width + 250);
+      expect([data[at], data[at + 1], data[at + 2]]).toEqual(annotations ? [0, 0, 255] : [255, 255, 255]);
+      context.translate(50, 0);
+      seen.add(canvas).add(data.buffer);
+    });
+  }
+  expect(seen.size).toBe(2);
 });
 
 test('the pixels are freed also after a failure, and an abort ends the drawing', async () => {

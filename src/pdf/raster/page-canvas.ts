@@ -75,8 +75,36 @@ async function draw(page: PDFPageProxy, { canvas, viewport }: PageCanvas, option
   }
 }
 
+/** In milliseconds. */
+const KEPT_FOR = 2000;
+const MOST_KEPT = 2;
+const MOST_KEPT_PIXELS = 10_000_000;
+const kept: HTMLCanvasElement[] = [];
+let freeing: ReturnType<typeof setTimeout> | undefined;
+
+function freePixels(canvas: HTMLCanvasElement): void {
+  canvas.width = 0;
+  canvas.height = 0;
+}
+
+/** Getting new memory can take longer than drawing the page, so that of the last pages is used again for the next. */
+function takeCanvas(width: number, height: number): HTMLCanvasElement {
+  const at = kept.findIndex((canvas) => canvas.width === width && canvas.height === height);
+  const canvas = at < 0 ? document.createElement('canvas') : kept.splice(at, 1)[0];
+  // Setting the size also clears a canvas and its context.
+  return Object.assign(canvas, { width, height });
+}
+
+function keepCanvas(canvas: HTMLCanvasElement): void {
+  if (canvas.width * canvas.height > MOST_KEPT_PIXELS) freePixels(canvas);
+  else kept.unshift(canvas);
+  kept.splice(MOST_KEPT).forEach(freePixels);
+  clearTimeout(freeing);
+  freeing = setTimeout(() => kept.splice(0).forEach(freePixels), KEPT_FOR);
+}
+
 /**
- * Draws the page, hands it to `use` and frees the pixels when that has ended. Whoever walks a document that no view
+ * Draws the page and hands it to `use`, whose canvas is gone when that has ended. Whoever walks a document that no view
  * shows calls `page.cleanup()` afterwards, or the engine keeps every page's pictures.
  */
 export async function withPageCanvas<T>(
@@ -87,19 +115,19 @@ export async function withPageCanvas<T>(
   const viewport = viewportOf(page, options);
   // 900 / 842 × 842 may come out a hair above 900.
   const round = options.rounding === 'nearest' ? Math.round : (side: number) => Math.ceil(side - 1e-6);
-  const canvas = document.createElement('canvas');
-  canvas.width = Math.max(1, round(viewport.width));
-  canvas.height = Math.max(1, round(viewport.height));
+  const canvas = takeCanvas(Math.max(1, round(viewport.width)), Math.max(1, round(viewport.height)));
   try {
     // With alpha: on an opaque canvas the browser may smooth letters with coloured fringes.
     const context = canvas.getContext('2d', { willReadFrequently: true });
     if (!context) throw new Error('Für das Bild der Seite reicht der Speicher nicht.');
     const drawn = { canvas, context, viewport };
     await draw(page, drawn, options);
-    return await use(drawn);
-  } finally {
-    canvas.width = 0;
-    canvas.height = 0;
+    const result = await use(drawn);
+    keepCanvas(canvas);
+    return result;
+  } catch (error) {
+    freePixels(canvas);
+    throw error;
   }
 }
 
