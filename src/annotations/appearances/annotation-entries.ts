@@ -39,10 +39,10 @@ export function rectOf(annot: PDFDict): Rect {
   return normalizeRect([...numbersOf(annot, 'Rect'), 0, 0, 0, 0]);
 }
 
-/** The rectangle without the margins that RD names; `margin` stands in for them. */
+/** The rectangle without the margins that RD names, each at least `margin`. */
 export function innerRectOf(annot: PDFDict, margin = 0): Rect {
   const [x1, y1, x2, y2] = rectOf(annot);
-  const [left = margin, bottom = margin, right = margin, top = margin] = numbersOf(annot, 'RD');
+  const [left, bottom, right, top] = [0, 1, 2, 3].map((side) => Math.max(numbersOf(annot, 'RD')[side] ?? 0, margin));
   return normalizeRect([x1 + left, y1 + bottom, x2 - right, y2 - top]);
 }
 

@@ -25,7 +25,7 @@ import { buildAppearanceStream } from '../../pdf/drawing/appearance.ts';
 import { rotatedPlacement } from '../../pdf/drawing/page-placement.ts';
 import type { Rgb } from '../../pdf/geometry/colors.ts';
 import type { Matrix, Point } from '../../pdf/geometry/matrix.ts';
-import { dictAt, hasName } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, dictsAt, hasName } from '../../pdf/objects/dict-entries.ts';
 import { borderWidthOf, colorAt, numbersOf, opacityOf, rectOf, setEntries } from './annotation-entries.ts';
 
 export const BLACK: Rgb = [0, 0, 0];
@@ -68,13 +68,20 @@ export function uprightIn(rect: readonly number[], rotation: number) {
   return { width, height, matrix, transform: concatTransformationMatrix(...matrix) };
 }
 
-/** Faded by the annotation's opacity unless the options say otherwise. */
+/** Whether the text shows through, as under a marker. Some programs store such marks as a rectangle or as ink. */
+export function isSeenThrough(annot: PDFDict): boolean {
+  const resources = dictAt(dictAt(dictAt(annot, 'AP'), 'N'), 'Resources');
+  return dictsAt(resources, 'ExtGState').some((state) => hasName(state, 'BM', 'Multiply'));
+}
+
+/** Faded by the annotation's opacity, and seen through if it was, unless the options say otherwise. */
 export function setAppearance(
   doc: PDFDocument,
   annot: PDFDict,
   drawing: PDFOperator[],
   options?: Parameters<typeof buildAppearanceStream>[3],
 ): void {
-  const N = buildAppearanceStream(doc, rectOf(annot), drawing, { opacity: opacityOf(annot), ...options });
+  const blend = isSeenThrough(annot) ? 'Multiply' : undefined;
+  const N = buildAppearanceStream(doc, rectOf(annot), drawing, { opacity: opacityOf(annot), blend, ...options });
   setEntries(annot, { AP: { N }, AS: undefined });
 }

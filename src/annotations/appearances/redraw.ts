@@ -3,6 +3,7 @@
 import type { PDFDict, PDFDocument, PDFPage } from '@cantoo/pdf-lib';
 import { deleteEntries, hasName, nameAt } from '../../pdf/objects/dict-entries.ts';
 import { drawRedactionMark } from '../../protection/redaction/redaction-marks.ts';
+import { isSeenThrough } from './drawing.ts';
 import { drawFreeText } from './free-text.ts';
 import { drawMeasurement, isMeasurement } from './measurement.ts';
 import { drawCaret, drawNote } from './note-and-caret.ts';
@@ -33,6 +34,7 @@ const DRAW_BY_SUBTYPE = new Map<string | undefined, Draw>([
 
 export async function redrawAnnotation(doc: PDFDocument, annot: PDFDict, page: PDFPage): Promise<void> {
   if (isMeasurement(annot)) await drawMeasurement(doc, annot, page);
-  else if (hasName(annot, 'IT', 'InkHighlight')) drawFreeHighlight(doc, annot);
+  else if (hasName(annot, 'Subtype', 'Ink') && (hasName(annot, 'IT', 'InkHighlight') || isSeenThrough(annot)))
+    drawFreeHighlight(doc, annot);
   else await DRAW_BY_SUBTYPE.get(nameAt(annot, 'Subtype'))?.(doc, annot, page);
 }

@@ -13,11 +13,17 @@ import {
   stroke,
 } from '@cantoo/pdf-lib';
 import { ellipsePath } from '../../pdf/drawing/appearance.ts';
+import type { Rgb } from '../../pdf/geometry/colors.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
 import { boundingRect, growRect } from '../../pdf/geometry/rect.ts';
 import { entryAt, hasName, itemsOf } from '../../pdf/objects/dict-entries.ts';
 import { borderWidthOf, colorAt, innerRectOf, numbersOf, pointsOf, setEntries } from './annotation-entries.ts';
 import { path, penOf, ROUND_CAPS, setAppearance } from './drawing.ts';
+
+/** The pale area inside a shape of that colour. */
+export function paleColor(color: Rgb): Rgb {
+  return color.map((part) => part + (1 - part) * 0.8) as Rgb;
+}
 
 export function drawShape(doc: PDFDocument, annot: PDFDict): void {
   const width = borderWidthOf(annot);

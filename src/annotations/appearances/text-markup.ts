@@ -2,9 +2,9 @@
 
 import { fill, type PDFDict, type PDFDocument, type PDFOperator, setFillingRgbColor, stroke } from '@cantoo/pdf-lib';
 import type { Point } from '../../pdf/geometry/matrix.ts';
-import { readNumberArray } from '../../pdf/geometry/rect.ts';
+import { boundingRect, readNumberArray } from '../../pdf/geometry/rect.ts';
 import { entryAt, hasName, itemsOf, nameAt } from '../../pdf/objects/dict-entries.ts';
-import { colorAt, groupsOf, numbersOf, pointsOf, rectOf } from './annotation-entries.ts';
+import { colorAt, groupsOf, numbersOf, pointsOf, rectOf, setEntries } from './annotation-entries.ts';
 import { BLACK, path, pen, penOf, ROUND_CAPS, setAppearance, YELLOW } from './drawing.ts';
 
 type Corners = [upperLeft: Point, upperRight: Point, lowerLeft: Point, lowerRight: Point];
@@ -40,6 +40,8 @@ function lineThrough(annot: PDFDict, [upperLeft, upperRight, lowerLeft, lowerRig
 
 export function drawTextMarkup(doc: PDFDocument, annot: PDFDict): void {
   const quads = cornersOf(annot);
+  // Some files name another rectangle, outside of which nothing would show.
+  setEntries(annot, { Rect: boundingRect(quads.flat()) });
   if (nameAt(annot, 'Subtype') === 'Highlight') {
     // One fill for all lines: where they overlap it would be darker otherwise.
     const areas = quads.flatMap(([a, b, c, d]) => path([a, b, d, c]));

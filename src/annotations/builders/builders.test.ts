@@ -7,7 +7,14 @@ import { loadPdf } from '../../pdf/document.ts';
 import { appendToPdf } from '../../pdf/incremental-save.ts';
 import { dictAt, entryAt, numberAt } from '../../pdf/objects/dict-entries.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
-import { numbersOf, rectOf, setEntries, textOf } from '../appearances/annotation-entries.ts';
+import {
+  type AnnotationEntries,
+  innerRectOf,
+  numbersOf,
+  rectOf,
+  setEntries,
+  textOf,
+} from '../appearances/annotation-entries.ts';
 import { BLUE, blankPages, COMMENT_KINDS, idsOn } from '../comment-fixture.ts';
 import { addReply, addStickyNote } from './add-annotations.ts';
 import { addAnnotation } from './annotation-fields.ts';
@@ -118,6 +125,30 @@ test('a rectangle that was resized keeps its new size when it is restyled', asyn
   const rect = [10, 20, 90, 50];
   expect(readAnnotationStyle(doc, 0, idsOn(doc)[0])).toEqual({ color: [1, 0, 0], opacity: 0.5, author: 'Anna', rect });
   expect(numbersOf(dictAt(dictAt(firstOf(doc), 'AP'), 'N'), 'BBox')).toEqual(rect);
+});
+
+test('marks of other programs are still seen whole, and the text under them, when they are recoloured', async () => {
+  const doc = await loadPdf(await blankPages());
+  const green = [0, 0.6, 0] as [number, number, number];
+  const multiply = { ExtGState: { X: { BM: 'Multiply' } } };
+  const N = doc.context.register(doc.context.stream('', { Subtype: 'Form', Resources: multiply }));
+  const recoloured = async (entries: AnnotationEntries) => {
+    const id = annotationId(addAnnotation(doc, 0, { C: [1, 1, 0], ...entries }));
+    await setAnnotationStyle(doc, 0, id, { color: green });
+    const annot = getAnnotationDict(doc, 0, id)!;
+    return { annot, drawing: dictAt(dictAt(annot, 'AP'), 'N') };
+  };
+  const area = await recoloured({ Subtype: 'Square', Rect: [10, 10, 90, 90], IC: [1, 1, 0], AP: { N } });
+  expect(numbersOf(area.annot, 'IC')).toEqual(green);
+  expect(String(dictAt(area.drawing, 'Resources'))).toContain('/BM /Multiply');
+  const ink = await recoloured({ Subtype: 'Ink', Rect: [10, 10, 90, 90], InkList: [[20, 20, 80, 80]], AP: { N } });
+  expect(String(dictAt(ink.drawing, 'Resources'))).toContain('/BM /Multiply');
+
+  const QuadPoints = [10, 30, 60, 30, 10, 20, 60, 20];
+  const misplaced = await recoloured({ Subtype: 'Highlight', Rect: [200, 0, 210, 9], QuadPoints });
+  expect(numbersOf(misplaced.drawing, 'BBox')).toEqual([10, 20, 60, 30]);
+  const thick = await recoloured({ Subtype: 'Square', Rect: [10, 10, 90, 90], RD: [0, 0, 0, 0], BS: { W: 6 } });
+  expect(innerRectOf(thick.annot, 3)).toEqual([13, 13, 87, 87]);
 });
 
 test('an arrow that was resized stays so when it is restyled', async () => {

@@ -10,6 +10,7 @@ import { colorAt, opacityOf, pointsOf, rectOf, setEntries, textOf } from '../app
 import { freeTextStyle, setFreeTextColor } from '../appearances/free-text.ts';
 import { isMeasurement } from '../appearances/measurement.ts';
 import { redrawAnnotation } from '../appearances/redraw.ts';
+import { paleColor } from '../appearances/shapes.ts';
 import { annotsToChange, getAnnotationDict, listPageAnnotations } from './find-annotation.ts';
 
 const isFreeText = (annot: PDFDict) => hasName(annot, 'Subtype', 'FreeText');
@@ -70,6 +71,15 @@ export function setAnnotationRect(doc: PDFDocument, pageIndex: number, id: strin
   return true;
 }
 
+/** An area in the line's colour, plain or pale, goes along with it. Any other stays. */
+function interiorFor(annot: PDFDict, color: Rgb): { IC?: Rgb } {
+  const [line, interior] = [colorAt(annot, 'C'), colorAt(annot, 'IC')];
+  const follows = (shade: (line: Rgb) => Rgb) =>
+    !!line && !!interior && shade(line).every((part, index) => Math.abs(part - interior[index]) < 0.01);
+  if (follows((same) => same)) return { IC: color };
+  return follows(paleColor) ? { IC: paleColor(color) } : {};
+}
+
 export async function setAnnotationStyle(
   doc: PDFDocument,
   pageIndex: number,
@@ -79,7 +89,7 @@ export async function setAnnotationStyle(
   const annot = getAnnotationDict(doc, pageIndex, id);
   if (!annot) return false;
   if (color && isFreeText(annot)) setFreeTextColor(annot, color);
-  else if (color) setEntries(annot, { C: color });
+  else if (color) setEntries(annot, { C: color, ...interiorFor(annot, color) });
   if (opacity !== undefined) setEntries(annot, { CA: Math.min(1, Math.max(0, opacity)) });
   if (author !== undefined) setEntries(annot, { T: pdfText(author) });
   if (color || opacity !== undefined) await redrawAnnotation(doc, annot, doc.getPage(pageIndex));

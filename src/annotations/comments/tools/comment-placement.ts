@@ -1,8 +1,9 @@
 /** What the tools that place something ask of the pointer, and what they write when it has answered. */
 
-import { hexToRgb, type Rgb } from '../../../pdf/geometry/colors.ts';
+import { hexToRgb } from '../../../pdf/geometry/colors.ts';
 import type { PlacementMode, PlacePick } from '../../../viewer/placing/placement-mode.ts';
 import { currentAuthor } from '../../../workspace/settings/settings.ts';
+import { paleColor } from '../../appearances/shapes.ts';
 import { addLineAnnotation, addShapeAnnotation, addStickyNote, NOTE_COLOR } from '../../builders/add-annotations.ts';
 import { addStampAnnotation } from '../../builders/stamps.ts';
 import { editComments } from '../comment-commands.ts';
@@ -15,13 +16,12 @@ function drawDragged(documentId: string, { tool, pen, width, fill, opacity }: Pl
   if (pick.click) return;
   const color = hexToRgb(pen);
   const style = { color, opacity, width: Number(width), author: currentAuthor() };
-  const pale = fill ? (color.map((part) => part + (1 - part) * 0.8) as Rgb) : undefined;
   void editComments(documentId, commentTool(tool).label, (doc) =>
     tool === 'line' || tool === 'arrow'
       ? addLineAnnotation(doc, pick.page - 1, pick.start, pick.end, { ...style, arrow: tool === 'arrow' })
       : addShapeAnnotation(doc, pick.page - 1, pick.rect, tool === 'rect' ? 'square' : 'circle', {
           ...style,
-          fill: pale,
+          fill: fill ? paleColor(color) : undefined,
         }),
   );
 }
