@@ -41,15 +41,17 @@ const USUAL_SIZE = 12;
 
 const FILL_COLOR = /(?:^|\s)((?:[\d.]+\s+){1,4})(?:rg|g|k)(?=\s|\/|$)/;
 
-/** Where there is a style sheet (DS), it names the colour of the text and DA that of the frame. */
+/** Where there is a style sheet (DS), it names the text's size and colour, and DA that of the frame. */
 export function freeTextStyle(annot: PDFDict): { color: Rgb; size: number } {
   const operators = textOf(annot, 'DA');
-  const styled = /(?:^|[;\s])color:\s*(#[0-9a-f]{6})/i.exec(textOf(annot, 'DS'))?.[1];
+  const sheet = textOf(annot, 'DS');
+  const styled = /(?:^|[;\s])color:\s*(#[0-9a-f]{6})/i.exec(sheet)?.[1];
+  const styledSize = /(?:^|[;\s])font(?:-size)?:[^;]*?([\d.]+)pt/i.exec(sheet)?.[1];
   const parts = FILL_COLOR.exec(operators)?.[1]
     .trim()
     .split(/\s+/)
     .map((part) => Number(part) || 0);
-  const size = Number(/([\d.]+)\s+Tf/.exec(operators)?.[1]) || USUAL_SIZE;
+  const size = Number(styledSize ?? /([\d.]+)\s+Tf/.exec(operators)?.[1]) || USUAL_SIZE;
   return { color: styled ? hexToRgb(styled) : (colorOfParts(parts ?? []) ?? BLACK), size };
 }
 

@@ -177,6 +177,13 @@ test.each([
   expect((await popplerText(changed.bytes)).replace(/\s+/g, ' ').trim()).toBe(text);
 });
 
+test('a text box of another program keeps its size when it is recoloured', async () => {
+  const { doc } = await withComment('text box');
+  setEntries(firstOf(doc), { DA: pdfText('/F0 20 Tf'), DS: pdfText("font: 'Arial',sans-serif 14.00pt;color:#0000D3") });
+  await setAnnotationStyle(doc, 0, idsOn(doc)[0], { color: [1, 0, 0] });
+  expect(textOf(firstOf(doc), 'DA')).toBe('/Helv 14 Tf 1 0 0 rg');
+});
+
 test.each([0, 90, 180, 270])('a stamp reads from left to right on a page turned by %i', async (rotation) => {
   const { bytes } = await withComment('stamp', rotation);
   const { stdout } = await runJudge('mutool', ['draw', '-F', 'stext', '-o', '-', 'a.pdf', '1'], { 'a.pdf': bytes });
