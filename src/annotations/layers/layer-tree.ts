@@ -12,7 +12,7 @@ export type LayerNode =
 type LayerOrder = readonly (string | { name?: string | null; order?: LayerOrder })[];
 
 /** What is used of the rendering engine's configuration. */
-export interface LayerConfig {
+export interface LayerConfig extends Iterable<[id: string, layer: unknown]> {
   getOrder(): LayerOrder | null;
   getGroup(id: string): { name?: string | null; visible: boolean } | null;
 }
@@ -38,7 +38,12 @@ export function readLayerOrder(doc: PDFDocument): LayerOrder | undefined {
   return order instanceof PDFArray ? read(order) : undefined;
 }
 
+/** Where the document lists none for showing, all are listed: some lie over the pages all the same. */
 export function buildLayerTree(config: LayerConfig, order: LayerOrder = config.getOrder() ?? []): LayerNode[] {
+  return nodesOf(config, order.length > 0 ? order : Array.from(config, ([id]) => id));
+}
+
+function nodesOf(config: LayerConfig, order: LayerOrder): LayerNode[] {
   const nodes: LayerNode[] = [];
   for (const entry of order) {
     if (typeof entry === 'string') {
@@ -47,7 +52,7 @@ export function buildLayerTree(config: LayerConfig, order: LayerOrder = config.g
       if (group) nodes.push({ kind: 'layer', id: entry, name, visible: group.visible, children: [] });
       continue;
     }
-    const children = buildLayerTree(config, entry.order ?? []);
+    const children = nodesOf(config, entry.order ?? []);
     const before = nodes.at(-1);
     if (!entry.name && before?.kind === 'layer') before.children.push(...children);
     else nodes.push({ kind: 'label', name: entry.name?.trim() || 'Gruppe', children });
