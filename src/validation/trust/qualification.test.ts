@@ -77,6 +77,17 @@ test.each([
   expect(describeQualification(rating, 'timestamp')).toContain(expected);
 });
 
+test('of two services with one certificate the one counts that was recognised', async () => {
+  const twice = (...periods: ServicePeriod[]) => ({
+    ...listOf(),
+    services: periods.flatMap((period) => listOf([period]).services),
+  });
+  const at = new Date('2021-01-01');
+  expect(await verdict(anna, twice(withdrawn, GRANTED), at.toISOString())).toBe(QUALIFIED);
+  const stamps = twice({ ...GRANTED, type: 'TSA' }, { ...GRANTED, type: 'TSA/QTST' });
+  expect(await qualifyCertificate(office.certificate, [], at, stamps, 'TSA/QTST')).toMatchObject({ qualified: true });
+});
+
 const signs = [{ name: 'nonRepudiation', value: true }];
 
 test.each<[TrustCriteria, boolean]>([

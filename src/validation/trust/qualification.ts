@@ -60,16 +60,32 @@ export function matchesCriteria(certificate: Certificate, criteria: TrustCriteri
 const isOfType = (period: ServicePeriod, type: ServiceType, anyTsa: boolean) =>
   period.type === type || (anyTsa && type === 'TSA/QTST' && period.type.startsWith('TSA'));
 
+function isRecognised(service: TrustService, time: Date, type: ServiceType): boolean {
+  const period = servicePeriodAt(service, time);
+  return !!period && isRecognisedStatus(period) && isOfType(period, type, time.getTime() < EIDAS_START);
+}
+
 /** Goes up from the certificate until one is listed, or was issued by one that is. */
-async function findService(leaf: Certificate, pool: readonly Certificate[], index: TrustIndex, type: ServiceType) {
+async function findService(
+  leaf: Certificate,
+  pool: readonly Certificate[],
+  index: TrustIndex,
+  time: Date,
+  type: ServiceType,
+) {
   const isEligible = (entry: TrustEntry) =>
     entry.service.periods.some((period) => isOfType(period, type, true)) && trustEntryCertificate(entry) !== null;
-  const listed = (certificate: Certificate) => entriesByKey(index, certificate).find(isEligible);
+  // Dozens of certificates stand in the lists twice, for a service of today and for one that has ended.
+  const eligible = (entries: TrustEntry[]) => {
+    const rank = ({ service }: TrustEntry) => (isRecognised(service, time, type) ? 0 : 1);
+    return entries.filter(isEligible).sort((a, b) => rank(a) - rank(b));
+  };
+  const listed = (certificate: Certificate) => eligible(entriesByKey(index, certificate)).at(0);
   let left = pool;
   for (let current: Certificate | undefined = leaf; current; ) {
     const own = listed(current);
     if (own) return own.service;
-    for (const entry of type === 'CA/QC' ? entriesBySubject(index, current.issuerDer).filter(isEligible) : []) {
+    for (const entry of type === 'CA/QC' ? eligible(entriesBySubject(index, current.issuerDer)) : []) {
       if (await isIssuedBy(trustEntryCertificate(entry)!, current, true)) return entry.service;
     }
     current = await findIssuer(current, left, (candidate) => listed(candidate) !== undefined);
@@ -94,11 +110,11 @@ export async function qualifyCertificate(
   type: ServiceType = 'CA/QC',
 ): Promise<Qualification> {
   const beforeEidas = time.getTime() < EIDAS_START;
-  const service = await findService(certificate, pool, await trustIndexOf(list), type);
+  const service = await findService(certificate, pool, await trustIndexOf(list), time, type);
   if (!service) return { trusted: false, qualified: false, qualifiedCertificate: false, qscd: false, beforeEidas };
 
   const period = servicePeriodAt(service, time);
-  const trusted = period !== undefined && isRecognisedStatus(period) && isOfType(period, type, beforeEidas);
+  const trusted = isRecognised(service, time, type);
   const qualifiers = (period?.qualifications ?? [])
     .filter(({ criteria }) => matchesCriteria(certificate, criteria))
     .flatMap((qualification) => qualification.qualifiers);
