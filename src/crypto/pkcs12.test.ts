@@ -64,14 +64,14 @@ test('derives keys as OpenSSL does', async () => {
 describe('files of other programs', async () => {
   const { certificate, chain, pkcs8 } = await readPkcs12(fixture('rsa.pkcs12'), 'geheim');
   const [authority, root] = readCertificates(fixture('chain.pem'));
-  const { certificate: stranger } = await readPkcs12(fixture('other.pkcs12'), 'geheim');
+  const { certificate: stranger, pkcs8: otherKey } = await readPkcs12(fixture('other.pkcs12'), 'geheim');
 
   const dataInfo = (content: Uint8Array) => derSequence(derOid(CMS_OIDS.data), derContextTlv(0, content));
   const bag = (oid: string, value: Uint8Array, keyId?: number) => {
     const attribute = derSequence(derOid('1.2.840.113549.1.9.21'), derSet(derOctetString(Uint8Array.of(keyId ?? 0))));
     return derSequence(derOid(oid), derContextTlv(0, value), ...(keyId === undefined ? [] : [derSet(attribute)]));
   };
-  const keyBag = (keyId?: number) => bag('1.2.840.113549.1.12.10.1.1', pkcs8, keyId);
+  const keyBag = (keyId?: number, key = pkcs8) => bag('1.2.840.113549.1.12.10.1.1', key, keyId);
   const certBag = ({ der }: { der: Uint8Array }, keyId?: number) => {
     const value = derSequence(derOid('1.2.840.113549.1.9.22.1'), derContextTlv(0, derOctetString(der)));
     return bag('1.2.840.113549.1.12.10.1.3', value, keyId);
@@ -100,6 +100,19 @@ describe('files of other programs', async () => {
     await expect(names(file(keyBag(1), certBag(stranger, 1)))).rejects.toThrow(
       'Der private Schlüssel in der Datei lässt sich nicht verwenden.',
     );
+  });
+
+  test('of two keys the one is taken that serves the purpose', async () => {
+    const bytes = file(keyBag(1, otherKey), keyBag(2), certBag(stranger, 1), certBag(certificate, 2));
+    const holder = async (wanted?: string) => {
+      const identity = await readPkcs12(bytes, '', wanted ? ({ subject }) => subject.CN === wanted : undefined);
+      return identity.certificate.subject.CN;
+    };
+    expect(await Promise.all([holder(), holder('Jörg Müßig'), holder('Niemand')])).toEqual([
+      'Andere Person',
+      'Jörg Müßig',
+      'Andere Person',
+    ]);
   });
 
   test('split octet strings are joined', async () => {

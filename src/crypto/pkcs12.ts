@@ -27,7 +27,12 @@ interface Bag {
   localKeyId: Uint8Array | undefined;
 }
 
-export async function readPkcs12(file: Uint8Array, password: string): Promise<FileIdentity> {
+/** Of several keys the first one counts whose certificate `suits`, else the first of all. */
+export async function readPkcs12(
+  file: Uint8Array,
+  password: string,
+  suits: (certificate: Certificate) => boolean = () => true,
+): Promise<FileIdentity> {
   const { authenticated, macData } = openFile(file);
   if (macData) await verifyPkcs12Mac(macData, authenticated, password);
 
@@ -43,11 +48,17 @@ export async function readPkcs12(file: Uint8Array, password: string): Promise<Fi
     await readSafeBags(await decryptProtectedData(algorithm, octetStringBytes(encrypted), password), password, bags);
   }
 
-  const key = bags.find((bag) => bag.type === 'key');
+  const [key, ...otherKeys] = bags.filter((bag) => bag.type === 'key');
   const certificateBags = bags.filter((bag) => bag.type === 'cert');
   if (!key) throw new CertificateFileError('Die Datei enthält keinen privaten Schlüssel, nur Zertifikate.');
   if (certificateBags.length === 0) throw new CertificateFileError('Die Datei enthält kein Zertifikat.');
-  return makeIdentity(key, certificateBags);
+  const identity = await makeIdentity(key, certificateBags);
+  if (suits(identity.certificate)) return identity;
+  for (const other of otherKeys) {
+    const candidate = await makeIdentity(other, certificateBags).catch(() => undefined);
+    if (candidate && suits(candidate.certificate)) return candidate;
+  }
+  return identity;
 }
 
 function openFile(file: Uint8Array): { authenticated: Uint8Array; macData: Asn1Node | undefined } {

@@ -13,7 +13,8 @@ import { FormActions } from './form-actions.tsx';
 
 async function openCertificateFile(file: File, password: string) {
   try {
-    return await readPkcs12(await readFileBytes(file), password);
+    // Many files, such as those of the tax office, hold a second key that is only for encryption.
+    return await readPkcs12(await readFileBytes(file), password, ({ canSign }) => canSign);
   } catch (cause) {
     if (cause instanceof WrongPasswordError || cause instanceof CertificateFileError) throw cause;
     throw new Error('Die Datei lässt sich nicht öffnen. Ist es eine Zertifikatsdatei (.p12, .pfx)?', { cause });
