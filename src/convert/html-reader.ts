@@ -24,12 +24,14 @@ const parseWithPlatform: ParseHtml = (text) => new DOMParser().parseFromString(t
 
 const words = (text: string) => new Set(text.split(' '));
 
-const SKIPPED = words('script style noscript template head nav iframe svg button form select textarea');
+const SKIPPED = words('script style noscript template head nav iframe svg button select textarea');
 const BLOCKS = words(
   'p div section article main header footer aside blockquote address figure figcaption dl dt dd center body li',
 );
 /** Their texts never run together. */
 const APART = words('p div section article li ul ol table tr td th dt dd h1 h2 h3 h4 h5 h6 blockquote pre address');
+/** An element around one of these is more than a piece of a line. */
+const HELD_BLOCKS = 'p, div, section, article, ul, ol, dl, table, h1, h2, h3, h4, h5, h6, blockquote, pre';
 
 /** Above the line, as in 10². */
 const OFFSETS: Record<string, number> = { sup: 1, sub: -1 };
@@ -61,10 +63,21 @@ function readPicture(element: Element): FlowImage | undefined {
 
 class HtmlReader {
   readonly blocks: FlowBlock[] = [];
+  private readonly withForms: boolean;
   /** The paragraph being collected, and the pictures in its text. */
   private pending: FlowRun[] = [];
   private pictures: FlowImage[] = [];
   private joinedCells = 0;
+
+  constructor(withForms: boolean) {
+    this.withForms = withForms;
+  }
+
+  private isSkipped(element: Element): boolean {
+    if (element.localName === 'form') return !this.withForms;
+    const style = element.getAttribute('style') ?? '';
+    return SKIPPED.has(element.localName) || element.hasAttribute('hidden') || /display\s*:\s*none/i.test(style);
+  }
 
   flush(align?: string): void {
     const runs = normalizeRuns(this.pending);
@@ -86,7 +99,7 @@ class HtmlReader {
     }
     if (!isElement(node)) return;
     const name = node.localName;
-    if (SKIPPED.has(name)) return;
+    if (this.isSkipped(node)) return;
     if (name === 'br') runs.push({ text: LINE_BREAK, ...look });
     else if (name === 'img') {
       const picture = readPicture(node);
@@ -172,11 +185,11 @@ class HtmlReader {
     });
   }
 
-  walk(node: Node): void {
-    if (node.nodeType === 3) this.pending.push({ text: node.nodeValue ?? '' });
+  walk(node: Node, look: Look = {}): void {
+    if (node.nodeType === 3) this.pending.push({ text: node.nodeValue ?? '', ...look });
     if (!isElement(node)) return;
     const name = node.localName;
-    if (SKIPPED.has(name)) return;
+    if (this.isSkipped(node)) return;
     if (/^h[1-6]$/.test(name)) {
       this.flush();
       const runs = this.textOf(node);
@@ -202,9 +215,11 @@ class HtmlReader {
     } else if (name === 'hr') this.flush();
     else if (BLOCKS.has(name)) {
       this.flush();
-      for (const child of node.childNodes) this.walk(child);
+      for (const child of node.childNodes) this.walk(child, look);
       this.flush(name === 'center' ? 'center' : alignOf(node));
-    } else this.inline(node, {}, this.pending);
+    } else if (node.querySelector(HELD_BLOCKS)) {
+      for (const child of node.childNodes) this.walk(child, { ...look, ...lookOf(name, node) });
+    } else this.inline(node, look, this.pending);
   }
 }
 
@@ -227,13 +242,19 @@ function alignOf(element: Element): string | undefined {
 export function readHtml(text: string, parseHtml: ParseHtml = parseWithPlatform): FlowDocument {
   const page = parseHtml(text);
   const root = page.documentElement;
-  const reader = new HtmlReader();
-  reader.walk(page.getElementsByTagName('body')[0] ?? root);
-  reader.flush();
+  const read = (withForms: boolean) => {
+    const reader = new HtmlReader(withForms);
+    reader.walk(page.getElementsByTagName('body')[0] ?? root);
+    reader.flush();
+    return reader.blocks;
+  };
+  let blocks = read(false);
+  // Some servers put the whole page into one form.
+  if (blocks.length === 0) blocks = read(true);
   return {
     title: page.getElementsByTagName('title')[0]?.textContent?.trim() || undefined,
     lang: root.getAttribute('lang') || undefined,
-    blocks: splitLineSeparators(reader.blocks),
+    blocks: splitLineSeparators(blocks),
   };
 }
 

@@ -512,6 +512,19 @@ test('HTML: blocks, nested lists and cells; nothing runs together', () => {
   expect(() => readHtml('<img src="data:image/png;base64,####">')).toThrow('Ein Bild in der Datei ist beschädigt.');
 });
 
+test('HTML: text in a font element, a form around the whole page and hidden text', () => {
+  const read = (body: string) => outline(readHtml(body).blocks);
+  expect(read('<p>a</p><form>weg</form><p hidden>weg</p>b<span style="display: none">weg</span>')).toEqual([
+    'p a',
+    'p b',
+  ]);
+  expect(read('<form><font><h1>A</h1><b><p>b</p></b><table><tr><td>c</table></font></form>')).toEqual([
+    'h1 A',
+    'p b',
+    'table c',
+  ]);
+});
+
 test('HTML: cells that reach into further rows keep the columns in line', () => {
   const { blocks } = readHtml('<table><tr><td rowspan=2>a<td>b<tr><td>c<tr><td>d<td>e</table>');
   expect(outline(blocks)).toEqual(['table a|b / |c / d|e']);

@@ -46,7 +46,7 @@ test.each<[source: string, expected: FlowBlock['kind'][]]>([
 });
 
 test('front matter is taken out, text between two rules stays', () => {
-  const found = readMarkdown('---\ntitel: "Jahresbericht"\nsprache: de-AT\ntags:\n  - a\n---\nText');
+  const found = readMarkdown('---\ntitel: "Jahresbericht"\nsprache:de-AT\nSchlüsselwörter:\n  - a\n---\nText');
   expect(found).toMatchObject({ title: 'Jahresbericht', lang: 'de-AT', blocks: [{ kind: 'paragraph' }] });
   expect(inline('---\nHinweis: bitte lesen\nNoch ein Satz.\n\n---\nEnde')).toContain('Ende');
   expect(

@@ -7,7 +7,7 @@ import { closesFence, type Fence, fenceOpener } from './markdown-lines.ts';
 import { normalizeLabel } from './markdown-link.ts';
 
 const LONGEST_FRONT_MATTER = 200;
-const ENTRY = /^[\w-]+\s*:(?:\s|$)/;
+const ENTRY = /^[\p{L}\p{N}_.-]+\s*:(?:\s|$)/u;
 const BESIDE_ENTRIES = /^(\s|-|#|$)/;
 const KNOWN_ENTRY = /^(title|titel|lang|language|sprache)\s*:\s*(\S.*)$/i;
 
@@ -25,8 +25,8 @@ function readFrontMatter(lines: readonly string[]): FrontMatter {
   const end = lines.slice(0, LONGEST_FRONT_MATTER).findIndex((line, at) => at > 0 && /^(---|\.\.\.)\s*$/.test(line));
   if (end < 0) return none;
   const entries = lines.slice(1, end);
-  if (!entries.some((line) => ENTRY.test(line))) return none;
-  if (!entries.every((line) => ENTRY.test(line) || BESIDE_ENTRIES.test(line))) return none;
+  const isEntry = (line: string) => ENTRY.test(line) || KNOWN_ENTRY.test(line);
+  if (!entries.some(isEntry) || !entries.every((line) => isEntry(line) || BESIDE_ENTRIES.test(line))) return none;
   const found: FrontMatter = { length: end + 1 };
   for (const line of entries) {
     const [, key, value] = KNOWN_ENTRY.exec(line) ?? [];

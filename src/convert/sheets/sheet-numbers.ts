@@ -83,10 +83,13 @@ export function plainNumberText(value: number): string {
 const QUOTED = /"[^"]*"?|\\./g;
 const WIDTHS_AND_BRACKETS = /[_*].|\[[^\]]*\]/g;
 
-/** What stands before or after the number in quotes, such as a unit. */
+/** In quotes, or letter by letter behind backslashes: "kg", \k\g. */
+const LITERALS = /"([^"€]*)"|\\([\p{L}°%]| (?=\\[\p{L}°]|°))|(°)/gu;
+
+/** What stands before or after the number, such as a unit. */
 function literals(section: string): [before: string, after: string] {
   const digit = section.replace(QUOTED, (text) => ' '.repeat(text.length)).search(/[0#?]/);
-  const texts = (part: string) => Array.from(part.matchAll(/"([^"€]*)"/g), ([, text]) => text).join('');
+  const texts = (part: string) => Array.from(part.matchAll(LITERALS), ([, ...found]) => found.join('')).join('');
   return digit < 0 ? [texts(section), ''] : [texts(section.slice(0, digit)), texts(section.slice(digit))];
 }
 
@@ -139,7 +142,9 @@ export function formatSheetNumber(value: number, code: string): string {
   const [before, after] = literals(section);
   if (isGeneral(pattern) && chosen === 2 && before) return before;
   // "_€" only leaves room for the sign, so that plain numbers line up with amounts.
-  const currency = /\[\$([^\]-]+)/.exec(section)?.[1] ?? (/(?<![_*])€/.test(section) ? '€' : undefined);
+  const currency =
+    /\[\$([^\]-]+)/.exec(section)?.[1] ??
+    (/(?<![_*])€/.test(section) ? '€' : /(?<![_*[])[$£¥]/.exec(section.replace(/"[^"]*"?/g, ''))?.[0]);
 
   let text = patternText(value, pattern);
   // A negative number always shows that it is one, also where the sheet leaves that to a colour.
