@@ -99,6 +99,26 @@ test('pictures stand in their cells, and GIF pictures are drawn like others', as
   expect((await pages[0].getOperatorList()).fnArray).toContain(OPS.paintImageXObject);
 });
 
+test('pictures stand below the step of a list that they belong to', async () => {
+  const blip = '<w:r><w:drawing><a:blip r:embed="img"/></w:drawing></w:r>';
+  const step = (content: string) => p(content, '<w:numPr><w:numId w:val="1"/></w:numPr>');
+  const word = docx({
+    body: step(t('Klicken') + blip) + step(t('Warten')),
+    targets: { img: 'media/a.png' },
+    others: { 'word/media/a.png': PIXEL },
+  });
+  const frame = '<draw:frame><draw:image xlink:href="a.png"/></draw:frame>';
+  const item = (content: string) => `<text:list-item><text:p>${content}</text:p></text:list-item>`;
+  const text = odf(`<office:text><text:list>${item(`Klicken${frame}`)}${item('Warten')}</text:list></office:text>`, {
+    'a.png': PIXEL,
+  });
+  const page = markdown(`<ol><li>Klicken<img src="data:image/gif;base64,${GIF}"><li>Warten</ol>`);
+  for (const [kind, bytes] of [['docx', word] as const, ['odt', text] as const, ['html', page] as const]) {
+    const { pages } = await open(kind, bytes);
+    expect(await tagsOf(pages[0])).toBe('Root(Document(L(LI(Lbl LBody(Figure)) LI(Lbl LBody))))');
+  }
+});
+
 test('columns without room still hold their text', async () => {
   const row = `|${' Wort |'.repeat(120)}`;
   const { pages } = await open('md', markdown(`${row}\n|${'-|'.repeat(120)}\n${row}`));

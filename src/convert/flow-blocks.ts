@@ -24,11 +24,18 @@ export function blockLines(block: FlowBlock): FlowRun[][] {
   return 'runs' in block ? [block.runs] : [];
 }
 
+/** For lists that say more about some items than about others. */
+export function atItem<Value>(values: (Value | undefined)[] = [], at: number, value: Value): (Value | undefined)[] {
+  while (values.length < at) values.push(undefined);
+  values[at] = value;
+  return values;
+}
+
 /** The first list goes on with the items of the second, and with what belongs to them. */
 export function appendList(list: FlowList, more: FlowList): FlowList {
   const before = list.items.length;
   list.items.push(...more.items);
-  for (const key of ['done', 'nested', 'labels'] as const) {
+  for (const key of ['done', 'pictures', 'nested', 'labels'] as const) {
     const values = more[key];
     if (!values) continue;
     const all: unknown[] = list[key] ?? [];

@@ -41,6 +41,8 @@ export interface FlowList {
   labels?: (string | undefined)[];
   /** Per item: a task that is done or open, or no task. */
   done?: (boolean | undefined)[];
+  /** Stand below an item's text. */
+  pictures?: (FlowImage[] | undefined)[];
   nested?: (FlowList | undefined)[];
 }
 

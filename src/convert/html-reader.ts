@@ -3,7 +3,7 @@
 import { decodeLatin1 } from '../formats/bytes.ts';
 import { declaredXmlEncoding, decodeTextFile } from '../formats/text-decoding.ts';
 import { isEmbeddedPicture, readEmbeddedPicture } from './embedded-picture.ts';
-import { appendList } from './flow-blocks.ts';
+import { appendList, atItem } from './flow-blocks.ts';
 import {
   ConversionError,
   type FlowAlign,
@@ -128,20 +128,22 @@ class HtmlReader {
       if (item.localName !== 'li' && !isList) continue;
       const runs: FlowRun[] = [];
       const inner: FlowList[] = [];
+      const pictures: FlowImage[] = [];
       for (const child of isList ? [item] : item.childNodes) {
         const nested = isElement(child) && /^[uo]l$/.test(child.localName) ? this.list(child) : undefined;
         if (nested) inner.push(nested);
         else this.inline(child, {}, runs);
+        pictures.push(...this.pictures);
+        this.pictures = [];
       }
       const text = withoutEmptyLines(normalizeRuns(runs));
-      if (text.length === 0 && inner.length === 0) continue;
+      if (text.length === 0 && inner.length === 0 && pictures.length === 0) continue;
       // Lists that stand directly in a list belong to the item before.
       const at = isList && list.items.length > 0 ? list.items.length - 1 : list.items.push(text) - 1;
+      if (pictures.length > 0) list.pictures = atItem(list.pictures, at, pictures);
       if (inner.length === 0) continue;
-      list.nested ??= [];
-      for (let index = list.nested.length; index < at; index++) list.nested[index] = undefined;
-      const known = list.nested[at];
-      list.nested[at] = (known ? [known, ...inner] : inner).reduce(appendList);
+      const known = list.nested?.[at];
+      list.nested = atItem(list.nested, at, (known ? [known, ...inner] : inner).reduce(appendList));
     }
     return list.items.length > 0 ? list : undefined;
   }

@@ -9,7 +9,7 @@ import { pdfText } from '../../pdf/pdf-strings.ts';
 import { resourceName, rounded } from '../../pdf/typesetting/page-ink.ts';
 import type { FlowImage } from '../flow-document.ts';
 import { addNode, FlowLayout, type StructNode } from './flow-layout.ts';
-import { FLOW_MUTED_COLOR } from './flow-style.ts';
+import { FLOW_MARGIN, FLOW_MUTED_COLOR } from './flow-style.ts';
 
 const LANGUAGE_TAG = /^[a-z]{2,8}(-[a-z\d]{1,8})*$/i;
 
@@ -56,6 +56,21 @@ export function drawFigure(
       popGraphicsState(),
     );
   });
+}
+
+/** At the left margin or `indent` points further in. */
+export async function drawPicture(
+  layout: FlowLayout,
+  parent: StructNode,
+  picture: FlowImage,
+  indent = 0,
+): Promise<void> {
+  const image = await layout.picture(picture);
+  if (!image) return;
+  const { width, height } = pictureSize(image, picture, layout.width - indent, layout.size[1] - 2 * FLOW_MARGIN);
+  layout.ensure(height);
+  drawFigure(layout, parent, image, picture.alt, [FLOW_MARGIN + indent, layout.y - height, width, height]);
+  layout.y -= height + 10;
 }
 
 /** "2 / 7" at the lower right of every page. */

@@ -4,6 +4,7 @@ import { breathe } from '../../pdf/pause.ts';
 import { frame, line } from '../../pdf/typesetting/page-ink.ts';
 import { drawableText } from '../../pdf/typesetting/typesetter.ts';
 import type { FlowList } from '../flow-document.ts';
+import { drawPicture } from './document-parts.ts';
 import { addNode, type FlowLayout, type StructNode } from './flow-layout.ts';
 import { BODY_LEADING, BODY_SIZE, FLOW_MARGIN, FLOW_TEXT_COLOR, LIST_BULLETS } from './flow-style.ts';
 
@@ -61,6 +62,7 @@ export async function drawList(
     const options = { x: labelX + offset, width: layout.width - indent - offset };
     if (layout.text(runs, BODY_SIZE, body, 'LBody', options).length === 0) layout.y -= BODY_LEADING;
     layout.y -= 2;
+    for (const picture of list.pictures?.[index] ?? []) await drawPicture(layout, body, picture, indent + offset);
     const nested = list.nested?.[index];
     if (nested) await drawList(layout, nested, body, level + 1, Math.min(indent + offset, layout.width / 2));
   }

@@ -4,9 +4,9 @@ import { A4_SIZE } from '../../pdf/geometry/page-size.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { area, line } from '../../pdf/typesetting/page-ink.ts';
 import { drawableText } from '../../pdf/typesetting/typesetter.ts';
-import type { FlowBlock, FlowDocument, FlowImage } from '../flow-document.ts';
+import type { FlowBlock, FlowDocument } from '../flow-document.ts';
 import { ContentsPages } from './contents-pages.ts';
-import { drawFigure, numberPages, pictureSize, startLayout } from './document-parts.ts';
+import { drawPicture, numberPages, startLayout } from './document-parts.ts';
 import { addNode, type FlowLayout, type StructNode, type TextSpan } from './flow-layout.ts';
 import { drawList } from './flow-list.ts';
 import { BODY_LEADING, BODY_SIZE, FLOW_CODE_FILL, FLOW_LINE_COLOR, FLOW_MARGIN, HEADING_SIZES } from './flow-style.ts';
@@ -93,15 +93,6 @@ function drawRule(layout: FlowLayout): void {
   layout.y -= 10;
 }
 
-async function drawImage(layout: FlowLayout, root: StructNode, block: FlowImage): Promise<void> {
-  const image = await layout.picture(block);
-  if (!image) return;
-  const { width, height } = pictureSize(image, block, layout.width, layout.size[1] - 2 * FLOW_MARGIN);
-  layout.ensure(height);
-  drawFigure(layout, root, image, block.alt, [FLOW_MARGIN, layout.y - height, width, height]);
-  layout.y -= height + 10;
-}
-
 async function drawBlock(
   layout: FlowLayout,
   root: StructNode,
@@ -133,7 +124,7 @@ async function drawBlock(
     case 'table':
       return drawTable(layout, block, root);
     case 'image':
-      return drawImage(layout, root, block);
+      return drawPicture(layout, root, block);
     case 'pagebreak':
       return layout.newPage();
   }

@@ -1,6 +1,6 @@
 /** Reads a Word file as a flow document: its text, structure and pictures, not its layout. */
 
-import { blockLines } from '../flow-blocks.ts';
+import { atItem, blockLines } from '../flow-blocks.ts';
 import {
   ConversionError,
   type FlowBlock,
@@ -137,6 +137,7 @@ class DocxPart {
     { id, depth }: { id: string; depth: number },
     label: ListLabel,
     runs: FlowRun[],
+    pictures: FlowImage[],
   ): OpenList {
     const levels = open?.levels.filter((level) => level.depth <= depth) ?? [];
     const inner = levels.at(-1);
@@ -150,10 +151,7 @@ class DocxPart {
     if (inner && inner.depth === depth && (levels.length > 1 || open?.numbering === id)) target = inner.list;
     else if (inner && inner.depth < depth) {
       target = newList();
-      inner.list.nested ??= [];
-      const at = inner.list.items.length - 1;
-      for (let item = inner.list.nested.length; item <= at; item++) inner.list.nested[item] = undefined;
-      inner.list.nested[at] = target;
+      inner.list.nested = atItem(inner.list.nested, inner.list.items.length - 1, target);
       levels.push({ list: target, depth });
     } else {
       target = newList();
@@ -166,6 +164,7 @@ class DocxPart {
       target.labels[position] = label.text;
     }
     if (target.nested) target.nested[position] = undefined;
+    if (pictures.length > 0) target.pictures = atItem(target.pictures, position, pictures);
     return { numbering: levels.length > 1 ? open!.numbering : id, levels };
   }
 
@@ -188,12 +187,13 @@ class DocxPart {
       const numbering = runs.length > 0 ? this.numberingOf(paragraph) : undefined;
       const label = numbering && this.context.styles.nextLabel(numbering.id, numbering.depth);
       if (numbering && label && style.level === undefined) {
-        open = this.addItem(blocks, open, numbering, label, runs);
+        open = this.addItem(blocks, open, numbering, label, runs, images);
       } else {
         if (runs.length > 0 || images.length > 0) open = undefined;
         if (runs.length > 0) blocks.push(this.textBlock(runs, style, properties, label));
+        blocks.push(...images);
       }
-      blocks.push(...images, ...boxes.flatMap((box) => this.blocks(box)));
+      blocks.push(...boxes.flatMap((box) => this.blocks(box)));
       for (const diagram of diagrams) {
         const items = diagramTexts(this.opened, this.context.relationships, diagram);
         if (items.length > 0) blocks.push({ kind: 'list', ordered: false, items });

@@ -1,6 +1,6 @@
 /** Reads an OpenDocument text as a flow document: its text, structure and pictures, not its layout. */
 
-import { appendList, blockLines } from '../flow-blocks.ts';
+import { appendList, atItem, blockLines } from '../flow-blocks.ts';
 import type { FlowBlock, FlowCell, FlowDocument, FlowList, FlowRun } from '../flow-document.ts';
 import { joinLines, joinWith, LINE_BREAK, normalizeRuns, raised, shifted, splitLineSeparators } from '../flow-runs.ts';
 import { formulaText } from '../package/formula-text.ts';
@@ -186,6 +186,7 @@ class OdtReader {
     let count = 0;
     for (const item of items) {
       const texts: FlowRun[][] = [];
+      const anchored: FlowBlock[] = [];
       const inner: FlowList[] = [];
       for (const part of item.children) {
         if (isNamed(part, 'text:list')) {
@@ -193,12 +194,15 @@ class OdtReader {
           if (nested) inner.push(nested);
         } else if (isNamed(part, 'text:p') || isNamed(part, 'text:h')) {
           texts.push(this.textRuns(part));
-          aside.push(...this.aside(part));
-        } else texts.push(...this.lines(part, aside));
+          anchored.push(...this.aside(part));
+        } else texts.push(...this.lines(part, anchored));
       }
+      const pictures = anchored.filter((block) => block.kind === 'image');
+      aside.push(...anchored.filter((block) => block.kind !== 'image'));
       const runs = normalizeRuns(joinWith(LINE_BREAK, texts));
-      if (runs.length === 0 && inner.length === 0) continue;
+      if (runs.length === 0 && inner.length === 0 && pictures.length === 0) continue;
       const at = list.items.push(runs) - 1;
+      if (pictures.length > 0) list.pictures = atItem(list.pictures, at, pictures);
       if (isNamed(item, 'text:list-header')) {
         list.labels ??= [];
         list.labels[at] = '';
@@ -210,10 +214,7 @@ class OdtReader {
         }
         count++;
       }
-      if (inner.length === 0) continue;
-      list.nested ??= [];
-      for (let index = list.nested.length; index < at; index++) list.nested[index] = undefined;
-      list.nested[at] = inner.reduce(appendList);
+      if (inner.length > 0) list.nested = atItem(list.nested, at, inner.reduce(appendList));
     }
     if (list.items.length === 0) return undefined;
     if (ordered) this.numberReached = (list.start ?? 1) + count - 1;
