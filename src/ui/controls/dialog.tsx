@@ -57,7 +57,7 @@ export function Dialog({ open, onOpenChange, title, icon, description, children,
   return (
     <Primitive.Root open={open} onOpenChange={changeOpen}>
       <Primitive.Portal>
-        <Primitive.Backdrop className="pv-backdrop fixed inset-0 z-40 bg-backdrop" />
+        <Primitive.Backdrop className="pv-backdrop fixed inset-0 z-50 bg-backdrop" />
         <Primitive.Popup
           data-modal
           ref={popup}
