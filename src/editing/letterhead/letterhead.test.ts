@@ -1,5 +1,6 @@
 import { degrees, PDFDocument } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
+import { findUntaggedContentPages } from '../../checks/accessibility/painted-pages.ts';
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { parseContentOps } from '../../pdf/content/content-ops.ts';
 import { operandNumber } from '../../pdf/content/operands.ts';
@@ -7,7 +8,7 @@ import { readPageContent } from '../../pdf/content/page-content.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
 import { drawTickOrCross } from '../own-text/tick-marks.ts';
 import { letterheadTexts, makeDin5008Letterhead, senderName } from './din5008-letterhead.ts';
-import { applyLetterhead } from './letterhead.ts';
+import { applyLetterhead, type Paper } from './letterhead.ts';
 
 async function letter(pages: number): Promise<PDFDocument> {
   const doc = await PDFDocument.create();
@@ -89,4 +90,13 @@ test('a letterhead counts as far as it is shown, and its second page may be blan
   await applyLetterhead(doc, { letterhead: await paper.save(), pages: 'all' });
   const saved = await PDFDocument.load(await doc.save());
   expect(contentOf(saved, 0)).toContain('2 0 0 2 0 0 cm');
+});
+
+test.each(['colour', 'letterhead'])('a tagged document stays tagged with new paper: a %s', async (kind) => {
+  const doc = await PDFDocument.create();
+  doc.addPage();
+  const paper: Paper = kind === 'colour' ? { color: [1, 1, 0] } : { letterhead: await makeDin5008Letterhead({}) };
+  await applyLetterhead(doc, { ...paper, pages: 'all' });
+  expect(contentOf(doc, 0).length).toBeGreaterThan(30);
+  expect(await findUntaggedContentPages(doc)).toEqual([]);
 });

@@ -6,6 +6,7 @@ import { loadPdf } from '../../pdf/document.ts';
 import { drawUnderContent } from '../../pdf/drawing/page-placement.ts';
 import type { Rgb } from '../../pdf/geometry/colors.ts';
 import { cropRect } from '../../pdf/geometry/crop-rect.ts';
+import { beginArtifact, endMarked } from '../../pdf/typesetting/page-ink.ts';
 
 export type LetterheadPages = 'all' | 'first' | 'rest';
 
@@ -34,6 +35,15 @@ async function embedSheets(doc: PDFDocument, letterhead: Uint8Array) {
   return doc.embedPages(sheets, boxes);
 }
 
+/** Marked as paper, so that screen readers pass over it and a tagged document stays fully tagged. */
+function drawPaper(page: PDFPage, draw: () => void): Promise<void> {
+  return drawUnderContent(page, () => {
+    page.pushOperators(beginArtifact('<</Type /Background>>'));
+    draw();
+    page.pushOperators(endMarked());
+  });
+}
+
 /** Follows the crop box as stored, however the page is turned. */
 export async function applyLetterhead(doc: PDFDocument, options: Paper & { pages: LetterheadPages }): Promise<void> {
   const indices = chosenPages(doc, options.pages);
@@ -42,7 +52,7 @@ export async function applyLetterhead(doc: PDFDocument, options: Paper & { pages
     const color = rgb(...(options.color as Rgb));
     for (const index of indices) {
       const page = doc.getPage(index);
-      await drawUnderContent(page, () => page.drawRectangle({ ...visibleBox(page), color }));
+      await drawPaper(page, () => page.drawRectangle({ ...visibleBox(page), color }));
     }
     return;
   }
@@ -53,6 +63,6 @@ export async function applyLetterhead(doc: PDFDocument, options: Paper & { pages
     const { x, y, width, height } = visibleBox(page);
     const scale = width / sheet.width;
     const place = { x, y: y + height - sheet.height * scale, xScale: scale, yScale: scale };
-    await drawUnderContent(page, () => page.drawPage(sheet, place));
+    await drawPaper(page, () => page.drawPage(sheet, place));
   }
 }
