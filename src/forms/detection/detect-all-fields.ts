@@ -2,17 +2,15 @@
 
 import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { listPageImages } from '../../pdf/content/image-placements.ts';
 import { boundingBox, type Rect } from '../../pdf/geometry/rect.ts';
 import { POINTS_PER_INCH } from '../../pdf/geometry/units.ts';
-import { hasName } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { renderGrayByLongSide } from '../../pdf/raster/gray-page.ts';
 import { pageTextItems } from '../../pdf/text/page-text-items.ts';
 import type { BoxesAndSegments } from '../../pdf/text/rulings.ts';
 import type { RunContext } from '../../ui/use-run.ts';
-import { widgetRect } from '../fields/field-style.ts';
+import { fieldRects } from '../fields/field-style.ts';
 import { fieldNameSet } from '../fields/form-fields.ts';
 import { type DetectedField, detectFields, nameOfFind } from './detect-fields.ts';
 import { findRasterBoxes } from './raster-boxes.ts';
@@ -75,9 +73,7 @@ export async function detectAllFields(
     if (finds.length === 0 && listPageImages(doc, pageIndex).length > 0) {
       finds = detectFields(doc, pageIndex, items, new Set(), await scannedShapes(proxy, pageIndex + 1));
     }
-    const taken = pageAnnots(page)
-      .filter((annot) => hasName(annot, 'Subtype', 'Widget'))
-      .map(widgetRect);
+    const taken = fieldRects(page);
     found.push(...finds.filter(({ rect }) => !taken.some((other) => sharesMostOfOne(rect, other))));
   }
   const usedNames = fieldNameSet(doc);

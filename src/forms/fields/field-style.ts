@@ -1,13 +1,21 @@
 /** How a widget says it should look: its place, colours, border and type size. */
 
-import { type PDFDict, type PDFDocument, PDFNumber } from '@cantoo/pdf-lib';
+import { type PDFDict, type PDFDocument, PDFNumber, type PDFPage } from '@cantoo/pdf-lib';
+import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { normalizeRect, type Rect, readNumberArray } from '../../pdf/geometry/rect.ts';
-import { dictAt, entryAt, itemsOf, numberArray, numberAt } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, entryAt, hasName, itemsOf, numberArray, numberAt } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { acroFormOf, inherited } from './form-fields.ts';
 
 export function widgetRect(widget: PDFDict | undefined): Rect {
   return normalizeRect(numberArray(entryAt(widget, 'Rect'), 4) ?? [0, 0, 0, 0]);
+}
+
+/** Where the page has form fields. */
+export function fieldRects(page: PDFPage): Rect[] {
+  return pageAnnots(page)
+    .filter((annot) => hasName(annot, 'Subtype', 'Widget'))
+    .map(widgetRect);
 }
 
 /** BC is the border, BG the fill. One, three or four parts; none for no colour. */

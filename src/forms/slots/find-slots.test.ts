@@ -107,6 +107,14 @@ describe('findSlots', () => {
     expect(slots[0].letterPlaces?.length).toBe(letters);
   });
 
+  it('leaves to form fields what they cover', async () => {
+    const { pdf, items } = await formPage('50 500 200 20 re S 50 450 10 10 re S 50 400 200 20 re S', []);
+    const place = { x: 52, y: 502, width: 190, height: 16 };
+    pdf.getForm().createTextField('Name').addToPage(pdf.getPage(0), place);
+    pdf.getForm().createCheckBox('Ja').addToPage(pdf.getPage(0), { x: 50, y: 450, width: 10, height: 10 });
+    expect(findSlots(pdf, 0, items).map(summary)).toEqual(['cell  voll left 50 250', 'cell  leer left 50 250']);
+  });
+
   it('takes a row of letter boxes for cells, not for tick boxes', async () => {
     const boxes = [0, 13.3, 26.7, 40].map((x) => `${50 + x} 500 ${x === 40 ? 13 : 13.4} 15.85 re S`).join(' ');
     expect((await slotsOf(boxes, [])).map((slot) => slot.kind)).toEqual(['cell', 'cell', 'cell', 'cell']);

@@ -35,6 +35,7 @@ import {
   wordLabel,
   wordLeftOf,
 } from '../detection/word-boxes.ts';
+import { fieldRects } from '../fields/field-style.ts';
 
 export type SlotKind = 'cell' | 'check' | 'line' | 'box' | 'gap';
 export type SlotAlign = 'left' | 'center' | 'right';
@@ -70,11 +71,15 @@ export function findSlots(
   const slots = found
     .map((slot) => (turn ? { ...turnBox(slot, oppositeTurn(turn)), turn } : slot))
     .filter((slot) => !sheetCells.some((cell) => centreIn(cell, slot)));
-  const pictures = slots.length ? picturesOn(document, pageIndex, pageRuns.ops) : [];
-  return slots.map((slot) => {
-    const isCovered = pictures.some((picture) => overlapArea(picture, slot) > 0.3 * boxArea(slot));
-    return isCovered ? { ...slot, filled: true } : slot;
-  });
+  if (slots.length === 0) return [];
+  const isCovered = (slot: Slot, covers: readonly Box[]) =>
+    covers.some((cover) => overlapArea(cover, slot) > 0.3 * boxArea(slot));
+  const pictures = picturesOn(document, pageIndex, pageRuns.ops);
+  // Form fields take what is typed and ticked there themselves.
+  const fields = fieldRects(document.getPage(pageIndex)).map(([x1, y1, x2, y2]) => ({ x1, y1, x2, y2 }));
+  return slots
+    .filter((slot) => slot.kind !== 'check' || !isCovered(slot, fields))
+    .map((slot) => (isCovered(slot, [...pictures, ...fields]) ? { ...slot, filled: true } : slot));
 }
 
 /** Pictures that take up a place. One as large as the page is its paper: a scanned form or a letterhead. */
