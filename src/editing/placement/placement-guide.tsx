@@ -5,6 +5,9 @@ import { keepInView } from '../../viewer/overlays/keep-in-view.ts';
 import type { PlacementGeometry } from './placement-geometry.ts';
 import '../text-editors/text-editors.css';
 
+/** Pixels. */
+const HANDLE = 30;
+
 interface PlacementGuideProps {
   geometry: PlacementGeometry;
   label: string;
@@ -14,7 +17,12 @@ interface PlacementGuideProps {
 
 export function PlacementGuide({ geometry, label, withCaret = true }: PlacementGuideProps) {
   const labelRef = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => keepInView(labelRef.current!));
+  useLayoutEffect(() => {
+    const label = labelRef.current!;
+    keepInView(label);
+    // Beside an edge it moves to where the handle of the text box is.
+    label.style.marginTop = !withCaret && label.style.translate ? `${-HANDLE}px` : '';
+  });
   const { left, baseline, sizePx, cell, turn } = geometry;
   const lineWidth = cell ? Math.max(24, cell.left + cell.width - left - 4) : Math.max(60, 6 * sizePx);
   const labelPlace = cell
