@@ -48,7 +48,7 @@ test('a document is signed twice, checked against the trusted list, and found ou
   await page.getByLabel('Grund').fill('Freigegeben');
   await press(page, 'Weiter zum Platzieren');
   await page.getByText('Den Bereich für den Signaturstempel').waitFor();
-  await firstPage(page).click({ position: { x: 120, y: 260 } });
+  await firstPage(page).click({ position: { x: 120, y: 1000 } });
   await expect
     .poll(() => bar(page).textContent())
     .toContain('Signiert von Jörg Müßig · Dokument seit der Signatur unverändert');
@@ -62,6 +62,9 @@ test('a document is signed twice, checked against the trusted list, and found ou
 
   await press(page, 'Details');
   const panel = page.getByRole('region', { name: 'Signaturen' });
+  await press(panel, 'Zur Signatur');
+  const flash = await page.locator('.pv-flash').boundingBox();
+  expect(flash!.y + flash!.height).toBeLessThan(900);
   await press(page, 'Vertrauensliste laden');
   const periods = [{ type: 'CA/QC', status: 'granted', from: '2017-01-01T00:00:00Z' }];
   const certificates = [toBase64(readCertificates(fixture('chain.pem'))[0].der)];

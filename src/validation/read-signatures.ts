@@ -9,6 +9,7 @@ import { displayName } from '../crypto/names.ts';
 import { ALLOWS, changesAllowedBy } from '../pdf/certification.ts';
 import { pdfDocumentCache } from '../pdf/document-cache.ts';
 import { originalOf } from '../pdf/encryption/original-file.ts';
+import type { Rect } from '../pdf/geometry/rect.ts';
 import { resolveObject, resolveText } from '../pdf/object-readers.ts';
 import { breathe } from '../pdf/pause.ts';
 import { parsePdfDate } from '../pdf/pdf-strings.ts';
@@ -21,7 +22,7 @@ import {
 } from './containers/signed-data.ts';
 import { verifyTimeStampToken } from './containers/time-stamp.ts';
 import { findArchivedLengths } from './revisions/archival-updates.ts';
-import { type FormField, fieldPageNumber, formFields, widgetSize } from './signature-fields.ts';
+import { type FormField, fieldPageNumber, formFields, widgetRect } from './signature-fields.ts';
 import { byteRangeOf, readSignedRange, type SignedRange } from './signed-range.ts';
 
 export interface SignatureTimestamp {
@@ -54,6 +55,8 @@ export interface SignatureInfo {
   /** Counted from 1. */
   page: number | null;
   visible: boolean;
+  /** Of the field on its page, in PDF units. */
+  rect?: Rect;
   /** Where the signed range ends. */
   revisionLength: number;
   coversWholeFile: boolean;
@@ -166,7 +169,7 @@ async function readField(bytes: Uint8Array, doc: PDFDocument, field: FormField):
   const value = resolveObject(doc, field.dict.get(PDFName.of('V')));
   const isSigned = value instanceof PDFDict && ['ByteRange', 'Contents'].some((key) => value.has(PDFName.of(key)));
   if (!isSigned && !(value instanceof PDFInvalidObject)) return undefined;
-  const size = field.widgets[0] && widgetSize(doc, field.widgets[0].dict);
+  const rect = field.widgets[0] && widgetRect(doc, field.widgets[0].dict);
   const signature: SignatureInfo = {
     field: field.name,
     signer: '',
@@ -178,7 +181,8 @@ async function readField(bytes: Uint8Array, doc: PDFDocument, field: FormField):
     timestamp: null,
     subFilter: '',
     page: fieldPageNumber(doc, field),
-    visible: size !== undefined && Math.min(...size) > 1,
+    visible: rect !== undefined && Math.min(rect[2] - rect[0], rect[3] - rect[1]) > 1,
+    rect,
     revisionLength: 0,
     coversWholeFile: false,
     archivalOnlyAfter: false,

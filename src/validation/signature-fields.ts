@@ -1,6 +1,7 @@
 /** A form's fields as signing and checking need them. The library's own list gives up over one damaged field. */
 
 import { PDFDict, type PDFDocument, PDFName, PDFNumber, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
+import { normalizeRect, type Rect } from '../pdf/geometry/rect.ts';
 import { resolveDict, resolveItems, resolveObject, resolveText } from '../pdf/object-readers.ts';
 
 interface Stored {
@@ -63,11 +64,16 @@ export function formFields(doc: PDFDocument): FormField[] {
 }
 
 /** Undefined without a rectangle. */
-export function widgetSize(doc: PDFDocument, widget: PDFDict): [width: number, height: number] | undefined {
+export function widgetRect(doc: PDFDocument, widget: PDFDict): Rect | undefined {
   const corners = resolveItems(doc, widget.get(PDFName.of('Rect'))).map((item) => resolveObject(doc, item));
   if (corners.length !== 4 || !corners.every((corner) => corner instanceof PDFNumber)) return undefined;
-  const [x1, y1, x2, y2] = corners.map((corner) => corner.asNumber());
-  return [Math.abs(x2 - x1), Math.abs(y2 - y1)];
+  return normalizeRect(corners.map((corner) => corner.asNumber()));
+}
+
+/** Undefined without a rectangle. */
+export function widgetSize(doc: PDFDocument, widget: PDFDict): [width: number, height: number] | undefined {
+  const rect = widgetRect(doc, widget);
+  return rect && [rect[2] - rect[0], rect[3] - rect[1]];
 }
 
 /** Of the field's first widget: the page that it names, else the one that lists it. */

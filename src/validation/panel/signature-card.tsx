@@ -7,7 +7,6 @@ import { classes } from '../../ui/controls/classes.ts';
 import { Disclosure } from '../../ui/controls/disclosure.tsx';
 import { TONES } from '../../ui/controls/tones.ts';
 import { formatDate } from '../../ui/formats.ts';
-import { goToPage } from '../../viewer/view-commands.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { type SignatureInfo, signingTime, validTimestamp } from '../read-signatures.ts';
 import type { LongTermInfo } from '../revocation/long-term-info.ts';
@@ -15,7 +14,7 @@ import { classifySignature } from '../signature-state.ts';
 import { describeField, describeFormat, describeKey, formatDistinguishedName } from '../signature-texts.ts';
 import type { EidasInfo } from '../trust/qualification.ts';
 import { cardNotes, type NoteTone } from './card-notes.ts';
-import { openSignedRevision } from './signature-commands.ts';
+import { openSignedRevision, showSignature } from './signature-commands.ts';
 import { SIGNATURE_STATES } from './signature-states.ts';
 
 const NOTE_STYLES: Record<NoteTone, string> = {
@@ -102,7 +101,7 @@ export function SignatureCard(props: SignatureCardProps) {
       <Details {...props} />
       <div className="flex flex-wrap gap-2 empty:hidden">
         {page && visible && (
-          <Button size="sm" onClick={() => goToPage(doc.id, page)}>
+          <Button size="sm" onClick={() => showSignature(doc.id, signature)}>
             Zur Signatur
           </Button>
         )}

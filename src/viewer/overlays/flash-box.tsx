@@ -13,6 +13,9 @@ const SHOWN = 1800;
 /** Pixels around the place. */
 const MARGIN = 4;
 
+/** A page that is longer than the window starts at its top. Outside the component, so that it runs once for each box. */
+const bringIntoView = (box: HTMLElement | null) => box?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+
 export function FlashBox({ documentId, viewId }: ViewPartProps) {
   const flash = flashStore((state) => (state.flash?.docId === documentId ? state.flash : null));
   usePageMovements(viewId);
@@ -32,6 +35,7 @@ export function FlashBox({ documentId, viewId }: ViewPartProps) {
   return createPortal(
     <div
       key={flash.at}
+      ref={bringIntoView}
       aria-hidden
       className="pv-flash"
       style={{
