@@ -80,6 +80,8 @@ test('a form with everything forbidden becomes a file that passes, and shows wha
   expect(nameAt(dictAt(pageAnnots(result.getPage(0)).at(-1), 'A'), 'S')).toBe('URI');
   expect((await popplerText(bytes)).trim().split(/\s+/)).toEqual(['Antrag', 'Łukasz']);
   expect(await fontsNotEmbedded(bytes)).toEqual([]);
+  // The font alone has 220 KB.
+  expect(bytes.length).toBeLessThan(100_000);
   await expectQpdfAccepts(bytes);
 });
 

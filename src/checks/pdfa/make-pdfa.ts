@@ -1,6 +1,7 @@
 /** Turns a loaded document into PDF/A-2b or PDF/A-3b in place. Saving it, as a new file, is left to the caller. */
 
 import { type PDFDocument, PDFHeader } from '@cantoo/pdf-lib';
+import { subsetFonts } from '../../pages/compress/subset-fonts.ts';
 import { wasEncrypted } from '../../pdf/document.ts';
 import { embedSubstituteFonts } from '../../pdf/fonts/substitute-fonts.ts';
 import { setPdfAClaim } from '../../pdf/metadata/xmp-claims.ts';
@@ -56,9 +57,11 @@ function claimWhenTrue(doc: PDFDocument, part: PdfaPart): string[] {
  * why: `readConformanceClaims` tells the caller which it was.
  */
 export async function makePdfA(doc: PDFDocument, part: PdfaPart = 2): Promise<string[]> {
-  const fontNote = substitutionNote(await embedSubstituteFonts(doc));
+  const substitutions = await embedSubstituteFonts(doc);
   const signatureNote = dropSignatures(doc);
   await fixAppearances(doc);
+  // Each takes some 200 KB as a whole, which is more than most scans.
+  if (substitutions.length > 0) await subsetFonts(doc, new Set(substitutions.map(({ to }) => to)));
   const annotationNotes = fitAnnotationsForArchive(doc);
   await breathe();
 
@@ -76,5 +79,11 @@ export async function makePdfA(doc: PDFDocument, part: PdfaPart = 2): Promise<st
   await breathe();
 
   const lockNote = wasEncrypted(doc) && 'Die Kopie ist nicht verschlüsselt; PDF/A erlaubt keine Verschlüsselung.';
-  return sentences(fontNote, lockNote, signatureNote, ...annotationNotes, ...claimWhenTrue(doc, part));
+  return sentences(
+    substitutionNote(substitutions),
+    lockNote,
+    signatureNote,
+    ...annotationNotes,
+    ...claimWhenTrue(doc, part),
+  );
 }

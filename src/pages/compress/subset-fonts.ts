@@ -142,12 +142,13 @@ function markAsSubset(uses: readonly FontUse[], ref: PDFRef): void {
   }
 }
 
-/** Gives the number of fonts that got smaller. */
-export async function subsetFonts(doc: PDFDocument): Promise<number> {
+/** Gives the number of fonts that got smaller. `only` holds PostScript names. */
+export async function subsetFonts(doc: PDFDocument, only?: ReadonlySet<string>): Promise<number> {
   // PDF/A-1 wants a list of the letters in each subset.
   if (readPdfAPart(readXmpText(doc)) === '1') return 0;
   const files = [...findFontUses(doc)].flatMap(([ref, uses]) => {
     const stream = doc.context.lookup(ref);
+    if (only && !only.has(nameAt(descriptorOf(uses[0]), 'FontName') ?? '')) return [];
     return stream instanceof PDFRawStream && stream.contents.length > WORTH_CUTTING ? [{ ref, uses, stream }] : [];
   });
   if (files.length === 0) return 0;
