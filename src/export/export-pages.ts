@@ -1,7 +1,7 @@
 /** From a format and its options to the file. Each exporter is loaded when it is first used. */
 
 import type { ExportedFile, ExportJob } from './export-job.ts';
-import type { SheetContent } from './sheets/export-xlsx.ts';
+import type { SheetContent } from './sheets/sheet-rows.ts';
 
 export type PageFormat = 'docx' | 'odt' | 'xlsx' | 'pptx' | 'html' | 'rtf' | 'txt' | 'png' | 'jpg' | 'tiff';
 

@@ -1,4 +1,4 @@
-/** Turns texts written the German way into the typed cells of a spreadsheet. */
+/** Turns texts into the typed cells of a spreadsheet. Numbers are read the German way unless the document is English. */
 
 type NumberCellFormat = 'integer' | 'decimal' | 'euro' | 'percent';
 
@@ -13,6 +13,9 @@ const GERMAN_NUMBER = /^[-\u2212]?(\d{1,3}(\.\d{3})+|\d+)(,\d+)?$/;
 const EURO = /^(€ ?)?([-\u2212]?[\d.,]+) ?(€|EUR)?$/;
 const PERCENT = /^([-\u2212]?[\d.,]+) ?%$/;
 const DATE = /^(\d{1,2})\.(\d{1,2})\.(\d{4})$/;
+/** Only one of the two ways of writing numbers allows these: 1,234,567 or 1,234.50, and 1.234.567 or 1.234,5 or 12,50. */
+const ONLY_ENGLISH = /(?<![\d.,])\d{1,3}(?:(?:,\d{3}){2,}(?:\.\d+)?|,\d{3}\.\d+)(?![\d.,])/;
+const ONLY_GERMAN = /(?<![\d.,])(?:\d{1,3}(?:\.\d{3}){2,}|\d{1,3}(?:\.\d{3})+,\d+|\d+,\d{1,2})(?![\d.,])/;
 /** More can't be kept exactly; it is rather the number of an account or a card. */
 const MOST_DIGITS = 15;
 
@@ -26,6 +29,13 @@ function calendarDay(text: string): CellValue | undefined {
   const date = new Date(0);
   date.setUTCFullYear(year, month - 1, day);
   return date.getUTCMonth() === month - 1 && date.getUTCDate() === day ? { date: [year, month, day] } : undefined;
+}
+
+/** A balance sheet with 175,820 may not come out as 175.82. Where its numbers don't tell, its language does. */
+export function writesEnglishNumbers(texts: readonly string[], lang: string): boolean {
+  const count = (pattern: RegExp) => texts.filter((text) => pattern.test(text)).length;
+  const lead = count(ONLY_ENGLISH) - count(ONLY_GERMAN);
+  return lead > 0 || (lead === 0 && /^en\b/i.test(lang));
 }
 
 /** What is no amount, percentage, date or number stays a text: "0815" too. */
@@ -44,4 +54,10 @@ export function parseCellValue(cell: string): CellValue {
   const n = germanNumber(text);
   if (n === undefined || /^0\d/.test(text) || text.replace(/\D/g, '').length > MOST_DIGITS) return text;
   return { n, format: text.includes(',') ? 'decimal' : 'integer' };
+}
+
+export function parseEnglishCellValue(cell: string): CellValue {
+  const text = cell.trim();
+  const value = parseCellValue(DATE.test(text) ? text : text.replace(/[.,]/g, (sign) => (sign === '.' ? ',' : '.')));
+  return typeof value === 'string' ? text : value;
 }

@@ -1,7 +1,8 @@
 import { strFromU8, unzipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import { csvText } from '../../formats/csv.ts';
-import { type CellValue, parseCellValue } from './cell-value.ts';
+import { type CellValue, parseCellValue, parseEnglishCellValue, writesEnglishNumbers } from './cell-value.ts';
+import { sheetRows } from './sheet-rows.ts';
 import { cellXml, excelSerialOf, worksheetXml } from './worksheet-xml.ts';
 import { uniqueSheetNames, writeXlsx } from './write-xlsx.ts';
 
@@ -26,6 +27,45 @@ test.each<[string, CellValue]>([
   [' a\u00a0b ', 'a b'],
 ])('the cell text "%s"', (text, cell) => {
   expect(parseCellValue(text)).toEqual(cell);
+});
+
+test.each<[string, CellValue]>([
+  ['175,820', number(175820, 'integer')],
+  ['1,234.50 €', number(1234.5, 'euro')],
+  ['12.5%', number(0.125, 'percent')],
+  ['01.02.2020', { date: [2020, 2, 1] }],
+  ['(2,983)', '(2,983)'],
+])('the cell text "%s" in an English document', (text, cell) => {
+  expect(parseEnglishCellValue(text)).toEqual(cell);
+});
+
+test.each([
+  [['175,820', '1,960,466'], 'de-DE', true],
+  [['1,250', '2,5', '1.234.567'], 'en-US', false],
+  [['1,250'], 'en', true],
+  [['1,250'], 'de-DE', false],
+])('the numbers %j in a document in %s are English: %s', (texts, lang, isEnglish) => {
+  expect(writesEnglishNumbers(texts, lang)).toBe(isEnglish);
+});
+
+test('a table keeps its columns below a title over two of them, and a price its place behind dots', () => {
+  const row = (baseline: number, ...pieces: [text: string, left: number, right: number][]) => ({
+    pieces: pieces.map(([text, left, right]) => ({ text, left, right, size: 10, bold: false })),
+    baseline,
+    left: pieces[0][1],
+    right: pieces.at(-1)![2],
+    size: 10,
+  });
+  const stretch = [
+    row(700, ['Miete', 50, 80], ['Bisher und ab Mai', 120, 240]),
+    ...[688, 676, 664].map((at) => row(at, [`Haus ${at}`, 50, 90], ['500,00', 120, 150], ['550,00', 200, 240])),
+    row(600, ['Wasser\t5,00', 50, 240]),
+    row(588, ['Strom\t7,00', 50, 240]),
+    row(500, ['Ende', 50, 80]),
+  ];
+  const { rows, tableStarts } = sheetRows({ stretches: [stretch] }, [], 'tables');
+  expect(tableStarts).toEqual([0, 5]);
+  expect(rows.slice(3)).toEqual([['Haus 664', '500,00', '550,00'], [], ['Wasser', '5,00'], ['Strom', '7,00']]);
 });
 
 test('dates are written as Excel counts them, and as text where Excel counts wrong', () => {
