@@ -31,14 +31,18 @@ export function SignatureStatusBar({ doc: { id, bytes, password } }: DocumentPro
     >
       <Icon aria-hidden className="size-4.5 shrink-0" />
       {/* The signer chooses the name. It is cut first and keeps its own direction, so it can't push the verdict away. */}
-      <p className="flex min-w-0 flex-1 whitespace-pre" title={signers ? `${signers} · ${sentence}` : sentence}>
+      <p
+        className="flex min-w-0 flex-1 items-center whitespace-pre max-sm:text-caption max-sm:leading-tight"
+        title={signers ? `${signers} · ${sentence}` : sentence}
+      >
         {signers && (
           <>
-            <bdi className="min-w-12 shrink-[100] truncate font-bold">{signers}</bdi>
-            <span>{' · '}</span>
+            <bdi className="min-w-12 shrink-[100] truncate font-bold max-sm:sr-only">{signers}</bdi>
+            <span className="max-sm:sr-only">{' · '}</span>
           </>
         )}
-        <span className="truncate">{sentence}</span>
+        {/* On a phone it has two lines to itself, so that the verdict at its end can be read. */}
+        <span className="truncate max-sm:line-clamp-2 max-sm:whitespace-normal">{sentence}</span>
       </p>
       <Button variant="ghost" size="sm" onClick={() => showPanel(id, 'signatures')}>
         Details
