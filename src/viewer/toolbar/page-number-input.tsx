@@ -12,7 +12,7 @@ export function PageNumberInput({ documentId }: { documentId: string }) {
 
   return (
     <form
-      className="flex shrink-0 items-center gap-1.5 pr-1 text-label font-medium @max-[23rem]:gap-1 @max-[23rem]:pr-0"
+      className="flex shrink-0 items-center gap-1.5 pr-1 text-label font-medium @max-[20rem]:gap-1 @max-[20rem]:pr-0"
       onSubmit={(event) => {
         event.preventDefault();
         const wanted = Number.parseInt(entry ?? '', 10);

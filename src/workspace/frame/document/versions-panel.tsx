@@ -88,7 +88,12 @@ function SavedSection({ doc }: { doc: OpenDocument }) {
         </Checkbox>
         {entries.length > 0 && (
           <Button size="sm" variant="ghost" styleClass="max-w-full" onClick={() => void forget(name)}>
-            <span className="truncate">Alle für {name} löschen</span>
+            {/* A long name gives way, not what the button does. */}
+            <span className="flex min-w-0 whitespace-pre">
+              {'Alle für '}
+              <span className="truncate">{name}</span>
+              {' löschen'}
+            </span>
           </Button>
         )}
       </div>
