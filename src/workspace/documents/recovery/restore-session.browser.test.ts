@@ -35,6 +35,20 @@ test('unsaved work comes back once, and not while its window is open', async () 
   e.kill();
 });
 
+test('a document opened before the watching began is kept, listed, and left to its window', async () => {
+  const profile = crypto.randomUUID();
+  const a = await openWindow(profile);
+  const id = (await a.openDocumentBytes('Antrag.pdf', await a.makeForm()))!;
+  await a.restoreSession();
+  await vi.waitFor(() => expect(a.recentStore.getState().items).toHaveLength(1), { timeout: 20_000 });
+  await a.addPage(id);
+  await a.saveSession();
+  const b = await startWindow(profile);
+  expect(pagesOf(b)).toEqual([]);
+  b.kill();
+  a.kill();
+});
+
 test('without a secure connection a second window leaves the first one’s work alone as well', async () => {
   const profile = crypto.randomUUID();
   const a = await startWindow(profile, { secure: false });

@@ -111,7 +111,7 @@ function sameForSession(docs: readonly OpenDocument[], before: readonly OpenDocu
 }
 
 function watchDocuments(): void {
-  documentStore.subscribe(({ docs }, { docs: before }) => {
+  const follow = (docs: readonly OpenDocument[], before: readonly OpenDocument[]) => {
     if (sameForSession(docs, before)) return;
     for (const record of docs) {
       if (before.some(({ id }) => id === record.id)) continue;
@@ -120,7 +120,10 @@ function watchDocuments(): void {
       if (!record.dirty) whenIdle(() => recentStore.getState().remember(record).catch(console.error));
     }
     scheduleSessionSave();
-  });
+  };
+  // On a slow line somebody opens a file before this part of the program has arrived.
+  follow(documentStore.getState().docs, []);
+  documentStore.subscribe(({ docs }, { docs: before }) => follow(docs, before));
   settingsStore.subscribe(({ keepLocal }, before) => {
     if (keepLocal !== before.keepLocal) scheduleSessionSave();
   });
