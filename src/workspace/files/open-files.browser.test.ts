@@ -76,10 +76,12 @@ test('a file that is open comes to the front instead of a second time, unless it
   expect([names(), documentStore.getState().active]).toEqual([['Akte.pdf', 'b.pdf'], first]);
 
   await writeToHandle(handle, await makeForm({ pages: 2 }));
-  expect(await openAgain()).not.toBe(first);
+  const second = await openAgain();
   expect(names()).toEqual(['Akte.pdf', 'b.pdf', 'Akte.pdf']);
-  documentStore.getState().patch(first!, { dirty: true });
-  expect(await openAgain()).toBe(first);
+  // Saving the older one must not take the newer content away.
+  expect(documentStore.getState().docs.map((doc) => !!doc.handle)).toEqual([false, false, true]);
+  documentStore.getState().patch(second!, { dirty: true });
+  expect(await openAgain()).toBe(second);
   expect(toasts()).toEqual(['Akte.pdf ist schon geöffnet und hat ungespeicherte Änderungen.']);
 });
 

@@ -178,6 +178,19 @@ test('saving keeps a version on the device, but none of what was taken from a pr
   settingsStore.getState().update({ keepVersions: false });
 });
 
+test('a document saved over the file of another one takes the file from it', async () => {
+  const { record: other } = await openFile('Alt.pdf', await makeForm());
+  const { id } = await openFile('Neu.pdf', await makeForm({ pages: 2 }));
+  const folder = await navigator.storage.getDirectory();
+  vi.stubGlobal('showSaveFilePicker', () => folder.getFileHandle('Alt.pdf'));
+  const saving = saveDocument(id, { as: true });
+  await answerConfirm('save');
+  expect(await saving).toBe(true);
+  vi.unstubAllGlobals();
+  expect(other().handle).toBeUndefined();
+  expect(getDocument(id)!.name).toBe('Alt.pdf');
+});
+
 test('a write that fails leaves the file as it was and becomes a download', async () => {
   const { id, handle, record } = await openFile('Voll.pdf', await makeForm());
   const before = await contentOf(handle);

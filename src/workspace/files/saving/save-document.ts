@@ -10,6 +10,7 @@ import { inputKey, inputWrittenInto, pendingInputKey } from '../../documents/pen
 import { dropOldRecords, keepBeforeSaving } from '../../documents/recovery/session.ts';
 import { versionStore } from '../../documents/versions/version-store.ts';
 import { settingsStore } from '../../settings/settings.ts';
+import { takeFileOver } from '../already-open.ts';
 import { type FileHandle, needsAccess, writeToHandle } from '../file-handle.ts';
 import { downloadBytes } from '../files.ts';
 import { hasSavePicker, pickSaveHandle } from '../pick-files.ts';
@@ -90,6 +91,7 @@ export async function saveDocument(id: string, { as = false } = {}): Promise<boo
       dirty: now.protection !== record.protection || pendingInputKey(now.proxy) !== input,
       recentId: undefined,
     }));
+    if (written && handle !== record.handle) await takeFileOver(handle, id);
     await dropOldRecords();
     notify.ok(written ? `${name} ist gespeichert.` : `${name} wird heruntergeladen.`);
     return { record: { ...record, ...(written && { handle }) }, name, bytes };
