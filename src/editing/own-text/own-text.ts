@@ -170,6 +170,29 @@ function readProperties(properties: readonly [string, ContentOperand][], page: n
   };
 }
 
+/**
+ * For a page that is drawn larger or smaller: the texts know their new places and sizes. Without that, they would jump
+ * back when they are edited, and off a smaller page.
+ */
+export function scaleOwnTexts(content: Uint8Array, factor: number): Uint8Array {
+  if (indexOfText(content, OWN_TEXT_MARK) < 0) return content;
+  const edits = parseContentOps(content).flatMap(({ operator, operands: [, properties], start, end }) => {
+    const own = operator === 'BDC' && properties?.type === 'dict' && readProperties(properties.entries, 0);
+    if (!own) return [];
+    const { x, y, style, layout, runs } = own;
+    const scaled = {
+      ...own,
+      x: x * factor,
+      y: y * factor,
+      style: { ...style, size: style.size * factor },
+      layout: { ...layout, width: layout.width && layout.width * factor },
+      runs: runs?.map((run) => ({ ...run, size: run.size && run.size * factor })),
+    };
+    return { start, end, text: `/Span ${writeProperties(scaled)} BDC` };
+  });
+  return spliceContent(content, edits);
+}
+
 /** The own texts of the whole document, page by page. */
 export function listOwnTexts(document: PDFDocument): OwnText[] {
   return document

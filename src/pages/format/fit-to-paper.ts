@@ -1,6 +1,7 @@
 /** Scales pages to a paper size, with their comments and fields. */
 
 import { PDFArray, type PDFDict, type PDFDocument, PDFName, type PDFObject, type PDFPage } from '@cantoo/pdf-lib';
+import { scaleOwnTexts } from '../../editing/own-text/own-text.ts';
 import { concatBytes, encodeLatin1 } from '../../formats/bytes.ts';
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
 import { isolateContent, readPageContent, writePageContent } from '../../pdf/content/page-content.ts';
@@ -84,7 +85,7 @@ function fitPage(page: PDFPage, paper: PaperSize, scaled: Set<PDFDict>): void {
     const scaling: Matrix = [factor, 0, 0, factor, 0, 0];
     // Without the clip, what was cropped away would be back in the paper's spare room.
     const clip = `${[x, y, width, height].map(formatPdfNumber).join(' ')} re W n`;
-    const content = isolateContent(readPageContent(page.doc, page));
+    const content = isolateContent(scaleOwnTexts(readPageContent(page.doc, page), factor));
     const opening = encodeLatin1(`q ${cmOperator(scaling)} ${clip}\n`);
     writePageContent(page.doc, page, concatBytes(opening, content, encodeLatin1('\nQ\n')));
     scalePatterns(page, scaling);

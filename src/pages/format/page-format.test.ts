@@ -1,7 +1,11 @@
 import { degrees } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
+import { addOwnText, listOwnTexts, updateOwnText } from '../../editing/own-text/own-text.ts';
+import { readPageRuns } from '../../pdf/content/page-runs.ts';
+import { createPdf } from '../../pdf/document.ts';
 import { cropRect } from '../../pdf/geometry/crop-rect.ts';
 import { numberedPages } from '../pages-fixture.ts';
+import { fitToPaper } from './fit-to-paper.ts';
 import { cropByMargins, cropToBox, parseMargins } from './page-boxes.ts';
 import { findContentBox, isBlankImage } from './page-ink.ts';
 import { bookletOrder } from './print-layouts.ts';
@@ -35,6 +39,19 @@ test.each([
   ['25,4', 72],
 ])('the margin "%s"', (top, points) => {
   expect(parseMargins({ top, right: '', bottom: '0', left: ' ' })?.top).toBe(points);
+});
+
+test('a text that was added stays where it is seen when it is edited on the new paper', async () => {
+  const doc = await createPdf();
+  doc.addPage([400, 400]);
+  const style = { font: { family: 'sans', bold: false, italic: false }, size: 20, color: [0, 0, 0] } as const;
+  const id = await addOwnText(doc, 0, [100, 300], 'Eingang', { ...style, color: [0, 0, 0] }, 0, 'a', { width: 200 });
+  await fitToPaper(doc, [0], [200, 200]);
+  expect(listOwnTexts(doc)).toMatchObject([{ x: 50, y: 150, style: { size: 10 }, layout: { width: 100 } }]);
+  const placeOf = () => readPageRuns(doc, doc.getPage(0)).runs.map(({ origin, userSize }) => [...origin, userSize]);
+  const seen = placeOf();
+  await updateOwnText(doc, 0, id, { text: 'Eingang' });
+  expect(placeOf()).toEqual(seen);
 });
 
 test('the content box lies inside the dark edge of a scan', () => {
