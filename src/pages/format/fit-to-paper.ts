@@ -22,6 +22,7 @@ import {
 import { breathe } from '../../pdf/pause.ts';
 import { pageResources } from '../../pdf/resources/stream-content.ts';
 import { quarterTurns, visibleSize } from './page-boxes.ts';
+import { scaleDestinations } from './scale-destinations.ts';
 
 export type PaperSize = readonly [width: number, height: number];
 
@@ -70,8 +71,8 @@ function setPageBox(page: PDFPage, x: number, y: number, width: number, height: 
   deleteEntries(page.node, 'BleedBox', 'TrimBox', 'ArtBox', 'UserUnit');
 }
 
-/** `scaled` holds the annotations that are done: pages may share them. */
-function fitPage(page: PDFPage, paper: PaperSize, scaled: Set<PDFDict>): void {
+/** Gives the factor. `scaled` holds the annotations that are done: pages may share them. */
+function fitPage(page: PDFPage, paper: PaperSize, scaled: Set<PDFDict>): number {
   const [seenWidth, seenHeight] = visibleSize(page);
   const turnsPaper = seenWidth > seenHeight !== paper[0] > paper[1];
   const [paperWidth, paperHeight] = turnsPaper !== (quarterTurns(page) % 2 === 1) ? paper.toReversed() : paper;
@@ -95,13 +96,17 @@ function fitPage(page: PDFPage, paper: PaperSize, scaled: Set<PDFDict>): void {
     }
   }
   setPageBox(page, x * factor - spareX / 2, y * factor - spareY / 2, paperWidth, paperHeight);
+  return factor;
 }
 
 /** Each page is centred on the paper, which is turned the way the page is seen. */
 export async function fitToPaper(doc: PDFDocument, pageIndices: readonly number[], paper: PaperSize): Promise<void> {
   const scaled = new Set<PDFDict>();
+  const factors = new Map<PDFObject, number>();
   for (const index of pageIndices) {
-    fitPage(doc.getPage(index), paper, scaled);
+    const page = doc.getPage(index);
+    factors.set(page.ref, fitPage(page, paper, scaled));
     await breathe();
   }
+  scaleDestinations(doc, factors);
 }

@@ -1,10 +1,11 @@
-import { degrees } from '@cantoo/pdf-lib';
+import { degrees, PDFName } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { addOwnText, listOwnTexts, updateOwnText } from '../../editing/own-text/own-text.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
 import { createPdf } from '../../pdf/document.ts';
 import { cropRect } from '../../pdf/geometry/crop-rect.ts';
-import { numberedPages } from '../pages-fixture.ts';
+import { readOutline, writeOutline } from '../../pdf/outline/outline.ts';
+import { bookmark, numberedPages } from '../pages-fixture.ts';
 import { fitToPaper } from './fit-to-paper.ts';
 import { cropByMargins, cropToBox, parseMargins } from './page-boxes.ts';
 import { findContentBox, isBlankImage } from './page-ink.ts';
@@ -52,6 +53,17 @@ test('a text that was added stays where it is seen when it is edited on the new 
   const seen = placeOf();
   await updateOwnText(doc, 0, id, { text: 'Eingang' });
   expect(placeOf()).toEqual(seen);
+});
+
+test('bookmarks and links still lead to their heading on the new paper', async () => {
+  const doc = await numberedPages(2);
+  const [page] = doc.getPages();
+  writeOutline(doc, [{ ...bookmark('Kapitel', 0), target: { kind: 'page', page: 0, top: 200 } }]);
+  const link = doc.context.obj({ Subtype: 'Link', Rect: [0, 0, 9, 9], Dest: [page.ref, 'FitR', 10, 20, 30, 40] });
+  page.node.addAnnot(doc.context.register(link));
+  await fitToPaper(doc, [0], [2 * page.getWidth(), 2 * page.getHeight()]);
+  expect(readOutline(doc)[0].target).toEqual({ kind: 'page', page: 0, top: 400 });
+  expect(`${link.get(PDFName.of('Dest'))}`).toContain('/FitR 20 40 60 80 ]');
 });
 
 test('the content box lies inside the dark edge of a scan', () => {
