@@ -42,5 +42,6 @@ export async function compressOpenDocument(
 export function describeSaving({ before, after, images }: CompressionOutcome): string {
   if (after >= before) return 'Keine Ersparnis.';
   const recomputed = images > 0 ? `, ${pluralCount(images, 'Bild', 'Bilder')} neu berechnet` : '';
-  return `${Math.round((1 - after / before) * 100)} % kleiner${recomputed}. Rückgängig mit Strg+Z.`;
+  const percent = Math.round((1 - after / before) * 100) || 'Weniger als 1';
+  return `${percent} % kleiner${recomputed}. Rückgängig mit Strg+Z.`;
 }
