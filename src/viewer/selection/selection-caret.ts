@@ -26,8 +26,10 @@ function textBefore(element: Element, range: Range): string {
   if (own.trim()) return own;
   const previous = element.previousElementSibling;
   if (!previous?.textContent) return own;
-  const rise = Math.abs(previous.getBoundingClientRect().top - element.getBoundingClientRect().top);
-  return rise <= SAME_LINE ? previous.textContent + own : own;
+  const [last, box] = [previous, element].map((piece) => piece.getBoundingClientRect());
+  // The piece drawn before this one may stand anywhere, also at the other end of the line.
+  const isBefore = Math.abs(last.top - box.top) <= SAME_LINE && Math.abs(last.right - box.left) <= box.height;
+  return isBefore ? previous.textContent + own : own;
 }
 
 /** Upper and lower end of the caret. A selection that starts in an element instead of its text stands behind that text. */

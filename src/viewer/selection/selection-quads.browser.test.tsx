@@ -72,6 +72,20 @@ test.each([
   expect(Math.abs(y * Math.cos(radians) - x * Math.sin(radians))).toBeLessThan(2);
 });
 
+test('at the start of a piece of text, only what stands directly before it counts as before', async () => {
+  const bytes = await makePages([A5], (pdf) => {
+    for (const [text, x] of [
+      ['Rechts', 250],
+      ['Links', 20],
+    ] as const)
+      pdf.getPage(0).drawText(text, { x, y: 300 });
+  });
+  const doc = await openTestDocument(bytes);
+  shown = await showDocument(doc);
+  getSelection()!.collapse(textNode(await pageDrawn(shown.entry, 1), 'Links'), 0);
+  expect(selectionCaret(doc.id)?.before).toBe('');
+});
+
 test('a selection over two pages gives the lines of each', async () => {
   const doc = await openTestDocument(await makePages([A5, A5]));
   shown = await showDocument(doc);
