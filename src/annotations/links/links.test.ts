@@ -26,6 +26,20 @@ test('addresses end before the punctuation around them', () => {
 });
 
 test.each([
+  ['Siehe https://www.verein.', 'net/plan', 'https://www.verein.net/plan', 2],
+  ['Siehe www.physik.uni-', 'hof.de/plan', 'www.physik.uni-hof.de/plan', 2],
+  ['Siehe www.firma.de.', 'und dann', 'www.firma.de', 1],
+  ['Siehe WWW.firma.de/', 'Mehr', 'WWW.firma.de/', 1],
+])('after "%s" an address goes on only where it has to', (first, second, address, lines) => {
+  const line = { width: 200, height: 10, fontName: 'F' };
+  const found = findWebAddresses([
+    { ...line, str: first, transform: [10, 0, 0, 10, 10, 100], hasEOL: true },
+    { ...line, str: second, transform: [10, 0, 0, 10, 10, 88] },
+  ]);
+  expect(found.map(({ text, quads }) => [text, quads.length / 8])).toEqual([[address, lines]]);
+});
+
+test.each([
   ['web', 'a.d'],
   ['mail', 'a@b'],
   ['page', '0'],

@@ -13,7 +13,7 @@ import { normalizeUrl } from './normalize-url.ts';
 
 interface WebAddressHit {
   uri: string;
-  /** As it stands on the page. */
+  /** As it stands on the page, but in one line. */
   text: string;
   rect: Rect;
   /** Eight numbers for each piece of the text. */
@@ -26,13 +26,17 @@ export interface PageAddress {
   address: WebAddressHit;
 }
 
-const WEB_ADDRESS_PATTERN =
-  /\b(?:https?:\/\/|www\.)[^\s<>()"'„“]+[^\s<>()"'„“.,;:!?]|(?<!\p{L})\b[\w.+-]+@[\p{L}\d_-]+(?:\.[\p{L}\d_-]+)*\.[a-z]{2,}\b/giu;
+/** The start of a host that can't end where its line does: "www.uni-", "github." */
+const DIVIDED_HOST = '(?:(?:[\\p{L}\\d]+[.-])*[\\p{L}\\d]+-\\n(?=[a-z\\d])|[\\p{L}\\d-]+\\.\\n(?=[a-z]))?';
+const WEB_ADDRESS = `\\b(?:[hH][tT]{2}[pP][sS]?:\\/\\/(?:www\\.)?|[wW]{3}\\.)${DIVIDED_HOST}[^\\s<>()"'„“]+[^\\s<>()"'„“.,;:!?]`;
+const MAIL_ADDRESS = '(?<!\\p{L})\\b[\\w.+-]+@[\\p{L}\\d_-]+(?:\\.[\\p{L}\\d_-]+)*\\.[a-zA-Z]{2,}\\b';
+const ADDRESS_PATTERN = new RegExp(`${WEB_ADDRESS}|${MAIL_ADDRESS}`, 'gu');
 
 export function findWebAddresses(items: readonly PageTextItem[]): WebAddressHit[] {
   const pageText = indexTextItems(items);
-  return [...pageText.text.matchAll(WEB_ADDRESS_PATTERN)].flatMap(({ 0: text, index }) => {
-    const quads = rangeQuads(pageText, index, index + text.length, 0.5).flat();
+  return [...pageText.text.matchAll(ADDRESS_PATTERN)].flatMap(({ 0: match, index }) => {
+    const text = match.replace('\n', '');
+    const quads = rangeQuads(pageText, index, index + match.length, 0.5).flat();
     return quads.length > 0 ? [{ uri: normalizeUrl(text), text, rect: boundingRect(pointsOf(quads)), quads }] : [];
   });
 }
