@@ -27,6 +27,7 @@ import {
   setAnnotationStyle,
 } from './change-annotation.ts';
 import { annotationId, findAnnotation, getAnnotationDict } from './find-annotation.ts';
+import { addStampAnnotation } from './stamps.ts';
 
 const withComment = async (kind: string, rotation = 0) =>
   changeSoundly(await blankPages(rotation), COMMENT_KINDS[kind], { pages: [0] });
@@ -175,6 +176,13 @@ test.each([
   );
   expect(entryAt(firstOf(changed.doc), 'RC')).toBeUndefined();
   expect((await popplerText(changed.bytes)).replace(/\s+/g, ' ').trim()).toBe(text);
+});
+
+test('a stamp leaves out a name that it has no letters for', async () => {
+  const stamp = (doc: PDFDocument) => addStampAnnotation(doc, 0, [150, 100], 'Final', { author: '王小明' });
+  const { bytes, doc } = await changeSoundly(await blankPages(), stamp, { pages: [0] });
+  expect(await popplerText(bytes)).toMatch(/^\s*ERLEDIGT\s+\d\d\.\d\d\.\d{4}, \d\d:\d\d\s*$/);
+  expect(textOf(firstOf(doc), 'T')).toBe('王小明');
 });
 
 test('a text box of another program keeps its size when it is recoloured', async () => {

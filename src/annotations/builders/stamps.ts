@@ -4,6 +4,7 @@ import { type PDFDocument, type PDFRef, setFillingRgbColor, stroke } from '@cant
 import { buildAppearanceStream, roundedRectPath } from '../../pdf/drawing/appearance.ts';
 import { centeredRect, pageRotation } from '../../pdf/drawing/page-placement.ts';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
+import { canEncode } from '../../pdf/fonts/standard-fonts.ts';
 import { hexToRgb } from '../../pdf/geometry/colors.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
 import { formatDateTime } from '../../ui/formats.ts';
@@ -38,7 +39,9 @@ export async function addStampAnnotation(
   const [bold, regular] = await Promise.all([embedAppFont(doc, 'bold'), embedAppFont(doc)]);
 
   const label = preset.label.toUpperCase();
-  const signed = [style.author, formatDateTime(style.date ?? new Date())].filter(Boolean).join(', ');
+  // A name in letters that the program doesn't have would be a row of boxes. The comment itself still carries it.
+  const author = canEncode(regular, style.author ?? '') ? style.author : undefined;
+  const signed = [author, formatDateTime(style.date ?? new Date())].filter(Boolean).join(', ');
   const labelWidth = bold.widthOfTextAtSize(label, LABEL_SIZE);
   const signedWidth = regular.widthOfTextAtSize(signed, SIGNED_SIZE);
   const width = Math.max(labelWidth, signedWidth) + 28;
