@@ -126,6 +126,18 @@ test('Word: only the result of a field shows, also when its code holds another f
   expect(outline(blocks)).toEqual(['p Sehr geehrte']);
 });
 
+test('signs of symbol fonts stay: 5 µg must not become 5 g', () => {
+  const sign = (font: string, code: string) => `<w:r><w:sym w:font="${font}" w:char="${code}"/></w:r>`;
+  const body = p(
+    `${t('5 ')}${sign('Symbol', 'F06D')}${t('g ')}${sign('Symbol', 'F0A3')}${sign('Wingdings', 'F0FC')}` +
+      t('\uf0b3', '<w:rFonts w:ascii="Symbol"/>'),
+  );
+  expect(outline(readDocx(docx({ body })).blocks)).toEqual(['p 5 µg ≤✓≥']);
+  const run = '<a:r><a:rPr><a:sym typeface="Symbol"/></a:rPr><a:t>a \uf0de b</a:t></a:r>';
+  const shapes = `<p:sp><p:spPr>${frame(0, 9)}</p:spPr><p:txBody><a:p>${run}</a:p></p:txBody></p:sp>`;
+  expect(readPptx(pptx([{ shapes }])).slides[0].items).toMatchObject([{ paragraphs: [{ runs: [{ text: 'a ⇒ b' }] }] }]);
+});
+
 test('Word: headers that are switched off don’t show, and the first paragraph breaks no page', () => {
   const header = (text: string) => `<w:hdr ${WORD}>${p(t(text))}</w:hdr>`;
   const references = ['default', 'first', 'even'].map((type) => `<w:headerReference w:type="${type}" r:id="${type}"/>`);

@@ -11,6 +11,7 @@ export interface OdfStyle {
   align?: FlowAlign;
   /** How far above the line, as in 10². */
   offset?: number;
+  font?: string;
   /** Meant for the head of a table. */
   tableHeading?: boolean;
   /** Of the whole document. */
@@ -76,6 +77,8 @@ function ownProperties(style: Element): OdfStyle {
   if (weight !== undefined) own.bold = weight === 'bold' || Number(weight) >= 600;
   if (slant !== undefined) own.italic = slant === 'italic' || slant === 'oblique';
   if (underline !== undefined) own.underline = underline !== 'none';
+  const font = attribute(text, 'style:font-name');
+  if (font !== undefined) own.font = font;
   const display = attribute(text, 'text:display');
   if (display !== undefined) own.hidden = display === 'none';
   const position = attribute(text, 'style:text-position');

@@ -4,6 +4,7 @@ import type { FlowRun, SlideParagraph } from '../flow-document.ts';
 import { LINE_BREAK, normalizeRuns, shifted } from '../flow-runs.ts';
 import { formulaText } from '../package/formula-text.ts';
 import { allBelow, attribute, below, child, children, isNamed, type XmlName } from '../package/office-package.ts';
+import { withSymbolSigns } from '../package/symbol-fonts.ts';
 
 export interface Placeholder {
   type: string;
@@ -45,7 +46,8 @@ function readText(paragraph: Element, inherited: Element | undefined): ReadText 
       const link = attribute(below(properties, 'a:hlinkClick'), 'r:id');
       const underline = properties?.getAttribute('u');
       size = Math.max(size, sizeOf(properties));
-      const written = child(element, 'a:t')?.textContent ?? '';
+      const font = (child(properties, 'a:sym') ?? child(properties, 'a:latin'))?.getAttribute('typeface') ?? '';
+      const written = withSymbolSigns(child(element, 'a:t')?.textContent ?? '', font);
       runs.push({
         text: shifted(written, Number(properties?.getAttribute('baseline'))),
         ...(isTrue(properties?.getAttribute('b') ?? inherited?.getAttribute('b')) && { bold: true }),

@@ -13,6 +13,7 @@ import {
   isNamed,
   type OfficePackage,
 } from '../package/office-package.ts';
+import { symbolSign, withSymbolSigns } from '../package/symbol-fonts.ts';
 import { webLink } from '../web-link.ts';
 import { type DocxStyles, isOn, readLook, type TextLook } from './docx-styles.ts';
 
@@ -31,33 +32,11 @@ interface Field {
   result: boolean;
 }
 
-/** The signs that forms and lists take from symbol fonts. */
-const SYMBOLS: Record<string, string> = {
-  F0FE: '☒',
-  F0FD: '☒',
-  F078: '☒',
-  F052: '☑',
-  F0A8: '☐',
-  F06F: '☐',
-  F0A3: '☐',
-  F0FC: '✓',
-  F0FB: '✗',
-  F0E0: '→',
-  F0DF: '←',
-  F0B7: '•',
-  F0A7: '•',
-  F0D8: '•',
-  F04A: '☺',
-  F0B0: '°',
-  F0B1: '±',
-};
-
 function symbol(element: Element): string {
-  const code = attribute(element, 'w:char')?.toUpperCase() ?? '';
-  if (Object.hasOwn(SYMBOLS, code)) return SYMBOLS[code];
-  const point = Number.parseInt(code, 16);
+  const code = Number.parseInt(attribute(element, 'w:char') ?? '', 16);
+  const sign = symbolSign(code, attribute(element, 'w:font') ?? '');
   // Private codes mean something only in their own font.
-  return point >= 0x20 && point < 0xe000 ? String.fromCodePoint(point) : '';
+  return sign ?? (code >= 0x20 && code < 0xe000 ? String.fromCodePoint(code) : '');
 }
 
 const PAGE_FIELD = /^\s*(PAGE|NUMPAGES|SECTIONPAGES|PAGEREF)\b/i;
@@ -101,6 +80,7 @@ export function readRuns(parent: Element, context: RunContext, base: TextLook = 
     const styleId = attribute(child(properties, 'w:rStyle'), 'w:val');
     const look = { ...base, ...(styleId && context.styles.character(styleId)), ...readLook(properties) };
     const offset = offsetOf(properties);
+    const font = attribute(child(properties, 'w:rFonts'), 'w:ascii') ?? '';
     const add = (source: string) => {
       const text = shifted(source, offset);
       // A field may stand in the code of another one, such as the name that a condition looks at.
@@ -122,7 +102,7 @@ export function readRuns(parent: Element, context: RunContext, base: TextLook = 
       if (!isIn(element, 'w')) return;
       switch (element.localName) {
         case 't':
-          return add(element.textContent ?? '');
+          return add(withSymbolSigns(element.textContent ?? '', font));
         case 'tab':
         case 'ptab':
           return add(' ');

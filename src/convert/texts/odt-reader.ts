@@ -19,6 +19,7 @@ import {
   openPackage,
   textOf,
 } from '../package/office-package.ts';
+import { withSymbolSigns } from '../package/symbol-fonts.ts';
 import { webLink } from '../web-link.ts';
 import { onceOnly } from './page-margins.ts';
 
@@ -96,8 +97,8 @@ class OdtReader {
       else if (localName === 'line-break') runs.push({ text: LINE_BREAK, ...look });
       else if (localName === 'span') {
         const inner = this.runs(node, { ...look, ...this.lookOf(node) });
-        const { offset = 0 } = this.styleOf(node);
-        runs.push(...inner.map((run) => ({ ...run, text: shifted(run.text, offset) })));
+        const { offset = 0, font = '' } = this.styleOf(node);
+        runs.push(...inner.map((run) => ({ ...run, text: shifted(withSymbolSigns(run.text, font), offset) })));
       } else if (localName === 'a') {
         const link = webLink(attribute(node, 'xlink:href'));
         runs.push(...this.runs(node, link ? { ...look, link } : look));

@@ -1,0 +1,56 @@
+/** The signs of symbol fonts. Files name only their places in the font, which mean nothing in any other one. */
+
+/** By their place in the font, from the code in front on. */
+const SYMBOL: [first: number, signs: string][] = [
+  [0x20, ' !∀#∃%&∋()∗+,−./0123456789:;<=>?≅ΑΒΧΔΕΦΓΗΙϑΚΛΜΝΟΠΘΡΣΤΥςΩΞΨΖ[∴]⊥_‾αβχδεφγηιϕκλµνοπθρστυϖωξψζ{|}∼'],
+  [0xa0, '€ϒ′≤/∞ƒ♣♦♥♠↔←↑→↓°±″≥×∝∂•÷≠≡≈…⏐⎯↵ℵℑℜ℘⊗⊕∅∩∪⊃⊇⊄⊂⊆∈∉∠∇®©™∏√⋅¬∧∨⇔⇐⇑⇒⇓◊⟨®©™∑'],
+  [0xf1, '⟩∫'],
+];
+const WINGDINGS: [first: number, signs: string][] = [
+  [0x21, '✏✂✁'],
+  [0x28, '☎✆✉'],
+  [0x41, '✌'],
+  [0x45, '☜☞☝☟'],
+  [0x4a, '☺'],
+  [0x4c, '☹'],
+  [0x6c, '●'],
+  [0x6e, '■☐'],
+  [0x75, '◆❖'],
+  [0x78, '☒'],
+  [0x81, '①②③④⑤⑥⑦⑧⑨⑩'],
+  [0x8c, '❶❷❸❹❺❻❼❽❾❿'],
+  [0x9f, '•'],
+  [0xa1, '○'],
+  [0xa7, '•☐'],
+  [0xab, '★'],
+  [0xd8, '•'],
+  [0xdf, '←→↑↓'],
+  [0xe8, '→'],
+  [0xef, '⇦⇨⇧⇩'],
+  [0xfb, '✗✓☒☒'],
+];
+const WINGDINGS_2: [first: number, signs: string][] = [
+  [0x4f, '✗✓☒☑'],
+  [0xa3, '☐'],
+];
+
+const FONTS: [name: RegExp, signs: [first: number, signs: string][]][] = [
+  [/^symbol/i, SYMBOL],
+  [/^wingdings 2/i, WINGDINGS_2],
+  [/^wingdings$/i, WINGDINGS],
+];
+
+/** Undefined for other fonts, and for ornaments that no text needs. */
+export function symbolSign(code: number, font: string): string | undefined {
+  const table = FONTS.find(([name]) => name.test(font))?.[1] ?? [];
+  for (const [first, signs] of table) {
+    const sign = Array.from(signs)[(code & 0xff) - first];
+    if (sign) return sign;
+  }
+  return undefined;
+}
+
+/** Letters of the font that stand in ordinary text. */
+export function withSymbolSigns(text: string, font: string): string {
+  return text.replace(/[\uf020-\uf0ff]/g, (letter) => symbolSign(letter.charCodeAt(0), font) ?? letter);
+}
