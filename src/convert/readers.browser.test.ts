@@ -321,6 +321,8 @@ test('OpenDocument text: spans, lists, notes and tables', () => {
   const { blocks } = readOdt(odf(`${styles}<office:text>${body}</office:text>`));
   expect(outline(blocks)).toEqual(['h6 T', 'p xy¹', 'ul 1 a(ul 1 b)', 'rule', 'ol 1 1Fuß\u2028a\u2028b']);
   expect(blocks[1]).toMatchObject({ runs: [{ text: 'x' }, { text: 'y', bold: true }, { text: '¹' }] });
+  const endnote = note.replace('>1<', '>i<');
+  expect(outline(readOdt(odf(`<office:text><text:p>x${endnote}</text:p></office:text>`)).blocks)[0]).toBe('p x[i]');
 });
 
 test('OpenDocument text: hidden text stays hidden, the header of the first page shows', () => {

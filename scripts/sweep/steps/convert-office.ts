@@ -26,12 +26,12 @@ const TEXTS: Record<string, { part: RegExp; elements: RegExp }> = {
 /** Text that the file itself calls deleted, moved away, doubled or not to be shown. */
 const NOT_SHOWN = new Set(['del', 'moveFrom', 'Fallback', 'rPh', 'annotation', 'notes', 'tracked-changes']);
 
-/** Slides say so themselves; OpenDocument's slides and sheets say so in their style. */
+/** Slides say so themselves; OpenDocument's slides, sheets and texts say so in their style. */
 function isHidden(element: Element): boolean {
   if (element.localName === 'sld') return /^(0|false)$/.test(element.getAttribute('show') ?? '');
-  if (!/^(page|table)$/.test(element.localName)) return false;
-  const name = element.getAttribute('draw:style-name') ?? element.getAttribute('table:style-name') ?? '';
-  const hiding = ':is([*|visibility="hidden"], [*|display="false"])';
+  if (!/^(page|table|p|span)$/.test(element.localName)) return false;
+  const name = ['draw', 'table', 'text'].map((kind) => element.getAttribute(`${kind}:style-name`)).find(Boolean) ?? '';
+  const hiding = ':is([*|visibility="hidden"], [*|display="false"], [*|display="none"])';
   return element.ownerDocument.querySelector(`style[*|name="${CSS.escape(name)}"] > ${hiding}`) !== null;
 }
 

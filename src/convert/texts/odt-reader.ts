@@ -106,7 +106,8 @@ class OdtReader {
         const body = child(node, 'text:note-body');
         const mark = textOf(child(node, 'text:note-citation')) ?? String(this.notes.length + 1);
         if (body) this.notes.push({ mark, body });
-        runs.push({ text: raised(mark), ...look });
+        // Letters can't be raised: "Text" with the mark "i" would read "Texti".
+        runs.push({ text: /^\p{L}/u.test(mark) ? `[${mark}]` : raised(mark), ...look });
       } else if (this.withoutPageNumbers && PAGE_FIELDS.has(localName)) continue;
       else if (!MARKS.has(localName)) runs.push(...this.runs(node, look));
     }
