@@ -139,14 +139,19 @@ test('signs of symbol fonts stay: 5 µg must not become 5 g', () => {
 });
 
 test('Word: headers that are switched off don’t show, and the first paragraph breaks no page', () => {
-  const header = (text: string) => `<w:hdr ${WORD}>${p(t(text))}</w:hdr>`;
+  const header = (text: string, more = '') => `<w:hdr ${WORD}>${p(t(text) + more)}</w:hdr>`;
+  const chapter = `<w:fldSimple w:instr="STYLEREF 1">${t('Kapitel 7')}</w:fldSimple>`;
   const references = ['default', 'first', 'even'].map((type) => `<w:headerReference w:type="${type}" r:id="${type}"/>`);
   const read = (section: string) =>
     readDocx(
       docx({
         body: `${p(t('Text'), '<w:pageBreakBefore/>')}<w:sectPr>${references.join('')}${section}</w:sectPr>`,
         targets: { default: 'h1.xml', first: 'h2.xml', even: 'h3.xml' },
-        others: { 'word/h1.xml': header('Firma'), 'word/h2.xml': header('Brief'), 'word/h3.xml': header('Alt') },
+        others: {
+          'word/h1.xml': header('Firma', chapter),
+          'word/h2.xml': header('Brief'),
+          'word/h3.xml': header('Alt'),
+        },
       }),
     );
   expect(outline(read('').blocks)).toEqual(['p Firma', 'p Text']);

@@ -22,7 +22,7 @@ export interface RunContext {
   relationships: ReturnType<OfficePackage['relationships']>;
   /** The mark that stands for a foot- or endnote. */
   noteMark(kind: 'footnote' | 'endnote', id: string): string;
-  /** Results of page number fields are of no use where the pages are others. */
+  /** What a field says about its page is of no use where the pages are others. */
   withoutPageNumbers?: boolean;
 }
 
@@ -39,7 +39,8 @@ function symbol(element: Element): string {
   return sign ?? (code >= 0x20 && code < 0xe000 ? String.fromCodePoint(code) : '');
 }
 
-const PAGE_FIELD = /^\s*(PAGE|NUMPAGES|SECTIONPAGES|PAGEREF)\b/i;
+/** Numbers of pages, and the heading that each page repeats at its top. */
+const PAGE_FIELD = /^\s*(PAGE|NUMPAGES|SECTIONPAGES|PAGEREF|STYLEREF)\b/i;
 
 /** Elements whose content counts as if it stood there directly. */
 const WRAPPERS = new Set(['ins', 'moveTo', 'smartTag', 'customXml', 'dir', 'bdo']);

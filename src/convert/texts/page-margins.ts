@@ -7,7 +7,7 @@ import type { FlowBlock } from '../flow-document.ts';
 import { joinRunText } from '../flow-runs.ts';
 
 /** What is left of "Seite 2 von 7" without its numbers. */
-const ONLY_PAGE_NUMBER = /^[\s\-–|/]*(?:(?:seite|page|s\.|p\.)[\s\-–|/]*)?(?:(?:von|of)[\s\-–|/]*)?$/i;
+const ONLY_PAGE_NUMBER = /^[\s\-–|/,]*(?:(?:seite|page|s\.|p\.)[\s\-–|/]*)?(?:(?:von|of)[\s\-–|/]*)?$/i;
 
 function isWorthKeeping(block: FlowBlock): boolean {
   if (block.kind === 'table') return block.rows.flat().some(({ runs }) => !ONLY_PAGE_NUMBER.test(joinRunText(runs)));
