@@ -117,8 +117,8 @@ function lookOf(
   const raised = inside.findIndex(scriptOf);
   if (raised >= 0) look.script = scriptOf(inside[raised]);
   const hasOwnSize = inside.slice(0, raised + 1).some((at) => at.style.fontSize);
-  const usual = Number.parseFloat(base.fontSize) * (raised >= 0 && !hasOwnSize ? SCRIPT_SIZE : 1);
-  if (Math.abs(size - usual) > 0.4) look.size = Math.round((size / scale) * 2) / 2;
+  const usual = Number.parseFloat(base.fontSize) * (raised < 0 ? 1 : SCRIPT_SIZE);
+  if (hasOwnSize || Math.abs(size - usual) > 0.4) look.size = Math.round((size / scale) * 2) / 2;
   const color = parseCssRgb(style.color);
   if (!sameColor(color, parseCssRgb(base.color))) look.color = color;
   if (style.fontFamily !== base.fontFamily) look.family = familyOfFontName(style.fontFamily);
