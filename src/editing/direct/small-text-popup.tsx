@@ -1,6 +1,6 @@
 /** A small box on a page for a comment of a few words. */
 
-import { useLayoutEffect, useRef } from 'react';
+import { useEffect, useLayoutEffect, useRef } from 'react';
 import { useDocumentLanguage } from '../../viewer/document-language.ts';
 import { keepInView } from '../../viewer/overlays/keep-in-view.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
@@ -22,9 +22,11 @@ export function SmallTextPopup({ doc, x, y, label, onDone }: SmallTextPopupProps
   const boxRef = useRef<HTMLDivElement>(null);
   const language = useDocumentLanguage(doc.proxy);
   const spellcheck = settingsStore((settings) => settings.spellcheck);
-  useLayoutEffect(() => {
-    keepInView(boxRef.current!);
-    ref.current?.focus();
+  useLayoutEffect(() => keepInView(boxRef.current!), []);
+  useEffect(() => {
+    // The menu that it was chosen in first gives the focus back to the page.
+    const timer = setTimeout(() => ref.current?.focus());
+    return () => clearTimeout(timer);
   }, []);
   return (
     <div
