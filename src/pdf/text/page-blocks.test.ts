@@ -38,6 +38,12 @@ describe('analyzePageBlocks', () => {
     expect(blocks.map(({ text }) => text)).toEqual(['Satzung über die Benutzung der Stadtbücherei', 'Anlage 1']);
   });
 
+  it.each([18.3, 24])('joins the rows of widely set text (%d points apart), but not the fields of a form', (step) => {
+    const rows = (...widths: number[]) => widths.map((width, row) => item(`Zeile ${row}`, 50, 700 - row * step, width));
+    expect(texts(rows(400, 390, 120, 395, 400, 50))).toEqual(['Zeile 0 Zeile 1 Zeile 2', 'Zeile 3 Zeile 4 Zeile 5']);
+    expect(texts([...rows(40, 60, 50, 45), item('Unterschrift des Mieters', 50, 400, 200)])).toHaveLength(5);
+  });
+
   it('takes no ornament for a heading', () => {
     const blocks = analyzePageBlocks([item('* * *', 50, 700, 40, 18), item('Text', 50, 600)], undefined, 10).blocks;
     expect(blocks.map(({ kind }) => kind)).toEqual(['paragraph', 'paragraph']);

@@ -95,8 +95,10 @@ export function analyzePageBlocks(
   const stretches = readingOrder(settleMarks(body.map((line) => placeLine(line))));
   for (const stretch of stretches) {
     let block: Row[] | undefined;
-    for (const row of joinPieces(stretch, size)) {
-      if (block && continuesBlock(block, row, size)) {
+    const rows = joinPieces(stretch, size);
+    const goesOn = wideText(rows);
+    for (const row of rows) {
+      if (block && continuesBlock(block, row, size, goesOn)) {
         block.push(row);
       } else {
         block = [row];
@@ -161,10 +163,37 @@ function inMainDirection(lines: readonly TextLine[]): TextLine[] {
   return groups[lengths.indexOf(Math.max(...lengths))];
 }
 
-function continuesBlock(block: readonly Row[], next: Row, bodySize: number): boolean {
+const rowDistance = (last: Row, next: Row) => (last.baseline - next.baseline) / Math.max(last.size, next.size);
+
+/** Below each other at this distance, in text sizes, rows are one paragraph. */
+const USUAL_DISTANCE = 1.75;
+const WIDEST_DISTANCE = 2.7;
+const FEWEST_ROWS = 4;
+
+/**
+ * Theses and drafts are often set with one and a half or two lines of room. There a row goes on in the next one when it
+ * is full, the next isn't indented, and their distance is that of most rows.
+ */
+function wideText(rows: readonly Row[]): (last: Row, next: Row) => boolean {
+  const distances = rows.slice(1).map((row, index) => rowDistance(rows[index], row));
+  const usual = median(distances) ?? 0;
+  const isNear = (distance: number) => Math.abs(distance - usual) < 0.05 * usual;
+  const isRegular = rows.length >= FEWEST_ROWS && 2 * distances.filter(isNear).length >= distances.length;
+  if (!isRegular || usual < USUAL_DISTANCE || usual > WIDEST_DISTANCE) return () => false;
+  const [left, right] = [Math.min(...rows.map((row) => row.left)), Math.max(...rows.map((row) => row.right))];
+  const isFull = (row: Row) => row.right - left > 0.8 * (right - left);
+  return (last, next) => isNear(rowDistance(last, next)) && isFull(last) && next.left - last.left < next.size;
+}
+
+function continuesBlock(
+  block: readonly Row[],
+  next: Row,
+  bodySize: number,
+  goesOn: (last: Row, next: Row) => boolean,
+): boolean {
   const last = block[block.length - 1];
   const size = block[0].size;
-  const distance = last.baseline - next.baseline;
+  const distance = rowDistance(last, next);
   return (
     !LIST_ITEM_START.test(next.text) &&
     !(size >= 1.2 * bodySize && SECTION_START.test(next.text)) &&
@@ -172,7 +201,7 @@ function continuesBlock(block: readonly Row[], next: Row, bodySize: number): boo
     // Small headings are hardly larger than the text that follows them.
     size >= 1.2 * bodySize === next.size >= 1.2 * bodySize &&
     distance > 0 &&
-    distance < 1.75 * Math.max(last.size, next.size) &&
+    (distance < USUAL_DISTANCE || goesOn(last, next)) &&
     sharedWidth(last, next) > 0 &&
     (size < 1.2 * bodySize || standsBelow(next, last))
   );
