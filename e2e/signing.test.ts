@@ -168,6 +168,8 @@ test('a drawn signature and a text go onto the page, and the signature is rememb
   await press(page, 'Übernehmen');
   await place('um zu unterschreiben', 300);
   await expect.poll(() => page.getByRole('button', { name: 'Rückgängig' }).isEnabled()).toBe(true);
+  const dates = await page.getByLabel('Datumsformat').locator('option').allTextContents();
+  expect(new Set(dates).size).toBe(dates.length);
   await press(page, 'Text');
   await page.getByRole('dialog').getByLabel('Text', { exact: true }).fill(' Köln ');
   await page.keyboard.press('Enter');

@@ -50,6 +50,10 @@ export function FillSection({ documentId }: { documentId: string }) {
   const [storedSize, setSize] = rememberedChoice('sign.size', DEFAULT_SIZE);
   const [asksForText, setAsksForText] = useState(false);
   const format = DATE_FORMATS.find(({ value }) => value === formatKey) ?? DATE_FORMATS[0];
+  // Two of them look alike in most browsers.
+  const dates = DATE_FORMATS.map(({ value, style }) => ({ value, label: style.format() })).filter(
+    ({ label }, index, all) => all.findIndex((other) => other.label === label) === index,
+  );
   const size = SIZES.includes(storedSize) ? storedSize : DEFAULT_SIZE;
   const buttons = [
     { label: 'Text', Icon: Type, run: () => setAsksForText(true) },
@@ -74,9 +78,9 @@ export function FillSection({ documentId }: { documentId: string }) {
       <div className="grid grid-cols-[2fr_1fr] gap-2">
         <SelectField
           label="Datumsformat"
-          value={format.value}
+          value={dates.find(({ label }) => label === format.style.format())!.value}
           onChange={setFormatKey}
-          options={DATE_FORMATS.map(({ value, style }) => ({ value, label: style.format() }))}
+          options={dates}
         />
         <SelectField
           label="Größe"
