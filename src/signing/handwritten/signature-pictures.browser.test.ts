@@ -29,6 +29,23 @@ test('a photo is scaled down, loses its paper and is cut to its ink', async () =
   await expect(loadSignatureImage(new Blob(['kein Bild']))).rejects.toThrow('lässt sich nicht lesen');
 });
 
+test('a dim photo with a shadow loses its paper too', async () => {
+  const pen = new OffscreenCanvas(1200, 400).getContext('2d')!;
+  const paper = pen.createLinearGradient(0, 0, 1200, 400);
+  paper.addColorStop(0, 'rgb(205 200 190)');
+  paper.addColorStop(1, 'rgb(130 126 120)');
+  pen.fillStyle = paper;
+  pen.fillRect(0, 0, 1200, 400);
+  pen.lineWidth = 8;
+  pen.strokeStyle = 'rgb(40 45 80)';
+  pen.strokeRect(300, 150, 600, 100);
+  const clear = withoutWhiteBackground(await loadSignatureImage(await pen.canvas.convertToBlob()));
+  const alphaAt = (x: number, y: number) => clear.getContext('2d')!.getImageData(x, y, 1, 1).data[3];
+  expect([alphaAt(10, 10), alphaAt(600, 200), alphaAt(1190, 390)]).toEqual([0, 0, 0]);
+  expect([alphaAt(300, 200), alphaAt(900, 200)]).toEqual([255, 255]);
+  expect(trimCanvasToInk(clear)?.width).toBe(624);
+});
+
 const typed = async (text: string, font = HANDWRITING_FONTS[0]) =>
   trimCanvasToInk(await renderTypedSignature(text, font, '#000'), 0);
 

@@ -50,12 +50,31 @@ export async function loadSignatureImage(file: Blob): Promise<HTMLCanvasElement>
 const pixelsOf = (canvas: HTMLCanvasElement) =>
   canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
 
+const brightnessAt = (data: Uint8ClampedArray, at: number) => (data[at] + data[at + 1] + data[at + 2]) / 3;
+
+/**
+ * Photos taken indoors are often so dim that nothing in them is white. This is the light on their paper: the picture
+ * without its details. Undefined where paper is white, or clear already.
+ */
+function dimLight(photo: HTMLCanvasElement, data: Uint8ClampedArray): Uint8ClampedArray | undefined {
+  let white = 0;
+  for (let at = 0; at < data.length; at += 4) if (data[at + 3] < 128 || brightnessAt(data, at) > 215) white++;
+  if (white > data.length / 4 / 5) return undefined;
+  const details = newCanvas(12, 4);
+  const light = newCanvas(photo.width, photo.height);
+  details.imageSmoothingQuality = 'high';
+  details.drawImage(photo, 0, 0, 12, 4);
+  light.drawImage(details.canvas, 0, 0, photo.width, photo.height);
+  return pixelsOf(light.canvas).data;
+}
+
 /** A copy in which paper is clear, and what lies between paper and ink is partly so. */
 export function withoutWhiteBackground(photo: HTMLCanvasElement): HTMLCanvasElement {
   const pixels = pixelsOf(photo);
   const { data } = pixels;
+  const light = dimLight(photo, data);
   for (let at = 0; at < data.length; at += 4) {
-    const brightness = (data[at] + data[at + 1] + data[at + 2]) / 3;
+    const brightness = brightnessAt(data, at) * (light ? 240 / Math.max(1, brightnessAt(light, at)) : 1);
     if (brightness > 160) data[at + 3] = Math.round((data[at + 3] * Math.max(0, 215 - brightness)) / 55);
   }
   const pen = newCanvas(photo.width, photo.height);
