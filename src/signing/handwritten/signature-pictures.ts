@@ -74,7 +74,8 @@ export function withoutWhiteBackground(photo: HTMLCanvasElement): HTMLCanvasElem
   const { data } = pixels;
   const light = dimLight(photo, data);
   for (let at = 0; at < data.length; at += 4) {
-    const brightness = brightnessAt(data, at) * (light ? 240 / Math.max(1, brightnessAt(light, at)) : 1);
+    // More than white, so that the grain of the photo goes with the paper.
+    const brightness = brightnessAt(data, at) * (light ? 290 / Math.max(1, brightnessAt(light, at)) : 1);
     if (brightness > 160) data[at + 3] = Math.round((data[at + 3] * Math.max(0, 215 - brightness)) / 55);
   }
   const pen = newCanvas(photo.width, photo.height);
