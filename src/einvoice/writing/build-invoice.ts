@@ -5,6 +5,9 @@ import { roundCents, sumCents } from '../rules/cents.ts';
 import { type DraftLine, type DraftParty, type InvoiceDraft, plainVatId } from './invoice-draft.ts';
 import { INVOICE_PROFILES, type ProfileKey, VAT_EXEMPTIONS, type VatCategory } from './invoice-tables.ts';
 
+/** As banks read it: people copy it in groups, and in small letters. */
+const accountCode = (text: string | undefined) => text?.replace(/\s/g, '').toUpperCase();
+
 const trimmed = (text: string | undefined) => text?.trim() || undefined;
 
 /** A field of nothing but blanks would become an empty element, which receivers refuse. */
@@ -68,7 +71,7 @@ export function buildInvoice(draft: InvoiceDraft, profile: ProfileKey = 'EN16931
   const net = sumCents(lines.map((line) => line.net));
   const tax = sumCents(taxes.map(({ amount }) => amount));
   const gross = sumCents([net, tax]);
-  const { meansCode = '58', iban, terms, ...payment } = withoutBlanks(draft.payment);
+  const { meansCode = '58', iban, bic, terms, ...payment } = withoutBlanks(draft.payment);
   return {
     syntax: 'CII',
     profile: INVOICE_PROFILES[profile],
@@ -89,7 +92,8 @@ export function buildInvoice(draft: InvoiceDraft, profile: ProfileKey = 'EN16931
       ...payment,
       terms: buildTerms(terms),
       meansCode,
-      iban: iban?.replace(/\s/g, '').toUpperCase(),
+      iban: accountCode(iban),
+      bic: accountCode(bic),
       means: [],
     },
     notes: draft.notes.flatMap((note) => trimmed(note) ?? []),

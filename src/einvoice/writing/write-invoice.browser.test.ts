@@ -127,6 +127,14 @@ test('amounts: VAT by rate, zero-rated lines apart, prices with their decimals',
   expect([totals.gross, lines[1].unitPrice]).toEqual([359.22, 0.2875]);
 });
 
+test('account numbers are written without the blanks that people type', () => {
+  const payment = { iban: 'de89 3704 0044 0532 0130 00', bic: 'COBA DE FF XXX ' };
+  expect(parseInvoice(writeCiiInvoice(buildInvoice({ ...DRAFT, payment }))).payment).toMatchObject({
+    iban: 'DE89370400440532013000',
+    bic: 'COBADEFFXXX',
+  });
+});
+
 test.each<[Partial<InvoiceDraft>, string[]]>([
   [{ number: ' ', lines: [] }, ['number', 'lines']],
   [
