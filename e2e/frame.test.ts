@@ -43,6 +43,18 @@ test('documents open as tabs, close with Delete, and the start page lists them',
   expect(errors).toEqual([]);
 });
 
+test('documents whose tabs have no room are in a menu', async () => {
+  const { page } = await openProgram({ viewport: { width: 820, height: 900 } });
+  const names = ['eins.pdf', 'zwei.pdf', 'drei.pdf', 'vier.pdf', 'fünf.pdf'];
+  await openFiles(page, ...(await Promise.all(names.map((name) => makePdf(name)))));
+  const chooser = page.getByRole('button', { name: 'Geöffnete Dokumente: 5' });
+  await chooser.click();
+  await page.getByRole('menuitemradio', { name: 'eins.pdf' }).click();
+  await expect.poll(() => page.title()).toBe('eins.pdf · Parvela');
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await chooser.waitFor({ state: 'hidden' });
+});
+
 test('settings take effect at once and stay after a reload; a reset keeps the name', async () => {
   const { page, errors } = await openProgram();
   const root = page.locator('html');

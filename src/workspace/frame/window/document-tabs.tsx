@@ -1,7 +1,7 @@
 /** One tab per open document. Tabs follow the arrow keys; Delete closes the focused one. */
 
 import { ChevronDown, X } from 'lucide-react';
-import { type KeyboardEvent, useEffect, useRef } from 'react';
+import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { Button } from '../../../ui/controls/button.tsx';
 import { classes } from '../../../ui/controls/classes.ts';
@@ -124,8 +124,8 @@ function DocumentTab({ documentId, first }: { documentId: string; first: boolean
   );
 }
 
-/** A phone has room for one tab; the other documents are in this menu. */
-function DocumentChooser({ ids }: { ids: string[] }) {
+/** A phone has room for one tab, and elsewhere some may be out of sight: all documents are in this menu. */
+function DocumentChooser({ ids, onlyOnPhones }: { ids: string[]; onlyOnPhones: boolean }) {
   const names = documentStore(useShallow(({ docs }) => docs.map(({ name }) => name)));
   const active = documentStore((state) => state.active);
   if (ids.length === 1 && active) return null;
@@ -136,7 +136,7 @@ function DocumentChooser({ ids }: { ids: string[] }) {
           size="sm"
           variant="ghost"
           aria-label={`Geöffnete Dokumente: ${ids.length}`}
-          styleClass="gap-0.5! px-1.5! sm:hidden"
+          styleClass={classes('gap-0.5! px-1.5!', onlyOnPhones && 'sm:hidden')}
         >
           {ids.length}
           <ChevronDown aria-hidden />
@@ -153,12 +153,29 @@ function DocumentChooser({ ids }: { ids: string[] }) {
   );
 }
 
+/** CSS pixels that a tab needs at least, with the gap beside it. */
+const NARROWEST_TAB = 124;
+
+/** View hook: how many tabs an element has room for. */
+function useRoomForTabs() {
+  const [room, setRoom] = useState(Number.POSITIVE_INFINITY);
+  const observe = useCallback((list: HTMLElement | null) => {
+    if (!list) return;
+    const resizing = new ResizeObserver(([{ contentRect }]) => setRoom(Math.floor(contentRect.width / NARROWEST_TAB)));
+    resizing.observe(list);
+    return () => resizing.disconnect();
+  }, []);
+  return { room, observe };
+}
+
 export function DocumentTabs() {
   const ids = documentStore(useShallow(({ docs }) => docs.map(({ id }) => id)));
+  const { room, observe } = useRoomForTabs();
   if (!ids.length) return <div className="flex-1" />;
   return (
     <>
       <div
+        ref={observe}
         role="tablist"
         aria-label="Geöffnete Dokumente"
         className="flex min-w-0 flex-1 gap-1 overflow-x-auto [scrollbar-width:none]"
@@ -168,7 +185,7 @@ export function DocumentTabs() {
           <DocumentTab key={id} documentId={id} first={index === 0} />
         ))}
       </div>
-      <DocumentChooser ids={ids} />
+      <DocumentChooser ids={ids} onlyOnPhones={ids.length <= room} />
     </>
   );
 }
