@@ -80,9 +80,15 @@ function texFamily(name: string): string | undefined {
   return TEX_SANS.test(name) ? 'Arial' : 'Times New Roman';
 }
 
-/** Many embedded fonts don't say what kind they are; their name often does. */
+/** As in "LMSans10" and "Noto Serif". */
+const TELLS_KIND = /sans|serif|roman|mono(?!type)/i;
+const TELLS_ONE_WIDTH = /mono(?!type)/i;
+
+/** Many embedded fonts don't say what kind they are, or say it wrongly; their name often does. */
 function fallbackFamily(family: string, flags: EngineFont | undefined): string {
   const kind = fontFamilyClass(family);
+  if (TELLS_ONE_WIDTH.test(family)) return 'Courier New';
+  if (TELLS_KIND.test(family)) return kind === 'roman' ? 'Times New Roman' : 'Arial';
   if (flags?.fallbackName === 'monospace' || kind === 'modern') return 'Courier New';
   return flags?.fallbackName === 'serif' || kind === 'roman' ? 'Times New Roman' : 'Arial';
 }
@@ -96,12 +102,12 @@ export function layoutFontOf(object: EngineFont | undefined, isAvailable: (famil
     font: isUsable ? family : (tex ?? fallbackFamily(family, object)),
     bold: Boolean(bold || object?.bold || object?.black),
     italic: Boolean(italic || object?.italic),
-    standsIn: !isUsable && !tex,
+    standsIn: !isUsable && !tex && !TELLS_KIND.test(family),
     regular: Boolean(isUsable || tex) || /-(regu(lar)?|light)(ital(ic)?)?(-|$)/i.test(object?.name ?? ''),
   };
 }
 
-/** The tick of a sign font is reported as the "4" that it is typed with. */
+/** The tick of a sign font is reported as the "4" that it is typed with, and the star of a TeX font as "F". */
 export function isTypedSign(text: string, object: EngineFont | undefined): boolean {
-  return /dingbats|wingdings|webdings/i.test(object?.name ?? '') && /[!-\xff]/.test(text);
+  return /dingbats|wingdings|webdings|marvosym|msam\d/i.test(object?.name ?? '') && /[!-\xff]/.test(text);
 }

@@ -26,6 +26,8 @@ test.each([
   [{ name: 'ABCDEF+CMR10', fallbackName: 'sans-serif' }, 'Times New Roman'],
   [{ name: 'SFTT1200' }, 'Courier New'],
   [{ name: 'CMSSBX10' }, 'Arial'],
+  [{ name: 'LMSans10-Regular', fallbackName: 'serif' }, 'Arial'],
+  [{ name: 'DejaVuSansMono' }, 'Courier New'],
   [{ name: 'NimbusRomNo9L-Regu', fallbackName: 'sans-serif' }, 'Times New Roman'],
 ])('the font %j is written as %s', (object, family) => {
   expect(layoutFontOf(object, (name) => name === 'Verdana').font).toBe(family);
