@@ -9,13 +9,14 @@ export type CellValue =
   /** Year, month from 1, day. */
   | { date: readonly [number, number, number] };
 
-const GERMAN_NUMBER = /^[-\u2212]?(\d{1,3}(\.\d{3})+|\d+)(,\d+)?$/;
+/** Without "0.984", which is a decimal in another notation. */
+const GERMAN_NUMBER = /^[-\u2212]?([1-9]\d{0,2}(\.\d{3})+|\d+)(,\d+)?$/;
 const EURO = /^(€ ?)?([-\u2212]?[\d.,]+) ?(€|EUR)?$/;
 const PERCENT = /^([-\u2212]?[\d.,]+) ?%$/;
 const DATE = /^(\d{1,2})\.(\d{1,2})\.(\d{4})$/;
-/** Only one of the two ways of writing numbers allows these: 1,234,567 or 1,234.50, and 1.234.567 or 1.234,5 or 12,50. */
-const ONLY_ENGLISH = /(?<![\d.,])\d{1,3}(?:(?:,\d{3}){2,}(?:\.\d+)?|,\d{3}\.\d+)(?![\d.,])/;
-const ONLY_GERMAN = /(?<![\d.,])(?:\d{1,3}(?:\.\d{3}){2,}|\d{1,3}(?:\.\d{3})+,\d+|\d+,\d{1,2})(?![\d.,])/;
+/** Only one of the two ways of writing numbers allows 1,234,567, 1,234.5 and 0.25, or 1.234.567, 1.234,5 and 2,5. */
+const ONLY_ENGLISH = /(?<![\d.,])(?:\d{1,3}(?:(?:,\d{3}){2,}(?:\.\d+)?|,\d{3}\.\d+)|0\.\d+)(?![\d.,])/;
+const ONLY_GERMAN = /(?<![\d.,])(?:\d{1,3}(?:(?:\.\d{3}){2,}(?:,\d+)?|\.\d{3},\d+)|0,\d+|\d+,\d{1,2})(?![\d.,])/;
 /** More can't be kept exactly; it is rather the number of an account or a card. */
 const MOST_DIGITS = 15;
 

@@ -19,6 +19,7 @@ test.each<[string, CellValue]>([
   ['1.234', number(1234, 'integer')],
   ['1.23', '1.23'],
   ['0,5', number(0.5, 'decimal')],
+  ['0.984', '0.984'],
   ['0815', '0815'],
   ['1234567890123456', '1234567890123456'],
   ['29.02.2024', { date: [2024, 2, 29] }],
@@ -42,6 +43,7 @@ test.each<[string, CellValue]>([
 test.each([
   [['175,820', '1,960,466'], 'de-DE', true],
   [['1,250', '2,5', '1.234.567'], 'en-US', false],
+  [['1,250', '0.5'], 'de-DE', true],
   [['1,250'], 'en', true],
   [['1,250'], 'de-DE', false],
 ])('the numbers %j in a document in %s are English: %s', (texts, lang, isEnglish) => {
@@ -57,15 +59,16 @@ test('a table keeps its columns below a title over two of them, and a price its 
     size: 10,
   });
   const stretch = [
-    row(700, ['Miete', 50, 80], ['Bisher und ab Mai', 120, 240]),
+    row(712, ['Miete', 50, 80], ['Bisher und ab Mai', 120, 240]),
+    row(700, ['Haus', 50, 70], ['Bis jetzt gezahlt', 120, 202], ['Neu', 220, 240]),
     ...[688, 676, 664].map((at) => row(at, [`Haus ${at}`, 50, 90], ['500,00', 120, 150], ['550,00', 200, 240])),
     row(600, ['Wasser\t5,00', 50, 240]),
     row(588, ['Strom\t7,00', 50, 240]),
     row(500, ['Ende', 50, 80]),
   ];
   const { rows, tableStarts } = sheetRows({ stretches: [stretch] }, [], 'tables');
-  expect(tableStarts).toEqual([0, 5]);
-  expect(rows.slice(3)).toEqual([['Haus 664', '500,00', '550,00'], [], ['Wasser', '5,00'], ['Strom', '7,00']]);
+  expect(tableStarts).toEqual([0, 6]);
+  expect(rows.slice(4)).toEqual([['Haus 664', '500,00', '550,00'], [], ['Wasser', '5,00'], ['Strom', '7,00']]);
 });
 
 test('dates are written as Excel counts them, and as text where Excel counts wrong', () => {

@@ -23,15 +23,33 @@ function isSpanning(piece: FlowPiece, rows: readonly FlowRow[]): boolean {
   return rows.filter(covers).length > 0.3 * rows.length;
 }
 
-function columnsOf(rows: readonly FlowRow[]): Column[] {
+function mergeColumns(pieces: readonly FlowPiece[]): Column[] {
   const columns: Column[] = [];
-  const pieces = rows.flatMap((row) => row.pieces).filter((piece) => !isSpanning(piece, rows));
-  for (const { left, right } of pieces.sort((a, b) => a.left - b.left)) {
+  for (const { left, right } of pieces.toSorted((a, b) => a.left - b.left)) {
     const last = columns.at(-1);
     if (last && left <= last[1] + 1) last[1] = Math.max(last[1], right);
     else columns.push([left, right]);
   }
   return columns;
+}
+
+/** The widest text of a column that would be several without it, and is in many rows: a title that runs into the next. */
+function findBridge(pieces: readonly FlowPiece[], column: Column, rows: readonly FlowRow[]): FlowPiece | undefined {
+  const inside = pieces.filter((piece) => overlaps(piece, column) > 0);
+  const widest = inside.reduce((a, b) => (b.right - b.left > a.right - a.left ? b : a), inside[0]);
+  const parts = mergeColumns(inside.filter((piece) => piece !== widest));
+  const isFilled = ({ pieces: all }: FlowRow) => parts.every((part) => all.some((piece) => overlaps(piece, part) > 1));
+  return parts.length > 1 && rows.filter(isFilled).length > Math.max(1, 0.3 * rows.length) ? widest : undefined;
+}
+
+function columnsOf(rows: readonly FlowRow[]): Column[] {
+  let pieces = rows.flatMap((row) => row.pieces).filter((piece) => !isSpanning(piece, rows));
+  for (;;) {
+    const columns = mergeColumns(pieces);
+    const bridges = columns.map((column) => findBridge(pieces, column, rows)).filter(Boolean);
+    if (bridges.length === 0) return columns;
+    pieces = pieces.filter((piece) => !bridges.includes(piece));
+  }
 }
 
 /** Horizontal borders that run along at least half of the table, between two baselines. */
