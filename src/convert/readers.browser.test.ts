@@ -390,6 +390,18 @@ test('PowerPoint: places from layout and groups, bullets, links; hidden slides a
   ]);
 });
 
+test('shapes that are switched off and rows that are deleted don’t show', () => {
+  const off = shape('geheim', '', frame(0, 9)).replace('<p:nvPr>', '<p:cNvPr hidden="1"/><p:nvPr>');
+  expect(readPptx(pptx([{ shapes: off }])).slides[0].items).toEqual([]);
+  const drawing =
+    '<w:r><w:drawing><wp:anchor xmlns:wp="http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing">' +
+    `<wp:docPr hidden="1"/><w:txbxContent>${p(t('geheim'))}</w:txbxContent></wp:anchor></w:drawing></w:r>`;
+  const row = (text: string, properties = '') =>
+    `<w:tr><w:trPr>${properties}</w:trPr><w:tc>${p(t(text))}</w:tc></w:tr>`;
+  const body = `${p(t('a') + drawing)}<w:tbl>${row('b')}${row('', '<w:del/>')}</w:tbl>`;
+  expect(outline(readDocx(docx({ body })).blocks)).toEqual(['p a', 'table b']);
+});
+
 test('PowerPoint: what the master prints on every slide shows, its sample texts don’t', () => {
   const master = shape('Muster AG', '', frame(0, 10)) + shape('Titel hinzufügen', '<p:ph type="title"/>', frame(0, 10));
   const { slides } = readPptx(

@@ -1,7 +1,7 @@
 /** Lists of a Markdown text, with tasks and the lists inside their items. */
 
-import { appendList, blockLines } from '../flow-blocks.ts';
-import type { FlowBlock, FlowList, FlowRun } from '../flow-document.ts';
+import { appendList, atItem, blockLines } from '../flow-blocks.ts';
+import type { FlowBlock, FlowImage, FlowList, FlowRun } from '../flow-document.ts';
 import { joinWith, LINE_BREAK, normalizeRuns } from '../flow-runs.ts';
 import {
   indentWidth,
@@ -78,8 +78,10 @@ export function parseMarkdownList(
     const { lines: own, column, end } = itemLines(lines, at, item);
     const texts: FlowRun[][] = [];
     let inner: FlowList | undefined;
+    const pictures: FlowImage[] = [];
     for (const block of parseBlocks(own, deeper(context))) {
-      if (block.kind !== 'list') texts.push(...blockLines(block));
+      if (block.kind === 'image') pictures.push(block);
+      else if (block.kind !== 'list') texts.push(...blockLines(block));
       else if (inner) appendList(inner, block);
       else inner = block;
     }
@@ -88,7 +90,8 @@ export function parseMarkdownList(
     if (task) runs[0].text = runs[0].text.slice(task[0].length);
     done.push(task ? task[1] !== ' ' : undefined);
     nested.push(inner);
-    list.items.push(normalizeRuns(runs));
+    const position = list.items.push(normalizeRuns(runs)) - 1;
+    if (pictures.length > 0) list.pictures = atItem(list.pictures, position, pictures);
     at = end;
     if (at < lines.length && isBlankLine(lines[at])) {
       let next = at;

@@ -45,6 +45,10 @@ test.each<[source: string, expected: FlowBlock['kind'][]]>([
   expect(kinds(source)).toEqual(expected);
 });
 
+test('a footnote of one word is no link definition', () => {
+  expect(inline('Text[^1]\n\n[^1]: Siehe')).toEqual(['Text[^1]', '[^1]: Siehe']);
+});
+
 test('front matter is taken out, text between two rules stays', () => {
   const found = readMarkdown('---\ntitel: "Jahresbericht"\nsprache:de-AT\nSchlüsselwörter:\n  - a\n---\nText');
   expect(found).toMatchObject({ title: 'Jahresbericht', lang: 'de-AT', blocks: [{ kind: 'paragraph' }] });

@@ -38,7 +38,8 @@ function readFrontMatter(lines: readonly string[]): FrontMatter {
   return found;
 }
 
-const DEFINITION = /^ {0,3}\[([^\]]+)\]:\s*<?([^\s>]+)>?(?:\s+(?:"[^"]*"|'[^']*'|\([^)]*\)))?\s*$/;
+/** "[^1]:" begins a footnote, which has to stay. */
+const DEFINITION = /^ {0,3}\[(?!\^)([^\]]+)\]:\s*<?([^\s>]+)>?(?:\s+(?:"[^"]*"|'[^']*'|\([^)]*\)))?\s*$/;
 
 /** Takes the link definitions out. Lines of code that look like one stay. */
 function takeDefinitions(lines: readonly string[]): { refs: Map<string, string>; text: string[] } {

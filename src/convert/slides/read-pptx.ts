@@ -105,6 +105,10 @@ function levelStyles({ layout, master, textStyles }: Inherited, placeholder: Pla
   return (level) => lists.flatMap((list) => levelProperties(list, level));
 }
 
+/** Switched off in the list of what is on the slide. */
+const isHidden = (element: Element) =>
+  /^(1|true)$/.test(child(element.firstElementChild, 'p:cNvPr')?.getAttribute('hidden') ?? '');
+
 /** From the group's own coordinates to those around it. */
 function groupTransform(group: Element, outer: Transform): Transform {
   const transform = below(child(group, 'p:grpSpPr'), 'a:xfrm');
@@ -244,7 +248,7 @@ class SlideReader {
         this.walk(child(element, 'mc:Choice'), transform);
         if (this.items.length === before) this.walk(child(element, 'mc:Fallback'), transform);
       }
-      if (!isIn(element, 'p')) continue;
+      if (!isIn(element, 'p') || isHidden(element)) continue;
       if (element.localName === 'sp') this.addShape(element, transform);
       else if (element.localName === 'pic') this.addPicture(element, transform);
       else if (element.localName === 'graphicFrame') this.addFrame(element, transform);

@@ -80,6 +80,7 @@ class DocxPart {
   private drawings(element: Element, found: Drawings = { images: [], boxes: [], diagrams: [], charts: [] }): Drawings {
     for (const inner of element.children) {
       if (isNamed(inner, 'w:del') || isNamed(inner, 'w:moveFrom')) continue;
+      if (/^(1|true)$/.test(child(inner, 'wp:docPr')?.getAttribute('hidden') ?? '')) continue;
       if (isNamed(inner, 'w:txbxContent')) found.boxes.push(inner);
       else if (isNamed(inner, 'dgm:relIds')) found.diagrams.push(element);
       else if (isNamed(inner, 'c:chart')) found.charts.push(element);
@@ -265,7 +266,7 @@ class DocxPart {
   }
 
   private rowsOf(table: Element): Element[] {
-    return this.unwrapped(table, 'w:tr');
+    return this.unwrapped(table, 'w:tr').filter((row) => !child(child(row, 'w:trPr'), 'w:del'));
   }
 
   private cellsOf(row: Element): Element[] {
