@@ -87,6 +87,17 @@ test('Word: headings win over their numbering, lists go on after text, levels ne
   ]);
 });
 
+test('Word: clauses below "Artikel I" are numbered 1.1', () => {
+  const level = (depth: number, format: string, label: string) =>
+    `<w:lvl w:ilvl="${depth}"><w:numFmt w:val="${format}"/><w:isLgl/><w:lvlText w:val="${label}"/></w:lvl>`;
+  const levels = level(0, 'upperRoman', 'Artikel %1').replace('<w:isLgl/>', '') + level(1, 'decimal', '%1.%2');
+  const numbering =
+    `<w:abstractNum w:abstractNumId="0">${levels}</w:abstractNum>` +
+    '<w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num>';
+  const { blocks } = readDocx(docx({ body: numbered('a', 1) + numbered('b', 1, 1), numbering }));
+  expect(outline(blocks)).toEqual(['ol 1 Artikel Ia(ol 1 1.1b)']);
+});
+
 test('Word: inserted, moved and controlled text shows, deleted and hidden text doesn’t', () => {
   const field = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`;
   const body = p(
