@@ -16,11 +16,11 @@ export async function asPdfBytes(file: File, known?: Uint8Array): Promise<Uint8A
 }
 
 /** Other files are skipped. */
-export async function filesToPdfBytes(files: readonly File[]): Promise<Uint8Array[]> {
-  const pdfs: Uint8Array[] = [];
+export async function filesToPdfs(files: readonly File[]): Promise<{ name: string; bytes: Uint8Array }[]> {
+  const pdfs: { name: string; bytes: Uint8Array }[] = [];
   for (const file of files) {
-    const pdf = await asPdfBytes(file);
-    if (pdf) pdfs.push(pdf);
+    const bytes = await asPdfBytes(file);
+    if (bytes) pdfs.push({ name: file.name, bytes });
   }
   return pdfs;
 }

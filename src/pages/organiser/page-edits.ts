@@ -1,13 +1,14 @@
 /** The organiser's changes of the document, each one step to undo. Pages are indices, a place is the gap before one. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { runDocumentTask } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { undoEdit } from '../../workspace/documents/undo.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
-import { filesToPdfBytes } from '../files-to-pdf.ts';
+import { filesToPdfs } from '../files-to-pdf.ts';
 import { deletePages, replacePage } from '../operations/delete-pages.ts';
 import { duplicatePages, insertPdfFile } from '../operations/insert-pages.ts';
 import { insertBlankPage, movedOrder, movePages, rotatePages } from '../operations/page-order.ts';
@@ -99,12 +100,16 @@ export function insertBlank(organiser: Organiser, place: number) {
 export function insertFiles(organiser: Organiser, files: File[], place: number) {
   const label = 'Seiten einfügen';
   return organiser.inTurn({ place }, async ({ place }) => {
-    const pdfs = await runDocumentTask(organiser.documentId, label, () => filesToPdfBytes(files));
+    const pdfs = await runDocumentTask(organiser.documentId, label, () => filesToPdfs(files));
     if (pdfs?.length === 0) notify.error('Nur PDF-Dateien und Bilder (PNG, JPG) lassen sich als Seiten einfügen.');
     if (!pdfs?.length) return;
     await editInserting(organiser, label, place, async (doc) => {
       let at = place;
-      for (const bytes of pdfs) at += await insertPdfFile(doc, bytes, at);
+      for (const { name, bytes } of pdfs) {
+        at += await insertPdfFile(doc, bytes, at).catch((cause) => {
+          throw new Error(`${name}: ${errorMessage(cause)}`, { cause });
+        });
+      }
     });
   });
 }
@@ -150,12 +155,12 @@ export async function replaceWithPickedFile({ documentId, store, inTurn, edit }:
   const files = await pickPageFiles(false);
   if (files.length === 0) return;
   await inTurn({ pages: [store.getState().pages.indexOf(page)] }, async ({ pages }) => {
-    const [bytes] = (await runDocumentTask(documentId, label, () => filesToPdfBytes(files))) ?? [];
-    if (!bytes) return;
+    const [pdf] = (await runDocumentTask(documentId, label, () => filesToPdfs(files))) ?? [];
+    if (!pdf) return;
     await edit(
       label,
       async (doc) => {
-        await replacePage(doc, pages[0], bytes);
+        await replacePage(doc, pages[0], pdf.bytes);
         return doc.getPageIndices();
       },
       pages,
