@@ -41,8 +41,11 @@ test('amounts, dates and names', () => {
   ];
   expect(money).toEqual(['1.234,50\u00a0€', '2\u00a0¥', '3,00 EU', '']);
   expect([2, 0.5, 1.23456, 1000].map(format.formatQuantity)).toEqual(['2', '0,5', '1,2346', '1.000']);
-  const dates = ['2026-12-06', '2026-02-31', 'morgen', '', undefined].map(format.formatInvoiceDate);
-  expect(dates).toEqual(['06.12.2026', '2026-02-31', 'morgen', '', '']);
+  const dates = ['2026-12-06', '2026-12-06+01:00', '2026-12-06Z', '2026-02-31', 'morgen', '', undefined];
+  expect(dates.map(format.formatInvoiceDate)).toEqual([
+    ...['06.12.2026', '06.12.2026', '06.12.2026'],
+    ...['2026-02-31', 'morgen', '', ''],
+  ]);
   expect(['380', '999', '', 'constructor'].map(format.typeName)).toEqual([
     'Rechnung',
     'Rechnung (Art 999)',

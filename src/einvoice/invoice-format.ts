@@ -48,9 +48,11 @@ export function formatQuantity(value: number): string {
 /** "2026-12-26" gives "26.12.2026"; what is no date stays as it is. */
 export function formatInvoiceDate(date: string | undefined): string {
   if (!date) return '';
+  // Some programs write the time zone behind the day.
+  const written = date.replace(/(?<=^\d{4}-\d\d-\d\d)(Z|[+-]\d\d:\d\d)$/, '');
   // At noon no time zone moves it to another day. The 31st of February would come out as a day in March.
-  const day = new Date(`${date}T12:00:00`);
-  return day.getDate() === Number(date.slice(-2)) ? formatMediumDate(day) : date;
+  const day = new Date(`${written}T12:00:00`);
+  return day.getDate() === Number(written.slice(-2)) ? formatMediumDate(day) : date;
 }
 
 export function unitName(code: string | undefined): string {
