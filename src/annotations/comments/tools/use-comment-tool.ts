@@ -14,6 +14,7 @@ import { setEditorMode, updateEditorParams, whenEditorReady } from '../../../vie
 import { viewStateOf } from '../../../viewer/view-store.ts';
 import type { OpenDocument } from '../../../workspace/documents/document-store.ts';
 import { markText } from '../comment-commands.ts';
+import { closeGapsInMarkings } from './close-gaps.ts';
 import { commentPlacement } from './comment-placement.ts';
 import { commentToolStore } from './comment-tool-store.ts';
 import type { CommentToolId } from './comment-tools.ts';
@@ -39,6 +40,7 @@ function useEngineEditor({ id, proxy }: OpenDocument, ready: boolean): void {
   }, [id, proxy, wanted, ready]);
   useEffect(() => () => void setEditorMode(id, EDITOR_MODE_NONE), [id]);
   useEffect(keepTypingInTextBoxes, []);
+  useEffect(closeGapsInMarkings, []);
 
   useEffect(() => {
     // Before the switch is through, the settings would go to what the last tool left selected.
