@@ -161,5 +161,11 @@ test('an image moves with quick key presses, is cropped, shown whole and replace
     await page.getByText(`Rückgängig: ${step}`).waitFor();
   }
   expect(await frame()).toEqual([200, 0, 0, 100, 100, 500]);
+
+  // The keys go on meaning the image after a press on its toolbar.
+  await image.click();
+  await page.getByRole('button', { name: 'Nach rechts drehen' }).click();
+  await page.keyboard.press('Delete');
+  await image.waitFor({ state: 'detached' });
   expect(errors).toEqual([]);
 });

@@ -84,6 +84,8 @@ export function BarBeside({ viewId, box, label, children }: BarBesideProps) {
       role="toolbar"
       aria-label={label}
       onPointerDown={(event) => event.stopPropagation()}
+      // The focus stays on the image, for the next key.
+      onMouseDown={(event) => event.preventDefault()}
       className="pv-image-control absolute z-1 flex w-max items-center gap-0.5 rounded-full border border-line bg-surface p-1 text-ink shadow-pop"
     >
       {children}
