@@ -413,6 +413,20 @@ test('shapes that are switched off and rows that are deleted don’t show', () =
   expect(outline(readDocx(docx({ body })).blocks)).toEqual(['p a', 'table b']);
 });
 
+test('PowerPoint: the footer has no bullet, and the slide’s own number doesn’t stand beside that of the page', () => {
+  const master = '<p:txStyles><p:bodyStyle><a:lvl1pPr><a:buChar/></a:lvl1pPr></p:bodyStyle></p:txStyles>';
+  const shapes = ['body', 'ftr', 'sldNum'].map((type) => shape(type, `<p:ph type="${type}"/>`, frame(0, 9))).join('');
+  const parts = unzipSync(pptx([{ shapes }]));
+  const path = 'ppt/slideMasters/m.xml';
+  const styled = new TextDecoder().decode(parts[path]).replace('</p:cSld>', `</p:cSld>${master}`);
+  const { slides } = readPptx(zip({ ...parts, [path]: styled }));
+  expect(slides[0].items).toMatchObject([
+    { paragraphs: [{ bullet: '•', runs: [{ text: 'body' }] }] },
+    { paragraphs: [{ runs: [{ text: 'ftr' }] }] },
+  ]);
+  expect(slides[0].items[1]).not.toHaveProperty('paragraphs.0.bullet');
+});
+
 test('PowerPoint: what the master prints on every slide shows, its sample texts don’t', () => {
   const master = shape('Muster AG', '', frame(0, 10)) + shape('Titel hinzufügen', '<p:ph type="title"/>', frame(0, 10));
   const { slides } = readPptx(
@@ -442,7 +456,7 @@ test('PowerPoint: pictures show also in placeholders, as the fill of a shape and
   const fill = '<a:blip r:embed="img"/>';
   const shapes =
     `<p:pic><p:nvPicPr><p:nvPr><p:ph type="pic" idx="13"/></p:nvPr></p:nvPicPr><p:blipFill>${fill}</p:blipFill><p:spPr/></p:pic>` +
-    `<p:sp><p:spPr>${frame(2, 20)}<a:blipFill>${fill}</a:blipFill></p:spPr></p:sp>` +
+    `<p:sp><p:spPr>${frame(2, 20)}<a:blipFill>${fill}<a:stretch/></a:blipFill></p:spPr></p:sp>` +
     `<p:graphicFrame><p:xfrm><a:off x="0" y="0"/><a:ext cx="0" cy="0"/></p:xfrm><p:oleObj>` +
     `<p:pic><p:blipFill>${fill}</p:blipFill><p:spPr>${frame(3, 30)}</p:spPr></p:pic></p:oleObj></p:graphicFrame>`;
   const layout = shape('', '<p:ph type="pic" idx="13"/>', frame(1, 10));

@@ -95,8 +95,12 @@ interface Inherited {
   textStyles: Element | undefined;
 }
 
+/** Placeholders of the date, footer and header, which have none of the body's bullets. */
+const AT_MARGIN = new Set(['dt', 'ftr', 'hdr']);
+
 function levelStyles({ layout, master, textStyles }: Inherited, placeholder: Placeholder | undefined): LevelStyles {
-  const style = isTitle(placeholder) ? 'p:titleStyle' : placeholder ? 'p:bodyStyle' : 'p:otherStyle';
+  const isBody = placeholder && !AT_MARGIN.has(placeholder.type);
+  const style = isTitle(placeholder) ? 'p:titleStyle' : isBody ? 'p:bodyStyle' : 'p:otherStyle';
   const lists = [
     placeholder && layout.listStyle(placeholder),
     placeholder && master.listStyle(placeholder),
@@ -173,9 +177,11 @@ class SlideReader {
 
   private addShape(shape: Element, transform: Transform): void {
     const placeholder = placeholderOf(shape);
-    if (placeholder && this.isBackdrop) return;
+    // Every page gets a number of its own.
+    if (placeholder && (this.isBackdrop || placeholder.type === 'sldNum')) return;
     const box = this.placeOf(shape, transform);
-    if (child(child(shape, 'p:spPr'), 'a:blipFill')) this.addPicture(shape, transform);
+    // Tiled ones are mere texture.
+    if (child(child(child(shape, 'p:spPr'), 'a:blipFill'), 'a:stretch')) this.addPicture(shape, transform);
     const { layout, master } = this.inherited;
     const textBox = /^(1|true)$/.test(child(child(shape, 'p:nvSpPr'), 'p:cNvSpPr')?.getAttribute('txBox') ?? '');
     const styles = levelStyles(this.inherited, placeholder);
