@@ -19,6 +19,7 @@ import {
   SPREAD_MODES,
 } from './engine-codes.ts';
 import { completeAnnotationLayer, completeXfaLayer } from './page-view/annotation-labels.ts';
+import { guardFieldsBeside } from './page-view/fields-beside.ts';
 import { freezeViewerFrame } from './page-view/freeze-frame.ts';
 import { zoomByGestures } from './page-view/gesture-zoom.ts';
 import { closeMediaPlayers } from './page-view/media-player.ts';
@@ -156,6 +157,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     releaseLeftPages(entry);
     keepTextLayersStill(entry);
     typeIntoLoneFields(container, closing.signal);
+    guardFieldsBeside(entry, closing.signal);
     readPages(entry);
     zoomByGestures(entry, closing.signal);
     turnSinglePages(entry, closing.signal);

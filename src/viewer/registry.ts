@@ -58,6 +58,11 @@ export function getViewer(viewId: string | null | undefined): ViewerEntry | unde
   return viewId ? viewerRegistry.get(viewId) : undefined;
 }
 
+/** Those that are shown beside a view. */
+export function otherViewers(entry: ViewerEntry): ViewerEntry[] {
+  return [...viewerRegistry.values()].filter((other) => other !== entry);
+}
+
 /** A page of a view by its 1-based number. */
 export function getPageView(entry: ViewerEntry | undefined, page: number): PageView | undefined {
   return entry?.viewer.getPageView(page - 1);

@@ -63,9 +63,10 @@ export function SplitView({ doc }: { doc: OpenDocument }) {
           <X aria-hidden />
         </IconButton>
       </div>
-      <div className="relative min-h-0 flex-1">
+      {/* A form of its own: the browser would take radio buttons of the same name in both views for one group. */}
+      <form className="relative min-h-0 flex-1" onSubmit={(event) => event.preventDefault()}>
         <PageViewer key={shown.id} doc={shown} viewId={viewId} />
-      </div>
+      </form>
     </section>
   );
 }
