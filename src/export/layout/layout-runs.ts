@@ -201,7 +201,7 @@ export function layoutRuns(
     const next = paragraph.lines[lineIndex + 1];
     const isLineKept = next && (runs.at(-1)!.text.endsWith('\t') || (isCode(line) && isCode(next)));
     // Word stretches such a line of a justified paragraph, however short it is.
-    const mayBreak = target === 'slides' || !isJustified;
+    const mayBreak = target === 'slides' || !isJustified || !roomy;
     const room = roomBeforeNextWord(paragraph, lineIndex, align !== 'left');
     if (room === undefined) break;
     if (mayBreak && (isLineKept || endsEarly(room, line, target))) runs.at(-1)!.text += '\n';

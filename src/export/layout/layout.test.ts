@@ -114,6 +114,18 @@ test.each([
   expect(runs).toEqual([{ text: 'zehn Zeich', size: 10, color: '000000', ...ARIAL, ...fit }]);
 });
 
+test('a full line in Word keeps its end before a word as short as "a"', () => {
+  const texts = ['Anfang'.padEnd(100, ' Wort'), 'a'.padEnd(100, ' Wort'), 'Ende.'];
+  const [{ align, runs }] = paragraphsOf(...linesOf(...texts));
+  expect([
+    align,
+    runs
+      .map(({ text }) => text)
+      .join('')
+      .split('\n').length,
+  ]).toEqual(['both', 2]);
+});
+
 test('a footnote mark stays in its line, raised', () => {
   const mark = { ...item('12', 75, 704, 6), transform: [6, 0, 0, 6, 75, 704] };
   const [{ runs }, ...others] = paragraphsOf(item('Miete', 50, 700), mark, item('und', 86, 700));
@@ -163,7 +175,7 @@ test.each([
 
 test('a slide keeps a break where the next word nearly has room, since programs measure text differently', () => {
   const full = (start: string) => start.padEnd(99, ' Wort').concat('s');
-  const items = [full('Anfang'), full('Buchstaben'), full('in'), 'Ende.'].map((str, index) =>
+  const items = [full('Anfang'), full('Buchstaben'), full('wir'), 'Ende.'].map((str, index) =>
     item(str, 50, 700 - 12 * index, index < 3 ? 500 : 25),
   );
   const textOf = (target: 'word' | 'slides') => {
@@ -171,6 +183,6 @@ test('a slide keeps a break where the next word nearly has room, since programs 
     expect([align, others.length]).toEqual(['both', 0]);
     return runs.map(({ text }) => text).join('');
   };
-  expect(textOf('slides').split('\n')).toEqual([expect.stringContaining('Buchstaben'), expect.stringMatching(/^in /)]);
+  expect(textOf('slides').split('\n')).toEqual([expect.stringContaining('Buchstaben'), expect.stringMatching(/^wir /)]);
   expect(textOf('word')).not.toContain('\n');
 });

@@ -119,7 +119,7 @@ export function firstWordWidth({ items, start, end }: PlacedLine): number {
  * Lines become this much narrower than they were when sizes and distances are rounded, as a share of their width.
  * Programs for slides also measure text their own way, and its boxes have room for that.
  */
-const NARROWING = { word: 0.012, slides: 0.04 };
+const NARROWING = { word: 0.02, slides: 0.04 };
 
 /** How much wider the paragraph may become before the line's next word moves up; below 0 when it has room already. */
 export function roomBeforeNextWord(
