@@ -1,7 +1,7 @@
 /** What Word, Excel and PowerPoint files have in common: content types, relationships, properties and the ZIP. */
 
 import { escapeXml, XML_DECLARATION } from '../formats/xml.ts';
-import { writeZip } from '../formats/zip.ts';
+import { writeLargeZip, writeZip, type ZipEntry } from '../formats/zip.ts';
 
 export const RELATIONS_NS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
 export const DRAWING_NS = 'http://schemas.openxmlformats.org/drawingml/2006/main';
@@ -58,16 +58,23 @@ ${override(CORE_PATH, 'package.core-properties')}</Types>`;
   return { path: '[Content_Types].xml', content };
 }
 
-/** `parts` hold the main part and a `corePart`, and are written in their order. */
-export function writeOoxmlPackage(mainPath: string, parts: readonly PackagePart[]): Uint8Array {
+function packageEntries(mainPath: string, parts: readonly PackagePart[]): ZipEntry[] {
   const root = relationshipsPart('', [
     ['rId1', 'officeDocument', mainPath],
     ['rId2', 'core-properties', CORE_PATH],
   ]);
-  return writeZip(
-    [contentTypesPart(parts), root, ...parts].map(({ path, content }) => ({
-      name: path,
-      bytes: typeof content === 'string' ? XML_DECLARATION + content : content,
-    })),
-  );
+  return [contentTypesPart(parts), root, ...parts].map(({ path, content }) => ({
+    name: path,
+    bytes: typeof content === 'string' ? XML_DECLARATION + content : content,
+  }));
+}
+
+/** `parts` hold the main part and a `corePart`, and are written in their order. */
+export function writeOoxmlPackage(mainPath: string, parts: readonly PackagePart[]): Uint8Array {
+  return writeZip(packageEntries(mainPath, parts));
+}
+
+/** The same for a document of thousands of pages, without blocking the window. */
+export function writeLargeOoxmlPackage(mainPath: string, parts: readonly PackagePart[]): Promise<Uint8Array> {
+  return writeLargeZip(packageEntries(mainPath, parts));
 }

@@ -1,6 +1,6 @@
 /** Writes ZIP archives whose entries can't overwrite each other or leave the folder they are unpacked into. */
 
-import { strToU8, type Zippable, zipSync } from 'fflate';
+import { type AsyncZippable, strToU8, type Zippable, zip, zipSync } from 'fflate';
 import { safeFileName, uniqueNamer } from './file-names.ts';
 
 export interface ZipEntry {
@@ -23,15 +23,28 @@ function safeEntryName(name: string): string {
   return path === '__proto__' ? '_proto_' : path;
 }
 
-/** Without `level`, texts are compressed and PDFs, pictures and archives are stored. */
-export function writeZip(entries: Iterable<ZipEntry>, { level }: { level?: 0 | 1 | 6 | 9 } = {}): Uint8Array {
+type Level = 0 | 1 | 6 | 9;
+
+function zippable(entries: Iterable<ZipEntry>, level?: Level) {
   const unique = uniqueNamer();
-  const files: Zippable = {};
+  const files: Zippable & AsyncZippable = {};
   for (const { name, bytes } of entries) {
     const data = typeof bytes === 'string' ? strToU8(bytes) : bytes;
     files[unique(safeEntryName(name))] = [data, { level: level ?? (STORED.test(name) ? 0 : 6) }];
   }
-  return zipSync(files);
+  return files;
+}
+
+/** Without `level`, texts are compressed and PDFs, pictures and archives are stored. */
+export function writeZip(entries: Iterable<ZipEntry>, { level }: { level?: Level } = {}): Uint8Array {
+  return zipSync(zippable(entries, level));
+}
+
+/** For archives with large texts, whose compression would block the window: it runs in workers. */
+export function writeLargeZip(entries: Iterable<ZipEntry>): Promise<Uint8Array> {
+  return new Promise((resolve, reject) => {
+    zip(zippable(entries), (error, bytes) => (error ? reject(error) : resolve(bytes)));
+  });
 }
 
 const END_RECORD_SIZE = 22;

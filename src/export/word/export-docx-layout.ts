@@ -33,7 +33,7 @@ export function exportDocxLayout(asked: ExportJob): Promise<ExportedFile> {
       const text = 'Der erkannte Text steht als Fließtext in der Datei, ohne das Bild der Seiten.';
       return { ...flow, notice: flow.notice ?? { tone: 'info', text } };
     }
-    const bytes = writeDocxLayout({ ...(await titleAndLanguage(proxy, job)), pages });
+    const bytes = await writeDocxLayout({ ...(await titleAndLanguage(proxy, job)), pages });
     return {
       name: `${job.baseName}.docx`,
       blob: blobOf(bytes, DOCX_TYPE),

@@ -1,6 +1,7 @@
 /** The Word file that looks like the PDF: one section per page. */
 
 import { escapeXml } from '../../formats/xml.ts';
+import { breathe } from '../../pdf/pause.ts';
 import { fontFamilyClass } from '../layout/export-fonts.ts';
 import type { LayoutPage } from '../layout/layout-paragraphs.ts';
 import {
@@ -9,7 +10,7 @@ import {
   RELATIONS_NS,
   type Relationship,
   relationshipsPart,
-  writeOoxmlPackage,
+  writeLargeOoxmlPackage,
 } from '../ooxml-package.ts';
 import { PICTURE_NS, SHAPE_NS } from './anchor-xml.ts';
 import { pageBodyXml } from './page-xml.ts';
@@ -32,10 +33,14 @@ const SETTINGS_XML = `<w:settings xmlns:w="${WORD_NS}"><w:defaultTabStop w:val="
 <w:compat><w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/>\
 </w:compat></w:settings>`;
 
-function documentXml(pages: readonly LayoutPage[]): string {
+async function documentXml(pages: readonly LayoutPage[]): Promise<string> {
   // The pictures have the numbers of their pages.
   let lastId = pages.length;
-  const body = pages.map((page, index) => pageBodyXml(page, index + 1, index === pages.length - 1, () => ++lastId));
+  const body: string[] = [];
+  for (const page of pages) {
+    body.push(pageBodyXml(page, body.length + 1, body.length === pages.length - 1, () => ++lastId));
+    await breathe();
+  }
   return `<w:document ${DOCX_NAMESPACES}><w:body>${body.join('')}</w:body></w:document>`;
 }
 
@@ -49,18 +54,18 @@ function fontTableXml(pages: readonly LayoutPage[]): string {
   return `<w:fonts xmlns:w="${WORD_NS}">${fonts.join('')}</w:fonts>`;
 }
 
-export function writeDocxLayout({ title, lang, pages }: LayoutDocument, created?: Date): Uint8Array {
+export async function writeDocxLayout({ title, lang, pages }: LayoutDocument, created?: Date): Promise<Uint8Array> {
   const pictures = pages.flatMap(({ background }, index) =>
     background ? [{ id: `page${index + 1}`, target: `media/seite${index + 1}.png`, background }] : [],
   );
-  return writeOoxmlPackage(DOCUMENT_PATH, [
+  return writeLargeOoxmlPackage(DOCUMENT_PATH, [
     relationshipsPart(DOCUMENT_PATH, [
       ['rId1', 'styles', 'styles.xml'],
       ['rId2', 'settings', 'settings.xml'],
       ['rId3', 'fontTable', 'fontTable.xml'],
       ...pictures.map(({ id, target }): Relationship => [id, 'image', target]),
     ]),
-    { path: DOCUMENT_PATH, type: 'wordprocessingml.document.main', content: documentXml(pages) },
+    { path: DOCUMENT_PATH, type: 'wordprocessingml.document.main', content: await documentXml(pages) },
     wordStylesPart(lang, PARAGRAPH_DEFAULTS),
     { path: 'word/settings.xml', type: 'wordprocessingml.settings', content: SETTINGS_XML },
     { path: 'word/fontTable.xml', type: 'wordprocessingml.fontTable', content: fontTableXml(pages) },
