@@ -109,6 +109,13 @@ test('a watermark runs through the middle of the page as seen', async () => {
   expect([(x + endX) / 2, y]).toEqual([300, 200 - 0.35 * 40]);
 });
 
+test('a watermark that has to fit is set smaller rather than cut off', async () => {
+  const text = 'Vertraulich · Kanzlei Berger & Partner Rechtsanwälte mbB';
+  await stampWatermark(doc, { text, size: 30, fit: true, angle: 0, opacity: 0.2, color: [1, 0, 0] });
+  const { x, endX } = (await seenTexts(doc, 1)).at(-1)!;
+  expect([x > 0, endX < 600]).toEqual([true, true]);
+});
+
 test('Bates numbers are filled up with zeros and replaced on all pages', async () => {
   const bates = { prefix: 'AKTE-', suffix: '', digits: 6, position: 'footer', slot: 'right', size: 9 } as const;
   expect(await stampBates(doc, { ...bates, start: 1, margin: 20 })).toEqual({

@@ -56,6 +56,8 @@ export interface BatesOptions {
 export interface WatermarkOptions {
   text: string;
   size: number;
+  /** Smaller on pages from which the text would run off, as long names do. */
+  fit?: boolean;
   /** Degrees against the clock, as seen. */
   angle: number;
   /** 0 to 1. */
@@ -167,17 +169,21 @@ export async function stampWatermark(
   options: WatermarkOptions,
   onProgress?: OnProgress,
 ): Promise<void> {
-  const { size, angle, opacity, color, replace } = options;
+  const { angle, opacity, color, replace } = options;
   const text = drawableText(options.text);
   const pages = options.pages ?? doc.getPageIndices();
   const font = await embedAppFont(doc, 'bold');
-  const half = font.widthOfTextAtSize(text, size) / 2;
-  const rise = MIDDLE * size;
+  const unitWidth = font.widthOfTextAtSize(text, 1);
   const [cos, sin] = [Math.cos((angle * Math.PI) / 180), Math.sin((angle * Math.PI) / 180)];
   await forEachPage(pages, onProgress, (index) => {
     if (replace) removeStamps(doc, 'Watermark', [index]);
     const page = doc.getPage(index);
     const { w, h } = pageFrame(page);
+    // With a letter's height of room at both ends.
+    const fitting = Math.min(w / Math.abs(cos), h / Math.abs(sin)) / (unitWidth + 2);
+    const size = options.fit ? Math.min(options.size, fitting) : options.size;
+    const half = (unitWidth * size) / 2;
+    const rise = MIDDLE * size;
     // Back from the page's middle to where the baseline begins.
     const x = w / 2 - cos * half + sin * rise;
     const y = h / 2 - sin * half - cos * rise;

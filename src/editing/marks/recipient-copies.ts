@@ -12,7 +12,7 @@ export interface RecipientCopy {
   bytes: Uint8Array;
 }
 
-export const RECIPIENT_WATERMARK = { size: 30, opacity: 0.16, color: [0.72, 0.14, 0.24] as Rgb, angle: 45 };
+export const RECIPIENT_WATERMARK = { size: 30, fit: true, opacity: 0.16, color: [0.72, 0.14, 0.24] as Rgb, angle: 45 };
 
 /** `template` may hold {empfänger} and {datum}. Blank names are left out. */
 export async function recipientCopies(
