@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { REDACTED_POINT } from '../../pdf/content/redacted-point.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { PageTurn } from '../../pdf/text/page-turn.ts';
 import { formPage, formText } from '../detection/form-fixture.ts';
@@ -48,6 +49,12 @@ describe('findSlots', () => {
     expect(nextEmptySlot(slots, slots[4])).toBe(slots[6]);
     expect(nextEmptySlot(slots, slots[6], true)).toBe(slots[4]);
     expect(nextEmptySlot(slots, slots[4], true)).toBeNull();
+  });
+
+  it('offers no place in the black of a redacted page', async () => {
+    const texts = [formText('IBAN:', 50, 400)];
+    expect(await slotsOf('', texts)).toHaveLength(1);
+    expect(await slotsOf(`${REDACTED_POINT} `, texts)).toEqual([]);
   });
 
   it('lets numbers stand on the right, as the column does', async () => {

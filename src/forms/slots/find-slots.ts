@@ -7,6 +7,7 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { ContentOp } from '../../pdf/content/content-ops.ts';
 import { findImagePlacements, imageXObjectSizes } from '../../pdf/content/image-placements.ts';
 import { type PageRuns, readPageRuns } from '../../pdf/content/page-runs.ts';
+import { isRedacted } from '../../pdf/content/redacted-point.ts';
 import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { oppositeTurn, type PageTurn, turnBox } from '../../pdf/text/page-turn.ts';
@@ -64,6 +65,7 @@ export function findSlots(
   items: readonly PageTextItem[],
   pageRuns: PageRuns = readPageRuns(document, document.getPage(pageIndex)),
 ): Slot[] {
+  if (isRedacted(pageRuns.ops)) return [];
   const page = readFormPage(document, pageIndex, items, pageRuns);
   const found = findSlotsOn(page);
   const { turn } = page;

@@ -32,7 +32,7 @@ async function redact(
   addRedactionMark(doc, 0, { rect }, { reason: '', ...look });
   const before = await savePdf(doc);
   expect(await survivors(before, gone)).toEqual(gone);
-  const result = await redactBytes(before);
+  const result = await redactBytes(before, { fileName: 'Akte Mustermann.pdf' });
   expect(await survivors(result.bytes, [...gone, ...kept])).toEqual(kept);
   if (hasJudge('qpdf')) await expectQpdfAccepts(result.bytes, { original: before });
   return result;
@@ -191,7 +191,6 @@ test('bookmarks and the log lose the redacted words; comments, signatures and at
 
   const marks = [...report.marks, ...Array.from({ length: 60 }, () => ({ pageIndex: 1, reason: '', count: 2 }))];
   const facts = {
-    fileName: 'a.pdf',
     date: new Date(),
     pageCount: 2,
     hashBefore: 'aa',
@@ -202,7 +201,7 @@ test('bookmarks and the log lose the redacted words; comments, signatures and at
     /\s+/g,
     ' ',
   );
-  for (const part of ['Name […]', 'Ohne Angabe', '121', 'Nach der Schwärzung: bb', 'Seite 3 von 3'])
+  for (const part of ['Akte […].pdf', 'Name […]', 'Ohne Angabe', '121', 'Nach der Schwärzung: bb', 'Seite 3 von 3'])
     expect(log).toContain(part);
 });
 

@@ -8,6 +8,7 @@ import { bytesEqual, decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
 import { groupBy } from '../../formats/group-by.ts';
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
 import { writePageContent } from '../../pdf/content/page-content.ts';
+import { REDACTED_POINT } from '../../pdf/content/redacted-point.ts';
 import { dropUnusedResources, listedResources } from '../../pdf/content/unused-resources.ts';
 import { pageRotation } from '../../pdf/drawing/page-placement.ts';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
@@ -37,9 +38,12 @@ export interface RedactionReport {
   stillIn: string[];
   /** The document has embedded files, into which redacting doesn't look. */
   hasAttachments: boolean;
+  /** The document's, without words that left the pages. */
+  fileName: string;
 }
 
 interface ApplyOptions {
+  fileName?: string;
   /** Also removes the document's metadata. */
   metadata?: boolean;
   /** Called before each page; throwing ends the run. */
@@ -100,7 +104,7 @@ async function rebuildPage(
   writePageContent(
     doc,
     page,
-    encodeLatin1(['q', `${frame} cm`, '/Im0 Do', 'Q', ...fills, 'q', ...lines, 'Q'].join('\n')),
+    encodeLatin1([REDACTED_POINT, 'q', `${frame} cm`, '/Im0 Do', 'Q', ...fills, 'q', ...lines, 'Q'].join('\n')),
   );
   node.set(pdfName('Resources'), doc.context.obj({ XObject: { Im0: image.ref }, Font: fonts }));
   deleteEntries(node, 'Thumb', 'PieceInfo', 'StructParents', 'Metadata', 'Group');
@@ -142,13 +146,13 @@ function countByReason(pageIndex: number, marks: readonly RedactionMark[], lost:
 export async function applyRedactions(
   doc: PDFDocument,
   { render, readText }: Pick<RedactionRasterizer, 'render' | 'readText'>,
-  { metadata = false, onPage }: ApplyOptions = {},
+  { fileName = '', metadata = false, onPage }: ApplyOptions = {},
 ): Promise<RedactionReport> {
   const pages = doc.getPages();
   const allMarks = listRedactionMarks(doc).filter(({ rects }) => rects.length > 0);
   const marksByPage = groupBy(allMarks, ({ pageIndex }) => pages[pageIndex]);
   const marked = [...marksByPage.keys()];
-  const nothing = { annotationsRemoved: 0, fieldsRemoved: 0, stillIn: [], hasAttachments: false };
+  const nothing = { annotationsRemoved: 0, fieldsRemoved: 0, stillIn: [], hasAttachments: false, fileName };
   if (marked.length === 0) return { pages: [], marks: [], ...nothing, objectsRemoved: pruneUnreachableObjects(doc) };
 
   const areasOf = (page: PDFPage) => marksByPage.get(page)?.flatMap(({ rects }) => rects) ?? [];
@@ -177,7 +181,7 @@ export async function applyRedactions(
   dropUnusedResources(doc, formerlyListed);
   let objectsRemoved = pruneUnreachableObjects(doc);
   const reasons = allMarks.map(({ reason }) => reason).filter((reason) => !REDACTION_REASONS.includes(reason));
-  const stillIn = await clearRepeatedWords(doc, lost, readText, reasons);
+  const stillIn = await clearRepeatedWords(doc, lost, readText, [...reasons, fileName]);
   objectsRemoved += pruneUnreachableObjects(doc);
   return {
     pages: marked.map((page) => pages.indexOf(page)),
@@ -186,5 +190,6 @@ export async function applyRedactions(
     objectsRemoved,
     stillIn,
     hasAttachments: someDict(doc, (dict) => !!dictAt(dict, 'EF') || hasName(dict, 'Type', 'EmbeddedFile')),
+    fileName: lost.blackOut(fileName),
   };
 }

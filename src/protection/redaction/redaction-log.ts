@@ -1,11 +1,9 @@
 /** The record of a redaction: what was done on which page and why, without any of the removed content. */
 
 import { ReportWriter } from '../../pdf/typesetting/report-page.ts';
-import { formatDateTimeLong } from '../../ui/formats.ts';
 import { countAreas, type RedactionReport } from './apply-redactions.ts';
 
 interface RedactionLogInput {
-  fileName: string;
   author?: string;
   date: Date;
   report: RedactionReport;
@@ -62,7 +60,8 @@ function heading(log: ReportWriter, text: string, gap: number): void {
 }
 
 export async function writeRedactionLog(input: RedactionLogInput): Promise<Uint8Array> {
-  const { fileName, author, report } = input;
+  const { author, report } = input;
+  const { fileName } = report;
   const log = await ReportWriter.create(`${TITLE} ${fileName}`);
   if (author) log.doc.setAuthor(author);
   log.text(TITLE, { size: 20, strong: true });
@@ -71,7 +70,7 @@ export async function writeRedactionLog(input: RedactionLogInput): Promise<Uint8
   rule(log, 14);
 
   const facts = {
-    Zeitpunkt: formatDateTimeLong(input.date),
+    Zeitpunkt: input.date.toLocaleString('de-DE', { dateStyle: 'long', timeStyle: 'short' }),
     'Bearbeitet von': author || 'Nicht angegeben',
     'Seiten des Dokuments': input.pageCount,
     'Seiten mit Schwärzungen': report.pages.map((pageIndex) => pageIndex + 1).join(', '),

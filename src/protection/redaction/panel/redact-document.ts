@@ -32,7 +32,7 @@ export const describeAreas = (areas: number, pages: number) =>
   `${pluralCount(areas, 'Bereich', 'Bereiche')} auf ${pluralCount(pages, 'Seite', 'Seiten')}`;
 
 /** Undefined when the person cancelled or closed the document. */
-async function redactWithProgress({ id, password }: OpenDocument, bytes: Uint8Array, metadata: boolean) {
+async function redactWithProgress({ id, name, password }: OpenDocument, bytes: Uint8Array, metadata: boolean) {
   const run = new AbortController();
   const onPage = (done: number, total: number) => {
     if (!getDocument(id)) run.abort();
@@ -40,7 +40,7 @@ async function redactWithProgress({ id, password }: OpenDocument, bytes: Uint8Ar
     redactionRunStore.setState({ [id]: { done, total, cancel: () => run.abort() } });
   };
   try {
-    const result = await redactBytes(bytes, { password, metadata, onPage });
+    const result = await redactBytes(bytes, { password, fileName: name, metadata, onPage });
     return run.signal.aborted || !getDocument(id) ? undefined : result;
   } catch (error) {
     if (!run.signal.aborted) throw error;
@@ -91,7 +91,6 @@ export async function redactDocument(id: string, { metadata, log }: RedactChoice
     await runDocumentTask(id, 'Schwärzungsprotokoll', async () => {
       const [hashBefore, hashAfter] = await Promise.all([done.before, done.bytes].map(sha256Hex));
       const bytes = await writeRedactionLog({
-        fileName: record.name,
         author: currentAuthor(),
         date: new Date(),
         report,
@@ -101,7 +100,7 @@ export async function redactDocument(id: string, { metadata, log }: RedactChoice
         metadataRemoved: metadata,
         isProtected: !!record.protection,
       });
-      await openDocumentBytes(`Schwärzungsprotokoll ${stripExtension(record.name)}.pdf`, bytes, {
+      await openDocumentBytes(`Schwärzungsprotokoll ${stripExtension(report.fileName)}.pdf`, bytes, {
         dirty: true,
         behind: true,
       });
@@ -109,10 +108,12 @@ export async function redactDocument(id: string, { metadata, log }: RedactChoice
   }
   await offerToForgetCopies(record.name);
   const remains = describeRemains(report);
-  if (!remains) return;
-  await askConfirm(
-    'Vor der Weitergabe prüfen',
-    `${remains} „Dokument bereinigen“ entfernt Anlagen, Kommentare, Skripte und Metadaten.`,
-    [{ key: 'ok', label: 'Verstanden', variant: 'primary' }],
-  );
+  const advice = [
+    remains && `${remains} „Dokument bereinigen“ entfernt Anlagen, Kommentare, Skripte und Metadaten.`,
+    report.fileName !== record.name && 'Auch der Dateiname enthält geschwärzte Wörter. Benenne die Datei um.',
+  ].filter(Boolean);
+  if (advice.length === 0) return;
+  await askConfirm('Vor der Weitergabe prüfen', advice.join(' '), [
+    { key: 'ok', label: 'Verstanden', variant: 'primary' },
+  ]);
 }
