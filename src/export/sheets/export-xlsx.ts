@@ -1,5 +1,6 @@
 /** Exports the tables of pages, or all their text, as an Excel workbook with one sheet per page. */
 
+import { guessLanguage } from '../../checks/guess-language.ts';
 import { blobOf, type ExportedFile, type ExportJob, ExportRefusal, mapPages, titleAndLanguage } from '../export-job.ts';
 import { readSeenPage } from '../layout/seen-page.ts';
 import { readFlowPage } from '../text/flow-rows.ts';
@@ -12,11 +13,18 @@ export function exportXlsx(job: ExportJob, content: SheetContent): Promise<Expor
   return withAllText(job, async (proxy, rulingsOf) => {
     const pages = await mapPages(proxy, job, async (page) => {
       const read = await readFlowPage(page, new Set(), rulingsOf?.(page.pageNumber));
-      return { name: `Seite ${page.pageNumber}`, ...sheetRows(read, (await readSeenPage(page)).items, content) };
+      const { items } = await readSeenPage(page);
+      return {
+        name: `Seite ${page.pageNumber}`,
+        texts: items.map(({ str }) => str),
+        ...sheetRows(read, items, content),
+      };
     });
     const { title, lang } = await titleAndLanguage(proxy, job);
-    const texts = pages.flatMap(({ rows }) => rows.flat());
-    const parse = writesEnglishNumbers(texts, lang) ? parseEnglishCellValue : parseCellValue;
+    const texts = pages.flatMap((page) => page.texts);
+    // Many documents don't say their language, or say that of the program that wrote them.
+    const isEnglish = writesEnglishNumbers(texts, guessLanguage(texts.join(' ')) ?? lang);
+    const parse = isEnglish ? parseEnglishCellValue : parseCellValue;
     const sheets = pages
       .filter(({ tableStarts }) => content === 'pages' || tableStarts.length > 0)
       .map((page) => ({ ...page, rows: page.rows.map((row) => row.map(parse)) }));
