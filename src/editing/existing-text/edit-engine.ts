@@ -7,10 +7,11 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { redrawAnnotation } from '../../annotations/appearances/redraw.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
+import { unfoldForms } from '../../pdf/content/unfold-forms.ts';
 import type { RichRun } from '../rich-text/rich-runs.ts';
-import { assertLeftToRight } from './reading/line-letters.ts';
+import { assertLeftToRight, NOT_IN_PAGE } from './reading/line-letters.ts';
 import { type OldParagraph, readParagraph } from './reading/old-paragraph.ts';
-import type { LineAnchor } from './run-tools.ts';
+import { type LineAnchor, TextEditError } from './run-tools.ts';
 import { type NewText, newLetters, type StyleOverride, withOldMarks } from './setting/new-letters.ts';
 import { layOut, type ParagraphLayout } from './setting/paragraph-layout.ts';
 import { setLetters } from './setting/set-letters.ts';
@@ -46,10 +47,30 @@ export async function replaceParagraphText(
   if (anchors.length > 0) await replace(readLines(document, pageIndex, anchors), { text, runs, override }, layout);
 }
 
-function readLines(document: PDFDocument, pageIndex: number, anchors: readonly LineAnchor[]): OldParagraph {
+/** Forms inside forms are unfolded one after the other. */
+const DEEPEST_FORM = 8;
+
+/** Text that the page draws through a form object is put into the page first, so the document may have changed. */
+export function readLines(
+  document: PDFDocument,
+  pageIndex: number,
+  anchors: readonly LineAnchor[],
+  depth = 0,
+): OldParagraph {
   const page = document.getPage(pageIndex);
-  return readParagraph(page, readPageRuns(document, page), anchors);
+  try {
+    return readParagraph(page, readPageRuns(document, page), anchors);
+  } catch (error) {
+    if (!isNotInPage(error) || depth === DEEPEST_FORM) throw error;
+    const unfolded = anchors.filter(({ origin: [x, y], dir: [ux, uy], size }) =>
+      unfoldForms(document, page, [x + 0.3 * size * (ux - uy), y + 0.3 * size * (uy + ux)]),
+    );
+    if (unfolded.length === 0) throw error;
+    return readLines(document, pageIndex, anchors, depth + 1);
+  }
 }
+
+export const isNotInPage = (error: unknown) => error instanceof TextEditError && error.message === NOT_IN_PAGE;
 
 async function replace(paragraph: OldParagraph, text: NewText, layout: ParagraphLayout): Promise<void> {
   if (!text.text.trim()) return writeParagraph(paragraph, []);

@@ -1,7 +1,8 @@
 /** The one open editor for text that a page already has. What is typed lives here, so that no redrawing can lose it. */
 
+import type { ShownDocument } from '../../forms/slots/page-slots.ts';
 import { loadPageRuns } from '../../pdf/content/page-runs.ts';
-import { pdfDocumentCache } from '../../pdf/document-cache.ts';
+import { loadPdfForChange, pdfDocumentCache } from '../../pdf/document-cache.ts';
 import type { Rgb } from '../../pdf/geometry/colors.ts';
 import { PdfError } from '../../pdf/pdf-error.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
@@ -11,6 +12,7 @@ import { notify } from '../../ui/notify.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { documentTaskQueue } from '../../workspace/documents/document-task.ts';
 import { wordAround } from '../direct/word-at-selection.ts';
+import { isNotInPage, readLines } from '../existing-text/edit-engine.ts';
 import { type ExistingTextChange, editExistingText, isSameLine } from '../existing-text/edit-existing-text.ts';
 import { baseStyle, offsetInRuns, richRunsOfLines } from '../existing-text/line-look.ts';
 import { loadPageTextLines } from '../existing-text/page-text-lines.ts';
@@ -85,16 +87,25 @@ export const reopenLineEdit = (edit: LineEdit) => openLineEdit({ ...edit, versio
 /** Lines whose change is still being written. Their text on the screen is not the one that counts. */
 const linesInWork = new Set<TextLine>();
 
+async function readShownLines({ bytes, password }: ShownDocument, page: number, lines: readonly TextLine[]) {
+  const [document, pageRuns] = await Promise.all([
+    pdfDocumentCache(bytes, password),
+    loadPageRuns(bytes, page - 1, password),
+  ]);
+  try {
+    return readParagraph(document.getPage(page - 1), pageRuns, lines);
+  } catch (error) {
+    if (!isNotInPage(error)) throw error;
+    return readLines(await loadPdfForChange(bytes, password), page - 1, lines);
+  }
+}
+
 /** The look of lines, or the reason why they can't be changed. */
 async function readLook(target: LineEditTarget) {
   const { documentId, page, lines } = target;
   const record = getDocument(documentId);
   if (!record) return null;
-  const [document, pageRuns] = await Promise.all([
-    pdfDocumentCache(record.bytes, record.password),
-    loadPageRuns(record.bytes, page - 1, record.password),
-  ]);
-  const paragraph = readParagraph(document.getPage(page - 1), pageRuns, lines);
+  const paragraph = await readShownLines(record, page, lines);
   const initial = richRunsOfLines(paragraph);
   return {
     style: baseStyle(paragraph),

@@ -14,7 +14,7 @@ const KINDS = ['XObject', 'Font', 'Pattern', 'Shading', 'ExtGState', 'Properties
 type Kind = (typeof KINDS)[number];
 
 /** The operators that name a resource: its kind, and which operand holds the name. */
-const NAMING = new Map<string, [Kind, number]>([
+export const NAMING_OPERATORS = new Map<string, [Kind, number]>([
   ['Do', ['XObject', -1]],
   ['Tf', ['Font', -2]],
   ['scn', ['Pattern', -1]],
@@ -30,7 +30,7 @@ type Use = [kind: Kind, name: PDFName];
 function usesIn(content: Uint8Array): Use[] {
   const uses = new Map<string, Use>();
   for (const { operator, operands } of parseContentOps(content)) {
-    const naming = NAMING.get(operator);
+    const naming = NAMING_OPERATORS.get(operator);
     const operand = naming && operands.at(naming[1]);
     if (!naming || operand?.type !== 'name') continue;
     const key = `${naming[0]} ${operand.value}`;

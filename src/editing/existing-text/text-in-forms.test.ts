@@ -1,0 +1,47 @@
+import { PDFDict, type PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { expect, test } from 'vitest';
+import { replaceLineText } from './edit-engine.ts';
+import { contentOf, drawnWords, line, pageWith } from './text-page-fixture.ts';
+
+/** The page's own text is in its F1; the form calls another font so, and draws its text through a second form. */
+async function pageWithForms(entries: Record<string, unknown> = {}, state = ''): Promise<PDFDocument> {
+  const document = await pageWith(`BT /F1 12 Tf 100 700 Td (Seite) Tj ET ${state} /Outer Do`);
+  const { context } = document;
+  const resources = document.getPage(0).node.Resources()!;
+  const own = { Font: { F1: resources.lookup(PDFName.of('Font'), PDFDict).get(PDFName.of('F2')) } };
+  const form = (content: string, dict: Record<string, unknown>) =>
+    context.register(
+      context.stream(content, { Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 300, 400], ...dict } as never),
+    );
+  const inner = form('BT /F1 24 Tf 20 100 Td (Alt) Tj ET', { Resources: own });
+  const outer = form('1 0 0 1 10 0 cm /Inner Do', {
+    Matrix: [0.5, 0, 0, 0.5, 100, 0],
+    Resources: { XObject: { Inner: inner } },
+    ...entries,
+  });
+  resources.set(PDFName.XObject, context.obj({ Outer: outer }));
+  return document;
+}
+
+const anchor = line('Alt', 115, 50);
+
+test('text in forms becomes the page’s own, in its font and place, and leaves no copy behind', async () => {
+  const document = await pageWithForms();
+  await replaceLineText(document, 0, anchor, 'Neu');
+  expect(await drawnWords(document)).toMatchObject([
+    { text: 'Seite', x: 100, y: 700, font: 'Some' },
+    { text: 'Neu', x: 115, y: 50, font: 'Some-Bold' },
+  ]);
+  expect(document.getPage(0).node.Resources()!.lookup(PDFName.XObject, PDFDict).keys()).toEqual([]);
+  expect(contentOf(document)).not.toContain('Do');
+});
+
+test.each([
+  ['a group that shows what lies beneath it', { Group: { S: 'Transparency' } }, '/Clear gs'],
+  ['what belongs to a layer', { OC: { Type: 'OCG', Name: 'Plan' } }, ''],
+  ['what has tags of its own', { StructParents: 3 }, ''],
+])('%s stays a form', async (_, entries, state) => {
+  const document = await pageWithForms(entries, state);
+  await expect(replaceLineText(document, 0, anchor, 'Neu')).rejects.toThrow(/eingebetteten Objekt/);
+  expect(contentOf(document)).toContain('/Outer Do');
+});

@@ -1,0 +1,168 @@
+/**
+ * Puts the content of form objects into the page that draws them, where it can be changed like the rest. Only forms
+ * that look the same there: no groups that are blended as a whole, and none with tags or a layer of their own.
+ */
+
+import { PDFDict, type PDFDocument, type PDFName, type PDFObject, type PDFPage, PDFRawStream } from '@cantoo/pdf-lib';
+import { concatBytes } from '../../formats/bytes.ts';
+import {
+  cmOperator,
+  IDENTITY_MATRIX,
+  invertMatrix,
+  type Matrix,
+  multiplyMatrix,
+  type Point,
+  transformPoint,
+} from '../geometry/matrix.ts';
+import { normalizeRect } from '../geometry/rect.ts';
+import {
+  dictAt,
+  dictsAt,
+  ensureDict,
+  entryAt,
+  hasName,
+  numberArray,
+  numberAt,
+  pdfName,
+} from '../objects/dict-entries.ts';
+import { type ContentOp, parseContentOps } from './content-ops.ts';
+import { formatPdfNumber, serializeOperation } from './content-write.ts';
+import { dictEntry, operandsMatrix } from './operands.ts';
+import { decodeStreamBytes, isolateContent, readPageContent, spliceContent, writePageContent } from './page-content.ts';
+import { dropUnusedResources, NAMING_OPERATORS } from './unused-resources.ts';
+
+interface PlacedForm {
+  op: ContentOp;
+  /** How the page's resources list it. */
+  entry: PDFObject;
+  form: PDFRawStream;
+  /** From the form's space to the page's. */
+  matrix: Matrix;
+}
+
+const matrixOf = (dict: PDFDict) => (numberArray(entryAt(dict, 'Matrix'), 6) as Matrix | undefined) ?? IDENTITY_MATRIX;
+const boxOf = (dict: PDFDict) => normalizeRect(numberArray(entryAt(dict, 'BBox'), 4) ?? [0, 0, 0, 0]);
+
+/** Whether what is drawn under this graphics state shows what lies beneath it. */
+function blends(state: PDFDict | undefined): boolean {
+  const mode = entryAt(state, 'BM');
+  const isPlain = !mode || mode === pdfName('Normal') || mode === pdfName('Compatible');
+  const opacity = Math.min(numberAt(state, 'ca') ?? 1, numberAt(state, 'CA') ?? 1);
+  return !isPlain || opacity < 1 || dictAt(state, 'SMask') !== undefined;
+}
+
+function findForms(resources: PDFDict | undefined, ops: readonly ContentOp[], [x, y]: Point): PlacedForm[] {
+  const objects = dictAt(resources, 'XObject');
+  const states = dictAt(resources, 'ExtGState');
+  const saved: { ctm: Matrix; isBlended: boolean }[] = [];
+  let now = { ctm: IDENTITY_MATRIX, isBlended: false };
+  const forms: PlacedForm[] = [];
+  for (const op of ops) {
+    const [first] = op.operands;
+    if (op.operator === 'q') saved.push(now);
+    else if (op.operator === 'Q') now = saved.pop() ?? now;
+    else if (op.operator === 'cm') now = { ...now, ctm: multiplyMatrix(operandsMatrix(op.operands), now.ctm) };
+    if (first?.type !== 'name') continue;
+    if (op.operator === 'gs' && blends(dictAt(states, first.value))) now = { ...now, isBlended: true };
+    const entry = op.operator === 'Do' ? objects?.get(pdfName(first.value)) : undefined;
+    const form = objects?.context.lookup(entry);
+    if (!entry || !(form instanceof PDFRawStream) || !hasName(form.dict, 'Subtype', 'Form')) continue;
+    const matrix = multiplyMatrix(matrixOf(form.dict), now.ctm);
+    if (Math.abs(matrix[0] * matrix[3] - matrix[1] * matrix[2]) < 1e-9) continue;
+    const [x1, y1, x2, y2] = boxOf(form.dict);
+    const [left, up] = transformPoint(invertMatrix(matrix), [x, y]);
+    const isHit = left >= x1 && left <= x2 && up >= y1 && up <= y2;
+    const isGroup = entryAt(form.dict, 'Group') !== undefined;
+    const isWhole = isGroup && (now.isBlended || dictsAt(dictAt(form.dict, 'Resources'), 'ExtGState').some(blends));
+    const belongsElsewhere = ['OC', 'StructParent', 'StructParents'].some((key) => entryAt(form.dict, key));
+    if (isHit && !isWhole && !belongsElsewhere) forms.push({ op, entry, form, matrix });
+  }
+  return forms;
+}
+
+/** A pattern lies where its content's space does, so it needs the form's. */
+function movedPattern(value: PDFObject, pattern: PDFObject | undefined, matrix: Matrix): PDFObject {
+  const source = pattern instanceof PDFRawStream ? pattern.dict : pattern;
+  if (!(source instanceof PDFDict)) return value;
+  const dict = source.clone();
+  dict.set(pdfName('Matrix'), dict.context.obj(multiplyMatrix(matrixOf(source), matrix)));
+  return dict.context.register(pattern instanceof PDFRawStream ? PDFRawStream.of(dict, pattern.contents) : dict);
+}
+
+/** Lists the form's resources with the page's. Gives the new names of those whose name was taken. */
+function adoptResources(resources: PDFDict, { form, matrix }: PlacedForm): Map<string, string> {
+  const renamed = new Map<string, string>();
+  for (const [kind, own] of dictAt(form.dict, 'Resources')?.entries() ?? []) {
+    const entries = own instanceof PDFDict ? own : form.dict.context.lookup(own);
+    if (!(entries instanceof PDFDict)) continue;
+    const list = ensureDict(resources, kind.decodeText());
+    for (const [key, value] of entries.entries()) {
+      const isPattern = kind === pdfName('Pattern');
+      if (!isPattern && list.get(key) === value) continue;
+      let name: PDFName = key;
+      for (let count = 1; list.has(name); count++) name = pdfName(`${key.decodeText()}-${count}`);
+      list.set(name, isPattern ? movedPattern(value, entries.lookup(key), matrix) : value);
+      if (name !== key) renamed.set(`${kind.decodeText()} ${key.decodeText()}`, name.decodeText());
+    }
+  }
+  return renamed;
+}
+
+const NAMING = new Map<string, readonly [string, number]>([
+  ...NAMING_OPERATORS,
+  ['cs', ['ColorSpace', -1]],
+  ['CS', ['ColorSpace', -1]],
+]);
+
+function withNames(content: Uint8Array, ops: readonly ContentOp[], renamed: ReadonlyMap<string, string>): Uint8Array {
+  const edits = ops.flatMap(({ operator, operands, start, end }) => {
+    const [kind, position] = NAMING.get(operator) ?? [];
+    const operand = position && operands.at(position);
+    const name = operand && operand.type === 'name' ? renamed.get(`${kind} ${operand.value}`) : undefined;
+    if (!name || !position) return [];
+    const changed = operands.with(position, { type: 'name', value: name });
+    return [{ start, end, text: serializeOperation({ operator, operands: changed }) }];
+  });
+  return edits.length > 0 ? spliceContent(content, edits) : content;
+}
+
+/** A picture written into the content may name a colour space, and a mark may be taken for one of the page's tags. */
+function isBound({ operator, operands }: ContentOp, isTagged: boolean): boolean {
+  return operands.some((operand) => {
+    if (operand.type !== 'dict') return false;
+    if (operator !== 'BI') return isTagged && dictEntry(operand.entries, 'MCID') !== undefined;
+    const space = dictEntry(operand.entries, 'CS') ?? dictEntry(operand.entries, 'ColorSpace');
+    return space?.type === 'name' && !/^(?:Device)?(?:G|Gray|RGB|CMYK)$/.test(space.value);
+  });
+}
+
+/** Says whether the page has changed. What is drawn at the point may lie in a further form inside. */
+export function unfoldForms(doc: PDFDocument, page: PDFPage, at: Point): boolean {
+  const content = readPageContent(doc, page);
+  const resources = page.node.Resources();
+  if (!resources) return false;
+  const isTagged = entryAt(page.node, 'StructParents') !== undefined;
+  const encoder = new TextEncoder();
+  const parts: Uint8Array[] = [];
+  const gone = new Set<PDFObject>();
+  let position = 0;
+  for (const placed of findForms(resources, parseContentOps(content), at)) {
+    const { op, entry, form } = placed;
+    const drawing = decodeStreamBytes(doc, form);
+    const ops = drawing ? parseContentOps(drawing) : [];
+    const hasText = ops.some(({ operator }) => operator === 'BT' || operator === 'Do');
+    if (!drawing || !hasText || ops.some((inner) => isBound(inner, isTagged))) continue;
+    const [x1, y1, x2, y2] = boxOf(form.dict);
+    const clip = [x1, y1, x2 - x1, y2 - y1].map(formatPdfNumber).join(' ');
+    const own = isolateContent(withNames(drawing, ops, adoptResources(resources, placed)));
+    const head = `\nq\n${cmOperator(matrixOf(form.dict))}\n${clip} re W n\n`;
+    parts.push(content.subarray(position, op.start), encoder.encode(head), own, encoder.encode('\nQ\n'));
+    position = op.end;
+    gone.add(entry);
+  }
+  if (position === 0) return false;
+  writePageContent(doc, page, concatBytes(...parts, content.subarray(position)));
+  // Else the old text could still be read out of the form.
+  dropUnusedResources(doc, gone);
+  return true;
+}
