@@ -35,8 +35,10 @@ export function wordAtSelection(
     let position = 0;
     for (const index of parts) {
       const { str } = items[index];
-      const found = text.indexOf(str, position);
-      if (found < 0) continue;
+      // The item may go on beyond the line, into the next cell of a table.
+      const found = str.includes(text) ? -str.indexOf(text) : text.indexOf(str, position);
+      const isOutside = index === hit && (found + range.startOffset < 0 || found + range.startOffset > text.length);
+      if ((found < 0 && !str.includes(text)) || isOutside) continue;
       if (index === hit)
         return wordAround(lines.map((line) => line.text).join(' '), before + found + range.startOffset);
       position = found + str.length;

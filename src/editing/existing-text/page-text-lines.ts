@@ -2,6 +2,7 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { loadPageSlots, type ShownDocument } from '../../forms/slots/page-slots.ts';
+import { pageGlyphs } from '../../pdf/content/page-glyphs.ts';
 import { loadPageRuns } from '../../pdf/content/page-runs.ts';
 import { allStampSpans } from '../../pdf/content/stamp-markers.ts';
 import { joinBrokenLines } from '../../pdf/text/broken-lines.ts';
@@ -9,6 +10,7 @@ import { type PageTextItem, pageTextContent } from '../../pdf/text/page-text-ite
 import type { Rulings } from '../../pdf/text/rulings.ts';
 import { groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
 import { isDrawnBy, loadOwnTexts, type PlacedOwnText, runsInSpan } from '../own-text/own-text-hits.ts';
+import { splitAtBorders } from './cell-texts.ts';
 
 export interface PageTextLines {
   /** Without the program's own texts. Its watermarks and footers come last: a pointer means the text beneath them. */
@@ -33,18 +35,16 @@ export function loadPageTextLines(document: ShownDocument, page: number): Promis
 }
 
 async function readPageTextLines(document: ShownDocument, page: number): Promise<PageTextLines> {
-  const [content, barriers, ownTexts, stamped] = await Promise.all([
+  const [content, barriers, ownTexts, pageRuns] = await Promise.all([
     document.proxy.getPage(page).then(pageTextContent),
     loadPageSlots(document, page).then(
       ({ rules }) => rules,
       () => undefined,
     ),
     loadOwnTexts(document, page).catch(() => []),
-    loadPageRuns(document.bytes, page - 1, document.password).then(
-      (pageRuns) => allStampSpans(pageRuns.ops).flatMap((span) => runsInSpan(pageRuns, span)),
-      () => [],
-    ),
+    loadPageRuns(document.bytes, page - 1, document.password).catch(() => undefined),
   ]);
+  const stamped = pageRuns ? allStampSpans(pageRuns.ops).flatMap((span) => runsInSpan(pageRuns, span)) : [];
   const ownRuns = ownTexts.flatMap(({ runs }) => runs);
   const blanked = (item: PageTextItem) => ({ ...item, str: '' });
   const items = content.items.map((item) => (isDrawnBy(ownRuns, item) ? blanked(item) : item));
@@ -52,8 +52,12 @@ async function readPageTextLines(document: ShownDocument, page: number): Promise
     items.map((item) => (isDrawnBy(stamped, item) === isStamp ? item : blanked(item))),
   );
   const elements = content.items.flatMap(({ str }, index) => (str ? [index] : []));
+  const lines = joinBrokenLines(groupTextLines(body, barriers), barriers);
   return {
-    lines: [...joinBrokenLines(groupTextLines(body, barriers), barriers), ...groupTextLines(stamps)],
+    lines: [
+      ...splitAtBorders(lines, barriers, () => (pageRuns ? pageGlyphs(pageRuns) : [])),
+      ...groupTextLines(stamps),
+    ],
     items,
     elements,
     barriers,

@@ -84,6 +84,18 @@ test.each([
     ['Ringweg', 'Konrad-Adenauer-Ufer'],
     ['Erika Mustermann', 'Konrad-Adenauer-Ufer 17', '51147 Köln'],
   ],
+  [
+    'the lines of a program stay apart',
+    ['# Write', 'set out [open a.png w]', 'gd write $image $out', 'close $out', 'gd destroy $image'],
+    ['out', 'out now'],
+    ['# Write', 'set out now [open a.png w]', 'gd write $image $out', 'close $out', 'gd destroy $image'],
+  ],
+  [
+    'so do lines that all begin alike',
+    ['set size = 4K', 'set size = 8K', 'set size = 9K'],
+    ['4K', '4096K'],
+    ['set size = 4096K', 'set size = 8K', 'set size = 9K'],
+  ],
 ])('%s', async (_, texts, [old, typed], expected) => {
   const { content, lines } = block(texts);
   const document = await pageWith(content);
@@ -114,6 +126,23 @@ test('a paragraph grows by a line only where there is room', async () => {
   await typeOver(free, lines, 'zehn', more);
   expect(await linesOf(free)).toEqual([...PROSE.slice(0, 3), 'zehn und noch viele', 'Wörter mehr als da']);
   await expect(typeOver(tight, lines, 'zehn', more)).rejects.toThrow(/passt hier nicht/);
+});
+
+test('items whose bullets are drawn beside them stay apart', async () => {
+  const { content, lines } = block(['eins zwei drei vier', 'fünf sechs acht neun', 'sieben acht'], 200);
+  const document = await pageWith(`68 689 4 4 re f ${content}`);
+  await typeOver(document, lines, 'drei ', '');
+  expect(await linesOf(document)).toEqual(['eins zwei vier', 'fünf sechs acht neun', 'sieben acht']);
+});
+
+test.each([
+  ['is set a little closer where a further line would join it to the next', 644, 3],
+  ['takes a further line where nothing follows', 500, 4],
+])('a paragraph %s', async (_, next, count) => {
+  const { content, lines } = block(['eins zwei drei vieren', 'fünf sechs und sojas', 'sieben acht an neune']);
+  const document = await pageWith(`${content} BT /F1 12 Tf 80 ${next} Td (Rest) Tj ET`);
+  await typeOver(document, lines, 'neune', 'neuneundz');
+  expect(await linesOf(document)).toHaveLength(count + 1);
 });
 
 test.each([

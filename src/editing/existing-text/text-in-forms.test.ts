@@ -36,9 +36,16 @@ test('text in forms becomes the page’s own, in its font and place, and leaves 
   expect(contentOf(document)).not.toContain('Do');
 });
 
+test('text of a layer stays in it', async () => {
+  const document = await pageWithForms({ OC: { Type: 'OCG', Name: 'Plan' } });
+  await replaceLineText(document, 0, anchor, 'Neu');
+  expect(contentOf(document)).toMatch(/\/OC \/Layer BDC[\s\S]*TJ[\s\S]*EMC/);
+  const layers = document.getPage(0).node.Resources()!.lookup(PDFName.of('Properties'), PDFDict);
+  expect(layers.lookup(PDFName.of('Layer'), PDFDict).has(PDFName.of('Name'))).toBe(true);
+});
+
 test.each([
   ['a group that shows what lies beneath it', { Group: { S: 'Transparency' } }, '/Clear gs'],
-  ['what belongs to a layer', { OC: { Type: 'OCG', Name: 'Plan' } }, ''],
   ['what has tags of its own', { StructParents: 3 }, ''],
 ])('%s stays a form', async (_, entries, state) => {
   const document = await pageWithForms(entries, state);

@@ -1,6 +1,6 @@
 /**
  * Puts the content of form objects into the page that draws them, where it can be changed like the rest. Only forms
- * that look the same there: no groups that are blended as a whole, and none with tags or a layer of their own.
+ * that look the same there: no groups that are blended as a whole, and none with tags of their own.
  */
 
 import { PDFDict, type PDFDocument, type PDFName, type PDFObject, type PDFPage, PDFRawStream } from '@cantoo/pdf-lib';
@@ -20,13 +20,14 @@ import {
   dictsAt,
   ensureDict,
   entryAt,
+  flagAt,
   hasName,
   numberArray,
   numberAt,
   pdfName,
 } from '../objects/dict-entries.ts';
 import { type ContentOp, parseContentOps } from './content-ops.ts';
-import { formatPdfNumber, serializeOperation } from './content-write.ts';
+import { formatPdfNumber, serializeName, serializeOperation } from './content-write.ts';
 import { dictEntry, operandsMatrix } from './operands.ts';
 import { decodeStreamBytes, isolateContent, readPageContent, spliceContent, writePageContent } from './page-content.ts';
 import { dropUnusedResources, NAMING_OPERATORS } from './unused-resources.ts';
@@ -43,12 +44,16 @@ interface PlacedForm {
 const matrixOf = (dict: PDFDict) => (numberArray(entryAt(dict, 'Matrix'), 6) as Matrix | undefined) ?? IDENTITY_MATRIX;
 const boxOf = (dict: PDFDict) => normalizeRect(numberArray(entryAt(dict, 'BBox'), 4) ?? [0, 0, 0, 0]);
 
-/** Whether what is drawn under this graphics state shows what lies beneath it. */
-function blends(state: PDFDict | undefined): boolean {
+/** Whether what is drawn under this graphics state takes other colours from what lies beneath it. */
+function mixes(state: PDFDict): boolean {
   const mode = entryAt(state, 'BM');
-  const isPlain = !mode || mode === pdfName('Normal') || mode === pdfName('Compatible');
+  return mode !== undefined && mode !== pdfName('Normal') && mode !== pdfName('Compatible');
+}
+
+/** Whether it shows through at all. */
+function blends(state: PDFDict): boolean {
   const opacity = Math.min(numberAt(state, 'ca') ?? 1, numberAt(state, 'CA') ?? 1);
-  return !isPlain || opacity < 1 || dictAt(state, 'SMask') !== undefined;
+  return mixes(state) || opacity < 1 || dictAt(state, 'SMask') !== undefined;
 }
 
 function findForms(resources: PDFDict | undefined, ops: readonly ContentOp[], [x, y]: Point): PlacedForm[] {
@@ -63,7 +68,8 @@ function findForms(resources: PDFDict | undefined, ops: readonly ContentOp[], [x
     else if (op.operator === 'Q') now = saved.pop() ?? now;
     else if (op.operator === 'cm') now = { ...now, ctm: multiplyMatrix(operandsMatrix(op.operands), now.ctm) };
     if (first?.type !== 'name') continue;
-    if (op.operator === 'gs' && blends(dictAt(states, first.value))) now = { ...now, isBlended: true };
+    const state = op.operator === 'gs' ? dictAt(states, first.value) : undefined;
+    if (state && blends(state)) now = { ...now, isBlended: true };
     const entry = op.operator === 'Do' ? objects?.get(pdfName(first.value)) : undefined;
     const form = objects?.context.lookup(entry);
     if (!entry || !(form instanceof PDFRawStream) || !hasName(form.dict, 'Subtype', 'Form')) continue;
@@ -72,9 +78,10 @@ function findForms(resources: PDFDict | undefined, ops: readonly ContentOp[], [x
     const [x1, y1, x2, y2] = boxOf(form.dict);
     const [left, up] = transformPoint(invertMatrix(matrix), [x, y]);
     const isHit = left >= x1 && left <= x2 && up >= y1 && up <= y2;
-    const isGroup = entryAt(form.dict, 'Group') !== undefined;
-    const isWhole = isGroup && (now.isBlended || dictsAt(dictAt(form.dict, 'Resources'), 'ExtGState').some(blends));
-    const belongsElsewhere = ['OC', 'StructParent', 'StructParents'].some((key) => entryAt(form.dict, key));
+    const group = dictAt(form.dict, 'Group');
+    const mixesInside = flagAt(group, 'K') || dictsAt(dictAt(form.dict, 'Resources'), 'ExtGState').some(mixes);
+    const isWhole = group && (now.isBlended || mixesInside);
+    const belongsElsewhere = ['StructParent', 'StructParents'].some((key) => entryAt(form.dict, key));
     if (isHit && !isWhole && !belongsElsewhere) forms.push({ op, entry, form, matrix });
   }
   return forms;
@@ -89,6 +96,12 @@ function movedPattern(value: PDFObject, pattern: PDFObject | undefined, matrix: 
   return dict.context.register(pattern instanceof PDFRawStream ? PDFRawStream.of(dict, pattern.contents) : dict);
 }
 
+function freeName(list: PDFDict, wanted: PDFName): PDFName {
+  let name = wanted;
+  for (let count = 1; list.has(name); count++) name = pdfName(`${wanted.decodeText()}-${count}`);
+  return name;
+}
+
 /** Lists the form's resources with the page's. Gives the new names of those whose name was taken. */
 function adoptResources(resources: PDFDict, { form, matrix }: PlacedForm): Map<string, string> {
   const renamed = new Map<string, string>();
@@ -99,13 +112,21 @@ function adoptResources(resources: PDFDict, { form, matrix }: PlacedForm): Map<s
     for (const [key, value] of entries.entries()) {
       const isPattern = kind === pdfName('Pattern');
       if (!isPattern && list.get(key) === value) continue;
-      let name: PDFName = key;
-      for (let count = 1; list.has(name); count++) name = pdfName(`${key.decodeText()}-${count}`);
+      const name = freeName(list, key);
       list.set(name, isPattern ? movedPattern(value, entries.lookup(key), matrix) : value);
       if (name !== key) renamed.set(`${kind.decodeText()} ${key.decodeText()}`, name.decodeText());
     }
   }
   return renamed;
+}
+
+/** The name under which the page's marks call the layer. */
+function listLayer(resources: PDFDict, layer: PDFObject): string {
+  const layers = ensureDict(resources, 'Properties');
+  const known = layers.entries().find(([, value]) => value === layer);
+  const name = known?.[0] ?? freeName(layers, pdfName('Layer'));
+  layers.set(name, layer);
+  return name.decodeText();
 }
 
 const NAMING = new Map<string, readonly [string, number]>([
@@ -155,8 +176,10 @@ export function unfoldForms(doc: PDFDocument, page: PDFPage, at: Point): boolean
     const [x1, y1, x2, y2] = boxOf(form.dict);
     const clip = [x1, y1, x2 - x1, y2 - y1].map(formatPdfNumber).join(' ');
     const own = isolateContent(withNames(drawing, ops, adoptResources(resources, placed)));
-    const head = `\nq\n${cmOperator(matrixOf(form.dict))}\n${clip} re W n\n`;
-    parts.push(content.subarray(position, op.start), encoder.encode(head), own, encoder.encode('\nQ\n'));
+    const layer = form.dict.get(pdfName('OC'));
+    const [open, close] = layer ? [`/OC ${serializeName(listLayer(resources, layer))} BDC\n`, 'EMC\n'] : ['', ''];
+    const head = `\n${open}q\n${cmOperator(matrixOf(form.dict))}\n${clip} re W n\n`;
+    parts.push(content.subarray(position, op.start), encoder.encode(head), own, encoder.encode(`\nQ\n${close}`));
     position = op.end;
     gone.add(entry);
   }

@@ -5,8 +5,12 @@ import { type PlacedLine, placeLine, readingOrder, sharedWidth } from './reading
 import type { Barriers, RulingLine } from './rulings.ts';
 import type { TextLine } from './text-lines.ts';
 
-/** The start of a list item: a bullet, "1.", "(3)", "a)", "iv." and the like, followed by a blank. */
-export const LIST_MARKER_PATTERN = /^\s*(?:[•‣◦▪▫■□●○–—-]|\(?\d{1,3}[.)]|\(?[A-Za-z][.)]|[ivxIVX]{1,4}\.)\s/;
+/**
+ * The start of a list item: a bullet, "1.", "(3)", "a)", "iv." and the like, followed by a blank. Letters of symbol
+ * fonts, which only they can show, are bullets too.
+ */
+export const LIST_MARKER_PATTERN =
+  /^\s*(?:(?:[•‣◦▪▫■□●○–—∙⁃▶►▷▸➢➤➔→⇒✓✔✗✘❖◆◇★☐☑☒-]|\(?\d{1,3}[.)]|\(?[A-Za-z][.)]|[ivxIVX]{1,4}\.)\s|[\uf020-\uf0ff])/;
 
 /** An entry of a table of contents: dots or underscores that lead to a page number. */
 const LEADS_TO_NUMBER = /(?:[.…·_]\s?){4,}\s*[\divxlc.-]{1,8}$/i;

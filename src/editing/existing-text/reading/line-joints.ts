@@ -49,6 +49,8 @@ export interface LineRoom {
   /** Where the next thing on the page begins. */
   free: number;
   isJustified: boolean;
+  /** Whether a bullet or number stands apart before the line. */
+  isItem(line: OldLine): boolean;
 }
 
 /** Narrower blocks than this many sizes are addresses and the like, unless something shows that they flow. */
@@ -70,11 +72,16 @@ export function findJoints(lines: readonly OldLine[], room: LineRoom, pageText: 
     const startsLow = /^\p{Ll}[^@]*$/u.test(firstWord(next)) && !/^(?:www\.|https?:)/.test(firstWord(next));
     return { joint, reach: reachWithNextWord(line, next), goesOn: startsLow || joint !== 'blank' };
   });
-  const flows = room.isJustified || pairs.some(({ reach, goesOn }) => goesOn && reach > widest);
+  const isList = lines.length > 2 && new Set(lines.map(firstWord)).size === 1;
+  const flows = !isList && (room.isJustified || pairs.some(({ reach, goesOn }) => goesOn && reach > widest));
   const isNarrow = widest - Math.min(...lines.map(({ left }) => left)) < NARROW_BLOCK * size;
   const edge = flows ? widest : isNarrow ? room.free : Math.min(room.free, Math.max(widest, room.column));
-  return pairs.map(({ joint, reach, goesOn }) => {
+  const joints = pairs.map(({ joint, reach, goesOn }, index): Joint => {
     const spare = goesOn ? 2 * size : 0;
-    return joint !== 'division' && reach + spare < edge ? 'break' : joint;
+    const isBroken = isList || room.isItem(lines[index + 1]) || (joint !== 'division' && reach + spare < edge);
+    return isBroken ? 'break' : joint;
   });
+  // Where half of the lines end early the others were only as long by chance, as in a program's text.
+  const breaks = joints.filter((joint) => joint === 'break').length;
+  return breaks > 1 && 2 * breaks >= joints.length ? joints.map(() => 'break') : joints;
 }

@@ -9,7 +9,7 @@ import { type LineAnchor, TextEditError } from '../run-tools.ts';
 import { type Follower, findFollowers } from './followers.ts';
 import { findJoints, type Joint, reachWithNextWord } from './line-joints.ts';
 import { type Letter, type OldLine, readLine, SCAN, SOFT_HYPHEN } from './line-letters.ts';
-import { columnEdge, findAlignment, freeRoom, readSurroundings, type Surroundings } from './surroundings.ts';
+import { columnEdge, findAlignment, freeRoom, hasMarker, readSurroundings, type Surroundings } from './surroundings.ts';
 import { type PlacedGlyph, readTextPage, type TextPage } from './text-page.ts';
 
 export interface ParagraphLine extends OldLine {
@@ -50,7 +50,11 @@ export function readParagraph(pdfPage: PDFPage, pageRuns: PageRuns, anchors: rea
   const free = Math.min(...read.map((line) => freeRoom(around, line)[1]));
   const column = columnEdge(around, read);
   const pageText = [...around.texts, ...sorted].map(({ text }) => text).join(' ');
-  const joints = findJoints(read, { column, free, isJustified: align === 'justify' }, pageText);
+  const joints = findJoints(
+    read,
+    { column, free, isJustified: align === 'justify', isItem: (line) => hasMarker(around, line) },
+    pageText,
+  );
   const lines = read.map((line, index) => withJoint(line, joints[index] ?? 'break'));
   const widest = Math.max(...read.map(({ right }) => right));
   const flows = joints.some((joint) => joint !== 'break');

@@ -6,6 +6,7 @@ import { isBlankGlyph, isInvisible } from '../../../pdf/content/page-glyphs.ts';
 import type { Shape } from '../../../pdf/content/page-scene.ts';
 import { cropRect } from '../../../pdf/geometry/crop-rect.ts';
 import { type Box, cornersOf } from '../../../pdf/geometry/rect.ts';
+import { LIST_MARKER_PATTERN } from '../../../pdf/text/paragraphs.ts';
 import type { BoxAlignment } from '../../rich-text/editor-keys.ts';
 import { seenSize } from '../run-tools.ts';
 import { annotationsOfKind, type Follower } from './followers.ts';
@@ -116,6 +117,21 @@ export function columnEdge({ texts }: Surroundings, lines: readonly OldLine[]): 
   return Math.max(...lines.map(({ right }) => right), ...column.map(({ x2 }) => x2));
 }
 
+/** Whether the line is an item of a list whose bullet or number stands apart, as a letter or as a small drawing. */
+export function hasMarker({ texts, frames }: Surroundings, { left, y, size }: OldLine): boolean {
+  const isBefore = ({ x1, x2 }: Box) => x2 < left && x2 > left - 3 * size && x2 - x1 < 2.5 * size;
+  const isDot = ({ x1, x2, y1, y2 }: Box) =>
+    Math.max(x2 - x1, y2 - y1) < 0.8 * size &&
+    Math.min(x2 - x1, y2 - y1) > 0.1 * size &&
+    y1 > y - 0.1 * size &&
+    y2 < y + size;
+  return (
+    texts.some(
+      (text) => isBefore(text) && Math.abs(text.y - y) < 0.2 * size && LIST_MARKER_PATTERN.test(`${text.text} `),
+    ) || frames.some((frame) => isBefore(frame) && isDot(frame))
+  );
+}
+
 /** Dots that lead to a page number, or underscores to write on. */
 export const LEADER = /_{4,}|\.{5,}|…{2,}|(?:\. ){4,}/;
 
@@ -182,6 +198,9 @@ function alignmentOfLine(around: Surroundings, line: OldLine): BoxAlignment {
   const [from, to] = freeRoom({ ...around, texts: [] }, line);
   const [before, behind] = [left - from, to - right];
   if (before > size && Math.abs(before - behind) < 0.25 * size) return 'center';
+  // Figures of one length in a column: their edges say nothing, but sums are added up from the right.
+  const isFigure = (text: string) => /^[-+−]?\d[\d.,]*$/.test(text.trim());
+  if (isFigure(anchor.text) && near.some((text) => isFigure(text.text) && isSame(text.x1, left))) return 'right';
   const isAtMargin = around.texts.every(({ x2 }) => x2 < right + 0.3 * size) && before > 3 * behind;
   const isAtBorder = behind < size && before > 2 * behind + 0.5 * size;
   return isAtMargin || isAtBorder || AMOUNT.test(anchor.text) ? 'right' : 'left';

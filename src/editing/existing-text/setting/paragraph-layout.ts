@@ -54,6 +54,8 @@ const CLOSER: Tightness[] = [
   { blanks: 0.75, letters: 0.95 },
   { blanks: 0.75, letters: 0.9 },
 ];
+/** Closer letters than this are worse than a further line. */
+const LEAST_TO_SPARE_A_LINE = 0.95;
 /** A line has no next line to give words to. */
 const CLOSEST: Tightness = { blanks: 0.75, letters: 0.8 };
 
@@ -63,11 +65,26 @@ export function layOut(paragraph: OldParagraph, text: readonly SetLetter[], layo
   const letters = wrap === false ? withLeaderAdjusted(text) : text;
   const first = (layout.align ?? paragraph.align) === 'justify' ? JUSTIFIED : USUAL;
   const tries = wrap === false ? [CLOSEST] : isByHand ? [first] : [first, ...CLOSER];
+  let fitting: PlacedLine[] | undefined;
   for (const tightness of tries) {
+    if (fitting && tightness.letters < LEAST_TO_SPARE_A_LINE) break;
     const lines = setLines(paragraph, letters, layout, tightness, isByHand);
-    if (lines) return moved(paragraph, lines, layout);
+    if (lines && !closesUp(paragraph, lines)) return moved(paragraph, lines, layout);
+    fitting ??= lines;
   }
-  throw new TextEditError(NO_ROOM);
+  if (!fitting) throw new TextEditError(NO_ROOM);
+  return moved(paragraph, fitting, layout);
+}
+
+/** Whether a further line takes the space between this paragraph and the next, so that they look like one. */
+function closesUp({ lines: old, around }: OldParagraph, lines: readonly PlacedLine[]): boolean {
+  const y = lines.at(-1)?.letters[0]?.y;
+  const last = old[old.length - 1];
+  if (y === undefined || old.length < 2 || lines.length <= old.length) return false;
+  const pitch = (old[0].y - last.y) / (old.length - 1);
+  return around.texts.some(
+    (text) => text.y < y && text.y > y - 1.25 * pitch && text.x1 < last.right && text.x2 > last.left,
+  );
 }
 
 function moved({ page, around, lines: old }: OldParagraph, lines: PlacedLine[], { dx = 0, dy = 0 }: ParagraphLayout) {
