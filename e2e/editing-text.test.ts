@@ -4,7 +4,7 @@ import { PDFDocument, rgb, StandardFonts } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { popplerText } from '../scripts/judges/pdf-judges.ts';
-import { asFile, closeBrowser, openFiles, openProgram, savedBytes, type WalkFile } from './program.ts';
+import { asFile, closeBrowser, openFiles, openProgram, openTool, savedBytes, type WalkFile } from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -79,6 +79,18 @@ test('an address keeps its lines, and a divided word joins when it moves', async
   expect(text).toContain('Erika Mustermann\nRingweg 17\n51147 Köln');
   expect(text).toMatch(/Wir grüßen herzlich Ihnen.*\n.*die Verträge für/);
   expect(text).not.toContain('danken');
+});
+
+test('after a line is changed by keyboard, the focus is on that line again', async () => {
+  await openTool(page, 'Bearbeiten');
+  const line = (text: string) => page.getByRole('button', { name: `Text bearbeiten: ${text}` });
+  await line('Erika Mustermann').focus();
+  await page.keyboard.press('Enter');
+  await box('Zeile bearbeiten').waitFor();
+  await page.keyboard.press('End');
+  await page.keyboard.type('n');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => line('Erika Mustermannn').evaluate((button) => button === document.activeElement)).toBe(true);
 });
 
 test('a double-click on the program’s watermark says where it is changed', async () => {
