@@ -89,6 +89,13 @@ describe('one line', () => {
     expect(await wordsOf(document)).toEqual(['Einleitung 0,700', '........ 66,700', '12 120,700']);
   });
 
+  test('new letters take nothing of the space between the dots', async () => {
+    const dots = '.'.repeat(12);
+    const document = await pageWith(`BT /F1 12 Tf 0 700 Td (Anfang ) Tj 3 Tc (${dots}) Tj ET`);
+    await replaceLineText(document, 0, line(`Anfang ${dots}`, 0, 700, 150), `Eingang ${dots}`);
+    expect((await drawnWords(document))[0]).toMatchObject({ text: 'Eingang', end: 42 });
+  });
+
   test('the dots grow when the words before them are deleted', async () => {
     const text = 'Anfang und Ende ............ 12';
     const document = await pageWith(`BT /F1 12 Tf 0 700 Td (${text}) Tj ET`);

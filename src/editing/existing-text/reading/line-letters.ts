@@ -96,9 +96,12 @@ export function readLine(page: TextPage, anchor: LineAnchor, taken: Set<PlacedGl
     throw new TextEditError(NOT_MATCHED);
   }
 
-  const gaps = matches.slice(1).flatMap(({ glyph, start }, index) => {
+  // Dots that lead to a page number have a spacing of their own.
+  const isDot = ({ start, end }: { start: number; end: number }) => /^[.…_]$/.test(text.slice(start, end));
+  const gaps = matches.slice(1).flatMap((match, index) => {
     const previous = matches[index];
-    return previous.end === start ? [glyph.x - endOf(previous.glyph)] : [];
+    const areLetters = previous.end === match.start && !(isDot(previous) && isDot(match));
+    return areLetters ? [match.glyph.x - endOf(previous.glyph)] : [];
   });
   const tracking = gaps.length > 2 ? (median(gaps) ?? 0) : 0;
   const letterOf = (glyph: PlacedGlyph, shown: string, offset?: number): Letter => {
