@@ -69,6 +69,7 @@ describe('one line', () => {
     ['a date above other right-aligned text', '1.5.26', others('Kundennummer', 264), '1.012,50 288,700'],
     ['a centred heading', 'Titel', others('Untertext', 288), '1.012,50 291,700'],
     ['a figure above others of its length', '12', others('34', 300), '1.012,50 264,700'],
+    ['the number of a heading', '12', `1 0 0 1 347 700 Tm (Titel) Tj ${others('34', 300)}`, '1.012,50 300,700'],
     ['a number in a left-aligned column', '12,50', others('Kundennummer', 300), '1.012,50 300,700'],
   ])('%s grows away from where it is aligned', async (_, text, around, expected) => {
     const document = await pageWith(`BT /F1 12 Tf 300 700 Td (${text}) Tj ${around} ET`);

@@ -174,6 +174,12 @@ function isRestOfLine({ texts }: Surroundings, { left, y, size }: OldLine): bool
   return texts.some(isBefore) && texts.some(runsThrough);
 }
 
+/** Whether the line is the number of the text behind it, as in a list or a table of contents. */
+function numbers({ texts }: Surroundings, { left, right, y, size }: OldLine): boolean {
+  const row = texts.filter((text) => Math.abs(text.y - y) < 0.3 * size);
+  return row.every(({ x1 }) => x1 > left) && row.some(({ x1, text }) => x1 < right + 3 * size && /\p{L}/u.test(text));
+}
+
 function alignmentOfLine(around: Surroundings, line: OldLine): BoxAlignment {
   const { left, right, y, size, anchor } = line;
   const isSame = (a: number, b: number) => Math.abs(a - b) < Math.max(0.3, SAME_EDGE * size);
@@ -199,8 +205,9 @@ function alignmentOfLine(around: Surroundings, line: OldLine): BoxAlignment {
   const [before, behind] = [left - from, to - right];
   if (before > size && Math.abs(before - behind) < 0.25 * size) return 'center';
   // Figures of one length in a column: their edges say nothing, but sums are added up from the right.
-  const isFigure = (text: string) => /^[-+−]?\d[\d.,]*$/.test(text.trim());
-  if (isFigure(anchor.text) && near.some((text) => isFigure(text.text) && isSame(text.x1, left))) return 'right';
+  const isFigure = (text: string) => /^[-+−]?\d{1,3}(?:\.?\d{3})*$/.test(text.trim());
+  const isInColumn = isFigure(anchor.text) && near.some((text) => isFigure(text.text) && isSame(text.x1, left));
+  if (isInColumn && !numbers(around, line)) return 'right';
   const isAtMargin = around.texts.every(({ x2 }) => x2 < right + 0.3 * size) && before > 3 * behind;
   const isAtBorder = behind < size && before > 2 * behind + 0.5 * size;
   return isAtMargin || isAtBorder || AMOUNT.test(anchor.text) ? 'right' : 'left';
