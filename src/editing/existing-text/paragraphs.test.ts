@@ -128,6 +128,20 @@ test('a paragraph grows by a line only where there is room', async () => {
   await expect(typeOver(tight, lines, 'zehn', more)).rejects.toThrow(/passt hier nicht/);
 });
 
+test('a paragraph keeps off the text that goes on behind its last line', async () => {
+  const { content, lines } = block(['eins zwei drei vier fünf', 'sechs']);
+  const document = await pageWith(`${content} BT /F1 12 Tf 106 686 Td (Rest der Zeile) Tj ET`);
+  const edit = typeOver(document, lines, 'eins', 'eins und noch mehr');
+  await expect(edit).rejects.toThrow(/passt hier nicht/);
+});
+
+test('a hyphen that its font calls soft stays', async () => {
+  const Encoding = { Type: 'Encoding', Differences: [1, 'uni00AD'] };
+  const document = await pageWith('BT /F1 12 Tf 80 700 Td (E\\001Mail an uns) Tj ET', { Encoding });
+  await typeOver(document, [line('E Mail an uns', 80, 700)], 'uns', 'alle');
+  expect((await drawnWords(document)).map(({ text }) => text)).toEqual(['E\u00adMail', 'an', 'alle']);
+});
+
 test('items whose bullets are drawn beside them stay apart', async () => {
   const { content, lines } = block(['eins zwei drei vier', 'fünf sechs acht neun', 'sieben acht'], 200);
   const document = await pageWith(`68 689 4 4 re f ${content}`);

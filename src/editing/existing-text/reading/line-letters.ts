@@ -116,6 +116,8 @@ export function readLine(page: TextPage, anchor: LineAnchor, taken: Set<PlacedGl
     letterOf(glyph, glyph.text ?? String.fromCharCode(glyph.code)),
   );
   const letters = withBlanks(merged(own, marks), text, size);
+  // Many fonts call their only hyphen soft; before more letters it is one that the text needs.
+  for (const letter of letters.slice(0, -1)) if (letter.text === SOFT_HYPHEN) letter.text = '-';
   const trailing = attachBlanks(letters, [...copies.keys()], size);
   letters.forEach((letter, index) => {
     letter.pitch = index + 1 < letters.length ? letters[index + 1].x - letter.x : letter.width;

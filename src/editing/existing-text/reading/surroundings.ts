@@ -93,10 +93,10 @@ export function freeRoom({ texts, frames, page }: Surroundings, { left, right, y
       }
     }
   };
-  keepOff(
-    texts.filter(({ x1, x2 }) => x1 > right - 0.2 * size || x2 < left + 0.2 * size),
-    0.3 * size,
-  );
+  // An accent or a raised letter at its end may stand over the text that follows.
+  const behind = texts.filter(({ x1, x2 }) => x1 > right - size && x2 > right);
+  const before = texts.filter(({ x2 }) => x2 < left + 0.2 * size);
+  keepOff([...behind.map((text) => ({ ...text, x1: Math.max(text.x1, right) })), ...before], 0.3 * size);
   keepOff(frames, 0.12 * size);
   return [from, to];
 }

@@ -123,6 +123,13 @@ function setLines(
   const pitch = (old[0].y - last.y) / (old.length - 1) || DEFAULT_LEADING * last.size;
   const placed: PlacedLine[] = [];
   const narrowest = layout.width ? 0 : neededWidth(paragraph, text) * tightness.letters;
+  // Other text goes on where the last line ends: a further line would stand in the middle of it.
+  const goesOn =
+    old.length > 1 &&
+    around.texts.some(
+      ({ x1, x2, y }) =>
+        Math.abs(y - last.y) < 0.2 * last.size && Math.abs(x1 - last.right) < 0.5 * last.size && x2 > last.right,
+    );
   let y = old[0].y;
   for (let start = 0, index = 0; start < text.length; index++) {
     const step = layout.leading ?? (old[index] && index > 0 ? old[index - 1].y - old[index].y : pitch);
@@ -151,6 +158,7 @@ function setLines(
     if (!line) return undefined;
     const [head, tail] = [line.letters[0], line.letters.at(-1)];
     const isBelow = tail && y < last.y - 0.3 * last.size && !isByHand;
+    if (isBelow && goesOn) return undefined;
     // However short the line is: beside it, other text would read as a part of it.
     const [from, to] = [Math.min(head?.x, ...old.map(({ left }) => left)), Math.max(...old.map(({ right }) => right))];
     if (isBelow && isTaken(around, { left: from, right: Math.max(to, tail.x + tail.width), y, size: last.size }, last))
