@@ -53,7 +53,8 @@ const changed = (page: Page) => page.getByRole('tab', { name: 'ungespeichert' })
 async function pointAt(page: Page, x: number, y: number): Promise<void> {
   await page.locator('.pv-freeze').waitFor({ state: 'detached' });
   const sheet = page.locator('.pdfViewer > .page[data-loaded] .canvasWrapper').first();
-  await sheet.scrollIntoViewIfNeeded();
+  // In one step: the page may be drawn anew at any time.
+  await sheet.evaluate((element) => element.scrollIntoView({ block: 'nearest', inline: 'nearest' }));
   const box = (await sheet.boundingBox())!;
   await page.mouse.move(box.x + (x * box.width) / SHEET.width, box.y + (y * box.height) / SHEET.height, { steps: 3 });
 }
