@@ -35,6 +35,9 @@ function isStillValid({ bytes: { buffer } }: Found, { bytes, undo }: OpenDocumen
   return searched >= 0 && undo.slice(searched).every(({ label }) => MARKING_STEPS.test(label));
 }
 
+/** It stands below the form, often out of sight. The middle, since the panel's footer lies over its lower edge. */
+const bringIntoSight = (result: HTMLElement | null) => result?.scrollIntoView({ block: 'center' });
+
 const toggled = (list: readonly string[], id: string, on: boolean) =>
   on ? [...list, id] : list.filter((other) => other !== id);
 
@@ -53,7 +56,7 @@ function Hits({ found, onMark }: { found: Found; onMark: (hits: SensitiveHit[]) 
     setMarking(false);
   };
   return (
-    <div className="flex flex-col gap-2 rounded-panel border border-line p-3">
+    <div ref={bringIntoSight} className="flex flex-col gap-2 rounded-panel border border-line p-3">
       <div role="status">
         <p className="text-label font-bold">{hits.length > 0 ? `${hits.length} Treffer` : 'Keine Treffer.'}</p>
         <Hint>{counts.join(', ')}</Hint>
