@@ -15,7 +15,7 @@ import { listVersions, versionStore } from '../../../workspace/documents/version
 import { openDocumentBytes } from '../../../workspace/files/open-document.ts';
 import { recentStore } from '../../../workspace/files/recent/recent-store.ts';
 import { currentAuthor } from '../../../workspace/settings/settings.ts';
-import { countAreas } from '../apply-redactions.ts';
+import { countAreas, type RedactionReport } from '../apply-redactions.ts';
 import { redactBytes } from '../redact-bytes.ts';
 import { describeRemains, writeRedactionLog } from '../redaction-log.ts';
 
@@ -30,6 +30,13 @@ export const redactionRunStore = createStore<Record<string, RedactionRun | undef
 
 export const describeAreas = (areas: number, pages: number) =>
   `${pluralCount(areas, 'Bereich', 'Bereiche')} auf ${pluralCount(pages, 'Seite', 'Seiten')}`;
+
+/** A field goes whole, with all that was typed into it, even if a mark only touches its edge. */
+function describeRemoved(report: RedactionReport): string {
+  const fields = pluralCount(report.fieldsRemoved, 'berührtes Formularfeld ist', 'berührte Formularfelder sind');
+  const also = report.fieldsRemoved > 0 ? ` ${fields} als Ganzes entfernt.` : '';
+  return `${describeAreas(countAreas(report), report.pages.length)} endgültig entfernt.${also}`;
+}
 
 /** Undefined when the person cancelled or closed the document. */
 async function redactWithProgress({ id, name, password }: OpenDocument, bytes: Uint8Array, metadata: boolean) {
@@ -80,7 +87,7 @@ export async function redactDocument(id: string, { metadata, log }: RedactChoice
     const file = { name: `${stripExtension(record.name)} (geschwärzt).pdf`, handle: undefined };
     await replaceDocumentBytes(id, result.bytes, 'Schwärzen', before, file);
     signal.throwIfAborted();
-    notify.ok(`${describeAreas(countAreas(result.report), result.report.pages.length)} endgültig entfernt.`);
+    notify.ok(describeRemoved(result.report));
     // The copy kept against a crash is still the unredacted one.
     void saveSession();
     return { ...result, record, before };
