@@ -148,6 +148,17 @@ describe('the other words keep their look', () => {
     expect(fonts).toEqual(['ABCDEF+Some', 'ABCDEF+Some', 'LiberationMono']);
   });
 
+  test('beside glyphs that the file draws larger than their size, new letters are as large', async () => {
+    const font = { Subtype: 'Type3', FontMatrix: [0.01, 0, 0, 0.01, 0, 0], CharProcs: {}, Encoding: 'WinAnsiEncoding' };
+    const document = await pageWith('BT /F1 6 Tf 0 700 Td (eine neue Karte) Tj ET', {
+      ...font,
+      Widths: Array(256).fill(110),
+    });
+    await replaceLineText(document, 0, line('eine neue Karte', 0, 700, 99, 6), 'eine neue Größe');
+    const { x, end } = (await drawnWords(document)).find(({ text }) => text === 'Größe')!;
+    expect((end - x) / 5).toBeGreaterThan(5);
+  });
+
   test('a document made by the program gets new letters in its own typeface', async () => {
     const document = await pageWith('BT /F1 12 Tf 0 700 Td (Die Miete) Tj ET', { BaseFont: 'ABCDEF+Manrope-SemiBold' });
     await replaceLineText(document, 0, line('Die Miete', 0, 700), 'Die Mieten');

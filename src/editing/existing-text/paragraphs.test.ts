@@ -96,6 +96,12 @@ test.each([
     ['4K', '4096K'],
     ['set size = 4096K', 'set size = 8K', 'set size = 9K'],
   ],
+  [
+    'and numbered ones',
+    ['9 let all be one', '10 let it be two', '11 let it be six'],
+    ['one', 'one or none'],
+    ['9 let all be one or none', '10 let it be two', '11 let it be six'],
+  ],
 ])('%s', async (_, texts, [old, typed], expected) => {
   const { content, lines } = block(texts);
   const document = await pageWith(content);

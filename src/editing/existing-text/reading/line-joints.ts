@@ -62,6 +62,11 @@ export function reachWithNextWord(line: OldLine, next: OldLine): number {
   return line.right + (gap ? Math.max(gap.x - next.left, line.size) : next.right - next.left) + 0.5 * line.size;
 }
 
+/** Whether all lines begin alike, or are numbered. */
+const areItems = (starts: readonly string[]) =>
+  starts.every((start) => start === starts[0]) ||
+  starts.every((start, index) => /^\d+$/.test(start) && Number(start) === Number(starts[0]) + index);
+
 /** One joint for each line but the last. */
 export function findJoints(lines: readonly OldLine[], room: LineRoom, pageText: string): Joint[] {
   const { size } = lines[0];
@@ -72,7 +77,7 @@ export function findJoints(lines: readonly OldLine[], room: LineRoom, pageText: 
     const startsLow = /^\p{Ll}[^@]*$/u.test(firstWord(next)) && !/^(?:www\.|https?:)/.test(firstWord(next));
     return { joint, reach: reachWithNextWord(line, next), goesOn: startsLow || joint !== 'blank' };
   });
-  const isList = lines.length > 2 && new Set(lines.map(firstWord)).size === 1;
+  const isList = lines.length > 2 && areItems(lines.map(firstWord));
   const flows = !isList && (room.isJustified || pairs.some(({ reach, goesOn }) => goesOn && reach > widest));
   const isNarrow = widest - Math.min(...lines.map(({ left }) => left)) < NARROW_BLOCK * size;
   const edge = flows ? widest : isNarrow ? room.free : Math.min(room.free, Math.max(widest, room.column));

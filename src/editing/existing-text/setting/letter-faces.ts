@@ -83,6 +83,19 @@ function fitOf(alphabet: Alphabet, { family }: FontStyle, font: PDFFont): NonNul
   return [rounded(within(across, 0.55, 1.3)), rounded(within(up, 0.88, 1.12))];
 }
 
+/**
+ * A font with drawn glyphs may draw them far larger or smaller than its size says, so the widths on the page tell how
+ * large the program's letters have to be. `size` is what they would be set in.
+ */
+function scaleOf({ letters }: Alphabet, { run }: PlacedGlyph, size: number, font: PDFFont): number {
+  const shown = [...letters].filter(([text]) => /^[a-z]$/i.test(text) && canEncode(font, text));
+  if (shown.length < 4 || !size) return 1;
+  const sum = (widths: number[]) => widths.reduce((total, width) => total + width, 0);
+  const own = sum(shown.map(([, glyph]) => (glyph.width / (glyph.run.userSize || size)) * (run.userSize || size)));
+  const scale = own / sum(shown.map(([text]) => font.widthOfTextAtSize(text, size)));
+  return scale > 0.85 && scale < 1.18 ? 1 : within(scale, 0.4, 2.5);
+}
+
 /** Those of the text's letters that the page's font lacks but can be put together from it and an accent. */
 export async function accentedFace(
   document: PDFDocument,
@@ -138,19 +151,25 @@ export async function accentedFace(
   };
 }
 
-/** The program's font of that style, made to go with the glyph `beside`; `undefined` when none has all of the text. */
+/**
+ * The program's font of that style, made to go with the glyph `beside`, which is seen in `size`; `undefined` when none
+ * has all of the text.
+ */
 export async function programFace(
   document: PDFDocument,
   { page, alphabets }: TextPage,
   style: FontStyle,
   text: string,
   beside?: PlacedGlyph,
+  size = 0,
 ): Promise<Face | undefined> {
   const typeface = beside?.run.info?.baseFont ?? '';
   const font: PDFFont = await embedMatchingFont(document, style, text, typeface);
   if (!canEncode(font, text)) return undefined;
   const alphabet = beside && alphabets.get(beside.run.font);
-  const fit = alphabet && !appFontWeight(typeface) ? fitOf(alphabet, style, font) : undefined;
+  const scale = beside?.run.info?.drawnByFile && alphabet ? scaleOf(alphabet, beside, size, font) : 1;
+  const usual = alphabet && !appFontWeight(typeface) ? fitOf(alphabet, style, font) : undefined;
+  const fit = scale === 1 ? usual : ([scale, scale] as const);
   return (character) => {
     const bytes = font.encodeText(character).asBytes();
     const width = font.widthOfTextAtSize(character, 1000);

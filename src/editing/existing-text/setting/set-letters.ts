@@ -168,17 +168,19 @@ async function chooseSigns(
   const isUnderstood = !page.alphabets.get(model.run.font)!.isGarbled || word.every(needsSigns);
   // A font that the person chose is to look like itself.
   const beside = first.change.font ? undefined : model;
+  const seen = first.model.look.size;
   const whole =
     isUnderstood &&
     !isMostlyThere &&
-    (await programFace(document, page, style, word.flatMap(charactersOf).join(''), beside));
+    (await programFace(document, page, style, word.flatMap(charactersOf).join(''), beside, seen));
   if (whole) return word.map((letter) => write(letter, whole) as Sign[]);
 
   const signs: (Sign[] | undefined)[] = [];
   for (const letter of word) {
     const own: Sign[] = [];
     for (const character of needsSigns(letter) ? charactersOf(letter) : []) {
-      const sign = inPage(character) ?? (await programFace(document, page, style, character, beside))?.(character);
+      const sign =
+        inPage(character) ?? (await programFace(document, page, style, character, beside, seen))?.(character);
       if (sign) own.push(sign);
       else if (!letter.isKept) throw new TextEditError(missingCharacter(character));
     }
