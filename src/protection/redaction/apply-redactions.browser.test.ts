@@ -248,7 +248,8 @@ test('what was typed into fields and text boxes is found, and leaves with its ma
   const town = { ...field, T: text('Ort'), V: text('Berlin'), Rect: [20, 100, 200, 120] };
   const choice = { FT: 'Ch', Opt: [[text('7'), text('Amt Mustermann')]], V: text('7'), T: text('Amt') };
   const refs = [add(field), add(box), add(town), add({ ...field, ...choice, Rect: [20, 60, 200, 80] })];
-  page(line('Antrag', 300), { Annots: refs });
+  const withoutPlace = add({ Type: 'Annot', Subtype: 'Link' });
+  page(line('Antrag', 300), { Annots: [...refs, withoutPlace] });
   set(doc.catalog, { AcroForm: { Fields: [refs[0], refs[2], refs[3]] } });
   const proxy = await openRenderDocument(await savePdf(doc));
   const { hits } = await searchSensitiveText(proxy, [], ['Mustermann']);

@@ -8,7 +8,7 @@ import { normalizeRect } from '../../pdf/geometry/rect.ts';
 interface EngineAnnotation {
   id: string;
   subtype: string;
-  rect: number[];
+  rect: number[] | null;
   /** "Tx" for text, "Ch" for choices. */
   fieldType?: string;
   fieldValue?: string | string[] | null;
@@ -36,7 +36,9 @@ export async function typedTexts(proxy: PDFDocumentProxy, page: PDFPageProxy): P
     const parts = [typed].flat().filter((part) => typeof part === 'string');
     const chosen = options?.filter(({ exportValue }) => parts.includes(exportValue)) ?? [];
     const text = [...parts, ...chosen.map(({ displayValue }) => displayValue)].join('\n');
+    // Some files have annotations without a place.
+    if (!text.trim() || !rect) return [];
     const [x1, y1, x2, y2] = normalizeRect(rect);
-    return text.trim() ? [{ id, text, quad: [x1, y2, x2, y2, x1, y1, x2, y1] }] : [];
+    return [{ id, text, quad: [x1, y2, x2, y2, x1, y1, x2, y1] }];
   });
 }
