@@ -11,6 +11,7 @@ import type {
   SlideParagraph,
 } from '../flow-document.ts';
 import { joinWith, LINE_BREAK, normalizeRuns, shifted } from '../flow-runs.ts';
+import { rowsWithTitle } from '../package/chart-table.ts';
 import { formulaText } from '../package/formula-text.ts';
 import { clippedView } from '../package/odf-clip.ts';
 import { odfLength } from '../package/odf-length.ts';
@@ -172,11 +173,7 @@ function readItem(element: Element, styles: Styles, opened: OfficePackage): Slid
   const table = child(element, 'table:table');
   if (table) return { kind: 'table', box, rows: readTable(table, styles) };
   const chart = embeddedChart(element, opened);
-  if (chart) {
-    const rows = readTable(chart.table, styles);
-    const title = chart.title ? [[{ runs: [{ text: chart.title }], header: true, span: rows[0]?.length ?? 1 }]] : [];
-    return { kind: 'table', box, rows: [...title, ...rows] };
-  }
+  if (chart) return { kind: 'table', box, rows: rowsWithTitle(chart.title, readTable(chart.table, styles)) };
   const formula = embeddedFormula(element, opened);
   if (formula) {
     return { kind: 'text', box, paragraphs: [{ runs: [{ text: formulaText(formula) }], size: 18, level: 0 }] };

@@ -2,7 +2,7 @@
 
 import type { FlowCell, FlowRun, Slide, SlideBox, SlideDeck, SlideItem, SlideParagraph } from '../flow-document.ts';
 import { joinLines } from '../flow-runs.ts';
-import { chartTable } from '../package/chart-table.ts';
+import { chartTable, rowsWithTitle } from '../package/chart-table.ts';
 import { diagramTexts } from '../package/diagram-texts.ts';
 import {
   allBelow,
@@ -210,8 +210,7 @@ class SlideReader {
     const table = below(frame, 'a:tbl');
     const chart = table ? undefined : chartTable(this.opened, this.relationships, frame);
     if (chart) {
-      const title = chart.title ? [[{ runs: [{ text: chart.title }], header: true, span: chart.rows[0].length }]] : [];
-      this.items.push({ kind: 'table', box, rows: [...title, ...chart.rows] });
+      this.items.push({ kind: 'table', box, rows: rowsWithTitle(chart.title, chart.rows) });
       return;
     }
     const preview = below(frame, 'p:pic');
