@@ -63,6 +63,6 @@ export function chartTable(
 }
 
 /** The rows of a chart on a slide, where its title has no other place than a row of its own. */
-export function rowsWithTitle(title: string, rows: readonly FlowCell[][]): FlowCell[][] {
+export function rowsWithTitle(title: string | undefined, rows: readonly FlowCell[][]): FlowCell[][] {
   return title ? [[{ runs: [{ text: title }], header: true, span: rows[0]?.length ?? 1 }], ...rows] : [...rows];
 }
