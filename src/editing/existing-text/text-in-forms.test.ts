@@ -46,6 +46,7 @@ test('text of a layer stays in it', async () => {
 
 test.each([
   ['a group that shows what lies beneath it', { Group: { S: 'Transparency' } }, '/Clear gs'],
+  ['what has colours of its own', { Resources: { ColorSpace: { DefaultRGB: ['CalRGB', {}] } } }, ''],
   ['what has tags of its own', { StructParents: 3 }, ''],
 ])('%s stays a form', async (_, entries, state) => {
   const document = await pageWithForms(entries, state);

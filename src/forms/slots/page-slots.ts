@@ -4,7 +4,7 @@ import { loadPageRuns } from '../../pdf/content/page-runs.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { pageTextItems } from '../../pdf/text/page-text-items.ts';
 import { type PageTurn, pageTurn, turnItem } from '../../pdf/text/page-turn.ts';
-import { findBoxesAndSegments, type Rulings, rulingsOf } from '../../pdf/text/rulings.ts';
+import { type Rulings, readRulings } from '../../pdf/text/rulings.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { type WordBox, wordBoxes } from '../detection/word-boxes.ts';
 import { findSlots, type Slot } from './find-slots.ts';
@@ -41,7 +41,7 @@ async function readPageSlots({ bytes, proxy, password }: ShownDocument, pageNumb
   const page = pdf.getPage(pageNumber - 1);
   const turn = pageTurn(page.getRotation().angle);
   return {
-    rules: { ...rulingsOf(findBoxesAndSegments(pageRuns.ops)), ...page.getSize() },
+    rules: readRulings(pdf, page, pageRuns.ops),
     slots: findSlots(pdf, pageNumber - 1, items, pageRuns),
     words: wordBoxes(items.map((item) => turnItem(item, turn))),
     turn,

@@ -7,7 +7,6 @@ import { PDFDict, type PDFDocument, type PDFName, type PDFObject, type PDFPage, 
 import { concatBytes } from '../../formats/bytes.ts';
 import {
   cmOperator,
-  IDENTITY_MATRIX,
   invertMatrix,
   type Matrix,
   multiplyMatrix,
@@ -21,27 +20,17 @@ import {
   ensureDict,
   entryAt,
   flagAt,
-  hasName,
   numberArray,
   numberAt,
   pdfName,
 } from '../objects/dict-entries.ts';
 import { type ContentOp, parseContentOps } from './content-ops.ts';
 import { formatPdfNumber, serializeName, serializeOperation } from './content-write.ts';
-import { dictEntry, operandsMatrix } from './operands.ts';
+import { dictEntry } from './operands.ts';
 import { decodeStreamBytes, isolateContent, readPageContent, spliceContent, writePageContent } from './page-content.ts';
+import { findPlacedForms, matrixOf, type PlacedForm } from './placed-forms.ts';
 import { dropUnusedResources, NAMING_OPERATORS } from './unused-resources.ts';
 
-interface PlacedForm {
-  op: ContentOp;
-  /** How the page's resources list it. */
-  entry: PDFObject;
-  form: PDFRawStream;
-  /** From the form's space to the page's. */
-  matrix: Matrix;
-}
-
-const matrixOf = (dict: PDFDict) => (numberArray(entryAt(dict, 'Matrix'), 6) as Matrix | undefined) ?? IDENTITY_MATRIX;
 const boxOf = (dict: PDFDict) => normalizeRect(numberArray(entryAt(dict, 'BBox'), 4) ?? [0, 0, 0, 0]);
 
 /** Whether what is drawn under this graphics state takes other colours from what lies beneath it. */
@@ -56,36 +45,26 @@ function blends(state: PDFDict): boolean {
   return mixes(state) || opacity < 1 || dictAt(state, 'SMask') !== undefined;
 }
 
-function findForms(resources: PDFDict | undefined, ops: readonly ContentOp[], [x, y]: Point): PlacedForm[] {
-  const objects = dictAt(resources, 'XObject');
-  const states = dictAt(resources, 'ExtGState');
-  const saved: { ctm: Matrix; isBlended: boolean }[] = [];
-  let now = { ctm: IDENTITY_MATRIX, isBlended: false };
-  const forms: PlacedForm[] = [];
-  for (const op of ops) {
-    const [first] = op.operands;
-    if (op.operator === 'q') saved.push(now);
-    else if (op.operator === 'Q') now = saved.pop() ?? now;
-    else if (op.operator === 'cm') now = { ...now, ctm: multiplyMatrix(operandsMatrix(op.operands), now.ctm) };
-    if (first?.type !== 'name') continue;
-    const state = op.operator === 'gs' ? dictAt(states, first.value) : undefined;
-    if (state && blends(state)) now = { ...now, isBlended: true };
-    const entry = op.operator === 'Do' ? objects?.get(pdfName(first.value)) : undefined;
-    const form = objects?.context.lookup(entry);
-    if (!entry || !(form instanceof PDFRawStream) || !hasName(form.dict, 'Subtype', 'Form')) continue;
-    const matrix = multiplyMatrix(matrixOf(form.dict), now.ctm);
-    if (Math.abs(matrix[0] * matrix[3] - matrix[1] * matrix[2]) < 1e-9) continue;
-    const [x1, y1, x2, y2] = boxOf(form.dict);
-    const [left, up] = transformPoint(invertMatrix(matrix), [x, y]);
-    const isHit = left >= x1 && left <= x2 && up >= y1 && up <= y2;
-    const group = dictAt(form.dict, 'Group');
-    const mixesInside = flagAt(group, 'K') || dictsAt(dictAt(form.dict, 'Resources'), 'ExtGState').some(mixes);
-    const isWhole = group && (now.isBlended || mixesInside);
-    const belongsElsewhere = ['StructParent', 'StructParents'].some((key) => entryAt(form.dict, key));
-    if (isHit && !isWhole && !belongsElsewhere) forms.push({ op, entry, form, matrix });
-  }
-  return forms;
+const DEFAULT_SPACES = ['DefaultGray', 'DefaultRGB', 'DefaultCMYK'].map(pdfName);
+
+/** Whether the page shows the form's content as the form does. */
+function looksAlike({ form, states }: PlacedForm, resources: PDFDict): boolean {
+  const own = dictAt(form.dict, 'Resources');
+  const group = dictAt(form.dict, 'Group');
+  const mixesInside = flagAt(group, 'K') || dictsAt(own, 'ExtGState').some(mixes);
+  if (group && (mixesInside || states.some(blends))) return false;
+  const [spaces, ownSpaces] = [dictAt(resources, 'ColorSpace'), dictAt(own, 'ColorSpace')];
+  return !own || DEFAULT_SPACES.every((name) => spaces?.get(name) === ownSpaces?.get(name));
 }
+
+function covers({ form, matrix }: PlacedForm, point: Point): boolean {
+  if (Math.abs(matrix[0] * matrix[3] - matrix[1] * matrix[2]) < 1e-9) return false;
+  const [x1, y1, x2, y2] = boxOf(form.dict);
+  const [x, y] = transformPoint(invertMatrix(matrix), point);
+  return x >= x1 && x <= x2 && y >= y1 && y <= y2;
+}
+
+const hasTags = ({ dict }: PDFRawStream) => ['StructParent', 'StructParents'].some((key) => entryAt(dict, key));
 
 /** A pattern lies where its content's space does, so it needs the form's. */
 function movedPattern(value: PDFObject, pattern: PDFObject | undefined, matrix: Matrix): PDFObject {
@@ -167,8 +146,9 @@ export function unfoldForms(doc: PDFDocument, page: PDFPage, at: Point): boolean
   const parts: Uint8Array[] = [];
   const gone = new Set<PDFObject>();
   let position = 0;
-  for (const placed of findForms(resources, parseContentOps(content), at)) {
+  for (const placed of findPlacedForms(resources, parseContentOps(content))) {
     const { op, entry, form } = placed;
+    if (!covers(placed, at) || hasTags(form) || !looksAlike(placed, resources)) continue;
     const drawing = decodeStreamBytes(doc, form);
     const ops = drawing ? parseContentOps(drawing) : [];
     const hasText = ops.some(({ operator }) => operator === 'BT' || operator === 'Do');

@@ -1,11 +1,13 @@
 /** The ruling lines of a page: borders of tables and boxes, and the lines that people write on. */
 
-import type { PDFDocument } from '@cantoo/pdf-lib';
+import type { PDFDict, PDFDocument, PDFPage } from '@cantoo/pdf-lib';
 import { type ContentOp, parseContentOps } from '../content/content-ops.ts';
 import { operandNumber } from '../content/operands.ts';
-import { readPageContent } from '../content/page-content.ts';
+import { decodeStreamBytes, readPageContent } from '../content/page-content.ts';
+import { findPlacedForms } from '../content/placed-forms.ts';
 import { IDENTITY_MATRIX, type Matrix, multiplyMatrix, type Point, transformPoint } from '../geometry/matrix.ts';
 import { type Box, boundingBox } from '../geometry/rect.ts';
+import { dictAt } from '../objects/dict-entries.ts';
 
 /** `at` is the y of a horizontal or the x of a vertical line; `from` ≤ `to` is its extent. In points, y upwards. */
 export interface RulingLine {
@@ -140,8 +142,38 @@ function segmentBetween([x1, y1]: Point, [x2, y2]: Point): Segment {
 /** The ruling lines of a page; the page index counts from 0. */
 export function findRulings(document: PDFDocument, pageIndex: number): Rulings {
   const page = document.getPage(pageIndex);
-  const shapes = findBoxesAndSegments(parseContentOps(readPageContent(document, page)));
+  return readRulings(document, page, parseContentOps(readPageContent(document, page)));
+}
+
+/** The same from the page's content, read before. */
+export function readRulings(document: PDFDocument, page: PDFPage, ops: readonly ContentOp[]): Rulings {
+  const shapes = shapesWithForms(document, page.node.Resources(), ops);
   return { ...rulingsOf(shapes), ...page.getSize() };
+}
+
+/** Larger drawings are no tables, and forms may draw themselves. */
+const LARGEST_FORM = 200_000;
+const DEEPEST_FORM = 4;
+
+function shapesWithForms(
+  document: PDFDocument,
+  resources: PDFDict | undefined,
+  ops: readonly ContentOp[],
+  start = IDENTITY_MATRIX,
+  depth = 0,
+): BoxesAndSegments {
+  const { boxes, segments } = findBoxesAndSegments(ops, start);
+  const forms = depth < DEEPEST_FORM ? findPlacedForms(resources, ops, start) : [];
+  const inner = forms.flatMap(({ form, matrix }) => {
+    if (form.contents.length > LARGEST_FORM) return [];
+    const content = decodeStreamBytes(document, form);
+    const own = dictAt(form.dict, 'Resources') ?? resources;
+    return content ? shapesWithForms(document, own, parseContentOps(content), matrix, depth + 1) : [];
+  });
+  return {
+    boxes: [...boxes, ...inner.flatMap((shapes) => shapes.boxes)],
+    segments: [...segments, ...inner.flatMap((shapes) => shapes.segments)],
+  };
 }
 
 /** Strokes, thin boxes and the edges of stroked boxes. Shaded areas have no edges. */
