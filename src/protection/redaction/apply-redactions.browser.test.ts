@@ -224,10 +224,13 @@ test('words go from what other pages only describe; the base of links and print 
 test('on a turned, cropped page the fill lies on its area and its text stands upright', async () => {
   const { doc, page } = await rawDocument();
   page(line('Geheim', 300), { Rotate: 90, CropBox: [0, 100, 400, 400] });
-  const { bytes } = await redact(doc, ['Geheim'], [], [10, 200, 100, 320], { fill: [0.55, 0.57, 0.6], overlay: '§ 5' });
+  const { bytes } = await redact(doc, ['Geheim'], [], [10, 200, 100, 320], {
+    fill: [0.55, 0.57, 0.6],
+    overlay: '§ 5 u\u0308\u{1f600}',
+  });
   const { items, gray } = await look(bytes);
   expect([gray(13, 203), gray(97, 317), gray(105, 317)]).toEqual([140, 140, 255]);
-  expect(items.map(({ str, transform: [a, b] }) => [str, Math.sign(a), Math.sign(b)])).toEqual([['§ 5', 0, 1]]);
+  expect(items.map(({ str, transform: [a, b] }) => [str, Math.sign(a), Math.sign(b)])).toEqual([['§ 5 ü', 0, 1]]);
 });
 
 test('an own expression is checked first, and pages without text are named', async () => {

@@ -3,7 +3,9 @@
 import type { PDFFont } from '@cantoo/pdf-lib';
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
 import { rotatedPlacement } from '../../pdf/drawing/page-placement.ts';
+import { canEncode } from '../../pdf/fonts/standard-fonts.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
+import { drawableText } from '../../pdf/typesetting/typesetter.ts';
 import { type RedactionMark, rectOperator } from './redaction-marks.ts';
 
 const numbers = (...values: number[]) => values.map(formatPdfNumber).join(' ');
@@ -19,8 +21,16 @@ function overlayOperators(text: string, area: Rect, rotation: number, font: PDFF
   return `BT 0 Tr /F0 ${numbers(size)} Tf ${matrix} Tm ${font.encodeText(text)} Tj ET`;
 }
 
+/** Marks of other programs may ask for a text that the font can't write; boxes in its place would tell nobody anything. */
+function writableText(text: string, font: PDFFont): string {
+  const characters = [...drawableText(text.normalize('NFC'))];
+  return characters.filter((character) => canEncode(font, character)).join('');
+}
+
 /** `font` has to be listed as F0. */
-export function fillOperators({ rects, fill, overlay }: RedactionMark, rotation: number, font: PDFFont): string[] {
+export function fillOperators(mark: RedactionMark, rotation: number, font: PDFFont): string[] {
+  const { rects, fill } = mark;
+  const overlay = writableText(mark.overlay, font).trim();
   if (!overlay && fill.every((part) => part === 0)) return [];
   const isDark = 0.299 * fill[0] + 0.587 * fill[1] + 0.114 * fill[2] < 0.5;
   return rects.flatMap((rect) => [
