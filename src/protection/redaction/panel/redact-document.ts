@@ -117,7 +117,7 @@ export async function redactDocument(id: string, { metadata, log }: RedactChoice
   const remains = describeRemains(report);
   const advice = [
     remains && `${remains} „Dokument bereinigen“ entfernt Anlagen, Kommentare, Skripte und Metadaten.`,
-    report.fileName !== record.name && 'Auch der Dateiname enthält geschwärzte Wörter. Benenne die Datei um.',
+    report.fileName !== record.name && 'Der Dateiname enthält geschwärzte Wörter. Benenne die Datei um.',
   ].filter(Boolean);
   if (advice.length === 0) return;
   await askConfirm('Vor der Weitergabe prüfen', advice.join(' '), [
