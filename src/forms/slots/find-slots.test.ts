@@ -51,6 +51,12 @@ describe('findSlots', () => {
     expect(nextEmptySlot(slots, slots[4], true)).toBeNull();
   });
 
+  it('takes a cell for filled whose text comes together with that of its neighbour', async () => {
+    const texts = [{ ...formText('Beratung vor Ort 120,00 EUR', 154, 626), width: 140 }];
+    const row = (await slotsOf(TABLE, texts)).filter(({ y1 }) => Math.abs(y1 - 620) < 1);
+    expect(row.map(({ filled }) => filled)).toEqual([false, true, true]);
+  });
+
   it('offers no place in the black of a redacted page', async () => {
     const texts = [formText('IBAN:', 50, 400)];
     expect(await slotsOf('', texts)).toHaveLength(1);

@@ -125,13 +125,20 @@ function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[] {
     return {
       ...cell,
       kind: isCheck ? 'check' : 'cell',
-      filled: isFilled(words, cell),
+      filled: isFilled(words, cell) || words.some((word) => runsInto(cell, word)),
       label: isCheck ? undefined : wordLabel(ownLabel ?? columnName(words, cell, cells)),
       size: textSize(Math.min(ownLabel ? dominant : rowSize, (cell.y2 - cell.y1 - 3) / 1.05)),
       ...(align && align !== 'left' ? { align } : undefined),
       ...(letterPlaces.has(whole) && { letterPlaces: letterPlaces.get(whole) }),
     };
   });
+}
+
+/** Texts of two cells that nearly touch at the border between them come as one. */
+function runsInto(cell: Box, word: WordBox): boolean {
+  const width = Math.min(cell.x2, word.x2) - Math.max(cell.x1, word.x1);
+  const isInRow = word.baseline > cell.y1 - 1 && word.baseline < cell.y2;
+  return isInRow && width > 1.5 * word.size && !/\s{3}/.test(word.str) && isRealWord(word);
 }
 
 /** One box of a row for single letters, as for an IBAN: hardly different from a tick box, but its neighbours touch it. */
