@@ -41,6 +41,13 @@ function styleOfFont(id: string, font: EngineFont | undefined): (size: number) =
   return (size) => `${family}, ${String(Math.round(size * 2) / 2).replace('.', ',')} pt${bold}${italic}`;
 }
 
+/** A ligature in one version and two letters in the other is no change, and neither is another code for a hyphen. */
+function plain(text: string): string {
+  // Most pieces have nothing to change, and there are thousands.
+  if (!/[^\0-\x7f]/.test(text)) return text;
+  return (normalizeUnicode(text) as string).normalize('NFC').replace(/[\u00ad\u2010\u2011]/g, '-');
+}
+
 const finished = new WeakMap<PDFDocumentProxy, VersionText>();
 
 /** For a document that no view shows. `onPage` is called once for each page that is read. */
@@ -66,11 +73,6 @@ export async function readVersionText(
       ahead.at(-1)!.catch(() => {});
     }
     const { page, items } = await ahead.shift()!;
-    // A ligature in one version and two letters in the other is no change, and neither is another code for a hyphen.
-    const plain = (text: string): string =>
-      normalizeUnicode(text)
-        .normalize('NFC')
-        .replace(/[\u00ad\u2010\u2011]/g, '-');
     version.texts.push(plain(joinTextItems(items)));
     // The text of a dynamic form comes without fonts.
     const shown = items.filter(({ str, transform }) => transform && str.trim());
