@@ -5,7 +5,6 @@ import { createPortal } from 'react-dom';
 import { loadPageSlots, type PageSlots } from '../forms/slots/page-slots.ts';
 import { slotHint } from '../forms/slots/slot-texts.ts';
 import { findParagraphLines } from '../pdf/text/paragraphs.ts';
-import type { TextLine } from '../pdf/text/text-lines.ts';
 import { useLoaded } from '../ui/use-loaded.ts';
 import { drawnPages, usePageMovements } from '../viewer/overlays/drawn-pages.ts';
 import { offsetInContainer, overlayRoot } from '../viewer/overlays/overlay-root.ts';
@@ -15,7 +14,7 @@ import type { ViewPartProps } from '../workspace/tools/contributions.ts';
 import { useEditMode } from './edit-mode.ts';
 import { editToolStore } from './edit-tool-store.ts';
 import { loadPageTextLines } from './existing-text/page-text-lines.ts';
-import { lineEditStore } from './line-editor/line-edit.ts';
+import { noteKeyboardLine, useKeyboardLine } from './line-editor/keyboard-line.ts';
 import { linesScreenBox } from './line-editor/line-screen-box.ts';
 import { placementGeometry } from './placement/placement-geometry.ts';
 import { PlacementGuide } from './placement/placement-guide.tsx';
@@ -60,35 +59,11 @@ interface PageLayerProps {
   pageElement: HTMLElement;
 }
 
-/** The line that was last opened with the keyboard. Writing it draws the page's buttons anew, which drops the focus. */
-let keyboardLine: { documentId: string; page: number; origin: readonly number[] } | undefined;
-
-/** View hook: gives the focus back to where the keyboard left off, unless it has gone elsewhere. */
-function useKeyboardLine({ id }: OpenDocument, page: number, lines: readonly TextLine[] = []) {
-  const buttons = useRef<(HTMLButtonElement | null)[]>([]);
-  const isTyping = lineEditStore(({ edit }) => edit !== null);
-  useEffect(() => {
-    if (isTyping || lines.length === 0 || keyboardLine?.documentId !== id || keyboardLine.page !== page) return;
-    if (document.activeElement !== document.body) return;
-    const [x, y] = keyboardLine.origin;
-    const distances = lines.map(({ origin }) => Math.hypot(origin[0] - x, origin[1] - y));
-    buttons.current[distances.indexOf(Math.min(...distances))]?.focus({ preventScroll: true });
-  }, [isTyping, lines, id, page]);
-  useEffect(() => {
-    const forget = () => {
-      keyboardLine = undefined;
-    };
-    window.addEventListener('pointerdown', forget, true);
-    return () => window.removeEventListener('pointerdown', forget, true);
-  }, []);
-  return buttons.current;
-}
-
 /** Every line of the page as a button that opens it. */
 function PageLines({ doc, page, pageElement }: PageLayerProps) {
   // The layer is made anew for every version.
   const text = useLoaded(() => loadPageTextLines(doc, page), []).value;
-  const lineButtons = useKeyboardLine(doc, page, text?.lines);
+  const lineButtons = useKeyboardLine(doc.id, page, text?.lines);
   const paragraph = editToolStore((state) => state.paragraph);
 
   const viewer = getViewer(doc.id);
@@ -124,7 +99,7 @@ function PageLines({ doc, page, pageElement }: PageLayerProps) {
           line.text,
           [line],
           ({ detail: clicks }) => {
-            if (clicks === 0) keyboardLine = { documentId: doc.id, page, origin: line.origin };
+            if (clicks === 0) noteKeyboardLine({ documentId: doc.id, page, origin: line.origin });
             const edited = paragraph ? findParagraphLines(lines, line, barriers) : [line];
             void openLines({ documentId: doc.id, page, lines: edited, line, items, paragraph });
           },
