@@ -58,12 +58,13 @@ test('metadata goes from the document, its pages, forms, photos and its XFA form
     },
   });
   const XFA = stream('<xdp><x:xmpmeta xmlns:x="a"\n>Formularautor</x:xmpmeta\n>Vorlage</xdp>');
-  set(doc.catalog, { Metadata: packet('Katalogautor'), AcroForm: { Fields: [], XFA } });
+  const round = { Von: text('Initiatorin') };
+  set(doc.catalog, { Metadata: packet('Katalogautor'), AcroForm: { Fields: [], XFA }, PARVELA_Pruefung: round });
   const before = await savePdf(doc);
-  const gone =
-    'Autorin Kamera Fotograf Entwurf Seitenautor Miniatur Mittwoch Zeichenprogramm Formularautor Katalogautor'.split(
-      ' ',
-    );
+  const gone = [
+    ...['Autorin', 'Kamera', 'Fotograf', 'Entwurf', 'Seitenautor', 'Miniatur', 'Mittwoch', 'Zeichenprogramm'],
+    ...['Formularautor', 'Katalogautor', 'Initiatorin'],
+  ];
   const kept = ['Profil', 'Bildpunkte', 'Zeichnung', 'Vorlage'];
   expect(await survivors(before, gone)).toEqual(gone);
   expect(describeSanitized(sanitizeDocument(doc, DEFAULT_SANITIZE_OPTIONS))).toBe('Entfernt: Metadaten.');

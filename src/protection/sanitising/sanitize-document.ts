@@ -2,6 +2,7 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
+import { dropParts, partsThat } from '../../pdf/carried-parts.ts';
 import { indirectObjects } from '../../pdf/library/private-members.ts';
 import { deleteEntries, dictAt, dictsAt, hasName, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
@@ -69,7 +70,10 @@ function removeComments(doc: PDFDocument): number {
 export function sanitizeDocument(doc: PDFDocument, options: Partial<SanitizeOptions>): SanitizeResult {
   const objectCount = () => indirectObjects(doc).size;
   const before = objectCount();
-  if (options.metadata) removeMetadata(doc);
+  if (options.metadata) {
+    removeMetadata(doc);
+    dropParts(doc, partsThat(doc, 'cleaning', 'metadata'));
+  }
   const scripts = options.javascript ? removeScripts(doc) : 0;
   const attachments = options.attachments ? removeAttachments(doc) : 0;
   const comments = options.comments ? removeComments(doc) : 0;

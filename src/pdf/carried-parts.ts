@@ -1,0 +1,168 @@
+/**
+ * What a document carries beside what its pages show, and what the tools do with each part. A tool takes from here what
+ * it has to think of.
+ */
+
+import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
+import { resolveDict } from './object-readers.ts';
+import { dictAt, dictsAt, entryAt, pdfName } from './objects/dict-entries.ts';
+
+type Holder = 'catalog' | 'names' | 'form' | 'info' | 'pages' | 'annotations';
+
+interface CarriedPart {
+  /** With its article, as it reads in a list. */
+  label: string;
+  /** The keys under which it stands. */
+  entries: Partial<Record<Holder, readonly string[]>>;
+  /** Pages change, or are moved, deleted and inserted. What follows has places in it that are put right. */
+  editing: 'stays' | 'follows' | 'stays while true';
+  /** Pages become a new document or part of another. What follows brings only what concerns these pages. */
+  copying: 'comes' | 'follows' | 'stays behind';
+  /** The choice of "Dokument bereinigen" that takes it out. Sharing makes the same choices. */
+  cleaning: 'metadata' | 'javascript' | 'attachments' | 'comments' | 'none';
+  /** What is searched loses the words that left the pages. */
+  redacting: 'stays' | 'searched' | 'goes';
+}
+
+const CARRIED_PARTS = {
+  attachments: {
+    label: 'die Anlagen',
+    entries: { names: ['EmbeddedFiles'], catalog: ['AF', 'Collection'] },
+    editing: 'stays',
+    copying: 'comes',
+    cleaning: 'attachments',
+    redacting: 'stays',
+  },
+  scripts: {
+    label: 'die Skripte des Dokuments',
+    entries: { names: ['JavaScript'], catalog: ['AA'] },
+    editing: 'stays',
+    copying: 'comes',
+    cleaning: 'javascript',
+    redacting: 'searched',
+  },
+  outputIntents: {
+    label: 'das Farbprofil',
+    entries: { catalog: ['OutputIntents'] },
+    editing: 'stays',
+    copying: 'comes',
+    cleaning: 'none',
+    redacting: 'stays',
+  },
+  pageLabels: {
+    label: 'die Seitenbezeichnungen',
+    entries: { catalog: ['PageLabels'] },
+    editing: 'follows',
+    copying: 'follows',
+    cleaning: 'none',
+    redacting: 'searched',
+  },
+  bookmarks: {
+    label: 'die Lesezeichen',
+    entries: { catalog: ['Outlines', 'Dests'], names: ['Dests'] },
+    editing: 'follows',
+    copying: 'follows',
+    cleaning: 'none',
+    redacting: 'searched',
+  },
+  tags: {
+    label: 'die Struktur zum Vorlesen',
+    entries: { catalog: ['StructTreeRoot', 'MarkInfo'] },
+    editing: 'follows',
+    copying: 'follows',
+    cleaning: 'none',
+    redacting: 'goes',
+  },
+  fields: {
+    label: 'die Formularfelder',
+    entries: { catalog: ['AcroForm'] },
+    editing: 'follows',
+    copying: 'follows',
+    cleaning: 'none',
+    redacting: 'searched',
+  },
+  layers: {
+    label: 'die Ebenen',
+    entries: { catalog: ['OCProperties'] },
+    editing: 'stays',
+    copying: 'follows',
+    cleaning: 'none',
+    redacting: 'searched',
+  },
+  /** The packet also says which standards the document follows. */
+  description: {
+    label: 'die Beschreibung mit den Kennzeichen für PDF/A und PDF/UA',
+    entries: { catalog: ['Metadata'] },
+    editing: 'stays while true',
+    copying: 'stays behind',
+    cleaning: 'metadata',
+    redacting: 'searched',
+  },
+  foreignNotes: {
+    label: 'die Notizen anderer Programme',
+    entries: { catalog: ['PieceInfo'], pages: ['PieceInfo'] },
+    editing: 'stays',
+    copying: 'stays behind',
+    cleaning: 'metadata',
+    redacting: 'goes',
+  },
+  /** Who was asked to comment, by whom and with which note. */
+  reviewRound: {
+    label: 'die Prüfrunde',
+    entries: { catalog: ['PARVELA_Pruefung'] },
+    editing: 'stays',
+    copying: 'stays behind',
+    cleaning: 'metadata',
+    redacting: 'searched',
+  },
+  /** The text that a suggested change stands for, or stands behind. */
+  suggestions: {
+    label: 'die Textstellen der Änderungsvorschläge',
+    entries: { annotations: ['PVOriginal', 'PVBefore'] },
+    editing: 'stays',
+    copying: 'follows',
+    cleaning: 'comments',
+    redacting: 'searched',
+  },
+  protectionLevel: {
+    label: 'die Schutzstufe',
+    entries: { info: ['Schutzstufe'] },
+    editing: 'stays',
+    copying: 'comes',
+    cleaning: 'metadata',
+    redacting: 'stays',
+  },
+} as const satisfies Record<string, CarriedPart>;
+
+type Tool = 'editing' | 'copying' | 'cleaning' | 'redacting';
+type Part = keyof typeof CARRIED_PARTS;
+
+const HOLDERS: Record<Holder, (doc: PDFDocument) => (PDFDict | undefined)[]> = {
+  catalog: ({ catalog }) => [catalog],
+  names: ({ catalog }) => [dictAt(catalog, 'Names')],
+  form: ({ catalog }) => [dictAt(catalog, 'AcroForm')],
+  info: (doc) => [resolveDict(doc, doc.context.trailerInfo.Info)],
+  pages: (doc) => doc.getPages().map(({ node }) => node),
+  annotations: (doc) => doc.getPages().flatMap(({ node }) => dictsAt(node, 'Annots')),
+};
+
+/** Where the part stands in this document: each dictionary that holds it, with the key. */
+function placesOf(doc: PDFDocument, part: Part): { holder: PDFDict; key: string }[] {
+  const entries: CarriedPart['entries'] = CARRIED_PARTS[part].entries;
+  return Object.entries(entries).flatMap(([name, keys]) =>
+    HOLDERS[name as Holder](doc).flatMap((holder) =>
+      keys.flatMap((key) => (holder && entryAt(holder, key) ? { holder, key } : [])),
+    ),
+  );
+}
+
+/** The parts that this document has and that the tool treats so. */
+export function partsThat<By extends Tool>(doc: PDFDocument, tool: By, fate: CarriedPart[By]): Part[] {
+  const parts = Object.keys(CARRIED_PARTS) as Part[];
+  return parts.filter((part) => CARRIED_PARTS[part][tool] === fate && placesOf(doc, part).length > 0);
+}
+
+/** Takes their entries out; what hung on them leaves the document when that is saved. */
+export function dropParts(doc: PDFDocument, parts: readonly Part[]): void {
+  for (const { holder, key } of parts.flatMap((part) => placesOf(doc, part))) holder.delete(pdfName(key));
+}
