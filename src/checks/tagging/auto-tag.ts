@@ -9,6 +9,7 @@ import { pageFontResolver } from '../../pdf/fonts/font-lookup.ts';
 import { dictAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { ruledTablesIn } from '../../pdf/text/ruled-tables.ts';
 import type { TaskContext } from '../../workspace/documents/document-task.ts';
 import { tagAnnotations } from './annotation-elements.ts';
 import type { SpanOwner } from './content-spans.ts';
@@ -17,7 +18,6 @@ import { contentIdRemovals, dropOldMarks } from './old-marks.ts';
 import { addPageElements } from './page-elements.ts';
 import { readPageLayout, roleOf } from './page-layout.ts';
 import { findPageSpans } from './page-spans.ts';
-import { findRuledTables } from './ruled-tables.ts';
 import { TreeBuilder } from './tree-builder.ts';
 
 export interface TaggingCounts {
@@ -45,7 +45,7 @@ function markContent(
   const ops = parseContentOps(content);
   const { width, height } = page.getSize();
   const runs = interpretTextRuns(ops, pageFontResolver(page.doc, page));
-  const layout = readPageLayout(runs, items, runningKeys, findRuledTables(ops, width, height));
+  const layout = readPageLayout(runs, items, runningKeys, ruledTablesIn(ops, width, height));
   const spans = findPageSpans(page, ops, layout.owners);
   // Blocks whose text went into a table get no element, and so don't count.
   const tagged = new Set(spans.flatMap(({ owner }) => (owner.kind === 'block' ? owner.index : [])));

@@ -3,15 +3,15 @@
 import type { TextRun } from '../../pdf/content/text-runs.ts';
 import type { PageBlocks } from '../../pdf/text/page-blocks.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { findTableCell, type TableCellRef, type TextTable } from '../../pdf/text/text-tables.ts';
-import { findDataTables } from './data-tables.ts';
 import {
   fillRuledTables,
   findRuledCell,
   type PageTable,
   type RuledTable,
   tablesWithHiddenRows,
-} from './ruled-tables.ts';
+} from '../../pdf/text/ruled-tables.ts';
+import { findTableCell, type TableCellRef, type TextTable } from '../../pdf/text/text-tables.ts';
+import { findDataTables } from './data-tables.ts';
 
 interface PageTables {
   tables: PageTable[];

@@ -9,7 +9,7 @@ import { runningLineKey } from '../../pdf/text/running-lines.ts';
 import { crossesVerticalRuling, groupTextLines, type TextLine, withSingleBlanks } from '../../pdf/text/text-lines.ts';
 import { parseFontName } from '../layout/export-fonts.ts';
 import { fontObjectOf } from '../layout/page-layers.ts';
-import { withMarksInLine } from '../layout/raised-marks.ts';
+import { type MarkableItem, withMarksInLine } from '../layout/raised-marks.ts';
 import { readSeenPage, type SeenPage, seenRulings } from '../layout/seen-page.ts';
 
 /** Text that stands by itself on its row, as in the cell of a table. */
@@ -120,13 +120,18 @@ function joinRow(row: FlowRow): FlowRow {
   return { ...row, pieces: [{ ...whole, bold: pieces.every((piece) => piece.bold) }] };
 }
 
-export async function readFlowPage(
-  page: PDFPageProxy,
-  runningKeys: ReadonlySet<string>,
-  pageRulings?: Barriers,
-): Promise<FlowPage> {
-  const seen = await readSeenPage(page);
-  const items = inLine(seen);
+/** What the text of a page is put in order from. */
+interface PageText {
+  /** As the person sees the page. */
+  items: readonly MarkableItem[];
+  rulings?: Barriers;
+  boldFonts: ReadonlySet<string>;
+}
+
+function flowPageOf(
+  { items, rulings: pageRulings, boldFonts: bold }: PageText,
+  runningKeys: ReadonlySet<string> = new Set(),
+): FlowPage {
   const all = groupTextLines(items);
   const running = new Set(all.filter((line) => runningKeys.has(runningLineKey(line))).flatMap((line) => line.items));
   const runningCount = all.filter((line) => running.has(line.items[0])).length;
@@ -134,12 +139,22 @@ export async function readFlowPage(
   const body = isBodyLeft ? items.filter((_, index) => !running.has(index)) : items;
 
   const direction = mainDirection(all);
-  const rulings = pageRulings && direction[0] === 1 ? seenRulings(pageRulings, seen) : undefined;
+  const rulings = direction[0] === 1 ? pageRulings : undefined;
   const lines = joinBrokenLines(groupTextLines(body, rulings), rulings).filter(
     ({ text, dir }) => text.trim() && dir[0] * direction[0] + dir[1] * direction[1] > 0.995,
   );
-  const bold = await boldFonts(page, body);
   const isBold = (line: TextLine) => line.items.every((index) => bold.has(body[index].fontName));
   const stretches = readingOrder(settleMarks(lines.map((line) => placeLine(line, direction))));
   return { stretches: stretches.map((stretch) => rowsOf(stretch.lines, isBold, rulings).map(joinRow)), rulings };
+}
+
+export async function readFlowPage(
+  page: PDFPageProxy,
+  runningKeys: ReadonlySet<string>,
+  pageRulings?: Barriers,
+): Promise<FlowPage> {
+  const seen = await readSeenPage(page);
+  const items = inLine(seen);
+  const rulings = pageRulings && seenRulings(pageRulings, seen);
+  return flowPageOf({ items, rulings, boldFonts: await boldFonts(page, items) }, runningKeys);
 }

@@ -1,12 +1,12 @@
 /** Tables whose cells are drawn with lines. Only the lines show which texts of several lines share a row. */
 
-import type { ContentOp } from '../../pdf/content/content-ops.ts';
-import type { TextRun } from '../../pdf/content/text-runs.ts';
-import type { Box } from '../../pdf/geometry/rect.ts';
-import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { findBoxesAndSegments, type RulingLine, rulingsOf } from '../../pdf/text/rulings.ts';
-import { gridCells, groupCells } from '../../pdf/text/table-cells.ts';
-import type { TableCellRef, TextTable } from '../../pdf/text/text-tables.ts';
+import type { ContentOp } from '../content/content-ops.ts';
+import type { TextRun } from '../content/text-runs.ts';
+import type { Box } from '../geometry/rect.ts';
+import type { PageTextItem } from './page-text-items.ts';
+import { findBoxesAndSegments, type RulingLine, type Rulings, rulingsOf } from './rulings.ts';
+import { gridCells, groupCells } from './table-cells.ts';
+import type { TableCellRef, TextTable } from './text-tables.ts';
 
 /** A cell with its place; `rows` and `cols` say how many it covers. */
 interface PlacedCell extends Box {
@@ -101,13 +101,16 @@ export function tablesWithHiddenRows(inside: ReadonlyMap<PageTextItem, TableCell
   return found;
 }
 
-export function findRuledTables(ops: readonly ContentOp[], width: number, height: number): RuledTable[] {
-  // Most pages of plain text draw none.
-  if (!ops.some(({ operator }) => operator === 're' || operator === 'l')) return [];
-  const rulings = { ...rulingsOf(findBoxesAndSegments(ops)), width, height };
+function findRuledTables(rulings: Rulings): RuledTable[] {
   const places = [rulings.horizontal, rulings.vertical].map(countPlaces);
   if (places.some((count) => count < 3 || count > MOST_PLACES)) return [];
   return groupCells(gridCells(rulings), DOUBLE_LINE)
     .map(tableOf)
     .filter(({ rows, columns }) => rows.length > 1 && columns.length > 1);
+}
+
+export function ruledTablesIn(ops: readonly ContentOp[], width: number, height: number): RuledTable[] {
+  // Most pages of plain text draw none.
+  if (!ops.some(({ operator }) => operator === 're' || operator === 'l')) return [];
+  return findRuledTables({ ...rulingsOf(findBoxesAndSegments(ops)), width, height });
 }
