@@ -156,10 +156,20 @@ function placesOf(doc: PDFDocument, part: Part): { holder: PDFDict; key: string 
   );
 }
 
+/** For a record with a function for each of them: without one for a new part it doesn't compile. */
+export type PartsThat<By extends Tool, Fate extends CarriedPart[By]> = {
+  [Name in Part]: (typeof CARRIED_PARTS)[Name][By] extends Fate ? Name : never;
+}[Part];
+
 /** The parts that this document has and that the tool treats so. */
-export function partsThat<By extends Tool>(doc: PDFDocument, tool: By, fate: CarriedPart[By]): Part[] {
-  const parts = Object.keys(CARRIED_PARTS) as Part[];
-  return parts.filter((part) => CARRIED_PARTS[part][tool] === fate && placesOf(doc, part).length > 0);
+export function partsThat<By extends Tool, const Fate extends CarriedPart[By]>(
+  doc: PDFDocument,
+  tool: By,
+  fate: Fate,
+): PartsThat<By, Fate>[] {
+  const isSuch = (part: Part): part is PartsThat<By, Fate> =>
+    (CARRIED_PARTS[part] as CarriedPart)[tool] === fate && placesOf(doc, part).length > 0;
+  return (Object.keys(CARRIED_PARTS) as Part[]).filter(isSuch);
 }
 
 /** Takes their entries out; what hung on them leaves the document when that is saved. */

@@ -1,6 +1,7 @@
 /** The XMP packet of a PDF/A file: it says what the document's own entries say, and describes whatever else it holds. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import { INVOICE_NAMESPACES } from '../../pdf/metadata/invoice-entries.ts';
 import {
   declareXmpProperty,
   isDeclaredXmpProperty,
@@ -44,8 +45,6 @@ const PREDEFINED = new Map([
 /** The standard defines further properties in these, with types that aren't checked here: those can't be vouched for. */
 const STANDARD_NAMESPACES =
   /^http:\/\/(purl\.org\/dc|ns\.adobe\.com\/(xap|xmp|pdf|photoshop|tiff|exif|camera-raw-settings))\//;
-
-const INVOICE_NAMESPACES = /^urn:(factur-x|zugferd|ferd):/;
 
 const XMP_DATE = /^\d{4}(-\d\d(-\d\d(T\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:\d\d)?)?)?)?$/;
 

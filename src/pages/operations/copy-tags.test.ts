@@ -8,7 +8,10 @@ import { dictAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { mergePdfs } from '../merge/merge-pdfs.ts';
 import { extractPages } from './insert-pages.ts';
 
-/** Each page shows its word last, though it is to be read first; a paragraph goes from the first page to the second. */
+/**
+ * Each page shows its word last, though it is to be read first, and has a picture that is tagged by its description alone.
+ * A paragraph goes from the first page to the second.
+ */
 async function taggedPdf(...words: string[]): Promise<Uint8Array> {
   const doc = await createPdf();
   const { context, catalog } = doc;
@@ -26,7 +29,12 @@ async function taggedPdf(...words: string[]): Promise<Uint8Array> {
   const pieces = pages.map((Pg) => ({ Type: 'MCR', Pg, MCID: 0 }));
   const long = context.obj({ Type: 'StructElem', S: 'P', P: root, K: pieces });
   long.set(pdfName('ActualText'), PDFString.of(words.join(' und ')));
-  const K = [...pages.map(heading), context.register(long)];
+  const figures = pages.map((Pg, index) => {
+    const figure = context.obj({ Type: 'StructElem', S: 'Figure', P: root, Pg });
+    figure.set(pdfName('Alt'), PDFString.of(`Bild ${words[index]}`));
+    return context.register(figure);
+  });
+  const K = [...pages.map(heading), context.register(long), ...figures];
   context.assign(root, context.obj({ Type: 'StructTreeRoot', RoleMap: { Titel: 'H1' }, K }));
   catalog.set(pdfName('StructTreeRoot'), root);
   catalog.set(pdfName('MarkInfo'), context.obj({ Marked: true }));
@@ -40,7 +48,9 @@ test('an extracted page is still read in its order, and says nothing of the othe
   await expectQpdfAccepts(bytes);
   expect(wordsIn(await popplerText(bytes))).toEqual(['zwei-Rest', 'zwei']);
   expect(wordsIn(await popplerStructure(bytes))).toEqual(['zwei', 'zwei-Rest']);
-  expect(await unpackedObjects(bytes)).not.toMatch(/eins|drei/);
+  const objects = await unpackedObjects(bytes);
+  expect(objects).toContain('Bild zwei');
+  expect(objects).not.toMatch(/eins|drei/);
 });
 
 test('merged files keep their tags when all have some', async () => {

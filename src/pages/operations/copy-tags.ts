@@ -44,7 +44,10 @@ function readTagPages(doc: PDFDocument, root: PDFDict): TagPages {
     if (found.has(tag) || depth > MAX_DEPTH) return pages;
     found.set(tag, pages);
     const own = tag.get(PAGE) ?? pageAbove;
-    for (const entry of kidsOf(doc, tag)) {
+    const kids = kidsOf(doc, tag);
+    // Some programs tag a picture by its page and its description alone.
+    if (kids.length === 0 && tag.has(PAGE)) pages.add(own!);
+    for (const entry of kids) {
       const kid = resolveDict(doc, entry);
       const page = kid?.get(PAGE) ?? own;
       if (kid?.has(ROLE)) for (const below of visit(kid, own, depth + 1)) pages.add(below);

@@ -7,6 +7,7 @@ import { contentStreams, usedResources } from '../../pdf/copying/used-resources.
 import { resolveDict, resolveItems } from '../../pdf/object-readers.ts';
 import { dictAt, entryAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { destinationResolver, linkDestination } from '../../pdf/outline/destinations.ts';
+import { readPageLabels, writePageLabels } from '../../pdf/outline/page-labels.ts';
 import { pageResources } from '../../pdf/resources/stream-content.ts';
 import { loadPageSource } from './insert-pages.ts';
 import { dropBookmarksOfPages } from './page-bookmarks.ts';
@@ -76,6 +77,7 @@ export function deletePages(doc: PDFDocument, pageIndices: readonly number[]): v
 /** Bookmarks and links to the old page lead to the new one. The file's own bookmarks and fields don't come along. */
 export async function replacePage(doc: PDFDocument, index: number, bytes: Uint8Array, sourceIndex = 0): Promise<void> {
   const old = doc.getPage(index);
+  const labels = readPageLabels(doc);
   const [copy] = await copyPages(doc, (await loadPageSource(bytes)).doc, [sourceIndex]);
   exchangePages(doc, [old], doc.getPages().with(index, copy));
 
@@ -88,5 +90,6 @@ export async function replacePage(doc: PDFDocument, index: number, bytes: Uint8A
   const node = copy.node.clone();
   doc.context.assign(old.ref, node);
   setPageList(doc, doc.getPages().with(index, PDFPage.of(node, old.ref, doc)));
+  if (labels) writePageLabels(doc, labels);
   doc.context.assign(copy.ref, PDFNull);
 }

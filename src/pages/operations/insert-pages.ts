@@ -9,8 +9,10 @@ import { resolveDict } from '../../pdf/object-readers.ts';
 import { dictAt, dictsAt, entryAt, flagAt } from '../../pdf/objects/dict-entries.ts';
 import { type DestinationResolver, destinationResolver } from '../../pdf/outline/destinations.ts';
 import type { OutlineNode } from '../../pdf/outline/outline.ts';
+import { placeLabel, readPageLabels } from '../../pdf/outline/page-labels.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
+import { copyParts } from './copy-parts.ts';
 import { type TagCopier, tagCopier } from './copy-tags.ts';
 import { copyOutlineForPages, readPageOutline } from './page-bookmarks.ts';
 import { adoptCopiedFields } from './page-fields.ts';
@@ -45,6 +47,8 @@ interface InsertOptions {
   bookmark?: string;
   /** Only a new document takes up tags: in another they would have to fit among its own. */
   tags?: TagCopier;
+  /** The attachments belong to the whole document, not to each piece of it. */
+  withoutAttachments?: boolean;
 }
 
 /** Gives the number of pages inserted. */
@@ -53,14 +57,23 @@ export async function insertPagesFrom(
   source: PDFDocument | PageSource,
   pageIndices: readonly number[],
   at = target.getPageCount(),
-  { bookmark, tags }: InsertOptions = {},
+  { bookmark, tags, withoutAttachments }: InsertOptions = {},
 ): Promise<number> {
   const { doc, resolveDestination, outline } = asSource(source);
   await drawChangedFields(doc, { onlyChanged: true });
   const made = new Map<PDFRef, PDFObject>();
   const copies = await copyPages(target, doc, pageIndices, resolveDestination, made);
   const pages = target.getPages();
-  setPageList(target, [...pages.slice(0, at), ...copies, ...pages.slice(at)]);
+  const labels = readPageLabels(doc);
+  const isLabelled = labels || readPageLabels(target);
+  setPageList(
+    target,
+    [...pages.slice(0, at), ...copies, ...pages.slice(at)],
+    new Map(
+      isLabelled && copies.map(({ ref }, copy) => [ref, labels?.[pageIndices[copy]] ?? placeLabel(pageIndices[copy])]),
+    ),
+  );
+  if (target !== doc) copyParts(doc, target, { isNew: !!tags, isEmpty: pages.length === 0, withoutAttachments });
   copyOutlineForPages(target, outline, pageIndices, at, bookmark);
   adoptCopiedFields(target, doc, copies);
   tags?.add(doc, made);
@@ -93,11 +106,12 @@ function copyTitleAndAuthor(from: PDFDocument, to: PDFDocument): void {
 export async function pagesToNewPdf(
   source: PDFDocument | PageSource,
   pageIndices: readonly number[],
+  options: Pick<InsertOptions, 'withoutAttachments'> = {},
 ): Promise<Uint8Array> {
   const from = asSource(source);
   const doc = await createPdf();
   const tags = tagCopier(doc);
-  await insertPagesFrom(doc, from, pageIndices, undefined, { tags });
+  await insertPagesFrom(doc, from, pageIndices, undefined, { ...options, tags });
   tags.finish();
   copyTitleAndAuthor(from.doc, doc);
   return savePdf(doc);
@@ -107,6 +121,7 @@ export async function extractPages(
   bytes: Uint8Array,
   pageIndices: readonly number[],
   password?: string,
+  options?: Pick<InsertOptions, 'withoutAttachments'>,
 ): Promise<Uint8Array> {
-  return pagesToNewPdf(await loadPageSource(bytes, password), pageIndices);
+  return pagesToNewPdf(await loadPageSource(bytes, password), pageIndices, options);
 }

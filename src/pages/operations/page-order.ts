@@ -4,18 +4,34 @@ import { degrees, type PDFDocument, PDFName, PDFNumber, PDFPage, PDFPageLeaf, PD
 import { pageRotation } from '../../pdf/drawing/page-placement.ts';
 import { A4_SIZE } from '../../pdf/geometry/page-size.ts';
 import { forgetPageList } from '../../pdf/library/private-members.ts';
+import {
+  NO_LABEL,
+  type PageLabel,
+  placeLabel,
+  readPageLabels,
+  writePageLabels,
+} from '../../pdf/outline/page-labels.ts';
 import { visibleSize } from '../format/page-boxes.ts';
 import { pageRun } from '../page-range.ts';
 
 const INHERITED = PDFPageLeaf.InheritableEntries.map((key) => PDFName.of(key));
 
-/** Makes these the document's pages, all directly below the root of the page tree. */
-export function setPageList(doc: PDFDocument, pages: readonly PDFPage[]): void {
+/**
+ * Makes these the document's pages, all directly below the root of the page tree. Their labels go with them; `labels`
+ * has those of new pages.
+ */
+export function setPageList(
+  doc: PDFDocument,
+  pages: readonly PDFPage[],
+  labels: ReadonlyMap<PDFRef, PageLabel> = new Map(),
+): void {
+  const labelsBefore = readPageLabels(doc);
+  const pagesBefore = doc.getPages();
   const root = doc.catalog.Pages();
   const entry = doc.catalog.get(PDFName.of('Pages'));
   const rootRef = entry instanceof PDFRef ? entry : doc.context.register(root);
   doc.catalog.set(PDFName.of('Pages'), rootRef);
-  for (const { node } of doc.getPages()) {
+  for (const { node } of pagesBefore) {
     for (const key of INHERITED) {
       const value = !node.has(key) && node.getInheritableAttribute(key);
       if (value) node.set(key, value);
@@ -28,6 +44,12 @@ export function setPageList(doc: PDFDocument, pages: readonly PDFPage[]): void {
   root.set(PDFName.of('Kids'), doc.context.obj(pages.map(({ ref }) => ref)));
   root.set(PDFName.of('Count'), PDFNumber.of(pages.length));
   forgetPageList(doc);
+  if (!labelsBefore && labels.size === 0) return;
+  const known = new Map(pagesBefore.map(({ ref }, index) => [ref, labelsBefore?.[index] ?? placeLabel(index)]));
+  writePageLabels(
+    doc,
+    pages.map(({ ref }) => labels.get(ref) ?? known.get(ref) ?? NO_LABEL),
+  );
 }
 
 /** `order` names every page once, by its present index. */

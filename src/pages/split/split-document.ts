@@ -1,4 +1,4 @@
-/** Makes the parts of a document. It is read once, however many parts are made or tried. */
+/** Makes the parts of a document. It is read once, however many parts are made or tried. The first has its attachments. */
 
 import { breathe } from '../../pdf/pause.ts';
 import { loadPageSource, pagesToNewPdf } from '../operations/insert-pages.ts';
@@ -13,9 +13,9 @@ type Progress = (done: number, total: number) => void;
 
 async function partMaker(bytes: Uint8Array, password: string | undefined) {
   const source = await loadPageSource(bytes, password);
-  const makePart = async (pages: readonly number[]): Promise<SplitPart> => {
+  const makePart = async (pages: readonly number[], isFirst: boolean): Promise<SplitPart> => {
     await breathe();
-    return { pages, bytes: await pagesToNewPdf(source, pages) };
+    return { pages, bytes: await pagesToNewPdf(source, pages, { withoutAttachments: !isFirst }) };
   };
   return { pageCount: source.doc.getPageCount(), makePart };
 }
@@ -30,7 +30,7 @@ export async function splitIntoParts(
   const { makePart } = await partMaker(bytes, password);
   const parts: SplitPart[] = [];
   for (const pages of pageLists) {
-    parts.push(await makePart(pages));
+    parts.push(await makePart(pages, parts.length === 0));
     progress?.(parts.length, pageLists.length);
   }
   return parts;
@@ -47,13 +47,13 @@ export async function splitBySize(
   const parts: SplitPart[] = [];
   for (let start = 0; start < pageCount; ) {
     const left = pageCount - start;
-    let best = await makePart([start]);
+    let best = await makePart([start], start === 0);
     let tooLong: number | undefined;
     // Doubles the length until a part is too large, then halves the gap.
     while (best.pages.length + 1 < (tooLong ?? left + 1)) {
       const { length } = best.pages;
       const tried = tooLong ? Math.floor((length + tooLong) / 2) : Math.min(2 * length, left);
-      const candidate = await makePart(pageRun(start, tried));
+      const candidate = await makePart(pageRun(start, tried), start === 0);
       if (candidate.bytes.length <= limit) best = candidate;
       else tooLong = tried;
     }

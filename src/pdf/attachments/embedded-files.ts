@@ -3,9 +3,19 @@
  * break on a bracket in the name, on trees with Kids and on two files of one name. Files in annotations are not here.
  */
 
-import { PDFDict, type PDFDocument, PDFName, type PDFObject, type PDFRef, PDFStream, PDFString } from '@cantoo/pdf-lib';
-import { decodeLatin1 } from '../../formats/bytes.ts';
+import {
+  PDFDict,
+  type PDFDocument,
+  PDFName,
+  PDFNull,
+  type PDFObject,
+  PDFRef,
+  PDFStream,
+  PDFString,
+} from '@cantoo/pdf-lib';
+import { bytesEqual, decodeLatin1 } from '../../formats/bytes.ts';
 import { decodeStreamBytes } from '../content/page-content.ts';
+import { objectCopier } from '../copying/object-copier.ts';
 import {
   flattenNameTree,
   type NameTreeEntry,
@@ -14,7 +24,7 @@ import {
   resolveObject,
   resolveText,
 } from '../object-readers.ts';
-import { ensureDict } from '../objects/dict-entries.ts';
+import { dictOf, ensureDict, hasName } from '../objects/dict-entries.ts';
 import { walkDicts } from '../objects/walk-dicts.ts';
 import { escapePdfString, pdfDate, pdfText } from '../pdf-strings.ts';
 import { mimeTypeFor } from './mime-types.ts';
@@ -125,10 +135,29 @@ export function attachFile(doc: PDFDocument, name: string, bytes: Uint8Array, op
       AFRelationship: relationship,
     }),
   );
+  enterFile(doc, name, spec);
+  return spec;
+}
+
+function enterFile(doc: PDFDocument, name: string, spec: PDFRef): void {
   const entries = flattenNameTree(doc, 'EmbeddedFiles');
   writeTree(doc, [...entries, { key: freeKey(name, entries), value: spec }]);
   writeAssociatedFiles(doc.catalog, [...associatedFiles(doc, doc.catalog), spec]);
-  return spec;
+}
+
+/** All files of `source`, as they are stored there. One that `target` has already isn't taken twice. */
+export function copyEmbeddedFiles(source: PDFDocument, target: PDFDocument): void {
+  const present = listEmbeddedFiles(target);
+  const { copy } = objectCopier(source, target, {
+    standIn: (_, object) => (hasName(dictOf(object), 'Type', 'Page') ? PDFNull : undefined),
+  });
+  for (const { id, name, spec, stream } of listEmbeddedFiles(source)) {
+    const isSame = (other: EmbeddedFile) =>
+      other.name === name && !!stream && !!other.stream && bytesEqual(other.stream.getContents(), stream.getContents());
+    if (present.some(isSame)) continue;
+    const copied = copy(spec);
+    enterFile(target, id || name, copied instanceof PDFRef ? copied : target.context.register(copied));
+  }
 }
 
 /** Removes the file listed under `id`; its bytes leave the document when that is saved. */

@@ -3,7 +3,7 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { resolveDict } from '../../pdf/object-readers.ts';
-import { entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { deleteEntries, entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
 import { type LevelId, levelLabel, PROTECTION_LEVELS } from './sharing-policy.ts';
 
@@ -21,10 +21,12 @@ export function readProtectionLevel(doc: PDFDocument): LevelId | undefined {
   return levelNamed(decodePdfText(entryAt(infoOf(doc), KEY)));
 }
 
-export function writeProtectionLevel(doc: PDFDocument, level: LevelId): void {
+/** Without a level the document has none of its own. */
+export function writeProtectionLevel(doc: PDFDocument, level: LevelId | undefined): void {
   // Also makes the information dictionary where there is none.
   doc.setModificationDate(new Date());
-  infoOf(doc)?.set(pdfName(KEY), pdfText(levelLabel(level)));
+  if (level) infoOf(doc)?.set(pdfName(KEY), pdfText(levelLabel(level)));
+  else deleteEntries(infoOf(doc), KEY);
 }
 
 export async function readViewerProtectionLevel(proxy: PDFDocumentProxy): Promise<LevelId | undefined> {

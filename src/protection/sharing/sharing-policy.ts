@@ -54,6 +54,13 @@ export function levelLabel(level: LevelId): string {
   return PROTECTION_LEVELS.find(({ id }) => id === level)!.label;
 }
 
+/** Undefined where a document without a level counts, whose level the organisation sets. */
+export function stricterLevel(a: LevelId | undefined, b: LevelId | undefined): LevelId | undefined {
+  const rank = (level = DEFAULT_POLICY.standard) => PROTECTION_LEVELS.findIndex(({ id }) => id === level);
+  if (rank(a) === rank(b)) return a && b;
+  return rank(a) > rank(b) ? a : b;
+}
+
 const LEVEL_IDS = PROTECTION_LEVELS.map(({ id }) => id).join(', ');
 const isLevelId = (value: unknown): value is LevelId => PROTECTION_LEVELS.some(({ id }) => id === value);
 const fieldsOf = (value: unknown) => Object(value) as Record<string, unknown>;

@@ -1,0 +1,71 @@
+import { PDFName, PDFString } from '@cantoo/pdf-lib';
+import { expect, test } from 'vitest';
+import { runJudge } from '../../../scripts/judges/judge.ts';
+import { expectQpdfAccepts } from '../../../scripts/judges/pdf-judges.ts';
+import { attachFile, listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
+import { readXmpText, replaceXmp } from '../../pdf/catalog-metadata.ts';
+import { loadPdf, savePdf } from '../../pdf/document.ts';
+import { flattenNameTree } from '../../pdf/object-readers.ts';
+import { dictsAt, ensureDict } from '../../pdf/objects/dict-entries.ts';
+import { readProtectionLevel, writeProtectionLevel } from '../../protection/sharing/protection-level.ts';
+import type { LevelId } from '../../protection/sharing/sharing-policy.ts';
+import { mergePdfs } from '../merge/merge-pdfs.ts';
+import { numberedPages } from '../pages-fixture.ts';
+import { splitIntoParts } from '../split/split-document.ts';
+import { extractPages } from './insert-pages.ts';
+
+const DESCRIPTION = `<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
+<rdf:Description xmlns:fx="urn:factur-x:pdfa:CrossIndustryDocument:invoice:1p0#" fx:DocumentFileName="factur-x.xml"/>
+</rdf:RDF></x:xmpmeta>`;
+
+/** Two pages with the invoice's XML, a script that fields share, a colour profile and a protection level. */
+async function invoice(xml: string, level?: LevelId, profile = 'sRGB'): Promise<Uint8Array> {
+  const doc = await numberedPages(2);
+  const { context, catalog } = doc;
+  attachFile(doc, 'factur-x.xml', new TextEncoder().encode(xml), { relationship: 'Alternative' });
+  const script = context.obj({ S: 'JavaScript', JS: PDFString.of('function brutto() {}') });
+  ensureDict(catalog, 'Names').set(PDFName.of('JavaScript'), context.obj({ Names: [PDFString.of('Summen'), script] }));
+  const DestOutputProfile = context.register(context.stream(profile, { N: 3 }));
+  catalog.set(PDFName.of('OutputIntents'), context.obj([{ S: 'GTS_PDFA1', DestOutputProfile }]));
+  replaceXmp(doc, DESCRIPTION);
+  writeProtectionLevel(doc, level);
+  return savePdf(doc);
+}
+
+async function partsOf(bytes: Uint8Array) {
+  await expectQpdfAccepts(bytes);
+  const doc = await loadPdf(bytes);
+  return {
+    files: listEmbeddedFiles(doc).map(({ id }) => id),
+    scripts: flattenNameTree(doc, 'JavaScript').length,
+    intents: dictsAt(doc.catalog, 'OutputIntents').length,
+    isInvoice: readXmpText(doc).includes('DocumentFileName'),
+    level: readProtectionLevel(doc),
+  };
+}
+
+test('an extracted page has what belongs to the whole document', async () => {
+  const bytes = await extractPages(await invoice('<Rechnung/>', 'vertraulich'), [1]);
+  const parts = { files: ['factur-x.xml'], scripts: 1, intents: 1, isInvoice: true, level: 'vertraulich' };
+  expect(await partsOf(bytes)).toEqual(parts);
+  const { files } = await runJudge('pdfdetach', ['-saveall', 'a.pdf'], { 'a.pdf': bytes });
+  expect(new TextDecoder().decode(files['factur-x.xml'])).toBe('<Rechnung/>');
+});
+
+test('of the parts of a document the first has its attachments', async () => {
+  const parts = await splitIntoParts(await invoice('<Rechnung/>'), [[0], [1]]);
+  const found = await Promise.all(parts.map(({ bytes }) => partsOf(bytes)));
+  expect(found.map(({ files, scripts }) => [files, scripts])).toEqual([
+    [['factur-x.xml'], 1],
+    [[], 1],
+  ]);
+});
+
+test('merged files keep all attachments, and what they have in common once', async () => {
+  const [one, two] = [await invoice('<Eins/>', 'oeffentlich'), await invoice('<Zwei/>', undefined, 'Fogra')];
+  const twice = await partsOf(await mergePdfs([{ bytes: one }, { bytes: one }]));
+  expect(twice).toMatchObject({ files: ['factur-x.xml'], scripts: 1, intents: 1, level: 'oeffentlich' });
+  const both = await partsOf(await mergePdfs([{ bytes: one }, { bytes: two }]));
+  const files = ['factur-x.xml', 'factur-x.xml (2)'];
+  expect(both).toEqual({ files, scripts: 1, intents: 0, isInvoice: false, level: undefined });
+});

@@ -1,0 +1,101 @@
+/** What belongs to a document as a whole comes along when its pages go into another. */
+
+import { type PDFDocument, PDFNull, type PDFObject } from '@cantoo/pdf-lib';
+import { copyEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
+import { type PartsThat, partsThat } from '../../pdf/carried-parts.ts';
+import { objectCopier } from '../../pdf/copying/object-copier.ts';
+import { copyInvoiceEntries } from '../../pdf/metadata/invoice-entries.ts';
+import { flattenNameTree } from '../../pdf/object-readers.ts';
+import { dictAt, dictOf, dictsAt, ensureDict, entryAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { pdfText } from '../../pdf/pdf-strings.ts';
+import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import { readProtectionLevel, writeProtectionLevel } from '../../protection/sharing/protection-level.ts';
+import { stricterLevel } from '../../protection/sharing/sharing-policy.ts';
+
+/** Actions may lead to pages, and through them to the whole file. */
+const PLACES = ['Page', 'Pages', 'Catalog', 'StructElem'];
+
+const partCopier = (source: PDFDocument, target: PDFDocument) =>
+  objectCopier(source, target, {
+    standIn: (_, object) => (PLACES.some((type) => hasName(dictOf(object), 'Type', type)) ? PDFNull : undefined),
+  });
+
+/** As text, to know a script or a profile again. */
+function contentOf(doc: PDFDocument, value: PDFObject | undefined): string {
+  const stream = tryDecodeStream(doc, value);
+  return stream ? new TextDecoder('latin1').decode(stream) : `${value}`;
+}
+
+const scriptText = (doc: PDFDocument, action: PDFObject) =>
+  contentOf(doc, entryAt(dictOf(doc.context.lookup(action)), 'JS'));
+
+/** The scripts that fields share, and those that run when the document is opened, saved or printed. */
+function copyScripts(source: PDFDocument, target: PDFDocument): void {
+  const { copy } = partCopier(source, target);
+  const present = flattenNameTree(target, 'JavaScript');
+  const names = new Set(present.map(({ key }) => key.decodeText()));
+  const texts = new Set(present.map(({ value }) => scriptText(target, value)));
+  const added = flattenNameTree(source, 'JavaScript').flatMap(({ key, value }) => {
+    if (texts.has(scriptText(source, value))) return [];
+    let name = key.decodeText();
+    for (let number = 2; names.has(name); number++) name = `${key.decodeText()} (${number})`;
+    names.add(name);
+    return { key: pdfText(name), value: copy(value) };
+  });
+  if (added.length > 0) {
+    // They run in the order of the list.
+    const Names = [...present, ...added].flatMap(({ key, value }) => [key, value]);
+    ensureDict(target.catalog, 'Names').set(pdfName('JavaScript'), target.context.obj({ Names }));
+  }
+  const events = dictAt(source.catalog, 'AA');
+  if (events && !entryAt(target.catalog, 'AA')) target.catalog.set(pdfName('AA'), copy(events));
+}
+
+/** Files that were made for different papers and inks have no common one. */
+function copyOutputIntents(source: PDFDocument, target: PDFDocument): void {
+  const profiles = (doc: PDFDocument) =>
+    dictsAt(doc.catalog, 'OutputIntents')
+      .map((intent) => `${entryAt(intent, 'S')} ${contentOf(doc, entryAt(intent, 'DestOutputProfile'))}`)
+      .join();
+  const { catalog } = target;
+  const key = pdfName('OutputIntents');
+  if (!entryAt(source.catalog, 'OutputIntents')) return;
+  if (!entryAt(catalog, 'OutputIntents')) catalog.set(key, partCopier(source, target).copy(source.catalog.get(key)!));
+  else if (profiles(source) !== profiles(target)) catalog.delete(key);
+}
+
+interface Target {
+  /** It is being made of other documents' pages. */
+  isNew: boolean;
+  /** It has none yet. */
+  isEmpty: boolean;
+}
+
+/** Made of several documents, it is as confidential as the strictest. */
+function copyLevel(source: PDFDocument, target: PDFDocument, { isNew, isEmpty }: Target): void {
+  const level = readProtectionLevel(source);
+  if (isEmpty || level || isNew)
+    writeProtectionLevel(target, isEmpty ? level : stricterLevel(level, readProtectionLevel(target)));
+}
+
+type Copy = (source: PDFDocument, target: PDFDocument, state: Target) => void;
+
+const COPIES: Record<PartsThat<'copying', 'comes'>, Copy> = {
+  attachments(source, target, { isNew, isEmpty }) {
+    copyEmbeddedFiles(source, target);
+    if (isNew) copyInvoiceEntries(source, target, isEmpty);
+  },
+  scripts: copyScripts,
+  outputIntents: copyOutputIntents,
+  protectionLevel: copyLevel,
+};
+
+export function copyParts(
+  source: PDFDocument,
+  target: PDFDocument,
+  { withoutAttachments, ...state }: Target & { withoutAttachments?: boolean },
+): void {
+  const parts = new Set([source, target].flatMap((doc) => partsThat(doc, 'copying', 'comes')));
+  if (withoutAttachments) parts.delete('attachments');
+  for (const part of parts) COPIES[part](source, target, state);
+}
