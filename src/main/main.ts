@@ -1,6 +1,7 @@
 /** The host of the desktop program: one instance, one window, and the files that come from outside. */
 
 import { homedir } from 'node:os';
+import { join } from 'node:path';
 import { CHANNELS, type OpenedFile } from '../preload/bridge.ts';
 import { startBootProbe } from './boot-probe.ts';
 import { argument, filesFromArgv } from './files/argv.ts';
@@ -45,6 +46,7 @@ function offerServices(platform: Platform, opened: OpenedFiles, updater: Updater
     openExternal: platform.openExternal,
   });
   answerRequests(platform, {
+    [CHANNELS.reread]: opened.reread,
     [CHANNELS.save]: opened.save,
     [CHANNELS.serviceStatus]: system.serviceStatus,
     [CHANNELS.serviceInstall]: system.installService,
@@ -57,7 +59,7 @@ function offerServices(platform: Platform, opened: OpenedFiles, updater: Updater
 }
 
 function runHost(platform: Platform, ownFiles: string[]): void {
-  const opened = openedFiles();
+  const opened = openedFiles(join(platform.dataFolder(), 'file-tickets.key'));
   /** Files that came while the window was missing or its page was loading. */
   const pending: OpenedFile[] = [];
   let language: Language = 'en';

@@ -2,10 +2,17 @@
 
 export interface OpenedFile {
   name: string;
-  /** Absolute. The host writes back only to paths that it read itself. */
+  /** Absolute. The host reads again and writes only paths that came to it from outside. */
   path: string;
   bytes: Uint8Array;
+  /** When it was last written, in milliseconds since the epoch. */
+  modified: number;
+  /** The host's word that it opened this path, which holds after the next start too. */
+  ticket: string;
 }
+
+/** What names a file to the host. */
+export type HostFile = Pick<OpenedFile, 'path' | 'ticket'>;
 
 export interface DesktopContext {
   /** The operating system as the runtime names it: "win32", "darwin", "linux" … */
@@ -41,6 +48,8 @@ export interface DesktopBridge extends DesktopContext {
   /** Files that came before the first subscription are kept for it. */
   onOpenFiles(callback: (files: OpenedFile[]) => void): EndSubscription;
   onOpenRequest(callback: () => void): EndSubscription;
+  /** A file that the host has opened before, also in an earlier start, as it is now. */
+  reread(file: HostFile): Promise<OpenedFile>;
   save(path: string, bytes: Uint8Array): Promise<true>;
   /** Whether a protected document has unsaved changes: the host words its question before closing by it. */
   reportProtectedChanges(exist: boolean): void;
@@ -70,6 +79,7 @@ export const CHANNELS = {
   openFiles: 'parvela:open-files',
   openRequest: 'parvela:open-request',
   updateState: 'parvela:update-state',
+  reread: 'parvela:reread',
   save: 'parvela:save',
   protectedChanges: 'parvela:protected-changes',
   serviceStatus: 'parvela:service-status',

@@ -50,6 +50,7 @@ function createBridge(): DesktopBridge {
     ...readContext(),
     onOpenFiles: subscribeWithBacklog(CHANNELS.openFiles),
     onOpenRequest: subscribeWithBacklog(CHANNELS.openRequest),
+    reread: ({ path, ticket }) => request(CHANNELS.reread, path, ticket),
     save: (path, bytes) => request(CHANNELS.save, path, bytes),
     reportProtectedChanges: (exist) => void request(CHANNELS.protectedChanges, exist),
     pdfService: {

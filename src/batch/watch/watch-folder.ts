@@ -47,9 +47,11 @@ export function folderAccess(folder: FileSystemDirectoryHandle): WatchFolder {
       return files;
     },
     async write(name, bytes) {
-      const handle = await folder.getFileHandle(name, { create: true }).catch(() => undefined);
-      if (handle && (await writeToHandle(platformFileHandle(handle), bytes))) return;
-      throw new Error(`Das Ergebnis ließ sich nicht in „${folder.name}“ schreiben.`);
+      try {
+        await writeToHandle(platformFileHandle(await folder.getFileHandle(name, { create: true })), bytes);
+      } catch (cause) {
+        throw new Error(`Das Ergebnis ließ sich nicht in „${folder.name}“ schreiben.`, { cause });
+      }
     },
   };
 }

@@ -9,18 +9,24 @@ test('only files that the host read are written, also after they were deleted', 
   const folder = mkdtempSync(join(tmpdir(), 'parvela-files-'));
   const path = (name: string) => join(folder, name);
   writeFileSync(path('a.pdf'), 'old');
-  const files = openedFiles();
+  const key = join(folder, 'data/key');
+  const files = openedFiles(key);
   const read = await files.read([path('missing.pdf'), folder, path('a.pdf')]);
-  expect(read).toEqual([{ name: 'a.pdf', path: path('a.pdf'), bytes: new Uint8Array(Buffer.from('old')) }]);
+  const content = (text: string) => ({ name: 'a.pdf', path: path('a.pdf'), bytes: new Uint8Array(Buffer.from(text)) });
+  expect(read).toEqual([{ ...content('old'), modified: expect.any(Number), ticket: expect.any(String) }]);
+  const { ticket } = read[0];
 
   rmSync(path('a.pdf'));
   expect(await files.save(`${folder}/./a.pdf`, Buffer.from('new'))).toBe(true);
   expect(readFileSync(path('a.pdf'), 'utf8')).toBe('new');
+  // The next start knows them still.
+  expect(await openedFiles(key).reread(path('a.pdf'), ticket)).toMatchObject(content('new'));
 
   writeFileSync(path('missing.pdf'), 'since then');
   await expect(files.save(path('missing.pdf'), Buffer.from('x'))).rejects.toThrow(
     'Diese Datei hat Parvela nicht geöffnet.',
   );
+  await expect(files.reread(path('missing.pdf'), ticket)).rejects.toThrow('Diese Datei hat Parvela nicht geöffnet.');
   await expect(files.save(path('a.pdf'), 'text')).rejects.toThrow('Ungültige Anfrage.');
   expect(readFileSync(path('missing.pdf'), 'utf8')).toBe('since then');
 });

@@ -1,29 +1,77 @@
-/** Reads the files that the person opens from outside, and writes back to these and to no others. */
+/**
+ * Reads the files that the person opens from outside, and reads again or writes back these and no others. Each gets a
+ * ticket, by which the interface can name it after the next start: the host itself keeps no list of what was opened.
+ */
 
-import { readFile } from 'node:fs/promises';
-import { basename, resolve } from 'node:path';
+import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readFile, stat } from 'node:fs/promises';
+import { basename, dirname, resolve } from 'node:path';
 import type { OpenedFile } from '../../preload/bridge.ts';
 import { replaceFile } from './replace-file.ts';
 
 export interface OpenedFiles {
   /** Leaves out what can't be read. */
   read(paths: readonly string[]): Promise<OpenedFile[]>;
-  /** Both arguments come from the page. */
+  /** Arguments come from the page, as those of `save` do. Fails with the system's error. */
+  reread(path: unknown, ticket: unknown): Promise<OpenedFile>;
   save(path: unknown, bytes: unknown): Promise<true>;
 }
 
-export function openedFiles(): OpenedFiles {
+const KEY_BYTES = 32;
+
+/** Made at the first start. Without a place to keep it, tickets end with the program. */
+function ticketKey(file: string): Buffer {
+  try {
+    const kept = readFileSync(file);
+    if (kept.length === KEY_BYTES) return kept;
+  } catch {}
+  const key = randomBytes(KEY_BYTES);
+  try {
+    mkdirSync(dirname(file), { recursive: true });
+    writeFileSync(file, key, { mode: 0o600 });
+  } catch {}
+  return key;
+}
+
+async function readWhole(path: string): Promise<Omit<OpenedFile, 'ticket'>> {
+  // The time first: what is written in between then counts as newer.
+  const { mtimeMs } = await stat(path);
+  const bytes = await readFile(path);
+  return {
+    name: basename(path),
+    path,
+    bytes: new Uint8Array(bytes.buffer, bytes.byteOffset, bytes.length),
+    modified: Math.floor(mtimeMs),
+  };
+}
+
+export function openedFiles(keyFile: string): OpenedFiles {
   const allowed = new Set<string>();
+  const key = ticketKey(keyFile);
+  const ticketFor = (path: string) => createHmac('sha256', key).update(path).digest('base64url');
+  const isTicketFor = (path: string, ticket: unknown) => {
+    const [own, given] = [ticketFor(path), String(ticket)].map((text) => Buffer.from(text));
+    return own.length === given.length && timingSafeEqual(own, given);
+  };
+  const read = async (path: string): Promise<OpenedFile> => ({ ...(await readWhole(path)), ticket: ticketFor(path) });
   return {
     async read(paths) {
       const files: OpenedFile[] = [];
       for (const path of paths.map((given) => resolve(given))) {
-        const bytes = await readFile(path).catch(() => null);
-        if (!bytes) continue;
+        const file = await read(path).catch(() => null);
+        if (!file) continue;
         allowed.add(path);
-        files.push({ name: basename(path), path, bytes: new Uint8Array(bytes.buffer, bytes.byteOffset, bytes.length) });
+        files.push(file);
       }
       return files;
+    },
+    async reread(path, ticket) {
+      if (typeof path !== 'string') throw new Error('Ungültige Anfrage.');
+      if (!isTicketFor(path, ticket)) throw new Error('Diese Datei hat Parvela nicht geöffnet.');
+      // Also when it is gone: saving may write it anew.
+      allowed.add(path);
+      return read(path);
     },
     async save(path, bytes) {
       if (typeof path !== 'string' || !(bytes instanceof Uint8Array)) throw new Error('Ungültige Anfrage.');

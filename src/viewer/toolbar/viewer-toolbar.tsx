@@ -18,10 +18,7 @@ import { ProgressBar } from '../../ui/controls/progress-bar.tsx';
 import { PERCENT_FORMAT } from '../../ui/formats.ts';
 import { latePart } from '../../ui/late-view.tsx';
 import { documentStore, type OpenDocument, toggleToolList } from '../../workspace/documents/document-store.ts';
-import { runDocumentTask } from '../../workspace/documents/document-task.ts';
-import { downloadBytes } from '../../workspace/files/files.ts';
-import { bytesForSaving } from '../../workspace/files/saving/bytes-for-saving.ts';
-import { saveDocument } from '../../workspace/files/saving/save-document.ts';
+import { downloadDocument, saveDocument } from '../../workspace/files/saving/save-document.ts';
 import { contributed } from '../../workspace/tools/contributed.ts';
 import type { ScrollModeName, SpreadModeName } from '../engine-codes.ts';
 import { setScrollMode, setSpreadMode, setZoom } from '../view-commands.ts';
@@ -194,13 +191,6 @@ function MoreCommandsMenu({ doc }: { doc: OpenDocument }) {
   );
 }
 
-function download(documentId: string) {
-  return runDocumentTask(documentId, 'Herunterladen', async (record) => {
-    const bytes = await bytesForSaving(record);
-    if (bytes) downloadBytes(record.name, bytes);
-  });
-}
-
 function SaveMenu({ documentId }: { documentId: string }) {
   /** The id of the document whose dialog is open. */
   const [sharing, setSharing] = useState<string | null>(null);
@@ -227,7 +217,7 @@ function SaveMenu({ documentId }: { documentId: string }) {
             Speichern unter …
           </MenuItem>
           <MenuSeparator />
-          <MenuItem icon={<Download />} onSelect={() => void download(documentId)}>
+          <MenuItem icon={<Download />} onSelect={() => void downloadDocument(documentId)}>
             Herunterladen
           </MenuItem>
           <MenuItem icon={<Share2 />} onSelect={() => setSharing(documentId)}>

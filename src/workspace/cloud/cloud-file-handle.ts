@@ -3,7 +3,7 @@
 import { bytesEqual } from '../../formats/bytes.ts';
 import { notify } from '../../ui/notify.ts';
 import { chunkWriter } from '../files/chunk-writer.ts';
-import type { FileHandle } from '../files/file-handle.ts';
+import { type FileHandle, WriteError } from '../files/file-handle.ts';
 import { CloudConflictError, cloudMessage, statusOf } from './cloud-error.ts';
 import type { WebDavClient } from './webdav-client.ts';
 import type { CloudEntry } from './webdav-xml.ts';
@@ -92,8 +92,7 @@ export function cloudFileHandle(
           unanswered = written;
           version = undefined;
         }
-        notify.error(cloudMessage(error, 'Das Speichern auf dem Server hat nicht geklappt.'));
-        throw error;
+        throw new WriteError(cloudMessage(error, 'Das Speichern auf dem Server hat nicht geklappt.'), { cause: error });
       }
       const before = name;
       await writeBeside(written);

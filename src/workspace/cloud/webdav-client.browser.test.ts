@@ -154,6 +154,5 @@ test('a file that was deleted on the server comes back as a copy; a failed save 
   expect([...files.keys()]).toEqual([`/dav${handle.cloudPath}`]);
   const full = cloudClient({ url: 'https://cloud.test/dav', ...LOGIN }, async () => new Response('', { status: 507 }));
   const writer = await cloudFileHandle(full, { path: '/a.pdf', name: 'a.pdf' }, '"1"', bytesOf('')).openWriter();
-  await expect(writer.close()).rejects.toThrow();
-  expect(toastStore.getState().toasts.at(-1)?.text).toBe('Auf dem Server ist kein Platz mehr.');
+  await expect(writer.close()).rejects.toThrow('Auf dem Server ist kein Platz mehr.');
 });

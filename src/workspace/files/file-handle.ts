@@ -1,5 +1,7 @@
 /** The writable file behind an open document: the platform's own, or one that the desktop host or a cloud folder stands behind. */
 
+import type { HostFile } from '../../preload/bridge.ts';
+
 export interface FileWriter {
   write(bytes: Uint8Array): Promise<void>;
   /** What was written replaces the file's content only now. */
@@ -25,6 +27,19 @@ export interface FileHandle {
   requestAccess?(access: FileAccess): Promise<string>;
   /** The platform's own handle behind this one. Only that can be kept in the device store; the others hold functions. */
   readonly native?: FileSystemFileHandle;
+  /** When the desktop host stands behind this handle. */
+  readonly hostFile?: HostFile;
+  /** What the file held when it was last read or written here; see `file-changes.ts`. */
+  seen?: SeenFile;
+}
+
+export interface SeenFile {
+  /** Milliseconds since the epoch. */
+  modified: number;
+  /** Bytes. */
+  size: number;
+  /** SHA-256; absent for large files. */
+  digest?: string;
 }
 
 /** TypeScript's platform types don't know the permission calls yet. */
@@ -63,18 +78,55 @@ export async function needsAccess(handle: FileHandle): Promise<boolean> {
   return !!handle.queryAccess && (await handle.queryAccess(READ_WRITE)) !== 'granted';
 }
 
-/** False when the person refuses access or the write fails; the file then keeps its old content. */
-export async function writeToHandle(handle: FileHandle, bytes: Uint8Array): Promise<boolean> {
+const NO_ACCESS = 'Parvela darf diese Datei nicht ändern.';
+const GONE = 'Die Datei liegt nicht mehr an ihrem Ort, oder das Laufwerk ist nicht verbunden.';
+const PROTECTED = 'Die Datei ist schreibgeschützt oder gerade in einem anderen Programm geöffnet.';
+const FULL = 'Der Speicherplatz reicht nicht.';
+
+/** By the platform's names of errors, and by the codes of the desktop host's system. */
+const REASONS: Record<string, string> = {
+  NotAllowedError: NO_ACCESS,
+  SecurityError: NO_ACCESS,
+  NotFoundError: GONE,
+  ENOENT: GONE,
+  ENOTDIR: GONE,
+  NoModificationAllowedError: PROTECTED,
+  EACCES: PROTECTED,
+  EPERM: PROTECTED,
+  EROFS: PROTECTED,
+  EBUSY: PROTECTED,
+  QuotaExceededError: FULL,
+  ENOSPC: FULL,
+  EDQUOT: FULL,
+};
+
+/** Why a file couldn't be written, as a sentence. */
+export class WriteError extends Error {}
+
+function writeError(error: unknown): WriteError {
+  if (error instanceof WriteError) return error;
+  const { name, message } = error instanceof Error || error instanceof DOMException ? error : new Error();
+  const code = /^E[A-Z]+(?=:)/.exec(message)?.[0] ?? name;
+  return new WriteError(REASONS[code] ?? 'Die Datei ließ sich nicht schreiben.', { cause: error });
+}
+
+/** Fails with a `WriteError` when the person refuses. */
+export async function requestAccess(handle: FileHandle): Promise<void> {
+  if ((await needsAccess(handle)) && (await handle.requestAccess?.(READ_WRITE)) !== 'granted') {
+    throw new WriteError(NO_ACCESS);
+  }
+}
+
+/** Fails with a `WriteError`; the file then keeps its old content. */
+export async function writeToHandle(handle: FileHandle, bytes: Uint8Array): Promise<void> {
   let writer: FileWriter | undefined;
   try {
-    if ((await needsAccess(handle)) && (await handle.requestAccess?.(READ_WRITE)) !== 'granted') return false;
+    await requestAccess(handle);
     writer = await handle.openWriter();
     await writer.write(bytes);
     await writer.close();
-    return true;
   } catch (error) {
-    console.error(error);
     await writer?.abort?.().catch(() => {});
-    return false;
+    throw writeError(error);
   }
 }

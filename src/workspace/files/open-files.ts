@@ -10,6 +10,7 @@ import { loadConverter } from '../tools/contributed.ts';
 import type { ToolId } from '../tools/tool-id.ts';
 import { findAlreadyOpen } from './already-open.ts';
 import { type ConversionFormat, OFFICE_FORMAT_NAMES } from './converters.ts';
+import { noteContent } from './file-changes.ts';
 import { readFileBytes } from './files.ts';
 import { type OpenOptions, openDocumentBytes, reportUnreadable } from './open-document.ts';
 import { whileOpening } from './opening-store.ts';
@@ -131,6 +132,7 @@ export async function openFiles(
     const bytes = await readFileBytes(file);
     const options = { tool, behind: last !== null };
     if (kind === 'pdf' || looksLikePdf(bytes)) {
+      if (handle) noteContent(handle, file, bytes);
       const known = handle && (await findAlreadyOpen(handle, bytes));
       if (known && tool) documentStore.getState().patch(known, { tool });
       return known || openDocumentBytes(name, bytes, { handle, ...options });

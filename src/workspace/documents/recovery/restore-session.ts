@@ -1,8 +1,8 @@
 /** At start: brings unsaved documents back, and from then on keeps what changes. */
 
 import { notify } from '../../../ui/notify.ts';
-import { platformFileHandle } from '../../files/file-handle.ts';
 import { downloadBytes } from '../../files/files.ts';
+import { fileOf } from '../../files/kept-file.ts';
 import { openDocumentBytes } from '../../files/open-document.ts';
 import { recentStore } from '../../files/recent/recent-store.ts';
 import { settingsStore } from '../../settings/settings.ts';
@@ -45,8 +45,7 @@ async function restoreDocument(id: string): Promise<boolean> {
   const { name, recentId } = record;
   const bytes = 'arrayBuffer' in record.bytes ? new Uint8Array(await record.bytes.arrayBuffer()) : record.bytes;
   try {
-    const handle = record.handle && platformFileHandle(record.handle);
-    if (!(await openDocumentBytes(name, bytes, { id, handle, recentId, dirty: true }))) return false;
+    if (!(await openDocumentBytes(name, bytes, { id, handle: fileOf(record), recentId, dirty: true }))) return false;
     markAsKept(getDocument(id)!);
     await reopenKeptDraft(id);
     return true;

@@ -4,6 +4,7 @@
  * bytes would lie here unprotected.
  */
 
+import { type KeptFile, keptFile } from '../../files/kept-file.ts';
 import { settingsStore } from '../../settings/settings.ts';
 import { storeDelete, storeGet, storePut } from '../device-store.ts';
 import { documentStore, getDocument, isConfidential, type OpenDocument } from '../document-store.ts';
@@ -22,11 +23,10 @@ export const SESSION_PREFIX = 'session:';
 /** What is being typed onto the pages of a document, beside its record: it changes with every word. */
 export const DRAFT_PREFIX = 'draft:';
 
-export interface SessionRecord {
+export interface SessionRecord extends KeptFile {
   name: string;
   /** A large document as a Blob, which the browser writes without two more copies in this window. */
   bytes: Uint8Array | Blob;
-  handle?: FileSystemFileHandle;
   recentId?: string;
   /** Milliseconds since the epoch. */
   at: number;
@@ -70,7 +70,7 @@ async function putRecord(record: OpenDocument, bytes: Uint8Array, key: string): 
   const { id, name, handle, recentId } = record;
   try {
     const stored = bytes.length < BLOB_FROM ? bytes : new Blob([bytes as Uint8Array<ArrayBuffer>]);
-    const value: SessionRecord = { name, bytes: stored, handle: handle?.native, recentId, at: Date.now() };
+    const value: SessionRecord = { name, bytes: stored, ...keptFile(handle), recentId, at: Date.now() };
     await storePut(SESSION_PREFIX + id, value);
     written.set(id, key);
   } catch (error) {

@@ -1,32 +1,43 @@
 import { expect, test } from 'vitest';
+import { writeToHandle } from '../file-handle.ts';
 import { desktopFileHandle } from './desktop-file-handle.ts';
 
-const text = (handle: ReturnType<typeof desktopFileHandle>) => handle.readFile().then((file) => file.text());
 const bytes = (content: string) => new TextEncoder().encode(content);
 
-test('a file of the host is written by the host, and keeps its content when that refuses', async () => {
-  const written: [string, string][] = [];
-  let refuse = false;
-  const save = async (path: string, content: Uint8Array): Promise<true> => {
-    if (refuse) throw new Error('Diese Datei hat Parvela nicht geöffnet.');
-    written.push([path, new TextDecoder().decode(content)]);
-    return true;
+test('a file of the host is read and written by the host, and a refusal is put into words', async () => {
+  const disk = new Map([['/x/a.pdf', 'old']]);
+  let problem = '';
+  const bridge = {
+    async save(path: string, content: Uint8Array): Promise<true> {
+      if (problem) throw new Error(problem);
+      disk.set(path, new TextDecoder().decode(content));
+      return true;
+    },
+    reread: async ({ path, ticket }: { path: string; ticket: string }) => ({
+      ...{ name: 'a.pdf', path, ticket, modified: 1 },
+      bytes: bytes(disk.get(path)!),
+    }),
   };
-  const handle = desktopFileHandle({ save }, { name: 'a.pdf', path: '/x/a.pdf', bytes: bytes('old') });
+  const at = (path: string) => desktopFileHandle(bridge, { path, ticket: 't' });
+  const handle = at('/x/a.pdf');
   const writer = await handle.openWriter();
   await writer.write(bytes('ne'));
   await writer.write(bytes('w'));
-  expect(await text(handle)).toBe('old');
+  expect(disk.get('/x/a.pdf')).toBe('old');
   await writer.close();
-  expect([written, await text(handle)]).toEqual([[['/x/a.pdf', 'new']], 'new']);
+  const file = await handle.readFile();
+  expect([await file.text(), file.name, file.type]).toEqual(['new', 'a.pdf', 'application/pdf']);
 
-  refuse = true;
-  const refused = await handle.openWriter();
-  await refused.write(bytes('newer'));
-  await expect(refused.close()).rejects.toThrow('nicht geöffnet');
-  expect(await text(handle)).toBe('new');
+  for (const [message, words] of [
+    ["EACCES: permission denied, access '/x/a.pdf'", 'schreibgeschützt'],
+    ['ENOSPC: no space left on device, write', 'Der Speicherplatz reicht nicht.'],
+    ['EIO: i/o error, write', 'Die Datei ließ sich nicht schreiben.'],
+  ]) {
+    problem = message;
+    await expect(writeToHandle(handle, bytes('newer'))).rejects.toThrow(words);
+  }
+  expect(disk.get('/x/a.pdf')).toBe('new');
 
-  const other = (path: string) => desktopFileHandle({ save }, { name: 'a.pdf', path, bytes: bytes('') });
-  expect(await handle.sameFileAs(other('/x/a.pdf'))).toBe(true);
-  expect(await handle.sameFileAs(other('/y/a.pdf'))).toBe(false);
+  expect(await handle.sameFileAs(at('/x/a.pdf'))).toBe(true);
+  expect(await handle.sameFileAs(at('/y/a.pdf'))).toBe(false);
 });

@@ -1,25 +1,25 @@
-/** The file behind a document that the desktop host opened: saving goes back to the host, which writes it. */
+/** The file behind a document that the desktop host opened: reading and saving go through the host. */
 
-import type { DesktopBridge, OpenedFile } from '../../../preload/bridge.ts';
+import type { DesktopBridge, HostFile, OpenedFile } from '../../../preload/bridge.ts';
 import { chunkWriter } from '../chunk-writer.ts';
 import type { FileHandle } from '../file-handle.ts';
 
-/** Files of the same name may lie in different folders. */
-const paths = new WeakMap<FileHandle, string>();
+type FileBridge = Pick<DesktopBridge, 'save' | 'reread'>;
 
-export function desktopFileHandle(bridge: Pick<DesktopBridge, 'save'>, { name, path, bytes }: OpenedFile): FileHandle {
-  let current = bytes;
-  const handle: FileHandle = {
+export function fileFromHost({ name, bytes, modified }: OpenedFile): File {
+  const type = /\.pdf$/i.test(name) ? 'application/pdf' : '';
+  return new File([bytes as Uint8Array<ArrayBuffer>], name, { type, lastModified: modified });
+}
+
+/** Also for a file from an earlier start. */
+export function desktopFileHandle(bridge: FileBridge, { path, ticket }: HostFile): FileHandle {
+  return {
     kind: 'file',
-    name,
-    readFile: async () => new File([current as Uint8Array<ArrayBuffer>], name, { type: 'application/pdf' }),
-    openWriter: async () =>
-      chunkWriter(async (written) => {
-        await bridge.save(path, written);
-        current = written;
-      }),
-    sameFileAs: async (other) => paths.get(other) === path,
+    name: path.split(/[\\/]/).at(-1)!,
+    hostFile: { path, ticket },
+    readFile: async () => fileFromHost(await bridge.reread({ path, ticket })),
+    openWriter: async () => chunkWriter(async (written) => void (await bridge.save(path, written))),
+    // Files of the same name may lie in different folders.
+    sameFileAs: async (other) => other.hostFile?.path === path,
   };
-  paths.set(handle, path);
-  return handle;
 }

@@ -7,7 +7,7 @@ import { reportUnreadable } from '../open-document.ts';
 import { openFiles, openFilesFromPicker } from '../open-files.ts';
 import type { PickedFile } from '../pick-files.ts';
 import { desktopBridge } from './desktop-bridge.ts';
-import { desktopFileHandle } from './desktop-file-handle.ts';
+import { desktopFileHandle, fileFromHost } from './desktop-file-handle.ts';
 
 /** TypeScript's platform types don't know the launch queue yet. */
 interface LaunchWindow {
@@ -27,11 +27,9 @@ async function openHandles(handles: readonly FileSystemFileHandle[]) {
 }
 
 /** Only a PDF is saved back to its file; everything else becomes a new document. */
-function pickedFromHost(bridge: Pick<DesktopBridge, 'save'>, opened: OpenedFile): PickedFile {
-  const { name, bytes } = opened;
-  const isPdf = /\.pdf$/i.test(name);
-  const file = new File([bytes as Uint8Array<ArrayBuffer>], name, { type: isPdf ? 'application/pdf' : '' });
-  return isPdf ? { file, handle: desktopFileHandle(bridge, opened) } : { file };
+function pickedFromHost(bridge: DesktopBridge, opened: OpenedFile): PickedFile {
+  const file = fileFromHost(opened);
+  return file.type ? { file, handle: desktopFileHandle(bridge, opened) } : { file };
 }
 
 const hasProtectedChanges = (record: OpenDocument) => record.dirty && isConfidential(record);

@@ -2,18 +2,21 @@
 
 import { notify } from '../../../ui/notify.ts';
 import { documentStore } from '../../documents/document-store.ts';
-import { type FileHandle, platformFileHandle } from '../file-handle.ts';
+import { noteContent } from '../file-changes.ts';
+import { type FileHandle, requestAccess } from '../file-handle.ts';
 import { readFileBytes } from '../files.ts';
+import { fileOf } from '../kept-file.ts';
 import { openDocumentBytes, reportUnreadable } from '../open-document.ts';
 import { type RecentEntry, readRecentBytes, recentStore } from './recent-store.ts';
 
 /** The file as it is now, when the person lets the program read it. The click allows asking. */
 async function readCurrentFile(handle: FileHandle): Promise<Uint8Array | null> {
   try {
-    const access = { mode: 'readwrite' } as const;
-    const granted =
-      (await handle.queryAccess?.(access)) === 'granted' || (await handle.requestAccess?.(access)) === 'granted';
-    return granted ? await readFileBytes(await handle.readFile()) : null;
+    await requestAccess(handle);
+    const file = await handle.readFile();
+    const bytes = await readFileBytes(file);
+    noteContent(handle, file, bytes);
+    return bytes;
   } catch {
     return null;
   }
@@ -21,7 +24,7 @@ async function readCurrentFile(handle: FileHandle): Promise<Uint8Array | null> {
 
 async function openEntry(entry: RecentEntry): Promise<string | null> {
   const { id, name, unsaved } = entry;
-  const handle = entry.handle && platformFileHandle(entry.handle);
+  const handle = fileOf(entry);
   if (handle && !unsaved) {
     const current = await readCurrentFile(handle);
     if (current) return openDocumentBytes(handle.name, current, { handle });
@@ -32,8 +35,13 @@ async function openEntry(entry: RecentEntry): Promise<string | null> {
     void recentStore.getState().load();
     return null;
   }
+  if (unsaved) return openDocumentBytes(name, bytes, { handle, dirty: true, recentId: id });
   // A copy that may be older than the file must not be saved over it without asking.
-  return openDocumentBytes(name, bytes, unsaved ? { handle, dirty: true, recentId: id } : {});
+  const opened = await openDocumentBytes(name, bytes);
+  if (handle && opened) {
+    notify.info(`Die Datei ${name} ließ sich nicht lesen. Hier ist die Kopie, die Parvela behalten hat.`);
+  }
+  return opened;
 }
 
 /** Shows the document when it is already open, else opens it. Unsaved work always opens as it was left. */

@@ -9,6 +9,7 @@ import { type StoreChange, storeGet, storeUpdate } from '../../documents/device-
 import { isConfidential, makeDocumentId, type OpenDocument } from '../../documents/document-store.ts';
 import { SESSION_PREFIX } from '../../documents/recovery/session.ts';
 import { settingsStore } from '../../settings/settings.ts';
+import { type KeptFile, keptFile } from '../kept-file.ts';
 
 const LIST_KEY = 'recent';
 const bytesKey = (id: string) => `recent:${id}`;
@@ -21,7 +22,7 @@ const RECENT_MAX_BYTES = 30 * 1024 * 1024;
 const THUMBNAIL_WIDTH = 240;
 
 /** Open it with `openRecentEntry`, which finds its bytes. */
-export interface RecentEntry {
+export interface RecentEntry extends KeptFile {
   id: string;
   name: string;
   /** Milliseconds since the epoch. */
@@ -31,7 +32,6 @@ export interface RecentEntry {
   pages: number;
   /** The first page as a data URL. */
   thumb: string | null;
-  handle?: FileSystemFileHandle;
   /** Holds changes that were never saved. */
   unsaved?: true;
 }
@@ -71,7 +71,7 @@ async function makeEntry(record: OpenDocument, bytes: Uint8Array, id: string): P
     size: bytes.length,
     pages: record.proxy.numPages,
     thumb: await renderRecentThumbnail(record),
-    handle: record.handle?.native,
+    ...keptFile(record.handle),
   };
 }
 

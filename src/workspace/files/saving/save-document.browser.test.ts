@@ -15,6 +15,7 @@ import { soon } from '../../documents/fixtures/soon.ts';
 import { hasUnsavedWork, shouldKeepLocally } from '../../documents/recovery/session.ts';
 import { listVersions, versionStore } from '../../documents/versions/version-store.ts';
 import { settingsStore } from '../../settings/settings.ts';
+import { noteContent } from '../file-changes.ts';
 import { type FileHandle, platformFileHandle } from '../file-handle.ts';
 import { readFileBytes } from '../files.ts';
 import { openDocumentBytes } from '../open-document.ts';
@@ -191,25 +192,63 @@ test('a document saved over the file of another one takes the file from it', asy
   expect(getDocument(id)!.name).toBe('Alt.pdf');
 });
 
-test('a write that fails leaves the file as it was and becomes a download', async () => {
-  const { id, handle, record } = await openFile('Voll.pdf', await makeForm());
-  const before = await contentOf(handle);
-  vi.spyOn(console, 'error').mockImplementation(() => {});
-  const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});
-  const openWriter = async () => {
-    const writer = await handle.openWriter();
-    return {
-      ...writer,
-      write: (bytes: Uint8Array) => writer.write(bytes).then(() => Promise.reject(new Error('voll'))),
+test.each([
+  ['beim Schreiben', 'QuotaExceededError', 'Der Speicherplatz reicht nicht.'],
+  ['beim Öffnen', 'NoModificationAllowedError', 'Die Datei ist schreibgeschützt'],
+  ['beim Öffnen', 'NotFoundError', 'Die Datei liegt nicht mehr an ihrem Ort'],
+  ['am Ende', 'AbortError', 'Die Datei ließ sich nicht schreiben.'],
+])(
+  'a write that fails (%s, %s) is said, and the document stays unsaved until it lies elsewhere',
+  async (when, kind, reason) => {
+    const { id, handle, record } = await openFile(`${kind}.pdf`, await makeForm());
+    const before = await contentOf(handle);
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});
+    const fail = async () => {
+      throw new DOMException('', kind);
     };
-  };
-  documentStore.getState().patch(id, { handle: { ...handle, name: handle.name, openWriter } });
-  await editDocument(id, 'Seite drehen', (doc) => doc.getPage(0).setRotation(degrees(90)));
+    const openWriter = async () => {
+      const writer = when === 'beim Öffnen' ? await fail() : await handle.openWriter();
+      return when === 'am Ende' ? { ...writer, close: fail } : { ...writer, write: fail };
+    };
+    documentStore.getState().patch(id, { handle: { ...handle, name: handle.name, openWriter } });
+    await editDocument(id, 'Seite drehen', (doc) => doc.getPage(0).setRotation(degrees(90)));
+    const saving = saveDocument(id);
+    await soon(() => expect(promptStore.getState().confirm?.body).toContain(reason));
+    expect(click).not.toHaveBeenCalled();
+    await answerConfirm('download');
+    expect(await saving).toBe(false);
+    expect(click).toHaveBeenCalledOnce();
+    expect(await contentOf(handle)).toEqual(before);
+    expect(record().dirty).toBe(true);
+    expect(shouldKeepLocally(record())).toBe(true);
+    expect(toastStore.getState().toasts).toEqual([]);
+  },
+);
+
+test('a file that someone else has changed since is replaced only after a question', async () => {
+  const { id, handle, record } = await openFile('Geteilt.pdf', await makeForm());
+  noteContent(handle, await handle.readFile(), record().bytes);
+  // Only touched: nobody has to be asked.
+  await soon(() => expect(handle.seen?.digest).toBeDefined());
+  await makeFile('Geteilt.pdf', record().bytes);
   expect(await saveDocument(id)).toBe(true);
-  expect(click).toHaveBeenCalledOnce();
-  expect(await contentOf(handle)).toEqual(before);
-  expect(record().dirty).toBe(false);
-  expect(toastStore.getState().toasts.at(-1)?.text).toBe('Voll.pdf wird heruntergeladen.');
+
+  const others = await makeForm({ pages: 2 });
+  await makeFile('Geteilt.pdf', others);
+  await editDocument(id, 'Seite drehen', (doc) => doc.getPage(0).setRotation(degrees(90)));
+  for (const [answer, saved] of [
+    ['cancel', false],
+    ['replace', true],
+  ] as const) {
+    const saving = saveDocument(id);
+    await answerConfirm(answer);
+    expect(await saving).toBe(saved);
+    expect(record().dirty).toBe(!saved);
+    expect(await contentOf(handle)).toEqual(saved ? record().bytes : others);
+  }
+  await editDocument(id, 'Seite drehen', (doc) => doc.getPage(0).setRotation(degrees(180)));
+  expect(await saveDocument(id)).toBe(true);
 });
 
 test('work set aside outlives nine other documents, one of the same name, and opens as it was left', async () => {

@@ -2,7 +2,7 @@
 
 import { notify } from '../../../ui/notify.ts';
 import { askConfirm } from '../../../ui/prompt-store.ts';
-import { documentStore, type OpenDocument } from '../../documents/document-store.ts';
+import { documentStore, getDocument, type OpenDocument } from '../../documents/document-store.ts';
 import { runDocumentTask } from '../../documents/document-task.ts';
 import { currentBytes } from '../../documents/edit-document.ts';
 import { writeDrafts } from '../../documents/open-drafts.ts';
@@ -11,11 +11,12 @@ import { dropOldRecords, keepBeforeSaving } from '../../documents/recovery/sessi
 import { versionStore } from '../../documents/versions/version-store.ts';
 import { settingsStore } from '../../settings/settings.ts';
 import { takeFileOver } from '../already-open.ts';
-import { type FileHandle, needsAccess, writeToHandle } from '../file-handle.ts';
+import { isChangedElsewhere, noteContent } from '../file-changes.ts';
+import { type FileHandle, needsAccess, requestAccess, WriteError, writeToHandle } from '../file-handle.ts';
 import { downloadBytes } from '../files.ts';
 import { hasSavePicker, pickSaveHandle } from '../pick-files.ts';
 import { recentStore } from '../recent/recent-store.ts';
-import { protectForSaving } from './bytes-for-saving.ts';
+import { bytesForSaving, protectForSaving } from './bytes-for-saving.ts';
 
 /**
  * The platform opens its pickers and its question for access only shortly after a click or a key. Preparing a large
@@ -67,9 +68,66 @@ async function keepSavedVersion(name: string, written: Uint8Array): Promise<void
   }
 }
 
+/** Hands the document out as it would be saved. It counts as unsaved all the same: nobody knows whether it arrived. */
+export async function downloadDocument(id: string): Promise<void> {
+  await writeDrafts(id);
+  await runDocumentTask(id, 'Herunterladen', async (record) => {
+    const bytes = await bytesForSaving(record);
+    if (bytes) downloadBytes(record.name, bytes);
+  });
+}
+
+/** Where to write instead when somebody else has changed the file: the same place, another one, or null for nowhere. */
+async function askBeforeReplacing(handle: FileHandle, name: string): Promise<FileHandle | null | undefined> {
+  const answer = await askConfirm(
+    `„${name}“ wurde inzwischen geändert`,
+    'Ein anderes Fenster oder Programm hat die Datei gespeichert, seit sie hier geöffnet ist. Überschreiben ersetzt jene Fassung durch diese.',
+    [
+      { key: 'cancel', label: 'Abbrechen', variant: 'ghost' },
+      { key: 'replace', label: 'Überschreiben', variant: 'secondary' },
+      { key: 'as', label: 'Speichern unter …', variant: 'primary' },
+    ],
+  );
+  if (answer === 'replace') return handle;
+  return answer === 'as' ? pickSaveHandle(name) : null;
+}
+
+/** The handle that was written, null when the person cancels. Fails with a `WriteError`. */
+async function writeFile(handle: FileHandle, record: OpenDocument, bytes: Uint8Array): Promise<FileHandle | null> {
+  await requestAccess(handle);
+  const isOwn = handle === record.handle;
+  const target = isOwn && (await isChangedElsewhere(handle)) ? await askBeforeReplacing(handle, record.name) : handle;
+  if (target === null) return null;
+  if (!target) throw new WriteError('Hier lässt sich kein anderer Ort wählen.');
+  await writeToHandle(target, bytes);
+  await target.readFile().then(
+    (file) => noteContent(target, file, bytes),
+    () => {},
+  );
+  return target;
+}
+
+/** The document stays unsaved until one of the other ways has worked. */
+async function offerOtherWay(id: string, reason: string): Promise<boolean | undefined> {
+  const record = getDocument(id);
+  if (!record) return undefined;
+  const answer = await askConfirm(
+    `„${record.name}“ ist nicht gespeichert`,
+    `${reason} Deine Änderungen sind noch da: Speichere sie an einem anderen Ort oder lade das Dokument herunter.`,
+    [
+      { key: 'cancel', label: 'Abbrechen', variant: 'ghost' },
+      { key: 'download', label: 'Herunterladen', variant: hasSavePicker() ? 'secondary' : 'primary' },
+      ...(hasSavePicker() ? [{ key: 'as', label: 'Speichern unter …', variant: 'primary' } as const] : []),
+    ],
+  );
+  if (answer === 'as') return saveDocument(id, { as: true });
+  if (answer === 'download') await downloadDocument(id);
+  return false;
+}
+
 /**
- * True when the document was written or handed to the downloads, false when the person cancelled, nothing when it
- * failed. With `as` it always asks for a place.
+ * True when the document was written or handed to the downloads, false when the person cancelled or the file couldn't
+ * be written, nothing when it failed. With `as` it always asks for a place.
  */
 export async function saveDocument(id: string, { as = false } = {}): Promise<boolean | undefined> {
   await writeDrafts(id);
@@ -77,25 +135,36 @@ export async function saveDocument(id: string, { as = false } = {}): Promise<boo
     const current = await currentBytes(record);
     const input = inputKey(inputWrittenInto(current, record) ?? new Map());
     const bytes = await protectForSaving(record, current);
-    const handle = bytes && (await findHandle(record, as));
-    if (!bytes || handle === null) return null;
+    const place = bytes && (await findHandle(record, as));
+    if (!bytes || place === null) return null;
     await keepBeforeSaving(record, current);
-    const written = !!handle && (await writeToHandle(handle, bytes));
-    const name = written ? handle.name : record.name;
-    if (!written) downloadBytes(name, bytes);
+    let handle: FileHandle | null | undefined;
+    try {
+      handle = place && (await writeFile(place, record, bytes));
+    } catch (error) {
+      if (!(error instanceof WriteError)) throw error;
+      console.error(error);
+      // Its file may be gone, and then nothing else holds the document.
+      documentStore.getState().patch(id, { dirty: true });
+      return error;
+    }
+    if (handle === null) return null;
+    const name = handle ? handle.name : record.name;
+    if (!handle) downloadBytes(name, bytes);
     documentStore.getState().patch(id, (now) => ({
-      ...(written && { handle, name }),
+      ...(handle && { handle, name }),
       savedInput: input,
       storedFile: bytes === record.bytes ? undefined : bytes,
       // What was typed or set while the file was being written is not in it.
       dirty: now.protection !== record.protection || pendingInputKey(now.proxy) !== input,
       recentId: undefined,
     }));
-    if (written && handle !== record.handle) await takeFileOver(handle, id);
+    if (handle && handle !== record.handle) await takeFileOver(handle, id);
     await dropOldRecords();
-    notify.ok(written ? `${name} ist gespeichert.` : `${name} wird heruntergeladen.`);
-    return { record: { ...record, ...(written && { handle }) }, name, bytes };
+    notify.ok(handle ? `${name} ist gespeichert.` : `${name} wird heruntergeladen.`);
+    return { record: { ...record, ...(handle && { handle }) }, name, bytes };
   });
+  if (saved instanceof WriteError) return offerOtherWay(id, saved.message);
   if (!saved) return saved === null ? false : undefined;
   void keepSaved(saved.record, saved.name, saved.bytes).catch(console.error);
   return true;
