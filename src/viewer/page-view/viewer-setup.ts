@@ -14,10 +14,12 @@ import { RENDER_ASSETS_PATH } from '../../pdf/render-document.ts';
 import { EDITOR_MODE_NONE } from '../engine-codes.ts';
 import type { ViewerEntry } from '../registry.ts';
 import { PageFinder } from '../search/page-finder.ts';
+import { tameEngineListeners } from './engine-listeners.ts';
 import { waitForFirstPage } from './read-pages.ts';
 import { placeTextBoxesByUnits } from './text-box-units.ts';
 
 placeTextBoxesByUnits();
+tameEngineListeners();
 
 const HIGHLIGHT_COLORS = 'yellow=#FFE14D,green=#7BE38A,blue=#7CC4FF,pink=#FF9ED2,red=#FF6B6B';
 const MAX_CANVAS_PIXELS = 2 ** 25;
