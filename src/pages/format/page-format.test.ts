@@ -1,15 +1,17 @@
-import { degrees, PDFName } from '@cantoo/pdf-lib';
+import { degrees, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
+import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { addOwnText, listOwnTexts, updateOwnText } from '../../editing/own-text/own-text.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
-import { createPdf } from '../../pdf/document.ts';
+import { createPdf, savePdf } from '../../pdf/document.ts';
 import { cropRect } from '../../pdf/geometry/crop-rect.ts';
 import { readOutline, writeOutline } from '../../pdf/outline/outline.ts';
+import { loadPageSource } from '../operations/insert-pages.ts';
 import { bookmark, numberedPages } from '../pages-fixture.ts';
 import { fitToPaper } from './fit-to-paper.ts';
 import { cropByMargins, cropToBox, parseMargins } from './page-boxes.ts';
 import { findContentBox, isBlankImage } from './page-ink.ts';
-import { bookletOrder } from './print-layouts.ts';
+import { bookletOrder, makeNUp } from './print-layouts.ts';
 
 test.each([
   [0, [4, 3, 198, 299]],
@@ -82,3 +84,16 @@ test.each([
   [4, [3, 0, 1, 2]],
   [9, [null, 0, 1, null, null, 2, 3, 8, 7, 4, 5, 6]],
 ])('a booklet of %i pages', (count, order) => expect(bookletOrder(count)).toEqual(order));
+
+test('sheets to print show what is filled in and written beside it', async () => {
+  const doc = await numberedPages(2);
+  const field = doc.getForm().createTextField('Name');
+  field.addToPage(doc.getPage(0), { x: 20, y: 20, width: 150, height: 20 });
+  field.setText('Jürgen');
+  const rect = [20, 60, 180, 90];
+  const DA = PDFString.of('/Helv 12 Tf 0 g');
+  const note = { Subtype: 'FreeText', Rect: rect, F: 4, DA, Contents: PDFString.of('Bitte prüfen') };
+  doc.getPage(1).node.set(PDFName.Annots, doc.context.obj([doc.context.register(doc.context.obj(note))]));
+  const bytes = await makeNUp((await loadPageSource(await savePdf(doc))).doc, 2);
+  expect((await popplerText(bytes)).split(/\s+/)).toEqual(expect.arrayContaining(['Jürgen', 'Bitte', 'prüfen']));
+});

@@ -1,6 +1,10 @@
-/** New documents for printing: two or four pages per sheet, and the booklet. Comments and fields don't come along. */
+/**
+ * New documents for printing: two or four pages per sheet, and the booklet. They show comments and fields as a printer
+ * would, so the document that is given here is flattened.
+ */
 
 import { type PDFDocument, PDFName, type PDFPage, PDFRawStream, type PDFRef } from '@cantoo/pdf-lib';
+import { flattenPrintables } from '../../checks/pdfx/flatten-printables.ts';
 import { readPageContent } from '../../pdf/content/page-content.ts';
 import { copyPages } from '../../pdf/copying/copy-pages.ts';
 import { createPdf, savePdf } from '../../pdf/document.ts';
@@ -9,6 +13,7 @@ import { cmOperator, type Matrix } from '../../pdf/geometry/matrix.ts';
 import { mmToPoints } from '../../pdf/geometry/units.ts';
 import { entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
+import { copyParts } from '../operations/copy-parts.ts';
 import { pageRun } from '../page-range.ts';
 import { PAPER_SIZES, type PaperSize } from './fit-to-paper.ts';
 import { quarterTurns, visibleSize } from './page-boxes.ts';
@@ -58,7 +63,9 @@ function uprightMatrix(page: PDFPage, x: number, y: number, scale: number): Matr
 /** `slots` holds a page index, or null for an empty cell; cells fill row by row from the top left. */
 async function layOut(source: PDFDocument, slots: readonly (number | null)[], grid: Grid): Promise<Uint8Array> {
   const { sheet, columns, rows, gap } = grid;
+  await flattenPrintables(source, () => false);
   const doc = await createPdf();
+  copyParts(source, doc, { isNew: true, isEmpty: true, without: ['attachments', 'scripts'] });
   const pages = await copyPages(doc, source, source.getPageIndices());
   const cellWidth = (sheet[0] - gap * (columns + 1)) / columns;
   const cellHeight = (sheet[1] - gap * (rows + 1)) / rows;

@@ -41,9 +41,10 @@ export async function openMerged(
     name: item.name,
     pages: item.range.trim() ? chosenPages(item).pages : undefined,
   }));
-  const merging = mergePdfs(files, { bookmarkPerFile, signal, report });
+  const sentences = [`${items.length} Dateien mit ${totalPages(items)} Seiten zusammengeführt.`];
+  const merging = mergePdfs(files, { bookmarkPerFile, signal, report, note: (text) => sentences.push(text) });
   if (await openResult('Zusammengeführt.pdf', items, merging, 'Zusammenführen hat nicht geklappt.', signal)) {
-    notify.ok(`${items.length} Dateien mit ${totalPages(items)} Seiten zusammengeführt.`);
+    notify.ok(sentences.join(' '));
   }
 }
 

@@ -1,10 +1,12 @@
 /** One new PDF from the pages of several. */
 
+import { readConformanceClaims } from '../../checks/conformance-claims.ts';
 import { stripExtension } from '../../formats/file-names.ts';
 import { createPdf, savePdf } from '../../pdf/document.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import type { RunContext } from '../../ui/use-run.ts';
+import { claimsNote } from '../copy-notes.ts';
 import { tagCopier } from '../operations/copy-tags.ts';
 import { insertPagesFrom, loadPageSource } from '../operations/insert-pages.ts';
 
@@ -16,12 +18,19 @@ interface MergeFile {
   pages?: readonly number[];
 }
 
+interface MergeOptions extends Partial<RunContext> {
+  bookmarkPerFile?: boolean;
+  /** Takes a sentence on what the result isn't, if there is one. */
+  note?: (text: string) => void;
+}
+
 export async function mergePdfs(
   files: readonly MergeFile[],
-  { bookmarkPerFile = false, signal, report }: { bookmarkPerFile?: boolean } & Partial<RunContext> = {},
+  { bookmarkPerFile = false, signal, report, note }: MergeOptions = {},
 ): Promise<Uint8Array> {
   const merged = await createPdf();
   const tags = tagCopier(merged);
+  const claims = new Set<string>();
   for (const [done, { bytes, password, name, pages }] of files.entries()) {
     report?.(done / files.length, name);
     const source = await loadPageSource(bytes, password).catch((cause) => {
@@ -29,9 +38,11 @@ export async function mergePdfs(
     });
     const bookmark = bookmarkPerFile ? stripExtension(name ?? '') || 'Dokument' : undefined;
     await insertPagesFrom(merged, source, pages ?? source.doc.getPageIndices(), undefined, { bookmark, tags });
+    for (const claim of readConformanceClaims(source.doc)) claims.add(claim);
     await breathe();
     signal?.throwIfAborted();
   }
   tags.finish();
+  if (claims.size > 0) note?.(claimsNote(claims));
   return savePdf(merged);
 }

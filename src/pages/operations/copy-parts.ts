@@ -80,7 +80,9 @@ function copyLevel(source: PDFDocument, target: PDFDocument, { isNew, isEmpty }:
 
 type Copy = (source: PDFDocument, target: PDFDocument, state: Target) => void;
 
-const COPIES: Record<PartsThat<'copying', 'comes'>, Copy> = {
+export type CopiedPart = PartsThat<'copying', 'comes'>;
+
+const COPIES: Record<CopiedPart, Copy> = {
   attachments(source, target, { isNew, isEmpty }) {
     copyEmbeddedFiles(source, target);
     if (isNew) copyInvoiceEntries(source, target, isEmpty);
@@ -93,9 +95,8 @@ const COPIES: Record<PartsThat<'copying', 'comes'>, Copy> = {
 export function copyParts(
   source: PDFDocument,
   target: PDFDocument,
-  { withoutAttachments, ...state }: Target & { withoutAttachments?: boolean },
+  { without = [], ...state }: Target & { without?: readonly CopiedPart[] },
 ): void {
   const parts = new Set([source, target].flatMap((doc) => partsThat(doc, 'copying', 'comes')));
-  if (withoutAttachments) parts.delete('attachments');
-  for (const part of parts) COPIES[part](source, target, state);
+  for (const part of parts) if (!without.includes(part)) COPIES[part](source, target, state);
 }

@@ -12,7 +12,7 @@ import type { OutlineNode } from '../../pdf/outline/outline.ts';
 import { placeLabel, readPageLabels } from '../../pdf/outline/page-labels.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
-import { copyParts } from './copy-parts.ts';
+import { type CopiedPart, copyParts } from './copy-parts.ts';
 import { type TagCopier, tagCopier } from './copy-tags.ts';
 import { copyOutlineForPages, readPageOutline } from './page-bookmarks.ts';
 import { adoptCopiedFields } from './page-fields.ts';
@@ -47,8 +47,8 @@ interface InsertOptions {
   bookmark?: string;
   /** Only a new document takes up tags: in another they would have to fit among its own. */
   tags?: TagCopier;
-  /** The attachments belong to the whole document, not to each piece of it. */
-  withoutAttachments?: boolean;
+  /** What of the whole document isn't to come with this piece of it. */
+  without?: readonly CopiedPart[];
 }
 
 /** Gives the number of pages inserted. */
@@ -57,7 +57,7 @@ export async function insertPagesFrom(
   source: PDFDocument | PageSource,
   pageIndices: readonly number[],
   at = target.getPageCount(),
-  { bookmark, tags, withoutAttachments }: InsertOptions = {},
+  { bookmark, tags, without }: InsertOptions = {},
 ): Promise<number> {
   const { doc, resolveDestination, outline } = asSource(source);
   await drawChangedFields(doc, { onlyChanged: true });
@@ -73,7 +73,7 @@ export async function insertPagesFrom(
       isLabelled && copies.map(({ ref }, copy) => [ref, labels?.[pageIndices[copy]] ?? placeLabel(pageIndices[copy])]),
     ),
   );
-  if (target !== doc) copyParts(doc, target, { isNew: !!tags, isEmpty: pages.length === 0, withoutAttachments });
+  if (target !== doc) copyParts(doc, target, { isNew: !!tags, isEmpty: pages.length === 0, without });
   copyOutlineForPages(target, outline, pageIndices, at, bookmark);
   adoptCopiedFields(target, doc, copies);
   tags?.add(doc, made);
@@ -106,7 +106,7 @@ function copyTitleAndAuthor(from: PDFDocument, to: PDFDocument): void {
 export async function pagesToNewPdf(
   source: PDFDocument | PageSource,
   pageIndices: readonly number[],
-  options: Pick<InsertOptions, 'withoutAttachments'> = {},
+  options: Pick<InsertOptions, 'without'> = {},
 ): Promise<Uint8Array> {
   const from = asSource(source);
   const doc = await createPdf();
@@ -121,7 +121,7 @@ export async function extractPages(
   bytes: Uint8Array,
   pageIndices: readonly number[],
   password?: string,
-  options?: Pick<InsertOptions, 'withoutAttachments'>,
+  options?: Pick<InsertOptions, 'without'>,
 ): Promise<Uint8Array> {
   return pagesToNewPdf(await loadPageSource(bytes, password), pageIndices, options);
 }

@@ -2,12 +2,14 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { stripExtension } from '../../formats/file-names.ts';
+import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { notify } from '../../ui/notify.ts';
 import { askConfirm } from '../../ui/prompt-store.ts';
 import { getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { downloadBytes } from '../../workspace/files/files.ts';
+import { extractNotes } from '../copy-notes.ts';
 import { findBlankPages } from '../format/page-detection.ts';
 import { makeBooklet, makeNUp } from '../format/print-layouts.ts';
 import { openPageCopies } from '../open-page-copies.ts';
@@ -25,14 +27,17 @@ async function withExtract(
   { documentId, inTurn }: Organiser,
   label: string,
   pages: number[],
-  use: (bytes: Uint8Array, pages: number[], record: OpenDocument) => unknown,
+  use: (bytes: Uint8Array, pages: number[], record: OpenDocument, source: PDFDocument) => unknown,
+  options?: Parameters<typeof extractPages>[3],
 ): Promise<boolean> {
   let done = false;
   await inTurn({ pages }, ({ pages }) =>
     runReadingTask(documentId, label, async (record, { signal }) => {
-      const bytes = await extractPages(await currentBytes(record), pages, record.password);
+      const current = await currentBytes(record);
+      const source = await pdfDocumentCache(current, record.password);
+      const bytes = await extractPages(current, pages, record.password, options);
       signal.throwIfAborted();
-      await use(bytes, pages, record);
+      await use(bytes, pages, record, source);
       done = true;
     }),
   );
@@ -41,11 +46,12 @@ async function withExtract(
 
 export function copy(organiser: Organiser, pages: number[]): Promise<boolean> {
   let copied = pageClipboard;
-  const copying = withExtract(organiser, 'Kopieren', pages, (bytes, { length: count }) => {
+  const keep = (bytes: Uint8Array, { length: count }: number[]) => {
     copied = Promise.resolve({ bytes, count });
     const what = count === 1 ? 'Eine Seite' : `${count} Seiten`;
     notify.info(`${what} kopiert. Mit Strg+V einfügen, auch in einem anderen Dokument.`);
-  });
+  };
+  const copying = withExtract(organiser, 'Kopieren', pages, keep, { without: ['attachments'] });
   pageClipboard = copying.then(() => copied);
   return copying;
 }
@@ -69,9 +75,12 @@ async function confirmUnprotected(): Promise<boolean> {
 export async function extract(organiser: Organiser, pages: number[], output: 'tab' | 'download'): Promise<void> {
   const losesProtection = output === 'download' && getDocument(organiser.documentId)?.protection;
   if (losesProtection && !(await confirmUnprotected())) return;
-  await withExtract(organiser, 'Extrahieren', pages, (bytes, extracted, record) => {
+  await withExtract(organiser, 'Extrahieren', pages, async (bytes, extracted, record, source) => {
     const name = `${stripExtension(record.name)} (${describePageList(extracted)}).pdf`;
-    return output === 'tab' ? openPageCopies(record, [{ name, bytes }]) : downloadBytes(name, bytes);
+    if (output === 'tab') await openPageCopies(record, [{ name, bytes }]);
+    else downloadBytes(name, bytes);
+    const notes = extractNotes(source);
+    if (notes) notify.info(notes);
   });
 }
 

@@ -9,6 +9,8 @@ import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { TextField, TextInput } from '../../ui/controls/text-input.tsx';
 import { errorMessage } from '../../ui/error-message.ts';
 import { pluralCount } from '../../ui/formats.ts';
+import { useLoaded } from '../../ui/use-loaded.ts';
+import { attachmentNames } from '../../workspace/files/open-notices.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { type SplitOutput, splitDocument } from './split-command.ts';
 import { planSplit, type SplitChoice, type SplitMode } from './split-plan.ts';
@@ -40,6 +42,7 @@ export function SplitDialog({
   const [texts, setTexts] = useState({ every: '1', ranges: '', size: '10' });
   const [error, setError] = useState<string>();
   const { numPages } = doc.proxy;
+  const { value: attached } = useLoaded(() => attachmentNames(doc.proxy), [doc.proxy]);
 
   const start = async (output: SplitOutput) => {
     const choice: SplitChoice = { mode, ...texts, selected };
@@ -103,6 +106,9 @@ export function SplitDialog({
       <div className="flex min-h-36 flex-col gap-4 text-label">
         <SegmentedControl label="Teilen nach" value={mode} onChange={changeMode} options={MODES} />
         {controls[mode]}
+        {!!attached?.length && (
+          <Hint>{attached.length === 1 ? 'Die Anlage kommt' : 'Die Anlagen kommen'} in den ersten Teil.</Hint>
+        )}
         {doc.protection && (
           <Note tone="warn">
             Die Teile in der ZIP-Datei sind nicht verschlüsselt. Als Tabs behalten sie den Schutz.

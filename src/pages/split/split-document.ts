@@ -15,7 +15,7 @@ async function partMaker(bytes: Uint8Array, password: string | undefined) {
   const source = await loadPageSource(bytes, password);
   const makePart = async (pages: readonly number[], isFirst: boolean): Promise<SplitPart> => {
     await breathe();
-    return { pages, bytes: await pagesToNewPdf(source, pages, { withoutAttachments: !isFirst }) };
+    return { pages, bytes: await pagesToNewPdf(source, pages, { without: isFirst ? [] : ['attachments'] }) };
   };
   return { pageCount: source.doc.getPageCount(), makePart };
 }
