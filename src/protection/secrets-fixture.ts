@@ -26,7 +26,7 @@ export async function rawDocument() {
     form: (content: string, entries = {}) =>
       stream(content, { Subtype: 'Form', BBox: [0, 0, 400, 400], Resources: { Font: fonts }, ...entries }),
     /** One row of gray pixels that spell the word. */
-    picture: (word: string, entries = {}) =>
+    picture: (word: string | Uint8Array, entries = {}) =>
       stream(word, {
         Subtype: 'Image',
         Width: word.length,

@@ -3,6 +3,7 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { toHex } from '../../../src/formats/bytes.ts';
 import { modifyPdf } from '../../../src/pdf/document.ts';
+import { pdfDocumentCache } from '../../../src/pdf/document-cache.ts';
 import { openRenderDocument } from '../../../src/pdf/render-document.ts';
 import type { RedactionReport } from '../../../src/protection/redaction/apply-redactions.ts';
 import { redactBytes } from '../../../src/protection/redaction/redact-bytes.ts';
@@ -35,9 +36,10 @@ async function popplerWords(bytes: Uint8Array): Promise<{ word: string; box: num
 async function chooseWord(bytes: Uint8Array, proxy: PDFDocumentProxy) {
   const words = await popplerWords(bytes);
   const all = words.length > 0 ? lettersOf(await popplerText(bytes)) : '';
+  const doc = await pdfDocumentCache(bytes);
   const once = words.filter(({ word }) => all.indexOf(word) === all.lastIndexOf(word));
   for (const { word, box } of once.sort((a, b) => b.word.length - a.word.length).slice(0, 3)) {
-    const { hits } = await searchSensitiveText(proxy, [], [word]);
+    const { hits } = await searchSensitiveText({ proxy, doc }, [], [word]);
     if (hits.length === 1 && hits[0].pageNumber === 1) return { word, box, quads: hits[0].quads };
   }
   throw new NotApplicable('no word stands once');

@@ -1,7 +1,8 @@
-import { type PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { type PDFDocument, PDFName, PDFRef } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { hasJudge } from '../../../scripts/judges/judge.ts';
 import { expectQpdfAccepts, popplerText } from '../../../scripts/judges/pdf-judges.ts';
+import { encodeLatin1 } from '../../formats/bytes.ts';
 import { attachFile } from '../../pdf/attachments/embedded-files.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
@@ -69,7 +70,7 @@ test.each([
   const doc = await pageWith('(MAX MUSTERMANN)');
   const original = await savePdf(doc);
   const proxy = await openRenderDocument(original);
-  const { hits } = await searchSensitiveText(proxy, [], ['Max Mustermann']);
+  const { hits } = await searchSensitiveText({ proxy, doc }, [], ['Max Mustermann']);
   await proxy.loadingTask.destroy();
   expect(hits).toMatchObject([{ pageNumber: 1, label: 'Begriff', masked: 'MA••••••••NN' }]);
   addRedactionMark(doc, 0, hits[0], { reason: '' });
@@ -171,6 +172,94 @@ test("a form that can't be read stops the run", async () => {
   await expect(redact(doc, [])).rejects.toThrow('beschädigt');
 });
 
+/** On the second page, away from every mark. */
+const ASIDE = { Type: 'Annot', Rect: [20, 20, 200, 40] };
+
+type RawDocument = Awaited<ReturnType<typeof rawDocument>>;
+
+/** What the mark covers on the first page: nothing of it stands in the page's own text. */
+const COVERED: Record<string, (raw: RawDocument) => object> = {
+  'a filled field': ({ text }) => ({ Subtype: 'Widget', FT: 'Tx', T: text('a'), V: text('Erika Mustermann') }),
+  'a choice that is not taken': ({ text }) => ({
+    Subtype: 'Widget',
+    FT: 'Ch',
+    T: text('a'),
+    Opt: [text('Niemand'), [text('7'), text('Erika Mustermann')]],
+  }),
+  'a text box': ({ text }) => ({ Subtype: 'FreeText', Contents: text('Erika Mustermann') }),
+  'a note': ({ text }) => ({ Subtype: 'Text', Contents: text('Erika Mustermann') }),
+  'a stamp': ({ form }) => ({ Subtype: 'Stamp', AP: { N: form(line('Erika Mustermann', 0)) } }),
+};
+
+test.each(Object.entries(COVERED))('the words of %s go from everything that only describes', async (_, covered) => {
+  const raw = await rawDocument();
+  const { doc, page, add, set, stream, form, text } = raw;
+  const first = page(line('Antrag', 300), { Annots: [add({ Type: 'Annot', ...UNDER, ...covered(raw) })] });
+  const name = text('Frau Mustermann');
+  const suggestion = { ...ASIDE, Subtype: 'Caret', PVBefore: name, PVOriginal: name };
+  const field = add({ ...ASIDE, Subtype: 'Widget', FT: 'Tx', T: text('b'), TU: name });
+  page(line('Zweite Seite', 300), {
+    Annots: [add(suggestion), field],
+    PieceInfo: { Layout: { Private: name } },
+    Resources: {
+      Font: raw.fonts,
+      XObject: { F: form('', { 'PTEX.InfoDict': { Author: name }, PieceInfo: { Draw: { Private: name } } }) },
+    },
+  });
+  const outlines = add({});
+  const bookmark = add({ Title: name, Parent: outlines, Dest: [first.ref, 'Fit'] });
+  set(outlines, { First: bookmark, Last: bookmark });
+  const layer = add({ Type: 'OCG', Name: name });
+  set(doc.catalog, {
+    Outlines: outlines,
+    AcroForm: { Fields: [field], XFA: stream('<a>Mustermann</a>') },
+    PageLabels: { Nums: [0, { P: name }] },
+    OCProperties: { OCGs: [layer], D: { Order: [[name, layer]] } },
+    PARVELA_Pruefung: { Von: name, Hinweis: name, Teilnehmende: [{ Name: name }] },
+    ACME_Vorgang: { Sachbearbeitung: name, Beteiligte: [name] },
+  });
+  const { report } = await redact(doc, ['Mustermann'], ['Zweite Seite']);
+  expect(report).toMatchObject({ stillIn: [], fileName: 'Akte […].pdf' });
+});
+
+test.each<[place: string, put: (raw: RawDocument) => unknown]>([
+  ['Kommentaren', ({ add, text }) => add({ ...ASIDE, Subtype: 'Text', Contents: text('Mustermann anrufen') })],
+  ['Kommentaren', ({ add, form }) => add({ ...ASIDE, Subtype: 'Stamp', AP: { N: form(line('Mustermann', 0)) } })],
+  ['Formularfeldern', ({ add, text }) => add({ ...ASIDE, Subtype: 'Widget', FT: 'Tx', DV: text('Mustermann') })],
+  ['Formularfeldern', ({ add, text }) => add({ ...ASIDE, Subtype: 'Widget', MK: { CA: text('An Mustermann') } })],
+  [
+    'Links',
+    ({ add, text }) => add({ ...ASIDE, Subtype: 'Link', A: { S: 'URI', URI: text('mailto:e.mustermann@a.b') } }),
+  ],
+  [
+    'Skripten',
+    ({ doc, set, text }) => set(doc.catalog, { OpenAction: { S: 'JavaScript', JS: text('n="Mustermann"') } }),
+  ],
+  ['Namen von Anlagen', ({ doc }) => attachFile(doc, 'Mustermann.txt', new Uint8Array(1))],
+  ['Metadaten', ({ doc }) => doc.setAuthor('Erika Mustermann')],
+  [
+    'Metadaten',
+    ({ doc, set, stream }) =>
+      set(doc.getPage(1).node, { Metadata: stream('<dc:creator>Mustermann</dc:creator>', { Type: 'Metadata' }) }),
+  ],
+  [
+    'Metadaten',
+    ({ doc, set, picture }) => {
+      const jpeg = encodeLatin1('\xff\xd8\xff\xfe\x00\x0cMustermann\xff\xdaBild');
+      set(doc.getPage(1).node, { Resources: { XObject: { P: picture(jpeg, { Filter: 'DCTDecode' }) } } });
+    },
+  ],
+])('a field’s words that stay in %s are reported (%#)', async (place, put) => {
+  const raw = await rawDocument();
+  const { doc, page, add, text } = raw;
+  page('', { Annots: [add({ Type: 'Annot', Subtype: 'Widget', FT: 'Tx', V: text('Erika Mustermann'), ...UNDER })] });
+  page('');
+  const annot = put(raw);
+  if (annot instanceof PDFRef) doc.getPage(1).node.addAnnot(annot);
+  const { report } = await redact(doc, [], ['Mustermann']);
+  expect(report.stillIn).toEqual([place]);
+});
+
 test('bookmarks and the log lose the redacted words; comments, signatures and attachments are reported', async () => {
   const { doc, page, add, set, text } = await rawDocument();
   const first = page(line('Akte Mustermann Berlin', 300));
@@ -238,8 +327,8 @@ test('an own expression is checked first, and pages without text are named', asy
   page(line('Az. 12/34', 300));
   page('');
   const proxy = await openRenderDocument(await savePdf(doc));
-  await expect(searchSensitiveText(proxy, [], [], '(')).rejects.toThrow('Der eigene Ausdruck ist ungültig: ');
-  const found = await searchSensitiveText(proxy, [], [], '(az\\. \\d+/\\d+)?');
+  await expect(searchSensitiveText({ proxy, doc }, [], [], '(')).rejects.toThrow('Der eigene Ausdruck ist ungültig: ');
+  const found = await searchSensitiveText({ proxy, doc }, [], [], '(az\\. \\d+/\\d+)?');
   expect(found).toMatchObject({ hits: [{ key: '1:0', label: 'Eigener Ausdruck' }], pagesWithoutText: [2] });
   await proxy.loadingTask.destroy();
 });
@@ -255,12 +344,47 @@ test('what was typed into fields and text boxes is found, and leaves with its ma
   page(line('Antrag', 300), { Annots: [...refs, withoutPlace] });
   set(doc.catalog, { AcroForm: { Fields: [refs[0], refs[2], refs[3]] } });
   const proxy = await openRenderDocument(await savePdf(doc));
-  const { hits } = await searchSensitiveText(proxy, [], ['Mustermann']);
+  const { hits } = await searchSensitiveText({ proxy, doc }, [], ['Mustermann']);
   await proxy.loadingTask.destroy();
   expect(hits).toHaveLength(3);
   for (const { quads } of hits) addRedactionMark(doc, 0, { quads }, { reason: '' });
   const { bytes } = await redactBytes(await savePdf(doc));
   expect(await survivors(bytes, ['Mustermann', 'Berlin'])).toEqual(['Berlin']);
+});
+
+test('the search finds words however they are set, and in whatever people see beside the page’s own text', async () => {
+  const { doc, page, add, text, form } = await rawDocument();
+  const lines = [
+    '3 Tc (Erika Mustermann wohnt) Tj',
+    '0 Tc (1 M u s t e r m a n n) Tj',
+    '(Frau Muster\xadmann) Tj',
+    '(Frau Muster-) Tj T* (mann) Tj',
+    '(Mustermanns Haus) Tj',
+    '(I B A N  D E 8 9  3 7 0 4  0 0 4 4  0 5 3 2  0 1 3 0  0 0) Tj',
+  ];
+  const annots: object[] = [
+    {
+      Subtype: 'Stamp',
+      AP: { N: form('/Inner Do', { Resources: { XObject: { Inner: form(line('Mustermann', 0)) } } }) },
+    },
+    { Subtype: 'Widget', FT: 'Sig', AP: { N: form('BT /Helv 9 Tf [(Muster)] TJ (mann) Tj ET') } },
+    { Subtype: 'Widget', FT: 'Btn', MK: { CA: text('Frau Mustermann') } },
+    { Subtype: 'Widget', FT: 'Ch', V: text('Niemand'), Opt: [text('Niemand'), text('Mustermann')] },
+    { Subtype: 'Widget', FT: 'Tx', V: text('Mustermann'), F: 2, Rect: [0, 0, 0, 0] },
+  ];
+  const Annots = annots.map((annot, index) =>
+    add({ Type: 'Annot', Rect: [20, 20 * index, 90, 20 * index + 9], ...annot }),
+  );
+  page(`BT /Helv 12 Tf 20 TL 20 380 Td ${lines.join(' T* ')} ET`, { Annots });
+  const proxy = await openRenderDocument(await savePdf(doc));
+  const { hits } = await searchSensitiveText({ proxy, doc }, ['iban'], ['Mustermann']);
+  await proxy.loadingTask.destroy();
+  expect(hits).toHaveLength(5 + 5);
+  for (const { quads } of hits) addRedactionMark(doc, 0, { quads }, { reason: '' });
+  const { bytes } = await redactBytes(await savePdf(doc));
+  expect(await survivors(bytes, ['Mustermann', 'Niemand'])).toEqual([]);
+  const words = hasJudge('pdftotext') && (await popplerText(bytes)).split(/\s+/).filter((word) => word.length > 3);
+  if (words) expect(words.sort()).toEqual(['Erika', 'Frau', 'Frau', 'Haus', 'Mustermanns', 'wohnt']);
 });
 
 test('the gaps between letters that are set one by one don’t hide a word', () => {

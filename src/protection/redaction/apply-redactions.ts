@@ -17,7 +17,7 @@ import { someDict, walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { pruneUnreachableObjects } from '../../pdf/prune.ts';
 import { pageResources, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { eraseObjects, strayPages, structureDicts } from '../sanitising/erase-objects.ts';
-import { removeMetadata } from '../sanitising/remove-metadata.ts';
+import { removeForeignNotes, removeMetadata } from '../sanitising/remove-metadata.ts';
 import { InvisibleText, type SortedItem, sortLetters } from './invisible-text.ts';
 import { LostWords } from './lost-words.ts';
 import { fillOperators } from './mark-fills.ts';
@@ -124,7 +124,7 @@ function removeStructure(doc: PDFDocument): void {
 
 /** Layout programs keep small pictures of the pages, and even their whole source, in the metadata. */
 function removePreviews(doc: PDFDocument): void {
-  deleteEntries(doc.catalog, 'PieceInfo');
+  removeForeignNotes(doc);
   const xmp = decodeLatin1(tryDecodeStream(doc, entryAt(doc.catalog, 'Metadata')) ?? new Uint8Array());
   const bare = xmp.replace(/<(\w+:(?:Thumbnails|PageInfo))[\s>].*?<\/\1\s*>/gs, '');
   if (bare === xmp) return;
@@ -156,10 +156,11 @@ export async function applyRedactions(
   if (marked.length === 0) return { pages: [], marks: [], ...nothing, objectsRemoved: pruneUnreachableObjects(doc) };
 
   const areasOf = (page: PDFPage) => marksByPage.get(page)?.flatMap(({ rects }) => rects) ?? [];
-  const removed = removeUnderMarks(doc, new Map(marked.map((page) => [page, areasOf(page)])));
+  const { texts, ...removed } = removeUnderMarks(doc, new Map(marked.map((page) => [page, areasOf(page)])));
   const font = await embedAppFont(doc);
   const writers = { font, text: new InvisibleText(doc, font) };
   const lost = new LostWords();
+  for (const text of texts) lost.noteText(text);
   const formerlyListed = new Set<PDFObject>();
   const rebuilt = [...marked, ...otherHalves(doc, marked)];
   for (const [done, page] of rebuilt.entries()) {

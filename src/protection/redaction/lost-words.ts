@@ -1,16 +1,33 @@
-/** The words that redacting has taken off the pages, to recognise them where the file repeats them. */
+/** The words that redacting has taken out, to recognise them where the file repeats them. */
 
 import type { SortedItem } from './invisible-text.ts';
+import { closeLetterSpacing } from './letter-spacing.ts';
 
 const WORD = /[\p{L}\p{M}\p{N}]+/gu;
-/** Shorter words tell nothing by themselves. */
-const SHORTEST = 3;
+/** Account and telephone numbers, which some write in groups, and words that are divided at the end of a line, or may be. */
+const IN_PIECES =
+  /(?<![\p{L}\p{N}])\p{L}{0,4}\p{Nd}+(?:[ \u00a0\u202f./-]{1,3}\p{Nd}+)+(?!\p{L})|[\p{L}\p{M}]+(?:(?:\u00AD\n?|[-\u2010]\n)\p{Ll}[\p{L}\p{M}]*)+/gu;
+const BETWEEN_PIECES = /[^\p{L}\p{M}\p{N}]+/gu;
+
+/** Shorter ones tell nothing by themselves. */
+const SHORTEST = { word: 2, number: 3 };
 /** From this length a word also counts inside a longer one: "Mustermanns", "Kapitel20Mustermann". */
 const SHORTEST_PART = 5;
 const LONGEST = 60;
+/** Every letter, note and form has these. */
+const COMMON = new Set(
+  `ab ag als am an auf aus auswählen bei bis bitte co da danke das dass datum de dem den der des die dr du durch ein eine
+  einem einen einer er es et für gmbh haben hat herr herrn frau ich ihnen ihr ihre ihren im in ist ja je kann kein keine
+  kg mit nach name nein nicht noch nr nur ob oder ohne ort pdf sehr sich sie sind so st str tel um und uns unser unter vom
+  von vor war was wer wie wird wir wo wählen zu zum zur über and for from of the to with www com`.split(/\s+/),
+);
 
-const fold = (word: string) => word.normalize('NFKC').toLowerCase();
-const wordsIn = (text: string) => (text.match(WORD) ?? []).map(fold);
+const fold = (word: string) => word.normalize('NFKC').toLowerCase().replace(BETWEEN_PIECES, '');
+const wordsIn = (text: string) =>
+  [WORD, IN_PIECES].flatMap((pattern) => (closeLetterSpacing(text).match(pattern) ?? []).map(fold));
+
+const tellsSomething = (word: string) =>
+  word.length >= (/^\p{N}/u.test(word) ? SHORTEST.number : SHORTEST.word) && !COMMON.has(word);
 
 export class LostWords {
   private readonly covered = new Set<string>();
@@ -21,11 +38,20 @@ export class LostWords {
     this.notedPages.add(pageIndex);
     const text = sorted.map(({ item }) => (item.hasEOL ? `${item.str}\n` : item.str)).join('');
     const fates = sorted.flatMap(({ item, fates }) => (item.hasEOL ? [...fates, 'kept'] : fates));
-    for (const { 0: word, index } of text.matchAll(WORD)) {
+    for (const { 0: word, index } of [...text.matchAll(WORD), ...text.matchAll(IN_PIECES)]) {
       const isCovered = fates.slice(index, index + word.length).includes('covered');
-      if (!isCovered) this.standing.add(fold(word));
-      else if (word.length >= SHORTEST) this.covered.add(fold(word));
+      if (isCovered) this.noteCovered(fold(word));
+      else this.standing.add(fold(word));
     }
+  }
+
+  /** What stood in fields and annotations that are gone. */
+  noteText(text: string): void {
+    for (const word of wordsIn(text)) this.noteCovered(word);
+  }
+
+  private noteCovered(word: string): void {
+    if (tellsSomething(word)) this.covered.add(word);
   }
 
   private isLost(word: string): boolean {
@@ -56,6 +82,8 @@ export class LostWords {
   }
 
   blackOut(text: string): string {
-    return text.replace(WORD, (word) => (this.isLost(fold(word)) ? '[…]' : word));
+    if (!this.foundIn(text)) return text;
+    const blacken = (word: string) => (this.isLost(fold(word)) ? '[…]' : word);
+    return closeLetterSpacing(text).replace(IN_PIECES, blacken).replace(WORD, blacken);
   }
 }

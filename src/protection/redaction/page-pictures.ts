@@ -7,7 +7,7 @@ import { openRenderDocument } from '../../pdf/render-document.ts';
 import { type PageTextItem, readTextContent } from '../../pdf/text/page-text-items.ts';
 import { indexTextItems } from '../../pdf/text/text-index.ts';
 import { removeHiddenLayers } from '../sanitising/remove-hidden-layers.ts';
-import { placedTextItems, withoutGaps } from './placed-items.ts';
+import { placedWords, withoutGaps } from './placed-items.ts';
 
 const MAX_PIXELS = 24_000_000;
 const JPEG_QUALITY = 0.9;
@@ -58,7 +58,7 @@ export async function createRedactionRasterizer(
         for (const area of areas) paintBlack(drawn, area);
         return encodeCanvas(drawn.canvas, 'image/jpeg', JPEG_QUALITY);
       });
-      const [jpeg, items] = await Promise.all([picture, placedTextItems(page)]);
+      const [jpeg, items] = await Promise.all([picture, placedWords(page)]);
       page.cleanup();
       return { jpeg, view: page.view as Rect, items };
     },

@@ -3,6 +3,7 @@
 import type { PDFPageProxy } from 'pdfjs-dist';
 import { measuredTextItems } from '../../pdf/text/measured-text-items.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { closeItemSpacing } from './letter-spacing.ts';
 
 /** As a share of the text size. */
 const THINNEST_BLANK = 0.08;
@@ -15,7 +16,7 @@ export function withoutGaps(items: readonly PageTextItem[]): PageTextItem[] {
     width < THINNEST_BLANK * Math.hypot(c, d) &&
     /\p{L}$/u.test(items[index - 1]?.str ?? '') &&
     /^\p{Ll}/u.test(items[index + 1]?.str ?? '');
-  return items.map((item, index) => (isGap(item, index) ? { ...item, str: '' } : item));
+  return items.map((item, index) => (isGap(item, index) ? { ...item, str: '' } : closeItemSpacing(item)));
 }
 
 /** The middle of a letter's box above its baseline, as a share of the text size. */
@@ -32,6 +33,12 @@ function withBaseline(item: PageTextItem): PageTextItem {
   return { ...item, transform: [a, b, -c, -d, x + 2 * MIDDLE * c, y + 2 * MIDDLE * d] };
 }
 
+/** One for each item of the text layer, letter for letter. */
 export async function placedTextItems(page: PDFPageProxy): Promise<PageTextItem[]> {
+  return (await measuredTextItems(page)).map(withBaseline);
+}
+
+/** For reading: each word in one piece. */
+export async function placedWords(page: PDFPageProxy): Promise<PageTextItem[]> {
   return withoutGaps(await measuredTextItems(page)).map(withBaseline);
 }

@@ -3,29 +3,39 @@
  * something lose the redacted words; what somebody wrote or attached stays, and is reported.
  */
 
-import { type PDFDict, type PDFDocument, PDFHexString, type PDFObject, PDFStream, PDFString } from '@cantoo/pdf-lib';
-import { readXmpText } from '../../pdf/catalog-metadata.ts';
+import {
+  PDFArray,
+  type PDFDict,
+  type PDFDocument,
+  PDFHexString,
+  type PDFObject,
+  PDFRawStream,
+  PDFStream,
+  PDFString,
+} from '@cantoo/pdf-lib';
+import { drawnText } from '../../pdf/annotations/drawn-text.ts';
 import { flattenNameTree, resolveDict, resolveText } from '../../pdf/object-readers.ts';
 import { deleteEntries, dictAt, entryAt, hasName, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { destinationResolver } from '../../pdf/outline/destinations.ts';
-import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
+import { pdfText } from '../../pdf/pdf-strings.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import { allAnnots } from '../sanitising/erase-annotations.ts';
+import { photoNotes } from '../sanitising/photo-notes.ts';
+import { textOfEntry } from './annotation-text.ts';
 import { changeDescriptions } from './content-descriptions.ts';
 import type { LostWords } from './lost-words.ts';
 
-/** Of bookmarks and threads, layers, page labels, fields and pictures. */
-const LABELS = ['Title', 'Name', 'P', 'TU', 'Alt', 'ActualText'];
-
-/** By key, as the notice names them. */
+/** What somebody wrote or attached, by key, as the notice names it. Every other text only describes something. */
 const PLACES: Record<string, string> = {
   Contents: 'Kommentaren',
-  RC: 'Kommentaren',
   Subj: 'Kommentaren',
   V: 'Formularfeldern',
   DV: 'Formularfeldern',
   RV: 'Formularfeldern',
   Opt: 'Formularfeldern',
+  CA: 'Formularfeldern',
+  AC: 'Formularfeldern',
   URI: 'Links',
   F: 'Links',
   UF: 'Links',
@@ -34,30 +44,32 @@ const PLACES: Record<string, string> = {
   Info: 'Druckprofilen',
   OutputCondition: 'Druckprofilen',
 };
+const FILE_NAMES = 'Namen von Anlagen';
+
+/** Written as texts, but read by programs only. */
+const CODES = new Set(
+  'DA DS NM ID Id Lang Registry Ordering FontFamily CharSet OutputConditionIdentifier RegistryName CheckSum D Dest Names Limits'.split(
+    ' ',
+  ),
+);
+const CONTROL_CHARACTER = /(?![\t\n\r])\p{Cc}/u;
+const DATE = /^D:\d{4}/;
 
 interface Entry {
-  dict: PDFDict;
-  key: string;
   text: string;
-  /** Undefined for a label. */
+  /** Undefined for what loses the words. */
   place?: string;
+  write?: (text: string) => void;
 }
 
-function textOf(doc: PDFDocument, key: string, value: PDFObject | undefined): string {
-  if (value instanceof PDFString || value instanceof PDFHexString) return value.decodeText();
-  if (value instanceof PDFStream && ['JS', 'RC', 'RV', 'V'].includes(key)) {
-    return new TextDecoder().decode(tryDecodeStream(doc, value)).replaceAll('\0', '');
-  }
-  if (key !== 'Opt' && key !== 'V') return '';
-  return itemsOf(value)
-    .flatMap((item) => [item, ...itemsOf(item)].map(decodePdfText))
-    .join(' ');
-}
+const isString = (value: PDFObject | undefined) => value instanceof PDFString || value instanceof PDFHexString;
 
 /** Signatures and their certificates are binary, with the signers' names in the clear between. */
 function textInCertificates(doc: PDFDocument, value: PDFObject | undefined): string {
-  const isString = value instanceof PDFString || value instanceof PDFHexString;
-  const bytes = isString ? value.asBytes() : value instanceof PDFStream && tryDecodeStream(doc, value);
+  const bytes =
+    value instanceof PDFString || value instanceof PDFHexString
+      ? value.asBytes()
+      : value instanceof PDFStream && tryDecodeStream(doc, value);
   return (
     (bytes &&
       new TextDecoder()
@@ -69,34 +81,69 @@ function textInCertificates(doc: PDFDocument, value: PDFObject | undefined): str
 }
 
 function placeOf(dict: PDFDict, key: string): string | undefined {
-  // The author of a comment, or the name of a field.
-  if (key === 'T') return dict.has(pdfName('Rect')) && !hasName(dict, 'Subtype', 'Widget') ? PLACES.Contents : PLACES.V;
+  // The author and the text of a comment, or the name of a field and the caption of a button.
+  if (key === 'T' || key === 'RC')
+    return dict.has(pdfName('Rect')) && !hasName(dict, 'Subtype', 'Widget') ? PLACES.Contents : PLACES.V;
+  if (dictAt(dict, 'EF') && ['F', 'UF', 'Desc'].includes(key)) return FILE_NAMES;
   return PLACES[key];
+}
+
+/** Of a list and the lists in it, such as the names of layers. */
+function labelsIn(list: PDFArray, depth = 0): Entry[] {
+  if (depth > 9 || list.size() === 0 || list.lookup(0) === pdfName('Indexed')) return [];
+  return itemsOf(list).flatMap((item, index) => {
+    if (item instanceof PDFArray) return labelsIn(item, depth + 1);
+    if (!isString(item)) return [];
+    return { text: textOfString(item), write: (text: string) => list.set(index, pdfText(text)) };
+  });
+}
+
+function textOfString(value: PDFObject | undefined): string {
+  const text = value instanceof PDFString || value instanceof PDFHexString ? value.decodeText() : '';
+  return CONTROL_CHARACTER.test(text) || DATE.test(text) ? '' : text;
+}
+
+/** Also of pages and pictures; a list of resources may have a picture of that name. */
+function packetText(doc: PDFDocument, value: PDFObject | undefined): string {
+  return value instanceof PDFStream && !hasName(value.dict, 'Type', 'XObject')
+    ? xmpValues(new TextDecoder().decode(tryDecodeStream(doc, value)))
+    : '';
 }
 
 function entriesOf(doc: PDFDocument): Entry[] {
   const info = resolveDict(doc, doc.context.trailerInfo.Info);
-  const entries: Entry[] = [{ dict: doc.catalog, key: 'Metadata', text: xmpValues(doc), place: 'Metadaten' }];
+  const entries: Entry[] = [];
   for (const certificate of itemsOf(entryAt(dictAt(doc.catalog, 'DSS'), 'Certs'))) {
-    entries.push({ dict: doc.catalog, key: 'DSS', text: textInCertificates(doc, certificate), place: 'Signaturen' });
+    entries.push({ text: textInCertificates(doc, certificate), place: 'Signaturen' });
   }
-  walkDicts(doc, (dict) => {
+  for (const { key } of flattenNameTree(doc, 'EmbeddedFiles'))
+    entries.push({ text: key.decodeText(), place: FILE_NAMES });
+  for (const { key } of flattenNameTree(doc, 'JavaScript')) entries.push({ text: key.decodeText(), place: PLACES.JS });
+  for (const annot of allAnnots(doc)) {
+    const place = hasName(annot, 'Subtype', 'Widget') ? PLACES.V : PLACES.Contents;
+    entries.push({ text: drawnText(doc, annot), place });
+  }
+  walkDicts(doc, (dict, stream) => {
     const isSignature = dict.has(pdfName('ByteRange'));
+    if (stream instanceof PDFRawStream) entries.push({ text: photoNotes(stream), place: 'Metadaten' });
     for (const name of dict.keys()) {
       const key = name.asString().slice(1);
       const place = dict === info ? 'Metadaten' : isSignature ? 'Signaturen' : placeOf(dict, key);
-      if (!place && !LABELS.includes(key)) continue;
       const value = dict.lookup(name);
-      const text = isSignature && key === 'Contents' ? textInCertificates(doc, value) : textOf(doc, key, value);
-      if (text) entries.push({ dict, key, text, place });
+      if (key === 'Metadata') entries.push({ text: packetText(doc, value), place: 'Metadaten' });
+      else if (isSignature && key === 'Contents') entries.push({ text: textInCertificates(doc, value), place });
+      else if (place && (key !== 'Contents' || isString(value))) entries.push({ text: textOfEntry(doc, value), place });
+      else if (CODES.has(key)) continue;
+      else if (value instanceof PDFArray) entries.push(...labelsIn(value));
+      else entries.push({ text: textOfString(value), write: (text) => dict.set(name, pdfText(text)) });
     }
   });
-  return entries;
+  return entries.filter(({ text }) => text.trim());
 }
 
 /** Without the names of elements and namespaces. */
-function xmpValues(doc: PDFDocument): string {
-  return (readXmpText(doc) ?? '').replace(/xmlns:[\w-]+="[^"]*"|<\/?[\w:-]+|[\w:-]+=/g, ' ');
+function xmpValues(xmp: string): string {
+  return xmp.replace(/xmlns:[\w-]+="[^"]*"|<\/?[\w:-]+|[\w:-]+=/g, ' ');
 }
 
 function destinationNames(doc: PDFDocument): string[] {
@@ -141,9 +188,9 @@ export async function clearRepeatedWords(
   const texts = [...entries.map(({ text }) => text), ...names, ...descriptions, ...also];
   await lost.compareWithPages(texts, doc.getPageCount(), readText);
   const places = new Set<string>();
-  for (const { dict, key, text, place } of entries.filter(({ text }) => lost.foundIn(text))) {
+  for (const { text, place, write } of entries.filter(({ text }) => lost.foundIn(text))) {
     if (place) places.add(place);
-    else dict.set(pdfName(key), pdfText(lost.blackOut(text)));
+    else write?.(lost.blackOut(text));
   }
   if (descriptions.some((text) => lost.foundIn(text))) changeDescriptions(doc, (text) => lost.blackOut(text));
   dropDestinationNames(doc, new Set(names.filter((name) => lost.foundIn(name))));

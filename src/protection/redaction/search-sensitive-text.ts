@@ -1,5 +1,6 @@
 /** Goes through the pages of an open document and gives the places of what the patterns and terms find. */
 
+import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import type { Quad } from '../../pdf/geometry/quad.ts';
 import { breathe } from '../../pdf/pause.ts';
@@ -9,7 +10,7 @@ import { errorMessage } from '../../ui/error-message.ts';
 import type { RunContext } from '../../ui/use-run.ts';
 import { isPageInView } from '../../viewer/registry.ts';
 import { findHitsInWorker } from '../../viewer/search/hits-in-worker.ts';
-import { placedTextItems, withoutGaps } from './placed-items.ts';
+import { placedWords, withoutGaps } from './placed-items.ts';
 import { findSensitiveMatches, maskMatch } from './sensitive-matches.ts';
 import { typedTexts } from './typed-texts.ts';
 
@@ -38,8 +39,9 @@ function compile(source: string): RegExp | undefined {
   }
 }
 
+/** `doc` is the same document as the object library reads it, with what was typed meanwhile. */
 export async function searchSensitiveText(
-  proxy: PDFDocumentProxy,
+  { proxy, doc }: { proxy: PDFDocumentProxy; doc: PDFDocument },
   patternIds: readonly string[],
   terms: readonly string[],
   ownPatternText = '',
@@ -58,7 +60,7 @@ export async function searchSensitiveText(
       const request = pattern && { pattern, texts: [text], firstPage: pageNumber, limit: Number.POSITIVE_INFINITY };
       return findSensitiveMatches(text, patternIds, terms, request && (await findHitsInWorker(request, signal)));
     };
-    for (const typed of await typedTexts(proxy, page)) {
+    for (const typed of typedTexts(doc, pageNumber - 1)) {
       const [first] = await find(typed.text);
       if (!first) continue;
       const { label, match } = first;
@@ -68,7 +70,7 @@ export async function searchSensitiveText(
     const matches = await find(text);
     if (matches.length === 0) continue;
     // Measuring takes as long as drawing, so it is left to the pages with hits.
-    const placed = indexTextItems(await placedTextItems(page));
+    const placed = indexTextItems(await placedWords(page));
     if (!isPageInView(proxy, pageNumber)) page.cleanup();
     for (const { start, end, label, match } of matches) {
       const quads = rangeQuads(placed, start, end, MARGIN);

@@ -112,6 +112,9 @@ function* matchesOf({ pattern, check = () => true }: SensitivePattern, text: str
   }
 }
 
+/** Programs draw the place where a word could be divided as a hyphen, also in the middle of a line. */
+const DIVISION = '(?:[-\\u2010\\u00AD]\\n?)?';
+
 function mergeOverlaps(matches: readonly SensitiveMatch[]): SensitiveMatch[] {
   const merged: SensitiveMatch[] = [];
   for (const match of matches.toSorted((a, b) => a.start - b.start || b.end - a.end)) {
@@ -139,7 +142,7 @@ export function findSensitiveMatches(
     for (const { index, match } of matchesOf(kind, plain)) add(kind.id, kind.label, index, match);
   }
   for (const term of terms.map((line) => line.trim()).filter(Boolean)) {
-    const pattern = new RegExp(`(?<![\\p{L}\\p{N}])${literalSource(term)}(?![\\p{L}\\p{N}])`, 'giu');
+    const pattern = new RegExp(`(?<![\\p{L}\\p{N}])${literalSource(term, DIVISION)}(?![\\p{L}\\p{N}])`, 'giu');
     for (const { 0: match, index } of text.matchAll(pattern)) add('term', 'Begriff', index, match);
   }
   for (const { index, match } of ownMatches) add('custom', 'Eigener Ausdruck', index, match);

@@ -1,44 +1,31 @@
-/** What people have typed onto a page stands in form fields and text boxes; the page's own text doesn't have it. */
+/** What people have typed onto a page, stamped on it or can choose there; the page's own text doesn't have it. */
 
-import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { annotationId, listPageAnnotations } from '../../annotations/builders/find-annotation.ts';
 import type { Quad } from '../../pdf/geometry/quad.ts';
-import { normalizeRect } from '../../pdf/geometry/rect.ts';
-
-/** As the engine reports it. */
-interface EngineAnnotation {
-  id: string;
-  subtype: string;
-  rect: number[] | null;
-  /** "Tx" for text, "Ch" for choices. */
-  fieldType?: string;
-  fieldValue?: string | string[] | null;
-  /** What choices are called, where the value is only a code. */
-  options?: { exportValue: string; displayValue: string }[];
-  contentsObj?: { str: string };
-  /** The lines of its picture. */
-  textContent?: string[];
-}
+import { growRect } from '../../pdf/geometry/rect.ts';
+import { hasName } from '../../pdf/objects/dict-entries.ts';
+import { visibleText } from './annotation-text.ts';
+import { closeLetterSpacing } from './letter-spacing.ts';
+import { annotRect } from './redaction-marks.ts';
 
 export interface TypedText {
   id: string;
   text: string;
-  /** Around the whole field: marking it removes the field. */
+  /** Around the whole field or annotation: marking it removes it. */
   quad: Quad;
 }
 
-/** With what was entered since the document was last changed. */
-export async function typedTexts(proxy: PDFDocumentProxy, page: PDFPageProxy): Promise<TypedText[]> {
-  const annotations: EngineAnnotation[] = page.isPureXfa ? [] : await page.getAnnotations();
-  return annotations.flatMap(({ id, subtype, rect, fieldType = '', fieldValue, options, contentsObj, textContent }) => {
-    const { value: entered } = (proxy.annotationStorage.getRawValue(id) ?? {}) as { value?: unknown };
-    const isField = subtype === 'Widget' && ['Tx', 'Ch'].includes(fieldType);
-    const typed = isField ? (entered ?? fieldValue) : subtype === 'FreeText' && (contentsObj?.str || textContent);
-    const parts = [typed].flat().filter((part) => typeof part === 'string');
-    const chosen = options?.filter(({ exportValue }) => parts.includes(exportValue)) ?? [];
-    const text = [...parts, ...chosen.map(({ displayValue }) => displayValue)].join('\n');
+/** Hidden fields and signatures without a picture may have no size at all. */
+const SMALLEST = 0.5;
+
+export function typedTexts(doc: PDFDocument, pageIndex: number): TypedText[] {
+  return listPageAnnotations(doc, pageIndex).flatMap(({ dict, ref }, index) => {
+    const text = closeLetterSpacing(visibleText(doc, dict));
+    const rect = annotRect(dict);
     // Some files have annotations without a place.
-    if (!text.trim() || !rect) return [];
-    const [x1, y1, x2, y2] = normalizeRect(rect);
-    return [{ id, text, quad: [x1, y2, x2, y2, x1, y1, x2, y1] }];
+    if (!text.trim() || !rect || hasName(dict, 'Subtype', 'Redact')) return [];
+    const [x1, y1, x2, y2] = growRect(rect, SMALLEST);
+    return { id: ref ? annotationId(ref) : `direct${index}`, text, quad: [x1, y2, x2, y2, x1, y1, x2, y1] };
   });
 }

@@ -5,6 +5,7 @@ import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import { dictAt, dictsAt, entryAt, hasName, itemsOf } from '../../pdf/objects/dict-entries.ts';
 import { allAnnots, eraseAnnotations, fieldParents } from '../sanitising/erase-annotations.ts';
+import { wholeText } from './annotation-text.ts';
 import { annotRect, rectsOverlap } from './redaction-marks.ts';
 
 function touches(annot: PDFDict, areas: readonly Rect[]): boolean {
@@ -26,12 +27,12 @@ function assertReadable(doc: PDFDocument, fields: Iterable<PDFDict>): void {
 
 /**
  * Removes the marks, the annotations they touch, and the fields of the widgets they touch with all their other widgets.
- * All pages in one go, since clearing references means a walk through the whole file.
+ * All pages in one go, since clearing references means a walk through the whole file. `texts` are what they said.
  */
 export function removeUnderMarks(
   doc: PDFDocument,
   areasByPage: ReadonlyMap<PDFPage, readonly Rect[]>,
-): { fieldsRemoved: number; annotationsRemoved: number } {
+): { fieldsRemoved: number; annotationsRemoved: number; texts: string[] } {
   const parents = fieldParents(doc);
   assertReadable(doc, parents.keys());
   const listed = new Set(allAnnots(doc));
@@ -53,6 +54,7 @@ export function removeUnderMarks(
   const gone = new Set(fields);
   for (const annot of listed) if (isWidget(annot) && fields.has(parentOf(annot) ?? annot)) gone.add(annot);
   for (const field of gone) for (const kid of dictsAt(field, 'Kids')) gone.add(kid);
+  const texts = [...annots, ...gone].map((annot) => wholeText(doc, annot));
   eraseAnnotations(doc, [...marks, ...annots, ...gone]);
-  return { fieldsRemoved: fields.size, annotationsRemoved: annots.length };
+  return { fieldsRemoved: fields.size, annotationsRemoved: annots.length, texts };
 }

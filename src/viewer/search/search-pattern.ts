@@ -41,8 +41,11 @@ function pieceSource(piece: string): string {
   return piece.replace(PATTERN_CHARACTERS, '\\$&');
 }
 
-/** Finds a text in every spelling that looks the same on the page, as the marks on the pages do. */
-export function literalSource(query: string): string {
+/**
+ * Finds a text in every spelling that looks the same on the page, as the marks on the pages do. `division` is what may
+ * stand between two letters.
+ */
+export function literalSource(query: string, division = DIVISION): string {
   let source = '';
   let afterLetter = false;
   const letters = query
@@ -50,7 +53,7 @@ export function literalSource(query: string): string {
     .replace(/[ﬀ-ﬆ]/gu, (ligature) => ligature.normalize('NFKC'));
   for (const [piece] of letters.matchAll(PIECES)) {
     const isLetter = /\p{L}/u.test(piece);
-    source += (isLetter && afterLetter ? DIVISION : '') + pieceSource(piece);
+    source += (isLetter && afterLetter ? division : '') + pieceSource(piece);
     afterLetter = isLetter;
   }
   return source;

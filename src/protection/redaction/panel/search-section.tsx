@@ -4,6 +4,7 @@ import { Search } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import { groupBy } from '../../../formats/group-by.ts';
 import { listPagesWithMore } from '../../../formats/list-text.ts';
+import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
 import { Button } from '../../../ui/controls/button.tsx';
 import { Checkbox } from '../../../ui/controls/checkbox.tsx';
 import { Hint } from '../../../ui/controls/hint.tsx';
@@ -16,6 +17,7 @@ import { TextField } from '../../../ui/controls/text-input.tsx';
 import { notify } from '../../../ui/notify.ts';
 import { useRun } from '../../../ui/use-run.ts';
 import { getDocument, type OpenDocument } from '../../../workspace/documents/document-store.ts';
+import { currentBytes } from '../../../workspace/documents/edit-document.ts';
 import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
 import { type SensitiveHit, type SensitiveSearch, searchSensitiveText } from '../search-sensitive-text.ts';
 import { SENSITIVE_PATTERNS } from '../sensitive-matches.ts';
@@ -102,9 +104,11 @@ export function SearchSection({ doc, look }: DocumentProps & { look: MarkLook })
     const result = await run.start(async (context) => {
       // An edit closes the engine document that is being searched; the search then begins again with the new one.
       for (let record = getDocument(doc.id); record; record = getDocument(doc.id)) {
-        const { proxy, bytes } = record;
+        const { proxy, bytes, password } = record;
         const isCurrent = () => getDocument(doc.id)?.proxy === proxy;
-        const searching = searchSensitiveText(proxy, patternIds, terms.split('\n'), ownPattern, context);
+        const searching = currentBytes(record)
+          .then((current) => pdfDocumentCache(current, password))
+          .then((pdf) => searchSensitiveText({ proxy, doc: pdf }, patternIds, terms.split('\n'), ownPattern, context));
         const answer = await searching.catch((error) =>
           isCurrent() || context.signal.aborted ? Promise.reject(error) : undefined,
         );
@@ -134,6 +138,7 @@ export function SearchSection({ doc, look }: DocumentProps & { look: MarkLook })
         </div>
         <TextAreaField
           label="Namen und Begriffe"
+          hint="Findet nur ganze Wörter: „Muster“ nicht in „Mustermann“."
           placeholder="Ein Begriff je Zeile…"
           autoComplete="off"
           spellCheck={false}

@@ -1,0 +1,64 @@
+/** What the picture of an annotation says, such as that of a stamp or a signature: nothing else in the file need repeat it. */
+
+import { type PDFDict, type PDFDocument, PDFStream } from '@cantoo/pdf-lib';
+import { parseContentOps } from '../content/content-ops.ts';
+import { type Glyph, glyphOrigin, pageGlyphs } from '../content/page-glyphs.ts';
+import { interpretTextRuns } from '../content/text-runs.ts';
+import { pageFontResolver } from '../fonts/font-lookup.ts';
+import { dictAt, entryAt } from '../objects/dict-entries.ts';
+import { resourcesOf, tryDecodeStream } from '../resources/stream-content.ts';
+
+/** As shares of the text size: how far a letter may stand from the one before it in a word, and in a line. */
+const IN_WORD = 0.15;
+const IN_LINE = 0.3;
+
+/** Whether `next` goes on in the same word, only in the same line, or elsewhere. */
+function nearness(last: Glyph, next: Glyph): 'word' | 'line' | undefined {
+  const { run, width } = last;
+  const [[x, y], [nextX, nextY]] = [glyphOrigin(last), glyphOrigin(next)];
+  const [dx, dy] = [nextX - x, nextY - y];
+  const size = run.userSize || 1;
+  const gap = (dx * run.dir[0] + dy * run.dir[1] - width) / size;
+  const beside = Math.abs(dy * run.dir[0] - dx * run.dir[1]) / size;
+  if (beside > IN_LINE || gap < -IN_LINE) return undefined;
+  return gap > IN_WORD ? 'line' : 'word';
+}
+
+/** Each form is read once, however often it is drawn. */
+function textOfForm(doc: PDFDocument, form: PDFStream, resources: PDFDict | undefined, seen: Set<PDFStream>): string {
+  const content = seen.has(form) ? undefined : tryDecodeStream(doc, form);
+  seen.add(form);
+  if (!content) return '';
+  const own = resourcesOf(form.dict, resources);
+  const ops = parseContentOps(content);
+  const runs = interpretTextRuns(ops, pageFontResolver(doc, doc.getPage(0), own));
+  let text = '';
+  let last: Glyph | undefined;
+  for (const glyph of pageGlyphs({ content, ops, runs })) {
+    const near = last && nearness(last, glyph);
+    if (last && near !== 'word') text += near ? ' ' : '\n';
+    text += glyph.text ?? String.fromCharCode(glyph.code);
+    last = glyph;
+  }
+  const inner = ops.flatMap(({ operator, operands: [name] }) => {
+    const object = operator === 'Do' && name?.type === 'name' && entryAt(dictAt(own, 'XObject'), name.value);
+    return object instanceof PDFStream ? textOfForm(doc, object, own, seen) : [];
+  });
+  return [text, ...inner].filter((part) => part.trim()).join('\n');
+}
+
+/** Of all its states, since a button shows another while it is pressed. */
+export function drawnText(doc: PDFDocument, annot: PDFDict): string {
+  const fallback = dictAt(dictAt(doc.catalog, 'AcroForm'), 'DR');
+  const looks = dictAt(annot, 'AP');
+  const pictures = (looks?.keys() ?? []).flatMap((kind) => {
+    const look = looks?.lookup(kind);
+    return look instanceof PDFStream ? look : (dictAt(looks, kind.decodeText())?.values() ?? []);
+  });
+  const seen = new Set<PDFStream>();
+  const texts = pictures.map((picture) => {
+    const form = doc.context.lookup(picture);
+    return form instanceof PDFStream ? textOfForm(doc, form, fallback, seen) : '';
+  });
+  return texts.filter(Boolean).join('\n');
+}

@@ -1,0 +1,37 @@
+/** Words set with wide gaps, or typed with blanks between their letters, read like any other. */
+
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { letterStops } from '../../pdf/text/text-item-quad.ts';
+
+/** Three single letters or digits in a row are no words of their own. Addresses and numbers have signs among them. */
+const SPACED = /(?<!\S)(?:\+ )?[\p{L}\p{N}] [\p{L}\p{N}](?: [\p{L}\p{N}@.:/_-])+(?!\S)/gu;
+/** The rest of an account number, whose groups end where they will. */
+const TWO_DIGITS = /^\d \d$/;
+
+/** Where the blanks are that only keep letters apart. A list number before the word stays apart from it. */
+function needlessBlanks(text: string): Set<number> {
+  const blanks = new Set<number>();
+  if (TWO_DIGITS.test(text)) blanks.add(1);
+  for (const { 0: run, index } of text.matchAll(SPACED)) {
+    for (let at = run.indexOf(' '); at >= 0; at = run.indexOf(' ', at + 1)) {
+      if (!/\d \p{L}/u.test(run.slice(at - 1, at + 2))) blanks.add(index + at);
+    }
+  }
+  return blanks;
+}
+
+function withoutAt<Part>(parts: readonly Part[], places: ReadonlySet<number>): Part[] {
+  return parts.filter((_, index) => !places.has(index));
+}
+
+export function closeLetterSpacing(text: string): string {
+  const blanks = needlessBlanks(text);
+  return blanks.size > 0 ? withoutAt(text.split(''), blanks).join('') : text;
+}
+
+/** Its letters stay where they are on the page. */
+export function closeItemSpacing(item: PageTextItem): PageTextItem {
+  const blanks = needlessBlanks(item.str);
+  if (blanks.size === 0) return item;
+  return { ...item, str: closeLetterSpacing(item.str), letterStops: withoutAt(letterStops(item), blanks) };
+}
