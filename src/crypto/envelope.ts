@@ -26,6 +26,7 @@ import { HASH_NAME_BY_OID, type HashName } from './digest.ts';
 import { AES256_WRAP, aesKeyUnwrap, aesKeyWrap, agreeOnSecret, KEY_WRAP_BITS, x963Kdf } from './key-agreement.ts';
 import { CMS_OIDS, OIDS } from './oids.ts';
 import { aesCbcDecrypt, legacyDecrypt } from './password-based.ts';
+import { platformCrypto } from './platform.ts';
 import { readRsaPrivateKey, readRsaPublicKey, rsaPkcs1Decrypt, rsaPkcs1Encrypt } from './rsa.ts';
 import type { FileIdentity } from './signing-identity.ts';
 
@@ -73,8 +74,8 @@ function issuerAndSerial({ issuerDer, serial }: Certificate): Uint8Array {
 export async function createEnvelope(content: Uint8Array, certificate: Certificate): Promise<Uint8Array> {
   const contentKey = crypto.getRandomValues(new Uint8Array(32));
   const iv = crypto.getRandomValues(new Uint8Array(16));
-  const aesKey = await crypto.subtle.importKey('raw', contentKey, 'AES-CBC', false, ['encrypt']);
-  const encrypted = await crypto.subtle.encrypt({ name: 'AES-CBC', iv }, aesKey, new Uint8Array(content));
+  const aesKey = await platformCrypto().importKey('raw', contentKey, 'AES-CBC', false, ['encrypt']);
+  const encrypted = await platformCrypto().encrypt({ name: 'AES-CBC', iv }, aesKey, new Uint8Array(content));
 
   const isRsa = certificate.key.type === 'RSA';
   const recipient = isRsa
@@ -108,9 +109,9 @@ async function keyAgreementRecipient(certificate: Certificate, contentKey: Uint8
   const { curve } = certificate.key;
   const scheme = ECDH_SCHEME_BY_CURVE[curve];
   const algorithm = { name: 'ECDH', namedCurve: curve };
-  const publicKey = await crypto.subtle.importKey('spki', new Uint8Array(certificate.spki), algorithm, false, []);
-  const ephemeral = await crypto.subtle.generateKey(algorithm, false, ['deriveBits']);
-  const point = new Uint8Array(await crypto.subtle.exportKey('raw', ephemeral.publicKey));
+  const publicKey = await platformCrypto().importKey('spki', new Uint8Array(certificate.spki), algorithm, false, []);
+  const ephemeral = await platformCrypto().generateKey(algorithm, false, ['deriveBits']);
+  const point = new Uint8Array(await platformCrypto().exportKey('raw', ephemeral.publicKey));
   const secret = await agreeOnSecret(curve, ephemeral.privateKey, publicKey);
   const wrappingKey = await x963Kdf(scheme.hash, secret, AES256_WRAP, null);
 
@@ -229,8 +230,8 @@ async function transportedKey(recipient: Asn1Node, pkcs8: Uint8Array): Promise<U
     const hash = digest ? HASH_NAME_BY_OID[decodeOid(derChild(derChild(digest, 0), 0))] : 'SHA-1';
     if (!hash) return null;
     const scheme = { name: 'RSA-OAEP', hash };
-    const key = await crypto.subtle.importKey('pkcs8', new Uint8Array(pkcs8), scheme, false, ['decrypt']);
-    return new Uint8Array(await crypto.subtle.decrypt(scheme, key, new Uint8Array(encryptedKey)));
+    const key = await platformCrypto().importKey('pkcs8', new Uint8Array(pkcs8), scheme, false, ['decrypt']);
+    return new Uint8Array(await platformCrypto().decrypt(scheme, key, new Uint8Array(encryptedKey)));
   } catch {
     return null;
   }
@@ -249,8 +250,8 @@ async function agreedKey(recipient: Asn1Node, curve: CurveName, identity: KeyHol
 
     const algorithm = { name: 'ECDH', namedCurve: curve };
     const pkcs8 = new Uint8Array(identity.pkcs8);
-    const privateKey = await crypto.subtle.importKey('pkcs8', pkcs8, algorithm, false, ['deriveBits']);
-    const publicKey = await crypto.subtle.importKey('raw', new Uint8Array(point), algorithm, false, []);
+    const privateKey = await platformCrypto().importKey('pkcs8', pkcs8, algorithm, false, ['deriveBits']);
+    const publicKey = await platformCrypto().importKey('raw', new Uint8Array(point), algorithm, false, []);
     const secret = await agreeOnSecret(curve, privateKey, publicKey);
     const wrappingKey = await x963Kdf(hash, secret, wrapOid, keyingMaterial);
     for (const entry of ownFirst(agreementEntries(recipient), 0, identity.certificate)) {

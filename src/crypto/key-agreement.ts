@@ -5,6 +5,7 @@ import { concatBytes } from '../formats/bytes.ts';
 import type { CurveName } from './certificate.ts';
 import { derAlgorithmIdentifier, derContextTlv, derOctetString, derSequence } from './der.ts';
 import { digestBytes, type HashName } from './digest.ts';
+import { platformCrypto } from './platform.ts';
 
 /** Bits of the wrapping key by wrapping algorithm. */
 export const KEY_WRAP_BITS: Readonly<Record<string, number | undefined>> = {
@@ -23,7 +24,7 @@ export async function agreeOnSecret(
   publicKey: CryptoKey,
 ): Promise<Uint8Array<ArrayBuffer>> {
   const algorithm = { name: 'ECDH', namedCurve: curve, public: publicKey };
-  return new Uint8Array(await crypto.subtle.deriveBits(algorithm, privateKey, SECRET_BITS[curve]));
+  return new Uint8Array(await platformCrypto().deriveBits(algorithm, privateKey, SECRET_BITS[curve]));
 }
 
 function uint32Bytes(value: number): Uint8Array {

@@ -6,6 +6,7 @@ import { sha256, sha384, sha512 } from '@noble/hashes/sha2.js';
 import { bytesEqual, concatBytes } from '../formats/bytes.ts';
 import { ASN1_TAG, type Asn1Node, decodeOid, derChild, integerValue, isUniversalTag, parseDer } from './asn1.ts';
 import { HASH_NAME_BY_OID, type HashName } from './digest.ts';
+import { platformCrypto } from './platform.ts';
 
 export class WrongPasswordError extends Error {
   override name = 'WrongPasswordError';
@@ -144,9 +145,13 @@ async function* pbes2Attempts(parameters: Asn1Node, password: string): AsyncGene
   const iv = derChild(scheme, 1, ASN1_TAG.OCTET_STRING).content;
   // The standard asks for UTF-8, but some programs take the UTF-16 form of the older schemes.
   for (const form of [new TextEncoder().encode(password), utf16Bytes(password)]) {
-    const secret = await crypto.subtle.importKey('raw', new Uint8Array(form), 'PBKDF2', false, ['deriveBits']);
+    const secret = await platformCrypto().importKey('raw', new Uint8Array(form), 'PBKDF2', false, ['deriveBits']);
     const derivation = { name: 'PBKDF2', hash, salt, iterations };
-    yield { cipher, key: new Uint8Array(await crypto.subtle.deriveBits(derivation, secret, cipher.keyBytes * 8)), iv };
+    yield {
+      cipher,
+      key: new Uint8Array(await platformCrypto().deriveBits(derivation, secret, cipher.keyBytes * 8)),
+      iv,
+    };
   }
 }
 
@@ -175,8 +180,8 @@ export async function verifyPkcs12Mac(macData: Asn1Node, authenticated: Uint8Arr
   const iterations = macData.children[2] ? readIterations(macData.children[2]) : 1;
   for (const form of pkcs12Passwords(password)) {
     const secret = await pkcs12DeriveKey(form, salt, 3, iterations, stored.length, hash);
-    const key = await crypto.subtle.importKey('raw', secret, { name: 'HMAC', hash }, false, ['sign']);
-    const mac = await crypto.subtle.sign('HMAC', key, new Uint8Array(authenticated));
+    const key = await platformCrypto().importKey('raw', secret, { name: 'HMAC', hash }, false, ['sign']);
+    const mac = await platformCrypto().sign('HMAC', key, new Uint8Array(authenticated));
     if (bytesEqual(new Uint8Array(mac), stored)) return;
   }
   throw new WrongPasswordError();

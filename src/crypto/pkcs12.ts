@@ -5,6 +5,7 @@ import { ASN1_TAG, type Asn1Node, decodeOid, derChild, isContextTag, octetString
 import { type Certificate, parseCertificate } from './certificate.ts';
 import { CMS_OIDS } from './oids.ts';
 import { CertificateFileError, decryptProtectedData, verifyPkcs12Mac } from './password-based.ts';
+import { NEEDS_SECURE_CONNECTION, platformCrypto } from './platform.ts';
 import { readRsaPrivateKey, readRsaPublicKey } from './rsa.ts';
 import { type FileIdentity, type SigningAlgorithm, signingAlgorithmFor } from './signing-identity.ts';
 
@@ -33,6 +34,8 @@ export async function readPkcs12(
   password: string,
   suits: (certificate: Certificate) => boolean = () => true,
 ): Promise<FileIdentity> {
+  // Without the platform's cryptography every key would seem unusable.
+  if (!crypto.subtle) throw new CertificateFileError(NEEDS_SECURE_CONNECTION);
   const { authenticated, macData } = openFile(file);
   if (macData) await verifyPkcs12Mac(macData, authenticated, password);
 
@@ -141,7 +144,7 @@ async function importSigningKey(
   extractable: boolean,
 ): Promise<CryptoKey> {
   try {
-    return await crypto.subtle.importKey('pkcs8', new Uint8Array(pkcs8), algorithm, extractable, ['sign']);
+    return await platformCrypto().importKey('pkcs8', new Uint8Array(pkcs8), algorithm, extractable, ['sign']);
   } catch {
     throw new CertificateFileError(UNUSABLE_KEY);
   }
@@ -155,7 +158,7 @@ async function fitsKey(certificate: Certificate, pkcs8: Uint8Array): Promise<boo
     }
     if (certificate.key.type !== 'EC') return false;
     const key = await importSigningKey(pkcs8, signingAlgorithm(certificate), true);
-    const { x = '', y = '' } = await crypto.subtle.exportKey('jwk', key);
+    const { x = '', y = '' } = await platformCrypto().exportKey('jwk', key);
     // The public key ends with the two coordinates of its point.
     const ends = (bytes: Uint8Array, end: Uint8Array) => bytesEqual(bytes.subarray(-end.length), end);
     const point = [x, y].map((part) => fromBase64(part.replaceAll('-', '+').replaceAll('_', '/')));

@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { popplerText } from '../../scripts/judges/pdf-judges.ts';
 import { CMS_OIDS } from '../crypto/oids.ts';
 import { encodeLatin1, toHex } from '../formats/bytes.ts';
@@ -6,7 +6,9 @@ import { makeHolder, makeTimeStamp, withTimeStamp } from './fixtures/authorities
 import {
   appendRevision,
   catalog,
+  countersigned,
   form,
+  type Objects,
   page,
   pageText,
   sealBy,
@@ -18,12 +20,13 @@ import {
 } from './fixtures/written-files.ts';
 import { readSignatures } from './read-signatures.ts';
 import { checkSignatures } from './signature-checks.ts';
-import { classifyDocument, classifySignature, invalidReason } from './signature-state.ts';
-import { describeIntegrity } from './signature-texts.ts';
+import { classifyDocument, classifySignature, invalidReason, uncheckedReason } from './signature-state.ts';
+import { describeDocumentState, describeIntegrity } from './signature-texts.ts';
 
 const office = await makeHolder('Amt', { extensions: ['authority'] });
 const anna = await makeHolder('Anna', { issuer: office, serial: 5 });
-const clock = await makeHolder('Uhr', { extensions: ['timeStamping'] });
+const bert = await makeHolder('Bert', { issuer: office, serial: 6 });
+const clock = await makeHolder('Uhr', { issuer: office, extensions: ['timeStamping'] });
 const seal = sealBy(anna);
 const contract = await signedContract(seal);
 const FORGED = pageText('900 Euro');
@@ -66,9 +69,10 @@ test('what is shown of a signature is what it covers, not what was written later
 
 test.each([
   ['/P 1', 'obwohl die Zertifizierung jede Änderung ausschließt'],
-  ['/P 2', 'etwa eine weitere Signatur'],
-  ['', 'etwa eine weitere Signatur'],
-])('a document certified with "%s" tells of a later change: %s', async (level, words) => {
+  ['/P 2', 'obwohl die Zertifizierung das nicht erlaubt'],
+  ['', 'obwohl die Zertifizierung das nicht erlaubt'],
+  ['/P 3', 'etwa eine weitere Signatur'],
+])('a document certified with "%s" tells of a later comment: %s', async (level, words) => {
   const certifies = `/Reference[<</TransformMethod/DocMDP/TransformParams<<${level}>>>>]`;
   const certified = await signedContract(seal, {
     7: signatureValue(`/SubFilter/ETSI.CAdES.detached${certifies}`),
@@ -165,7 +169,7 @@ describe('a forgery that a viewer shows is never called unchanged', () => {
     ],
   ])('%s', async (_, make) => {
     const file = await make();
-    expect(await statesOf(file)).toEqual(['appended', 'appended']);
+    expect(await statesOf(file)).toEqual(['changed', 'changed']);
     expect(await popplerText(encodeLatin1(file))).toContain('900');
   });
 });
@@ -222,7 +226,80 @@ test.each<[string, () => string | Promise<string>]>([
     },
   ],
 ])('%s counts as a change', async (_, make) => {
-  expect(await statesOf(await make())).toEqual(['appended', 'appended']);
+  for (const state of await statesOf(await make())) expect(['appended', 'changed']).toContain(state);
+});
+
+const filled = (value: string) => `<</FT/Tx/T(Ort)/Subtype/Widget/Rect[50 200 250 220]/V(${value})>>`;
+const note = '<</Type/Annot/Subtype/Text/Rect[10 10 30 30]/Contents(Geprüft)>>';
+/** A text box at the price, with this drawing. */
+const textBox = (drawing: string): Objects => ({
+  3: page('9 0 R 30 0 R 10 0 R'),
+  10: '<</Subtype/FreeText/Rect[40 690 190 720]/AP<</N 11 0 R>>>>',
+  11: stream(drawing).replace('<<', '<</Subtype/Form/BBox[0 0 150 30]'),
+});
+const withFormField = { 3: page('9 0 R'), 5: form('9 0 R'), 9: filled('') };
+
+test.each<[string, string, Objects]>([
+  ['nothing', 'intact', {}],
+  ['a form entry', 'intact', { 9: filled('Köln') }],
+  ['a comment', 'intact', { 3: page('9 0 R 30 0 R 10 0 R'), 10: note }],
+  ['another price', 'changed', { 4: FORGED }],
+  ['a box over the price', 'covering', textBox('1 g 0 0 150 30 re f')],
+  ['a frame around the price', 'intact', textBox('0 0 150 30 re S')],
+  ['another font', 'changed', { 8: '<</Type/Font/Subtype/Type1/BaseFont/Symbol>>' }],
+  ['a turned page', 'changed', { 3: page('9 0 R 30 0 R', '/Rotate 180') }],
+  ['a second page', 'changed', { 2: '<</Type/Pages/Kids[3 0 R 10 0 R]/Count 2>>', 10: page() }],
+  [
+    'a form field of its own',
+    'changed',
+    { 3: page('9 0 R 30 0 R 10 0 R'), 5: form('9 0 R 30 0 R 10 0 R'), 10: filled('9') },
+  ],
+  ['a moved form field', 'changed', { 9: filled('Köln').replace('[50 200', '[50 600') }],
+  ['a link', 'changed', { 3: page('9 0 R 30 0 R 10 0 R'), 10: '<</Subtype/Link/Rect[0 0 9 9]/A<</S/URI/URI(x)>>>>' }],
+  [
+    'another look of the first signature',
+    'changed',
+    { 6: '<</FT/Sig/T(Unterschrift)/Subtype/Widget/Rect[0 0 595 842]/P 3 0 R/V 7 0 R>>' },
+  ],
+  ['an attachment', 'changed', { 1: catalog('/Names<</EmbeddedFiles<</Names[(a)10 0 R]>>>>'), 10: '<</F(a)>>' }],
+  ['a page that is a comment, too', 'changed', { 8: '<</Type/Font/Subtype/Text/BaseFont/Symbol/AP 9 0 R>>' }],
+])('with %s between two signatures the document is %s', async (_, state, objects) => {
+  const first = await signedContract(seal, withFormField);
+  const both = { 3: page('9 0 R 30 0 R'), 5: form('9 0 R 30 0 R'), ...objects };
+  const signatures = await read(await countersigned(first, sealBy(bert), both));
+  expect(signatures.map(({ integrity }) => integrity.ok)).toEqual([true, true]);
+  expect(classifyDocument(signatures, new Map())).toBe(state === 'covering' ? 'changed' : state);
+  expect(describeDocumentState(signatures, classifyDocument(signatures, new Map()))).toBe(
+    {
+      intact: 'Dokument seit der letzten Signatur unverändert',
+      covering: 'Zwischen den Signaturen wurde Text verdeckt',
+      changed: 'Zwischen den Signaturen wurde der Inhalt geändert',
+    }[state],
+  );
+});
+
+test('a certificate that its holder made is said to be one, for the document as well', async () => {
+  const stranger = await makeHolder('Anna');
+  const signatures = await read(await countersigned(await signedContract(sealBy(stranger)), seal));
+  expect(classifyDocument(signatures, new Map())).toBe('unconfirmed');
+  expect(classifySignature((await read(await signedContract(sealBy(stranger))))[0])).toBe('unconfirmed');
+});
+
+test.each<[string, () => string | Promise<string>, string]>([
+  ['an old format', () => contract.replace('ETSI.CAdES.detached', 'adbe.x509.rsa_sha1 '), 'Das veraltete Format'],
+  [
+    'a page without the platform’s cryptography',
+    () => {
+      vi.stubGlobal('crypto', { getRandomValues: () => {} });
+      return contract;
+    },
+    'HTTPS',
+  ],
+])('%s leaves a signature unchecked, not invalid', async (_, make, reason) => {
+  const [signature] = await read(await make());
+  vi.unstubAllGlobals();
+  expect(uncheckedReason(signature)).toContain(reason);
+  expect([invalidReason(signature), classifySignature(signature)]).toEqual([undefined, 'unchecked']);
 });
 
 const [, range, gap] = /ByteRange(\[.*?\])\/Contents(<\w+>)/.exec(contract)!;
@@ -268,7 +345,6 @@ test.each<[string, () => string | Promise<string>, string]>([
     () => contract.replace(gap, gap.replace(/\w/g, '0')),
     'Die Signatur lässt sich nicht lesen.',
   ],
-  ['an old format', () => contract.replace('ETSI.CAdES.detached', 'adbe.x509.rsa_sha1 '), 'Das veraltete Format'],
   [
     'another certificate for the same key',
     async () => {

@@ -6,7 +6,7 @@
 import { PDFDict, type PDFDocument, PDFInvalidObject, PDFName, PDFRef } from '@cantoo/pdf-lib';
 import { type Certificate, isValidAt } from '../crypto/certificate.ts';
 import { displayName } from '../crypto/names.ts';
-import { ALLOWS, changesAllowedBy } from '../pdf/certification.ts';
+import { changesAllowedBy } from '../pdf/certification.ts';
 import { pdfDocumentCache } from '../pdf/document-cache.ts';
 import { originalOf } from '../pdf/encryption/original-file.ts';
 import type { Rect } from '../pdf/geometry/rect.ts';
@@ -18,10 +18,12 @@ import {
   type IntegrityResult,
   parseSignedData,
   type SignedDataInfo,
+  uncheckable,
   verifySignedData,
 } from './containers/signed-data.ts';
 import { verifyTimeStampToken } from './containers/time-stamp.ts';
 import { findArchivedLengths } from './revisions/archival-updates.ts';
+import { CHANGES, findLaterChanges } from './revisions/later-changes.ts';
 import { type FormField, fieldPageNumber, formFields, widgetRect } from './signature-fields.ts';
 import { byteRangeOf, readSignedRange, type SignedRange } from './signed-range.ts';
 
@@ -66,13 +68,17 @@ export interface SignatureInfo {
   /** Null without a certificate or a time. */
   certificateValidAtSigning: boolean | null;
   pades: boolean;
-  /** The signer certified the document and ruled out every later change. */
-  forbidsChanges: boolean;
+  /** One of `ALLOWS`, when the signer certified the document. */
+  allowedChanges?: number;
+  /** One of `CHANGES`: the most that came after the signed revision, if not only archival revisions did. */
+  laterChanges: number;
 }
 
 type Findings = Partial<SignatureInfo>;
 
 const failure = (reason: string) => ({ integrity: { ok: false, reason } as const });
+const notChecked = (format: string) => ({ integrity: uncheckable(`Das Format ${format} wird nicht geprüft.`) });
+const CHECKED_FORMATS = ['adbe.pkcs7.detached', 'adbe.pkcs7.sha1', 'ETSI.CAdES.detached'];
 const UNREADABLE = failure('Die Signatur lässt sich nicht lesen.');
 
 /** The time stamp, if it holds. */
@@ -152,16 +158,18 @@ async function checkValue(bytes: Uint8Array, doc: PDFDocument, value: PDFDict): 
     revisionLength,
     coversWholeFile,
     pades: entries.subFilter === 'ETSI.CAdES.detached',
-    forbidsChanges: changesAllowedBy(doc, range.dict) === ALLOWS.nothing,
+    allowedChanges: changesAllowedBy(doc, range.dict),
   };
   if (entries.subFilter === 'adbe.x509.rsa_sha1') {
-    return { ...found, ...failure('Das veraltete Format adbe.x509.rsa_sha1 wird nicht geprüft.') };
+    return { ...found, integrity: uncheckable('Das veraltete Format adbe.x509.rsa_sha1 wird nicht geprüft.') };
   }
   if (entries.subFilter === 'ETSI.RFC3161') {
     const stamp = await checkDocumentTimestamp(range).catch(() => failure('Der Zeitstempel lässt sich nicht lesen.'));
     return { ...found, kind: 'timestamp', ...stamp };
   }
-  return { ...found, ...(await checkSignature(range, entries.signedAt).catch(() => UNREADABLE)) };
+  const { subFilter } = entries;
+  const unreadable = CHECKED_FORMATS.includes(subFilter) || !subFilter ? UNREADABLE : notChecked(subFilter);
+  return { ...found, ...(await checkSignature(range, entries.signedAt).catch(() => unreadable)) };
 }
 
 /** Undefined for an empty field. A signature that somebody has crippled is listed, not passed over. */
@@ -188,7 +196,7 @@ async function readField(bytes: Uint8Array, doc: PDFDocument, field: FormField):
     archivalOnlyAfter: false,
     certificateValidAtSigning: null,
     pades: false,
-    forbidsChanges: false,
+    laterChanges: CHANGES.nothing,
     ...UNREADABLE,
     ...(isSigned && (await checkValue(bytes, doc, value))),
   };
@@ -220,13 +228,22 @@ export async function readSignatures(shown: Uint8Array, password?: string): Prom
   }
   const signatures = [...fields.keys()].sort((a, b) => a.revisionLength - b.revisionLength);
 
-  const intact = signatures.filter(({ integrity }) => integrity.ok);
-  if (intact.every(({ coversWholeFile }) => coversWholeFile)) return signatures;
-  const stamps = intact
-    .filter(({ kind }) => kind === 'timestamp')
+  const standing = signatures.filter(({ integrity }) => integrity.ok || integrity.unchecked);
+  if (standing.every(({ coversWholeFile }) => coversWholeFile)) return signatures;
+  const stamps = standing
+    .filter(({ kind, integrity }) => kind === 'timestamp' && integrity.ok)
     .map((stamp) => ({ field: fields.get(stamp)!, end: stamp.revisionLength }));
-  const lengths = intact.map(({ revisionLength }) => revisionLength);
+  const lengths = standing.map(({ revisionLength }) => revisionLength);
   const archived = await findArchivedLengths(bytes, doc, lengths, stamps);
-  for (const signature of intact) signature.archivalOnlyAfter = archived.has(signature.revisionLength);
+  const changes = await findLaterChanges(
+    bytes,
+    doc,
+    lengths.filter((length) => !archived.has(length)),
+  );
+  for (const signature of standing) {
+    const { revisionLength } = signature;
+    signature.archivalOnlyAfter = archived.has(revisionLength);
+    signature.laterChanges = changes.get(revisionLength) ?? CHANGES.nothing;
+  }
   return signatures;
 }

@@ -1,6 +1,7 @@
 /** Runs the checks once per version of a document's bytes, for every view and report that shows them. */
 
 import { readSignatures, type SignatureInfo } from './read-signatures.ts';
+import { CHANGES } from './revisions/later-changes.ts';
 import { collectLongTermInfo, type LongTermInfo } from './revocation/long-term-info.ts';
 import { type EidasInfo, qualifySignatures } from './trust/qualification.ts';
 import type { TrustList } from './trust/trust-list.ts';
@@ -9,6 +10,18 @@ import type { TrustList } from './trust/trust-list.ts';
 export interface CheckedSignatures {
   signatures: SignatureInfo[];
   longTerm: Map<SignatureInfo, LongTermInfo>;
+}
+
+/** The findings for a document in which something typed or drawn waits to be appended to the bytes that were checked. */
+export function withWaitingInput({ signatures, longTerm }: CheckedSignatures): CheckedSignatures {
+  const followed = signatures.map((signature) => ({
+    ...signature,
+    coversWholeFile: false,
+    archivalOnlyAfter: false,
+    laterChanges: Math.max(signature.laterChanges, CHANGES.filling),
+  }));
+  const infos = [...longTerm].map(([signature, info]) => [followed[signatures.indexOf(signature)], info] as const);
+  return { signatures: followed, longTerm: new Map(infos) };
 }
 
 const checks = new WeakMap<Uint8Array, Promise<CheckedSignatures>>();

@@ -6,15 +6,18 @@ import { displayName } from '../crypto/names.ts';
 import type { Tone } from '../pdf/typesetting/page-ink.ts';
 import { ReportWriter, type RowLayout } from '../pdf/typesetting/report-page.ts';
 import { formatDateTimeLong, NUMBER_FORMAT } from '../ui/formats.ts';
+import type { IntegrityResult } from './containers/signed-data.ts';
 import type { SignatureInfo } from './read-signatures.ts';
 import { REVOCATION_STATUS_TEXTS } from './revocation/answer.ts';
 import type { LongTermInfo } from './revocation/long-term-info.ts';
 import type { CheckedSignatures } from './signature-checks.ts';
-import { invalidReason, shownVerdicts } from './signature-state.ts';
+import { breaksCertification, doubtAbout, invalidReason, shownVerdicts, uncheckedReason } from './signature-state.ts';
+import { summarizeSignatures } from './signature-summary.ts';
 import {
   describeAppended,
   describeField,
   describeFormat,
+  describeIntegrity,
   describeKey,
   describeQualification,
   formatDistinguishedName,
@@ -37,17 +40,30 @@ const formatReportDate = (time: Date | null | undefined) => formatDateTimeLong(t
 function resultRow(signature: SignatureInfo, longTerm?: LongTermInfo): Row {
   const reason = invalidReason(signature, longTerm);
   if (reason) return ['Ergebnis', reason, 'bad'];
-  if (signature.coversWholeFile) return ['Ergebnis', `Gültig: ${UNCHANGED}`, 'ok'];
-  if (signature.archivalOnlyAfter) return ['Ergebnis', `Gültig: ${ONLY_ARCHIVED}`, 'ok'];
+  if (uncheckedReason(signature)) return ['Ergebnis', `Nicht prüfbar: ${describeIntegrity(signature)}`, 'muted'];
+  const doubt = doubtAbout(signature);
+  const tone = doubt ? 'warn' : 'ok';
+  const prefix = doubt ? 'Nicht bestätigt' : 'Gültig';
+  if (signature.coversWholeFile) return ['Ergebnis', `${prefix}: ${UNCHANGED}`, tone];
+  if (signature.archivalOnlyAfter) return ['Ergebnis', `${prefix}: ${ONLY_ARCHIVED}`, tone];
   const appended = describeAppended(signature, 'etwa eine weitere Signatur oder Kommentare');
-  return ['Ergebnis', `Gültig für die signierte Fassung. ${appended}`, signature.forbidsChanges ? 'bad' : 'warn'];
+  return [
+    'Ergebnis',
+    `${prefix} für die signierte Fassung. ${appended}`,
+    breaksCertification(signature) ? 'bad' : 'warn',
+  ];
+}
+
+function describeFault(integrity: IntegrityResult): string {
+  if (integrity.ok) return '';
+  return integrity.unchecked ? ` (${integrity.reason})` : ` (ungültig: ${integrity.reason})`;
 }
 
 function describeTime({ kind, signedAt, signer, timestamp }: SignatureInfo): string {
   if (kind === 'timestamp') return `${formatReportDate(signedAt)}, Dokumentzeitstempel von ${signer}`;
   if (!timestamp) return `${formatReportDate(signedAt)}, laut Unterzeichner`;
   const { time, authority, integrity } = timestamp;
-  return `${formatReportDate(time)}, Zeitstempel von ${authority}${integrity.ok ? '' : ` (ungültig: ${integrity.reason})`}`;
+  return `${formatReportDate(time)}, Zeitstempel von ${authority}${describeFault(integrity)}`;
 }
 
 function revocationRow(longTerm?: LongTermInfo): Row {
@@ -101,16 +117,10 @@ function rowsOf(signature: SignatureInfo, longTerm?: LongTermInfo, eidas?: Eidas
     verdictRow(signature.kind === 'timestamp' ? 'eIDAS' : 'Zeitstempel', verdicts.timestamp, 'timestamp'),
     ['Feld', describeField(signature)],
     ['Signierte Fassung', `${NUMBER_FORMAT.format(revisionLength)} Byte${coversWholeFile ? ', die ganze Datei' : ''}`],
-    ...(certificate ? certificateRows(signature, certificate, !!invalidReason(signature, longTerm)) : [missing]),
+    ...(certificate
+      ? certificateRows(signature, certificate, !!(invalidReason(signature, longTerm) ?? uncheckedReason(signature)))
+      : [missing]),
   ];
-}
-
-function summarize(count: number, invalid: number): string {
-  if (count === 0) return 'Das Dokument enthält keine digitalen Signaturen.';
-  const signatures = count === 1 ? 'Eine Signatur' : `${count} Signaturen`;
-  return invalid > 0
-    ? `${signatures}, davon ${invalid} ungültig.`
-    : `${signatures}, die signierten Fassungen sind unverändert.`;
 }
 
 function writeClosing(report: ReportWriter, hasTrustList: boolean): void {
@@ -136,10 +146,11 @@ function writeClosing(report: ReportWriter, hasTrustList: boolean): void {
 export async function writeSignatureReport(
   name: string,
   bytes: Uint8Array,
-  { signatures, longTerm }: CheckedSignatures,
+  checked: CheckedSignatures,
   checkedAt = new Date(),
   eidas?: ReadonlyMap<SignatureInfo, EidasInfo>,
 ): Promise<Uint8Array> {
+  const { signatures, longTerm } = checked;
   const report = await ReportWriter.create(`Prüfbericht Signaturen: ${name}`);
   const checksum = (await sha256Hex(bytes)).toUpperCase().replace(/.{16}(?!$)/g, '$& ');
   report.text('Prüfbericht Signaturen', { size: 20, strong: true });
@@ -148,8 +159,8 @@ export async function writeSignatureReport(
   report.text(`Geprüft am ${formatReportDate(checkedAt)} mit Parvela`, { size: 10, tone: 'muted' });
   report.text(`SHA-256 der geprüften Datei: ${checksum}`, { size: 9, tone: 'muted' });
   report.gap(8);
-  const invalid = signatures.filter((signature) => invalidReason(signature, longTerm.get(signature))).length;
-  report.text(summarize(signatures.length, invalid), { size: 11, strong: true, tone: invalid > 0 ? 'bad' : 'ok' });
+  const [summary, tone] = summarizeSignatures(checked);
+  report.text(summary, { size: 11, strong: true, tone });
   report.gap(10);
 
   // Names and reasons come from the file: with line breaks they could pose as further rows.

@@ -2,35 +2,73 @@
 
 import { isValidAt } from '../crypto/certificate.ts';
 import type { SignatureInfo } from './read-signatures.ts';
+import { CHANGES } from './revisions/later-changes.ts';
 import type { LongTermInfo } from './revocation/long-term-info.ts';
 import type { EidasInfo } from './trust/qualification.ts';
 
-export type SignatureState = 'intact' | 'appended' | 'invalid';
+/** The worst comes last. */
+const STATES = ['intact', 'unchecked', 'unconfirmed', 'appended', 'changed', 'invalid'] as const;
+export type SignatureState = (typeof STATES)[number];
 
 /** Why a signature is invalid, as a sentence; undefined when it isn't. */
 export function invalidReason({ integrity, timestamp }: SignatureInfo, longTerm?: LongTermInfo): string | undefined {
-  if (!integrity.ok) return integrity.reason;
-  if (timestamp && !timestamp.integrity.ok) return timestamp.integrity.reason;
+  if (!integrity.ok && !integrity.unchecked) return integrity.reason;
+  if (timestamp && !timestamp.integrity.ok && !timestamp.integrity.unchecked) return timestamp.integrity.reason;
   return longTerm?.revokedBeforeSigning ? 'Ein Zertifikat war schon vor dem Signieren gesperrt.' : undefined;
 }
 
-export function classifySignature(signature: SignatureInfo, longTerm?: LongTermInfo): SignatureState {
+/** Why a signature can't be checked. Nothing speaks against such a one. */
+export function uncheckedReason({ integrity }: SignatureInfo): string | undefined {
+  return integrity.ok || !integrity.unchecked ? undefined : integrity.reason;
+}
+
+/** Why nobody vouches for the name that an intact signature gives. */
+export function doubtAbout({ certificate, certificateValidAtSigning }: SignatureInfo): 'own' | 'expired' | undefined {
+  if (certificate?.selfIssued) return 'own';
+  return certificateValidAtSigning === false ? 'expired' : undefined;
+}
+
+/** The later changes are more than the signer's certification allows. */
+export function breaksCertification({ allowedChanges, laterChanges }: SignatureInfo): boolean {
+  const kind = laterChanges === CHANGES.covering ? CHANGES.comments : laterChanges;
+  return allowedChanges !== undefined && kind > allowedChanges;
+}
+
+/** The state of the signature by itself, whatever came after it. */
+function ownState(signature: SignatureInfo, longTerm?: LongTermInfo): SignatureState {
   if (invalidReason(signature, longTerm)) return 'invalid';
-  return signature.coversWholeFile || signature.archivalOnlyAfter ? 'intact' : 'appended';
+  if (uncheckedReason(signature)) return 'unchecked';
+  return doubtAbout(signature) ? 'unconfirmed' : 'intact';
+}
+
+function laterState(signature: SignatureInfo): SignatureState {
+  if (signature.coversWholeFile || signature.archivalOnlyAfter) return 'intact';
+  return signature.laterChanges > CHANGES.comments || breaksCertification(signature) ? 'changed' : 'appended';
+}
+
+const worst = (states: readonly SignatureState[]) => STATES[Math.max(...states.map((state) => STATES.indexOf(state)))];
+
+export function classifySignature(signature: SignatureInfo, longTerm?: LongTermInfo): SignatureState {
+  const own = ownState(signature, longTerm);
+  return own === 'unchecked' ? own : worst([own, laterState(signature)]);
 }
 
 /**
- * Anybody can make a time stamp, so one that covers the file doesn't vouch for a change that came after the last
+ * As bad as the worst signature, except that further signatures, comments and form entries may follow all but the last
+ * one. Anybody can make a time stamp, so one that covers the file doesn't vouch for a change that came after the last
  * signature of a person.
  */
 export function classifyDocument(
   signatures: readonly SignatureInfo[],
   longTerm: ReadonlyMap<SignatureInfo, LongTermInfo>,
 ): SignatureState {
-  const states = signatures.map((signature) => classifySignature(signature, longTerm.get(signature)));
-  if (states.includes('invalid')) return 'invalid';
-  const lastSignature = signatures.findLastIndex(({ kind }) => kind === 'signature');
-  return states.slice(lastSignature).includes('appended') ? 'appended' : 'intact';
+  const hasSignature = signatures.some(({ kind }) => kind === 'signature');
+  const last = signatures.findLastIndex(({ kind }) => kind === 'signature' || !hasSignature);
+  const later = signatures.map((signature, index) => {
+    const state = laterState(signature);
+    return state === 'appended' && index < last ? 'intact' : state;
+  });
+  return worst([...signatures.map((signature) => ownState(signature, longTerm.get(signature))), ...later]);
 }
 
 /**
@@ -38,7 +76,7 @@ export function classifyDocument(
  * qualified that was made while its certificate wasn't valid.
  */
 export function shownVerdicts(signature: SignatureInfo, longTerm?: LongTermInfo, eidas?: EidasInfo): EidasInfo {
-  if (!eidas || classifySignature(signature, longTerm) === 'invalid') return {};
+  if (!eidas || invalidReason(signature, longTerm) || uncheckedReason(signature)) return {};
   const { timestamp, certificateValidAtSigning } = signature;
   const authority = timestamp?.certificates[0];
   const stampExpired = authority && !isValidAt(authority, timestamp.time);

@@ -4,9 +4,10 @@ import type { Certificate } from '../crypto/certificate.ts';
 import type { DnAttributes } from '../crypto/names.ts';
 import { formatDate } from '../ui/formats.ts';
 import { type SignatureInfo, validTimestamp } from './read-signatures.ts';
+import { CHANGES } from './revisions/later-changes.ts';
 import { REVOCATION_STATUS_TEXTS } from './revocation/answer.ts';
 import type { LongTermInfo } from './revocation/long-term-info.ts';
-import type { SignatureState } from './signature-state.ts';
+import { breaksCertification, doubtAbout, type SignatureState, uncheckedReason } from './signature-state.ts';
 import type { Qualification } from './trust/qualification.ts';
 
 export function formatDistinguishedName({ CN, O, OU, L, C }: DnAttributes): string {
@@ -33,14 +34,28 @@ export const UNCHANGED = 'Das Dokument ist seit dieser Signatur unverändert.';
 export const ONLY_ARCHIVED =
   'Das Dokument ist seit dieser Signatur unverändert; danach kamen nur Zeitstempel und Validierungsdaten hinzu.';
 
-/** What came after the signed revision, as the end of a sentence. */
-export function describeAppended({ forbidsChanges }: SignatureInfo, examples: string): string {
-  return `Danach wurde etwas angehängt, ${forbidsChanges ? 'obwohl die Zertifizierung jede Änderung ausschließt' : examples}.`;
+const LATER_EXAMPLES = 'etwa eine weitere Signatur, Kommentare oder Formulareingaben';
+
+/** What came after the signed revision, as a sentence. */
+export function describeAppended(signature: SignatureInfo, examples: string): string {
+  if (breaksCertification(signature)) {
+    const rule = signature.allowedChanges === CHANGES.nothing ? 'jede Änderung ausschließt' : 'das nicht erlaubt';
+    return `Danach wurde etwas angehängt, obwohl die Zertifizierung ${rule}.`;
+  }
+  if (signature.laterChanges === CHANGES.covering) {
+    return 'Danach wurde etwas angehängt, das Text der signierten Fassung verdeckt.';
+  }
+  return signature.laterChanges > CHANGES.covering
+    ? 'Danach wurde mehr geändert als Signaturen, Kommentare und Formulareingaben.'
+    : `Danach wurde etwas angehängt, ${examples}.`;
 }
 
 export function describeIntegrity(signature: SignatureInfo): string {
   const { integrity, coversWholeFile, archivalOnlyAfter } = signature;
-  if (!integrity.ok) return integrity.reason;
+  if (!integrity.ok) {
+    const isFollowed = integrity.unchecked && !coversWholeFile && !archivalOnlyAfter;
+    return isFollowed ? `${integrity.reason} ${describeAppended(signature, LATER_EXAMPLES)}` : integrity.reason;
+  }
   if (signature.kind === 'timestamp') {
     const confirmed = `${signature.signer} bestätigt, dass das Dokument zu diesem Zeitpunkt so bestand.`;
     if (coversWholeFile) return `${confirmed} Seitdem ist es unverändert.`;
@@ -49,8 +64,7 @@ export function describeIntegrity(signature: SignatureInfo): string {
   }
   if (coversWholeFile) return UNCHANGED;
   if (archivalOnlyAfter) return ONLY_ARCHIVED;
-  const appended = describeAppended(signature, 'etwa eine weitere Signatur, Kommentare oder Formulareingaben');
-  return `Die signierte Fassung ist unverändert. ${appended}`;
+  return `Die signierte Fassung ist unverändert. ${describeAppended(signature, LATER_EXAMPLES)}`;
 }
 
 /** Empty when the document holds no answer. */
@@ -104,10 +118,43 @@ export function describeSigners(signatures: readonly SignatureInfo[]): string {
   return signed.length < signatures.length ? `${who}, mit Dokumentzeitstempel` : who;
 }
 
+/** Why the signer's name stands for nothing, as a sentence of the bar. */
+const DOUBTS = {
+  own: ['Unverändert, aber niemand bestätigt, wer dahintersteht', 'Mindestens eine Signatur ist selbst ausgestellt'],
+  expired: [
+    'Unverändert, aber das Zertifikat war beim Signieren nicht gültig',
+    'Mindestens ein Zertifikat war beim Signieren nicht gültig',
+  ],
+};
+
+function describeChange(signatures: readonly SignatureInfo[]): string {
+  if (signatures.some(breaksCertification))
+    return 'Das Dokument wurde geändert, obwohl die Zertifizierung es ausschließt';
+  const last = signatures.findLast(({ kind }) => kind === 'signature') ?? signatures.at(-1)!;
+  const when = last.laterChanges > CHANGES.comments ? 'Nach der letzten Signatur' : 'Zwischen den Signaturen';
+  const isChanged = signatures.some(({ laterChanges }) => laterChanges === CHANGES.content);
+  return `${when} wurde ${isChanged ? 'der Inhalt geändert' : 'Text verdeckt'}`;
+}
+
+/** Without a full stop: it stands in the bar. */
 export function describeDocumentState(signatures: readonly SignatureInfo[], state: SignatureState): string {
   const single = signatures.length === 1;
-  if (state === 'invalid') return single ? 'Die Signatur ist ungültig' : 'Mindestens eine Signatur ist ungültig';
-  if (state === 'appended') return 'Nach der letzten Signatur wurde etwas angehängt';
+  switch (state) {
+    case 'invalid':
+      return single ? 'Die Signatur ist ungültig' : 'Mindestens eine Signatur ist ungültig';
+    case 'changed':
+      return describeChange(signatures);
+    case 'appended':
+      return 'Nach der letzten Signatur wurde etwas angehängt';
+    case 'unconfirmed': {
+      const doubt = signatures.map(doubtAbout).find((found) => found) ?? 'own';
+      return DOUBTS[doubt][single ? 0 : 1];
+    }
+    case 'unchecked': {
+      const reason = signatures.map(uncheckedReason).find((found) => found) ?? '';
+      return `${single ? 'Nicht prüfbar' : 'Mindestens eine Signatur ist nicht prüfbar'}: ${reason.replace(/\.$/, '')}`;
+    }
+  }
   if (signatures.at(-1)?.kind === 'timestamp') return 'Dokument seit dem Zeitstempel unverändert';
   return single ? 'Dokument seit der Signatur unverändert' : 'Dokument seit der letzten Signatur unverändert';
 }

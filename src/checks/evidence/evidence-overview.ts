@@ -2,7 +2,7 @@
 
 import type { Tone } from '../../pdf/typesetting/page-ink.ts';
 import { pluralCount } from '../../ui/formats.ts';
-import { classifySignature } from '../../validation/signature-state.ts';
+import { summarizeSignatures } from '../../validation/signature-summary.ts';
 import { countVerdicts } from '../accessibility/check-item.ts';
 import type { ConformanceEvidence } from './collect-evidence.ts';
 
@@ -40,11 +40,7 @@ const access: Summary = ({ accessibility }) => {
 
 const signed: Summary = ({ signatures }) => {
   if (signatures.length === 0) return ['Keine digitalen Signaturen.', 'muted'];
-  const all = pluralCount(signatures.length, 'Signatur', 'Signaturen');
-  const invalid = signatures.filter((signature) => classifySignature(signature) === 'invalid').length;
-  return invalid
-    ? [`${all}, davon ${invalid} ungültig.`, 'bad']
-    : [`${all}, die signierten Fassungen sind unverändert.`, 'ok'];
+  return summarizeSignatures({ signatures, longTerm: new Map() });
 };
 
 const billing: Summary = ({ invoice }) => {

@@ -3,7 +3,13 @@
 import type { ReportWriter } from '../../pdf/typesetting/report-page.ts';
 import { formatDateTimeLong } from '../../ui/formats.ts';
 import type { SignatureInfo } from '../../validation/read-signatures.ts';
-import { classifySignature, invalidReason } from '../../validation/signature-state.ts';
+import {
+  breaksCertification,
+  classifySignature,
+  doubtAbout,
+  invalidReason,
+  uncheckedReason,
+} from '../../validation/signature-state.ts';
 import { describeAppended } from '../../validation/signature-texts.ts';
 import type { PdfaPrecheck } from '../pdfa/precheck.ts';
 import type { ConformanceEvidence, InvoiceEvidence } from './collect-evidence.ts';
@@ -17,15 +23,24 @@ function writePrecheck(writer: ReportWriter, { claim, checks }: PdfaPrecheck): v
   }
 }
 
+const DOUBTS = {
+  own: 'niemand bestätigt, wer dahintersteht',
+  expired: 'das Zertifikat war beim Signieren nicht gültig',
+};
+
 function writeSignatures(writer: ReportWriter, signatures: readonly SignatureInfo[]): void {
   for (const signature of signatures) {
     const { signer, signedAt } = signature;
     const who = `${signer || 'Unbekannt'}${signedAt ? `, ${formatDateTimeLong(signedAt)}` : ''}`;
     const state = classifySignature(signature);
     if (state === 'invalid') writer.item(`${who}: ${invalidReason(signature)}`, 'bad');
+    else if (state === 'unchecked') writer.item(`${who}: ${uncheckedReason(signature)}`, 'muted', 'nicht prüfbar');
     else if (state === 'intact') writer.item(`${who}: gültig, das Dokument ist seitdem unverändert.`, 'ok');
-    else if (signature.forbidsChanges) writer.item(`${who}: ${describeAppended(signature, '')}`, 'bad');
-    else writer.item(`${who}: gültig für die signierte Fassung, danach wurde etwas angehängt.`, 'warn');
+    else if (state === 'unconfirmed')
+      writer.item(`${who}: unverändert, aber ${DOUBTS[doubtAbout(signature)!]}.`, 'warn');
+    else if (state === 'changed') {
+      writer.item(`${who}: ${describeAppended(signature, '')}`, breaksCertification(signature) ? 'bad' : 'warn');
+    } else writer.item(`${who}: gültig für die signierte Fassung, danach wurde etwas angehängt.`, 'warn');
   }
 }
 

@@ -10,6 +10,7 @@ import {
   PDFStream,
   PDFString,
 } from '@cantoo/pdf-lib';
+import { platformCrypto } from '../../crypto/platform.ts';
 import { concatBytes } from '../../formats/bytes.ts';
 
 /** One text or stream, and the object it stands in: older encryptions have a key for each object. */
@@ -34,7 +35,7 @@ function paddedLength(length: number): number {
  */
 export function aes256Pieces(fileKey: Uint8Array): EncryptPieces {
   return async (pieces) => {
-    const key = await crypto.subtle.importKey('raw', fileKey.slice(), 'AES-CBC', false, ['encrypt']);
+    const key = await platformCrypto().importKey('raw', fileKey.slice(), 'AES-CBC', false, ['encrypt']);
     const encrypted: Uint8Array[] = [];
     for (let from = 0; from < pieces.length; ) {
       const parts: Uint8Array[] = [];
@@ -49,7 +50,9 @@ export function aes256Pieces(fileKey: Uint8Array): EncryptPieces {
         size += BLOCK + length;
       }
       const iv = crypto.getRandomValues(new Uint8Array(BLOCK));
-      const result = new Uint8Array(await crypto.subtle.encrypt({ name: 'AES-CBC', iv }, key, concatBytes(...parts)));
+      const result = new Uint8Array(
+        await platformCrypto().encrypt({ name: 'AES-CBC', iv }, key, concatBytes(...parts)),
+      );
       let start = 0;
       for (const length of lengths) {
         encrypted.push(result.subarray(start, start + length));

@@ -16,6 +16,7 @@ import {
 import { digestBytes, HASH_OID_BY_NAME } from '../../crypto/digest.ts';
 import { ecdsaRawToDer } from '../../crypto/ecdsa.ts';
 import { CMS_OIDS } from '../../crypto/oids.ts';
+import { platformCrypto } from '../../crypto/platform.ts';
 import { type SigningIdentity, signatureAlgorithmOid } from '../../crypto/signing-identity.ts';
 import { concatBytes } from '../../formats/bytes.ts';
 import { verifySignatureValue } from '../../validation/containers/signature-value.ts';
@@ -41,7 +42,7 @@ async function signedAttributes(certificate: Certificate, contentDigest: Uint8Ar
 
 async function signBytes({ algorithm, key, sign }: SigningIdentity, bytes: Uint8Array): Promise<Uint8Array> {
   if (sign) return sign(bytes);
-  const signature = new Uint8Array(await crypto.subtle.sign(algorithm, key, new Uint8Array(bytes)));
+  const signature = new Uint8Array(await platformCrypto().sign(algorithm, key, new Uint8Array(bytes)));
   return algorithm.name === 'ECDSA' ? ecdsaRawToDer(signature) : signature;
 }
 

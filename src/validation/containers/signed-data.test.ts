@@ -41,8 +41,8 @@ test.each([
   ['rsa-no-certificate', 'Das Zertifikat des Unterzeichners fehlt in der Signatur.'],
   ['rsa-sha224', 'Das Hashverfahren der Signatur wird nicht unterstützt.'],
   ['other-curve', 'Die Schlüsselart des Unterzeichners wird nicht unterstützt.'],
-])('the signature %s is refused with its reason', async (name, reason) => {
-  expect(await check(fixture(`${name}.signature`), CONTENT)).toEqual({ ok: false, reason });
+])('the signature %s can’t be checked, which is no fault of it', async (name, reason) => {
+  expect(await check(fixture(`${name}.signature`), CONTENT)).toEqual({ ok: false, reason, unchecked: true });
 });
 
 test('a container tells what it holds', () => {
@@ -129,7 +129,8 @@ test('a time stamp tells its moment and fits only the stamped bytes', async () =
     info: { authority: 'Zeitstempeldienst', nonce: null },
     integrity: {
       ok: false,
-      reason: 'Der Zeitstempel ist ungültig: Das Zertifikat des Unterzeichners fehlt in der Signatur.',
+      reason: 'Der Zeitstempel lässt sich nicht prüfen: Das Zertifikat des Unterzeichners fehlt in der Signatur.',
+      unchecked: true,
     },
   });
   expect(() => parseTimeStampToken(fixture('rsa.signature'))).toThrow('Das ist kein Zeitstempel.');

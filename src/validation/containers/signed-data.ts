@@ -16,10 +16,15 @@ import { derSet } from '../../crypto/der.ts';
 import { digestBytes, HASH_NAME_BY_OID } from '../../crypto/digest.ts';
 import { CMS_OIDS, OIDS } from '../../crypto/oids.ts';
 import { bytesEqual } from '../../formats/bytes.ts';
-import { verifySignatureValue } from './signature-value.ts';
+import { UncheckableError, verifySignatureValue } from './signature-value.ts';
 
-/** Whether bytes, signature and certificate fit together; if not, one German sentence says why. */
-export type IntegrityResult = { ok: true } | { ok: false; reason: string };
+/**
+ * Whether bytes, signature and certificate fit together; if not, one German sentence says why. `unchecked` when nothing
+ * speaks against the signature, but the program can't check it.
+ */
+export type IntegrityResult = { ok: true } | { ok: false; reason: string; unchecked?: true };
+
+export const uncheckable = (reason: string) => ({ ok: false, reason, unchecked: true }) as const;
 
 interface CertificateDigest {
   algorithm: string;
@@ -138,10 +143,11 @@ function readCertificateDigests(attribute: Asn1Node | undefined, usualAlgorithm:
 
 /** The certificates of a container aren't signed: anybody can put in another one for the same key, under any name. */
 async function isNamedSigner({ certificateDigests }: SignedDataInfo, signer: Certificate): Promise<boolean> {
-  for (const { algorithm, digest } of certificateDigests) {
-    const hash = HASH_NAME_BY_OID[algorithm];
-    if (hash && bytesEqual(digest, await digestBytes(hash, signer.der))) return true;
+  const known = certificateDigests.filter(({ algorithm }) => HASH_NAME_BY_OID[algorithm]);
+  for (const { algorithm, digest } of known) {
+    if (bytesEqual(digest, await digestBytes(HASH_NAME_BY_OID[algorithm]!, signer.der))) return true;
   }
+  if (known.length < certificateDigests.length) throw new UncheckableError(UNKNOWN_HASH);
   return certificateDigests.length === 0;
 }
 
@@ -153,13 +159,12 @@ function readAttributes(attributes: Asn1Node | undefined): Map<string, Asn1Node 
 }
 
 const CHANGED = 'Das Dokument wurde nach dem Signieren verändert.';
+const UNKNOWN_HASH = 'Das Hashverfahren der Signatur wird nicht unterstützt.';
 
 export async function verifySignedData(info: SignedDataInfo, signedBytes: Uint8Array): Promise<IntegrityResult> {
   const fail = (reason: string): IntegrityResult => ({ ok: false, reason });
   const hash = HASH_NAME_BY_OID[info.digestAlgorithm];
-  if (!hash) return fail('Das Hashverfahren der Signatur wird nicht unterstützt.');
-  const { signer } = info;
-  if (!signer) return fail('Das Zertifikat des Unterzeichners fehlt in der Signatur.');
+  if (!hash) return uncheckable(UNKNOWN_HASH);
 
   let content = signedBytes;
   if (info.eContent) {
@@ -171,7 +176,8 @@ export async function verifySignedData(info: SignedDataInfo, signedBytes: Uint8A
     const matches = info.messageDigest && bytesEqual(info.messageDigest, await digestBytes(hash, content));
     if (!matches) return fail(CHANGED);
   }
-  if (signer.key.type === 'other') return fail('Die Schlüsselart des Unterzeichners wird nicht unterstützt.');
+  const { signer } = info;
+  if (!signer) return uncheckable('Das Zertifikat des Unterzeichners fehlt in der Signatur.');
   try {
     const { signatureAlgorithm, signatureParams, signature, signedAttrs } = info;
     const fits = await verifySignatureValue(
@@ -185,7 +191,9 @@ export async function verifySignedData(info: SignedDataInfo, signedBytes: Uint8A
     return fits && (await isNamedSigner(info, signer))
       ? { ok: true }
       : fail('Die Signatur passt nicht zum Zertifikat des Unterzeichners.');
-  } catch {
-    return fail('Die Signatur lässt sich nicht prüfen.');
+  } catch (error) {
+    return error instanceof UncheckableError
+      ? uncheckable(error.message)
+      : fail('Die Signatur lässt sich nicht prüfen.');
   }
 }

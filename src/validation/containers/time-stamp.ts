@@ -15,7 +15,13 @@ import { digestBytes, HASH_NAME_BY_OID, type HashName } from '../../crypto/diges
 import { displayName } from '../../crypto/names.ts';
 import { OIDS } from '../../crypto/oids.ts';
 import { bytesEqual, toHex } from '../../formats/bytes.ts';
-import { type IntegrityResult, parseSignedData, type SignedDataInfo, verifySignedData } from './signed-data.ts';
+import {
+  type IntegrityResult,
+  parseSignedData,
+  type SignedDataInfo,
+  uncheckable,
+  verifySignedData,
+} from './signed-data.ts';
 
 const TST_INFO = '1.2.840.113549.1.9.16.1.4';
 const COMMON_NAME = '2.5.4.3';
@@ -77,19 +83,20 @@ export async function verifyTimeStampToken(
 ): Promise<{ info: TimeStampInfo; integrity: IntegrityResult }> {
   const container = parseSignedData(token);
   const { info, content } = readToken(container);
-  const fail = (reason: string) => ({ info, integrity: { ok: false, reason } as const });
-  if (!info.hash) return fail('Das Hashverfahren des Zeitstempels wird nicht unterstützt.');
+  const found = (integrity: IntegrityResult) => ({ info, integrity });
+  const fail = (reason: string) => found({ ok: false, reason });
+  if (!info.hash) return found(uncheckable('Das Hashverfahren des Zeitstempels wird nicht unterstützt.'));
   if (!bytesEqual(info.imprint, await digestBytes(info.hash, stampedBytes))) {
     return fail('Der Zeitstempel gehört nicht zu diesen Daten.');
   }
   // Here the enclosed content is what was signed, not the digest of something else.
   const integrity = await verifySignedData({ ...container, eContent: null }, content);
   const invalid = (reason: string) => fail(`Der Zeitstempel ist ungültig: ${reason}`);
-  if (!integrity.ok) return invalid(integrity.reason);
+  if (!integrity.ok && !integrity.unchecked) return invalid(integrity.reason);
   // Otherwise whoever gets somebody to sign a file of their choosing has a time stamp in that person's name.
   if (container.signedContentType !== TST_INFO) return invalid('Er wurde nicht als Zeitstempel signiert.');
-  if (!container.signer?.purposes.includes(OIDS.timeStamping)) {
+  if (container.signer && !container.signer.purposes.includes(OIDS.timeStamping)) {
     return invalid('Das Zertifikat ist nicht für Zeitstempel vorgesehen.');
   }
-  return { info, integrity };
+  return found(integrity.ok ? integrity : uncheckable(`Der Zeitstempel lässt sich nicht prüfen: ${integrity.reason}`));
 }

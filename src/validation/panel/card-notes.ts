@@ -4,7 +4,7 @@ import { displayName } from '../../crypto/names.ts';
 import { formatDate } from '../../ui/formats.ts';
 import { type SignatureInfo, validTimestamp } from '../read-signatures.ts';
 import type { LongTermInfo, PadesLevel } from '../revocation/long-term-info.ts';
-import { classifySignature, shownVerdicts } from '../signature-state.ts';
+import { invalidReason, shownVerdicts, uncheckedReason } from '../signature-state.ts';
 import { describeIntegrity, describeQualification, describeRevocation } from '../signature-texts.ts';
 import type { EidasInfo } from '../trust/qualification.ts';
 
@@ -24,7 +24,7 @@ function timeNote({ kind, timestamp, signedAt }: SignatureInfo): Note {
     return [signedAt && 'Die Zeit stammt vom Computer des Unterzeichners, nicht von einem Zeitstempeldienst.', 'muted'];
   }
   const { integrity, authority, time } = timestamp;
-  if (!integrity.ok) return [integrity.reason, 'danger'];
+  if (!integrity.ok) return [integrity.reason, integrity.unchecked ? 'muted' : 'danger'];
   return [`Zeitstempel von ${authority}: Die Signatur bestand am ${formatDate(time)}.`, 'muted'];
 }
 
@@ -37,25 +37,27 @@ function revocationNote(signature: SignatureInfo, longTerm: LongTermInfo | undef
   return [`${text} Die Sperrung kam nach dem Signieren; die Signatur bleibt gültig.${condition}`, 'warn'];
 }
 
-function issuerNote({ certificate }: SignatureInfo, isRated: boolean): string | false {
-  if (!certificate) return 'Ohne Zertifikat lässt sich nicht sagen, wer signiert hat.';
-  if (certificate.selfIssued) return 'Selbst ausgestellt: Niemand bestätigt, wer dahintersteht.';
+function issuerNote({ certificate }: SignatureInfo, isRated: boolean): Note {
+  if (!certificate) return ['Ohne Zertifikat lässt sich nicht sagen, wer signiert hat.', 'muted'];
+  if (certificate.selfIssued) return ['Selbst ausgestellt: Niemand bestätigt, wer dahintersteht.', 'warn'];
   const issuer = displayName(certificate.issuer);
-  return !isRated && `Ausgestellt von ${issuer}. Ob diese Stelle vertrauenswürdig ist, zeigt die EU-Vertrauensliste.`;
+  const text = `Ausgestellt von ${issuer}. Ob diese Stelle vertrauenswürdig ist, zeigt die EU-Vertrauensliste.`;
+  return [!isRated && text, 'muted'];
 }
 
 export function cardNotes(signature: SignatureInfo, longTerm?: LongTermInfo, eidas?: EidasInfo) {
   const { integrity, certificate, pades, certificateValidAtSigning } = signature;
   const { signature: signer, timestamp: stamp } = shownVerdicts(signature, longTerm, eidas);
-  const claimsQualified = certificate?.qualified && !eidas && classifySignature(signature, longTerm) !== 'invalid';
+  const stands = !invalidReason(signature, longTerm) && !uncheckedReason(signature);
+  const claimsQualified = certificate?.qualified && !eidas && stands;
   const notes: Note[] = [
-    [describeIntegrity(signature), integrity.ok ? 'plain' : 'danger'],
+    [describeIntegrity(signature), integrity.ok || integrity.unchecked ? 'plain' : 'danger'],
     timeNote(signature),
     revocationNote(signature, longTerm),
     [signer && describeQualification(signer), signer?.qualified ? 'qualified' : 'muted'],
     [stamp && describeQualification(stamp, 'timestamp'), stamp?.qualified ? 'ok' : 'muted'],
     [pades && longTerm && `PAdES ${longTerm.level}: ${PADES_LEVEL_TEXTS[longTerm.level]}`, 'muted'],
-    [issuerNote(signature, eidas !== undefined), 'muted'],
+    issuerNote(signature, eidas !== undefined),
     [claimsQualified && 'Laut Zertifikat ein qualifiziertes Zertifikat nach eIDAS.', 'muted'],
     [certificateValidAtSigning === false && 'Zum angegebenen Zeitpunkt war das Zertifikat nicht gültig.', 'danger'],
   ];

@@ -105,7 +105,7 @@ export function SignatureCard(props: SignatureCardProps) {
             Zur Signatur
           </Button>
         )}
-        {!coversWholeFile && integrity.ok && (
+        {!coversWholeFile && (integrity.ok || integrity.unchecked) && (
           <Button size="sm" onClick={() => openSignedRevision(doc, signature, index)}>
             Signierte Fassung öffnen
           </Button>

@@ -1,5 +1,6 @@
 /** Shows a signature on its page, and opens a signed revision or the check report as a document of its own. */
 
+import { checkedBytes } from '../../checks/evidence/checked-bytes.ts';
 import { stripExtension } from '../../formats/file-names.ts';
 import { signedFileOf } from '../../pdf/encryption/original-file.ts';
 import { flashStore } from '../../viewer/overlays/flash-store.ts';
@@ -28,12 +29,13 @@ export async function openSignedRevision(doc: OpenDocument, signature: Signature
 
 export function openSignatureReport(documentId: string): Promise<void> {
   return runReadingTask(documentId, 'Prüfbericht', async (record, { signal }) => {
-    const { name, bytes, password } = record;
+    const { name } = record;
+    const { bytes, password, file = signedFileOf(bytes) } = await checkedBytes(record);
     const { writeSignatureReport } = await import('../signature-report.ts');
     const list = trustListStore.getState().store;
     const eidas = list ? await rateSignatures(bytes, list, password) : undefined;
     const checked = await checkSignatures(bytes, password);
-    const report = await writeSignatureReport(name, signedFileOf(bytes), checked, new Date(), eidas);
+    const report = await writeSignatureReport(name, file, checked, new Date(), eidas);
     signal.throwIfAborted();
     await openDocumentBytes(`Prüfbericht ${stripExtension(name)}.pdf`, report, {
       dirty: true,

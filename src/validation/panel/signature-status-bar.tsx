@@ -6,13 +6,14 @@ import { TONES } from '../../ui/controls/tones.ts';
 import { useLoaded } from '../../ui/use-loaded.ts';
 import { showPanel } from '../../workspace/documents/document-store.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
-import { checkSignatures } from '../signature-checks.ts';
+import { checkSignatures, withWaitingInput } from '../signature-checks.ts';
 import { classifyDocument } from '../signature-state.ts';
 import { describeDocumentState, describeSigners } from '../signature-texts.ts';
 import { SIGNATURE_STATES } from './signature-states.ts';
 
-export function SignatureStatusBar({ doc: { id, bytes, password } }: DocumentProps) {
-  const { value, error } = useLoaded(() => checkSignatures(bytes, password), [bytes, password]);
+export function SignatureStatusBar({ doc: { id, bytes, password, hasInput } }: DocumentProps) {
+  const { value: checked, error } = useLoaded(() => checkSignatures(bytes, password), [bytes, password]);
+  const value = checked && hasInput ? withWaitingInput(checked) : checked;
   if (!value?.signatures.length && !error) return null;
   const state = value ? classifyDocument(value.signatures, value.longTerm) : 'invalid';
   const { Icon, tone } = SIGNATURE_STATES[state];

@@ -12,13 +12,14 @@ import { dialogStore } from '../../ui/dialog-store.ts';
 import { useLoaded } from '../../ui/use-loaded.ts';
 import { showPanel } from '../../workspace/documents/document-store.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
-import { type CheckedSignatures, checkSignatures, rateSignatures } from '../signature-checks.ts';
+import { type CheckedSignatures, checkSignatures, rateSignatures, withWaitingInput } from '../signature-checks.ts';
 import { trustListStore } from '../trust/trust-list-store.ts';
 import { SignatureCard } from './signature-card.tsx';
 import { openSignatureReport } from './signature-commands.ts';
 
-function SignatureList({ doc, signatures, longTerm }: DocumentProps & CheckedSignatures) {
-  const { bytes, password } = doc;
+function SignatureList({ doc, checked }: DocumentProps & { checked: CheckedSignatures }) {
+  const { bytes, password, hasInput } = doc;
+  const { signatures, longTerm } = hasInput ? withWaitingInput(checked) : checked;
   const { status, store, init } = trustListStore();
   useEffect(() => void init(), [init]);
   const eidas = useLoaded(() => store && rateSignatures(bytes, store, password), [bytes, store, password]).value;
@@ -31,7 +32,7 @@ function SignatureList({ doc, signatures, longTerm }: DocumentProps & CheckedSig
           signature={signature}
           index={index}
           longTerm={longTerm.get(signature)}
-          eidas={eidas?.get(signature)}
+          eidas={eidas?.get(checked.signatures[index])}
         />
       ))}
       {status === 'none' && (
@@ -59,7 +60,7 @@ export function SignaturesPanel({ doc }: DocumentProps) {
     <SidePanel title="Signaturen" onClose={() => showPanel(id, null)} actions={report}>
       {loading && <Waiting>Prüft …</Waiting>}
       <ErrorLine styleClass="p-4">{error}</ErrorLine>
-      {isSigned && <SignatureList doc={doc} {...value} />}
+      {isSigned && <SignatureList doc={doc} checked={value} />}
       {value && !isSigned && (
         <EmptyState icon={<Signature aria-hidden />} title="Keine digitalen Signaturen">
           Signaturen mit Zertifikat erscheinen hier mit dem Ergebnis ihrer Prüfung.

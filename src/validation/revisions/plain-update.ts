@@ -25,21 +25,26 @@ function demandPlainObject(source: Uint8Array): void {
   }
 }
 
+/** Where the objects begin that came after `before`. Each must be spelled clearly. */
+export function demandPlainObjects(before: Revision, after: Revision): Set<number> {
+  const starts = new Set<number>();
+  for (const [number, entry] of after.entries) {
+    if (!entry || ('offset' in entry && entry.offset < before.end)) continue;
+    const stored = after.stored(number)!;
+    if (stored.start < before.end) continue;
+    demandPlainObject(stored.source);
+    starts.add(stored.start);
+  }
+  return starts;
+}
+
 export function demandPlainUpdate(bytes: Uint8Array, before: Revision, after: Revision): void {
   const sections = after.sections.filter(({ start }) => start >= before.end);
   demand(sections[0] === after.sections[0], 'no list of its own');
   demand(after.size >= before.size, 'fewer objects');
   for (const { trailerStart, end } of sections) demandPlainObject(bytes.subarray(trailerStart, end));
 
-  const listed = new Set(sections.map(({ start }) => start));
-  for (const number of sections.flatMap(({ entries }) => [...entries.keys()])) {
-    const entry = after.entries.get(number);
-    if (!entry || ('offset' in entry && entry.offset < before.end)) continue;
-    const stored = after.stored(number)!;
-    if (stored.start < before.end) continue;
-    demandPlainObject(stored.source);
-    listed.add(stored.start);
-  }
+  const listed = new Set([...sections.map(({ start }) => start), ...demandPlainObjects(before, after)]);
 
   // A viewer that stumbles over a file searches its text instead, and finds what no list names, even inside a stream.
   const text = decodeLatin1(bytes.subarray(before.end, after.end));

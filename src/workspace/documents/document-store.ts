@@ -44,6 +44,8 @@ export interface OpenDocument {
   openedProtection?: Protection;
   /** Has no protection of its own, but holds contents of a document that has one: an attachment, a report. */
   confidential?: boolean;
+  /** Something that was typed or drawn waits in the engine and isn't in `bytes`. */
+  hasInput?: boolean;
   /** Key of the waiting input that the last save wrote; empty when it wrote none. */
   savedInput: string;
   /** The file as it was opened or last saved, where protection or typed input make it differ from `bytes`. */

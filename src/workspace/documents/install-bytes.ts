@@ -47,6 +47,7 @@ export async function installBytes(
     proxy,
     version: current.version + 1,
     dirty: true,
+    hasInput: false,
     savedInput: '',
     storedFile: undefined,
   }));

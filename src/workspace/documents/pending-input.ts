@@ -10,6 +10,7 @@ import type { TypedTextBox } from '../files/converters.ts';
 import { currentAuthor } from '../settings/settings.ts';
 import { contributed } from '../tools/contributed.ts';
 import { documentStore, getDocument, type OpenDocument } from './document-store.ts';
+import { hasByteRange } from './file-marks.ts';
 
 /** The part of the engine's store that its types leave out. */
 interface EngineStorage extends Iterable<[string, StoredEntry]> {
@@ -119,15 +120,18 @@ export function changeKey({ version, name, proxy }: Pick<OpenDocument, 'version'
   return `${version}:${name}:${pendingInputKey(proxy)}`;
 }
 
-/** Marks the document dirty as soon as real input waits in its engine document. */
+/** Notes in the record whether input waits, and marks the document dirty as soon as some isn't saved. */
 export function trackFormEdits(id: string, proxy: PDFDocumentProxy): void {
   const storage = storageOf(proxy);
   let checking = false;
   const check = () => {
     checking = false;
     const record = getDocument(id);
-    if (record && record.proxy === proxy && !record.dirty && hasUnsavedInput(record)) {
-      documentStore.getState().patch(id, { dirty: true });
+    if (record?.proxy !== proxy) return;
+    const hasInput = hasFormInput(record);
+    const dirty = record.dirty || hasUnsavedInput(record);
+    if (dirty !== record.dirty || hasInput !== !!record.hasInput) {
+      documentStore.getState().patch(id, { dirty, hasInput });
     }
   };
   storage.onSetModified = () => {
@@ -205,6 +209,12 @@ function typedTextBoxes(input: InputState): TypedTextBox[] {
     .filter(({ value }) => typeof value === 'string');
 }
 
+/**
+ * Of a signed document, the last written bytes and what they hold. The engine writes the time into each file, so saving
+ * would otherwise give another one than the report about the signatures was on.
+ */
+const signedWithInput = new WeakMap<PDFDocumentProxy, { key: string; written: Uint8Array }>();
+
 /** The document's bytes with the waiting input in them. The engine appends it; the old bytes stay as they are in front. */
 export async function bytesWithInput({
   bytes,
@@ -215,6 +225,9 @@ export async function bytesWithInput({
   await readFileValues(proxy);
   const input = currentInput(proxy);
   if (input.size === 0) return bytes;
+  const key = JSON.stringify([currentAuthor(), ...input]);
+  const last = signedWithInput.get(proxy);
+  if (last?.key === key) return last.written;
   let written = await saveWithAuthor(proxy);
   if (
     !proxy.isPureXfa &&
@@ -227,6 +240,7 @@ export async function bytesWithInput({
   const complete = textBoxes.length > 0 && (await contributed.converters.textBoxes?.());
   if (complete) written = await complete(written, textBoxes, password);
   writtenInput.set(written, input);
+  if (hasByteRange(bytes)) signedWithInput.set(proxy, { key, written });
   return written;
 }
 

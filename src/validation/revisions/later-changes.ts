@@ -1,0 +1,289 @@
+/**
+ * Tells what came between two states of a signed file: only signatures and form entries, comments as well, or more than
+ * that. It lists what may differ and takes everything else for a change of the content.
+ */
+
+import { PDFArray, PDFDict, type PDFDocument, PDFName, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
+import { ALLOWS } from '../../pdf/certification.ts';
+import { encryptionOf } from '../../pdf/library/decryption-repairs.ts';
+import { onlyBlanksFollow } from '../signed-range.ts';
+import { laterAnnotationsHideText } from './covering-annotations.ts';
+import { demand } from './cross-references.ts';
+import { demandPlainObjects } from './plain-update.ts';
+import { type ObjectView, type Revision, RevisionReader } from './revision.ts';
+import { Comparison } from './same-objects.ts';
+
+/** The steps of `ALLOWS`, and those beyond them: comments or stamps that hide text, and another content. */
+export const CHANGES = { ...ALLOWS, covering: 4, content: 5 };
+
+type Value = PDFObject | undefined;
+
+const IN_CATALOG = ['DSS', 'Extensions', 'Version', 'Metadata', 'Perms'];
+/** A note about the program that wrote the object. */
+const PRIVATE = ['ITXT', 'LastModified'];
+const IN_FORM = ['SigFlags', 'DA', 'NeedAppearances', 'CO'];
+const IN_ENTRY = ['V', 'RV', 'I', 'TI', 'AP', 'AS', 'MK', 'DA', 'M', 'Ff', 'F'];
+/** The parts of an XFA form that hold what was filled in. */
+const XFA_ENTRIES = ['datasets', 'form'];
+const COMMENTS =
+  'Text FreeText Line Square Circle Polygon PolyLine Highlight Underline Squiggly StrikeOut Caret Stamp Ink Popup'.split(
+    ' ',
+  );
+/** Names that mean something in an annotation only: a dictionary may be a page's resources at the same time. */
+const IN_COMMENT =
+  'Rect AP AS M C IC BS BE Border QuadPoints InkList Vertices L LE LL LLE T RC DA DS Popup IRT RT State StateModel Subj CreationDate F NM Open Name CA RD CL IT Q Cap'.split(
+    ' ',
+  );
+
+/** Deeper trees are malformed. */
+const MAX_DEPTH = 50;
+
+function nameAt(view: ObjectView, dict: PDFDict, key: string): string | undefined {
+  const value = view.resolve(dict.get(PDFName.of(key)));
+  return value instanceof PDFName ? value.decodeText() : undefined;
+}
+
+function dictOf(view: ObjectView, value: Value): PDFDict | undefined {
+  const object = view.resolve(value);
+  return object instanceof PDFDict ? object : undefined;
+}
+
+function itemsOf(view: ObjectView, value: Value): PDFObject[] {
+  const list = view.resolve(value);
+  demand(list === undefined || list instanceof PDFArray, 'no list');
+  return list?.asArray() ?? [];
+}
+
+interface Fields {
+  signatures: Set<PDFDict>;
+  /** Those that may be filled in or signed. Whoever signed one also signed how it looks. */
+  open: Set<PDFDict>;
+}
+
+/** Fields and their widgets. A field's type and value may stand in a field above it. */
+function findFields(view: ObjectView): Fields {
+  const found: Fields = { signatures: new Set(), open: new Set() };
+  const seen = new Set<PDFDict>();
+  const visit = (item: Value, above: { type?: string; isSigned: boolean }, depth: number) => {
+    const field = dictOf(view, item);
+    if (!field || seen.has(field) || depth > MAX_DEPTH) return;
+    seen.add(field);
+    const type = nameAt(view, field, 'FT') ?? above.type;
+    const isSigned = above.isSigned || (type === 'Sig' && !!view.resolve(field.get(PDFName.of('V'))));
+    if (type === 'Sig') found.signatures.add(field);
+    if (!isSigned) found.open.add(field);
+    for (const kid of itemsOf(view, field.get(PDFName.of('Kids')))) visit(kid, { type, isSigned }, depth + 1);
+  };
+  const form = dictOf(view, dictOf(view, view.trailer('Root'))?.get(PDFName.of('AcroForm')));
+  for (const field of itemsOf(view, form?.get(PDFName.of('Fields')))) visit(field, { isSigned: false }, 0);
+  return found;
+}
+
+function findPages(view: ObjectView): Set<PDFDict> {
+  const pages = new Set<PDFDict>();
+  const seen = new Set<PDFDict>();
+  const visit = (item: Value, depth: number) => {
+    const node = dictOf(view, item);
+    if (!node || seen.has(node) || depth > MAX_DEPTH) return;
+    seen.add(node);
+    const kids = node.get(PDFName.of('Kids'));
+    if (!kids) pages.add(node);
+    for (const kid of itemsOf(view, kids)) visit(kid, depth + 1);
+  };
+  visit(dictOf(view, view.trailer('Root'))?.get(PDFName.of('Pages')), 0);
+  return pages;
+}
+
+const isComment = (view: ObjectView, annotation: PDFDict) =>
+  COMMENTS.includes(nameAt(view, annotation, 'Subtype') ?? '');
+
+/** What people may go on working with in the earlier state, and the signatures of the later one. */
+interface Changeable {
+  pages: Set<PDFDict>;
+  fields: Set<PDFDict>;
+  comments: Set<PDFDict>;
+  signatures: Set<PDFDict>;
+}
+
+function findChangeable(before: ObjectView, after: ObjectView): Changeable {
+  const pages = findPages(before);
+  const annotations = [...pages].flatMap((page) =>
+    itemsOf(before, page.get(PDFName.of('Annots'))).flatMap((item) => dictOf(before, item) ?? []),
+  );
+  return {
+    pages,
+    fields: findFields(before).open,
+    comments: new Set(annotations.filter((annotation) => isComment(before, annotation))),
+    signatures: findFields(after).signatures,
+  };
+}
+
+class LaterChanges {
+  private readonly comparison: Comparison;
+  /** For what draws a page: an annotation that is listed as its font, too, may not differ. */
+  private readonly drawing: Comparison;
+
+  constructor(
+    private readonly before: Revision,
+    private readonly after: Revision,
+    private readonly changeable: Changeable,
+    private readonly withComments: boolean,
+  ) {
+    this.comparison = new Comparison(before, after, 'place');
+    this.drawing = new Comparison(before, after, 'place');
+    this.comparison.anywhere = (key, a, b, owner) => this.mayDiffer(key, a, b, owner);
+  }
+
+  async demandNoOthers(): Promise<void> {
+    const { before, after, comparison } = this;
+    comparison.values(before.trailer('Encrypt'), after.trailer('Encrypt'));
+    comparison.catalogs((key, a, b) => {
+      if (key === 'AcroForm') this.forms(a, b);
+      else if (key === 'Names' && this.withComments) this.names(a, b);
+      else return IN_CATALOG.includes(key);
+      return true;
+    });
+    await comparison.finish();
+    await this.drawing.finish();
+  }
+
+  private mayDiffer(key: string, a: Value, b: Value, owner: PDFDict): boolean {
+    const { pages, fields, comments, signatures } = this.changeable;
+    if (PRIVATE.includes(key)) return true;
+    if (key === 'Resources') {
+      this.drawing.values(a, b);
+      return true;
+    }
+    if (pages.has(owner) && key === 'Annots') {
+      this.lists(a, b, (annotation) => this.isNewAnnotation(annotation), this.withComments ? comments : undefined);
+      return true;
+    }
+    if (this.withComments && comments.has(owner)) {
+      // A page has contents, too, and they are no text.
+      return key === 'Contents' ? !(a instanceof PDFRef || b instanceof PDFRef) : IN_COMMENT.includes(key);
+    }
+    if (!fields.has(owner)) return false;
+    if (key === 'Kids') this.lists(a, b, (field) => signatures.has(field));
+    return key === 'Kids' || IN_ENTRY.includes(key);
+  }
+
+  private isNewAnnotation(annotation: PDFDict): boolean {
+    if (['A', 'AA'].some((key) => annotation.has(PDFName.of(key)))) return false;
+    return this.changeable.signatures.has(annotation) || (this.withComments && isComment(this.after, annotation));
+  }
+
+  /** What was there stays, in its order, but for what is `removable`. */
+  private lists(a: Value, b: Value, isNew: (dict: PDFDict) => boolean, removable?: Set<PDFDict>): void {
+    const [old, now] = [itemsOf(this.before, a), itemsOf(this.after, b)];
+    const added = now.filter((item) => item instanceof PDFRef && !old.includes(item));
+    for (const item of added) {
+      const dict = dictOf(this.after, item);
+      demand(dict && isNew(dict), `${item} is new`);
+    }
+    const left = old.filter((item) => {
+      const dict = now.includes(item) ? undefined : dictOf(this.before, item);
+      return !(dict && removable?.has(dict));
+    });
+    this.comparison.lists(
+      left,
+      now.filter((item) => !added.includes(item)),
+    );
+  }
+
+  /** Programs keep the icons of their comments there. */
+  private names(a: Value, b: Value): void {
+    const [old, now] = [dictOf(this.before, a), dictOf(this.after, b)];
+    for (const key of new Set([...(old?.keys() ?? []), ...(now?.keys() ?? [])])) {
+      if (key !== PDFName.of('AP')) this.comparison.values(old?.get(key), now?.get(key));
+    }
+  }
+
+  private forms(a: Value, b: Value): void {
+    const [old, now] = [dictOf(this.before, a), dictOf(this.after, b)];
+    demand(old && now, 'no form');
+    this.comparison.dicts(old, now, (key, x, y) => {
+      if (key === 'Fields') this.lists(x, y, (field) => this.changeable.signatures.has(field));
+      else if (key === 'DR') this.resources(x, y, 0);
+      else if (key === 'XFA') return this.xfa(x, y);
+      return ['Fields', 'DR'].includes(key) || IN_FORM.includes(key);
+    });
+  }
+
+  /** Programs add their fonts to a form. Those that it had decide how its fields look. */
+  private resources(a: Value, b: Value, depth: number): void {
+    const [old, now] = [dictOf(this.before, a), dictOf(this.after, b)];
+    if (!old) return;
+    demand(now, 'no resources');
+    for (const key of old.keys()) {
+      if (depth === 0) this.resources(old.get(key), now.get(key), 1);
+      else this.comparison.values(old.get(key), now.get(key));
+    }
+  }
+
+  private xfa(a: Value, b: Value): boolean {
+    const [old, now] = [this.before.resolve(a), this.after.resolve(b)];
+    if (!(old instanceof PDFArray && now instanceof PDFArray)) return false;
+    const parts = (list: PDFArray) =>
+      list.asArray().filter((_, index, all) => {
+        const label = all[index - (index % 2)] as { decodeText?: () => string };
+        return !XFA_ENTRIES.includes(label.decodeText?.() ?? '');
+      });
+    this.comparison.lists(parts(old), parts(now));
+    return true;
+  }
+}
+
+/** One of `CHANGES`. Also a state that can't be read counts as changed content. */
+async function changeBetween(before: Revision, after: Revision): Promise<number> {
+  try {
+    demandPlainObjects(before, after);
+    const changeable = findChangeable(before, after);
+    for (const step of [CHANGES.filling, CHANGES.comments]) {
+      const changes = new LaterChanges(before, after, changeable, step === CHANGES.comments);
+      const isAll = await changes.demandNoOthers().then(
+        () => true,
+        () => false,
+      );
+      if (isAll) return step;
+    }
+  } catch {
+    // Lists or objects that readers could differ about.
+  }
+  return CHANGES.content;
+}
+
+/** For each of these signed lengths, what has changed since. */
+export async function findLaterChanges(
+  bytes: Uint8Array,
+  doc: PDFDocument,
+  signedLengths: readonly number[],
+): Promise<Map<number, number>> {
+  const found = new Map<number, number>();
+  const reader = new RevisionReader(bytes, encryptionOf(doc.context)?.cipher);
+  const revisionAt = (end: number) => {
+    try {
+      return reader.revision(end);
+    } catch {
+      return undefined;
+    }
+  };
+  let after = revisionAt(bytes.length);
+  const last = after;
+  const hidesText = (length: number) =>
+    laterAnnotationsHideText(doc, ({ objectNumber }) => {
+      const stored = last?.stored(objectNumber);
+      return !stored || stored.start >= length;
+    });
+  let change = CHANGES.nothing;
+  for (const length of [...new Set(signedLengths)].sort((a, b) => b - a)) {
+    if (!onlyBlanksFollow(bytes, length)) {
+      const before = revisionAt(length);
+      const step = before && after ? await changeBetween(before, after) : CHANGES.content;
+      change = Math.max(change, step);
+      after = before;
+    }
+    if (change > CHANGES.nothing && change < CHANGES.covering && hidesText(length)) change = CHANGES.covering;
+    found.set(length, change);
+  }
+  return found;
+}
