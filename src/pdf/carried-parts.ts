@@ -20,8 +20,10 @@ interface CarriedPart {
   copying: 'comes' | 'follows' | 'stays behind';
   /** The choice of "Dokument bereinigen" that takes it out. Sharing makes the same choices. */
   cleaning: 'metadata' | 'javascript' | 'attachments' | 'comments' | 'none';
-  /** What is searched loses the words that left the pages. */
-  redacting: 'stays' | 'searched' | 'goes';
+  /** What is searched loses the words that left the pages, or is named where it can't. */
+  redacting: 'searched' | 'goes';
+  /** In a copy for the archive; PDF/A-2 takes the attachments out as well. */
+  archiving: 'stays' | 'goes';
 }
 
 const CARRIED_PARTS = {
@@ -31,7 +33,8 @@ const CARRIED_PARTS = {
     editing: 'stays',
     copying: 'comes',
     cleaning: 'attachments',
-    redacting: 'stays',
+    redacting: 'searched',
+    archiving: 'stays',
   },
   scripts: {
     label: 'die Skripte des Dokuments',
@@ -40,6 +43,7 @@ const CARRIED_PARTS = {
     copying: 'comes',
     cleaning: 'javascript',
     redacting: 'searched',
+    archiving: 'goes',
   },
   outputIntents: {
     label: 'das Farbprofil',
@@ -47,7 +51,8 @@ const CARRIED_PARTS = {
     editing: 'stays',
     copying: 'comes',
     cleaning: 'none',
-    redacting: 'stays',
+    redacting: 'searched',
+    archiving: 'stays',
   },
   pageLabels: {
     label: 'die Seitenbezeichnungen',
@@ -56,6 +61,7 @@ const CARRIED_PARTS = {
     copying: 'follows',
     cleaning: 'none',
     redacting: 'searched',
+    archiving: 'stays',
   },
   bookmarks: {
     label: 'die Lesezeichen',
@@ -64,6 +70,7 @@ const CARRIED_PARTS = {
     copying: 'follows',
     cleaning: 'none',
     redacting: 'searched',
+    archiving: 'stays',
   },
   tags: {
     label: 'die Struktur zum Vorlesen',
@@ -72,6 +79,7 @@ const CARRIED_PARTS = {
     copying: 'follows',
     cleaning: 'none',
     redacting: 'goes',
+    archiving: 'stays',
   },
   fields: {
     label: 'die Formularfelder',
@@ -80,6 +88,7 @@ const CARRIED_PARTS = {
     copying: 'follows',
     cleaning: 'none',
     redacting: 'searched',
+    archiving: 'stays',
   },
   layers: {
     label: 'die Ebenen',
@@ -88,6 +97,7 @@ const CARRIED_PARTS = {
     copying: 'follows',
     cleaning: 'none',
     redacting: 'searched',
+    archiving: 'stays',
   },
   /** The packet also says which standards the document follows. */
   description: {
@@ -97,6 +107,7 @@ const CARRIED_PARTS = {
     copying: 'stays behind',
     cleaning: 'metadata',
     redacting: 'searched',
+    archiving: 'stays',
   },
   foreignNotes: {
     label: 'die Notizen anderer Programme',
@@ -105,6 +116,7 @@ const CARRIED_PARTS = {
     copying: 'stays behind',
     cleaning: 'metadata',
     redacting: 'goes',
+    archiving: 'stays',
   },
   /** Who was asked to comment, by whom and with which note. */
   reviewRound: {
@@ -114,6 +126,7 @@ const CARRIED_PARTS = {
     copying: 'stays behind',
     cleaning: 'metadata',
     redacting: 'searched',
+    archiving: 'goes',
   },
   /** The text that a suggested change stands for, or stands behind. */
   suggestions: {
@@ -123,18 +136,21 @@ const CARRIED_PARTS = {
     copying: 'follows',
     cleaning: 'comments',
     redacting: 'searched',
+    archiving: 'stays',
   },
+  /** Without it a cleaned document could go where its content must not. */
   protectionLevel: {
     label: 'die Schutzstufe',
     entries: { info: ['Schutzstufe'] },
     editing: 'stays',
     copying: 'comes',
-    cleaning: 'metadata',
-    redacting: 'stays',
+    cleaning: 'none',
+    redacting: 'searched',
+    archiving: 'stays',
   },
 } as const satisfies Record<string, CarriedPart>;
 
-type Tool = 'editing' | 'copying' | 'cleaning' | 'redacting';
+type Tool = 'editing' | 'copying' | 'cleaning' | 'redacting' | 'archiving';
 type Part = keyof typeof CARRIED_PARTS;
 
 const HOLDERS: Record<Holder, (doc: PDFDocument) => (PDFDict | undefined)[]> = {
@@ -147,7 +163,7 @@ const HOLDERS: Record<Holder, (doc: PDFDocument) => (PDFDict | undefined)[]> = {
 };
 
 /** Where the part stands in this document: each dictionary that holds it, with the key. */
-function placesOf(doc: PDFDocument, part: Part): { holder: PDFDict; key: string }[] {
+export function placesOf(doc: PDFDocument, part: Part): { holder: PDFDict; key: string }[] {
   const entries: CarriedPart['entries'] = CARRIED_PARTS[part].entries;
   return Object.entries(entries).flatMap(([name, keys]) =>
     HOLDERS[name as Holder](doc).flatMap((holder) =>

@@ -2,6 +2,7 @@
 
 import { type PDFDocument, PDFHeader } from '@cantoo/pdf-lib';
 import { subsetFonts } from '../../pages/compress/subset-fonts.ts';
+import { dropParts, partsThat } from '../../pdf/carried-parts.ts';
 import { wasEncrypted } from '../../pdf/document.ts';
 import { embedSubstituteFonts } from '../../pdf/fonts/substitute-fonts.ts';
 import { setPdfAClaim } from '../../pdf/metadata/xmp-claims.ts';
@@ -75,6 +76,7 @@ export async function makePdfA(doc: PDFDocument, part: PdfaPart = 2): Promise<st
   await breathe();
   if (part === 3) markAssociatedFiles(doc);
   // Last, because it drops what nothing refers to any more, which the pre-check would count.
+  dropParts(doc, partsThat(doc, 'archiving', 'goes'));
   sanitizeDocument(doc, { javascript: true, attachments: part === 2 });
   await breathe();
 

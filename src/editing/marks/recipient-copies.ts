@@ -1,5 +1,6 @@
 /** One copy of a document for each recipient, with a watermark that names them, so that a leaked copy can be traced. */
 
+import { dropParts } from '../../pdf/carried-parts.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import type { Rgb } from '../../pdf/geometry/colors.ts';
 import { breathe } from '../../pdf/pause.ts';
@@ -31,6 +32,8 @@ export async function recipientCopies(
   for (const name of recipients) {
     await breathe();
     const doc = await loadPdf(bytes, password);
+    // Who was asked to comment, and with which note, is nothing for those outside.
+    dropParts(doc, ['reviewRound']);
     const text = fillWatermarkPlaceholders(template, name, date);
     await stampWatermark(doc, { ...RECIPIENT_WATERMARK, text, opacity }, (done, pages) =>
       onProgress?.(copies.length + done / pages, recipients.length),

@@ -2,16 +2,34 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { readXmpPacket, writeXmpPacket, type XmpPacket, xmpField } from './xmp-packet.ts';
+import { XMP_NAMESPACES } from './xmp-tree.ts';
 
 export const INVOICE_NAMESPACES = /^urn:(factur-x|zugferd|ferd):/;
 
-function invoiceEntries({ properties, schemas }: XmpPacket): XmpPacket {
+/** The packet's entries in those namespaces, with their descriptions. */
+function entriesIn({ properties, schemas }: XmpPacket, isWanted: (namespace: string) => boolean): XmpPacket {
   return {
-    properties: properties.filter(({ namespace }) => INVOICE_NAMESPACES.test(namespace)),
-    schemas: schemas.filter((schema) =>
-      INVOICE_NAMESPACES.test(xmpField(schema, 'pdfaSchema:namespaceURI')?.text.trim() ?? ''),
-    ),
+    properties: properties.filter(({ namespace }) => isWanted(namespace)),
+    schemas: schemas.filter((schema) => isWanted(xmpField(schema, 'pdfaSchema:namespaceURI')?.text.trim() ?? '')),
   };
+}
+
+const isInvoice = (namespace: string) => INVOICE_NAMESPACES.test(namespace);
+const invoiceEntries = (packet: XmpPacket) => entriesIn(packet, isInvoice);
+
+/** What describes the file and nobody who worked on it: that it is an e-invoice, and that it follows PDF/A. */
+export function fileMarks(doc: PDFDocument): XmpPacket {
+  return entriesIn(readXmpPacket(doc), (namespace) => isInvoice(namespace) || namespace === XMP_NAMESPACES.pdfaid);
+}
+
+/** For a document that loses its invoice. */
+export function dropInvoiceEntries(doc: PDFDocument): void {
+  const packet = readXmpPacket(doc);
+  if (packet.properties.some(({ namespace }) => isInvoice(namespace)))
+    writeXmpPacket(
+      doc,
+      entriesIn(packet, (namespace) => !isInvoice(namespace)),
+    );
 }
 
 /** The first document whose pages come into `target` makes it its invoice; with a second invoice it is none of both. */

@@ -6,6 +6,7 @@
 import { PDFArray, type PDFDocument, type PDFFont, type PDFObject, type PDFPage, PDFStream } from '@cantoo/pdf-lib';
 import { bytesEqual, decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
 import { groupBy } from '../../formats/group-by.ts';
+import { dropParts, partsThat } from '../../pdf/carried-parts.ts';
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
 import { writePageContent } from '../../pdf/content/page-content.ts';
 import { REDACTED_POINT } from '../../pdf/content/redacted-point.ts';
@@ -118,7 +119,7 @@ function removeStructure(doc: PDFDocument): void {
       if (entryAt(dict, 'SD') instanceof PDFArray) deleteEntries(dict, 'SD');
     });
   }
-  deleteEntries(doc.catalog, 'StructTreeRoot', 'MarkInfo');
+  dropParts(doc, partsThat(doc, 'redacting', 'goes'));
   eraseObjects(doc, [...tags, ...strayPages(doc)]);
 }
 

@@ -1,9 +1,11 @@
 /** What a file says about itself, its pages and its pictures: who made it, when, where and with what. */
 
 import { type PDFDocument, PDFStream } from '@cantoo/pdf-lib';
-
+import { dropParts, partsThat, placesOf } from '../../pdf/carried-parts.ts';
+import { fileMarks } from '../../pdf/metadata/invoice-entries.ts';
+import { writeXmpPacket } from '../../pdf/metadata/xmp-packet.ts';
 import { resolveDict } from '../../pdf/object-readers.ts';
-import { deleteEntries, dictOf, entryAt } from '../../pdf/objects/dict-entries.ts';
+import { deleteEntries, dictOf, entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { removePhotoNotes } from './photo-notes.ts';
 import { rewriteXfa } from './xfa-text.ts';
@@ -18,9 +20,13 @@ export function removeForeignNotes(doc: PDFDocument): void {
   walkDicts(doc, (dict, stream) => stream && deleteEntries(dict, ...FOREIGN_NOTES));
 }
 
+/** Keeps the protection level, and the marks that say what kind of file it is. */
 export function removeMetadata(doc: PDFDocument): void {
+  const marks = fileMarks(doc);
   const info = resolveDict(doc, doc.context.trailerInfo.Info);
-  for (const key of info?.keys() ?? []) info?.delete(key);
+  const places = partsThat(doc, 'cleaning', 'none').flatMap((part) => placesOf(doc, part));
+  const kept = places.filter(({ holder }) => holder === info).map(({ key }) => pdfName(key));
+  for (const key of info?.keys() ?? []) if (!kept.includes(key)) info?.delete(key);
   for (const dict of [doc.catalog, ...doc.getPages().map(({ node }) => node)]) deleteEntries(dict, ...NOTES);
   walkDicts(doc, (dict, stream) => {
     const packet = entryAt(dict, 'Metadata');
@@ -30,6 +36,8 @@ export function removeMetadata(doc: PDFDocument): void {
     // The program that made a layer.
     deleteEntries(dict, 'CreatorInfo');
   });
+  dropParts(doc, partsThat(doc, 'cleaning', 'metadata'));
+  if (marks.properties.length > 0) writeXmpPacket(doc, marks);
   removePhotoNotes(doc);
   rewriteXfa(doc, (xml) => xml.replace(/<x:xmpmeta\b.*?<\/x:xmpmeta\s*>/gs, '<x:xmpmeta xmlns:x="adobe:ns:meta/"/>'));
 }

@@ -6,6 +6,7 @@ import { FormDialog } from '../../ui/controls/form-dialog.tsx';
 import { notify } from '../../ui/notify.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
+import { LostInvoiceNote } from './lost-invoice-note.tsx';
 import {
   DEFAULT_SANITIZE_OPTIONS,
   describeSanitized,
@@ -14,7 +15,7 @@ import {
 } from './sanitize-document.ts';
 
 const SANITIZE_OPTION_ROWS: readonly [key: keyof SanitizeOptions, label: string, hint: string][] = [
-  ['metadata', 'Metadaten', 'Titel, Autor, Programm, XMP'],
+  ['metadata', 'Metadaten', 'Titel, Autor, Programm, XMP, Prüfrunde'],
   ['javascript', 'Skripte', 'JavaScript in Dokument, Links und Feldern'],
   ['attachments', 'Anlagen', 'Eingebettete Dateien'],
   ['hiddenLayers', 'Ausgeblendete Ebenen', 'Inhalte, die nur versteckt sind'],
@@ -56,6 +57,12 @@ export function SanitizeDialog({ doc, onClose }: DocumentProps & { onClose: () =
           </Checkbox>
         ))}
       </div>
+      {options.attachments && (
+        <LostInvoiceNote doc={doc}>
+          Danach ist das Dokument keine E-Rechnung mehr: Ihre XML-Datei geht mit den Anlagen verloren. Ohne das Häkchen
+          bei „Anlagen“ bleibt sie.
+        </LostInvoiceNote>
+      )}
     </FormDialog>
   );
 }

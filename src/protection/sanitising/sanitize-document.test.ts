@@ -5,8 +5,10 @@ import { runJudge } from '../../../scripts/judges/judge.ts';
 import { encodeLatin1 } from '../../formats/bytes.ts';
 import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { attachFile } from '../../pdf/attachments/embedded-files.ts';
+import { replaceXmp } from '../../pdf/catalog-metadata.ts';
 import { savePdf } from '../../pdf/document.ts';
 import { rawDocument, survivors } from '../secrets-fixture.ts';
+import { writeProtectionLevel } from '../sharing/protection-level.ts';
 import {
   DEFAULT_SANITIZE_OPTIONS,
   describeSanitized,
@@ -70,6 +72,28 @@ test('metadata goes from the document, its pages, forms, photos and its XFA form
   expect(describeSanitized(sanitizeDocument(doc, DEFAULT_SANITIZE_OPTIONS))).toBe('Entfernt: Metadaten.');
   expect(await survivors(await savePdf(doc), [...gone, ...kept])).toEqual(kept);
 });
+
+const PACKET = `<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
+  <rdf:Description xmlns:dc="http://purl.org/dc/elements/1.1/" xmlns:pdfaid="http://www.aiim.org/pdfa/ns/id/"
+    xmlns:fx="urn:factur-x:pdfa:CrossIndustryDocument:invoice:1p0#">
+    <dc:creator><rdf:Seq><rdf:li>Buchhalterin</rdf:li></rdf:Seq></dc:creator>
+    <pdfaid:part>3</pdfaid:part><fx:DocumentFileName>factur-x.xml</fx:DocumentFileName>
+  </rdf:Description></rdf:RDF></x:xmpmeta>`;
+
+test.each([
+  [{ metadata: true }, ['Buchhalterin'], ['Rechnungsdaten', 'fx:DocumentFileName', 'pdfaid:part', 'Vertraulich']],
+  [{ attachments: true }, ['Rechnungsdaten', 'DocumentFileName'], ['Buchhalterin', 'pdfaid:part', 'Vertraulich']],
+])(
+  'with %j an e-invoice stays one as long as it has its data, and a document its level',
+  async (options, gone, kept) => {
+    const { doc } = await rawDocument();
+    doc.addPage();
+    attachFile(doc, 'factur-x.xml', encodeLatin1('Rechnungsdaten'));
+    replaceXmp(doc, PACKET);
+    writeProtectionLevel(doc, 'vertraulich');
+    await sanitise(doc, options, gone, kept);
+  },
+);
 
 test('scripts are counted by the entries that held them', async () => {
   const { doc, page, add, set, text } = await rawDocument();

@@ -2,8 +2,8 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
-import { dropParts, partsThat } from '../../pdf/carried-parts.ts';
 import { indirectObjects } from '../../pdf/library/private-members.ts';
+import { dropInvoiceEntries } from '../../pdf/metadata/invoice-entries.ts';
 import { deleteEntries, dictAt, dictsAt, hasName, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { pruneUnreachableObjects } from '../../pdf/prune.ts';
@@ -57,6 +57,7 @@ function removeAttachments(doc: PDFDocument): number {
   eraseAnnotations(doc, annots);
   // A link that opens one of the files holds it too.
   eraseObjects(doc, files);
+  dropInvoiceEntries(doc);
   return Number(hadList) + annots.length;
 }
 
@@ -70,10 +71,7 @@ function removeComments(doc: PDFDocument): number {
 export function sanitizeDocument(doc: PDFDocument, options: Partial<SanitizeOptions>): SanitizeResult {
   const objectCount = () => indirectObjects(doc).size;
   const before = objectCount();
-  if (options.metadata) {
-    removeMetadata(doc);
-    dropParts(doc, partsThat(doc, 'cleaning', 'metadata'));
-  }
+  if (options.metadata) removeMetadata(doc);
   const scripts = options.javascript ? removeScripts(doc) : 0;
   const attachments = options.attachments ? removeAttachments(doc) : 0;
   const comments = options.comments ? removeComments(doc) : 0;

@@ -61,6 +61,30 @@ function sanitizeKeepingTitle(doc: PDFDocument): void {
   if (title) doc.setTitle(title, { showInWindowTitleBar: true });
 }
 
+interface CopyPlan {
+  isCleaned: boolean;
+  /** The text across each page, and the one at its top. */
+  watermark?: string;
+  header?: string;
+}
+
+/** What the policy does to the copy, to be said before it is made. */
+export function planCopy(
+  policy: SharingPolicy,
+  level: LevelId,
+  { recipient = '', date = new Date(), hasHiddenPages }: ShareOptions,
+): CopyPlan {
+  const { bereinigen, wasserzeichen } = policy.stufen[level];
+  const isMarked = policy.kennzeichnen && level !== 'oeffentlich' && !hasHiddenPages;
+  return {
+    isCleaned: bereinigen,
+    watermark: wasserzeichen
+      ? fillWatermarkPlaceholders(wasserzeichen, recipient.trim(), formatMediumDate(date))
+      : undefined,
+    header: isMarked ? levelLabel(level).toUpperCase() : undefined,
+  };
+}
+
 /** Fails with a `PolicyError` when the policy doesn't allow this copy. */
 export async function createShareCopy(
   source: Uint8Array,
@@ -68,7 +92,7 @@ export async function createShareCopy(
   policy: SharingPolicy,
   options: ShareOptions = {},
 ): Promise<ShareCopy> {
-  const { password = '', date = new Date() } = options;
+  const { password = '' } = options;
   const recipient = options.recipient?.trim() ?? '';
   const doc = await loadPdf(source, documentPassword);
   const level = readProtectionLevel(doc) ?? policy.standard;
@@ -76,19 +100,19 @@ export async function createShareCopy(
   const reason = refusal(label, rule, options);
   if (reason) throw new PolicyError(reason);
 
+  const plan = planCopy(policy, level, options);
   const steps: string[] = [];
-  if (rule.bereinigen) {
+  if (plan.isCleaned) {
     sanitizeKeepingTitle(doc);
     steps.push('Metadaten, Skripte, Anlagen und versteckte Ebenen entfernt.');
   }
-  if (rule.wasserzeichen) {
-    const text = fillWatermarkPlaceholders(rule.wasserzeichen, recipient, formatMediumDate(date));
-    await stampWatermark(doc, { ...RECIPIENT_WATERMARK, text });
+  if (plan.watermark) {
+    await stampWatermark(doc, { ...RECIPIENT_WATERMARK, text: plan.watermark });
     if (recipient) doc.setKeywords([`Ausfertigung für ${recipient}`]);
-    steps.push(`Wasserzeichen „${text}“ auf jeder Seite.`);
+    steps.push(`Wasserzeichen „${plan.watermark}“ auf jeder Seite.`);
   }
-  if (policy.kennzeichnen && level !== 'oeffentlich' && !options.hasHiddenPages) {
-    const header = { ...NO_TEXTS, right: label.toUpperCase() };
+  if (plan.header) {
+    const header = { ...NO_TEXTS, right: plan.header };
     const { color } = RECIPIENT_WATERMARK;
     await stampHeaderFooter(doc, { header, footer: NO_TEXTS, size: 8, margin: 18, color, startNumber: 1 });
     steps.push(`Mit „${label}“ oben auf jeder Seite gekennzeichnet.`);

@@ -11,7 +11,9 @@ import { TextField } from '../../ui/controls/text-input.tsx';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { PASSWORDS_DIFFER, SHORTEST_PASSWORD } from '../encryption/panel/password-choice.ts';
+import { LostInvoiceNote } from '../sanitising/lost-invoice-note.tsx';
 import { CopyWarnings } from './copy-warnings.tsx';
+import { planCopy } from './share-copy.ts';
 import { type ShareWay, shareDocument } from './share-document.ts';
 import { describeLevelRule, type LevelRule, levelLabel, namesRecipient, PolicyError } from './sharing-policy.ts';
 import { useLevel } from './use-level.ts';
@@ -72,6 +74,16 @@ function ShareForm({ doc, onClose }: DocumentProps & { onClose: () => void }) {
     </>
   );
 
+  const plan = planCopy(policy, level, {
+    recipient: typed.recipient || '…',
+    hasHiddenPages: doc.proxy.isPureXfa,
+  });
+  const changes = [
+    plan.header && `Oben auf jeder Seite steht „${plan.header}“.`,
+    plan.watermark && `Quer über jeder Seite steht „${plan.watermark}“.`,
+    plan.isCleaned && 'Metadaten, Skripte, Anlagen und versteckte Ebenen fehlen.',
+  ].filter(Boolean);
+
   if (isForbidden) {
     return (
       <Dialog {...heading} open onOpenChange={onClose} footer={<Button onClick={onClose}>Schließen</Button>}>
@@ -125,6 +137,13 @@ function ShareForm({ doc, onClose }: DocumentProps & { onClose: () => void }) {
           />
           <TextField label="Kennwort wiederholen" type="password" autoComplete="new-password" {...field('repeated')} />
         </>
+      )}
+      {changes.length > 0 && <Note title="Das ist in der Kopie anders">{changes.join(' ')}</Note>}
+      {plan.isCleaned && (
+        <LostInvoiceNote doc={doc}>
+          Die Kopie ist keine E-Rechnung mehr: Ihre XML-Datei geht mit den Anlagen verloren. Wer die Rechnung verbuchen
+          soll, braucht das Original.
+        </LostInvoiceNote>
       )}
       {doc.protection && !needsPassword && <Note tone="warn">Die Kopie ist nicht verschlüsselt.</Note>}
       <CopyWarnings doc={doc} />
