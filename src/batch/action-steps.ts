@@ -28,13 +28,18 @@ function step(id: StepId, label: string, describe: ActionStep['describe'], defau
   return { id, label, describe, defaults, run };
 }
 
+const describeStamp =
+  (place: string) =>
+  ({ text }: StepOptions) =>
+    text?.trim() ? `${place}: „${text}“` : 'Ohne Text bleiben die Seiten, wie sie sind';
+
 export const ACTION_STEPS: readonly ActionStep[] = [
   step('ocr', 'Texterkennung', () => 'Macht Scans durchsuchbar, Deutsch und Englisch'),
   step('blankPages', 'Leere Seiten entfernen', () => 'Löscht Seiten ohne Text und ohne sichtbaren Inhalt'),
   step('bookmarks', 'Lesezeichen aus Überschriften', () => 'Nur wenn das Dokument noch keine hat'),
   step('links', 'Adressen verlinken', () => 'Web- und E-Mail-Adressen im Text werden anklickbar'),
-  step('pageNumbers', 'Seitenzahlen', ({ text }) => `Unten in der Mitte: „${text}“`, { text: PAGE_NUMBER_TEXT }),
-  step('watermark', 'Wasserzeichen', ({ text }) => `Schräg über jede Seite: „${text}“`, { text: WATERMARK_TEXT }),
+  step('pageNumbers', 'Seitenzahlen', describeStamp('Unten in der Mitte'), { text: PAGE_NUMBER_TEXT }),
+  step('watermark', 'Wasserzeichen', describeStamp('Schräg über jede Seite'), { text: WATERMARK_TEXT }),
   step('sanitize', 'Bereinigen', () => 'Entfernt Metadaten, Skripte, versteckte Ebenen und Vorschaubilder'),
   step(
     'compress',

@@ -34,7 +34,7 @@ const locked = async (userPassword: string) =>
   encryptWithPassword(await letter(), { userPassword, ownerPassword: 'Chef', permissions: DEFAULT_PERMISSIONS });
 
 const run = async (bytes: Uint8Array, ...steps: StepConfig[]) =>
-  (await runAction([{ name: 'a.pdf', bytes }], steps, context))[0] as BatchSuccess;
+  (await runAction([{ name: 'Ordner/a.pdf', bytes }], steps, context))[0] as BatchSuccess;
 
 const firstPageText = (bytes: Uint8Array) =>
   withRenderDocument(context, bytes, async (proxy) => {
@@ -48,21 +48,23 @@ test('each step works on what the one before left, and the input stays as it is'
     attachFile(doc, 'a.txt', new Uint8Array(3));
   });
   const copy = input.slice();
-  const { bytes } = await run(
+  const { bytes, notes } = await run(
     input,
     { id: 'blankPages' },
     { id: 'bookmarks' },
     { id: 'links' },
     { id: 'pageNumbers', text: '{datei} {seite}/{seiten}' },
-    { id: 'watermark', text: '' },
+    { id: 'watermark' },
+    { id: 'watermark', text: ' ' },
     { id: 'sanitize' },
   );
+  expect(notes).toEqual(['Als leer weggelassen: Seite 2.']);
   const doc = await loadPdf(bytes);
   expect(readOutline(doc).map(({ title }) => title)).toEqual(['Einleitung']);
   expect(listLinks(doc)).toHaveLength(1);
   expect(doc.getAuthor()).toBeUndefined();
   expect(listEmbeddedFiles(doc)).toHaveLength(1);
-  expect(await firstPageText(bytes)).toMatch(/a\.pdf 1\/1.*ENTWURF/);
+  expect(await firstPageText(bytes)).toMatch(/ a\.pdf 1\/1\s+ENTWURF$/);
   expect(input).toEqual(copy);
 });
 
@@ -85,7 +87,7 @@ test.each(['ocr', 'links', 'sanitize'] as const)('a bad file fails alone in %s',
 });
 
 test.each(['watermark', 'pageNumbers', 'blankPages'] as const)('%s refuses a dynamic form', async (id) => {
-  expect(await run(await makeXfaForm(), { id })).toEqual({ name: 'a.pdf', error: ONLY_FIELDS });
+  expect(await run(await makeXfaForm(), { id })).toMatchObject({ error: ONLY_FIELDS });
 });
 
 test('the result says what only the original still has', async () => {

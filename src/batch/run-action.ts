@@ -1,5 +1,6 @@
 /** Takes files through the steps of an action, one after the other. A file that fails does so alone. */
 
+import { baseName } from '../formats/file-names.ts';
 import { breathe } from '../pdf/pause.ts';
 import { PdfError } from '../pdf/pdf-error.ts';
 import { isSigned } from '../workspace/documents/file-marks.ts';
@@ -9,6 +10,7 @@ import type { BatchContext } from './batch-context.ts';
 import type { StepConfig } from './step-config.ts';
 
 export interface BatchFile {
+  /** With the folders that lead to it from the chosen one. */
   name: string;
   /** Never changed. */
   bytes: Uint8Array;
@@ -80,7 +82,9 @@ export async function runAction(
           steps: steps.length,
           label: `${name}: ${kind.label}`,
         });
-        bytes = await kind.run(bytes, { ...kind.defaults, ...config }, context, name, (text) => notes.push(text));
+        bytes = await kind.run(bytes, { ...kind.defaults, ...config }, context, baseName(name), (text) =>
+          notes.push(text),
+        );
       }
       results.push({
         name,

@@ -11,6 +11,7 @@ import { stampHeaderFooter, stampWatermark } from '../editing/marks/page-marks.t
 import { compressDocument } from '../pages/compress/compress-document.ts';
 import { BATCH_COMPRESSION_LEVELS } from '../pages/compress/compression-levels.ts';
 import { deletePages } from '../pages/operations/delete-pages.ts';
+import { describePageList } from '../pages/page-texts.ts';
 import { withRenderDocument } from '../pages/with-render-document.ts';
 import { modifyPdf } from '../pdf/document.ts';
 import { readOutline, writeOutline } from '../pdf/outline/outline.ts';
@@ -50,10 +51,12 @@ export const STEP_WORK: Record<StepId, StepWork> = {
     return ocr(bytes);
   },
 
-  async blankPages(bytes, _, context) {
+  async blankPages(bytes, _, context, _fileName, note) {
     if (!context.findBlankPages) throw new Error('Leere Seiten lassen sich hier nicht erkennen.');
     return changeWhereFound(context, bytes, context.findBlankPages, (doc, blank) => {
-      if (blank.length < doc.getPageCount()) deletePages(doc, blank);
+      if (blank.length === doc.getPageCount()) return note('Alle Seiten sind leer; sie bleiben im Dokument.');
+      deletePages(doc, blank);
+      note(`Als leer weggelassen: ${describePageList(blank)}.`);
     });
   },
 
@@ -78,16 +81,11 @@ export const STEP_WORK: Record<StepId, StepWork> = {
       }),
     ),
 
-  watermark: (bytes, { text }) =>
-    modifyPages(bytes, (doc) =>
-      stampWatermark(doc, {
-        text: text || WATERMARK_TEXT,
-        size: 64,
-        opacity: 0.14,
-        color: [0.72, 0.14, 0.24],
-        angle: 45,
-      }),
-    ),
+  watermark: (bytes, { text = WATERMARK_TEXT }) =>
+    modifyPages(bytes, (doc) => {
+      if (!text.trim()) return undefined;
+      return stampWatermark(doc, { text, size: 64, opacity: 0.14, color: [0.72, 0.14, 0.24], angle: 45 });
+    }),
 
   sanitize: (bytes) =>
     modifyPdf(bytes, (doc) =>

@@ -8,6 +8,9 @@ export function stripExtension(name: string): string {
   return name.replace(/\.[^.]+$/, '');
 }
 
+/** "2026/Mai/Rechnung.pdf" gives "Rechnung.pdf". */
+export const baseName = (path: string) => path.slice(path.lastIndexOf('/') + 1);
+
 /** "Müller/Meier" gives "Müller-Meier". */
 export function safeFileName(text: string): string {
   return text.replace(FORBIDDEN, '-').trim();

@@ -1,6 +1,6 @@
 /** Where the files of a run come from and where its results go, and actions as files. */
 
-import { uniqueNamer } from '../../formats/file-names.ts';
+import { baseName, uniqueNamer } from '../../formats/file-names.ts';
 import { createZipCollector } from '../../formats/zip.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
@@ -16,8 +16,6 @@ import type { BatchAction } from '../stored-actions.ts';
 
 const TAKEN_FROM_FOLDERS = /\.(pdf|docx|xlsx|pptx|odt|ods|odp|html?|md|markdown)$/i;
 const UNREADABLE = 'Die Datei ließ sich nicht lesen.';
-
-const baseName = (path: string) => path.slice(path.lastIndexOf('/') + 1);
 
 /** The file as a PDF; none, with a notice, when it can't be read or converted. */
 async function prepareFile(name: string, read: () => Promise<File>): Promise<BatchFile[]> {

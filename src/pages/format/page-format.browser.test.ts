@@ -96,7 +96,65 @@ test('the first page of a booklet is on the right of the first side', async () =
   await expectInk(bytes, 1, [521, 100, 571, 150]);
 });
 
-test('a page with a speck is blank; one with white text is not', async () => {
+type Pen = CanvasRenderingContext2D;
+
+/** A4 as a scanner gives it, with 100 pixels to the inch: grainy, and darker to one side. */
+async function addScan(doc: PDFDocument, draw: (pen: Pen) => void): Promise<void> {
+  const canvas = Object.assign(document.createElement('canvas'), { width: 827, height: 1169 });
+  const pen = canvas.getContext('2d')!;
+  draw(Object.assign(pen, { fillStyle: '#f6f4ee' }));
+  const picture = pen.getImageData(0, 0, canvas.width, canvas.height);
+  // The same grain every time.
+  let seed = 1;
+  for (let at = 0; at < picture.data.length; at++) {
+    seed = (seed * 16807) % 2147483647;
+    if (at % 4 < 3) picture.data[at] += (seed % 9) - 4 - ((at / 4) % canvas.width) / 60;
+  }
+  pen.putImageData(picture, 0, 0);
+  const jpeg = await doc.embedJpg(canvas.toDataURL('image/jpeg', 0.8));
+  doc.addPage([595, 842]).drawImage(jpeg, { x: 0, y: 0, width: 595, height: 842 });
+}
+
+const sheet = (pen: Pen) => pen.fillRect(0, 0, 827, 1169);
+const dot = (pen: Pen, x: number, y: number, radius: number) => {
+  pen.beginPath();
+  pen.arc(x, y, radius, 0, 7);
+  pen.fill();
+};
+const stroke = (color: string, width: number) => (pen: Pen) => {
+  sheet(pen);
+  Object.assign(pen, { strokeStyle: color, lineWidth: width });
+  pen.beginPath();
+  pen.moveTo(500, 1000);
+  pen.bezierCurveTo(520, 960, 530, 1040, 560, 990);
+  pen.stroke();
+};
+
+const SCANS: [what: string, isBlank: boolean, draw: (pen: Pen) => void][] = [
+  ['nothing but its grain', true, sheet],
+  [
+    'dust, holes for a folder and a black edge',
+    true,
+    (pen) => {
+      sheet(pen);
+      pen.fillStyle = '#222';
+      for (let speck = 1; speck < 12; speck++) dot(pen, 60 * speck, (speck * 397) % 1100, 1.5);
+      for (const y of [427, 742]) dot(pen, 47, y, 11);
+      pen.fillRect(800, 0, 27, 1169);
+    },
+  ],
+  ['initials in ink', false, stroke('#27408b', 2)],
+  ['a pencil stroke', false, stroke('#bdbdbd', 2)],
+  ['yellow marker', false, stroke('#fff27a', 12)],
+];
+
+test.each(SCANS)('a scan with %s: blank %s', async (_, isBlank, draw) => {
+  const doc = await createPdf();
+  await addScan(doc, draw);
+  expect(await withRenderDocument(engine, await savePdf(doc), findBlankPages)).toEqual(isBlank ? [0] : []);
+});
+
+test('a page with a field, a note, a speck or white text is not blank, and cropping leaves them on it', async () => {
   const doc = await createPdf();
   addPage(doc, [600, 800], '9 9 4 4 re f');
   const font = { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica' };
@@ -104,5 +162,17 @@ test('a page with a speck is blank; one with white text is not', async () => {
     PDFName.Resources,
     doc.context.obj({ Font: { F: font } }),
   );
-  expect(await withRenderDocument(engine, await savePdf(doc), findBlankPages)).toEqual([0]);
+  const annotated = (content: string, entries: object) => {
+    const annotation = doc.context.register(doc.context.obj({ Type: 'Annot', ...entries }));
+    addPage(doc, [600, 800], content).node.set(PDFName.Annots, doc.context.obj([annotation]));
+  };
+  annotated('', { Subtype: 'Widget', FT: 'Sig', Rect: [400, 50, 500, 90] });
+  annotated('', { Subtype: 'Text', Rect: [100, 700, 120, 720] });
+  annotated('', { Subtype: 'Link', Rect: [100, 700, 120, 720], Border: [0, 0, 0] });
+  annotated('100 400 50 50 re f', { Subtype: 'Widget', FT: 'Tx', Rect: [400, 50, 500, 90] });
+  await withRenderDocument(engine, await savePdf(doc), async (proxy) => {
+    expect(await findBlankPages(proxy)).toEqual([4]);
+    const box = (await detectContentBox(proxy, 6, 0))!;
+    expect(box.map((side) => Math.round(side / 5) * 5)).toEqual([100, 50, 500, 450]);
+  });
 });

@@ -10,7 +10,7 @@ import { loadPageSource } from '../operations/insert-pages.ts';
 import { bookmark, numberedPages } from '../pages-fixture.ts';
 import { fitToPaper } from './fit-to-paper.ts';
 import { cropByMargins, cropToBox, parseMargins } from './page-boxes.ts';
-import { findContentBox, isBlankImage } from './page-ink.ts';
+import { findContentBox, isWritten } from './page-ink.ts';
 import { bookletOrder, makeNUp } from './print-layouts.ts';
 
 test.each([
@@ -77,7 +77,7 @@ test('the content box lies inside the dark edge of a scan', () => {
   const scan = image((x, y) => x < 5 || (x >= 30 && x < 60 && y >= 40 && y < 50));
   expect(findContentBox(scan)).toEqual([30, 40, 60, 50]);
   expect(findContentBox(image(() => false))).toBeNull();
-  expect([19, 20].map((specks) => isBlankImage(image((x, y) => y === 0 && x < specks)))).toEqual([true, false]);
+  expect([0, 50].map((row) => isWritten(image((x, y) => y === row && x < 40)))).toEqual([false, true]);
 });
 
 test.each([

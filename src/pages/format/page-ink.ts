@@ -19,12 +19,19 @@ function darkShare({ data, width }: GrayImage, left: number, top: number, right:
   return dark / Math.max(1, (right - left) * (bottom - top));
 }
 
-export function isBlankImage(image: GrayImage): boolean {
-  return darkShare(image, 0, 0, image.width, image.height) < DUST;
+/** Sure without a closer look. The edges don't count, as a scanner may show dark bands there. */
+export function isWritten(image: GrayImage): boolean {
+  const [bandX, bandY] = [image.width, image.height].map((side) => Math.ceil(EDGE_BAND * side));
+  return darkShare(image, bandX, bandY, image.width - bandX, image.height - bandY) >= DUST;
 }
 
-/** Left, top, right and bottom in pixels, without scanner edges and blank borders; null for an empty page. */
-export function findContentBox(image: GrayImage): Rect | null {
+/** Nothing at all is drawn on it, or something that nobody can tell from its background. */
+export function isPlainImage({ data }: GrayImage): boolean {
+  return data.every((value) => Math.abs(value - data[0]) <= 4);
+}
+
+/** What is left of the picture, in pixels, when the dark bands go that a scanner shows beside the sheet. */
+export function withoutScannerEdges(image: GrayImage): Rect {
   const { width, height } = image;
   let [left, top, right, bottom] = [0, 0, width, height];
 
@@ -35,7 +42,12 @@ export function findContentBox(image: GrayImage): Rect | null {
   while (bottom > height - bandY && isEdgeRow(bottom - 1)) bottom--;
   while (left < bandX && isEdgeColumn(left)) left++;
   while (right > width - bandX && isEdgeColumn(right - 1)) right--;
+  return [left, top, right, bottom];
+}
 
+/** Left, top, right and bottom in pixels, without scanner edges and blank borders; null for an empty page. */
+export function findContentBox(image: GrayImage): Rect | null {
+  let [left, top, right, bottom] = withoutScannerEdges(image);
   const isBlankRow = (y: number) => darkShare(image, left, y, right, y + 1) < DUST;
   const isBlankColumn = (x: number) => darkShare(image, x, top, x + 1, bottom) < DUST;
   while (top < bottom && isBlankRow(top)) top++;

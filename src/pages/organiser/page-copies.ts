@@ -7,7 +7,7 @@ import { notify } from '../../ui/notify.ts';
 import { askConfirm } from '../../ui/prompt-store.ts';
 import { getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { runReadingTask } from '../../workspace/documents/document-task.ts';
-import { currentBytes } from '../../workspace/documents/edit-document.ts';
+import { commitAnnotations, currentBytes } from '../../workspace/documents/edit-document.ts';
 import { downloadBytes } from '../../workspace/files/files.ts';
 import { extractNotes } from '../copy-notes.ts';
 import { findBlankPages } from '../format/page-detection.ts';
@@ -101,7 +101,9 @@ export function openPrintLayout({ documentId, inTurn }: Organiser, { suffix, mak
   );
 }
 
-export function selectBlankPages({ documentId, store, inTurn }: Organiser) {
+export async function selectBlankPages({ documentId, store, inTurn }: Organiser) {
+  // What was just drawn on a page makes it one that isn't blank.
+  await commitAnnotations(documentId);
   return inTurn({}, async () => {
     const blank = await runReadingTask(documentId, 'Leere Seiten suchen', ({ proxy }, { onProgress }) =>
       findBlankPages(proxy, (pageNumber) => onProgress(pageNumber, proxy.numPages)),

@@ -19,14 +19,25 @@ function toGray({ canvas: { width, height }, context }: PageCanvas): GrayImage {
   return { data, width, height };
 }
 
+/** The darkest of a pixel's three colours: in gray, yellow ink is almost white. */
+export function toDarkest({ canvas: { width, height }, context }: PageCanvas): GrayImage {
+  const rgba = context.getImageData(0, 0, width, height).data;
+  const data = new Uint8Array(width * height);
+  for (let pixel = 0, at = 0; pixel < data.length; pixel++, at += 4) {
+    data[pixel] = Math.min(rgba[at], rgba[at + 1], rgba[at + 2]);
+  }
+  return { data, width, height };
+}
+
 /** The sides are rounded up. The viewport turns the image's pixels back into points. */
 export async function renderGrayByLongSide(
   proxy: PDFDocumentProxy,
   pageNumber: number,
   longSide: number,
+  read = toGray,
 ): Promise<{ image: GrayImage; viewport: PageViewport; page: PDFPageProxy }> {
   const page = await proxy.getPage(pageNumber);
-  return withPageCanvas(page, { longSide }, (drawn) => ({ image: toGray(drawn), viewport: drawn.viewport, page }));
+  return withPageCanvas(page, { longSide }, (drawn) => ({ image: read(drawn), viewport: drawn.viewport, page }));
 }
 
 /** The sides are rounded to the nearest pixel. */
