@@ -3,7 +3,18 @@
 import { getDefaultSRGBProfile, type PDFDict, type PDFDocument, type PDFRef, PDFString } from '@cantoo/pdf-lib';
 import cmykProfileUrl from 'pdfjs-dist/iccs/CGATS001Compat-v2-micro.icc?url';
 import { readAsset } from '../../formats/read-asset.ts';
-import { deleteEntries, dictsAt, ensureDict, entryAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
+import {
+  deleteEntries,
+  dictAt,
+  dictsAt,
+  ensureDict,
+  entryAt,
+  hasName,
+  nameAt,
+  numberAt,
+  pdfName,
+} from '../../pdf/objects/dict-entries.ts';
+import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { readIccHeader } from '../pdfx/print-profile.ts';
 
@@ -52,6 +63,14 @@ export async function describeArchiveColors(doc: PDFDocument): Promise<(resource
   if (covered !== 'RGB') defaults.set('DefaultRGB', space(getDefaultSRGBProfile(), 3));
   // The profile by which the program itself shows CMYK.
   if (covered !== 'CMYK') defaults.set('DefaultCMYK', space(await readAsset(cmykProfileUrl, 'Das Farbprofil'), 4));
+  walkDicts(doc, (dict) => {
+    // The inks of a print file name their device space in a place that no resources reach.
+    const process = dictAt(dict, 'Process');
+    const described = defaults.get(nameAt(process, 'ColorSpace')?.replace('Device', 'Default') ?? '');
+    if (described) process?.set(pdfName('ColorSpace'), described);
+    // Forbidden beside a profile for CMYK, and without meaning there.
+    if (defaults.has('DefaultCMYK') && numberAt(dict, 'OPM') === 1) dict.set(pdfName('OPM'), doc.context.obj(0));
+  });
   return (resources) => {
     const spaces = ensureDict(resources, 'ColorSpace');
     for (const [name, ref] of defaults) if (!entryAt(spaces, name)) spaces.set(pdfName(name), ref);

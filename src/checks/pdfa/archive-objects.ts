@@ -5,7 +5,6 @@ import {
   deleteEntries,
   dictAt,
   dictOf,
-  dictsAt,
   entryAt,
   hasName,
   itemsOf,
@@ -14,6 +13,7 @@ import {
 } from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { ensureOwnResources, replaceStreamContent, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import { innerContents } from '../pdfx/device-rgb.ts';
 import { removeForbiddenKeys } from './forbidden-keys.ts';
 import { FORBIDDEN_ACTIONS, usesLzw } from './object-findings.ts';
 
@@ -49,12 +49,9 @@ function repackLzw(doc: PDFDocument): void {
   }
 }
 
-/** An old form uses the resources of whatever draws it; in PDF/A it must name its own. */
-function giveFormsResources(all: Set<PDFDict>): void {
-  for (const resources of [...all]) {
-    for (const form of dictsAt(resources, 'XObject'))
-      if (hasName(form, 'Subtype', 'Form')) all.add(ensureOwnResources(form, resources));
-  }
+/** An old form, pattern or drawn font uses the resources of whatever draws with it; in PDF/A it must name its own. */
+function giveContentsResources(doc: PDFDocument, all: Set<PDFDict>): void {
+  for (const { owner, parent } of innerContents(doc)) all.add(ensureOwnResources(owner, parent));
 }
 
 /** Gives all resource dictionaries, which it meets on its way. */
@@ -88,6 +85,6 @@ export function fitObjectsForArchive(doc: PDFDocument): Set<PDFDict> {
     if (resources) allResources.add(resources);
   });
   if (hasLzw) repackLzw(doc);
-  giveFormsResources(allResources);
+  giveContentsResources(doc, allResources);
   return allResources;
 }

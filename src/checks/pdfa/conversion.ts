@@ -1,10 +1,10 @@
 /** What the conversions to PDF/A and PDF/X have in common: why they refuse, and what a rewritten copy can't keep. */
 
-import { type PDFDocument, PDFHexString, PDFString } from '@cantoo/pdf-lib';
+import { type PDFDict, type PDFDocument, PDFHexString, PDFString } from '@cantoo/pdf-lib';
 import { toHex } from '../../formats/bytes.ts';
-import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
-import { deleteEntries, dictAt, itemsOf } from '../../pdf/objects/dict-entries.ts';
-import { fieldTypeOf, isDynamicXfa, isRedrawable } from './fixed-looks.ts';
+import { deleteEntries, dictAt, entryAt, hasName, itemsOf, nameAt } from '../../pdf/objects/dict-entries.ts';
+import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
+import { isDynamicXfa, isRedrawable } from './fixed-looks.ts';
 import { fontNames, isReplaceableFont, missingFonts } from './missing-fonts.ts';
 
 export interface ConversionAssessment {
@@ -34,18 +34,24 @@ export function commonBlockers(doc: PDFDocument, standard: 'PDF/A' | 'PDF/X'): s
   );
 }
 
-/** A signature covers the bytes of the original; in the copy readers would report it as forged. Gives the note. */
+const isSignature = (value: PDFDict) =>
+  ['Sig', 'DocTimeStamp'].includes(nameAt(value, 'Type') ?? '') || entryAt(value, 'ByteRange') !== undefined;
+
+/**
+ * A signature covers the bytes of the original; in the copy readers would report it as forged. Invisible ones and time
+ * stamps stand on no page, so all objects are searched. Gives the note.
+ */
 export function dropSignatures(doc: PDFDocument): string | undefined {
-  const signed = doc
-    .getPages()
-    .flatMap(pageAnnots)
-    .filter((annot) => fieldTypeOf(annot) === 'Sig')
-    .flatMap((widget) => [widget, dictAt(widget, 'Parent')])
-    .filter((field) => dictAt(field, 'V'));
-  for (const field of signed) deleteEntries(field, 'V');
+  let isSigned = false;
+  walkDicts(doc, (field) => {
+    const value = dictAt(field, 'V');
+    if (!value || !(isSignature(value) || hasName(field, 'FT', 'Sig'))) return;
+    deleteEntries(field, 'V');
+    isSigned = true;
+  });
   deleteEntries(doc.catalog, 'Perms', 'DSS');
   deleteEntries(dictAt(doc.catalog, 'AcroForm'), 'SigFlags');
-  return signed.length > 0
+  return isSigned
     ? 'Digitale Signaturen gelten nur im Original; die Kopie zeigt nur ihr Bild. Bitte das Original mit aufbewahren.'
     : undefined;
 }

@@ -1,6 +1,6 @@
 /** What neither PDF/A nor PDF/X allows, because the look would depend on the device or on files elsewhere. */
 
-import { type PDFDict, type PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { PDFArray, type PDFDict, type PDFDocument, PDFName, type PDFObject } from '@cantoo/pdf-lib';
 import { deleteEntries, dictAt, dictsAt, entryAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
 
@@ -29,12 +29,25 @@ export function removeForbiddenKeys(dict: PDFDict): void {
   if (entryAt(dictAt(dict, 'HT'), 'HalftoneName')) deleteEntries(dict, 'HT');
 }
 
-/** Every set of layer states gets a name, and layers no longer switch by themselves. */
-export function nameLayerConfigs(doc: PDFDocument): void {
+/** The layers in the order in which a reader lists them, with those of its groups. */
+function listedLayers(order: PDFObject | undefined, depth = 0): PDFObject[] {
+  if (!(order instanceof PDFArray) || depth > MAX_ORDER_DEPTH) return [];
+  return order.asArray().flatMap((item, index) => [item, ...listedLayers(order.lookup(index), depth + 1)]);
+}
+
+const MAX_ORDER_DEPTH = 20;
+
+/** Every set of layer states has a name and lists all layers, and layers no longer switch by themselves. */
+export function completeLayerConfigs(doc: PDFDocument): void {
   const layers = dictAt(doc.catalog, 'OCProperties');
+  const all = entryAt(layers, 'OCGs');
   for (const [number, config] of [dictAt(layers, 'D'), ...dictsAt(layers, 'Configs')].entries()) {
     if (!decodePdfText(entryAt(config, 'Name')))
       config?.set(pdfName('Name'), pdfText(number ? `Ansicht ${number}` : 'Standard'));
     deleteEntries(config, 'AS');
+    const order = entryAt(config, 'Order');
+    if (!(order instanceof PDFArray && all instanceof PDFArray)) continue;
+    const listed = new Set(listedLayers(order));
+    for (const layer of all.asArray()) if (!listed.has(layer)) order.push(layer);
   }
 }

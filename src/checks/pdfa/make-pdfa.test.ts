@@ -13,11 +13,12 @@ import { readXmpText, replaceXmp } from '../../pdf/catalog-metadata.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { XMP_NAMESPACES } from '../../pdf/metadata/xmp-tree.ts';
 import { resolveDict } from '../../pdf/object-readers.ts';
-import { dictAt, dictsAt, entryAt, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, dictOf, dictsAt, entryAt, itemsOf, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { someDict } from '../../pdf/objects/walk-dicts.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
 import { pageResources, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { readConformanceClaims } from '../conformance-claims.ts';
-import { documentWith, helvetica, printerProfileBytes } from '../print/print-fixture.ts';
+import { documentWith, helvetica, printerProfileBytes, spotSpace } from '../print/print-fixture.ts';
 import { assessPdfA, makePdfA, type PdfaPart } from './make-pdfa.ts';
 import { precheckPdfA } from './precheck.ts';
 
@@ -83,6 +84,43 @@ test('a form with everything forbidden becomes a file that passes, and shows wha
   // The font alone has 220 KB.
   expect(bytes.length).toBeLessThan(100_000);
   await expectQpdfAccepts(bytes);
+});
+
+test('signatures that stand on no page go too, or readers would call the copy forged', async () => {
+  const doc = await documentWith('', ({ object }) => {
+    const value = (Type: string) => object({ Type, ByteRange: [0, 1, 2, 3], Contents: text('x') });
+    const field = (Type: string) => object({ FT: 'Sig', T: text(Type), V: value(Type) });
+    return { catalog: { AcroForm: { SigFlags: 3, Fields: [field('Sig'), field('DocTimeStamp')] } } };
+  });
+  const { notes, result } = await converted(doc);
+  expect(notes).toEqual([expect.stringContaining('Signaturen gelten nur im Original')]);
+  expect(someDict(result, (dict) => dict.has(pdfName('ByteRange')))).toBe(false);
+});
+
+test('a print file with layers names its resources on the page, all layers, and its inks by a profile', async () => {
+  const doc = await documentWith('/G gs 1 0 0 0 k 0 0 9 9 re f /P Do', ({ object, form }) => {
+    const layers = ['Hintergrund', 'Text'].map((Name) => object({ Type: 'OCG', Name: text(Name) }));
+    const inks = { Process: { ColorSpace: 'DeviceCMYK', Components: ['Cyan', 'Magenta', 'Yellow', 'Black'] } };
+    return {
+      resources: {
+        ExtGState: { G: { Type: 'ExtGState', op: true, OPM: 1 } },
+        XObject: { P: form('/C cs 1 scn') },
+        ColorSpace: { C: ['DeviceN', ['Cyan'], 'DeviceCMYK', spotSpace('Cyan')[3], inks] },
+      },
+      catalog: { OCProperties: { OCGs: layers, D: { Order: [text('Gruppe'), [layers[1]]] } } },
+    };
+  });
+  const { node } = doc.getPage(0);
+  node.Parent()!.set(pdfName('Resources'), node.get(pdfName('Resources'))!);
+  node.delete(pdfName('Resources'));
+  const { result, claims } = await converted(doc);
+  const resources = dictAt(result.getPage(0).node, 'Resources');
+  const order = itemsOf(entryAt(dictAt(dictAt(result.catalog, 'OCProperties'), 'D'), 'Order'));
+  const inks = dictOf(itemsOf(entryAt(dictAt(resources, 'ColorSpace'), 'C'))[4]);
+  expect(claims).toEqual(['PDF/A-2b']);
+  expect(order.map(String)).toEqual(['(Gruppe)', expect.anything(), expect.stringContaining('Hintergrund')]);
+  expect(`${dictAt(resources, 'ExtGState')}`).toContain('/OPM 0');
+  expect(`${entryAt(dictAt(inks, 'Process'), 'ColorSpace')}`).toContain('/ICCBased');
 });
 
 test.each([

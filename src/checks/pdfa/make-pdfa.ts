@@ -9,7 +9,7 @@ import { setPdfAClaim } from '../../pdf/metadata/xmp-claims.ts';
 import { writeXmpPacket } from '../../pdf/metadata/xmp-packet.ts';
 import { deleteEntries } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
-import { ensurePageResources } from '../../pdf/resources/stream-content.ts';
+import { bindPageResources } from '../../pdf/resources/stream-content.ts';
 import { sanitizeDocument } from '../../protection/sanitising/sanitize-document.ts';
 import { fitAnnotationsForArchive } from './archive-annotations.ts';
 import { describeArchiveColors } from './archive-colors.ts';
@@ -25,7 +25,7 @@ import {
   sentences,
 } from './conversion.ts';
 import { fixAppearances } from './fixed-looks.ts';
-import { nameLayerConfigs } from './forbidden-keys.ts';
+import { completeLayerConfigs } from './forbidden-keys.ts';
 import { substitutionNote } from './missing-fonts.ts';
 import { precheckObjects } from './precheck.ts';
 
@@ -67,9 +67,9 @@ export async function makePdfA(doc: PDFDocument, part: PdfaPart = 2): Promise<st
   await breathe();
 
   const addDefaultProfiles = await describeArchiveColors(doc);
-  for (const page of doc.getPages()) ensurePageResources(page);
+  for (const page of doc.getPages()) bindPageResources(page);
   for (const resources of fitObjectsForArchive(doc)) addDefaultProfiles(resources);
-  nameLayerConfigs(doc);
+  completeLayerConfigs(doc);
   ensureFileId(doc);
   doc.context.header = PDFHeader.forVersion(1, 7);
   deleteEntries(doc.catalog, 'Version');

@@ -19,7 +19,7 @@ export const FORBIDDEN_ACTIONS = new Set(
   'Launch Sound Movie ResetForm ImportData JavaScript Hide Rendition Trans GoTo3DView SetState NoOp'.split(' '),
 );
 
-export const FORBIDDEN_ANNOTATIONS = new Set(['Sound', 'Movie', '3D', 'Screen']);
+export const FORBIDDEN_ANNOTATIONS = new Set(['Sound', 'Movie', '3D', 'Screen', 'Projection']);
 
 export interface ObjectFindings {
   scripts: number;

@@ -15,7 +15,7 @@ import {
   ensureFileId,
   sentences,
 } from '../pdfa/conversion.ts';
-import { isPostScript, nameLayerConfigs, removeForbiddenKeys } from '../pdfa/forbidden-keys.ts';
+import { completeLayerConfigs, isPostScript, removeForbiddenKeys } from '../pdfa/forbidden-keys.ts';
 import { substitutionNote } from '../pdfa/missing-fonts.ts';
 import { checkPdfX, isProductionMark } from './check-pdfx.ts';
 import { convertDeviceRgb } from './convert-device-rgb.ts';
@@ -76,7 +76,7 @@ export async function makePdfX(
   const marked = await convertDeviceRgb(doc);
   const trimmed = setTrimBoxes(doc);
   walkDicts(doc, removeForbiddenKeys);
-  nameLayerConfigs(doc);
+  completeLayerConfigs(doc);
   setOutputIntent(doc, profile);
   writePdfXMetadata(doc, fallbackTitle);
   doc.context.header = PDFHeader.forVersion(1, 6);

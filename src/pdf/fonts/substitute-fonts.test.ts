@@ -44,8 +44,10 @@ test('fonts keep their letters and widths, and share one file', async () => {
   const differences = (name: string) => itemsOf(entryAt(dictAt(font(name), 'Encoding'), 'Differences')).join(' ');
   const range = (name: string) => [numberAt(font(name), 'FirstChar'), numberAt(font(name), 'LastChar')];
   expect(differences('standard')).toMatch(/^39 \/quoteright 96 \/quoteleft 164 \/fraction/);
-  expect(range('standard')).toEqual([32, 251]);
-  expect(`${itemsOf(entryAt(font('standard'), 'Widths'))[65 - 32]}`).toBe('722');
+  expect(range('standard')).toEqual([32, 255]);
+  // The old font has no "ü", but a form may be filled in with it later.
+  const widths = itemsOf(entryAt(font('standard'), 'Widths'));
+  expect([`${widths[65 - 32]}`, `${widths[252 - 32]}`]).toEqual(['722', '611']);
   expect(nameAt(font('windows'), 'Encoding')).toBe('WinAnsiEncoding');
   expect([differences('own'), range('own')]).toEqual(['2 /fi 129 /bullet', [2, 255]]);
   expect(dictAt(font('again'), 'FontDescriptor')).toBe(dictAt(font('standard'), 'FontDescriptor'));

@@ -68,7 +68,8 @@ function encodingEntries(dict: PDFDict, { font }: FontFile) {
   const widths = new Map<number, number>();
   let following = -1;
   for (let code = 0; code < 256; code++) {
-    const name = glyphs.get(code);
+    // What the old font left open gets the new encoding's letter: a form may be filled in with it later.
+    const name = glyphs.get(code) ?? WIN_ANSI_GLYPHS.get(code);
     const codePoint = name ? glyphCodePoint(name, font) : undefined;
     if (!name || codePoint === undefined) continue;
     const advance = font.hasGlyphForCodePoint(codePoint) ? font.glyphForCodePoint(codePoint)!.advanceWidth : 0;

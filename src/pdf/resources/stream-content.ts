@@ -36,6 +36,15 @@ export function ensurePageResources(page: PDFPage): PDFDict {
   return pageResources(page) ?? ensureDict(page.node, 'Resources');
 }
 
+/** Puts inherited resources on the page itself, which keeps sharing them with others. */
+export function bindPageResources(page: PDFPage): PDFDict {
+  const resources = ensurePageResources(page);
+  if (page.node.has(pdfName('Resources'))) return resources;
+  const stored = page.node.getInheritableAttribute(pdfName('Resources'));
+  page.node.set(pdfName('Resources'), stored instanceof PDFRef ? stored : page.doc.context.register(resources));
+  return resources;
+}
+
 /** An old form has no resources and uses those of whatever draws it. */
 export function resourcesOf(form: PDFDict, parent: PDFDict | undefined): PDFDict | undefined {
   return dictAt(form, 'Resources') ?? parent;
