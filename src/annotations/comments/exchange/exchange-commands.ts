@@ -14,6 +14,7 @@ import { pickFiles } from '../../../workspace/files/pick-files.ts';
 import { editComments } from '../comment-commands.ts';
 import { listComments } from '../list-comments.ts';
 import { buildCommentSummaryPdf, writeCommentsCsv } from './comment-reports.ts';
+import { compareReturned } from './compare-returned.ts';
 import { type CommentFile, importCommentFiles } from './import-files.ts';
 import { type CommentImportResult, describeCommentImport } from './import-result.ts';
 import { writeCommentsXfdf } from './write-xfdf.ts';
@@ -38,17 +39,19 @@ export async function importComments(
   label: string,
   alsoChange?: (doc: PDFDocument, result: CommentImportResult) => void,
 ): Promise<void> {
-  const files: CommentFile[] = [];
-  for (const { file } of await pickFiles({ kinds: ['pdf', 'formdata'] })) files.push(await readReturnedFile(file));
+  const picked: CommentFile[] = [];
+  for (const { file } of await pickFiles({ kinds: ['pdf', 'formdata'] })) picked.push(await readReturnedFile(file));
   const record = getDocument(documentId);
-  if (files.length === 0 || !record) return;
+  if (picked.length === 0 || !record) return;
+  const files = await compareReturned(documentId, label, picked, passwordsOf(record));
+  if (!files?.length) return;
   let result!: CommentImportResult;
   const isDone = await editComments(documentId, label, async (doc) => {
     result = await importCommentFiles(doc, files, passwordsOf(record));
     alsoChange?.(doc, result);
   });
   if (!isDone) return;
-  const hasFailed = result.added === 0 && result.unreadable?.length;
+  const hasFailed = result.added === 0 && (result.unreadable?.length || result.leftOut?.size);
   notify[hasFailed ? 'error' : 'ok'](describeCommentImport(result));
 }
 

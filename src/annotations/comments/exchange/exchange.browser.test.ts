@@ -1,13 +1,13 @@
-import { type PDFDocument, PDFString } from '@cantoo/pdf-lib';
+import { type PDFDocument, PDFString, StandardFonts } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { runJudge } from '../../../../scripts/judges/judge.ts';
 import { expectQpdfAccepts, popplerText } from '../../../../scripts/judges/pdf-judges.ts';
 import { annotFlags } from '../../../pdf/annotations/annotation-look.ts';
-import { loadPdf, modifyPdf } from '../../../pdf/document.ts';
+import { createPdf, loadPdf, modifyPdf, savePdf } from '../../../pdf/document.ts';
 import { dictAt, entryAt, nameAt } from '../../../pdf/objects/dict-entries.ts';
 import { pdfText } from '../../../pdf/pdf-strings.ts';
 import { openRenderDocument } from '../../../pdf/render-document.ts';
-import { numbersOf } from '../../appearances/annotation-entries.ts';
+import { numbersOf, setEntries } from '../../appearances/annotation-entries.ts';
 import { addLineAnnotation, addReply, addShapeAnnotation, addStickyNote } from '../../builders/add-annotations.ts';
 import { addAnnotation } from '../../builders/annotation-fields.ts';
 import { annotationId, annotsToChange, listPageAnnotations } from '../../builders/find-annotation.ts';
@@ -18,6 +18,8 @@ import { listComments } from '../list-comments.ts';
 import { buildCommentSummaryPdf, writeCommentsCsv } from './comment-reports.ts';
 import { importCommentFiles } from './import-files.ts';
 import { describeCommentImport } from './import-result.ts';
+import { matchPages } from './match-pages.ts';
+import { mergeCommentsFromPdf } from './merge-comments.ts';
 import { writeCommentsXfdf } from './write-xfdf.ts';
 
 async function threadsOf(bytes: Uint8Array): Promise<readonly CommentItem[]> {
@@ -195,6 +197,63 @@ test.each([
   expect(outline((await imported(bytes, [xfdfWith(elements)])).threads)).toBe(expected);
 });
 
+const MISSING_PAGES = 'Nicht übernommen: Kommentare auf Seiten, die das Dokument nicht hat.';
+
+test('what an XFDF file has beyond the document and the program is named', async () => {
+  const elements =
+    '<stamp rect="0,0,9,9"/><stamp rect="0,0,9,9"/><fileattachment rect="0,0,9,9"/><text page="7" rect="0,0,9,9"/><link/>';
+  expect((await imported(await blankPages(), [xfdfWith(elements)])).notice).toBe(
+    'Nicht übernommen: Stempel (2), Dateianhang, Kommentare auf Seiten, die das Dokument nicht hat.',
+  );
+});
+
+test('of a comment that was reworded the newer text holds, whichever way it comes back', async () => {
+  const original = await made((doc) => note(doc, 'Alt'));
+  const reworded = (text: string, year: number) =>
+    modifyPdf(original, (doc) => {
+      const [{ dict }] = listPageAnnotations(doc, 0);
+      setEntries(dict, { Contents: pdfText(text), M: PDFString.of(`D:${year}0101`) });
+    });
+  for (const [text, year, expected] of [
+    ['Neu', 2099, 'Neu'],
+    ['Älter', 2001, 'Alt'],
+  ] as const) {
+    const copy = await reworded(text, year);
+    for (const file of [copy, await xfdfOf(copy)]) {
+      const { threads, notice } = await imported(original, [file]);
+      expect([outline(threads), notice.startsWith('Ein Kommentar von Anna')]).toEqual([expected, expected === text]);
+    }
+  }
+});
+
+/** A page for each word. */
+async function pagesShowing(...words: string[]) {
+  const doc = await createPdf();
+  const font = await doc.embedFont(StandardFonts.Helvetica);
+  for (const word of words) doc.addPage([300, 200]).drawText(word, { x: 20, y: 100, font });
+  const bytes = await savePdf(doc);
+  return { doc: await loadPdf(bytes), proxy: await openRenderDocument(bytes) };
+}
+
+test.each([
+  ['a cover was put before them', 'Deckblatt eins zwei drei', [1, 2, 3]],
+  ['one was taken out', 'eins drei', [0, undefined, 1]],
+  ['they were moved', 'drei eins zwei', [1, 2, 0]],
+  ['a cover came and one was edited', 'Deckblatt eins ZWEI drei', [1, 2, 3]],
+  ['they are others', 'vier fünf', undefined],
+])('the pages of a returned copy are found when %s', async (_, words, places) => {
+  const [file, copy] = [await pagesShowing(...words.split(' ')), await pagesShowing('eins', 'zwei', 'drei')];
+  expect(await matchPages(file, copy)).toEqual(places);
+  for (const { proxy } of [file, copy]) void proxy.loadingTask.destroy();
+});
+
+test('comments go to the places that their pages have now', async () => {
+  const returned = await loadPdf(await made((doc) => note(doc, 'A')));
+  const doc = await loadPdf(await blankPages());
+  const { added } = await mergeCommentsFromPdf(doc, returned, [1, undefined]);
+  expect([added, idsOn(doc).length, idsOn(doc, 1).length]).toEqual([1, 0, 1]);
+});
+
 test('a returned PDF brings its answers, and nothing of its pages', async () => {
   const original = await made((doc) => note(doc, 'A'));
   const returned = await modifyPdf(original, (doc) => {
@@ -203,7 +262,7 @@ test('a returned PDF brings its answers, and nothing of its pages', async () => 
     addAnnotation(doc, 2, nameless('Zu weit'));
   });
   const { bytes, threads, notice } = await imported(original, [returned]);
-  expect([outline(threads), notice]).toEqual(['A(B) Sprung', '2 Kommentare von Ben übernommen.']);
+  expect([outline(threads), notice]).toEqual(['A(B) Sprung', `2 Kommentare von Ben übernommen. ${MISSING_PAGES}`]);
   const objects = (await loadPdf(bytes)).context.enumerateIndirectObjects();
   expect(objects.filter(([, object]) => /\/Type \/Page\n/.test(String(object)))).toHaveLength(2);
 });
@@ -213,7 +272,7 @@ test('a protected copy is opened with the document’s own password', async () =
   const { files } = await runJudge('qpdf', ['--encrypt', 'auf', 'chef', '256', '--', 'a.pdf', 'b.pdf'], {
     'a.pdf': copy,
   });
-  const tried = async (passwords: string[]) => imported(await blankPages(), [files['b.pdf']], passwords);
+  const tried = async (passwords: string[]) => imported(await blankPages(), [files['b.pdf'].slice()], passwords);
   expect(outline((await tried(['alt', 'auf'])).threads)).toBe('Geheim');
   expect((await tried(['alt'])).notice).toBe('Keine neuen Kommentare. Nicht lesbar: Datei 1.');
 });

@@ -3,32 +3,38 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../../formats/bytes.ts';
 import { decodeXmlFile } from '../../../formats/text-decoding.ts';
-import { loadPdf } from '../../../pdf/document.ts';
+import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
 import { PasswordError } from '../../../pdf/pdf-error.ts';
 import type { CommentImportResult } from './import-result.ts';
+import type { PagePlaces } from './match-pages.ts';
 import { mergeCommentsFromPdf } from './merge-comments.ts';
 import { importXfdfComments } from './read-xfdf.ts';
 
 export interface CommentFile {
   name: string;
   bytes: Uint8Array;
+  /** Where the pages of a PDF are in the document; the same places when absent. */
+  places?: PagePlaces;
 }
 
-async function loadReturned(bytes: Uint8Array, passwords: readonly string[]): Promise<PDFDocument> {
+/** `passwords` are those of the document: its copies come back as protected as they went out. */
+export async function openReturned(
+  bytes: Uint8Array,
+  passwords: readonly string[],
+): Promise<{ doc: PDFDocument; password?: string }> {
   for (const password of passwords) {
     try {
-      return await loadPdf(bytes, password);
+      return { doc: await pdfDocumentCache(bytes, password), password };
     } catch (error) {
       if (!(error instanceof PasswordError)) throw error;
     }
   }
-  return loadPdf(bytes);
+  return { doc: await pdfDocumentCache(bytes) };
 }
 
 /** Some programs put a few bytes before the header. */
-const isPdf = (bytes: Uint8Array) => /^[^<]*%PDF-/.test(decodeLatin1(bytes.subarray(0, 1024)));
+export const isPdf = (bytes: Uint8Array) => /^[^<]*%PDF-/.test(decodeLatin1(bytes.subarray(0, 1024)));
 
-/** `passwords` are those of the document: its copies come back as protected as they went out. */
 export async function importCommentFiles(
   doc: PDFDocument,
   files: readonly CommentFile[],
@@ -36,17 +42,19 @@ export async function importCommentFiles(
 ): Promise<Required<CommentImportResult>> {
   let added = 0;
   const authors = new Set<string>();
+  const leftOut = new Map<string, number>();
   const unreadable: string[] = [];
-  for (const { name, bytes } of files) {
+  for (const { name, bytes, places } of files) {
     try {
       const result = isPdf(bytes)
-        ? await mergeCommentsFromPdf(doc, await loadReturned(bytes, passwords))
+        ? await mergeCommentsFromPdf(doc, (await openReturned(bytes, passwords)).doc, places)
         : await importXfdfComments(doc, decodeXmlFile(bytes));
       added += result.added;
       for (const author of result.authors) authors.add(author);
+      for (const [what, count] of result.leftOut ?? []) leftOut.set(what, (leftOut.get(what) ?? 0) + count);
     } catch {
       unreadable.push(name);
     }
   }
-  return { added, authors: [...authors], unreadable };
+  return { added, authors: [...authors], leftOut, unreadable };
 }

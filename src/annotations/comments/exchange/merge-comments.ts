@@ -1,39 +1,71 @@
-/** Copies the comments of another copy of a document, page by page, leaving out those that are already there. */
+/** Copies the comments of another copy of a document, page by page, leaving out those that are there already and as new. */
 
 import { type PDFDict, type PDFDocument, PDFNull, type PDFRef } from '@cantoo/pdf-lib';
 import { objectCopier } from '../../../pdf/copying/object-copier.ts';
 import { deleteEntries, dictAt, dictOf, nameAt } from '../../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../../pdf/pause.ts';
-import { setEntries, textOf } from '../../appearances/annotation-entries.ts';
+import { parsePdfDate } from '../../../pdf/pdf-strings.ts';
+import { numbersOf, setEntries, textOf } from '../../appearances/annotation-entries.ts';
 import { appendAnnotation } from '../../builders/annotation-fields.ts';
+import type { PageAnnotation } from '../../builders/find-annotation.ts';
 import { namedAnnotations } from './annotation-names.ts';
-import { type CommentImportResult, importResultOf } from './import-result.ts';
+import { type CommentImportResult, importResultOf, ON_MISSING_PAGES } from './import-result.ts';
+import type { PagePlaces } from './match-pages.ts';
 
-export async function mergeCommentsFromPdf(doc: PDFDocument, source: PDFDocument): Promise<CommentImportResult> {
+/** What ties an annotation to its own copy of the document. */
+const TIES = ['P', 'Popup', 'IRT', 'StructParent', 'Parent'];
+
+const changedAt = (annot: PDFDict) => parsePdfDate(textOf(annot, 'M'))?.getTime() ?? 0;
+
+const looksAlike = (one: PDFDict, other: PDFDict) =>
+  textOf(one, 'Contents') === textOf(other, 'Contents') &&
+  ['Rect', 'C', 'QuadPoints'].every((key) => `${numbersOf(one, key)}` === `${numbersOf(other, key)}`);
+
+/** `places` says where each of the source's pages is in `doc`; the same places when absent. */
+export async function mergeCommentsFromPdf(
+  doc: PDFDocument,
+  source: PDFDocument,
+  places: PagePlaces = source.getPageIndices(),
+): Promise<CommentImportResult> {
   // One copier, so that shared fonts come once. An action may lead to a page, and through it to the whole file.
   const copier = objectCopier(source, doc, {
     standIn: (_, object) =>
       ['Page', 'Pages', 'Catalog'].includes(nameAt(dictOf(object), 'Type') ?? '') ? PDFNull : undefined,
   });
   const authors: string[] = [];
+  const leftOut: string[] = [];
 
-  for (let pageIndex = 0; pageIndex < Math.min(doc.getPageCount(), source.getPageCount()); pageIndex++) {
+  for (const [sourceIndex, pageIndex] of places.entries()) {
     await breathe();
-    const present = new Map(namedAnnotations(doc, pageIndex).map(({ identity, ref }) => [identity, ref]));
+    const returned = namedAnnotations(source, sourceIndex);
+    if (pageIndex === undefined || pageIndex >= doc.getPageCount()) {
+      leftOut.push(...returned.map(() => ON_MISSING_PAGES));
+      continue;
+    }
+    const present = new Map<string, PageAnnotation>(
+      namedAnnotations(doc, pageIndex).map((annot) => [annot.identity, annot]),
+    );
     const counterparts = new Map<PDFDict | undefined, PDFRef | undefined>();
     const copies = new Map<PDFDict, PDFDict>();
-    for (const { dict, identity } of namedAnnotations(source, pageIndex)) {
-      if (!present.has(identity)) {
+    for (const { dict, identity } of returned) {
+      const known = present.get(identity);
+      const isNewer = !!known && changedAt(dict) > changedAt(known.dict) && !looksAlike(dict, known.dict);
+      if (!known || isNewer) {
         const alone = dict.clone();
-        deleteEntries(alone, 'P', 'Popup', 'IRT', 'StructParent', 'Parent');
+        deleteEntries(alone, ...TIES);
         const copy = copier.copy(alone) as PDFDict;
-        present.set(identity, appendAnnotation(doc, pageIndex, copy));
-        copies.set(dict, copy);
         authors.push(textOf(dict, 'T'));
+        if (known) {
+          for (const key of known.dict.keys()) if (!TIES.includes(key.decodeText())) known.dict.delete(key);
+          for (const [key, value] of copy.entries()) known.dict.set(key, value);
+        } else {
+          present.set(identity, { dict: copy, ref: appendAnnotation(doc, pageIndex, copy) });
+          copies.set(dict, copy);
+        }
       }
-      counterparts.set(dict, present.get(identity));
+      counterparts.set(dict, present.get(identity)?.ref);
     }
     for (const [original, copy] of copies) setEntries(copy, { IRT: counterparts.get(dictAt(original, 'IRT')) });
   }
-  return importResultOf(authors);
+  return importResultOf(authors, leftOut);
 }

@@ -5,10 +5,13 @@ import { parseXml } from '../../../formats/xml.ts';
 import { ANNOT_FLAGS } from '../../../pdf/annotations/annotation-look.ts';
 import { breathe } from '../../../pdf/pause.ts';
 import { parsePdfDate, pdfDate, pdfText } from '../../../pdf/pdf-strings.ts';
-import { setEntries } from '../../appearances/annotation-entries.ts';
+import { setEntries, textOf } from '../../appearances/annotation-entries.ts';
+import { setAnnotationContents } from '../../builders/change-annotation.ts';
+import { annotationId } from '../../builders/find-annotation.ts';
+import { ANNOTATION_TYPE_LABELS } from '../comment-item.ts';
 import { namedAnnotations } from './annotation-names.ts';
-import { type CommentImportResult, importResultOf } from './import-result.ts';
-import { addCommentElement, addReplyElement } from './xfdf-elements.ts';
+import { type CommentImportResult, importResultOf, ON_MISSING_PAGES } from './import-result.ts';
+import { addCommentElement, addReplyElement, contentsOf } from './xfdf-elements.ts';
 
 export class XfdfError extends Error {}
 
@@ -18,11 +21,33 @@ const isGrouped = (element: Element) => element.getAttribute('replyType')?.toLow
 /** So are the notes by which other programs keep "accepted" or "done". */
 const isHidden = (element: Element) => /\bhidden\b/i.test(element.getAttribute('flags') ?? '');
 
+const NO_COMMENTS = ['link', 'popup', 'widget'];
+
+/** What a comment of this kind is called; undefined for what is none. */
+function labelOf({ localName }: Element): string | undefined {
+  const kind = localName.toLowerCase();
+  const known = Object.entries(ANNOTATION_TYPE_LABELS).find(([subtype]) => subtype.toLowerCase() === kind);
+  return known?.[1] ?? (NO_COMMENTS.includes(kind) ? undefined : 'Anmerkung anderer Art');
+}
+
+/** True when the file's text was written later than the document's and is another. */
+async function takeNewerText(doc: PDFDocument, pageIndex: number, element: Element, ref?: PDFRef): Promise<boolean> {
+  const annot = ref && doc.context.lookup(ref, PDFDict);
+  const date = parsePdfDate(element.getAttribute('date') ?? '');
+  const text = contentsOf(element);
+  if (!annot || !date || text === textOf(annot, 'Contents')) return false;
+  if (date.getTime() <= (parsePdfDate(textOf(annot, 'M'))?.getTime() ?? 0)) return false;
+  await setAnnotationContents(doc, pageIndex, annotationId(ref), text);
+  setEntries(annot, { M: pdfDate(date) });
+  return true;
+}
+
 export async function importXfdfComments(doc: PDFDocument, text: string): Promise<CommentImportResult> {
   const annots = parseXml(text)?.ownerDocument.getElementsByTagNameNS('*', 'annots')[0];
   if (!annots) throw new XfdfError('Die Datei enthält keine Kommentare im XFDF-Format.');
 
   const authors: string[] = [];
+  const leftOut: string[] = [];
   const namesByPage = new Map<number, Map<string, PDFRef | undefined>>();
   /** The file's elements that the document now holds, whether made or found. */
   const inFile = new Map<string, PDFRef | undefined>();
@@ -30,7 +55,12 @@ export async function importXfdfComments(doc: PDFDocument, text: string): Promis
   /** False for one that hangs on another which isn't there yet. */
   const take = async (element: Element, mayStandAlone = false): Promise<boolean> => {
     const pageIndex = Number(element.getAttribute('page'));
-    if (!Number.isInteger(pageIndex) || pageIndex < 0 || pageIndex >= doc.getPageCount()) return true;
+    const label = labelOf(element);
+    if (!label) return true;
+    if (!Number.isInteger(pageIndex) || pageIndex < 0 || pageIndex >= doc.getPageCount()) {
+      leftOut.push(ON_MISSING_PAGES);
+      return true;
+    }
     const onPage =
       namesByPage.get(pageIndex) ?? new Map(namedAnnotations(doc, pageIndex).map(({ name, ref }) => [name, ref]));
     namesByPage.set(pageIndex, onPage);
@@ -44,7 +74,10 @@ export async function importXfdfComments(doc: PDFDocument, text: string): Promis
         parent && !isGrouped(element)
           ? addReplyElement(doc, pageIndex, element, parent)
           : await addCommentElement(doc, pageIndex, element);
-      if (!ref) return true;
+      if (!ref) {
+        leftOut.push(label);
+        return true;
+      }
       const date = parsePdfDate(element.getAttribute('date') ?? '');
       setEntries(doc.context.lookup(ref, PDFDict), {
         ...(name && { NM: pdfText(name) }),
@@ -53,6 +86,8 @@ export async function importXfdfComments(doc: PDFDocument, text: string): Promis
         ...(isHidden(element) && { F: ANNOT_FLAGS.hidden | ANNOT_FLAGS.print }),
       });
       if (name) onPage.set(name, ref);
+      authors.push(element.getAttribute('title') ?? '');
+    } else if (await takeNewerText(doc, pageIndex, element, onPage.get(name))) {
       authors.push(element.getAttribute('title') ?? '');
     }
     inFile.set(name, onPage.get(name));
@@ -70,5 +105,6 @@ export async function importXfdfComments(doc: PDFDocument, text: string): Promis
     }
   }
   for (const element of waiting.filter(isGrouped)) await take(element, true);
-  return importResultOf(authors);
+  leftOut.push(...waiting.filter((element) => !isGrouped(element)).map(() => 'Antwort auf einen fehlenden Kommentar'));
+  return importResultOf(authors, leftOut);
 }

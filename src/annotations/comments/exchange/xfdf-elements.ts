@@ -40,7 +40,7 @@ const textsBelow = (element: Element, name: string) =>
   Array.from(element.getElementsByTagNameNS('*', name), ({ textContent }) => textContent ?? '');
 
 /** Many programs write only the rich text. */
-function contentsOf(element: Element): string {
+export function contentsOf(element: Element): string {
   const plain = childrenNamed(element, 'contents')[0]?.textContent;
   const [rich] = childrenNamed(element, 'contents-richtext');
   if (plain || !rich) return plain ?? '';

@@ -1,0 +1,75 @@
+/** Before comments are read in: whether the pages of the returned copies are still the document's. */
+
+import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
+import { openRenderDocument } from '../../../pdf/render-document.ts';
+import { askConfirm } from '../../../ui/prompt-store.ts';
+import type { OpenDocument } from '../../../workspace/documents/document-store.ts';
+import { runReadingTask } from '../../../workspace/documents/document-task.ts';
+import { currentBytes } from '../../../workspace/documents/edit-document.ts';
+import { namedAnnotations } from './annotation-names.ts';
+import { type CommentFile, isPdf, openReturned } from './import-files.ts';
+import { matchPages, type PagePlaces } from './match-pages.ts';
+
+interface Comparison {
+  file: CommentFile;
+  /** Undefined when no page looks like one of the document. */
+  places: PagePlaces | undefined;
+  /** Of the pages with comments the first that has another place now. */
+  moved?: number;
+}
+
+async function compare(record: OpenDocument, file: CommentFile, passwords: readonly string[]): Promise<Comparison[]> {
+  if (!isPdf(file.bytes)) return [];
+  // What can't be read is named after the import.
+  const copy = await openReturned(file.bytes, passwords).catch(() => undefined);
+  const commented = copy?.doc.getPageIndices().filter((index) => namedAnnotations(copy.doc, index).length > 0) ?? [];
+  if (!copy || commented.length === 0) return [];
+  const doc = await pdfDocumentCache(await currentBytes(record), record.password);
+  const proxy = await openRenderDocument(file.bytes, { password: copy.password });
+  try {
+    const places = await matchPages({ doc, proxy: record.proxy }, { doc: copy.doc, proxy });
+    const moved = commented.find((index) => ![index, undefined].includes(places?.[index]));
+    return [{ file, places, moved }];
+  } finally {
+    void proxy.loadingTask.destroy();
+  }
+}
+
+const SKIP = { key: 'skip', label: 'Datei auslassen', variant: 'ghost' } as const;
+
+async function isWanted({ file: { name }, places, moved }: Comparison): Promise<boolean> {
+  if (!places) {
+    const body = `Keine Seite von „${name}“ gleicht einer Seite dieses Dokuments. Die Kommentare kämen nach der Seitenzahl an ihren Platz.`;
+    const take = { key: 'take', label: 'Trotzdem einlesen', variant: 'danger' } as const;
+    return (await askConfirm('Gehört die Datei zu diesem Dokument?', body, [SKIP, take])) === 'take';
+  }
+  if (moved === undefined) return true;
+  const body = `Das Dokument hat inzwischen andere Seiten als „${name}“: Was dort auf Seite ${moved + 1} steht, steht hier auf Seite ${places[moved]! + 1}. Die Kommentare kommen auf die Seiten, zu denen sie gehören.`;
+  const take = { key: 'take', label: 'Passend einlesen', variant: 'primary' } as const;
+  return (await askConfirm('Die Seiten haben sich verschoben', body, [SKIP, take])) === 'take';
+}
+
+/** The files to read in, with the places of their pages; undefined when the document was closed meanwhile. */
+export async function compareReturned(
+  documentId: string,
+  label: string,
+  files: readonly CommentFile[],
+  passwords: readonly string[],
+): Promise<CommentFile[] | undefined> {
+  const compared = await runReadingTask(documentId, label, async (record, { onProgress }) => {
+    const found: Comparison[] = [];
+    for (const [done, file] of files.entries()) {
+      onProgress(done, files.length);
+      found.push(...(await compare(record, file, passwords)));
+    }
+    return found;
+  });
+  if (!compared) return undefined;
+  const wanted: CommentFile[] = [];
+  for (const file of files) {
+    const comparison = compared.find((one) => one.file === file);
+    if (!comparison) wanted.push(file);
+    else if (await isWanted(comparison)) wanted.push({ ...file, places: comparison.places });
+  }
+  return wanted;
+}
