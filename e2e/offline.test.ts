@@ -57,17 +57,38 @@ test('the first screen needs less than 170 kB of compressed script', () => {
   expect(size).toBeLessThan(170_000);
 });
 
-test('a new version waits until the person takes it; after the first visit all works without a server', async () => {
+test('a new version waits until each window takes it; after the first visit all works without a server', async () => {
   const page = await installedProgram();
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  await openFiles(other, await makePdf('Rechnung.pdf'));
+  const runs = (text: string) => other.evaluate((path) => fetch(path).then((answer) => answer.text()), text);
+  const before = await runs('/engine/l10n/index.json');
 
+  // A file whose name stays, with content that only the new version can read.
+  const l10n = join(folder, 'engine/l10n/index.json');
+  writeFileSync(l10n, ` ${readFileSync(l10n, 'utf8')}`);
   const worker = join(folder, 'sw.js');
-  writeFileSync(worker, readFileSync(worker, 'utf8').replace('"version":"', '"version":"new-'));
+  writeFileSync(
+    worker,
+    readFileSync(worker, 'utf8')
+      .replace('"version":"', '"version":"new-')
+      .replace('index.json":"', 'index.json":"new-'),
+  );
   await page.evaluate(async () => (await navigator.serviceWorker.getRegistration())?.update());
   await page.getByText('Eine neue Version von Parvela ist da.').waitFor();
   const reloaded = page.waitForEvent('load');
   await page.getByRole('button', { name: 'Neu laden' }).click();
   await reloaded;
   expect(await page.evaluate(() => caches.keys())).toContainEqual(expect.stringContaining('parvela-new-'));
+
+  // Nobody asked the other window, which goes on with the files of its own version.
+  await other.getByRole('tab', { name: 'Rechnung.pdf' }).waitFor();
+  expect(await runs('/engine/l10n/index.json')).toBe(before);
+  const followed = other.waitForEvent('load');
+  await other.getByRole('button', { name: 'Neu laden' }).click();
+  await followed;
+  await other.close();
 
   stopServer();
   await page.reload();

@@ -1,7 +1,7 @@
 /**
  * The service worker: after the first visit the program starts and works without a net. It answers only for the
  * program's own files; everything else goes to the server as if it weren't there. A new version waits until the page
- * says so, and the files of the one before stay for windows that still run it.
+ * says so; windows that go on with an older one get the files of theirs.
  */
 
 interface WorkerEvent extends Event {
@@ -13,10 +13,12 @@ interface WorkerScope {
   addEventListener(type: 'message', listener: (event: MessageEvent) => void): void;
   addEventListener(
     type: 'fetch',
-    listener: (event: WorkerEvent & { request: Request; respondWith(answer: Promise<Response>): void }) => void,
+    listener: (
+      event: WorkerEvent & { request: Request; clientId: string; respondWith(answer: Promise<Response>): void },
+    ) => void,
   ): void;
   skipWaiting(): Promise<void>;
-  clients: { claim(): Promise<void> };
+  clients: { claim(): Promise<void>; matchAll(options: object): Promise<readonly { id: string }[]> };
   location: Location;
 }
 
@@ -57,13 +59,53 @@ async function install() {
   await Promise.all(Array.from({ length: PARALLEL }, fetchNext));
 }
 
-/** Keeps this version and the one before it: its windows may still load parts they haven't needed so far. */
-async function dropOldVersions() {
-  const names = (await caches.keys()).filter((name) => name.startsWith(PREFIX) && name !== CACHE);
-  await Promise.all(names.slice(0, -1).map((name) => caches.delete(name)));
+/** Holds, under the id of each window or worker that was open when a newer version took over, the cache of its own. */
+const OLD_WINDOWS = 'windows-of-parvela';
+
+let oldWindows: Promise<Map<string, string>> | undefined;
+
+async function readOldWindows(): Promise<Map<string, string>> {
+  const notes = await caches.open(OLD_WINDOWS);
+  const read = async ({ url }: Request) => {
+    const owner = await notes.match(url);
+    return [new URL(url).pathname.slice(1), (await owner?.text()) ?? ''] as const;
+  };
+  return new Map(await Promise.all((await notes.keys()).map(read)));
 }
 
-async function answer(request: Request, path: string): Promise<Response> {
+/** Whoever is open now runs the version before this one, or the older one that was noted for it. */
+async function noteOldWindows(before: string): Promise<Map<string, string>> {
+  const noted = await readOldWindows();
+  const open = await worker.clients.matchAll({ type: 'all', includeUncontrolled: true });
+  const current = new Map(open.map(({ id }) => [id, noted.get(id) ?? before]));
+  await caches.delete(OLD_WINDOWS);
+  const notes = await caches.open(OLD_WINDOWS);
+  await Promise.all([...current].map(([id, owner]) => notes.put(`/${id}`, new Response(owner))));
+  return current;
+}
+
+/** Keeps this version, the one before it, and those that windows still run: they may load parts they haven't needed so far. */
+async function dropOldVersions() {
+  const names = (await caches.keys()).filter((name) => name.startsWith(PREFIX) && name !== CACHE);
+  const before = names.at(-1);
+  if (!before) return;
+  oldWindows = noteOldWindows(before);
+  const needed = new Set([before, ...(await oldWindows).values()]);
+  await Promise.all(names.filter((name) => !needed.has(name)).map((name) => caches.delete(name)));
+}
+
+/** Files such as the engine's data have the same name in every version, but fit only their own. */
+async function answerOldWindow(clientId: string, path: string): Promise<Response | undefined> {
+  oldWindows ??= readOldWindows();
+  const owner = (await oldWindows).get(clientId);
+  return owner && (await caches.has(owner))
+    ? (await caches.open(owner)).match(path, { ignoreSearch: true })
+    : undefined;
+}
+
+async function answer(request: Request, path: string, clientId: string): Promise<Response> {
+  const old = request.mode !== 'navigate' && (await answerOldWindow(clientId, path));
+  if (old) return old;
   const revision = installed[path] ?? used[path];
   const key = keyOf(path, revision);
   const known = await caches.match(key);
@@ -90,10 +132,10 @@ worker.addEventListener('message', ({ data }) => {
 });
 
 worker.addEventListener('fetch', (event) => {
-  const { request } = event;
+  const { request, clientId } = event;
   const { origin, pathname } = new URL(request.url);
   if (request.method !== 'GET' || origin !== worker.location.origin || request.headers.has('range')) return;
   const path = pathname === '/' ? START_PAGE : pathname;
-  if (path in installed || path in used) event.respondWith(answer(request, path));
+  if (path in installed || path in used) event.respondWith(answer(request, path, clientId));
   else if (path.startsWith('/assets/')) event.respondWith(answerFromAnyVersion(request, path));
 });

@@ -9,9 +9,8 @@ import { PanelFooter, PanelSection } from '../ui/controls/panel-section.tsx';
 import { TextInput } from '../ui/controls/text-input.tsx';
 import { goToPage } from '../viewer/view-commands.ts';
 import { getDocument } from '../workspace/documents/document-store.ts';
-import { applyRecognition } from './ocr-commands.ts';
-import { describeAmount, LOW_CONFIDENCE, type UncertainWord, uncertainWords, withCorrections } from './review.ts';
-import { correctionsStore } from './review-store.ts';
+import { describeAmount, LOW_CONFIDENCE, type UncertainWord, uncertainWords } from './review.ts';
+import { correctionsStore, takeReview } from './review-store.ts';
 import { meanConfidence, type OcrPageResult } from './words.ts';
 
 const VERY_LOW_CONFIDENCE = 40;
@@ -72,7 +71,7 @@ export function ReviewSection({ documentId, results, onEnd }: ReviewSectionProps
   );
   const apply = async () => {
     setApplying(true);
-    if (await applyRecognition(documentId, withCorrections(results, corrections))) onEnd();
+    if (await takeReview(documentId)) onEnd();
     setApplying(false);
   };
   return (

@@ -1,13 +1,31 @@
 /** Recognised pages and their corrections, until they are written or dropped. */
 
+import { registerFinding } from '../workspace/documents/open-drafts.ts';
 import { createToolState } from '../workspace/documents/tool-state.ts';
-import type { Corrections } from './review.ts';
+import { applyRecognition } from './ocr-commands.ts';
+import { type Corrections, withCorrections } from './review.ts';
 import type { OcrPageResult } from './words.ts';
 
-export const resultsStore = createToolState<OcrPageResult[]>('ocr');
-export const correctionsStore = createToolState<Corrections>('ocr');
+export const resultsStore = createToolState<OcrPageResult[]>();
+export const correctionsStore = createToolState<Corrections>();
 
 export function setReview(documentId: string, results: OcrPageResult[] | undefined): void {
   resultsStore.setState({ [documentId]: results });
   correctionsStore.setState({ [documentId]: undefined });
 }
+
+/** False when the person declined or the change failed; the results then stay. */
+export async function takeReview(documentId: string): Promise<boolean> {
+  const results = resultsStore.getState()[documentId];
+  const corrections = correctionsStore.getState()[documentId] ?? {};
+  const isTaken = !!results && (await applyRecognition(documentId, withCorrections(results, corrections)));
+  if (isTaken) setReview(documentId, undefined);
+  return isTaken;
+}
+
+registerFinding({
+  exists: (documentId) => !!resultsStore.getState()[documentId]?.some(({ words }) => words.length > 0),
+  title: 'Erkannten Text übernehmen?',
+  text: 'Der Text, den die Texterkennung gefunden hat, steht noch nicht im Dokument.',
+  take: takeReview,
+});

@@ -16,10 +16,12 @@ export interface ToastItem {
   tone: ToastTone;
   text: string;
   action?: ToastAction;
+  /** Stays until the person acts on it or closes it. */
+  lasting?: boolean;
 }
 
 interface ToastState {
-  /** Oldest first, at most four. */
+  /** Oldest first, at most four besides those that last. */
   toasts: ToastItem[];
   push: (toast: Omit<ToastItem, 'id'>) => void;
   dismiss: (id: number) => void;
@@ -32,7 +34,10 @@ export const toastStore = createStore<ToastState>((set) => ({
   push: (toast) => {
     lastId += 1;
     const item = { ...toast, id: lastId };
-    set(({ toasts }) => ({ toasts: [...toasts, item].slice(-MAX_TOASTS) }));
+    set(({ toasts }) => {
+      const passing = [...toasts, item].filter(({ lasting }) => !lasting).slice(-MAX_TOASTS);
+      return { toasts: [...toasts, item].filter((each) => each.lasting || passing.includes(each)) };
+    });
   },
   dismiss: (id) => set(({ toasts }) => ({ toasts: toasts.filter((toast) => toast.id !== id) })),
 }));
@@ -40,4 +45,11 @@ export const toastStore = createStore<ToastState>((set) => ({
 const raise = (tone: ToastTone) => (text: string, action?: ToastAction) =>
   toastStore.getState().push({ tone, text, action });
 
-export const notify = { info: raise('info'), ok: raise('ok'), error: raise('error') };
+export const notify = {
+  info: raise('info'),
+  ok: raise('ok'),
+  error: raise('error'),
+  /** Stays until the person acts on it or closes it. */
+  lasting: (text: string, action?: ToastAction) =>
+    toastStore.getState().push({ tone: 'info', text, action, lasting: true }),
+};

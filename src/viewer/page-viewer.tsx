@@ -87,6 +87,11 @@ function openPosition({ viewer, container }: ViewerEntry, startPage: number): vo
   if (startPage > 1) viewer.currentPageNumber = Math.min(startPage, viewer.pagesCount);
 }
 
+interface EditingState {
+  hasSomethingToUndo: boolean;
+  hasSomethingToRedo: boolean;
+}
+
 /** Writes what the engine reports into the view's state. */
 function followEngine(entry: ViewerEntry, viewId: string, documentId: string): void {
   const { eventBus, viewer } = entry;
@@ -97,8 +102,11 @@ function followEngine(entry: ViewerEntry, viewId: string, documentId: string): v
   eventBus.on('annotationeditoruimanager', ({ uiManager }: { uiManager: EditorManager }) => {
     entry.editor = uiManager;
     // Every version of the document begins without an editor, and the engine doesn't say so.
-    record({ editorMode: EDITOR_MODE_NONE });
+    record({ editorMode: EDITOR_MODE_NONE, editorUndo: false, editorRedo: false });
   });
+  eventBus.on('editingstateschanged', ({ details }: { details: EditingState }) =>
+    record({ editorUndo: details.hasSomethingToUndo, editorRedo: details.hasSomethingToRedo }),
+  );
   eventBus.on('pagechanging', ({ pageNumber }: { pageNumber: number }) => {
     record({ page: pageNumber });
     if (viewId === documentId && getDocument(documentId)?.page !== pageNumber) {

@@ -9,6 +9,8 @@ export interface EditorManager {
   updateParams: (type: number, value: unknown) => void;
   /** Keeps what is being drawn or written. */
   endCurrentEditing: () => void;
+  undo: () => void;
+  redo: () => void;
 }
 
 export interface ViewerEntry {

@@ -21,6 +21,9 @@ export interface ViewState {
   spread: SpreadModeName;
   /** The engine's code of the annotation editor that is on, 0 for none. */
   editorMode: number;
+  /** That editor can take back its last step by itself, or bring it again. */
+  editorUndo: boolean;
+  editorRedo: boolean;
   find: { current: number; total: number; state: FindStateName };
   /** The pages of the document are set up. Stays true while edits swap the document. */
   ready: boolean;
@@ -35,6 +38,8 @@ const DEFAULT_VIEW_STATE: ViewState = {
   scroll: 'vertical',
   spread: 'none',
   editorMode: EDITOR_MODE_NONE,
+  editorUndo: false,
+  editorRedo: false,
   find: { current: 0, total: 0, state: 'idle' },
   ready: false,
 };

@@ -51,4 +51,4 @@ export async function saveAltTexts(id: string): Promise<void> {
   );
 }
 
-registerDraftEditor({ isTyping, write: saveAltTexts });
+registerDraftEditor({ isTyping, write: saveAltTexts, discard: (id) => keepDrafts(id, []) });

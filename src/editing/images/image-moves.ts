@@ -30,4 +30,12 @@ export function writeMoveSoon(documentId: string, write: () => Promise<unknown>)
   timer = setTimeout(() => void writeMove(), PAUSE);
 }
 
-registerDraftEditor({ isTyping: (documentId) => open?.documentId === documentId, write: writeMove });
+const isOpen = (documentId: string) => open?.documentId === documentId;
+
+registerDraftEditor({
+  isTyping: isOpen,
+  write: writeMove,
+  discard(documentId) {
+    if (isOpen(documentId)) open = null;
+  },
+});

@@ -49,6 +49,11 @@ registerDraftEditor({
     if (place) keepText(documentId, () => textPlacementStore.getState().set(place.open, place.draft));
   },
   write: writeOpenText,
+  discard: (documentId) => {
+    keptTextStore.setState(({ kept }) => ({ kept: kept.filter((text) => text.documentId !== documentId) }));
+    if (lineEditStore.getState().edit?.documentId === documentId) void closeLineEdit('cancel');
+    if (textPlacementStore.getState().open?.documentId === documentId) textPlacementStore.getState().set(null);
+  },
   isTyping: (documentId) => {
     const { edit } = lineEditStore.getState();
     return (

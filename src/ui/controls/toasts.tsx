@@ -9,12 +9,13 @@ const TOAST_ICONS = { info: Info, ok: CircleCheck, error: CircleAlert };
 const ICON_COLORS: Record<ToastTone, string> = { info: 'fill-muted', ok: 'fill-ok', error: 'fill-danger' };
 const SHOWN_MS: Record<ToastTone, number> = { info: 5000, ok: 5000, error: 9000 };
 
-function Toast({ item: { id, tone, text, action } }: { item: ToastItem }) {
+function Toast({ item: { id, tone, text, action, lasting } }: { item: ToastItem }) {
   const { dismiss } = toastStore.getState();
   useEffect(() => {
+    if (lasting) return;
     const timer = setTimeout(dismiss, SHOWN_MS[tone], id);
     return () => clearTimeout(timer);
-  }, [dismiss, id, tone]);
+  }, [dismiss, id, tone, lasting]);
 
   const Icon = TOAST_ICONS[tone];
   return (

@@ -4,7 +4,7 @@
  */
 
 import { AnnotationEditorUIManager } from 'pdfjs-dist';
-import { isDialogOpen, isTypingTarget } from '../../ui/shortcut.ts';
+import { isDialogOpen, isTypingTarget, matchesShortcut } from '../../ui/shortcut.ts';
 
 interface WindowListeners {
   hasSelection: boolean;
@@ -22,6 +22,8 @@ const { copy, cut, paste, keydown } = prototype;
 /** Under this type the engine keeps annotations that were copied on a page. */
 const COPIED_ANNOTATIONS = 'application/pdfjs';
 
+const UNDO_KEYS = ['Strg+Z', 'Strg+Umschalt+Z', 'Strg+Y'];
+
 /** Has to be called before the first document is shown. */
 export function tameEngineListeners(): void {
   // Dropped files belong to the window, which opens them.
@@ -38,6 +40,8 @@ export function tameEngineListeners(): void {
     if (isMeant) await paste.call(this, event);
   };
   prototype.keydown = function (event) {
-    if (!isTypingTarget(event) && !isDialogOpen()) keydown.call(this, event);
+    // Undo has one order for all that was done, which the window's own shortcut keeps.
+    const isOurs = UNDO_KEYS.some((keys) => matchesShortcut(event, keys));
+    if (!isOurs && !isTypingTarget(event) && !isDialogOpen()) keydown.call(this, event);
   };
 }

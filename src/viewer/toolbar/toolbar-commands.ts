@@ -14,9 +14,10 @@ import {
   ZoomOut,
 } from 'lucide-react';
 import { type OpenDocument, toggleTool } from '../../workspace/documents/document-store.ts';
-import { redoEdit, undoEdit } from '../../workspace/documents/undo.ts';
+import { canRedo, canUndo } from '../../workspace/documents/undo.ts';
 import { printDocument } from '../../workspace/files/saving/print-pdf.ts';
-import { rotateView, turnPage, zoomStep } from '../view-commands.ts';
+import { redoLast, rotateView, turnPage, undoLast, zoomStep } from '../view-commands.ts';
+import { readViewState } from '../view-store.ts';
 import { enterFullscreen } from './fullscreen.ts';
 
 export interface ToolbarCommand {
@@ -28,13 +29,19 @@ export interface ToolbarCommand {
 }
 
 const TABLE = {
-  undo: { label: 'Rückgängig', shortcut: 'Strg+Z', Icon: Undo2, run: undoEdit, isDisabled: ({ undo }) => !undo.length },
+  undo: {
+    label: 'Rückgängig',
+    shortcut: 'Strg+Z',
+    Icon: Undo2,
+    run: undoLast,
+    isDisabled: (doc) => !canUndo(doc) && !readViewState(doc.id).editorUndo,
+  },
   redo: {
     label: 'Wiederholen',
     shortcut: 'Strg+Umschalt+Z',
     Icon: Redo2,
-    run: redoEdit,
-    isDisabled: ({ redo }) => !redo.length,
+    run: redoLast,
+    isDisabled: (doc) => !canRedo(doc) && !readViewState(doc.id).editorRedo,
   },
   previousPage: { label: 'Vorherige Seite', shortcut: 'Bild_auf', Icon: ChevronUp, run: (id) => turnPage(id, -1) },
   nextPage: { label: 'Nächste Seite', shortcut: 'Bild_ab', Icon: ChevronDown, run: (id) => turnPage(id, 1) },

@@ -146,6 +146,18 @@ function LayoutItems({ documentId, split }: LayoutProps) {
   );
 }
 
+function UndoButtons({ doc }: { doc: OpenDocument }) {
+  // The commands ask for it themselves: here it says when to ask again.
+  viewStateOf(doc.id, ({ editorUndo, editorRedo }) => `${editorUndo} ${editorRedo}`);
+  const { undo, redo } = COMMANDS;
+  return (
+    <>
+      <CommandButton viewId={doc.id} command={undo} disabled={undo.isDisabled?.(doc)} />
+      <CommandButton viewId={doc.id} command={redo} disabled={redo.isDisabled?.(doc)} styleClass={GIVES_WAY.last} />
+    </>
+  );
+}
+
 function LayoutMenu({ documentId, split }: LayoutProps) {
   return (
     <DocumentMenu documentId={documentId}>
@@ -258,8 +270,7 @@ export function ViewerToolbar({ doc }: { doc: OpenDocument }) {
         aria-label="Ansicht und Dokument"
         className="pv-toolbar flex min-h-12 flex-wrap items-center gap-0.5 px-2 py-1 @max-[27rem]:gap-0 @max-[27rem]:px-1"
       >
-        <CommandButton viewId={id} command={COMMANDS.undo} disabled={!doc.undo.length} />
-        <CommandButton viewId={id} command={COMMANDS.redo} disabled={!doc.redo.length} styleClass={GIVES_WAY.last} />
+        <UndoButtons doc={doc} />
         <ToolbarDivider />
         <PageTurnButtons viewId={id} styleClass={GIVES_WAY.first} />
         <PageNumberInput key={id} documentId={id} />

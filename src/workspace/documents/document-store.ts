@@ -9,6 +9,8 @@ import type { SidebarPanelId, ToolId } from '../tools/tool-id.ts';
 /** The whole PDF before a step. Entries share their bytes with the document and with each other. */
 export interface UndoEntry {
   bytes: Uint8Array;
+  /** What belongs to this state besides and was never written into bytes: `bytesOfState` gives both. */
+  input?: readonly (readonly [key: string, value: object])[];
   /** The German name of the step. */
   label: string;
   /** Milliseconds since the epoch. */

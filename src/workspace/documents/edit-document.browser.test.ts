@@ -1,4 +1,5 @@
 import { degrees, type PDFDocument } from '@cantoo/pdf-lib';
+import { AnnotationEditorType, type PDFDocumentProxy } from 'pdfjs-dist';
 import { afterEach, expect, test, vi } from 'vitest';
 import { isEncryptedPdf } from '../../pdf/document.ts';
 import { encryptWithPassword } from '../../pdf/encryption/password-encryption.ts';
@@ -17,7 +18,7 @@ import { commitAnnotations, currentBytes, editDocument } from './edit-document.t
 import { fieldsOf, makeForm, textOf, typeInto } from './fixtures/form.ts';
 import { soon } from './fixtures/soon.ts';
 import { signDocument } from './sign-document.ts';
-import { redoEdit, undoEdit } from './undo.ts';
+import { canRedo, canUndo, redoEdit, undoEdit } from './undo.ts';
 
 const rotate = (doc: PDFDocument) => doc.getPage(0).setRotation(degrees(90));
 
@@ -54,6 +55,55 @@ test('an edit is undone and redone, with what was typed before it', async () => 
   await redoEdit(id);
   expect(await rotationOf(id)).toBe(90);
   expect(record()).toMatchObject({ undo: [{ label: 'Seite drehen' }], redo: [] });
+});
+
+const addNote = (doc: PDFDocument) => {
+  const note = doc.context.obj({ Type: 'Annot', Subtype: 'Text', Rect: [10, 10, 30, 30] });
+  doc.getPage(0).node.addAnnot(doc.context.register(note));
+};
+
+/** As the engine holds a drawing that no edit has written yet. */
+function draw({ proxy }: { proxy: PDFDocumentProxy }, name: string, left: number) {
+  const box = [left, 10, left + 20, 20];
+  const line = { lines: [new Float32Array([0, 0, 0, 0, left, 10, left + 20, 20])], points: [new Float32Array(box)] };
+  const look = { color: [255, 0, 0], opacity: 1, thickness: 1, rotation: 0 };
+  proxy.annotationStorage.setValue(`pdfjs_internal_editor_${name}`, {
+    ...{ annotationType: AnnotationEditorType.INK, pageIndex: 0, rect: box, paths: line },
+    ...look,
+  });
+}
+
+test('things drawn one after another are undone one after another, before and after the edit that wrote them', async () => {
+  const { id, record } = await openForm();
+  const drawings = async () => {
+    const { proxy } = record();
+    const saved = await openRenderDocument(await currentBytes(record()));
+    expect(await savedText(id)).toBe('Grace');
+    expect(proxy.annotationStorage.size).toBeLessThan(4);
+    return (await (await saved.getPage(1)).getAnnotations()).filter(({ subtype }) => subtype === 'Ink').length;
+  };
+  await typeInto(record().proxy, 'name', 'Grace');
+  draw(record(), 'a', 40);
+  draw(record(), 'b', 80);
+  await editDocument(id, 'Notiz', addNote);
+  draw(record(), 'c', 120);
+  expect(canUndo(record())).toBe(true);
+  const labels = [];
+  for (const left of [2, 2, 1, 0]) {
+    await undoEdit(id);
+    expect(await drawings()).toBe(left);
+    labels.push(toastStore.getState().toasts.at(-1)?.text);
+  }
+  const [drawn, note] = ['Rückgängig: Zeichnen', 'Rückgängig: Notiz'];
+  expect(labels).toEqual([drawn, note, drawn, drawn]);
+  expect(canUndo(record())).toBe(false);
+  for (const there of [1, 2, 2, 3]) {
+    await redoEdit(id);
+    expect(await drawings()).toBe(there);
+  }
+  await undoEdit(id);
+  draw(record(), 'd', 160);
+  expect(canRedo(record())).toBe(false);
 });
 
 test('what is typed while an edit runs, and into the old view after it, arrives', async () => {
@@ -96,11 +146,6 @@ test('edits asked for at once run one after another, and a failed one changes no
     'Seite drehen hat nicht geklappt. Die Seite fehlt.',
   ]);
 });
-
-const addNote = (doc: PDFDocument) => {
-  const note = doc.context.obj({ Type: 'Annot', Subtype: 'Text', Rect: [10, 10, 30, 30] });
-  doc.getPage(0).node.addAnnot(doc.context.register(note));
-};
 
 test('a document certified against comments asks before the first one', async () => {
   const free = await openForm({ certified: 3 });

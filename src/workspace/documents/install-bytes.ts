@@ -3,6 +3,7 @@
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { type DocumentFile, documentStore, getDocument, type OpenDocument } from './document-store.ts';
 import { runDocumentTask } from './document-task.ts';
+import { drawingSteps } from './drawing-steps.ts';
 import {
   bytesWithInput,
   carryPendingInput,
@@ -84,12 +85,17 @@ export async function replaceDocumentBytes(
   const record = getDocument(id);
   if (!record) return;
   const before = previous ?? (await currentBytes(record));
-  const known = inputWrittenInto(bytes, record) ?? inputWrittenInto(before, record) ?? new Map();
+  const installed = inputWrittenInto(bytes, record);
+  const known = installed ?? inputWrittenInto(before, record) ?? new Map();
+  const drawn = drawingSteps(record, known);
+  // Bytes that only take up what was drawn are no step besides.
+  const isStep = !installed || drawn.length === 0;
   await installBytes(record, bytes, known, ({ undo, name, handle }) => ({
     ...file,
     undo: capUndoHistory([
       ...undo,
-      { bytes: withoutCaches(before), label, at: Date.now(), file: file && { name, handle } },
+      ...drawn,
+      ...(isStep ? [{ bytes: withoutCaches(before), label, at: Date.now(), file: file && { name, handle } }] : []),
     ]),
     redo: [],
   }));

@@ -8,6 +8,8 @@ interface DraftEditor {
   isTyping: (documentId: string) => boolean;
   /** Writes what was typed into the document and closes the editor; ends with the edit. */
   write: (documentId: string) => Promise<unknown>;
+  /** Closes the editor without writing. */
+  discard: (documentId: string) => void;
   /** Names the editor's records on the device. Editors without one are not kept. */
   name?: string;
   /** What is being typed, as a plain record; nothing when there is none. */
@@ -64,6 +66,32 @@ export function onDraftChange(listener: (documentId: string) => void): void {
 export function hasDraft(documentId: string): boolean {
   const isWaiting = Object.keys(waiting.get(documentId) ?? {}).length > 0;
   return isWaiting || [...editors].some((editor) => editor.isTyping(documentId));
+}
+
+export function discardDrafts(documentId: string): void {
+  waiting.delete(documentId);
+  for (const editor of editors) editor.discard(documentId);
+}
+
+/** What a tool has found and the person hasn't taken into the document yet. It is never written unasked. */
+interface Finding {
+  exists: (documentId: string) => boolean;
+  /** The questions about it: "Erkannten Text übernehmen?" */
+  title: string;
+  /** Says what is missing in the document. */
+  text: string;
+  /** False when it couldn't be written or the person declined. */
+  take: (documentId: string) => Promise<boolean>;
+}
+
+const findings = new Set<Finding>();
+
+export function registerFinding(finding: Finding): void {
+  findings.add(finding);
+}
+
+export function openFinding(documentId: string): Finding | undefined {
+  return [...findings].find(({ exists }) => exists(documentId));
 }
 
 export async function writeDrafts(documentId: string): Promise<void> {

@@ -40,7 +40,9 @@ interface FieldRecord {
 /** Entries under this prefix become annotations when the engine saves. */
 const EDITOR_PREFIX = 'pdfjs_internal_editor_';
 
-const storageOf = (proxy: PDFDocumentProxy) => proxy.annotationStorage as unknown as EngineStorage;
+export const isDrawingKey = (key: string) => key.startsWith(EDITOR_PREFIX);
+
+export const storageOf = (proxy: PDFDocumentProxy) => proxy.annotationStorage as unknown as EngineStorage;
 
 /** What the file itself says for each field, in the form in which the engine's store would hold it. */
 const fileValues = new WeakMap<PDFDocumentProxy, Map<string, unknown>>();
@@ -153,7 +155,7 @@ export function inputWrittenInto(bytes: Uint8Array, record: Pick<OpenDocument, '
 }
 
 export function drawnInput(input: InputState): InputState {
-  return new Map([...input].filter(([key]) => key.startsWith(EDITOR_PREFIX)));
+  return new Map([...input].filter(([key]) => isDrawingKey(key)));
 }
 
 export function currentInput(proxy: PDFDocumentProxy): InputState {
@@ -184,7 +186,7 @@ function saveWithAuthor(proxy: PDFDocumentProxy): Promise<Uint8Array> {
   const user = currentAuthor();
   const { map, ...rest } = storage.serializable;
   const signed = [...(map ?? [])].map(([key, record]) => {
-    const isNew = key.startsWith(EDITOR_PREFIX) && !(record as { id?: string }).id;
+    const isNew = isDrawingKey(key) && !(record as { id?: string }).id;
     return [key, user && isNew ? { ...record, user } : record] as const;
   });
   // The engine reads it at once, and only this once.
@@ -229,10 +231,7 @@ export async function bytesWithInput({
   const last = signedWithInput.get(proxy);
   if (last?.key === key) return last.written;
   let written = await saveWithAuthor(proxy);
-  if (
-    !proxy.isPureXfa &&
-    [...input].some(([key, text]) => !key.startsWith(EDITOR_PREFIX) && BEYOND_FORM_FONTS.test(text))
-  ) {
+  if (!proxy.isPureXfa && [...input].some(([key, text]) => !isDrawingKey(key) && BEYOND_FORM_FONTS.test(text))) {
     const draw = await contributed.converters.typedFields?.();
     if (draw) written = await draw(bytes, written, password);
   }

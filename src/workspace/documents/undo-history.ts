@@ -5,12 +5,15 @@ import type { UndoEntry } from './document-store.ts';
 /** The most bytes that one document's earlier states may take: 400 MiB. */
 const UNDO_BUDGET = 400 * 1024 * 1024;
 
-/** Drops the oldest entries above the budget. The newest always stays, even alone above it. */
+/** Drops the oldest entries above the budget, which shared bytes fill once. The newest always stays, even alone above it. */
 export function capUndoHistory(entries: readonly UndoEntry[], budget = UNDO_BUDGET): UndoEntry[] {
   let first = entries.length;
   let size = 0;
+  const counted = new Set<ArrayBufferLike>();
   while (first > 0) {
-    size += entries[first - 1].bytes.length;
+    const { buffer, length } = entries[first - 1].bytes;
+    if (!counted.has(buffer)) size += length;
+    counted.add(buffer);
     if (size > budget && first < entries.length) break;
     first -= 1;
   }

@@ -3,11 +3,25 @@
 import { notify } from '../../ui/notify.ts';
 import { desktopBridge } from '../files/desktop/desktop-bridge.ts';
 
+/** The version that waits. Only one notice stands for it, however many came since. */
+let newest: ServiceWorker | undefined;
+let reloading = false;
+
+function takeNewVersion() {
+  reloading = true;
+  if (newest?.state === 'installed') newest.postMessage('skipWaiting');
+  // Another window has taken it already.
+  else location.reload();
+}
+
 function offer(worker: ServiceWorker) {
-  notify.info('Eine neue Version von Parvela ist da. Speichere deine Dokumente und lade dann neu.', {
-    label: 'Neu laden',
-    run: () => worker.postMessage('skipWaiting'),
-  });
+  if (!newest) {
+    notify.lasting('Eine neue Version von Parvela ist da. Speichere deine Dokumente und lade dann neu.', {
+      label: 'Neu laden',
+      run: takeNewVersion,
+    });
+  }
+  newest = worker;
 }
 
 async function register(updating: boolean) {
@@ -25,11 +39,9 @@ export function registerServiceWorker(): void {
   if (import.meta.env.DEV || !('serviceWorker' in navigator) || desktopBridge) return;
   // On the very first visit the worker just takes over: nothing is new, nothing needs loading again.
   const updating = navigator.serviceWorker.controller !== null;
-  let reloading = false;
+  // Other windows go on with the version that they run: nobody asked them.
   navigator.serviceWorker.addEventListener('controllerchange', () => {
-    if (!updating || reloading) return;
-    reloading = true;
-    location.reload();
+    if (reloading) location.reload();
   });
   const start = () => void register(updating).catch(() => {});
   if (document.readyState === 'complete') start();

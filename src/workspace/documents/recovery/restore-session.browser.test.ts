@@ -78,6 +78,32 @@ test('work that was set aside waits in the list alone, also when the program end
   b.kill();
 });
 
+test('work set aside that two windows take up again becomes two entries, and discarding one leaves the other', async () => {
+  const profile = crypto.randomUUID();
+  const [a, b] = await Promise.all([startWindow(profile), startWindow(profile)]);
+  const takeUp = async (w: ProgramWindow, recentId?: string) => {
+    const id = (await w.openDocumentBytes('Antrag.pdf', await w.makeForm(), { dirty: true, recentId }))!;
+    await w.addPage(id);
+    return id;
+  };
+  const unsaved = async () => {
+    await a.recentStore.getState().load();
+    return a.recentStore.getState().items.filter((item) => item.unsaved);
+  };
+  await a.keepForLater(await takeUp(a));
+  const [{ id: entry }] = await unsaved();
+  const inA = await takeUp(a, entry);
+  await b.keepForLater(await takeUp(b, entry));
+  expect(await unsaved()).toHaveLength(1);
+  // What "Verwerfen" does.
+  await a.recentStore.getState().forget({ id: entry });
+  expect(await unsaved()).toHaveLength(1);
+  await a.keepForLater(inA);
+  expect(await unsaved()).toHaveLength(2);
+  a.kill();
+  b.kill();
+});
+
 // A browser drops a write that hasn't had its turn when the page is gone. So the page asks, and the test lets it end.
 test('a page that is closed right after an edit asks and starts writing; even a slow start brings it all back', async () => {
   const profile = crypto.randomUUID();

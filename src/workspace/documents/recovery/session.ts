@@ -8,7 +8,7 @@ import { type KeptFile, keptFile } from '../../files/kept-file.ts';
 import { settingsStore } from '../../settings/settings.ts';
 import { storeDelete, storeGet, storePut } from '../device-store.ts';
 import { documentStore, getDocument, isConfidential, type OpenDocument } from '../document-store.ts';
-import { type DraftRecords, draftRecords, hasDraft, reopenDrafts } from '../open-drafts.ts';
+import { type DraftRecords, draftRecords, hasDraft, openFinding, reopenDrafts } from '../open-drafts.ts';
 import {
   bytesWithInput,
   changeKey,
@@ -58,7 +58,13 @@ const isKept = (record: OpenDocument) => shouldKeepLocally(record) && written.ge
 /** Would leaving the page now lose something? What is only about to be written counts. */
 export function hasUnsavedWork(): boolean {
   const { docs } = documentStore.getState();
-  return docs.some((record) => record.busy !== null || hasDraft(record.id) || (isUnsaved(record) && !isKept(record)));
+  return docs.some(
+    (record) =>
+      record.busy !== null ||
+      hasDraft(record.id) ||
+      openFinding(record.id) !== undefined ||
+      (isUnsaved(record) && !isKept(record)),
+  );
 }
 
 /** For a document that came back from its record: nothing has to be written until it changes. */

@@ -9,6 +9,8 @@ export interface VersionEntry {
   /** Milliseconds since the epoch. */
   at: number;
   bytes: Uint8Array;
+  /** See `UndoEntry`. */
+  input?: UndoEntry['input'];
   title: string;
   detail: string;
   /** Completes "Die Fassung … öffnen". */
@@ -24,13 +26,14 @@ export interface VersionEntry {
 /** Newest first. */
 export function sessionVersions(documentName: string, undo: readonly UndoEntry[]): VersionEntry[] {
   let file: DocumentFile | undefined;
-  return undo.toReversed().map(({ bytes, label, at, file: before }) => {
+  return undo.toReversed().map(({ bytes, input, label, at, file: before }) => {
     // What is not yet redacted must not go by the name of what is.
     file = before ?? file;
     const time = formatTime(at);
     return {
       at,
       bytes,
+      input,
       title: `Vor „${label}“`,
       detail: `${time}, ${formatByteSize(bytes.length)}`,
       what: `vor „${label}“`,

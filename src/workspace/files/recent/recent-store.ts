@@ -44,7 +44,7 @@ interface RecentState {
   load(): Promise<void>;
   /** Puts a document on the list as it lies in its file; `bytes` are those of the file. */
   remember(record: OpenDocument, bytes?: Uint8Array): Promise<void>;
-  /** Keeps a document's unsaved state as the entry `id`. Fails when the device can't store it. */
+  /** Keeps a document's unsaved state as the entry `id`, in place of the one it came from. Fails when the device can't store it. */
   keepUnsaved(id: string, record: OpenDocument, bytes: Uint8Array): Promise<void>;
   /** Removes entries with their bytes. */
   forget(...entries: Pick<RecentEntry, 'id'>[]): Promise<void>;
@@ -101,8 +101,12 @@ export const recentStore = createStore<RecentState>((set) => {
     });
     set({ items: items ?? [], loaded: true });
   };
-  const add = (entry: RecentEntry, bytes: Uint8Array, replaced: string[] = []) =>
-    change((items) => addRecentEntry(items, entry), { put: { [bytesKey(entry.id)]: bytes }, delete: replaced });
+  const add = (entry: RecentEntry, bytes: Uint8Array, origin?: OpenDocument) =>
+    change((items) => addRecentEntry(items, entry).filter(({ id }) => id === entry.id || id !== origin?.recentId), {
+      put: { [bytesKey(entry.id)]: bytes },
+      // In one step with the recovery record, or a crash now would bring the document back twice.
+      delete: origin && [SESSION_PREFIX + origin.id],
+    });
   let adding: Promise<unknown> = Promise.resolve();
   return {
     items: [],
@@ -121,8 +125,7 @@ export const recentStore = createStore<RecentState>((set) => {
     },
     keepUnsaved: async (id, record, bytes) => {
       const entry: RecentEntry = { ...(await makeEntry(record, bytes, id)), unsaved: true };
-      // The entry takes the place of the recovery record in one step, or a crash now would bring the document back twice.
-      await add(entry, bytes, [SESSION_PREFIX + record.id]);
+      await add(entry, bytes, record);
     },
     forget: (...entries) => change((items) => items.filter((item) => !entries.some(({ id }) => id === item.id))),
     clear: () => change((items) => items.filter(({ unsaved }) => unsaved)),

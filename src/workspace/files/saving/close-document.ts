@@ -2,14 +2,20 @@
 
 import { notify } from '../../../ui/notify.ts';
 import { askConfirm, type ConfirmChoice } from '../../../ui/prompt-store.ts';
-import { documentStore, getDocument, isConfidential, type OpenDocument } from '../../documents/document-store.ts';
+import {
+  documentStore,
+  getDocument,
+  isConfidential,
+  makeDocumentId,
+  type OpenDocument,
+} from '../../documents/document-store.ts';
 import { documentTaskQueue, isBeingChanged } from '../../documents/document-task.ts';
 import { currentBytes } from '../../documents/edit-document.ts';
-import { hasDraft, writeDrafts } from '../../documents/open-drafts.ts';
 import { changeKey, finishInput, hasUnsavedInput } from '../../documents/pending-input.ts';
 import { dropOldRecords } from '../../documents/recovery/session.ts';
 import { recentStore } from '../recent/recent-store.ts';
 import { saveDocument } from './save-document.ts';
+import { settleDrafts } from './settle-drafts.ts';
 
 /** Views still draw from the engine document for a moment. */
 const ENGINE_DOCUMENT_STAYS = 1000;
@@ -40,13 +46,14 @@ function askAboutChanges(record: OpenDocument): Promise<string | null> {
  * device can't keep it; the document then has to stay open.
  */
 export async function keepForLater(id: string): Promise<boolean> {
-  // Each round writes the same entry, and so does the next time that this document is set aside.
-  const entry = getDocument(id)?.recentId ?? id;
+  // Not the entry that it came from: another window may have it open, and answers for its own state.
+  const entry = makeDocumentId();
   let kept = '';
   for (let record = getDocument(id); record && kept !== changeKey(record); record = getDocument(id)) {
     kept = changeKey(record);
     try {
       await recentStore.getState().keepUnsaved(entry, record, await currentBytes(record));
+      documentStore.getState().patch(id, { recentId: entry });
     } catch (error) {
       console.error(error);
       notify.error(
@@ -68,9 +75,7 @@ function removeDocument({ id, proxy }: OpenDocument): void {
 const closing = new Set<string>();
 
 async function closeAfterAsking(id: string): Promise<void> {
-  await writeDrafts(id);
-  // What could not be written stands in its editor again.
-  if (hasDraft(id)) return;
+  if (!(await settleDrafts(id, true))) return;
   const patience = new Promise((resolve) => setTimeout(resolve, TASK_PATIENCE));
   if (isBeingChanged(id)) await Promise.race([documentTaskQueue.get(id), patience]);
   const record = getDocument(id);

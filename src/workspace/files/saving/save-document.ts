@@ -5,7 +5,6 @@ import { askConfirm } from '../../../ui/prompt-store.ts';
 import { documentStore, getDocument, type OpenDocument } from '../../documents/document-store.ts';
 import { runDocumentTask } from '../../documents/document-task.ts';
 import { currentBytes } from '../../documents/edit-document.ts';
-import { writeDrafts } from '../../documents/open-drafts.ts';
 import { inputKey, inputWrittenInto, pendingInputKey } from '../../documents/pending-input.ts';
 import { dropOldRecords, keepBeforeSaving } from '../../documents/recovery/session.ts';
 import { versionStore } from '../../documents/versions/version-store.ts';
@@ -17,6 +16,7 @@ import { downloadBytes } from '../files.ts';
 import { hasSavePicker, pickSaveHandle } from '../pick-files.ts';
 import { recentStore } from '../recent/recent-store.ts';
 import { bytesForSaving, protectForSaving } from './bytes-for-saving.ts';
+import { settleDrafts } from './settle-drafts.ts';
 
 /**
  * The platform opens its pickers and its question for access only shortly after a click or a key. Preparing a large
@@ -70,7 +70,7 @@ async function keepSavedVersion(name: string, written: Uint8Array): Promise<void
 
 /** Hands the document out as it would be saved. It counts as unsaved all the same: nobody knows whether it arrived. */
 export async function downloadDocument(id: string): Promise<void> {
-  await writeDrafts(id);
+  if (!(await settleDrafts(id))) return;
   await runDocumentTask(id, 'Herunterladen', async (record) => {
     const bytes = await bytesForSaving(record);
     if (bytes) downloadBytes(record.name, bytes);
@@ -130,7 +130,7 @@ async function offerOtherWay(id: string, reason: string): Promise<boolean | unde
  * be written, nothing when it failed. With `as` it always asks for a place.
  */
 export async function saveDocument(id: string, { as = false } = {}): Promise<boolean | undefined> {
-  await writeDrafts(id);
+  if (!(await settleDrafts(id))) return false;
   const saved = await runDocumentTask(id, 'Speichern', async (record) => {
     const current = await currentBytes(record);
     const input = inputKey(inputWrittenInto(current, record) ?? new Map());

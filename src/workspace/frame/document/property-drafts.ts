@@ -51,4 +51,5 @@ registerDraftEditor({
     const draft = propertyDraftStore.getState()[documentId];
     return draft && isWaiting(draft) && saveProperties(documentId, draft.values);
   },
+  discard: (documentId) => propertyDraftStore.setState({ [documentId]: undefined }),
 });

@@ -34,7 +34,7 @@ function VersionList({ doc, entries, onDelete }: VersionListProps) {
             <IconButton
               size="sm"
               label={`Mit der Fassung ${entry.what} vergleichen`}
-              onClick={() => compareWithVersion(doc, entry)}
+              onClick={() => void compareWithVersion(doc, entry)}
             >
               <Columns2 aria-hidden />
             </IconButton>

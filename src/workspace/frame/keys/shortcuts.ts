@@ -5,18 +5,19 @@ import { isDialogOpen, isTypingTarget, matchesShortcut } from '../../../ui/short
 import { getViewer } from '../../../viewer/registry.ts';
 import { findAgain, openSearch } from '../../../viewer/search/search-commands.ts';
 import { enterFullscreen } from '../../../viewer/toolbar/fullscreen.ts';
-import { goToPage, rotateView, setZoom, turnPage, zoomStep } from '../../../viewer/view-commands.ts';
-import { readViewState } from '../../../viewer/view-store.ts';
+import {
+  goToPage,
+  redoLast,
+  rotateView,
+  setZoom,
+  turnPage,
+  undoLast,
+  zoomStep,
+} from '../../../viewer/view-commands.ts';
 import { documentStore, getDocument, togglePanel } from '../../documents/document-store.ts';
-import { redoEdit, undoEdit } from '../../documents/undo.ts';
 import { openFilesFromPicker } from '../../files/open-files.ts';
 import { printDocument } from '../../files/saving/print-pdf.ts';
 import { saveDocument } from '../../files/saving/save-document.ts';
-
-/** The engine's own annotation editor is on: undo and redo then belong to it. */
-function annotationEditorActive(documentId: string): boolean {
-  return readViewState(documentId).editorMode > 0;
-}
 
 async function toggleReadingAloud(documentId: string) {
   const { toggleReadAloud } = await import('../../../viewer/reading/read-aloud.ts');
@@ -42,10 +43,6 @@ interface ShortcutBinding {
 const withoutOwn = (command: 'undo' | 'redo') => (field: Element) =>
   field.closest('.annotationLayer') !== null && !document.queryCommandEnabled(command);
 
-const unlessAnnotating = (run: (documentId: string) => void) => (documentId: string) => {
-  if (!annotationEditorActive(documentId)) run(documentId);
-};
-
 function focusPageInput(documentId: string) {
   const input = document.getElementById(`page-input-${documentId}`);
   if (input instanceof HTMLInputElement) input.focus();
@@ -59,9 +56,9 @@ export const SHORTCUTS: readonly ShortcutBinding[] = [
   { keys: 'Strg+Umschalt+S', run: (id) => void saveDocument(id, { as: true }), whileTyping: true },
   { keys: 'Strg+P', run: (id) => void printDocument(id), whileTyping: true },
   { keys: 'Strg+D', run: (id) => documentStore.getState().patch(id, { tool: 'properties' }) },
-  { keys: 'Strg+Z', run: unlessAnnotating((id) => void undoEdit(id)), whileTyping: withoutOwn('undo') },
-  { keys: 'Strg+Umschalt+Z', run: unlessAnnotating((id) => void redoEdit(id)), whileTyping: withoutOwn('redo') },
-  { keys: 'Strg+Y', run: unlessAnnotating((id) => void redoEdit(id)), whileTyping: withoutOwn('redo') },
+  { keys: 'Strg+Z', run: undoLast, whileTyping: withoutOwn('undo') },
+  { keys: 'Strg+Umschalt+Z', run: redoLast, whileTyping: withoutOwn('redo') },
+  { keys: 'Strg+Y', run: redoLast, whileTyping: withoutOwn('redo') },
   { keys: 'Strg+F', run: openSearch, whileTyping: true },
   { keys: 'F3', run: (id) => findAgain(id), whileTyping: true },
   { keys: 'Umschalt+F3', run: (id) => findAgain(id, true), whileTyping: true },

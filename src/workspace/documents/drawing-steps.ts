@@ -1,0 +1,66 @@
+/**
+ * What is drawn on the pages waits in the engine until the next edit writes it, often several things at once. Each is a
+ * step of its own all the same: undo takes back one after another.
+ */
+
+import { AnnotationEditorType } from 'pdfjs-dist';
+import { openRenderDocument } from '../../pdf/render-document.ts';
+import type { OpenDocument, UndoEntry } from './document-store.ts';
+import { bytesWithInput, type InputState, isDrawingKey, storageOf } from './pending-input.ts';
+import { withoutCaches } from './undo-history.ts';
+
+/** As the tools are called. */
+const LABELS: Record<number, string> = {
+  [AnnotationEditorType.HIGHLIGHT]: 'Markieren',
+  [AnnotationEditorType.FREETEXT]: 'Textfeld',
+  [AnnotationEditorType.INK]: 'Zeichnen',
+};
+
+/** A drawing as the engine would save it. */
+interface Drawing {
+  annotationType?: number;
+  /** Names an annotation that the file already has. */
+  id?: string;
+  deleted?: boolean;
+}
+
+function labelOf({ annotationType = 0, id, deleted }: Drawing): string {
+  if (deleted) return 'Kommentar löschen';
+  return id ? 'Kommentar ändern' : (LABELS[annotationType] ?? 'Kommentar');
+}
+
+export function hasDrawings({ proxy }: Pick<OpenDocument, 'proxy'>): boolean {
+  return [...storageOf(proxy)].some(([key]) => isDrawingKey(key));
+}
+
+/** The states before each of the drawings in `input`, oldest first. They hold what was typed into fields. */
+export function drawingSteps({ proxy, bytes }: Pick<OpenDocument, 'proxy' | 'bytes'>, input: InputState): UndoEntry[] {
+  if (![...input.keys()].some(isDrawingKey)) return [];
+  const written = [...(storageOf(proxy).serializable.map ?? [])].filter(([key]) => input.has(key));
+  const fields = written.filter(([key]) => !isDrawingKey(key));
+  const drawings = written.filter(([key]) => isDrawingKey(key));
+  const now = Date.now();
+  return drawings.map(([, drawing], index) => ({
+    bytes: withoutCaches(bytes),
+    input: [...fields, ...drawings.slice(0, index)],
+    label: labelOf(drawing),
+    // Every state has a time of its own.
+    at: now - drawings.length + index,
+  }));
+}
+
+/** The whole PDF of an earlier state. */
+export async function bytesOfState(
+  { bytes, input }: Pick<UndoEntry, 'bytes' | 'input'>,
+  password?: string,
+): Promise<Uint8Array> {
+  if (!input?.length) return bytes;
+  const proxy = await openRenderDocument(bytes, { password });
+  try {
+    for (const [key, value] of input) storageOf(proxy).setValue(key, value);
+    // As another object, since the input is no news to whoever installs these bytes.
+    return withoutCaches(await bytesWithInput({ bytes, proxy, password }));
+  } finally {
+    void proxy.loadingTask.destroy();
+  }
+}

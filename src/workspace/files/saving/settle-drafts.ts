@@ -1,0 +1,35 @@
+/** Before a document is saved or closed: what stands beside it and isn't in it yet is written, or the person decides. */
+
+import { askConfirm } from '../../../ui/prompt-store.ts';
+import { getDocument } from '../../documents/document-store.ts';
+import { discardDrafts, hasDraft, openFinding, writeDrafts } from '../../documents/open-drafts.ts';
+
+/** False when the person wants to go back to the document. `leaving` gives up what is not taken. */
+export async function settleDrafts(id: string, leaving = false): Promise<boolean> {
+  const finding = openFinding(id);
+  if (finding) {
+    const answer = await askConfirm(finding.title, finding.text, [
+      { key: 'leave', label: leaving ? 'Verwerfen' : 'Ohne ihn weiter', variant: 'ghost' },
+      { key: 'cancel', label: 'Abbrechen', variant: 'secondary' },
+      { key: 'take', label: 'Übernehmen', variant: 'primary' },
+    ]);
+    if (answer !== 'leave' && answer !== 'take') return false;
+    if (answer === 'take' && !(await finding.take(id))) return false;
+  }
+  await writeDrafts(id);
+  const record = getDocument(id);
+  if (!record || !hasDraft(id)) return true;
+  const answer = await askConfirm(
+    leaving ? 'Getippten Text verwerfen?' : 'Ohne den getippten Text weiter?',
+    `Er ließ sich nicht in „${record.name}“ schreiben und steht noch in seinem Feld.`,
+    [
+      { key: 'back', label: 'Zurück zum Text', variant: 'secondary' },
+      leaving
+        ? { key: 'leave', label: 'Verwerfen', variant: 'danger' }
+        : { key: 'leave', label: 'Ohne ihn weiter', variant: 'primary' },
+    ],
+  );
+  if (answer !== 'leave') return false;
+  if (leaving) discardDrafts(id);
+  return true;
+}
