@@ -12,6 +12,7 @@ import { SearchInput } from '../../../ui/controls/search-input.tsx';
 import { SidePanel } from '../../../ui/controls/side-panel.tsx';
 import { pluralCount } from '../../../ui/formats.ts';
 import { useLoaded } from '../../../ui/use-loaded.ts';
+import { viewStateOf } from '../../../viewer/view-store.ts';
 import { togglePanel } from '../../../workspace/documents/document-store.ts';
 import { commitAnnotations } from '../../../workspace/documents/edit-document.ts';
 import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
@@ -19,7 +20,6 @@ import { SuggestionsSection } from '../../review/suggestions-section.tsx';
 import { type CommentItem, filterThreads, inThreadOrder } from '../comment-item.ts';
 import { exportComments, importComments } from '../exchange/exchange-commands.ts';
 import { listComments } from '../list-comments.ts';
-import { commentToolStore } from '../tools/comment-tool-store.ts';
 import { CommentEntry, type Draft } from './comment-entry.tsx';
 
 const EXPORTS = [
@@ -91,16 +91,39 @@ function Actions({ documentId, canExport }: { documentId: string; canExport: boo
   );
 }
 
+/** Milliseconds without a hand on mouse or keys: the new version would interrupt what is being drawn or written. */
+const QUIET = 700;
+
+/** What is drawn on the pages joins the list as soon as the person pauses, or takes another tool. */
+function useDrawingsInList({ id, tool }: DocumentProps['doc']): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another tool ends what was being drawn
+  useEffect(() => void commitAnnotations(id), [id, tool]);
+  const isDrawn = viewStateOf(id, (view) => view.editorUndo);
+  useEffect(() => {
+    if (!isDrawn) return;
+    const leaving = new AbortController();
+    let timer: ReturnType<typeof setTimeout>;
+    const wait = () => {
+      clearTimeout(timer);
+      timer = setTimeout(() => {
+        if (document.activeElement instanceof HTMLElement && document.activeElement.isContentEditable) wait();
+        else void commitAnnotations(id);
+      }, QUIET);
+    };
+    const options = { capture: true, signal: leaving.signal };
+    window.addEventListener('pointerdown', () => clearTimeout(timer), options);
+    for (const type of ['pointerup', 'pointercancel', 'keydown']) window.addEventListener(type, wait, options);
+    wait();
+    return () => {
+      clearTimeout(timer);
+      leaving.abort();
+    };
+  }, [id, isDrawn]);
+}
+
 export function CommentsPanel({ doc }: DocumentProps) {
   const { id, proxy } = doc;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what the engine's editors made joins the list when their tool is put down
-  useEffect(() => {
-    void commitAnnotations(id);
-    return commentToolStore.subscribe(({ tool }, before) => {
-      // The new version would take away the text box that is being typed in by then.
-      if (tool !== before.tool && tool !== 'text') void commitAnnotations(id);
-    });
-  }, [id, doc.tool]);
+  useDrawingsInList(doc);
   const { value: threads, error } = useLoaded(() => listComments(proxy), [proxy], { keep: true });
 
   return (
