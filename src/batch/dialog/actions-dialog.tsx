@@ -1,5 +1,6 @@
 /** The dialog "Aktionen": steps on the left, files on the right, the run in the footer. */
 
+import { closeAfterAsking } from '../../ui/close-after-asking.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { Dialog } from '../../ui/controls/dialog.tsx';
 import { ProgressBar } from '../../ui/controls/progress-bar.tsx';
@@ -19,6 +20,9 @@ function RunProgress({ file, files, step, steps, label }: BatchProgress) {
   );
 }
 
+const RESULT_LOSS = { title: 'Ergebnisse verwerfen?', text: 'Sie sind noch nicht heruntergeladen.' };
+const LIST_LOSS = { title: 'Gewählte Dateien verwerfen?', text: 'Die Liste ist danach wieder leer.' };
+
 export function ActionsDialog() {
   const edited = useEditedAction();
   const batch = useBatchFiles();
@@ -27,10 +31,13 @@ export function ActionsDialog() {
   const { close } = dialogStore.getState();
   const isReady = !progress && !adding.busy && entries.length > 0 && steps.length > 0;
 
+  const hasOnlyFiles = entries.length > 0 && entries.every(({ result }) => !result);
+  const leave = () => void closeAfterAsking(batch.isUncollected ? RESULT_LOSS : hasOnlyFiles && LIST_LOSS, close);
+
   const footer = (
     <>
       {progress && <RunProgress {...progress} />}
-      <Button variant="ghost" onClick={progress ? batch.cancel : close}>
+      <Button variant="ghost" onClick={progress ? batch.cancel : leave}>
         {progress ? 'Abbrechen' : 'Schließen'}
       </Button>
       <Button variant="primary" disabled={!isReady} onClick={() => batch.run(steps)}>
@@ -41,7 +48,7 @@ export function ActionsDialog() {
   return (
     <Dialog
       open
-      onOpenChange={() => progress || close()}
+      onOpenChange={() => progress || leave()}
       width="xl"
       title="Aktionen"
       description="Schritte nacheinander auf viele Dateien anwenden. Alles läuft auf diesem Gerät."

@@ -24,14 +24,18 @@ function FileLine({ file, result }: Omit<FileEntry, 'key'>) {
   );
 }
 
-function ResultButtons({ results }: { results: readonly BatchSuccess[] }) {
+function ResultButtons({ results, onCollect }: { results: readonly BatchSuccess[]; onCollect: () => void }) {
+  const download = () => {
+    downloadResults(results);
+    onCollect();
+  };
   const open = () => {
     dialogStore.getState().close();
     void openResults(results);
   };
   return (
     <div className="flex flex-wrap gap-2">
-      <Button variant="primary" icon={<Download aria-hidden />} onClick={() => downloadResults(results)}>
+      <Button variant="primary" icon={<Download aria-hidden />} onClick={download}>
         {results.length === 1 ? 'Herunterladen' : `${results.length} Dateien herunterladen (ZIP)`}
       </Button>
       {results.length <= MOST_TO_OPEN && <Button onClick={open}>Öffnen</Button>}
@@ -39,7 +43,7 @@ function ResultButtons({ results }: { results: readonly BatchSuccess[] }) {
   );
 }
 
-export function FilesSection({ batch: { entries, progress, adding, add, remove } }: { batch: BatchFiles }) {
+export function FilesSection({ batch: { entries, progress, adding, add, remove, collect } }: { batch: BatchFiles }) {
   const hasDocuments = documentStore(({ docs }) => docs.length > 0);
   const successes = entries.flatMap(({ result }) => (result && 'bytes' in result ? [result] : []));
   return (
@@ -77,7 +81,7 @@ export function FilesSection({ batch: { entries, progress, adding, add, remove }
       ) : (
         <EmptyState framed icon={<Files aria-hidden />} title="Noch keine Dateien gewählt." />
       )}
-      {successes.length > 0 && <ResultButtons results={successes} />}
+      {successes.length > 0 && <ResultButtons results={successes} onCollect={collect} />}
     </section>
   );
 }

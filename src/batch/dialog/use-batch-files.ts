@@ -24,6 +24,8 @@ const isSameFile = (a: BatchFile, b: BatchFile) => a.name === b.name && a.bytes.
 export function useBatchFiles() {
   const [entries, setEntries] = useState<FileEntry[]>([]);
   const [progress, setProgress] = useState<BatchProgress>();
+  /** There are results that were neither downloaded nor opened. */
+  const [isUncollected, setUncollected] = useState(false);
   const adding = useRun();
   const isCancelled = useRef(false);
   const cancel = () => {
@@ -40,6 +42,7 @@ export function useBatchFiles() {
   async function add(source: FileSource): Promise<void> {
     const added = (await adding.start(({ signal }) => source(signal)))?.map((file) => ({ key: ++lastKey, file }));
     if (!added) return;
+    setUncollected(false);
     setEntries((listed) => [
       ...withoutResults(listed),
       ...added.filter((entry) => !listed.some(({ file }) => isSameFile(file, entry.file))),
@@ -56,6 +59,7 @@ export function useBatchFiles() {
       const results = await runAction(files, steps, context, setProgress, () => isCancelled.current);
       setEntries((listed) => listed.map((entry, index) => ({ ...entry, result: results[index] })));
       const done = results.filter((result) => 'bytes' in result).length;
+      setUncollected(done > 0);
       notify[done > 0 ? 'ok' : 'info'](`${done} von ${files.length} Dateien bearbeitet.`);
     } finally {
       context.finish();
@@ -64,7 +68,8 @@ export function useBatchFiles() {
   }
 
   const remove = (key: number) => setEntries((listed) => listed.filter((entry) => entry.key !== key));
-  return { entries, progress, adding, add, remove, run, cancel };
+  const collect = () => setUncollected(false);
+  return { entries, progress, adding, isUncollected, add, remove, run, cancel, collect };
 }
 
 export type BatchFiles = ReturnType<typeof useBatchFiles>;

@@ -9,7 +9,6 @@ import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { notify } from '../../ui/notify.ts';
-import { askConfirm } from '../../ui/prompt-store.ts';
 import { buildInvoice } from '../writing/build-invoice.ts';
 import { checkInvoiceDraft, type DraftPayment } from '../writing/invoice-draft.ts';
 import { INVOICE_TYPES, VAT_EXEMPTIONS } from '../writing/invoice-tables.ts';
@@ -143,17 +142,6 @@ export function InvoiceDialog() {
   const change = (changes: Partial<InvoiceForm>) => setForm((current) => ({ ...current, ...changes }));
   const section = { form, change, error };
 
-  // Escape or a press beside the dialog would throw away a page of typing.
-  const leave = async () => {
-    const isMeant =
-      form === start ||
-      (await askConfirm('Angefangene Rechnung verwerfen?', 'Was du eingegeben hast, geht verloren.', [
-        { key: 'stay', label: 'Weiter bearbeiten', variant: 'ghost' },
-        { key: 'discard', label: 'Verwerfen', variant: 'danger' },
-      ])) === 'discard';
-    if (isMeant) close();
-  };
-
   const create = async () => {
     if (problems.length > 0) {
       setShowProblems(true);
@@ -186,8 +174,10 @@ export function InvoiceDialog() {
       noValidate
       formRef={element}
       onSubmit={create}
-      onClose={leave}
-      onCancel={close}
+      loss={
+        form !== start && { title: 'Angefangene Rechnung verwerfen?', text: 'Was du eingegeben hast, geht verloren.' }
+      }
+      onClose={close}
     >
       <div className="grid grid-cols-1 gap-x-8 gap-y-7 lg:grid-cols-2">
         <FactsSection {...section} />

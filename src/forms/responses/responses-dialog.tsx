@@ -4,6 +4,7 @@ import { FilePlus2, FolderOpen, Sheet } from 'lucide-react';
 import { useCallback, useMemo, useState } from 'react';
 import { writeXlsx, XLSX_TYPE } from '../../export/sheets/write-xlsx.ts';
 import { csvText } from '../../formats/csv.ts';
+import { closeAfterAsking } from '../../ui/close-after-asking.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { Dialog } from '../../ui/controls/dialog.tsx';
 import { EmptyState } from '../../ui/controls/empty-state.tsx';
@@ -71,6 +72,8 @@ function Failures({ messages }: { messages: readonly string[] }) {
   );
 }
 
+const LIST_LOSS = { title: 'Gesammelte Antworten verwerfen?', text: 'Die Liste ist danach wieder leer.' };
+
 export function ResponsesDialog() {
   const [responses, setResponses] = useState<readonly FormResponse[]>([]);
   const [failures, setFailures] = useState<readonly string[]>([]);
@@ -102,7 +105,7 @@ export function ResponsesDialog() {
   return (
     <Dialog
       open
-      onOpenChange={(open) => !open && close()}
+      onOpenChange={() => closeAfterAsking(responses.length > 0 && LIST_LOSS, close)}
       title="Antworten sammeln"
       description="Ausgefüllte Formulare werden zu einer Tabelle: eine Zeile je Formular, eine Spalte je Feld. Als PDF oder als Formulardaten (XFDF, FDF, XML, JSON)."
       width="xl"

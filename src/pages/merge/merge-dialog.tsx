@@ -96,6 +96,7 @@ export function MergeDialog() {
       description={mode.description}
       submitLabel={making.busy ? 'Wird erstellt …' : mode.action}
       canSubmit={isReady}
+      loss={items.length > 0 && { title: 'Gewählte Dateien verwerfen?', text: 'Die Liste ist danach wieder leer.' }}
       onSubmit={make}
       onClose={close}
     >

@@ -2,6 +2,7 @@
 
 import { Camera, Images, ScanLine, X } from 'lucide-react';
 import { type ChangeEvent, useEffect, useRef, useState } from 'react';
+import { closeAfterAsking } from '../../ui/close-after-asking.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { classes } from '../../ui/controls/classes.ts';
 import { Dialog } from '../../ui/controls/dialog.tsx';
@@ -75,6 +76,8 @@ function ShotStrip({ shots, current, onChoose, onRemove }: ShotStripProps) {
   );
 }
 
+const PHOTO_LOSS = { title: 'Fotos verwerfen?', text: 'Fotos aus der Kamera liegen sonst nirgends.' };
+
 export function ScanDialog() {
   const [shots, setShots] = useState<ScanShot[]>([]);
   const [chosen, setChosen] = useState(0);
@@ -137,7 +140,7 @@ export function ScanDialog() {
   return (
     <Dialog
       open
-      onOpenChange={() => busy || close()}
+      onOpenChange={() => busy || closeAfterAsking(shots.length > 0 && PHOTO_LOSS, close)}
       width="xl"
       title="Scannen"
       description={

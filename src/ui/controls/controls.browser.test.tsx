@@ -6,12 +6,14 @@ import { page, userEvent } from 'vitest/browser';
 import { FormDialog } from './form-dialog.tsx';
 import '../look/theme.css';
 import { notify, toastStore } from '../notify.ts';
+import { promptStore } from '../prompt-store.ts';
 import { Button } from './button.tsx';
 import { Dialog } from './dialog.tsx';
 import { IconButton } from './icon-button.tsx';
 import { Menu, MenuContent, MenuItem, MenuRadioItems, MenuTrigger } from './menu.tsx';
 import { ProgressBar } from './progress-bar.tsx';
 import { SegmentedControl } from './segmented-control.tsx';
+import { TextAreaField } from './text-area.tsx';
 import { TextField } from './text-input.tsx';
 import { ToastViewport } from './toasts.tsx';
 import { TooltipProvider } from './tooltip.tsx';
@@ -101,21 +103,40 @@ test('a press beside a dialog asks to close it, a press on a notice does not', a
   expect(onOpenChange).toHaveBeenCalledExactlyOnceWith(false);
 });
 
-test('notices leave by themselves, errors later', async () => {
+test('Escape asks before it discards a long text, and not for a word', async () => {
+  const close = vi.fn();
+  show(
+    <FormDialog title="Notiz" submitLabel="Setzen" onSubmit={() => {}} onClose={close}>
+      <TextAreaField label="Text" />
+    </FormDialog>,
+  );
+  const text = page.getByRole('textbox', { name: 'Text' });
+  await text.fill('Diese Klausel bitte mit dem Vermieter klären.');
+  await userEvent.keyboard('{Escape}');
+  await vi.waitFor(() => expect(promptStore.getState().confirm?.title).toBe('Geschriebenen Text verwerfen?'));
+  promptStore.getState().confirm!.resolve('stay');
+  expect(close).not.toHaveBeenCalled();
+  await text.fill('Nein');
+  await userEvent.keyboard('{Escape}');
+  await vi.waitFor(() => expect(close).toHaveBeenCalledOnce());
+});
+
+test('notices leave by themselves, errors later, and those that ask something not at all', async () => {
   vi.useFakeTimers();
   try {
     show(<ToastViewport />);
     flushSync(() => {
-      notify.ok('Gut');
+      notify.lasting('Neu laden?');
+      for (const text of ['weg', 'weg', 'weg', 'Gut']) notify.ok(text);
       notify.error('Schlecht');
     });
     const texts = () => toastStore.getState().toasts.map((toast) => toast.text);
     vi.advanceTimersByTime(4999);
-    expect(texts()).toEqual(['Gut', 'Schlecht']);
+    expect(texts()).toEqual(['Neu laden?', 'weg', 'weg', 'Gut', 'Schlecht']);
     vi.advanceTimersByTime(1);
-    expect(texts()).toEqual(['Schlecht']);
+    expect(texts()).toEqual(['Neu laden?', 'Schlecht']);
     vi.advanceTimersByTime(4000);
-    expect(texts()).toEqual([]);
+    expect(texts()).toEqual(['Neu laden?']);
   } finally {
     vi.useRealTimers();
   }

@@ -1,6 +1,7 @@
 /** A dialog that asks something and then acts: Enter in a one-line field confirms, and Strg+Enter anywhere. */
 
-import { type KeyboardEvent, type ReactNode, type Ref, type SubmitEvent, useId } from 'react';
+import { type KeyboardEvent, type ReactNode, type Ref, type SubmitEvent, useId, useRef } from 'react';
+import { closeAfterAsking, type Loss } from '../close-after-asking.ts';
 import { Button } from './button.tsx';
 import { Dialog, DialogAside, type DialogProps } from './dialog.tsx';
 import { ErrorLine } from './error-line.tsx';
@@ -16,6 +17,8 @@ interface FormDialogProps extends Pick<DialogProps, 'title' | 'description' | 'w
   onClose: () => void;
   /** What "Abbrechen" does, where that isn't closing. */
   onCancel?: () => void;
+  /** What is asked about before Escape or a press beside the dialog closes it. A longer text is, in any case. */
+  loss?: Loss | false;
   /** Stands at the left end of the footer. */
   aside?: ReactNode;
   /** Stands between "Abbrechen" and the confirming button. */
@@ -34,15 +37,24 @@ export function submitOnControlEnter(event: KeyboardEvent<HTMLFormElement>): voi
   event.currentTarget.requestSubmit();
 }
 
+/** Characters; less is typed again as quickly as a question is answered. */
+const LONG_TEXT = 20;
+const TEXT_LOSS: Loss = { title: 'Geschriebenen Text verwerfen?', text: 'Was du eingegeben hast, geht verloren.' };
+
 export function FormDialog(props: FormDialogProps) {
   const { title, description, width, submitLabel, danger, onSubmit, onClose, aside, children } = props;
   const canSubmit = !!submitLabel && props.canSubmit !== false;
   const formId = useId();
+  const writtenText = useRef('');
   const submit = (event: SubmitEvent) => {
     event.preventDefault();
     // React hands it on to the form around, also from a dialog that lies over that one.
     event.stopPropagation();
     if (canSubmit && !danger) onSubmit();
+  };
+  const leave = () => {
+    const isLong = writtenText.current.trim().length >= LONG_TEXT;
+    void closeAfterAsking(props.loss || (isLong && TEXT_LOSS), onClose);
   };
   const confirming =
     children && !danger
@@ -64,7 +76,7 @@ export function FormDialog(props: FormDialogProps) {
     </>
   );
   return (
-    <Dialog open onOpenChange={() => onClose()} title={title} description={description} width={width} footer={footer}>
+    <Dialog open onOpenChange={leave} title={title} description={description} width={width} footer={footer}>
       {children && (
         <form
           id={formId}
@@ -72,6 +84,9 @@ export function FormDialog(props: FormDialogProps) {
           noValidate={props.noValidate}
           autoComplete="off"
           className="flex flex-col gap-4"
+          onInput={({ target }) => {
+            if (target instanceof HTMLTextAreaElement) writtenText.current = target.value;
+          }}
           onKeyDown={submitOnControlEnter}
           onSubmit={submit}
         >

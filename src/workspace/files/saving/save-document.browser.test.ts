@@ -12,6 +12,7 @@ import { documentStore, getDocument } from '../../documents/document-store.ts';
 import { editDocument } from '../../documents/edit-document.ts';
 import { makeForm, textOf, typeInto } from '../../documents/fixtures/form.ts';
 import { soon } from '../../documents/fixtures/soon.ts';
+import { registerDraftEditor, registerFinding } from '../../documents/open-drafts.ts';
 import { hasUnsavedWork, shouldKeepLocally } from '../../documents/recovery/session.ts';
 import { listVersions, versionStore } from '../../documents/versions/version-store.ts';
 import { settingsStore } from '../../settings/settings.ts';
@@ -249,6 +250,44 @@ test('a file that someone else has changed since is replaced only after a questi
   }
   await editDocument(id, 'Seite drehen', (doc) => doc.getPage(0).setRotation(degrees(180)));
   expect(await saveDocument(id)).toBe(true);
+});
+
+test('text that cannot be written, and what a tool has found, are asked about before saving and closing', async () => {
+  const { id, handle, record } = await openFile('Signiert.pdf', await makeForm());
+  let open = { text: true, finding: true };
+  registerDraftEditor({
+    isTyping: (documentId) => documentId === id && open.text,
+    write: async () => {},
+    discard: () => {
+      open = { ...open, text: false };
+    },
+  });
+  registerFinding({
+    exists: (documentId) => documentId === id && open.finding,
+    title: 'Erkannten Text übernehmen?',
+    text: '',
+    take: async () => {
+      open = { ...open, finding: false };
+      return true;
+    },
+  });
+  const before = await contentOf(handle);
+  await editDocument(id, 'Seite drehen', (doc) => doc.getPage(0).setRotation(degrees(90)));
+  const goBack = saveDocument(id);
+  await answerConfirm('take');
+  await answerConfirm('back');
+  expect(await goBack).toBe(false);
+  expect(await contentOf(handle)).toEqual(before);
+  const save = saveDocument(id);
+  await answerConfirm('leave');
+  expect(await save).toBe(true);
+  expect(open).toEqual({ text: true, finding: false });
+
+  const close = closeDocument(id);
+  await soon(() => expect(promptStore.getState().confirm?.title).toBe('Getippten Text verwerfen?'));
+  await answerConfirm('leave');
+  await close;
+  expect([open.text, record()]).toEqual([false, undefined]);
 });
 
 test('work set aside outlives nine other documents, one of the same name, and opens as it was left', async () => {
