@@ -255,7 +255,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
 
   const label = isMain ? `Dokument ${doc.name}` : `Zweite Ansicht: ${doc.name}`;
   return (
-    <div className="relative isolate size-full overflow-hidden bg-viewer">
+    <div className="relative isolate size-full overflow-hidden bg-viewer" data-document={documentId}>
       {/* biome-ignore lint/a11y/useSemanticElements: the engine insists on a div */}
       <div ref={containerRef} className="pv-viewer" tabIndex={-1} role="region" aria-label={label}>
         <div ref={pagesRef} className="pdfViewer" />

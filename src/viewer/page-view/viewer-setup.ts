@@ -39,16 +39,23 @@ function attachmentAnnouncer(eventBus: EventBus): DownloadManager {
 
 /** Keeps the texts of the elements it was connected to up to date. */
 interface ConnectedTexts {
+  connectRoot: (root: HTMLElement) => void;
+  translateRoots: () => Promise<unknown>;
   disconnectRoot: (root: HTMLElement) => void;
 }
 
-/** The engine's own class can connect a view but never let go of it again. */
+/** The engine's own class keeps every view that it was ever connected to. */
 class ViewerL10n extends GenericL10n {
   declare private texts: ConnectedTexts;
 
   override _setL10n(texts: ConnectedTexts): void {
     super._setL10n(texts);
     this.texts = texts;
+  }
+
+  override async translate(root: HTMLElement): Promise<void> {
+    this.texts.connectRoot(root);
+    await this.texts.translateRoots();
   }
 
   disconnect(root: HTMLElement): void {

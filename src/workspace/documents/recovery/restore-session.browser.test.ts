@@ -166,9 +166,15 @@ test('a device that takes nothing any more makes the page ask before it goes', a
   const put = vi.spyOn(a.DeviceValues.prototype, 'put').mockImplementation(() => {
     throw new DOMException('Quota', 'QuotaExceededError');
   });
-  await a.addPage(id);
-  await a.saveSession();
-  expect(a.hasUnsavedWork()).toBe(true);
+  for (const _ of [1, 2]) {
+    await a.addPage(id);
+    await a.saveSession();
+    expect(a.hasUnsavedWork()).toBe(true);
+  }
+  // Said once, until the device works again.
+  expect(a.toastStore.getState().toasts.map(({ text }) => text.split('.')[0])).toEqual([
+    'Der Speicher des Browsers ist voll',
+  ]);
   put.mockRestore();
   await a.saveSession();
   expect(a.hasUnsavedWork()).toBe(false);

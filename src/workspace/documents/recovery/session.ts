@@ -4,6 +4,7 @@
  * bytes would lie here unprotected.
  */
 
+import { notify } from '../../../ui/notify.ts';
 import { type KeptFile, keptFile } from '../../files/kept-file.ts';
 import { settingsStore } from '../../settings/settings.ts';
 import { storeDelete, storeGet, storePut } from '../device-store.ts';
@@ -72,6 +73,19 @@ export function markAsKept(record: OpenDocument): void {
   written.set(record.id, changeKey(record));
 }
 
+/** Until the device takes something again. */
+let isWarned = false;
+
+function warnOnce(error: unknown): void {
+  if (isWarned) return;
+  isWarned = true;
+  const isFull = (error as Error | null)?.name === 'QuotaExceededError';
+  const reason = isFull ? 'Der Speicher des Browsers ist voll' : 'Der Browser nimmt keine Sicherheitskopien an';
+  notify.lasting(
+    `${reason}. Ungespeicherte Änderungen sind deshalb nicht vor einem Absturz geschützt: Speichere öfter.`,
+  );
+}
+
 async function putRecord(record: OpenDocument, bytes: Uint8Array, key: string): Promise<void> {
   const { id, name, handle, recentId } = record;
   try {
@@ -79,8 +93,10 @@ async function putRecord(record: OpenDocument, bytes: Uint8Array, key: string): 
     const value: SessionRecord = { name, bytes: stored, ...keptFile(handle), recentId, at: Date.now() };
     await storePut(SESSION_PREFIX + id, value);
     written.set(id, key);
+    isWarned = false;
   } catch (error) {
     console.error(error);
+    warnOnce(error);
   }
 }
 

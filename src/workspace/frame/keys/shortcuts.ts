@@ -28,6 +28,8 @@ interface ShortcutBinding {
   keys: string;
   /** Takes the active document, whose id is also that of its main view. */
   run: (documentId: string) => void;
+  /** `run` takes the document in whose pages the focus is: beside the active one another may be shown. */
+  inFocus?: boolean;
   /** Also without a document; `run` then gets an empty id. */
   global?: boolean;
   /** Only while the pages are shown: in a view that takes their place the key scrolls as usual. */
@@ -52,13 +54,13 @@ function focusPageInput(documentId: string) {
 export const SHORTCUTS: readonly ShortcutBinding[] = [
   { keys: 'Strg+O', run: () => void openFilesFromPicker(), global: true, whileTyping: true },
   { keys: 'Strg+/', run: () => dialogStore.getState().open('shortcuts'), global: true },
-  { keys: 'Strg+S', run: (id) => void saveDocument(id), whileTyping: true },
-  { keys: 'Strg+Umschalt+S', run: (id) => void saveDocument(id, { as: true }), whileTyping: true },
-  { keys: 'Strg+P', run: (id) => void printDocument(id), whileTyping: true },
+  { keys: 'Strg+S', run: (id) => void saveDocument(id), whileTyping: true, inFocus: true },
+  { keys: 'Strg+Umschalt+S', run: (id) => void saveDocument(id, { as: true }), whileTyping: true, inFocus: true },
+  { keys: 'Strg+P', run: (id) => void printDocument(id), whileTyping: true, inFocus: true },
   { keys: 'Strg+D', run: (id) => documentStore.getState().patch(id, { tool: 'properties' }) },
-  { keys: 'Strg+Z', run: undoLast, whileTyping: withoutOwn('undo') },
-  { keys: 'Strg+Umschalt+Z', run: redoLast, whileTyping: withoutOwn('redo') },
-  { keys: 'Strg+Y', run: redoLast, whileTyping: withoutOwn('redo') },
+  { keys: 'Strg+Z', run: undoLast, whileTyping: withoutOwn('undo'), inFocus: true },
+  { keys: 'Strg+Umschalt+Z', run: redoLast, whileTyping: withoutOwn('redo'), inFocus: true },
+  { keys: 'Strg+Y', run: redoLast, whileTyping: withoutOwn('redo'), inFocus: true },
   { keys: 'Strg+F', run: openSearch, whileTyping: true },
   { keys: 'F3', run: (id) => findAgain(id), whileTyping: true },
   { keys: 'Umschalt+F3', run: (id) => findAgain(id, true), whileTyping: true },
@@ -89,6 +91,10 @@ export function bindingFor(event: KeyboardEvent, documentId: string | null): Sho
   return (typeof whileTyping === 'function' ? whileTyping(event.target as Element) : whileTyping) ? binding : null;
 }
 
+function documentAround({ target }: Event): string | undefined {
+  return target instanceof Element ? target.closest<HTMLElement>('[data-document]')?.dataset.document : undefined;
+}
+
 /** Listens to the window's `keydown`. */
 export function runShortcut(event: KeyboardEvent): void {
   if (event.defaultPrevented) return;
@@ -101,5 +107,5 @@ export function runShortcut(event: KeyboardEvent): void {
     return;
   }
   event.preventDefault();
-  binding.run(active ?? '');
+  binding.run((binding.inFocus && documentAround(event)) || (active ?? ''));
 }
