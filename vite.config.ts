@@ -22,6 +22,11 @@ export default defineConfig({
   optimizeDeps: { exclude: ['xmllint-wasm'] },
   // The address of the account service, built in; without it the program asks where it was loaded from.
   envPrefix: ['VITE_', 'PARVELA_ACCOUNT_URL'],
-  build: { target: 'es2023', chunkSizeWarningLimit: 1500 },
+  build: {
+    target: 'es2023',
+    chunkSizeWarningLimit: 1500,
+    // People who only want to see the program build it too.
+    rolldownOptions: { checks: { bundlerTimings: false } },
+  },
   worker: { format: 'es' },
 });

@@ -14,6 +14,7 @@ import {
   makePdf,
   openFiles,
   openProgram,
+  openSheet,
   openTool,
   press,
 } from './program.ts';
@@ -49,9 +50,8 @@ function fillFolder(page: Page, ...files: MadeFile[]) {
   );
 }
 
-async function makeScan(page: Page, name: string): Promise<MadeFile> {
-  const sheet = await page.context().newPage();
-  await sheet.setContent('<p style="font: 48px sans-serif">Ihre Rechnung liegt bei</p>');
+async function makeScan(name: string): Promise<MadeFile> {
+  const sheet = await openSheet('<p style="font-size:48px">Ihre Rechnung liegt bei</p>');
   const doc = await PDFDocument.create();
   const picture = await doc.embedPng(await sheet.screenshot({ clip: { x: 0, y: 0, width: 800, height: 200 } }));
   await sheet.close();
@@ -98,7 +98,7 @@ test('an own action travels as a file, and runs over a folder with two files of 
 test('a run over the open documents stays until it is cancelled, and keeps the files that were finished', async () => {
   const { page, context, errors } = await openProgram();
   await openFiles(page, await makePdf('Ein Brief mit genug Text.pdf'));
-  await openFiles(page, await makeScan(page, 'Scan.pdf'));
+  await openFiles(page, await makeScan('Scan.pdf'));
   // The scan's first step waits for its languages.
   const languages = new Set<() => unknown>();
   await page.route('**/*.traineddata.gz', (route) => languages.add(() => route.continue()));
@@ -119,7 +119,7 @@ test('a run over the open documents stays until it is cancelled, and keeps the f
 
 test('a watch archives scans in a hidden window, and leaves no worker behind', async () => {
   const { page, context, errors } = await openProgram();
-  const scan = await makeScan(page, 'Post.pdf');
+  const scan = await makeScan('Post.pdf');
   await fillFolder(page);
   const { dialog, button } = await openDraftAction(page);
   await dialog.getByLabel('Aktion', { exact: true }).selectOption('Scans archivieren');

@@ -2,14 +2,14 @@
 
 import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
-import { asFile, button, chooseFiles, launchBrowser, openTool, press } from './program.ts';
+import { asFile, button, chooseFiles, openSheet, openTool, press } from './program.ts';
 
 /** A white sheet with these lines on a dark table. */
 export async function photoOf(name: string, ...lines: string[]) {
-  const page = await (await launchBrowser()).newPage({ viewport: { width: 1400, height: 1800 } });
   const sheet =
-    'margin:120px;padding:120px 70px;height:1320px;background:#f4f1ea;font:40px/2 Arial,sans-serif;rotate:2deg';
-  await page.setContent(`<body style="margin:0;background:#432"><p style="${sheet}">${lines.join('<br>')}`);
+    'margin:120px;padding:120px 70px;height:1320px;background:#f4f1ea;font-size:40px;line-height:2;rotate:2deg';
+  const table = `<body style="margin:0;background:#432"><p style="${sheet}">${lines.join('<br>')}`;
+  const page = await openSheet(table, { width: 1400, height: 1800 });
   const photo = await page.screenshot({ type: 'jpeg', quality: 90 });
   await page.close();
   return asFile(name, photo, 'image/jpeg');

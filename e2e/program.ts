@@ -86,6 +86,19 @@ export async function makePdf(name: string, pages = 1): Promise<MadeFile> {
   return asFile(name, await doc.save(), 'application/pdf');
 }
 
+/** A page to be photographed, in a typeface of the program's own, so that every machine draws the same letters. */
+export async function openSheet(content: string, viewport = { width: 800, height: 600 }): Promise<Page> {
+  const font = await readFile(
+    new URL('../data/fonts/liberation/LiberationSans-Regular.ttf', import.meta.url),
+    'base64',
+  );
+  const page = await (await launchBrowser()).newPage({ viewport });
+  const face = `@font-face{font-family:Sheet;src:url(data:font/ttf;base64,${font})}body{font-family:Sheet}`;
+  await page.setContent(`<style>${face}</style>${content}`);
+  await page.evaluate(() => document.fonts.ready);
+  return page;
+}
+
 /** Answers the next file question with these files, after `ask` has led to it. */
 export async function chooseFiles(
   page: Page,

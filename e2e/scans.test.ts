@@ -9,7 +9,16 @@ import { afterAll, expect, test } from 'vitest';
 import { runJudge } from '../scripts/judges/judge.ts';
 import { makeXfaForm } from '../src/pdf/xfa/xfa-fixture.ts';
 import { Desktop } from './desktop-platform.ts';
-import { asFile, button, chooseFiles, closeBrowser, launchBrowser, openFiles, openProgram } from './program.ts';
+import {
+  asFile,
+  button,
+  chooseFiles,
+  closeBrowser,
+  launchBrowser,
+  openFiles,
+  openProgram,
+  openSheet,
+} from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -24,8 +33,8 @@ const pdfFile = async (name: string, doc: PDFDocument) => {
 
 /** A white PNG of 1600 × 1200 pixels with one short line in its upper left quarter. */
 async function photo(): Promise<Buffer> {
-  const page = await (await launchBrowser()).newPage({ viewport: { width: 1600, height: 1200 } });
-  await page.setContent('<p style="margin:200px;font:56px Arial,sans-serif">Kündigung zum Monatsende</p>');
+  const line = '<p style="margin:200px;font-size:56px">Kündigung zum Monatsende</p>';
+  const page = await openSheet(line, { width: 1600, height: 1200 });
   const png = await page.screenshot();
   await page.close();
   return png;

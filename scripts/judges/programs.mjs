@@ -1,6 +1,6 @@
 /**
  * The programs that judge what ours writes, and how one is run. Tests and the sweep call them through `judge.ts`.
- * Started by itself, this prints the Debian packages of those that are missing.
+ * Started by itself, this prints the Debian packages of those that are missing; with `--names`, all programs.
  */
 
 import { execFile } from 'node:child_process';
@@ -85,5 +85,5 @@ export async function answerJudgeRequest({ program, args, files }) {
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
   const packages = Object.entries(JUDGES).flatMap(([program, name]) => (pathOf(program) || name === 'npm' ? [] : name));
-  console.log([...new Set(packages)].join(' '));
+  console.log((process.argv[2] === '--names' ? Object.keys(JUDGES) : [...new Set(packages)]).join(' '));
 }

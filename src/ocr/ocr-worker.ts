@@ -15,6 +15,8 @@ const LSTM_ONLY = 1;
  * for a list of words that doesn't come with it.
  */
 const NO_FURTHER_FILES = 'tessedit_load_sublangs \nuser_words_suffix \n';
+/** Tells ink from paper by what surrounds it, so that shadows and coloured paper hide no text. */
+const BY_SURROUNDINGS = '2';
 const SEGMENTATION = { page: '3', line: '7' };
 
 export const OCR_FAILURE = 'Die Texterkennung hat nicht geklappt. Lade die Seite neu und versuche es noch einmal.';
@@ -105,6 +107,7 @@ export async function createOcrWorker(
       // Without a file for them, the engine's remarks on every page land in the console as errors.
       params: {
         preserve_interword_spaces: '1',
+        thresholding_method: BY_SURROUNDINGS,
         debug_file: '/dev/null',
       },
     });

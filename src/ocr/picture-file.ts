@@ -7,26 +7,24 @@ import type { PixelBox } from './words.ts';
 const DATA_AT = 8 + 2 + 8 * 12 + 4;
 const LONG = 4;
 
-/** Colour is kept, because pale orange letters would be too light as gray. */
-function hasColor({ width, data }: Pixels, { y0, y1 }: PixelBox): boolean {
-  for (let at = y0 * width * 4, end = y1 * width * 4; at < end; at += 4) {
-    if (data[at] !== data[at + 1] || data[at] !== data[at + 2]) return true;
-  }
-  return false;
-}
+/**
+ * Halfway between how light a colour looks and its darkest part: orange letters on white paper are too light for the
+ * engine by the one, black letters on yellow paper too dark by the other.
+ */
+const grayOf = (red: number, green: number, blue: number) =>
+  (0.299 * red + 0.587 * green + 0.114 * blue + Math.min(red, green, blue)) / 2;
 
 export function pictureFile(pixels: Pixels, box: PixelBox): Uint8Array<ArrayBuffer> {
   const { x0, y0, x1, y1 } = box;
-  const channels = hasColor(pixels, box) ? 3 : 1;
-  const size = (x1 - x0) * (y1 - y0) * channels;
+  const size = (x1 - x0) * (y1 - y0);
   const entries = [
     [256, x1 - x0],
     [257, y1 - y0],
     [258, 8], // bits per sample
     [259, 1], // not packed
-    [262, channels === 3 ? 2 : 1], // RGB, or gray from black
+    [262, 1], // gray from black
     [273, DATA_AT],
-    [277, channels],
+    [277, 1],
     [279, size],
   ];
   const file = new Uint8Array(DATA_AT + size);
@@ -42,10 +40,7 @@ export function pictureFile(pixels: Pixels, box: PixelBox): Uint8Array<ArrayBuff
   const { width, data } = pixels;
   for (let y = y0, to = DATA_AT; y < y1; y++) {
     for (let from = (y * width + x0) * 4, end = (y * width + x1) * 4; from < end; from += 4) {
-      file[to++] = data[from];
-      if (channels === 1) continue;
-      file[to++] = data[from + 1];
-      file[to++] = data[from + 2];
+      file[to++] = grayOf(data[from], data[from + 1], data[from + 2]);
     }
   }
   return file;

@@ -65,8 +65,16 @@ test('a page that lay askew is read whole, and its words lie where they are seen
   expect(Math.hypot(words[0].x0 - x, 500 - words[0].baseline - y)).toBeLessThan(3);
 });
 
-test('pale coloured letters are read too', async () => {
-  expect(textOf(await recognizer.recognize(await scannedPdf([{ lines, ink: 'orange' }])))).toBe(lines.join(' '));
+test('pale coloured letters are read too, also beside black ones and on coloured paper', async () => {
+  const scan = await scannedPdf([
+    { lines, ink: 'orange' },
+    { lines, ink: 'gold' },
+    { lines: ['Sehr geehrte Frau Weiß'], more: { lines, ink: 'orange' } },
+    { lines, paper: 'yellow' },
+  ]);
+  const results = await recognizer.recognize(scan);
+  const text = lines.join(' ');
+  expect(results.map((page) => textOf([page]))).toEqual([text, text, `Sehr geehrte Frau Weiß ${text}`, text]);
 });
 
 test('Greek and Bulgarian are read beside other languages, and can be found again', async () => {

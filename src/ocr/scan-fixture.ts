@@ -2,6 +2,7 @@
 
 import { degrees } from '@cantoo/pdf-lib';
 import { createPdf, savePdf } from '../pdf/document.ts';
+import { loadFontFile } from '../pdf/fonts/substitute-files.ts';
 import { encodeCanvas } from '../pdf/raster/page-canvas.ts';
 
 /** In points, as the page is seen. The first line's baseline begins at `left`, `top` from the upper left corner. */
@@ -10,27 +11,44 @@ export const SCAN = { width: 400, height: 200, left: 40, top: 60, size: 18 };
 interface ScanPage {
   lines: string[];
   ink?: string;
+  paper?: string;
+  /** Further lines below, in another colour. */
+  more?: { lines: string[]; ink: string };
   /** The picture is stored turned back by as much, so that the page shows it upright. */
   rotate?: 0 | 90 | 180 | 270;
   /** Degrees by which the sheet lay askew, clockwise around its middle. */
   slant?: number;
 }
 
+/** One of the program's own, so that every machine draws the same letters. */
+async function loadTypeface(): Promise<string> {
+  const face = new FontFace('Scan', await loadFontFile('liberation/LiberationSans-Regular.ttf'));
+  document.fonts.add(await face.load());
+  return face.family;
+}
+
+let typeface: Promise<string> | undefined;
+
 export async function scannedPdf(pages: ScanPage[], { width, height, left, top, size } = SCAN): Promise<Uint8Array> {
   const doc = await createPdf();
-  for (const { lines, ink = 'black', rotate = 0, slant = 0 } of pages) {
+  typeface ??= loadTypeface();
+  const family = await typeface;
+  for (const { lines, ink = 'black', paper = 'white', more, rotate = 0, slant = 0 } of pages) {
     const [across, down] = rotate % 180 ? [height, width] : [width, height];
     const canvas = Object.assign(document.createElement('canvas'), { width: across * 3, height: down * 3 });
     const context = canvas.getContext('2d')!;
-    context.fillStyle = 'white';
+    context.fillStyle = paper;
     context.fillRect(0, 0, canvas.width, canvas.height);
     context.scale(3, 3);
     context.translate(across / 2, down / 2);
     context.rotate(((slant - rotate) * Math.PI) / 180);
     context.translate(-width / 2, -height / 2);
-    context.fillStyle = ink;
-    context.font = `${size}px Arial, sans-serif`;
-    for (const [index, line] of lines.entries()) context.fillText(line, left, top + index * size * 1.5);
+    context.font = `${size}px ${family}`;
+    const inks = [...lines.map(() => ink), ...(more?.lines ?? []).map(() => more!.ink)];
+    for (const [index, line] of [...lines, ...(more?.lines ?? [])].entries()) {
+      context.fillStyle = inks[index];
+      context.fillText(line, left, top + index * size * 1.5);
+    }
     const page = doc.addPage([across, down]);
     page.setRotation(degrees(rotate));
     page.drawImage(await doc.embedJpg(await encodeCanvas(canvas, 'image/jpeg', 0.9)), { width: across, height: down });
