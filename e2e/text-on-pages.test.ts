@@ -70,6 +70,41 @@ test('a press elsewhere, and the next line while the first is still being writte
   await words('Zweite Zeile zwei').waitFor();
 });
 
+test('a form with writing lines, filled by mouse and Enter in turn', async () => {
+  const doc = await PDFDocument.create();
+  const sheet = doc.addPage([WIDTH, HEIGHT]);
+  const font = await doc.embedFont(StandardFonts.Helvetica);
+  for (const [index, label] of ['Name', 'Ort', 'Telefon', 'Beruf'].entries()) {
+    sheet.drawText(`${label}: ${'_'.repeat(30)}`, { x: 60, y: 740 - 34 * index, size: 11, font });
+  }
+  await openFiles(page, asFile('Striche.pdf', await doc.save()));
+  await words('Beruf').waitFor();
+  await page.locator('.pv-direct').waitFor();
+
+  await press(150, 742);
+  await box('Neuer Text').waitFor();
+  await page.keyboard.type('Weiss');
+  await page.keyboard.press('Enter');
+  // The next line opens by itself; a press anywhere on it changes nothing but the caret.
+  await page.getByText('Auf der Linie „Ort“').waitFor();
+  for (const [x, letters] of [
+    [240, 'Ko'],
+    [180, 'el'],
+    [255, 'n'],
+  ] as const) {
+    await press(x, 704);
+    await page.keyboard.type(letters);
+  }
+  expect(await box('Neuer Text').textContent()).toBe('Koeln');
+  // The pages are being swapped for those with the town.
+  await press(200, 640);
+  await page.keyboard.type('Maurer', { delay: 40 });
+  await press(200, 674);
+  await page.keyboard.type('0123', { delay: 40 });
+  await page.keyboard.press('Enter');
+  for (const text of ['Weiss', 'Koeln', 'Maurer', '0123']) await words(text).waitFor();
+});
+
 test('another document comes to the front while someone types', async () => {
   await editLine('Erste Zeile', ' bleibt');
   const other = (await makePdf('Anderes.pdf')) as Exclude<WalkFile, string>;

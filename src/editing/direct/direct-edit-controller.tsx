@@ -20,6 +20,7 @@ import type { ViewPartProps } from '../../workspace/tools/contributions.ts';
 import { useEditablePages } from '../edit-mode.ts';
 import { lineEditStore } from '../line-editor/line-edit.ts';
 import { type LineBox, linesScreenBox } from '../line-editor/line-screen-box.ts';
+import { finishPlacement } from '../placement/finish-placement.ts';
 import { placementGeometry } from '../placement/placement-geometry.ts';
 import { PlacementGuide } from '../placement/placement-guide.tsx';
 import { placementForSlot, type TextPlacement, textPlacementStore } from '../placement/text-placement.ts';
@@ -57,6 +58,8 @@ interface Popup {
   parts: PageQuads[];
   hit: PageHit | null;
 }
+
+const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 
 const isTextOpen = () => textPlacementStore.getState().open !== null || lineEditStore.getState().edit !== null;
 
@@ -131,9 +134,18 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
       setHover({ box: linesScreenBox(found.view.viewport, found.paragraph, offset), version: version() });
     };
 
-    const fill = async (hit: PageHit) => {
-      startTypeAhead();
-      const slot = await openSlotAt(documentId, hit);
+    /** While an edit swaps the pages there are none for a moment; what is seen is the picture of the old ones. */
+    const pagesInPlace = async () => {
+      while (!signal.aborted && container.querySelector('.pv-freeze:not(.pv-freeze-out)')) await nextFrame();
+    };
+    const fill = async (event: PointerEvent) => {
+      // A place that opened by itself between press and release would take the keys.
+      if (textPlacementStore.getState().open) void finishPlacement();
+      const isAwaited = startTypeAhead();
+      if (!hitOf(event)) await pagesInPlace();
+      const hit = hitOf(event);
+      const slot = hit && (await openSlotAt(documentId, hit));
+      if (!isAwaited()) return;
       if (!slot || getSelection()?.isCollapsed === false) {
         takeTypeAhead();
         return;
@@ -177,9 +189,9 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
       const { target } = event;
       if (!start || !(target instanceof Element) || isEntry(event) || !settingsStore.getState().clickToFill) return;
       if (Math.hypot(event.clientX - start[0], event.clientY - start[1]) > CLICK_SLOP) return;
-      if (!target.closest('.page') || target.closest('.annotationLayer section, a, button')) return;
-      const hit = getSelection()?.isCollapsed === false ? null : hitOf(event);
-      if (hit) void fill(hit);
+      const isSwapping = target === container && container.querySelector('.pv-freeze') !== null;
+      if (!(target.closest('.page') || isSwapping) || target.closest('.annotationLayer section, a, button')) return;
+      if (getSelection()?.isCollapsed !== false) void fill(event);
     });
     listen('contextmenu', (event) => {
       const hit = isPlacing || isEntry(event) ? null : hitOf(event);

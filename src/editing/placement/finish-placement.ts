@@ -81,18 +81,23 @@ export async function finishPlacement(next?: NextPlace): Promise<void> {
   const { open, draft } = textPlacementStore.getState();
   if (!open) return;
   const goesOn = next && open.cell && !open.replace;
-  if (goesOn) startTypeAhead();
+  const isAwaited = goesOn && startTypeAhead();
   const writing = writePlacement(open, draft);
-  if (goesOn) await openNextPlace(open, next, draft.text);
+  if (isAwaited) await openNextPlace(open, next, draft.text, isAwaited);
   await writing;
 }
 
-async function openNextPlace(from: TextPlacement, direction: NextPlace, typed: string): Promise<void> {
+async function openNextPlace(
+  from: TextPlacement,
+  direction: NextPlace,
+  typed: string,
+  isAwaited: () => boolean,
+): Promise<void> {
   const { serial } = textPlacementStore.getState();
   const record = getDocument(from.documentId);
   const slots = record && (await loadPageSlots(record, from.page).catch(() => null));
-  // Meanwhile the person may have opened a place of their own.
-  if (textPlacementStore.getState().serial !== serial) return;
+  // Meanwhile the person may have opened a place of their own, or clicked on one that will open.
+  if (textPlacementStore.getState().serial !== serial || !isAwaited()) return;
   let place = slots && nextPlace(slots, from, direction);
   const boxes = direction === 'right' ? from.slot?.letterPlaces?.length : undefined;
   // The boxes that the text just filled are still empty on the page that the slots are from.

@@ -2,6 +2,7 @@
 
 import { Check, PanelLeft, X } from 'lucide-react';
 import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { reachOf } from '../../forms/slots/find-slots.ts';
 import { describeSlot, formatMm } from '../../forms/slots/slot-texts.ts';
 import { useDocumentLanguage } from '../../viewer/document-language.ts';
 import { usePageMovements } from '../../viewer/overlays/drawn-pages.ts';
@@ -47,6 +48,14 @@ function placeLabel(placement: TextPlacement, draft: TextDraft, size: number, fr
         ? 'Tab: nächste Zelle · Enter: darunter'
         : 'Tab: nächste Stelle';
   return `${place} · ${size} pt${size < draft.size ? ' (verkleinert, damit es passt)' : ''} · ${keys}`;
+}
+
+/** Where a press would open this very place. */
+function roomOf({ slot }: TextPlacement, { cell }: PlacementGeometry, scale: number) {
+  if (!cell) return undefined;
+  const reach = slot ? reachOf(slot) * scale : 0;
+  const { left, top, width, height } = cell;
+  return { left: left - reach, top: top - reach, width: width + 2 * reach, height: height + 2 * reach };
 }
 
 const cancel = () => textPlacementStore.getState().set(null);
@@ -128,6 +137,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
         turn={geometry.turn}
         rise={rise}
         toolbarBeside={placement.cell !== null}
+        room={roomOf(placement, geometry, scale)}
         onPressOutside={() => void finishPlacement()}
         onCancel={cancel}
         toolbar={

@@ -70,7 +70,13 @@ export function RichTextEditor({
     const report = () => latest.current.onChange(htmlToRuns(box, latest.current.scale));
     handle.current = editorOperations(box, selection, () => latest.current.scale, report);
     const remember = () => selection.remember();
+    /** Where a control of the toolbar took the focus, typing goes on where it was. */
+    const restore = () => {
+      const range = selection.current();
+      if (range && !selection.live()) selection.select(range);
+    };
     document.addEventListener('selectionchange', remember);
+    box.addEventListener('focus', restore);
     box.addEventListener('input', report);
     if (autoFocus) {
       box.focus({ preventScroll: true });
@@ -82,6 +88,7 @@ export function RichTextEditor({
     return () => {
       document.removeEventListener('selectionchange', remember);
       box.removeEventListener('input', report);
+      box.removeEventListener('focus', restore);
     };
   }, []);
 

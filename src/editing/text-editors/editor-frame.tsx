@@ -1,6 +1,8 @@
 /** What all text editors on a page share: a turned sheet for the text, an upright toolbar, and the press outside that ends them. */
 
-import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import { ABOVE_TEXT, scrollParent } from '../../viewer/overlays/keep-in-view.ts';
+import { caretRangeAt } from '../../viewer/selection/selection.ts';
 import { TEXT_SHEET } from './leaving-text.ts';
 import { useToolbarPlacement } from './toolbar-placement.ts';
 import './text-editors.css';
@@ -15,8 +17,10 @@ interface EditorFrameProps {
   rise: number;
   children: ReactNode;
   toolbar: ReactNode;
-  /** The toolbar stands right of the text and comes only when it is needed. */
+  /** The toolbar stands right of the text, or above it where there is no room, and comes only when it is needed. */
   toolbarBeside?: boolean;
+  /** The place that the text belongs in, in pixels like `left` and `top`. A press there only moves the caret. */
+  room?: { left: number; top: number; width: number; height: number };
   onPressOutside: () => void;
   onCancel: () => void;
 }
@@ -61,8 +65,41 @@ function usePressOutside(frameRef: RefObject<HTMLElement | null>, onPress: () =>
   }, [frameRef]);
 }
 
+const textBoxIn = (sheet: HTMLElement) => sheet.querySelector<HTMLElement>('[contenteditable]');
+
+/** Letters mean the text, also when a colour was chosen last. */
+function isTypedOnControl({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent): boolean {
+  const isLetter = [...key].length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey;
+  return isLetter && (target as Element).matches('button, input[type="color"]');
+}
+
+/** Puts the caret where the text is nearest to a press beside it. */
+function moveCaret(sheet: HTMLElement, clientX: number, clientY: number): void {
+  const box = textBoxIn(sheet);
+  if (!box) return;
+  const { left, right, top, bottom } = box.getBoundingClientRect();
+  const between = (value: number, from: number, to: number) => Math.min(Math.max(value, from + 1), to - 1);
+  const caret = caretRangeAt({ clientX: between(clientX, left, right), clientY: between(clientY, top, bottom) });
+  box.focus({ preventScroll: true });
+  if (!caret || !box.contains(caret.startContainer)) return;
+  getSelection()?.removeAllRanges();
+  getSelection()?.addRange(caret);
+}
+
 /** Pixels between text and toolbar. */
 const GAP = 8;
+const GAP_BESIDE = 14;
+
+/** Where a toolbar goes that must leave the text free, and the next line of a form too: beside, else above, else below. */
+function placeBeside(bar: HTMLElement, sheet: DOMRect, frame: DOMRect): void {
+  const view = scrollParent(bar)?.getBoundingClientRect();
+  const { offsetWidth, offsetHeight } = bar;
+  const fitsBeside = !view || sheet.right + GAP_BESIDE + offsetWidth + GAP <= view.right;
+  const above = sheet.top - ABOVE_TEXT - offsetHeight;
+  const isAbove = !view || above > view.top + GAP;
+  bar.style.left = `${(fitsBeside ? sheet.right + GAP_BESIDE : sheet.left) - frame.left}px`;
+  bar.style.top = `${(fitsBeside ? sheet.top - 4 : isAbove ? above : sheet.bottom + GAP) - frame.top}px`;
+}
 
 export function EditorFrame({
   left,
@@ -72,6 +109,7 @@ export function EditorFrame({
   children,
   toolbar,
   toolbarBeside = false,
+  room,
   onPressOutside,
   onCancel,
 }: EditorFrameProps) {
@@ -87,8 +125,11 @@ export function EditorFrame({
       const frame = frameRef.current!.getBoundingClientRect();
       const sheet = sheetRef.current!.getBoundingClientRect();
       const bar = toolbarRef.current!;
-      bar.style.left = `${toolbarBeside ? sheet.right - frame.left + 14 : sheet.left - frame.left}px`;
-      bar.style.top = `${toolbarBeside ? sheet.top - frame.top - 4 : sheet.bottom - frame.top + GAP}px`;
+      if (toolbarBeside) placeBeside(bar, sheet, frame);
+      else {
+        bar.style.left = `${sheet.left - frame.left}px`;
+        bar.style.top = `${sheet.bottom - frame.top + GAP}px`;
+      }
       keepInside();
     };
     place();
@@ -102,10 +143,23 @@ export function EditorFrame({
       ref={frameRef}
       className="pv-text-edit pv-editor-frame absolute"
       style={{ left, top }}
+      // Between the controls there is nothing that could take the keys from the text.
+      onMouseDown={(event) => {
+        if (!(event.target as Element).closest('[contenteditable], input, select, button')) event.preventDefault();
+      }}
       onKeyDown={(event) => {
         if (event.key === 'Escape') onCancel();
+        else if (isTypedOnControl(event)) textBoxIn(sheetRef.current!)?.focus({ preventScroll: true });
       }}
     >
+      {room && (
+        <div
+          aria-hidden
+          className="absolute cursor-text"
+          style={{ ...room, left: room.left - left, top: room.top - top }}
+          onMouseDown={(event) => moveCaret(sheetRef.current!, event.clientX, event.clientY)}
+        />
+      )}
       <div
         ref={sheetRef}
         className={TEXT_SHEET}

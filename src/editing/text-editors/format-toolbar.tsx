@@ -134,6 +134,7 @@ export function FormatToolbar(props: FormatToolbarProps) {
           const chosen = target.value as FontFamily;
           setFamily(chosen);
           act((handle) => handle.family(chosen), props.onFamily && (() => props.onFamily?.(chosen)));
+          editor.current?.focus();
         }}
       >
         <option value="" disabled hidden>

@@ -8,11 +8,16 @@ function nearRect({ left, right, top, bottom }: DOMRect, x: number, y: number, m
   return x >= left - margin && x <= right + margin && y >= top - margin && y <= bottom + margin;
 }
 
-/** Wider than the gap between text and toolbar: a slow pointer must not lose the toolbar on its way there. */
-const BESIDE_TEXT = 16;
+/** Pixels between two boxes. A slow pointer must not lose the toolbar on its way there. */
+function gapBetween(a: DOMRect, b: DOMRect): number {
+  return Math.max(0, a.left - b.right, b.left - a.right, a.top - b.bottom, b.top - a.bottom);
+}
+
+/** Milliseconds that a pointer stays on the text before the toolbar comes: one that only passes means the next line. */
+const REST = 400;
 
 interface Options {
-  /** The toolbar is hidden until the person selects something or points at it. */
+  /** The toolbar is hidden until the person selects something or rests the pointer on the text. */
   startsAway?: boolean;
   /** Set up again when it changes. */
   key?: unknown;
@@ -48,6 +53,7 @@ export function useToolbarPlacement(
     };
     const isPointerNear = (element: Element, margin: number) =>
       pointer !== null && nearRect(element.getBoundingClientRect(), ...pointer, margin);
+    const gapToText = () => gapBetween(toolbar.getBoundingClientRect(), anchor.getBoundingClientRect()) + 2;
     const update = () => {
       if (!startsAway) {
         const near = isPointerNear(toolbar, TOOLBAR_HOLD_DISTANCE) || isPointerNear(anchor, TOOLBAR_HOLD_DISTANCE / 2);
@@ -57,8 +63,22 @@ export function useToolbarPlacement(
       const selection = getSelection();
       const hasSelected = !!selection && !selection.isCollapsed && anchor.contains(selection.anchorNode);
       const isShown = !toolbar.classList.contains('pv-bar-away');
-      const isReached = isPointerNear(anchor, 4) || (isShown && isPointerNear(toolbar, BESIDE_TEXT));
-      setAway(!(isInUse() || hasSelected || isReached));
+      const isOnText = isPointerNear(anchor, 4);
+      if (!isOnText) leaveText();
+      else if (!isShown && !resting) resting = setTimeout(() => setAway(false), REST);
+      const isHeld = isShown && (isOnText || isPointerNear(toolbar, gapToText()));
+      setAway(!(isInUse() || hasSelected || isHeld));
+    };
+    let resting: ReturnType<typeof setTimeout> | undefined;
+    const leaveText = () => {
+      clearTimeout(resting);
+      resting = undefined;
+    };
+    signal.addEventListener('abort', leaveText);
+    /** Who types doesn't point at anything, wherever the pointer was left. */
+    const forgetPointer = () => {
+      pointer = null;
+      update();
     };
     setAway(startsAway);
     document.addEventListener(
@@ -72,7 +92,10 @@ export function useToolbarPlacement(
       },
       { signal },
     );
-    if (startsAway) document.addEventListener('selectionchange', update, { signal });
+    if (startsAway) {
+      document.addEventListener('selectionchange', update, { signal });
+      anchor.addEventListener('input', forgetPointer, { signal });
+    }
 
     return () => {
       listening.abort();

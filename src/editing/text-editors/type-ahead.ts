@@ -21,11 +21,16 @@ function catchKey(event: KeyboardEvent): void {
   event.stopPropagation();
 }
 
-export function startTypeAhead(): void {
+let started = 0;
+
+/** Gives whether it is still for the same text box: a later click or Tab means another. */
+export function startTypeAhead(): () => boolean {
   stopTypeAhead();
+  const own = ++started;
   buffer = '';
   window.addEventListener('keydown', catchKey, true);
   timer = setTimeout(stopTypeAhead, LONGEST);
+  return () => own === started;
 }
 
 function stopTypeAhead(): void {

@@ -279,10 +279,15 @@ function addGaps(slots: Slot[], cells: readonly Slot[], page: FormPage, words: r
   }
 }
 
+/** How far beside a slot a press still means it, in points. */
+export function reachOf({ kind }: Pick<Slot, 'kind'>): number {
+  return kind === 'line' || kind === 'gap' ? 4 : 0;
+}
+
 /** The smallest slot at a point; lines and gaps can be hit a little beside them. */
 export function slotAt(slots: readonly Slot[], x: number, y: number): Slot | null {
   const hits = slots.filter((slot) => {
-    const reach = slot.kind === 'line' || slot.kind === 'gap' ? 4 : 0;
+    const reach = reachOf(slot);
     const { x1, y1, x2, y2 } = slot;
     return boxContains({ x1: x1 - reach, y1: y1 - reach, x2: x2 + reach, y2: y2 + reach }, x, y);
   });

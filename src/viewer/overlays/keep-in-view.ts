@@ -20,7 +20,7 @@ export function shiftInside(left: number, right: number, frameLeft: number, fram
 }
 
 /** Room for the handle that moves the text. */
-const ABOVE_TEXT = 40;
+export const ABOVE_TEXT = 40;
 
 /**
  * Moves an element sideways until it lies in the visible part of what it scrolls with, and from below its text to above
