@@ -77,14 +77,19 @@ export function joinPieces(measured: readonly PageTextItem[]): PageTextItem[] {
     const next = items[index + 1];
     if (next?.str.trim() && item.transform) joinAccent(item, next, items[index - 1]);
   }
-  return items.map(({ letterStops: _, ...item }) => item);
+  return items.map(({ letterStops: stops, ...item }, index) =>
+    item.str === measured[index].str && item.width === measured[index].width ? { ...item, letterStops: stops } : item,
+  );
 }
 
-/** The page's text items. Only pages with such pieces have to be measured, which takes as long as drawing them. */
-export async function readWholeWords(page: PDFPageProxy): Promise<readonly PageTextItem[]> {
+/**
+ * The page's text items. Only pages with such pieces have to be measured, which takes as long as drawing them, and those
+ * whose letters the caller wants to find `exactly`.
+ */
+export async function readWholeWords(page: PDFPageProxy, exactly = false): Promise<readonly PageTextItem[]> {
   const { items } = await readTextContent(page);
   const isInPieces = items.some(({ str }) => LAST_ACCENT.test(str) || SPACED_LETTERS.test(str));
-  if (!isInPieces || page.isPureXfa) return items;
+  if (!(isInPieces || exactly) || page.isPureXfa) return items;
   const { measuredTextItems } = await import('../pdf/text/measured-text-items.ts');
   return joinPieces(await measuredTextItems(page));
 }

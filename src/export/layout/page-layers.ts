@@ -124,7 +124,7 @@ export async function readPageLayers(
     ...(await buffers[0].read(drawn)),
     pixelsPerPoint: drawn.viewport.scale / zoom,
   });
-  const withText = Promise.all([readSeenPage(page, zoom), withPageCanvas(page, options, rasterOf)]);
+  const withText = Promise.all([readSeenPage(page, { zoom }), withPageCanvas(page, options, rasterOf)]);
   const isSign = ({ str, fontName }: PageTextItem) => isTypedSign(str, fontObjectOf(page, fontName));
   const sampled = ([seen, inked]: [SeenPage, ScaledRaster], bare: Raster): SampledItem[] => {
     const texts = seen.items.filter((item) => !isSign(item));

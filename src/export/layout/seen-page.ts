@@ -29,12 +29,17 @@ function withoutOverprints(items: readonly PageTextItem[]): PageTextItem[] {
   });
 }
 
-/** `zoom` scales the page with everything on it. */
-export async function readSeenPage(page: PDFPageProxy, zoom = 1): Promise<SeenPage> {
+function withPlainLetters(item: PageTextItem): PageTextItem {
+  const str = plainLetters(item.str);
+  return { ...item, str, letterStops: str === item.str ? item.letterStops : undefined };
+}
+
+/** `zoom` scales the page with everything on it; `exactly` gives the items the places of their letters. */
+export async function readSeenPage(page: PDFPageProxy, { zoom = 1, exactly = false } = {}): Promise<SeenPage> {
   const { width, height, transform } = page.getViewport({ scale: zoom });
   const matrix = multiplyMatrix(transform as unknown as Matrix, [1, 0, 0, -1, 0, height]);
   const scale = Math.hypot(matrix[0], matrix[1]);
-  const items = (await readWholeWords(page))
+  const items = (await readWholeWords(page, exactly))
     .map((item) => ({
       ...item,
       transform: [...multiplyMatrix(item.transform as unknown as Matrix, matrix)],
@@ -42,7 +47,7 @@ export async function readSeenPage(page: PDFPageProxy, zoom = 1): Promise<SeenPa
       height: item.height * scale,
     }))
     .filter(({ str, transform }) => str.trim() && transform.every(Number.isFinite));
-  const texts = items.filter(({ str }) => isReadable(str)).map((item) => ({ ...item, str: plainLetters(item.str) }));
+  const texts = items.filter(({ str }) => isReadable(str)).map(withPlainLetters);
   return { width, height, matrix, items: withoutOverprints(texts), icons: items.filter(({ str }) => !isReadable(str)) };
 }
 

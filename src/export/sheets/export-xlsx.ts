@@ -2,8 +2,7 @@
 
 import { guessLanguage } from '../../checks/guess-language.ts';
 import { blobOf, type ExportedFile, type ExportJob, ExportRefusal, mapPages, titleAndLanguage } from '../export-job.ts';
-import { readSeenPage } from '../layout/seen-page.ts';
-import { readFlowPage } from '../text/flow-rows.ts';
+import { readFlowPage } from '../text/read-flow-page.ts';
 import { withAllText } from '../text-copy/text-copy.ts';
 import { parseCellValue, parseEnglishCellValue, writesEnglishNumbers } from './cell-value.ts';
 import { type SheetContent, sheetRows } from './sheet-rows.ts';
@@ -13,15 +12,11 @@ export function exportXlsx(job: ExportJob, content: SheetContent): Promise<Expor
   return withAllText(job, async (proxy, rulingsOf) => {
     const pages = await mapPages(proxy, job, async (page) => {
       const read = await readFlowPage(page, new Set(), rulingsOf?.(page.pageNumber));
-      const { items } = await readSeenPage(page);
-      return {
-        name: `Seite ${page.pageNumber}`,
-        texts: items.map(({ str }) => str),
-        ...sheetRows(read, items, content),
-      };
+      const { rows, tableStarts } = sheetRows(read, content);
+      return { name: `Seite ${page.pageNumber}`, rows, tableStarts };
     });
     const { title, lang } = await titleAndLanguage(proxy, job);
-    const texts = pages.flatMap((page) => page.texts);
+    const texts = pages.flatMap(({ rows }) => rows.flat());
     // Many documents don't say their language, or say that of the program that wrote them.
     const isEnglish = writesEnglishNumbers(texts, guessLanguage(texts.join(' ')) ?? lang);
     const parse = isEnglish ? parseEnglishCellValue : parseCellValue;

@@ -2,7 +2,6 @@ import { strFromU8, unzipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import { csvText } from '../../formats/csv.ts';
 import { type CellValue, parseCellValue, parseEnglishCellValue, writesEnglishNumbers } from './cell-value.ts';
-import { sheetRows } from './sheet-rows.ts';
 import { cellXml, excelSerialOf, worksheetXml } from './worksheet-xml.ts';
 import { uniqueSheetNames, writeXlsx } from './write-xlsx.ts';
 
@@ -48,27 +47,6 @@ test.each([
   [['1,250'], 'de-DE', false],
 ])('the numbers %j in a document in %s are English: %s', (texts, lang, isEnglish) => {
   expect(writesEnglishNumbers(texts, lang)).toBe(isEnglish);
-});
-
-test('a table keeps its columns below a title over two of them, and a price its place behind dots', () => {
-  const row = (baseline: number, ...pieces: [text: string, left: number, right: number][]) => ({
-    pieces: pieces.map(([text, left, right]) => ({ text, left, right, size: 10, bold: false })),
-    baseline,
-    left: pieces[0][1],
-    right: pieces.at(-1)![2],
-    size: 10,
-  });
-  const stretch = [
-    row(712, ['Miete', 50, 80], ['Bisher und ab Mai', 120, 240]),
-    row(700, ['Haus', 50, 70], ['Bis jetzt gezahlt', 120, 202], ['Neu', 220, 240]),
-    ...[688, 676, 664].map((at) => row(at, [`Haus ${at}`, 50, 90], ['500,00', 120, 150], ['550,00', 200, 240])),
-    row(600, ['Wasser\t5,00', 50, 240]),
-    row(588, ['Strom\t7,00', 50, 240]),
-    row(500, ['Ende', 50, 80]),
-  ];
-  const { rows, tableStarts } = sheetRows({ stretches: [stretch] }, [], 'tables');
-  expect(tableStarts).toEqual([0, 6]);
-  expect(rows.slice(4)).toEqual([['Haus 664', '500,00', '550,00'], [], ['Wasser', '5,00'], ['Strom', '7,00']]);
 });
 
 test('dates are written as Excel counts them, and as text where Excel counts wrong', () => {

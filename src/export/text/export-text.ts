@@ -9,7 +9,7 @@ import { withAllText } from '../text-copy/text-copy.ts';
 import { readWholeWords } from '../whole-words.ts';
 import { DOCX_TYPE } from '../word/word-styles.ts';
 import { flowBlocks } from './flow-blocks.ts';
-import { readFlowPage, readLineItems } from './flow-rows.ts';
+import { readFlowPage, readLineItems } from './read-flow-page.ts';
 import { writeDocxFlow } from './write-docx-flow.ts';
 import { writeHtml } from './write-html.ts';
 import { ODT_TYPE, writeOdt } from './write-odt.ts';

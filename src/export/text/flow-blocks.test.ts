@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { flowBlocks } from './flow-blocks.ts';
 import type { FlowPage, FlowRow } from './flow-rows.ts';
+import { withTables } from './flow-tables.ts';
 
 interface Look {
   size?: number;
@@ -12,12 +13,18 @@ interface Look {
 function row(baseline: number, texts: string | string[], { size = 10, bold = false, left = 50 }: Look = {}): FlowRow {
   const pieces = [texts].flat().map((text, column) => {
     const start = left + 150 * column;
-    return { text, left: start, right: start + (text.length * size) / 2, size, bold };
+    const letter = size / 2;
+    const words = [...text.matchAll(/\S+/g)].map(({ 0: word, index }) => ({
+      text: word,
+      left: start + letter * index,
+      right: start + letter * (index + word.length),
+    }));
+    return { text, words, left: start, right: start + letter * text.length, size, bold };
   });
   return { pieces, baseline, left, right: pieces.at(-1)!.right, size };
 }
 
-const page = (...rows: FlowRow[]): FlowPage => ({ stretches: [rows] });
+const page = (...rows: FlowRow[]): FlowPage => withTables([rows]);
 const shown = (...pages: FlowPage[]) =>
   flowBlocks(pages).map((block) =>
     block.kind === 'table' ? block.rows : `${block.kind[0]}${block.level ?? ''} ${block.text}`,
@@ -91,7 +98,7 @@ test('a sentence goes on across pages, without page numbers and headers', () => 
   const pages = [1, 2].map((number) =>
     page(row(800, 'Kapitel 1'), row(700, FULL), row(688, FULL.toLowerCase()), row(40, `${number}`)),
   );
-  pages[1].stretches[0][1] = row(700, FULL.toLowerCase());
+  pages[1][0][1] = row(700, FULL.toLowerCase());
   const small = FULL.toLowerCase();
   expect(shown(...pages)).toEqual([`p ${[FULL, small, small, small].join(' ')}`]);
 });

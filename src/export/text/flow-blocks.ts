@@ -3,8 +3,7 @@
 import { joinBlockLines, LIST_ITEM_START } from '../../pdf/text/page-blocks.ts';
 import { sharedWidth } from '../../pdf/text/reading-order.ts';
 import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
-import type { FlowPage, FlowRow } from './flow-rows.ts';
-import { withTables } from './flow-tables.ts';
+import type { FlowPage, FlowPart, FlowRow } from './flow-rows.ts';
 import type { FlowBlock, FlowTable, FlowTextBlock } from './flow-text.ts';
 
 /** What stands alone on its line. */
@@ -38,11 +37,9 @@ const LONGEST_BOLD_HEADING = 100;
 const wordCount = ({ text }: Line) => text.split(' ').length;
 const letterCount = (text: string) => text.match(/\p{L}/gu)?.length ?? 0;
 
-function lineOf({ pieces, left, right, baseline, size }: FlowRow): Line {
-  const gapBefore = (index: number) => pieces[index].left - pieces[index - 1].right;
-  const text = pieces
-    .map((piece, index) => (index === 0 ? '' : gapBefore(index) < WIDEST_BLANK * size ? ' ' : '\t') + piece.text)
-    .join('');
+function lineOf({ pieces, left, right, baseline, size, hasLeader }: FlowRow): Line {
+  const isTab = (index: number) => hasLeader || pieces[index].left - pieces[index - 1].right > WIDEST_BLANK * size;
+  const text = pieces.map((piece, index) => (index === 0 ? '' : isTab(index) ? '\t' : ' ') + piece.text).join('');
   return { text, left, right, baseline, size, bold: pieces.every(({ bold }) => bold) };
 }
 
@@ -106,25 +103,26 @@ function paragraphsOf(block: readonly Line[], edge: number): Line[][] {
   return paragraphs;
 }
 
-function partsOf({ stretches, rulings }: FlowPage): Part[] {
-  return stretches.flatMap((rows) => {
-    const edge = Math.max(...rows.map(({ right }) => right));
+const isRow = (part: FlowPart | undefined): part is FlowRow => part !== undefined && !('kind' in part);
+
+function partsOf(page: FlowPage): Part[] {
+  return page.flatMap((found) => {
+    const edge = Math.max(...found.filter(isRow).map(({ right }) => right));
     const parts: Part[] = [];
     let block: Line[] = [];
     const close = () => {
       if (block.length > 0) parts.push(...paragraphsOf(block, edge));
       block = [];
     };
-    const found = withTables(rows, rulings);
     for (const [index, part] of found.entries()) {
-      if ('kind' in part) {
+      if (!isRow(part)) {
         close();
         parts.push(part);
         continue;
       }
       const line = lineOf(part);
       const below = found[index + 1];
-      if (block.length > 0 && !goesOn(block, line, edge, below && 'kind' in below ? undefined : below)) close();
+      if (block.length > 0 && !goesOn(block, line, edge, isRow(below) ? below : undefined)) close();
       block.push(line);
     }
     close();
@@ -198,8 +196,7 @@ function describe(lines: readonly Line[], plain: { size: number; bold: boolean }
  * same height on another is a header all the same, and a number is that of the page.
  */
 function withoutHeaders(pages: readonly FlowPage[]): FlowPage[] {
-  const outermost = ({ stretches }: FlowPage) =>
-    [...new Set([stretches[0]?.[0], stretches.at(-1)?.at(-1)])].filter((row) => row !== undefined);
+  const outermost = (page: FlowPage) => [...new Set([page[0]?.[0], page.at(-1)?.at(-1)])].filter(isRow);
   const keyOf = ({ pieces, baseline }: FlowRow) =>
     `${pieces.map(({ text }) => text.replace(/\d+/g, '#')).join(' ')}@${Math.round(baseline / 12)}`;
   const counts = new Map<string, number>();
@@ -208,9 +205,9 @@ function withoutHeaders(pages: readonly FlowPage[]): FlowPage[] {
     row.pieces.length < 4 &&
     (counts.get(keyOf(row))! > 1 || PAGE_NUMBER.test(row.pieces.map(({ text }) => text).join()));
   return pages.map((page) => {
-    const headers = new Set(outermost(page).filter(isHeader));
-    const stretches = page.stretches.map((rows) => rows.filter((row) => !headers.has(row)));
-    return stretches.flat().length > 0 ? { ...page, stretches: stretches.filter(({ length }) => length > 0) } : page;
+    const headers = new Set<FlowPart>(outermost(page).filter(isHeader));
+    const rest = page.map((parts) => parts.filter((part) => !headers.has(part))).filter(({ length }) => length > 0);
+    return rest.length > 0 ? rest : page;
   });
 }
 

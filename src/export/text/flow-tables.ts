@@ -1,88 +1,38 @@
-/** Finds the tables among the rows of a page, and the row and column of each text in them. */
+/** Finds the tables among the rows of a page. */
 
+import { median } from '../../formats/arithmetic.ts';
 import { joinBlockLines } from '../../pdf/text/page-blocks.ts';
 import type { Barriers } from '../../pdf/text/rulings.ts';
 import { hasHeaderRow } from '../../pdf/text/text-tables.ts';
-import type { FlowPiece, FlowRow } from './flow-rows.ts';
+import type { FlowPage, FlowPart, FlowPiece, FlowRow } from './flow-rows.ts';
 import type { FlowTable } from './flow-text.ts';
+import {
+  type Atom,
+  type Column,
+  columnsOf,
+  columnsUnder,
+  isNumeric,
+  partAtColumns,
+  rowAtoms,
+  usualBlank,
+} from './table-columns.ts';
+import { countHeaderLines, headerTexts } from './table-header.ts';
+import { groupLines, isDivided, rowTexts, type TableLine } from './table-rows.ts';
 
-type Column = [left: number, right: number];
-
+const SMALLEST_FILLED_SHARE = 0.5;
 /** In text sizes. */
 const LARGEST_ROW_DISTANCE = 3;
-const CONTINUED_CELL_DISTANCE = 1.75;
+/** Of rows whose texts stand exactly below each other. */
+const LARGEST_ALIGNED_DISTANCE = 8;
+const HEADER_DISTANCE = 2.6;
 /** In words. */
 const LONGEST_CELL_LINE = 7;
-
-const overlaps = (piece: FlowPiece, [left, right]: Column) => Math.min(piece.right, right) - Math.max(piece.left, left);
-
-/** A heading over several columns says nothing about where they are. */
-function isSpanning(piece: FlowPiece, rows: readonly FlowRow[]): boolean {
-  const covers = ({ pieces }: FlowRow) =>
-    pieces.filter((other) => overlaps(piece, [other.left, other.right]) > 1).length > 1;
-  return rows.filter(covers).length > 0.3 * rows.length;
-}
-
-function mergeColumns(pieces: readonly FlowPiece[]): Column[] {
-  const columns: Column[] = [];
-  for (const { left, right } of pieces.toSorted((a, b) => a.left - b.left)) {
-    const last = columns.at(-1);
-    if (last && left <= last[1] + 1) last[1] = Math.max(last[1], right);
-    else columns.push([left, right]);
-  }
-  return columns;
-}
-
-/** The widest text of a column that would be several without it, and is in many rows: a title that runs into the next. */
-function findBridge(pieces: readonly FlowPiece[], column: Column, rows: readonly FlowRow[]): FlowPiece | undefined {
-  const inside = pieces.filter((piece) => overlaps(piece, column) > 0);
-  const widest = inside.reduce((a, b) => (b.right - b.left > a.right - a.left ? b : a), inside[0]);
-  const parts = mergeColumns(inside.filter((piece) => piece !== widest));
-  const isFilled = ({ pieces: all }: FlowRow) => parts.every((part) => all.some((piece) => overlaps(piece, part) > 1));
-  return parts.length > 1 && rows.filter(isFilled).length > Math.max(1, 0.3 * rows.length) ? widest : undefined;
-}
-
-function columnsOf(rows: readonly FlowRow[]): Column[] {
-  let pieces = rows.flatMap((row) => row.pieces).filter((piece) => !isSpanning(piece, rows));
-  for (;;) {
-    const columns = mergeColumns(pieces);
-    const bridges = columns.map((column) => findBridge(pieces, column, rows)).filter(Boolean);
-    if (bridges.length === 0) return columns;
-    pieces = pieces.filter((piece) => !bridges.includes(piece));
-  }
-}
-
-/** Horizontal borders that run along at least half of the table, between two baselines. */
-function isDivided(upper: FlowRow, lower: FlowRow, [left, right]: Column, rulings: Barriers | undefined): boolean {
-  const between = rulings?.horizontal.filter(({ at }) => at < upper.baseline && at > lower.baseline) ?? [];
-  const covered = between.reduce(
-    (sum, { from, to }) => sum + Math.max(0, Math.min(to, right) - Math.max(from, left)),
-    0,
-  );
-  return covered > 0.5 * (right - left);
-}
-
-/** Lines of text that make one row: those between two borders, else those that only go on with the cells above. */
-function groupRows(rows: readonly FlowRow[], columns: readonly Column[], rulings: Barriers | undefined): FlowRow[][] {
-  const extent: Column = [columns[0][0], columns.at(-1)![1]];
-  const borders = rows.slice(1).filter((row, index) => isDivided(rows[index], row, extent, rulings)).length;
-  // A single border is the one below the names of the columns.
-  const hasGrid = borders > 1 && borders >= (rows.length - 1) / 3;
-  const groups: FlowRow[][] = [];
-  for (const row of rows) {
-    const above = groups.at(-1)?.at(-1);
-    const goesOn =
-      above &&
-      (hasGrid
-        ? !isDivided(above, row, extent, rulings)
-        : above.baseline - row.baseline < CONTINUED_CELL_DISTANCE * row.size &&
-          row.pieces.length < groups.at(-1)![0].pieces.length &&
-          row.left > columns[0][1]);
-    if (goesOn) groups.at(-1)!.push(row);
-    else groups.push([row]);
-  }
-  return groups;
-}
+const LONGEST_SUBHEADING = 12;
+const COMPARED_ROWS = 4;
+/** Lines without a column beside them, between two rows of a table. */
+const MOST_LONE_LINES = 3;
+const CAPTION =
+  /^(?:Table|Tabelle|Tab\.|Figure|Fig\.|Abbildung|Abb\.|Tableau|Diagramm|Exhibit)\s*[A-Z]{0,2}[.-]?\s?\d/i;
 
 /** Running text in columns, and headings with their numbers. */
 function isNoTable(rows: readonly FlowRow[]): boolean {
@@ -94,56 +44,136 @@ function isNoTable(rows: readonly FlowRow[]): boolean {
   );
 }
 
-function tableOf(rows: readonly FlowRow[], rulings: Barriers | undefined): FlowTable | undefined {
-  const columns = columnsOf(rows);
-  if (columns.length < 2 || isNoTable(rows)) return undefined;
-  const columnAt = (piece: FlowPiece) => {
-    const shared = columns.map((column) => overlaps(piece, column));
-    return shared.findIndex((width) => width > 1) < 0
-      ? shared.indexOf(Math.max(...shared))
-      : shared.findIndex((width) => width > 1);
-  };
-  const cells = groupRows(rows, columns, rulings).map((group) => {
-    const pieces = group.flatMap((row) => row.pieces);
-    return columns.map((_, column) =>
-      joinBlockLines(pieces.filter((piece) => columnAt(piece) === column).map(({ text }) => text)),
-    );
-  });
-  if (cells.length < 2) return undefined;
+/** A table as it is found; rows can still join it. */
+interface Found {
+  rows: FlowRow[];
+  /** As wide as a blank in its text. */
+  blank: number;
+  columns: Column[];
+}
+
+const linesOf = ({ rows, blank, columns }: Found): TableLine[] => {
+  const lines: TableLine[] = [];
+  for (const row of rows.toSorted((a, b) => b.baseline - a.baseline)) {
+    const last = lines.at(-1);
+    const atoms = rowAtoms(row, blank).flatMap((atom) => partAtColumns(atom, columns, blank));
+    if (last && last.baseline - row.baseline < 0.25 * row.size)
+      last.atoms = [...last.atoms, ...atoms].sort((a, b) => a.left - b.left);
+    else lines.push({ atoms, baseline: row.baseline, size: row.size });
+  }
+  return lines;
+};
+
+/** The labels of a chart stand in rows too, but hardly any of these fills its columns. */
+function isFilled(rows: readonly (readonly Atom[])[], columns: readonly Column[]): boolean {
+  const counts = rows.filter(({ length }) => length > 1).map(({ length }) => length);
+  return median(counts)! >= SMALLEST_FILLED_SHARE * columns.length;
+}
+
+/** A note below the table, whose words happen to stand far apart. */
+const isNote = (atoms: readonly Atom[], columns: readonly Column[]) =>
+  atoms.some((atom) => {
+    const [first, last] = columnsUnder(atom, columns);
+    return last > first;
+  }) && !atoms.slice(1).some(({ text }) => isNumeric(text));
+
+function findTable(rows: FlowRow[], pageBlank: number): Found | undefined {
+  if (rows.filter(({ pieces }) => pieces.length > 1).length < 2) return undefined;
+  const blank = usualBlank(rows, pageBlank);
+  const atoms = rows.map((row) => rowAtoms(row, blank));
+  const columns = columnsOf(atoms);
+  if (columns.length < 2 || isNoTable(rows) || !isFilled(atoms, columns)) return undefined;
+  return { rows, blank, columns };
+}
+
+function tableOf(table: Found, rulings: Barriers | undefined): FlowTable {
+  const { rows, columns } = table;
+  const lines = linesOf(table);
+  const count = countHeaderLines(lines, columns);
+  const header = headerTexts(lines.slice(0, count), columns, rulings);
+  const body = groupLines(lines.slice(count), columns, rulings).map((group) => rowTexts(group, columns));
+  const cells = [...header, ...body].map((texts) => texts.map(joinBlockLines));
   const isBoldRow = rows[0].pieces.every(({ bold }) => bold) && !rows.at(-1)!.pieces.every(({ bold }) => bold);
   return { kind: 'table', rows: cells, hasHeader: isBoldRow || hasHeaderRow(cells) };
 }
 
-/** A single text can still belong to the table: it goes on with a cell, or its neighbours are empty. */
-function belongsToTable(row: FlowRow, run: readonly FlowRow[], next: FlowRow | undefined, rulings?: Barriers): boolean {
-  const columns = columnsOf(run);
-  const [piece] = row.pieces;
-  if (columns.length < 2 || columns.filter((column) => overlaps(piece, column) > 1).length > 1) return false;
-  const above = run.at(-1)!;
-  const goesOnWithCell =
-    above.baseline - row.baseline < CONTINUED_CELL_DISTANCE * row.size && piece.left > columns[0][1];
-  const isBesideBorder = rulings?.vertical.some(
-    ({ at, from, to }) => at > piece.right && at < columns.at(-1)![1] && from < row.baseline && to > row.baseline,
-  );
-  const isBetweenRows =
-    next && next.pieces.length > 1 && isDivided(above, next, [columns[0][0], columns.at(-1)![1]], rulings);
-  return goesOnWithCell || Boolean(isBesideBorder || isBetweenRows);
+const distance = (above: FlowRow, row: FlowRow) => (above.baseline - row.baseline) / Math.max(above.size, row.size);
+
+/** The share of a row's texts that stand below those of the last rows. */
+function alignedShare({ pieces }: FlowRow, run: readonly FlowRow[]): number {
+  const above = run
+    .filter((row) => row.pieces.length > 1)
+    .slice(-COMPARED_ROWS)
+    .flatMap((row) => row.pieces);
+  const placesOf = ({ left, right }: FlowPiece) => [left, right, (left + right) / 2];
+  const isBelow = (piece: FlowPiece) => {
+    const places = placesOf(piece);
+    return above.some((other) => placesOf(other).some((place, index) => Math.abs(place - places[index]) < 2));
+  };
+  return pieces.filter(isBelow).length / pieces.length;
 }
 
-/** The rows with those that make a table put together. */
-export function withTables(rows: readonly FlowRow[], rulings?: Barriers): (FlowRow | FlowTable)[] {
-  const found: (FlowRow | FlowTable)[] = [];
+const hasNumbers = ({ pieces }: FlowRow) => pieces.slice(1).some(({ text }) => isNumeric(text));
+
+/** The header of the next table. */
+const namesColumns = (row: FlowRow, run: readonly FlowRow[]) => !hasNumbers(row) && run.filter(hasNumbers).length > 1;
+
+const usualDistance = (run: readonly FlowRow[]) =>
+  median(run.slice(1).map((row, index) => distance(run[index], row))) ?? LARGEST_ROW_DISTANCE;
+
+/** Whether a row can belong to the table above: rows far apart, or behind a line of text, have to fit its columns. */
+function isNext(row: FlowRow, above: FlowRow, run: readonly FlowRow[], isBehindText: boolean): boolean {
+  const gap = distance(above, row);
+  // Whether it does belong shows with the next row.
+  if (row.pieces.length === 1) return gap < LARGEST_ALIGNED_DISTANCE;
+  const share = alignedShare(row, run);
+  // The names of the columns may be centred above texts that are not.
+  const isFirst = run.length === 1 && run[0].pieces.length === row.pieces.length;
+  if (gap > LARGEST_ROW_DISTANCE) return gap < LARGEST_ALIGNED_DISTANCE && (share > 0.6 || isFirst);
+  const isFar = gap > 1.3 * usualDistance(run);
+  if (namesColumns(row, run) && (isFar || share < 0.5)) return false;
+  return isFirst || share > (isBehindText ? 0.4 : isFar ? 0.3 : -1);
+}
+
+/** A single text that can stand between the rows of a table: a subheading, or a cell's next line. */
+function isLoneLine({ pieces: [piece] }: FlowRow, run: readonly FlowRow[]): boolean {
+  // Notes are set in smaller type, headings of the text in larger.
+  if (Math.abs(piece.size - run.at(-1)!.size) > 0.1 * piece.size) return false;
+  const second = Math.min(...run.flatMap(({ pieces }) => pieces.slice(1).map(({ left }) => left)));
+  if (piece.left > second - 1) return true;
+  return piece.text.split(' ').length <= LONGEST_SUBHEADING && !CAPTION.test(piece.text);
+}
+
+function findInStretch(parts: readonly FlowPart[], blank: number): (FlowPart | Found)[] {
+  const found: (FlowPart | Found)[] = [];
   let run: FlowRow[] = [];
+  let lone: FlowRow[] = [];
   const close = () => {
-    const table = run.filter(({ pieces }) => pieces.length > 1).length > 1 && tableOf(run, rulings);
+    const notes = [];
+    let table = findTable(run, blank);
+    while (table && isNote(rowAtoms(run.at(-1)!, blank), table.columns)) {
+      notes.unshift(run.pop()!);
+      while (run.at(-1)?.pieces.length === 1) notes.unshift(run.pop()!);
+      table = findTable(run, blank);
+    }
     if (table) found.push(table);
     else found.push(...run);
+    found.push(...notes, ...lone);
     run = [];
+    lone = [];
   };
-  for (const [index, row] of rows.entries()) {
-    const above = run.at(-1);
-    if (above && above.baseline - row.baseline > LARGEST_ROW_DISTANCE * Math.max(above.size, row.size)) close();
-    if (row.pieces.length > 1 || (run.length > 0 && belongsToTable(row, run, rows[index + 1], rulings))) run.push(row);
+  for (const row of parts) {
+    if ('kind' in row) {
+      close();
+      found.push(row);
+      continue;
+    }
+    const above = lone.at(-1) ?? run.at(-1);
+    if (above && !isNext(row, above, run, lone.length > 0)) close();
+    if (row.pieces.length > 1) {
+      run.push(...lone, row);
+      lone = [];
+    } else if (run.length > 0 && lone.length < MOST_LONE_LINES && isLoneLine(row, run)) lone.push(row);
     else {
       close();
       found.push(row);
@@ -151,4 +181,42 @@ export function withTables(rows: readonly FlowRow[], rulings?: Barriers): (FlowR
   }
   close();
   return found;
+}
+
+const isFound = (part: FlowPart | Found): part is Found => 'columns' in part;
+const isRow = (part: FlowPart | Found): part is FlowRow => 'pieces' in part;
+
+/** Whether a row above a table is a part of its header, rather than its title or the text before it. */
+function isHeaderPart(row: FlowRow, { rows, columns }: Found, rulings: Barriers | undefined): boolean {
+  const [top] = rows;
+  const [left, right] = [columns[0][0], columns.at(-1)![1]];
+  const reach = Math.max(HEADER_DISTANCE, rows[1] ? 1.4 * distance(top, rows[1]) : 0);
+  if (row.baseline <= top.baseline || distance(row, top) > reach) return false;
+  if (row.left < left - row.size || row.right > right + row.size) return false;
+  if (isDivided(row.baseline, top.baseline, columns[0], rulings)) return false;
+  if (CAPTION.test(row.pieces[0].text)) return false;
+  if (Math.abs(row.size - top.size) > 0.1 * top.size) return false;
+  const isAtLeft = row.pieces.length === 1 && row.left < columns[0][1];
+  const isTitle = isAtLeft && (row.right > columns[1][0] || distance(row, top) > 1.35 || top.left > columns[0][1]);
+  const isCentred = row.pieces.length === 1 && Math.abs(row.left + row.right - left - right) < 6;
+  return !isTitle && !isCentred && row.pieces.every(({ text }) => text.split(' ').length <= LONGEST_CELL_LINE);
+}
+
+/** The rows with those that make a table put together. */
+export function withTables(stretches: FlowPage, rulings?: Barriers): FlowPage {
+  const blank = usualBlank(stretches.flat().filter(isRow));
+  const parts = stretches.map((stretch) => findInStretch(stretch, blank));
+  // Headings over several columns look like columns of their own, and then stand in another stretch.
+  const loose = new Set(parts.flat().filter(isRow));
+  const upwards = [...loose].sort((a, b) => a.baseline - b.baseline);
+  for (const table of parts.flat().filter(isFound)) {
+    for (const row of upwards) {
+      if (!loose.has(row) || !isHeaderPart(row, table, rulings)) continue;
+      loose.delete(row);
+      table.rows.unshift(row);
+    }
+  }
+  const partOf = (part: FlowPart | Found): FlowPart[] =>
+    isFound(part) ? [tableOf(part, rulings)] : !isRow(part) || loose.has(part) ? [part] : [];
+  return parts.map((stretch) => stretch.flatMap(partOf)).filter(({ length }) => length > 0);
 }

@@ -81,7 +81,7 @@ export function readingOrder(lines: readonly PlacedLine[], isColumn = false): St
 }
 
 /** Rows from top to bottom, each from left to right; lines on nearly the same height make a row. */
-function inRows(lines: readonly PlacedLine[]): PlacedLine[][] {
+export function inRows(lines: readonly PlacedLine[]): PlacedLine[][] {
   const sorted = [...lines].sort((a, b) => b.baseline - a.baseline || a.left - b.left);
   const rows: PlacedLine[][] = [];
   for (const line of sorted) {

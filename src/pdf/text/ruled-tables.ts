@@ -101,7 +101,7 @@ export function tablesWithHiddenRows(inside: ReadonlyMap<PageTextItem, TableCell
   return found;
 }
 
-function findRuledTables(rulings: Rulings): RuledTable[] {
+export function findRuledTables(rulings: Rulings): RuledTable[] {
   const places = [rulings.horizontal, rulings.vertical].map(countPlaces);
   if (places.some((count) => count < 3 || count > MOST_PLACES)) return [];
   return groupCells(gridCells(rulings), DOUBLE_LINE)

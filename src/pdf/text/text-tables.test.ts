@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { groupChunkLines } from './chunk-lines.ts';
 import type { PageTextItem } from './page-text-items.ts';
-import { detectTables, extractTextTables, findTableCell, hasHeaderRow } from './text-tables.ts';
+import { detectTables, findTableCell, hasHeaderRow } from './text-tables.ts';
 
 function item(str: string, x: number, y: number, width = 40, axes = [10, 0, 0, 10]): PageTextItem {
   return { str, transform: [...axes, x, y], width, height: 10, fontName: 'f' };
@@ -20,20 +20,17 @@ test.each([
 
 test('turned and mirrored text is left out', () => {
   const items = [item('a', 10, 100, 40, [0, 10, -10, 0]), item('b', 10, 50, 40, [-10, 0, 0, 10])];
-  expect(extractTextTables(items)).toEqual({ rows: [], tables: [], tableStarts: [] });
+  expect(groupChunkLines(items)).toEqual([]);
 });
 
 test('lines of several chunks that follow closely are a table', () => {
   const items = [item('Preise', 10, 200), ...row(180, 'A', '1'), ...row(168, 'B', '2'), ...row(128, 'C', '3')];
-  const table = [
-    ['A', '1'],
-    ['B', '2'],
-  ];
-  expect(extractTextTables(items)).toEqual({
-    rows: [['Preise'], ...table, ['C 3']],
-    tables: [table],
-    tableStarts: [1],
-  });
+  expect(detectTables(items).map(({ cells }) => cells)).toEqual([
+    [
+      ['A', '1'],
+      ['B', '2'],
+    ],
+  ]);
 });
 
 test.each([

@@ -1,4 +1,4 @@
-/** Tables found from where the text of a page stands, without looking at borders. For tagging and for spreadsheets. */
+/** Tables found from where the text of a page stands, without looking at borders. */
 
 import { type ChunkLine, groupChunkLines } from './chunk-lines.ts';
 import type { PageTextItem } from './page-text-items.ts';
@@ -12,14 +12,6 @@ export interface TextTable {
   columns: Column[];
   /** By row and column; an empty cell has an empty text. */
   cells: string[][];
-}
-
-export interface PageTextTables {
-  /** Every line of the page: one text per column in a table, else a single text. */
-  rows: string[][];
-  tables: string[][][];
-  /** Where in `rows` each table begins. */
-  tableStarts: number[];
 }
 
 export interface TableCellRef {
@@ -68,27 +60,14 @@ function cellsForLine({ chunks }: ChunkLine, columns: readonly Column[]): string
   return cells;
 }
 
-function tablesIn(lines: readonly ChunkLine[]): { start: number; table: TextTable }[] {
-  return groupTableRuns(lines).flatMap((run) => {
+/** Here a row may take several lines. */
+export function detectTables(items: readonly PageTextItem[]): TextTable[] {
+  return groupTableRuns(joinWrappedRows(groupChunkLines(items))).flatMap((run) => {
     const columns = mergeColumns(run);
     if (columns.length < 2) return [];
     const rows = run.map(({ y, size, wrapped }) => ({ y, size, wrapped }));
-    const cells = run.map((line) => cellsForLine(line, columns));
-    return [{ start: lines.indexOf(run[0]), table: { rows, columns, cells } }];
+    return [{ rows, columns, cells: run.map((line) => cellsForLine(line, columns)) }];
   });
-}
-
-/** Here a row may take several lines. */
-export function detectTables(items: readonly PageTextItem[]): TextTable[] {
-  return tablesIn(joinWrappedRows(groupChunkLines(items))).map(({ table }) => table);
-}
-
-export function extractTextTables(items: readonly PageTextItem[]): PageTextTables {
-  const lines = groupChunkLines(items);
-  const found = tablesIn(lines);
-  const rows = lines.map(({ chunks }) => [chunks.map(({ text }) => text).join(' ')]);
-  for (const { start, table } of found) for (const [row, cells] of table.cells.entries()) rows[start + row] = cells;
-  return { rows, tables: found.map(({ table }) => table.cells), tableStarts: found.map(({ start }) => start) };
 }
 
 /** The cell in which a text run of the page's content begins. */

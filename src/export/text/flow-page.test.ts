@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { flowPageOf } from './flow-page.ts';
+
+type Text = [text: string, left: number, size?: number];
+
+/** Letters of one width, half as wide as high, so that it is plain where each of them stands. */
+const lineOf = (y: number, ...texts: Text[]): PageTextItem[] =>
+  texts.map(([str, x, size = 10]) => ({
+    str,
+    transform: [size, 0, 0, size, x, y],
+    width: (str.length * size) / 2,
+    height: size,
+    fontName: 'f',
+    letterStops: Array.from({ length: str.length + 1 }, (_, index) => index / str.length),
+  }));
+
+/** Crossing lines at the given places. */
+const gridOf = (xs: number[], ys: number[]) => ({
+  horizontal: ys.map((at) => ({ at, from: xs[0], to: xs[xs.length - 1] })),
+  vertical: xs.map((at) => ({ at, from: ys[0], to: ys[ys.length - 1] })),
+  width: 595,
+  height: 842,
+});
+
+const read = (items: PageTextItem[], rulings?: ReturnType<typeof gridOf>) =>
+  flowPageOf({ items, rulings, boldFonts: new Set() })
+    .flat()
+    .map((part) => ('kind' in part ? part.rows : part.pieces.map(({ text }) => text).join(' ')));
+
+const SENTENCE = 'Die Zahlen stammen aus einer Erhebung, die im Herbst stattfand.';
+
+test('a heading over several columns leaves them apart, and subheadings stay in the table', () => {
+  const items = [
+    ...lineOf(700, ['Inland und Ausland', 205]),
+    ...lineOf(688, ['Land', 50], ['Anzahl', 200], ['Quote', 270]),
+    ...lineOf(676, ['Norden', 50]),
+    ...lineOf(664, ['Dänemark', 50], ['1.200', 205], ['3,5', 280]),
+    ...lineOf(652, ['Schweden', 50], ['980', 215], ['12,5', 275]),
+    ...lineOf(640, ['Süden', 50]),
+    ...lineOf(628, ['Italien', 50], ['1.100', 205], ['4,0', 280]),
+    ...lineOf(600, [SENTENCE, 50]),
+  ];
+  expect(read(items)).toEqual([
+    [
+      ['', 'Inland und Ausland', ''],
+      ['Land', 'Anzahl', 'Quote'],
+      ['Norden', '', ''],
+      ['Dänemark', '1.200', '3,5'],
+      ['Schweden', '980', '12,5'],
+      ['Süden', '', ''],
+      ['Italien', '1.100', '4,0'],
+    ],
+    SENTENCE,
+  ]);
+});
+
+test('numbers with a mere blank between them keep their columns, but not the thousands of one number', () => {
+  const items = [
+    ...lineOf(700, ['Haus', 50], ['2.218.406 1.180.160', 150], ['10 000', 300]),
+    ...lineOf(688, ['Hof', 50], ['1.249.752 1.364.492', 150], ['12 500', 300]),
+  ];
+  expect(read(items)).toEqual([
+    [
+      ['Haus', '2.218.406', '1.180.160', '10 000'],
+      ['Hof', '1.249.752', '1.364.492', '12 500'],
+    ],
+  ]);
+});
+
+test('dots lead to the columns of a table, and to the pages of contents', () => {
+  const table = [
+    ...lineOf(700, ['Miete . . . . . . . .', 50], ['500', 200], ['550', 250]),
+    ...lineOf(688, ['Strom.............', 50], ['80', 205], ['95', 255]),
+  ];
+  expect(read(table)).toEqual([
+    [
+      ['Miete', '500', '550'],
+      ['Strom', '80', '95'],
+    ],
+  ]);
+});
+
+test('a cell with lines around it is one text, though its words stand far apart and a text crosses the border', () => {
+  const items = [
+    ...lineOf(686, ['Maßnahme', 55], ['Zuständig', 205]),
+    ...lineOf(666, ['Fenster', 55], ['im', 115], ['Hof', 140], ['Frau Alt', 205]),
+    ...lineOf(654, ['abdichten', 55]),
+    ...lineOf(626, ['Dach bis Mai decken             Herr Neu', 55]),
+  ];
+  expect(read(items, gridOf([50, 200, 300], [620, 645, 680, 700]))).toEqual([
+    [
+      ['Maßnahme', 'Zuständig'],
+      ['Fenster im Hof abdichten', 'Frau Alt'],
+      ['Dach bis Mai decken', 'Herr Neu'],
+    ],
+  ]);
+});
+
+test('rows with much room between them are one table, and running text beside other text is none', () => {
+  const airy = [700, 660, 620].flatMap((y, index) =>
+    lineOf(y, [`${index + 1}`, 50], ['Stuhl', 80], ['12 Stk.', 200], ['9,00 €', 300]),
+  );
+  expect(read(airy)).toHaveLength(1);
+  const columns = [700, 688, 676, 664, 652].flatMap((y) => [
+    ...lineOf(y, ['Der Text füllt seine Spalte mit', 50]),
+    ...lineOf(y, ['und der andere steht gleich daneben', 260]),
+  ]);
+  expect(read(columns).every((part) => typeof part === 'string')).toBe(true);
+});

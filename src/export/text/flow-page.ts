@@ -1,0 +1,122 @@
+/** The text of a page as it is read: from top to bottom and column by column, with its tables. */
+
+import { joinBrokenLines } from '../../pdf/text/broken-lines.ts';
+import { type PlacedLine, placeLine, readingOrder, settleMarks } from '../../pdf/text/reading-order.ts';
+import type { Rulings } from '../../pdf/text/rulings.ts';
+import { runningLineKey } from '../../pdf/text/running-lines.ts';
+import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
+import { crossesVerticalRuling, groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
+import type { MarkableItem } from '../layout/raised-marks.ts';
+import { type FlowPage, type FlowPart, type RowSource, rowsOf } from './flow-rows.ts';
+import { withTables } from './flow-tables.ts';
+import { findGridTables, type GridTable } from './grid-tables.ts';
+import { joinTableColumns } from './table-stretches.ts';
+
+/** More repeated lines than this are no header or footer: the pages are copies of one letter or form. */
+const MOST_RUNNING_LINES = 8;
+
+/** Two texts can have letters of the same width by chance. */
+const FEWEST_EVEN_ITEMS = 5;
+
+/** The direction in which most of the page is read. */
+function mainDirection(lines: readonly TextLine[]): TextLine['dir'] {
+  const lengths = new Map<string, number>();
+  const keyOf = ({ dir }: TextLine) => dir.map(Math.round).join();
+  for (const line of lines) lengths.set(keyOf(line), (lengths.get(keyOf(line)) ?? 0) + line.text.length);
+  const [longest = '1,0'] = [...lengths].sort((a, b) => b[1] - a[1])[0] ?? [];
+  return longest.split(',').map(Number) as TextLine['dir'];
+}
+
+/** Where the letters stand in fonts that give all of them the same width, as typewriters did. */
+function withEvenLetters(items: readonly MarkableItem[]): readonly MarkableItem[] {
+  const widths = new Map<string, number[]>();
+  for (const { fontName, str, width, transform } of items) {
+    const all = widths.get(fontName) ?? [];
+    widths.set(fontName, all);
+    if (str.length > 1) all.push(width / str.length / (Math.hypot(transform[0], transform[1]) || 1));
+  }
+  const isEven = (all: readonly number[]) =>
+    all.length >= FEWEST_EVEN_ITEMS && Math.max(...all) - Math.min(...all) < 0.02;
+  const even = new Set([...widths].filter(([, all]) => isEven(all)).map(([fontName]) => fontName));
+  const stopsOf = ({ length }: string) => Array.from({ length: length + 1 }, (_, index) => index / length);
+  return items.map((item) => (even.has(item.fontName) ? { ...item, letterStops: stopsOf(item.str) } : item));
+}
+
+/** Some programs write the texts of neighbouring cells in one go, across the border between them. */
+function cutAtBorders(items: readonly MarkableItem[], rulings: Rulings): MarkableItem[] {
+  return items.flatMap((item) => {
+    const [a, b, c, d, x, y] = item.transform;
+    if (!item.str.trim().includes(' ') || Math.abs(b) > 0.001 || a <= 0) return item;
+    const stops = item.letterStops ?? textWidthFractions(item.str);
+    const parts: { start: number; end: number }[] = [];
+    for (const { 0: word, index } of item.str.matchAll(/\S+/g)) {
+      const last = parts.at(-1);
+      const end = index + word.length;
+      const [from, to] = [last ? last.end : 0, index].map((at) => x + stops[at] * item.width);
+      if (last && !crossesVerticalRuling(rulings, from, to, y, Math.hypot(c, d))) last.end = end;
+      else parts.push({ start: index, end });
+    }
+    if (parts.length < 2) return item;
+    return parts.map(({ start, end }) => {
+      const [from, to] = [stops[start], stops[end]];
+      return {
+        ...item,
+        str: item.str.slice(start, end),
+        transform: [a, b, c, d, x + from * item.width, y],
+        width: (to - from) * item.width,
+        letterStops: stops.slice(start, end + 1).map((stop) => (stop - from) / (to - from || 1)),
+      };
+    });
+  });
+}
+
+/** What the text of a page is put in order from. */
+interface PageText extends RowSource {
+  items: readonly MarkableItem[];
+  rulings?: Rulings;
+}
+
+export function flowPageOf(page: PageText, runningKeys: ReadonlySet<string> = new Set()): FlowPage {
+  const all = groupTextLines(page.items);
+  const running = new Set(all.filter((line) => runningKeys.has(runningLineKey(line))).flatMap((line) => line.items));
+  const runningCount = all.filter((line) => running.has(line.items[0])).length;
+  const isBodyLeft = runningCount < all.length && runningCount <= MOST_RUNNING_LINES;
+  const kept = withEvenLetters(isBodyLeft ? page.items.filter((_, index) => !running.has(index)) : page.items);
+
+  const direction = mainDirection(all);
+  const rulings = direction[0] === 1 ? page.rulings : undefined;
+  const body = rulings ? cutAtBorders(kept, rulings) : kept;
+  const { tables, inside } = rulings ? findGridTables({ ...page, items: body, rulings }) : NO_GRIDS;
+  const items = body.filter((item) => !inside.has(item));
+  const lines = joinBrokenLines(groupTextLines(items, rulings), rulings).filter(
+    ({ text, dir }) => text.trim() && dir[0] * direction[0] + dir[1] * direction[1] > 0.995,
+  );
+  const placed = settleMarks(lines.map((line) => placeLine(line, direction)));
+  const read = readingOrder([...placed, ...tables.flatMap((table) => table.lines)]);
+  const stretches = joinTableColumns(read, rulings);
+  const parts = stretches.map((stretch) => partsOf(stretch.lines, tables, { ...page, items, rulings }));
+  return withTables(parts, rulings);
+}
+
+const NO_GRIDS: ReturnType<typeof findGridTables> = { tables: [], inside: new Set() };
+
+/** The rows of a stretch, with every table of the grid where it is read first. */
+function partsOf(lines: readonly PlacedLine[], tables: readonly GridTable[], source: RowSource): FlowPart[] {
+  const parts: FlowPart[] = [];
+  let open: PlacedLine[] = [];
+  const close = () => {
+    parts.push(...rowsOf(open, source));
+    open = [];
+  };
+  for (const placed of lines) {
+    const table = tables.find((other) => other.lines.includes(placed));
+    if (!table) {
+      open.push(placed);
+      continue;
+    }
+    close();
+    if (table.lines[0] === placed) parts.push({ kind: 'table', rows: table.rows, hasHeader: table.hasHeader });
+  }
+  close();
+  return parts;
+}

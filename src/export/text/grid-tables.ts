@@ -1,0 +1,98 @@
+/** Tables drawn with lines around every cell. What stands in a cell is one text, however many lines it takes. */
+
+import { median } from '../../formats/arithmetic.ts';
+import { joinBlockLines } from '../../pdf/text/page-blocks.ts';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { type PlacedLine, placeLine, readingOrder } from '../../pdf/text/reading-order.ts';
+import {
+  fillRuledTables,
+  findRuledTables,
+  type RuledTable,
+  tablesWithHiddenRows,
+} from '../../pdf/text/ruled-tables.ts';
+import type { Rulings } from '../../pdf/text/rulings.ts';
+import { groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
+import { hasHeaderRow } from '../../pdf/text/text-tables.ts';
+import { type FlowRow, type RowSource, rowsOf } from './flow-rows.ts';
+import type { FlowTable } from './flow-text.ts';
+import { isNumeric } from './table-columns.ts';
+
+export interface GridTable extends FlowTable {
+  /** Stand in for the table where lines are put in reading order. */
+  lines: PlacedLine[];
+}
+
+/** Fewer texts than this share of its cells: a form, or a drawing. */
+const SMALLEST_FILLED_SHARE = 0.4;
+
+/** Of the cells; fewer may well hold a number beside its name. */
+const LARGEST_PARTED_SHARE = 0.15;
+const FEWEST_PARTED_ROWS = 3;
+
+/** Numbers beside other texts stand in columns without lines of their own; "€  500" doesn't. */
+const isParted = ({ pieces }: FlowRow) =>
+  pieces.length > 1 && !pieces.some(({ text }) => /^[€$£]$/.test(text)) && pieces.some(({ text }) => isNumeric(text));
+
+function holdsColumns(cells: readonly (readonly FlowRow[])[]): boolean {
+  const parted = cells.map((rows) => rows.filter(isParted).length).filter((count) => count > 0);
+  const isOften = parted.length > 1 && parted.length > LARGEST_PARTED_SHARE * cells.length;
+  return isOften || parted.some((count) => count >= FEWEST_PARTED_ROWS);
+}
+
+/** Lines across the table, full of words, so that they are read as running text. */
+function standInLines({ rows, columns }: RuledTable, bottom: number, size: number): PlacedLine[] {
+  const [left, right] = [columns[0][0], columns.at(-1)![1]];
+  const count = Math.max(1, Math.floor((rows[0].y - bottom) / (1.2 * size)));
+  return Array.from({ length: count }, (_, index) => {
+    const line: TextLine = {
+      text: 'ab '.repeat(12),
+      origin: [left, rows[0].y - (index + 1) * 1.2 * size],
+      dir: [1, 0],
+      width: right - left,
+      size,
+      items: [],
+      fontName: '',
+    };
+    return placeLine(line);
+  });
+}
+
+export function findGridTables(source: RowSource & { rulings: Rulings }): {
+  tables: GridTable[];
+  inside: ReadonlySet<PageTextItem>;
+} {
+  const { items, rulings } = source;
+  const ruled = findRuledTables(rulings);
+  const places = fillRuledTables(ruled, items);
+  const hidden = tablesWithHiddenRows(places);
+  const inside = new Set<PageTextItem>();
+  const tables = ruled.flatMap((table, index): GridTable[] => {
+    const own = [...places].filter(([, place]) => place.table === index);
+    const rowsIn = table.cells.map((cells, row) =>
+      cells.map((_, column) => {
+        const texts = own.filter(([, place]) => place.row === row && place.col === column).map(([item]) => item);
+        const lines = groupTextLines(texts).map((line) => placeLine(line));
+        return rowsOf(
+          readingOrder(lines).flatMap((stretch) => stretch.lines),
+          { ...source, items: texts },
+        );
+      }),
+    );
+    const filled = rowsIn.flat().filter((rows) => rows.length > 0);
+    const isTable =
+      !hidden.has(index) &&
+      filled.length >= Math.max(2, SMALLEST_FILLED_SHARE * table.placed.length) &&
+      !holdsColumns(filled);
+    if (!isTable) return [];
+    for (const [item] of own) inside.add(item);
+    const cells = rowsIn.map((row) =>
+      row.map((rows) => joinBlockLines(rows.map(({ pieces }) => pieces.map(({ text }) => text).join(' ')))),
+    );
+    const rows = cells.filter((row) => row.some(Boolean));
+    const isBold = rowsIn[0].flat().every(({ pieces }) => pieces.every(({ bold }) => bold));
+    const size = median(filled.flat().map((row) => row.size)) ?? 10;
+    const bottom = Math.min(...table.placed.map(({ y1 }) => y1));
+    return [{ kind: 'table', rows, hasHeader: isBold || hasHeaderRow(rows), lines: standInLines(table, bottom, size) }];
+  });
+  return { tables, inside };
+}

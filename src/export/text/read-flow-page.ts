@@ -1,0 +1,47 @@
+/** Reads what the flowing text and the tables of a page are made from. */
+
+import { AnnotationMode, type PDFPageProxy } from 'pdfjs-dist';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import type { Barriers } from '../../pdf/text/rulings.ts';
+import { parseFontName } from '../layout/export-fonts.ts';
+import { fontObjectOf } from '../layout/page-layers.ts';
+import { withMarksInLine } from '../layout/raised-marks.ts';
+import { readSeenPage, type SeenPage, seenRulings } from '../layout/seen-page.ts';
+import { flowPageOf } from './flow-page.ts';
+import type { FlowPage } from './flow-rows.ts';
+
+/** In milliseconds. */
+const LONGEST_FONT_WAIT = 2000;
+
+const inLine = ({ items }: SeenPage) => withMarksInLine(items);
+
+/** For the search for headers and footers, which compares the lines of several pages. */
+export async function readLineItems(page: PDFPageProxy): Promise<readonly PageTextItem[]> {
+  return inLine(await readSeenPage(page));
+}
+
+/** The ids of the bold fonts. A page with a single font has nothing to set apart, and needn't be taken apart. */
+async function boldFonts(page: PDFPageProxy, items: readonly PageTextItem[]): Promise<Set<string>> {
+  const ids = [...new Set(items.map(({ fontName }) => fontName))];
+  if (ids.length < 2) return new Set();
+  await page.getOperatorList({ annotationMode: AnnotationMode.DISABLE });
+  // The browser still has to take the fonts in; one that it never reports is no reason to wait for long.
+  const loaded = ids.map((id) => new Promise((done) => page.commonObjs.get(id, done)));
+  await Promise.race([Promise.all(loaded), new Promise((done) => setTimeout(done, LONGEST_FONT_WAIT))]);
+  const isBold = (id: string) => {
+    const font = fontObjectOf(page, id);
+    return Boolean(font && (font.bold || font.black || parseFontName(font.name ?? '').bold));
+  };
+  return new Set(ids.filter(isBold));
+}
+
+export async function readFlowPage(
+  page: PDFPageProxy,
+  runningKeys: ReadonlySet<string>,
+  barriers?: Barriers,
+): Promise<FlowPage> {
+  const seen = await readSeenPage(page, { exactly: true });
+  const items = inLine(seen);
+  const rulings = barriers && { ...seenRulings(barriers, seen), width: seen.width, height: seen.height };
+  return flowPageOf({ items, rulings, boldFonts: await boldFonts(page, items) }, runningKeys);
+}

@@ -1,0 +1,225 @@
+/** Where the columns of a table are, by the gaps that its rows have in common, and what stands in each of them. */
+
+import { median } from '../../formats/arithmetic.ts';
+import type { FlowPiece, FlowRow, FlowWord } from './flow-rows.ts';
+
+export type Column = [left: number, right: number];
+
+/** The smallest part of a row that can be a cell of its own. */
+export interface Atom {
+  text: string;
+  words: readonly FlowWord[];
+  left: number;
+  right: number;
+  size: number;
+  bold: boolean;
+  /** How wide the gap before it is, in text sizes; 0 for the first. */
+  gap: number;
+}
+
+/** In text sizes: a gap this wide sets texts apart by itself. */
+const CLEAR_GAP = 0.9;
+/** Narrower gaps set texts apart only where they lie below each other, and are wider than the blanks of the text. */
+const SMALLEST_GAP = 0.36;
+const WIDER_THAN_BLANK = 1.3;
+const USUAL_BLANK = 0.28;
+const FEWEST_BLANKS = 5;
+
+/** A whole number with its signs, or what stands for one. */
+const VALUE = /^(?:[-+±−–—(<>~≤≥*]*[$€£]?[-−]?\d[\d.,:/%)–-]*\*?|[-–—.*]+|\([a-z]\)|n\/?a)$/i;
+/** Digits that go on with a number written with blanks between its thousands. */
+const THOUSANDS = /^\d{3}(?:[.,]\d+)?%?$/;
+
+const UNIT = /^(?:[€$£%‰]|EUR|USD|CHF|Stk\.?|Std\.?|kg|km|m²|h)$/;
+
+const isValue = (text: string) => VALUE.test(text);
+
+/** A number with its unit. */
+export const isNumeric = (text: string) =>
+  /\d|^[-–—.*]+$/.test(text) && text.split(' ').every((word) => isValue(word) || UNIT.test(word));
+
+/** Two numbers with a mere blank between them can stand in two columns. */
+const arePair = (text: string, next: string) => [text, next].every((part) => isValue(part) && /\d/.test(part));
+
+/** As in "10 000". */
+const isOneNumber = (text: string, next: string) => THOUSANDS.test(next) && /^[-+−(]?\d{1,3}$/.test(text);
+
+/** In text sizes; text in which all letters are equally wide has wide ones. */
+export function usualBlank(rows: readonly FlowRow[], fallback = USUAL_BLANK): number {
+  const blanks = rows.flatMap(({ pieces }) =>
+    pieces.flatMap(({ words, size }) =>
+      words.slice(1).flatMap(({ text, left }, index) => {
+        const before = words[index];
+        return /\p{L}{2}/u.test(text) && /\p{L}{2}/u.test(before.text) ? (left - before.right) / size : [];
+      }),
+    ),
+  );
+  return blanks.length < FEWEST_BLANKS ? fallback : median(blanks)!;
+}
+
+/** Cuts a text wherever another column may begin; the columns then show which cuts hold. */
+function atomsOf({ words, size, bold }: FlowPiece, blank: number): Atom[] {
+  const widest = Math.max(SMALLEST_GAP, WIDER_THAN_BLANK * blank);
+  const parts: FlowWord[][] = [];
+  for (const word of words) {
+    const part = parts.at(-1);
+    const last = part?.at(-1);
+    const before = part?.findLast(({ text }) => !UNIT.test(text)) ?? last;
+    const isNear = last && (word.left - last.right) / size < widest && !arePair(before!.text, word.text);
+    if (part && last && (isNear || isOneNumber(last.text, word.text))) part.push(word);
+    else parts.push([word]);
+  }
+  return parts.map((part, index) => {
+    const gap = index > 0 ? (part[0].left - parts[index - 1].at(-1)!.right) / size : 0;
+    return atomOf(part, { size, bold, gap });
+  });
+}
+
+function atomOf(words: readonly FlowWord[], look: Pick<Atom, 'size' | 'bold' | 'gap'>): Atom {
+  const text = words.map((word) => word.text).join(' ');
+  return { ...look, text, words, left: words[0].left, right: words[words.length - 1].right };
+}
+
+/** Signs that belong to the number beside them, however far away it stands. */
+const SIGN_BEFORE = /^(?:[€$£]|EUR|USD|CHF)$/;
+
+function joinSigns(atoms: readonly Atom[]): Atom[] {
+  const joined: Atom[] = [];
+  for (const atom of atoms) {
+    const last = joined.at(-1);
+    const isUnit = last && UNIT.test(atom.text) && /\d\)?$/.test(last.text) && atom.gap < CLEAR_GAP;
+    if (last && (isUnit || (SIGN_BEFORE.test(last.text) && isValue(atom.text)))) {
+      joined[joined.length - 1] = atomOf([...last.words, ...atom.words], last);
+    } else joined.push(atom);
+  }
+  return joined;
+}
+
+export function rowAtoms({ pieces }: FlowRow, blank: number): Atom[] {
+  const atoms = pieces.flatMap((piece, index) => {
+    const [first, ...rest] = atomsOf(piece, blank);
+    const before = pieces[index - 1];
+    const gap = before ? Math.max(CLEAR_GAP, (piece.left - before.right) / piece.size) : 0;
+    return first ? [{ ...first, gap }, ...rest] : [];
+  });
+  return joinSigns(atoms);
+}
+
+/** A place between two columns, and the texts that run across it all the same. */
+interface Gap {
+  at: number;
+  crossed: number;
+}
+
+/** The places at which fewer texts stand than on both sides. */
+function findGaps(rows: readonly (readonly Atom[])[]): Gap[] {
+  const edges = rows.flat().flatMap(({ left, right }) => [
+    { at: left, step: 1 },
+    { at: Math.max(left, right - 1), step: -1 },
+  ]);
+  edges.sort((a, b) => a.at - b.at || a.step - b.step);
+  const gaps: Gap[] = [];
+  let count = 0;
+  let isFalling = false;
+  edges.forEach(({ at, step }, index) => {
+    if (step > 0 && isFalling) gaps.push({ at: (edges[index - 1].at + at) / 2, crossed: count });
+    isFalling = step < 0;
+    count += step;
+  });
+  return gaps;
+}
+
+const columnBetween = (gaps: readonly Gap[], { left, right }: Atom) => {
+  const index = gaps.findIndex(({ at }) => at > left);
+  const column = index < 0 ? gaps.length : index;
+  // A text across a gap is in no single column.
+  return gaps[column] && gaps[column].at < right - 1 ? -1 : column;
+};
+
+/** How well a gap parts two columns: by the rows that have a text in both, less those that have one across it. */
+function weightsOf(gaps: readonly Gap[], rows: readonly (readonly Atom[])[]): number[] {
+  const joint = gaps.map(() => 0);
+  const clear = gaps.map(() => 0);
+  const wide = gaps.map(() => 0);
+  const beside = gaps.map(() => 0);
+  for (const atoms of rows) {
+    const filled = new Map<number, Atom>();
+    for (const atom of atoms) {
+      const column = columnBetween(gaps, atom);
+      if (column >= 0 && !filled.has(column)) filled.set(column, atom);
+    }
+    for (const [column, atom] of filled) {
+      if (column > 0) beside[column - 1]++;
+      if (column === 0 || !filled.has(column - 1)) continue;
+      joint[column - 1]++;
+      if (atom.gap >= CLEAR_GAP) clear[column - 1]++;
+      if (atom.gap >= SMALLEST_GAP || !atom.text.startsWith('(')) wide[column - 1]++;
+    }
+  }
+  return gaps.map(({ crossed }, index) => {
+    // Narrow gaps can lie below each other by chance, and "12 (3 %)" can be one text.
+    const isChance =
+      clear[index] === 0 && (joint[index] < Math.max(2, 0.6 * beside[index]) || wide[index] < 0.3 * joint[index]);
+    return isChance ? Math.min(0, joint[index] - crossed) : joint[index] - crossed;
+  });
+}
+
+export function columnsOf(rows: readonly (readonly Atom[])[]): Column[] {
+  const inColumns = rows.filter(({ length }) => length > 1);
+  let gaps = findGaps(inColumns);
+  for (;;) {
+    const weights = weightsOf(gaps, inColumns);
+    const weakest = weights.indexOf(Math.min(...weights));
+    if (weakest < 0 || weights[weakest] > 0) break;
+    gaps = gaps.filter((_, index) => index !== weakest);
+  }
+  const columns: (Column | undefined)[] = Array(gaps.length + 1).fill(undefined);
+  for (const atom of inColumns.flat()) {
+    const index = columnBetween(gaps, atom);
+    if (index < 0) continue;
+    const column = columns[index];
+    columns[index] = column
+      ? [Math.min(column[0], atom.left), Math.max(column[1], atom.right)]
+      : [atom.left, atom.right];
+  }
+  return columns.filter((column) => column !== undefined);
+}
+
+const overlap = (atom: Atom, [left, right]: Column) => Math.min(atom.right, right) - Math.max(atom.left, left);
+
+/** The columns that a text stands in or reaches into, first and last; the nearest one when it stands between two. */
+export function columnsUnder(atom: Atom, columns: readonly Column[]): [first: number, last: number] {
+  const shared = columns.map((column) => overlap(atom, column));
+  const first = shared.findIndex((width) => width > 1);
+  if (first >= 0) return [first, shared.findLastIndex((width) => width > 1)];
+  const nearest = shared.indexOf(Math.max(...shared));
+  return [nearest, nearest];
+}
+
+const EDGE_TOLERANCE = 1.5;
+
+const isAligned = (atom: Atom, [left, right]: Column) =>
+  [atom.left - left, atom.right - right, (atom.left + atom.right - left - right) / 2].some(
+    (distance) => Math.abs(distance) < EDGE_TOLERANCE,
+  );
+
+/**
+ * Parts a text that only seems to reach over several columns, because it stands close to the next one: where a number
+ * follows that is aligned with its column, or a text after more than a blank.
+ */
+export function partAtColumns(atom: Atom, columns: readonly Column[], blank: number): Atom[] {
+  const [first, last] = columnsUnder(atom, columns);
+  if (first === last) return [atom];
+  for (let index = 1; index < atom.words.length; index++) {
+    const gap = (atom.words[index].left - atom.words[index - 1].right) / atom.size;
+    const before = atomOf(atom.words.slice(0, index), atom);
+    const rest = partAtColumns(atomOf(atom.words.slice(index), { ...atom, gap }), columns, blank);
+    const [column, own] = [columnsUnder(rest[0], columns)[0], columnsUnder(before, columns)];
+    const isBelow = isAligned(rest[0], columns[column]);
+    const isParted = isNumeric(rest[0].text)
+      ? isBelow
+      : gap > WIDER_THAN_BLANK * blank && (isBelow || isAligned(before, columns[own[0]]));
+    if (own[1] < column && isParted) return [before, ...rest];
+  }
+  return [atom];
+}

@@ -1,0 +1,129 @@
+/** Which lines of a table make one row, because a text in it takes several lines. */
+
+import { median } from '../../formats/arithmetic.ts';
+import type { Barriers } from '../../pdf/text/rulings.ts';
+import { type Atom, type Column, columnsUnder, isNumeric } from './table-columns.ts';
+
+/** A line of text in a table. */
+export interface TableLine {
+  atoms: Atom[];
+  baseline: number;
+  size: number;
+}
+
+/** In text sizes. */
+const WIDEST_PITCH = 1.6;
+/** Nearer lines can't be two rows: the texts of one are centred beside each other. */
+const NARROWEST_PITCH = 0.85;
+/** A text that can't end here. */
+const OPEN_END = /[-,/&(–]$|\s(?:und|oder|der|die|des|von|im|in|für|and|or|of|the|for|to|with)$/i;
+
+/** Horizontal borders that run along at least half of the table, between two baselines. */
+export function isDivided(upper: number, lower: number, [left, right]: Column, rulings: Barriers | undefined): boolean {
+  const between = rulings?.horizontal.filter(({ at }) => at < upper && at > lower) ?? [];
+  const covered = between.reduce(
+    (sum, { from, to }) => sum + Math.max(0, Math.min(to, right) - Math.max(from, left)),
+    0,
+  );
+  return covered > 0.5 * (right - left);
+}
+
+const isNumber = ({ text }: Atom) => isNumeric(text);
+
+/** The first word of the lower text would not have fitted behind the upper one. */
+function hadNoRoom(upper: Atom, lower: Atom, [, right]: Column): boolean {
+  const [word] = lower.text.split(' ');
+  const width = ((lower.right - lower.left) * word.length) / lower.text.length;
+  return upper.right + 0.25 * upper.size + width > right + 0.1 * upper.size;
+}
+
+/** By column; a heading over several stands in the first of them. */
+function cellsOf({ atoms }: TableLine, columns: readonly Column[]): Map<number, Atom> {
+  const cells = new Map<number, Atom>();
+  for (const atom of atoms) {
+    const [column] = columnsUnder(atom, columns);
+    const cell = cells.get(column);
+    cells.set(column, cell ? { ...cell, text: `${cell.text} ${atom.text}`, right: atom.right } : atom);
+  }
+  return cells;
+}
+
+const distanceOf = (above: TableLine, line: TableLine) =>
+  (above.baseline - line.baseline) / Math.max(above.size, line.size);
+
+/** How far lines stand apart, in text sizes. */
+interface Pitch {
+  nearest: number;
+  /** Of lines that both fill several columns. */
+  usual: number;
+}
+
+function pitchOf(lines: readonly TableLine[]): Pitch {
+  const distances = lines.slice(1).map((line, index) => distanceOf(lines[index], line));
+  const ofRows = distances.filter((_, index) => lines[index].atoms.length > 1 && lines[index + 1].atoms.length > 1);
+  return {
+    nearest: Math.min(...distances.filter((distance) => distance >= NARROWEST_PITCH)),
+    usual: median(ofRows) ?? 0,
+  };
+}
+
+/** Whether a line only goes on with texts of the row above. */
+function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly Column[], pitch: Pitch): boolean {
+  const above = group.at(-1)!;
+  const distance = distanceOf(above, line);
+  const cells = cellsOf(line, columns);
+  if (distance < NARROWEST_PITCH) return ![...cellsOf(above, columns).keys()].some((column) => cells.has(column));
+  if (distance > WIDEST_PITCH || distance > 1.1 * pitch.nearest) return false;
+
+  const filled = new Map(group.flatMap((other) => [...cellsOf(other, columns)]));
+  const texts = [...cells].filter(([column]) => filled.has(column));
+  const isText = ([column, atom]: [number, Atom]) => !isNumber(atom) && !isNumber(filled.get(column)!);
+  if (texts.length === 0 || !texts.every(isText)) return false;
+  // A single text beside an empty first column can hardly be anything else.
+  if (cells.size === 1 && texts.length === 1 && !cells.has(0)) return true;
+  // Some rows have their numbers beside the last line of their name.
+  const isNameAbove = filled.size === 1 && filled.has(0);
+  const isNear = distance < 0.92 * pitch.usual;
+  const isWrapped = ([column, atom]: [number, Atom]) => {
+    const upper = filled.get(column)!;
+    const isOpen = OPEN_END.test(upper.text) || /^\p{Ll}/u.test(atom.text);
+    return upper.bold === atom.bold && (isNear || (isOpen && hadNoRoom(upper, atom, columns[column])));
+  };
+  return (texts.length === cells.size || isNameAbove) && texts.every(isWrapped);
+}
+
+export function groupLines(
+  lines: readonly TableLine[],
+  columns: readonly Column[],
+  rulings: Barriers | undefined,
+): TableLine[][] {
+  const extent: Column = [columns[0][0], columns.at(-1)![1]];
+  const divides = (upper: TableLine, lower: TableLine) => isDivided(upper.baseline, lower.baseline, extent, rulings);
+  const borders = lines.slice(1).filter((line, index) => divides(lines[index], line)).length;
+  // A single border is the one below the names of the columns.
+  const hasGrid = borders > 1 && borders >= (lines.length - 1) / 3;
+  const pitch = pitchOf(lines);
+  const groups: TableLine[][] = [];
+  const holdsNumber = (line: TableLine, column: number) => {
+    const cell = cellsOf(line, columns).get(column);
+    return column > 0 && cell !== undefined && isNumber(cell);
+  };
+  const areRows = (upper: TableLine, lower: TableLine) =>
+    columns.some((_, column) => holdsNumber(upper, column) && holdsNumber(lower, column));
+  for (const line of lines) {
+    const group = groups.at(-1);
+    const above = group?.at(-1);
+    const isRowOfGrid = above && hasGrid && !areRows(above, line);
+    if (group && above && !divides(above, line) && (isRowOfGrid || goesOn(group, line, columns, pitch)))
+      group.push(line);
+    else groups.push([line]);
+  }
+  return groups;
+}
+
+/** One text per column. */
+export function rowTexts(group: readonly TableLine[], columns: readonly Column[]): string[][] {
+  const texts: string[][] = columns.map(() => []);
+  for (const line of group) for (const [column, { text }] of cellsOf(line, columns)) texts[column].push(text);
+  return texts;
+}

@@ -1,0 +1,88 @@
+/**
+ * Tables whose cells hold several lines of text look like columns to read. What tells them apart: their rows begin on
+ * one height, and between the rows there is room, or a line, across all columns.
+ */
+
+import { median } from '../../formats/arithmetic.ts';
+import { inRows, type PlacedLine, type Stretch, sharedWidth } from '../../pdf/text/reading-order.ts';
+import type { Barriers } from '../../pdf/text/rulings.ts';
+import { isDivided } from './table-rows.ts';
+
+const FEWEST_ROWS = 3;
+/** In lines; columns of text have longer paragraphs. */
+const MOST_LINES_OF_ROW = 8;
+/** Of the distance of two lines. */
+const ROOM_BETWEEN_ROWS = 1.25;
+
+const extentOf = (lines: readonly PlacedLine[]) => ({
+  left: Math.min(...lines.map(({ left }) => left)),
+  right: Math.max(...lines.map(({ right }) => right)),
+});
+
+const pitchesOf = (lines: readonly PlacedLine[]) => {
+  const heights = inRows(lines).map(([{ baseline }]) => baseline);
+  return heights.slice(1).map((baseline, index) => heights[index] - baseline);
+};
+
+/** The lines that stand between two rooms, or two borders, across all columns. */
+function bandsOf(columns: readonly (readonly PlacedLine[])[], rulings: Barriers | undefined): PlacedLine[][] {
+  const rows = inRows(columns.flat());
+  const { left, right } = extentOf(columns.flat());
+  // In a column of short texts the next line is the next row.
+  const pitch = Math.min(...columns.map((column) => median(pitchesOf(column)) ?? Number.POSITIVE_INFINITY));
+  const bands: PlacedLine[][] = [];
+  for (const row of rows) {
+    const above = bands.at(-1)?.at(-1);
+    const isParted =
+      !above ||
+      above.baseline - row[0].baseline > ROOM_BETWEEN_ROWS * pitch ||
+      isDivided(above.baseline, row[0].baseline, [left, right], rulings);
+    if (isParted) bands.push([...row]);
+    else bands.at(-1)!.push(...row);
+  }
+  return bands;
+}
+
+function areTable(columns: readonly (readonly PlacedLine[])[], rulings: Barriers | undefined): boolean {
+  const bands = bandsOf(columns, rulings);
+  const isRow = (band: readonly PlacedLine[]) =>
+    columns.filter((column) => column.some((line) => band.includes(line))).length > 1 &&
+    inRows(band).length <= MOST_LINES_OF_ROW;
+  return bands.length >= FEWEST_ROWS && bands.filter(isRow).length >= 0.75 * bands.length;
+}
+
+const areBeside = (a: readonly PlacedLine[], b: readonly PlacedLine[]) => {
+  const [top, bottom] = [Math.min(a[0].baseline, b[0].baseline), Math.max(a.at(-1)!.baseline, b.at(-1)!.baseline)];
+  return top > bottom && sharedWidth(extentOf(a), extentOf(b)) < 0;
+};
+
+/** Columns that are those of a table are put in rows again, together with the lines above and below them. */
+export function joinTableColumns(stretches: readonly Stretch[], rulings: Barriers | undefined): Stretch[] {
+  const joined: Stretch[] = [];
+  let columns: Stretch[] = [];
+  let isTableAbove = false;
+  const add = (stretch: Stretch, isTable: boolean) => {
+    const last = joined.at(-1);
+    if (last && !last.isColumn && !stretch.isColumn && (isTable || isTableAbove)) last.lines.push(...stretch.lines);
+    else joined.push({ ...stretch, lines: [...stretch.lines] });
+    isTableAbove = isTable;
+  };
+  const close = () => {
+    const lines = columns.map((column) => column.lines);
+    if (columns.length > 1 && areTable(lines, rulings))
+      add({ lines: inRows(lines.flat()).flat(), isColumn: false }, true);
+    else for (const column of columns) add(column, false);
+    columns = [];
+  };
+  for (const stretch of stretches) {
+    if (!stretch.isColumn) {
+      close();
+      add(stretch, false);
+      continue;
+    }
+    if (columns.length > 0 && !columns.some((column) => areBeside(column.lines, stretch.lines))) close();
+    columns.push(stretch);
+  }
+  close();
+  return joined;
+}
