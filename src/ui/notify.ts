@@ -23,7 +23,8 @@ export interface ToastItem {
 interface ToastState {
   /** Oldest first, at most four besides those that last. */
   toasts: ToastItem[];
-  push: (toast: Omit<ToastItem, 'id'>) => void;
+  /** Gives its id. */
+  push: (toast: Omit<ToastItem, 'id'>) => number;
   dismiss: (id: number) => void;
 }
 
@@ -38,18 +39,21 @@ export const toastStore = createStore<ToastState>((set) => ({
       const passing = [...toasts, item].filter(({ lasting }) => !lasting).slice(-MAX_TOASTS);
       return { toasts: [...toasts, item].filter((each) => each.lasting || passing.includes(each)) };
     });
+    return item.id;
   },
   dismiss: (id) => set(({ toasts }) => ({ toasts: toasts.filter((toast) => toast.id !== id) })),
 }));
 
-const raise = (tone: ToastTone) => (text: string, action?: ToastAction) =>
+const raise = (tone: ToastTone) => (text: string, action?: ToastAction) => {
   toastStore.getState().push({ tone, text, action });
+};
 
 export const notify = {
   info: raise('info'),
   ok: raise('ok'),
   error: raise('error'),
   /** Stays until the person acts on it or closes it. */
-  lasting: (text: string, action?: ToastAction) =>
-    toastStore.getState().push({ tone: 'info', text, action, lasting: true }),
+  lasting: (text: string, action?: ToastAction) => {
+    toastStore.getState().push({ tone: 'info', text, action, lasting: true });
+  },
 };

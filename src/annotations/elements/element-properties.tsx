@@ -49,21 +49,26 @@ function AnnotationProperties({ doc, element }: DocumentProps & { element: Annot
         />
       </PropertySection>
       <PropertySection title="Aussehen">
-        <ElementColorPicker value={element.color} onChange={(color) => restyle({ color })} />
-        <PropertyRow label="Deckkraft">
-          <Slider
-            label="Deckkraft"
-            min={10}
-            max={100}
-            step={5}
-            value={opacity.shown}
-            text={`${opacity.shown} %`}
-            styleClass="h-8 min-w-0 flex-1"
-            onChange={opacity.show}
-            onCommit={opacity.commit}
-          />
-          <span className="w-11 text-right text-caption tabular-nums">{opacity.shown} %</span>
-        </PropertyRow>
+        {/* A stamp is a finished picture. */}
+        {element.kind !== 'stamp' && (
+          <>
+            <ElementColorPicker value={element.color} onChange={(color) => restyle({ color })} />
+            <PropertyRow label="Deckkraft">
+              <Slider
+                label="Deckkraft"
+                min={10}
+                max={100}
+                step={5}
+                value={opacity.shown}
+                text={`${opacity.shown} %`}
+                styleClass="h-8 min-w-0 flex-1"
+                onChange={opacity.show}
+                onCommit={opacity.commit}
+              />
+              <span className="w-11 text-right text-caption tabular-nums">{opacity.shown} %</span>
+            </PropertyRow>
+          </>
+        )}
         <PropertyRow label="Autor">
           <CommittedInput label="Autor" mayBeEmpty value={element.author} onCommit={(author) => restyle({ author })} />
         </PropertyRow>

@@ -6,7 +6,7 @@ import { notify } from '../../ui/notify.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { runDocumentTask } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
-import { undoEdit } from '../../workspace/documents/undo.ts';
+import { notifyUndoable } from '../../workspace/documents/undo.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
 import { filesToPdfs } from '../files-to-pdf.ts';
 import { deletePages, replacePage } from '../operations/delete-pages.ts';
@@ -44,7 +44,7 @@ async function removeNow({ documentId, store, edit }: Organiser, pages: number[]
   });
   if (!done) return;
   store.setState({ selected: new Set() });
-  notify.info(`${describePageList(pages)} gelöscht.`, { label: 'Rückgängig', run: () => void undoEdit(documentId) });
+  notifyUndoable(documentId, `${describePageList(pages)} gelöscht.`);
 }
 
 /** `allowed` is asked when its turn has come. */

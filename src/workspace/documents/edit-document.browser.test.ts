@@ -18,7 +18,7 @@ import { commitAnnotations, currentBytes, editDocument } from './edit-document.t
 import { fieldsOf, makeForm, textOf, typeInto } from './fixtures/form.ts';
 import { soon } from './fixtures/soon.ts';
 import { signDocument } from './sign-document.ts';
-import { canRedo, canUndo, redoEdit, undoEdit } from './undo.ts';
+import { canRedo, canUndo, notifyUndoable, redoEdit, undoEdit } from './undo.ts';
 
 const rotate = (doc: PDFDocument) => doc.getPage(0).setRotation(degrees(90));
 
@@ -271,4 +271,20 @@ test.each([
 test('an edit whose document is closed under it is not reported as done', async () => {
   const { id } = await openForm();
   expect(await editDocument(id, 'Seite drehen', () => documentStore.getState().remove(id))).toBeUndefined();
+});
+
+test('a notice takes back its own step, and is gone once another follows', async () => {
+  const { id } = await openForm();
+  const offered = () => toastStore.getState().toasts.filter(({ action }) => action?.label === 'Rückgängig');
+  await editDocument(id, 'Drehen', rotate);
+  notifyUndoable(id, 'Gedreht.');
+  const [{ action }] = offered();
+  await editDocument(id, 'Seite anhängen', (doc) => doc.addPage());
+  expect(offered()).toEqual([]);
+  // The button may be pressed while the notice is on its way out.
+  action!.run();
+  notifyUndoable(id, 'Angehängt.');
+  offered()[0].action!.run();
+  await soon(() => expect(getDocument(id)?.undo.map(({ label }) => label)).toEqual(['Drehen']));
+  expect(await rotationOf(id)).toBe(90);
 });

@@ -1,7 +1,7 @@
 /** Back to the state before a step, and forward again. */
 
-import { notify } from '../../ui/notify.ts';
-import type { OpenDocument, UndoEntry } from './document-store.ts';
+import { notify, toastStore } from '../../ui/notify.ts';
+import { documentStore, getDocument, type OpenDocument, type UndoEntry } from './document-store.ts';
 import { runDocumentTask } from './document-task.ts';
 import { bytesOfState, drawingSteps, hasDrawings } from './drawing-steps.ts';
 import { currentBytes } from './edit-document.ts';
@@ -57,3 +57,38 @@ export async function redoEdit(id: string): Promise<void> {
     if (entry) notify.info(`Wiederholt: ${entry.label}`);
   });
 }
+
+/**
+ * A notice with a button that takes back the step it tells of. It goes as soon as `stepOf` gives something else than
+ * now, so that it never takes back another.
+ */
+export function notifyWithUndo(
+  id: string,
+  text: string,
+  undo: () => void,
+  stepOf: (record: OpenDocument) => unknown,
+): void {
+  const current = () => {
+    const record = getDocument(id);
+    return record && stepOf(record);
+  };
+  const step = current();
+  const run = () => {
+    if (current() === step) undo();
+  };
+  const toast = toastStore.getState().push({ tone: 'info', text, action: { label: 'Rückgängig', run } });
+  const stopWatching = documentStore.subscribe(() => {
+    if (current() === step) return;
+    stopWatching();
+    toastStore.getState().dismiss(toast);
+  });
+}
+
+/** For a step that was just installed. */
+export const notifyUndoable = (id: string, text: string) =>
+  notifyWithUndo(
+    id,
+    text,
+    () => void undoEdit(id),
+    (record) => (hasDrawings(record) ? 'drawing' : record.undo.at(-1)),
+  );

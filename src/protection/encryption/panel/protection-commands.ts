@@ -5,6 +5,7 @@ import { displayName } from '../../../crypto/names.ts';
 import { isCertificateProtection, type Protection } from '../../../pdf/encryption/protection-record.ts';
 import { notify } from '../../../ui/notify.ts';
 import { documentStore, getDocument } from '../../../workspace/documents/document-store.ts';
+import { notifyWithUndo } from '../../../workspace/documents/undo.ts';
 import { readFileBytes } from '../../../workspace/files/files.ts';
 import { createCertificateLock } from '../certificate-lock.ts';
 
@@ -15,7 +16,12 @@ function patchProtection(documentId: string, protection: Protection | undefined)
 export function setProtection(documentId: string, protection: Protection | undefined, notice: string): void {
   const before = getDocument(documentId)?.protection;
   patchProtection(documentId, protection);
-  notify.info(notice, { label: 'Rückgängig', run: () => patchProtection(documentId, before) });
+  notifyWithUndo(
+    documentId,
+    notice,
+    () => patchProtection(documentId, before),
+    (record) => record.protection,
+  );
 }
 
 function isUsable({ subject, key, notAfter }: Certificate): boolean {
