@@ -119,6 +119,8 @@ export class ForeignText {
     chooseFont(context, bold);
     context.clearRect(0, 0, pixels[0], pixels[1]);
     context.fillStyle = rgbToHex(color);
+    // Else a comma or a bracket at a word's end stands on its wrong side.
+    Object.assign(context, { direction: RIGHT_TO_LEFT.test(text) ? 'rtl' : 'ltr', textAlign: 'left' });
     context.fillText(text, 0, ASCENT * RESOLUTION);
     const picture = context.getImageData(0, 0, pixels[0], pixels[1]);
     const stream = (COLORED.test(text) ? colorPictureOf : stencilOf)(this.doc.context, picture);
