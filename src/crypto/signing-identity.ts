@@ -27,7 +27,7 @@ export interface FileIdentity extends Signer {
 /** With a key that a signing service holds. */
 export interface RemoteIdentity extends Signer {
   /** Gives the signature as it goes into a signature container: ECDSA as DER. */
-  sign(bytes: Uint8Array): Promise<Uint8Array>;
+  sign(bytes: Uint8Array, signal?: AbortSignal): Promise<Uint8Array>;
   key?: undefined;
   pkcs8?: undefined;
 }

@@ -43,16 +43,30 @@ export interface CertificatePrompt {
   resolve: (answer: CertificateAnswer | null) => void;
 }
 
+/** A PIN or a one-time password that was refused. */
+export interface SecretPrompt {
+  title: string;
+  label: string;
+  error: string;
+  resolve: (secret: string | null) => void;
+}
+
 interface PromptState {
+  secret: SecretPrompt | null;
   password: PasswordPrompt | null;
   confirm: ConfirmPrompt | null;
   certificate: CertificatePrompt | null;
 }
 
-export const promptStore = createStore<PromptState>(() => ({ password: null, confirm: null, certificate: null }));
+export const promptStore = createStore<PromptState>(() => ({
+  secret: null,
+  password: null,
+  confirm: null,
+  certificate: null,
+}));
 
 /** Each kind asks one question at a time. The first of a list is on the screen, the others wait for its answer. */
-const questions: Record<keyof PromptState, object[]> = { password: [], confirm: [], certificate: [] };
+const questions: Record<keyof PromptState, object[]> = { secret: [], password: [], confirm: [], certificate: [] };
 
 function ask<Answer>(kind: keyof PromptState, question: object): Promise<Answer | null> {
   const queue = questions[kind];
@@ -78,6 +92,11 @@ function ask<Answer>(kind: keyof PromptState, question: object): Promise<Answer 
 /** The typed password, or null when the person cancels. */
 export function askPassword(name: string, wrong = false): Promise<string | null> {
   return ask('password', { name, wrong });
+}
+
+/** What was typed, or null when the person cancels. */
+export function askSecret(question: Omit<SecretPrompt, 'resolve'>): Promise<string | null> {
+  return ask('secret', question);
 }
 
 /** The key of the chosen button, or null when the question is closed without a choice. */

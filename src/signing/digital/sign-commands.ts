@@ -2,12 +2,22 @@
 
 import { setPlacementMode } from '../../viewer/placing/placement-mode.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
+import { waitForServer } from '../../workspace/documents/server-wait.ts';
 import { signDocument } from '../../workspace/documents/sign-document.ts';
 import { type SignOptions, signPdf } from './sign-pdf.ts';
 import { stampBox } from './stamp-box.ts';
 
+/** A key of its own signs at once; a service may keep the person waiting. */
+function signBytes(documentId: string, bytes: Uint8Array, options: SignOptions): Promise<Uint8Array> {
+  const { identity } = options;
+  if (!identity.sign) return signPdf(bytes, options);
+  return waitForServer(documentId, 'Der Signaturdienst signiert', (signal) =>
+    signPdf(bytes, { ...options, identity: { ...identity, sign: (data) => identity.sign(data, signal) } }),
+  );
+}
+
 export function signWith(documentId: string, options: SignOptions): Promise<true | undefined> {
-  return signDocument(documentId, (bytes) => signPdf(bytes, options));
+  return signDocument(documentId, (bytes) => signBytes(documentId, bytes, options));
 }
 
 /** The signer, with its PIN and one-time password, lives in the request alone: ending that drops them. */
@@ -20,7 +30,7 @@ export function placeStampAndSign(documentId: string, options: SignOptions): voi
       const proxy = getDocument(documentId)?.proxy;
       await signDocument(documentId, async (bytes) => {
         const rect = stampBox(pick, await proxy!.getPage(pick.page));
-        return signPdf(bytes, { ...options, place: { page: pick.page - 1, rect } });
+        return signBytes(documentId, bytes, { ...options, place: { page: pick.page - 1, rect } });
       });
     },
   });

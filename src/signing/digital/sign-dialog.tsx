@@ -12,11 +12,12 @@ import { Hint } from '../../ui/controls/hint.tsx';
 import { RadioGroup } from '../../ui/controls/radio-group.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { notify } from '../../ui/notify.ts';
+import { askSecret } from '../../ui/prompt-store.ts';
 import { useLoaded } from '../../ui/use-loaded.ts';
 import { useRun } from '../../ui/use-run.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { createRemoteSigner, type RemoteKey, requestOtp } from '../remote/remote-signer.ts';
-import { withServiceErrorText } from '../remote/signing-service.ts';
+import { type WrongSecretError, withServiceErrorText } from '../remote/signing-service.ts';
 import { signingIdentityStore } from '../signing-identity-store.ts';
 import { CertificateSummary } from './certificate-summary.tsx';
 import { placeStampAndSign, signWith } from './sign-commands.ts';
@@ -70,11 +71,30 @@ function readSigningPlaces(doc: PDFDocument) {
   return { fields: listUnsignedSignatureFields(doc), isLocked: allowedChanges(doc) === ALLOWS.nothing };
 }
 
-async function identityOf(signer: FileIdentity | RemoteKey, pin: string, otp: string): Promise<SigningIdentity> {
+const REFUSED = {
+  pin: { title: 'PIN eingeben', label: 'PIN' },
+  otp: { title: 'Einmalkennwort eingeben', label: 'Einmalkennwort' },
+};
+
+/** The place of the stamp stays: only the secret is asked for again. */
+async function askAgain(remote: RemoteKey, { secret, message }: WrongSecretError): Promise<string | null> {
+  const isSent = secret === 'otp' && remote.credential.otpOnline;
+  if (isSent) await requestOtp(remote);
+  const error = isSent ? `${message} Der Dienst hat dir ein neues geschickt.` : message;
+  return askSecret({ ...REFUSED[secret], error });
+}
+
+async function identityOf(
+  signer: FileIdentity | RemoteKey,
+  pin: string,
+  otp: string,
+  signal: AbortSignal,
+): Promise<SigningIdentity> {
   if (!('credential' in signer)) return signer;
   if (signer.credential.pin && !pin) throw new Error('Bitte die PIN deines Signaturschlüssels eingeben.');
   if (signer.credential.otp && !otp) throw new Error('Bitte das Einmalkennwort eingeben.');
-  return withServiceErrorText(() => createRemoteSigner(signer, { pin, otp }));
+  const asked = { ...signer, service: { ...signer.service, signal } };
+  return withServiceErrorText(() => createRemoteSigner(asked, { pin, otp }, (refused) => askAgain(signer, refused)));
 }
 
 interface SignDialogProps {
@@ -103,12 +123,12 @@ export function SignDialog({ doc: { id, bytes, password }, signer, onClose }: Si
     onChange: ({ target }: { target: HTMLInputElement }) => setInput({ ...input, [name]: target.value }),
   });
   const askForOtp = (key: RemoteKey) =>
-    run.start(async () => {
-      await withServiceErrorText(() => requestOtp(key));
+    run.start(async ({ signal }) => {
+      await withServiceErrorText(() => requestOtp({ ...key, service: { ...key.service, signal } }));
       notify.ok('Der Dienst hat dir ein Einmalkennwort geschickt.');
     });
   const submit = async () => {
-    const identity = await run.start(() => identityOf(signer, input.pin, input.otp));
+    const identity = await run.start(({ signal }) => identityOf(signer, input.pin, input.otp, signal));
     if (!identity) return;
     const options = { identity, reason: input.reason, location: input.location, field: appearance.field };
     onClose();

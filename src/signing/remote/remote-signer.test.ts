@@ -52,6 +52,19 @@ test.each<[string, number, string, string]>([
   await expect(signWith(service, 'rsa')).rejects.toThrow(message);
 });
 
+test('a refused PIN is asked for again, and the service’s own word for it stays out of sight', async () => {
+  const { service } = await start(2);
+  await expect(signWith(service, 'rsa', { ...SECRETS, pin: '0' })).rejects.toThrow('Die PIN stimmt nicht.');
+  const identity = await createRemoteSigner(
+    { service, credential: await loadCredential(service, 'rsa') },
+    { ...SECRETS, pin: '0' },
+    async ({ secret }) => (secret === 'pin' ? SECRETS.pin : null),
+  );
+  const doc = await PDFDocument.create();
+  doc.addPage();
+  expect(await pdfsigVerdicts(await signPdf(await doc.save(), { identity }))).toEqual(['Signature is Valid.']);
+});
+
 test('what is missing is said before the service is asked for it', async () => {
   const { service } = await start(1);
   await expect(signWith(service, 'rsa', {})).rejects.toThrow('verlangt eine PIN');

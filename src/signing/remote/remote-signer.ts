@@ -10,11 +10,13 @@ import {
   signingAlgorithmFor,
 } from '../../crypto/signing-identity.ts';
 import { fromBase64, toBase64 } from '../../formats/bytes.ts';
+import { GivenUpError } from '../../workspace/documents/document-task.ts';
 import {
   callSigningService,
   probeServiceVersion,
   type SigningService,
   SigningServiceError,
+  WrongSecretError,
 } from './signing-service.ts';
 
 export interface RemoteCredential {
@@ -106,30 +108,55 @@ function signAlgorithmFor({ algorithm, keyAlgorithms }: RemoteCredential): strin
   return keyAlgorithms.includes(wanted) ? wanted : (keyAlgorithms[0] ?? wanted);
 }
 
+interface Secrets {
+  pin?: string;
+  otp?: string;
+}
+
+/** Asks for a secret that the service has refused; null when the person gives up. */
+type AskAgain = (refused: WrongSecretError) => Promise<string | null>;
+
 /** The PIN and the one-time password stay inside the signer. */
 export async function createRemoteSigner(
   { service, credential }: RemoteKey,
-  secrets: { pin?: string; otp?: string } = {},
+  secrets: Secrets = {},
+  askAgain?: AskAgain,
 ): Promise<RemoteIdentity> {
   const { id: credentialID, certificate, chain, algorithm } = credential;
   if (credential.pin && !secrets.pin) throw new SigningServiceError('Der Signaturschlüssel verlangt eine PIN.');
   if (credential.otp && !secrets.otp)
     throw new SigningServiceError('Der Signaturschlüssel verlangt ein Einmalkennwort.');
   const version = await probeServiceVersion(service);
-  const given = Object.entries({ PIN: secrets.pin, OTP: secrets.otp }).filter(([, value]) => value);
+  const known = { ...secrets };
 
-  async function sign(bytes: Uint8Array): Promise<Uint8Array> {
+  async function authorize(asked: SigningService, hashes: string[]): Promise<string | undefined> {
+    const given = Object.entries({ PIN: known.pin, OTP: known.otp }).filter(([, value]) => value);
+    const hashAlgorithmOID = HASH_OID_BY_NAME[algorithm.hash];
+    try {
+      const answer = await callSigningService<{ SAD: string }>(asked, 'credentials/authorize', {
+        credentialID,
+        numSignatures: 1,
+        ...(version === 1
+          ? { hash: hashes, ...Object.fromEntries(given) }
+          : { hashes, hashAlgorithmOID, authData: given.map(([id, value]) => ({ id, value })) }),
+      });
+      return answer.SAD;
+    } catch (error) {
+      if (!(error instanceof WrongSecretError) || !askAgain) throw error;
+      const secret = await askAgain(error);
+      if (secret === null) throw new GivenUpError();
+      known[error.secret] = secret;
+      return authorize(asked, hashes);
+    }
+  }
+
+  async function sign(bytes: Uint8Array, signal?: AbortSignal): Promise<Uint8Array> {
+    const asked = { ...service, signal };
     const hashes = [toBase64(await digestBytes(algorithm.hash, bytes))];
     const hashAlgorithmOID = HASH_OID_BY_NAME[algorithm.hash];
-    const { SAD } = await callSigningService<{ SAD: string }>(service, 'credentials/authorize', {
-      credentialID,
-      numSignatures: 1,
-      ...(version === 1
-        ? { hash: hashes, ...Object.fromEntries(given) }
-        : { hashes, hashAlgorithmOID, authData: given.map(([id, value]) => ({ id, value })) }),
-    });
+    const SAD = await authorize(asked, hashes);
     if (!SAD) throw new SigningServiceError('Der Signaturdienst hat die Signatur nicht freigegeben.');
-    const { signatures } = await callSigningService<{ signatures: string[] }>(service, 'signatures/signHash', {
+    const { signatures } = await callSigningService<{ signatures: string[] }>(asked, 'signatures/signHash', {
       credentialID,
       SAD,
       signAlgo: signAlgorithmFor(credential),

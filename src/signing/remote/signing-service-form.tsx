@@ -8,7 +8,7 @@ import { useRun } from '../../ui/use-run.ts';
 import { FormActions } from '../digital/form-actions.tsx';
 import { signingIdentityStore } from '../signing-identity-store.ts';
 import { listCredentials, loadCredential, type RemoteKey } from './remote-signer.ts';
-import { SigningServiceError, serviceFromInput, withServiceErrorText } from './signing-service.ts';
+import { type SigningService, SigningServiceError, serviceFromInput, withServiceErrorText } from './signing-service.ts';
 
 const ADDRESS_KEY = 'parvela.signaturdienst';
 
@@ -22,12 +22,13 @@ function withStorage<Result>(use: () => Result): Result | undefined {
 }
 
 /** The key, or the ids of all when the person has to choose. */
-async function connect(url: string, token: string, chosen?: string): Promise<RemoteKey | string[]> {
-  const service = serviceFromInput(url, token);
+async function connect({ url, token, signal }: SigningService, chosen?: string): Promise<RemoteKey | string[]> {
+  const known = serviceFromInput(url, token);
+  const service = { ...known, signal };
   const ids = chosen === undefined ? await listCredentials(service) : [chosen];
   if (ids.length === 0)
     throw new SigningServiceError('Für dieses Zugangstoken hat der Dienst keinen Signaturschlüssel.');
-  return ids.length > 1 ? ids.map(String) : { service, credential: await loadCredential(service, ids[0]) };
+  return ids.length > 1 ? ids.map(String) : { service: known, credential: await loadCredential(service, ids[0]) };
 }
 
 export function SigningServiceForm({ onClose }: { onClose: () => void }) {
@@ -46,7 +47,9 @@ export function SigningServiceForm({ onClose }: { onClose: () => void }) {
   };
   const submit = async (event: SubmitEvent) => {
     event.preventDefault();
-    const found = await run.start(() => withServiceErrorText(() => connect(input.url, input.token, keys?.chosen)));
+    const found = await run.start(({ signal }) =>
+      withServiceErrorText(() => connect({ ...input, signal }, keys?.chosen)),
+    );
     if (Array.isArray(found)) setKeys({ ids: found, chosen: found[0] });
     else if (found) {
       withStorage(() => localStorage.setItem(ADDRESS_KEY, found.service.url));

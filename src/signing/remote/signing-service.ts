@@ -4,6 +4,8 @@ export interface SigningService {
   url: string;
   /** Stays in memory only. */
   token: string;
+  /** Ends the requests. */
+  signal?: AbortSignal;
 }
 
 /** Its message is shown as it stands. */
@@ -11,12 +13,34 @@ export class SigningServiceError extends Error {
   override name = 'SigningServiceError';
 }
 
+/** The line stands, but no answer comes. */
+class SilentServiceError extends SigningServiceError {
+  override name = 'SilentServiceError';
+}
+
+/** The service refuses a PIN or a one-time password. */
+export class WrongSecretError extends SigningServiceError {
+  override name = 'WrongSecretError';
+
+  constructor(readonly secret: 'pin' | 'otp') {
+    super(secret === 'pin' ? 'Die PIN stimmt nicht.' : 'Das Einmalkennwort stimmt nicht oder ist abgelaufen.');
+  }
+}
+
+const WRONG_SECRETS: Readonly<Record<string, 'pin' | 'otp' | undefined>> = { invalid_pin: 'pin', invalid_otp: 'otp' };
+
+/** In milliseconds. Some services let the person confirm a signature on their phone before they answer. */
+const PATIENCE = 20_000;
+const PATIENCE_WHILE_CONFIRMING = 180_000;
+const CONFIRMED = ['credentials/authorize', 'signatures/signHash'];
+
 export async function callSigningService<Answer extends object>(
-  { url, token }: SigningService,
+  { url, token, signal }: SigningService,
   path: string,
   body: object,
   withAuthorization = true,
 ): Promise<Partial<Answer>> {
+  const tooLong = AbortSignal.timeout(CONFIRMED.includes(path) ? PATIENCE_WHILE_CONFIRMING : PATIENCE);
   let response: Response;
   let text: string;
   try {
@@ -24,9 +48,11 @@ export async function callSigningService<Answer extends object>(
       method: 'POST',
       headers: { 'content-type': 'application/json', ...(withAuthorization && { authorization: `Bearer ${token}` }) },
       body: JSON.stringify(body),
+      signal: signal ? AbortSignal.any([signal, tooLong]) : tooLong,
     });
     text = await response.text();
   } catch (cause) {
+    if (tooLong.aborted) throw new SilentServiceError(`Der Signaturdienst unter ${url} antwortet nicht.`, { cause });
     throw new SigningServiceError(`Der Signaturdienst unter ${url} ist nicht erreichbar.`, { cause });
   }
   const { ok, status } = response;
@@ -37,6 +63,8 @@ export async function callSigningService<Answer extends object>(
     throw new SigningServiceError(`Der Signaturdienst antwortet auf ${path} nicht mit JSON (HTTP ${status}).`);
   }
   if (ok) return answer;
+  const wrong = WRONG_SECRETS[answer.error ?? ''];
+  if (wrong) throw new WrongSecretError(wrong);
   const detail = [answer.error, answer.error_description].filter(Boolean).join(': ');
   throw new SigningServiceError(
     status === 401
@@ -46,7 +74,11 @@ export async function callSigningService<Answer extends object>(
 }
 
 export async function probeServiceVersion(service: SigningService): Promise<1 | 2> {
-  const info = await callSigningService<{ specs: string }>(service, 'info', {}, false).catch(() => undefined);
+  const info = await callSigningService<{ specs: string }>(service, 'info', {}, false).catch((error) => {
+    // A service that keeps silent here won't answer the next question either.
+    if (service.signal?.aborted || error instanceof SilentServiceError) throw error;
+    return undefined;
+  });
   const major = String(info?.specs)[0];
   return major === '2' || (major !== '1' && /\/v2\/?$/.test(service.url)) ? 2 : 1;
 }
@@ -64,7 +96,7 @@ export function serviceFromInput(url: string, token: string): SigningService {
 export function signingErrorText(error: unknown): string {
   if (!(error instanceof SigningServiceError)) return 'Der Signaturdienst antwortet nicht wie erwartet.';
   return error.message.includes('nicht erreichbar')
-    ? `${error.message} Lässt der Dienst Anfragen aus dem Browser zu (CORS)? Sonst geht es mit der Kommandozeile: parvela sign --csc.`
+    ? `${error.message} Lässt der Dienst Anfragen aus dem Browser zu (CORS)?`
     : error.message;
 }
 

@@ -2,7 +2,6 @@
 
 import { useEffect, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
-import { Hint } from '../../ui/controls/hint.tsx';
 import { formatDate, pluralCount } from '../../ui/formats.ts';
 import { notify } from '../../ui/notify.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
@@ -63,9 +62,6 @@ export function TrustListSection() {
           </Button>
         )}
       </div>
-      {!bundled && (
-        <Hint>Eine aktuelle Datei erzeugt die Kommandozeile: parvela trustlist update -o vertrauensliste.json</Hint>
-      )}
     </div>
   );
 }

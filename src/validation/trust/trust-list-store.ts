@@ -18,6 +18,9 @@ interface TrustListState {
   clear(): Promise<void>;
 }
 
+/** Milliseconds. The list has some megabytes. */
+const PATIENCE = 60_000;
+
 /** Servers answer for a missing file with the program's own page. */
 const isFile = ({ ok, headers }: Response) => ok && !headers.get('content-type')?.includes('text/html');
 
@@ -32,7 +35,7 @@ export const trustListStore = createStore<TrustListState>((set, get) => {
     async init() {
       if (get().status !== 'unknown') return;
       set({ status: 'loading' });
-      void fetch(TRUST_LIST_PATH, { method: 'HEAD' })
+      void fetch(TRUST_LIST_PATH, { method: 'HEAD', signal: AbortSignal.timeout(PATIENCE) })
         .then(isFile, () => false)
         .then((bundled) => set({ bundled }));
       const before = choices;
@@ -52,7 +55,7 @@ export const trustListStore = createStore<TrustListState>((set, get) => {
     async loadBundled() {
       set({ status: 'loading' });
       try {
-        const answer = await fetch(TRUST_LIST_PATH).catch(() => undefined);
+        const answer = await fetch(TRUST_LIST_PATH, { signal: AbortSignal.timeout(PATIENCE) }).catch(() => undefined);
         if (!answer || !isFile(answer)) throw new Error('Die mitgelieferte Vertrauensliste fehlt.');
         return await get().importBytes(new Uint8Array(await answer.arrayBuffer()));
       } catch (error) {

@@ -1,7 +1,7 @@
 /** The bar above a document's main view. Every control acts through another module and shows only the field it needs. */
 
 import { BookOpen, ChevronDown, Download, EllipsisVertical, LayoutGrid, Save, SaveAll, Share2 } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import {
@@ -257,6 +257,26 @@ function BusyBar({ busy, progress }: Pick<OpenDocument, 'busy' | 'progress'>) {
   );
 }
 
+/** Comes only after a moment, since most servers answer at once. */
+function ServerWait({ label, giveUp }: NonNullable<OpenDocument['serverWait']>) {
+  const [isLong, setLong] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setLong(true), 1500);
+    return () => clearTimeout(timer);
+  }, []);
+  if (!isLong) return null;
+  return (
+    <div className="flex items-center gap-2 border-t border-line py-1 pr-2 pl-4 text-caption text-muted">
+      <span role="status" className="min-w-0 flex-1">
+        {label} …
+      </span>
+      <Button size="sm" onClick={giveUp}>
+        Abbrechen
+      </Button>
+    </div>
+  );
+}
+
 const ReadAloudToggle = latePart(async () => (await import('../reading/read-aloud-toggle.tsx')).ReadAloudToggle);
 
 export function ViewerToolbar({ doc }: { doc: OpenDocument }) {
@@ -294,6 +314,7 @@ export function ViewerToolbar({ doc }: { doc: OpenDocument }) {
           <SaveMenu documentId={id} />
         </div>
       </div>
+      {doc.serverWait && <ServerWait {...doc.serverWait} />}
       <BusyBar busy={busy} progress={doc.progress} />
     </div>
   );

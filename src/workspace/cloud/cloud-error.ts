@@ -35,6 +35,13 @@ export function unreachableError(host: string): CloudError {
   );
 }
 
+/** The line stands, but nothing comes. Asking again would only take as long again. */
+export class SilentServerError extends CloudError {
+  constructor(host: string) {
+    super(`Der Server unter ${host} antwortet nicht.`);
+  }
+}
+
 /** A web server that answers everything with some page is no file server. */
 export function notWebDavError(): CloudError {
   return new CloudError('Die Verbindung hat nicht geklappt.');

@@ -36,11 +36,12 @@ const LOCKED = 423;
 const addresses = new WeakMap<FileHandle, () => string>();
 
 export function cloudFileHandle(
-  client: WebDavClient,
+  origin: WebDavClient,
   entry: Pick<CloudEntry, 'path' | 'name'>,
   etag: string | undefined,
   bytes: Uint8Array,
 ): CloudFileHandle {
+  let client = origin;
   let { path, name } = entry;
   /** Nothing when it is uncertain; then the contents are compared. */
   let version = etag;
@@ -113,7 +114,11 @@ export function cloudFileHandle(
       return path;
     },
     readFile: async () => new File([current as Uint8Array<ArrayBuffer>], name, { type: 'application/pdf' }),
-    openWriter: async () => chunkWriter(save),
+    onServer: true,
+    openWriter: async (signal) => {
+      client = signal ? origin.until(signal) : origin;
+      return chunkWriter(save);
+    },
     sameFileAs: async (other) => addresses.get(other)?.() === client.addressOf(path),
   };
   addresses.set(handle, () => client.addressOf(path));

@@ -1,8 +1,8 @@
 /** Talks to a Nextcloud or any other WebDAV server. */
 
-import { toBase64 } from '../../formats/bytes.ts';
-import { CloudConflictError, errorForStatus, statusOf, unreachableError } from './cloud-error.ts';
-import { type DavAnswer, type DavRequest, fileLocks } from './webdav-lock.ts';
+import { concatBytes, toBase64 } from '../../formats/bytes.ts';
+import { CloudConflictError, errorForStatus, SilentServerError, statusOf, unreachableError } from './cloud-error.ts';
+import { type DavAnswer, type DavRequest, fileLocks, makeLockOwner, SLOWEST_UPLOAD } from './webdav-lock.ts';
 import { type CloudEntry, parseDavResponse } from './webdav-xml.ts';
 
 export interface CloudConnection {
@@ -28,6 +28,8 @@ export interface WebDavClient {
   create(path: string, bytes: Uint8Array): Promise<string | undefined>;
   /** Nothing when the server has no versions. */
   etag(path: string): Promise<string | undefined>;
+  /** The same client, with the same locks, whose requests end when the signal does. */
+  until(signal: AbortSignal): WebDavClient;
 }
 
 /** What the browser's address bar shows behind a Nextcloud's own address. */
@@ -65,17 +67,54 @@ const YOUNG_VERSION = 1100;
 /** Under a lock a write whose answer got lost can simply be sent again. */
 const ATTEMPTS = 4;
 
-export function cloudClient(connection: CloudConnection, send: typeof fetch = (...all) => fetch(...all)): WebDavClient {
+/** Milliseconds without any sign of life. */
+const PATIENCE = 15_000;
+
+/** Gives `work` a signal that ends when `alive` wasn't called for too long. `ahead` is time for what is being sent. */
+async function whileAlive<Result>(
+  ahead: number,
+  work: (signal: AbortSignal, alive: () => void) => Promise<Result>,
+  onSilence: () => Error,
+): Promise<Result> {
+  const silence = new AbortController();
+  const wait = (time: number) => setTimeout(() => silence.abort(), time);
+  let timer = wait(PATIENCE + ahead);
+  const alive = () => {
+    clearTimeout(timer);
+    timer = wait(PATIENCE);
+  };
+  try {
+    return await work(silence.signal, alive);
+  } catch (error) {
+    throw silence.signal.aborted ? onSilence() : error;
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+async function readBody(answer: Response, onChunk: () => void): Promise<Uint8Array> {
+  const chunks: Uint8Array[] = [];
+  const reader = answer.body?.getReader();
+  for (let part = await reader?.read(); part && !part.done; part = await reader?.read()) {
+    onChunk();
+    chunks.push(part.value);
+  }
+  return concatBytes(...chunks);
+}
+
+export function cloudClient(
+  connection: CloudConnection,
+  send: typeof fetch = (...all) => fetch(...all),
+  owner = makeLockOwner(),
+): WebDavClient {
   const root = davRoot(connection);
   const { host, pathname } = new URL(root);
   const login = toBase64(new TextEncoder().encode(`${connection.user}:${connection.password}`));
   const addressOf = (path: string) => root + encodeDavPath(path.replace(/^\//, ''));
 
   const request: DavRequest = async (method, path, { headers, body } = {}) => {
-    let answer: Response;
-    let bytes: Uint8Array;
-    try {
-      answer = await send(addressOf(path), {
+    const exchange = async (signal: AbortSignal, alive: () => void) => {
+      const answer = await send(addressOf(path), {
         method,
         headers: { authorization: `Basic ${login}`, ...headers },
         body: body as BodyInit | undefined,
@@ -84,13 +123,19 @@ export function cloudClient(connection: CloudConnection, send: typeof fetch = (.
         cache: 'no-store',
         // What is sent goes to this address only; a download may lie elsewhere.
         redirect: method === 'GET' ? 'follow' : 'error',
+        signal,
+      }).catch(() => {
+        throw unreachableError(host);
       });
-      bytes = new Uint8Array(await answer.arrayBuffer());
-    } catch {
-      throw unreachableError(host);
-    }
-    if (!answer.ok) throw errorForStatus(answer.status);
-    return { bytes, etag: answer.headers.get('etag') ?? undefined };
+      alive();
+      const bytes = await readBody(answer, alive).catch(() => {
+        throw unreachableError(host);
+      });
+      if (!answer.ok) throw errorForStatus(answer.status);
+      return { bytes, etag: answer.headers.get('etag') ?? undefined };
+    };
+    const sending = ((body?.length ?? 0) / SLOWEST_UPLOAD) * 1000;
+    return whileAlive(sending, exchange, () => new SilentServerError(host));
   };
 
   const ask = async (path: string, depth: '0' | '1', body: string): Promise<CloudEntry[]> => {
@@ -111,7 +156,7 @@ export function cloudClient(connection: CloudConnection, send: typeof fetch = (.
   const put = (path: string, bytes: Uint8Array, condition: Record<string, string>): Promise<DavAnswer> =>
     request('PUT', path, { headers: { 'content-type': 'application/pdf', ...condition }, body: bytes });
 
-  const { lock, unlock } = fileLocks(request, root);
+  const { lock, unlock } = fileLocks(request, root, owner);
 
   const writeLocked = async (path: string, bytes: Uint8Array, token: string) => {
     for (let attempt = 1; ; attempt++) {
@@ -119,8 +164,21 @@ export function cloudClient(connection: CloudConnection, send: typeof fetch = (.
         const answer = await put(path, bytes, { if: `(<${token}>)` });
         return answer.etag ?? (await etag(path).catch(() => undefined));
       } catch (error) {
-        if (statusOf(error) !== 0 || attempt === ATTEMPTS) throw error;
+        if (statusOf(error) !== 0 || error instanceof SilentServerError || attempt === ATTEMPTS) throw error;
       }
+    }
+  };
+
+  const unlockAfter = async <Result>(path: string, token: string, work: () => Promise<Result>): Promise<Result> => {
+    try {
+      const result = await work();
+      await unlock(path, token);
+      return result;
+    } catch (error) {
+      const unlocked = unlock(path, token);
+      // Whoever waited for the silent server has waited long enough; the lock ends by itself.
+      if (!(error instanceof SilentServerError)) await unlocked;
+      throw error;
     }
   };
 
@@ -156,26 +214,25 @@ export function cloudClient(connection: CloudConnection, send: typeof fetch = (.
         .sort((a, b) => Number(b.folder) - Number(a.folder) || COLLATOR.compare(a.name, b.name));
     },
     read: (path) => request('GET', path),
+    until: (signal) => {
+      const sendUntil: typeof fetch = (address, init) =>
+        send(address, { ...init, signal: AbortSignal.any([signal, ...(init?.signal ? [init.signal] : [])]) });
+      return cloudClient(connection, sendUntil, owner);
+    },
     async write(path, bytes, known) {
       const token = await lock(path, bytes.length, known ? { 'if-match': '*' } : {});
       if (!token) return known ? writeIfUnchanged(path, bytes, known) : writeUnlocked(path, bytes, {});
-      try {
+      return unlockAfter(path, token, async () => {
         if (known && !isSameVersion(await etag(path), known)) throw new CloudConflictError();
-        return await writeLocked(path, bytes, token);
-      } finally {
-        await unlock(path, token);
-      }
+        return writeLocked(path, bytes, token);
+      });
     },
     async create(path, bytes) {
       if (await isTaken(path)) throw new CloudConflictError();
       const onlyNew = { 'if-none-match': '*' };
       const token = await lock(path, bytes.length, onlyNew);
       if (!token) return writeUnlocked(path, bytes, onlyNew);
-      try {
-        return await writeLocked(path, bytes, token);
-      } finally {
-        await unlock(path, token);
-      }
+      return unlockAfter(path, token, () => writeLocked(path, bytes, token));
     },
   };
 }

@@ -5,7 +5,7 @@
  */
 
 import { toHex } from '../../formats/bytes.ts';
-import { statusOf } from './cloud-error.ts';
+import { SilentServerError, statusOf } from './cloud-error.ts';
 import { findLockToken } from './webdav-xml.ts';
 
 export interface DavAnswer {
@@ -26,7 +26,8 @@ const XML = { 'content-type': 'application/xml; charset=utf-8' };
 
 /** A lock that nobody ends, because the line or the page is gone, ends by itself. */
 const SHORTEST_LOCK = 30;
-const SLOWEST_UPLOAD = 50_000;
+/** Bytes per second. */
+export const SLOWEST_UPLOAD = 50_000;
 
 const ATTEMPTS = 4;
 /** Others hold a file for about as long as they write it. */
@@ -43,8 +44,10 @@ interface FileLocks {
   unlock(path: string, token: string): Promise<void>;
 }
 
-export function fileLocks(request: DavRequest, server: string): FileLocks {
-  const owner = `parvela-${toHex(crypto.getRandomValues(new Uint8Array(12)))}`;
+/** Whose locks are whose. */
+export const makeLockOwner = () => `parvela-${toHex(crypto.getRandomValues(new Uint8Array(12)))}`;
+
+export function fileLocks(request: DavRequest, server: string, owner: string): FileLocks {
   const question = `<?xml version="1.0"?><d:lockinfo xmlns:d="DAV:"><d:lockscope><d:exclusive/></d:lockscope><d:locktype><d:write/></d:locktype><d:owner>${owner}</d:owner></d:lockinfo>`;
   const textOf = ({ bytes }: DavAnswer) => new TextDecoder().decode(bytes);
 
@@ -71,7 +74,7 @@ export function fileLocks(request: DavRequest, server: string): FileLocks {
           return token;
         } catch (error) {
           const status = statusOf(error);
-          if (status === 412) throw error;
+          if (status === 412 || error instanceof SilentServerError) throw error;
           const taken = status === 423;
           if (status !== 0 && !taken) return null;
           const own = await findOwnLock(path);
@@ -88,11 +91,11 @@ export function fileLocks(request: DavRequest, server: string): FileLocks {
     },
     async unlock(path, token) {
       for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
-        const status = await request('UNLOCK', path, { headers: { 'lock-token': `<${token}>` } }).then(
-          () => 200,
-          statusOf,
+        const isLost = await request('UNLOCK', path, { headers: { 'lock-token': `<${token}>` } }).then(
+          () => false,
+          (error) => statusOf(error) === 0 && !(error instanceof SilentServerError),
         );
-        if (status !== 0) return;
+        if (!isLost) return;
       }
     },
   };

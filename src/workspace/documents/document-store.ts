@@ -64,6 +64,8 @@ export interface OpenDocument {
   busy: string | null;
   /** How far that task is, 0 to 1; absent while it doesn't say. */
   progress?: number;
+  /** What is being asked of a server, and the way to give that up. */
+  serverWait?: { label: string; giveUp: () => void };
   /** The page in view, counted from 1. */
   page: number;
   /** Id of the document in the second half of a split view. */

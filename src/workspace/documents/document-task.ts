@@ -4,6 +4,14 @@ import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
 import { documentStore, getDocument, type OpenDocument } from './document-store.ts';
 
+/** The person gave up what was running. No task reports it. */
+export class GivenUpError extends Error {
+  override name = 'GivenUpError';
+  constructor() {
+    super('Abgebrochen.');
+  }
+}
+
 /** The end of each document's queue. These promises never fail. */
 export const documentTaskQueue = new Map<string, Promise<unknown>>();
 
@@ -34,7 +42,7 @@ async function runNow<Result>(id: string, label: string, task: Task<Result>, giv
   try {
     return await task(getDocument(id)!, { signal, onProgress });
   } catch (error) {
-    if (signal.aborted) return undefined;
+    if (signal.aborted || error instanceof GivenUpError) return undefined;
     console.error(error);
     notify.error(`${label} hat nicht geklappt. ${errorMessage(error, '')}`.trim());
     return undefined;

@@ -19,7 +19,10 @@ export interface FileHandle {
   /** Read it again after a write: a cloud file that met a conflict was written under another name. */
   readonly name: string;
   readFile(): Promise<File>;
-  openWriter(): Promise<FileWriter>;
+  /** Only a writer to a server minds the signal, which ends the write. */
+  openWriter(signal?: AbortSignal): Promise<FileWriter>;
+  /** Lies on a server, which may keep whoever writes to it waiting. */
+  readonly onServer?: true;
   sameFileAs(other: FileHandle): Promise<boolean>;
   /** Gives "granted" when the file may be read and written without asking. */
   queryAccess?(access: FileAccess): Promise<string>;
@@ -118,11 +121,11 @@ export async function requestAccess(handle: FileHandle): Promise<void> {
 }
 
 /** Fails with a `WriteError`; the file then keeps its old content. */
-export async function writeToHandle(handle: FileHandle, bytes: Uint8Array): Promise<void> {
+export async function writeToHandle(handle: FileHandle, bytes: Uint8Array, signal?: AbortSignal): Promise<void> {
   let writer: FileWriter | undefined;
   try {
     await requestAccess(handle);
-    writer = await handle.openWriter();
+    writer = await handle.openWriter(signal);
     await writer.write(bytes);
     await writer.close();
   } catch (error) {

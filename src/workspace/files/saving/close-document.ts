@@ -72,7 +72,7 @@ function removeDocument({ id, proxy }: OpenDocument): void {
   setTimeout(() => void proxy.loadingTask.destroy(), ENGINE_DOCUMENT_STAYS);
 }
 
-const closing = new Set<string>();
+const closing = new Map<string, Promise<void>>();
 
 async function closeAfterAsking(id: string): Promise<void> {
   if (!(await settleDrafts(id, true))) return;
@@ -99,12 +99,17 @@ async function closeAfterAsking(id: string): Promise<void> {
   if (last) removeDocument(last);
 }
 
+/** Asked again while the document is being saved to a server, it gives that up and asks anew. */
 export async function closeDocument(id: string): Promise<void> {
-  if (closing.has(id)) return;
-  closing.add(id);
-  try {
-    await closeAfterAsking(id);
-  } finally {
-    closing.delete(id);
+  const running = closing.get(id);
+  if (running) {
+    const wait = getDocument(id)?.serverWait;
+    if (!wait) return;
+    wait.giveUp();
+    await running.catch(() => {});
+    return closeDocument(id);
   }
+  const closed = closeAfterAsking(id).finally(() => closing.delete(id));
+  closing.set(id, closed);
+  await closed;
 }

@@ -1,12 +1,14 @@
 /** Writes a document to its file, to a place the person picks, or as a download. */
 
+import { errorMessage } from '../../../ui/error-message.ts';
 import { notify } from '../../../ui/notify.ts';
 import { askConfirm } from '../../../ui/prompt-store.ts';
 import { documentStore, getDocument, type OpenDocument } from '../../documents/document-store.ts';
-import { runDocumentTask } from '../../documents/document-task.ts';
+import { GivenUpError, runDocumentTask } from '../../documents/document-task.ts';
 import { currentBytes } from '../../documents/edit-document.ts';
 import { inputKey, inputWrittenInto, pendingInputKey } from '../../documents/pending-input.ts';
 import { dropOldRecords, keepBeforeSaving } from '../../documents/recovery/session.ts';
+import { waitForServer } from '../../documents/server-wait.ts';
 import { versionStore } from '../../documents/versions/version-store.ts';
 import { settingsStore } from '../../settings/settings.ts';
 import { takeFileOver } from '../already-open.ts';
@@ -70,11 +72,14 @@ async function keepSavedVersion(name: string, written: Uint8Array): Promise<void
 
 /** Hands the document out as it would be saved. It counts as unsaved all the same: nobody knows whether it arrived. */
 export async function downloadDocument(id: string): Promise<void> {
-  if (!(await settleDrafts(id))) return;
-  await runDocumentTask(id, 'Herunterladen', async (record) => {
+  const download = async (record: OpenDocument) => {
     const bytes = await bytesForSaving(record);
     if (bytes) downloadBytes(record.name, bytes);
-  });
+  };
+  const record = getDocument(id);
+  // The task that waits for a server changes nothing before it has an answer.
+  if (record?.busy && record.serverWait) return download(record);
+  if (await settleDrafts(id)) await runDocumentTask(id, 'Herunterladen', download);
 }
 
 /** Where to write instead when somebody else has changed the file: the same place, another one, or null for nowhere. */
@@ -93,13 +98,18 @@ async function askBeforeReplacing(handle: FileHandle, name: string): Promise<Fil
 }
 
 /** The handle that was written, null when the person cancels. Fails with a `WriteError`. */
-async function writeFile(handle: FileHandle, record: OpenDocument, bytes: Uint8Array): Promise<FileHandle | null> {
+async function writeFile(
+  handle: FileHandle,
+  record: OpenDocument,
+  bytes: Uint8Array,
+  signal?: AbortSignal,
+): Promise<FileHandle | null> {
   await requestAccess(handle);
   const isOwn = handle === record.handle;
   const target = isOwn && (await isChangedElsewhere(handle)) ? await askBeforeReplacing(handle, record.name) : handle;
   if (target === null) return null;
   if (!target) throw new WriteError('Hier lässt sich kein anderer Ort wählen.');
-  await writeToHandle(target, bytes);
+  await writeToHandle(target, bytes, signal);
   await target.readFile().then(
     (file) => noteContent(target, file, bytes),
     () => {},
@@ -125,45 +135,84 @@ async function offerOtherWay(id: string, reason: string): Promise<boolean | unde
   return false;
 }
 
+interface ReadyToSave {
+  record: OpenDocument;
+  bytes: Uint8Array;
+  /** Key of the typed input that is in them. */
+  input: string;
+  /** Nothing when they have to be downloaded. */
+  place: FileHandle | undefined;
+}
+
+/** What was saved, null when the person cancels, or why the file couldn't be written. */
+async function save({ record, bytes, input, place }: ReadyToSave, signal?: AbortSignal) {
+  const { id } = record;
+  const { patch } = documentStore.getState();
+  let handle: FileHandle | null | undefined;
+  try {
+    handle = place && (await writeFile(place, record, bytes, signal));
+  } catch (error) {
+    if (!(error instanceof WriteError) || signal?.aborted) throw error;
+    console.error(error);
+    // Its file may be gone, and then nothing else holds the document.
+    patch(id, { dirty: true });
+    return error;
+  }
+  if (handle === null) return null;
+  const name = handle ? handle.name : record.name;
+  if (!handle) downloadBytes(name, bytes);
+  patch(id, (now) => ({
+    ...(handle && { handle, name }),
+    recentId: undefined,
+    // What was changed, typed or set while the file was being written is not in it.
+    ...(now.version === record.version && {
+      savedInput: input,
+      storedFile: bytes === record.bytes ? undefined : bytes,
+      dirty: now.protection !== record.protection || pendingInputKey(now.proxy) !== input,
+    }),
+  }));
+  if (handle && handle !== record.handle) await takeFileOver(handle, id);
+  await dropOldRecords();
+  notify.ok(handle ? `${name} ist gespeichert.` : `${name} wird heruntergeladen.`);
+  return { record: { ...record, ...(handle && { handle }) }, name, bytes };
+}
+
+/** The end of what is being sent for each document. These promises never fail. */
+const sending = new Map<string, Promise<unknown>>();
+
+/** Outside the document's queue: work on it goes on, whether the server answers or not. */
+function saveOnServer(ready: ReadyToSave): ReturnType<typeof save> {
+  const { id, name } = ready.record;
+  const sent = (sending.get(id) ?? Promise.resolve()).then(async () => {
+    try {
+      return await waitForServer(id, `${name} wird auf dem Server gespeichert`, (signal) => save(ready, signal));
+    } catch (error) {
+      if (error instanceof GivenUpError) notify.info(`${name} ist nicht gespeichert.`);
+      else notify.error(`Speichern hat nicht geklappt. ${errorMessage(error, '')}`.trim());
+      return null;
+    }
+  });
+  sending.set(id, sent);
+  return sent;
+}
+
 /**
  * True when the document was written or handed to the downloads, false when the person cancelled or the file couldn't
  * be written, nothing when it failed. With `as` it always asks for a place.
  */
 export async function saveDocument(id: string, { as = false } = {}): Promise<boolean | undefined> {
   if (!(await settleDrafts(id))) return false;
-  const saved = await runDocumentTask(id, 'Speichern', async (record) => {
+  const done = await runDocumentTask(id, 'Speichern', async (record) => {
     const current = await currentBytes(record);
     const input = inputKey(inputWrittenInto(current, record) ?? new Map());
     const bytes = await protectForSaving(record, current);
     const place = bytes && (await findHandle(record, as));
     if (!bytes || place === null) return null;
     await keepBeforeSaving(record, current);
-    let handle: FileHandle | null | undefined;
-    try {
-      handle = place && (await writeFile(place, record, bytes));
-    } catch (error) {
-      if (!(error instanceof WriteError)) throw error;
-      console.error(error);
-      // Its file may be gone, and then nothing else holds the document.
-      documentStore.getState().patch(id, { dirty: true });
-      return error;
-    }
-    if (handle === null) return null;
-    const name = handle ? handle.name : record.name;
-    if (!handle) downloadBytes(name, bytes);
-    documentStore.getState().patch(id, (now) => ({
-      ...(handle && { handle, name }),
-      savedInput: input,
-      storedFile: bytes === record.bytes ? undefined : bytes,
-      // What was typed or set while the file was being written is not in it.
-      dirty: now.protection !== record.protection || pendingInputKey(now.proxy) !== input,
-      recentId: undefined,
-    }));
-    if (handle && handle !== record.handle) await takeFileOver(handle, id);
-    await dropOldRecords();
-    notify.ok(handle ? `${name} ist gespeichert.` : `${name} wird heruntergeladen.`);
-    return { record: { ...record, ...(handle && { handle }) }, name, bytes };
+    const ready = { record, bytes, input, place };
+    return place?.onServer ? { ready } : save(ready);
   });
+  const saved = done && 'ready' in done ? await saveOnServer(done.ready) : done;
   if (saved instanceof WriteError) return offerOtherWay(id, saved.message);
   if (!saved) return saved === null ? false : undefined;
   void keepSaved(saved.record, saved.name, saved.bytes).catch(console.error);

@@ -12,6 +12,7 @@ import {
   type ConfirmPrompt,
   type PasswordPrompt,
   promptStore,
+  type SecretPrompt,
 } from '../../../ui/prompt-store.ts';
 import { readFileBytes } from '../../files/files.ts';
 import { pickFiles } from '../../files/pick-files.ts';
@@ -36,6 +37,29 @@ function PasswordDialog({ name, wrong, resolve }: PasswordPrompt) {
         value={password}
         onChange={(event) => setPassword(event.target.value)}
         error={wrong ? 'Das Kennwort stimmt nicht. Versuche es noch einmal.' : undefined}
+      />
+    </FormDialog>
+  );
+}
+
+function SecretDialog({ title, label, error, resolve }: SecretPrompt) {
+  const [secret, setSecret] = useState('');
+  return (
+    <FormDialog
+      width="sm"
+      submitLabel="Signieren"
+      title={title}
+      canSubmit={secret !== ''}
+      onClose={() => resolve(null)}
+      onSubmit={() => resolve(secret)}
+    >
+      <TextField
+        label={label}
+        type="password"
+        autoComplete="off"
+        value={secret}
+        onChange={(event) => setSecret(event.target.value)}
+        error={error}
       />
     </FormDialog>
   );
@@ -108,11 +132,12 @@ function ConfirmDialog({ title, body, choices, resolve }: ConfirmPrompt) {
 }
 
 export function Prompts() {
-  const { password, certificate, confirm } = promptStore();
+  const { secret, password, certificate, confirm } = promptStore();
   // Stays between tries, so that a wrong password costs only the password.
   const [certificateFile, setCertificateFile] = useState<CertificateFile | null>(null);
   return (
     <>
+      {secret && <SecretDialog {...secret} />}
       {password && <PasswordDialog {...password} />}
       {certificate && <CertificateDialog {...certificate} chosen={certificateFile} onChoose={setCertificateFile} />}
       {confirm && <ConfirmDialog {...confirm} />}
