@@ -87,6 +87,46 @@ test.skipIf(!hasApache)(
   },
 );
 
+test.skipIf(!hasApache)(
+  `a server that falls silent holds nobody up, and its document stays its own after a reload${needsApache}`,
+  async () => {
+    const file = join(server.makeFolder('Still'), 'Brief.pdf');
+    writeFileSync(file, await pdfBytes('Brief'));
+    const { page } = await openProgram();
+    await openDialog(page);
+    await connect(page);
+    await page.getByRole('button', { name: 'Still' }).click();
+    await page.getByRole('list', { name: 'Inhalt des Ordners' }).getByText('Brief.pdf').click();
+    const tab = page.getByRole('tab', { name: 'Brief.pdf' });
+    await tab.waitFor();
+    await changeAuthor(page, 'Ada');
+
+    server.silent = true;
+    await page.keyboard.press('Control+s');
+    await page.getByText('Brief.pdf wird auf dem Server gespeichert').waitFor();
+    const download = page.waitForEvent('download');
+    await page.getByRole('toolbar').getByRole('button', { name: 'Speichern' }).click();
+    await page.getByRole('menuitem', { name: 'Herunterladen' }).click();
+    expect(await authorOf(await (await download).path())).toBe('Ada');
+    await changeAuthor(page, 'Grace');
+
+    const question = page.getByRole('dialog', { name: 'Änderungen an „Brief.pdf“ speichern?' });
+    await page.getByTitle('Brief.pdf schließen').click();
+    await question.getByRole('button', { name: 'Speichern' }).click();
+    await question.waitFor({ state: 'detached' });
+    await page.getByTitle('Brief.pdf schließen').click();
+    await question.waitFor();
+    await page.keyboard.press('Escape');
+
+    server.silent = false;
+    await page.waitForTimeout(1500);
+    await page.reload();
+    await tab.waitFor();
+    await save(page);
+    expect(await authorOf(file)).toBe('Grace');
+  },
+);
+
 test.skipIf(!hasApache)(`the login is kept sealed until the person signs out${needsApache}`, async () => {
   const { page } = await openProgram();
   await openDialog(page);

@@ -30,6 +30,8 @@ export interface WebDavServer {
   folder: string;
   /** Of all requests, how many are cut off, 0 to 1. */
   badLine: number;
+  /** Takes every question and answers none. */
+  silent: boolean;
   /** What was asked: "PUT /a.pdf 204", or "PUT /a.pdf cut". */
   log: string[];
   /** Gives the new folder's place on the disk. */
@@ -132,6 +134,10 @@ export async function startWebDav(seed = 1): Promise<WebDavServer> {
       asked.socket.destroy();
     };
     const body = await readAll(asked);
+    if (server.silent) {
+      note('silent');
+      return;
+    }
     if (broken === 'before it arrives') return cut();
     const { method, url: path } = asked;
     const headers = { ...asked.headers, 'content-length': String(body.length), connection: 'close' };
@@ -172,6 +178,7 @@ export async function startWebDav(seed = 1): Promise<WebDavServer> {
     address: `http://localhost:${(front.address() as AddressInfo).port}/dav`,
     folder: join(folder, 'dav'),
     badLine: 0,
+    silent: false,
     log: [],
     makeFolder(name) {
       const path = join(server.folder, name);

@@ -3,6 +3,14 @@
 const FORBIDDEN = /[\\/:*?"<>|\p{Cc}]+/gu;
 const LONGEST_PART = 80;
 
+/** They turn letters around: "rechnung\u202Efdp.exe" would read "rechnungexe.pdf". */
+const DIRECTION_MARKS = /[\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069]/g;
+
+/** A file's name as it may be shown. */
+export function plainFileName(name: string): string {
+  return name.replace(DIRECTION_MARKS, '');
+}
+
 /** A name that is only an ending, such as ".pdf", becomes empty. */
 export function stripExtension(name: string): string {
   return name.replace(/\.[^.]+$/, '');

@@ -1,7 +1,7 @@
 import { strFromU8, unzipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import { encodeLatin1 } from './bytes.ts';
-import { fileNamePart, partFileName, safeFileName, uniqueNamer } from './file-names.ts';
+import { fileNamePart, partFileName, plainFileName, safeFileName, uniqueNamer } from './file-names.ts';
 import { parseGermanNumber } from './german-number.ts';
 import { decodeXmlFile } from './text-decoding.ts';
 import { writeZip } from './zip.ts';
@@ -11,6 +11,11 @@ test('texts become file names', () => {
   expect(fileNamePart('Kapitel 1: Einleitung?')).toBe('Kapitel 1 Einleitung');
   expect(fileNamePart(`${'a'.repeat(79)}😀b`)).toBe(`${'a'.repeat(79)}😀`);
   expect(partFileName('???')).toBe('Teil');
+});
+
+test('marks that turn letters around don’t hide what kind of file it is', () => {
+  expect(plainFileName('rechnung\u202Efdp.exe')).toBe('rechnungfdp.exe');
+  expect(plainFileName('חשבונית.pdf')).toBe('חשבונית.pdf');
 });
 
 test('a name is handed out once', () => {

@@ -1,6 +1,7 @@
 /** The attached files as the rendering engine lists them. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { plainFileName } from '../../formats/file-names.ts';
 
 export interface Attachment {
   /** Tells two files of one name apart. */
@@ -12,7 +13,11 @@ export interface Attachment {
 
 export async function listAttachments(proxy: PDFDocumentProxy): Promise<Attachment[]> {
   const attachments = (await proxy.getAttachments()) ?? [];
-  return [...attachments].map(([id, { filename, description }]) => ({ id, filename, description }));
+  return [...attachments].map(([id, { filename, description }]) => ({
+    id,
+    filename: plainFileName(filename),
+    description,
+  }));
 }
 
 export async function attachmentBytes(proxy: PDFDocumentProxy, id: string): Promise<Uint8Array> {

@@ -142,11 +142,15 @@ describe('analyzePageBlocks', () => {
 });
 
 it('joins a divided word only when it goes on in lower case', () => {
-  expect(joinBlockLines([' Nord-', 'Süd  und', '', 'Infor-', 'mation'])).toBe('Nord- Süd und Information');
+  expect(joinBlockLines([' Nord-', 'Süd  und', '', 'Infor-', 'mation'])).toBe('Nord-Süd und Information');
 });
 
 it.each([
   ['Ein-', 'und Ausgang', 'Ein- und Ausgang'],
+  ['Frau Müller-', 'Lüdenscheidt', 'Frau Müller-Lüdenscheidt'],
+  ['ein 24-', 'stündiger Dienst', 'ein 24-stündiger Dienst'],
+  ['Preis -', 'Leistung', 'Preis - Leistung'],
+  ['Kündi\u00AD', 'gung', 'Kündigung'],
   ['drei-', 'bis viermal', 'drei- bis viermal'],
   ['das Kon-', 'to ist leer', 'das Konto ist leer'],
   ['Den-', 'noch', 'Dennoch'],

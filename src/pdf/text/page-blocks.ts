@@ -230,16 +230,20 @@ function describeBlock(rows: readonly Row[], bodySize: number): PageBlockWithLin
   return { kind: 'heading', level, text, top, lines };
 }
 
+/** The end of a line as it reads in flowing text. */
+function lineBefore(line: string, next: string): string {
+  if (line.endsWith('\u00AD')) return line.slice(0, -1);
+  if (!/[\p{L}\p{N}][-\u2010]$/u.test(line) || !/^[\p{L}\p{N}]/u.test(next)) return `${line} `;
+  if (goesOnWithConjunction(line, next.split(/\s/)[0])) return `${line} `;
+  // "Müller-Lüdenscheidt" and "24-stündig" keep the hyphen; only within a word does it stand for the division.
+  return /\p{L}.$/u.test(line) && /^\p{Ll}/u.test(next) ? line.slice(0, -1) : line;
+}
+
 /** Lines as flowing text; a word that was divided at the end of a line becomes whole again. */
 export function joinBlockLines(lines: readonly string[]): string {
   const parts = lines.map((line) => line.trim()).filter(Boolean);
   const text = parts
-    .map((line, index) => {
-      const next = parts[index + 1];
-      if (!next) return line;
-      const isDivided = /^[A-Za-zÄÖÜäöüß]-$/.test(line.slice(-2)) && /^[a-zäöüß]/.test(next);
-      return isDivided && !goesOnWithConjunction(line, next.split(/\s/)[0]) ? line.slice(0, -1) : `${line} `;
-    })
+    .map((line, index) => (index + 1 < parts.length ? lineBefore(line, parts[index + 1]) : line))
     .join('');
   return withSingleBlanks(text);
 }

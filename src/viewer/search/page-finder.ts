@@ -5,7 +5,9 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { type EventBus, PDFFindController, type PDFLinkService } from 'pdfjs-dist/web/pdf_viewer.mjs';
+import { findHits } from './find-hits.ts';
 import { getPageText, nextPageText } from './page-text.ts';
+import { buildSearchPattern } from './search-pattern.ts';
 import './search-marks.css';
 
 interface FindTarget {
@@ -19,6 +21,11 @@ interface FindTarget {
 interface Place {
   pageIdx: number;
   matchIdx: number | null;
+}
+
+interface FoundText {
+  index: number;
+  length: number;
 }
 
 interface FindEvent {
@@ -49,13 +56,19 @@ const MARGIN = 0.1;
 /** There it then stands, as a share of the height. */
 const PLACE = 0.3;
 
-/** What the controller asks of a document, answered with the texts that are read already. */
-function sharedTexts(proxy: PDFDocumentProxy): PDFDocumentProxy {
+/** What the controller asks of a document, answered with the texts that are read already. Each is noted in `texts`. */
+function sharedTexts(proxy: PDFDocumentProxy, texts: string[]): PDFDocumentProxy {
   const getPage = async (page: number) => ({
-    getTextContent: async () => ({ items: [{ str: (await nextPageText(proxy, page)) ?? '' }] }),
+    getTextContent: async () => {
+      texts[page - 1] = (await nextPageText(proxy, page)) ?? '';
+      return { items: [{ str: texts[page - 1] }] };
+    },
   });
   return { getPage } as unknown as PDFDocumentProxy;
 }
+
+/** The engine counts a page's letters without its line breaks. */
+const engineLength = (text: string) => text.replaceAll('\n', '').length;
 
 /** Moves the view only as far as needed, and nothing around it. */
 function scrollToMatch(container: HTMLElement, match: HTMLElement): void {
@@ -72,7 +85,12 @@ export class PageFinder extends PDFFindController {
   declare _selected: { pageIdx: number; matchIdx: number };
   declare _scrollMatches: boolean;
   declare _pageMatches: number[][];
+  declare _pageDiffs: unknown[];
 
+  /** By page index, as far as they are read. */
+  private texts: string[] = [];
+  /** How the engine gets from its simplified text to the page's own. */
+  private engineDiffs: unknown[] = [];
   private keepPlace = false;
   private target: FindTarget | null = null;
   /** In the text as the engine counts it, which is without line breaks. */
@@ -102,7 +120,27 @@ export class PageFinder extends PDFFindController {
   }
 
   override setDocument(proxy: PDFDocumentProxy): void {
-    super.setDocument(proxy && sharedTexts(proxy));
+    this.texts = [];
+    this.engineDiffs = [];
+    super.setDocument(proxy && sharedTexts(proxy, this.texts));
+  }
+
+  /** The same matches as in the search list: the engine knows neither "STRASSE" nor a line that ends after a hyphen. */
+  override match(query: string | string[], content: string, pageIndex: number): FoundText[] | undefined {
+    const text = this.texts[pageIndex];
+    const { caseSensitive = false, entireWord = false, matchDiacritics = false } = this.state as unknown as FindOptions;
+    this.engineDiffs[pageIndex] ??= this._pageDiffs[pageIndex];
+    this._pageDiffs[pageIndex] = this.engineDiffs[pageIndex];
+    if (!matchDiacritics || typeof query !== 'string' || text === undefined) {
+      return super.match(query, content, pageIndex);
+    }
+    // These are places in the page's own text, not in the one that the engine has simplified.
+    this._pageDiffs[pageIndex] = undefined;
+    const pattern = buildSearchPattern({ query, caseSensitive, wholeWord: entireWord, regex: false });
+    return findHits(text, pageIndex + 1, pattern).map(({ index, match }) => ({
+      index: engineLength(text.slice(0, index)),
+      length: engineLength(match),
+    }));
   }
 
   async start(options: FindOptions, proxy: PDFDocumentProxy | null | undefined): Promise<void> {
@@ -110,7 +148,7 @@ export class PageFinder extends PDFFindController {
     if (keepPlace && this.state && this.highlightMatches) return;
     if (target && proxy) {
       const text = await getPageText(proxy, target.page).catch(() => '');
-      this.targetPosition = text.slice(0, target.index).replaceAll('\n', '').length;
+      this.targetPosition = engineLength(text.slice(0, target.index));
       this.showPage(target.page);
     }
     this.target = target;

@@ -24,6 +24,8 @@ test.each<[string, string, Partial<SearchOptions>, string[]]>([
   ['E-\nRechnung, E\u2010Rechnung, ERechnung', 'E-Rechnung', {}, ['E-\nRechnung', 'E\u2010Rechnung']],
   ['„Geht’s?“ "Geht\'s?"', '"Geht\'s?"', {}, ['„Geht’s?“', '"Geht\'s?"']],
   ['finden ﬁnden', 'ﬁnden', {}, ['finden', 'ﬁnden']],
+  ['HAUPTSTRASSE Hauptstraße Hauptstrasse', 'hauptstraße', {}, ['HAUPTSTRASSE', 'Hauptstraße', 'Hauptstrasse']],
+  ['STRASSE Straße Strasse', 'Straße', { caseSensitive: true }, ['Straße']],
   ['Mu\u0308ller', 'müller', { wholeWord: true }, ['Mu\u0308ller']],
   ['x1', '\\d*', { regex: true }, ['1']],
 ])('in "%s" the query "%s" (%o) finds %o', (text, query, options, expected) => {

@@ -32,6 +32,8 @@ const PIECES = /\s+|ff[il]|f[fil]|./gu;
 
 function pieceSource(piece: string): string {
   if (!piece.trim()) return '\\s+';
+  // Capitals mostly write it as two letters.
+  if (piece === 'ß') return `(?:ß|S${DIVISION}S)`;
   const alike = ALIKE.find(({ typed }) => typed.test(piece));
   if (alike) return alike.found;
   if (LIGATURES[piece]) return `(?:${[...piece].join(DIVISION)}|${LIGATURES[piece]})`;

@@ -99,6 +99,25 @@ test.each([
   expect(settingsStore.getState()).toMatchObject(merged);
 });
 
+test('another device’s settings aren’t overwritten with old ones, and a change outlasts a service that is away', async () => {
+  answers['GET /settings'] = { body: { settings: { authorName: 'Ada', readerSize: 20, speechRate: 1 } } };
+  await signIn();
+  answers['GET /settings'] = { body: { settings: { authorName: 'Ada', readerSize: 28, speechRate: 1 } } };
+  update({ speechRate: 1.5 });
+  await expect.poll(uploads, { timeout: 3000 }).toMatchObject([{ settings: { readerSize: 28, speechRate: 1.5 } }]);
+  expect(settingsStore.getState().readerSize).toBe(28);
+
+  answers['PUT /settings'] = { status: 503 };
+  update({ speechRate: 1.75 });
+  await expect.poll(() => uploads().length, { timeout: 3000 }).toBe(2);
+  // The program starts anew, with the account as it was before.
+  answers['GET /settings'] = { body: { settings: { authorName: 'Ada', readerSize: 28, speechRate: 1.5 } } };
+  answers['PUT /settings'] = {};
+  await signIn();
+  await expect.poll(() => uploads().at(-1), { timeout: 3000 }).toMatchObject({ settings: { speechRate: 1.75 } });
+  expect(settingsStore.getState().speechRate).toBe(1.75);
+});
+
 test('signing out ends what is still on its way', async () => {
   let answer = () => {};
   answers['GET /settings'] = {

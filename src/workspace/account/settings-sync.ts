@@ -14,6 +14,35 @@ function settingsSnapshot(): SyncedSettings {
   return { authorName, speechRate, readerSize, keepVersions };
 }
 
+/** How long a service that was away is left alone. It is asked earlier when something changes or the line is back. */
+const RETRY_TIME = 60_000;
+
+/** What device and account last agreed on. What differs from it was changed here since, however long ago. */
+const AGREED_KEY = 'parvela.konto.stand';
+
+interface Agreed {
+  email: string;
+  settings: Partial<SyncedSettings>;
+}
+
+/** Nothing for another account, and where the device keeps nothing. */
+function readAgreed(email: string): Agreed['settings'] | undefined {
+  try {
+    const agreed: Agreed | null = JSON.parse(localStorage.getItem(AGREED_KEY) ?? 'null');
+    return agreed?.email === email ? agreed.settings : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+function keepAgreed(agreed: Agreed): void {
+  try {
+    localStorage.setItem(AGREED_KEY, JSON.stringify(agreed));
+  } catch {
+    // Then the account's settings win at the next start.
+  }
+}
+
 /** Ends the running synchronisation, whatever it is waiting for. */
 let stop = () => {};
 
@@ -24,21 +53,24 @@ export function stopAccountSettings(): void {
 /** Waits for the account's settings to be taken over. Afterwards every change is sent. Never fails. */
 export async function syncAccountSettings(token: string, user: AccountUser): Promise<void> {
   stop();
-  const before = settingsSnapshot();
-  let known = JSON.stringify(before);
+  const { email } = user;
+  let agreed = readAgreed(email) ?? settingsSnapshot();
+  keepAgreed({ email, settings: agreed });
+  let known = JSON.stringify(settingsSnapshot());
   let running = true;
-  /** Before that, sending would replace settings that nobody has seen yet. */
-  let accountRead = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
   // One after another, so that nothing older arrives last.
-  let reads = Promise.resolve();
-  let uploads = Promise.resolve();
+  let turns = Promise.resolve();
+
+  const agree = (settings: SyncedSettings) => {
+    agreed = settings;
+    keepAgreed({ email, settings });
+  };
 
   /** True when the account lacks something that was chosen here. */
   const takeOver = (stored: Record<string, unknown> | undefined): boolean => {
     const now = settingsSnapshot();
-    // What the person changed since signing in is newer than what the account holds.
-    const changed = SYNCED_SETTINGS.filter((field) => now[field] !== before[field]);
+    const changed = SYNCED_SETTINGS.filter((field) => now[field] !== agreed[field]);
     const taken: Record<string, unknown> = {};
     for (const field of SYNCED_SETTINGS) {
       if (stored && field in stored && !changed.includes(field)) taken[field] = stored[field];
@@ -47,27 +79,35 @@ export async function syncAccountSettings(token: string, user: AccountUser): Pro
     if (!hasName && now.authorName.trim() === '') taken.authorName = user.name;
     // The store passes over values that a setting can't take.
     settingsStore.getState().update(taken);
+    known = JSON.stringify(settingsSnapshot());
+    clearTimeout(timer);
     return !stored || changed.length > 0;
   };
 
-  const send = async () => {
-    if (!running) return;
-    if (!accountRead) {
-      const stored = await accountApi.settings(token);
-      if (!running) return;
-      accountRead = true;
-      const incomplete = takeOver(stored);
-      clearTimeout(timer);
-      if (!incomplete) return;
-    }
-    // Not waited for, so that signing in isn't held up; a failure is made good by the next change.
-    uploads = uploads
-      .then(async () => void (running && (await accountApi.saveSettings(token, settingsSnapshot()))))
-      .catch(() => {});
+  const upload = async () => {
+    const settings = settingsSnapshot();
+    await accountApi.saveSettings(token, settings);
+    if (running) agree(settings);
   };
-  const sendInTurn = () => {
-    reads = reads.then(send).catch(() => {});
-    return reads;
+
+  /** Another device may have changed the account since: what wasn't changed here is taken from there, never sent back. */
+  const exchange = async () => {
+    if (!running) return;
+    const stored = await accountApi.settings(token);
+    if (!running) return;
+    if (!takeOver(stored)) return agree(settingsSnapshot());
+    // Not waited for, so that signing in isn't held up.
+    turns = turns.then(upload).catch(tryLater);
+  };
+  const tryLater = () => {
+    clearTimeout(timer);
+    if (running) timer = setTimeout(exchangeInTurn, RETRY_TIME);
+  };
+  const exchangeInTurn = () => {
+    clearTimeout(timer);
+    const done = turns.then(exchange).catch(tryLater);
+    turns = done;
+    return done;
   };
 
   const unsubscribe = settingsStore.subscribe(() => {
@@ -75,12 +115,14 @@ export async function syncAccountSettings(token: string, user: AccountUser): Pro
     if (text === known) return;
     known = text;
     clearTimeout(timer);
-    timer = setTimeout(sendInTurn, SETTLE_TIME);
+    timer = setTimeout(exchangeInTurn, SETTLE_TIME);
   });
+  window.addEventListener('online', exchangeInTurn);
   stop = () => {
     running = false;
     clearTimeout(timer);
     unsubscribe();
+    window.removeEventListener('online', exchangeInTurn);
   };
-  await sendInTurn();
+  await exchangeInTurn();
 }

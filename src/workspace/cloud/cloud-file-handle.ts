@@ -32,14 +32,12 @@ export function conflictCopyName(fileName: string, time = new Date(), number = 1
 const GONE = 404;
 const LOCKED = 423;
 
-/** By server and path. */
-const addresses = new WeakMap<FileHandle, () => string>();
-
 export function cloudFileHandle(
   origin: WebDavClient,
   entry: Pick<CloudEntry, 'path' | 'name'>,
   etag: string | undefined,
-  bytes: Uint8Array,
+  /** What lay there as `etag`; nothing when that isn't known any more. */
+  bytes: Uint8Array | undefined,
 ): CloudFileHandle {
   let client = origin;
   let { path, name } = entry;
@@ -105,7 +103,14 @@ export function cloudFileHandle(
     unanswered = undefined;
   };
 
-  const handle: CloudFileHandle = {
+  const read = async (): Promise<Uint8Array> => {
+    const found = await client.read(path);
+    version = found.etag ?? (await client.etag(path));
+    current = found.bytes;
+    return current;
+  };
+
+  return {
     kind: 'file',
     get name() {
       return name;
@@ -113,14 +118,15 @@ export function cloudFileHandle(
     get cloudPath() {
       return path;
     },
-    readFile: async () => new File([current as Uint8Array<ArrayBuffer>], name, { type: 'application/pdf' }),
-    onServer: true,
+    get serverFile() {
+      return { ...client.account, name, path, address: client.addressOf(path), version };
+    },
+    readFile: async () =>
+      new File([(current ?? (await read())) as Uint8Array<ArrayBuffer>], name, { type: 'application/pdf' }),
     openWriter: async (signal) => {
       client = signal ? origin.until(signal) : origin;
       return chunkWriter(save);
     },
-    sameFileAs: async (other) => addresses.get(other)?.() === client.addressOf(path),
+    sameFileAs: async (other) => other.serverFile?.address === client.addressOf(path),
   };
-  addresses.set(handle, () => client.addressOf(path));
-  return handle;
 }

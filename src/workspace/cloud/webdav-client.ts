@@ -14,6 +14,7 @@ export interface CloudConnection {
 }
 
 export interface WebDavClient {
+  account: Pick<CloudConnection, 'url' | 'user'>;
   addressOf(path: string): string;
   request: DavRequest;
   /** Folders first, each group by name. */
@@ -203,6 +204,7 @@ export function cloudClient(
   };
 
   return {
+    account: { url: connection.url, user: connection.user },
     addressOf,
     request,
     etag,

@@ -1,5 +1,6 @@
 /** Reads what a WebDAV server tells about its files and folders. */
 
+import { plainFileName } from '../../formats/file-names.ts';
 import { parseXml } from '../../formats/xml.ts';
 import { notWebDavError } from './cloud-error.ts';
 
@@ -46,7 +47,7 @@ function readEntry(response: Element, rootPath: string): CloudEntry | null {
   const modified = new Date(textOf(properties, 'getlastmodified'));
   return {
     path: fullPath.startsWith(rootPath) ? fullPath.slice(rootPath.length - 1) : fullPath,
-    name: textOf(properties, 'displayname') || fullPath.replace(/\/$/, '').split('/').at(-1)!,
+    name: plainFileName(textOf(properties, 'displayname') || fullPath.replace(/\/$/, '').split('/').at(-1)!),
     folder,
     size: Number(textOf(properties, 'getcontentlength')) || 0,
     modified: Number.isNaN(modified.getTime()) ? undefined : modified,

@@ -1,6 +1,7 @@
 /** What floors above add to opening and saving. Tools contribute them, and each entry loads when first needed. */
 
 import type { CertificateProtection } from '../../pdf/encryption/protection-record.ts';
+import type { FileHandle, ServerFile } from './file-handle.ts';
 
 export const OFFICE_FORMAT_NAMES = {
   docx: 'Word',
@@ -53,6 +54,8 @@ export interface Converters {
   office: () => Promise<(format: ConversionFormat, bytes: Uint8Array, name: string) => Promise<Uint8Array>>;
   invoice: () => Promise<InvoiceReader>;
   certificates: () => Promise<CertificateTools>;
+  /** Finds a file on a server again. Fails with a sentence when the person isn't connected there. */
+  serverFiles: () => Promise<(file: ServerFile) => Promise<FileHandle>>;
   /** Draws what was typed into fields whose font lacks a letter of it. `written` is `original` with the input appended. */
   typedFields: () => Promise<(original: Uint8Array, written: Uint8Array, password?: string) => Promise<Uint8Array>>;
   /** Draws those of the text boxes just saved by the engine that it could not draw itself. */

@@ -22,7 +22,7 @@ export interface FileHandle {
   /** Only a writer to a server minds the signal, which ends the write. */
   openWriter(signal?: AbortSignal): Promise<FileWriter>;
   /** Lies on a server, which may keep whoever writes to it waiting. */
-  readonly onServer?: true;
+  readonly serverFile?: ServerFile;
   sameFileAs(other: FileHandle): Promise<boolean>;
   /** Gives "granted" when the file may be read and written without asking. */
   queryAccess?(access: FileAccess): Promise<string>;
@@ -34,6 +34,20 @@ export interface FileHandle {
   readonly hostFile?: HostFile;
   /** What the file held when it was last read or written here; see `file-changes.ts`. */
   seen?: SeenFile;
+}
+
+/** What it takes to find a file on a server again, but for the password. */
+export interface ServerFile {
+  name: string;
+  /** Of the server, as the person typed it. */
+  url: string;
+  user: string;
+  /** From the server's root. */
+  path: string;
+  /** Of the file itself. */
+  address: string;
+  /** What the server called the content that was last read or written here; absent when that is uncertain. */
+  version?: string;
 }
 
 export interface SeenFile {

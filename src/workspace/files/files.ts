@@ -1,5 +1,7 @@
 /** Small things about files that everyone needs: bytes in, bytes out. */
 
+import { plainFileName } from '../../formats/file-names.ts';
+
 const LINK_LIFETIME = 60_000;
 
 export async function readFileBytes(file: Blob): Promise<Uint8Array> {
@@ -12,7 +14,7 @@ export function downloadBytes(name: string, data: Uint8Array | Blob | string, ty
   const url = URL.createObjectURL(blob);
   const link = document.createElement('a');
   link.href = url;
-  link.download = name;
+  link.download = plainFileName(name);
   document.body.append(link);
   link.click();
   link.remove();

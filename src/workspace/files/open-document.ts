@@ -1,6 +1,7 @@
 /** From the bytes of a PDF to an open document, with the questions for a password or a certificate. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { plainFileName } from '../../formats/file-names.ts';
 import { DEFAULT_PERMISSIONS, type Protection } from '../../pdf/encryption/protection-record.ts';
 import { openRenderDocument, PasswordError } from '../../pdf/render-document.ts';
 import { notify } from '../../ui/notify.ts';
@@ -72,10 +73,11 @@ export async function withoutCertificateLock(name: string, bytes: Uint8Array) {
 
 /** The new document's id, or null when the person cancels a question. Fails when the bytes are no readable PDF. */
 export async function openDocumentBytes(
-  name: string,
+  fileName: string,
   bytes: Uint8Array,
   options: OpenOptions = {},
 ): Promise<string | null> {
+  const name = plainFileName(fileName);
   const { handle, dirty = false, tool, panel, id = makeDocumentId(), recentId, behind } = options;
   const unlocked = await withoutCertificateLock(name, bytes);
   if (!unlocked) return null;

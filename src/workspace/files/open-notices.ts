@@ -1,6 +1,7 @@
 /** After a document has opened: what else is in the file. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { plainFileName } from '../../formats/file-names.ts';
 import { notify } from '../../ui/notify.ts';
 import { documentStore, showPanel } from '../documents/document-store.ts';
 
@@ -10,7 +11,7 @@ export const INVOICE_ATTACHMENTS = /^(factur-x|zugferd-invoice|xrechnung|zugferd
 /** A document that can't be asked has none. */
 export async function attachmentNames(proxy: PDFDocumentProxy): Promise<string[]> {
   const attachments: Map<string, { filename: string }> | null = await proxy.getAttachments().catch(() => null);
-  return [...(attachments?.values() ?? [])].map(({ filename }) => filename);
+  return [...(attachments?.values() ?? [])].map(({ filename }) => plainFileName(filename));
 }
 
 export async function announceEmbeddedInvoice(id: string, proxy: PDFDocumentProxy): Promise<void> {

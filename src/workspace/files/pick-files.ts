@@ -1,5 +1,6 @@
 /** Asks for files, a folder or a place to save: with the platform's pickers where there are any, else with a hidden input. */
 
+import { plainFileName } from '../../formats/file-names.ts';
 import { notify } from '../../ui/notify.ts';
 import { type FileHandle, platformFileHandle } from './file-handle.ts';
 import { acceptText, FILE_KINDS, type FileKindId, SAVE_PICKER_TYPES } from './file-kinds.ts';
@@ -90,7 +91,7 @@ async function listFolder(folder: FileSystemDirectoryHandle, pattern: RegExp, pr
       files.push(...(await listFolder(entry as FileSystemDirectoryHandle, pattern, `${path}/`)));
     } else if (pattern.test(entry.name)) {
       const read = () => (entry as FileSystemFileHandle).getFile();
-      files.push({ path, name: entry.name, size: (await read()).size, read });
+      files.push({ path: plainFileName(path), name: plainFileName(entry.name), size: (await read()).size, read });
     }
   }
   return files;
@@ -114,7 +115,7 @@ export async function pickFolder(pattern = /\.pdf$/i): Promise<FolderListing | n
     .filter(({ name }) => pattern.test(name))
     .map((file) => {
       const path = file.webkitRelativePath.split('/').slice(1).join('/') || file.name;
-      return { path, name: file.name, size: file.size, read: async () => file };
+      return { path: plainFileName(path), name: plainFileName(file.name), size: file.size, read: async () => file };
     });
   return { name: chosen[0]?.webkitRelativePath.split('/')[0] ?? '', files: files.sort(byPath) };
 }

@@ -29,6 +29,7 @@ const frame: Contributions = {
   },
   sidebarPanels: { versions: async () => (await import('./document/versions-panel.tsx')).VersionsPanel },
   headerParts: [async () => (await import('../account/account-button.tsx')).AccountButton],
+  converters: { serverFiles: async () => (await import('../cloud/reach-cloud-file.ts')).reachCloudFile },
   settingsSections: desktopBridge
     ? { desktop: async () => (await import('../settings/program-section.tsx')).ProgramSection }
     : {},

@@ -1,5 +1,6 @@
 /** Writes a document to its file, to a place the person picks, or as a download. */
 
+import { plainFileName } from '../../../formats/file-names.ts';
 import { errorMessage } from '../../../ui/error-message.ts';
 import { notify } from '../../../ui/notify.ts';
 import { askConfirm } from '../../../ui/prompt-store.ts';
@@ -159,7 +160,7 @@ async function save({ record, bytes, input, place }: ReadyToSave, signal?: Abort
     return error;
   }
   if (handle === null) return null;
-  const name = handle ? handle.name : record.name;
+  const name = handle ? plainFileName(handle.name) : record.name;
   if (!handle) downloadBytes(name, bytes);
   patch(id, (now) => ({
     ...(handle && { handle, name }),
@@ -180,16 +181,24 @@ async function save({ record, bytes, input, place }: ReadyToSave, signal?: Abort
 /** The end of what is being sent for each document. These promises never fail. */
 const sending = new Map<string, Promise<unknown>>();
 
-/** Outside the document's queue: work on it goes on, whether the server answers or not. */
+/**
+ * Outside the document's queue: work on it goes on, whether the server answers or not. An older state that is still on
+ * its way is given up.
+ */
 function saveOnServer(ready: ReadyToSave): ReturnType<typeof save> {
   const { id, name } = ready.record;
-  const sent = (sending.get(id) ?? Promise.resolve()).then(async () => {
+  const older = sending.get(id);
+  if (older) getDocument(id)?.serverWait?.giveUp();
+  const sent = Promise.resolve(older).then(async () => {
     try {
       return await waitForServer(id, `${name} wird auf dem Server gespeichert`, (signal) => save(ready, signal));
     } catch (error) {
+      if (sending.get(id) !== sent) return null;
       if (error instanceof GivenUpError) notify.info(`${name} ist nicht gespeichert.`);
       else notify.error(`Speichern hat nicht geklappt. ${errorMessage(error, '')}`.trim());
       return null;
+    } finally {
+      if (sending.get(id) === sent) sending.delete(id);
     }
   });
   sending.set(id, sent);
@@ -210,7 +219,7 @@ export async function saveDocument(id: string, { as = false } = {}): Promise<boo
     if (!bytes || place === null) return null;
     await keepBeforeSaving(record, current);
     const ready = { record, bytes, input, place };
-    return place?.onServer ? { ready } : save(ready);
+    return place?.serverFile ? { ready } : save(ready);
   });
   const saved = done && 'ready' in done ? await saveOnServer(done.ready) : done;
   if (saved instanceof WriteError) return offerOtherWay(id, saved.message);
