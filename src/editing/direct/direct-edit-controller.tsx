@@ -24,14 +24,13 @@ import { finishPlacement } from '../placement/finish-placement.ts';
 import { placementGeometry } from '../placement/placement-geometry.ts';
 import { PlacementGuide } from '../placement/placement-guide.tsx';
 import { placementForSlot, type TextPlacement, textPlacementStore } from '../placement/text-placement.ts';
-import { editOwnText, openPlacement } from '../text-editors/open-text.ts';
+import { editOwnText, openComment, openPlacement } from '../text-editors/open-text.ts';
 import { startTypeAhead, takeTypeAhead } from '../text-editors/type-ahead.ts';
 import { isOnText, lineAtHit, openLineAt, openSlotAt, pointOfHit, textCaretAt, viewOfHit } from './direct-edit-hits.ts';
 import { ownTextAt } from './object-hits.ts';
 import { MARKUPS, PageContextMenu, type PageMenuRequest } from './page-context-menu.tsx';
 import { copyText } from './selection-commands.ts';
-import { addComment, addMarkup, LinkDialog, markForRedaction } from './selection-tools.ts';
-import { SmallTextPopup } from './small-text-popup.tsx';
+import { addMarkup, LinkDialog, markForRedaction } from './selection-tools.ts';
 import '../text-editors/text-editors.css';
 
 /** On the view while it can be edited directly: the text then shows a text cursor. */
@@ -50,14 +49,6 @@ interface Bar extends Selected {
 }
 
 type Hover = { version: number } & ({ box: LineBox } | { place: TextPlacement });
-
-interface Popup {
-  x: number;
-  y: number;
-  kind: 'comment' | 'note';
-  parts: PageQuads[];
-  hit: PageHit | null;
-}
 
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 
@@ -80,7 +71,6 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
   const [hover, setHover] = useState<Hover | null>(null);
   const [bar, setBar] = useState<(Bar & { version: number }) | null>(null);
   const [menu, setMenu] = useState<PageMenuRequest | null>(null);
-  const [popup, setPopup] = useState<Popup | null>(null);
   const [link, setLink] = useState<PageQuads[] | null>(null);
   /** A right-click may clear the selection before its menu opens. */
   const lastSelection = useRef<(Selected & { rects: DOMRect[]; version: number }) | null>(null);
@@ -273,13 +263,19 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
     setBar(null);
     void openLineAt(documentId, { page, pageEl: view.div, x, y }, { select: text });
   };
-  const finishPopup = (text?: string) => {
-    setPopup(null);
-    if (!popup || !text) return;
+  /** Below the upper middle of the selected words. */
+  const commentSelection = (parts: readonly PageQuads[]) => {
+    const [{ page, quads }] = parts;
+    const view = getPageView(viewer, page);
+    if (!view) return;
+    const corners = quads.flatMap((quad) =>
+      [0, 2, 4, 6].map((at) => view.viewport.convertToViewportPoint(quad[at], quad[at + 1])),
+    );
+    const xs = corners.map(([x]) => x);
+    const middle = (Math.min(...xs) + Math.max(...xs)) / 2;
+    const point = view.viewport.convertToPdfPoint(middle, Math.min(...corners.map(([, y]) => y)));
+    openComment({ documentId, page, point: [point[0], point[1]], shift: [-110, 4], parts });
     clearSelection();
-    if (popup.kind === 'comment') return void addMarkup(documentId, popup.parts, 'Highlight', text);
-    const point = popup.hit && pointOfHit(documentId, popup.hit);
-    if (popup.hit && point) void addComment(documentId, popup.hit.page, point, text);
   };
 
   const isQuiet = !isWriting && !isEditing && !menu;
@@ -315,13 +311,7 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
                   <Icon aria-hidden />
                 </SelectionBarButton>
               ))}
-              <SelectionBarButton
-                label="Kommentieren"
-                onClick={() => {
-                  setPopup({ ...shownBar, x: shownBar.x - 110, y: shownBar.y + 4, kind: 'comment', hit: null });
-                  setBar(null);
-                }}
-              >
+              <SelectionBarButton label="Kommentieren" onClick={() => commentSelection(shownBar.parts)}>
                 <MessageSquarePlus aria-hidden />
               </SelectionBarButton>
               <BarDivider />
@@ -339,7 +329,6 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
               </SelectionBarButton>
             </SelectionBar>
           )}
-          {popup && <SmallTextPopup doc={doc} x={popup.x} y={popup.y} label="Kommentar" onDone={finishPopup} />}
         </>,
         overlayRoot(viewer.container),
       )}
@@ -351,8 +340,10 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
           onEditSelection={() => editSelection(menu)}
           onLink={() => setLink(menu.parts)}
           onComment={(kind) => {
-            const root = overlayRoot(viewer.container).getBoundingClientRect();
-            setPopup({ x: menu.x - root.left, y: menu.y - root.top, kind, parts: menu.parts, hit: menu.hit });
+            const { hit, parts } = menu;
+            const point = pointOfHit(documentId, hit);
+            if (!point) return;
+            openComment({ documentId, page: hit.page, point, shift: [0, 0], parts: kind === 'comment' ? parts : [] });
           }}
         />
       )}

@@ -8,13 +8,13 @@ export type MarkupKind = 'Highlight' | 'Underline' | 'StrikeOut';
 const commentCommands = () => import('../../annotations/comments/comment-commands.ts');
 
 /** Marks the selected text, with a comment when one is given. */
-export async function addMarkup(documentId: string, parts: PageQuads[], kind: MarkupKind, comment?: string) {
-  await (await commentCommands()).addMarkup(documentId, parts, kind, comment);
+export async function addMarkup(documentId: string, parts: readonly PageQuads[], kind: MarkupKind, comment?: string) {
+  return (await commentCommands()).addMarkup(documentId, parts, kind, comment);
 }
 
 /** A note at a point of a page, in points. */
 export async function addComment(documentId: string, pageNumber: number, point: [x: number, y: number], text: string) {
-  await (await commentCommands()).addComment(documentId, pageNumber, point, text);
+  return (await commentCommands()).addComment(documentId, pageNumber, point, text);
 }
 
 export async function markForRedaction(documentId: string, parts: PageQuads[]) {

@@ -3,15 +3,17 @@
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 
-const WORD_CHARACTER = /[\p{L}\p{N}_'’\u00ad-]/u;
+/** Prices, dates, times and e-mail addresses are one word too, and are changed as a whole. */
+const WORD =
+  /[\p{L}\p{N}._%+-]+@[\p{L}\p{N}-]+(?:\.[\p{L}\p{N}-]+)+|(?:[\p{L}\p{N}_'’\u00ad-]|(?<=\p{N})(?:[.,:/]|[\u00a0\u202f](?=\p{N}{3}(?!\p{N})))(?=\p{N}))+/gu;
 
 /** Start and end of the word at an offset, null between words. */
 export function wordAround(text: string, offset: number): [start: number, end: number] | null {
-  let start = offset;
-  let end = offset;
-  while (start > 0 && WORD_CHARACTER.test(text[start - 1])) start--;
-  while (end < text.length && WORD_CHARACTER.test(text[end])) end++;
-  return start < end ? [start, end] : null;
+  for (const { 0: word, index } of text.matchAll(WORD)) {
+    if (index > offset) return null;
+    if (offset <= index + word.length) return [index, index + word.length];
+  }
+  return null;
 }
 
 /**

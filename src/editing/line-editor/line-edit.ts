@@ -232,7 +232,7 @@ export async function closeLineEdit(how: Closing): Promise<void> {
   const { documentId, page, lines, version } = edit;
   for (const line of lines) linesInWork.add(line);
   const writing = editExistingText(documentId, version, page, lines, change);
-  const written = keepUnlessWritten(documentId, writing, () => openLineEdit(edit));
+  const written = keepUnlessWritten(documentId, writing, edit, () => openLineEdit(edit));
   leaveTextVisible(documentId, page, written, !change.text.trim());
   lineEditStore.setState({ edit: null });
   await written;

@@ -18,6 +18,7 @@ import { RichTextEditor } from '../rich-text/rich-text-editor.tsx';
 import { EditorFrame } from '../text-editors/editor-frame.tsx';
 import { BarButton, FormatToolbar } from '../text-editors/format-toolbar.tsx';
 import { FrameHandles } from '../text-editors/frame-handles.tsx';
+import { isKnownToFail } from '../text-editors/kept-texts.ts';
 import { LineSpacingButton } from '../text-editors/line-spacing-button.tsx';
 import { isSavingKey } from '../text-editors/saving-keys.ts';
 import { takeTypeAhead } from '../text-editors/type-ahead.ts';
@@ -150,6 +151,8 @@ function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
       // Text that comes back after a failed edit is not selected: the next letter would replace it.
       selectAt={shown.runs ? [text.length, text.length] : edit.selectAt}
       onAlign={onAlign}
+      look={{ dx, dy, width, leading: edit.leading, align }}
+      onLook={patchLineEdit}
       onChange={(runs) => patchLineEdit({ runs })}
       onKeyDown={onKeyDown}
       styleClass="pv-text-box"
@@ -184,7 +187,7 @@ function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
       top={box.top + moveY}
       turn={isUpright ? 0 : box.angle}
       rise={rise}
-      onPressOutside={apply}
+      onPressOutside={() => isKnownToFail(edit) || apply()}
       onCancel={cancel}
       toolbar={
         <>

@@ -70,7 +70,9 @@ export function isPlacementChanged(): boolean {
 async function writePlacement(open: TextPlacement, draft: TextDraft): Promise<void> {
   const edit = editOf(open, draft);
   if (!edit) return textPlacementStore.getState().set(null);
-  const written = keepUnlessWritten(open.documentId, edit(), () => textPlacementStore.getState().set(open, draft));
+  const written = keepUnlessWritten(open.documentId, edit(), draft, () =>
+    textPlacementStore.getState().set(open, draft),
+  );
   leaveTextVisible(open.documentId, open.page, written, !draft.text.trim());
   textPlacementStore.getState().set(null);
   await written;

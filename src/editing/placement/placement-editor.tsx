@@ -20,6 +20,7 @@ import { RichTextEditor } from '../rich-text/rich-text-editor.tsx';
 import { EditorFrame } from '../text-editors/editor-frame.tsx';
 import { BarButton, FormatToolbar } from '../text-editors/format-toolbar.tsx';
 import { arrowStep, FrameHandles } from '../text-editors/frame-handles.tsx';
+import { isKnownToFail } from '../text-editors/kept-texts.ts';
 import { LineSpacingButton } from '../text-editors/line-spacing-button.tsx';
 import { isSavingKey } from '../text-editors/saving-keys.ts';
 import { takeTypeAhead } from '../text-editors/type-ahead.ts';
@@ -57,6 +58,13 @@ function roomOf({ slot }: TextPlacement, { cell }: PlacementGeometry, scale: num
   const { left, top, width, height } = cell;
   return { left: left - reach, top: top - reach, width: width + 2 * reach, height: height + 2 * reach };
 }
+
+/** What holds for all of the text. */
+const baseOf = ({ text: _text, runs: _runs, ...base }: TextDraft): Partial<TextDraft> => ({
+  ...base,
+  width: base.width,
+  align: base.align,
+});
 
 const cancel = () => textPlacementStore.getState().set(null);
 const patch = (changes: Partial<TextDraft>) => textPlacementStore.getState().patch(changes);
@@ -138,7 +146,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
         rise={rise}
         toolbarBeside={placement.cell !== null}
         room={roomOf(placement, geometry, scale)}
-        onPressOutside={() => void finishPlacement()}
+        onPressOutside={() => isKnownToFail(draft) || void finishPlacement()}
         onCancel={cancel}
         toolbar={
           <>
@@ -194,6 +202,11 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
             selectAt={outside > 0 || isReopened ? [draft.text.length, draft.text.length] : undefined}
             autoFocus={!document.activeElement?.closest('[data-draft-props]')}
             onAlign={align}
+            look={{ placement, base: baseOf(draft) }}
+            onLook={(look) => {
+              textPlacementStore.getState().move(look.placement);
+              patch(look.base);
+            }}
             onKeyDown={onKeyDown}
             onChange={(runs) => {
               const isStyled = runs.some((run) => Object.keys(run).length > 1);

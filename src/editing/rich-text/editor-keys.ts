@@ -18,7 +18,9 @@ export function editorKeyAction(
   // On many keyboards Strg and Alt together write letters.
   if (!(ctrlKey || metaKey) || altKey) return null;
   const letter = key.toLowerCase();
+  if (letter === 'z') return shiftKey ? () => editor.redo() : () => editor.undo();
   if (!shiftKey) {
+    if (letter === 'y') return () => editor.redo();
     const toggle = TOGGLES[letter];
     // Only what is typed next changes while nothing is selected.
     if (toggle) return () => document.execCommand(toggle);

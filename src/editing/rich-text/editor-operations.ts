@@ -35,6 +35,8 @@ export interface RichTextHandle {
   hasSelection(): boolean;
   /** As if typed. */
   insertText(text: string): void;
+  undo(): void;
+  redo(): void;
 }
 
 /** One for the whole program, so that a look can be carried from one text to another. */
@@ -68,12 +70,18 @@ function holdPlace(box: HTMLElement, selection: EditorSelection): () => void {
   };
 }
 
-/** `report` is called after each change; `scale` gives screen pixels per point. */
+interface EditorSteps {
+  /** Whatever the operation does to the box is one change, to be reported and taken back as a whole. */
+  asOne(operation: () => void): void;
+  go(direction: -1 | 1): void;
+}
+
+/** `scale` gives screen pixels per point. */
 export function editorOperations(
   box: HTMLElement,
   selection: EditorSelection,
   scale: () => number,
-  report: () => void,
+  steps: EditorSteps,
 ): RichTextHandle {
   const run = (command: string, value?: string) => document.execCommand(command, false, value);
   const isOn = (command: ToggleCommand) => selection.live() !== null && document.queryCommandState(command);
@@ -88,14 +96,14 @@ export function editorOperations(
     run('styleWithCSS', 'true');
     return whole;
   };
-  const change = (operation: () => void) => {
-    const freePlace = holdPlace(box, selection);
-    const whole = prepare();
-    operation();
-    if (whole) selection.placeCaretAtEnd();
-    freePlace();
-    report();
-  };
+  const change = (operation: () => void) =>
+    steps.asOne(() => {
+      const freePlace = holdPlace(box, selection);
+      const whole = prepare();
+      operation();
+      if (whole) selection.placeCaretAtEnd();
+      freePlace();
+    });
   const style = (styles: Partial<CSSStyleDeclaration>, afresh?: boolean) =>
     change(() => selection.wrap((span) => Object.assign(span.style, styles), afresh));
 
@@ -125,17 +133,17 @@ export function editorOperations(
       ),
     highlight: (color) => change(() => run('hiliteColor', color)),
     script: (script) => change(() => run(script === 'super' ? 'superscript' : 'subscript')),
-    list: () => {
-      const whole = prepare();
-      const range = selection.current()!;
-      const runs = htmlToRuns(box, scale());
-      const { length } = runsText(runs);
-      const from = whole ? 0 : textOffset(box, range.startContainer, range.startOffset);
-      const to = whole ? length : textOffset(box, range.endContainer, range.endOffset);
-      box.innerHTML = runsToHtml(toggleBullets(runs, from, to), scale());
-      selection.placeCaretAtEnd();
-      report();
-    },
+    list: () =>
+      steps.asOne(() => {
+        const whole = prepare();
+        const range = selection.current()!;
+        const runs = htmlToRuns(box, scale());
+        const { length } = runsText(runs);
+        const from = whole ? 0 : textOffset(box, range.startContainer, range.startOffset);
+        const to = whole ? length : textOffset(box, range.endContainer, range.endOffset);
+        box.innerHTML = runsToHtml(toggleBullets(runs, from, to), scale());
+        selection.placeCaretAtEnd();
+      }),
     clear: () => style({}, true),
     copyFormat: () => {
       const node = selection.current()?.startContainer ?? box;
@@ -182,5 +190,7 @@ export function editorOperations(
     insertText: (text) => {
       run('insertText', text);
     },
+    undo: () => steps.go(-1),
+    redo: () => steps.go(1),
   };
 }

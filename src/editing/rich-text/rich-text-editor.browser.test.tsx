@@ -133,3 +133,32 @@ test('looks chosen before the first letter hold for what is typed then', async (
   await userEvent.keyboard('neu');
   expect(shown.runs).toEqual([{ text: 'neu', size: 20, underline: true, highlight: [1, 1, 0] }]);
 });
+
+/** Presses keys as a person does; the box has its own list of what can be taken back. */
+const undo = () => userEvent.keyboard('{Control>}z{/Control}');
+const redo = () => userEvent.keyboard('{Control>}y{/Control}');
+
+test('typing and formatting are taken back in order, and come again', async () => {
+  const shown = await show([]);
+  await userEvent.keyboard('Bitte bis Freitag zahlen');
+  const text = () => runsText(shown.runs);
+  const [words] = shown.box.childNodes;
+  getSelection()?.setBaseAndExtent(words, 18, words, 24);
+  shown.editor.current?.family('mono');
+  shown.editor.current?.resize(1);
+  const formatted = mergeRuns(shown.runs);
+  expect(formatted).toEqual([{ text: 'Bitte bis Freitag ' }, { text: 'zahlen', family: 'mono', size: 9 }]);
+  await undo();
+  await undo();
+  expect(mergeRuns(shown.runs)).toEqual([{ text: 'Bitte bis Freitag zahlen' }]);
+  expect(getSelection()?.toString()).toBe('zahlen');
+  await redo();
+  await redo();
+  expect(mergeRuns(shown.runs)).toEqual(formatted);
+  await userEvent.keyboard('überweisen');
+  expect(text()).toBe('Bitte bis Freitag überweisen');
+  for (let step = 0; step < 9; step++) await undo();
+  expect(text()).toBe('');
+  await redo();
+  expect(text()).toMatch(/^Bitte/);
+});

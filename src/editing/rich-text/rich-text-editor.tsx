@@ -1,9 +1,11 @@
 /** The box in which people type and format text that goes onto a page. It writes nothing itself: its owner takes the runs. */
 
 import { type CSSProperties, type KeyboardEvent, type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import { flushSync } from 'react-dom';
 import { classes } from '../../ui/controls/classes.ts';
 import { settingsStore } from '../../workspace/settings/settings.ts';
 import { drawableText } from './drawable-text.ts';
+import { EditorHistory } from './editor-history.ts';
 import { type BoxAlignment, editorKeyAction } from './editor-keys.ts';
 import { editorOperations, type RichTextHandle } from './editor-operations.ts';
 import { EditorSelection } from './editor-selection.ts';
@@ -11,7 +13,7 @@ import { htmlToRuns, runsToHtml } from './rich-html.ts';
 import type { RichRun } from './rich-runs.ts';
 import '../text-editors/text-editors.css';
 
-export interface RichTextEditorProps {
+export interface RichTextEditorProps<Look> {
   ref?: Ref<RichTextHandle>;
   /** Shown at first; later changes are not. */
   initial: readonly RichRun[];
@@ -26,6 +28,9 @@ export interface RichTextEditorProps {
   /** Every key that the box doesn't take itself. */
   onKeyDown?: (event: KeyboardEvent<HTMLElement>) => void;
   onAlign?: (alignment: BoxAlignment) => void;
+  /** What the owner keeps besides the text: Strg+Z takes back its changes too, and gives `onLook` what it was. */
+  look?: Look;
+  onLook?: (look: Look) => void;
   /** Text to select at first; everything when it isn't found. */
   select?: string;
   /** Characters to select at first. */
@@ -41,7 +46,7 @@ function rescale(box: HTMLElement, factor: number): void {
   }
 }
 
-export function RichTextEditor({
+export function RichTextEditor<Look>({
   ref,
   initial,
   scale,
@@ -52,14 +57,17 @@ export function RichTextEditor({
   onChange,
   onKeyDown,
   onAlign,
+  look,
+  onLook,
   select,
   selectAt,
   autoFocus = true,
-}: RichTextEditorProps) {
+}: RichTextEditorProps<Look>) {
   const boxRef = useRef<HTMLDivElement>(null);
   const handle = useRef<RichTextHandle>(null);
-  const latest = useRef({ scale, onChange });
-  latest.current.onChange = onChange;
+  const history = useRef<EditorHistory>(null);
+  const latest = useRef({ scale, onChange, look, onLook });
+  Object.assign(latest.current, { onChange, look, onLook });
   const spellcheck = settingsStore((settings) => settings.spellcheck);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the box is filled once, then it belongs to the person
@@ -68,16 +76,62 @@ export function RichTextEditor({
     const selection = new EditorSelection(box);
     box.innerHTML = runsToHtml(initial, scale);
     const report = () => latest.current.onChange(htmlToRuns(box, latest.current.scale));
-    handle.current = editorOperations(box, selection, () => latest.current.scale, report);
-    const remember = () => selection.remember();
+    let isInStep = false;
+    const go = (direction: -1 | 1) => {
+      const state = history.current?.step(direction);
+      if (!state) return;
+      if (state.scale !== latest.current.scale) rescale(box, latest.current.scale / state.scale);
+      // The text's looks are read against that of the box.
+      flushSync(() => latest.current.onLook?.(state.look as Look));
+      history.current?.select();
+      report();
+    };
+    const asOne = (operation: () => void) => {
+      history.current?.keepSelection();
+      isInStep = true;
+      try {
+        operation();
+      } finally {
+        isInStep = false;
+      }
+      history.current?.record();
+      report();
+    };
+    handle.current = editorOperations(box, selection, () => latest.current.scale, { asOne, go });
     /** Where a control of the toolbar took the focus, typing goes on where it was. */
     const restore = () => {
       const range = selection.current();
       if (range && !selection.live()) selection.select(range);
     };
-    document.addEventListener('selectionchange', remember);
-    box.addEventListener('focus', restore);
-    box.addEventListener('input', report);
+    const listening = new AbortController();
+    const { signal } = listening;
+    document.addEventListener('selectionchange', () => selection.remember(), { signal });
+    box.addEventListener('focus', restore, { signal });
+    box.addEventListener(
+      'beforeinput',
+      (event) => {
+        const direction = ({ historyUndo: -1, historyRedo: 1 } as const)[event.inputType];
+        if (direction) {
+          event.preventDefault();
+          go(direction);
+        } else if (!isInStep) history.current?.keepSelection();
+      },
+      { signal },
+    );
+    box.addEventListener(
+      'input',
+      (event) => {
+        if (isInStep) return;
+        const { inputType = '', data } = event as InputEvent;
+        const isTyping = /^insert(?:Composition)?Text$/.test(inputType);
+        history.current?.record(
+          isTyping ? 'insert' : inputType.startsWith('deleteContent') ? 'delete' : undefined,
+          data ?? '',
+        );
+        report();
+      },
+      { signal },
+    );
     if (autoFocus) {
       box.focus({ preventScroll: true });
       const found = select ? (box.textContent ?? '').indexOf(select) : -1;
@@ -85,12 +139,12 @@ export function RichTextEditor({
       else if (select && found >= 0) selection.selectCharacters(found, found + select.length);
       else selection.selectAll();
     }
-    return () => {
-      document.removeEventListener('selectionchange', remember);
-      box.removeEventListener('input', report);
-      box.removeEventListener('focus', restore);
-    };
+    history.current = new EditorHistory(box, selection, () => latest.current);
+    return () => listening.abort();
   }, []);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an equal look is no change
+  useLayoutEffect(() => history.current?.recordLook(), [JSON.stringify(look)]);
 
   useImperativeHandle(ref, () => handle.current!, []);
 

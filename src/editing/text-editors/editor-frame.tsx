@@ -29,7 +29,7 @@ interface EditorFrameProps {
 const BELONGING = '[role="menu"], [role="listbox"], [role="dialog"], [role="alertdialog"], [data-draft-props]';
 
 /** A press beside the editor ends it before anything else hears of the press. */
-function usePressOutside(frameRef: RefObject<HTMLElement | null>, onPress: () => void): void {
+export function usePressOutside(frameRef: RefObject<HTMLElement | null>, onPress: () => void): void {
   const latest = useRef(onPress);
   latest.current = onPress;
   useEffect(() => {

@@ -1,7 +1,9 @@
 /** Typed text that could not be written: its editor opens again as soon as its document is shown and no other is open. */
 
 import { createStore } from '../../ui/create-store.ts';
+import { notify } from '../../ui/notify.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
+import { isLastChangeDeclined } from '../../workspace/documents/edit-document.ts';
 
 interface KeptText {
   documentId: string;
@@ -22,17 +24,39 @@ export function isWritingText(documentId: string): boolean {
   return [...running].some((write) => write.documentId === documentId);
 }
 
-/** Waits for an edit. When it failed or the person declined it, what was typed is kept. */
+/** What was typed, as it was when it couldn't be written. Trying again would only fail again. */
+const failed = new WeakSet<object>();
+
+export const isKnownToFail = (typed: object) => failed.has(typed);
+
+/**
+ * Waits for an edit. When it failed, what was typed is kept: `reopen` shows it again in its editor. Whoever declined
+ * the change is left alone, and only offered the text.
+ */
 export async function keepUnlessWritten(
   documentId: string,
   edit: Promise<true | undefined>,
+  typed: object,
   reopen: () => void,
 ): Promise<boolean> {
   const write = { documentId, edit };
   running.add(write);
-  const isWritten = await edit.finally(() => running.delete(write));
+  const isWritten = await edit.catch(() => undefined);
+  const isDeclined = !isWritten && isLastChangeDeclined(documentId);
+  // Whoever closes the document hears of a declined text first, and leaves it open.
+  if (isDeclined) setTimeout(() => running.delete(write));
+  else running.delete(write);
   if (isWritten) return true;
-  if (getDocument(documentId)) keepText(documentId, reopen);
+  if (!getDocument(documentId)) return false;
+  if (isDeclined) {
+    notify.info('Das Dokument bleibt unverändert, dein Text steht nicht darin.', {
+      label: 'Weiterschreiben',
+      run: () => keepText(documentId, reopen),
+    });
+  } else {
+    failed.add(typed);
+    keepText(documentId, reopen);
+  }
   return false;
 }
 

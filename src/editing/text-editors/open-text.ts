@@ -2,6 +2,7 @@
 
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import { noteDraft, registerDraftEditor } from '../../workspace/documents/open-drafts.ts';
+import { type CommentPlace, commentDraftStore, finishComment, startComment } from '../comment-box/comment-draft.ts';
 import {
   changeOf,
   closeLineEdit,
@@ -25,6 +26,7 @@ async function writeOpenText(documentId?: string): Promise<void> {
   await Promise.all([
     isMeant(textPlacementStore.getState().open) && finishPlacement(),
     isMeant(lineEditStore.getState().edit) && closeLineEdit('apply'),
+    isMeant(commentDraftStore.getState().draft) && finishComment(),
     textsWritten(documentId),
   ]);
 }
@@ -32,6 +34,13 @@ async function writeOpenText(documentId?: string): Promise<void> {
 interface TypedText {
   line?: LineEdit;
   place?: { open: TextPlacement; draft: TextDraft };
+  comment?: CommentPlace & { text: string };
+}
+
+/** The comment that is being typed into the document. */
+function typedComment(documentId: string) {
+  const { draft } = commentDraftStore.getState();
+  return draft?.documentId === documentId && draft.text.trim() ? draft : undefined;
 }
 
 registerDraftEditor({
@@ -41,12 +50,15 @@ registerDraftEditor({
     // The page's text is read anew when the editor opens again.
     if (edit?.documentId === documentId && changeOf(edit)) return { line: { ...edit, items: [] } };
     const { open, draft } = textPlacementStore.getState();
-    return open?.documentId === documentId && isPlacementChanged() ? { place: { open, draft } } : null;
+    if (open?.documentId === documentId && isPlacementChanged()) return { place: { open, draft } };
+    const comment = typedComment(documentId);
+    return comment ? { comment } : null;
   },
   reopen: (documentId, record) => {
-    const { line, place } = record as TypedText;
+    const { line, place, comment } = record as TypedText;
     if (line) keepText(documentId, () => reopenLineEdit(line));
     if (place) keepText(documentId, () => textPlacementStore.getState().set(place.open, place.draft));
+    if (comment) keepText(documentId, () => startComment(comment, comment.text));
   },
   write: writeOpenText,
   discard: (documentId) => {
@@ -59,6 +71,7 @@ registerDraftEditor({
     return (
       (edit?.documentId === documentId && changeOf(edit) !== null) ||
       (textPlacementStore.getState().open?.documentId === documentId && isPlacementChanged()) ||
+      typedComment(documentId) !== undefined ||
       isWritingText(documentId) ||
       keptTextStore.getState().kept.some((text) => text.documentId === documentId)
     );
@@ -71,6 +84,10 @@ lineEditStore.subscribe(({ edit }, before) => {
 });
 textPlacementStore.subscribe(({ open }, before) => {
   const changed = open ?? before.open;
+  if (changed) noteDraft(changed.documentId);
+});
+commentDraftStore.subscribe(({ draft }, before) => {
+  const changed = draft ?? before.draft;
   if (changed) noteDraft(changed.documentId);
 });
 
@@ -86,6 +103,11 @@ export function openPlacement(placement: TextPlacement): void {
     takeTypeAhead();
     void toggleCheckMark(documentId, page, slot);
   } else textPlacementStore.getState().set(placement);
+}
+
+export function openComment(place: CommentPlace): void {
+  void writeOpenText();
+  startComment(place);
 }
 
 export function editOwnText(documentId: string, text: OwnText): void {

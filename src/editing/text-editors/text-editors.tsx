@@ -6,6 +6,8 @@ import { overlayRoot } from '../../viewer/overlays/overlay-root.ts';
 import { getViewer } from '../../viewer/registry.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import type { ViewPartProps } from '../../workspace/tools/contributions.ts';
+import { CommentBox } from '../comment-box/comment-box.tsx';
+import { commentDraftStore } from '../comment-box/comment-draft.ts';
 import { lineEditStore } from '../line-editor/line-edit.ts';
 import { LineEditor } from '../line-editor/line-editor.tsx';
 import { keptTextStore, reopenKeptText } from './kept-texts.ts';
@@ -17,10 +19,11 @@ export function TextEditors({ documentId, viewId }: ViewPartProps) {
   const doc = documentStore(({ docs }) => docs.find(({ id }) => id === documentId));
   const isFree = textPlacementStore(({ open }) => !open);
   const isLineFree = lineEditStore(({ edit }) => !edit);
+  const isCommentFree = commentDraftStore(({ draft }) => !draft);
   const kept = keptTextStore((state) => state.kept);
   useEffect(() => {
-    if (isFree && isLineFree && kept.length > 0) reopenKeptText(documentId);
-  }, [isFree, isLineFree, kept, documentId]);
+    if (isFree && isLineFree && isCommentFree && kept.length > 0) reopenKeptText(documentId);
+  }, [isFree, isLineFree, isCommentFree, kept, documentId]);
 
   const viewer = getViewer(viewId);
   if (!viewer || !doc) return null;
@@ -28,6 +31,7 @@ export function TextEditors({ documentId, viewId }: ViewPartProps) {
     <>
       <LineEditor doc={doc} />
       <PlacementEditor doc={doc} />
+      <CommentBox doc={doc} />
     </>,
     overlayRoot(viewer.container),
   );

@@ -82,6 +82,12 @@ async function appendToSigned(
   }
 }
 
+/** Documents whose last change the person declined. */
+const declined = new Set<string>();
+
+/** Tells a change that wasn't wanted after all from one that failed. */
+export const isLastChangeDeclined = (id: string) => declined.has(id);
+
 /** True when the change was installed; nothing when the person declined, the document is gone or the change failed. */
 export async function editDocument(
   id: string,
@@ -89,7 +95,11 @@ export async function editDocument(
   change: (doc: PDFDocument, context: TaskContext) => unknown,
   { append = false }: EditOptions = {},
 ): Promise<true | undefined> {
-  if (!(await (append ? confirmComment(id) : confirmSignedChange(id)))) return undefined;
+  declined.delete(id);
+  if (!(await (append ? confirmComment(id) : confirmSignedChange(id)))) {
+    declined.add(id);
+    return undefined;
+  }
   return runDocumentTask(id, label, async (record, context) => {
     const previous = await currentBytes(record);
     const whileOpen: Change = async (doc) => {

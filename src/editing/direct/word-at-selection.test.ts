@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { wordAround } from './word-at-selection.ts';
+
+test.each([
+  'kostet |0,32| €',
+  'zusammen |1.234,56|, bitte',
+  'ab |12.03.2026|. Dann',
+  'um |8:30| Uhr',
+  'an |info@beispiel-firma.de|.',
+  'die |Soll-Ist-Analyse| von',
+  "so |geht's| nicht",
+  'der |3|. Mai',
+])('a double-click anywhere in the word selects it whole: %s', (marked) => {
+  const [before, word] = marked.split('|');
+  const text = marked.replaceAll('|', '');
+  for (let at = 0; at <= word.length; at++)
+    expect(wordAround(text, before.length + at)).toEqual([before.length, before.length + word.length]);
+});
+
+test('there is no word between two blanks', () => {
+  expect(wordAround('a  b', 2)).toBeNull();
+});
