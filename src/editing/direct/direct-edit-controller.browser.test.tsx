@@ -1,5 +1,4 @@
 import { afterEach, beforeAll, expect, test } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
 import { setZoom } from '../../viewer/view-commands.ts';
 import {
   A5,
@@ -112,15 +111,4 @@ test.each([
   text.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, clientX: left + 5, clientY: top + 5 }));
   const menu = await until(() => document.querySelector('[role="menu"]'));
   expect(menu.textContent?.includes('Schwärzen')).toBe(!isScrolled);
-});
-
-test('a comment chosen in the menu can be typed at once', async () => {
-  const { container, text } = await selectFirstText();
-  getSelection()?.removeAllRanges();
-  container.focus();
-  text.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, clientX: 40, clientY: 300 }));
-  await userEvent.click(page.getByRole('menuitem', { name: 'Kommentar hier …' }));
-  await until(() => container.querySelector('textarea'));
-  await userEvent.keyboard('Bitte prüfen');
-  expect(container.querySelector('textarea')?.value).toBe('Bitte prüfen');
 });

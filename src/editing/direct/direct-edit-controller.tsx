@@ -63,8 +63,8 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
   const isPlacing = placementModeStore(({ byDoc }) => Boolean(byDoc[documentId]));
   const editorMode = viewStateOf(viewId, (view) => view.editorMode);
   const isActive = !isPlacing && editorMode === EDITOR_MODE_NONE && doc?.tool !== 'edit';
-  // Who comments picks a word with a double click, to mark it or to suggest another.
-  const opensText = doc?.tool !== 'comment';
+  // There a double click picks a word: to mark it, to suggest another, or to redact it.
+  const opensText = doc?.tool !== 'comment' && doc?.tool !== 'redact';
   const isWriting = textPlacementStore(({ open }) => open !== null);
   const isEditing = lineEditStore(({ edit }) => edit !== null);
 
@@ -263,7 +263,7 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
     setBar(null);
     void openLineAt(documentId, { page, pageEl: view.div, x, y }, { select: text });
   };
-  /** Below the upper middle of the selected words. */
+  /** Below the middle of the selected words. */
   const commentSelection = (parts: readonly PageQuads[]) => {
     const [{ page, quads }] = parts;
     const view = getPageView(viewer, page);
@@ -273,8 +273,8 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
     );
     const xs = corners.map(([x]) => x);
     const middle = (Math.min(...xs) + Math.max(...xs)) / 2;
-    const point = view.viewport.convertToPdfPoint(middle, Math.min(...corners.map(([, y]) => y)));
-    openComment({ documentId, page, point: [point[0], point[1]], shift: [-110, 4], parts });
+    const point = view.viewport.convertToPdfPoint(middle, Math.max(...corners.map(([, y]) => y)));
+    openComment({ documentId, page, point: [point[0], point[1]], shift: [-110, 6], parts });
     clearSelection();
   };
 

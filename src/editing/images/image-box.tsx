@@ -199,6 +199,7 @@ export function ImageBox({ viewId, page, image, place, pageImages, isSelected, s
           turn={viewport.rotation}
           reframe={reframe}
           pageImages={pageImages}
+          boxRef={boxRef}
           onCrop={() => setCropping(true)}
           onDelete={remove}
         />

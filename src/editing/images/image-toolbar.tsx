@@ -15,7 +15,7 @@ import {
   RotateCw,
   Trash2,
 } from 'lucide-react';
-import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import { type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react';
 import type { ImagePlacement } from '../../pdf/content/image-placements.ts';
 import type { Matrix } from '../../pdf/geometry/matrix.ts';
 import { pageTextItems } from '../../pdf/text/page-text-items.ts';
@@ -102,13 +102,15 @@ interface ImageToolbarProps {
   /** Degrees by which the page is seen turned. */
   turn: number;
   pageImages: PageImages;
+  /** The image's box, which the arrow keys move. */
+  boxRef: RefObject<HTMLElement | null>;
   reframe: (label: string, frame: Matrix) => void;
   onCrop: () => void;
   onDelete: () => void;
 }
 
 export function ImageToolbar(props: ImageToolbarProps) {
-  const { viewId, page, image, box, turn, pageImages, reframe, onCrop, onDelete } = props;
+  const { viewId, page, image, box, turn, pageImages, boxRef, reframe, onCrop, onDelete } = props;
   const canCrop = isAxisAligned(image.matrix);
 
   const align = async (how: ImageAlignment) => {
@@ -142,7 +144,7 @@ export function ImageToolbar(props: ImageToolbarProps) {
             <LayoutGrid aria-hidden />
           </IconButton>
         </MenuTrigger>
-        <MenuContent align="center">
+        <MenuContent align="center" finalFocus={boxRef}>
           {IMAGE_ALIGNMENTS.map(({ value, label }) => {
             const Icon = ALIGNMENT_ICONS[value];
             return (

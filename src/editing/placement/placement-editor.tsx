@@ -8,9 +8,10 @@ import { useDocumentLanguage } from '../../viewer/document-language.ts';
 import { usePageMovements } from '../../viewer/overlays/drawn-pages.ts';
 import { offsetInContainer } from '../../viewer/overlays/overlay-root.ts';
 import { getPageView, getViewer } from '../../viewer/registry.ts';
-import { type OpenDocument, togglePanel } from '../../workspace/documents/document-store.ts';
+import { getDocument, type OpenDocument, showPanel, togglePanel } from '../../workspace/documents/document-store.ts';
 import { editToolStore } from '../edit-tool-store.ts';
 import { paperColorAt } from '../line-editor/page-color.ts';
+import { loadOwnTexts } from '../own-text/own-text-hits.ts';
 import { widestLine } from '../own-text/text-room.ts';
 import type { BoxAlignment } from '../rich-text/editor-keys.ts';
 import type { RichTextHandle } from '../rich-text/editor-operations.ts';
@@ -29,7 +30,7 @@ import { baselineInLine, draftFont, fittedTextSize, measureDraftWidth, widestWor
 import { finishPlacement } from './finish-placement.ts';
 import { moveOnPage, moveOnScreen, type PlacementGeometry, placementGeometry } from './placement-geometry.ts';
 import { PlacementGuide } from './placement-guide.tsx';
-import { placementAsRead, type TextPlacement, textPlacementStore } from './text-placement.ts';
+import { placementAsRead, placementOfOwnText, type TextPlacement, textPlacementStore } from './text-placement.ts';
 
 /** `fromLeft` in points, as the page is shown. */
 function placeLabel(placement: TextPlacement, draft: TextDraft, size: number, fromLeft: number): string {
@@ -68,6 +69,17 @@ const baseOf = ({ text: _text, runs: _runs, ...base }: TextDraft): Partial<TextD
 
 const cancel = () => textPlacementStore.getState().set(null);
 const patch = (changes: Partial<TextDraft>) => textPlacementStore.getState().patch(changes);
+
+/** New text becomes an element of the page first, and goes on being edited as that. */
+async function showNewElement({ documentId, page }: TextPlacement): Promise<void> {
+  const before = getDocument(documentId)?.version;
+  await finishPlacement();
+  const record = getDocument(documentId);
+  if (!record || record.version === before) return;
+  const written = (await loadOwnTexts(record, page)).at(-1);
+  if (written) textPlacementStore.getState().set(placementOfOwnText(documentId, written.text));
+  showPanel(documentId, 'elements');
+}
 
 export function PlacementEditor({ doc }: { doc: OpenDocument }) {
   const { open, serial } = textPlacementStore();
@@ -170,14 +182,16 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
               onFamily={(family) => restyle({ family })}
             />
             <LineSpacingButton value={draft.leading} onChange={(leading) => patch({ leading })} />
-            <BarButton
-              label="Alle Eigenschaften"
-              tooltip="Alle Eigenschaften in der Seitenleiste"
-              panel={false}
-              onClick={() => togglePanel(doc.id, 'elements')}
-            >
-              <PanelLeft />
-            </BarButton>
+            {(replace || draft.text.trim()) && (
+              <BarButton
+                label="Alle Eigenschaften"
+                tooltip="Alle Eigenschaften in der Seitenleiste"
+                panel={false}
+                onClick={() => (replace ? togglePanel(doc.id, 'elements') : void showNewElement(placement))}
+              >
+                <PanelLeft />
+              </BarButton>
+            )}
             <BarButton label="Abbrechen" tooltip="Abbrechen (Esc)" panel={false} onClick={cancel}>
               <X />
             </BarButton>

@@ -5,7 +5,7 @@
 
 import { Menu as Primitive } from '@base-ui/react/menu';
 import { Check } from 'lucide-react';
-import type { ReactElement, ReactNode } from 'react';
+import type { ReactElement, ReactNode, RefObject } from 'react';
 import { classes } from './classes.ts';
 import { Shortcut } from './shortcut-badge.tsx';
 import type { Side } from './tooltip.tsx';
@@ -36,13 +36,18 @@ interface MenuContentProps {
   children: ReactNode;
   align?: 'start' | 'center' | 'end';
   side?: Side;
+  /** What has the focus when the menu has closed; the trigger when absent. */
+  finalFocus?: RefObject<HTMLElement | null>;
 }
 
-export function MenuContent({ children, align = 'start', side = 'bottom' }: MenuContentProps) {
+export function MenuContent({ children, align = 'start', side = 'bottom', finalFocus }: MenuContentProps) {
   return (
     <Primitive.Portal>
       <Primitive.Positioner align={align} side={side} sideOffset={6} collisionPadding={8} className="z-50 outline-none">
-        <Primitive.Popup className="pv-menu pv-popup max-h-(--available-height) min-w-56 max-w-[min(26rem,var(--available-width))] overflow-y-auto overscroll-contain rounded-panel border border-line bg-surface p-1 text-ink shadow-pop outline-none">
+        <Primitive.Popup
+          finalFocus={finalFocus}
+          className="pv-menu pv-popup max-h-(--available-height) min-w-56 max-w-[min(26rem,var(--available-width))] overflow-y-auto overscroll-contain rounded-panel border border-line bg-surface p-1 text-ink shadow-pop outline-none"
+        >
           {children}
         </Primitive.Popup>
       </Primitive.Positioner>
