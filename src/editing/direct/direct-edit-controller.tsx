@@ -9,7 +9,7 @@ import { EDITOR_MODE_NONE } from '../../viewer/engine-codes.ts';
 import { offsetInContainer, overlayRoot } from '../../viewer/overlays/overlay-root.ts';
 import { CLICK_SLOP, placementModeStore } from '../../viewer/placing/placement-mode.ts';
 import { getPageView, getViewer } from '../../viewer/registry.ts';
-import { type PageHit, pageHitAt } from '../../viewer/selection/page-hit.ts';
+import { pageHitAt } from '../../viewer/selection/page-hit.ts';
 import { selectedViewerText } from '../../viewer/selection/selection.ts';
 import { SelectionBar, SelectionBarButton } from '../../viewer/selection/selection-bar.tsx';
 import { type PageQuads, selectionQuads } from '../../viewer/selection/selection-quads.ts';

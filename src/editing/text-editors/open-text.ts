@@ -2,7 +2,13 @@
 
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import { noteDraft, registerDraftEditor } from '../../workspace/documents/open-drafts.ts';
-import { type CommentPlace, commentDraftStore, finishComment, startComment } from '../comment-box/comment-draft.ts';
+import {
+  type CommentPlace,
+  cancelComment,
+  commentDraftStore,
+  finishComment,
+  startComment,
+} from '../comment-box/comment-draft.ts';
 import {
   changeOf,
   closeLineEdit,
@@ -65,6 +71,7 @@ registerDraftEditor({
     keptTextStore.setState(({ kept }) => ({ kept: kept.filter((text) => text.documentId !== documentId) }));
     if (lineEditStore.getState().edit?.documentId === documentId) void closeLineEdit('cancel');
     if (textPlacementStore.getState().open?.documentId === documentId) textPlacementStore.getState().set(null);
+    if (commentDraftStore.getState().draft?.documentId === documentId) cancelComment();
   },
   isTyping: (documentId) => {
     const { edit } = lineEditStore.getState();
