@@ -22,8 +22,12 @@ export interface ExistingTextChange {
   runs?: readonly RichRun[];
 }
 
-function labelOfChange({ text, layout, runs }: Pick<ExistingTextChange, 'text' | 'layout' | 'runs'>): string {
+const wordsOf = (text: string) => text.split(/\s+/).filter(Boolean).join(' ');
+
+function labelOfChange({ text, layout, runs }: ExistingTextChange, before: string): string {
   if (!text.trim()) return 'Text löschen';
+  // Runs also come along when a word changes in a line of several looks.
+  if (wordsOf(text) !== wordsOf(before)) return 'Text bearbeiten';
   if (runs) return 'Text formatieren';
   return layout ? 'Text anordnen' : 'Text bearbeiten';
 }
@@ -37,11 +41,15 @@ export function editExistingText(
   change: ExistingTextChange,
 ): Promise<true | undefined> {
   const { text, paragraph, layout, runs } = change;
-  return editDocument(documentId, labelOfChange(change), async (document: PDFDocument) => {
-    await assertStillThere(documentId, version, page, lines);
-    const wrap = paragraph || layout?.width !== undefined || text.includes('\n');
-    return replaceParagraphText(document, page - 1, lines, text, toolFontOverride(), { ...layout, wrap }, runs);
-  });
+  return editDocument(
+    documentId,
+    labelOfChange(change, lines.map((line) => line.text).join(' ')),
+    async (document: PDFDocument) => {
+      await assertStillThere(documentId, version, page, lines);
+      const wrap = paragraph || layout?.width !== undefined || text.includes('\n');
+      return replaceParagraphText(document, page - 1, lines, text, toolFontOverride(), { ...layout, wrap }, runs);
+    },
+  );
 }
 
 /** Whether two states of a page hold the line unchanged. */

@@ -2,6 +2,7 @@
 
 import { breathe } from '../../pdf/pause.ts';
 import { ReportWriter } from '../../pdf/typesetting/report-page.ts';
+import { pluralCount } from '../../ui/formats.ts';
 import { CHANGE_KINDS, countKinds, pageLabels, type TextChange } from './text-changes.ts';
 
 export interface CompareReport {
@@ -27,8 +28,8 @@ export async function writeCompareReport({ before, after, changes, pagesBefore, 
   const report = await ReportWriter.create(`${TITLE} ${before} und ${after}`);
   report.text(TITLE, { size: 20, strong: true });
   report.gap(6);
-  report.text(`Ursprüngliche Fassung: ${before} (${pagesBefore} Seiten)`, NOTE);
-  report.text(`Geänderte Fassung: ${after} (${pagesAfter} Seiten)`, NOTE);
+  report.text(`Ursprüngliche Fassung: ${before} (${pluralCount(pagesBefore, 'Seite', 'Seiten')})`, NOTE);
+  report.text(`Geänderte Fassung: ${after} (${pluralCount(pagesAfter, 'Seite', 'Seiten')})`, NOTE);
   report.text(`Erstellt am ${new Date().toLocaleString('de-DE', { dateStyle: 'long', timeStyle: 'short' })}`, NOTE);
   report.gap(8);
   report.text(summary(changes), { size: 11, strong: true });

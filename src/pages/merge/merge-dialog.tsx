@@ -5,7 +5,6 @@ import { useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
 import { EmptyState } from '../../ui/controls/empty-state.tsx';
-import { ErrorLine } from '../../ui/controls/error-line.tsx';
 import { FormDialog } from '../../ui/controls/form-dialog.tsx';
 import { RunStatus } from '../../ui/controls/run-status.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
@@ -97,6 +96,7 @@ export function MergeDialog() {
       submitLabel={making.busy ? 'Wird erstellt …' : mode.action}
       canSubmit={isReady}
       loss={items.length > 0 && { title: 'Gewählte Dateien verwerfen?', text: 'Die Liste ist danach wieder leer.' }}
+      error={obstacles.length > 0 && obstacles.join(' ')}
       onSubmit={make}
       onClose={close}
     >
@@ -115,9 +115,6 @@ export function MergeDialog() {
         )}
         <RunStatus run={adding} label="Dateien werden gelesen …" cancellable={false} />
         <RunStatus run={making} label="Wird erstellt …" cancellable={false} />
-        {obstacles.map((text) => (
-          <ErrorLine key={text}>{text}</ErrorLine>
-        ))}
         {merges && items.length > 0 && items.every(({ pdf }) => pdf) && (
           <div className="flex flex-wrap items-center justify-between gap-2">
             <p className="flex-1 basis-64 text-caption text-muted">

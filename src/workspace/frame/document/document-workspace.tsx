@@ -39,7 +39,7 @@ function ViewerArea({ doc }: { doc: OpenDocument }) {
       {doc.panel && <SidebarScrim doc={doc} />}
       <div
         // On narrow screens the tool area covers the lower part: the last page must still be able to scroll above it.
-        className={classes('flex min-w-0 flex-1 flex-col', (doc.tool || doc.toolsOpen) && 'max-md:h-[calc(45%+18px)]')}
+        className={classes('flex min-w-0 flex-1 flex-col', (doc.tool || doc.toolsOpen) && 'sheet:h-[calc(45%+18px)]')}
       >
         <ViewerToolbar doc={doc} />
         {contributed.statusBars.map((Bar, index) => (

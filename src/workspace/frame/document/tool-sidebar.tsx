@@ -70,7 +70,7 @@ function ToolArea({ width, children }: { width: string; children: ReactNode }) {
       id={TOOL_AREA_ID}
       tabIndex={-1}
       className={classes(
-        'z-30 outline-none bg-surface max-md:absolute max-md:inset-x-0 max-md:bottom-0 max-md:h-[55%] max-md:overflow-y-auto max-md:rounded-t-dialog max-md:border-t max-md:border-line max-md:shadow-pop md:shrink-0 md:border-l md:border-line',
+        'z-30 outline-none bg-surface sheet:absolute sheet:inset-x-0 sheet:bottom-0 sheet:h-[55%] sheet:overflow-y-auto sheet:rounded-t-dialog sheet:border-t sheet:border-line sheet:shadow-pop beside:shrink-0 beside:border-l beside:border-line',
         width,
       )}
     >
@@ -99,14 +99,14 @@ export function ToolSidebar({ doc }: { doc: OpenDocument }) {
   const Panel = doc.tool && contributed.panels[doc.tool];
   if (doc.tool && Panel) {
     return (
-      <ToolArea width="md:w-80">
+      <ToolArea width="beside:w-80">
         <ToolPanelFrame key={doc.id} doc={doc} tool={doc.tool} Panel={Panel} />
       </ToolArea>
     );
   }
   if (doc.tool || !doc.toolsOpen) return null;
   return (
-    <ToolArea width="md:w-72">
+    <ToolArea width="beside:w-72">
       <ToolList documentId={doc.id} />
     </ToolArea>
   );
