@@ -20,7 +20,9 @@ export interface EditToolValues {
   /** "#rrggbb" */
   color: string;
   /** The image to select next: page (1-based) and a point on it. */
-  imageFocus: { page: number; at: [x: number, y: number] } | null;
+  imageFocus: { page: number; at: readonly [x: number, y: number] } | null;
+  /** The document with a picture that was just placed: that one can be moved at once, whatever tool is open. */
+  placedIn: string | null;
 }
 
 interface EditToolState extends EditToolValues {
@@ -40,6 +42,7 @@ export const editToolStore = createStore<EditToolState>((set) => ({
   bold: false,
   italic: false,
   imageFocus: null,
+  placedIn: null,
   ...valuesFromSettings(),
   set: (changes) => set(changes),
 }));
@@ -48,6 +51,11 @@ settingsStore.subscribe((now, before) => {
   const fields = ['textFamily', 'textSize', 'textColor', 'autoSize'] as const;
   if (fields.some((field) => now[field] !== before[field])) editToolStore.setState(valuesFromSettings());
 });
+
+/** Call it once the picture is in the document. `rect` is where it was placed. */
+export function selectPlacedImage(documentId: string, page: number, [x1, y1, x2, y2]: readonly number[]): void {
+  editToolStore.setState({ placedIn: documentId, imageFocus: { page, at: [(x1 + x2) / 2, (y1 + y2) / 2] } });
+}
 
 /** The font that the tool gives to existing text; empty when that keeps its own. */
 export function toolFontOverride(): { font?: FontStyle } {

@@ -1,6 +1,7 @@
 /** Puts signatures as pictures, texts, ticks and crosses where the person clicks. Each is an edit of its own. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import { selectPlacedImage } from '../editing/edit-tool-store.ts';
 import { addOwnText } from '../editing/own-text/own-text.ts';
 import { drawTickOrCross } from '../editing/own-text/tick-marks.ts';
 import { fromBase64 } from '../formats/bytes.ts';
@@ -28,18 +29,17 @@ function pageToDrawOn(doc: PDFDocument, pageNumber: number) {
   return page;
 }
 
-async function drawSignatureImage(doc: PDFDocument, place: Place, saved: SavedSignature): Promise<void> {
+/** Gives the rectangle that the picture was fitted into. */
+async function drawSignatureImage(doc: PDFDocument, place: Place, saved: SavedSignature): Promise<readonly number[]> {
   const page = pageToDrawOn(doc, place.page);
   const image = await doc.embedPng(fromBase64(saved.dataUrl.slice(saved.dataUrl.indexOf(',') + 1)));
   const [x1, y1, x2, y2] = place.rect;
   const isBox = !place.click && Math.min(x2 - x1, y2 - y1) >= MIN_DRAGGED_SIDE;
   const middle = place.click ? place.start : [(x1 + x2) / 2, (y1 + y2) / 2];
   const { width } = SIGNATURE_KINDS[saved.kind];
-  drawImageFitted(
-    page,
-    image,
-    isBox ? place.rect : centeredRect(page, middle, width, (width * saved.height) / saved.width),
-  );
+  const target = isBox ? place.rect : centeredRect(page, middle, width, (width * saved.height) / saved.width);
+  drawImageFitted(page, image, target);
+  return target;
 }
 
 /** Upright as the page is seen, with the click at about half the height of its letters. */
@@ -64,7 +64,13 @@ function editAtPick(documentId: string, label: string, draw: (doc: PDFDocument, 
 
 export function placeSignatureImage(documentId: string, saved: SavedSignature): void {
   const { hint, edit } = SIGNATURE_KINDS[saved.kind];
-  const onPlace = editAtPick(documentId, edit, (doc, pick) => drawSignatureImage(doc, pick, saved));
+  const onPlace = async (pick: PlacePick) => {
+    let target: readonly number[] = pick.rect;
+    const isDone = await editDocument(documentId, edit, async (doc) => {
+      target = await drawSignatureImage(doc, pick, saved);
+    });
+    if (isDone) selectPlacedImage(documentId, pick.page, target);
+  };
   setPlacementMode(documentId, { mode: 'drag', preview: 'rect', hint, onPlace });
 }
 

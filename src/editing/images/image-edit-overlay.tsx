@@ -1,6 +1,9 @@
-/** While the edit tool changes images, every image on the drawn pages gets a box to take hold of. */
+/**
+ * While the edit tool changes images, every image on the drawn pages gets a box to take hold of. With any other tool only
+ * a picture that was just placed does, until the person presses elsewhere.
+ */
 
-import { useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { drawnPages, usePageMovements } from '../../viewer/overlays/drawn-pages.ts';
 import { overlayRoot } from '../../viewer/overlays/overlay-root.ts';
@@ -20,14 +23,22 @@ const ACTIVE_CLASS = 'pv-textedit';
 const IMAGE_CONTROL = 'pv-image-control';
 
 export function ImageEditOverlay({ documentId, viewId }: ViewPartProps) {
-  return useEditMode(documentId) === 'image' ? <ImageLayers documentId={documentId} viewId={viewId} /> : null;
+  const all = useEditMode(documentId) === 'image';
+  const isPlaced = editToolStore(({ placedIn }) => placedIn === documentId);
+  return all || isPlaced ? <ImageLayers key={String(all)} documentId={documentId} viewId={viewId} all={all} /> : null;
 }
 
-function ImageLayers({ documentId, viewId }: ViewPartProps) {
+const endPlacing = () => editToolStore.getState().set({ placedIn: null });
+
+function ImageLayers({ documentId, viewId, all }: ViewPartProps & { all: boolean }) {
   const doc = documentStore(({ docs }) => docs.find(({ id }) => id === documentId));
   const isActive = documentStore(({ active }) => active === documentId);
   const focus = editToolStore(({ imageFocus }) => imageFocus);
-  const [selection, select] = useState<ImageSelection | null>(null);
+  const [selection, setSelection] = useState<ImageSelection | null>(null);
+  const select = useCallback((next: ImageSelection | null) => {
+    setSelection(next);
+    if (!next) endPlacing();
+  }, []);
   /** Pages keep their boxes while an edit swaps the document: the selected one has the keyboard. */
   const lastPages = useRef<number[]>([]);
   usePageMovements(viewId);
@@ -37,7 +48,7 @@ function ImageLayers({ documentId, viewId }: ViewPartProps) {
     if (!focus || !isActive) return;
     select(focus);
     editToolStore.getState().set({ imageFocus: null });
-  }, [focus, isActive]);
+  }, [focus, isActive, select]);
 
   useEffect(() => {
     const container = viewer?.container;
@@ -55,7 +66,7 @@ function ImageLayers({ documentId, viewId }: ViewPartProps) {
       listening.abort();
       container.classList.remove(ACTIVE_CLASS);
     };
-  }, [viewer, documentId]);
+  }, [viewer, documentId, select]);
 
   if (!viewer || !doc) return null;
   const drawn = drawnPages(viewId).map(({ page }) => page);
@@ -64,7 +75,15 @@ function ImageLayers({ documentId, viewId }: ViewPartProps) {
   lastPages.current = pages;
   return createPortal(
     pages.map((page) => (
-      <PageImageOverlays key={page} doc={doc} viewId={viewId} page={page} selection={selection} select={select} />
+      <PageImageOverlays
+        key={page}
+        doc={doc}
+        viewId={viewId}
+        page={page}
+        selection={selection}
+        select={select}
+        all={all}
+      />
     )),
     overlayRoot(viewer.container),
   );

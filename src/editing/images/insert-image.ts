@@ -5,6 +5,7 @@ import { isFrame, setPlacementMode } from '../../viewer/placing/placement-mode.t
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
+import { selectPlacedImage } from '../edit-tool-store.ts';
 import { drawUprightImage, embedUprightImage } from './upright-image.ts';
 
 /** Points. */
@@ -20,15 +21,15 @@ export async function insertImage(documentId: string): Promise<void> {
     preview: 'rect',
     hint: 'Klicken oder einen Rahmen aufziehen, um das Bild zu setzen.',
     onPlace: async (pick) => {
-      await editDocument(documentId, 'Bild einfügen', async (doc) => {
+      let target: readonly number[] = pick.rect;
+      const isDone = await editDocument(documentId, 'Bild einfügen', async (doc) => {
         const page = doc.getPage(pick.page - 1);
         const image = await embedUprightImage(doc, await readFileBytes(picked.file));
         const width = Math.min(WIDEST, image.width * POINTS_PER_PIXEL);
-        const target = isFrame(pick)
-          ? pick.rect
-          : centeredRect(page, pick.start, width, (width * image.height) / image.width);
+        if (!isFrame(pick)) target = centeredRect(page, pick.start, width, (width * image.height) / image.width);
         drawUprightImage(page, image, target);
       });
+      if (isDone) selectPlacedImage(documentId, pick.page, target);
     },
   });
 }

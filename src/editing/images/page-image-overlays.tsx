@@ -24,9 +24,11 @@ interface PageImageOverlaysProps {
   page: number;
   selection: ImageSelection | null;
   select: (selection: ImageSelection | null) => void;
+  /** False shows a box only around the selected image. */
+  all: boolean;
 }
 
-export function PageImageOverlays({ doc, viewId, page, selection, select }: PageImageOverlaysProps) {
+export function PageImageOverlays({ doc, viewId, page, selection, select, all }: PageImageOverlaysProps) {
   const pageImages = usePageImages(doc, page);
   const lastPlace = useRef<PagePlace | null>(null);
   const lastSelected = useRef(-1);
@@ -54,17 +56,20 @@ export function PageImageOverlays({ doc, viewId, page, selection, select }: Page
 
   const place = lastPlace.current;
   if (!place) return null;
-  return pageImages.images.map((image, index) => (
-    <ImageBox
-      // An image has no name of its own; its place in the order stays.
-      key={index}
-      viewId={viewId}
-      page={page}
-      image={image}
-      place={place}
-      pageImages={pageImages}
-      isSelected={index === selected}
-      select={(at) => select(at && { page, at })}
-    />
-  ));
+  return pageImages.images.map(
+    (image, index) =>
+      (all || index === selected) && (
+        <ImageBox
+          // An image has no name of its own; its place in the order stays.
+          key={index}
+          viewId={viewId}
+          page={page}
+          image={image}
+          place={place}
+          pageImages={pageImages}
+          isSelected={index === selected}
+          select={(at) => select(at && { page, at })}
+        />
+      ),
+  );
 }

@@ -98,6 +98,24 @@ describe('findSlots', () => {
       ['line Name voll left 81 135', 'line Ort leer left 157 200'],
     ],
     ['a colon with nothing behind it', '', [formText('Name:', 50, 500)], ['gap Name leer left 81 301']],
+    [
+      'a column of answers, as on a finished invoice',
+      '',
+      [
+        ...[formText('Rechnungsnummer:', 50, 500), formText('2026-17', 200, 500)],
+        ...[formText('Ort:', 50, 480), formText('Ulm', 200, 480)],
+      ],
+      [],
+    ],
+    [
+      'a column of units',
+      '',
+      [
+        ...[formText('Miete:', 50, 500), formText('EUR', 200, 500)],
+        ...[formText('Strom:', 50, 480), formText('EUR', 200, 480)],
+      ],
+      ['gap Miete leer left 86 194', 'gap Strom leer left 86 194'],
+    ],
     ['a colon near the edge', '', [formText('Name:', 400, 500)], ['gap Name leer left 431 564']],
     ['a colon with a word close behind', '', [formText('Name:', 50, 500), formText('Ute', 125, 500)], []],
     [

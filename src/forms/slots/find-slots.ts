@@ -260,16 +260,19 @@ function isEntryOn(word: WordBox, { x1, x2 }: Box, baseline: number): boolean {
 
 /** The free space after labels such as "Name:". */
 function addGaps(slots: Slot[], cells: readonly Slot[], page: FormPage, words: readonly WordBox[]): void {
-  for (const word of words) {
+  const labels = words.flatMap((word) => {
     const text = word.str.trim();
-    const { baseline, size } = word;
-    if (!text.endsWith(':') || text.length > 40 || /_{3}/.test(text)) continue;
-    const next = smallest(
-      words.filter(
-        (other) => other !== word && Math.abs(other.baseline - baseline) <= 0.4 * size && other.x1 >= word.x2 - 1,
-      ),
-      (other) => other.x1,
+    if (!text.endsWith(':') || text.length > 40 || /_{3}/.test(text)) return [];
+    const { baseline, size, x2 } = word;
+    const behind = words.filter(
+      (other) => other !== word && Math.abs(other.baseline - baseline) <= 0.4 * size && other.x1 >= x2 - 1,
     );
+    return [{ word, text, next: smallest(behind, (other) => other.x1) }];
+  });
+  const answers = labels.flatMap(({ next }) => (next && !next.str.trim().endsWith(':') ? [next] : []));
+  for (const { word, text, next } of labels) {
+    const { baseline, size } = word;
+    if (next && isInColumn(next, answers)) continue;
     const x1 = word.x2 + 6;
     const x2 = Math.min(next ? next.x1 - 6 : Number.POSITIVE_INFINITY, x1 + 220, page.rightEdge - 36);
     const box = { x1, y1: baseline - 2, x2, y2: baseline + size };
@@ -282,6 +285,15 @@ function addGaps(slots: Slot[], cells: readonly Slot[], page: FormPage, words: r
 /** How far beside a slot a press still means it, in points. */
 export function reachOf({ kind }: Pick<Slot, 'kind'>): number {
   return kind === 'line' || kind === 'gap' ? 4 : 0;
+}
+
+/**
+ * Different texts that stand behind their labels in one column are the answers, as on a finished invoice. The same word
+ * in each row is a unit, and the gap before it waits for a number.
+ */
+function isInColumn(answer: WordBox, answers: readonly WordBox[]): boolean {
+  const column = answers.filter(({ x1, x2 }) => Math.abs(x1 - answer.x1) <= 1 || Math.abs(x2 - answer.x2) <= 1);
+  return column.includes(answer) && new Set(column.map(({ str }) => str.trim())).size > 1;
 }
 
 /** The smallest slot at a point; lines and gaps can be hit a little beside them. */

@@ -63,7 +63,7 @@ export function Dialog({ open, onOpenChange, title, icon, description, children,
           ref={popup}
           initialFocus={firstFocus}
           className={classes(
-            'pv-dialog fixed inset-0 z-50 m-auto flex h-fit max-h-[min(90dvh,860px)] w-[calc(100vw-32px)] flex-col rounded-dialog border border-line bg-surface wrap-break-word text-ink shadow-pop outline-none data-nested-dialog-open:brightness-70',
+            'pv-dialog fixed inset-0 z-50 m-auto flex h-fit max-h-[min(var(--dialog-height,90dvh),860px)] w-[calc(100vw-32px)] flex-col rounded-dialog border border-line bg-surface wrap-break-word text-ink shadow-pop outline-none data-nested-dialog-open:brightness-70',
             WIDTHS[width],
           )}
         >
