@@ -3,6 +3,7 @@
 import type { Contributions } from '../workspace/tools/contributions.ts';
 
 export const checks: Contributions = {
+  converters: { standards: async () => (await import('./true-claims.ts')).saveWithTrueClaims },
   panels: { a11y: async () => (await import('./accessibility/accessibility-panel.tsx')).AccessibilityPanel },
   propertySections: {
     pdfa: async () => (await import('./pdfa/pdfa-check-section.tsx')).PdfaCheckSection,

@@ -5,7 +5,7 @@ import { formatPdfNumber } from '../../pdf/content/content-write.ts';
 import { pageRotation, visibleBoxSize } from '../../pdf/drawing/page-placement.ts';
 import { escapePdfString, pdfText } from '../../pdf/pdf-strings.ts';
 import { turnMatrix } from '../images/image-geometry.ts';
-import { addMediaStructure } from './media-structure.ts';
+import { tagAnnotation } from './media-structure.ts';
 import { asciiFileName } from './media-types.ts';
 
 export interface MediaFile {
@@ -133,6 +133,6 @@ export async function addMediaAnnotation(
     }),
   );
   page.node.addAnnot(annotation);
-  addMediaStructure(doc, pageIndex, annotation, description);
+  tagAnnotation(doc, pageIndex, annotation, description);
   return annotation;
 }

@@ -61,7 +61,13 @@ function addToParentTree(doc: PDFDocument, root: PDFDict, element: PDFObject): n
 }
 
 /** Does nothing in a document without tags. */
-export function addMediaStructure(doc: PDFDocument, pageIndex: number, annotation: PDFRef, description: string): void {
+export function tagAnnotation(
+  doc: PDFDocument,
+  pageIndex: number,
+  annotation: PDFRef,
+  description: string,
+  tag: 'Annot' | 'Link' | 'Form' = 'Annot',
+): void {
   const { context, catalog } = doc;
   const rootEntry = catalog.get(name('StructTreeRoot'));
   const root = context.lookup(rootEntry);
@@ -75,7 +81,7 @@ export function addMediaStructure(doc: PDFDocument, pageIndex: number, annotatio
   const element = context.register(
     context.obj({
       Type: 'StructElem',
-      S: 'Annot',
+      S: tag,
       P: parentEntry,
       Pg: page,
       K: { Type: 'OBJR', Obj: annotation, Pg: page },

@@ -1,13 +1,17 @@
 /** The one way in which a document's content changes: labelled, queued, undoable, and without losing what is typed meanwhile. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import { readXmpText } from '../../pdf/catalog-metadata.ts';
 import { ALLOWS, allowedChanges } from '../../pdf/certification.ts';
 import { savePdf } from '../../pdf/document.ts';
 import { loadPdfForChange, pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { appendToPdf } from '../../pdf/incremental-save.ts';
 import { PdfError } from '../../pdf/pdf-error.ts';
 import { keepingPages } from '../../pdf/xfa/hidden-pages.ts';
+import { notify } from '../../ui/notify.ts';
 import { askConfirm } from '../../ui/prompt-store.ts';
+import type { SavedChange } from '../files/converters.ts';
+import { contributed } from '../tools/contributed.ts';
 import { getDocument, type OpenDocument } from './document-store.ts';
 import { runDocumentTask, type TaskContext } from './document-task.ts';
 import { hasByteRange, isSigned } from './file-marks.ts';
@@ -62,10 +66,11 @@ async function confirmComment(id: string): Promise<boolean> {
 
 type Change = (doc: PDFDocument) => unknown;
 
-async function rewrite(bytes: Uint8Array, change: Change, password?: string): Promise<Uint8Array> {
+async function rewrite(bytes: Uint8Array, change: Change, password?: string): Promise<SavedChange> {
   const doc = await loadPdfForChange(bytes, password);
   await change(doc);
-  return savePdf(doc);
+  const save = /pdf(a|ua)id:part/.test(readXmpText(doc)) && (await contributed.converters.standards?.());
+  return save ? save(doc, bytes, password) : { bytes: await savePdf(doc), lost: [] };
 }
 
 /** Null when the change can't be appended and the person declines to break the signatures. */
@@ -73,9 +78,9 @@ async function appendToSigned(
   { id, password }: OpenDocument,
   bytes: Uint8Array,
   change: Change,
-): Promise<Uint8Array | null> {
+): Promise<SavedChange | null> {
   try {
-    return await appendToPdf(bytes, change, password);
+    return { bytes: await appendToPdf(bytes, change, password), lost: [] };
   } catch (error) {
     if (!(error instanceof PdfError && error.kind === 'append')) throw error;
     return (await confirmSignedChange(id)) ? rewrite(bytes, change, password) : null;
@@ -108,12 +113,13 @@ export async function editDocument(
       context.signal.throwIfAborted();
     };
     const allowed = record.proxy.isPureXfa ? keepingPages(whileOpen) : whileOpen;
-    const bytes =
+    const changed =
       append && hasByteRange(previous)
         ? await appendToSigned(record, previous, allowed)
         : await rewrite(previous, allowed, record.password);
-    if (!bytes) return undefined;
-    await replaceDocumentBytes(id, bytes, label, previous);
+    if (!changed) return undefined;
+    await replaceDocumentBytes(id, changed.bytes, label, previous);
+    for (const sentence of changed.lost) notify.info(sentence);
     return context.signal.aborted ? undefined : (true as const);
   });
 }

@@ -1,5 +1,6 @@
 /** What floors above add to opening and saving. Tools contribute them, and each entry loads when first needed. */
 
+import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { CertificateProtection } from '../../pdf/encryption/protection-record.ts';
 import type { FileHandle, ServerFile } from './file-handle.ts';
 
@@ -49,6 +50,13 @@ export interface InvoiceReader {
   isInvoiceError(error: unknown): boolean;
 }
 
+/** A changed document as a file. */
+export interface SavedChange {
+  bytes: Uint8Array;
+  /** A sentence for each standard that the document followed until now. */
+  lost: string[];
+}
+
 export interface Converters {
   /** Tagged PDF from an office, web or Markdown file. */
   office: () => Promise<(format: ConversionFormat, bytes: Uint8Array, name: string) => Promise<Uint8Array>>;
@@ -62,6 +70,8 @@ export interface Converters {
   textBoxes: () => Promise<
     (bytes: Uint8Array, typed: readonly TypedTextBox[], password?: string) => Promise<Uint8Array>
   >;
+  /** Saves a document that says it follows a standard, and lets it say so only while that is true. */
+  standards: () => Promise<(doc: PDFDocument, before: Uint8Array, password?: string) => Promise<SavedChange>>;
 }
 
 export interface TypedTextBox {

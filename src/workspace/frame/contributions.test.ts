@@ -22,7 +22,7 @@ test.each([
   ['settingsSections', SETTINGS_PLACES.trust],
   ['editSections', ['links']],
   ['toolbarParts', ['slots', 'share']],
-  ['converters', ['office', 'invoice', 'certificates', 'textBoxes']],
+  ['converters', ['office', 'invoice', 'certificates', 'textBoxes', 'standards']],
 ] as const)('nothing is missing among the %s', (place, names) => {
   expect(names.filter((name) => !(name in contributed[place]))).toEqual([]);
 });

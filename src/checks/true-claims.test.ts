@@ -1,0 +1,64 @@
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { expect, test } from 'vitest';
+import { addStickyNote } from '../annotations/builders/add-annotations.ts';
+import { deletePages } from '../pages/operations/delete-pages.ts';
+import { insertPdfFile } from '../pages/operations/insert-pages.ts';
+import { loadPdf, savePdf } from '../pdf/document.ts';
+import { claimPdfUa } from '../pdf/metadata/xmp-claims.ts';
+import { documentOf, literal, setEntries, show } from './accessibility/page-fixture.ts';
+import { readConformanceClaims } from './conformance-claims.ts';
+import { makePdfA } from './pdfa/make-pdfa.ts';
+import { saveWithTrueClaims } from './true-claims.ts';
+
+/** Two pages, each with one tagged paragraph. It follows both standards. */
+async function archived(): Promise<Uint8Array> {
+  const doc = await documentOf(...['Eins', 'Zwei'].map((word) => `/P <</MCID 0>> BDC ${show(word, 50, 700)} EMC`));
+  const { context, catalog } = doc;
+  const root = context.nextRef();
+  const tags = doc.getPages().map(({ node, ref }, page) => {
+    setEntries(node, { StructParents: page });
+    return context.register(literal(context, { Type: 'StructElem', S: 'P', P: root, Pg: ref, K: 0 }));
+  });
+  const ParentTree = { Nums: tags.flatMap((tag, page) => [page, [tag]]) };
+  context.assign(root, literal(context, { Type: 'StructTreeRoot', K: tags, ParentTree, ParentTreeNextKey: 2 }));
+  setEntries(catalog, { StructTreeRoot: root, MarkInfo: { Marked: true } });
+  doc.setTitle('Bericht', { showInWindowTitleBar: true });
+  doc.setLanguage('de-DE');
+  await makePdfA(doc);
+  claimPdfUa(doc);
+  return savePdf(doc);
+}
+
+const BOTH = ['PDF/A-2b', 'PDF/UA-1'];
+
+test.each<[string, string[], (doc: PDFDocument) => unknown]>([
+  ['a page is deleted', BOTH, (doc) => deletePages(doc, [0])],
+  ['a note is written', BOTH, (doc) => addStickyNote(doc, 0, [50, 50], { color: [1, 0, 0], contents: 'Hm' })],
+  [
+    'a page without tags and fonts is inserted',
+    [],
+    async (doc) => insertPdfFile(doc, await savePdf(await documentOf(show('Fremd', 50, 700))), 1),
+  ],
+  [
+    'a field without a label is added',
+    ['PDF/A-2b'],
+    (doc) => setEntries(doc.getPage(0).node, { Annots: [doc.context.register(widget(doc))] }),
+  ],
+])('when %s, the file claims %j', async (_, claims, change) => {
+  const before = await archived();
+  const doc = await loadPdf(before);
+  expect(readConformanceClaims(doc)).toEqual(BOTH);
+  await change(doc);
+  const { bytes, lost } = await saveWithTrueClaims(doc, before);
+  expect(readConformanceClaims(await loadPdf(bytes))).toEqual(claims);
+  expect(lost.map((sentence) => sentence.split(' ')[0])).toEqual(BOTH.filter((claim) => !claims.includes(claim)));
+});
+
+/** In the form, with an empty look. */
+function widget(doc: PDFDocument) {
+  const { context } = doc;
+  const N = context.register(context.stream('', { Subtype: 'Form', BBox: [0, 0, 9, 9], Resources: {} }));
+  const field = literal(context, { Type: 'Annot', Subtype: 'Widget', FT: 'Tx', F: 4, Rect: [0, 0, 9, 9], AP: { N } });
+  setEntries(doc.catalog, { AcroForm: { Fields: [field] } });
+  return field;
+}
