@@ -196,10 +196,11 @@ test.each(Object.entries(COVERED))('the words of %s go from everything that only
   const { doc, page, add, set, stream, form, text } = raw;
   const first = page(line('Antrag', 300), { Annots: [add({ Type: 'Annot', ...UNDER, ...covered(raw) })] });
   const name = text('Frau Mustermann');
+  const address = text('mailto:e.mustermann@a.b');
   const suggestion = { ...ASIDE, Subtype: 'Caret', PVBefore: name, PVOriginal: name };
   const field = add({ ...ASIDE, Subtype: 'Widget', FT: 'Tx', T: text('b'), TU: name });
   page(line('Zweite Seite', 300), {
-    Annots: [add(suggestion), field],
+    Annots: [add(suggestion), field, add({ ...ASIDE, Subtype: 'Link', A: { S: 'URI', URI: address } })],
     PieceInfo: { Layout: { Private: name } },
     Resources: {
       Font: raw.fonts,
@@ -219,7 +220,7 @@ test.each(Object.entries(COVERED))('the words of %s go from everything that only
     ACME_Vorgang: { Sachbearbeitung: name, Beteiligte: [name] },
   });
   const { report } = await redact(doc, ['Mustermann'], ['Zweite Seite']);
-  expect(report).toMatchObject({ stillIn: [], fileName: 'Akte […].pdf' });
+  expect(report).toMatchObject({ stillIn: [], linksRemoved: 1, fileName: 'Akte […].pdf' });
 });
 
 test.each<[place: string, put: (raw: RawDocument) => unknown]>([
@@ -227,10 +228,6 @@ test.each<[place: string, put: (raw: RawDocument) => unknown]>([
   ['Kommentaren', ({ add, form }) => add({ ...ASIDE, Subtype: 'Stamp', AP: { N: form(line('Mustermann', 0)) } })],
   ['Formularfeldern', ({ add, text }) => add({ ...ASIDE, Subtype: 'Widget', FT: 'Tx', DV: text('Mustermann') })],
   ['Formularfeldern', ({ add, text }) => add({ ...ASIDE, Subtype: 'Widget', MK: { CA: text('An Mustermann') } })],
-  [
-    'Links',
-    ({ add, text }) => add({ ...ASIDE, Subtype: 'Link', A: { S: 'URI', URI: text('mailto:e.mustermann@a.b') } }),
-  ],
   [
     'Skripten',
     ({ doc, set, text }) => set(doc.catalog, { OpenAction: { S: 'JavaScript', JS: text('n="Mustermann"') } }),
@@ -360,6 +357,8 @@ test('the search finds words however they are set, and in whatever people see be
     '(Frau Muster\xadmann) Tj',
     '(Frau Muster-) Tj T* (mann) Tj',
     '(Mustermanns Haus) Tj',
+    '(E R I K A M U S T E R M A N N) Tj',
+    [...'DE89370400440532013000'].map((character) => `(${character}) Tj 15 0 Td`).join(' '),
     '(I B A N  D E 8 9  3 7 0 4  0 0 4 4  0 5 3 2  0 1 3 0  0 0) Tj',
   ];
   const annots: object[] = [
@@ -379,12 +378,12 @@ test('the search finds words however they are set, and in whatever people see be
   const proxy = await openRenderDocument(await savePdf(doc));
   const { hits } = await searchSensitiveText({ proxy, doc }, ['iban'], ['Mustermann']);
   await proxy.loadingTask.destroy();
-  expect(hits).toHaveLength(5 + 5);
+  expect(hits).toHaveLength(7 + 5);
   for (const { quads } of hits) addRedactionMark(doc, 0, { quads }, { reason: '' });
   const { bytes } = await redactBytes(await savePdf(doc));
   expect(await survivors(bytes, ['Mustermann', 'Niemand'])).toEqual([]);
   const words = hasJudge('pdftotext') && (await popplerText(bytes)).split(/\s+/).filter((word) => word.length > 3);
-  if (words) expect(words.sort()).toEqual(['Erika', 'Frau', 'Frau', 'Haus', 'Mustermanns', 'wohnt']);
+  if (words) expect(words.sort()).toEqual(['ERIK', 'Erika', 'Frau', 'Frau', 'Haus', 'Mustermanns', 'wohnt']);
 });
 
 test('the gaps between letters that are set one by one don’t hide a word', () => {

@@ -34,6 +34,8 @@ export interface RedactionReport {
   marks: { pageIndex: number; reason: string; count: number }[];
   annotationsRemoved: number;
   fieldsRemoved: number;
+  /** Away from the marks, because words that are gone stood in their address. */
+  linksRemoved: number;
   objectsRemoved: number;
   /** Where words that left the pages still stand, each as it reads after "in". */
   stillIn: string[];
@@ -153,11 +155,21 @@ export async function applyRedactions(
   const allMarks = listRedactionMarks(doc).filter(({ rects }) => rects.length > 0);
   const marksByPage = groupBy(allMarks, ({ pageIndex }) => pages[pageIndex]);
   const marked = [...marksByPage.keys()];
-  const nothing = { annotationsRemoved: 0, fieldsRemoved: 0, stillIn: [], hasAttachments: false, fileName };
+  const nothing = {
+    annotationsRemoved: 0,
+    fieldsRemoved: 0,
+    linksRemoved: 0,
+    stillIn: [],
+    hasAttachments: false,
+    fileName,
+  };
   if (marked.length === 0) return { pages: [], marks: [], ...nothing, objectsRemoved: pruneUnreachableObjects(doc) };
 
   const areasOf = (page: PDFPage) => marksByPage.get(page)?.flatMap(({ rects }) => rects) ?? [];
-  const { texts, ...removed } = removeUnderMarks(doc, new Map(marked.map((page) => [page, areasOf(page)])));
+  const { texts, fieldsRemoved, annotationsRemoved } = removeUnderMarks(
+    doc,
+    new Map(marked.map((page) => [page, areasOf(page)])),
+  );
   const font = await embedAppFont(doc);
   const writers = { font, text: new InvisibleText(doc, font) };
   const lost = new LostWords();
@@ -183,14 +195,16 @@ export async function applyRedactions(
   dropUnusedResources(doc, formerlyListed);
   let objectsRemoved = pruneUnreachableObjects(doc);
   const reasons = allMarks.map(({ reason }) => reason).filter((reason) => !REDACTION_REASONS.includes(reason));
-  const stillIn = await clearRepeatedWords(doc, lost, readText, [...reasons, fileName]);
+  const { places, linksRemoved } = await clearRepeatedWords(doc, lost, readText, [...reasons, fileName]);
   objectsRemoved += pruneUnreachableObjects(doc);
   return {
     pages: marked.map((page) => pages.indexOf(page)),
     marks: [...marksByPage.values()].flatMap((marks) => countByReason(marks[0].pageIndex, marks, lost)),
-    ...removed,
+    fieldsRemoved,
+    annotationsRemoved: annotationsRemoved + linksRemoved,
+    linksRemoved,
     objectsRemoved,
-    stillIn,
+    stillIn: places,
     hasAttachments: someDict(doc, (dict) => !!dictAt(dict, 'EF') || hasName(dict, 'Type', 'EmbeddedFile')),
     fileName: lost.blackOut(fileName),
   };

@@ -11,6 +11,8 @@ const BETWEEN_PIECES = /[^\p{L}\p{M}\p{N}]+/gu;
 
 /** Shorter ones tell nothing by themselves. */
 const SHORTEST = { word: 2, number: 3 };
+/** Of a word that isn't covered from end to end; one letter more or less is only an inexact mark. */
+const SHORTEST_PIECE = 4;
 /** From this length a word also counts inside a longer one: "Mustermanns", "Kapitel20Mustermann". */
 const SHORTEST_PART = 5;
 const LONGEST = 60;
@@ -39,9 +41,11 @@ export class LostWords {
     const text = sorted.map(({ item }) => (item.hasEOL ? `${item.str}\n` : item.str)).join('');
     const fates = sorted.flatMap(({ item, fates }) => (item.hasEOL ? [...fates, 'kept'] : fates));
     for (const { 0: word, index } of [...text.matchAll(WORD), ...text.matchAll(IN_PIECES)]) {
-      const isCovered = fates.slice(index, index + word.length).includes('covered');
-      if (isCovered) this.noteCovered(fold(word));
-      else this.standing.add(fold(word));
+      const covered = word.split('').filter((_, at) => fates[index + at] === 'covered');
+      if (covered.length === 0) this.standing.add(fold(word));
+      else this.noteCovered(fold(word));
+      // Letters set with wide gaps may hold several words in a row.
+      if (covered.length >= SHORTEST_PIECE) this.noteCovered(fold(covered.join('')));
     }
   }
 

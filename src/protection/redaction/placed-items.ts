@@ -8,6 +8,33 @@ import { closeItemSpacing } from './letter-spacing.ts';
 /** As a share of the text size. */
 const THINNEST_BLANK = 0.08;
 
+/** Fewer single characters in a row may be the columns of a table. */
+const SHORTEST_COMB = 5;
+
+const middleOf = ({ transform: [a, b, , , x, y], width }: PageTextItem) => {
+  const half = width / 2 / (Math.hypot(a, b) || 1);
+  return [x + a * half, y + b * half];
+};
+
+/** The blanks between characters that stand in a row of equal boxes, as account numbers do on paper forms. */
+function combBlanks(items: readonly PageTextItem[]): Set<PageTextItem> {
+  const blanks = new Set<PageTextItem>();
+  const isSingle = (item?: PageTextItem) => item?.str.length === 1 && item.str !== ' ';
+  let run: PageTextItem[] = [];
+  let step = 0;
+  for (const [index, item] of items.entries()) {
+    const [blank, next] = [items[index + 1], items[index + 2]];
+    if (!isSingle(item) || !isSingle(next) || blank.str !== ' ' || item.hasEOL || blank.hasEOL) continue;
+    const [[x, y], [nextX, nextY]] = [middleOf(item), middleOf(next)];
+    const distance = Math.hypot(nextX - x, nextY - y);
+    const goesOn = run.at(-1) === items[index - 1] && Math.abs(distance - step) < 0.25 * step;
+    if (!goesOn) [run, step] = [[], distance];
+    run.push(blank);
+    if (run.length >= SHORTEST_COMB - 1) for (const one of run) blanks.add(one);
+  }
+  return blanks;
+}
+
 /** Where letters are set one by one, the engine takes every small gap for a blank: "P ro p e rty" hides a word. */
 export function withoutGaps(items: readonly PageTextItem[]): PageTextItem[] {
   // A number before a heading and the mark of a footnote stand as close, but are no part of the word.
@@ -16,7 +43,10 @@ export function withoutGaps(items: readonly PageTextItem[]): PageTextItem[] {
     width < THINNEST_BLANK * Math.hypot(c, d) &&
     /\p{L}$/u.test(items[index - 1]?.str ?? '') &&
     /^\p{Ll}/u.test(items[index + 1]?.str ?? '');
-  return items.map((item, index) => (isGap(item, index) ? { ...item, str: '' } : closeItemSpacing(item)));
+  const combs = combBlanks(items);
+  return items.map((item, index) =>
+    isGap(item, index) || combs.has(item) ? { ...item, str: '' } : closeItemSpacing(item),
+  );
 }
 
 /** The middle of a letter's box above its baseline, as a share of the text size. */

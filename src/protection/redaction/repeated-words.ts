@@ -20,7 +20,7 @@ import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { destinationResolver } from '../../pdf/outline/destinations.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
-import { allAnnots } from '../sanitising/erase-annotations.ts';
+import { allAnnots, eraseAnnotations } from '../sanitising/erase-annotations.ts';
 import { photoNotes } from '../sanitising/photo-notes.ts';
 import { textOfEntry } from './annotation-text.ts';
 import { changeDescriptions } from './content-descriptions.ts';
@@ -84,6 +84,8 @@ function placeOf(dict: PDFDict, key: string): string | undefined {
   // The author and the text of a comment, or the name of a field and the caption of a button.
   if (key === 'T' || key === 'RC')
     return dict.has(pdfName('Rect')) && !hasName(dict, 'Subtype', 'Widget') ? PLACES.Contents : PLACES.V;
+  // Only a description for those who can't see where it leads.
+  if (key === 'Contents' && hasName(dict, 'Subtype', 'Link')) return undefined;
   if (dictAt(dict, 'EF') && ['F', 'UF', 'Desc'].includes(key)) return FILE_NAMES;
   return PLACES[key];
 }
@@ -110,7 +112,19 @@ function packetText(doc: PDFDocument, value: PDFObject | undefined): string {
     : '';
 }
 
-function entriesOf(doc: PDFDocument): Entry[] {
+/** With the address of each; nobody sees it, and without it a link is none. */
+function linksOf(doc: PDFDocument): { link: PDFDict; text: string; holders: (PDFDict | undefined)[] }[] {
+  return allAnnots(doc).flatMap((link) => {
+    const action = hasName(link, 'Subtype', 'Link') ? dictAt(link, 'A') : undefined;
+    const holders = [action, dictAt(action, 'F')];
+    const parts = holders.flatMap((holder) => ['URI', 'F', 'UF'].map((key) => textOfString(entryAt(holder, key))));
+    const text = parts.filter(Boolean).join('\n');
+    return text ? { link, text, holders } : [];
+  });
+}
+
+/** Without what stands in the dictionaries of `others`. */
+function entriesOf(doc: PDFDocument, others: ReadonlySet<PDFDict | undefined>): Entry[] {
   const info = resolveDict(doc, doc.context.trailerInfo.Info);
   const entries: Entry[] = [];
   for (const certificate of itemsOf(entryAt(dictAt(doc.catalog, 'DSS'), 'Certs'))) {
@@ -124,6 +138,7 @@ function entriesOf(doc: PDFDocument): Entry[] {
     entries.push({ text: drawnText(doc, annot), place });
   }
   walkDicts(doc, (dict, stream) => {
+    if (others.has(dict)) return;
     const isSignature = dict.has(pdfName('ByteRange'));
     if (stream instanceof PDFRawStream) entries.push({ text: photoNotes(stream), place: 'Metadaten' });
     for (const name of dict.keys()) {
@@ -171,21 +186,25 @@ function dropDestinationNames(doc: PDFDocument, names: ReadonlySet<string>): voi
   dictAt(doc.catalog, 'Names')?.set(pdfName('Dests'), doc.context.register(tree));
 }
 
-/** Gives the places that still hold a lost word, each as it reads after "in". `also` are texts that will be asked about. */
+/**
+ * Gives the places that still hold a lost word, each as it reads after "in", and how many links are gone since their
+ * address held one. `also` are texts that will be asked about.
+ */
 export async function clearRepeatedWords(
   doc: PDFDocument,
   lost: LostWords,
   readText: (pageIndex: number) => Promise<string>,
   also: readonly string[],
-): Promise<string[]> {
-  const entries = entriesOf(doc);
+): Promise<{ places: string[]; linksRemoved: number }> {
+  const links = linksOf(doc);
+  const entries = entriesOf(doc, new Set(links.flatMap(({ holders }) => holders)));
   const names = destinationNames(doc);
   const descriptions: string[] = [];
   changeDescriptions(doc, (text) => {
     if (text) descriptions.push(text);
     return text;
   });
-  const texts = [...entries.map(({ text }) => text), ...names, ...descriptions, ...also];
+  const texts = [...[...entries, ...links].map(({ text }) => text), ...names, ...descriptions, ...also];
   await lost.compareWithPages(texts, doc.getPageCount(), readText);
   const places = new Set<string>();
   for (const { text, place, write } of entries.filter(({ text }) => lost.foundIn(text))) {
@@ -194,5 +213,7 @@ export async function clearRepeatedWords(
   }
   if (descriptions.some((text) => lost.foundIn(text))) changeDescriptions(doc, (text) => lost.blackOut(text));
   dropDestinationNames(doc, new Set(names.filter((name) => lost.foundIn(name))));
-  return [...places];
+  const gone = links.filter(({ text }) => lost.foundIn(text)).map(({ link }) => link);
+  eraseAnnotations(doc, gone);
+  return { places: [...places], linksRemoved: gone.length };
 }

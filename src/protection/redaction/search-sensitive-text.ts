@@ -54,11 +54,15 @@ export async function searchSensitiveText(
     signal.throwIfAborted();
     report?.((pageNumber - 1) / proxy.numPages, `Seite ${pageNumber} von ${proxy.numPages}`);
     const page = await proxy.getPage(pageNumber);
-    const { text } = indexTextItems(withoutGaps((await readTextContent(page)).items));
+    const { items } = await readTextContent(page);
+    const words = withoutGaps(items);
+    const { text, spans } = indexTextItems(words);
+    const spaced = new Set(words.filter(({ str }, index) => str !== items[index].str));
     if (!text.trim()) result.pagesWithoutText.push(pageNumber);
-    const find = async (text: string) => {
+    const find = async (text: string, undivided?: typeof spans) => {
       const request = pattern && { pattern, texts: [text], firstPage: pageNumber, limit: Number.POSITIVE_INFINITY };
-      return findSensitiveMatches(text, patternIds, terms, request && (await findHitsInWorker(request, signal)));
+      const own = request && (await findHitsInWorker(request, signal));
+      return findSensitiveMatches(text, patternIds, terms, own, undivided);
     };
     for (const typed of typedTexts(doc, pageNumber - 1)) {
       const [first] = await find(typed.text);
@@ -67,7 +71,10 @@ export async function searchSensitiveText(
       const key = `${pageNumber}:${typed.id}`;
       result.hits.push({ key, pageNumber, label, masked: maskMatch(match), quads: [typed.quad] });
     }
-    const matches = await find(text);
+    const matches = await find(
+      text,
+      spans.filter(({ item }) => spaced.has(item)),
+    );
     if (matches.length === 0) continue;
     // Measuring takes as long as drawing, so it is left to the pages with hits.
     const placed = indexTextItems(await placedWords(page));

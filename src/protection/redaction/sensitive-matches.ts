@@ -125,12 +125,16 @@ function mergeOverlaps(matches: readonly SensitiveMatch[]): SensitiveMatch[] {
   return merged;
 }
 
-/** `ownMatches` are those of the person's own expression, which has to run in a worker with a timeout. */
+/**
+ * `ownMatches` are those of the person's own expression, which has to run in a worker with a timeout. `undivided` are
+ * places where words follow each other without a blank.
+ */
 export function findSensitiveMatches(
   text: string,
   patternIds: readonly string[],
   terms: readonly string[],
   ownMatches: readonly { index: number; match: string }[] = [],
+  undivided: readonly { start: number; end: number }[] = [],
 ): SensitiveMatch[] {
   const found: SensitiveMatch[] = [];
   const add = (pattern: string, label: string, start: number, match: string) => {
@@ -144,6 +148,11 @@ export function findSensitiveMatches(
   for (const term of terms.map((line) => line.trim()).filter(Boolean)) {
     const pattern = new RegExp(`(?<![\\p{L}\\p{N}])${literalSource(term, DIVISION)}(?![\\p{L}\\p{N}])`, 'giu');
     for (const { 0: match, index } of text.matchAll(pattern)) add('term', 'Begriff', index, match);
+    const letters = new RegExp(literalSource(term.replace(/\s+/g, ''), DIVISION), 'giu');
+    for (const { start, end } of undivided) {
+      for (const { 0: match, index } of text.slice(start, end).matchAll(letters))
+        add('term', 'Begriff', start + index, match);
+    }
   }
   for (const { index, match } of ownMatches) add('custom', 'Eigener Ausdruck', index, match);
   return mergeOverlaps(found);

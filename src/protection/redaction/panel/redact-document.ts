@@ -34,8 +34,14 @@ export const describeAreas = (areas: number, pages: number) =>
 /** A field goes whole, with all that was typed into it, even if a mark only touches its edge. */
 function describeRemoved(report: RedactionReport): string {
   const fields = pluralCount(report.fieldsRemoved, 'berührtes Formularfeld ist', 'berührte Formularfelder sind');
-  const also = report.fieldsRemoved > 0 ? ` ${fields} als Ganzes entfernt.` : '';
-  return `${describeAreas(countAreas(report), report.pages.length)} endgültig entfernt.${also}`;
+  const links = pluralCount(report.linksRemoved, 'Link', 'Links');
+  return [
+    `${describeAreas(countAreas(report), report.pages.length)} endgültig entfernt.`,
+    report.fieldsRemoved > 0 && `${fields} als Ganzes entfernt.`,
+    report.linksRemoved > 0 && `${links} mit geschwärzten Wörtern in der Adresse auch.`,
+  ]
+    .filter(Boolean)
+    .join(' ');
 }
 
 /** Undefined when the person cancelled or closed the document. */
