@@ -358,8 +358,8 @@ test('the search finds words however they are set, and in whatever people see be
     '(Frau Muster-) Tj T* (mann) Tj',
     '(Mustermanns Haus) Tj',
     '(E R I K A M U S T E R M A N N) Tj',
-    [...'DE89370400440532013000'].map((character) => `(${character}) Tj 15 0 Td`).join(' '),
     '(I B A N  D E 8 9  3 7 0 4  0 0 4 4  0 5 3 2  0 1 3 0  0 0) Tj',
+    [...'DE89370400440532013000'].map((character) => `(${character}) Tj 15 0 Td`).join(' '),
   ];
   const annots: object[] = [
     {

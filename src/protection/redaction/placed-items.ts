@@ -8,24 +8,28 @@ import { closeItemSpacing } from './letter-spacing.ts';
 /** As a share of the text size. */
 const THINNEST_BLANK = 0.08;
 
-/** Fewer single characters in a row may be the columns of a table. */
+/** Fewer characters in a row may be the columns of a table. */
 const SHORTEST_COMB = 5;
+/** From the end of an item to the middle of its last letter, as a share of the text size. */
+const HALF_LETTER = 0.28;
 
-const middleOf = ({ transform: [a, b, , , x, y], width }: PageTextItem) => {
-  const half = width / 2 / (Math.hypot(a, b) || 1);
-  return [x + a * half, y + b * half];
-};
+/** The middle of the item's first or last letter. */
+function letterAt(end: 'first' | 'last', { str, transform: [a, b, c, d, x, y], width }: PageTextItem): number[] {
+  const half = str.length === 1 ? width / 2 : HALF_LETTER * Math.hypot(c, d);
+  const along = (end === 'first' ? half : width - half) / (Math.hypot(a, b) || 1);
+  return [x + a * along, y + b * along];
+}
 
 /** The blanks between characters that stand in a row of equal boxes, as account numbers do on paper forms. */
 function combBlanks(items: readonly PageTextItem[]): Set<PageTextItem> {
   const blanks = new Set<PageTextItem>();
-  const isSingle = (item?: PageTextItem) => item?.str.length === 1 && item.str !== ' ';
+  const isInBoxes = (item?: PageTextItem) => /^\S(?: \S)*$/.test(item?.str ?? '');
   let run: PageTextItem[] = [];
   let step = 0;
   for (const [index, item] of items.entries()) {
     const [blank, next] = [items[index + 1], items[index + 2]];
-    if (!isSingle(item) || !isSingle(next) || blank.str !== ' ' || item.hasEOL || blank.hasEOL) continue;
-    const [[x, y], [nextX, nextY]] = [middleOf(item), middleOf(next)];
+    if (!isInBoxes(item) || !isInBoxes(next) || blank.str !== ' ' || item.hasEOL || blank.hasEOL) continue;
+    const [[x, y], [nextX, nextY]] = [letterAt('last', item), letterAt('first', next)];
     const distance = Math.hypot(nextX - x, nextY - y);
     const goesOn = run.at(-1) === items[index - 1] && Math.abs(distance - step) < 0.25 * step;
     if (!goesOn) [run, step] = [[], distance];

@@ -46,6 +46,9 @@ const PLACES: Record<string, string> = {
 };
 const FILE_NAMES = 'Namen von Anlagen';
 
+/** These may be streams; under other keys those are files, pages and pictures. */
+const LONG_TEXTS = new Set(['JS', 'RC', 'V', 'DV', 'RV']);
+
 /** Written as texts, but read by programs only. */
 const CODES = new Set(
   'DA DS NM ID Id Lang Registry Ordering FontFamily CharSet OutputConditionIdentifier RegistryName CheckSum D Dest Names Limits'.split(
@@ -147,7 +150,8 @@ function entriesOf(doc: PDFDocument, others: ReadonlySet<PDFDict | undefined>): 
       const value = dict.lookup(name);
       if (key === 'Metadata') entries.push({ text: packetText(doc, value), place: 'Metadaten' });
       else if (isSignature && key === 'Contents') entries.push({ text: textInCertificates(doc, value), place });
-      else if (place && (key !== 'Contents' || isString(value))) entries.push({ text: textOfEntry(doc, value), place });
+      else if (place && (!(value instanceof PDFStream) || LONG_TEXTS.has(key)))
+        entries.push({ text: textOfEntry(doc, value), place });
       else if (CODES.has(key)) continue;
       else if (value instanceof PDFArray) entries.push(...labelsIn(value));
       else entries.push({ text: textOfString(value), write: (text) => dict.set(name, pdfText(text)) });
