@@ -16,6 +16,8 @@ const MAX_PIXELS = 30_000_000;
 /** A page number or a stamp on a scan is no text yet. */
 const MOST_LETTERS_WITHOUT_TEXT = 20;
 const TESTED_AT_ONCE = 8;
+/** Each takes a core and some 150 MB. */
+const MOST_WORKERS = 4;
 
 async function pageHasText(proxy: PDFDocumentProxy, pageNumber: number): Promise<boolean> {
   const { items } = await (await proxy.getPage(pageNumber)).getTextContent();
@@ -78,12 +80,14 @@ interface RecognizeOptions {
   onPage?: (result: OcrPageResult) => void;
 }
 
-/** Starts its worker with the first page that needs one and keeps it for further files, one at a time. */
+/** Starts its workers with the first pages that need them and keeps them for further files, one file at a time. */
 export class Recognizer {
   private readonly languages: readonly string[];
-  private worker: OcrWorker | undefined;
+  private workers: OcrWorker[] = [];
   private life = new AbortController();
-  private onFraction: ((fraction: number) => void) | undefined;
+  /** Of the page that each worker is reading, 0 to 1. */
+  private fractions: number[] = [];
+  private onFraction: (() => void) | undefined;
 
   constructor(languages = DEFAULT_LANGUAGES) {
     this.languages = languages;
@@ -100,7 +104,7 @@ export class Recognizer {
       const open = (data: Uint8Array) => openRenderDocument(data, { password });
       return await withRenderDocument({ open }, bytes, (proxy) => this.readPages(proxy, options, life));
     } catch (error) {
-      // The next file gets a fresh worker.
+      // The next file gets fresh workers.
       if (!life.aborted) this.terminate();
       throw error;
     } finally {
@@ -108,11 +112,22 @@ export class Recognizer {
     }
   }
 
-  /** Ends the worker, and a run with it. */
+  /** Ends the workers, and a run with them. */
   terminate(reason?: unknown): void {
     this.life.abort(reason);
     this.life = new AbortController();
-    this.worker = undefined;
+    this.workers = [];
+    this.fractions = [];
+  }
+
+  private async workerAt(index: number, life: AbortSignal): Promise<OcrWorker> {
+    const { fractions } = this;
+    const showFraction = (fraction: number) => {
+      fractions[index] = fraction;
+      this.onFraction?.();
+    };
+    this.workers[index] ??= await createOcrWorker(this.languages, showFraction, life);
+    return this.workers[index];
   }
 
   private async readPages(proxy: PDFDocumentProxy, options: RecognizeOptions, life: AbortSignal) {
@@ -121,25 +136,41 @@ export class Recognizer {
     const listed = options.pageNumbers ?? Array.from({ length: proxy.numPages }, (_, index) => index + 1);
     const pageNumbers = options.includeText ? listed : await pagesWithoutText(proxy, listed, life);
     const total = pageNumbers.length;
+    const { fractions } = this;
     const results: OcrPageResult[] = [];
-    const draw = (index: number) => {
-      const drawing = index < total ? drawPage(proxy, pageNumbers[index], life) : undefined;
+    this.onFraction = () => {
+      const underWay = fractions.reduce((sum, fraction) => sum + fraction, 0);
+      options.onProgress?.({ done: results.length, total, fraction: (results.length + underWay) / total });
+    };
+    const waiting = [...pageNumbers];
+    const drawNext = () => {
+      const pageNumber = waiting.shift();
+      const drawing = pageNumber === undefined ? undefined : drawPage(proxy, pageNumber, life);
       // A page that fails says so when its turn comes.
       drawing?.catch(() => {});
       return drawing;
     };
-    for (let done = 0, next = draw(0); next; done++) {
-      life.throwIfAborted();
-      this.worker ??= await createOcrWorker(this.languages, (fraction) => this.onFraction?.(fraction), life);
-      this.onFraction = (fraction) => options.onProgress?.({ done, total, fraction: (done + fraction) / total });
-      this.onFraction(0);
-      const reading = recognizePage(this.worker, await next);
-      // One page ahead, so that the engine never waits.
-      next = draw(done + 1);
-      const result = await reading;
-      results.push(result);
-      options.onPage?.(result);
-    }
-    return results;
+    let ahead = drawNext();
+    // One page ahead of all workers, so that none of them waits.
+    const takePage = () => {
+      const drawing = ahead;
+      ahead = drawNext();
+      return drawing;
+    };
+    const readWith = async (index: number) => {
+      for (let drawing = takePage(); drawing; drawing = takePage()) {
+        const worker = await this.workerAt(index, life);
+        const result = await recognizePage(worker, await drawing);
+        life.throwIfAborted();
+        fractions[index] = 0;
+        results.push(result);
+        options.onPage?.(result);
+        this.onFraction?.();
+      }
+    };
+    if (total > 0) this.onFraction();
+    const count = Math.min(total, MOST_WORKERS, Math.ceil(navigator.hardwareConcurrency / 2));
+    await Promise.all(Array.from({ length: count }, (_, index) => readWith(index)));
+    return results.sort((one, other) => one.page - other.page);
   }
 }
