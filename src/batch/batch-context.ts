@@ -4,6 +4,7 @@ import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { OCR_FAILURE, OcrLoadError } from '../ocr/ocr-worker.ts';
 import { Recognizer } from '../ocr/recognizer.ts';
 import { addOcrTextLayers } from '../ocr/text-layer.ts';
+import { illegibleNotice } from '../ocr/words.ts';
 import type { Resample } from '../pages/compress/compress-document.ts';
 import { resampleImage } from '../pages/compress/resample-image.ts';
 import { findBlankPages } from '../pages/format/page-detection.ts';
@@ -20,7 +21,7 @@ export interface BatchContext {
   /** What `{datum}` stands for. */
   date: string;
   /** Adds a text layer to the pages without text. Gives the same bytes when there are none. */
-  ocr?(bytes: Uint8Array): Promise<Uint8Array>;
+  ocr?(bytes: Uint8Array, note: (text: string) => void): Promise<Uint8Array>;
   /** Ends the recognition worker, if there is one. May be called twice. */
   finish(): void;
 }
@@ -39,14 +40,18 @@ export function createBatchContext(): BatchContext {
     resample: resampleImage,
     findBlankPages,
     date: formatMediumDate(new Date()),
-    async ocr(bytes) {
+    async ocr(bytes, note) {
       const results = await recognizer.recognize(bytes).catch(async (cause) => {
         if (cause instanceof OcrLoadError) throw cause;
         // Fails with the better reason when the file is to blame.
         await withRenderDocument({ open }, bytes, () => {});
         throw new Error(OCR_FAILURE, { cause });
       });
-      return results.length > 0 ? modifyPdf(bytes, (doc) => addOcrTextLayers(doc, results)) : bytes;
+      const illegible = illegibleNotice(results);
+      if (illegible) note(illegible);
+      return results.some(({ words }) => words.length > 0)
+        ? modifyPdf(bytes, (doc) => addOcrTextLayers(doc, results))
+        : bytes;
     },
     finish: () => recognizer.terminate(),
   };

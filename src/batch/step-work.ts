@@ -46,9 +46,9 @@ async function changeWhereFound<Found>(
 const NO_TEXTS = { left: '', center: '', right: '' };
 
 export const STEP_WORK: Record<StepId, StepWork> = {
-  async ocr(bytes, _, { ocr }) {
+  async ocr(bytes, _options, { ocr }, _fileName, note) {
     if (!ocr) throw new Error('Texterkennung steht hier nicht zur Verfügung.');
-    return ocr(bytes);
+    return ocr(bytes, note);
   },
 
   async blankPages(bytes, _, context, _fileName, note) {

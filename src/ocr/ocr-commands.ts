@@ -32,7 +32,10 @@ export async function recognizeOpenDocument(record: OpenDocument, request: OcrRe
     await recognizer.recognize(await currentBytes(record), {
       ...request,
       password: record.password,
-      onPage: (result) => results.push(result),
+      onPage(result) {
+        results.push(result);
+        results.sort((one, other) => one.page - other.page);
+      },
       onProgress(progress) {
         total = progress.total;
         request.onProgress(progress);

@@ -6,7 +6,7 @@ import { openRenderDocument } from '../pdf/render-document.ts';
 import { Recognizer } from './recognizer.ts';
 import { SCAN, scannedPdf } from './scan-fixture.ts';
 import { addOcrTextLayers } from './text-layer.ts';
-import type { OcrPageResult } from './words.ts';
+import { illegibleNotice, type OcrPageResult } from './words.ts';
 
 const lines = ['Kündigung zum Monatsende', 'mit freundlichen Grüßen'];
 const recognizer = new Recognizer(['deu']);
@@ -91,18 +91,27 @@ test('twenty letters are no text yet, twenty-one are', async () => {
   expect((await recognizer.recognize(await savePdf(doc))).map(({ page }) => page)).toEqual([1]);
 });
 
-test('a cancel in the middle of a page keeps the finished ones and ends the worker', async () => {
+test('a page upside down gets no text layer, and is named', async () => {
+  const text = ['Der Mieter übernimmt die laufenden', 'Reparaturen der Räume und die Pflege'];
+  const results = await recognizer.recognize(await scannedPdf([{ lines: text }, { lines: text, slant: 180 }]));
+  expect(results.map(({ words }) => words.length)).toEqual([11, 0]);
+  expect(illegibleNotice(results)).toMatch(/^Nicht lesbar: Seite 2\./);
+});
+
+test('a cancel in the middle keeps the finished pages and ends the workers', async () => {
   const terminate = vi.spyOn(Worker.prototype, 'terminate');
   const cancel = new AbortController();
   const finished: number[] = [];
-  const run = recognizer.recognize(await scannedPdf([{ lines }, { lines }]), {
+  const pages = Array.from({ length: 12 }, () => ({ lines }));
+  const run = recognizer.recognize(await scannedPdf(pages), {
     signal: cancel.signal,
     onPage: ({ page }) => finished.push(page),
-    onProgress: ({ done, fraction }) => done === 1 && fraction > 0.5 && cancel.abort(),
+    onProgress: ({ done, fraction }) => done > 0 && fraction > (done + 0.2) / pages.length && cancel.abort(),
   });
   await expect(run).rejects.toMatchObject({ name: 'AbortError' });
-  expect(finished).toEqual([1]);
-  expect(terminate).toHaveBeenCalledOnce();
+  expect(finished.length).toBeGreaterThan(0);
+  expect(finished.length).toBeLessThan(pages.length);
+  expect(terminate).toHaveBeenCalledTimes(Math.min(4, Math.ceil(navigator.hardwareConcurrency / 2)));
 });
 
 test.each([

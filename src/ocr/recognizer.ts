@@ -9,7 +9,7 @@ import { DEFAULT_LANGUAGES } from './languages.ts';
 import { createOcrWorker, type OcrWorker } from './ocr-worker.ts';
 import { readLines } from './read-lines.ts';
 import { straighten } from './straighten.ts';
-import { meanConfidence, type OcrPageResult, wordsFromRecognition } from './words.ts';
+import { assessWords, type OcrPageResult, wordsFromRecognition } from './words.ts';
 
 const DPI = 300;
 const MAX_PIXELS = 30_000_000;
@@ -56,7 +56,7 @@ async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: Draw
   const toPdf = (x: number, y: number) =>
     turnPoint(viewport.convertToPdfPoint(...straight.toSlanted(x, y)) as [number, number], turn);
   const words = wordsFromRecognition(await readLines(worker, straight.pixels), toPdf, viewport.scale * page.userUnit);
-  return { page: page.pageNumber, objectNumber: page.ref?.num, turn, words, confidence: meanConfidence(words) };
+  return { page: page.pageNumber, objectNumber: page.ref?.num, turn, ...assessWords(words) };
 }
 
 export interface OcrProgress {

@@ -11,7 +11,7 @@ import { goToPage } from '../viewer/view-commands.ts';
 import { getDocument } from '../workspace/documents/document-store.ts';
 import { describeAmount, LOW_CONFIDENCE, type UncertainWord, uncertainWords } from './review.ts';
 import { correctionsStore, takeReview } from './review-store.ts';
-import { meanConfidence, type OcrPageResult } from './words.ts';
+import { illegibleNotice, meanConfidence, type OcrPageResult } from './words.ts';
 
 const VERY_LOW_CONFIDENCE = 40;
 
@@ -64,6 +64,7 @@ export function ReviewSection({ documentId, results, onEnd }: ReviewSectionProps
   const [isApplying, setApplying] = useState(false);
   const words = useMemo(() => results.flatMap((result) => result.words), [results]);
   const uncertain = useMemo(() => uncertainWords(results), [results]);
+  const illegible = illegibleNotice(results);
   const correct = useCallback(
     (key: string, text: string) =>
       correctionsStore.setState((all) => ({ [documentId]: { ...all[documentId], [key]: text } })),
@@ -80,8 +81,9 @@ export function ReviewSection({ documentId, results, onEnd }: ReviewSectionProps
         <Note
           role="status"
           ref={useCallback((summary: HTMLElement | null) => summary?.scrollIntoView({ block: 'center' }), [])}
-          title={describeAmount(words.length, results.length)}
+          title={describeAmount(words.length, results.filter(({ isIllegible }) => !isIllegible).length)}
         >{`Sicherheit im Mittel ${Math.round(meanConfidence(words))} %`}</Note>
+        {illegible && <Note tone="warn">{illegible}</Note>}
       </PanelSection>
       {uncertain.length > 0 && (
         <PanelSection title="Unsichere Wörter prüfen">

@@ -8,14 +8,15 @@ import { readPageContent } from '../pdf/content/page-content.ts';
 import { createPdf, loadPdf, modifyPdf, savePdf } from '../pdf/document.ts';
 import { uncertainWords, withCorrections } from './review.ts';
 import { addOcrTextLayers } from './text-layer.ts';
-import { type OcrPageResult, type OcrWord, wordsFromRecognition } from './words.ts';
+import { assessWords, type OcrPageResult, type OcrWord, wordsFromRecognition } from './words.ts';
 
 const word = (text: string, x0 = 50, x1 = 110, confidence = 90): OcrWord => {
   return { text, confidence, x0, x1, baseline: 100, size: 12, rect: [x0, 98, x1, 110] };
 };
 
 const resultFor = (doc: PDFDocument, pageIndex: number, words: OcrWord[]): OcrPageResult => {
-  return { page: pageIndex + 1, objectNumber: doc.getPage(pageIndex).ref.objectNumber, turn: 0, words, confidence: 90 };
+  const { objectNumber } = doc.getPage(pageIndex).ref;
+  return { page: pageIndex + 1, objectNumber, turn: 0, ...assessWords(words) };
 };
 
 /** Like many scanners, it leaves its picture's matrix in force. */

@@ -84,7 +84,7 @@ export async function addOcrTextLayers(
   for (const result of results) {
     const page = result.objectNumber === undefined ? pages[result.page - 1] : byObjectNumber.get(result.objectNumber);
     if (!page) continue;
-    written.pages++;
+    if (!result.isIllegible) written.pages++;
     const words = result.words.filter(isWritable);
     if (words.length === 0) continue;
     fonts ??= new InvisibleFonts(doc, await embedAppFont(doc));

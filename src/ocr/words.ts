@@ -1,5 +1,6 @@
 /** What the engine found in a picture, as words in the points of the page. */
 
+import { describePageList } from '../pages/page-texts.ts';
 import type { Point } from '../pdf/geometry/matrix.ts';
 import type { Rect } from '../pdf/geometry/rect.ts';
 import type { PageTurn } from '../pdf/text/page-turn.ts';
@@ -50,11 +51,16 @@ export interface OcrPageResult {
   objectNumber?: number;
   /** How the page was turned when it was read. */
   turn: PageTurn;
+  /** None when they can't be right. */
   words: OcrWord[];
   /** The mean of the words'; 0 without words. */
   confidence: number;
+  /** There is text, but what was read of it is nonsense, as on a sheet that lies upside down. */
+  isIllegible: boolean;
 }
 
+/** Of the letters on a page. Poor copies reach some 70, pages upside down up to 45. */
+const LEAST_CONFIDENCE = 55;
 const SIZE_PER_LINE_HEIGHT = 0.82;
 const MIN_SIZE = 4;
 
@@ -63,6 +69,21 @@ const withGreekMu = (text: string) => (/\p{Script=Greek}/u.test(text) ? text.rep
 
 export function meanConfidence(words: readonly OcrWord[]): number {
   return words.reduce((sum, word) => sum + word.confidence, 0) / (words.length || 1);
+}
+
+export function assessWords(words: OcrWord[]): Pick<OcrPageResult, 'words' | 'confidence' | 'isIllegible'> {
+  // A speck read as a sign says little about the words beside it.
+  const letters = words.reduce((sum, { text }) => sum + text.length, 0);
+  const certainty = words.reduce((sum, { text, confidence }) => sum + text.length * confidence, 0);
+  const isIllegible = certainty < letters * LEAST_CONFIDENCE;
+  return { words: isIllegible ? [] : words, confidence: meanConfidence(words), isIllegible };
+}
+
+/** Names the pages without a text layer for the person, if there are any. */
+export function illegibleNotice(results: readonly OcrPageResult[]): string | undefined {
+  const pages = results.flatMap(({ page, isIllegible }) => (isIllegible ? [page - 1] : []));
+  if (pages.length === 0) return undefined;
+  return `Nicht lesbar: ${describePageList(pages)}. Liegt ein Blatt auf dem Kopf oder auf der Seite, drehe es und starte die Erkennung noch einmal.`;
 }
 
 /** `scale` is in pixels per point. */
