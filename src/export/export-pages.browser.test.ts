@@ -185,7 +185,8 @@ test('a table on a turned page arrives in Excel as values, and opens again with 
   const values = all(xmlOf(bytes, 'xl/worksheets/sheet1.xml'), 'v').map(({ textContent }) => Number(textContent));
   expect(values).toEqual([1234.5, 0.19, 43862, -12, 0.075]);
   const again = await (await exported(await convertToPdf('xlsx', bytes, 'Akte.xlsx'), 'txt')).blob.text();
-  for (const text of ['1.234,50 €', '19,00 %', '01.02.2020', '-12,00 €', '12.05.1849']) expect(again).toContain(text);
+  for (const text of ['1.234,50 €', '19 %', '7,5 %', '01.02.2020', '-12,00 €', '12.05.1849'])
+    expect(again).toContain(text);
   await expect(exported(pdf, 'xlsx', [2])).rejects.toThrow(ExportRefusal);
 });
 

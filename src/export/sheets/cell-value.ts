@@ -1,18 +1,21 @@
 /** Turns texts into the typed cells of a spreadsheet. Numbers are read the German way unless the document is English. */
 
-type NumberCellFormat = 'integer' | 'decimal' | 'euro' | 'percent';
+export type NumberCellFormat = 'integer' | 'decimal' | 'euro' | 'percent';
 
 export type CellValue =
   | string
-  /** A percentage is stored as its fraction: 12,5 % is 0.125. */
-  | { n: number; format: NumberCellFormat }
+  /** A percentage is stored as its fraction: 12,5 % is 0.125. `decimals` are those that it was written with. */
+  | { n: number; format: NumberCellFormat; decimals?: number }
   /** Year, month from 1, day. */
   | { date: readonly [number, number, number] };
 
 /** Without "0.984", which is a decimal in another notation. */
-const GERMAN_NUMBER = /^[-\u2212]?([1-9]\d{0,2}(\.\d{3})+|\d+)(,\d+)?$/;
-const EURO = /^(€ ?)?([-\u2212]?[\d.,]+) ?(€|EUR)?$/;
-const PERCENT = /^([-\u2212]?[\d.,]+) ?%$/;
+const GERMAN_NUMBER = /^([1-9]\d{0,2}(\.\d{3})+|\d+)(,\d+)?$/;
+const SIGNED = /^([-+\u2212\u2013]?) ?([\d.,]+)$/;
+const EURO = /^(€ ?)?([-+\u2212\u2013]? ?[\d.,]+) ?(€|EUR)?$/;
+const PERCENT = /^([-+\u2212\u2013]? ?[\d.,]+) ?%$/;
+/** With more digits and without separators it is a phone number. */
+const PLUS_AND_DIGITS = /^\+ ?\d{5,}$/;
 const DATE = /^(\d{1,2})\.(\d{1,2})\.(\d{4})$/;
 /** Only one of the two ways of writing numbers allows 1,234,567, 1,234.5 and 0.25, or 1.234.567, 1.234,5 and 2,5. */
 const ONLY_ENGLISH = /(?<![\d.,])(?:\d{1,3}(?:(?:,\d{3}){2,}(?:\.\d+)?|,\d{3}\.\d+)|0\.\d+)(?![\d.,])/;
@@ -20,9 +23,17 @@ const ONLY_GERMAN = /(?<![\d.,])(?:\d{1,3}(?:(?:\.\d{3}){2,}(?:,\d+)?|\.\d{3},\d
 /** More can't be kept exactly; it is rather the number of an account or a card. */
 const MOST_DIGITS = 15;
 
-function germanNumber(text: string): number | undefined {
-  if (!GERMAN_NUMBER.test(text)) return undefined;
-  return Number(text.replace('\u2212', '-').replaceAll('.', '').replace(',', '.'));
+interface WrittenNumber {
+  n: number;
+  decimals: number;
+}
+
+function germanNumber(text: string): WrittenNumber | undefined {
+  const [, sign, digits = ''] = SIGNED.exec(text) ?? [];
+  if (!GERMAN_NUMBER.test(digits) || PLUS_AND_DIGITS.test(text)) return undefined;
+  const [whole, fraction = ''] = digits.replaceAll('.', '').split(',');
+  const n = Number(`${whole}.${fraction}`);
+  return { n: sign && sign !== '+' ? -n : n, decimals: fraction.length };
 }
 
 function calendarDay(text: string): CellValue | undefined {
@@ -42,23 +53,41 @@ export function writesEnglishNumbers(texts: readonly string[], lang: string): bo
 /** What is no amount, percentage, date or number stays a text: "0815" too. */
 export function parseCellValue(cell: string): CellValue {
   const text = cell.trim().replaceAll('\u00a0', ' ');
-  const euro = /€|EUR/.test(text) && germanNumber(EURO.exec(text)?.[2] ?? '');
-  if (typeof euro === 'number') return { n: euro, format: 'euro' };
+  const euro = /€|EUR/.test(text) ? germanNumber(EURO.exec(text)?.[2] ?? '') : undefined;
+  if (euro) return { ...euro, format: 'euro' };
 
   const percent = germanNumber(PERCENT.exec(text)?.[1] ?? '');
   // The division leaves traces in the last digits: 5,6 % would be 0.055999999999999994.
-  if (percent !== undefined) return { n: Number((percent / 100).toPrecision(MOST_DIGITS)), format: 'percent' };
+  if (percent) return { ...percent, n: Number((percent.n / 100).toPrecision(MOST_DIGITS)), format: 'percent' };
 
   const date = calendarDay(text);
   if (date) return date;
 
-  const n = germanNumber(text);
-  if (n === undefined || /^0\d/.test(text) || text.replace(/\D/g, '').length > MOST_DIGITS) return text;
-  return { n, format: text.includes(',') ? 'decimal' : 'integer' };
+  const number = germanNumber(text);
+  if (!number || /^0\d/.test(text) || text.replace(/\D/g, '').length > MOST_DIGITS) return text;
+  return number.decimals > 0 ? { ...number, format: 'decimal' } : { n: number.n, format: 'integer' };
 }
 
 export function parseEnglishCellValue(cell: string): CellValue {
   const text = cell.trim();
   const value = parseCellValue(DATE.test(text) ? text : text.replace(/[.,]/g, (sign) => (sign === '.' ? ',' : '.')));
   return typeof value === 'string' ? text : value;
+}
+
+const IN_BRACKETS = /^\(([\d.,]+(?: ?(?:%|€|EUR))?)\)$/;
+
+/**
+ * The cells of a table. Accounts write -31.874 as "(31.874)": where a column also holds plain numbers, and the row has
+ * a name. Elsewhere brackets hold shares, or the error of the number above.
+ */
+export function parseTable(rows: readonly (readonly string[])[], parse: typeof parseCellValue): CellValue[][] {
+  const values = rows.map((row) => row.map(parse));
+  const isPlain = (value: CellValue | undefined) => typeof value === 'object' && 'n' in value;
+  return values.map((row, index) =>
+    row.map((value, column) => {
+      const inner = typeof value === 'string' && column > 0 && rows[index][0].trim() && IN_BRACKETS.exec(value)?.[1];
+      const negative = inner && values.some((other) => isPlain(other[column])) && parse(`-${inner}`);
+      return negative || value;
+    }),
+  );
 }

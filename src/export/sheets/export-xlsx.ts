@@ -4,7 +4,7 @@ import { guessLanguage } from '../../checks/guess-language.ts';
 import { blobOf, type ExportedFile, type ExportJob, ExportRefusal, mapPages, titleAndLanguage } from '../export-job.ts';
 import { readFlowPage } from '../text/read-flow-page.ts';
 import { withAllText } from '../text-copy/text-copy.ts';
-import { parseCellValue, parseEnglishCellValue, writesEnglishNumbers } from './cell-value.ts';
+import { parseCellValue, parseEnglishCellValue, parseTable, writesEnglishNumbers } from './cell-value.ts';
 import { type SheetContent, sheetRows } from './sheet-rows.ts';
 import { writeXlsx, XLSX_TYPE } from './write-xlsx.ts';
 
@@ -12,17 +12,17 @@ export function exportXlsx(job: ExportJob, content: SheetContent): Promise<Expor
   return withAllText(job, async (proxy, rulingsOf) => {
     const pages = await mapPages(proxy, job, async (page) => {
       const read = await readFlowPage(page, new Set(), rulingsOf?.(page.pageNumber));
-      const { rows, tableStarts } = sheetRows(read, content);
-      return { name: `Seite ${page.pageNumber}`, rows, tableStarts };
+      const texts = sheetRows(read, 'pages').rows.flat();
+      return { name: `Seite ${page.pageNumber}`, texts, ...sheetRows(read, content) };
     });
     const { title, lang } = await titleAndLanguage(proxy, job);
-    const texts = pages.flatMap(({ rows }) => rows.flat());
+    const texts = pages.flatMap((page) => page.texts);
     // Many documents don't say their language, or say that of the program that wrote them.
     const isEnglish = writesEnglishNumbers(texts, guessLanguage(texts.join(' ')) ?? lang);
     const parse = isEnglish ? parseEnglishCellValue : parseCellValue;
     const sheets = pages
       .filter(({ tableStarts }) => content === 'pages' || tableStarts.length > 0)
-      .map((page) => ({ ...page, rows: page.rows.map((row) => row.map(parse)) }));
+      .map((page) => ({ ...page, rows: parseTable(page.rows, parse) }));
     if (sheets.length === 0) {
       throw new ExportRefusal(
         'In diesen Seiten wurden keine Tabellen gefunden. Mit „Ganze Seiten“ kommt der ganze Text in die Tabelle.',

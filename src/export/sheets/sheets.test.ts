@@ -1,23 +1,34 @@
 import { strFromU8, unzipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import { csvText } from '../../formats/csv.ts';
-import { type CellValue, parseCellValue, parseEnglishCellValue, writesEnglishNumbers } from './cell-value.ts';
+import {
+  type CellValue,
+  type NumberCellFormat,
+  parseCellValue,
+  parseEnglishCellValue,
+  parseTable,
+  writesEnglishNumbers,
+} from './cell-value.ts';
 import { cellXml, excelSerialOf, worksheetXml } from './worksheet-xml.ts';
 import { uniqueSheetNames, writeXlsx } from './write-xlsx.ts';
 
-const number = (n: number, format: 'integer' | 'decimal' | 'euro' | 'percent') => ({ n, format });
+const number = (n: number, format: NumberCellFormat, decimals?: number) =>
+  decimals === undefined ? { n, format } : { n, format, decimals };
 
 test.each<[string, CellValue]>([
-  ['1.234,56 €', number(1234.56, 'euro')],
-  ['€ -5', number(-5, 'euro')],
-  ['7 EUR', number(7, 'euro')],
+  ['1.234,56 €', number(1234.56, 'euro', 2)],
+  ['€ -5', number(-5, 'euro', 0)],
+  ['7 EUR', number(7, 'euro', 0)],
   ['EUR 5', 'EUR 5'],
-  ['12,5 %', number(0.125, 'percent')],
-  ['5,6 %', number(0.056, 'percent')],
+  ['12,5 %', number(0.125, 'percent', 1)],
+  ['5,6 %', number(0.056, 'percent', 1)],
   ['\u22123', number(-3, 'integer')],
   ['1.234', number(1234, 'integer')],
   ['1.23', '1.23'],
-  ['0,5', number(0.5, 'decimal')],
+  ['0,0156', number(0.0156, 'decimal', 4)],
+  ['+3.214,55', number(3214.55, 'decimal', 2)],
+  ['- 100,00', number(-100, 'decimal', 2)],
+  ['+49170123456', '+49170123456'],
   ['0.984', '0.984'],
   ['0815', '0815'],
   ['1234567890123456', '1234567890123456'],
@@ -31,12 +42,22 @@ test.each<[string, CellValue]>([
 
 test.each<[string, CellValue]>([
   ['175,820', number(175820, 'integer')],
-  ['1,234.50 €', number(1234.5, 'euro')],
-  ['12.5%', number(0.125, 'percent')],
+  ['1,234.50 €', number(1234.5, 'euro', 2)],
+  ['12.5%', number(0.125, 'percent', 1)],
   ['01.02.2020', { date: [2020, 2, 1] }],
   ['(2,983)', '(2,983)'],
 ])('the cell text "%s" in an English document', (text, cell) => {
   expect(parseEnglishCellValue(text)).toEqual(cell);
+});
+
+test('brackets make a number negative beside plain ones, but not where they hold shares or errors', () => {
+  const rows = [
+    ['Gewinn', '1.250', '(4,7)'],
+    ['Verlust', '(31.874)', '(9,1)'],
+    ['', '(120)', ''],
+  ];
+  const [, [, loss, share], [, error]] = parseTable(rows, parseCellValue);
+  expect([loss, share, error]).toEqual([number(-31874, 'integer'), '(9,1)', '(120)']);
 });
 
 test.each([
@@ -53,6 +74,18 @@ test('dates are written as Excel counts them, and as text where Excel counts wro
   expect(excelSerialOf([2020, 2, 1])).toBe(43862);
   expect(cellXml({ date: [1900, 3, 1] }, 'A1')).toBe('<c r="A1" s="1"><v>61</v></c>');
   expect(cellXml({ date: [1899, 2, 5] }, 'A1')).toContain('>05.02.1899<');
+});
+
+test('a number shows the decimals that it was written with', () => {
+  const values = [number(0.0156, 'decimal', 4), number(500, 'euro', 0), number(0.125, 'percent', 1)];
+  const parts = unzipSync(writeXlsx([{ name: 'A', rows: [values] }]));
+  const sheet = strFromU8(parts['xl/worksheets/sheet1.xml']);
+  const [formats, styles] = strFromU8(parts['xl/styles.xml']).split('<cellXfs');
+  const ids = Array.from(styles.matchAll(/<xf numFmtId="(\d+)"/g), ([, id]) => id);
+  const codes = Array.from(sheet.matchAll(/ s="(\d+)"/g), ([, style]) =>
+    new RegExp(`numFmtId="${ids[Number(style)]}" formatCode="([^"]*)"`).exec(formats)?.at(1),
+  );
+  expect(codes).toEqual(['#,##0.0000', '#,##0\\ &quot;€&quot;', '0.0%']);
 });
 
 test('sheet names are cut, cleaned and unique whatever their case', () => {

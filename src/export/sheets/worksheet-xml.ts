@@ -1,7 +1,7 @@
 /** One sheet of an Excel workbook as XML. Texts are written as texts: nothing in a cell can become a formula. */
 
 import { escapeXml } from '../../formats/xml.ts';
-import type { CellValue } from './cell-value.ts';
+import type { CellValue, NumberCellFormat } from './cell-value.ts';
 
 export interface ExportSheet {
   /** Made fit and unique when the workbook is written. */
@@ -12,6 +12,26 @@ export interface ExportSheet {
 
 /** Positions of the cell formats in the workbook's styles. */
 const XLSX_STYLE_INDEX = { integer: 0, date: 1, decimal: 2, euro: 3, percent: 4, header: 5 };
+
+/** More aren't shown. */
+const MOST_DECIMALS = 9;
+const USUAL_DECIMALS = 2;
+const OWN_DECIMALS = Array.from({ length: MOST_DECIMALS + 1 }, (_, decimals) => decimals);
+const [DECIMAL_FORMATS, FIRST_OWN_STYLE] = [['decimal', 'euro', 'percent'] as const, 6];
+
+/** The number formats of the styles behind those of `XLSX_STYLE_INDEX`: each kind with every number of decimals. */
+export const OWN_NUMBER_FORMATS: readonly string[] = DECIMAL_FORMATS.flatMap((format) =>
+  OWN_DECIMALS.map((decimals) => {
+    const digits = decimals > 0 ? `0.${'0'.repeat(decimals)}` : '0';
+    return { decimal: `#,##${digits}`, euro: `#,##${digits}\\ "€"`, percent: `${digits}%` }[format];
+  }),
+);
+
+function styleOf(format: NumberCellFormat, decimals = USUAL_DECIMALS): number {
+  if (format === 'integer' || decimals === USUAL_DECIMALS) return XLSX_STYLE_INDEX[format];
+  const place = DECIMAL_FORMATS.indexOf(format) * OWN_DECIMALS.length;
+  return FIRST_OWN_STYLE + place + Math.min(decimals, MOST_DECIMALS);
+}
 
 export const MAIN_NS = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main';
 const DAY = 86_400_000;
@@ -50,11 +70,10 @@ function textCellXml(text: string, reference: string, bold: boolean): string {
 /** "" for an empty text. */
 export function cellXml(cell: CellValue, reference: string, bold = false): string {
   if (typeof cell === 'string') return textCellXml(cell, reference, bold);
-  const numberCell = (style: keyof typeof XLSX_STYLE_INDEX, value: number) =>
-    `<c r="${reference}" s="${XLSX_STYLE_INDEX[style]}"><v>${value}</v></c>`;
-  if (!('date' in cell)) return numberCell(cell.format, cell.n);
+  const numberCell = (style: number, value: number) => `<c r="${reference}" s="${style}"><v>${value}</v></c>`;
+  if (!('date' in cell)) return numberCell(styleOf(cell.format, cell.decimals), cell.n);
   const serial = excelSerialOf(cell.date);
-  if (serial >= FIRST_SAFE_SERIAL) return numberCell('date', serial);
+  if (serial >= FIRST_SAFE_SERIAL) return numberCell(XLSX_STYLE_INDEX.date, serial);
   const [year, month, day] = cell.date.map((part) => String(part).padStart(2, '0'));
   return textCellXml(`${day}.${month}.${year.padStart(4, '0')}`, reference, bold);
 }

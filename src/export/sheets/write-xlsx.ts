@@ -10,7 +10,7 @@ import {
   relationshipsPart,
   writeOoxmlPackage,
 } from '../ooxml-package.ts';
-import { type ExportSheet, MAIN_NS, worksheetXml } from './worksheet-xml.ts';
+import { type ExportSheet, MAIN_NS, OWN_NUMBER_FORMATS, worksheetXml } from './worksheet-xml.ts';
 
 export interface WorkbookOptions {
   title?: string;
@@ -24,16 +24,24 @@ export const XLSX_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsh
 const WORKBOOK_PATH = 'xl/workbook.xml';
 const LONGEST_NAME = 31;
 
-/** The cell formats stand in the order of `XLSX_STYLE_INDEX`. */
+const FIRST_OWN_FORMAT = 165;
+const numberStyle = (id: number) =>
+  `<xf numFmtId="${id}" fontId="0" fillId="0" borderId="0" xfId="0" applyNumberFormat="1"/>`;
+const ownFormats = OWN_NUMBER_FORMATS.map(
+  (code, index) => `<numFmt numFmtId="${FIRST_OWN_FORMAT + index}" formatCode="${escapeXml(code)}"/>`,
+);
+const ownStyles = OWN_NUMBER_FORMATS.map((_, index) => numberStyle(FIRST_OWN_FORMAT + index));
+
+/** The cell formats stand in the order of `XLSX_STYLE_INDEX`; those of `OWN_NUMBER_FORMATS` follow. */
 const XLSX_STYLES_XML = `<styleSheet xmlns="${MAIN_NS}">\
-<numFmts count="1"><numFmt numFmtId="164" formatCode="#,##0.00\\ &quot;€&quot;"/></numFmts>\
+<numFmts count="${1 + ownFormats.length}"><numFmt numFmtId="164" formatCode="#,##0.00\\ &quot;€&quot;"/>${ownFormats.join('')}</numFmts>\
 <fonts count="2"><font><sz val="11"/><name val="Calibri"/></font><font><b/><sz val="11"/><name val="Calibri"/></font></fonts>\
 <fills count="2"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill></fills>\
 <borders count="1"><border><left/><right/><top/><bottom/><diagonal/></border></borders>\
 <cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs>\
-<cellXfs count="6"><xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/>\
-${[14, 4, 164, 10].map((id) => `<xf numFmtId="${id}" fontId="0" fillId="0" borderId="0" xfId="0" applyNumberFormat="1"/>`).join('')}\
-<xf numFmtId="0" fontId="1" fillId="0" borderId="0" xfId="0" applyFont="1"/></cellXfs>\
+<cellXfs count="${6 + ownStyles.length}"><xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/>\
+${[14, 4, 164, 10].map(numberStyle).join('')}\
+<xf numFmtId="0" fontId="1" fillId="0" borderId="0" xfId="0" applyFont="1"/>${ownStyles.join('')}</cellXfs>\
 <cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles></styleSheet>`;
 
 /** Sheet names as Excel allows them, each only once. */

@@ -97,6 +97,40 @@ test('a cell with lines around it is one text, though its words stand far apart 
   ]);
 });
 
+test('a table without lines at its sides ends with its horizontal ones', () => {
+  const items = [
+    ...lineOf(686, ['Finnland', 155], ['Estland', 255]),
+    ...lineOf(666, ['1996', 55], ['3,7', 155], ['1,6', 255]),
+    ...lineOf(646, ['2000', 55], ['5,0', 155], ['3,9', 255]),
+  ];
+  const { vertical, ...lines } = gridOf([50, 150, 250, 340], [640, 660, 680, 700]);
+  const open = { ...lines, vertical: vertical.slice(1, -1) };
+  expect(read(items, open)).toEqual([
+    [
+      ['', 'Finnland', 'Estland'],
+      ['1996', '3,7', '1,6'],
+      ['2000', '5,0', '3,9'],
+    ],
+  ]);
+});
+
+test('contents, notes and the labels of a chart are no tables', () => {
+  const contents = [3, 7, 12, 18].flatMap((page, index) =>
+    lineOf(700 - 12 * index, [`Kapitel ${'. '.repeat(20)}`, 50], [`${page}`, 300]),
+  );
+  const notes = [
+    ...lineOf(700, ['BIP:', 50], ['Bruttoinlandsprodukt', 90]),
+    ...lineOf(688, ['(*)', 50], ['Prognose', 90]),
+  ];
+  const chart = [
+    ...lineOf(700, ['Jahr', 50], ['30,5', 120], ['49,0', 250]),
+    ...lineOf(688, ['2005', 50], ['29,7', 120], ['48,6', 250]),
+    ...lineOf(676, ...[0, 20, 40, 60, 80, 100].map((share): Text => [`${share}%`, 100 + 3 * share])),
+  ];
+  for (const items of [contents, notes, chart])
+    expect(read(items).every((part) => typeof part === 'string')).toBe(true);
+});
+
 test('rows with much room between them are one table, and running text beside other text is none', () => {
   const airy = [700, 660, 620].flatMap((y, index) =>
     lineOf(y, [`${index + 1}`, 50], ['Stuhl', 80], ['12 Stk.', 200], ['9,00 €', 300]),

@@ -20,11 +20,15 @@ import { countHeaderLines, headerTexts } from './table-header.ts';
 import { groupLines, isDivided, rowTexts, type TableLine } from './table-rows.ts';
 
 const SMALLEST_FILLED_SHARE = 0.5;
+const FEWEST_STEPS = 4;
+/** Of a table with two columns and no numbers. */
+const FEWEST_TEXT_ROWS = 4;
 /** In text sizes. */
 const LARGEST_ROW_DISTANCE = 3;
 /** Of rows whose texts stand exactly below each other. */
 const LARGEST_ALIGNED_DISTANCE = 8;
 const HEADER_DISTANCE = 2.6;
+const CONTINUED_CELL_DISTANCE = 1.75;
 /** In words. */
 const LONGEST_CELL_LINE = 7;
 const LONGEST_SUBHEADING = 12;
@@ -34,8 +38,17 @@ const MOST_LONE_LINES = 3;
 const CAPTION =
   /^(?:Table|Tabelle|Tab\.|Figure|Fig\.|Abbildung|Abb\.|Tableau|Diagramm|Exhibit)\s*[A-Z]{0,2}[.-]?\s?\d/i;
 
+/** Dots lead to the pages, which only grow. */
+function isContents(rows: readonly FlowRow[]): boolean {
+  const numbers = rows.map(({ pieces }) => Number(/^\.?(\d{1,4})$/.exec(pieces.at(-1)!.text)?.[1]));
+  const isEntry = (row: FlowRow, index: number) =>
+    row.pieces.length === 2 && numbers[index] > 0 && !(numbers[index] < numbers[index - 1]);
+  return rows.filter(({ hasLeader }) => hasLeader).length >= 0.5 * rows.length && rows.every(isEntry);
+}
+
 /** Running text in columns, and headings with their numbers. */
 function isNoTable(rows: readonly FlowRow[]): boolean {
+  if (isContents(rows.filter(({ pieces }) => pieces.length > 1))) return true;
   const isSentence = ({ text }: FlowPiece) => text.split(' ').length > LONGEST_CELL_LINE;
   const isOutline = rows.every(({ pieces }) => pieces.length === 2 && /^\d+(\.\d+)*\.?$/.test(pieces[0].text));
   return (
@@ -52,23 +65,48 @@ interface Found {
   columns: Column[];
 }
 
-const linesOf = ({ rows, blank, columns }: Found): TableLine[] => {
-  const lines: TableLine[] = [];
+/** Rows on one height are one row, in whatever order they were read. */
+function joinBeside(rows: readonly FlowRow[]): FlowRow[] {
+  const joined: FlowRow[] = [];
   for (const row of rows.toSorted((a, b) => b.baseline - a.baseline)) {
-    const last = lines.at(-1);
-    const atoms = rowAtoms(row, blank).flatMap((atom) => partAtColumns(atom, columns, blank));
-    if (last && last.baseline - row.baseline < 0.25 * row.size)
-      last.atoms = [...last.atoms, ...atoms].sort((a, b) => a.left - b.left);
-    else lines.push({ atoms, baseline: row.baseline, size: row.size });
+    const last = joined.at(-1);
+    if (!last || last.baseline - row.baseline > 0.25 * row.size) {
+      joined.push(row);
+      continue;
+    }
+    const pieces = [...last.pieces, ...row.pieces].sort((a, b) => a.left - b.left);
+    const [left, right] = [Math.min(last.left, row.left), Math.max(last.right, row.right)];
+    joined[joined.length - 1] = { ...last, pieces, left, right };
   }
-  return lines;
-};
+  return joined;
+}
 
-/** The labels of a chart stand in rows too, but hardly any of these fills its columns. */
+const linesOf = ({ rows, blank, columns }: Found): TableLine[] =>
+  rows.map((row) => ({
+    atoms: rowAtoms(row, blank).flatMap((atom) => partAtColumns(atom, columns, blank)),
+    baseline: row.baseline,
+    size: row.size,
+  }));
+
+/** The labels of a chart stand in rows too, but hardly any of these fills its columns, and most are mere numbers. */
 function isFilled(rows: readonly (readonly Atom[])[], columns: readonly Column[]): boolean {
+  if (!rows.flat().some(({ text }) => /\p{L}{2}/u.test(text))) return false;
   const counts = rows.filter(({ length }) => length > 1).map(({ length }) => length);
   return median(counts)! >= SMALLEST_FILLED_SHARE * columns.length;
 }
+
+/** The scale below a chart: numbers with even steps. The years above a table have them too. */
+function endsWithScale(rows: readonly (readonly Atom[])[]): boolean {
+  return rows.slice(-2).some((atoms) => {
+    const numbers = atoms.flatMap(({ text }) => text.split(' ')).map((text) => Number(/^([\d.]+)%?$/.exec(text)?.[1]));
+    const steps = numbers.slice(1).map((number, index) => number - numbers[index]);
+    return steps.length >= FEWEST_STEPS && steps.every((step) => step > 0 && Math.abs(step - steps[0]) < 1e-6);
+  });
+}
+
+/** A few words, each with a text that explains it. */
+const areNotes = (rows: readonly FlowRow[]) =>
+  rows.length < FEWEST_TEXT_ROWS && rows.every(({ pieces }) => pieces.length < 3 && !isNumeric(pieces.at(-1)!.text));
 
 /** A note below the table, whose words happen to stand far apart. */
 const isNote = (atoms: readonly Atom[], columns: readonly Column[]) =>
@@ -83,6 +121,7 @@ function findTable(rows: FlowRow[], pageBlank: number): Found | undefined {
   const atoms = rows.map((row) => rowAtoms(row, blank));
   const columns = columnsOf(atoms);
   if (columns.length < 2 || isNoTable(rows) || !isFilled(atoms, columns)) return undefined;
+  if (areNotes(rows) || (atoms.length > 2 && endsWithScale(atoms))) return undefined;
   return { rows, blank, columns };
 }
 
@@ -188,18 +227,41 @@ const isRow = (part: FlowPart | Found): part is FlowRow => 'pieces' in part;
 
 /** Whether a row above a table is a part of its header, rather than its title or the text before it. */
 function isHeaderPart(row: FlowRow, { rows, columns }: Found, rulings: Barriers | undefined): boolean {
-  const [top] = rows;
+  const [top, second] = rows;
   const [left, right] = [columns[0][0], columns.at(-1)![1]];
-  const reach = Math.max(HEADER_DISTANCE, rows[1] ? 1.4 * distance(top, rows[1]) : 0);
-  if (row.baseline <= top.baseline || distance(row, top) > reach) return false;
   if (row.left < left - row.size || row.right > right + row.size) return false;
-  if (isDivided(row.baseline, top.baseline, columns[0], rulings)) return false;
-  if (CAPTION.test(row.pieces[0].text)) return false;
-  if (Math.abs(row.size - top.size) > 0.1 * top.size) return false;
+  if (row.baseline <= top.baseline) return row.baseline > rows.at(-1)!.baseline;
+  const reach = Math.max(HEADER_DISTANCE, second ? 1.4 * distance(top, second) : 0);
+  if (distance(row, top) > reach || Math.abs(row.size - top.size) > 0.1 * top.size) return false;
+  if (isDivided(row.baseline, top.baseline, columns[0], rulings) || CAPTION.test(row.pieces[0].text)) return false;
   const isAtLeft = row.pieces.length === 1 && row.left < columns[0][1];
   const isTitle = isAtLeft && (row.right > columns[1][0] || distance(row, top) > 1.35 || top.left > columns[0][1]);
   const isCentred = row.pieces.length === 1 && Math.abs(row.left + row.right - left - right) < 6;
   return !isTitle && !isCentred && row.pieces.every(({ text }) => text.split(' ').length <= LONGEST_CELL_LINE);
+}
+
+/** How many of the lines begin in the middle of a sentence. */
+const isProse = (rows: readonly FlowRow[]) =>
+  rows.slice(1).filter((row, index) => {
+    const [above, below] = [rows[index].pieces[0].text, row.pieces[0].text];
+    return /^\p{Ll}/u.test(below) && above.split(' ').length > 3 && !/[.:;]$/.test(above);
+  }).length >
+  0.25 * rows.length;
+
+/**
+ * The column of a table that was taken for a column of the page: its texts stand beside the rows, on their heights.
+ */
+function columnBeside({ rows, columns }: Found, loose: ReadonlySet<FlowRow>, isLeft: boolean): FlowRow[] {
+  const [top, bottom] = [rows[0], rows[rows.length - 1]];
+  const isInReach = (row: FlowRow) =>
+    row.baseline < top.baseline + 0.3 * top.size &&
+    row.baseline > bottom.baseline - CONTINUED_CELL_DISTANCE * bottom.size &&
+    row.pieces.length === 1 &&
+    (isLeft ? row.right < columns[0][0] : row.left > columns.at(-1)![1]);
+  const beside = [...loose].filter(isInReach).sort((a, b) => b.baseline - a.baseline);
+  const isMatched = (row: FlowRow) => beside.some((other) => Math.abs(other.baseline - row.baseline) < 0.3 * row.size);
+  const filled = rows.filter(({ pieces }) => pieces.length > 1);
+  return filled.filter(isMatched).length >= 0.7 * filled.length && !isProse(beside) ? beside : [];
 }
 
 /** The rows with those that make a table put together. */
@@ -210,10 +272,17 @@ export function withTables(stretches: FlowPage, rulings?: Barriers): FlowPage {
   const loose = new Set(parts.flat().filter(isRow));
   const upwards = [...loose].sort((a, b) => a.baseline - b.baseline);
   for (const table of parts.flat().filter(isFound)) {
+    for (const isLeft of [true, false]) {
+      const beside = columnBeside(table, loose, isLeft);
+      const wider = beside.length > 0 && findTable(joinBeside([...table.rows, ...beside]), blank);
+      if (!wider) continue;
+      Object.assign(table, wider);
+      for (const row of beside) loose.delete(row);
+    }
     for (const row of upwards) {
       if (!loose.has(row) || !isHeaderPart(row, table, rulings)) continue;
       loose.delete(row);
-      table.rows.unshift(row);
+      table.rows = joinBeside([...table.rows, row]);
     }
   }
   const partOf = (part: FlowPart | Found): FlowPart[] =>

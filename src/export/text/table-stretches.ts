@@ -11,6 +11,7 @@ import { isDivided } from './table-rows.ts';
 const FEWEST_ROWS = 3;
 /** In lines; columns of text have longer paragraphs. */
 const MOST_LINES_OF_ROW = 8;
+const LARGEST_SHARE_ACROSS = 0.2;
 /** Of the distance of two lines. */
 const ROOM_BETWEEN_ROWS = 1.25;
 
@@ -43,12 +44,30 @@ function bandsOf(columns: readonly (readonly PlacedLine[])[], rulings: Barriers 
   return bands;
 }
 
+const wordCount = ({ line }: PlacedLine) => line.text.trim().split(/\s+/).length;
+
+/** How many of the rows below the first begin in the middle of a sentence from the row above. */
+function sentencesAcross(column: readonly PlacedLine[], bands: readonly (readonly PlacedLine[])[]): number {
+  const { left, right } = extentOf(column);
+  return column.slice(1).filter((line, index) => {
+    const above = column[index];
+    const isCut = !bands.some((band) => band.includes(above) && band.includes(line));
+    const isFull = above.right > right - 0.25 * (right - left) && Math.min(wordCount(above), wordCount(line)) > 3;
+    return isCut && isFull && /^\p{Ll}/u.test(line.line.text);
+  }).length;
+}
+
 function areTable(columns: readonly (readonly PlacedLine[])[], rulings: Barriers | undefined): boolean {
   const bands = bandsOf(columns, rulings);
   const isRow = (band: readonly PlacedLine[]) =>
     columns.filter((column) => column.some((line) => band.includes(line))).length > 1 &&
     inRows(band).length <= MOST_LINES_OF_ROW;
-  return bands.length >= FEWEST_ROWS && bands.filter(isRow).length >= 0.75 * bands.length;
+  const across = Math.max(...columns.map((column) => sentencesAcross(column, bands)));
+  return (
+    bands.length >= FEWEST_ROWS &&
+    bands.filter(isRow).length >= 0.75 * bands.length &&
+    across < LARGEST_SHARE_ACROSS * bands.length
+  );
 }
 
 const areBeside = (a: readonly PlacedLine[], b: readonly PlacedLine[]) => {

@@ -101,10 +101,40 @@ export function tablesWithHiddenRows(inside: ReadonlyMap<PageTextItem, TableCell
   return found;
 }
 
+/** Horizontal lines with those joined that go on from cell to cell, top to bottom. */
+function wholeLines(lines: readonly RulingLine[]): RulingLine[] {
+  const whole: RulingLine[] = [];
+  for (const line of lines.toSorted((a, b) => b.at - a.at || a.from - b.from)) {
+    const last = whole.findLast(({ at, to }) => at - line.at < 1 && line.from <= to + DOUBLE_LINE);
+    if (last) last.to = Math.max(last.to, line.to);
+    else whole.push({ ...line });
+  }
+  return whole;
+}
+
+/** Many tables have no line at their left and right: there they end with their horizontal lines. */
+function outerSides({ horizontal, vertical }: Rulings): RulingLine[] {
+  const lines = wholeLines(horizontal);
+  const isNear = (a: number, b: number) => Math.abs(a - b) < DOUBLE_LINE;
+  return (['from', 'to'] as const).flatMap((side) =>
+    lines.flatMap((upper, index) => {
+      const lower = lines.slice(index + 1).find((line) => upper.at - line.at > 1 && isNear(line[side], upper[side]));
+      if (!lower) return [];
+      const middle = (upper.at + lower.at) / 2;
+      const isParted = vertical.some(
+        ({ at, from, to }) =>
+          from < middle && to > middle && at > Math.max(upper.from, lower.from) && at < Math.min(upper.to, lower.to),
+      );
+      return isParted ? { at: upper[side], from: lower.at, to: upper.at } : [];
+    }),
+  );
+}
+
 export function findRuledTables(rulings: Rulings): RuledTable[] {
   const places = [rulings.horizontal, rulings.vertical].map(countPlaces);
-  if (places.some((count) => count < 3 || count > MOST_PLACES)) return [];
-  return groupCells(gridCells(rulings), DOUBLE_LINE)
+  if (places[0] < 3 || places[1] < 1 || places.some((count) => count > MOST_PLACES)) return [];
+  const closed = { ...rulings, vertical: [...rulings.vertical, ...outerSides(rulings)] };
+  return groupCells(gridCells(closed), DOUBLE_LINE)
     .map(tableOf)
     .filter(({ rows, columns }) => rows.length > 1 && columns.length > 1);
 }
