@@ -69,6 +69,31 @@ test('files of two starts in two folders open in one window and are saved back t
   expect([await authorOf(first), await authorOf(second)]).toEqual(['Ada', 'Grace']);
 });
 
+test('a recent or recovered document still belongs to its file, as it is by then', async () => {
+  const path = await putPdf('x', 'a.pdf');
+  desktop.start({ args: [path] });
+  const page = await desktop.window();
+  await pageDrawn(page);
+  await page.getByRole('tab').press('Delete');
+  // A colleague was faster.
+  writeFileSync(path, (await makePdf('a.pdf', 3)).buffer);
+  await page.getByRole('button', { name: /^a.pdf öffnen/ }).click();
+  await page.getByText('von 3').waitFor();
+  await pageDrawn(page);
+  await changeAuthor(page, 'Ada');
+  await expect
+    .poll(async () => {
+      await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+      return page.evaluate(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })));
+    })
+    .toBe(false);
+  await page.reload();
+  await page.getByText('Deine ungespeicherten Änderungen sind wieder da.').waitFor();
+  await page.keyboard.press('Control+s');
+  await expect.poll(() => page.title()).toBe('a.pdf · Parvela');
+  expect(await authorOf(path)).toBe('Ada');
+});
+
 test('closing asks before work is lost that is kept nowhere else', async () => {
   const beforePage = `localStorage.setItem('parvela.settings', '{"keepLocal":false}');`;
   desktop.start({ args: [await putPdf('x', 'a.pdf')], beforePage });
