@@ -2,6 +2,7 @@ import { flushSync } from 'react-dom';
 import { afterEach, expect, test } from 'vitest';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import { documentStore, getDocument } from '../workspace/documents/document-store.ts';
+import { draw } from '../workspace/documents/fixtures/form.ts';
 import { getPageView, getViewer, type ViewerEntry } from './registry.ts';
 import { goToPage, rotateView, setScrollMode, setSpreadMode, setZoom } from './view-commands.ts';
 import {
@@ -64,6 +65,16 @@ test.each([
     expect(readViewState(doc.id).scale).toBeCloseTo(scale, 5);
     expect(getDocument(doc.id)!.page).toBe(20);
   }
+});
+
+test('what was drawn on the pages is there again when the view comes back', async () => {
+  const doc = await openTestDocument(await makePages([A3]));
+  shown = await showDocument(doc);
+  draw(doc, 'a', 40);
+  shown.leave();
+  await until(() => getDocument(doc.id)!.undo.length === 1);
+  shown = await showDocument(doc);
+  await until(() => shown!.host.querySelector('.inkAnnotation'));
 });
 
 test('an edit at the very end of a document with a smaller last page leaves the view there', async () => {

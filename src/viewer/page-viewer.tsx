@@ -5,6 +5,8 @@ import { restoreXfaLayer } from '../pdf/xfa/xfa-layer.ts';
 import { latePart } from '../ui/late-view.tsx';
 import { useLoaded } from '../ui/use-loaded.ts';
 import { documentStore, getDocument, type OpenDocument } from '../workspace/documents/document-store.ts';
+import { hasDrawings } from '../workspace/documents/drawing-steps.ts';
+import { commitAnnotations } from '../workspace/documents/edit-document.ts';
 import { registerInputFinisher } from '../workspace/documents/pending-input.ts';
 import { printDocument } from '../workspace/files/saving/print-pdf.ts';
 import { settingsStore } from '../workspace/settings/settings.ts';
@@ -31,6 +33,7 @@ import { keepTextLayersStill } from './page-view/still-text-layers.ts';
 import { typeIntoLoneFields } from './page-view/typed-fields.ts';
 import {
   hasLeftPosition,
+  passPositionOn,
   rememberPosition,
   restorePosition,
   returnToPosition,
@@ -143,6 +146,14 @@ function followEngine(entry: ViewerEntry, viewId: string, documentId: string): v
   });
 }
 
+/** The next view of the document shows only the drawings that its bytes hold. */
+async function writeDrawings(documentId: string): Promise<void> {
+  const record = getDocument(documentId);
+  if (!record || !hasDrawings(record) || !(await commitAnnotations(documentId))) return;
+  const written = getDocument(documentId);
+  if (written) passPositionOn(record.proxy, written.proxy);
+}
+
 export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
   const containerRef = useRef<HTMLDivElement>(null);
   const pagesRef = useRef<HTMLDivElement>(null);
@@ -227,6 +238,8 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
       swap.current = null;
       leaveFullscreen(entry);
       if (isMain) rememberPosition(entry);
+      entry.editor?.endCurrentEditing();
+      void writeDrawings(documentId);
       viewer.setDocument(null as never);
       linkService.setDocument(null);
       closing.abort();

@@ -130,6 +130,12 @@ export function rememberPosition(entry: ViewerEntry): void {
 
 export const hasLeftPosition = (proxy: PDFDocumentProxy) => leftViews.has(proxy);
 
+/** For a document that changed while nobody looked at it. */
+export function passPositionOn(from: PDFDocumentProxy, to: PDFDocumentProxy): void {
+  const position = leftViews.get(from);
+  if (position && !leftViews.has(to)) leftViews.set(to, position);
+}
+
 /** False when the document wasn't shown before. `page` is where the person has got to meanwhile, in the text view say. */
 export function returnToPosition(entry: ViewerEntry, page: number): boolean {
   const { viewer } = entry;

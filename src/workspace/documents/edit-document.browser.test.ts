@@ -1,5 +1,4 @@
 import { degrees, type PDFDocument } from '@cantoo/pdf-lib';
-import { AnnotationEditorType, type PDFDocumentProxy } from 'pdfjs-dist';
 import { afterEach, expect, test, vi } from 'vitest';
 import { isEncryptedPdf } from '../../pdf/document.ts';
 import { encryptWithPassword } from '../../pdf/encryption/password-encryption.ts';
@@ -15,7 +14,7 @@ import { closeDocument } from '../files/saving/close-document.ts';
 import { documentStore, getDocument } from './document-store.ts';
 import { runReadingTask, type TaskContext } from './document-task.ts';
 import { commitAnnotations, currentBytes, editDocument } from './edit-document.ts';
-import { fieldsOf, makeForm, textOf, typeInto } from './fixtures/form.ts';
+import { draw, fieldsOf, makeForm, textOf, typeInto } from './fixtures/form.ts';
 import { soon } from './fixtures/soon.ts';
 import { signDocument } from './sign-document.ts';
 import { canRedo, canUndo, notifyUndoable, redoEdit, undoEdit } from './undo.ts';
@@ -61,17 +60,6 @@ const addNote = (doc: PDFDocument) => {
   const note = doc.context.obj({ Type: 'Annot', Subtype: 'Text', Rect: [10, 10, 30, 30] });
   doc.getPage(0).node.addAnnot(doc.context.register(note));
 };
-
-/** As the engine holds a drawing that no edit has written yet. */
-function draw({ proxy }: { proxy: PDFDocumentProxy }, name: string, left: number) {
-  const box = [left, 10, left + 20, 20];
-  const line = { lines: [new Float32Array([0, 0, 0, 0, left, 10, left + 20, 20])], points: [new Float32Array(box)] };
-  const look = { color: [255, 0, 0], opacity: 1, thickness: 1, rotation: 0 };
-  proxy.annotationStorage.setValue(`pdfjs_internal_editor_${name}`, {
-    ...{ annotationType: AnnotationEditorType.INK, pageIndex: 0, rect: box, paths: line },
-    ...look,
-  });
-}
 
 test('things drawn one after another are undone one after another, before and after the edit that wrote them', async () => {
   const { id, record } = await openForm();
