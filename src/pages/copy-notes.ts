@@ -3,10 +3,15 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { readConformanceClaims } from '../checks/conformance-claims.ts';
 import { listEmbeddedFiles } from '../pdf/attachments/embedded-files.ts';
+import { missedInCopies } from '../pdf/carried-parts.ts';
 
-/** Nobody has checked the new file, so it claims nothing. */
-export const claimsNote = (claims: Iterable<string>) =>
-  `Das Kennzeichen für ${[...claims].join(' und ')} bleibt beim Original.`;
+/** Nobody has checked the new file, so it claims to follow no standard. Empty when nothing is missed. */
+export function missingNote(source: PDFDocument): string {
+  const claims = readConformanceClaims(source);
+  const missed = missedInCopies(source);
+  if (claims.length > 0) missed.push(`das Kennzeichen für ${claims.join(' und ')}`);
+  return missed.length > 0 ? `Nur im Original: ${missed.join(', ')}.` : '';
+}
 
 /** Attachments come along without being seen. */
 function attachmentsNote(source: PDFDocument): string {
@@ -16,7 +21,5 @@ function attachmentsNote(source: PDFDocument): string {
   return `Die Anlage „${files[0].name || files[0].id}“ ist auch im neuen Dokument.`;
 }
 
-export function extractNotes(source: PDFDocument): string {
-  const claims = readConformanceClaims(source);
-  return [attachmentsNote(source), claims.length > 0 && claimsNote(claims)].filter(Boolean).join(' ');
-}
+export const extractNotes = (source: PDFDocument) =>
+  [attachmentsNote(source), missingNote(source)].filter(Boolean).join(' ');

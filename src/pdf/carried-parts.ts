@@ -10,8 +10,8 @@ import { dictAt, dictsAt, entryAt, pdfName } from './objects/dict-entries.ts';
 type Holder = 'catalog' | 'names' | 'form' | 'info' | 'pages' | 'annotations';
 
 interface CarriedPart {
-  /** With its article, as it reads in a list. */
-  label: string;
+  /** With its article: what people miss where the part is left behind. */
+  missed?: string;
   /** The keys under which it stands. */
   entries: Partial<Record<Holder, readonly string[]>>;
   /** Pages change, or are moved, deleted and inserted. What follows has places in it that are put right. */
@@ -28,7 +28,6 @@ interface CarriedPart {
 
 const CARRIED_PARTS = {
   attachments: {
-    label: 'die Anlagen',
     entries: { names: ['EmbeddedFiles'], catalog: ['AF', 'Collection'] },
     editing: 'stays',
     copying: 'comes',
@@ -37,7 +36,6 @@ const CARRIED_PARTS = {
     archiving: 'stays',
   },
   scripts: {
-    label: 'die Skripte des Dokuments',
     entries: { names: ['JavaScript'], catalog: ['AA'] },
     editing: 'stays',
     copying: 'comes',
@@ -46,7 +44,6 @@ const CARRIED_PARTS = {
     archiving: 'goes',
   },
   outputIntents: {
-    label: 'das Farbprofil',
     entries: { catalog: ['OutputIntents'] },
     editing: 'stays',
     copying: 'comes',
@@ -55,7 +52,6 @@ const CARRIED_PARTS = {
     archiving: 'stays',
   },
   pageLabels: {
-    label: 'die Seitenbezeichnungen',
     entries: { catalog: ['PageLabels'] },
     editing: 'follows',
     copying: 'follows',
@@ -64,7 +60,6 @@ const CARRIED_PARTS = {
     archiving: 'stays',
   },
   bookmarks: {
-    label: 'die Lesezeichen',
     entries: { catalog: ['Outlines', 'Dests'], names: ['Dests'] },
     editing: 'follows',
     copying: 'follows',
@@ -73,7 +68,6 @@ const CARRIED_PARTS = {
     archiving: 'stays',
   },
   tags: {
-    label: 'die Struktur zum Vorlesen',
     entries: { catalog: ['StructTreeRoot', 'MarkInfo'] },
     editing: 'follows',
     copying: 'follows',
@@ -82,7 +76,6 @@ const CARRIED_PARTS = {
     archiving: 'stays',
   },
   fields: {
-    label: 'die Formularfelder',
     entries: { catalog: ['AcroForm'] },
     editing: 'follows',
     copying: 'follows',
@@ -90,8 +83,17 @@ const CARRIED_PARTS = {
     redacting: 'searched',
     archiving: 'stays',
   },
+  /** Only for the original's bytes. The fields come with their looks. */
+  signatures: {
+    missed: 'die digitalen Signaturen',
+    entries: { form: ['SigFlags'], catalog: ['DSS'] },
+    editing: 'stays',
+    copying: 'stays behind',
+    cleaning: 'none',
+    redacting: 'searched',
+    archiving: 'goes',
+  },
   layers: {
-    label: 'die Ebenen',
     entries: { catalog: ['OCProperties'] },
     editing: 'stays',
     copying: 'follows',
@@ -101,7 +103,6 @@ const CARRIED_PARTS = {
   },
   /** The packet also says which standards the document follows. */
   description: {
-    label: 'die Beschreibung mit den Kennzeichen für PDF/A und PDF/UA',
     entries: { catalog: ['Metadata'] },
     editing: 'stays while true',
     copying: 'stays behind',
@@ -110,7 +111,6 @@ const CARRIED_PARTS = {
     archiving: 'stays',
   },
   foreignNotes: {
-    label: 'die Notizen anderer Programme',
     entries: { catalog: ['PieceInfo'], pages: ['PieceInfo'] },
     editing: 'stays',
     copying: 'stays behind',
@@ -120,7 +120,7 @@ const CARRIED_PARTS = {
   },
   /** Who was asked to comment, by whom and with which note. */
   reviewRound: {
-    label: 'die Prüfrunde',
+    missed: 'die Prüfrunde',
     entries: { catalog: ['PARVELA_Pruefung'] },
     editing: 'stays',
     copying: 'stays behind',
@@ -130,7 +130,6 @@ const CARRIED_PARTS = {
   },
   /** The text that a suggested change stands for, or stands behind. */
   suggestions: {
-    label: 'die Textstellen der Änderungsvorschläge',
     entries: { annotations: ['PVOriginal', 'PVBefore'] },
     editing: 'stays',
     copying: 'follows',
@@ -140,7 +139,6 @@ const CARRIED_PARTS = {
   },
   /** Without it a cleaned document could go where its content must not. */
   protectionLevel: {
-    label: 'die Schutzstufe',
     entries: { info: ['Schutzstufe'] },
     editing: 'stays',
     copying: 'comes',
@@ -191,4 +189,9 @@ export function partsThat<By extends Tool, const Fate extends CarriedPart[By]>(
 /** Takes their entries out; what hung on them leaves the document when that is saved. */
 export function dropParts(doc: PDFDocument, parts: readonly Part[]): void {
   for (const { holder, key } of parts.flatMap((part) => placesOf(doc, part))) holder.delete(pdfName(key));
+}
+
+/** What people miss in a document made of this one's pages. */
+export function missedInCopies(doc: PDFDocument): string[] {
+  return partsThat(doc, 'copying', 'stays behind').flatMap((part) => (CARRIED_PARTS[part] as CarriedPart).missed ?? []);
 }

@@ -1,12 +1,11 @@
 /** One new PDF from the pages of several. */
 
-import { readConformanceClaims } from '../../checks/conformance-claims.ts';
 import { stripExtension } from '../../formats/file-names.ts';
 import { createPdf, savePdf } from '../../pdf/document.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import type { RunContext } from '../../ui/use-run.ts';
-import { claimsNote } from '../copy-notes.ts';
+import { missingNote } from '../copy-notes.ts';
 import { tagCopier } from '../operations/copy-tags.ts';
 import { insertPagesFrom, loadPageSource } from '../operations/insert-pages.ts';
 
@@ -30,7 +29,7 @@ export async function mergePdfs(
 ): Promise<Uint8Array> {
   const merged = await createPdf();
   const tags = tagCopier(merged);
-  const claims = new Set<string>();
+  const missing = new Set<string>();
   for (const [done, { bytes, password, name, pages }] of files.entries()) {
     report?.(done / files.length, name);
     const source = await loadPageSource(bytes, password).catch((cause) => {
@@ -38,11 +37,11 @@ export async function mergePdfs(
     });
     const bookmark = bookmarkPerFile ? stripExtension(name ?? '') || 'Dokument' : undefined;
     await insertPagesFrom(merged, source, pages ?? source.doc.getPageIndices(), undefined, { bookmark, tags });
-    for (const claim of readConformanceClaims(source.doc)) claims.add(claim);
+    missing.add(missingNote(source.doc));
     await breathe();
     signal?.throwIfAborted();
   }
   tags.finish();
-  if (claims.size > 0) note?.(claimsNote(claims));
+  for (const text of missing) if (text) note?.(text);
   return savePdf(merged);
 }

@@ -9,6 +9,7 @@ import { flattenNameTree } from '../../pdf/object-readers.ts';
 import { dictsAt, ensureDict } from '../../pdf/objects/dict-entries.ts';
 import { readProtectionLevel, writeProtectionLevel } from '../../protection/sharing/protection-level.ts';
 import type { LevelId } from '../../protection/sharing/sharing-policy.ts';
+import { missingNote } from '../copy-notes.ts';
 import { mergePdfs } from '../merge/merge-pdfs.ts';
 import { numberedPages } from '../pages-fixture.ts';
 import { splitIntoParts } from '../split/split-document.ts';
@@ -68,4 +69,21 @@ test('merged files keep all attachments, and what they have in common once', asy
   const both = await partsOf(await mergePdfs([{ bytes: one }, { bytes: two }]));
   const files = ['factur-x.xml', 'factur-x.xml (2)'];
   expect(both).toEqual({ files, scripts: 1, intents: 0, isInvoice: false, level: undefined });
+});
+
+test('a signature stays with its file; its field and look come along', async () => {
+  const doc = await numberedPages(1);
+  const { context } = doc;
+  const V = context.register(context.obj({ Type: 'Sig', ByteRange: [0, 1, 2, 3] }));
+  const AP = { N: context.register(context.stream('', { Subtype: 'Form', BBox: [0, 0, 9, 9] })) };
+  const T = PDFString.of('Unterschrift');
+  const field = context.register(
+    context.obj({ Type: 'Annot', Subtype: 'Widget', FT: 'Sig', T, Rect: [0, 0, 9, 9], AP, V }),
+  );
+  doc.getPage(0).node.set(PDFName.of('Annots'), context.obj([field]));
+  doc.catalog.set(PDFName.of('AcroForm'), context.obj({ Fields: [field], SigFlags: 3 }));
+  expect(missingNote(doc)).toBe('Nur im Original: die digitalen Signaturen.');
+  const copy = await loadPdf(await extractPages(await savePdf(doc), [0]));
+  const [copied] = dictsAt(copy.getPage(0).node, 'Annots');
+  expect(['V', 'AP', 'T'].map((key) => copied.has(PDFName.of(key)))).toEqual([false, true, true]);
 });

@@ -2,11 +2,13 @@
 
 import { stripExtension, uniqueNamer } from '../../formats/file-names.ts';
 import { writeZip, ZIP_TYPE } from '../../formats/zip.ts';
+import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { notify } from '../../ui/notify.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { runReadingTask, type TaskContext } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { downloadBytes } from '../../workspace/files/files.ts';
+import { missingNote } from '../copy-notes.ts';
 import { openPageCopies } from '../open-page-copies.ts';
 import { splitBySize, splitIntoParts } from './split-document.ts';
 import { numberedPartName, type SplitPlan } from './split-plan.ts';
@@ -44,6 +46,8 @@ export function splitDocument(id: string, plan: SplitPlan, output: SplitOutput):
   return runReadingTask(id, 'Teilen', async (record, { signal, onProgress }) => {
     const parts = await makeParts(record, plan, onProgress);
     signal.throwIfAborted();
+    const missing = parts.length > 0 && missingNote(await pdfDocumentCache(record.bytes, record.password));
+    if (missing) notify.info(missing);
     if (output === 'tabs') await openPageCopies(record, parts);
     else if (parts.length > 0) {
       const unique = uniqueNamer([], String);

@@ -22,7 +22,7 @@ import { type CopyRules, objectCopier } from './object-copier.ts';
 import { contentStreams, usedResources } from './used-resources.ts';
 
 const { Annots, Contents, Parent, Resources, Type } = PDFName;
-const [KIDS, OPT, SUBTYPE, DEST] = ['Kids', 'Opt', 'Subtype', 'Dest'].map(pdfName);
+const [KIDS, OPT, SUBTYPE, DEST, V] = ['Kids', 'Opt', 'Subtype', 'Dest', 'V'].map(pdfName);
 
 /** What belongs to the document as a whole, and through which everything else could be reached. */
 const DOCUMENT_TYPES = new Set(
@@ -82,6 +82,9 @@ function copyDistinctPages(
   const chosen = new Set<PDFObject>(pages.map((page) => page.ref));
   const own = annotationsAndFields(source, pages);
 
+  /** It covers the bytes of its own file, and would show as forged in any other. */
+  const isSignature = (value: PDFObject) => !!resolveDict(source, value)?.has(pdfName('ByteRange'));
+
   /** The destination spelled out, as the target doesn't know the source's names; undefined when it stays behind. */
   const followedDestination = (destination: PDFObject | undefined) => {
     const array = resolveDestination(destination);
@@ -116,7 +119,7 @@ function copyDistinctPages(
       if (own.has(original)) keepFieldKids(source, change(), (kid) => own.has(resolveDict(source, kid)));
       const key = dict.get(pdfName('S')) === pdfName('GoTo') ? pdfName('D') : own.has(original) && DEST;
       if (key && dict.has(key)) change().set(key, followedDestination(dict.get(key)) ?? source.context.obj([]));
-      return dict.entries().filter(([entry]) => !PLACE_KEYS.has(entry));
+      return dict.entries().filter(([entry, value]) => !PLACE_KEYS.has(entry) && !(entry === V && isSignature(value)));
     },
   };
   const copier = objectCopier(source, target, rules);
