@@ -38,3 +38,13 @@ export function claimPdfUa(doc: PDFDocument): void {
   declarePdfUaMark(packet);
   writeXmpPacket(doc, packet);
 }
+
+/** For a document whose pages were rebuilt and whose tags are gone. False when it claimed neither PDF/A nor PDF/UA. */
+export function dropClaims(doc: PDFDocument): boolean {
+  const packet = readXmpPacket(doc);
+  const isClaim = ({ prefix }: { prefix: string }) => prefix === 'pdfaid' || prefix === 'pdfuaid';
+  if (!packet.properties.some(isClaim)) return false;
+  packet.properties = packet.properties.filter((property) => !isClaim(property));
+  writeXmpPacket(doc, packet);
+  return true;
+}

@@ -6,6 +6,8 @@ import { encodeLatin1 } from '../../formats/bytes.ts';
 import { attachFile } from '../../pdf/attachments/embedded-files.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
+import { setPdfAClaim } from '../../pdf/metadata/xmp-claims.ts';
+import { readXmpPacket, setXmpProperty, writeXmpPacket } from '../../pdf/metadata/xmp-packet.ts';
 import { readOutline } from '../../pdf/outline/outline.ts';
 import { withPageCanvas } from '../../pdf/raster/page-canvas.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
@@ -305,6 +307,17 @@ test('words go from what other pages only describe; the base of links and print 
   const { bytes, report } = await redact(doc, ['Mustermann'], ['Herr', 'Bild', 'Hut', 'MCID']);
   expect(report.stillIn.sort()).toEqual(['Druckprofilen', 'Links']);
   expect(await popplerText(bytes)).toContain('Hut');
+});
+
+test('an archived document no longer says that it follows the standard', async () => {
+  const { doc, page } = await rawDocument();
+  page(line('Geheim', 300));
+  const packet = readXmpPacket(doc);
+  setPdfAClaim(packet, 2);
+  setXmpProperty(packet, 'dc:creator', 'Verfasserin', 'Seq');
+  writeXmpPacket(doc, packet);
+  const { report } = await redact(doc, ['pdfaid:part'], ['Verfasserin']);
+  expect(report.hadClaims).toBe(true);
 });
 
 test('on a turned, cropped page the fill lies on its area and its text stands upright', async () => {

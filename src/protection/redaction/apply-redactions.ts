@@ -13,6 +13,7 @@ import { REDACTED_POINT } from '../../pdf/content/redacted-point.ts';
 import { dropUnusedResources, listedResources } from '../../pdf/content/unused-resources.ts';
 import { pageRotation } from '../../pdf/drawing/page-placement.ts';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
+import { dropClaims } from '../../pdf/metadata/xmp-claims.ts';
 import { deleteEntries, dictAt, entryAt, hasName, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { someDict, walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { pruneUnreachableObjects } from '../../pdf/prune.ts';
@@ -41,6 +42,8 @@ export interface RedactionReport {
   stillIn: string[];
   /** The document has embedded files, into which redacting doesn't look. */
   hasAttachments: boolean;
+  /** It said that it follows PDF/A or PDF/UA, and no longer does. */
+  hadClaims: boolean;
   /** The document's, without words that left the pages. */
   fileName: string;
 }
@@ -160,6 +163,7 @@ export async function applyRedactions(
     fieldsRemoved: 0,
     linksRemoved: 0,
     stillIn: [],
+    hadClaims: false,
     hasAttachments: false,
     fileName,
   };
@@ -190,6 +194,7 @@ export async function applyRedactions(
   // The XFA form holds every value a second time, and the pages' text as well.
   deleteEntries(dictAt(doc.catalog, 'AcroForm'), 'XFA');
   deleteEntries(doc.catalog, 'NeedsRendering');
+  const hadClaims = dropClaims(doc);
   if (metadata) removeMetadata(doc);
   else removePreviews(doc);
   dropUnusedResources(doc, formerlyListed);
@@ -200,6 +205,7 @@ export async function applyRedactions(
   return {
     pages: marked.map((page) => pages.indexOf(page)),
     marks: [...marksByPage.values()].flatMap((marks) => countByReason(marks[0].pageIndex, marks, lost)),
+    hadClaims,
     fieldsRemoved,
     annotationsRemoved: annotationsRemoved + linksRemoved,
     linksRemoved,

@@ -24,7 +24,7 @@ const COMMON = new Set(
   von vor war was wer wie wird wir wo wählen zu zum zur über and for from of the to with www com`.split(/\s+/),
 );
 
-const fold = (word: string) => word.normalize('NFKC').toLowerCase().replace(BETWEEN_PIECES, '');
+const fold = (word: string) => word.normalize('NFKC').toLowerCase().replaceAll('ß', 'ss').replace(BETWEEN_PIECES, '');
 const wordsIn = (text: string) =>
   [WORD, IN_PIECES].flatMap((pattern) => (closeLetterSpacing(text).match(pattern) ?? []).map(fold));
 

@@ -53,6 +53,10 @@ test.each([
   [' Akte Nord ', 'Akte  Nord, Akte\nNord', ['Akte  Nord', 'Akte\nNord']],
   ['Müller (Az. 1+1)', 'Mu\u0308ller (Az. 1+1)', ['Mu\u0308ller (Az. 1+1)']],
   ['Pfiffmann', 'Pﬁﬀ-\nmann', ['Pﬁﬀ-\nmann']],
+  ['Mustermann', 'Mustermann1, 2Mustermann, Mustermanns', ['Mustermann', 'Mustermann']],
+  ['Strauß', 'Strauß, STRAUSS', ['Strauß', 'STRAUSS']],
+  ['Strauss', 'Strauß', ['Strauß']],
+  ['Weg 4', 'Weg 4, Weg 47', ['Weg 4']],
   [' ', 'a b', []],
 ])('the term "%s" in "%s"', (term, text, expected) => {
   expect(findSensitiveMatches(text, [], [term]).map(({ match }) => match)).toEqual(expected);

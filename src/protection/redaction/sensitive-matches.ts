@@ -125,6 +125,9 @@ function mergeOverlaps(matches: readonly SensitiveMatch[]): SensitiveMatch[] {
   return merged;
 }
 
+/** What would make a word a longer one. The mark of a footnote may stand close to a name. */
+const neighbours = (letter = '') => (/\p{L}/u.test(letter) ? '\\p{L}' : '[\\p{L}\\p{N}]');
+
 /**
  * `ownMatches` are those of the person's own expression, which has to run in a worker with a timeout. `undivided` are
  * places where words follow each other without a blank.
@@ -146,7 +149,10 @@ export function findSensitiveMatches(
     for (const { index, match } of matchesOf(kind, plain)) add(kind.id, kind.label, index, match);
   }
   for (const term of terms.map((line) => line.trim()).filter(Boolean)) {
-    const pattern = new RegExp(`(?<![\\p{L}\\p{N}])${literalSource(term, DIVISION)}(?![\\p{L}\\p{N}])`, 'giu');
+    const pattern = new RegExp(
+      `(?<!${neighbours(term[0])})${literalSource(term, DIVISION)}(?!${neighbours(term.at(-1))})`,
+      'giu',
+    );
     for (const { 0: match, index } of text.matchAll(pattern)) add('term', 'Begriff', index, match);
     const letters = new RegExp(literalSource(term.replace(/\s+/g, ''), DIVISION), 'giu');
     for (const { start, end } of undivided) {

@@ -23,12 +23,13 @@ const ALIKE = [
   { found: '["“”„‟]', typed: /["“”„‟]/u },
   { found: "['‘’‚‛]", typed: /['‘’‚‛]/u },
   { found: '[-\\u2010\\u2011]\\n?', typed: /[-\u2010\u2011]/u },
+  { found: '(?:ß|ss)', typed: /ß/u },
 ];
 
-/** Letters that fonts often join to a single character. */
-const LIGATURES: Record<string, string> = { ff: 'ﬀ', fi: 'ﬁ', fl: 'ﬂ', ffi: 'ﬃ|ﬀi|fﬁ', ffl: 'ﬄ|ﬀl|fﬂ' };
+/** Letters that fonts often join to a single character, or that capitals write as two. */
+const LIGATURES: Record<string, string> = { ss: 'ß', ff: 'ﬀ', fi: 'ﬁ', fl: 'ﬂ', ffi: 'ﬃ|ﬀi|fﬁ', ffl: 'ﬄ|ﬀl|fﬂ' };
 
-const PIECES = /\s+|ff[il]|f[fil]|./gu;
+const PIECES = /\s+|ff[il]|f[fil]|ss|./gu;
 
 function pieceSource(piece: string): string {
   if (!piece.trim()) return '\\s+';

@@ -37,8 +37,9 @@ function describeRemoved(report: RedactionReport): string {
   const links = pluralCount(report.linksRemoved, 'Link', 'Links');
   return [
     `${describeAreas(countAreas(report), report.pages.length)} endgültig entfernt.`,
+    report.linksRemoved > 0 && `Ebenso ${links} mit geschwärzten Wörtern in der Adresse.`,
     report.fieldsRemoved > 0 && `${fields} als Ganzes entfernt.`,
-    report.linksRemoved > 0 && `${links} mit geschwärzten Wörtern in der Adresse auch.`,
+    report.hadClaims && 'Die Kennzeichen für PDF/A und PDF/UA sind entfallen.',
   ]
     .filter(Boolean)
     .join(' ');
