@@ -115,11 +115,15 @@ test('a remote key signs with PIN and one-time password, and only its address is
   await press(page, 'Verwenden');
   await signInvisibly(page);
   await page.getByText('Bitte die PIN deines Signaturschlüssels eingeben.').waitFor();
-  await page.getByLabel('PIN').fill(SECRETS.pin);
+  await page.getByLabel('PIN').fill('0');
   await press(page, 'Einmalkennwort anfordern');
   await page.getByText('Der Dienst hat dir ein Einmalkennwort geschickt.').first().waitFor();
   await page.getByLabel('Einmalkennwort').fill(SECRETS.otp);
   await press(page, 'Signieren');
+  const again = page.getByRole('dialog', { name: 'PIN eingeben' });
+  await again.getByText('Die PIN stimmt nicht.').waitFor();
+  await again.getByLabel('PIN').fill(SECRETS.pin);
+  await press(again, 'Signieren');
   await expect
     .poll(() => bar(page).textContent())
     .toContain('Signiert von Kurve 384 · Dokument seit der Signatur unverändert');
@@ -127,7 +131,7 @@ test('a remote key signs with PIN and one-time password, and only its address is
   const stored = await page.evaluate(() => JSON.stringify(localStorage));
   expect(stored).toContain('https://dienst.example/csc/v2');
   for (const secret of [SECRETS.token, SECRETS.otp]) expect(stored).not.toContain(secret);
-  expect(errors).toEqual([expect.stringContaining('Bitte die PIN')]);
+  expect(errors).toEqual([expect.stringContaining('Bitte die PIN'), expect.stringContaining('400')]);
 });
 
 test('a document with a password is signed once its protection is removed', async () => {

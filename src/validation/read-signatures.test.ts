@@ -243,6 +243,7 @@ test.each<[string, string, Objects]>([
   ['nothing', 'intact', {}],
   ['a form entry', 'intact', { 9: filled('Köln') }],
   ['a comment', 'intact', { 3: page('9 0 R 30 0 R 10 0 R'), 10: note }],
+  ['a size written with other digits', 'intact', { 3: page('9 0 R 30 0 R').replace('595 842', '595.0001 842.0') }],
   ['another price', 'changed', { 4: FORGED }],
   ['a box over the price', 'covering', textBox('1 g 0 0 150 30 re f')],
   ['a frame around the price', 'intact', textBox('0 0 150 30 re S')],

@@ -152,7 +152,7 @@ export function describeDocumentState(signatures: readonly SignatureInfo[], stat
     }
     case 'unchecked': {
       const reason = signatures.map(uncheckedReason).find((found) => found) ?? '';
-      return `${single ? 'Nicht prüfbar' : 'Mindestens eine Signatur ist nicht prüfbar'}: ${reason.replace(/\.$/, '')}`;
+      return `${signatures.every(uncheckedReason) ? 'Nicht prüfbar' : 'Mindestens eine Signatur ist nicht prüfbar'}: ${reason.replace(/\.$/, '')}`;
     }
   }
   if (signatures.at(-1)?.kind === 'timestamp') return 'Dokument seit dem Zeitstempel unverändert';

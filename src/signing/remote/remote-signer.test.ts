@@ -1,3 +1,5 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { PDFDocument } from '@cantoo/pdf-lib';
 import { expect, onTestFinished, test } from 'vitest';
 import { pdfsigVerdicts } from '../../../scripts/judges/pdf-judges.ts';
@@ -87,4 +89,19 @@ test('bare ECDSA numbers are told from a sequence, and a number too long for its
   expect([isEcdsaDer(bare), isEcdsaDer(ecdsaRawToDer(bare))]).toEqual([false, true]);
   const spilling = ecdsaRawToDer(Uint8Array.of(...new Uint8Array(64), ...bare));
   expect(() => ecdsaDerToRaw(spilling, 32)).toThrow();
+});
+
+test('a service that takes a question and doesn’t answer can be left', async () => {
+  const server = createServer(() => {});
+  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
+  onTestFinished(() => {
+    server.closeAllConnections();
+    server.close();
+  });
+  const leaving = new AbortController();
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const listing = listCredentials({ url, token: 'a', signal: leaving.signal });
+  await new Promise((resolve) => server.once('request', resolve));
+  leaving.abort();
+  await expect(listing).rejects.toThrow('nicht erreichbar');
 });

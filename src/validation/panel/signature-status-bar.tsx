@@ -10,8 +10,11 @@ import { checkSignatures, withWaitingInput } from '../signature-checks.ts';
 import { classifyDocument } from '../signature-state.ts';
 import { describeDocumentState, describeSigners } from '../signature-texts.ts';
 import { SIGNATURE_STATES } from './signature-states.ts';
+import { useWaitingInput } from './use-waiting-input.ts';
 
-export function SignatureStatusBar({ doc: { id, bytes, password, hasInput } }: DocumentProps) {
+export function SignatureStatusBar({ doc }: DocumentProps) {
+  const { id, bytes, password } = doc;
+  const hasInput = useWaitingInput(doc);
   const { value: checked, error } = useLoaded(() => checkSignatures(bytes, password), [bytes, password]);
   const value = checked && hasInput ? withWaitingInput(checked) : checked;
   if (!value?.signatures.length && !error) return null;

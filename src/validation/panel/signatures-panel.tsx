@@ -16,10 +16,11 @@ import { type CheckedSignatures, checkSignatures, rateSignatures, withWaitingInp
 import { trustListStore } from '../trust/trust-list-store.ts';
 import { SignatureCard } from './signature-card.tsx';
 import { openSignatureReport } from './signature-commands.ts';
+import { useWaitingInput } from './use-waiting-input.ts';
 
 function SignatureList({ doc, checked }: DocumentProps & { checked: CheckedSignatures }) {
-  const { bytes, password, hasInput } = doc;
-  const { signatures, longTerm } = hasInput ? withWaitingInput(checked) : checked;
+  const { bytes, password } = doc;
+  const { signatures, longTerm } = useWaitingInput(doc) ? withWaitingInput(checked) : checked;
   const { status, store, init } = trustListStore();
   useEffect(() => void init(), [init]);
   const eidas = useLoaded(() => store && rateSignatures(bytes, store, password), [bytes, store, password]).value;

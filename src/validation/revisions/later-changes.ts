@@ -35,6 +35,8 @@ const IN_COMMENT =
     ' ',
   );
 
+const ROUNDING = 1e-5;
+
 /** Deeper trees are malformed. */
 const MAX_DEPTH = 50;
 
@@ -131,6 +133,7 @@ class LaterChanges {
   ) {
     this.comparison = new Comparison(before, after, 'place');
     this.drawing = new Comparison(before, after, 'place');
+    for (const comparison of [this.comparison, this.drawing]) comparison.rounding = ROUNDING;
     this.comparison.anywhere = (key, a, b, owner) => this.mayDiffer(key, a, b, owner);
   }
 

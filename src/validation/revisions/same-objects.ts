@@ -42,6 +42,8 @@ export class Comparison {
   private readonly reached = new Set<PDFRef>();
   /** Applies to every dictionary that is met. */
   anywhere?: Exception;
+  /** How far numbers may lie apart, as a share: programs write them again with fewer digits. */
+  rounding = 0;
 
   constructor(
     readonly before: ObjectView,
@@ -63,7 +65,8 @@ export class Comparison {
       demand(inPlace || (this.streams === 'content' && bytesEqual(a, b)), 'another stream');
       this.dicts(before.dict, after.dict);
     } else if (before instanceof PDFNumber && after instanceof PDFNumber) {
-      demand(before.asNumber() === after.asNumber(), 'another number');
+      const [a, b] = [before.asNumber(), after.asNumber()];
+      demand(Math.abs(a - b) <= this.rounding * Math.abs(a), 'another number');
     } else if (isText(before) && isText(after)) {
       demand(before === after || bytesEqual(before.asBytes(), after.asBytes()), 'another text');
     } else demand((before ?? PDFNull) === (after ?? PDFNull), 'another value');

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { toastStore } from '../../ui/notify.ts';
 import { connectionProblem } from './cloud-address.ts';
 import { cloudFileHandle, conflictCopyName } from './cloud-file-handle.ts';
@@ -155,4 +155,24 @@ test('a file that was deleted on the server comes back as a copy; a failed save 
   const full = cloudClient({ url: 'https://cloud.test/dav', ...LOGIN }, async () => new Response('', { status: 507 }));
   const writer = await cloudFileHandle(full, { path: '/a.pdf', name: 'a.pdf' }, '"1"', bytesOf('')).openWriter();
   await expect(writer.close()).rejects.toThrow('Auf dem Server ist kein Platz mehr.');
+});
+
+test('a server that takes questions and answers none is given up, and not asked again and again', async () => {
+  let count = 0;
+  const silent: typeof fetch = (_, init) => {
+    count++;
+    return new Promise((_resolve, reject) => init!.signal!.addEventListener('abort', () => reject(new Error())));
+  };
+  const client = cloudClient({ url: 'https://cloud.test/dav', ...LOGIN }, silent);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const writing = client.write('/a.pdf', bytesOf('neu'), '"1"').catch((error: Error) => error.message);
+  await vi.advanceTimersByTimeAsync(40_000);
+  vi.useRealTimers();
+  expect(await writing).toBe('Der Server unter cloud.test antwortet nicht.');
+  expect(count).toBe(1);
+
+  const leaving = new AbortController();
+  const reading = client.until(leaving.signal).read('/a.pdf');
+  leaving.abort();
+  await expect(reading).rejects.toThrow('nicht erreichbar');
 });

@@ -68,8 +68,8 @@ const YOUNG_VERSION = 1100;
 /** Under a lock a write whose answer got lost can simply be sent again. */
 const ATTEMPTS = 4;
 
-/** Milliseconds without any sign of life. */
-const PATIENCE = 15_000;
+/** Milliseconds without any sign of life. Some servers look through a file before they confirm it. */
+const PATIENCE = 30_000;
 
 /** Gives `work` a signal that ends when `alive` wasn't called for too long. `ahead` is time for what is being sent. */
 async function whileAlive<Result>(
