@@ -91,6 +91,27 @@ test('a match on a page that was drawn before the view was zoomed comes into sig
   await until(() => chosen() === 'Müller 1.2');
 });
 
+test('what the list finds is marked, too: a name in capitals, and a word that goes on in the next line', async () => {
+  const bytes = await makePages([A5], (pdf) => {
+    const [page] = pdf.getPages();
+    for (const [row, text] of ['HAUPTSTRASSE 1', 'Die E-Mail-', 'Adresse fehlt', 'Eine Müller-Straße'].entries()) {
+      page.drawText(text, { x: 40, y: 500 - row * 20, size: 12 });
+    }
+  });
+  const doc = await openTestDocument(bytes);
+  shown = await showDocument(doc);
+  const marked = () => [...shown!.entry.container.querySelectorAll('.highlight')].map((mark) => mark.textContent);
+  for (const [query, marks] of [
+    ['hauptstraße', ['HAUPTSTRASSE']],
+    ['E-Mail-Adresse', ['E-Mail-', 'Adresse']],
+    ['straße', ['STRASSE', 'Straße']],
+  ] as const) {
+    searchStore.setState({ query });
+    await runSearch(doc.id);
+    await until(() => marked().join() === marks.join());
+  }
+});
+
 test('of two searches only the newer one publishes, and each finds its own', async () => {
   const first = await openTestDocument(await manyPages(60));
   const second = await openTestDocument(await manyPages(3));

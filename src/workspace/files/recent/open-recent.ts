@@ -9,11 +9,15 @@ import { fileOf } from '../kept-file.ts';
 import { openDocumentBytes, reportUnreadable } from '../open-document.ts';
 import { type RecentEntry, readRecentBytes, recentStore } from './recent-store.ts';
 
+/** Milliseconds. The device has a copy, so nobody has to wait longer for a silent server. */
+const SERVER_PATIENCE = 8000;
+
 /** The file as it is now, when the person lets the program read it. The click allows asking. */
 async function readCurrentFile(handle: FileHandle): Promise<Uint8Array | null> {
   try {
     await requestAccess(handle);
-    const file = await handle.readFile();
+    const tooLate = new Promise<never>((_, fail) => handle.serverFile && setTimeout(fail, SERVER_PATIENCE));
+    const file = await Promise.race([handle.readFile(), tooLate]);
     const bytes = await readFileBytes(file);
     noteContent(handle, file, bytes);
     return bytes;
