@@ -19,6 +19,7 @@ import { PERCENT_FORMAT } from '../../ui/formats.ts';
 import { latePart } from '../../ui/late-view.tsx';
 import { documentStore, type OpenDocument, toggleToolList } from '../../workspace/documents/document-store.ts';
 import { downloadDocument, saveDocument } from '../../workspace/files/saving/save-document.ts';
+import { settleDrafts } from '../../workspace/files/saving/settle-drafts.ts';
 import { contributed } from '../../workspace/tools/contributed.ts';
 import type { ScrollModeName, SpreadModeName } from '../engine-codes.ts';
 import { setScrollMode, setSpreadMode, setZoom } from '../view-commands.ts';
@@ -232,7 +233,7 @@ function SaveMenu({ documentId }: { documentId: string }) {
           <MenuItem icon={<Download />} onSelect={() => void downloadDocument(documentId)}>
             Herunterladen
           </MenuItem>
-          <MenuItem icon={<Share2 />} onSelect={() => setSharing(documentId)}>
+          <MenuItem icon={<Share2 />} onSelect={async () => (await settleDrafts(documentId)) && setSharing(documentId)}>
             Weitergeben …
           </MenuItem>
         </MenuContent>

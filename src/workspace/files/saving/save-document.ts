@@ -132,7 +132,10 @@ async function offerOtherWay(id: string, reason: string): Promise<boolean | unde
     ],
   );
   if (answer === 'as') return saveDocument(id, { as: true });
-  if (answer === 'download') await downloadDocument(id);
+  if (answer === 'download') {
+    await downloadDocument(id);
+    notify.info(`${record.name} wird heruntergeladen. Die ursprüngliche Datei ist unverändert.`);
+  }
   return false;
 }
 
