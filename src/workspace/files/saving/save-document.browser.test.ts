@@ -223,7 +223,7 @@ test.each([
     expect(await contentOf(handle)).toEqual(before);
     expect(record().dirty).toBe(true);
     expect(shouldKeepLocally(record())).toBe(true);
-    expect(toastStore.getState().toasts).toEqual([]);
+    expect(toastStore.getState().toasts.map(({ tone }) => tone)).toEqual(['info']);
   },
 );
 
