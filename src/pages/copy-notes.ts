@@ -14,7 +14,7 @@ export function missingNote(source: PDFDocument): string {
 }
 
 /** Attachments come along without being seen. */
-function attachmentsNote(source: PDFDocument): string {
+export function attachmentsNote(source: PDFDocument): string {
   const files = listEmbeddedFiles(source);
   if (files.length === 0) return '';
   if (files.length > 1) return `Die ${files.length} Anlagen sind auch im neuen Dokument.`;

@@ -5,7 +5,7 @@ import { createPdf, savePdf } from '../../pdf/document.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import type { RunContext } from '../../ui/use-run.ts';
-import { missingNote } from '../copy-notes.ts';
+import { attachmentsNote, missingNote } from '../copy-notes.ts';
 import { tagCopier } from '../operations/copy-tags.ts';
 import { insertPagesFrom, loadPageSource } from '../operations/insert-pages.ts';
 
@@ -42,6 +42,6 @@ export async function mergePdfs(
     signal?.throwIfAborted();
   }
   tags.finish();
-  for (const text of missing) if (text) note?.(text);
+  for (const text of [attachmentsNote(merged), ...missing]) if (text) note?.(text);
   return savePdf(merged);
 }

@@ -29,8 +29,8 @@ function contentOf(doc: PDFDocument, value: PDFObject | undefined): string {
 const scriptText = (doc: PDFDocument, action: PDFObject) =>
   contentOf(doc, entryAt(dictOf(doc.context.lookup(action)), 'JS'));
 
-/** The scripts that fields share, and those that run when the document is opened, saved or printed. */
-function copyScripts(source: PDFDocument, target: PDFDocument): void {
+/** The scripts that fields share. Those that run on saving or printing mean the file that they came with. */
+function copyScripts(source: PDFDocument, target: PDFDocument, { isEmpty }: Target): void {
   const { copy } = partCopier(source, target);
   const present = flattenNameTree(target, 'JavaScript');
   const names = new Set(present.map(({ key }) => key.decodeText()));
@@ -48,20 +48,19 @@ function copyScripts(source: PDFDocument, target: PDFDocument): void {
     ensureDict(target.catalog, 'Names').set(pdfName('JavaScript'), target.context.obj({ Names }));
   }
   const events = dictAt(source.catalog, 'AA');
-  if (events && !entryAt(target.catalog, 'AA')) target.catalog.set(pdfName('AA'), copy(events));
+  if (events && isEmpty) target.catalog.set(pdfName('AA'), copy(events));
 }
 
-/** Files that were made for different papers and inks have no common one. */
-function copyOutputIntents(source: PDFDocument, target: PDFDocument): void {
+/** It says what the colours of all pages mean, so only files with the same one can have it together. */
+function copyOutputIntents(source: PDFDocument, target: PDFDocument, { isNew, isEmpty }: Target): void {
   const profiles = (doc: PDFDocument) =>
     dictsAt(doc.catalog, 'OutputIntents')
       .map((intent) => `${entryAt(intent, 'S')} ${contentOf(doc, entryAt(intent, 'DestOutputProfile'))}`)
       .join();
-  const { catalog } = target;
   const key = pdfName('OutputIntents');
-  if (!entryAt(source.catalog, 'OutputIntents')) return;
-  if (!entryAt(catalog, 'OutputIntents')) catalog.set(key, partCopier(source, target).copy(source.catalog.get(key)!));
-  else if (profiles(source) !== profiles(target)) catalog.delete(key);
+  const own = source.catalog.get(key);
+  if (isEmpty && own) target.catalog.set(key, partCopier(source, target).copy(own));
+  else if (isNew && profiles(source) !== profiles(target)) target.catalog.delete(key);
 }
 
 interface Target {

@@ -1,6 +1,7 @@
 /** The organiser's changes of the document, each one step to undo. Pages are indices, a place is the gap before one. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import { listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
@@ -75,14 +76,27 @@ export function moveByOne(organiser: Organiser, pages: number[], direction: -1 |
   });
 }
 
-/** An edit whose new pages all stand at `place`. */
-function editInserting({ edit }: Organiser, label: string, place: number, insert: (doc: PDFDocument) => unknown) {
-  return edit(label, async (doc): Promise<PageOrigins> => {
+/** An edit whose new pages all stand at `place`. The attachments that came with them are named, as nobody sees them. */
+async function editInserting(
+  { edit }: Organiser,
+  label: string,
+  place: number,
+  insert: (doc: PDFDocument) => unknown,
+): Promise<true | undefined> {
+  let attached: string[] = [];
+  const done = await edit(label, async (doc): Promise<PageOrigins> => {
     const before = doc.getPageIndices();
+    const known = new Set(listEmbeddedFiles(doc).map(({ id }) => id));
     await insert(doc);
+    attached = listEmbeddedFiles(doc).flatMap(({ id }) => (known.has(id) ? [] : id));
     const added = Array.from({ length: doc.getPageCount() - before.length }, () => undefined);
     return [...before.slice(0, place), ...added, ...before.slice(place)];
   });
+  if (done && attached.length > 0) {
+    const what = attached.length === 1 ? `Die Anlage „${attached[0]}“ ist` : `${attached.length} Anlagen sind`;
+    notify.info(`${what} mit den Seiten ins Dokument gekommen.`);
+  }
+  return done;
 }
 
 export function duplicate(organiser: Organiser, pages: number[]) {

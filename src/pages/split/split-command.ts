@@ -8,6 +8,7 @@ import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { runReadingTask, type TaskContext } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { downloadBytes } from '../../workspace/files/files.ts';
+import { attachmentNames } from '../../workspace/files/open-notices.ts';
 import { missingNote } from '../copy-notes.ts';
 import { openPageCopies } from '../open-page-copies.ts';
 import { splitBySize, splitIntoParts } from './split-document.ts';
@@ -37,7 +38,9 @@ async function makeParts(record: OpenDocument, plan: SplitPlan, progress: TaskCo
     );
     return [];
   }
-  if (tooLarge === 1) notify.info('Eine Seite ist allein schon größer und bildet einen eigenen Teil.');
+  if (tooLarge === 1 && parts[0].bytes.length > plan.limit && (await attachmentNames(record.proxy)).length > 0)
+    notify.info('Der erste Teil ist größer, weil er die Anlagen enthält.');
+  else if (tooLarge === 1) notify.info('Eine Seite ist allein schon größer und bildet einen eigenen Teil.');
   if (tooLarge > 1) notify.info(`${tooLarge} Seiten sind allein schon größer und bilden eigene Teile.`);
   return parts.map((part, index) => ({ name: numberedPartName(record.name, index), bytes: part.bytes }));
 }
