@@ -7,13 +7,14 @@ import { addAutoLinks, addressesOfDocument } from '../annotations/links/web-addr
 import { readConformanceClaims } from '../checks/conformance-claims.ts';
 import { isDynamicXfa } from '../checks/pdfa/fixed-looks.ts';
 import { assessPdfA, makePdfA } from '../checks/pdfa/make-pdfa.ts';
+import { saveWithTrueClaims } from '../checks/true-claims.ts';
 import { stampHeaderFooter, stampWatermark } from '../editing/marks/page-marks.ts';
 import { compressDocument } from '../pages/compress/compress-document.ts';
 import { BATCH_COMPRESSION_LEVELS } from '../pages/compress/compression-levels.ts';
 import { deletePages } from '../pages/operations/delete-pages.ts';
 import { describePageList } from '../pages/page-texts.ts';
 import { withRenderDocument } from '../pages/with-render-document.ts';
-import { modifyPdf } from '../pdf/document.ts';
+import { loadPdf, modifyPdf } from '../pdf/document.ts';
 import { readOutline, writeOutline } from '../pdf/outline/outline.ts';
 import { ONLY_FIELDS } from '../pdf/xfa/hidden-pages.ts';
 import { DEFAULT_SANITIZE_OPTIONS, sanitizeDocument } from '../protection/sanitising/sanitize-document.ts';
@@ -21,18 +22,23 @@ import type { BatchContext } from './batch-context.ts';
 import type { StepId, StepWork } from './step-config.ts';
 import { PAGE_NUMBER_TEXT, WATERMARK_TEXT } from './step-config.ts';
 
+type Note = Parameters<StepWork>[4];
+
 /** Fails for a dynamic form, whose pages in the file nobody sees. */
-function modifyPages(bytes: Uint8Array, change: (doc: PDFDocument) => unknown): Promise<Uint8Array> {
-  return modifyPdf(bytes, (doc) => {
-    if (isDynamicXfa(doc)) throw new Error(ONLY_FIELDS);
-    return change(doc);
-  });
+async function modifyPages(bytes: Uint8Array, note: Note, change: (doc: PDFDocument) => unknown): Promise<Uint8Array> {
+  const doc = await loadPdf(bytes);
+  if (isDynamicXfa(doc)) throw new Error(ONLY_FIELDS);
+  await change(doc);
+  const saved = await saveWithTrueClaims(doc, bytes);
+  saved.lost.forEach(note);
+  return saved.bytes;
 }
 
 /** Searches the pages as they are shown, and writes the file anew only when something was found. */
 async function changeWhereFound<Found>(
   context: BatchContext,
   bytes: Uint8Array,
+  note: Note,
   find: (proxy: PDFDocumentProxy) => Promise<Found[]>,
   change: (doc: PDFDocument, found: Found[]) => unknown,
 ): Promise<Uint8Array> {
@@ -40,7 +46,7 @@ async function changeWhereFound<Found>(
     if (proxy.isPureXfa) throw new Error(ONLY_FIELDS);
     return find(proxy);
   });
-  return found.length > 0 ? modifyPages(bytes, (doc) => change(doc, found)) : bytes;
+  return found.length > 0 ? modifyPages(bytes, note, (doc) => change(doc, found)) : bytes;
 }
 
 const NO_TEXTS = { left: '', center: '', right: '' };
@@ -53,22 +59,23 @@ export const STEP_WORK: Record<StepId, StepWork> = {
 
   async blankPages(bytes, _, context, _fileName, note) {
     if (!context.findBlankPages) throw new Error('Leere Seiten lassen sich hier nicht erkennen.');
-    return changeWhereFound(context, bytes, context.findBlankPages, (doc, blank) => {
+    return changeWhereFound(context, bytes, note, context.findBlankPages, (doc, blank) => {
       if (blank.length === doc.getPageCount()) return note('Alle Seiten sind leer; sie bleiben im Dokument.');
       deletePages(doc, blank);
       note(`Als leer weggelassen: ${describePageList(blank)}.`);
     });
   },
 
-  bookmarks: (bytes, _, context) =>
-    changeWhereFound(context, bytes, headingsOfDocument, (doc, headings) => {
+  bookmarks: (bytes, _, context, _fileName, note) =>
+    changeWhereFound(context, bytes, note, headingsOfDocument, (doc, headings) => {
       if (readOutline(doc).length === 0) writeOutline(doc, outlineFromHeadings(headings));
     }),
 
-  links: (bytes, _, context) => changeWhereFound(context, bytes, addressesOfDocument, addAutoLinks),
+  links: (bytes, _, context, _fileName, note) =>
+    changeWhereFound(context, bytes, note, addressesOfDocument, addAutoLinks),
 
-  pageNumbers: (bytes, { text = PAGE_NUMBER_TEXT }, { date }, fileName) =>
-    modifyPages(bytes, (doc) =>
+  pageNumbers: (bytes, { text = PAGE_NUMBER_TEXT }, { date }, fileName, note) =>
+    modifyPages(bytes, note, (doc) =>
       stampHeaderFooter(doc, {
         header: NO_TEXTS,
         footer: { ...NO_TEXTS, center: text },
@@ -81,8 +88,8 @@ export const STEP_WORK: Record<StepId, StepWork> = {
       }),
     ),
 
-  watermark: (bytes, { text = WATERMARK_TEXT }) =>
-    modifyPages(bytes, (doc) => {
+  watermark: (bytes, { text = WATERMARK_TEXT }, _context, _fileName, note) =>
+    modifyPages(bytes, note, (doc) => {
       if (!text.trim()) return undefined;
       return stampWatermark(doc, { text, size: 64, opacity: 0.14, color: [0.72, 0.14, 0.24], angle: 45 });
     }),

@@ -72,6 +72,7 @@ export async function saveWithTrueClaims(
   password?: string,
 ): Promise<SavedChange> {
   const claims = readConformanceClaims(doc);
+  if (claims.length === 0) return { bytes: await savePdf(doc), lost: [] };
   if (claims.some((claim) => claim.startsWith('PDF/UA'))) tagNewAnnotations(doc);
   const bytes = await savePdf(doc);
   const saved = await pdfDocumentCache(bytes);
