@@ -2,7 +2,7 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { INVOICE_ATTACHMENTS } from '../workspace/files/open-notices.ts';
-import { type Invoice, InvoiceError } from './invoice.ts';
+import { type Invoice, InvoiceError, OutdatedInvoiceError } from './invoice.ts';
 import { decodeInvoiceXml, parseInvoice } from './reading/parse-invoice.ts';
 import { checkInvoiceRules } from './rules/check-rules.ts';
 import type { InvoiceRuleResult } from './rules/rule-values.ts';
@@ -17,8 +17,10 @@ interface EmbeddedInvoice {
   fileName: string;
 }
 
-/** "invalid" when there is XML that could have been an invoice, null when there is none. */
-export type InvoiceSearch = EmbeddedInvoice | 'invalid' | null;
+/** Why there is none: XML that could have been one, or that is one in a format of the past. Null without any. */
+type NoInvoice = 'invalid' | 'outdated' | null;
+
+export type InvoiceSearch = EmbeddedInvoice | NoInvoice;
 
 interface Attachment {
   id: string;
@@ -34,11 +36,12 @@ async function listCandidates(proxy: PDFDocumentProxy): Promise<Attachment[]> {
   return [...all.filter(isUsual), ...all.filter((one) => !isUsual(one) && /\.xml$/i.test(one.fileName))];
 }
 
-function readInvoice(text: string): Invoice | null {
+function readInvoice(text: string): Invoice | 'invalid' | 'outdated' {
   try {
     return parseInvoice(text);
   } catch (error) {
-    if (error instanceof InvoiceError) return null;
+    if (error instanceof OutdatedInvoiceError) return 'outdated';
+    if (error instanceof InvoiceError) return 'invalid';
     throw error;
   }
 }
@@ -49,15 +52,17 @@ export async function findEmbeddedInvoice(
   onRead?: (found: EmbeddedInvoice) => void,
 ): Promise<InvoiceSearch> {
   const candidates = await listCandidates(proxy);
+  let reason: NoInvoice = candidates.length > 0 ? 'invalid' : null;
   for (const { id, fileName, content } of candidates) {
     const xml = content ?? (await proxy.getAttachmentContent(id));
     if (!xml) continue;
     const text = decodeInvoiceXml(xml);
     const invoice = readInvoice(text);
-    if (!invoice) continue;
+    if (invoice === 'outdated') reason = invoice;
+    if (typeof invoice === 'string') continue;
     onRead?.({ invoice, rules: null, xml, fileName });
     const schema = await checkInvoiceSchema(text);
     return { invoice, rules: [...(schema ? [schema] : []), ...checkInvoiceRules(invoice)], xml, fileName };
   }
-  return candidates.length > 0 ? 'invalid' : null;
+  return reason;
 }

@@ -36,6 +36,7 @@ test('marked discounts are written each on a line that ends', () => {
   const [first, second] = ['#SKONTO#TAGE=7#PROZENT=3.00#', '#SKONTO#TAGE=14#PROZENT=2.00#'];
   expect(built(`${first}${second} Danach netto`).payment.terms).toBe(`${first}\n${second}\nDanach netto`);
   expect(built(`Bitte: ${first}`).payment.terms).toBe(`Bitte:\n${first}\n`);
+  expect(built('#SKONTO#TAGE=7#PROZENT=2#').payment.terms).toBe('#SKONTO#TAGE=7#PROZENT=2.00#\n');
   expect(built('14 Tage').payment.terms).toBe('14 Tage');
 });
 

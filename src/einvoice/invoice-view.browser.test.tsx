@@ -48,6 +48,8 @@ test('the first attachment that is an invoice counts, those with the usual names
   const found = await findEmbeddedInvoice(await pdfWith(...files));
   expect(found).toMatchObject({ fileName: 'Rechnung.XML', xml: encode(ubl), invoice: { syntax: 'UBL' } });
   expect(await findEmbeddedInvoice(await pdfWith(files[0], files[2]))).toBe('invalid');
+  const draft = '<rsm:Invoice xmlns:rsm="urn:un:unece:uncefact:data:standard:CBFBUY:5"/>';
+  expect(await findEmbeddedInvoice(await pdfWith(['ZUGFeRD-invoice.xml', draft]))).toBe('outdated');
   expect(await findEmbeddedInvoice(await pdfWith(files[0]))).toBeNull();
 });
 

@@ -30,6 +30,15 @@ function useEmbeddedInvoice(proxy: PDFDocumentProxy): State {
 
 function Content({ state }: { state: State }) {
   if (state === 'reading') return <Waiting>Wird gelesen …</Waiting>;
+  if (state === 'outdated') {
+    return (
+      <div className="grid h-full place-items-center">
+        <EmptyState icon={<ReceiptText />} title="Diese Rechnung hat das ältere Format ZUGFeRD 1.0.">
+          Ihre Daten werden hier nicht angezeigt. Es gilt, was auf den Seiten steht.
+        </EmptyState>
+      </div>
+    );
+  }
   if (state === null || state === 'invalid') {
     return (
       <div className="grid h-full place-items-center">

@@ -30,6 +30,8 @@ export interface InvoiceParty {
   city?: string;
   country?: string;
   vatId?: string;
+  /** Only when read: it is registered for VAT, but the number is left out. */
+  lacksVatId?: true;
   taxNumber?: string;
   contactName?: string;
   phone?: string;
@@ -158,6 +160,10 @@ export interface Invoice {
   taxRepresentative?: { name: string; vatId?: string; country?: string };
   deliverTo?: { name?: string; city?: string; postcode?: string; country?: string };
   attachments: { id?: string; filename?: string }[];
+  /** Only when read: elements that stand more than once although the norm allows one. */
+  repeated?: string[];
+  /** Only when read: dates that aren't written as the norm wants it. */
+  oddDates?: string[];
   /** Only when read: which totals the file states. */
   present?: { lines: boolean; taxBasis: boolean; gross: boolean; due: boolean };
   /** The Leitweg-ID in invoices to public authorities. */
@@ -176,3 +182,5 @@ export interface Invoice {
 export class InvoiceError extends Error {
   override name = 'InvoiceError';
 }
+
+export class OutdatedInvoiceError extends InvoiceError {}

@@ -55,7 +55,7 @@ function hasJavaScript(doc: PDFDocument): boolean {
 
 async function readInvoice(proxy: PDFDocumentProxy, attachments: string[]): Promise<InvoiceEvidence | undefined> {
   const found = await findEmbeddedInvoice(proxy).catch(() => null);
-  if (found && found !== 'invalid')
+  if (found && typeof found === 'object')
     return { file: found.fileName, profile: profileLabel(found.invoice), rules: found.rules ?? [] };
   // Other XML that is no invoice never said it was one.
   const file = attachments.find((name) => INVOICE_ATTACHMENTS.test(name));

@@ -2,7 +2,8 @@
 
 import { decodeXmlFile } from '../../formats/text-decoding.ts';
 import { parseXml, withoutXmlDeclaration } from '../../formats/xml.ts';
-import { type Invoice, InvoiceError } from '../invoice.ts';
+import { isOutdatedInvoice } from '../../workspace/files/open-notices.ts';
+import { type Invoice, InvoiceError, OutdatedInvoiceError } from '../invoice.ts';
 import { readCii } from './read-cii.ts';
 import { readUbl } from './read-ubl.ts';
 
@@ -19,6 +20,8 @@ export function decodeInvoiceXml(bytes: Uint8Array): string {
 export function parseInvoice(text: string): Invoice {
   const root = parseXml(text);
   if (!root) throw new InvoiceError('Die Datei ist kein gültiges XML.');
+  if (isOutdatedInvoice(root))
+    throw new OutdatedInvoiceError('Die Rechnung hat das ältere Format ZUGFeRD 1.0. Es wird nicht gelesen.');
   const read = Object.hasOwn(READERS, root.localName) ? READERS[root.localName] : undefined;
   if (!read) throw new InvoiceError('Das ist keine E-Rechnung nach EN 16931 (weder CII noch UBL).');
   return read(root);

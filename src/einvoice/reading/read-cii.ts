@@ -7,6 +7,7 @@ import {
   findByPath,
   findChildren,
   findDescendants,
+  findRepeated,
   numberAt,
   readBoolean,
   readCiiPeriod,
@@ -15,11 +16,18 @@ import {
   readNumber,
   readParagraphs,
   readSchemedId,
+  readText,
   sumAmounts,
   textAt,
+  totalInCurrency,
+  vatTextAt,
 } from './xml-readers.ts';
 
 type Maybe = Element | undefined;
+
+/** The code for dates written as 20260301. */
+const CALENDAR_DATE = '102';
+const SINGLE_TOTALS = ['LineTotalAmount', 'TaxBasisTotalAmount', 'GrandTotalAmount', 'DuePayableAmount'];
 
 const isText = (text: string | undefined): text is string => text !== undefined;
 
@@ -30,6 +38,10 @@ function readParty(party: Maybe): InvoiceParty {
       .map((registration) => readSchemedId(findAt(registration, 'ID')))
       .find((id) => id?.scheme === scheme)?.value;
   const ids = ['ID', 'GlobalID'].flatMap((name) => findChildren(party, name).map(readSchemedId));
+  const vatId = taxId('VA');
+  const hasVatEntry = findChildren(party, 'SpecifiedTaxRegistration').some(
+    (registration) => findAt(registration, 'ID')?.getAttribute('schemeID') === 'VA',
+  );
   return {
     ids: ids.filter((id): id is SchemedId => id !== undefined),
     legalId: textAt(party, 'SpecifiedLegalOrganization/ID'),
@@ -40,7 +52,8 @@ function readParty(party: Maybe): InvoiceParty {
     postcode: textAt(address, 'PostcodeCode'),
     city: textAt(address, 'CityName'),
     country: textAt(address, 'CountryID'),
-    vatId: taxId('VA'),
+    vatId,
+    lacksVatId: (hasVatEntry && !vatId) || undefined,
     taxNumber: taxId('FC'),
     contactName: textAt(party, 'DefinedTradeContact/PersonName') ?? textAt(party, 'DefinedTradeContact/DepartmentName'),
     phone: textAt(party, 'DefinedTradeContact/TelephoneUniversalCommunication/CompleteNumber'),
@@ -54,7 +67,7 @@ function readAllowance(element: Element): InvoiceAllowance {
     amount: numberAt(element, 'ActualAmount'),
     base: numberAt(element, 'BasisAmount'),
     percent: numberAt(element, 'CalculationPercent'),
-    category: textAt(element, 'CategoryTradeTax/CategoryCode'),
+    category: vatTextAt(findAt(element, 'CategoryTradeTax'), 'TypeCode', 'CategoryCode'),
     rate: numberAt(element, 'CategoryTradeTax/RateApplicablePercent'),
     reason: textAt(element, 'Reason'),
     reasonCode: textAt(element, 'ReasonCode'),
@@ -90,7 +103,7 @@ function readLine(line: Element): InvoiceLine {
     unitPrice: (netPrice ?? 0) / (numberAt(agreement, 'NetPriceProductTradePrice/BasisQuantity') || 1),
     net: readNumber(net) ?? 0,
     vatRate: numberAt(settlement, 'ApplicableTradeTax/RateApplicablePercent'),
-    category: textAt(settlement, 'ApplicableTradeTax/CategoryCode'),
+    category: vatTextAt(findAt(settlement, 'ApplicableTradeTax'), 'TypeCode', 'CategoryCode'),
     allowances: findChildren(settlement, 'SpecifiedTradeAllowanceCharge').map(readAllowance),
     period: readCiiPeriod(findAt(settlement, 'BillingSpecifiedPeriod')),
     grossPrice: numberAt(agreement, 'GrossPriceProductTradePrice/ChargeAmount'),
@@ -107,7 +120,7 @@ function readLine(line: Element): InvoiceLine {
 function readTax(tax: Element): InvoiceTax {
   const rate = findAt(tax, 'RateApplicablePercent');
   return {
-    category: textAt(tax, 'CategoryCode') ?? '',
+    category: vatTextAt(tax, 'TypeCode', 'CategoryCode') ?? '',
     rate: readNumber(rate) ?? 0,
     hasRate: rate !== undefined,
     basis: numberAt(tax, 'BasisAmount') ?? 0,
@@ -165,6 +178,10 @@ export function readCii(root: Element): Invoice {
   const taxCurrency = textAt(settlement, 'TaxCurrencyCode');
   const taxTotals = findChildren(summation, 'TaxTotalAmount');
   const isInTaxCurrency = (total: Element) => total.getAttribute('currencyID') === taxCurrency;
+  const dates = ['DateTimeString', 'DateString'].flatMap((name) => findDescendants(root, name));
+  const oddDates = dates
+    .filter((date) => date.getAttribute('format') !== CALENDAR_DATE)
+    .flatMap((date) => readText(date) ?? []);
 
   return {
     syntax: 'CII',
@@ -205,6 +222,8 @@ export function readCii(root: Element): Invoice {
         id: textAt(reference, 'IssuerAssignedID'),
         filename: findAt(reference, 'AttachmentBinaryObject')?.getAttribute('filename') ?? undefined,
       })),
+    repeated: findRepeated([summation], SINGLE_TOTALS),
+    oddDates: oddDates.length > 0 ? oddDates : undefined,
     present: {
       lines: findAt(summation, 'LineTotalAmount') !== undefined,
       taxBasis: findAt(summation, 'TaxBasisTotalAmount') !== undefined,
@@ -223,7 +242,7 @@ export function readCii(root: Element): Invoice {
       charges: numberAt(summation, 'ChargeTotalAmount'),
       taxBasis: numberAt(summation, 'TaxBasisTotalAmount'),
       // The invoice may state its VAT a second time in the currency it is accounted for in.
-      tax: readNumber(taxTotals.find((total) => taxCurrency === currency || !taxCurrency || !isInTaxCurrency(total))),
+      tax: readNumber(totalInCurrency(taxTotals, currency)),
       gross: numberAt(summation, 'GrandTotalAmount'),
       prepaid: numberAt(summation, 'TotalPrepaidAmount'),
       rounding: numberAt(summation, 'RoundingAmount'),

@@ -4,6 +4,7 @@ import type { Invoice, InvoiceAllowance, InvoiceLine, InvoiceParty, InvoiceTax, 
 import {
   findAt,
   findChildren,
+  findRepeated,
   numberAt,
   readBoolean,
   readLines,
@@ -14,12 +15,26 @@ import {
   readUblPeriod,
   sumAmounts,
   textAt,
+  totalInCurrency,
+  vatTextAt,
 } from './xml-readers.ts';
 
 type Maybe = Element | undefined;
 
 /** Marks the seller's creditor number among its identifiers. */
 const CREDITOR_SCHEME = 'SEPA';
+
+/** The schema allows several of these, the norm one. */
+const SINGLE_PARTS = [
+  'ContractDocumentReference',
+  'Delivery',
+  'DespatchDocumentReference',
+  'InvoicePeriod',
+  'OriginatorDocumentReference',
+  'PaymentTerms',
+  'ReceiptDocumentReference',
+];
+const SINGLE_LINE_PARTS = ['InvoicePeriod', 'Note', 'OrderLineReference'];
 
 const isText = (text: string | undefined): text is string => text !== undefined;
 
@@ -46,6 +61,7 @@ function readParty(party: Maybe): InvoiceParty {
     city: textAt(address, 'CityName'),
     country: textAt(address, 'Country/IdentificationCode'),
     vatId: taxNumberOf(registrations.find(isVat)),
+    lacksVatId: registrations.some((registration) => isVat(registration) && !taxNumberOf(registration)) || undefined,
     taxNumber: taxNumberOf(registrations.find((registration) => !isVat(registration))),
     contactName: textAt(party, 'Contact/Name'),
     phone: textAt(party, 'Contact/Telephone'),
@@ -59,7 +75,7 @@ function readAllowance(element: Element): InvoiceAllowance {
     amount: numberAt(element, 'Amount'),
     base: numberAt(element, 'BaseAmount'),
     percent: numberAt(element, 'MultiplierFactorNumeric'),
-    category: textAt(element, 'TaxCategory/ID'),
+    category: vatTextAt(findAt(element, 'TaxCategory'), 'TaxScheme/ID', 'ID'),
     rate: numberAt(element, 'TaxCategory/Percent'),
     reason: textAt(element, 'AllowanceChargeReason'),
     reasonCode: textAt(element, 'AllowanceChargeReasonCode'),
@@ -81,7 +97,7 @@ function readLine(line: Element, quantityName: string): InvoiceLine {
     unitPrice: (netPrice ?? 0) / (numberAt(line, 'Price/BaseQuantity') || 1),
     net: readNumber(net) ?? 0,
     vatRate: numberAt(item, 'ClassifiedTaxCategory/Percent'),
-    category: textAt(item, 'ClassifiedTaxCategory/ID'),
+    category: vatTextAt(findAt(item, 'ClassifiedTaxCategory'), 'TaxScheme/ID', 'ID'),
     allowances: findChildren(line, 'AllowanceCharge').map(readAllowance),
     period: readUblPeriod(findAt(line, 'InvoicePeriod')),
     grossPrice: numberAt(line, 'Price/AllowanceCharge/BaseAmount'),
@@ -98,7 +114,7 @@ function readTax(subtotal: Element): InvoiceTax {
   const category = findAt(subtotal, 'TaxCategory');
   const rate = findAt(category, 'Percent');
   return {
-    category: textAt(category, 'ID') ?? '',
+    category: vatTextAt(category, 'TaxScheme/ID', 'ID') ?? '',
     rate: readNumber(rate) ?? 0,
     hasRate: rate !== undefined,
     basis: numberAt(subtotal, 'TaxableAmount') ?? 0,
@@ -145,6 +161,7 @@ export function readUbl(root: Element): Invoice {
   const place = findAt(delivery, 'DeliveryLocation/Address');
   const representative = findAt(root, 'TaxRepresentativeParty');
   const taxTotals = findChildren(root, 'TaxTotal');
+  const lines = findChildren(root, `${kind}Line`);
 
   const currency = textAt(root, 'DocumentCurrencyCode') ?? '';
   const taxCurrency = textAt(root, 'TaxCurrencyCode');
@@ -186,6 +203,14 @@ export function readUbl(root: Element): Invoice {
       id: textAt(reference, 'ID'),
       filename: findAt(reference, 'Attachment/EmbeddedDocumentBinaryObject')?.getAttribute('filename') ?? undefined,
     })),
+    repeated: [
+      ...findRepeated([root], SINGLE_PARTS),
+      ...findRepeated(lines, SINGLE_LINE_PARTS),
+      ...findRepeated(
+        lines.map((line) => findAt(line, 'Item')),
+        ['ClassifiedTaxCategory'],
+      ),
+    ],
     present: {
       lines: findAt(total, 'LineExtensionAmount') !== undefined,
       taxBasis: findAt(total, 'TaxExclusiveAmount') !== undefined,
@@ -196,7 +221,7 @@ export function readUbl(root: Element): Invoice {
     orderReference: textAt(root, 'OrderReference/ID'),
     seller: readParty(findAt(root, 'AccountingSupplierParty/Party')),
     buyer: readParty(findAt(root, 'AccountingCustomerParty/Party')),
-    lines: findChildren(root, `${kind}Line`).map((line) => readLine(line, quantityName)),
+    lines: lines.map((line) => readLine(line, quantityName)),
     taxes: taxTotals.flatMap((taxTotal) => findChildren(taxTotal, 'TaxSubtotal')).map(readTax),
     totals: {
       lines: numberAt(total, 'LineExtensionAmount'),
@@ -204,7 +229,7 @@ export function readUbl(root: Element): Invoice {
       charges: numberAt(total, 'ChargeTotalAmount'),
       taxBasis: numberAt(total, 'TaxExclusiveAmount'),
       // The invoice may state its VAT a second time in the currency it is accounted for in.
-      tax: readNumber(taxAmounts.find((one) => taxCurrency === currency || !taxCurrency || !isInTaxCurrency(one))),
+      tax: readNumber(totalInCurrency(taxAmounts, currency)),
       gross: numberAt(total, 'TaxInclusiveAmount'),
       prepaid: numberAt(total, 'PrepaidAmount'),
       rounding: numberAt(total, 'PayableRoundingAmount'),

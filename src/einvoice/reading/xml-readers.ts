@@ -82,6 +82,21 @@ export function numberAt(start: Maybe<Node>, path: string): number | undefined {
   return readNumber(findAt(start, path));
 }
 
+/** What belongs to another tax says nothing about VAT. */
+export function vatTextAt(tax: Maybe<Element>, scheme: string, path: string): string | undefined {
+  return textAt(tax, scheme)?.toUpperCase() === 'VAT' ? textAt(tax, path) : undefined;
+}
+
+/** The names of those that stand more than once below one of the elements. */
+export function findRepeated(elements: readonly Maybe<Element>[], names: readonly string[]): string[] {
+  return names.filter((name) => elements.some((element) => findChildren(element, name).length > 1));
+}
+
+/** The total in the invoice's own currency, or one that names none. */
+export function totalInCurrency(totals: readonly Element[], currency: string): Element | undefined {
+  return totals.find((total) => (total.getAttribute('currencyID') ?? currency) === currency);
+}
+
 export function readSchemedId(element: Maybe<Element>): SchemedId | undefined {
   const value = readText(element);
   return value === undefined ? undefined : { value, scheme: element?.getAttribute('schemeID') ?? undefined };

@@ -210,11 +210,13 @@ export const ALLOWANCE_RULES: InvoiceRule[] = [
   ),
 ];
 
-const vatIdRule = (owner: string, vatId: (values: RuleValues) => string | undefined): InvoiceRule => ({
+type VatRegistered = Pick<InvoiceParty, 'vatId' | 'lacksVatId'> | undefined;
+
+const vatIdRule = (owner: string, select: (values: RuleValues) => VatRegistered): InvoiceRule => ({
   id: 'BR-CO-09',
   text: `Umsatzsteuer-ID des ${owner} beginnt mit dem Ländercode`,
-  when: (values) => !!vatId(values),
-  met: (values) => hasCountryPrefix(vatId(values)!),
+  when: (values) => !!(select(values)?.vatId || select(values)?.lacksVatId),
+  met: (values) => hasCountryPrefix(select(values)?.vatId ?? ''),
 });
 
 export const REFERENCE_RULES: InvoiceRule[] = [
@@ -285,11 +287,23 @@ export const REFERENCE_RULES: InvoiceRule[] = [
     met: ({ invoice }) => !(invoice.taxPointDate && invoice.taxDateCode),
   },
   {
+    id: 'Datumsangaben',
+    text: ({ invoice }) => `Kein Datum in der Form JJJJMMTT (Format 102): ${listWithMore(invoice.oddDates!)}`,
+    when: ({ invoice }) => !!invoice.oddDates?.length,
+    met: () => false,
+  },
+  {
+    id: 'Angaben',
+    text: ({ invoice }) => `Mehrfach angegeben, nur einmal erlaubt: ${listWithMore(invoice.repeated!)}`,
+    when: ({ invoice }) => !!invoice.repeated?.length,
+    met: () => false,
+  },
+  {
     id: 'BR-CO-26',
     text: 'Verkäufer erkennbar an Kennung, Registernummer oder Umsatzsteuer-ID',
     met: ({ invoice: { seller } }) => seller.ids.length > 0 || !!(seller.legalId || seller.vatId),
   },
-  vatIdRule('Verkäufers', ({ invoice }) => invoice.seller.vatId),
-  vatIdRule('Käufers', ({ invoice }) => invoice.buyer.vatId),
-  vatIdRule('Steuervertreters', ({ invoice }) => invoice.taxRepresentative?.vatId),
+  vatIdRule('Verkäufers', ({ invoice }) => invoice.seller),
+  vatIdRule('Käufers', ({ invoice }) => invoice.buyer),
+  vatIdRule('Steuervertreters', ({ invoice }) => invoice.taxRepresentative),
 ];

@@ -13,9 +13,13 @@ const CASH_DISCOUNT = /^#SKONTO#TAGE=\d+#PROZENT=\d+\.\d{2}#(BASISBETRAG=-?\d+\.
 const CURRENT_PROFILE = /^urn:cen\.eu:en16931:2017#compliant#urn:xeinkauf\.de:kosit:xrechnung_3\.\d(#.+)?$/;
 
 /** Lines of the payment terms that are meant for machines. */
-function markedTerms({ payment }: Invoice): string[] {
+function markedTerms({ payment }: Pick<Invoice, 'payment'>): string[] {
   const lines = (payment.terms ?? '').split('\n').map((line) => line.trim());
   return lines.filter((line) => line.startsWith('#'));
+}
+
+export function hasReadableDiscounts(invoice: Pick<Invoice, 'payment'>): boolean {
+  return markedTerms(invoice).every((line) => CASH_DISCOUNT.test(line));
 }
 
 function looksLikeEmail(text: string): boolean {
@@ -87,7 +91,7 @@ export const XRECHNUNG_RULES: InvoiceRule[] = [
     id: 'BR-DE-18',
     text: 'Skontoangaben im vorgeschriebenen Format (#SKONTO#TAGE=…#PROZENT=…#)',
     when: ({ invoice }) => markedTerms(invoice).length > 0,
-    met: ({ invoice }) => markedTerms(invoice).every((line) => CASH_DISCOUNT.test(line)),
+    met: ({ invoice }) => hasReadableDiscounts(invoice),
   },
   {
     id: 'BR-DE-20',

@@ -4,6 +4,7 @@ import type { Invoice, InvoiceLine, InvoiceParty, InvoiceTax } from '../invoice.
 import { roundCents, sumCents } from '../rules/cents.ts';
 import { type DraftLine, type DraftParty, type InvoiceDraft, plainVatId } from './invoice-draft.ts';
 import { INVOICE_PROFILES, type ProfileKey, VAT_EXEMPTIONS, type VatCategory } from './invoice-tables.ts';
+import { buildTerms } from './payment-terms.ts';
 
 /** As banks read it: people copy it in groups, and in small letters. */
 const accountCode = (text: string | undefined) => text?.replace(/\s/g, '').toUpperCase();
@@ -54,14 +55,6 @@ function buildTaxes(lines: readonly InvoiceLine[], vatCategory: VatCategory): In
       exemptionCode: exemption?.code,
     };
   });
-}
-
-const CASH_DISCOUNT = /\s*(#SKONTO#TAGE=\d+#PROZENT=\d+\.\d\d#(?:BASISBETRAG=-?\d+\.\d\d#)?)\s*/;
-
-/** Authorities want each marked discount on a line of its own, ended by a break. The form has but one line. */
-function buildTerms(terms: string | undefined): string | undefined {
-  const lines = terms?.split(CASH_DISCOUNT).filter(Boolean);
-  return lines && lines.join('\n') + (lines.at(-1)?.startsWith('#') ? '\n' : '');
 }
 
 export function buildInvoice(draft: InvoiceDraft, profile: ProfileKey = 'EN16931'): Invoice {

@@ -3,7 +3,9 @@
 import { ibanCheckDigitsOk } from '../../formats/iban.ts';
 import type { InvoiceParty } from '../invoice.ts';
 import { hasCountryPrefix } from '../rules/code-lists.ts';
+import { hasReadableDiscounts } from '../rules/rules-xrechnung.ts';
 import type { ProfileKey, VatCategory } from './invoice-tables.ts';
+import { buildTerms } from './payment-terms.ts';
 
 export type PartyField =
   'name' | 'street' | 'postcode' | 'city' | 'country' | 'vatId' | 'taxNumber' | 'contactName' | 'phone' | 'email';
@@ -104,8 +106,13 @@ function paymentRules({ dueDate, payment: { meansCode, iban = '', terms } }: Inv
   ];
 }
 
-function xRechnungRules({ buyerReference, seller, buyer }: InvoiceDraft): Rule[] {
+function xRechnungRules({ buyerReference, seller, buyer, payment }: InvoiceDraft): Rule[] {
   return [
+    [
+      'payment.terms',
+      !hasReadableDiscounts({ payment: { terms: buildTerms(payment.terms?.trim()), means: [] } }),
+      'In einer XRechnung steht „#“ am Anfang nur vor Skonto, zum Beispiel #SKONTO#TAGE=14#PROZENT=2.00#.',
+    ],
     ['buyerReference', isBlank(buyerReference), 'Für eine XRechnung fehlt die Leitweg-ID oder Käuferreferenz.'],
     ['seller.contactName', isBlank(seller.contactName), 'Für eine XRechnung fehlt der Ansprechpartner des Absenders.'],
     ['seller.phone', isBlank(seller.phone), 'Für eine XRechnung fehlt die Telefonnummer des Absenders.'],

@@ -152,7 +152,7 @@ test.each<[Partial<InvoiceDraft>, string[]]>([
 const ublOf = (changes: Partial<InvoiceDraft> = {}) =>
   writeUblInvoice(buildInvoice({ ...DRAFT, ...changes }, 'XRECHNUNG'));
 const INVENTED =
-  '<cac:TaxSubtotal><cbc:TaxableAmount>1000</cbc:TaxableAmount><cbc:TaxAmount>190</cbc:TaxAmount><cac:TaxCategory><cbc:ID>S</cbc:ID><cbc:Percent>19</cbc:Percent></cac:TaxCategory></cac:TaxSubtotal>';
+  '<cac:TaxSubtotal><cbc:TaxableAmount>1000</cbc:TaxableAmount><cbc:TaxAmount>190</cbc:TaxAmount><cac:TaxCategory><cbc:ID>S</cbc:ID><cbc:Percent>19</cbc:Percent><cac:TaxScheme><cbc:ID>VAT</cbc:ID></cac:TaxScheme></cac:TaxCategory></cac:TaxSubtotal>';
 const DEBIT =
   '<cbc:PaymentMeansCode>59</cbc:PaymentMeansCode><cac:PaymentMandate><cbc:ID>1</cbc:ID><cac:PayerFinancialAccount><cbc:ID>DE89370400440532013000</cbc:ID></cac:PayerFinancialAccount></cac:PaymentMandate>';
 const PAYEE =
@@ -182,6 +182,24 @@ test.each([
     ['BR-E-05'],
   ],
   ['a VAT id of no country', ublOf().replace('ATU', 'QQU'), ['BR-CO-09']],
+  ['a VAT registration without its number', ublOf().replace(/>ATU.*?</, '><'), ['BR-CO-09']],
+  ['lines under another tax', ublOf().replace(/(ClassifiedTaxCategory>.*?ID>)VAT</, '$1GST<'), ['BR-CO-04', 'BR-S-08']],
+  [
+    'a breakdown of another tax in CII',
+    writeCiiInvoice(buildInvoice(DRAFT)).replace(/(ApplicableTradeTax><.*?TypeCode>)VAT</g, '$1GST<'),
+    ['BR-CO-04', 'BR-47'],
+  ],
+  [
+    'a date in another format',
+    writeCiiInvoice(buildInvoice(DRAFT)).replace('format="102"', 'format="203"'),
+    ['Datumsangaben'],
+  ],
+  [
+    'a VAT total in another currency',
+    ublOf().replace(/(<cac:TaxTotal><cbc:TaxAmount currencyID=")EUR/, '$1USD'),
+    ['BR-CO-15'],
+  ],
+  ['two deliveries', ublOf().replace(/<cac:Delivery>.*?<\/cac:Delivery>/, '$&$&'), ['Angaben']],
   ['a Greek VAT id', ublOf().replace('ATU', 'EL0'), []],
   [
     'reverse charge with a tax number',

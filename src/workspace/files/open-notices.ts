@@ -2,20 +2,49 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { plainFileName } from '../../formats/file-names.ts';
+import { decodeXmlFile } from '../../formats/text-decoding.ts';
+import { parseXml, withoutXmlDeclaration } from '../../formats/xml.ts';
 import { notify } from '../../ui/notify.ts';
 import { documentStore, showPanel } from '../documents/document-store.ts';
 
 /** The names under which PDFs carry their e-invoice. */
 export const INVOICE_ATTACHMENTS = /^(factur-x|zugferd-invoice|xrechnung|zugferd_invoice)\.xml$/i;
 
+const OUTDATED_INVOICE =
+  'Dieses PDF enthält Rechnungsdaten im älteren Format ZUGFeRD 1.0. Sie werden hier nicht angezeigt.';
+
+/** ZUGFeRD up to 1.0 has elements of its own; in its drafts the first one is called like that of UBL. */
+export function isOutdatedInvoice({ localName, namespaceURI }: Element): boolean {
+  return (
+    localName === 'CrossIndustryDocument' || (localName === 'Invoice' && /^urn:(ferd|un):/.test(namespaceURI ?? ''))
+  );
+}
+
+interface Attachment {
+  filename: string;
+  content?: Uint8Array | null;
+}
+
 /** A document that can't be asked has none. */
+async function listAttachments(proxy: PDFDocumentProxy): Promise<[id: string, Attachment][]> {
+  const attachments: Map<string, Attachment> | null = await proxy.getAttachments().catch(() => null);
+  return [...(attachments ?? [])].map(([id, one]) => [id, { ...one, filename: plainFileName(one.filename) }]);
+}
+
 export async function attachmentNames(proxy: PDFDocumentProxy): Promise<string[]> {
-  const attachments: Map<string, { filename: string }> | null = await proxy.getAttachments().catch(() => null);
-  return [...(attachments?.values() ?? [])].map(({ filename }) => plainFileName(filename));
+  return (await listAttachments(proxy)).map(([, { filename }]) => filename);
 }
 
 export async function announceEmbeddedInvoice(id: string, proxy: PDFDocumentProxy): Promise<void> {
-  if (!(await attachmentNames(proxy)).some((name) => INVOICE_ATTACHMENTS.test(name))) return;
+  const found = (await listAttachments(proxy)).find(([, { filename }]) => INVOICE_ATTACHMENTS.test(filename));
+  if (!found) return;
+  const [attachmentId, { content }] = found;
+  const xml = content ?? (await proxy.getAttachmentContent(attachmentId).catch(() => null));
+  const root = xml && parseXml(withoutXmlDeclaration(decodeXmlFile(xml)));
+  if (root && isOutdatedInvoice(root)) {
+    notify.info(OUTDATED_INVOICE);
+    return;
+  }
   notify.info('Dieses PDF enthält eine E-Rechnung.', {
     label: 'Rechnung anzeigen',
     run: () => documentStore.getState().patch(id, { tool: 'invoice' }),
