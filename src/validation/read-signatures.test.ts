@@ -284,6 +284,10 @@ test('a certificate that its holder made is said to be one, for the document as 
   const signatures = await read(await countersigned(await signedContract(sealBy(stranger)), seal));
   expect(classifyDocument(signatures, new Map())).toBe('unconfirmed');
   expect(classifySignature((await read(await signedContract(sealBy(stranger))))[0])).toBe('unconfirmed');
+
+  const { keys } = stranger;
+  const disguised = await makeHolder('Anna', { issuer: { ...office, key: keys.privateKey }, keys });
+  expect(classifySignature((await read(await signedContract(sealBy(disguised))))[0])).toBe('unconfirmed');
 });
 
 test.each<[string, () => string | Promise<string>, string]>([

@@ -24,6 +24,7 @@ import {
 import { verifyTimeStampToken } from './containers/time-stamp.ts';
 import { findArchivedLengths } from './revisions/archival-updates.ts';
 import { CHANGES, findLaterChanges } from './revisions/later-changes.ts';
+import { isSignedBy } from './revocation/issuers.ts';
 import { type FormField, fieldPageNumber, formFields, widgetRect } from './signature-fields.ts';
 import { byteRangeOf, readSignedRange, type SignedRange } from './signed-range.ts';
 
@@ -41,6 +42,8 @@ export interface SignatureInfo {
   /** Empty when nothing names the signer. */
   signer: string;
   certificate: Certificate | null;
+  /** The signer issued the certificate themselves, whatever issuer it names. */
+  isOwnCertificate: boolean;
   /** The container's other certificates. */
   chain: Certificate[];
   reason?: string;
@@ -182,6 +185,7 @@ async function readField(bytes: Uint8Array, doc: PDFDocument, field: FormField):
     field: field.name,
     signer: '',
     certificate: null,
+    isOwnCertificate: false,
     chain: [],
     kind: 'signature',
     signedAt: null,
@@ -200,8 +204,10 @@ async function readField(bytes: Uint8Array, doc: PDFDocument, field: FormField):
     ...UNREADABLE,
     ...(isSigned && (await checkValue(bytes, doc, value))),
   };
+  const { certificate } = signature;
   const time = signingTime(signature);
-  if (signature.certificate && time) signature.certificateValidAtSigning = isValidAt(signature.certificate, time);
+  if (certificate && time) signature.certificateValidAtSigning = isValidAt(certificate, time);
+  if (certificate) signature.isOwnCertificate = certificate.selfIssued || (await isSignedBy(certificate, certificate));
   return signature;
 }
 

@@ -85,12 +85,12 @@ function verdictRow(label: string, rating: Qualification | undefined, of: 'signa
 }
 
 function certificateRows(signature: SignatureInfo, certificate: Certificate, isInvalid: boolean): Row[] {
-  const { subject, issuer, selfIssued, notBefore, notAfter, qualified, qscd } = certificate;
+  const { subject, issuer, notBefore, notAfter, qualified, qscd } = certificate;
   const device = qscd ? ', Schlüssel auf einer qualifizierten Signaturerstellungseinheit' : '';
   const validity = `${formatReportDate(notBefore)} bis ${formatReportDate(notAfter)}`;
   return [
     ['Inhaber', formatDistinguishedName(subject)],
-    ['Aussteller', `${formatDistinguishedName(issuer)}${selfIssued ? ' (selbst ausgestellt)' : ''}`],
+    ['Aussteller', `${formatDistinguishedName(issuer)}${signature.isOwnCertificate ? ' (selbst ausgestellt)' : ''}`],
     ['Gültig', validity, signature.certificateValidAtSigning === false ? 'bad' : 'ink'],
     ['Seriennummer', serialHex(certificate)],
     ['Schlüssel', describeKey(certificate)],
@@ -118,7 +118,11 @@ function rowsOf(signature: SignatureInfo, longTerm?: LongTermInfo, eidas?: Eidas
     ['Feld', describeField(signature)],
     ['Signierte Fassung', `${NUMBER_FORMAT.format(revisionLength)} Byte${coversWholeFile ? ', die ganze Datei' : ''}`],
     ...(certificate
-      ? certificateRows(signature, certificate, !!(invalidReason(signature, longTerm) ?? uncheckedReason(signature)))
+      ? certificateRows(
+          signature,
+          certificate,
+          !!(invalidReason(signature, longTerm) ?? uncheckedReason(signature) ?? doubtAbout(signature)),
+        )
       : [missing]),
   ];
 }

@@ -23,8 +23,9 @@ export function uncheckedReason({ integrity }: SignatureInfo): string | undefine
 }
 
 /** Why nobody vouches for the name that an intact signature gives. */
-export function doubtAbout({ certificate, certificateValidAtSigning }: SignatureInfo): 'own' | 'expired' | undefined {
-  if (certificate?.selfIssued) return 'own';
+export function doubtAbout(signature: SignatureInfo): 'own' | 'expired' | undefined {
+  const { isOwnCertificate, certificateValidAtSigning } = signature;
+  if (isOwnCertificate) return 'own';
   return certificateValidAtSigning === false ? 'expired' : undefined;
 }
 

@@ -16,8 +16,7 @@ import { NotApplicable, Refused, type SweepStep } from '../step.ts';
 
 const isUnchanged = (signature: SignatureInfo) => classifySignature(signature) === 'intact';
 const fails = ({ integrity }: Pick<SignatureInfo, 'integrity'>) => !integrity.ok;
-const isUnsupported = ({ integrity }: SignatureInfo) =>
-  !integrity.ok && /wird nicht (unterstützt|geprüft)/.test(integrity.reason);
+const isUnsupported = ({ integrity }: SignatureInfo) => !integrity.ok && !!integrity.unchecked;
 
 /** What each verdict of an `expectations.tsv` asks of the signatures that were found. */
 const VERDICTS: Record<string, ((signatures: SignatureInfo[]) => boolean) | undefined> = {

@@ -37,9 +37,9 @@ function revocationNote(signature: SignatureInfo, longTerm: LongTermInfo | undef
   return [`${text} Die Sperrung kam nach dem Signieren; die Signatur bleibt gültig.${condition}`, 'warn'];
 }
 
-function issuerNote({ certificate }: SignatureInfo, isRated: boolean): Note {
+function issuerNote({ certificate, isOwnCertificate }: SignatureInfo, isRated: boolean): Note {
   if (!certificate) return ['Ohne Zertifikat lässt sich nicht sagen, wer signiert hat.', 'muted'];
-  if (certificate.selfIssued) return ['Selbst ausgestellt: Niemand bestätigt, wer dahintersteht.', 'warn'];
+  if (isOwnCertificate) return ['Selbst ausgestellt: Niemand bestätigt, wer dahintersteht.', 'warn'];
   const issuer = displayName(certificate.issuer);
   const text = `Ausgestellt von ${issuer}. Ob diese Stelle vertrauenswürdig ist, zeigt die EU-Vertrauensliste.`;
   return [!isRated && text, 'muted'];
@@ -48,7 +48,7 @@ function issuerNote({ certificate }: SignatureInfo, isRated: boolean): Note {
 export function cardNotes(signature: SignatureInfo, longTerm?: LongTermInfo, eidas?: EidasInfo) {
   const { integrity, certificate, pades, certificateValidAtSigning } = signature;
   const { signature: signer, timestamp: stamp } = shownVerdicts(signature, longTerm, eidas);
-  const stands = !invalidReason(signature, longTerm) && !uncheckedReason(signature);
+  const stands = !invalidReason(signature, longTerm) && !uncheckedReason(signature) && !signature.isOwnCertificate;
   const claimsQualified = certificate?.qualified && !eidas && stands;
   const notes: Note[] = [
     [describeIntegrity(signature), integrity.ok || integrity.unchecked ? 'plain' : 'danger'],
