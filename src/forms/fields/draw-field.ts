@@ -167,9 +167,13 @@ function chosenEntries(doc: PDFDocument, field: FormField, look: Look, { lines, 
 }
 
 /** False, with nothing changed, when the typeface lacks a letter. */
-async function drawWithText(doc: PDFDocument, field: FormField, widget: PDFDict): Promise<boolean> {
+async function drawWithText(
+  doc: PDFDocument,
+  field: FormField,
+  widget: PDFDict,
+  text = shownText(doc, field, widget),
+): Promise<boolean> {
   const look = lookOf(doc, widget);
-  const text = shownText(doc, field, widget);
   const font = text ? await embedAppFont(doc, field.type === 'button' ? 'semibold' : 'regular') : undefined;
   const content: PDFOperator[] = [];
   if (font) {
@@ -189,13 +193,14 @@ async function drawWithText(doc: PDFDocument, field: FormField, widget: PDFDict)
 
 /**
  * False when the field's text can't be drawn. Signatures and buttons with a picture stay as they are. `onState` is for
- * a box or an option that has no drawing yet to tell it from.
+ * a box or an option that has no drawing yet to tell it from, `text` for a field that shows something else than its value.
  */
 export async function drawWidget(
   doc: PDFDocument,
   field: FormField,
   widget: PDFDict,
   onState?: string,
+  text?: string,
 ): Promise<boolean> {
   const { type } = field;
   if (type === 'checkbox' || type === 'radio') {
@@ -205,14 +210,19 @@ export async function drawWidget(
   }
   const isPicture = type === 'button' && (!captionOf(widget) || entryAt(dictAt(widget, 'MK'), 'I'));
   if (type === 'signature' || type === 'unknown' || isPicture) return true;
-  return drawWithText(doc, field, widget);
+  return drawWithText(doc, field, widget, text);
 }
 
-export async function drawFields(doc: PDFDocument, fields: readonly FormField[]): Promise<void> {
+/** `shown` is for those that show something else than their value. */
+export async function drawFields(
+  doc: PDFDocument,
+  fields: readonly FormField[],
+  shown?: ReadonlyMap<FormField, string>,
+): Promise<void> {
   for (const field of fields) {
     await breathe();
     for (const widget of field.widgets) {
-      if (await drawWidget(doc, field, widget)) continue;
+      if (await drawWidget(doc, field, widget, undefined, shown?.get(field))) continue;
       // The old look would show the old value. Without one, readers draw the field themselves, with fonts of their own.
       deleteEntries(widget, 'AP');
       acroFormOf(doc)?.set(pdfName('NeedAppearances'), PDFBool.True);

@@ -1,30 +1,59 @@
-import { PDFBool, PDFString } from '@cantoo/pdf-lib';
+import { PDFBool, type PDFDocument, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { loadPdf } from '../../pdf/document.ts';
 import { appendToPdf } from '../../pdf/incremental-save.ts';
 import { deleteEntries, dictAt, entryAt, flagAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import { drawFields } from './draw-field.ts';
 import { setFieldText } from './field-value.ts';
 import { fieldNamed, makeForm } from './fields-fixture.ts';
 import { acroFormOf } from './form-fields.ts';
 import { withTypedAppearances } from './typed-appearances.ts';
 
-test('letters that the font of a field lacks are drawn as large as others', async () => {
-  const form = await makeForm([{ name: 'Ort', rect: [50, 700, 250, 716] }], (doc) =>
-    fieldNamed(doc, 'Ort').dict.set(pdfName('DA'), PDFString.of('/Helv 0 Tf 0 g')),
+/** As the engine leaves a typed value whose letters the font of the field lacks. Gives the form, and what is saved. */
+async function saveTyped(value: string, isLeftToReaders = false) {
+  const form = await makeForm(
+    [
+      { name: 'Ort', rect: [50, 700, 250, 716] },
+      { name: 'Telefon', rect: [50, 660, 250, 676] },
+    ],
+    async (doc) => {
+      const phone = fieldNamed(doc, 'Telefon');
+      setFieldText(phone, '(123) 456-7890');
+      await drawFields(doc, [phone]);
+      // Its drawing carries a format.
+      setFieldText(phone, '1234567890');
+      fieldNamed(doc, 'Ort').dict.set(pdfName('DA'), PDFString.of('/Helv 0 Tf 0 g'));
+      if (isLeftToReaders) acroFormOf(doc)!.set(pdfName('NeedAppearances'), PDFBool.True);
+    },
   );
-  // As the engine leaves it.
   const typed = await appendToPdf(form, (doc) => {
     const field = fieldNamed(doc, 'Ort');
-    setFieldText(field, 'Łódź');
+    setFieldText(field, value);
+    field.dict.set(pdfName('RV'), PDFString.of('<p>alt</p>'));
     deleteEntries(field.dict, 'AP');
     acroFormOf(doc)!.set(pdfName('NeedAppearances'), PDFBool.True);
   });
-  const saved = await withTypedAppearances(form, typed);
-  expect(await popplerText(saved)).toContain('Łódź');
+  const { ref } = fieldNamed(await loadPdf(typed), 'Ort');
+  return { form, saved: await withTypedAppearances(form, typed, [{ id: `${ref!.objectNumber}R` }]) };
+}
+
+const lookOf = (doc: PDFDocument, name: string) =>
+  new TextDecoder().decode(tryDecodeStream(doc, entryAt(dictAt(fieldNamed(doc, name).dict, 'AP'), 'N')));
+
+test.each([
+  ['Łódź', false],
+  ['Jürgen Größe', false],
+  ['Österreich', true],
+])('"%s" is drawn whatever the font of its field has, and other fields keep their look', async (value, left) => {
+  const { form, saved } = await saveTyped(value, left);
+  const text = await popplerText(saved);
+  expect(text).toContain(value);
+  expect(text).toContain('(123) 456-7890');
   const doc = await loadPdf(saved);
   expect(flagAt(acroFormOf(doc), 'NeedAppearances')).toBe(false);
-  const look = new TextDecoder().decode(tryDecodeStream(doc, entryAt(dictAt(fieldNamed(doc, 'Ort').dict, 'AP'), 'N')));
-  expect(Number(/([\d.]+) Tf/.exec(look)?.[1])).toBeCloseTo(10);
+  expect(fieldNamed(doc, 'Ort').dict.has(pdfName('RV'))).toBe(false);
+  expect(Number(/([\d.]+) Tf/.exec(lookOf(doc, 'Ort'))?.[1])).toBeCloseTo(10);
+  expect(lookOf(doc, 'Telefon')).toBe(lookOf(await loadPdf(form), 'Telefon'));
 });

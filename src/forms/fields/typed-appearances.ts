@@ -1,40 +1,69 @@
 /**
- * The rendering engine writes a typed value without an appearance when the field's font lacks one of its letters, and
- * asks readers to draw it. They then use that very font, and "Łódź" shows as "ód".
+ * The rendering engine draws a typed value in the font of its field, which often lacks umlauts, or leaves the drawing to
+ * readers. They then use that very font, and "Jürgen" shows as "J rgen". So what was typed is always drawn here.
  */
 
-import { PDFBool, type PDFDocument } from '@cantoo/pdf-lib';
+import { PDFBool, type PDFDict, type PDFDocument, PDFRef } from '@cantoo/pdf-lib';
+import { drawnText } from '../../pdf/annotations/drawn-text.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { appendToPdf } from '../../pdf/incremental-save.ts';
-import { dictAt, flagAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { deleteEntries, dictAt, flagAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { PdfError } from '../../pdf/pdf-error.ts';
+import type { TypedField } from '../../workspace/files/converters.ts';
 import { drawFields } from './draw-field.ts';
 import { fieldValueText } from './field-value.ts';
 import { acroFormOf, allFields, type FormField } from './form-fields.ts';
 
+/** The engine names a widget by its object: "12R", or "12R1" for a later generation. */
+function widgetOf(doc: PDFDocument, id: string) {
+  const [, object, generation] = /^(\d+)R(\d*)$/.exec(id) ?? [];
+  return object ? doc.context.lookup(PDFRef.of(Number(object), Number(generation || 0))) : undefined;
+}
+
+const lettersOf = (text: string) => text.replace(/[^\p{L}\p{N}]/gu, '');
+
+/** A format adds signs such as brackets and blanks, but neither letters nor digits. */
+function showsValue(doc: PDFDocument, widget: PDFDict, value: string): boolean {
+  return lettersOf(drawnText(doc, widget)) === lettersOf(value);
+}
+
 /** `isStale`: the file left all drawing to readers before, so the appearances that it has may show other values. */
-async function drawValues(doc: PDFDocument, isStale: boolean): Promise<void> {
-  const holdsText = (field: FormField) =>
-    ['text', 'combo', 'list'].includes(field.type) && fieldValueText(doc, field) !== '';
-  const fields = allFields(doc).filter((field) => {
-    const isMissing = field.widgets.some((widget) => !dictAt(widget, 'AP'));
-    return holdsText(field) ? isMissing || isStale : isMissing && isStale;
+function isDue(doc: PDFDocument, field: FormField, isTyped: boolean, isStale: boolean): boolean {
+  const isMissing = field.widgets.some((widget) => !dictAt(widget, 'AP'));
+  if (!['text', 'combo', 'list'].includes(field.type)) return isMissing && isStale;
+  if (isTyped) return true;
+  const value = fieldValueText(doc, field);
+  return isStale && (isMissing ? value !== '' : !field.widgets.every((widget) => showsValue(doc, widget, value)));
+}
+
+async function drawValues(doc: PDFDocument, typed: readonly TypedField[], isStale: boolean): Promise<void> {
+  const typedWidgets = new Map(typed.map(({ id, shown }) => [widgetOf(doc, id), shown]));
+  const shownTexts = new Map<FormField, string>();
+  const due = allFields(doc).filter((field) => {
+    const own = field.widgets.find((widget) => typedWidgets.has(widget));
+    const shown = typedWidgets.get(own);
+    if (shown && field.type === 'text') shownTexts.set(field, shown);
+    // The formatted copy of the value still says what stood there before.
+    if (own) for (const dict of [...field.nodes, ...field.widgets]) deleteEntries(dict, 'RV');
+    return isDue(doc, field, own !== undefined, isStale);
   });
-  // Drawing sets it again where our typeface lacks a letter too.
-  acroFormOf(doc)?.set(pdfName('NeedAppearances'), PDFBool.False);
-  await drawFields(doc, fields);
+  const form = acroFormOf(doc);
+  // Else readers would draw every field anew, also those that nobody touched. Drawing sets it where our typeface lacks a letter.
+  if (flagAt(form, 'NeedAppearances')) form?.set(pdfName('NeedAppearances'), PDFBool.False);
+  await drawFields(doc, due, shownTexts);
 }
 
 /** `written` is `original` with the input appended; so is the result. A file that takes no more stays as it is. */
 export async function withTypedAppearances(
   original: Uint8Array,
   written: Uint8Array,
+  typed: readonly TypedField[],
   password?: string,
 ): Promise<Uint8Array> {
   try {
     const { catalog } = await pdfDocumentCache(original, password);
     const isStale = flagAt(dictAt(catalog, 'AcroForm'), 'NeedAppearances') ?? false;
-    return await appendToPdf(written, (doc) => drawValues(doc, isStale), password);
+    return await appendToPdf(written, (doc) => drawValues(doc, typed, isStale), password);
   } catch (error) {
     // The value itself is in the file; failing to draw it must not keep it from being saved.
     if (!(error instanceof PdfError)) console.warn(error);

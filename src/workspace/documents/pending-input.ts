@@ -6,7 +6,7 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { keyInOther } from '../../pdf/xfa/xfa-inputs.ts';
-import type { TypedTextBox } from '../files/converters.ts';
+import type { TypedField, TypedTextBox } from '../files/converters.ts';
 import { currentAuthor } from '../settings/settings.ts';
 import { contributed } from '../tools/contributed.ts';
 import { documentStore, getDocument, type OpenDocument } from './document-store.ts';
@@ -179,13 +179,14 @@ export function finishInput(proxy: PDFDocumentProxy): void {
 
 /**
  * The engine writes an author when a record names a `user`, but its editors never do. Annotations that the file already
- * had (they carry an `id`) keep theirs.
+ * had (they carry an `id`) keep theirs. Entries that only repeat the file stay out: their fields would be drawn anew.
  */
-function saveWithAuthor(proxy: PDFDocumentProxy): Promise<Uint8Array> {
+function saveWithAuthor(proxy: PDFDocumentProxy, input: InputState): Promise<Uint8Array> {
   const storage = storageOf(proxy);
   const user = currentAuthor();
   const { map, ...rest } = storage.serializable;
-  const signed = [...(map ?? [])].map(([key, record]) => {
+  const entries = [...(map ?? [])].filter(([key]) => proxy.isPureXfa || isDrawingKey(key) || input.has(key));
+  const signed = entries.map(([key, record]) => {
     const isNew = isDrawingKey(key) && !(record as { id?: string }).id;
     return [key, user && isNew ? { ...record, user } : record] as const;
   });
@@ -201,8 +202,10 @@ function saveWithAuthor(proxy: PDFDocumentProxy): Promise<Uint8Array> {
   }
 }
 
-/** A character that the Western fonts of most forms don't have. */
-const BEYOND_FORM_FONTS = /[^ -\u00ff€„“”‚‘’–—…•]/;
+function typedFields(input: InputState): TypedField[] {
+  const fields = [...input].filter(([key]) => !isDrawingKey(key));
+  return fields.map(([id, text]) => ({ id, shown: JSON.parse(text).formattedValue ?? undefined }));
+}
 
 /** Of the engine's editors only that for text boxes has a text as its value. */
 function typedTextBoxes(input: InputState): TypedTextBox[] {
@@ -230,11 +233,10 @@ export async function bytesWithInput({
   const key = JSON.stringify([currentAuthor(), ...input]);
   const last = signedWithInput.get(proxy);
   if (last?.key === key) return last.written;
-  let written = await saveWithAuthor(proxy);
-  if (!proxy.isPureXfa && [...input].some(([key, text]) => !isDrawingKey(key) && BEYOND_FORM_FONTS.test(text))) {
-    const draw = await contributed.converters.typedFields?.();
-    if (draw) written = await draw(bytes, written, password);
-  }
+  let written = await saveWithAuthor(proxy, input);
+  const typed = proxy.isPureXfa ? [] : typedFields(input);
+  const draw = typed.length > 0 && (await contributed.converters.typedFields?.());
+  if (draw) written = await draw(bytes, written, typed, password);
   const textBoxes = typedTextBoxes(input);
   const complete = textBoxes.length > 0 && (await contributed.converters.textBoxes?.());
   if (complete) written = await complete(written, textBoxes, password);

@@ -64,14 +64,23 @@ export interface Converters {
   certificates: () => Promise<CertificateTools>;
   /** Finds a file on a server again. Fails with a sentence when the person isn't connected there. */
   serverFiles: () => Promise<(file: ServerFile) => Promise<FileHandle>>;
-  /** Draws what was typed into fields whose font lacks a letter of it. `written` is `original` with the input appended. */
-  typedFields: () => Promise<(original: Uint8Array, written: Uint8Array, password?: string) => Promise<Uint8Array>>;
+  /** Draws what was typed into fields. `written` is `original` with the input appended. */
+  typedFields: () => Promise<
+    (original: Uint8Array, written: Uint8Array, typed: readonly TypedField[], password?: string) => Promise<Uint8Array>
+  >;
   /** Draws those of the text boxes just saved by the engine that it could not draw itself. */
   textBoxes: () => Promise<
     (bytes: Uint8Array, typed: readonly TypedTextBox[], password?: string) => Promise<Uint8Array>
   >;
   /** Saves a document that says it follows a standard, and lets it say so only while that is true. */
   standards: () => Promise<(doc: PDFDocument, before: Uint8Array, password?: string) => Promise<SavedChange>>;
+}
+
+export interface TypedField {
+  /** The engine's name of the widget. */
+  id: string;
+  /** What the field shows where that isn't its value, such as "1.000" for 1000. */
+  shown?: string;
 }
 
 export interface TypedTextBox {
