@@ -18,8 +18,8 @@ export const PAINTING_OPERATORS: ReadonlySet<string> = new Set([
   ...'S s f F f* B B* b b* sh Do BI'.split(' '),
 ]);
 
-/** The tag that holds an annotation of this subtype. Pop-ups and printer's marks belong in none. */
+/** The tag that holds an annotation of this subtype. Printer's marks belong in none. */
 export function annotationTag(subtype: string | undefined): 'Link' | 'Form' | 'Annot' | undefined {
-  if (subtype === 'Popup' || subtype === 'PrinterMark') return undefined;
+  if (subtype === 'PrinterMark') return undefined;
   return subtype === 'Link' ? 'Link' : subtype === 'Widget' ? 'Form' : 'Annot';
 }

@@ -2,7 +2,6 @@
 
 import { stripExtension } from '../../formats/file-names.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
-import { claimPdfUa } from '../../pdf/metadata/xmp-claims.ts';
 import { runningLinesFor } from '../../pdf/text/page-blocks.ts';
 import { notify } from '../../ui/notify.ts';
 import { getDocument, isConfidential, type OpenDocument } from '../../workspace/documents/document-store.ts';
@@ -16,6 +15,7 @@ import { readTextAhead } from '../text-ahead.ts';
 import { checkAccessibility } from './check-accessibility.ts';
 import type { CheckItem } from './check-item.ts';
 import { type FigureEntry, listFigures } from './figures.ts';
+import { markPdfUa } from './mark-pdf-ua.ts';
 import { repairAccessibility } from './repair-accessibility.ts';
 import { walkStructTree } from './struct-tree.ts';
 
@@ -62,8 +62,8 @@ export async function repairFindings(id: string, findings: readonly string[]): P
   );
 }
 
-export async function markPdfUa(id: string): Promise<void> {
-  if (await editDocument(id, 'Als PDF/UA kennzeichnen', claimPdfUa)) notify.ok('Als PDF/UA-1 gekennzeichnet.');
+export async function markOpenDocument(id: string): Promise<void> {
+  if (await editDocument(id, 'Als PDF/UA kennzeichnen', markPdfUa)) notify.ok('Als PDF/UA-1 gekennzeichnet.');
 }
 
 /** `items` are the findings for the bytes of this very record. */

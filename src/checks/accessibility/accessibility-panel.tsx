@@ -13,7 +13,7 @@ import { useLoaded } from '../../ui/use-loaded.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import {
   type AccessibilityState,
-  markPdfUa,
+  markOpenDocument,
   openAccessibilityReport,
   readAccessibility,
   repairFindings,
@@ -38,7 +38,7 @@ function PdfUaMark({ doc, isMarked }: DocumentProps & { isMarked: boolean }) {
             Nach der Prüfung von Hand (Lesereihenfolge, Alternativtexte, Kontrast) kannst du das Dokument als PDF/UA-1
             kennzeichnen.
           </Hint>
-          <Button size="sm" disabled={doc.busy !== null} onClick={() => markPdfUa(doc.id)}>
+          <Button size="sm" disabled={doc.busy !== null} onClick={() => markOpenDocument(doc.id)}>
             Als PDF/UA-1 kennzeichnen
           </Button>
         </>

@@ -6,7 +6,7 @@ import { listPagesWithMore } from '../../formats/list-text.ts';
 import { readXmpPacket, xmpPropertyText } from '../../pdf/metadata/xmp-packet.ts';
 import { readDisplayDocTitle, readDocumentLanguage, readDocumentTitle } from '../catalog-readers.ts';
 import { listFonts } from '../font-usage.ts';
-import { type Check, type CheckItem, fail, type Outcome, pass, runChecks, warn } from './check-item.ts';
+import { type Check, type CheckItem, fail, type Outcome, pass, repairable, runChecks, warn } from './check-item.ts';
 import { countLinksAndFields, type LinkFieldCounts } from './links-and-fields.ts';
 import { findPicturePages } from './painted-pages.ts';
 import { summarizeTags, type TagSummary, walkStructTree } from './struct-tree.ts';
@@ -23,8 +23,6 @@ interface Facts extends TagSummary, LinkFieldCounts {
 
 const LONG_DOCUMENT = 20;
 const COPY_FOR_ACCESSIBILITY = 512;
-
-const repairable = (outcome: Outcome): Outcome => ({ ...outcome, fixable: true });
 
 function checkTitle({ doc }: Facts): Outcome {
   // Newer files have their title only in the XMP packet, which is the one that readers show.

@@ -26,6 +26,9 @@ export const pass = (detail: string): Outcome => ({ verdict: 'pass', detail });
 export const fail = (detail: string): Outcome => ({ verdict: 'fail', detail });
 export const warn = (detail: string): Outcome => ({ verdict: 'warn', detail });
 
+/** Whatever the verdict: only what isn't passed is offered for repair. */
+export const repairable = (outcome: Outcome): Outcome => ({ ...outcome, fixable: true });
+
 export function runChecks<Facts>(checks: readonly Check<Facts>[], facts: Facts): CheckItem[] {
   return checks.flatMap(({ run, ...check }) => {
     const outcome = run(facts);

@@ -8,12 +8,12 @@ import { readStructAttribute, textAt } from '../catalog-readers.ts';
 import { annotationTag } from '../structure-tables.ts';
 import { fail, type Outcome, pass, warn } from './check-item.ts';
 import { annotationsOf } from './links-and-fields.ts';
-import { elementsOfType, type StructNode, type StructTree } from './struct-tree.ts';
+import { elementsOfType, isHeadingLevel, type StructNode, type StructTree } from './struct-tree.ts';
 
 const listProblems = (problems: Iterable<string>) => fail(`${listWithMore([...new Set(problems)], 4)}.`);
 
 export function headingLevels({ elems }: StructTree): number[] {
-  return elems.filter(({ type }) => /^H[1-6]$/.test(type)).map(({ type }) => Number(type[1]));
+  return elems.filter(({ type }) => isHeadingLevel(type)).map(({ type }) => Number(type[1]));
 }
 
 export function checkHeadings(tree: StructTree): Outcome | undefined {

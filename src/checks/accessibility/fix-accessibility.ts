@@ -5,7 +5,10 @@ import { readXmpPacket, setXmpProperty, writeXmpPacket, xmpPropertyText } from '
 import { dictAt, ensureDict, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
 import { readDocumentLanguage, readDocumentTitle, textAt } from '../catalog-readers.ts';
+import { completeLayerConfigs } from '../pdfa/forbidden-keys.ts';
+import { type HeadingLevel, HeadingLevels } from '../tagging/heading-levels.ts';
 import { annotationsOf, listLinks, listTerminalFields } from './links-and-fields.ts';
+import { isHeadingLevel, walkStructTree } from './struct-tree.ts';
 
 /** For a document that has none of its own. */
 interface Defaults {
@@ -30,12 +33,21 @@ function fixTitle(doc: PDFDocument, defaults: Defaults): void {
   writeXmpPacket(doc, packet);
 }
 
+/** Each heading stands one level below the last higher one, as the document's own levels say. */
+function closeHeadingGaps(doc: PDFDocument): void {
+  const levels = new HeadingLevels();
+  for (const { dict, type } of walkStructTree(doc).elems)
+    if (isHeadingLevel(type)) dict.set(pdfName('S'), pdfName(`H${levels.next(Number(type[1]) as HeadingLevel)}`));
+}
+
 const FIXES: Record<string, (doc: PDFDocument, defaults: Defaults) => void> = {
   title: fixTitle,
   lang(doc, { lang }) {
     if (!readDocumentLanguage(doc)?.trim()) doc.setLanguage(LANGUAGE_TAG.test(lang) ? lang : FALLBACK_LANGUAGE);
   },
   tagged: (doc) => ensureDict(doc.catalog, 'MarkInfo').set(pdfName('Marked'), PDFBool.True),
+  'ua-headings': closeHeadingGaps,
+  'ua-layers': completeLayerConfigs,
   tabs(doc) {
     for (const page of doc.getPages()) if (annotationsOf(page).length > 0) page.node.set(pdfName('Tabs'), pdfName('S'));
   },

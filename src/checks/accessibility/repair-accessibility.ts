@@ -9,6 +9,7 @@ import type { TaskContext } from '../../workspace/documents/document-task.ts';
 import { guessLanguage } from '../guess-language.ts';
 import { autoTag, hasStructTree, type TaggingCounts } from '../tagging/auto-tag.ts';
 import { readTextAhead, textOfPage } from '../text-ahead.ts';
+import { completeUnicode } from './complete-unicode.ts';
 import { FALLBACK_LANGUAGE, fixAccessibility } from './fix-accessibility.ts';
 
 const LANGUAGE_PAGES = 3;
@@ -30,6 +31,7 @@ export async function repairAccessibility(
 ): Promise<TaggingCounts | undefined> {
   const lang = (await documentLanguage(proxy))?.trim() || (await guessFromFirstPages(proxy)) || FALLBACK_LANGUAGE;
   fixAccessibility(doc, ids, { title: stripExtension(name), lang });
+  if (ids.includes('ua-unicode')) await completeUnicode(doc);
   if (!ids.includes('tagged') || hasStructTree(doc)) return undefined;
   readTextAhead(proxy, context?.signal);
   return autoTag(doc, (pageIndex) => textOfPage(proxy, pageIndex), await runningLinesFor(proxy), context);

@@ -80,6 +80,8 @@ export function elementsOfType({ elems }: StructTree, wanted: string): StructNod
   return elems.filter(({ type }) => type === wanted);
 }
 
+export const isHeadingLevel = (type: string) => /^H[1-6]$/.test(type);
+
 /** An empty replacement text is one too: it says that there is nothing to read. */
 export function lacksAlt({ dict }: StructNode): boolean {
   return !textAt(dict, 'Alt') && !entryAt(dict, 'ActualText');

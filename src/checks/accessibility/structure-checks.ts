@@ -6,7 +6,7 @@ import { indirectObjects } from '../../pdf/library/private-members.ts';
 import { dictAt, dictsAt, entryAt, flagAt, hasName } from '../../pdf/objects/dict-entries.ts';
 import { readXmpText, textAt } from '../catalog-readers.ts';
 import { fontsWithoutUnicode } from '../font-usage.ts';
-import { type Check, type CheckItem, fail, pass, runChecks } from './check-item.ts';
+import { type Check, type CheckItem, fail, pass, repairable, runChecks } from './check-item.ts';
 import { checkAnnotations, checkHeadings, checkNesting, checkScope, headingLevels } from './element-checks.ts';
 import { findUntaggedContentPages } from './painted-pages.ts';
 import { elementsOfType, lacksAlt, type StructTree, walkStructTree } from './struct-tree.ts';
@@ -57,7 +57,10 @@ const CHECKS: Check<Facts>[] = [
     id: 'ua-headings',
     title: 'Überschriftenebenen',
     rule: 'Matterhorn 14-002, 14-003',
-    run: ({ tree }) => checkHeadings(tree),
+    run({ tree }) {
+      const outcome = checkHeadings(tree);
+      return outcome && repairable(outcome);
+    },
   },
   {
     id: 'ua-heading-kinds',
@@ -99,7 +102,7 @@ const CHECKS: Check<Facts>[] = [
     run({ doc }) {
       const names = fontsWithoutUnicode(doc);
       return names.length > 0
-        ? fail(`Bei ${listWithMore(names)} lassen sich die Zeichen nicht als Text lesen (ToUnicode fehlt).`)
+        ? repairable(fail(`Bei ${listWithMore(names)} lassen sich die Zeichen nicht als Text lesen (ToUnicode fehlt).`))
         : pass('Alle Schriften lassen sich als Unicode lesen.');
     },
   },
@@ -135,7 +138,7 @@ const CHECKS: Check<Facts>[] = [
       if (!layers) return undefined;
       return [dictAt(layers, 'D'), ...dictsAt(layers, 'Configs')].every((config) => textAt(config, 'Name'))
         ? pass('Alle Konfigurationen der Ebenen haben Namen.')
-        : fail('Eine Konfiguration der Ebenen hat keinen Namen.');
+        : repairable(fail('Eine Konfiguration der Ebenen hat keinen Namen.'));
     },
   },
   {

@@ -1,24 +1,35 @@
 /** Says what the document's device colours mean: by the output intent, and by default profiles for what that leaves. */
 
-import { getDefaultSRGBProfile, type PDFDict, type PDFDocument, type PDFRef, PDFString } from '@cantoo/pdf-lib';
+import {
+  getDefaultSRGBProfile,
+  PDFDict,
+  type PDFDocument,
+  type PDFObject,
+  type PDFRef,
+  PDFString,
+} from '@cantoo/pdf-lib';
 import cmykProfileUrl from 'pdfjs-dist/iccs/CGATS001Compat-v2-micro.icc?url';
 import { readAsset } from '../../formats/read-asset.ts';
 import {
   deleteEntries,
   dictAt,
+  dictOf,
   dictsAt,
   ensureDict,
   entryAt,
   hasName,
+  itemsOf,
   nameAt,
   numberAt,
   pdfName,
 } from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
+import { readColorSpace } from '../../pdf/resources/color-space.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { readIccHeader } from '../pdfx/print-profile.ts';
 
 const PROFILE = pdfName('DestOutputProfile');
+const PROCESS_INKS = ['Cyan', 'Magenta', 'Yellow', 'Black'];
 
 /** "RGB", "CMYK" or "GRAY"; undefined for an intent whose profile PDF/A doesn't take. */
 function intentSpace(doc: PDFDocument, intent: PDFDict): string | undefined {
@@ -75,4 +86,29 @@ export async function describeArchiveColors(doc: PDFDocument): Promise<(resource
     const spaces = ensureDict(resources, 'ColorSpace');
     for (const [name, ref] of defaults) if (!entryAt(spaces, name)) spaces.set(pdfName(name), ref);
   };
+}
+
+/** Everywhere a colour space can stand outside content. */
+const SPACE_KEYS = ['ColorSpace', 'CS'];
+
+/** The inks of mixed colours that nothing describes by themselves; readers that lack them would show another colour. */
+export function undescribedInks(doc: PDFDocument): string[] {
+  const missing = new Set<string>();
+  const look = (value: PDFObject | undefined) => {
+    for (let space = readColorSpace(doc, value); space; space = space.base) {
+      if (space.family !== 'DeviceN') continue;
+      const attributes = dictOf(itemsOf(space.array)[4]);
+      const components = itemsOf(entryAt(dictAt(attributes, 'Process'), 'Components'));
+      const described = new Set([...PROCESS_INKS, 'None', ...components.map((name) => String(name).slice(1))]);
+      for (const name of space.names ?? [])
+        if (name && !described.has(name) && !entryAt(dictAt(attributes, 'Colorants'), name)) missing.add(name);
+    }
+  };
+  walkDicts(doc, (dict) => {
+    for (const key of SPACE_KEYS) {
+      const value = entryAt(dict, key);
+      for (const space of value instanceof PDFDict ? value.values() : [value]) look(space);
+    }
+  });
+  return [...missing];
 }

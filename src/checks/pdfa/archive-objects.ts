@@ -1,6 +1,7 @@
 /** One walk over all dictionaries that takes out or mends what PDF/A forbids and a page doesn't need. */
 
-import { PDFArray, PDFDict, type PDFDocument, type PDFObject, PDFRawStream, PDFRef } from '@cantoo/pdf-lib';
+import { PDFArray, PDFDict, type PDFDocument, PDFName, type PDFObject, PDFRawStream, PDFRef } from '@cantoo/pdf-lib';
+import { SHORT_FILTER_NAMES } from '../../pdf/content/short-filter-names.ts';
 import {
   deleteEntries,
   dictAt,
@@ -12,8 +13,8 @@ import {
   pdfName,
 } from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
+import { innerContents } from '../../pdf/resources/inner-contents.ts';
 import { ensureOwnResources, replaceStreamContent, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
-import { innerContents } from '../pdfx/device-rgb.ts';
 import { removeForbiddenKeys } from './forbidden-keys.ts';
 import { FORBIDDEN_ACTIONS, usesLzw } from './object-findings.ts';
 
@@ -49,6 +50,19 @@ function repackLzw(doc: PDFDocument): void {
   }
 }
 
+/** The short names are for pictures inside content. */
+function writeFiltersInFull(dict: PDFDict): void {
+  const filter = entryAt(dict, 'Filter');
+  const inFull = (name: PDFObject | undefined) => {
+    const full = name instanceof PDFName && SHORT_FILTER_NAMES.get(name.decodeText());
+    return full ? pdfName(full) : undefined;
+  };
+  const single = inFull(filter);
+  if (single) dict.set(pdfName('Filter'), single);
+  if (!(filter instanceof PDFArray)) return;
+  for (const [index, name] of itemsOf(filter).entries()) filter.set(index, inFull(name) ?? filter.get(index));
+}
+
 /** An old form, pattern or drawn font uses the resources of whatever draws with it; in PDF/A it must name its own. */
 function giveContentsResources(doc: PDFDocument, all: Set<PDFDict>): void {
   for (const { owner, parent } of innerContents(doc)) all.add(ensureOwnResources(owner, parent));
@@ -70,16 +84,13 @@ export function fitObjectsForArchive(doc: PDFDocument): Set<PDFDict> {
       deleteEntries(dict, 'Metadata');
     }
     if (stream) {
-      deleteEntries(dict, 'Interpolate');
+      // Of a form's two drawings only the one for old printers goes.
+      deleteEntries(dict, 'Interpolate', 'PS', hasName(dict, 'Subtype2', 'PS') ? 'Subtype2' : '');
+      writeFiltersInFull(dict);
       hasLzw ||= usesLzw(dict);
     } else {
       dropForbiddenActions(dict);
       deleteEntries(dict, 'PresSteps', 'AlternatePresentations');
-      // These lists of glyphs are optional, and often wrong.
-      if (hasName(dict, 'Type', 'FontDescriptor')) deleteEntries(dict, 'CIDSet', 'CharSet');
-      if (hasName(dict, 'Subtype', 'CIDFontType2') && !entryAt(dict, 'CIDToGIDMap')) {
-        dict.set(pdfName('CIDToGIDMap'), pdfName('Identity'));
-      }
     }
     const resources = dictAt(dict, 'Resources');
     if (resources) allResources.add(resources);

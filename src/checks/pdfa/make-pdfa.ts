@@ -12,7 +12,7 @@ import { breathe } from '../../pdf/pause.ts';
 import { bindPageResources } from '../../pdf/resources/stream-content.ts';
 import { sanitizeDocument } from '../../protection/sanitising/sanitize-document.ts';
 import { fitAnnotationsForArchive } from './archive-annotations.ts';
-import { describeArchiveColors } from './archive-colors.ts';
+import { describeArchiveColors, undescribedInks } from './archive-colors.ts';
 import { archivePacket } from './archive-metadata.ts';
 import { fitObjectsForArchive } from './archive-objects.ts';
 import { markAssociatedFiles } from './associated-files.ts';
@@ -26,6 +26,7 @@ import {
 } from './conversion.ts';
 import { fixAppearances } from './fixed-looks.ts';
 import { completeLayerConfigs } from './forbidden-keys.ts';
+import { mendFonts } from './mend-fonts.ts';
 import { substitutionNote } from './missing-fonts.ts';
 import { precheckObjects } from './precheck.ts';
 
@@ -37,13 +38,19 @@ export function assessPdfA(doc: PDFDocument): ConversionAssessment {
   return assessment(commonBlockers(doc, 'PDF/A'));
 }
 
-/** Claims the part only where the pre-check agrees; else gives what that found. */
-function claimWhenTrue(doc: PDFDocument, part: PdfaPart): string[] {
+/** What names the things that break it; none when it is met. */
+type Rule = [text: string, names: readonly string[]];
+
+/** Claims the part only where the pre-check agrees and all further rules are met; else gives what was found. */
+function claimWhenTrue(doc: PDFDocument, part: PdfaPart, rules: readonly Rule[]): string[] {
   const packet = archivePacket(doc, part === 3);
   setPdfAClaim(packet, part);
   writeXmpPacket(doc, packet);
 
-  const failed = precheckObjects(doc).checks.filter(({ ok }) => !ok);
+  const failed = [
+    ...precheckObjects(doc).checks.filter(({ ok }) => !ok),
+    ...rules.flatMap(([text, names]) => (names.length > 0 ? [{ text, detail: `${names.join(', ')}.` }] : [])),
+  ];
   if (failed.length === 0) return [];
   setPdfAClaim(packet, undefined);
   writeXmpPacket(doc, packet);
@@ -75,10 +82,13 @@ export async function makePdfA(doc: PDFDocument, part: PdfaPart = 2): Promise<st
   deleteEntries(doc.catalog, 'Version');
   await breathe();
   if (part === 3) markAssociatedFiles(doc);
-  // Last, because it drops what nothing refers to any more, which the pre-check would count.
+  // Both drop what nothing refers to any more, which the checks would count.
   dropParts(doc, partsThat(doc, 'archiving', 'goes'));
   sanitizeDocument(doc, { javascript: true, attachments: part === 2 });
-  await breathe();
+  const rules: Rule[] = [
+    ['Eingebettete Schriften mit allen Zeichen und passenden Breiten', await mendFonts(doc)],
+    ['Beschreibung jeder Sonderfarbe', undescribedInks(doc)],
+  ];
 
   const lockNote = wasEncrypted(doc) && 'Die Kopie ist nicht verschlüsselt; PDF/A erlaubt keine Verschlüsselung.';
   return sentences(
@@ -86,6 +96,6 @@ export async function makePdfA(doc: PDFDocument, part: PdfaPart = 2): Promise<st
     lockNote,
     signatureNote,
     ...annotationNotes,
-    ...claimWhenTrue(doc, part),
+    ...claimWhenTrue(doc, part, rules),
   );
 }

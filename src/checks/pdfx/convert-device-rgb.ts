@@ -14,6 +14,7 @@ import { readPageContent, spliceContent, writePageContent } from '../../pdf/cont
 import { ensureDict, entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { breathe } from '../../pdf/pause.ts';
+import { innerContents } from '../../pdf/resources/inner-contents.ts';
 import {
   ensureOwnResources,
   ensurePageResources,
@@ -21,7 +22,7 @@ import {
   tryDecodeStream,
   uniqueResourceName,
 } from '../../pdf/resources/stream-content.ts';
-import { COLOR_SPACE_KEYS, deviceRgbOps, innerContents } from './device-rgb.ts';
+import { COLOR_SPACE_KEYS, deviceRgbOps } from './device-rgb.ts';
 import { rgbImageObject } from './inline-image-object.ts';
 
 /** Where in its array a space names the space it rests on. */

@@ -221,10 +221,10 @@ test('comments get tags, and no tag keeps a text that its comment or link has lo
   setEntries(source.getPage(0).node, { Annots: Annots.map((entries) => ({ Rect: [0, 0, 9, 9], ...entries })) });
   const { doc, failed, counts, items } = await repair(source);
   expect([failed, counts?.annotations]).toEqual([[], 1]);
-  expect(items.find(({ id }) => id === 'ua-annotations')?.detail).toMatch(/^Alle 3 /);
+  expect(items.find(({ id }) => id === 'ua-annotations')?.detail).toMatch(/^Alle 4 /);
   const described = () => walkStructTree(doc).elems.flatMap(({ dict }) => textAt(dict, 'Alt') ?? []);
-  expect(described()).toEqual(['Rechteck', 'Link zu https://example.org/geheim']);
+  expect(described()).toEqual(['Rechteck', 'Anmerkung', 'Link zu https://example.org/geheim']);
   removeLink(doc, 0, 0);
-  expect(described()).toEqual(['Rechteck']);
+  expect(described()).toEqual(['Rechteck', 'Anmerkung']);
   expect([...indirectObjects(await loadPdf(await savePdf(doc))).values()].join()).not.toContain('geheim');
 });

@@ -2,15 +2,15 @@
 
 import type { PageBlock } from '../../pdf/text/page-blocks.ts';
 
-type Level = NonNullable<PageBlock['level']>;
+export type HeadingLevel = NonNullable<PageBlock['level']>;
 
 export class HeadingLevels {
   /** The headings whose sections haven't ended, by the level of their type. */
-  private open: Level[] = [];
+  private open: HeadingLevel[] = [];
 
   /** Give it the headings in reading order: each stands one level below the last one in larger type. */
-  next(bySize: Level): Level {
+  next(bySize: HeadingLevel): HeadingLevel {
     this.open = [...this.open.filter((level) => level < bySize), bySize];
-    return this.open.length as Level;
+    return this.open.length as HeadingLevel;
   }
 }

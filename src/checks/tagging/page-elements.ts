@@ -24,6 +24,9 @@ function inReadingOrder(marked: readonly SpanOwner[], { tables }: PageLayout): S
   return [...places.values()].sort((a, b) => a.position - b.position).map(({ owner }) => owner);
 }
 
+const reaches = (cell: Record<'row' | 'col' | 'rows' | 'cols', number>, row: number, col: number) =>
+  row >= cell.row && row < cell.row + cell.rows && col >= cell.col && col < cell.col + cell.cols;
+
 /** `marked` holds the owner of each marked-content id. Gives the owners that got a place in the document. */
 export function addPageElements(
   tree: TreeBuilder,
@@ -52,8 +55,8 @@ export function addPageElements(
       const line = tree.addGroup(group, 'TR');
       for (const col of columns.keys()) {
         const cell = placed?.find((other) => other.row === row && other.col === col);
-        // One that reaches across several places leaves none for the others.
-        if (placed && !cell) continue;
+        // One that reaches across several places leaves none for the others; a gap in the drawing is an empty cell.
+        if (placed && !cell && placed.some((other) => reaches(other, row, col))) continue;
         const spans = {
           ...(cell && cell.cols > 1 && { ColSpan: cell.cols }),
           ...(cell && cell.rows > 1 && { RowSpan: cell.rows }),

@@ -1,7 +1,7 @@
 /** Cuts a TrueType file down to some of its glyphs. They keep their numbers, so everything that names them stays right. */
 
-import { encodeLatin1 } from '../../formats/bytes.ts';
 import { readTables } from '../../pdf/fonts/true-type-font.ts';
+import { paddedLength, writeTables } from '../../pdf/fonts/write-true-type.ts';
 
 /** Everything a reader needs to draw; typesetting, small bitmaps and the maker's seal are for those who write. */
 const KEPT_TABLES = new Set('cvt fpgm glyf head hhea hmtx loca maxp prep'.split(' '));
@@ -25,44 +25,6 @@ function partsOf(outline: Uint8Array): number[] {
     at += 4 + (flags & WORDS ? 4 : 2) + (flags & SCALE ? 2 : flags & SCALES ? 4 : flags & MATRIX ? 8 : 0);
   }
   return parts;
-}
-
-function checksum(table: Uint8Array): number {
-  const view = viewOf(table);
-  let sum = 0;
-  for (let at = 0; at < table.length; at += 4) sum = (sum + view.getUint32(at)) >>> 0;
-  return sum;
-}
-
-const padded = (length: number) => (length + 3) & ~3;
-
-function writeTables(version: number, tables: readonly [string, Uint8Array][]): Uint8Array {
-  const start = 12 + 16 * tables.length;
-  const file = new Uint8Array(tables.reduce((size, [, table]) => size + padded(table.length), start));
-  const view = viewOf(file);
-  const power = Math.floor(Math.log2(tables.length));
-  view.setUint32(0, version);
-  view.setUint16(4, tables.length);
-  view.setUint16(6, 16 << power);
-  view.setUint16(8, power);
-  view.setUint16(10, 16 * tables.length - (16 << power));
-  let to = start;
-  let headAt = 0;
-  for (const [index, [tag, table]] of tables.entries()) {
-    const entry = 12 + 16 * index;
-    file.set(encodeLatin1(tag), entry);
-    file.set(table, to);
-    if (tag === 'head') {
-      headAt = to;
-      view.setUint32(to + 8, 0);
-    }
-    view.setUint32(entry + 4, checksum(file.subarray(to, to + padded(table.length))));
-    view.setUint32(entry + 8, to);
-    view.setUint32(entry + 12, table.length);
-    to += padded(table.length);
-  }
-  view.setUint32(headAt + 8, (0xb1b0afba - checksum(file)) >>> 0);
-  return file;
 }
 
 /** `byNumber`: no text reaches the glyphs through the file's own character maps. Throws when the file is damaged. */
@@ -94,7 +56,7 @@ export function subsetTrueType(bytes: Uint8Array, glyphs: ReadonlySet<number>, b
     if (kept.has(id)) {
       const outline = outlineOf(id);
       outlines.set(outline, end);
-      end += padded(outline.length);
+      end += paddedLength(outline.length);
     }
     viewOf(offsets).setUint32(4 * (id + 1), end);
   }

@@ -6,6 +6,7 @@
 import type { PDFDocument, PDFObject, PDFRef } from '@cantoo/pdf-lib';
 import { formatPdfNumber } from '../content/content-write.ts';
 import type { FontInfo } from './font-info.ts';
+import { writeToUnicode } from './to-unicode.ts';
 
 /** A glyph of another font. Lengths are in thousandths of the size. */
 interface Part {
@@ -83,13 +84,6 @@ export function embedAccentedLetters(
     [`A${index}`, accent.font],
   ]);
   const codes = new Map(letters.map(({ character }, index) => [character, FIRST_CODE + index]));
-  const mapped = [...codes].map(([character, code]) => `<${code.toString(16)}> <${hex(character)}>`);
-  const cmap = [
-    '/CIDInit /ProcSet findresource begin 12 dict begin begincmap',
-    '/CMapName /Accented def /CMapType 2 def 1 begincodespacerange <00> <FF> endcodespacerange',
-    `${mapped.length} beginbfchar ${mapped.join(' ')} endbfchar`,
-    'endcmap CMapName currentdict /CMap defineresource pop end end',
-  ];
   const font = context.obj({
     Type: 'Font',
     Subtype: 'Type3',
@@ -103,7 +97,7 @@ export function embedAccentedLetters(
     LastChar: FIRST_CODE + letters.length - 1,
     Widths: letters.map(({ letter }) => letter.width),
     Resources: { Font: Object.fromEntries(fonts) },
-    ToUnicode: context.register(context.flateStream(cmap.join('\n'))),
+    ToUnicode: writeToUnicode(document, new Map(Array.from(codes, ([character, code]) => [code, character])), 2),
   } as never);
   return { font: context.register(font), codes };
 }

@@ -1,10 +1,11 @@
 /** Finds out which glyphs a file in the compact font format (CFF) holds. */
 
 import { decodeLatin1 } from '../../formats/bytes.ts';
+import { compactGlyphWidth, type ProgramSurroundings } from './glyph-programs.ts';
 import { STANDARD_GLYPHS } from './glyph-tables.ts';
 import type { HeldGlyphs } from './held-glyphs.ts';
 
-/** The format's own names: those of StandardEncoding, then the rest of the Latin letters. Expert glyphs are left out. */
+/** The format's own names: those of StandardEncoding, the rest of the Latin letters, then small capitals and the like. */
 const STANDARD_NAMES = [
   '.notdef',
   ...[...STANDARD_GLYPHS].sort(([a], [b]) => a - b).map(([, name]) => name),
@@ -15,7 +16,25 @@ const STANDARD_NAMES = [
     'Oacute Ocircumflex Odieresis Ograve Otilde Scaron Uacute Ucircumflex Udieresis Ugrave Yacute Ydieresis Zcaron ' +
     'aacute acircumflex adieresis agrave aring atilde ccedilla eacute ecircumflex edieresis egrave iacute ' +
     'icircumflex idieresis igrave ntilde oacute ocircumflex odieresis ograve otilde scaron uacute ucircumflex ' +
-    'udieresis ugrave yacute ydieresis zcaron'
+    'udieresis ugrave yacute ydieresis zcaron ' +
+    'exclamsmall Hungarumlautsmall dollaroldstyle dollarsuperior ampersandsmall Acutesmall parenleftsuperior ' +
+    'parenrightsuperior twodotenleader onedotenleader zerooldstyle oneoldstyle twooldstyle threeoldstyle ' +
+    'fouroldstyle fiveoldstyle sixoldstyle sevenoldstyle eightoldstyle nineoldstyle commasuperior ' +
+    'threequartersemdash periodsuperior questionsmall asuperior bsuperior centsuperior dsuperior esuperior ' +
+    'isuperior lsuperior msuperior nsuperior osuperior rsuperior ssuperior tsuperior ff ffi ffl ' +
+    'parenleftinferior parenrightinferior Circumflexsmall hyphensuperior Gravesmall Asmall Bsmall Csmall ' +
+    'Dsmall Esmall Fsmall Gsmall Hsmall Ismall Jsmall Ksmall Lsmall Msmall Nsmall Osmall Psmall Qsmall Rsmall ' +
+    'Ssmall Tsmall Usmall Vsmall Wsmall Xsmall Ysmall Zsmall colonmonetary onefitted rupiah Tildesmall ' +
+    'exclamdownsmall centoldstyle Lslashsmall Scaronsmall Zcaronsmall Dieresissmall Brevesmall Caronsmall ' +
+    'Dotaccentsmall Macronsmall figuredash hypheninferior Ogoneksmall Ringsmall Cedillasmall ' +
+    'questiondownsmall oneeighth threeeighths fiveeighths seveneighths onethird twothirds zerosuperior ' +
+    'foursuperior fivesuperior sixsuperior sevensuperior eightsuperior ninesuperior zeroinferior oneinferior ' +
+    'twoinferior threeinferior fourinferior fiveinferior sixinferior seveninferior eightinferior nineinferior ' +
+    'centinferior dollarinferior periodinferior commainferior Agravesmall Aacutesmall Acircumflexsmall ' +
+    'Atildesmall Adieresissmall Aringsmall AEsmall Ccedillasmall Egravesmall Eacutesmall Ecircumflexsmall ' +
+    'Edieresissmall Igravesmall Iacutesmall Icircumflexsmall Idieresissmall Ethsmall Ntildesmall Ogravesmall ' +
+    'Oacutesmall Ocircumflexsmall Otildesmall Odieresissmall OEsmall Oslashsmall Ugravesmall Uacutesmall ' +
+    'Ucircumflexsmall Udieresissmall Yacutesmall Thornsmall Ydieresissmall'
   ).split(' '),
 ];
 const FIRST_OWN_NAME = 391;
@@ -24,7 +43,13 @@ const FIRST_OWN_NAME = 391;
 const CHARSET = 15;
 const ENCODING = 16;
 const CHAR_STRINGS = 17;
+const PRIVATE = 18;
 const CID_SYSTEM = 1230;
+const FONT_MATRIX = 1207;
+const PARTS = 1236;
+const PART_OF_GLYPH = 1237;
+/** Keys of a private dictionary. */
+const [SUBROUTINES, DEFAULT_WIDTH, NOMINAL_WIDTH] = [19, 20, 21];
 
 export function readCompactFont(bytes: Uint8Array): HeldGlyphs {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
@@ -39,11 +64,52 @@ export function readCompactFont(bytes: Uint8Array): HeldGlyphs {
   };
   const tops = readIndex(readIndex(bytes[2]).end);
   const strings = readIndex(tops.end);
-  const top = readDictionary(tops.item(0));
+  const globals = readIndex(strings.end);
+  const topLists = readDictionary(tops.item(0));
+  const top = lastOperands(topLists);
   const programs = readIndex(top.get(CHAR_STRINGS) ?? bytes.length);
   const ids = readCharset(view, top.get(CHARSET) ?? 0, programs.count);
   const draws = (glyph: number) => glyph > 0 && glyph < programs.count && !isEmptyProgram(programs.item(glyph));
-  if (top.has(CID_SYSTEM)) return { drawsCode: () => false, drawsGlyph: (cid) => draws(ids.indexOf(cid)) };
+
+  const subroutinesOf = ({ count, item }: ReturnType<typeof readIndex>) => {
+    const bias = count < 1240 ? 107 : count < 33_900 ? 1131 : 32_768;
+    return (number: number) => (number + bias >= 0 && number + bias < count ? item(number + bias) : undefined);
+  };
+  const surroundingsOf = (lists: ReadonlyMap<number, number[]>): ProgramSurroundings => {
+    const [size = 0, at = 0] = lists.get(PRIVATE) ?? [];
+    const own = lastOperands(readDictionary(bytes.subarray(at, at + size)));
+    const subroutines = own.get(SUBROUTINES);
+    return {
+      defaultWidth: own.get(DEFAULT_WIDTH) ?? 0,
+      nominalWidth: own.get(NOMINAL_WIDTH) ?? 0,
+      subroutine: subroutines ? subroutinesOf(readIndex(at + subroutines)) : () => undefined,
+      globalSubroutine: subroutinesOf(globals),
+    };
+  };
+  const listed = top.has(PARTS) ? readIndex(top.get(PARTS)!) : undefined;
+  const parts = listed
+    ? Array.from({ length: listed.count }, (_, index) => readDictionary(listed.item(index)))
+    : [topLists];
+  const surroundings = parts.map(surroundingsOf);
+  const [outerScale] = topLists.get(FONT_MATRIX) ?? [];
+  const scales = parts.map((lists) => {
+    const [own] = (lists !== topLists && lists.get(FONT_MATRIX)) || [];
+    return 1000 * (own ?? 1) * (outerScale ?? (own === undefined ? 0.001 : 1));
+  });
+  const widthOf = (glyph: number) => {
+    if (glyph < 0 || glyph >= programs.count) return undefined;
+    const part = listed ? partOfGlyph(view, top.get(PART_OF_GLYPH) ?? 0, glyph) : 0;
+    const width = compactGlyphWidth(programs.item(glyph), surroundings[part]);
+    return width === undefined ? undefined : width * scales[part];
+  };
+  if (top.has(CID_SYSTEM)) {
+    const glyphOf = (cid: number) => ids.indexOf(cid);
+    return {
+      drawsCode: () => false,
+      drawsGlyph: (cid) => draws(glyphOf(cid)),
+      widthOfGlyph: (cid) => widthOf(glyphOf(cid)),
+    };
+  }
 
   const names = ids.map((id) =>
     id < FIRST_OWN_NAME ? STANDARD_NAMES[id] : decodeLatin1(strings.item(id - FIRST_OWN_NAME)),
@@ -53,6 +119,8 @@ export function readCompactFont(bytes: Uint8Array): HeldGlyphs {
     encoding: encodingAt > 1 ? readEncoding(bytes, encodingAt, names) : undefined,
     drawsCode: (_, name) => (name === 'space' ? names.includes(name) : draws(names.indexOf(name ?? ''))),
     drawsGlyph: draws,
+    widthOfName: (name) => widthOf(names.indexOf(name)),
+    widthOfGlyph: widthOf,
   };
 }
 
@@ -63,20 +131,43 @@ function isEmptyProgram(program: Uint8Array): boolean {
   return program.length === 0 || (program.length <= 4 && program.at(-1) === 14 && !program.some(isCall));
 }
 
-/** The last operand of each key; real numbers count as 0. */
-function readDictionary(data: Uint8Array): Map<number, number> {
-  const entries = new Map<number, number>();
-  let operand = 0;
+const lastOperands = (lists: ReadonlyMap<number, number[]>) =>
+  new Map(Array.from(lists, ([key, operands]) => [key, operands.at(-1) ?? 0]));
+
+const REAL_DIGITS = ['0', '1', '2', '3', '4', '5', '6', '7', '8', '9', '.', 'E', 'E-', '', '-'];
+
+function readDictionary(data: Uint8Array): Map<number, number[]> {
+  const entries = new Map<number, number[]>();
+  let operands: number[] = [];
   for (let at = 0; at < data.length; ) {
     const byte = data[at++];
-    if (byte <= 21) entries.set(byte === 12 ? 1200 + data[at++] : byte, operand);
-    else if (byte === 28) operand = data[at++] * 256 + data[at++];
-    else if (byte === 29) operand = [0, 1, 2, 3].reduce((sum) => sum * 256 + data[at++], 0);
-    else if (byte === 30) while (at < data.length && (data[at++] & 15) !== 15) operand = 0;
-    else if (byte <= 246) operand = byte - 139;
-    else operand = byte <= 250 ? (byte - 247) * 256 + data[at++] + 108 : -(byte - 251) * 256 - data[at++] - 108;
+    if (byte <= 21) {
+      entries.set(byte === 12 ? 1200 + data[at++] : byte, operands);
+      operands = [];
+    } else if (byte === 28) operands.push(((data[at++] << 24) >> 16) | data[at++]);
+    else if (byte === 29) operands.push([0, 1, 2, 3].reduce((sum) => (sum << 8) | data[at++], 0));
+    else if (byte === 30) {
+      let digits = '';
+      for (let isOpen = true; isOpen && at < data.length; at++) {
+        for (const digit of [data[at] >> 4, data[at] & 15]) {
+          isOpen &&= digit !== 15;
+          if (isOpen) digits += REAL_DIGITS[digit];
+        }
+      }
+      operands.push(Number(digits) || 0);
+    } else if (byte <= 246) operands.push(byte - 139);
+    else operands.push(byte <= 250 ? (byte - 247) * 256 + data[at++] + 108 : -(byte - 251) * 256 - data[at++] - 108);
   }
   return entries;
+}
+
+/** A font for several scripts has parts with widths of their own. */
+function partOfGlyph(view: DataView, start: number, glyph: number): number {
+  if (view.getUint8(start) === 0) return view.getUint8(start + 1 + glyph);
+  let part = 0;
+  for (let index = 0; index < view.getUint16(start + 1) && view.getUint16(start + 3 + 3 * index) <= glyph; index++)
+    part = view.getUint8(start + 5 + 3 * index);
+  return part;
 }
 
 /** The name's number, or the CID, of each glyph. */

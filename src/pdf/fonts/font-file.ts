@@ -7,6 +7,7 @@ import { type PDFDict, type PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { decodeStreamBytes } from '../content/page-content.ts';
 import { readCompactFont } from './compact-font.ts';
+import { type1GlyphWidth } from './glyph-programs.ts';
 import type { HeldGlyphs } from './held-glyphs.ts';
 import { readTrueTypeFont } from './true-type-font.ts';
 
@@ -46,11 +47,24 @@ function guarded(file: HeldGlyphs): HeldGlyphs {
     drawsGlyph: (id) => ask(() => file.drawsGlyph(id), false),
     topOfCode: (code, name) => ask(() => file.topOfCode?.(code, name), undefined),
     topOfGlyph: (id) => ask(() => file.topOfGlyph?.(id), undefined),
+    glyphOfCode: (code, name) => ask(() => file.glyphOfCode?.(code, name) ?? 0, 0),
+    widthOfName: (name) => ask(() => file.widthOfName?.(name), undefined),
+    widthOfGlyph: (id) => ask(() => file.widthOfGlyph?.(id), undefined),
   };
 }
 
 /** The shortest program that draws anything: four random bytes, width, a move, two lines, the end. */
 const SHORTEST_TYPE1_GLYPH = 12;
+
+/** With the key for the whole private part, or that for one glyph. */
+function decrypt(secret: Uint8Array, firstKey: number): Uint8Array {
+  let key = firstKey;
+  return secret.map((byte) => {
+    const value = byte ^ (key >> 8);
+    key = ((byte + key) * 52845 + 22719) & 0xffff;
+    return value;
+  });
+}
 
 function readType1Font(bytes: Uint8Array): HeldGlyphs {
   const text = decodeLatin1(bytes);
@@ -60,18 +74,24 @@ function readType1Font(bytes: Uint8Array): HeldGlyphs {
   const isHex = /^[\da-f]{8}/i.test(text.slice(start, start + 8));
   const digits = isHex ? (text.slice(start).match(/[\da-f]{2}/gi) ?? []) : undefined;
   const secret = digits ? Uint8Array.from(digits, (pair) => Number.parseInt(pair, 16)) : bytes.subarray(start);
-  let key = 55665;
-  const plain = secret.map((byte) => {
-    const value = byte ^ (key >> 8);
-    key = ((byte + key) * 52845 + 22719) & 0xffff;
-    return value;
-  });
-  const glyphs = [...decodeLatin1(plain).matchAll(/\/([\w.]+) +(\d+) +(?:RD|-\|) /g)];
+  const plain = decrypt(secret, 55665);
+  const listed = decodeLatin1(plain);
+  const glyphs = [...listed.matchAll(/\/([\w.]+) +(\d+) +(?:RD|-\|) /g)];
   const lengths = new Map(glyphs.map(([, name, length]) => [name, Number(length)]));
+  const random = Number(/\/lenIV\s+(\d+)/.exec(listed)?.[1] ?? 4);
+  const scale = 1000 * (Number(/\/FontMatrix\s*\[\s*([\d.eE-]+)/.exec(text)?.[1]) || 0.001);
+  const widthOfName = (wanted: string) => {
+    const glyph = glyphs.find(([, name]) => name === wanted);
+    if (!glyph) return undefined;
+    const at = glyph.index + glyph[0].length;
+    const width = type1GlyphWidth(decrypt(plain.subarray(at, at + Number(glyph[2])), 4330).subarray(random));
+    return width === undefined ? undefined : width * scale;
+  };
   const codes = [...text.slice(0, start).matchAll(/dup\s+(\d+)\s*\/([\w.]+)\s+put/g)];
   return {
     encoding: codes.length > 0 ? new Map(codes.map(([, code, name]) => [Number(code), name])) : undefined,
     drawsCode: (_, name) => (lengths.get(name ?? '') ?? 0) >= (name === 'space' ? 1 : SHORTEST_TYPE1_GLYPH),
     drawsGlyph: () => false,
+    widthOfName,
   };
 }

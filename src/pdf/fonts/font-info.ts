@@ -41,6 +41,8 @@ export interface FontInfo extends FontStyleGuess {
   capHeight?: number;
   /** The text that a code shows; `undefined` where the file doesn't say. */
   decode(code: number): string | undefined;
+  /** What a simple font calls the glyph of a code. */
+  glyphName?(code: number): string | undefined;
   /** Type 3: the file draws the glyphs itself, at a scale of its own and sometimes upside down. */
   drawnByFile?: boolean;
   /** With its subset prefix; "" when missing. */
@@ -144,6 +146,7 @@ export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
     xHeight: numberAt(descriptor, 'XHeight'),
     capHeight: numberAt(descriptor, 'CapHeight'),
     decode,
+    glyphName: (code) => names().get(code),
     width: (code) => (listed?.[code - firstChar] ?? unlisted(code)) * scale,
     encode: (text) => {
       if (type === 'Type3') return null;

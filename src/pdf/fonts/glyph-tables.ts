@@ -46,6 +46,7 @@ const OTHER_GLYPHS: Record<string, number> = {
   Lslash: 0x0141,
   lslash: 0x0142,
   dotlessi: 0x0131,
+  Idot: 0x0130,
   minus: 0x2212,
   nbspace: 0x00a0,
   sfthyphen: 0x00ad,
@@ -90,8 +91,36 @@ export const STANDARD_GLYPHS: ReadonlyMap<number, string> = new Map([
   ...namesFrom(161, STANDARD_UPPER_GLYPHS),
 ]);
 
+const GREEK_GLYPHS =
+  'Alpha Beta Gamma Delta Epsilon Zeta Eta Theta Iota Kappa Lambda Mu Nu Xi Omicron Pi Rho . Sigma Tau Upsilon Phi Chi ' +
+  'Psi Omega Iotadieresis Upsilondieresis alphatonos epsilontonos etatonos iotatonos upsilondieresistonos alpha beta ' +
+  'gamma delta epsilon zeta eta theta iota kappa lambda . nu xi omicron pi rho sigma1 sigma tau upsilon phi chi psi omega';
+
+const ACCENTS = new Map(
+  Object.entries({
+    acute: '\u0301',
+    breve: '\u0306',
+    caron: '\u030c',
+    cedilla: '\u0327',
+    commaaccent: '\u0327',
+    dotaccent: '\u0307',
+    hungarumlaut: '\u030b',
+    macron: '\u0304',
+    ogonek: '\u0328',
+    ring: '\u030a',
+  }),
+);
+
+/** "ccaron" is a "c" with a caron. */
+function accentedLetter(name: string): number | undefined {
+  const accent = ACCENTS.get(name.slice(1));
+  const letter = accent && /^[a-z]/i.test(name) ? (name[0] + accent).normalize('NFC') : '';
+  return letter.length === 1 ? letter.charCodeAt(0) : undefined;
+}
+
 // Later pairs win, so what must keep its code point (space, hyphen) comes after the names that share it.
 export const GLYPH_CODE_POINTS: ReadonlyMap<string, number> = new Map([
+  ...namesFrom(0x391, GREEK_GLYPHS).map(([code, name]): [string, number] => [name, code]),
   ...latin1.map(([code, name]): [string, number] => [name, code]),
   ...ascii.map(([code, name]): [string, number] => [name, code]),
   ...windows.map(([code, name]): [string, number] => [name, WINDOWS_CHARACTERS.charCodeAt(code - 128)]),
@@ -111,7 +140,7 @@ const ownNames = new WeakMap<GlyphNames, Map<string, number>>();
 
 /** The character of a glyph name; names the tables don't know are looked up in the font itself. */
 export function glyphCodePoint(name: string, font?: GlyphNames): number | undefined {
-  const known = GLYPH_CODE_POINTS.get(name);
+  const known = GLYPH_CODE_POINTS.get(name) ?? accentedLetter(name);
   if (known !== undefined) return known;
   const digits = /^(?:uni([0-9A-F]{4})|u([0-9A-F]{4,6}))$/.exec(name);
   if (digits) return Number.parseInt(digits[1] ?? digits[2], 16);

@@ -8,6 +8,11 @@ export interface HeldGlyphs {
   /** How high the outline reaches, in thousandths of the size; only where the format says so without drawing it. */
   topOfCode?(code: number, name: string | undefined): number | undefined;
   topOfGlyph?(id: number): number | undefined;
+  /** TrueType files: the number of the glyph that readers show for the code, 0 for none. */
+  glyphOfCode?(code: number, name: string | undefined): number;
+  /** In thousandths of the size; `undefined` for a glyph that isn't there or whose width only drawing it would tell. */
+  widthOfName?(name: string): number | undefined;
+  widthOfGlyph?(id: number): number | undefined;
   /** What the file says of itself; compact and Type 1 files leave that to their names. */
   style?: { bold: boolean; italic: boolean };
   /** Glyph names by code, where the file brings an encoding. */

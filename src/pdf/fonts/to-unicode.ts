@@ -1,6 +1,6 @@
 /** A font's ToUnicode map, both ways: from codes to their text, and from text to the codes that show it. */
 
-import { type PDFDict, type PDFDocument, PDFName, PDFStream } from '@cantoo/pdf-lib';
+import { type PDFDict, type PDFDocument, PDFName, type PDFRef, PDFStream } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { decodeStreamBytes } from '../content/page-content.ts';
 
@@ -115,4 +115,27 @@ function readMap<T>(document: PDFDocument, font: PDFDict, parse: (cmap: string) 
   } catch {
     return null;
   }
+}
+
+/** `digits` are those of a code: two for simple fonts, four for composite ones. */
+export function writeToUnicode({ context }: PDFDocument, texts: ReadonlyMap<number, string>, digits: 2 | 4): PDFRef {
+  const hex = (code: number, length: number) => code.toString(16).toUpperCase().padStart(length, '0');
+  const mapped = Array.from(texts, ([code, text]) => {
+    const units = Array.from({ length: text.length }, (_, index) => hex(text.charCodeAt(index), 4));
+    return `<${hex(code, digits)}> <${units.join('')}>`;
+  });
+  const blocks: string[] = [];
+  // The format allows a hundred entries at a time.
+  for (let from = 0; from < mapped.length; from += 100) {
+    const part = mapped.slice(from, from + 100);
+    blocks.push(`${part.length} beginbfchar ${part.join(' ')} endbfchar`);
+  }
+  const cmap = [
+    '/CIDInit /ProcSet findresource begin 12 dict begin begincmap',
+    '/CMapName /Letters def /CMapType 2 def',
+    `1 begincodespacerange <${'0'.repeat(digits)}> <${'F'.repeat(digits)}> endcodespacerange`,
+    ...blocks,
+    'endcmap CMapName currentdict /CMap defineresource pop end end',
+  ];
+  return context.register(context.flateStream(cmap.join('\n')));
 }

@@ -54,6 +54,7 @@ export function readTrueTypeFont(bytes: Uint8Array): HeldGlyphs {
   };
   const style = view.getUint16(head + 44);
   return {
+    glyphOfCode: glyphOf,
     style: { bold: (style & 1) !== 0, italic: (style & 2) !== 0 },
     drawsGlyph,
     topOfGlyph,
@@ -82,10 +83,10 @@ const macRoman = new TextDecoder('macintosh').decode(Uint8Array.from({ length: 2
 
 export const macRomanCodePoint = (code: number) => macRoman.charCodeAt(code);
 
-const macRomanCode = (codePoint: number) => macRoman.indexOf(String.fromCodePoint(codePoint));
+export const macRomanCode = (codePoint: number) => macRoman.indexOf(String.fromCodePoint(codePoint));
 
 /** 0 for a code that the character map at this offset doesn't have. */
-function glyphInMap(view: DataView, at: number, code: number): number {
+export function glyphInMap(view: DataView, at: number, code: number): number {
   const word = (offset: number) => view.getUint16(at + offset);
   const format = word(0);
   if (format === 0) return code < 256 ? view.getUint8(at + 6 + code) : 0;

@@ -1,0 +1,84 @@
+/** Gives fonts the map from codes to text that screen readers go by, as far as their files tell what the codes show. */
+
+import { type PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { readSimpleFont, readType0Font } from '../../pdf/fonts/font-info.ts';
+import { glyphCodePoint } from '../../pdf/fonts/glyph-tables.ts';
+import { findShownFonts, type ShownFont } from '../../pdf/fonts/shown-fonts.ts';
+import { signCodePoint } from '../../pdf/fonts/sign-names.ts';
+import { readCodeTexts, writeToUnicode } from '../../pdf/fonts/to-unicode.ts';
+import { dictAt, dictsAt, entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { decodePdfText } from '../../pdf/pdf-strings.ts';
+import { describeFont } from '../font-usage.ts';
+import { compositeGlyph, openFont } from '../pdfa/open-font.ts';
+
+/** These can't stand for anything. */
+const NO_TEXT = /^$|[\0\ufeff\ufffe]/;
+
+/** Readers know what the numbers of these collections stand for. */
+const KNOWN_COLLECTIONS = /^(Japan1|Korea1|KR|GB1|CNS1)$/;
+
+/** The first character that the file's map for Unicode gives each glyph. */
+function charactersOfGlyphs(find: (map: string, code: number) => number): Map<number, string> {
+  const characters = new Map<number, string>();
+  for (let code = 0xfffd; code >= 32; code--) {
+    const glyph = code >= 0xd800 && code < 0xf900 ? 0 : find('3,1', code);
+    if (glyph > 0) characters.set(glyph, String.fromCharCode(code));
+  }
+  return characters;
+}
+
+/** What the font file says of a code that the PDF says nothing about. */
+function textFinder(doc: PDFDocument, shown: ShownFont): (code: number) => string | undefined {
+  const open = openFont(doc, shown);
+  const { font } = shown;
+  const isSimple = dictsAt(font, 'DescendantFonts').length === 0;
+  const info = isSimple ? readSimpleFont(doc, font) : undefined;
+  const characters = open?.file ? charactersOfGlyphs(open.file.glyphs.find) : undefined;
+  const glyphOf = open && !isSimple ? compositeGlyph(doc, open) : undefined;
+  return (code) => {
+    const name = info?.glyphName?.(code);
+    const codePoint = name ? (glyphCodePoint(name) ?? signCodePoint(name)) : undefined;
+    if (codePoint !== undefined) return String.fromCodePoint(codePoint);
+    return characters?.get(glyphOf?.(code) ?? open?.held.glyphOfCode?.(code, name) ?? 0);
+  };
+}
+
+function completeFont(doc: PDFDocument, shown: ShownFont): boolean {
+  const { font, drawn, hidden } = shown;
+  const [inner] = dictsAt(font, 'DescendantFonts');
+  const stated = readCodeTexts(doc, font) ?? new Map<number, string>();
+  const codes = [...new Set([...drawn, ...hidden])];
+  const collection = decodePdfText(entryAt(dictAt(inner, 'CIDSystemInfo'), 'Ordering'));
+  const encoding = entryAt(font, 'Encoding');
+  const isNamed = encoding instanceof PDFName && !/^Identity/.test(encoding.decodeText());
+  const info = inner ? readType0Font(doc, font) : readSimpleFont(doc, font);
+  const isClear = (code: number) => {
+    const text = stated.get(code);
+    if (text !== undefined) return !NO_TEXT.test(text);
+    return inner ? isNamed || KNOWN_COLLECTIONS.test(collection) : info.decode(code) !== undefined;
+  };
+  const open = codes.filter((code) => !isClear(code));
+  if (open.length === 0) return true;
+  const find = textFinder(doc, shown);
+  const texts = new Map([...stated].filter(([, text]) => !NO_TEXT.test(text)));
+  for (const code of open) {
+    const text = find(code);
+    if (text && !NO_TEXT.test(text)) texts.set(code, text);
+  }
+  const isComplete = open.every((code) => texts.has(code));
+  // Having a map at all says that the font can be read.
+  if (isComplete || stated.size > 0) font.set(pdfName('ToUnicode'), writeToUnicode(doc, texts, inner ? 4 : 2));
+  return isComplete;
+}
+
+/** Gives the names of the fonts with codes that stay without text. */
+export async function completeUnicode(doc: PDFDocument): Promise<string[]> {
+  const unclear = (await findShownFonts(doc)).filter((shown) => {
+    try {
+      return !completeFont(doc, shown);
+    } catch {
+      return true;
+    }
+  });
+  return [...new Set(unclear.map(({ font }) => describeFont(doc, font).name))];
+}

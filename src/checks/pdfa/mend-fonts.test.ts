@@ -1,0 +1,64 @@
+import { PDFArray, type PDFDict, type PDFDocument, PDFNumber } from '@cantoo/pdf-lib';
+import { expect, test } from 'vitest';
+import { popplerPicture, popplerText } from '../../../scripts/judges/pdf-judges.ts';
+import { loadPdf, savePdf } from '../../pdf/document.ts';
+import { embedSubstituteFonts } from '../../pdf/fonts/substitute-fonts.ts';
+import { changeTrueType, readTrueTypeGlyphs } from '../../pdf/fonts/true-type-glyphs.ts';
+import { dictAt, entryAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { pageResources, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import { readConformanceClaims } from '../conformance-claims.ts';
+import { documentWith, helvetica } from '../print/print-fixture.ts';
+import { makePdfA } from './make-pdfa.ts';
+
+const fontOf = (doc: PDFDocument) => dictAt(dictAt(pageResources(doc.getPage(0)), 'Font'), 'F')!;
+
+/** "Grün 1" in an embedded TrueType font that `spoil` breaks, converted. */
+async function convertedWith(spoil: (font: PDFDict, doc: PDFDocument) => void) {
+  const doc = await documentWith('BT /F 20 Tf 5 50 Td (Gr\\374n 1) Tj ET', () => ({
+    resources: { Font: { F: { ...helvetica('Arial'), Encoding: 'WinAnsiEncoding' } } },
+  }));
+  await embedSubstituteFonts(doc);
+  spoil(fontOf(doc), doc);
+  const original = await savePdf(doc);
+  const source = await loadPdf(original);
+  const notes = await makePdfA(source);
+  const bytes = await savePdf(source);
+  return { original, bytes, notes, claims: readConformanceClaims(source), font: fontOf(source), source };
+}
+
+const G = 71;
+const indexOfG = (font: PDFDict) => G - numberAt(font, 'FirstChar')!;
+
+const setFlags = (font: PDFDict, flags: number) =>
+  dictAt(font, 'FontDescriptor')!.set(pdfName('Flags'), font.context.obj(flags));
+
+test.each<[string, (font: PDFDict, doc: PDFDocument) => void]>([
+  [
+    'other widths than its file',
+    (font) => font.lookup(pdfName('Widths'), PDFArray).set(indexOfG(font), font.context.obj(900)),
+  ],
+  ['an encoding, though it counts as a font of signs', (font) => setFlags(font, 4)],
+  ['no encoding that archives know', (font) => font.set(pdfName('Encoding'), pdfName('StandardEncoding'))],
+])('a font with %s is mended and looks as before', async (_, spoil) => {
+  const { original, bytes, claims, font, source } = await convertedWith(spoil);
+  expect(claims).toEqual(['PDF/A-2b']);
+  expect(await popplerText(bytes)).toBe(await popplerText(original));
+  const [before, after] = await Promise.all([original, bytes].map((file) => popplerPicture(file, 72)));
+  expect(after!.pixels).toEqual(before!.pixels);
+
+  const glyphs = readTrueTypeGlyphs(tryDecodeStream(source, entryAt(dictAt(font, 'FontDescriptor'), 'FontFile2'))!);
+  const glyph = entryAt(font, 'Encoding') ? glyphs.find('3,1', G) : glyphs.find('3,0', 0xf000 + G);
+  const stated = font.lookup(pdfName('Widths'), PDFArray).lookup(indexOfG(font), PDFNumber).asNumber();
+  expect(Math.abs(glyphs.width(glyph) - stated)).toBeLessThan(1);
+});
+
+test('a font that lacks a letter is named, and the file gets no mark', async () => {
+  const { claims, notes } = await convertedWith((font, doc) => {
+    const descriptor = dictAt(font, 'FontDescriptor')!;
+    const file = tryDecodeStream(doc, entryAt(descriptor, 'FontFile2'))!;
+    const onlyG = changeTrueType(file, { widths: new Map(), codes: new Map([[G, 42]]) });
+    descriptor.set(pdfName('FontFile2'), doc.context.register(doc.context.flateStream(onlyG)));
+  });
+  expect(claims).toEqual([]);
+  expect(notes.join()).toMatch(/Eingebettete Schriften mit allen Zeichen.*LiberationSans/);
+});

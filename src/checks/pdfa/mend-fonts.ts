@@ -1,0 +1,185 @@
+/**
+ * Embedded fonts as archives want them: each code that is shown leads to a glyph by the standard's own way, and the PDF
+ * and the font file give it the same width. Readers find most glyphs anyway, so what is mended looks as before.
+ */
+
+import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
+import { readCodeMap } from '../../pdf/fonts/code-map.ts';
+import { glyphCodePoint } from '../../pdf/fonts/glyph-tables.ts';
+import { findShownFonts } from '../../pdf/fonts/shown-fonts.ts';
+import { writeToUnicode } from '../../pdf/fonts/to-unicode.ts';
+import { macRomanCode } from '../../pdf/fonts/true-type-font.ts';
+import { changeTrueType, type TrueTypeGlyphs } from '../../pdf/fonts/true-type-glyphs.ts';
+import {
+  deleteEntries,
+  dictAt,
+  dictsAt,
+  entryAt,
+  hasName,
+  itemsOf,
+  nameAt,
+  numberAt,
+  pdfName,
+} from '../../pdf/objects/dict-entries.ts';
+import { breathe } from '../../pdf/pause.ts';
+import { describeFont } from '../font-usage.ts';
+import { compositeGlyph, type OpenFont, openFont } from './open-font.ts';
+
+/** Thousandths of the size. */
+const WIDTH_TOLERANCE = 1;
+const [SYMBOLIC, NONSYMBOLIC] = [4, 32];
+const SPACE = 32;
+
+function isSymbolic({ descriptor }: OpenFont): boolean {
+  const flags = numberAt(descriptor, 'Flags') ?? 0;
+  return (flags & SYMBOLIC) !== 0 && (flags & NONSYMBOLIC) === 0;
+}
+
+/** The way from codes to glyphs must be one that the standard names. */
+function hasPlainEncoding(open: OpenFont, { maps }: TrueTypeGlyphs): boolean {
+  const encoding = entryAt(open.font, 'Encoding');
+  if (isSymbolic(open)) return !encoding && (maps.size === 1 || maps.has('3,0'));
+  const named = dictAt(open.font, 'Encoding') ? nameAt(dictAt(open.font, 'Encoding'), 'BaseEncoding') : undefined;
+  const base = named ?? nameAt(open.font, 'Encoding') ?? '';
+  const differences = itemsOf(entryAt(dictAt(open.font, 'Encoding'), 'Differences'));
+  const hasOwnNames = differences.length > 0;
+  return (
+    ['WinAnsiEncoding', 'MacRomanEncoding'].includes(base) &&
+    maps.size > Number(maps.has('3,0')) &&
+    (!hasOwnNames || (maps.has('3,1') && [...open.drawn].every((code) => codePointOf(open, code) !== undefined)))
+  );
+}
+
+const codePointOf = ({ info }: OpenFont, code: number) => glyphCodePoint(info.glyphName?.(code) ?? '');
+
+/** By the standard's rules, which are stricter than those of readers. */
+function simpleGlyph(open: OpenFont, { maps, find }: TrueTypeGlyphs, code: number): number {
+  if (!isSymbolic(open)) {
+    const codePoint = codePointOf(open, code);
+    return codePoint === undefined ? 0 : find('3,1', codePoint) || find('1,0', macRomanCode(codePoint));
+  }
+  if (!maps.has('3,0')) return find('1,0', code);
+  return [0xf000, 0, 0xf100, 0xf200].map((page) => find('3,0', page + code)).find((glyph) => glyph > 0) ?? 0;
+}
+
+/** The glyph of each code, 0 where there is none. */
+function glyphFinder(doc: PDFDocument, open: OpenFont): (code: number) => number {
+  const { file, font, inner } = open;
+  if (inner !== font) return compositeGlyph(doc, open);
+  return (code) => (file ? simpleGlyph(open, file.glyphs, code) : 0);
+}
+
+/** In thousandths; undefined for a glyph that isn't there. */
+function widthFinder(doc: PDFDocument, open: OpenFont): (code: number) => number | undefined {
+  const { file, font, inner, held, info } = open;
+  const glyphOf = glyphFinder(doc, open);
+  if (file) {
+    return (code) => {
+      const glyph = glyphOf(code);
+      return glyph > 0 && glyph < file.glyphs.count ? file.glyphs.width(glyph) : undefined;
+    };
+  }
+  if (inner !== font) return (code) => held.widthOfGlyph?.(glyphOf(code));
+  return (code) => held.widthOfName?.(info.glyphName?.(code) ?? (code === SPACE ? 'space' : ''));
+}
+
+/** East Asian character maps and vertical text aren't judged. */
+const isReadable = (doc: PDFDocument, { font, inner }: OpenFont) =>
+  inner === font || readCodeMap(doc, entryAt(font, 'Encoding')).known;
+
+function isSound(doc: PDFDocument, open: OpenFont): boolean {
+  if (!isReadable(doc, open)) return true;
+  if (open.file && open.inner === open.font && !hasPlainEncoding(open, open.file.glyphs)) return false;
+  const widthOf = widthFinder(doc, open);
+  const shown = open.inner === open.font ? open.drawn : [...open.drawn, ...open.hidden];
+  return [...shown].every((code) => {
+    const width = widthOf(code);
+    return width !== undefined && (!open.drawn.has(code) || Math.abs(width - open.info.width(code)) <= WIDTH_TOLERANCE);
+  });
+}
+
+/** Gives the font a file of its own, since others may use the old one as it is. */
+function replaceFile(doc: PDFDocument, { inner, descriptor }: OpenFont, bytes: Uint8Array): PDFDict {
+  const own = descriptor.clone();
+  own.set(pdfName('FontFile2'), doc.context.register(doc.context.flateStream(bytes, { Length1: bytes.length })));
+  inner.set(pdfName('FontDescriptor'), doc.context.register(own));
+  return own;
+}
+
+/** The width that the PDF gives each glyph; undefined when it gives one glyph several. */
+function wantedWidths({ drawn, info }: OpenFont, glyphOf: (code: number) => number): Map<number, number> | undefined {
+  const widths = new Map<number, number>();
+  for (const code of drawn) {
+    const [glyph, width] = [glyphOf(code), info.width(code)];
+    if (Math.abs((widths.get(glyph) ?? width) - width) > WIDTH_TOLERANCE) return undefined;
+    widths.set(glyph, width);
+  }
+  return widths;
+}
+
+/** Reaches every glyph by its code alone, as fonts of signs do. What the codes mean then stands in a map of its own. */
+function listCodes(doc: PDFDocument, open: OpenFont, file: NonNullable<OpenFont['file']>): void {
+  const { font, held, info, drawn } = open;
+  const codes = new Map<number, number>();
+  const texts = new Map<number, string>();
+  for (let code = 0; code < 256; code++) {
+    const name = info.glyphName?.(code);
+    const text = info.decode(code);
+    // Readers know more names of glyphs; by its code alone it could become another letter.
+    const isKnown = !name || glyphCodePoint(name) !== undefined;
+    const ofFile = isKnown ? held.glyphOfCode?.(code, name) : 0;
+    const glyph = ofFile || (text === ' ' && drawn.has(code) ? file.glyphs.count : 0);
+    if (glyph > 0) codes.set(code, glyph);
+    if (glyph > 0 && text) texts.set(code, text);
+  }
+  const widths = wantedWidths(open, (code) => codes.get(code) ?? 0);
+  if (!widths || ![...drawn].every((code) => codes.has(code))) return;
+  const own = replaceFile(doc, open, changeTrueType(file.bytes, { widths, codes }));
+  own.set(pdfName('Flags'), doc.context.obj(((numberAt(own, 'Flags') ?? 0) | SYMBOLIC) & ~NONSYMBOLIC));
+  if (!entryAt(font, 'ToUnicode') && texts.size > 0) font.set(pdfName('ToUnicode'), writeToUnicode(doc, texts, 2));
+  deleteEntries(font, 'Encoding');
+}
+
+function mend(doc: PDFDocument, open: OpenFont): void {
+  const { file, font, inner } = open;
+  if (!file) return;
+  const glyphOf = glyphFinder(doc, open);
+  const areReached = [...open.drawn].every((code) => glyphOf(code) > 0 && glyphOf(code) < file.glyphs.count);
+  const widths = areReached && wantedWidths(open, glyphOf);
+  if (inner === font && !(areReached && hasPlainEncoding(open, file.glyphs))) listCodes(doc, open, file);
+  else if (widths) replaceFile(doc, open, changeTrueType(file.bytes, { widths }));
+}
+
+/** What follows from the rest of the font is written out; lists of its glyphs are optional, and often wrong. */
+function completeEntries(font: PDFDict): void {
+  const inner = dictsAt(font, 'DescendantFonts')[0] ?? font;
+  for (const dict of [font, inner]) dict.set(pdfName('Type'), pdfName('Font'));
+  deleteEntries(dictAt(inner, 'FontDescriptor'), 'CIDSet', 'CharSet');
+  if (hasName(inner, 'Subtype', 'CIDFontType2') && !entryAt(inner, 'CIDToGIDMap'))
+    inner.set(pdfName('CIDToGIDMap'), pdfName('Identity'));
+}
+
+/** Gives the names of the fonts that stay at fault. */
+export async function mendFonts(doc: PDFDocument): Promise<string[]> {
+  const faulty: string[] = [];
+  for (const shown of await findShownFonts(doc)) {
+    await breathe();
+    const { font } = shown;
+    completeEntries(font);
+    if (hasName(font, 'Subtype', 'Type3')) continue;
+    const isMended = () => {
+      const open = openFont(doc, shown);
+      return open ? isSound(doc, open) : shown.drawn.size === 0;
+    };
+    try {
+      if (isMended()) continue;
+      const open = openFont(doc, shown);
+      if (open) mend(doc, open);
+      if (isMended()) continue;
+    } catch {
+      // Readers put up with more damage than can be mended here.
+    }
+    faulty.push(describeFont(doc, font).name);
+  }
+  return [...new Set(faulty)];
+}

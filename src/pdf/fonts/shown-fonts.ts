@@ -1,0 +1,89 @@
+/** Which codes of each font a document shows, in its pages and in everything that is drawn on them. */
+
+import { PDFArray, type PDFDict, type PDFDocument, PDFStream } from '@cantoo/pdf-lib';
+import type { ContentOperand } from '../content/content-lexer.ts';
+import { someContentOp } from '../content/content-ops.ts';
+import { operandNumber } from '../content/operands.ts';
+import { readPageContent } from '../content/page-content.ts';
+import { dictAt, dictOf, hasName, pdfName } from '../objects/dict-entries.ts';
+import { breathe } from '../pause.ts';
+import { innerContents } from '../resources/inner-contents.ts';
+import { pageResources, tryDecodeStream } from '../resources/stream-content.ts';
+import { readCodeMap } from './code-map.ts';
+
+export interface ShownFont {
+  font: PDFDict;
+  /** The codes that leave a mark, or a blank. */
+  drawn: Set<number>;
+  /** Those of invisible text, such as recognised text over a scan. */
+  hidden: Set<number>;
+}
+
+/** The text mode that paints nothing. */
+const INVISIBLE = 3;
+
+interface TextState {
+  font: ShownFont | undefined;
+  mode: number;
+}
+
+class ShownFontReader {
+  readonly fonts = new Map<PDFDict, ShownFont>();
+  private readonly twoByte = new Map<PDFDict, boolean>();
+
+  constructor(private readonly doc: PDFDocument) {}
+
+  private shown(font: PDFDict | undefined): ShownFont | undefined {
+    if (!font) return undefined;
+    const known = this.fonts.get(font);
+    if (known) return known;
+    const made = { font, drawn: new Set<number>(), hidden: new Set<number>() };
+    this.fonts.set(font, made);
+    const isComposite = hasName(font, 'Subtype', 'Type0');
+    this.twoByte.set(font, isComposite && readCodeMap(this.doc, font.lookup(pdfName('Encoding'))).twoByte);
+    return made;
+  }
+
+  private note({ font, mode }: TextState, operand: ContentOperand | undefined): void {
+    if (!font) return;
+    if (operand?.type === 'array') for (const item of operand.items) this.note({ font, mode }, item);
+    if (operand?.type !== 'string') return;
+    const codes = mode === INVISIBLE ? font.hidden : font.drawn;
+    const { bytes } = operand;
+    const isDouble = this.twoByte.get(font.font);
+    for (let at = 0; at < bytes.length; at += isDouble ? 2 : 1)
+      codes.add(isDouble ? bytes[at] * 256 + (bytes[at + 1] ?? 0) : bytes[at]);
+  }
+
+  read(content: Uint8Array | undefined, resources: PDFDict | undefined): void {
+    const fonts = dictAt(resources, 'Font');
+    const states = dictAt(resources, 'ExtGState');
+    let state: TextState = { font: undefined, mode: 0 };
+    const saved: TextState[] = [];
+    someContentOp(content ?? new Uint8Array(), ({ operator, operands }) => {
+      const [first] = operands;
+      if (operator === 'q') saved.push(state);
+      else if (operator === 'Q') state = saved.pop() ?? state;
+      else if (operator === 'Tr') state = { ...state, mode: operandNumber(first) };
+      else if (operator === 'Tf' && first?.type === 'name')
+        state = { ...state, font: this.shown(dictAt(fonts, first.value)) };
+      else if (operator === 'gs' && first?.type === 'name') {
+        const font = dictAt(states, first.value)?.lookup(pdfName('Font'));
+        if (font instanceof PDFArray) state = { ...state, font: this.shown(dictOf(font.lookup(0))) };
+      } else if (['Tj', 'TJ', "'", '"'].includes(operator)) this.note(state, operands.at(-1));
+    });
+  }
+}
+
+export async function findShownFonts(doc: PDFDocument): Promise<ShownFont[]> {
+  const reader = new ShownFontReader(doc);
+  for (const page of doc.getPages()) {
+    reader.read(readPageContent(doc, page), pageResources(page));
+    await breathe();
+  }
+  for (const { stream, owner, parent } of innerContents(doc)) {
+    if (stream instanceof PDFStream) reader.read(tryDecodeStream(doc, stream), dictAt(owner, 'Resources') ?? parent);
+    await breathe();
+  }
+  return [...reader.fonts.values()].filter(({ drawn, hidden }) => drawn.size + hidden.size > 0);
+}

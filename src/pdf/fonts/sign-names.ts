@@ -1,0 +1,25 @@
+/** The characters of glyph names from the fonts of signs and of typeset formulas. */
+
+import { StandardFontEmbedder } from '@cantoo/pdf-lib';
+
+type FontName = Parameters<typeof StandardFontEmbedder.for>[0];
+
+let signs: ReadonlyMap<string, number> | undefined;
+
+function readSigns(): ReadonlyMap<string, number> {
+  const names = new Map<string, number>();
+  for (const font of ['ZapfDingbats', 'Symbol'] as FontName[]) {
+    const { encoding } = StandardFontEmbedder.for(font);
+    for (const codePoint of encoding.supportedCodePoints)
+      names.set(encoding.encodeUnicodeCodePoint(codePoint).name, codePoint);
+  }
+  return names;
+}
+
+/** Formulas have the same sign in several sizes, and in pieces that are put together. */
+const SIZES = /(big|bigg|Big|Bigg|display|text|wide|wider|widest|vertex|left|right|tp|bt|mid|ex)$/;
+
+export function signCodePoint(name: string): number | undefined {
+  signs ??= readSigns();
+  return signs.get(name) ?? signs.get(name.replace(SIZES, ''));
+}
