@@ -122,8 +122,10 @@ function withoutLeaders(row: FlowRow): FlowRow {
   const isDot = all.map(({ word }) => LEADER_PART.test(word.text));
   const isLeader = isDot.map((dot, index) => {
     if (!dot) return false;
-    const [start, end] = [isDot.lastIndexOf(false, index), isDot.indexOf(false, index)];
-    return (end < 0 ? isDot.length : end) - start > FEWEST_LEADER_PARTS;
+    const [start, found] = [isDot.lastIndexOf(false, index), isDot.indexOf(false, index)];
+    const end = found < 0 ? isDot.length : found;
+    const isBeforeGap = end < all.length && all[end].piece !== all[end - 1].piece;
+    return end - start > (isBeforeGap ? 1 : FEWEST_LEADER_PARTS);
   });
   if (!isLeader.includes(true) && !all.some(({ word }) => LEADER.test(word.text))) return row;
   const pieces: { piece: FlowPiece; words: FlowWord[] }[] = [];

@@ -2,6 +2,7 @@
 
 import { median } from '../../formats/arithmetic.ts';
 import { joinBlockLines } from '../../pdf/text/page-blocks.ts';
+import { sharedWidth } from '../../pdf/text/reading-order.ts';
 import type { Barriers } from '../../pdf/text/rulings.ts';
 import { hasHeaderRow } from '../../pdf/text/text-tables.ts';
 import type { FlowPage, FlowPart, FlowPiece, FlowRow } from './flow-rows.ts';
@@ -16,8 +17,8 @@ import {
   rowAtoms,
   usualBlank,
 } from './table-columns.ts';
-import { countHeaderLines, headerTexts } from './table-header.ts';
-import { groupLines, isDivided, rowTexts, type TableLine } from './table-rows.ts';
+import { countHeaderLines, headerTexts, isNumber } from './table-header.ts';
+import { groupLines, isDivided, NARROWEST_PITCH, rowTexts, type TableLine } from './table-rows.ts';
 
 const SMALLEST_FILLED_SHARE = 0.5;
 const FEWEST_STEPS = 4;
@@ -33,6 +34,7 @@ const CONTINUED_CELL_DISTANCE = 1.75;
 const LONGEST_CELL_LINE = 7;
 const LONGEST_SUBHEADING = 12;
 const COMPARED_ROWS = 4;
+const LONGEST_HEADER = 4;
 /** Lines without a column beside them, between two rows of a table. */
 const MOST_LONE_LINES = 3;
 const CAPTION =
@@ -136,23 +138,25 @@ function tableOf(table: Found, rulings: Barriers | undefined): FlowTable {
   return { kind: 'table', rows: cells, hasHeader: isBoldRow || hasHeaderRow(cells) };
 }
 
-const distance = (above: FlowRow, row: FlowRow) => (above.baseline - row.baseline) / Math.max(above.size, row.size);
+const distance = (above: CentredRow, row: FlowRow) =>
+  ((above.parts?.at(-1) ?? above).baseline - row.baseline) / Math.max(above.size, row.size);
 
 /** The share of a row's texts that stand below those of the last rows. */
-function alignedShare({ pieces }: FlowRow, run: readonly FlowRow[]): number {
+function alignedShare(row: FlowRow, run: readonly FlowRow[], blank: number): number {
   const above = run
-    .filter((row) => row.pieces.length > 1)
+    .filter((other) => other.pieces.length > 1)
     .slice(-COMPARED_ROWS)
-    .flatMap((row) => row.pieces);
-  const placesOf = ({ left, right }: FlowPiece) => [left, right, (left + right) / 2];
-  const isBelow = (piece: FlowPiece) => {
-    const places = placesOf(piece);
+    .flatMap((other) => rowAtoms(other, blank));
+  const placesOf = ({ left, right }: Atom) => [left, right, (left + right) / 2];
+  const isBelow = (atom: Atom) => {
+    const places = placesOf(atom);
     return above.some((other) => placesOf(other).some((place, index) => Math.abs(place - places[index]) < 2));
   };
-  return pieces.filter(isBelow).length / pieces.length;
+  const atoms = rowAtoms(row, blank);
+  return atoms.filter(isBelow).length / atoms.length;
 }
 
-const hasNumbers = ({ pieces }: FlowRow) => pieces.slice(1).some(({ text }) => isNumeric(text));
+const hasNumbers = ({ pieces }: FlowRow) => pieces.slice(1).some(isNumber);
 
 /** The header of the next table. */
 const namesColumns = (row: FlowRow, run: readonly FlowRow[]) => !hasNumbers(row) && run.filter(hasNumbers).length > 1;
@@ -161,17 +165,19 @@ const usualDistance = (run: readonly FlowRow[]) =>
   median(run.slice(1).map((row, index) => distance(run[index], row))) ?? LARGEST_ROW_DISTANCE;
 
 /** Whether a row can belong to the table above: rows far apart, or behind a line of text, have to fit its columns. */
-function isNext(row: FlowRow, above: FlowRow, run: readonly FlowRow[], isBehindText: boolean): boolean {
+function isNext(row: FlowRow, run: readonly FlowRow[], lone: readonly FlowRow[], blank: number): boolean {
+  const above = lone.at(-1) ?? run[run.length - 1];
   const gap = distance(above, row);
   // Whether it does belong shows with the next row.
   if (row.pieces.length === 1) return gap < LARGEST_ALIGNED_DISTANCE;
-  const share = alignedShare(row, run);
+  const share = alignedShare(row, run, blank);
   // The names of the columns may be centred above texts that are not.
   const isFirst = run.length === 1 && run[0].pieces.length === row.pieces.length;
   if (gap > LARGEST_ROW_DISTANCE) return gap < LARGEST_ALIGNED_DISTANCE && (share > 0.6 || isFirst);
   const isFar = gap > 1.3 * usualDistance(run);
   if (namesColumns(row, run) && (isFar || share < 0.5)) return false;
-  return isFirst || share > (isBehindText ? 0.4 : isFar ? 0.3 : -1);
+  const isHeader = run.length <= LONGEST_HEADER && !run.some(hasNumbers);
+  return isFirst || isHeader || share > (lone.length > 0 ? 0.4 : isFar ? 0.3 : -1);
 }
 
 /** A single text that can stand between the rows of a table: a subheading, or a cell's next line. */
@@ -183,10 +189,66 @@ function isLoneLine({ pieces: [piece] }: FlowRow, run: readonly FlowRow[]): bool
   return piece.text.split(' ').length <= LONGEST_SUBHEADING && !CAPTION.test(piece.text);
 }
 
+/** Several rows that are one, because their texts are centred beside each other. */
+interface CentredRow extends FlowRow {
+  parts?: FlowRow[];
+}
+
+const plainRows = (rows: readonly CentredRow[]): FlowRow[] => rows.flatMap((row) => row.parts ?? row);
+
+/** The texts of both rows, with those below each other put together. */
+function joinTexts(upper: CentredRow, lower: FlowRow): CentredRow {
+  const pieces = [...upper.pieces];
+  for (const piece of lower.pieces) {
+    const index = pieces.findIndex((other) => sharedWidth(other, piece) > 0);
+    if (index < 0) pieces.push(piece);
+    else {
+      const other = pieces[index];
+      const text = joinBlockLines([other.text, piece.text]);
+      const [left, right] = [Math.min(other.left, piece.left), Math.max(other.right, piece.right)];
+      pieces[index] = { ...other, text, left, right, words: [{ text, left, right }] };
+    }
+  }
+  return {
+    ...upper,
+    pieces: pieces.sort((a, b) => a.left - b.left),
+    left: Math.min(upper.left, lower.left),
+    right: Math.max(upper.right, lower.right),
+    parts: [...(upper.parts ?? [upper]), lower],
+  };
+}
+
+/** A short text beside the middle of a long one stands between two of its lines. */
+function joinCentred(rows: readonly FlowRow[]): CentredRow[] {
+  const joined: CentredRow[] = [];
+  const isBeside = (upper: FlowRow | undefined, lower: FlowRow | undefined) =>
+    upper && lower && distance(upper, lower) < NARROWEST_PITCH && sharedWidth(upper, lower) < 0;
+  for (const [index, row] of rows.entries()) {
+    const [above, below] = [rows[index - 1], rows[index + 1]];
+    const isMiddle = isBeside(above, row) && isBeside(row, below) && sharedWidth(above, below) > 0;
+    const isEnd = isBeside(above, row) && joined.at(-1)?.parts?.at(-1) === above;
+    if (isMiddle || isEnd) joined[joined.length - 1] = joinTexts(joined[joined.length - 1], row);
+    else joined.push(row);
+  }
+  return joined;
+}
+
 function findInStretch(parts: readonly FlowPart[], blank: number): (FlowPart | Found)[] {
   const found: (FlowPart | Found)[] = [];
-  let run: FlowRow[] = [];
-  let lone: FlowRow[] = [];
+  let rows: FlowRow[] = [];
+  for (const part of parts) {
+    if ('kind' in part) {
+      found.push(...findInRows(rows, blank), part);
+      rows = [];
+    } else rows.push(part);
+  }
+  return [...found, ...findInRows(rows, blank)];
+}
+
+function findInRows(rows: readonly FlowRow[], blank: number): (FlowRow | Found)[] {
+  const found: (FlowRow | Found)[] = [];
+  let run: CentredRow[] = [];
+  let lone: CentredRow[] = [];
   const close = () => {
     const notes = [];
     let table = findTable(run, blank);
@@ -196,26 +258,21 @@ function findInStretch(parts: readonly FlowPart[], blank: number): (FlowPart | F
       table = findTable(run, blank);
     }
     if (table) found.push(table);
-    else found.push(...run);
-    found.push(...notes, ...lone);
+    else found.push(...plainRows(run));
+    found.push(...plainRows([...notes, ...lone]));
     run = [];
     lone = [];
   };
-  for (const row of parts) {
-    if ('kind' in row) {
-      close();
-      found.push(row);
-      continue;
-    }
-    const above = lone.at(-1) ?? run.at(-1);
-    if (above && !isNext(row, above, run, lone.length > 0)) close();
-    if (row.pieces.length > 1) {
+  for (const row of joinCentred(rows)) {
+    if (run.length > 0 && !isNext(row, run, lone, blank)) close();
+    const fillsColumns = run.length > 0 && rowAtoms(row, blank).length > 1 && alignedShare(row, run, blank) > 0.6;
+    if (row.pieces.length > 1 || fillsColumns) {
       run.push(...lone, row);
       lone = [];
     } else if (run.length > 0 && lone.length < MOST_LONE_LINES && isLoneLine(row, run)) lone.push(row);
     else {
       close();
-      found.push(row);
+      found.push(...plainRows([row]));
     }
   }
   close();
@@ -264,10 +321,26 @@ function columnBeside({ rows, columns }: Found, loose: ReadonlySet<FlowRow>, isL
   return filled.filter(isMatched).length >= 0.7 * filled.length && !isProse(beside) ? beside : [];
 }
 
+/** A header of several rows can be read apart from its table. */
+function isHeaderOf({ rows: names }: Found, { rows, columns }: Found): boolean {
+  const [last, top] = [names[names.length - 1], rows[0]];
+  return (
+    names.length <= LONGEST_HEADER &&
+    !names.some(hasNumbers) &&
+    last.baseline > top.baseline &&
+    distance(last, top) < HEADER_DISTANCE &&
+    names.every(({ left, right }) => left > columns[0][0] - last.size && right < columns.at(-1)![1] + last.size)
+  );
+}
+
 /** The rows with those that make a table put together. */
 export function withTables(stretches: FlowPage, rulings?: Barriers): FlowPage {
   const blank = usualBlank(stretches.flat().filter(isRow));
-  const parts = stretches.map((stretch) => findInStretch(stretch, blank));
+  const found = stretches.map((stretch) => findInStretch(stretch, blank));
+  const tables = found.flat().filter(isFound);
+  const parts = found.map((stretch) =>
+    stretch.flatMap((part) => (isFound(part) && tables.some((table) => isHeaderOf(part, table)) ? part.rows : part)),
+  );
   // Headings over several columns look like columns of their own, and then stand in another stretch.
   const loose = new Set(parts.flat().filter(isRow));
   const upwards = [...loose].sort((a, b) => a.baseline - b.baseline);

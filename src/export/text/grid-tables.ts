@@ -39,6 +39,14 @@ function holdsColumns(cells: readonly (readonly FlowRow[])[]): boolean {
   return isOften || parted.some((count) => count >= FEWEST_PARTED_ROWS);
 }
 
+/** Where its lines go on below, the grid is only the header of a table whose rows have none between them. */
+function goesOnBelow({ columns }: RuledTable, bottom: number, { vertical }: Rulings): boolean {
+  const inner = columns.slice(1).map(([left]) => left);
+  const isCrossed = (x: number) =>
+    vertical.some(({ at, from, to }) => Math.abs(at - x) < 3 && from < bottom - 5 && to > bottom - 5);
+  return inner.filter(isCrossed).length > 0.5 * inner.length;
+}
+
 /** Lines across the table, full of words, so that they are read as running text. */
 function standInLines({ rows, columns }: RuledTable, bottom: number, size: number): PlacedLine[] {
   const [left, right] = [columns[0][0], columns.at(-1)![1]];
@@ -79,8 +87,10 @@ export function findGridTables(source: RowSource & { rulings: Rulings }): {
       }),
     );
     const filled = rowsIn.flat().filter((rows) => rows.length > 0);
+    const bottom = Math.min(...table.placed.map(({ y1 }) => y1));
     const isTable =
       !hidden.has(index) &&
+      !goesOnBelow(table, bottom, rulings) &&
       filled.length >= Math.max(2, SMALLEST_FILLED_SHARE * table.placed.length) &&
       !holdsColumns(filled);
     if (!isTable) return [];
@@ -91,7 +101,6 @@ export function findGridTables(source: RowSource & { rulings: Rulings }): {
     const rows = cells.filter((row) => row.some(Boolean));
     const isBold = rowsIn[0].flat().every(({ pieces }) => pieces.every(({ bold }) => bold));
     const size = median(filled.flat().map((row) => row.size)) ?? 10;
-    const bottom = Math.min(...table.placed.map(({ y1 }) => y1));
     return [{ kind: 'table', rows, hasHeader: isBold || hasHeaderRow(rows), lines: standInLines(table, bottom, size) }];
   });
   return { tables, inside };

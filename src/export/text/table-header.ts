@@ -11,7 +11,9 @@ const MOST_LINES = 8;
 
 const YEAR = /^(?:19|20)\d\d(?:[-–/]\d{2,4})?\*?$/;
 
-const isNumber = ({ text }: Atom) => isNumeric(text) && !text.split(' ').every((word) => YEAR.test(word));
+/** Years name columns more often than they fill them. */
+export const isNumber = ({ text }: { text: string }) =>
+  isNumeric(text) && !text.split(' ').every((word) => YEAR.test(word));
 
 function holdsData({ atoms }: TableLine, columns: readonly Column[]): boolean {
   const others = atoms.filter((atom) => columnsUnder(atom, columns)[0] > 0);

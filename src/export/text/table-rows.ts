@@ -14,7 +14,7 @@ export interface TableLine {
 /** In text sizes. */
 const WIDEST_PITCH = 1.6;
 /** Nearer lines can't be two rows: the texts of one are centred beside each other. */
-const NARROWEST_PITCH = 0.85;
+export const NARROWEST_PITCH = 0.85;
 /** A text that can't end here. */
 const OPEN_END = /[-,/&(–]$|\s(?:und|oder|der|die|des|von|im|in|für|and|or|of|the|for|to|with)$/i;
 
@@ -82,7 +82,7 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
   // A single text beside an empty first column can hardly be anything else.
   if (cells.size === 1 && texts.length === 1 && !cells.has(0)) return true;
   // Some rows have their numbers beside the last line of their name.
-  const isNameAbove = filled.size === 1 && filled.has(0);
+  const isNameAbove = filled.size === 1 && cells.size > 1;
   const isNear = distance < 0.92 * pitch.usual;
   const isWrapped = ([column, atom]: [number, Atom]) => {
     const upper = filled.get(column)!;
