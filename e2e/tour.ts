@@ -80,6 +80,10 @@ export function startTour(
       if (!dialog) continue;
 
       await page.keyboard.press('Escape');
+      // Dialogs that hold files or a long text ask first.
+      const discard = button(page.getByRole('dialog', { name: /verwerfen\?$/ }), 'Verwerfen');
+      await vi.waitUntil(async () => !(await shown.isVisible()) || (await discard.isVisible()), PATIENCE);
+      if (await discard.isVisible()) await discard.press('Enter');
       await shown.waitFor({ state: 'detached' });
       await loaded();
       if (!dropsFocus && !(await pressed[0].evaluate(hasFocusBack))) report(`${name}: the focus doesn't come back`);
