@@ -1,7 +1,7 @@
 /** The bar above a document's main view. Every control acts through another module and shows only the field it needs. */
 
 import { BookOpen, ChevronDown, Download, EllipsisVertical, LayoutGrid, Save, SaveAll, Share2 } from 'lucide-react';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type MouseEvent, type ReactNode, useEffect, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import {
@@ -59,6 +59,7 @@ interface CommandButtonProps {
   command: ToolbarCommand;
   viewId: string;
   disabled?: boolean;
+  onMouseDown?: (event: MouseEvent) => void;
   styleClass?: string;
 }
 
@@ -151,10 +152,13 @@ function UndoButtons({ doc }: { doc: OpenDocument }) {
   // The commands ask for it themselves: here it says when to ask again.
   viewStateOf(doc.id, ({ editorUndo, editorRedo }) => `${editorUndo} ${editorRedo}`);
   const { undo, redo } = COMMANDS;
+  // The strokes of a drawing can be undone singly for as long as the focus stays on its page.
+  const onMouseDown = (event: MouseEvent) => event.preventDefault();
+  const shared = { viewId: doc.id, onMouseDown };
   return (
     <>
-      <CommandButton viewId={doc.id} command={undo} disabled={undo.isDisabled?.(doc)} />
-      <CommandButton viewId={doc.id} command={redo} disabled={redo.isDisabled?.(doc)} styleClass={GIVES_WAY.last} />
+      <CommandButton {...shared} command={undo} disabled={undo.isDisabled?.(doc)} />
+      <CommandButton {...shared} command={redo} disabled={redo.isDisabled?.(doc)} styleClass={GIVES_WAY.last} />
     </>
   );
 }
