@@ -1,6 +1,7 @@
 /** The rendering engine reports what stands close to a table's border on both sides as one text. */
 
 import { type Glyph, glyphOrigin, isBlankGlyph } from '../../pdf/content/page-glyphs.ts';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { Barriers } from '../../pdf/text/rulings.ts';
 import { crossesVerticalRuling, type TextLine } from '../../pdf/text/text-lines.ts';
 
@@ -17,11 +18,53 @@ export function splitAtBorders(
     const isCrossed = line.dir[0] > 0.999 && crossesVerticalRuling(barriers, x, x + line.width, y, line.size);
     if (!isCrossed) return line;
     glyphs ??= readGlyphs();
-    return splitLine(line, barriers, glyphs);
+    // A border may touch its text.
+    return splitLine(line, glyphs, (end, x) =>
+      crossesVerticalRuling(barriers, end - 0.6, x + 0.6, line.origin[1], line.size),
+    );
   });
 }
 
-function splitLine(line: TextLine, barriers: Barriers, glyphs: readonly Glyph[]): TextLine[] {
+/** Shares of the text size. No font's blank is as wide. */
+const COLUMN_GAP = 0.62;
+const NEARBY = 8;
+
+/** The lines, cut where the next column of a table without borders begins: other rows have a gap there too. */
+export function splitAtColumns(
+  lines: readonly TextLine[],
+  items: readonly PageTextItem[],
+  readGlyphs: () => readonly Glyph[],
+): TextLine[] {
+  const startOf = (index: number) => items[index].transform[4];
+  /** Where text begins behind a gap that stands out in its line, or at the line's start. */
+  const starts = lines.map(({ items: parts, size, dir }) => {
+    if (dir[0] < 0.999) return [];
+    const gaps = parts.slice(1).map((part, index) => startOf(part) - startOf(parts[index]) - items[parts[index]].width);
+    return gaps.flatMap((gap, index) => {
+      const others = gaps.filter((_, other) => other !== index);
+      return gap > COLUMN_GAP * size && others.every((other) => other < 0.6 * gap || other > COLUMN_GAP * size)
+        ? startOf(parts[index + 1])
+        : [];
+    });
+  });
+  return lines.flatMap((line, at) => {
+    const isColumn = (start: number) =>
+      lines.filter((other, index) => {
+        const distance = Math.abs(other.origin[1] - line.origin[1]);
+        if (distance < 0.8 * line.size || distance > NEARBY * line.size) return false;
+        return [other.origin[0], ...starts[index]].some((x) => Math.abs(x - start) < 0.4);
+      }).length > 1;
+    const columns = starts[at].filter(isColumn);
+    if (columns.length === 0) return line;
+    return splitLine(line, readGlyphs(), (end, x) => columns.some((start) => start > end && Math.abs(start - x) < 1));
+  });
+}
+
+function splitLine(
+  line: TextLine,
+  glyphs: readonly Glyph[],
+  isCut: (end: number, next: number) => boolean,
+): TextLine[] {
   const [left, y] = line.origin;
   const letters = glyphs
     .filter((glyph) => !isBlankGlyph(glyph) && Math.abs(glyphOrigin(glyph)[1] - y) < 0.2 * line.size)
@@ -33,9 +76,7 @@ function splitLine(line: TextLine, barriers: Barriers, glyphs: readonly Glyph[])
   const starts = letters.flatMap(({ x }, index) => {
     if (index === 0) return 0;
     const { end } = letters[index - 1];
-    // A border may touch its text.
-    const isBorder = x - end > 0.1 * line.size && crossesVerticalRuling(barriers, end - 0.6, x + 0.6, y, line.size);
-    return isBorder ? index : [];
+    return x - end > 0.1 * line.size && isCut(end, x) ? index : [];
   });
   return starts.map((start, part) => {
     const next = starts[part + 1] ?? letters.length;

@@ -2,7 +2,7 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { loadPageSlots, type ShownDocument } from '../../forms/slots/page-slots.ts';
-import { pageGlyphs } from '../../pdf/content/page-glyphs.ts';
+import { type Glyph, pageGlyphs } from '../../pdf/content/page-glyphs.ts';
 import { loadPageRuns } from '../../pdf/content/page-runs.ts';
 import { allStampSpans } from '../../pdf/content/stamp-markers.ts';
 import { joinBrokenLines } from '../../pdf/text/broken-lines.ts';
@@ -10,7 +10,8 @@ import { type PageTextItem, pageTextContent } from '../../pdf/text/page-text-ite
 import type { Rulings } from '../../pdf/text/rulings.ts';
 import { groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
 import { isDrawnBy, loadOwnTexts, type PlacedOwnText, runsInSpan } from '../own-text/own-text-hits.ts';
-import { splitAtBorders } from './cell-texts.ts';
+import { splitAtBorders, splitAtColumns } from './cell-texts.ts';
+import { withItemStarts } from './list-items.ts';
 
 export interface PageTextLines {
   /** Without the program's own texts. Its watermarks and footers come last: a pointer means the text beneath them. */
@@ -53,11 +54,14 @@ async function readPageTextLines(document: ShownDocument, page: number): Promise
   );
   const elements = content.items.flatMap(({ str }, index) => (str ? [index] : []));
   const lines = joinBrokenLines(groupTextLines(body, barriers), barriers);
+  let glyphs: Glyph[] | undefined;
+  const readGlyphs = () => {
+    glyphs ??= pageRuns ? pageGlyphs(pageRuns) : [];
+    return glyphs;
+  };
+  const cells = splitAtBorders(splitAtColumns(lines, items, readGlyphs), barriers, readGlyphs);
   return {
-    lines: [
-      ...splitAtBorders(lines, barriers, () => (pageRuns ? pageGlyphs(pageRuns) : [])),
-      ...groupTextLines(stamps),
-    ],
+    lines: [...withItemStarts(cells, pageRuns?.ops ?? []), ...groupTextLines(stamps)],
     items,
     elements,
     barriers,

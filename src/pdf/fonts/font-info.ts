@@ -16,6 +16,7 @@ import { decodeStreamBytes } from '../content/page-content.ts';
 import { dictAt, dictOf, entryAt, numberAt } from '../objects/dict-entries.ts';
 import { decodePdfText } from '../pdf-strings.ts';
 import { readCodeMap } from './code-map.ts';
+import { readOutline, styleOfStems, topOf } from './drawn-glyphs.ts';
 import { readFontFile } from './font-file.ts';
 import { type FontStyleGuess, guessFontStyle } from './font-style.ts';
 import { GLYPH_CODE_POINTS, glyphCodePoint, STANDARD_GLYPHS, WIN_ANSI_GLYPHS } from './glyph-tables.ts';
@@ -36,6 +37,8 @@ export interface FontInfo extends FontStyleGuess {
   top?(code: number): number | undefined;
   /** The style that the font file itself states. */
   fileStyle?(): { bold: boolean; italic: boolean } | undefined;
+  /** The style that its drawn letters show. `codeOf` gives the code of a letter that the document uses. */
+  drawnStyle?(codeOf: (letter: string) => number | undefined): ReturnType<typeof styleOfStems>;
   /** The heights of small letters and of capitals that the file states, in thousandths of the size. */
   xHeight?: number;
   capHeight?: number;
@@ -135,13 +138,20 @@ export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
     return hasWidth && (isMappedBlank || (file()?.drawsCode(code, names().get(code)) ?? true)) ? code : undefined;
   };
 
+  const outline = (code: number | undefined) =>
+    code === undefined ? undefined : readOutline(document, font, names().get(code));
   return {
     ...guessFontStyle(baseFont, descriptor),
     baseFont,
     twoByte: false,
     measurable: Boolean(listed || isCourier || standardWidths()),
-    drawnByFile: type === 'Type3',
-    top: (code) => file()?.topOfCode?.(code, names().get(code)),
+    ...(type === 'Type3'
+      ? {
+          drawnByFile: true,
+          drawnStyle: (codeOfLetter) => styleOfStems((letter) => outline(codeOfLetter(letter))),
+          top: (code) => topOf(outline(code) ?? []),
+        }
+      : { drawnByFile: false, top: (code) => file()?.topOfCode?.(code, names().get(code)) }),
     fileStyle: () => file()?.style,
     xHeight: numberAt(descriptor, 'XHeight'),
     capHeight: numberAt(descriptor, 'CapHeight'),

@@ -23,6 +23,8 @@ export interface TextLine {
   fontName: string;
   /** All its fonts, the one with most letters first. */
   fonts?: readonly string[];
+  /** A bullet or a number stands apart before it, as text of its own or as a drawing. */
+  startsItem?: boolean;
 }
 
 export interface NormalizedTextItem {

@@ -56,11 +56,19 @@ export const SCAN =
   'Das ist die unsichtbare Textebene eines Scans. Das sichtbare Schriftbild ist ein Bild und bleibt, wie es ist.';
 const NOT_MEASURABLE = `${CANNOT} Seine Schrift lässt sich nicht vermessen.`;
 const NOT_MATCHED = `${CANNOT} Seine Zeichen lassen sich auf der Seite nicht sicher zuordnen.`;
+const UNNAMED = `${CANNOT} Seine Schrift verrät nicht, welche Buchstaben sie zeigt.`;
 const RIGHT_TO_LEFT = `${CANNOT} Schriften, die von rechts nach links laufen, setzt Parvela nicht.`;
 
 export function assertLeftToRight(text: string): void {
   if (/[\p{sc=Hebrew}\p{sc=Arabic}\p{sc=Syriac}\p{sc=Thaana}\p{sc=Nko}]/u.test(text))
     throw new TextEditError(RIGHT_TO_LEFT);
+}
+
+/** Where a font doesn't name its letters, the engine reports codes that stand for none. */
+function assertLegible(text: string): void {
+  const shown = text.replace(/\s/g, '');
+  const nameless = shown.match(/[\p{Cc}\p{Co}\p{Cn}\ufffd]/gu)?.length ?? 0;
+  if (nameless > 1 && nameless > 0.15 * shown.length) throw new TextEditError(UNNAMED);
 }
 
 /** Shares of the text size. */
@@ -75,6 +83,7 @@ const endOf = ({ x, width }: { x: number; width: number }) => x + width;
 /** `taken` holds the glyphs of other lines, and gets this line's. */
 export function readLine(page: TextPage, anchor: LineAnchor, taken: Set<PlacedGlyph>): OldLine {
   assertLeftToRight(anchor.text);
+  assertLegible(anchor.text);
   const { size, text, width } = anchor;
   const [left, y] = transformPoint(page.toFrame, anchor.origin);
   const near = page.glyphs.filter(

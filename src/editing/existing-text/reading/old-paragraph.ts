@@ -8,7 +8,8 @@ import type { BoxAlignment } from '../../rich-text/editor-keys.ts';
 import { type LineAnchor, TextEditError } from '../run-tools.ts';
 import { type Follower, findFollowers } from './followers.ts';
 import { findJoints, type Joint, reachWithNextWord } from './line-joints.ts';
-import { type Letter, type OldLine, readLine, SCAN, SOFT_HYPHEN } from './line-letters.ts';
+import { isBlank, type Letter, type OldLine, readLine, SCAN, SOFT_HYPHEN } from './line-letters.ts';
+import { learnLetters } from './page-alphabets.ts';
 import { columnEdge, findAlignment, freeRoom, hasMarker, readSurroundings, type Surroundings } from './surroundings.ts';
 import { type PlacedGlyph, readTextPage, type TextPage } from './text-page.ts';
 
@@ -43,6 +44,11 @@ export function readParagraph(pdfPage: PDFPage, pageRuns: PageRuns, anchors: rea
   const own = new Set<PlacedGlyph>();
   const read = sorted.map((anchor) => readLine(page, anchor, own));
   assertTextEditable(page, read);
+  const shown = read.flatMap(({ letters }) => letters);
+  learnLetters(
+    page.alphabets,
+    shown.flatMap(({ text, models: [glyph] }) => (isBlank({ text }) ? [] : { text, glyph })),
+  );
 
   const followers = findFollowers(page, read);
   const around = readSurroundings(page, own, followers, read[0].size);

@@ -45,6 +45,20 @@ function readAlphabet(glyphs: readonly Glyph[]): Alphabet {
   return { run, letters, isGarbled, style: styleOf(run, letters) };
 }
 
+/** Lines that the reader of the page could spell tell more than codes do: those of some fonts are numbered at will. */
+export function learnLetters(alphabets: PageAlphabets, spelled: Iterable<{ text: string; glyph: Glyph }>): void {
+  const known = new Map<Alphabet, { text: string; glyph: Glyph }[]>();
+  for (const letter of spelled) {
+    const alphabet = alphabets.get(letter.glyph.run.font);
+    if (letter.glyph.text === undefined && alphabet) known.set(alphabet, [...(known.get(alphabet) ?? []), letter]);
+  }
+  for (const [alphabet, letters] of known) {
+    if (letters.every(({ text, glyph }) => text === String.fromCharCode(glyph.code))) continue;
+    alphabet.isGarbled = true;
+    alphabet.letters = new Map(letters.map(({ text, glyph }) => [text, glyph]));
+  }
+}
+
 function isNonsense(text: string): boolean {
   const share = (pattern: RegExp, of = text) => (of.match(pattern)?.length ?? 0) / of.length;
   const latin = text.replace(/[^a-z]/gi, '');
@@ -72,6 +86,12 @@ function styleOf({ info }: TextRun, letters: ReadonlyMap<string, Glyph>): FontSt
     return glyph && info ? info.width(glyph.code) : Number.NaN;
   };
   const narrow = widthOf('il') / widthOf('nuh');
+  const drawn = info?.baseFont ? undefined : info?.drawnStyle?.((letter) => letters.get(letter)?.code);
+  // Such a font has nothing but its shapes to go by.
+  if (drawn) {
+    const { bold, italic, serif } = drawn;
+    return { family: narrow > 0.98 ? 'mono' : serif ? 'serif' : 'sans', bold, italic };
+  }
   if (style.family === 'mono') return style;
   // Descriptors call many a font serif that has none.
   if (SANS_NAMES.test(info?.baseFont ?? '')) return { ...style, family: 'sans' };

@@ -30,7 +30,7 @@ export interface Surroundings {
 }
 
 /** Shares of the text size. */
-const ASCENT = 0.68;
+export const ASCENT = 0.68;
 const DESCENT = 0.16;
 const SAME_EDGE = 0.08;
 const SAME_MIDDLE = 0.2;
@@ -54,7 +54,15 @@ export function readSurroundings(
     boxInFrame(page, cornersOf(rect)),
   );
   // The bounds of large artwork say nothing about where it paints.
-  const drawn = shapes.filter(({ shape, box }) => !shape.isBlank && (isPlain(shape) || box.y2 - box.y1 < 6 * size));
+  const colored = shapes.filter(({ shape }) => shape.filled && !shape.isBlank && isPlain(shape));
+  /** White on white is no box for a reader, but on a coloured ground it is. */
+  const isSeen = ({ shape, box }: (typeof shapes)[0]) =>
+    !shape.isBlank ||
+    colored.some(
+      ({ shape: ground, box: { x1, x2, y1, y2 } }) =>
+        ground.last < shape.first && x1 < box.x1 && x2 > box.x2 && y1 < box.y1 && y2 > box.y2,
+    );
+  const drawn = shapes.filter((one) => isSeen(one) && (isPlain(one.shape) || one.box.y2 - one.box.y1 < 6 * size));
   const areas = shapes.filter(({ shape }) => shape.filled && isPlain(shape));
   return {
     texts: readStretches(page, own, size),
@@ -203,12 +211,16 @@ function alignmentOfLine(around: Surroundings, line: OldLine): BoxAlignment {
 
   const [from, to] = freeRoom({ ...around, texts: [] }, line);
   const [before, behind] = [left - from, to - right];
-  if (before > size && Math.abs(before - behind) < 0.25 * size) return 'center';
+  const hasFellow = near.some(({ x1 }) => Math.abs(x1 - left) < 3 * size);
+  if (!hasFellow && before > size && Math.abs(before - behind) < 0.25 * size) return 'center';
   // Figures of one length in a column: their edges say nothing, but sums are added up from the right.
   const isFigure = (text: string) => /^[-+−]?\d{1,3}(?:\.?\d{3})*$/.test(text.trim());
   const isInColumn = isFigure(anchor.text) && near.some((text) => isFigure(text.text) && isSame(text.x1, left));
   if (isInColumn && !numbers(around, line)) return 'right';
-  const isAtMargin = around.texts.every(({ x2 }) => x2 < right + 0.3 * size) && before > 3 * behind;
-  const isAtBorder = behind < size && before > 2 * behind + 0.5 * size;
-  return isAtMargin || isAtBorder || AMOUNT.test(anchor.text) ? 'right' : 'left';
+  // The edge of all text on the page, like that of a letter's date.
+  const isAtMargin =
+    around.texts.every(({ x2 }) => x2 < right + 0.3 * size) &&
+    around.texts.some(({ x2 }) => x2 > right - 2 * size) &&
+    before > 3 * behind;
+  return isAtMargin || AMOUNT.test(anchor.text) ? 'right' : 'left';
 }

@@ -71,11 +71,15 @@ function smallHeight({ run: { info }, letters }: Alphabet): number | undefined {
   return plausible((flat && info?.top?.(flat.code)) ?? info?.xHeight, 350, 620);
 }
 
+/** A font with drawn glyphs may draw them far larger or smaller than its size says. */
+const isScaledByFile = (alphabet: Alphabet) =>
+  alphabet.run.info?.drawnByFile === true && smallHeight(alphabet) === undefined;
+
 /** How much narrower and lower the page's font is than the program's, going by letters that the page shows. */
 function fitOf(alphabet: Alphabet, { family }: FontStyle, font: PDFFont): NonNullable<Sign['fit']> {
   const { info } = alphabet.run;
   const shown = [...alphabet.letters].filter(([text]) => /^[a-z]$/i.test(text));
-  if (!info || info.drawnByFile || alphabet.isGarbled || shown.length < 4) return [1, 1];
+  if (!info || isScaledByFile(alphabet) || alphabet.isGarbled || shown.length < 4) return [1, 1];
   const sum = (widths: number[]) => widths.reduce((total, width) => total + width, 0);
   const own = sum(shown.map(([, { code }]) => info.width(code)));
   const across = own / sum(shown.map(([text]) => font.widthOfTextAtSize(text, 1000)));
@@ -83,10 +87,7 @@ function fitOf(alphabet: Alphabet, { family }: FontStyle, font: PDFFont): NonNul
   return [rounded(within(across, 0.55, 1.3)), rounded(within(up, 0.88, 1.12))];
 }
 
-/**
- * A font with drawn glyphs may draw them far larger or smaller than its size says, so the widths on the page tell how
- * large the program's letters have to be. `size` is what they would be set in.
- */
+/** The widths on the page tell how large the program's letters have to be. `size` is what they would be set in. */
 function scaleOf({ letters }: Alphabet, { run }: PlacedGlyph, size: number, font: PDFFont): number {
   const shown = [...letters].filter(([text]) => /^[a-z]$/i.test(text) && canEncode(font, text));
   if (shown.length < 4 || !size) return 1;
@@ -167,7 +168,7 @@ export async function programFace(
   const font: PDFFont = await embedMatchingFont(document, style, text, typeface);
   if (!canEncode(font, text)) return undefined;
   const alphabet = beside && alphabets.get(beside.run.font);
-  const scale = beside?.run.info?.drawnByFile && alphabet ? scaleOf(alphabet, beside, size, font) : 1;
+  const scale = beside && alphabet && isScaledByFile(alphabet) ? scaleOf(alphabet, beside, size, font) : 1;
   const usual = alphabet && !appFontWeight(typeface) ? fitOf(alphabet, style, font) : undefined;
   const fit = scale === 1 ? usual : ([scale, scale] as const);
   return (character) => {

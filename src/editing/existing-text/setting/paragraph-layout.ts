@@ -7,7 +7,7 @@ import type { BoxAlignment } from '../../rich-text/editor-keys.ts';
 import { DEFAULT_LEADING } from '../../rich-text/rich-runs.ts';
 import { isBlank } from '../reading/line-letters.ts';
 import type { OldParagraph, ParagraphLine } from '../reading/old-paragraph.ts';
-import { freeRoom, isTaken } from '../reading/surroundings.ts';
+import { ASCENT, freeRoom, hasMarker, isTaken } from '../reading/surroundings.ts';
 import { TextEditError } from '../run-tools.ts';
 import { withLeaderAdjusted } from './leaders.ts';
 import { findLineEnd, isElastic, type LineMeasure, measureLine, type Tightness, untouchedLine } from './line-breaks.ts';
@@ -56,35 +56,95 @@ const CLOSER: Tightness[] = [
 ];
 /** Closer letters than this are worse than a further line. */
 const LEAST_TO_SPARE_A_LINE = 0.95;
-/** A line has no next line to give words to. */
-const CLOSEST: Tightness = { blanks: 0.75, letters: 0.8 };
+const NEARLY_USUAL: Tightness = { blanks: 0.75, letters: 0.95 };
+const CLOSE: Tightness = { blanks: 0.75, letters: 0.8 };
+/** For what stands alone between other things, like a word in a table's head. */
+const CLOSEST: Tightness = { blanks: 0.75, letters: 0.7 };
+
+/** Shares of the line distance for a paragraph that needs a line more than there is room for. */
+const PITCHES = [1, 0.96, 0.92, 0.88, 0.84];
 
 export function layOut(paragraph: OldParagraph, text: readonly SetLetter[], layout: ParagraphLayout): PlacedLine[] {
   const { width, leading, dx, dy, wrap } = layout;
   const isByHand = Boolean(width || leading || dx || dy);
-  const letters = wrap === false ? withLeaderAdjusted(text) : text;
   const first = (layout.align ?? paragraph.align) === 'justify' ? JUSTIFIED : USUAL;
-  const tries = wrap === false ? [CLOSEST] : isByHand ? [first] : [first, ...CLOSER];
+  const place = (tightness: Tightness, pitchShare = 1) =>
+    setLines(paragraph, text, layout, { tightness, pitchShare, isByHand });
+  if (isByHand && wrap !== false) {
+    const lines = place(first);
+    if (!lines) throw new TextEditError(NO_ROOM);
+    return moved(paragraph, lines, layout);
+  }
+  if (wrap === false) return moved(paragraph, setSingleLine(paragraph, text, layout, isByHand), layout);
   let fitting: PlacedLine[] | undefined;
-  for (const tightness of tries) {
-    if (fitting && tightness.letters < LEAST_TO_SPARE_A_LINE) break;
-    const lines = setLines(paragraph, letters, layout, tightness, isByHand);
-    if (lines && !closesUp(paragraph, lines)) return moved(paragraph, lines, layout);
-    fitting ??= lines;
+  for (const pitchShare of possiblePitches(paragraph)) {
+    for (const tightness of [first, ...CLOSER]) {
+      // Closer letters are worse than a line more.
+      if (fitting && tightness.letters < LEAST_TO_SPARE_A_LINE) break;
+      const lines = place(tightness, pitchShare);
+      if (lines && !closesUp(paragraph, lines, pitchShare)) return moved(paragraph, lines, layout);
+      fitting = (pitchShare < 1 && tightness === first ? lines : undefined) ?? fitting ?? lines;
+    }
   }
   if (!fitting) throw new TextEditError(NO_ROOM);
   return moved(paragraph, fitting, layout);
 }
 
+/** Text of one line. A sentence more goes on below; what has no room there is set closer. */
+function setSingleLine(
+  paragraph: OldParagraph,
+  text: readonly SetLetter[],
+  layout: ParagraphLayout,
+  isByHand: boolean,
+): PlacedLine[] {
+  const letters = withLeaderAdjusted(text);
+  const { lines, edge, around, align } = paragraph;
+  const [{ left, right, size }] = lines;
+  const place = (tightness: Tightness, of = paragraph, reach = Infinity) =>
+    setLines(of, letters, layout, { tightness, pitchShare: 1, isByHand, reach });
+  const inColumn = place(isByHand ? CLOSEST : NEARLY_USUAL, paragraph, isByHand ? Infinity : Math.max(edge, right));
+  if (inColumn) return inColumn;
+
+  for (const pitchShare of PITCHES) {
+    const tightness = align === 'justify' ? JUSTIFIED : USUAL;
+    const wrapped = setLines(paragraph, text, { ...layout, wrap: true }, { tightness, pitchShare, isByHand });
+    const isLast = pitchShare === PITCHES[PITCHES.length - 1];
+    if (wrapped && !cutsWords(wrapped) && (isLast || !closesUp(paragraph, wrapped, pitchShare))) return wrapped;
+  }
+  // A label before a field or a picture has its room on the other side.
+  const hasFellow = around.texts.some(({ x1 }) => Math.abs(x1 - left) < 1);
+  const growsToTheLeft = align === 'left' && !hasFellow && freeRoom(around, lines[0])[0] < left - size;
+  const isLabel = right - left < 12 * size;
+  const last =
+    place(NEARLY_USUAL) ??
+    (growsToTheLeft ? place(NEARLY_USUAL, { ...paragraph, align: 'right' }) : undefined) ??
+    place(isLabel ? CLOSEST : CLOSE);
+  if (!last) throw new TextEditError(NO_ROOM);
+  return last;
+}
+
+/** Lines may move closer when they hold one text, as long as they don't touch. */
+function possiblePitches({ lines, around }: OldParagraph): number[] {
+  const flows = lines.some(({ joint }) => joint !== 'break') && !lines.slice(1).some((line) => hasMarker(around, line));
+  const pitch = (lines[0].y - lines[lines.length - 1].y) / (lines.length - 1);
+  return flows ? PITCHES.filter((share) => share === 1 || share * pitch > 1.02 * lines[0].size) : [1];
+}
+
+/** Whether a line ends in the middle of a word that isn't divided there. */
+const cutsWords = (lines: readonly PlacedLine[]) =>
+  lines
+    .slice(0, -1)
+    .some(({ letters, trailing }) => trailing.length === 0 && !/[-‐–—/]$/.test(letters.at(-1)?.letter.text ?? ''));
+
 /** Whether a further line takes the space between this paragraph and the next, so that they look like one. */
-function closesUp({ lines: old, around }: OldParagraph, lines: readonly PlacedLine[]): boolean {
+function closesUp({ lines: old, around }: OldParagraph, lines: readonly PlacedLine[], pitchShare: number): boolean {
   const y = lines.at(-1)?.letters[0]?.y;
   const last = old[old.length - 1];
-  if (y === undefined || old.length < 2 || lines.length <= old.length) return false;
-  const pitch = (old[0].y - last.y) / (old.length - 1);
-  return around.texts.some(
-    (text) => text.y < y && text.y > y - 1.25 * pitch && text.x1 < last.right && text.x2 > last.left,
-  );
+  if (y === undefined || lines.length <= old.length) return false;
+  const pitch = pitchShare * ((old[0].y - last.y) / (old.length - 1) || DEFAULT_LEADING * last.size);
+  // However large the text below is, its letters keep as far away as those of a next line at a larger distance.
+  const lowest = y - 1.25 * pitch + ASCENT * last.size;
+  return around.texts.some((text) => text.y < y && text.y2 > lowest && text.x1 < last.right && text.x2 > last.left);
 }
 
 function moved({ page, around, lines: old }: OldParagraph, lines: PlacedLine[], { dx = 0, dy = 0 }: ParagraphLayout) {
@@ -108,13 +168,21 @@ interface LineFrame {
   to: number;
 }
 
+interface Setting {
+  tightness: Tightness;
+  pitchShare: number;
+  /** The person placed the text, and answers for what it runs into. */
+  isByHand: boolean;
+  /** Where a single line has to end, for all its free room. */
+  reach?: number;
+}
+
 /** `undefined` when the text doesn't fit. */
 function setLines(
   paragraph: OldParagraph,
   text: readonly SetLetter[],
   layout: ParagraphLayout,
-  tightness: Tightness,
-  isByHand: boolean,
+  { tightness, pitchShare, isByHand, reach = Infinity }: Setting,
 ): PlacedLine[] | undefined {
   const { lines: old, around } = paragraph;
   const align = layout.align ?? paragraph.align;
@@ -132,9 +200,10 @@ function setLines(
     );
   let y = old[0].y;
   for (let start = 0, index = 0; start < text.length; index++) {
-    const step = layout.leading ?? (old[index] && index > 0 ? old[index - 1].y - old[index].y : pitch);
+    const step = layout.leading ?? pitchShare * (old[index] && index > 0 ? old[index - 1].y - old[index].y : pitch);
     if (index > 0) y -= step;
     const frame = frameOf(paragraph, layout, index, y, isByHand);
+    frame.to = Math.min(frame.to, reach);
     if (align === 'left') frame.right = Math.max(frame.right, Math.min(frame.left + narrowest, frame.to));
     const room = layout.wrap === false ? Infinity : frame.right - frame.left + 0.02;
     const whole = isReshaped ? undefined : untouchedLine(text, start, old);
@@ -154,7 +223,7 @@ function setLines(
     const fullness = text[end - 1].text !== '\n' ? 'full' : endsFull && !isReshaped ? 'nearly' : 'last';
     const line = kept
       ? placeAsBefore(measure, y, align === 'left' || align === 'justify' ? frame.left - kept.left : 0)
-      : placeAnew(measure, y, frame, align, fullness, tightness);
+      : placeAnew(measure, y, frame, align, fullness, tightness, layout.wrap === false);
     if (!line) return undefined;
     const [head, tail] = [line.letters[0], line.letters.at(-1)];
     const isBelow = tail && y < last.y - 0.3 * last.size && !isByHand;
@@ -233,6 +302,7 @@ function placeAnew(
   align: BoxAlignment,
   fullness: 'full' | 'nearly' | 'last',
   tightness: Tightness,
+  isAlone: boolean,
 ): PlacedLine | undefined {
   const natural = letters + blanks;
   const share = natural / (right - left);
@@ -240,7 +310,7 @@ function placeAnew(
   const isStretched = align === 'justify' && blanks > 0 && (fullness === 'full' || isNearlyFull);
   const middle = (left + right) / 2;
   const free = { left: to - left, justify: to - left, right: right - from, center: to - from }[align];
-  const width = isStretched ? right - left : Math.min(natural, tightness === CLOSEST ? free : right - left + 0.02);
+  const width = isStretched ? right - left : Math.min(natural, isAlone ? free : right - left + 0.02);
   const squeeze = Math.min(1, width / (letters + tightness.blanks * blanks)) || 1;
   if (squeeze < Math.min(tightness.letters, 0.99) - 0.01 && shown.length > 1) return undefined;
   const blankFactor = blanks > 0 ? (width - squeeze * letters) / blanks : 1;

@@ -4,7 +4,6 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import { median } from '../../../formats/arithmetic.ts';
 import { isBlankGlyph } from '../../../pdf/content/page-glyphs.ts';
 import type { FillColor } from '../../../pdf/content/text-runs.ts';
-import { appFontWeight } from '../../../pdf/fonts/app-font.ts';
 import { type Matrix, multiplyMatrix } from '../../../pdf/geometry/matrix.ts';
 import { missingCharacter } from '../../rich-text/drawable-text.ts';
 import { NO_BLANKS } from '../reading/line-joints.ts';
@@ -138,9 +137,6 @@ async function accentedLetters(context: Context, model: PlacedGlyph): Promise<Fa
   return accented.get(font);
 }
 
-/** The share of a word's letters that may be in another font, like the "ß" of "Größe". */
-const MOST_FOREIGN = 0.4;
-
 async function chooseSigns(
   context: Context,
   word: readonly NewLetter[],
@@ -159,20 +155,13 @@ async function chooseSigns(
   if (word.every((letter) => !needsSigns(letter) || !write(letter, inPage).includes(undefined))) {
     return word.map((letter) => (needsSigns(letter) ? (write(letter, inPage) as Sign[]) : undefined));
   }
-  // One word in another font is easier on the eye than several letters, but only where the old ones are understood.
-  const missing = word.filter((letter) => needsSigns(letter) && write(letter, inPage).includes(undefined));
-  // A font without a name, drawn by the file, may look like anything: no single letter goes with it.
-  const { baseFont = '' } = model.run.info ?? {};
-  // In the program's own typeface the whole word looks as before, and stays in one piece.
-  const isMostlyThere = missing.length <= MOST_FOREIGN * word.length && baseFont !== '' && !appFontWeight(baseFont);
+  // One word in another font is easier on the eye than single letters, but only where the old ones are understood.
   const isUnderstood = !page.alphabets.get(model.run.font)!.isGarbled || word.every(needsSigns);
   // A font that the person chose is to look like itself.
   const beside = first.change.font ? undefined : model;
   const seen = first.model.look.size;
   const whole =
-    isUnderstood &&
-    !isMostlyThere &&
-    (await programFace(document, page, style, word.flatMap(charactersOf).join(''), beside, seen));
+    isUnderstood && (await programFace(document, page, style, word.flatMap(charactersOf).join(''), beside, seen));
   if (whole) return word.map((letter) => write(letter, whole) as Sign[]);
 
   const signs: (Sign[] | undefined)[] = [];

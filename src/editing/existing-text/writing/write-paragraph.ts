@@ -80,27 +80,32 @@ function wouldBeHidden({ page, around, letters }: OldParagraph, lines: readonly 
     around.covers.some(
       ({ op, x1, y1, x2, y2 }) => op > run.index && points.some(([x, y]) => x > x1 && x < x2 && y > y1 && y < y2),
     );
-  const body = (x: number, y: number, width: number, size: number): Point[] => [
-    [x + 0.15 * width, y + 0.1 * size],
-    [x + 0.85 * width, y + 0.55 * size],
+  const body = (x: number, y: number, width: number, [bottom, top]: readonly number[]): Point[] => [
+    [x + 0.15 * width, y + bottom],
+    [x + 0.85 * width, y + top],
+  ];
+  const middle = (size: number) => [0.1 * size, 0.55 * size];
+  /** A clip may be just as high as the old letters, and cut off what is taller among the new ones. */
+  const whole = (text: string, size: number) => [
+    (/[gjpqy,;]/.test(text) ? -0.12 : 0.1) * size,
+    (/[^acegm-suv-z.,]/.test(text) ? 0.66 : 0.45) * size,
   ];
   const wasEver = (test: typeof isClipped) =>
-    letters.some((old) => !isBlank(old) && test(old.models[0].run, body(old.x, old.y, old.width, old.look.size)));
-  const isNow = (test: typeof isClipped, onlyNew = false) =>
-    lines.some((line) =>
-      line.letters.some(
-        ({ letter, x, y, width }) =>
-          !isBlank(letter) &&
-          !(onlyNew && letter.isKept) &&
-          letter.prints.some(({ host }) => test(host.run, body(x, y, width, letter.size))),
-      ),
+    letters.some(
+      (old) => !isBlank(old) && test(old.models[0].run, body(old.x, old.y, old.width, middle(old.look.size))),
     );
+  const placed = lines.flatMap((line) => line.letters).filter(({ letter }) => !isBlank(letter));
+  const isNow = (test: typeof isClipped, now = placed, heights: typeof whole = (_, size) => middle(size)) =>
+    now.some(({ letter, x, y, width }) =>
+      letter.prints.some(({ host }) => test(host.run, body(x, y, width, heights(letter.text, letter.size)))),
+    );
+  const typed = placed.filter(({ letter }) => !letter.isKept);
   // On top, what the page cuts off on purpose would come to light.
   if (wasEver(isClipped)) {
-    if (!isNow(isClipped, true)) return false;
+    if (!isNow(isClipped, typed)) return false;
     throw new TextEditError('Die Seite schneidet diesen Text ab; die Änderung wäre nicht ganz zu sehen.');
   }
-  return isNow(isClipped) || (isNow(isCovered) && !wasEver(isCovered));
+  return isNow(isClipped) || isNow(isClipped, typed, whole) || (isNow(isCovered) && !wasEver(isCovered));
 }
 
 const isSamePlace = (a: Matrix, b: Matrix) => a.every((value, index) => Math.abs(value - b[index]) < 0.002);
