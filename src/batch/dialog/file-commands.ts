@@ -87,7 +87,7 @@ export async function openResults(results: readonly BatchSuccess[]): Promise<voi
 export function downloadAction(action: BatchAction): void {
   const fileName = `${action.name}.json`;
   downloadBytes(fileName, serializeActionFile(action), 'application/json');
-  notify.ok(`„${action.name}“ als Datei gespeichert. Auf der Kommandozeile: parvela run "${fileName}" …`);
+  notify.ok(`„${action.name}“ als Datei gespeichert.`);
 }
 
 /** `undefined` when the person cancels or has been told what is wrong with the file. */

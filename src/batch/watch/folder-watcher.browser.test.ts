@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { createPdf, savePdf } from '../../pdf/document.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
+import { platformFileHandle, writeToHandle } from '../../workspace/files/file-handle.ts';
 import { type BatchContext, createBatchContext } from '../batch-context.ts';
 import type { StepConfig } from '../step-config.ts';
 import { FolderWatcher, type WatchEvent } from './folder-watcher.ts';
@@ -15,22 +16,46 @@ const BYTE = new Uint8Array(1);
 afterEach(() => vi.useRealTimers());
 
 async function setUp(services: Partial<BatchContext> = {}, step: StepConfig = { id: 'ocr' }) {
-  const [input, output] = [folderAccess(await newFolder()), folderAccess(await newFolder())];
+  const inputFolder = await newFolder();
+  const [input, output] = [folderAccess(inputFolder), folderAccess(await newFolder())];
   const events: WatchEvent[] = [];
   const context = { ...createBatchContext(), ocr: async (bytes: Uint8Array) => bytes, ...services };
   const watch = new FolderWatcher(input, output, [step], context, (event) => events.push(event));
   const written = async () => (await output.list()).map(({ name }) => name);
-  return { input, output, events, watch, written };
+  const replace = async (name: string, bytes: Uint8Array) =>
+    writeToHandle(platformFileHandle(await inputFolder.getFileHandle(name)), bytes);
+  return { input, output, events, watch, written, replace };
 }
 
+test('a result never replaces another file, and a failed file is named once and tried again', async () => {
+  let isFull = true;
+  const ocr = async (bytes: Uint8Array) => {
+    if (isFull) throw new Error('Kein Platz.');
+    return bytes;
+  };
+  const { input, output, events, watch, written } = await setUp({ ocr });
+  await output.write('a.pdf', new Uint8Array(3));
+  await input.write('a.pdf', BYTE);
+  const tickTwice = async () => (await watch.tick()) + (await watch.tick());
+  expect([await tickTwice(), await tickTwice()]).toEqual([1, 0]);
+  vi.setSystemTime(Date.now() + 60_000);
+  expect(await tickTwice()).toBe(1);
+  expect(await written()).toEqual(['a.pdf']);
+  isFull = false;
+  vi.setSystemTime(Date.now() + 300_000);
+  expect(await tickTwice()).toBe(1);
+  expect((await output.list()).map(({ name, size }) => `${name} ${size}`).sort()).toEqual(['a (2).pdf 1', 'a.pdf 3']);
+  expect(events.map(({ error }) => error)).toEqual(['Kein Platz.', undefined]);
+});
+
 test('a new PDF is taken once, when its size stands still', async () => {
-  const { input, watch, written } = await setUp();
+  const { input, watch, written, replace } = await setUp();
   await input.write('alt.pdf', BYTE);
   await watch.start({ every: 1e9 });
   await input.write('notiz.txt', BYTE);
   await input.write('SCAN.PDF', BYTE);
   expect(await watch.tick()).toBe(0);
-  await input.write('SCAN.PDF', new Uint8Array(2));
+  await replace('SCAN.PDF', new Uint8Array(2));
   expect([await watch.tick(), await watch.tick(), await watch.tick(), await watch.tick()]).toEqual([0, 1, 0, 0]);
   expect(await written()).toEqual(['SCAN.PDF']);
   watch.stop();

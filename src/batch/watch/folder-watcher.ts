@@ -16,6 +16,10 @@ export interface WatchEvent {
   notes?: string[];
 }
 
+const MINUTE = 60_000;
+/** How long a failed file rests before it is tried again, after each failure; the last pause repeats. */
+const PAUSES = [MINUTE, 5 * MINUTE, 30 * MINUTE];
+
 export class FolderWatcher {
   readonly input: WatchFolder;
   readonly output: WatchFolder;
@@ -24,6 +28,8 @@ export class FolderWatcher {
   private readonly onEvent: (event: WatchEvent) => void;
   /** Keys of the file versions that were handled, or were there at the start. */
   private readonly done = new Set<string>();
+  /** By the same keys: how often a file has failed, and when its next try is due. */
+  private readonly failures = new Map<string, { count: number; next: number }>();
   /** By name, as the last tick saw them. */
   private sizes = new Map<string, number>();
   private timer: Worker | undefined;
@@ -76,9 +82,12 @@ export class FolderWatcher {
       let processed = 0;
       for (const file of await this.readyFiles()) {
         if (this.stopped) break;
-        this.done.add(watchFileKey(file));
         this.sizes.delete(file.name);
-        this.onEvent({ name: file.name, ...(await this.process(file)), at: Date.now() });
+        const outcome = await this.process(file);
+        const hasFailedBefore = this.failures.has(watchFileKey(file));
+        this.remember(file, outcome.error !== undefined);
+        // A file that goes on failing is named once.
+        if (!outcome.error || !hasFailedBefore) this.onEvent({ name: file.name, ...outcome, at: Date.now() });
         processed++;
       }
       return processed;
@@ -88,9 +97,22 @@ export class FolderWatcher {
     }
   }
 
+  private remember(file: WatchedFile, hasFailed: boolean): void {
+    const key = watchFileKey(file);
+    const { count } = this.failures.get(key) ?? { count: 0 };
+    this.failures.delete(key);
+    if (hasFailed) this.failures.set(key, { count: count + 1, next: Date.now() + PAUSES[Math.min(count, 2)] });
+    else this.done.add(key);
+  }
+
+  private isDue(file: WatchedFile): boolean {
+    const key = watchFileKey(file);
+    return !this.done.has(key) && (this.failures.get(key)?.next ?? 0) <= Date.now();
+  }
+
   /** New files whose size two ticks in a row agree on; the others may still be being written. */
   private async readyFiles(): Promise<WatchedFile[]> {
-    const waiting = (await this.input.list()).filter((file) => !this.done.has(watchFileKey(file)));
+    const waiting = (await this.input.list()).filter((file) => this.isDue(file));
     const earlier = this.sizes;
     this.sizes = new Map(waiting.map(({ name, size }) => [name, size]));
     return waiting.filter(({ name, size }) => earlier.get(name) === size);
@@ -102,8 +124,9 @@ export class FolderWatcher {
       const context = { ...this.ctx, date: formatMediumDate(new Date()) };
       const [result] = await runAction([{ name: file.name, bytes: await file.read() }], this.steps, context);
       if ('error' in result) return { error: result.error };
-      await this.output.write(file.name, result.bytes);
-      return { notes: result.notes };
+      const name = await this.output.write(file.name, result.bytes);
+      const renamed = name === file.name ? [] : [`Liegt als „${name}“ im Ausgangsordner.`];
+      return { notes: [...renamed, ...result.notes] };
     } catch (error) {
       return { error: failureText(error) };
     }

@@ -1,5 +1,6 @@
 /** A folder as the watch sees it: the PDFs directly in it, and a way to write one. */
 
+import { uniqueNamer } from '../../formats/file-names.ts';
 import { platformFileHandle, writeToHandle } from '../../workspace/files/file-handle.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
 import { folderEntries } from '../../workspace/files/pick-files.ts';
@@ -16,8 +17,8 @@ export interface WatchedFile {
 export interface WatchFolder {
   name: string;
   list(): Promise<WatchedFile[]>;
-  /** Replaces a file of that name. */
-  write(name: string, bytes: Uint8Array): Promise<void>;
+  /** Gives the name of the new file, with a number where that name is taken. */
+  write(name: string, bytes: Uint8Array): Promise<string>;
 }
 
 /** Tells one version of a file from the next. */
@@ -31,6 +32,22 @@ function watchedFile(file: File): WatchedFile {
       throw new Error('Die Datei ließ sich nicht lesen.', { cause });
     });
   return { name: file.name, size: file.size, modified: file.lastModified, read };
+}
+
+/** The platform can rename files, though not every browser does; its types don't know of it. */
+type Movable = FileSystemFileHandle & { move?(name: string): Promise<void> };
+
+/** Whole or not at all: programs that watch the folder never see half of it. */
+async function writeNewFile(folder: FileSystemDirectoryHandle, name: string, bytes: Uint8Array): Promise<void> {
+  const isMovable = 'move' in FileSystemFileHandle.prototype;
+  const file: Movable = await folder.getFileHandle(isMovable ? `${name}.part` : name, { create: true });
+  try {
+    await writeToHandle(platformFileHandle(file), bytes);
+    if (isMovable) await file.move!(name);
+  } catch (error) {
+    await folder.removeEntry(file.name).catch(() => {});
+    throw error;
+  }
 }
 
 export function folderAccess(folder: FileSystemDirectoryHandle): WatchFolder {
@@ -48,7 +65,11 @@ export function folderAccess(folder: FileSystemDirectoryHandle): WatchFolder {
     },
     async write(name, bytes) {
       try {
-        await writeToHandle(platformFileHandle(await folder.getFileHandle(name, { create: true })), bytes);
+        const taken: string[] = [];
+        for await (const entry of folderEntries(folder)) taken.push(entry.name);
+        const free = uniqueNamer(taken)(name);
+        await writeNewFile(folder, free, bytes);
+        return free;
       } catch (cause) {
         throw new Error(`Das Ergebnis ließ sich nicht in „${folder.name}“ schreiben.`, { cause });
       }
