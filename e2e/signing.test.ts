@@ -100,7 +100,9 @@ test('a remote key signs with PIN and one-time password, and only its address is
   const service = await startSigningService(2);
   onTestFinished(async () => void (await service.close()));
   const { page, errors } = await openWithPanel(await makePdf('Vertrag.pdf'));
+  let isSilent = false;
   await page.route('https://dienst.example/**', async (route) => {
+    if (isSilent && route.request().url().endsWith('signHash')) return;
     const response = await route.fetch({
       url: route.request().url().replace('https://dienst.example/csc', service.url),
     });
@@ -127,6 +129,15 @@ test('a remote key signs with PIN and one-time password, and only its address is
   await expect
     .poll(() => bar(page).textContent())
     .toContain('Signiert von Kurve 384 · Dokument seit der Signatur unverändert');
+
+  isSilent = true;
+  await press(page, 'Digital signieren');
+  await page.getByLabel('PIN').fill(SECRETS.pin);
+  await page.getByLabel('Einmalkennwort').fill(SECRETS.otp);
+  await signInvisibly(page);
+  await page.getByText('Der Signaturdienst signiert').waitFor();
+  await press(page, 'Abbrechen');
+  expect(await pdfsigVerdicts(await savedBytes(page))).toEqual(['Signature is Valid.']);
 
   const stored = await page.evaluate(() => JSON.stringify(localStorage));
   expect(stored).toContain('https://dienst.example/csc/v2');

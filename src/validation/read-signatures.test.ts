@@ -237,11 +237,24 @@ const textBox = (drawing: string): Objects => ({
   10: '<</Subtype/FreeText/Rect[40 690 190 720]/AP<</N 11 0 R>>>>',
   11: stream(drawing).replace('<<', '<</Subtype/Form/BBox[0 0 150 30]'),
 });
-const withFormField = { 3: page('9 0 R'), 5: form('9 0 R'), 9: filled('') };
+const withFormField = {
+  3: page('9 0 R'),
+  4: stream('BT /F 20 Tf 50 700 Td (100 Euro) Tj 0 -495 Td (.........) Tj ET'),
+  5: form('9 0 R'),
+  9: filled(''),
+};
 
 test.each<[string, string, Objects]>([
   ['nothing', 'intact', {}],
   ['a form entry', 'intact', { 9: filled('Köln') }],
+  [
+    'a form entry on the text beneath it',
+    'intact',
+    {
+      9: filled('Köln').replace('>>', '/AP<</N 11 0 R>>>>'),
+      11: stream('1 g 0 0 200 20 re f').replace('<<', '<</Subtype/Form/BBox[0 0 200 20]'),
+    },
+  ],
   ['a comment', 'intact', { 3: page('9 0 R 30 0 R 10 0 R'), 10: note }],
   ['a size written with other digits', 'intact', { 3: page('9 0 R 30 0 R').replace('595 842', '595.0001 842.0') }],
   ['another price', 'changed', { 4: FORGED }],

@@ -74,12 +74,18 @@ function hidesText(doc: PDFDocument, page: PDFPage, areas: readonly Rect[]): boo
   });
 }
 
-/** `isLater` tells for an object whether it came after the signature. */
-export function laterAnnotationsHideText(doc: PDFDocument, isLater: (ref: PDFRef) => boolean): boolean {
+interface SignedState {
+  /** The object came or changed after the signature. */
+  isLater(ref: PDFRef): boolean;
+  /** It was a form field then. Filled in, it may hide the dots that it stands on. */
+  wasField(ref: PDFRef): boolean;
+}
+
+export function laterAnnotationsHideText(doc: PDFDocument, { isLater, wasField }: SignedState): boolean {
   return doc.getPages().some((page) => {
     const areas = resolveItems(doc, page.node.get(PDFName.of('Annots'))).flatMap((item) => {
       const annotation = doc.context.lookup(item);
-      if (!(item instanceof PDFRef && annotation instanceof PDFDict)) return [];
+      if (!(item instanceof PDFRef && annotation instanceof PDFDict) || wasField(item)) return [];
       const look = appearanceStreamOf(doc, annotation)?.ref;
       return isLater(item) || (look && isLater(look)) ? coveredAreas(doc, page, annotation) : [];
     });

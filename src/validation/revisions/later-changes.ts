@@ -272,20 +272,29 @@ export async function findLaterChanges(
   };
   let after = revisionAt(bytes.length);
   const last = after;
-  const hidesText = (length: number) =>
-    laterAnnotationsHideText(doc, ({ objectNumber }) => {
-      const stored = last?.stored(objectNumber);
-      return !stored || stored.start >= length;
-    });
+  const hidesText = (length: number, signed: Revision | undefined) => {
+    try {
+      return laterAnnotationsHideText(doc, {
+        isLater: ({ objectNumber }) => (last?.stored(objectNumber)?.start ?? length) >= length,
+        wasField: (ref) => {
+          const before = signed && dictOf(signed, ref);
+          return !!before && nameAt(signed, before, 'Subtype') === 'Widget';
+        },
+      });
+    } catch {
+      // What can't be read may hide anything.
+      return true;
+    }
+  };
   let change = CHANGES.nothing;
   for (const length of [...new Set(signedLengths)].sort((a, b) => b - a)) {
+    const before = revisionAt(length);
     if (!onlyBlanksFollow(bytes, length)) {
-      const before = revisionAt(length);
       const step = before && after ? await changeBetween(before, after) : CHANGES.content;
       change = Math.max(change, step);
       after = before;
     }
-    if (change > CHANGES.nothing && change < CHANGES.covering && hidesText(length)) change = CHANGES.covering;
+    if (change > CHANGES.nothing && change < CHANGES.covering && hidesText(length, before)) change = CHANGES.covering;
     found.set(length, change);
   }
   return found;
