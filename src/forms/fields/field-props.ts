@@ -108,7 +108,7 @@ export async function writeFieldProps(doc: PDFDocument, name: string, changes: P
   if (newName !== name) {
     checkNewName(doc, name, newName, fields);
     for (const node of nodes) node.set(pdfName('T'), pdfText(newName.slice(groupPrefix(field, node).length)));
-    renameInRules(doc, fields, name, newName);
+    renameInRules(doc, fields, (one) => (one === name ? newName : one));
   }
   for (const flag of ['required', 'readOnly'] as const) {
     if (changes[flag] !== undefined) setFlag(field, flag, changes[flag]);

@@ -18,6 +18,8 @@ interface PreparedCalculation {
   /** The names of the fields it reads. */
   inputs: string[];
   compute: (lookup: NumberLookup) => number;
+  /** A formula can't do without any of them; a sum counts what is there. */
+  needsAll: boolean;
 }
 
 /** In other programs the name of a group stands for all fields in it: "Posten" for "Posten.1" and "Posten.2". */
@@ -34,11 +36,13 @@ export function withFieldsOfGroups(calculation: Calculation, own: string, names:
 export function prepareCalculation(calculation: Calculation): PreparedCalculation | undefined {
   if (calculation.kind === 'aggregate') {
     const { op, fields } = calculation;
-    return { inputs: fields, compute: (lookup) => (fields.length > 0 ? AGGREGATES[op](fields.map(lookup)) : 0) };
+    const compute = (lookup: NumberLookup) => (fields.length > 0 ? AGGREGATES[op](fields.map(lookup)) : 0);
+    return { inputs: fields, compute, needsAll: false };
   }
   try {
     const formula = parseFormula(calculation.formula);
-    return { inputs: [...formulaFieldNames(formula)], compute: (lookup) => evaluateFormula(formula, lookup) };
+    const inputs = [...formulaFieldNames(formula)];
+    return { inputs, compute: (lookup) => evaluateFormula(formula, lookup), needsAll: true };
   } catch {
     return undefined;
   }
@@ -106,12 +110,18 @@ export function stepsAfter(steps: readonly RuleStep[], name: string): RuleStep[]
 
 /** The form that rules work on. */
 export interface RuledForm {
+  exists(name: string): boolean;
   /** "Off" for boxes and groups without a choice; empty for a field that doesn't exist. */
   value(name: string): string;
   isText(name: string): boolean;
   setShown(name: string, shown: boolean): void;
   /** Called only with a value that differs from the present one. */
   setValue(name: string, value: string): void;
+}
+
+/** Pages may have taken them along. The last result is then all there is. */
+function hasInputs({ inputs, needsAll }: PreparedCalculation, exists: (name: string) => boolean): boolean {
+  return inputs.length === 0 || (needsAll ? inputs.every(exists) : inputs.some(exists));
 }
 
 export function applyRules(steps: readonly RuleStep[], form: RuledForm): void {
@@ -121,7 +131,7 @@ export function applyRules(steps: readonly RuleStep[], form: RuledForm): void {
       const held = form.value(showWhen.field);
       form.setShown(name, showWhen.value === null ? held !== '' && held !== 'Off' : held === showWhen.value);
     }
-    if (!calculation || !form.isText(name)) continue;
+    if (!calculation || !hasInputs(calculation, form.exists) || !form.isText(name)) continue;
     const value = numberToValue(calculation.compute(lookup));
     if (value !== form.value(name)) form.setValue(name, value);
   }

@@ -146,9 +146,13 @@ export class FieldRulesEngine {
       storage.setValue(id, input);
       changed.add(id);
     };
-    const steps = this.hasRun && typedInto ? stepsAfter(this.steps, typedInto) : this.steps;
+    const following = new Set(typedInto ? stepsAfter(this.steps, typedInto) : []);
+    // Of a sum whose other fields are gone, the old total stays until one of those that are left changes.
+    const isWhole = ({ calculation }: RuleStep) => calculation?.inputs.every((name) => this.fields.has(name)) ?? true;
+    const steps = this.steps.filter((step) => following.has(step) || (!(this.hasRun && typedInto) && isWhole(step)));
     this.hasRun = true;
     applyRules(steps, {
+      exists: (name) => this.fields.has(name),
       value: (name) => this.value(storage, name),
       isText: (name) => this.fields.get(name)!.type === 'text',
       setShown: (name, shown) => {

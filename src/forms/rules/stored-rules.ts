@@ -10,6 +10,7 @@ import { acroFormOf, allFields, type FormField, fieldsByName, requireField } fro
 import { applyRules, orderRules, prepareCalculation, type RuleStep } from './apply-rules.ts';
 import { type Calculation, type FieldRules, hasRules } from './field-rules.ts';
 import { formulaToText, mapFormulaFields, parseFormula } from './formula.ts';
+import { type Renamed, renameInActions, renameInScript } from './rename-in-scripts.ts';
 import { checkToScript, parseCalculateScript, parseFieldRules, rulesToCalculateScript } from './rule-scripts.ts';
 
 const CIRCLE =
@@ -89,23 +90,26 @@ export function writeFieldRules(doc: PDFDocument, name: string, rules: FieldRule
   writeCalculationOrder(doc, fields, steps);
 }
 
-/** Lets our own rules follow a field that has been renamed. */
-export function renameInRules(doc: PDFDocument, fields: readonly FormField[], from: string, to: string): void {
-  const renamed = (name: string) => (name === from ? to : name);
+/** Lets rules, scripts and buttons follow fields that have been renamed. */
+export function renameInRules(doc: PDFDocument, fields: readonly FormField[], renamed: Renamed): void {
   const follow = (calculation: Calculation): Calculation =>
     calculation.kind === 'aggregate'
       ? { ...calculation, fields: calculation.fields.map(renamed) }
       : { ...calculation, formula: formulaToText(mapFormulaFields(parseFormula(calculation.formula), renamed)) };
+  const isRenamed = (name: string) => renamed(name) !== name;
   for (const field of fields) {
+    for (const dict of new Set([...field.nodes, ...field.widgets])) renameInActions(doc, dict, renamed);
     const { calculation, showWhen, foreignCode } = parseCalculateScript(readActionScript(doc, field.dict, 'C'));
+    const foreign = foreignCode && renameInScript(foreignCode, renamed);
     const inputs = calculation ? prepareCalculation(calculation)?.inputs : [];
     // A formula that can't be read can't be written anew either.
-    if (!inputs || !(inputs.includes(from) || showWhen?.field === from)) continue;
+    const isConcerned = inputs?.some(isRenamed) || (showWhen && isRenamed(showWhen.field)) || foreign !== foreignCode;
+    if (!inputs || !isConcerned) continue;
     const rules = {
       calculation: calculation && follow(calculation),
       showWhen: showWhen && { ...showWhen, field: renamed(showWhen.field) },
     };
-    writeScript(field, 'C', rulesToCalculateScript(rules, foreignCode));
+    writeScript(field, 'C', rulesToCalculateScript(rules, foreign));
   }
 }
 
@@ -117,6 +121,7 @@ export async function recalculateForm(doc: PDFDocument, { onlyVisibility = false
   const calculated: FormField[] = [];
   const steps = orderRules(readAllRules(doc, fields), namesOf(fields), calculationOrder(doc, fields));
   applyRules(steps ?? [], {
+    exists: (name) => byName.has(name),
     value: (name) => (byName.has(name) ? fieldValueText(doc, byName.get(name)!) : ''),
     isText: (name) => !onlyVisibility && byName.get(name)!.type === 'text',
     setShown: (name, shown) => setShown(byName.get(name)!, shown) && changed.add(name),

@@ -1,10 +1,15 @@
 import { type PDFDocument, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { expectQpdfAccepts } from '../../../scripts/judges/pdf-judges.ts';
+import { readActionScript, setActionScript } from '../../forms/fields/field-scripts.ts';
+import { fieldValueText } from '../../forms/fields/field-value.ts';
+import { fieldNamed, formula, makeForm } from '../../forms/fields/fields-fixture.ts';
+import { readAllRules, recalculateForm } from '../../forms/rules/stored-rules.ts';
 import { linkedPages, marksIn } from '../../pdf/copying/linked-pages-fixture.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { dictAt, dictsAt, entryAt } from '../../pdf/objects/dict-entries.ts';
 import { readOutline, writeOutline } from '../../pdf/outline/outline.ts';
+import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
 import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
 import { mergePdfs } from '../merge/merge-pdfs.ts';
 import { bookmark, numberedPages, pageOrder, reopened } from '../pages-fixture.ts';
@@ -49,14 +54,56 @@ test('copies follow the last chosen page, and their fields get free names', asyn
   expect(fieldNames(await reopened(form)).slice(2)).toEqual(['Person.Feld3', 'Person_2.Feld1', 'Person_3.Feld1']);
 });
 
-test('a calculated field goes on calculating, unless the names in its script are no longer its own', async () => {
-  const source = await linkedPages();
-  const order = source.context.obj([source.getPage(1).node.Annots()!.get(0)]);
-  dictAt(source.catalog, 'AcroForm')!.set(PDFName.of('CO'), order);
-  const target = await numberedPages(1);
-  await insertPagesFrom(target, source, [0, 1]);
-  await insertPagesFrom(target, source, [0, 1]);
-  expect(dictsAt(dictAt(target.catalog, 'AcroForm'), 'CO')).toEqual(dictsAt(target.getPage(2).node, 'Annots'));
+/** `hours` times 20; a foreign script, a button and a condition go by names as well. */
+const timesheet = (hours: string) =>
+  makeForm(
+    [
+      { name: 'menge', value: hours },
+      { name: 'summe', rules: formula('menge * 20') },
+      { name: 'doppelt' },
+      { name: 'hinweis', rules: { showWhen: { field: 'menge', value: 'menge' } } },
+    ],
+    (doc) => {
+      const field = fieldNamed(doc, 'doppelt');
+      setActionScript(field.dict, 'C', 'event.value = this.getField("menge").value + "menge";');
+      const action = { S: 'Hide', T: ['menge', 'anders'].map((name) => PDFString.of(name)) };
+      field.dict.set(PDFName.of('A'), doc.context.obj(action));
+    },
+  );
+
+test('rules, scripts and buttons of inserted and duplicated forms go by the new names', async () => {
+  const doc = await loadPdf(await timesheet('9'));
+  await insertPagesFrom(doc, await loadPdf(await timesheet('29')), [0]);
+  await duplicatePages(doc, [1]);
+  await recalculateForm(doc);
+  const totals = ['summe', 'summe_2', 'summe_2_2'].map((name) => fieldValueText(doc, fieldNamed(doc, name)));
+  expect(totals).toEqual(['180', '580', '580']);
+  const { dict } = fieldNamed(doc, 'doppelt_2');
+  expect(readActionScript(doc, dict, 'C')).toBe('event.value = this.getField("menge_2").value + "menge";');
+  expect(`${entryAt(dictAt(dict, 'A'), 'T')}`).toContain(`${pdfText('menge_2')}`);
+  expect(readAllRules(doc).get('hinweis_2')?.showWhen).toEqual({ field: 'menge_2', value: 'menge' });
+  const calculated = dictsAt(dictAt(doc.catalog, 'AcroForm'), 'CO').map((field) => decodePdfText(entryAt(field, 'T')));
+  expect(calculated.filter((name) => name.startsWith('summe'))).toEqual(['summe', 'summe_2', 'summe_2_2']);
+});
+
+test('a total whose fields are gone stays, also where the other file has fields of their names', async () => {
+  const source = await loadPdf(await timesheet('29'));
+  const [hours, total] = ['menge', 'summe'].map((name) => fieldNamed(source, name));
+  const second = source.addPage();
+  const annots = source.getPage(0).node.Annots()!;
+  annots.remove(annots.indexOf(total.ref!)!);
+  second.node.addAnnot(total.ref!);
+  expect(fieldValueText(source, hours)).toBe('29');
+  const alone = await loadPdf(await extractPages(await savePdf(source), [1]));
+  const other = await loadPdf(await timesheet('9'));
+  await insertPagesFrom(other, source, [1]);
+  for (const [doc, name] of [
+    [alone, 'summe'],
+    [other, 'summe_2'],
+  ] as const) {
+    await recalculateForm(doc);
+    expect(fieldValueText(doc, fieldNamed(doc, name))).toBe('580');
+  }
 });
 
 test('the placeholder pages of a dynamic form are not copied', async () => {

@@ -1,6 +1,8 @@
 /** Form fields follow their pages: into the form of another document, and out of this one. */
 
 import { PDFBool, PDFDict, type PDFDocument, PDFName, type PDFObject, type PDFPage, PDFRef } from '@cantoo/pdf-lib';
+import { allFields, type FormField } from '../../forms/fields/form-fields.ts';
+import { renameInRules } from '../../forms/rules/stored-rules.ts';
 import { keepFieldKids } from '../../pdf/copying/copy-pages.ts';
 import { objectCopier } from '../../pdf/copying/object-copier.ts';
 import { resolveDict, resolveItems } from '../../pdf/object-readers.ts';
@@ -25,6 +27,13 @@ function ancestry(doc: PDFDocument, field: PDFObject | undefined): PDFRef[] {
     chain.push(ref);
     ref = dict.get(PDFName.Parent);
   }
+  return chain;
+}
+
+function ancestryOf(field: PDFDict): PDFDict[] {
+  const chain: PDFDict[] = [];
+  for (let dict: PDFDict | undefined = field; dict && chain.length <= MAX_FIELD_DEPTH; dict = dictAt(dict, 'Parent'))
+    chain.push(dict);
   return chain;
 }
 
@@ -70,17 +79,26 @@ function adoptFormDefaults(target: PDFDocument, source: PDFDocument, fields: rea
 }
 
 /** Readers calculate only the fields that the form lists for it. */
-function adoptCalculations(target: PDFDocument, source: PDFDocument, copied: readonly PDFRef[]): void {
+function adoptCalculations(
+  target: PDFDocument,
+  source: PDFDocument,
+  copied: readonly PDFRef[],
+  renamed: (name: string) => string,
+): void {
   const order = resolveItems(source, dictAt(source.catalog, 'AcroForm')?.get(CALCULATION_ORDER));
   if (order.length === 0) return;
   const named = copied.filter((ref) => partialFieldName(resolveDict(target, ref)));
   const byName = new Map(named.map((ref) => [fullName(target, ref), ref]));
-  const added = order.flatMap((field) => byName.get(fullName(source, field)) ?? []);
+  const added = order.flatMap((field) => byName.get(renamed(fullName(source, field))) ?? []);
   const form = ensureForm(target);
-  form.set(CALCULATION_ORDER, target.context.obj([...resolveItems(target, form.get(CALCULATION_ORDER)), ...added]));
+  const present = resolveItems(target, form.get(CALCULATION_ORDER));
+  form.set(CALCULATION_ORDER, target.context.obj([...new Set([...present, ...added])]));
 }
 
-/** Enters the fields of the copied pages in the target's form. A name that is taken gets "_2", "_3" … */
+/**
+ * Enters the fields of the copied pages in the target's form. A name that is taken gets "_2", "_3" …, and whatever goes
+ * by it follows.
+ */
 export function adoptCopiedFields(target: PDFDocument, source: PDFDocument, copiedPages: readonly PDFPage[]): void {
   const chains = widgetsOf(target, copiedPages).map((widget) => ancestry(target, widget));
   const tops = new Set(chains.flatMap((chain) => chain.at(-1) ?? []));
@@ -90,21 +108,31 @@ export function adoptCopiedFields(target: PDFDocument, source: PDFDocument, copi
   const taken = new Set(present.map((field) => partialFieldName(resolveDict(target, field))));
   for (const field of present) tops.delete(field as PDFRef);
   const fields = [...tops].map((ref) => resolveDict(target, ref)!);
-  let renamed = false;
-  for (const field of fields) {
-    const name = partialFieldName(field);
+  const newNames = new Map<string, string>();
+  const freeName = (name: string) => {
     let free = name;
     for (let number = 2; name && taken.has(free); number++) free = `${name}_${number}`;
+    return free;
+  };
+  const foreign = new Set(source === target ? [] : taken);
+  for (const field of fields) {
+    const name = partialFieldName(field);
+    const free = freeName(name);
     taken.add(free);
-    if (free === name) continue;
-    field.set(pdfName('T'), pdfText(free));
-    renamed = true;
+    newNames.set(name, free);
+    if (free !== name) field.set(pdfName('T'), pdfText(free));
   }
   form.set(FIELDS, target.context.obj([...present, ...tops]));
-  if (source === target) return;
-  adoptFormDefaults(target, source, fields);
-  // A script goes by names: after a renaming it would add up the fields of the other file.
-  if (!renamed) adoptCalculations(target, source, chains.flat());
+  /** A field that stayed behind in the other file must not be taken for one of the same name here. */
+  const renamed = (name: string) => {
+    const [top, ...inner] = name.split('.');
+    return [newNames.get(top) ?? (foreign.has(top) ? freeName(top) : top), ...inner].join('.');
+  };
+  const copies = new Set(fields);
+  const isCopy = ({ nodes }: FormField) => nodes.some((node) => ancestryOf(node).some((dict) => copies.has(dict)));
+  renameInRules(target, allFields(target).filter(isCopy), renamed);
+  if (source !== target) adoptFormDefaults(target, source, fields);
+  adoptCalculations(target, source, chains.flat(), renamed);
 }
 
 /** Takes the widgets out of the form, with every field that has none left. Gives those fields. */
