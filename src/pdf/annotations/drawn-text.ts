@@ -1,12 +1,13 @@
 /** What the picture of an annotation says, such as that of a stamp or a signature: nothing else in the file need repeat it. */
 
-import { type PDFDict, type PDFDocument, PDFStream } from '@cantoo/pdf-lib';
+import { type PDFDict, type PDFDocument, type PDFPage, PDFStream } from '@cantoo/pdf-lib';
 import { parseContentOps } from '../content/content-ops.ts';
+import { readPageContent } from '../content/page-content.ts';
 import { type Glyph, glyphOrigin, pageGlyphs } from '../content/page-glyphs.ts';
 import { interpretTextRuns } from '../content/text-runs.ts';
 import { pageFontResolver } from '../fonts/font-lookup.ts';
 import { dictAt, entryAt } from '../objects/dict-entries.ts';
-import { resourcesOf, tryDecodeStream } from '../resources/stream-content.ts';
+import { pageResources, resourcesOf, tryDecodeStream } from '../resources/stream-content.ts';
 
 /** As shares of the text size: how far a letter may stand from the one before it in a word, and in a line. */
 const IN_WORD = 0.15;
@@ -24,14 +25,16 @@ function nearness(last: Glyph, next: Glyph): 'word' | 'line' | undefined {
   return gap > IN_WORD ? 'line' : 'word';
 }
 
-/** Each form is read once, however often it is drawn. */
-function textOfForm(doc: PDFDocument, form: PDFStream, resources: PDFDict | undefined, seen: Set<PDFStream>): string {
-  const content = seen.has(form) ? undefined : tryDecodeStream(doc, form);
-  seen.add(form);
-  if (!content) return '';
-  const own = resourcesOf(form.dict, resources);
+interface Drawing {
+  doc: PDFDocument;
+  /** Each form is read once, however often it is drawn. */
+  seen: Set<PDFStream>;
+}
+
+function textOfContent(drawing: Drawing, content: Uint8Array, resources: PDFDict | undefined): string {
+  const { doc } = drawing;
   const ops = parseContentOps(content);
-  const runs = interpretTextRuns(ops, pageFontResolver(doc, doc.getPage(0), own));
+  const runs = interpretTextRuns(ops, pageFontResolver(doc, doc.getPage(0), resources));
   let text = '';
   let last: Glyph | undefined;
   for (const glyph of pageGlyphs({ content, ops, runs })) {
@@ -41,10 +44,22 @@ function textOfForm(doc: PDFDocument, form: PDFStream, resources: PDFDict | unde
     last = glyph;
   }
   const inner = ops.flatMap(({ operator, operands: [name] }) => {
-    const object = operator === 'Do' && name?.type === 'name' && entryAt(dictAt(own, 'XObject'), name.value);
-    return object instanceof PDFStream ? textOfForm(doc, object, own, seen) : [];
+    const object = operator === 'Do' && name?.type === 'name' && entryAt(dictAt(resources, 'XObject'), name.value);
+    return object instanceof PDFStream ? textOfForm(drawing, object, resources) : [];
   });
   return [text, ...inner].filter((part) => part.trim()).join('\n');
+}
+
+function textOfForm(drawing: Drawing, form: PDFStream, resources: PDFDict | undefined): string {
+  const content = drawing.seen.has(form) ? undefined : tryDecodeStream(drawing.doc, form);
+  drawing.seen.add(form);
+  return content ? textOfContent(drawing, content, resourcesOf(form.dict, resources)) : '';
+}
+
+/** All that the page's content writes, also beyond its visible edge and on hidden layers. */
+export function writtenText(page: PDFPage): string {
+  const { doc } = page;
+  return textOfContent({ doc, seen: new Set() }, readPageContent(doc, page), pageResources(page));
 }
 
 /** Of all its states, since a button shows another while it is pressed. */
@@ -55,10 +70,10 @@ export function drawnText(doc: PDFDocument, annot: PDFDict): string {
     const look = looks?.lookup(kind);
     return look instanceof PDFStream ? look : (dictAt(looks, kind.decodeText())?.values() ?? []);
   });
-  const seen = new Set<PDFStream>();
+  const drawing = { doc, seen: new Set<PDFStream>() };
   const texts = pictures.map((picture) => {
     const form = doc.context.lookup(picture);
-    return form instanceof PDFStream ? textOfForm(doc, form, fallback, seen) : '';
+    return form instanceof PDFStream ? textOfForm(drawing, form, fallback) : '';
   });
   return texts.filter(Boolean).join('\n');
 }

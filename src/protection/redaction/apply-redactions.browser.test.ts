@@ -209,6 +209,9 @@ test.each(Object.entries(COVERED))('the words of %s go from everything that only
       XObject: { F: form('', { 'PTEX.InfoDict': { Author: name }, PieceInfo: { Draw: { Private: name } } }) },
     },
   });
+  const looks = { 'Erika#20Mustermann': form(''), Off: form('') };
+  const button = { ...ASIDE, Subtype: 'Widget', FT: 'Btn', AS: 'Erika#20Mustermann', AP: { N: looks } };
+  doc.getPage(1).node.addAnnot(add(button));
   const outlines = add({});
   const bookmark = add({ Title: name, Parent: outlines, Dest: [first.ref, 'Fit'] });
   set(outlines, { First: bookmark, Last: bookmark });
@@ -233,6 +236,13 @@ test.each<[place: string, put: (raw: RawDocument) => unknown]>([
   [
     'Skripten',
     ({ doc, set, text }) => set(doc.catalog, { OpenAction: { S: 'JavaScript', JS: text('n="Mustermann"') } }),
+  ],
+  [
+    'ausgeblendeten oder abgeschnittenen Teilen der Seiten',
+    ({ doc, set, stream, fonts }) => {
+      const Contents = stream('BT /Helv 9 Tf 300 9 Td (Mustermann) Tj ET');
+      set(doc.getPage(1).node, { CropBox: [0, 0, 200, 400], Contents, Resources: { Font: fonts } });
+    },
   ],
   ['Namen von Anlagen', ({ doc }) => attachFile(doc, 'Mustermann.txt', new Uint8Array(1))],
   ['Metadaten', ({ doc }) => doc.setAuthor('Erika Mustermann')],

@@ -9,11 +9,12 @@ import {
   type PDFDocument,
   PDFHexString,
   type PDFObject,
+  type PDFPage,
   PDFRawStream,
   PDFStream,
   PDFString,
 } from '@cantoo/pdf-lib';
-import { drawnText } from '../../pdf/annotations/drawn-text.ts';
+import { drawnText, writtenText } from '../../pdf/annotations/drawn-text.ts';
 import { flattenNameTree, resolveDict, resolveText } from '../../pdf/object-readers.ts';
 import { deleteEntries, dictAt, entryAt, hasName, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
@@ -23,6 +24,7 @@ import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { allAnnots, eraseAnnotations } from '../sanitising/erase-annotations.ts';
 import { photoNotes } from '../sanitising/photo-notes.ts';
 import { textOfEntry } from './annotation-text.ts';
+import { buttonStates, renameStates } from './button-states.ts';
 import { changeDescriptions } from './content-descriptions.ts';
 import type { LostWords } from './lost-words.ts';
 
@@ -45,6 +47,7 @@ const PLACES: Record<string, string> = {
   OutputCondition: 'Druckprofilen',
 };
 const FILE_NAMES = 'Namen von Anlagen';
+const HIDDEN_TEXT = 'ausgeblendeten oder abgeschnittenen Teilen der Seiten';
 
 /** These may be streams; under other keys those are files, pages and pictures. */
 const LONG_TEXTS = new Set(['JS', 'RC', 'V', 'DV', 'RV']);
@@ -115,6 +118,23 @@ function packetText(doc: PDFDocument, value: PDFObject | undefined): string {
     : '';
 }
 
+/** Where pages may hold text that neither the screen nor the search shows. */
+function pagesWithHiddenText(doc: PDFDocument): PDFPage[] {
+  const boxOf = ({ node }: PDFPage, key: string) => `${node.getInheritableAttribute(pdfName(key))}`;
+  const hasLayers = !!dictAt(doc.catalog, 'OCProperties');
+  return doc
+    .getPages()
+    .filter((page) => hasLayers || ![`${undefined}`, boxOf(page, 'MediaBox')].includes(boxOf(page, 'CropBox')));
+}
+
+function hiddenTextOf(page: PDFPage): string {
+  try {
+    return writtenText(page);
+  } catch {
+    return '';
+  }
+}
+
 /** With the address of each; nobody sees it, and without it a link is none. */
 function linksOf(doc: PDFDocument): { link: PDFDict; text: string; holders: (PDFDict | undefined)[] }[] {
   return allAnnots(doc).flatMap((link) => {
@@ -136,6 +156,7 @@ function entriesOf(doc: PDFDocument, others: ReadonlySet<PDFDict | undefined>): 
   for (const { key } of flattenNameTree(doc, 'EmbeddedFiles'))
     entries.push({ text: key.decodeText(), place: FILE_NAMES });
   for (const { key } of flattenNameTree(doc, 'JavaScript')) entries.push({ text: key.decodeText(), place: PLACES.JS });
+  for (const page of pagesWithHiddenText(doc)) entries.push({ text: hiddenTextOf(page), place: HIDDEN_TEXT });
   for (const annot of allAnnots(doc)) {
     const place = hasName(annot, 'Subtype', 'Widget') ? PLACES.V : PLACES.Contents;
     entries.push({ text: drawnText(doc, annot), place });
@@ -203,12 +224,13 @@ export async function clearRepeatedWords(
   const links = linksOf(doc);
   const entries = entriesOf(doc, new Set(links.flatMap(({ holders }) => holders)));
   const names = destinationNames(doc);
+  const states = buttonStates(doc);
   const descriptions: string[] = [];
   changeDescriptions(doc, (text) => {
     if (text) descriptions.push(text);
     return text;
   });
-  const texts = [...[...entries, ...links].map(({ text }) => text), ...names, ...descriptions, ...also];
+  const texts = [...[...entries, ...links].map(({ text }) => text), ...names, ...states, ...descriptions, ...also];
   await lost.compareWithPages(texts, doc.getPageCount(), readText);
   const places = new Set<string>();
   for (const { text, place, write } of entries.filter(({ text }) => lost.foundIn(text))) {
@@ -217,6 +239,10 @@ export async function clearRepeatedWords(
   }
   if (descriptions.some((text) => lost.foundIn(text))) changeDescriptions(doc, (text) => lost.blackOut(text));
   dropDestinationNames(doc, new Set(names.filter((name) => lost.foundIn(name))));
+  renameStates(
+    doc,
+    states.filter((state) => lost.foundIn(state)),
+  );
   const gone = links.filter(({ text }) => lost.foundIn(text)).map(({ link }) => link);
   eraseAnnotations(doc, gone);
   return { places: [...places], linksRemoved: gone.length };
