@@ -9,6 +9,15 @@ export interface Loss {
   text: string;
 }
 
+/** Characters; less is typed again as quickly as a question is answered. */
+const LONG_TEXT = 20;
+
+/** What discarding a written text means. */
+export function textLoss(text: string): Loss | false {
+  if (text.trim().length < LONG_TEXT) return false;
+  return { title: 'Geschriebenen Text verwerfen?', text: 'Was du eingegeben hast, geht verloren.' };
+}
+
 /** Closes at once when there is nothing to lose. */
 export async function closeAfterAsking(loss: Loss | false | null | undefined, close: () => void): Promise<void> {
   const answer =

@@ -1,7 +1,7 @@
 /** A dialog that asks something and then acts: Enter in a one-line field confirms, and Strg+Enter anywhere. */
 
 import { type KeyboardEvent, type ReactNode, type Ref, type SubmitEvent, useId, useRef } from 'react';
-import { closeAfterAsking, type Loss } from '../close-after-asking.ts';
+import { closeAfterAsking, type Loss, textLoss } from '../close-after-asking.ts';
 import { Button } from './button.tsx';
 import { Dialog, DialogAside, type DialogProps } from './dialog.tsx';
 import { ErrorLine } from './error-line.tsx';
@@ -37,10 +37,6 @@ export function submitOnControlEnter(event: KeyboardEvent<HTMLFormElement>): voi
   event.currentTarget.requestSubmit();
 }
 
-/** Characters; less is typed again as quickly as a question is answered. */
-const LONG_TEXT = 20;
-const TEXT_LOSS: Loss = { title: 'Geschriebenen Text verwerfen?', text: 'Was du eingegeben hast, geht verloren.' };
-
 export function FormDialog(props: FormDialogProps) {
   const { title, description, width, submitLabel, danger, onSubmit, onClose, aside, children } = props;
   const canSubmit = !!submitLabel && props.canSubmit !== false;
@@ -52,10 +48,7 @@ export function FormDialog(props: FormDialogProps) {
     event.stopPropagation();
     if (canSubmit && !danger) onSubmit();
   };
-  const leave = () => {
-    const isLong = writtenText.current.trim().length >= LONG_TEXT;
-    void closeAfterAsking(props.loss || (isLong && TEXT_LOSS), onClose);
-  };
+  const leave = () => void closeAfterAsking(props.loss || textLoss(writtenText.current), onClose);
   const confirming =
     children && !danger
       ? ({ variant: 'primary', type: 'submit', form: formId } as const)

@@ -1,6 +1,7 @@
 /** The small form for a reply, or for changing a comment's text. */
 
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
+import { closeAfterAsking, textLoss } from '../../../ui/close-after-asking.ts';
 import { Button } from '../../../ui/controls/button.tsx';
 import { submitOnControlEnter } from '../../../ui/controls/form-dialog.tsx';
 import { TextArea } from '../../../ui/controls/text-area.tsx';
@@ -17,6 +18,7 @@ interface CommentTextFormProps {
 
 export function CommentTextForm({ text, saveLabel, takesFocus, onChange, onSave, onCancel }: CommentTextFormProps) {
   const field = useRef<HTMLTextAreaElement>(null);
+  const [opened] = useState(text);
   useEffect(() => {
     if (!takesFocus || !field.current) return;
     const { length } = field.current.value;
@@ -35,7 +37,7 @@ export function CommentTextForm({ text, saveLabel, takesFocus, onChange, onSave,
         submitOnControlEnter(event);
         if (event.key !== 'Escape') return;
         event.stopPropagation();
-        onCancel();
+        void closeAfterAsking(text !== opened && textLoss(text), onCancel);
       }}
     >
       <TextArea ref={field} aria-label={saveLabel} value={text} onChange={({ target }) => onChange(target.value)} />
