@@ -27,5 +27,5 @@ test('a second question of a kind waits for the first, and each is answered once
 
   promptStore.getState().confirm!.resolve('yes');
   expect(await other).toBe('yes');
-  expect(promptStore.getState()).toEqual({ password: null, confirm: null, certificate: null });
+  expect(promptStore.getState()).toEqual({ password: null, secret: null, confirm: null, certificate: null });
 });

@@ -1,7 +1,6 @@
 /** Everything that moves or changes a document view. Commands on a view that isn't there do nothing. */
 
 import { getDocument, isNarrowScreen, showPanel } from '../workspace/documents/document-store.ts';
-import { redoEdit, undoEdit } from '../workspace/documents/undo.ts';
 import {
   EDITOR_MODE_NONE,
   SCROLL_MODE_CODES,
@@ -11,7 +10,7 @@ import {
 } from './engine-codes.ts';
 import { getViewer, type ViewerEntry } from './registry.ts';
 import type { FindOptions } from './search/page-finder.ts';
-import { readViewState, viewStore } from './view-store.ts';
+import { viewStore } from './view-store.ts';
 
 export const ZOOM_STEPS: readonly number[] = [
   0.1, 0.25, 0.33, 0.5, 0.67, 0.75, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3, 4, 5, 6.4, 8,
@@ -112,22 +111,6 @@ export async function setEditorMode(viewId: string, mode: number): Promise<void>
 /** Hands one setting (colour, thickness, size) to the engine's annotation editors. */
 export function updateEditorParams(viewId: string, parameter: number, value: unknown): void {
   getViewer(viewId)?.editor?.updateParams(parameter, value);
-}
-
-/**
- * What was drawn last and isn't in the document's bytes yet, the editor in hand takes back by itself; everything before
- * that is a step of the document.
- */
-export async function undoLast(documentId: string): Promise<void> {
-  const { editorMode, editorUndo } = readViewState(documentId);
-  if (editorMode !== EDITOR_MODE_NONE && editorUndo) getViewer(documentId)?.editor?.undo();
-  else await undoEdit(documentId);
-}
-
-export async function redoLast(documentId: string): Promise<void> {
-  const { editorMode, editorRedo } = readViewState(documentId);
-  if (editorMode !== EDITOR_MODE_NONE && editorRedo) getViewer(documentId)?.editor?.redo();
-  else await redoEdit(documentId);
 }
 
 export function findInView(viewId: string, options: FindOptions): void {

@@ -16,7 +16,8 @@ import {
 import { type OpenDocument, toggleTool } from '../../workspace/documents/document-store.ts';
 import { canRedo, canUndo } from '../../workspace/documents/undo.ts';
 import { printDocument } from '../../workspace/files/saving/print-pdf.ts';
-import { redoLast, rotateView, turnPage, undoLast, zoomStep } from '../view-commands.ts';
+import { redoLast, undoLast } from '../undo-commands.ts';
+import { rotateView, turnPage, zoomStep } from '../view-commands.ts';
 import { readViewState } from '../view-store.ts';
 import { enterFullscreen } from './fullscreen.ts';
 

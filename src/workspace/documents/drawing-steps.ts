@@ -3,18 +3,13 @@
  * step of its own all the same: undo takes back one after another.
  */
 
-import { AnnotationEditorType } from 'pdfjs-dist';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import type { OpenDocument, UndoEntry } from './document-store.ts';
 import { bytesWithInput, type InputState, isDrawingKey, storageOf } from './pending-input.ts';
 import { withoutCaches } from './undo-history.ts';
 
-/** As the tools are called. */
-const LABELS: Record<number, string> = {
-  [AnnotationEditorType.HIGHLIGHT]: 'Markieren',
-  [AnnotationEditorType.FREETEXT]: 'Textfeld',
-  [AnnotationEditorType.INK]: 'Zeichnen',
-};
+/** By the engine's codes of its editors, as the tools are called. */
+const LABELS: Record<number, string> = { 3: 'Textfeld', 9: 'Markieren', 15: 'Zeichnen' };
 
 /** A drawing as the engine would save it. */
 interface Drawing {

@@ -5,15 +5,8 @@ import { isDialogOpen, isTypingTarget, matchesShortcut } from '../../../ui/short
 import { getViewer } from '../../../viewer/registry.ts';
 import { findAgain, openSearch } from '../../../viewer/search/search-commands.ts';
 import { enterFullscreen } from '../../../viewer/toolbar/fullscreen.ts';
-import {
-  goToPage,
-  redoLast,
-  rotateView,
-  setZoom,
-  turnPage,
-  undoLast,
-  zoomStep,
-} from '../../../viewer/view-commands.ts';
+import { redoLast, undoLast } from '../../../viewer/undo-commands.ts';
+import { goToPage, rotateView, setZoom, turnPage, zoomStep } from '../../../viewer/view-commands.ts';
 import { documentStore, getDocument, togglePanel } from '../../documents/document-store.ts';
 import { openFilesFromPicker } from '../../files/open-files.ts';
 import { printDocument } from '../../files/saving/print-pdf.ts';
