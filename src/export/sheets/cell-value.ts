@@ -76,18 +76,28 @@ export function parseEnglishCellValue(cell: string): CellValue {
 
 const IN_BRACKETS = /^\(([\d.,]+(?: ?(?:%|€|EUR))?)\)$/;
 
+/** Of the numbers in brackets, there are at least this many without; else brackets are how the column is written. */
+const PLAIN_SHARE = 0.5;
+
 /**
- * The cells of a table. Accounts write -31.874 as "(31.874)": where a column also holds plain numbers, and the row has
+ * The cells of a table. Accounts write -31.874 as "(31.874)": where the column also holds plain numbers, and the row has
  * a name. Elsewhere brackets hold shares, or the error of the number above.
  */
 export function parseTable(rows: readonly (readonly string[])[], parse: typeof parseCellValue): CellValue[][] {
   const values = rows.map((row) => row.map(parse));
   const isPlain = (value: CellValue | undefined) => typeof value === 'object' && 'n' in value;
+  const inBrackets = (value: CellValue | undefined) =>
+    typeof value === 'string' ? IN_BRACKETS.exec(value)?.[1] : undefined;
+  const width = Math.max(0, ...rows.map(({ length }) => length));
+  const isAccount = Array.from({ length: width }, (_, column) => {
+    const count = (test: (value: CellValue | undefined) => unknown) =>
+      values.filter((row, index) => rows[index][0]?.trim() && test(row[column])).length;
+    return column > 0 && count(isPlain) > PLAIN_SHARE * count(inBrackets);
+  });
   return values.map((row, index) =>
     row.map((value, column) => {
-      const inner = typeof value === 'string' && column > 0 && rows[index][0].trim() && IN_BRACKETS.exec(value)?.[1];
-      const negative = inner && values.some((other) => isPlain(other[column])) && parse(`-${inner}`);
-      return negative || value;
+      const inner = isAccount[column] && rows[index][0]?.trim() && inBrackets(value);
+      return inner ? parse(`-${inner}`) : value;
     }),
   );
 }

@@ -4,17 +4,34 @@ import { guessLanguage } from '../../checks/guess-language.ts';
 import { blobOf, type ExportedFile, type ExportJob, ExportRefusal, mapPages, titleAndLanguage } from '../export-job.ts';
 import { readFlowPage } from '../text/read-flow-page.ts';
 import { withAllText } from '../text-copy/text-copy.ts';
-import { parseCellValue, parseEnglishCellValue, parseTable, writesEnglishNumbers } from './cell-value.ts';
-import { type SheetContent, sheetRows } from './sheet-rows.ts';
+import {
+  type CellValue,
+  parseCellValue,
+  parseEnglishCellValue,
+  parseTable,
+  writesEnglishNumbers,
+} from './cell-value.ts';
+import { hasLooseRows, joinPartedRows, type SheetContent, sheetRows } from './sheet-rows.ts';
 import { writeXlsx, XLSX_TYPE } from './write-xlsx.ts';
+
+const LEFT_OUT =
+  'Einzelne Zeilen, die zu keiner Tabelle passten, fehlen. Mit „Ganze Seiten“ kommt der ganze Text in die Tabelle.';
+
+/** Every table by itself, because its columns say how its cells are to be read. */
+function parseTables({ rows, tableStarts }: ReturnType<typeof sheetRows>, parse: typeof parseCellValue): CellValue[][] {
+  const bounds = [0, ...tableStarts, rows.length];
+  return bounds.slice(1).flatMap((end, index) => parseTable(rows.slice(bounds[index], end), parse));
+}
 
 export function exportXlsx(job: ExportJob, content: SheetContent): Promise<ExportedFile> {
   return withAllText(job, async (proxy, rulingsOf) => {
-    const pages = await mapPages(proxy, job, async (page) => {
-      const read = await readFlowPage(page, new Set(), rulingsOf?.(page.pageNumber));
-      const texts = sheetRows(read, 'pages').rows.flat();
-      return { name: `Seite ${page.pageNumber}`, texts, ...sheetRows(read, content) };
-    });
+    const read = await mapPages(proxy, job, (page) => readFlowPage(page, new Set(), rulingsOf?.(page.pageNumber)));
+    const pages = joinPartedRows(read).map((page, index) => ({
+      name: `Seite ${job.pageNumbers[index]}`,
+      texts: sheetRows(page, 'pages').rows.flat(),
+      hasLooseRows: hasLooseRows(page),
+      ...sheetRows(page, content),
+    }));
     const { title, lang } = await titleAndLanguage(proxy, job);
     const texts = pages.flatMap((page) => page.texts);
     // Many documents don't say their language, or say that of the program that wrote them.
@@ -22,7 +39,7 @@ export function exportXlsx(job: ExportJob, content: SheetContent): Promise<Expor
     const parse = isEnglish ? parseEnglishCellValue : parseCellValue;
     const sheets = pages
       .filter(({ tableStarts }) => content === 'pages' || tableStarts.length > 0)
-      .map((page) => ({ ...page, rows: parseTable(page.rows, parse) }));
+      .map((page) => ({ ...page, rows: parseTables(page, parse) }));
     if (sheets.length === 0) {
       throw new ExportRefusal(
         'In diesen Seiten wurden keine Tabellen gefunden. Mit „Ganze Seiten“ kommt der ganze Text in die Tabelle.',
@@ -31,8 +48,13 @@ export function exportXlsx(job: ExportJob, content: SheetContent): Promise<Expor
     const bytes = writeXlsx(sheets, { title, headers: sheets.map(({ tableStarts }) => new Set(tableStarts)) });
     const count = sheets.flatMap(({ tableStarts }) => tableStarts).length;
     const tables = count === 1 ? 'Eine Tabelle' : `${count} Tabellen`;
-    const text = `${tables} auf ${sheets.length === 1 ? 'einem Blatt' : `${sheets.length} Blättern`} exportiert.`;
-    const notice = content === 'tables' ? ({ tone: 'ok', text } as const) : undefined;
-    return { name: `${job.baseName}.xlsx`, blob: blobOf(bytes, XLSX_TYPE), notice };
+    const done = `${tables} auf ${sheets.length === 1 ? 'einem Blatt' : `${sheets.length} Blättern`} exportiert.`;
+    const isPartial = pages.some((page) => page.hasLooseRows);
+    const notice = { tone: isPartial ? 'info' : 'ok', text: isPartial ? `${done} ${LEFT_OUT}` : done } as const;
+    return {
+      name: `${job.baseName}.xlsx`,
+      blob: blobOf(bytes, XLSX_TYPE),
+      notice: content === 'tables' ? notice : undefined,
+    };
   });
 }

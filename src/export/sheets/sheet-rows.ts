@@ -1,6 +1,8 @@
-/** The text of a page in the rows and columns of a spreadsheet. */
+/** The text of pages in the rows and columns of spreadsheets. */
 
-import type { FlowPage } from '../text/flow-rows.ts';
+import type { FlowPage, FlowPart, FlowRow } from '../text/flow-rows.ts';
+import type { FlowTable } from '../text/flow-text.ts';
+import { rowAtoms, usualBlank } from '../text/table-columns.ts';
 
 export type SheetContent = 'tables' | 'pages';
 
@@ -10,12 +12,47 @@ interface SheetRows {
   tableStarts: number[];
 }
 
+/** Headers and footers that can stand between a table and the edge of its page. */
+const MOST_EDGE_ROWS = 2;
+
+const isRow = (part: FlowPart): part is FlowRow => !('kind' in part);
+
+const textsOf = (row: FlowRow) => rowAtoms(row, usualBlank([row])).map(({ text }) => text);
+
+/** The row nearest to the edge of a page that has as many texts as the table beyond that edge has columns. */
+function rowOfTable(atEdge: readonly FlowPart[], beyond: readonly FlowPart[]): FlowRow | undefined {
+  const table = beyond.slice(0, MOST_EDGE_ROWS + 1).find((part): part is FlowTable => 'kind' in part);
+  const firstTable = atEdge.findIndex((part) => !isRow(part));
+  const rows = atEdge.slice(0, firstTable < 0 ? undefined : firstTable).slice(0, MOST_EDGE_ROWS + 1);
+  return rows.filter(isRow).find((row) => row.pieces.length > 1 && textsOf(row).length === table?.rows[0].length);
+}
+
+/** A single row that the end of a page parted from its table is one of a table too. */
+export function joinPartedRows(pages: readonly FlowPage[]): FlowPage[] {
+  const parted = new Set<FlowPart | undefined>();
+  for (const [index, page] of pages.entries()) {
+    const above = pages[index - 1]?.flat().toReversed();
+    if (!above) continue;
+    parted.add(rowOfTable(page.flat(), above)).add(rowOfTable(above, page.flat()));
+  }
+  const asTable = (part: FlowPart): FlowPart =>
+    isRow(part) && parted.has(part) ? { kind: 'table', rows: [textsOf(part)], hasHeader: false } : part;
+  return pages.map((page) => page.map((stretch) => stretch.map(asTable)));
+}
+
+/** Whether rows that look like those of a table stand in none; those at the edges are headers and footers. */
+export const hasLooseRows = (page: FlowPage) =>
+  page
+    .flat()
+    .slice(1, -1)
+    .some((part) => isRow(part) && part.pieces.length > 2);
+
 /** Tables alone stand one below the other, with an empty row between two. */
 export function sheetRows(page: FlowPage, content: SheetContent): SheetRows {
   const rows: string[][] = [];
   const tableStarts: number[] = [];
   for (const part of page.flat()) {
-    if ('kind' in part) {
+    if (!isRow(part)) {
       if (content === 'tables' && rows.length > 0) rows.push([]);
       tableStarts.push(rows.length);
       rows.push(...part.rows);

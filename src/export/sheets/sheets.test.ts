@@ -1,6 +1,8 @@
 import { strFromU8, unzipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import { csvText } from '../../formats/csv.ts';
+import type { FlowPage, FlowRow } from '../text/flow-rows.ts';
+import type { FlowTable } from '../text/flow-text.ts';
 import {
   type CellValue,
   type NumberCellFormat,
@@ -9,6 +11,7 @@ import {
   parseTable,
   writesEnglishNumbers,
 } from './cell-value.ts';
+import { joinPartedRows, sheetRows } from './sheet-rows.ts';
 import { cellXml, excelSerialOf, worksheetXml } from './worksheet-xml.ts';
 import { uniqueSheetNames, writeXlsx } from './write-xlsx.ts';
 
@@ -131,4 +134,20 @@ test('CSV quotes what needs it and keeps texts from running as formulas', () => 
   expect(csvText([['Größe'], cells])).toBe(
     `\ufeffGröße\r\n"a;b";"sagt ""ja""";"zwei\nZeilen";'=1+1;'@SUM(A1);'-1+cmd|x;'+49-170-1;-12,50 €;+49 170 1\r\n`,
   );
+});
+
+test('a row that the end of the page parted from its table comes with it', () => {
+  const row = (...texts: string[]): FlowRow => {
+    const pieces = texts.map((text, index) => {
+      const [left, right] = [100 * index, 100 * index + 5 * text.length];
+      return { text, left, right, size: 10, bold: false, words: [{ text, left, right }] };
+    });
+    return { pieces, baseline: 700, left: 0, right: 300, size: 10 };
+  };
+  const table: FlowTable = { kind: 'table', rows: [['Haus', '5', '7']], hasHeader: false };
+  const pages: FlowPage[] = [[[table, row('Seite 1')]], [[row('Summe', '5', '7'), row('Zwei', 'Texte')]]];
+  expect(joinPartedRows(pages).map((page) => sheetRows(page, 'tables').rows)).toEqual([
+    [['Haus', '5', '7']],
+    [['Summe', '5', '7']],
+  ]);
 });
