@@ -59,3 +59,7 @@ export function readStructAttribute(doc: PDFDocument, element: PDFDict, key: str
   }
   return undefined;
 }
+
+export function infoDictionary(doc: PDFDocument) {
+  return resolveDict(doc, doc.context.trailerInfo.Info);
+}

@@ -6,11 +6,18 @@ import { escapeXml } from '../formats/xml.ts';
 import { decodeStreamBytes } from './content/page-content.ts';
 import { resolveDict, resolveText } from './object-readers.ts';
 
+/** Packets in UTF-16 seldom begin with a mark, but always with the same sign. */
+export function decodeXmp(bytes: Uint8Array): string {
+  if (bytes[0] === 0x3c && bytes[1] === 0) return new TextDecoder('utf-16le').decode(bytes);
+  if (bytes[0] === 0 && bytes[1] === 0x3c) return new TextDecoder('utf-16be').decode(bytes);
+  return decodeTextFile(bytes, 'utf-8');
+}
+
 /** An empty text when there is none or it can't be read. */
 export function readXmpText(doc: PDFDocument): string {
   try {
     const bytes = decodeStreamBytes(doc, doc.catalog.get(PDFName.of('Metadata')));
-    return bytes ? decodeTextFile(bytes, 'utf-8') : '';
+    return bytes ? decodeXmp(bytes) : '';
   } catch {
     return '';
   }

@@ -1,6 +1,6 @@
 /** Attaches files to the open document, hands them out and removes them. */
 
-import { attachFile, detachFile } from '../../pdf/attachments/embedded-files.ts';
+import { attachFile, detachFile, forbidsAttachments } from '../../pdf/attachments/embedded-files.ts';
 import { mimeTypeFor } from '../../pdf/attachments/mime-types.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
@@ -13,9 +13,19 @@ import { pickFiles } from '../../workspace/files/pick-files.ts';
 export async function attachChosenFiles(documentId: string): Promise<void> {
   const picked = await pickFiles({ kinds: [] });
   if (picked.length === 0) return;
-  await editDocument(documentId, picked.length === 1 ? 'Datei anhängen' : 'Dateien anhängen', async (doc) => {
-    for (const { file } of picked) attachFile(doc, file.name, await readFileBytes(file));
-  });
+  let losesMark = false;
+  const isDone = await editDocument(
+    documentId,
+    picked.length === 1 ? 'Datei anhängen' : 'Dateien anhängen',
+    async (doc) => {
+      losesMark = forbidsAttachments(doc);
+      for (const { file } of picked) attachFile(doc, file.name, await readFileBytes(file));
+    },
+  );
+  if (isDone && losesMark)
+    notify.info(
+      'Das Dokument war als PDF/A gekennzeichnet, das keine Anlagen erlaubt. Die Kennung ist entfernt; „Exportieren“ macht daraus PDF/A-3 mit Anlagen.',
+    );
 }
 
 export function removeAttachment(documentId: string, id: string) {

@@ -14,6 +14,9 @@ import { compositeGlyph, openFont } from '../pdfa/open-font.ts';
 /** These can't stand for anything. */
 const NO_TEXT = /^$|[\0\ufeff\ufffe]/;
 
+/** "uni00E4"; not all readers understand them. */
+const NUMBERED_NAME = /^u(ni)?[\dA-F]{4}/;
+
 /** Readers know what the numbers of these collections stand for. */
 const KNOWN_COLLECTIONS = /^(Japan1|Korea1|KR|GB1|CNS1)$/;
 
@@ -55,14 +58,16 @@ function completeFont(doc: PDFDocument, shown: ShownFont): boolean {
   const isClear = (code: number) => {
     const text = stated.get(code);
     if (text !== undefined) return !NO_TEXT.test(text);
-    return inner ? isNamed || KNOWN_COLLECTIONS.test(collection) : info.decode(code) !== undefined;
+    if (inner) return isNamed || KNOWN_COLLECTIONS.test(collection);
+    const name = info.glyphName?.(code) ?? '';
+    return glyphCodePoint(name) !== undefined && !NUMBERED_NAME.test(name);
   };
   const open = codes.filter((code) => !isClear(code));
   if (open.length === 0) return true;
   const find = textFinder(doc, shown);
   const texts = new Map([...stated].filter(([, text]) => !NO_TEXT.test(text)));
   for (const code of open) {
-    const text = find(code);
+    const text = info.decode(code) ?? find(code);
     if (text && !NO_TEXT.test(text)) texts.set(code, text);
   }
   const isComplete = open.every((code) => texts.has(code));

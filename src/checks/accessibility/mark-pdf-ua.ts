@@ -2,6 +2,7 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { subsetFonts } from '../../pages/compress/subset-fonts.ts';
+import { prepareForSaving } from '../../pdf/document.ts';
 import { embedSubstituteFonts } from '../../pdf/fonts/substitute-fonts.ts';
 import { claimPdfUa } from '../../pdf/metadata/xmp-claims.ts';
 import { drawMissingLooks } from '../pdfa/fixed-looks.ts';
@@ -13,7 +14,8 @@ import { completeUnicode } from './complete-unicode.ts';
 export async function markPdfUa(doc: PDFDocument): Promise<void> {
   const substitutions = await embedSubstituteFonts(doc);
   await drawMissingLooks(doc, (widget) => missingAppearanceFonts(doc, widget).length > 0);
-  await doc.flush();
+  // The looks that were replaced would still be searched.
+  await prepareForSaving(doc);
   if (substitutions.length > 0) await subsetFonts(doc, new Set(substitutions.map(({ to }) => to)));
   const faulty = await mendFonts(doc);
   if (faulty.length > 0)

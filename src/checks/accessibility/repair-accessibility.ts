@@ -30,9 +30,12 @@ export async function repairAccessibility(
   context?: Partial<TaskContext>,
 ): Promise<TaggingCounts | undefined> {
   const lang = (await documentLanguage(proxy))?.trim() || (await guessFromFirstPages(proxy)) || FALLBACK_LANGUAGE;
-  fixAccessibility(doc, ids, { title: stripExtension(name), lang });
-  if (ids.includes('ua-unicode')) await completeUnicode(doc);
-  if (!ids.includes('tagged') || hasStructTree(doc)) return undefined;
+  const isNew = ids.includes('tagged') && !hasStructTree(doc);
+  // Their findings only follow once there are tags.
+  const wanted = isNew ? [...ids, 'ua-layers', 'ua-unicode'] : ids;
+  fixAccessibility(doc, wanted, { title: stripExtension(name), lang });
+  if (wanted.includes('ua-unicode')) await completeUnicode(doc);
+  if (!isNew) return undefined;
   readTextAhead(proxy, context?.signal);
   return autoTag(doc, (pageIndex) => textOfPage(proxy, pageIndex), await runningLinesFor(proxy), context);
 }

@@ -10,83 +10,17 @@ import {
   type XmpList,
   type XmpPacket,
   xmpDate,
-  xmpField,
-  xmpFields,
-  xmpItems,
   xmpPropertyText,
 } from '../../pdf/metadata/xmp-packet.ts';
 import { isNamed, type XmpName, type XmpNode } from '../../pdf/metadata/xmp-tree.ts';
 import { entryAt } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText, parsePdfDate } from '../../pdf/pdf-strings.ts';
-import { infoDictionary } from './precheck.ts';
-
-type Shape = XmpList | 'Text' | 'Date' | 'Boolean';
-
-const shaped = (shape: Shape, names: string) => names.split(' ').map((name) => [name, shape] as const);
-
-/** The everyday properties that PDF/A knows without a description, and the form each must have. */
-const PREDEFINED = new Map([
-  ...shaped('Alt', 'dc:title dc:description dc:rights xmpRights:UsageTerms'),
-  ...shaped('Seq', 'dc:creator dc:date'),
-  ...shaped(
-    'Bag',
-    'dc:subject dc:contributor dc:language dc:publisher dc:relation dc:type xmp:Identifier xmpRights:Owner',
-  ),
-  ...shaped('Date', 'xmp:CreateDate xmp:ModifyDate xmp:MetadataDate'),
-  ...shaped('Boolean', 'xmpRights:Marked'),
-  ...shaped(
-    'Text',
-    'dc:format dc:coverage dc:identifier dc:source xmp:CreatorTool xmp:Label xmp:Nickname xmp:BaseURL pdf:Keywords ' +
-      'pdf:Producer pdf:PDFVersion xmpMM:DocumentID xmpMM:InstanceID xmpMM:VersionID xmpMM:RenditionClass ' +
-      'xmpRights:WebStatement xmpRights:Certificate',
-  ),
-]);
-
-/** The standard defines further properties in these, with types that aren't checked here: those can't be vouched for. */
-const STANDARD_NAMESPACES =
-  /^http:\/\/(purl\.org\/dc|ns\.adobe\.com\/(xap|xmp|pdf|photoshop|tiff|exif|camera-raw-settings))\//;
-
-const XMP_DATE = /^\d{4}(-\d\d(-\d\d(T\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:\d\d)?)?)?)?$/;
-
-const isSimple = (node: XmpNode) =>
-  node.children.length === 0 && node.attributes.every((attribute) => isNamed(attribute, 'xml:lang'));
-
-function hasShape(property: XmpNode, shape: Shape): boolean {
-  if (shape === 'Text') return isSimple(property);
-  if (shape === 'Date') return isSimple(property) && XMP_DATE.test(property.text);
-  if (shape === 'Boolean') return isSimple(property) && /^(True|False)$/.test(property.text);
-  const fits = (item: XmpNode) =>
-    isSimple(item) &&
-    (shape !== 'Alt' || item.attributes.length > 0) &&
-    (property.name !== 'date' || XMP_DATE.test(item.text));
-  return (
-    property.children.length === 1 && isNamed(property.children[0], `rdf:${shape}`) && xmpItems(property).every(fits)
-  );
-}
-
-/** A description that lacks what the standard asks of it would itself break the file. */
-function isCompleteSchema(schema: XmpNode): boolean {
-  const has = (node: XmpNode, prefix: string, names: string) => {
-    const fields = xmpFields(node).map((field) => `${field.prefix}:${field.name}`);
-    return names.split(' ').every((name) => fields.includes(`${prefix}:${name}`));
-  };
-  const items = (node: XmpNode, name: XmpName) => xmpItems(xmpField(node, name));
-  return (
-    has(schema, 'pdfaSchema', 'schema namespaceURI prefix') &&
-    items(schema, 'pdfaSchema:property').every((item) =>
-      has(item, 'pdfaProperty', 'name valueType category description'),
-    ) &&
-    items(schema, 'pdfaSchema:valueType').every(
-      (type) =>
-        has(type, 'pdfaType', 'type namespaceURI prefix description') &&
-        items(type, 'pdfaType:field').every((field) => has(field, 'pdfaField', 'name valueType description')),
-    )
-  );
-}
+import { infoDictionary } from '../catalog-readers.ts';
+import { hasShape, isCompleteSchema, isSimple, STANDARD_NAMESPACES, shapeOf } from './xmp-rules.ts';
 
 /** Foreign texts are described and kept; only a structure that nobody described must go. */
 function mayStay(packet: XmpPacket, property: XmpNode): boolean {
-  const shape = PREDEFINED.get(`${property.prefix}:${property.name}`);
+  const shape = shapeOf(property);
   if (shape) return hasShape(property, shape);
   // The claim describes its own mark.
   if (isNamed(property, 'pdfuaid:part') || isDeclaredXmpProperty(packet, property)) return true;

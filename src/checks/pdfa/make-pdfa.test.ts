@@ -7,9 +7,11 @@ import {
   popplerPicture,
   popplerText,
 } from '../../../scripts/judges/pdf-judges.ts';
+import { decodeLatin1 } from '../../formats/bytes.ts';
 import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { attachFile, listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
 import { readXmpText, replaceXmp } from '../../pdf/catalog-metadata.ts';
+import { readPageContent } from '../../pdf/content/page-content.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { XMP_NAMESPACES } from '../../pdf/metadata/xmp-tree.ts';
 import { resolveDict } from '../../pdf/object-readers.ts';
@@ -195,6 +197,19 @@ test('part 3 keeps an invoice an invoice; its packet describes what is foreign a
   expect((await runJudge('pdfdetach', ['-list', 'a.pdf'], { 'a.pdf': bytes })).stdout).toContain(
     'Rechnung 5) März.xml',
   );
+});
+
+test('pictures inside content are no longer smoothed, and look as before', async () => {
+  const picture = 'q 90 0 0 90 5 5 cm BI /W 2 /H 1 /BPC 8 /CS /G /I true ID \x40\xc0 EI Q';
+  const { result } = await converted(await documentWith(picture));
+  expect(decodeLatin1(readPageContent(result, result.getPage(0)))).toContain('/I false ID @\xc0 EI');
+});
+
+test('a file of part 2 that gets an attachment no longer says that it is one', async () => {
+  const { result, claims } = await converted(await documentWith(''));
+  expect(claims).toEqual(['PDF/A-2b']);
+  attachFile(result, 'Liste.csv', new Uint8Array(3));
+  expect(readConformanceClaims(result)).toEqual([]);
 });
 
 test('a title that the packet repeats keeps its translations', async () => {

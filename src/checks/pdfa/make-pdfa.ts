@@ -26,6 +26,7 @@ import {
 } from './conversion.ts';
 import { fixAppearances } from './fixed-looks.ts';
 import { completeLayerConfigs } from './forbidden-keys.ts';
+import { unsmoothInlineImages } from './inline-images.ts';
 import { mendFonts } from './mend-fonts.ts';
 import { substitutionNote } from './missing-fonts.ts';
 import { precheckObjects } from './precheck.ts';
@@ -76,6 +77,7 @@ export async function makePdfA(doc: PDFDocument, part: PdfaPart = 2): Promise<st
   const addDefaultProfiles = await describeArchiveColors(doc);
   for (const page of doc.getPages()) bindPageResources(page);
   for (const resources of fitObjectsForArchive(doc)) addDefaultProfiles(resources);
+  await unsmoothInlineImages(doc);
   completeLayerConfigs(doc);
   ensureFileId(doc);
   doc.context.header = PDFHeader.forVersion(1, 7);

@@ -1,7 +1,7 @@
 import { PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { encodeLatin1 } from '../../formats/bytes.ts';
-import { replaceXmp } from '../../pdf/catalog-metadata.ts';
+import { decodeXmp, replaceXmp } from '../../pdf/catalog-metadata.ts';
 import { readConformanceClaims } from '../conformance-claims.ts';
 import { type Builders, documentWith, helvetica, type Parts } from '../print/print-fixture.ts';
 import { parsePdfaClaim, precheckObjects, precheckPdfA, precheckPdfABytes } from './precheck.ts';
@@ -145,4 +145,27 @@ test('an encrypted file is read, not only found encrypted', async () => {
     { ok: false },
     { detail: 'Helvetica' },
   ]);
+});
+
+test.each([
+  ['<dc:title><rdf:Alt><rdf:li xml:lang="x-default">Brief</rdf:li></rdf:Alt></dc:title>', true],
+  ['<dc:title>Brief</dc:title>', 'dc:title'],
+  ['<xmp:CreateDate>gestern</xmp:CreateDate>', 'xmp:CreateDate'],
+  ['<tiff:Orientation>1</tiff:Orientation><tiff:XResolution>300</tiff:XResolution>', 'tiff:XResolution'],
+  ['<my:Akte>17</my:Akte>', 'my:Akte'],
+  ['<xmpMM:History><rdf:Seq><rdf:li/></rdf:Seq></xmpMM:History>', true],
+])('the packet is read by its rules: %s', async (properties, expected) => {
+  const doc = await documentWith('');
+  const namespaces = 'xmlns:tiff="http://ns.adobe.com/tiff/1.0/" xmlns:my="urn:my"';
+  replaceXmp(doc, `<rdf:RDF ${namespaces}><rdf:Description>${properties}</rdf:Description></rdf:RDF>`);
+  const found = precheckObjects(doc).checks.find(({ id }) => id === 'xmp-rules');
+  expect(found && (found.ok || found.detail)).toBe(expected);
+});
+
+test('a packet in UTF-16 is read, though nothing marks it', () => {
+  const text = '<?xpacket?>ä';
+  const codes = Array.from(text, (letter) => letter.charCodeAt(0));
+  const little = Uint8Array.from(codes.flatMap((code) => [code, 0]));
+  const big = Uint8Array.from(codes.flatMap((code) => [0, code]));
+  expect([little, big].map(decodeXmp)).toEqual([text, text]);
 });

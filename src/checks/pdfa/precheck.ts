@@ -2,20 +2,21 @@
 
 import { type PDFDocument, PDFStream } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../formats/bytes.ts';
-import { decodeTextFile } from '../../formats/text-decoding.ts';
 import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
-import { readPdfAPart, readXmpValue } from '../../pdf/catalog-metadata.ts';
+import { decodeXmp, readPdfAPart, readXmpValue } from '../../pdf/catalog-metadata.ts';
 import { decodeStreamBytes } from '../../pdf/content/page-content.ts';
 import { wasEncrypted } from '../../pdf/document.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
+import { readXmpPacket } from '../../pdf/metadata/xmp-packet.ts';
 import { decodeXmlEntities } from '../../pdf/metadata/xmp-tree.ts';
-import { resolveDict } from '../../pdf/object-readers.ts';
 import { dictAt, dictsAt, entryAt, flagAt, hasName } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
+import { infoDictionary } from '../catalog-readers.ts';
 import { InkScanner } from '../print/page-scan.ts';
 import { fontNames, missingFonts } from './missing-fonts.ts';
 import { findInObjects, hasNoArea } from './object-findings.ts';
+import { xmpFaults } from './xmp-rules.ts';
 
 export interface PdfaClaim {
   part: number;
@@ -47,12 +48,8 @@ export function parsePdfaClaim(xmp: string | undefined): PdfaClaim | undefined {
 function readXmpMetadata(doc: PDFDocument): { text: string; filtered: boolean } | undefined {
   const stream = entryAt(doc.catalog, 'Metadata');
   if (!(stream instanceof PDFStream)) return undefined;
-  const text = decodeTextFile(decodeStreamBytes(doc, stream) ?? new Uint8Array(), 'utf-8');
+  const text = decodeXmp(decodeStreamBytes(doc, stream) ?? new Uint8Array());
   return { text, filtered: entryAt(stream.dict, 'Filter') !== undefined };
-}
-
-export function infoDictionary(doc: PDFDocument) {
-  return resolveDict(doc, doc.context.trailerInfo.Info);
 }
 
 const check = (id: string, ok: unknown, text: string, detail?: string): PdfaCheck =>
@@ -65,11 +62,13 @@ function checkDescription(doc: PDFDocument): PdfaPrecheck {
   const claim = parsePdfaClaim(xmp?.text);
   const info = infoDictionary(doc);
   const title = decodePdfText(entryAt(info, 'Title'));
+  const faults = xmpFaults(readXmpPacket(doc));
   const hasTitle = xmp && [xmp.text, decodeXmlEntities(xmp.text)].some((text) => text.includes(title));
   const checks = [
     check('id', doc.context.trailerInfo.ID, 'Dateikennung (ID) im Trailer'),
     check('xmp', xmp, 'XMP-Metadaten vorhanden', 'Dem Katalog fehlen die XMP-Metadaten.'),
     xmp && check('xmp-filter', !xmp.filtered, 'XMP-Metadaten unkomprimiert', 'Der Metadaten-Strom ist komprimiert.'),
+    xmp && check('xmp-rules', !faults.length, 'XMP-Angaben bekannt oder beschrieben, in ihrer Form', listed(faults)),
     check('claim', claim, 'PDF/A-Kennung (pdfaid) in den Metadaten', 'Die Metadaten nennen keinen PDF/A-Teil.'),
     xmp &&
       info &&

@@ -9,9 +9,9 @@ import { normalizeRect, type Rect, readNumberArray } from '../../pdf/geometry/re
 import { dictAt, dictsAt, entryAt, hasName, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
+import { infoDictionary } from '../catalog-readers.ts';
 import { hasForbiddenKeys, isPostScript } from '../pdfa/forbidden-keys.ts';
 import { fontNames, missingFonts } from '../pdfa/missing-fonts.ts';
-import { infoDictionary } from '../pdfa/precheck.ts';
 import { hasDeviceRgb } from './device-rgb.ts';
 import { pageBoxes } from './page-boxes.ts';
 

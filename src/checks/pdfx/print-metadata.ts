@@ -14,7 +14,7 @@ import {
 import type { XmpName } from '../../pdf/metadata/xmp-tree.ts';
 import { deleteEntries, entryAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText, escapePdfString, parsePdfDate, pdfText } from '../../pdf/pdf-strings.ts';
-import { infoDictionary } from '../pdfa/precheck.ts';
+import { infoDictionary } from '../catalog-readers.ts';
 import type { PrintProfile } from './print-profile.ts';
 
 const VERSION = 'PDF/X-4';

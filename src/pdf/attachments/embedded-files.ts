@@ -14,6 +14,7 @@ import {
   PDFString,
 } from '@cantoo/pdf-lib';
 import { bytesEqual, decodeLatin1 } from '../../formats/bytes.ts';
+import { dropPdfAClaim, readPdfAPart, readXmpText } from '../catalog-metadata.ts';
 import { decodeStreamBytes } from '../content/page-content.ts';
 import { objectCopier } from '../copying/object-copier.ts';
 import {
@@ -113,9 +114,16 @@ function freeKey(name: string, entries: readonly NameTreeEntry[]): NameTreeEntry
   return /^[\x20-\x7e]*$/.test(key) ? asciiFileEntry(key) : pdfText(key);
 }
 
-/** Gives the new file specification. A second file of the same name stays beside the first. */
+/** PDF/A allows attachments of any kind only from its third part on. */
+export const forbidsAttachments = (doc: PDFDocument) => /^[12]$/.test(readPdfAPart(readXmpText(doc)) ?? '');
+
+/**
+ * Gives the new file specification. A second file of the same name stays beside the first. A mark of PDF/A that
+ * wouldn't be true any more goes.
+ */
 export function attachFile(doc: PDFDocument, name: string, bytes: Uint8Array, options: AttachOptions = {}): PDFRef {
   const { context } = doc;
+  if (forbidsAttachments(doc)) dropPdfAClaim(doc);
   const { mimeType = mimeTypeFor(name), date = new Date(), relationship = 'Supplement' } = options;
   const description = options.description?.trim();
   const stream = context.register(

@@ -7,7 +7,7 @@ type FontName = Parameters<typeof StandardFontEmbedder.for>[0];
 let signs: ReadonlyMap<string, number> | undefined;
 
 function readSigns(): ReadonlyMap<string, number> {
-  const names = new Map<string, number>();
+  const names = new Map([['circlecopyrt', 0x25ef]]);
   for (const font of ['ZapfDingbats', 'Symbol'] as FontName[]) {
     const { encoding } = StandardFontEmbedder.for(font);
     for (const codePoint of encoding.supportedCodePoints)
