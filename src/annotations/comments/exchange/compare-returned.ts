@@ -25,7 +25,8 @@ async function compare(record: OpenDocument, file: CommentFile, passwords: reado
   const commented = copy?.doc.getPageIndices().filter((index) => namedAnnotations(copy.doc, index).length > 0) ?? [];
   if (!copy || commented.length === 0) return [];
   const doc = await pdfDocumentCache(await currentBytes(record), record.password);
-  const proxy = await openRenderDocument(file.bytes, { password: copy.password });
+  const proxy = await openRenderDocument(file.bytes, { password: copy.password }).catch(() => undefined);
+  if (!proxy) return [];
   try {
     const places = await matchPages({ doc, proxy: record.proxy }, { doc: copy.doc, proxy });
     const moved = commented.find((index) => ![index, undefined].includes(places?.[index]));

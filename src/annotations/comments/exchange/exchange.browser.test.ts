@@ -1,4 +1,4 @@
-import { type PDFDocument, PDFString, StandardFonts } from '@cantoo/pdf-lib';
+import { type PDFDocument, PDFName, PDFString, StandardFonts } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { runJudge } from '../../../../scripts/judges/judge.ts';
 import { expectQpdfAccepts, popplerText } from '../../../../scripts/judges/pdf-judges.ts';
@@ -244,6 +244,24 @@ test.each([
 ])('the pages of a returned copy are found when %s', async (_, words, places) => {
   const [file, copy] = [await pagesShowing(...words.split(' ')), await pagesShowing('eins', 'zwei', 'drei')];
   expect(await matchPages(file, copy)).toEqual(places);
+  for (const { proxy } of [file, copy]) void proxy.loadingTask.destroy();
+});
+
+test('scanned pages are told apart by their pictures', async () => {
+  const scanned = async (...lengths: number[]) => {
+    const doc = await createPdf();
+    for (const length of lengths) {
+      const picture = { Subtype: 'Image', Width: length, Height: 1, ColorSpace: 'DeviceGray', BitsPerComponent: 8 };
+      const Im = doc.context.register(doc.context.stream('x'.repeat(length), picture));
+      const { node } = doc.addPage([300, 200]);
+      node.set(PDFName.Resources, doc.context.obj({ XObject: { Im } }));
+      node.set(PDFName.Contents, doc.context.register(doc.context.stream('q 300 0 0 200 0 0 cm /Im Do Q')));
+    }
+    const bytes = await savePdf(doc);
+    return { doc: await loadPdf(bytes), proxy: await openRenderDocument(bytes) };
+  };
+  const [file, copy] = [await scanned(3, 1, 2), await scanned(1, 2, 3)];
+  expect(await matchPages(file, copy)).toEqual([1, 2, 0]);
   for (const { proxy } of [file, copy]) void proxy.loadingTask.destroy();
 });
 

@@ -38,12 +38,17 @@ async function pageMarks({ doc, proxy }: ReadFile): Promise<string[]> {
   return marks;
 }
 
-function hasSamePages(doc: PDFDocument, copy: PDFDocument): boolean {
+async function hasSamePages(doc: PDFDocument, copy: PDFDocument): Promise<boolean> {
   const pages = copy.getPages();
-  return (
-    doc.getPageCount() === pages.length &&
-    doc.getPages().every((page, index) => bytesEqual(readPageContent(doc, page), readPageContent(copy, pages[index])))
-  );
+  if (doc.getPageCount() !== pages.length) return false;
+  for (const [index, page] of doc.getPages().entries()) {
+    const other = pages[index];
+    if (!bytesEqual(readPageContent(doc, page), readPageContent(copy, other))) return false;
+    // The pages of a scan all have the same few operators.
+    if (pictureSizes(doc, page) !== pictureSizes(copy, other)) return false;
+    await breathe();
+  }
+  return true;
 }
 
 /** Each page goes to the one with its marks that is nearest to where its neighbour went. */
@@ -62,7 +67,7 @@ function placesByMarks(marks: readonly string[], copied: readonly string[]): (nu
 
 /** None when no page of the copy looks like one of the document. */
 export async function matchPages(file: ReadFile, copy: ReadFile): Promise<PagePlaces | undefined> {
-  if (hasSamePages(file.doc, copy.doc)) return copy.doc.getPageIndices();
+  if (await hasSamePages(file.doc, copy.doc)) return copy.doc.getPageIndices();
   const marks = await pageMarks(file);
   const places = placesByMarks(marks, await pageMarks(copy));
   if (places.every((place) => place === undefined)) return undefined;
