@@ -12,6 +12,7 @@ import {
 } from './layout-runs.ts';
 import {
   centerOf,
+  hasOwnLines,
   isCode,
   type PlacedLine,
   type PlacedParagraph,
@@ -55,7 +56,8 @@ export interface LayoutPage {
   hiddenText?: string;
 }
 
-function alignmentOf({ lines, size, end }: PlacedParagraph, x: number): Alignment {
+function alignmentOf(placed: PlacedParagraph, x: number): Alignment {
+  const { lines, size, end } = placed;
   // A justified line would push the end of its dots or dashes into the next one.
   const hasLeader = ({ items }: PlacedLine) => items.some(({ str }) => LEADER_PATTERN.test(str));
   if (lines.length < 2 || lines.some(hasLeader) || lines.every(isCode)) return 'left';
@@ -63,7 +65,7 @@ function alignmentOf({ lines, size, end }: PlacedParagraph, x: number): Alignmen
   const middle = (line: PlacedLine) => (line.start + line.end) / 2;
   const endsRight = (line: PlacedLine) => near(line.end, end);
   const isFlush = lines.slice(0, -1).every(endsRight) && lines.slice(1).every((line) => near(line.start, x));
-  if (isFlush && (lines.length > 2 || !endsRight(lines[1]))) return 'both';
+  if (isFlush && !hasOwnLines(placed) && (lines.length > 2 || !endsRight(lines[1]))) return 'both';
   if (lines.every((line) => near(line.start, lines[0].start))) return 'left';
   if (lines.every((line) => near(middle(line), middle(lines[0])))) return 'center';
   return lines.every(endsRight) ? 'right' : 'left';

@@ -6,6 +6,7 @@ import {
   appendRun,
   endsEarly,
   firstWordWidth,
+  hasOwnLines,
   isCode,
   type PlacedLine,
   type PlacedParagraph,
@@ -155,6 +156,7 @@ export function layoutRuns(
   let slack = isJustified ? 0.1 * largest : 0.1 * (edge - start) + largest;
   const runs: StyledRun[] = [];
   const stops: TabStop[] = [];
+  const isOwnLine = hasOwnLines(paragraph);
   for (const [lineIndex, line] of paragraph.lines.entries()) {
     const widening = isJustified ? neededWidening(paragraph, lineIndex, measure) : Number.POSITIVE_INFINITY;
     const roomy = paragraph.lines.length === 1 || paragraph.end - line.end > 0.02 * (line.end - line.start);
@@ -204,7 +206,7 @@ export function layoutRuns(
     const mayBreak = target === 'slides' || !isJustified || !roomy;
     const room = roomBeforeNextWord(paragraph, lineIndex, align !== 'left');
     if (room === undefined) break;
-    if (mayBreak && (isLineKept || endsEarly(room, line, target))) runs.at(-1)!.text += '\n';
+    if (mayBreak && (isLineKept || isOwnLine || endsEarly(room, line, target))) runs.at(-1)!.text += '\n';
     // Halfway between the widest line and the next word, so that neither moves where text is measured differently.
     else slack = Math.min(slack, (room + BLANK_WIDTH * largest) / 2);
   }
