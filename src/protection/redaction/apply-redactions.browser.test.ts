@@ -222,6 +222,7 @@ test.each(Object.entries(COVERED))('the words of %s go from everything that only
     PageLabels: { Nums: [0, { P: name }] },
     OCProperties: { OCGs: [layer], D: { Order: [[name, layer]] } },
     PARVELA_Pruefung: { Von: name, Hinweis: name, Teilnehmende: [{ Name: name }] },
+    ACME_Entwurf: stream('Frau Mustermann'),
     ACME_Vorgang: { Sachbearbeitung: name, Beteiligte: [name] },
   });
   const { report } = await redact(doc, ['Mustermann'], ['Zweite Seite']);

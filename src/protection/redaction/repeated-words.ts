@@ -174,6 +174,9 @@ function entriesOf(doc: PDFDocument, others: ReadonlySet<PDFDict | undefined>): 
       else if (place && (!(value instanceof PDFStream) || LONG_TEXTS.has(key)))
         entries.push({ text: textOfEntry(doc, value), place });
       else if (CODES.has(key)) continue;
+      // The catalog has no stream of its own but the packet: others are a program's own notes.
+      else if (dict === doc.catalog && value instanceof PDFStream)
+        entries.push({ text: textOfEntry(doc, value), write: () => dict.delete(name) });
       else if (value instanceof PDFArray) entries.push(...labelsIn(value));
       else entries.push({ text: textOfString(value), write: (text) => dict.set(name, pdfText(text)) });
     }
