@@ -1,11 +1,14 @@
 /** One walk over all dictionaries that takes out or mends what PDF/A forbids and a page doesn't need. */
 
 import { PDFArray, PDFDict, type PDFDocument, PDFName, type PDFObject, PDFRawStream, PDFRef } from '@cantoo/pdf-lib';
+import { someContentOp } from '../../pdf/content/content-ops.ts';
+import { dictEntry } from '../../pdf/content/operands.ts';
 import { SHORT_FILTER_NAMES } from '../../pdf/content/short-filter-names.ts';
 import {
   deleteEntries,
   dictAt,
   dictOf,
+  ensureDict,
   entryAt,
   hasName,
   itemsOf,
@@ -14,7 +17,7 @@ import {
 } from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { innerContents } from '../../pdf/resources/inner-contents.ts';
-import { ensureOwnResources, replaceStreamContent, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import { replaceStreamContent, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { removeForbiddenKeys } from './forbidden-keys.ts';
 import { FORBIDDEN_ACTIONS, usesLzw } from './object-findings.ts';
 
@@ -63,9 +66,45 @@ function writeFiltersInFull(dict: PDFDict): void {
   for (const [index, name] of itemsOf(filter).entries()) filter.set(index, inFull(name) ?? filter.get(index));
 }
 
+/** Where the names stand that an operator takes. */
+const CATEGORIES = new Map([
+  ['Tf', 'Font'],
+  ['Do', 'XObject'],
+  ['gs', 'ExtGState'],
+  ['sh', 'Shading'],
+  ['cs', 'ColorSpace'],
+  ['CS', 'ColorSpace'],
+  ['scn', 'Pattern'],
+  ['SCN', 'Pattern'],
+  ['BDC', 'Properties'],
+]);
+
+/** Only what the content names: with all of them, a drawn font would hold the font that it is. */
+function copyNamedResources(content: Uint8Array, from: PDFDict | undefined, to: PDFDict): void {
+  someContentOp(content, ({ operator, operands }) => {
+    const category = operator === 'BI' ? 'ColorSpace' : CATEGORIES.get(operator);
+    for (const operand of category ? operands : []) {
+      const space = operand.type === 'dict' ? dictEntry(operand.entries, 'CS') : operand;
+      const name = space?.type === 'name' ? pdfName(space.value) : undefined;
+      const value = name && dictAt(from, category!)?.get(name);
+      if (value) ensureDict(to, category!).set(name, value);
+    }
+  });
+}
+
 /** An old form, pattern or drawn font uses the resources of whatever draws with it; in PDF/A it must name its own. */
 function giveContentsResources(doc: PDFDocument, all: Set<PDFDict>): void {
-  for (const { owner, parent } of innerContents(doc)) all.add(ensureOwnResources(owner, parent));
+  const made = new Map<PDFDict, PDFDict>();
+  for (const { stream, owner, parent } of innerContents(doc)) {
+    if (dictAt(owner, 'Resources')) continue;
+    const own = made.get(owner) ?? doc.context.obj({});
+    made.set(owner, own);
+    copyNamedResources(tryDecodeStream(doc, stream) ?? new Uint8Array(), parent, own);
+  }
+  for (const [owner, own] of made) {
+    owner.set(pdfName('Resources'), own);
+    all.add(own);
+  }
 }
 
 /** Gives all resource dictionaries, which it meets on its way. */

@@ -62,7 +62,7 @@ test('a form with everything forbidden becomes a file that passes, and shows wha
       Interpolate: true,
     });
     return {
-      resources: { Font: { F: helvetica('Helvetica-Bold') }, XObject: { I: packed, X: form('') } },
+      resources: { Font: { F: helvetica('Helvetica-Bold') }, XObject: { I: packed, X: form('BT /F 9 Tf ET') } },
       page: { Annots: [...Fields, { Subtype: 'Square', Rect: [0, 0, 9, 9], C: [1, 0, 0] }, link, video] },
       catalog: { AcroForm: { Fields, NeedAppearances: true, XFA: [] }, OpenAction: { S: 'JavaScript', JS: text('1') } },
     };
