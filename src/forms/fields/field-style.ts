@@ -1,10 +1,11 @@
 /** How a widget says it should look: its place, colours, border and type size. */
 
-import { type PDFDict, type PDFDocument, PDFNumber, type PDFPage } from '@cantoo/pdf-lib';
+import { type PDFDict, type PDFDocument, PDFNumber, type PDFPage, PDFString } from '@cantoo/pdf-lib';
 import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
+import { formatPdfNumber } from '../../pdf/content/content-write.ts';
 import { normalizeRect, type Rect, readNumberArray } from '../../pdf/geometry/rect.ts';
-import { dictAt, entryAt, hasName, itemsOf, numberArray, numberAt } from '../../pdf/objects/dict-entries.ts';
-import { decodePdfText } from '../../pdf/pdf-strings.ts';
+import { dictAt, entryAt, hasName, itemsOf, numberArray, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { decodePdfText, escapePdfString } from '../../pdf/pdf-strings.ts';
 import { acroFormOf, inherited } from './form-fields.ts';
 
 export function widgetRect(widget: PDFDict | undefined): Rect {
@@ -38,6 +39,15 @@ export const FONT_SIZE = /[\d.]+(?=\s+Tf)/;
 /** 0 lets the text adapt to the field. */
 export function fontSizeOf(appearance: string): number {
   return Number(FONT_SIZE.exec(appearance)?.[0]) || 0;
+}
+
+/** What is typed from now on grows with the widget; an automatic size does so by itself. */
+export function scaleFontSize(doc: PDFDocument, widget: PDFDict, factor: number): void {
+  const appearance = defaultAppearance(doc, widget);
+  const size = fontSizeOf(appearance);
+  if (!size) return;
+  const scaled = appearance.replace(FONT_SIZE, formatPdfNumber(size * factor));
+  widget.set(pdfName('DA'), PDFString.of(escapePdfString(scaled)));
 }
 
 const COLOR_PARTS: Partial<Record<string, number>> = { g: 1, rg: 3, k: 4 };

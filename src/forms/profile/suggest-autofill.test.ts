@@ -24,10 +24,31 @@ test.each<[Partial<FieldInfo>, string, string | undefined]>([
   [{ label: 'E-Mail-Adresse' }, '', 'e@l.de'],
   [{ label: 'Anschrift' }, '', 'Weg 1, 50667 Köln'],
   [{ label: 'Anschrift', multiline: true }, '', 'Weg 1\n50667 Köln'],
+  [{ label: 'Name des Antragstellers' }, '', 'Eva Lang'],
+  [{ label: 'Name der Bank' }, '', undefined],
+  [{ label: 'Vorname des Kindes' }, '', undefined],
+  [{ label: 'Straße und Hausnummer' }, '', 'Weg 1'],
+  [{ label: 'Straße' }, '', 'Weg 1'],
   [{ label: 'Land', name: 'ort' }, '', undefined],
   [{ name: 'ort' }, 'Bonn', undefined],
   [{ name: 'ort', type: 'checkbox' }, '', undefined],
 ])('%j holding %j is offered %j', (given, held, value) => {
   const field: FieldInfo = { name: 'feld', type: 'text', kind: 'Text', required: false, pages: [], ...given };
   expect(suggestAutofill([field], new Map([[field.name, held]]), profile)[0]?.value).toBe(value);
+});
+
+test('what a neighbour asks for is left out', () => {
+  const fields = ['Name', 'Vorname', 'Straße', 'Hausnummer', 'PLZ', 'Ort', 'Datum', 'Name'].map(
+    (label, index): FieldInfo => ({ name: `f${index}`, label, type: 'text', kind: 'Text', required: false, pages: [] }),
+  );
+  const offered = suggestAutofill(fields, new Map(), { ...profile, strasse: 'Straße des 17. Juni 5a' });
+  expect(offered.map(({ value }) => value)).toEqual([
+    'Lang',
+    'Eva',
+    'Straße des 17. Juni',
+    '5a',
+    '50667',
+    'Köln',
+    'Eva Lang',
+  ]);
 });

@@ -4,8 +4,8 @@ import type { FormValues } from '../exchange/form-values.ts';
 import type { FieldInfo } from '../fields/field-info.ts';
 import type { Profile, ProfileKey } from './profile-store.ts';
 
-/** The last four are put together from several entries. */
-type MatchKey = ProfileKey | 'name' | 'surnameFirst' | 'town' | 'address';
+/** Put together from several entries, or a part of one. */
+type MatchKey = ProfileKey | 'name' | 'surnameFirst' | 'town' | 'address' | 'street' | 'houseNumber' | 'person';
 
 /** The first that fits counts: "E-Mail-Adresse" is no address, "Vorname" not the whole name. */
 const PROFILE_MATCHERS: readonly [MatchKey, RegExp][] = [
@@ -26,10 +26,19 @@ const PROFILE_MATCHERS: readonly [MatchKey, RegExp][] = [
   ['plz', /\bplz\b|postleitzahl|zip|postal\W?code|postcode/],
   ['ort', /\bort\b|wohnort|stadt|city|town|gemeinde/],
   ['land', /\bland\b|staat\b|country/],
-  ['strasse', /strasse|straße|street|hausnummer/],
+  ['strasse', /(strasse|straße|street).*(nr|nummer|number|\bno\b)/],
+  ['street', /strasse|straße|street/],
+  ['houseNumber', /haus\W?(nr|nummer)|house\W?(no|number)/],
   ['address', /anschrift|adresse|address|wohnsitz/],
-  ['name', /\bname\b|antragsteller|unterzeichner/],
+  ['person', /antragsteller|unterzeichner/],
+  ['name', /\bname\b/],
 ];
+
+/** Forms ask for the data of others too. */
+const SOMEONE_ELSE =
+  /\b(kind|kindes|kinder|bank|(kredit|geld)instituts?|ehegatt\w*|ehefrau|ehemann\w*|(ehe)?partner\w*|mutter|vaters?|eltern)\b/;
+const SOMETHING_NAMED = /name\s+(der|des)\s+(?!antragst|unterz|kontoinh|mitglied|versichert|teilnehm|bewerb|mieter)/;
+const OF_ACCOUNT: readonly (MatchKey | undefined)[] = ['iban', 'bic', 'firma'];
 
 export interface AutofillProposal {
   /** The field's full name. */
@@ -46,14 +55,40 @@ function normalizeFieldLabel(text: string): string {
 }
 
 function matchProfileKey(name: string, label = ''): MatchKey | undefined {
+  const texts = [label, name].map(normalizeFieldLabel);
   const keyIn = (text: string) => PROFILE_MATCHERS.find(([, pattern]) => pattern.test(text))?.[0];
-  return keyIn(normalizeFieldLabel(label)) ?? keyIn(normalizeFieldLabel(name));
+  const key = keyIn(texts[0]) ?? keyIn(texts[1]);
+  const isOther = texts.some((text) => SOMEONE_ELSE.test(text) || SOMETHING_NAMED.test(text));
+  return isOther && !OF_ACCOUNT.includes(key) ? undefined : key;
+}
+
+/** A field means less when its neighbour asks for the rest. */
+const PARTS: Partial<Record<MatchKey, { neighbour: MatchKey; part: MatchKey; whole: MatchKey }>> = {
+  name: { neighbour: 'vorname', part: 'nachname', whole: 'name' },
+  street: { neighbour: 'houseNumber', part: 'street', whole: 'strasse' },
+};
+/** Fields between the two, such as a title. */
+const NEAR = 2;
+
+function keyAmong(keys: readonly (MatchKey | undefined)[], index: number): MatchKey | undefined {
+  const key = keys[index];
+  const parts = key && PARTS[key];
+  if (!parts) return key;
+  const around = keys.slice(Math.max(0, index - NEAR), index + NEAR + 1);
+  return around.includes(parts.neighbour) ? parts.part : parts.whole;
+}
+
+/** "Hauptstr. 5a" as its name and its number. */
+function splitStreet(street = ''): [name: string, houseNumber: string] {
+  const [, name, houseNumber] = /^(.*\D)\s+(\d+\s?[a-z]?(?:\s?[-/]\s?\d+\s?[a-z]?)?)$/i.exec(street.trim()) ?? [];
+  return name ? [name, houseNumber] : [street.trim(), ''];
 }
 
 /** Empty when the person has stored nothing for it. */
 function profileValue(key: MatchKey, profile: Profile, multiline = false): string {
   const entries = (...keys: ProfileKey[]) => keys.flatMap((one) => profile[one]?.trim() || []).join(' ');
-  if (key === 'name') return entries('vorname', 'nachname');
+  if (key === 'street' || key === 'houseNumber') return splitStreet(profile.strasse)[key === 'street' ? 0 : 1];
+  if (key === 'name' || key === 'person') return entries('vorname', 'nachname');
   if (key === 'surnameFirst') return [entries('nachname'), entries('vorname')].filter(Boolean).join(', ');
   if (key === 'town') return entries('plz', 'ort');
   if (key !== 'address') return entries(key);
@@ -66,10 +101,11 @@ export function suggestAutofill(
   values: FormValues,
   profile: Profile,
 ): AutofillProposal[] {
-  return fields.flatMap(({ name, label, type, multiline }) => {
+  const keys = fields.map(({ name, label }) => matchProfileKey(name, label));
+  return fields.flatMap(({ name, label, type, multiline }, index) => {
     const held = values.get(name);
     if (type !== 'text' || (typeof held === 'string' && held.trim())) return [];
-    const key = matchProfileKey(name, label);
+    const key = keyAmong(keys, index);
     const value = key && profileValue(key, profile, multiline);
     return value ? [{ field: name, label: label ?? name, value }] : [];
   });

@@ -3,6 +3,7 @@
 import { PDFArray, type PDFDict, type PDFDocument, PDFName, type PDFObject, type PDFPage } from '@cantoo/pdf-lib';
 import { scaleOwnTexts } from '../../editing/own-text/own-text.ts';
 import { concatBytes, encodeLatin1 } from '../../formats/bytes.ts';
+import { scaleFontSize } from '../../forms/fields/field-style.ts';
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
 import { isolateContent, readPageContent, writePageContent } from '../../pdf/content/page-content.ts';
 import { cropRect } from '../../pdf/geometry/crop-rect.ts';
@@ -15,6 +16,7 @@ import {
   dictOf,
   dictsAt,
   entryAt,
+  hasName,
   itemsOf,
   numberArray,
   pdfName,
@@ -38,7 +40,8 @@ export const PAPER_SIZES = {
 const PLACES = ['Rect', 'QuadPoints', 'Vertices', 'L', 'CL', 'RD'];
 
 /** New arrays throughout: annotations may share theirs. */
-function scaleAnnotation(annotation: PDFDict, factor: number): void {
+function scaleAnnotation(doc: PDFDocument, annotation: PDFDict, factor: number): void {
+  if (annotation.has(pdfName('DA')) || hasName(annotation, 'Subtype', 'Widget')) scaleFontSize(doc, annotation, factor);
   const scaled = (list: PDFObject | undefined) => (readNumberArray(list) ?? []).map((value) => value * factor);
   for (const key of [...PLACES, 'InkList']) {
     const list = entryAt(annotation, key);
@@ -91,7 +94,7 @@ function fitPage(page: PDFPage, paper: PaperSize, scaled: Set<PDFDict>): number 
     writePageContent(page.doc, page, concatBytes(opening, content, encodeLatin1('\nQ\n')));
     scalePatterns(page, scaling);
     for (const annotation of dictsAt(page.node, 'Annots')) {
-      if (!scaled.has(annotation)) scaleAnnotation(annotation, factor);
+      if (!scaled.has(annotation)) scaleAnnotation(page.doc, annotation, factor);
       scaled.add(annotation);
     }
   }

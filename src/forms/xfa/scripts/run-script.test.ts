@@ -2,7 +2,14 @@ import { expect, test } from 'vitest';
 import { compileXfaScript } from './parse-script.ts';
 import { runXfaScript } from './run-script.ts';
 
-const fields: Record<string, string[]> = { Betrag: ['10', '', '2,5'], a: ['12'], b: ['3'], gross: ['1.234.567'] };
+const fields: Record<string, string[]> = {
+  Betrag: ['10', '', '2,5'],
+  a: ['12'],
+  b: ['3'],
+  gross: ['1.234.567'],
+  PLZ: ['01067'],
+  Ort: ['Dresden'],
+};
 const run = (type: string, source: string) =>
   runXfaScript(compileXfaScript(source, type), { own: () => null, read: ([{ name }]) => fields[name] ?? [] });
 
@@ -16,6 +23,7 @@ test.each([
   ['javascript', 'Math.round(2.345, 2)', 2],
   ['javascript', `'"' + "" + 'it\\'s open`, `"it's open`],
   ['javascript', 'a.rawValue + b.rawValue * 2', 18],
+  ['javascript', 'PLZ.rawValue + " " + Ort.rawValue', '01067 Dresden'],
   ['javascript', 'var n = 1;\nif (a > 20)\n{ n = 2; }\nelse\n{ n = "Nr. " + n; }\nn', 'Nr. 1'],
 ])('%s: %s', (type, source, result) => {
   expect(run(type, source)).toBe(result);
