@@ -6,6 +6,7 @@ export const forms: Contributions = {
   panels: { forms: async () => (await import('./panel/forms-panel.tsx')).FormsPanel },
   everyViewParts: [
     async () => (await import('./rules/live-rules.ts')).LiveRules,
+    async () => (await import('./fields/live-tab-order.ts')).LiveTabOrder,
     async () => (await import('./xfa/xfa-view-part.ts')).XfaViewPart,
   ],
   converters: { typedFields: async () => (await import('./fields/typed-appearances.ts')).withTypedAppearances },

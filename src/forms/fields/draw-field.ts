@@ -31,7 +31,8 @@ import { canEncode } from '../../pdf/fonts/standard-fonts.ts';
 import { deleteEntries, dictAt, entryAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
-import { parseNumberFormat, shownValue } from '../rules/numbers.ts';
+import { parseNumberFormat, shownResult, shownValue } from '../rules/numbers.ts';
+import { parseCalculateScript } from '../rules/rule-scripts.ts';
 import { readActionScript } from './field-scripts.ts';
 import { borderWidthOf, defaultAppearance, fontSizeOf, textColorOf, widgetColor, widgetRect } from './field-style.ts';
 import { chosenValues, fieldOptions, fieldValueText, onStateOf } from './field-value.ts';
@@ -119,7 +120,9 @@ function shownText(doc: PDFDocument, field: FormField, widget: PDFDict): string 
   const value = fieldValueText(doc, field);
   if (field.type === 'combo') return fieldOptions(field).find((option) => option.value === value)?.text ?? value;
   if (hasFlag(field.dict, 'password')) return '*'.repeat(value.length);
-  return shownValue(value, parseNumberFormat(readActionScript(doc, field.dict, 'F')));
+  const format = parseNumberFormat(readActionScript(doc, field.dict, 'F'));
+  const isResult = !format && parseCalculateScript(readActionScript(doc, field.dict, 'C')).calculation !== undefined;
+  return isResult ? shownResult(value) : shownValue(value, format);
 }
 
 function layOut(

@@ -87,6 +87,11 @@ export function shownValue(value: string, format: NumberFormat | null): string {
   return format && number !== undefined ? formatNumber(number, format) : value;
 }
 
+/** A calculated value whose field has no format. It is stored with a point, which every program reads alike. */
+export function shownResult(value: string): string {
+  return /^-?\d+\.\d+$/.test(value) ? value.replace('.', ',') : value;
+}
+
 export function formatGermanNumber(number: number): string {
   return number.toLocaleString('de-DE', { maximumFractionDigits: 10 });
 }

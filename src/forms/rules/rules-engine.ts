@@ -3,7 +3,7 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { applyRules, orderRules, type RuleStep, stepsAfter } from './apply-rules.ts';
 import { checkValue, type FieldRules, hasRules } from './field-rules.ts';
-import { type NumberFormat, parseNumberFormat, shownValue, typedToValue } from './numbers.ts';
+import { type NumberFormat, parseNumberFormat, shownResult, shownValue, typedToValue } from './numbers.ts';
 import { parseFieldRules } from './rule-scripts.ts';
 
 interface StoredInput {
@@ -115,7 +115,12 @@ export class FieldRulesEngine {
   }
 
   display(storage: InputStorage, name: string): string {
-    return shownValue(this.value(storage, name), this.fields.get(name)?.format ?? null);
+    return this.shown(name, this.value(storage, name));
+  }
+
+  private shown(name: string, value: string): string {
+    const { format = null, logic } = this.fields.get(name) ?? {};
+    return !format && logic?.calculation ? shownResult(value) : shownValue(value, format);
   }
 
   /** Call it for each text that the person has typed, before `run`: a number is stored so that it can't be misread. */
@@ -162,7 +167,8 @@ export class FieldRulesEngine {
       },
       setValue: (name, value) => {
         const { widgets, format } = this.fields.get(name)!;
-        const formattedValue = format && value ? shownValue(value, format) : null;
+        const shown = this.shown(name, value);
+        const formattedValue = value && (format || shown !== value) ? shown : null;
         for (const widget of widgets) store(widget, { value, formattedValue });
       },
     });

@@ -4,6 +4,7 @@ import { AnnotationMode, normalizeUnicode, type PDFDocumentProxy, type PDFPagePr
 import { withoutSubsetTag } from '../../pdf/fonts/subset-tag.ts';
 import { readTextContent } from '../../pdf/text/page-text-items.ts';
 import { joinTextItems } from '../../viewer/search/page-text.ts';
+import { withFieldTexts } from './field-texts.ts';
 import type { StyledText } from './text-changes.ts';
 
 export interface VersionText {
@@ -62,7 +63,8 @@ export async function readVersionText(
   const version: VersionText = { texts: [], styled: [] };
   const read = async (pageNumber: number) => {
     const page = await proxy.getPage(pageNumber);
-    return { page, items: (await readTextContent(page)).items };
+    const { items } = await readTextContent(page);
+    return { page, items, pieces: await withFieldTexts(page, items) };
   };
   const ahead: ReturnType<typeof read>[] = [];
   for (let pageNumber = 1; pageNumber <= proxy.numPages; pageNumber++) {
@@ -72,8 +74,8 @@ export async function readVersionText(
       // A page that fails says so when its turn comes.
       ahead.at(-1)!.catch(() => {});
     }
-    const { page, items } = await ahead.shift()!;
-    version.texts.push(plain(joinTextItems(items)));
+    const { page, items, pieces } = await ahead.shift()!;
+    version.texts.push(plain(joinTextItems(pieces)));
     // The text of a dynamic form comes without fonts.
     const shown = items.filter(({ str, transform }) => transform && str.trim());
     const newFonts = [...new Set(shown.map(({ fontName }) => fontName))].filter((id) => !styles.has(id));

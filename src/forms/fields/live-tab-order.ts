@@ -1,0 +1,90 @@
+/** Lets the Tab key go through the fields of a view in the order that each page asks for. */
+
+import { useEffect } from 'react';
+import { pdfDocumentCache } from '../../pdf/document-cache.ts';
+import { nameAt } from '../../pdf/objects/dict-entries.ts';
+import { getPageView, getViewer, type PageView } from '../../viewer/registry.ts';
+import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
+import type { ViewPartProps } from '../../workspace/tools/contributions.ts';
+import { TAB_ORDERS } from './whole-form.ts';
+
+interface StructNode {
+  type?: string;
+  id?: string;
+  children?: StructNode[];
+}
+
+interface Place {
+  id: string;
+  control: HTMLElement;
+  rect: DOMRect;
+}
+
+/** The engine gives all fields one index, so they follow each other as in the file, page after page. */
+const PER_PAGE = 10_000;
+
+function structureIds(node: StructNode | null): string[] {
+  if (!node) return [];
+  return [...(node.type === 'annotation' && node.id ? [node.id] : []), ...(node.children ?? []).flatMap(structureIds)];
+}
+
+/** Fields count as in one row, or one column, when the middle of one lies beside the other. */
+export function inReadingOrder<T extends { rect: Pick<DOMRect, 'left' | 'top' | 'width' | 'height'> }>(
+  places: readonly T[],
+  order: 'R' | 'C',
+): T[] {
+  const [across, size, along] =
+    order === 'R' ? (['top', 'height', 'left'] as const) : (['left', 'width', 'top'] as const);
+  const groups: T[][] = [];
+  for (const place of places.toSorted((a, b) => a.rect[across] - b.rect[across])) {
+    const first = groups.at(-1)?.[0].rect;
+    const middle = place.rect[across] + place.rect[size] / 2;
+    if (first && middle < first[across] + first[size]) groups.at(-1)!.push(place);
+    else groups.push([place]);
+  }
+  return groups.flatMap((group) => group.sort((a, b) => a.rect[along] - b.rect[along]));
+}
+
+async function orderPage(documentId: string, page: PageView, pageNumber: number): Promise<void> {
+  const record = getDocument(documentId);
+  const controls = page.div.querySelectorAll<HTMLElement>('.annotationLayer :is(input, textarea, select)');
+  if (!record || controls.length === 0) return;
+  const pdf = await pdfDocumentCache(record.bytes, record.password);
+  const wanted = nameAt(pdf.getPage(pageNumber - 1).node, 'Tabs');
+  const order = TAB_ORDERS.find(({ value }) => value === wanted)?.value;
+  const places = [...controls].map((control): Place => {
+    const id = control.closest<HTMLElement>('[data-annotation-id]')?.dataset.annotationId ?? '';
+    return { id, control, rect: control.getBoundingClientRect() };
+  });
+  let ordered = places;
+  if (order === 'R' || order === 'C') ordered = inReadingOrder(places, order);
+  else if (order === 'S') {
+    const ids = structureIds((await page.pdfPage?.getStructTree()) as StructNode | null);
+    const at = ({ id }: Place) => ids.findIndex((one) => one.endsWith(`_${id}`) || one === id);
+    // What the structure doesn't name comes last.
+    ordered = places.toSorted((a, b) => (at(a) + 1 || Infinity) - (at(b) + 1 || Infinity) || 0);
+  }
+  for (const [index, { control }] of ordered.entries()) control.tabIndex = pageNumber * PER_PAGE + index;
+}
+
+export function LiveTabOrder({ documentId, viewId }: ViewPartProps): null {
+  const version = documentStore(({ docs }) => docs.find(({ id }) => id === documentId)?.version);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new version may ask for another order
+  useEffect(() => {
+    const viewer = getViewer(viewId);
+    if (!viewer) return;
+    const listening = new AbortController();
+    const order = (pageNumber: number) => {
+      const page = getPageView(viewer, pageNumber);
+      // Without an order of its own, a page keeps that of the file.
+      if (page) orderPage(documentId, page, pageNumber).catch(() => {});
+    };
+    const onLayer = ({ pageNumber }: { pageNumber: number }) => order(pageNumber);
+    viewer.eventBus.on('annotationlayerrendered', onLayer, { signal: listening.signal });
+    for (const page of viewer.container.querySelectorAll<HTMLElement>('.page[data-loaded][data-page-number]')) {
+      order(Number(page.dataset.pageNumber));
+    }
+    return () => listening.abort();
+  }, [documentId, viewId, version]);
+  return null;
+}

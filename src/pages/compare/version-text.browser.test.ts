@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { createPdf, savePdf } from '../../pdf/document.ts';
+import { openRenderDocument } from '../../pdf/render-document.ts';
+import { readVersionText } from './version-text.ts';
+
+test('what was filled in stands behind its label', async () => {
+  const doc = await createPdf();
+  const page = doc.addPage([400, 300]);
+  page.drawText('Kaufpreis:', { x: 20, y: 205, size: 10 });
+  page.drawText('Unterschrift', { x: 20, y: 50, size: 10 });
+  const field = doc.getForm().createTextField('preis');
+  field.setText('9.000 Euro');
+  field.addToPage(page, { x: 100, y: 200, width: 100, height: 16 });
+  const { texts } = await readVersionText(await openRenderDocument(await savePdf(doc)));
+  expect(texts[0].replace(/\s+/g, ' ').trim()).toBe('Kaufpreis: 9.000 Euro Unterschrift');
+});
