@@ -194,6 +194,16 @@ async function drawWithText(
   return true;
 }
 
+/** Whether a part of the field's text lies beyond its edge. */
+export async function isCutOff(doc: PDFDocument, field: FormField): Promise<boolean> {
+  const font = field.type === 'text' || field.type === 'combo' ? await embedAppFont(doc) : undefined;
+  return field.widgets.some((widget) => {
+    const text = font && shownText(doc, field, widget);
+    if (!font || !text || !canEncode(font, text.replace(/\s/g, ' '))) return false;
+    return layOut(doc, field, widget, lookOf(doc, widget), text, font).isCut;
+  });
+}
+
 /**
  * False when the field's text can't be drawn. Signatures and buttons with a picture stay as they are. `onState` is for
  * a box or an option that has no drawing yet to tell it from, `text` for a field that shows something else than its value.

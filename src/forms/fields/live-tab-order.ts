@@ -6,7 +6,7 @@ import { nameAt } from '../../pdf/objects/dict-entries.ts';
 import { getPageView, getViewer, type PageView } from '../../viewer/registry.ts';
 import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
 import type { ViewPartProps } from '../../workspace/tools/contributions.ts';
-import { TAB_ORDERS } from './whole-form.ts';
+import { inReadingOrder, TAB_ORDERS } from './whole-form.ts';
 
 interface StructNode {
   type?: string;
@@ -26,23 +26,6 @@ const PER_PAGE = 10_000;
 function structureIds(node: StructNode | null): string[] {
   if (!node) return [];
   return [...(node.type === 'annotation' && node.id ? [node.id] : []), ...(node.children ?? []).flatMap(structureIds)];
-}
-
-/** Fields count as in one row, or one column, when the middle of one lies beside the other. */
-export function inReadingOrder<T extends { rect: Pick<DOMRect, 'left' | 'top' | 'width' | 'height'> }>(
-  places: readonly T[],
-  order: 'R' | 'C',
-): T[] {
-  const [across, size, along] =
-    order === 'R' ? (['top', 'height', 'left'] as const) : (['left', 'width', 'top'] as const);
-  const groups: T[][] = [];
-  for (const place of places.toSorted((a, b) => a.rect[across] - b.rect[across])) {
-    const first = groups.at(-1)?.[0].rect;
-    const middle = place.rect[across] + place.rect[size] / 2;
-    if (first && middle < first[across] + first[size]) groups.at(-1)!.push(place);
-    else groups.push([place]);
-  }
-  return groups.flatMap((group) => group.sort((a, b) => a.rect[along] - b.rect[along]));
 }
 
 async function orderPage(documentId: string, page: PageView, pageNumber: number): Promise<void> {

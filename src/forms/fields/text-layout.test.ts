@@ -14,6 +14,15 @@ test('text of automatic size fills a low field, and a narrow one', async () => {
   expect(layOutLine('Größe'.repeat(20), await place({})).fontSize).toBeLessThan(5);
 });
 
+test('a long text in a field of fixed size shrinks as long as it can be read', async () => {
+  const fixed = await place({ fontSize: 12 });
+  expect(layOutLine('Größe', fixed)).toMatchObject({ fontSize: 12, isCut: false });
+  const long = layOutLine('Größe'.repeat(12), fixed);
+  expect(long.isCut).toBe(false);
+  expect(long.fontSize).toBeLessThan(8);
+  expect(layOutLine('Größe'.repeat(40), fixed)).toMatchObject({ fontSize: 5, isCut: true });
+});
+
 test('as many lines as fit are wholly inside the field', async () => {
   const bounds = { x: 2, y: 2, width: 200, height: 36 };
   const { lines } = layOutParagraph('eins\nzwei\ndrei', await place({ bounds, fontSize: 10 }));

@@ -21,11 +21,15 @@ export interface TextPlace {
 export interface TextLayout {
   lines: TextPosition[];
   fontSize: number;
+  /** The text reaches beyond its place even in the smallest type. */
+  isCut?: boolean;
 }
 
 /** Of the type size. The library goes by the typeface's own measure, which is half as much again. */
 const LINE_HEIGHT = 1.2;
 const SMALLEST_SIZE = 4;
+/** Text too long for the size that its field asks for shrinks down to this, which can still be read. */
+const SMALLEST_READABLE = 5;
 /** Text of several lines and lists don't grow beyond this when their size is automatic. */
 export const LARGEST_AUTOMATIC_SIZE = 12;
 
@@ -36,8 +40,13 @@ function fittingSize({ font, bounds }: TextPlace, texts: readonly string[], widt
 }
 
 export function layOutLine(text: string, place: TextPlace): TextLayout {
-  const fontSize = place.fontSize || fittingSize(place, [text.replace(/\s/g, ' ')], place.bounds.width);
-  return { lines: [layoutSinglelineText(text, { ...place, fontSize }).line], fontSize };
+  const { font, bounds } = place;
+  const width = font.widthOfTextAtSize(text.replace(/\s/g, ' '), 1);
+  const fontSize = place.fontSize
+    ? Math.min(place.fontSize, Math.max(SMALLEST_READABLE, bounds.width / width))
+    : fittingSize(place, [text.replace(/\s/g, ' ')], bounds.width);
+  const isCut = width * fontSize > bounds.width + 0.5;
+  return { lines: [layoutSinglelineText(text, { ...place, fontSize }).line], fontSize, isCut };
 }
 
 export function layOutParagraph(text: string, place: TextPlace): TextLayout {
@@ -45,10 +54,12 @@ export function layOutParagraph(text: string, place: TextPlace): TextLayout {
   const measure = letterMeasure(font);
   const plain = text.replace(/[\f\u2028\u2029]/g, '\n').replace(/[\b\v]/g, '');
   const wrap = (size: number) => wrapText(plain, measure, bounds.width / size);
+  const smallest = place.fontSize ? SMALLEST_READABLE : SMALLEST_SIZE;
   let fontSize = place.fontSize || LARGEST_AUTOMATIC_SIZE;
   let lines = wrap(fontSize);
-  while (!place.fontSize && fontSize > SMALLEST_SIZE && lines.length * LINE_HEIGHT * fontSize > bounds.height) {
-    fontSize -= 0.5;
+  const isTooTall = () => lines.length * LINE_HEIGHT * fontSize > bounds.height + (place.fontSize ? 0.2 * fontSize : 0);
+  while (fontSize > smallest && isTooTall()) {
+    fontSize = Math.max(smallest, fontSize - 0.5);
     lines = wrap(fontSize);
   }
   const before = { [TextAlignment.Left]: 0, [TextAlignment.Center]: 0.5, [TextAlignment.Right]: 1 }[alignment];
@@ -59,7 +70,7 @@ export function layOutParagraph(text: string, place: TextPlace): TextLayout {
     const y = top - index * LINE_HEIGHT * fontSize;
     return { text: line, encoded: font.encodeText(line), width, height: fontSize, x, y };
   });
-  return { lines: positions, fontSize };
+  return { lines: positions, fontSize, isCut: isTooTall() };
 }
 
 /** One letter in each of a row of equal parts. */

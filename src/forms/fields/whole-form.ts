@@ -24,6 +24,23 @@ export function getTabOrder(doc: PDFDocument): TabOrder | null {
   return TAB_ORDERS.find(({ value }) => hasName(doc.getPages()[0]?.node, 'Tabs', value))?.value ?? null;
 }
 
+/** Fields count as in one row, or one column, when the middle of one lies beside the other. */
+export function inReadingOrder<T extends { rect: Pick<DOMRect, 'left' | 'top' | 'width' | 'height'> }>(
+  places: readonly T[],
+  order: 'R' | 'C',
+): T[] {
+  const [across, size, along] =
+    order === 'R' ? (['top', 'height', 'left'] as const) : (['left', 'width', 'top'] as const);
+  const groups: T[][] = [];
+  for (const place of places.toSorted((a, b) => a.rect[across] - b.rect[across])) {
+    const first = groups.at(-1)?.[0].rect;
+    const middle = place.rect[across] + place.rect[size] / 2;
+    if (first && middle < first[across] + first[size]) groups.at(-1)!.push(place);
+    else groups.push([place]);
+  }
+  return groups.flatMap((group) => group.sort((a, b) => a.rect[along] - b.rect[along]));
+}
+
 /** Empties everything but signatures. Fields that depend on an entry are shown or hidden accordingly. */
 export async function clearForm(doc: PDFDocument): Promise<void> {
   const emptied: FormField[] = [];

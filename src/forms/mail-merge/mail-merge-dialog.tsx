@@ -86,6 +86,11 @@ function reportUndrawn(names: readonly string[]): void {
   notify.error(`Leer geblieben, weil Parvela die Zeichen nicht in die Seite schreiben kann: ${listWithMore(names)}.`);
 }
 
+function reportCut(names: readonly string[]): void {
+  if (names.length === 0) return;
+  notify.error(`Nur zum Teil zu sehen, weil der Wert zu lang für sein Feld ist: ${listWithMore(names)}.`);
+}
+
 interface MailMergeDialogProps {
   doc: OpenDocument;
   fields: readonly FieldInfo[];
@@ -120,6 +125,7 @@ export function MailMergeDialog({ doc, fields, table, onClose, onOtherTable }: M
     await handOut(result.file, rows.length, doc, output);
     reportSkipped(result.skipped);
     reportUndrawn(result.undrawn);
+    reportCut(result.cut);
   };
 
   return (

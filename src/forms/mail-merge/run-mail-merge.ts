@@ -8,7 +8,9 @@ import { loadPdfForChange, pdfDocumentCache } from '../../pdf/document-cache.ts'
 import { borrowFonts } from '../../pdf/fonts/embed-subset.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { fillForm } from '../exchange/fill-form.ts';
+import { isCutOff } from '../fields/draw-field.ts';
 import { listFields } from '../fields/field-info.ts';
+import { allFields } from '../fields/form-fields.ts';
 import { flattenForm } from '../fields/remove-fields.ts';
 import { numberFields, withStoredNumbers } from '../rules/number-fields.ts';
 import { removeXfa } from '../xfa/xfa-template.ts';
@@ -34,6 +36,8 @@ interface LeftOut {
   skipped: string[];
   /** Flattening couldn't write their letters into the page. */
   undrawn: string[];
+  /** Only a part of them is seen: they are too long even in small type. */
+  cut: string[];
 }
 
 interface Output {
@@ -73,7 +77,7 @@ export async function runMailMerge(
   const numbers = numberFields(form);
   const names = mergeFileNames(base, rows, nameColumn);
   const result = output === 'pdf' ? await fileToPrint() : archive();
-  const leftOut: LeftOut = { skipped: [], undrawn: [] };
+  const leftOut: LeftOut = { skipped: [], undrawn: [], cut: [] };
   for (const [index, row] of rows.entries()) {
     await breathe();
     signal?.throwIfAborted();
@@ -82,8 +86,13 @@ export async function runMailMerge(
     result.prepare?.(copy);
     // Programs that prefer the XFA twin would show the unfilled form.
     removeXfa(copy);
-    const { skipped } = await fillForm(copy, withStoredNumbers(rowValues(fields, mapping, row), numbers));
+    const values = withStoredNumbers(rowValues(fields, mapping, row), numbers);
+    const { skipped } = await fillForm(copy, values);
     leftOut.skipped.push(...skipped.map(inRow));
+    for (const field of allFields(copy)) {
+      const isFilled = values.has(field.name) && !skipped.includes(field.name);
+      if (isFilled && (await isCutOff(copy, field))) leftOut.cut.push(inRow(field.name));
+    }
     if (flatten || output === 'pdf') await flattenForm(copy, (name) => leftOut.undrawn.push(inRow(name)));
     await result.add(copy, names[index]);
     onProgress?.(index + 1, rows.length);
