@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { pageGlyphs } from '../../pdf/content/page-glyphs.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
-import { splitAtBorders } from './cell-texts.ts';
+import { splitAtBorders, splitAtColumns } from './cell-texts.ts';
 import { line, pageWith } from './text-page-fixture.ts';
 
 test.each([
@@ -15,4 +16,34 @@ test.each([
   const whole: TextLine = { ...line('-123.45 Summe', 80, 700, 102), items: [0], fontName: 'F1' };
   const lines = splitAtBorders([whole], { horizontal: [], vertical: [{ at, from: 600, to: 750 }] }, () => glyphs);
   expect(lines.map(({ text, origin, width }) => `${text} ${origin[0]} ${width}`)).toEqual(expected);
+});
+
+test('columns without borders are cut where several rows have a gap, blanks between words are not', async () => {
+  const rows = [
+    ['845,00', 'monatlich'],
+    ['95,50', 'jährlich'],
+    ['140,00', 'einmalig'],
+  ];
+  const places = rows.flatMap(([sum, when], row) => [
+    { text: sum, x: 140 - 6 * sum.length, y: 700 - 20 * row },
+    { text: when, x: 149, y: 700 - 20 * row },
+  ]);
+  const shown = places.map(({ text, x, y }) => `1 0 0 1 ${x} ${y} Tm (${text.replace('ä', 'a')}) Tj`);
+  const document = await pageWith(`BT /F1 12 Tf ${shown.join(' ')} ET`);
+  const items = places.map(({ text, x, y }) => ({
+    str: text,
+    transform: [12, 0, 0, 12, x, y],
+    width: 6 * text.length,
+    height: 12,
+    fontName: 'F1',
+  })) as PageTextItem[];
+  const lines = rows.map(([sum, when], row): TextLine => {
+    const { x, y } = places[2 * row];
+    const whole = line(`${sum} ${when}`, x, y, 149 + 6 * when.length - x);
+    return { ...whole, items: [2 * row, 2 * row + 1], fontName: 'F1' };
+  });
+  const read = () => pageGlyphs(readPageRuns(document, document.getPage(0)));
+  expect(splitAtColumns(lines, items, read).map(({ text }) => text)).toEqual(rows.flat());
+  const close = items.map((item, index) => (index % 2 ? item : { ...item, width: item.width + 4 }));
+  expect(splitAtColumns(lines, close, read)).toEqual(lines);
 });

@@ -185,3 +185,38 @@ test.each([
     'Rest 80,632',
   ]);
 });
+
+test('where one line more has too little room, all lines move a little closer', async () => {
+  const { content, lines } = block(PROSE, undefined);
+  const document = await pageWith(`${content} 60 644 200 1 re f`);
+  await typeOver(document, lines, 'zehn', 'zehn und noch viele Wörter');
+  const heights = [...new Set((await drawnWords(document)).map(({ y }) => y))];
+  const steps = heights.slice(1).map((y, index) => heights[index] - y);
+  expect(steps).toHaveLength(4);
+  expect(Math.max(...steps)).toBeLessThan(14);
+  expect(Math.min(...steps)).toBeGreaterThan(12);
+});
+
+test('a sentence more in a single line goes on below, behind the bullet and inside the column', async () => {
+  const body = 'Unter der Liste steht ein Satz';
+  const document = await pageWith(`BT /F1 12 Tf 80 700 Td (- Ein Satz steht da.) Tj 0 -60 Td (${body}) Tj ET`);
+  await typeOver(
+    document,
+    [line('- Ein Satz steht da.', 80, 700)],
+    'da.',
+    `da. Und noch einer, ${'der lang ist, '.repeat(5)}`,
+  );
+  const words = (await drawnWords(document)).filter(({ y }) => y < 699 && y > 650);
+  expect(words[0].x).toBeCloseTo(92);
+});
+
+test('text that other text runs through keeps its letters to itself', async () => {
+  const document = await pageWith('BT /F1 12 Tf 80 700 Td (www.beispiel.de) Tj 2 1.5 Td (Musterweg 12 Berlin) Tj ET');
+  await typeOver(document, [line('www.beispiel.de', 80, 700)], 'www.beispiel.de', 'neu');
+  expect((await linesOf(document)).sort()).toEqual(['Musterweg 12 Berlin', 'neu']);
+});
+
+test('a font that names no letters is refused', async () => {
+  const document = await pageWith('BT /F1 12 Tf 80 700 Td (\\001\\002\\003) Tj ET');
+  expect(() => shownRuns(document, [line('\u0001\u0002\u0003', 80, 700)])).toThrow(/verrät nicht/);
+});

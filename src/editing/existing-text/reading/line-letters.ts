@@ -98,7 +98,10 @@ export function readLine(page: TextPage, anchor: LineAnchor, taken: Set<PlacedGl
   if (inside.length === 0) throw new TextEditError(NOT_IN_PAGE);
   if (inside.every((glyph) => copies.get(glyph)?.every(({ run }) => isInvisible(run)))) throw new TextEditError(SCAN);
   if (inside.some(({ run }) => !run.info?.measurable)) throw new TextEditError(NOT_MEASURABLE);
-  const matches = matchGlyphs(text, inside, size);
+  // Where texts lie over each other, the line is the one that stands on its baseline.
+  const onBaseline = inside.filter((glyph) => Math.abs(glyph.y - y) < 0.03 * size);
+  const matches =
+    (onBaseline.length < inside.length && matchGlyphs(text, onBaseline, size)) || matchGlyphs(text, inside, size);
   if (!matches?.length) throw new TextEditError(NOT_MATCHED);
   const reach = Math.max(...matches.map(({ glyph }) => endOf(glyph)));
   if (Math.abs(matches[0].glyph.x - left) > 0.6 * size || Math.abs(reach - left - width) > 1.2 * size) {
@@ -163,7 +166,11 @@ function marksAmong(
   // Text that runs beneath the line, like underscores to write on, shows in its gaps too. The raised "A" of "LaTeX"
   // stands over its neighbour on purpose.
   const isBeneath = (glyph: PlacedGlyph) => !isBlankGlyph(glyph) && isOnLetter(glyph) && !isSmall(glyph);
-  const beneath = new Set(others.filter(isBeneath).map(({ run }) => run));
+  const beneath = others.filter(isBeneath);
+  const isOfTextBeneath = (glyph: PlacedGlyph) =>
+    beneath.some(
+      ({ run, y: other }) => run === glyph.run || (!isSmall(glyph) && Math.abs(other - glyph.y) < 0.02 * size),
+    );
   return others
     .filter((glyph) => glyph.run.info?.measurable && glyph.y - y > LOWEST_MARK * size && !isBlankGlyph(glyph))
     .sort((a, b) => a.x - b.x)
@@ -171,7 +178,7 @@ function marksAmong(
       const middle = glyph.x + glyph.width / 2;
       const isSoftHyphen = glyph.text === SOFT_HYPHEN || (glyph.text === '-' && glyph.run === lastRun && middle > end);
       if (middle < first.x || isInvisible(glyph.run) || (glyph.text === undefined && glyph.y === y)) return false;
-      if (middle < end) return isSoftHyphen || !beneath.has(glyph.run);
+      if (middle < end) return isSoftHyphen || !isOfTextBeneath(glyph);
       if (glyph.x > end + 0.3 * size || !(isSmall(glyph) || isSoftHyphen)) return false;
       end = endOf(glyph);
       return true;

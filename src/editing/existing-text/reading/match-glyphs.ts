@@ -100,5 +100,37 @@ export function groupCopies(glyphs: readonly PlacedGlyph[], size: number): Map<P
       groups.set(glyph, [glyph]);
     }
   }
-  return groups;
+  return withoutChanceCopies(groups, glyphs, size);
+}
+
+/** Of a text drawn twice most letters lie on each other; of two texts that cross each other, only a few by chance. */
+const LEAST_COPIED = 0.35;
+
+function withoutChanceCopies(
+  groups: ReadonlyMap<PlacedGlyph, PlacedGlyph[]>,
+  glyphs: readonly PlacedGlyph[],
+  size: number,
+): Map<PlacedGlyph, PlacedGlyph[]> {
+  const lineOf = ({ y }: PlacedGlyph) => Math.round(y / (0.05 * size));
+  const count = (list: readonly PlacedGlyph[]) => {
+    const counts = new Map<number, number>();
+    for (const glyph of list) if (!isBlankGlyph(glyph)) counts.set(lineOf(glyph), (counts.get(lineOf(glyph)) ?? 0) + 1);
+    return counts;
+  };
+  const all = count(glyphs);
+  const copied = count([...groups.values()].flatMap(([, ...copies]) => copies));
+  const isCopy = (glyph: PlacedGlyph) =>
+    (copied.get(lineOf(glyph)) ?? 0) >= LEAST_COPIED * (all.get(lineOf(glyph)) ?? 0);
+  const [kept, single] = [new Map(groups), new Set<PlacedGlyph>()];
+  for (const [first, [, ...copies]] of groups) {
+    kept.set(first, [first, ...copies.filter(isCopy)]);
+    for (const glyph of copies) if (!isCopy(glyph)) single.add(glyph);
+  }
+  // In the order of the page, which spells its texts.
+  return new Map(
+    glyphs.flatMap((glyph): [PlacedGlyph, PlacedGlyph[]][] => {
+      const group = single.has(glyph) ? [glyph] : kept.get(glyph);
+      return group ? [[glyph, group]] : [];
+    }),
+  );
 }

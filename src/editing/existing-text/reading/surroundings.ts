@@ -1,6 +1,7 @@
 /** What stands around a text on its page: how much room it has, and what it is aligned with. */
 
 import { PDFName } from '@cantoo/pdf-lib';
+import { median } from '../../../formats/arithmetic.ts';
 import { findImagePlacements, imageXObjectSizes } from '../../../pdf/content/image-placements.ts';
 import { isBlankGlyph, isInvisible } from '../../../pdf/content/page-glyphs.ts';
 import type { Shape } from '../../../pdf/content/page-scene.ts';
@@ -168,6 +169,9 @@ function alignmentOfLines({ texts }: Surroundings, lines: readonly OldLine[]): B
     if (lines.every(({ left, right }) => right - left < 18 * size)) return 'right';
   }
   if (full.length < 0.6 * (lines.length - 1)) return 'left';
+  // Justified lines stretch their blanks each in its own way.
+  const stretched = full.map((line) => median(blanksOf(line)) ?? 0);
+  if (full.length > 1 && spread(stretched) < 0.004 * size) return 'left';
   // One full line may end at the edge by chance: its blanks or its neighbours have to agree.
   const usual = lines.flatMap((line) => (blanksOf(line).length > 0 ? Math.min(...blanksOf(line)) : []));
   const fellows = texts.filter(({ x1, x2 }) => Math.abs(x2 - edge) < 0.03 * size && x2 - x1 > 12 * size);
@@ -206,6 +210,8 @@ function alignmentOfLine(around: Surroundings, line: OldLine): BoxAlignment {
     if (isSame(x1, left) !== isSame(x2, right)) votes[isSame(x1, left) ? 'left' : 'right'] += weight;
     else if (!isSame(x1, left) && Math.abs(x1 + x2 - left - right) < 2 * SAME_MIDDLE * size) votes.center += weight;
   }
+  // Of many lines some have their middle there by chance.
+  if (votes.left > 0.4) votes.center = 0;
   const [best] = (['left', 'right', 'center'] as const).toSorted((a, b) => votes[b] - votes[a]);
   if (votes[best] > 0) return best;
 

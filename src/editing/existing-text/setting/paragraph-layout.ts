@@ -3,6 +3,7 @@
  * set a little closer; where that isn't enough the edit is refused, unless the person placed the text by hand.
  */
 
+import { LIST_MARKER_PATTERN } from '../../../pdf/text/paragraphs.ts';
 import type { BoxAlignment } from '../../rich-text/editor-keys.ts';
 import { DEFAULT_LEADING } from '../../rich-text/rich-runs.ts';
 import { isBlank } from '../reading/line-letters.ts';
@@ -192,12 +193,10 @@ function setLines(
   const placed: PlacedLine[] = [];
   const narrowest = layout.width ? 0 : neededWidth(paragraph, text) * tightness.letters;
   // Other text goes on where the last line ends: a further line would stand in the middle of it.
-  const goesOn =
-    old.length > 1 &&
-    around.texts.some(
-      ({ x1, x2, y }) =>
-        Math.abs(y - last.y) < 0.2 * last.size && Math.abs(x1 - last.right) < 0.5 * last.size && x2 > last.right,
-    );
+  const goesOn = around.texts.some(
+    ({ x1, x2, y }) =>
+      Math.abs(y - last.y) < 0.2 * last.size && Math.abs(x1 - last.right) < 0.5 * last.size && x2 > last.right,
+  );
   let y = old[0].y;
   for (let start = 0, index = 0; start < text.length; index++) {
     const step = layout.leading ?? pitchShare * (old[index] && index > 0 ? old[index - 1].y - old[index].y : pitch);
@@ -255,6 +254,19 @@ function neededWidth({ lines }: OldParagraph, text: readonly SetLetter[]): numbe
 
 const blankRoom = ({ letters }: ParagraphLine) => letters.filter(isBlank).reduce((sum, { width }) => sum + width, 0);
 
+/** Where a line's text begins behind its bullet or number. */
+function textStart({ letters, left }: ParagraphLine): number {
+  const text = letters.map((letter) => letter.text).join('');
+  const marker = LIST_MARKER_PATTERN.exec(text)?.[0];
+  if (!marker) return left;
+  let before = 0;
+  const first = letters.find((letter) => {
+    before += letter.text.length;
+    return before > marker.length && !isBlank(letter);
+  });
+  return first?.x ?? left;
+}
+
 function frameOf(
   paragraph: OldParagraph,
   layout: ParagraphLayout,
@@ -270,7 +282,7 @@ function frameOf(
   const [from, to] = isByHand ? [-Infinity, Infinity] : freeRoom(around, { ...model, y });
   // Only lines that begin at the left keep their indents.
   const isIndented = [align, paragraph.align].every((side) => side === 'left' || side === 'justify');
-  const left = isIndented ? model.left : leftmost;
+  const left = isIndented ? (lines.length === 1 && index > 0 ? textStart(model) : model.left) : leftmost;
   if (layout.width) return { left, right: leftmost + layout.width, from, to };
   if (layout.wrap === false || align !== paragraph.align) return { left, right: widest, from, to };
   if (isIndented) return { left, right: Math.min(edge, to), from, to };

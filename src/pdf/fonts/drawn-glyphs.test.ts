@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { styleOfStems } from './drawn-glyphs.ts';
+
+/** An "l" 700 high, its foot as wide as given, leaning by so much. */
+function letter(stem: number, foot: number, lean: number) {
+  const at = (x: number, y: number): [number, number] => [x + lean * y, y];
+  return [
+    [
+      at(-foot / 2, 0),
+      at(foot / 2, 0),
+      at(foot / 2, 25),
+      at(stem / 2, 25),
+      at(stem / 2, 700),
+      at(-stem / 2, 700),
+      at(-stem / 2, 25),
+      at(-foot / 2, 25),
+    ],
+  ];
+}
+
+test.each([
+  ['a light one', [80, 80, 0], { bold: false, italic: false, serif: false }],
+  ['a bold one', [140, 140, 0], { bold: true, italic: false, serif: false }],
+  ['one with serifs', [80, 240, 0], { bold: false, italic: false, serif: true }],
+  ['a slanted one', [80, 80, 0.2], { bold: false, italic: true, serif: false }],
+] as const)('the stem tells the style of %s', (_, [stem, foot, lean], style) => {
+  expect(styleOfStems((text) => (text === 'l' ? letter(stem, foot, lean) : undefined))).toEqual(style);
+});
