@@ -6,6 +6,21 @@ const BULLETS: Record<string, string> = { '\uf0b7': '•', '\uf0a7': '▪' };
 /** Where TeX's fonts have their ligatures, from code 27 on. */
 const TEX_LIGATURES = ['ff', 'fi', 'fl', 'ffi', 'ffl'];
 
+const CODE = /[^\P{Cc}\t\n]/u;
+
+/** Where a text changes between letters and codes that only its own font can show, such as digits without a letter table. */
+export function partUnknownLetters(text: string): [start: number, end: number][] {
+  if (!CODE.test(text)) return [[0, text.length]];
+  const isUnknown = (index: number) => {
+    const isLigature = TEX_LIGATURES[text.charCodeAt(index) - 27] && /[a-z]/.test(text[index - 1] + text[index + 1]);
+    return CODE.test(text[index]) && !isLigature;
+  };
+  const starts = Array.from(text, (_, index) => index).filter(
+    (index) => index === 0 || isUnknown(index) !== isUnknown(index - 1),
+  );
+  return starts.map((start, index) => [start, starts[index + 1] ?? text.length]);
+}
+
 /** Ligatures become their letters; control codes, which fonts without a letter table give, are dropped. */
 export function plainLetters(text: string): string {
   return text

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PageTextItem } from '../pdf/text/page-text-items.ts';
+import { partUnknownLetters } from './plain-letters.ts';
 import { joinPieces } from './whole-words.ts';
 
 /** Letters that begin at the given places, at a text size of 10; a blank begins where the letter before it ends. */
@@ -27,4 +28,12 @@ test.each([
 test('words whose letters stand apart become whole', () => {
   const spaced = item('A B C D', [0, 5, 6, 11, 16, 21, 22], 27);
   expect(joinPieces([spaced])[0].str).toBe('AB CD');
+});
+
+test.each([
+  ['Version \x81.\x81', ['Version ', '\x81', '.', '\x81']],
+  ['e\x1ecient', ['e\x1ecient']],
+  ['2011', ['2011']],
+])('letters that only their own font can show stand apart in %j', (text, parts) => {
+  expect(partUnknownLetters(text).map(([start, end]) => text.slice(start, end))).toEqual(parts);
 });

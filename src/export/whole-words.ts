@@ -3,6 +3,7 @@
 import type { PDFPageProxy } from 'pdfjs-dist';
 import { type PageTextItem, readTextContent } from '../pdf/text/page-text-items.ts';
 import { letterStops } from '../pdf/text/text-item-quad.ts';
+import { partUnknownLetters } from './plain-letters.ts';
 
 /** TeX's older fonts have no "ü": it draws the accent, steps back and draws the letter below it. */
 const ACCENTS: Record<string, string> = {
@@ -88,7 +89,9 @@ export function joinPieces(measured: readonly PageTextItem[]): PageTextItem[] {
  */
 export async function readWholeWords(page: PDFPageProxy, exactly = false): Promise<readonly PageTextItem[]> {
   const { items } = await readTextContent(page);
-  const isInPieces = items.some(({ str }) => LAST_ACCENT.test(str) || SPACED_LETTERS.test(str));
+  const isInPieces = items.some(
+    ({ str }) => LAST_ACCENT.test(str) || SPACED_LETTERS.test(str) || partUnknownLetters(str).length > 1,
+  );
   if (!(isInPieces || exactly) || page.isPureXfa) return items;
   const { measuredTextItems } = await import('../pdf/text/measured-text-items.ts');
   return joinPieces(await measuredTextItems(page));

@@ -4,7 +4,8 @@ import type { PDFPageProxy } from 'pdfjs-dist';
 import { type Matrix, multiplyMatrix, type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { type Barriers, rulingsOf } from '../../pdf/text/rulings.ts';
-import { isReadable, plainLetters } from '../plain-letters.ts';
+import { letterStops } from '../../pdf/text/text-item-quad.ts';
+import { isReadable, partUnknownLetters, plainLetters } from '../plain-letters.ts';
 import { readWholeWords } from '../whole-words.ts';
 
 export interface SeenPage {
@@ -34,6 +35,20 @@ function withPlainLetters(item: PageTextItem): PageTextItem {
   return { ...item, str, letterStops: str === item.str ? item.letterStops : undefined };
 }
 
+/** Letters that no other font can show become items of their own, and so do those between them. */
+function partItem(item: PageTextItem): PageTextItem[] {
+  const parts = partUnknownLetters(item.str);
+  if (parts.length < 2) return [item];
+  const [a, b, c, d, x, y] = item.transform;
+  const stops = letterStops(item);
+  const scale = Math.hypot(a, b) || 1;
+  return parts.map(([start, end]) => {
+    const [from, to] = [stops[start] * item.width, stops[end] * item.width];
+    const transform = [a, b, c, d, x + (a / scale) * from, y + (b / scale) * from];
+    return { ...item, str: item.str.slice(start, end), transform, width: to - from, letterStops: undefined };
+  });
+}
+
 /** `zoom` scales the page with everything on it; `exactly` gives the items the places of their letters. */
 export async function readSeenPage(page: PDFPageProxy, { zoom = 1, exactly = false } = {}): Promise<SeenPage> {
   const { width, height, transform } = page.getViewport({ scale: zoom });
@@ -46,6 +61,7 @@ export async function readSeenPage(page: PDFPageProxy, { zoom = 1, exactly = fal
       width: item.width * scale,
       height: item.height * scale,
     }))
+    .flatMap(partItem)
     .filter(({ str, transform }) => str.trim() && transform.every(Number.isFinite));
   const texts = items.filter(({ str }) => isReadable(str)).map(withPlainLetters);
   return { width, height, matrix, items: withoutOverprints(texts), icons: items.filter(({ str }) => !isReadable(str)) };
