@@ -45,7 +45,7 @@ test.each<[string, Case, string]>([
   for (const content of pages) addPage(doc, content, { Im });
   if (form)
     addPage(doc, '/Fm Do', { Im, Fm: context.register(context.stream('/Im Do', { Subtype: 'Form', ...form(Im) })) });
-  const resample: Resample = async (_source, _size, target) => ({ ...target, bytes: Uint8Array.of(1) });
+  const resample: Resample = async ({ targetSize }) => ({ ...targetSize, bytes: Uint8Array.of(1), components: 3 });
   await compressDocument(doc, BATCH_COMPRESSION_LEVELS.balanced, resample);
   const { dict } = context.lookup(Im) as PDFRawStream;
   expect(`${dict.get(PDFName.of('Width'))}x${dict.get(PDFName.of('Height'))}`).toBe(size);

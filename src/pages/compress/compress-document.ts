@@ -19,13 +19,24 @@ export interface PixelSize {
 export type ResampleSource =
   { kind: 'jpeg'; bytes: Uint8Array } | { kind: 'raw'; pixels: Uint8Array; components: 1 | 3 };
 
-/** Gives an RGB JPEG, or undefined when the source can't be read. */
-export type Resample = (
-  source: ResampleSource,
-  sourceSize: PixelSize,
-  targetSize: PixelSize,
-  quality: number,
-) => Promise<(PixelSize & { bytes: Uint8Array }) | undefined>;
+export interface ResampleRequest {
+  source: ResampleSource;
+  sourceSize: PixelSize;
+  targetSize: PixelSize;
+  /** 0 to 1 */
+  quality: number;
+  /** The picture holds shades of gray, also where it is stored in colour. */
+  isGray: boolean;
+}
+
+export interface ResampledImage extends PixelSize {
+  /** A JPEG. */
+  bytes: Uint8Array;
+  components: 1 | 3;
+}
+
+/** Undefined when the source can't be read. */
+export type Resample = (request: ResampleRequest) => Promise<ResampledImage | undefined>;
 
 interface CompressionResult {
   images: number;
@@ -39,6 +50,8 @@ const MIN_STREAM_LENGTH = 256;
 const LARGE_STREAM = 200_000;
 /** An image with less to spare would lose sharpness and gain little. */
 const MIN_SURPLUS = 1.2;
+/** Each takes a core, and the memory of a scan with all its pixels. */
+const AT_ONCE = 4;
 
 async function deflate(doc: PDFDocument, bytes: Uint8Array): Promise<Uint8Array> {
   if (bytes.length < LARGE_STREAM) return doc.context.flateStream(bytes).contents;
@@ -71,38 +84,48 @@ function sourceOf(doc: PDFDocument, { kind, stream, components, width, height }:
   return pixels && pixels.length >= width * height * components ? { kind, pixels, components } : undefined;
 }
 
-async function shrinkImages(
-  doc: PDFDocument,
-  dpi: number,
-  quality: number,
-  resample: Resample,
-  progress?: Progress,
-): Promise<number> {
-  let count = 0;
+interface ShrinkOptions {
+  dpi: number;
+  quality: number;
+  resample: Resample;
+  progress?: Progress;
+}
+
+/** True when the picture was replaced. */
+async function shrinkImage(doc: PDFDocument, image: RecompressibleImage, options: ShrinkOptions): Promise<boolean> {
+  const { width, height, shownWidth, shownHeight, components, stream } = image;
+  const pixelsOf = (points: number) => Math.round((points / POINTS_PER_INCH) * options.dpi);
+  const targetSize = { width: pixelsOf(shownWidth), height: pixelsOf(shownHeight) };
+  if (width <= MIN_SURPLUS * targetSize.width || height <= MIN_SURPLUS * targetSize.height) return false;
+  const source = sourceOf(doc, image);
+  const request = { sourceSize: { width, height }, targetSize, quality: options.quality, isGray: components === 1 };
+  const smaller = source && (await options.resample({ source, ...request }));
+  if (!smaller || smaller.bytes.length >= stream.contents.length) return false;
+  const dict = doc.context.obj({
+    Type: 'XObject',
+    Subtype: 'Image',
+    Width: smaller.width,
+    Height: smaller.height,
+    // The samples keep their meaning, so a photo keeps its profile; without it the colours would shift.
+    ColorSpace: smaller.components === components ? stream.dict.get(pdfName('ColorSpace')) : 'DeviceRGB',
+    BitsPerComponent: 8,
+    Filter: 'DCTDecode',
+  });
+  doc.context.assign(image.ref, PDFRawStream.of(dict, smaller.bytes));
+  return true;
+}
+
+async function shrinkImages(doc: PDFDocument, options: ShrinkOptions): Promise<number> {
   const images = await findRecompressibleImages(doc);
-  for (const [index, image] of images.entries()) {
-    progress?.(index, images.length);
-    const [width, height] = [image.shownWidth, image.shownHeight].map((side) =>
-      Math.round((side / POINTS_PER_INCH) * dpi),
-    );
-    if (image.width <= MIN_SURPLUS * width || image.height <= MIN_SURPLUS * height) continue;
-    const source = sourceOf(doc, image);
-    const smaller =
-      source && (await resample(source, { width: image.width, height: image.height }, { width, height }, quality));
-    if (!smaller || smaller.bytes.length >= image.stream.contents.length) continue;
-    const dict = doc.context.obj({
-      Type: 'XObject',
-      Subtype: 'Image',
-      Width: smaller.width,
-      Height: smaller.height,
-      // The samples keep their meaning, so a photo keeps its profile; without it the colours would shift.
-      ColorSpace: image.components === 3 ? image.stream.dict.get(pdfName('ColorSpace')) : 'DeviceRGB',
-      BitsPerComponent: 8,
-      Filter: 'DCTDecode',
-    });
-    doc.context.assign(image.ref, PDFRawStream.of(dict, smaller.bytes));
-    count++;
-  }
+  const waiting = [...images];
+  let count = 0;
+  const shrinkWaiting = async () => {
+    for (let image = waiting.shift(); image; image = waiting.shift()) {
+      options.progress?.(images.length - waiting.length - 1, images.length);
+      if (await shrinkImage(doc, image, options)) count++;
+    }
+  };
+  await Promise.all(Array.from({ length: AT_ONCE }, shrinkWaiting));
   return count;
 }
 
@@ -116,7 +139,7 @@ export async function compressDocument(
   const streams = await flateUnfilteredStreams(doc);
   await tidyObjects(doc);
   await subsetFonts(doc);
-  const images = dpi && resample ? await shrinkImages(doc, dpi, quality, resample, progress) : 0;
+  const images = dpi && resample ? await shrinkImages(doc, { dpi, quality, resample, progress }) : 0;
   await repackStreams(doc);
   return { images, streams };
 }

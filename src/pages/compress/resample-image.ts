@@ -1,61 +1,38 @@
-/** Computes a picture anew at a smaller size, as a JPEG. */
+/** Has pictures computed anew by workers, as many as are asked for at once. */
 
-import { encodeCanvas } from '../../pdf/raster/page-canvas.ts';
-import type { PixelSize, Resample, ResampleSource } from './compress-document.ts';
+import { askWorker } from '../../formats/ask-worker.ts';
+import type { Resample, ResampledImage, ResampleSource } from './compress-document.ts';
 
-const [EXIF, PROFILE, START_OF_SCAN] = [0xe1, 0xe2, 0xda];
+/** In milliseconds, after which a worker without work ends. */
+const KEPT_FOR = 5000;
 
-/** PDF readers ignore the camera's turn and the profile inside a JPEG; the browser's decoder would apply both. */
-function bareJpeg(bytes: Uint8Array): Blob {
-  const parts = [bytes.subarray(0, 2)];
-  let at = 2;
-  while (at + 4 <= bytes.length && bytes[at] === 0xff && bytes[at + 1] !== START_OF_SCAN) {
-    const marker = bytes[at + 1];
-    // A segment may have fill bytes before it.
-    const end = marker === 0xff ? at + 1 : at + 2 + (bytes[at + 2] << 8) + bytes[at + 3];
-    if (marker !== EXIF && marker !== PROFILE) parts.push(bytes.subarray(at, end));
-    at = end;
-  }
-  return new Blob([...parts, bytes.subarray(at)] as Uint8Array<ArrayBuffer>[], { type: 'image/jpeg' });
+const idle: Worker[] = [];
+let ending: ReturnType<typeof setTimeout> | undefined;
+
+/** Samples are often a view into the whole file, all of which would be copied to the worker. */
+function ownSamples(source: ResampleSource): ResampleSource {
+  return source.kind === 'jpeg'
+    ? { ...source, bytes: source.bytes.slice() }
+    : { ...source, pixels: source.pixels.slice() };
 }
 
-function expandPixels(pixels: Uint8Array, components: 1 | 3, { width, height }: PixelSize): ImageData {
-  const image = new ImageData(width, height);
-  const { data } = image;
-  const step = components === 3 ? 1 : 0;
-  for (let to = 0, from = 0; to < data.length; to += 4, from += components) {
-    data[to] = pixels[from];
-    data[to + 1] = pixels[from + step];
-    data[to + 2] = pixels[from + 2 * step];
-    data[to + 3] = 255;
-  }
+export const resampleImage: Resample = async (request) => {
+  const source = ownSamples(request.source);
+  const { buffer } = source.kind === 'jpeg' ? source.bytes : source.pixels;
+  const worker = idle.pop() ?? new Worker(new URL('./resample-worker.ts', import.meta.url), { type: 'module' });
+  const image = await askWorker<ResampledImage | undefined>(
+    worker,
+    { ...request, source },
+    {
+      failure: 'Ein Bild ließ sich nicht verkleinern.',
+      transfer: [buffer],
+      keepAlive: true,
+    },
+  );
+  idle.push(worker);
+  clearTimeout(ending);
+  ending = setTimeout(() => {
+    for (const one of idle.splice(0)) one.terminate();
+  }, KEPT_FOR);
   return image;
-}
-
-async function decode(source: ResampleSource, size: PixelSize): Promise<ImageBitmap> {
-  const picture =
-    source.kind === 'jpeg' ? bareJpeg(source.bytes) : expandPixels(source.pixels, source.components, size);
-  return createImageBitmap(picture, { colorSpaceConversion: 'none' });
-}
-
-export const resampleImage: Resample = async (source, sourceSize, targetSize, quality) => {
-  const picture = await decode(source, sourceSize).catch(() => undefined);
-  if (!picture) return undefined;
-  const [width, height] = [Math.max(1, targetSize.width), Math.max(1, targetSize.height)];
-  const canvas = Object.assign(document.createElement('canvas'), { width, height });
-  try {
-    // A graphics card refuses large scans, and then draws nothing.
-    const context = canvas.getContext('2d', { willReadFrequently: true });
-    // Readers show a JPEG of another size than its dictionary says in ways of their own.
-    if (!context || picture.width !== sourceSize.width || picture.height !== sourceSize.height) return undefined;
-    context.imageSmoothingQuality = 'high';
-    context.fillStyle = '#ffffff';
-    context.fillRect(0, 0, width, height);
-    context.drawImage(picture, 0, 0, width, height);
-    const bytes = await encodeCanvas(canvas, 'image/jpeg', quality).catch(() => undefined);
-    return bytes && { bytes, width, height };
-  } finally {
-    picture.close();
-    Object.assign(canvas, { width: 0, height: 0 });
-  }
 };
