@@ -6,7 +6,7 @@ import { xlsx } from './fixture.ts';
 import { readHtml } from './html-reader.ts';
 import { pictureEmbedder } from './layout/picture-embedder.ts';
 import { readXlsx } from './sheets/read-xlsx.ts';
-import { onceOnly } from './texts/page-margins.ts';
+import { marginBlocks } from './texts/page-margins.ts';
 
 const LONG = 400_000;
 
@@ -14,7 +14,7 @@ test.each([
   ['a gap in preformatted text', () => readHtml(`<pre>a${' '.repeat(LONG)}b</pre>`)],
   [
     'a rule of dashes at the margin',
-    () => onceOnly([[{ kind: 'paragraph', runs: [{ text: `${'-'.repeat(10_000)}x` }] }]]),
+    () => marginBlocks([{ kind: 'paragraph', runs: [{ text: `${'-'.repeat(10_000)}x` }] }]),
   ],
   [
     'a table whose cells reach over all further rows',

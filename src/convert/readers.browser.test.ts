@@ -149,14 +149,17 @@ test('signs of symbol fonts stay: 5 µg must not become 5 g', () => {
   expect(readPptx(pptx([{ shapes }])).slides[0].items).toMatchObject([{ paragraphs: [{ runs: [{ text: 'a ⇒ b' }] }] }]);
 });
 
-test('Word: headers that are switched off don’t show, and the first paragraph breaks no page', () => {
-  const header = (text: string, more = '') => `<w:hdr ${WORD}>${p(t(text) + more)}</w:hdr>`;
+test('Word: the letterhead of the first page shows, headers of later pages and sections don’t', () => {
+  const header = (text: string, more = '') => `<w:hdr ${WORD}>${p(t(text) + more, '<w:pStyle w:val="H"/>')}</w:hdr>`;
   const chapter = `<w:fldSimple w:instr="STYLEREF 1">${t('Kapitel 7')}</w:fldSimple>`;
   const references = ['default', 'first', 'even'].map((type) => `<w:headerReference w:type="${type}" r:id="${type}"/>`);
   const read = (section: string) =>
     readDocx(
       docx({
-        body: `${p(t('Text'), '<w:pageBreakBefore/>')}<w:sectPr>${references.join('')}${section}</w:sectPr>`,
+        body:
+          p(t('Text'), `<w:pageBreakBefore/><w:sectPr>${references.slice(0, 2).join('')}${section}</w:sectPr>`) +
+          `${p(t('Anhang'))}<w:sectPr><w:headerReference w:type="default" r:id="even"/><w:titlePg/></w:sectPr>`,
+        styles: '<w:style w:styleId="H"><w:name w:val="heading 1"/></w:style>',
         targets: { default: 'h1.xml', first: 'h2.xml', even: 'h3.xml' },
         others: {
           'word/h1.xml': header('Firma', chapter),
@@ -165,8 +168,8 @@ test('Word: headers that are switched off don’t show, and the first paragraph 
         },
       }),
     );
-  expect(outline(read('').blocks)).toEqual(['p Firma', 'p Text']);
-  expect(outline(read('<w:titlePg/>').blocks)).toEqual(['p Firma', 'p Brief', 'p Text']);
+  expect(outline(read('').blocks)).toEqual(['p Firma', 'p Text', 'pagebreak', 'p Anhang']);
+  expect(outline(read('<w:titlePg/>').blocks)).toEqual(['p Brief', 'p Text', 'pagebreak', 'p Anhang']);
 });
 
 test('Word: a section says itself whether it begins on a new page', () => {
@@ -343,14 +346,28 @@ test('OpenDocument text: spans, lists, notes and tables', () => {
 
 test('OpenDocument text: hidden text stays hidden, the header of the first page shows', () => {
   const hidden = '<style:style style:name="V"><style:text-properties text:display="none"/></style:style>';
-  const master = '<style:header-first><text:p>Muster AG</text:p></style:header-first>';
-  const off = '<style:header-left style:display="false"><text:p>x</text:p></style:header-left>';
+  const master = (name: string, content: string) =>
+    `<style:master-page style:name="${name}">${content}</style:master-page>`;
+  const masters = [
+    master('Standard', '<style:header><text:p>Kapitel 1</text:p></style:header>'),
+    master(
+      'Brief',
+      '<style:header-first style:display="false"><text:p>x</text:p></style:header-first>' +
+        '<style:header><text:h>Muster AG</text:h></style:header><style:header-left><text:p>x</text:p></style:header-left>',
+    ),
+  ];
+  const begin = '<style:style style:name="B" style:master-page-name="Brief"/>';
   const body =
     '<text:p text:style-name="V">x</text:p><text:p>a<text:span text:style-name="V">x</text:span></text:p>' +
     '<text:section text:display="none"><text:p>x</text:p></text:section>';
-  const others = unzipSync(odf(`<style:master-page>${master}${off}</style:master-page>`));
-  const bytes = odf(`${hidden}<office:text>${body}</office:text>`, { 'styles.xml': others['content.xml'] });
-  expect(outline(readOdt(bytes).blocks)).toEqual(['p Muster AG', 'p a']);
+  const others = { 'styles.xml': unzipSync(odf(masters.join('')))['content.xml'] };
+  const read = (first: string) =>
+    outline(readOdt(odf(`${hidden}${begin}<office:text>${first}${body}</office:text>`, others)).blocks);
+  expect(read('<text:list><text:list-item><text:p text:style-name="B"/></text:list-item></text:list>')).toEqual([
+    'p Muster AG',
+    'p a',
+  ]);
+  expect(read('')).toEqual(['p Kapitel 1', 'p a']);
 });
 
 test('OpenDocument text: headings and lists keep the labels that other texts refer to', () => {

@@ -16,7 +16,7 @@ const CUT_WORD = 10;
 
 /** Where each format keeps what people read, and the elements that hold it. */
 const TEXTS: Record<string, { part: RegExp; elements: RegExp }> = {
-  docx: { part: /^word\/(document|header\d*|footer\d*|footnotes|endnotes)\.xml$/, elements: /^t$/ },
+  docx: { part: /^word\/(document|footnotes|endnotes)\.xml$/, elements: /^t$/ },
   odt: { part: /^content\.xml$/, elements: /^(p|h)$/ },
   ods: { part: /^content\.xml$/, elements: /^p$/ },
   pptx: { part: /^ppt\/slides\/slide\d+\.xml$/, elements: /^t$/ },

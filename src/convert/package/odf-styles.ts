@@ -18,6 +18,8 @@ export interface OdfStyle {
   title?: boolean;
   /** Neither shown nor printed. */
   hidden?: boolean;
+  /** The master of the page that begins here. */
+  masterPage?: string;
 }
 
 export interface OdfStyles {
@@ -70,6 +72,8 @@ const ALIGNS: Record<string, FlowAlign> = { center: 'center', end: 'right', righ
 
 function ownProperties(style: Element): OdfStyle {
   const own: OdfStyle = {};
+  const masterPage = attribute(style, 'style:master-page-name');
+  if (masterPage !== undefined) own.masterPage = masterPage;
   const text = below(style, 'style:text-properties');
   const weight = attribute(text, 'fo:font-weight');
   const slant = attribute(text, 'fo:font-style');

@@ -28,7 +28,7 @@ import {
 import { pictureView } from '../package/picture-view.ts';
 import { pageBreak, type RunContext, readRuns } from './docx-runs.ts';
 import { isOn, type ListLabel, type ParagraphStyle, readAlign, readDocxStyles } from './docx-styles.ts';
-import { onceOnly } from './page-margins.ts';
+import { marginBlocks } from './page-margins.ts';
 
 const NO_DOCX = 'Die Datei ist kein Word-Dokument (.docx).';
 const MAIN = 'word/document.xml';
@@ -348,17 +348,13 @@ export function readDocx(bytes: Uint8Array): FlowDocument {
   const main = new DocxPart(opened, { styles, noteMark }, opened.main);
   const blocks = main.blocks(body);
   const references = opened.relationships(opened.main);
-  // Files keep those for first and even pages also after somebody has switched them off.
-  const shown: Record<string, boolean> = {
-    first: allBelow(body, 'w:titlePg').some(isOn),
-    even: isOn(below(opened.part(opened.besideMain('settings')), 'w:evenAndOddHeaders')),
-  };
+  const firstSection = below(body, 'w:sectPr');
+  const marginType = isOn(child(firstSection, 'w:titlePg')) ? 'first' : 'default';
   const atMargin = (name: 'w:headerReference' | 'w:footerReference') => {
-    const context = { styles, noteMark, withoutPageNumbers: true };
-    const paths = allBelow(body, name)
-      .filter((one) => shown[attribute(one, 'w:type') ?? ''] ?? true)
-      .map((one) => references.get(attribute(one, 'r:id') ?? '')?.target ?? '');
-    return onceOnly([...new Set(paths)].map((path) => new DocxPart(opened, context, path).blocks(opened.part(path))));
+    const reference = children(firstSection, name).find((one) => attribute(one, 'w:type') === marginType);
+    const path = references.get(attribute(reference, 'r:id') ?? '')?.target ?? '';
+    const part = new DocxPart(opened, { styles, noteMark, withoutPageNumbers: true }, path);
+    return marginBlocks(part.blocks(opened.part(path)));
   };
   blocks.unshift(...atMargin('w:headerReference'));
   const footer = atMargin('w:footerReference');

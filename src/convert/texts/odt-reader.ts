@@ -18,10 +18,11 @@ import {
   type OfficePackage,
   openPackage,
   textOf,
+  type XmlName,
 } from '../package/office-package.ts';
 import { withSymbolSigns } from '../package/symbol-fonts.ts';
 import { webLink } from '../web-link.ts';
-import { onceOnly } from './page-margins.ts';
+import { marginBlocks } from './page-margins.ts';
 
 const NO_ODT = 'Die Datei ist kein OpenDocument-Text (.odt).';
 
@@ -50,6 +51,19 @@ function tickBox(field: Element): string {
       setting.getAttribute('field:name') === 'Checkbox_Checked' && setting.getAttribute('field:value') === 'true',
   );
   return isTicked ? '☒' : '☐';
+}
+
+const styleName = (element: Element) =>
+  attribute(element, isNamed(element, 'table:table') ? 'table:style-name' : 'text:style-name');
+
+/** The paragraph, heading or table with which a text begins. */
+function firstBlock(parent: Element): Element | undefined {
+  for (const element of parent.children) {
+    if (['text:p', 'text:h', 'table:table'].some((name) => isNamed(element, name as XmlName))) return element;
+    const inner = isIn(element, 'text') && !MARKS.has(element.localName) ? firstBlock(element) : undefined;
+    if (inner) return inner;
+  }
+  return undefined;
 }
 
 class OdtReader {
@@ -275,15 +289,19 @@ class OdtReader {
     return filled.length > 0 ? [{ kind: 'table', rows: filled }, ...aside] : aside;
   }
 
-  /** What all pages print above or below their text. */
-  margins(name: 'style:header' | 'style:footer'): FlowBlock[] {
+  /** What the page on which `body` begins prints above or below the text. */
+  margin(body: Element | undefined, kind: 'style:header' | 'style:footer'): FlowBlock[] {
+    const masters = allBelow(this.opened.part('styles.xml'), 'style:master-page');
+    const first = body && firstBlock(body);
+    const name = (first && this.styles.byName.get(styleName(first) ?? '')?.masterPage) || 'Standard';
+    const master = masters.find((one) => attribute(one, 'style:name') === name) ?? masters[0];
+    const part = ([`${kind}-first`, kind] as const)
+      .map((one) => child(master, one))
+      .find((one) => one && attribute(one, 'style:display') !== 'false');
     this.withoutPageNumbers = true;
-    const parts = ([`${name}-first`, name, `${name}-left`] as const)
-      .flatMap((one) => allBelow(this.opened.part('styles.xml'), one))
-      .filter((part) => attribute(part, 'style:display') !== 'false')
-      .map((part) => this.blocks(part));
+    const blocks = part ? marginBlocks(this.blocks(part)) : [];
     this.withoutPageNumbers = false;
-    return onceOnly(parts);
+    return blocks;
   }
 
   /** Headings are numbered by the document's outline, or by a list around them. */
@@ -349,8 +367,8 @@ export function readOdt(bytes: Uint8Array): FlowDocument {
   const body = below(opened.part('content.xml'), 'office:text');
   const reader = new OdtReader(opened);
   const blocks = body ? reader.blocks(body) : [];
-  blocks.unshift(...reader.margins('style:header'));
-  const footer = reader.margins('style:footer');
+  blocks.unshift(...reader.margin(body, 'style:header'));
+  const footer = reader.margin(body, 'style:footer');
   if (reader.notes.length > 0) {
     const list: FlowList = { kind: 'list', ordered: true, items: [], labels: [] };
     for (const { mark, body: note } of reader.notes) {

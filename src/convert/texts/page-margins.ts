@@ -1,6 +1,6 @@
 /**
- * What a file prints at the top and foot of every page: letterheads, bank details, names of authors. The pages here are
- * others, so it is written once, before and after the text.
+ * What a file prints at the top and foot of its first page: letterheads, bank details, names of authors. It stands before
+ * and after the text. What later pages repeat or add there isn't read, since the pages here are others.
  */
 
 import type { FlowBlock } from '../flow-document.ts';
@@ -15,14 +15,9 @@ function isWorthKeeping(block: FlowBlock): boolean {
   return block.kind === 'list' || block.kind === 'image';
 }
 
-/** The parts in the order in which their pages come. What several of them say is kept once. */
-export function onceOnly(parts: readonly FlowBlock[][]): FlowBlock[] {
-  const said = new Set<string>();
-  return parts.flat().filter((block) => {
-    if (!isWorthKeeping(block)) return false;
-    const text = JSON.stringify(block, (key, value) => (key === 'bytes' ? value.length : value));
-    if (said.has(text)) return false;
-    said.add(text);
-    return true;
-  });
+/** Large type in a letterhead opens no chapter. */
+export function marginBlocks(blocks: readonly FlowBlock[]): FlowBlock[] {
+  return blocks
+    .filter(isWorthKeeping)
+    .map((block) => (block.kind === 'heading' ? { kind: 'paragraph', runs: block.runs } : block));
 }
