@@ -10,6 +10,7 @@ import { findShownFonts } from '../../pdf/fonts/shown-fonts.ts';
 import { writeToUnicode } from '../../pdf/fonts/to-unicode.ts';
 import { macRomanCode } from '../../pdf/fonts/true-type-font.ts';
 import { changeTrueType, type TrueTypeGlyphs } from '../../pdf/fonts/true-type-glyphs.ts';
+import { changeType1Widths } from '../../pdf/fonts/type1-widths.ts';
 import {
   deleteEntries,
   dictAt,
@@ -22,6 +23,7 @@ import {
   pdfName,
 } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
+import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { describeFont } from '../font-usage.ts';
 import { compositeGlyph, type OpenFont, openFont } from './open-font.ts';
 
@@ -99,9 +101,15 @@ function isSound(doc: PDFDocument, open: OpenFont): boolean {
 }
 
 /** Gives the font a file of its own, since others may use the old one as it is. */
-function replaceFile(doc: PDFDocument, { inner, descriptor }: OpenFont, bytes: Uint8Array): PDFDict {
+function replaceFile(
+  doc: PDFDocument,
+  { inner, descriptor }: OpenFont,
+  bytes: Uint8Array,
+  key = 'FontFile2',
+  entries: Record<string, number> = { Length1: bytes.length },
+): PDFDict {
   const own = descriptor.clone();
-  own.set(pdfName('FontFile2'), doc.context.register(doc.context.flateStream(bytes, { Length1: bytes.length })));
+  own.set(pdfName(key), doc.context.register(doc.context.flateStream(bytes, entries)));
   inner.set(pdfName('FontDescriptor'), doc.context.register(own));
   return own;
 }
@@ -140,9 +148,28 @@ function listCodes(doc: PDFDocument, open: OpenFont, file: NonNullable<OpenFont[
   deleteEntries(font, 'Encoding');
 }
 
+/** Some programs write one width for all glyphs and leave the true ones to the PDF. */
+function mendType1Widths(doc: PDFDocument, open: OpenFont): void {
+  const { drawn, info, descriptor } = open;
+  const bytes = tryDecodeStream(doc, descriptor.get(pdfName('FontFile')));
+  const widths = new Map<string, number>();
+  for (const code of drawn) {
+    const [name, width] = [info.glyphName?.(code) ?? '', info.width(code)];
+    if (Math.abs((widths.get(name) ?? width) - width) > WIDTH_TOLERANCE) return;
+    widths.set(name, width);
+  }
+  const changed = bytes && changeType1Widths(bytes, widths);
+  if (!changed) return;
+  const [Length1, Length2, Length3] = changed.lengths;
+  replaceFile(doc, open, changed.bytes, 'FontFile', { Length1, Length2, Length3 });
+}
+
 function mend(doc: PDFDocument, open: OpenFont): void {
   const { file, font, inner } = open;
-  if (!file) return;
+  if (!file) {
+    if (inner === font) mendType1Widths(doc, open);
+    return;
+  }
   const glyphOf = glyphFinder(doc, open);
   const areReached = [...open.drawn].every((code) => glyphOf(code) > 0 && glyphOf(code) < file.glyphs.count);
   const widths = areReached && wantedWidths(open, glyphOf);

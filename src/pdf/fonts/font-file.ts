@@ -10,6 +10,7 @@ import { readCompactFont } from './compact-font.ts';
 import { type1GlyphWidth } from './glyph-programs.ts';
 import type { HeldGlyphs } from './held-glyphs.ts';
 import { readTrueTypeFont } from './true-type-font.ts';
+import { GLYPH_KEY, type1Cipher, WHOLE_KEY } from './type1-cipher.ts';
 
 const UNREADABLE: HeldGlyphs = { drawsCode: () => false, drawsGlyph: () => false };
 
@@ -56,16 +57,6 @@ function guarded(file: HeldGlyphs): HeldGlyphs {
 /** The shortest program that draws anything: four random bytes, width, a move, two lines, the end. */
 const SHORTEST_TYPE1_GLYPH = 12;
 
-/** With the key for the whole private part, or that for one glyph. */
-function decrypt(secret: Uint8Array, firstKey: number): Uint8Array {
-  let key = firstKey;
-  return secret.map((byte) => {
-    const value = byte ^ (key >> 8);
-    key = ((byte + key) * 52845 + 22719) & 0xffff;
-    return value;
-  });
-}
-
 function readType1Font(bytes: Uint8Array): HeldGlyphs {
   const text = decodeLatin1(bytes);
   const opening = /eexec[\r\n\t ]+(\x80.{5})?/s.exec(text);
@@ -74,7 +65,7 @@ function readType1Font(bytes: Uint8Array): HeldGlyphs {
   const isHex = /^[\da-f]{8}/i.test(text.slice(start, start + 8));
   const digits = isHex ? (text.slice(start).match(/[\da-f]{2}/gi) ?? []) : undefined;
   const secret = digits ? Uint8Array.from(digits, (pair) => Number.parseInt(pair, 16)) : bytes.subarray(start);
-  const plain = decrypt(secret, 55665);
+  const plain = type1Cipher(secret, WHOLE_KEY, 'decrypt');
   const listed = decodeLatin1(plain);
   const glyphs = [...listed.matchAll(/\/([\w.]+) +(\d+) +(?:RD|-\|) /g)];
   const lengths = new Map(glyphs.map(([, name, length]) => [name, Number(length)]));
@@ -84,7 +75,8 @@ function readType1Font(bytes: Uint8Array): HeldGlyphs {
     const glyph = glyphs.find(([, name]) => name === wanted);
     if (!glyph) return undefined;
     const at = glyph.index + glyph[0].length;
-    const width = type1GlyphWidth(decrypt(plain.subarray(at, at + Number(glyph[2])), 4330).subarray(random));
+    const program = type1Cipher(plain.subarray(at, at + Number(glyph[2])), GLYPH_KEY, 'decrypt');
+    const width = type1GlyphWidth(program.subarray(random));
     return width === undefined ? undefined : width * scale;
   };
   const codes = [...text.slice(0, start).matchAll(/dup\s+(\d+)\s*\/([\w.]+)\s+put/g)];
