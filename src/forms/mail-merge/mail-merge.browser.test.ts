@@ -1,4 +1,4 @@
-import { PDFDict, PDFRawStream } from '@cantoo/pdf-lib';
+import { PDFDict, PDFRawStream, PDFString } from '@cantoo/pdf-lib';
 import { unzipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
@@ -155,6 +155,16 @@ test('cells are numbers as people write them, and letters that can’t be drawn 
   expect(undrawn).toEqual(['ort (Formular 1)']);
   const text = await popplerText(new Uint8Array(await file.arrayBuffer()));
   expect(text.trim().split(/\s+/)).toEqual(['1.000,00', '2.000,00', 'Ulm', '2,50', '5,00']);
+});
+
+test('a long value shrinks to fit, and one that still doesn’t is named', async () => {
+  const form = await makeForm([{ name: 'firma' }], (doc) =>
+    fieldNamed(doc, 'firma').dict.set(pdfName('DA'), PDFString.of('/Helv 12 Tf 0 g')),
+  );
+  const rows = [['Müller und Söhne Großhandelsgesellschaft'], ['Müller und Söhne '.repeat(12)]];
+  const options = { flatten: true, output: 'pdf', nameColumn: -1, base: 'Brief' } as const;
+  const { cut } = await runMailMerge(form, new Map([['firma', 0]]), rows, options);
+  expect(cut).toEqual(['firma (Formular 2)']);
 });
 
 test('a cancelled run gives nothing', async () => {

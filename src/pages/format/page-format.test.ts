@@ -2,8 +2,10 @@ import { degrees, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { addOwnText, listOwnTexts, updateOwnText } from '../../editing/own-text/own-text.ts';
+import { defaultAppearance } from '../../forms/fields/field-style.ts';
+import { fieldNamed, makeForm } from '../../forms/fields/fields-fixture.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
-import { createPdf, savePdf } from '../../pdf/document.ts';
+import { createPdf, loadPdf, savePdf } from '../../pdf/document.ts';
 import { cropRect } from '../../pdf/geometry/crop-rect.ts';
 import { readOutline, writeOutline } from '../../pdf/outline/outline.ts';
 import { loadPageSource } from '../operations/insert-pages.ts';
@@ -55,6 +57,13 @@ test('a text that was added stays where it is seen when it is edited on the new 
   const seen = placeOf();
   await updateOwnText(doc, 0, id, { text: 'Eingang' });
   expect(placeOf()).toEqual(seen);
+});
+
+test('what is typed on the new paper is as large as its field', async () => {
+  const doc = await loadPdf(await makeForm([{ name: 'Ort' }]));
+  fieldNamed(doc, 'Ort').dict.set(PDFName.of('DA'), PDFString.of('/Helv 12 Tf 0 g'));
+  await fitToPaper(doc, [0], [595 / 2, 842 / 2]);
+  expect(defaultAppearance(doc, fieldNamed(doc, 'Ort').dict)).toBe('/Helv 6 Tf 0 g');
 });
 
 test('bookmarks and links still lead to their heading on the new paper', async () => {
