@@ -40,6 +40,10 @@ test('pictures show what was typed and not saved; a wrong page range exports not
   const [noticeBox, buttonBox] = [(await notice.boundingBox())!, (await button.boundingBox())!];
   expect(noticeBox.x + noticeBox.width <= buttonBox.x || noticeBox.y + noticeBox.height <= buttonBox.y).toBe(true);
   expect([await panel.getByRole('alert').count(), errors]).toEqual([0, []]);
+
+  await openFiles(page, await makePdf('Flyer.pdf'));
+  await page.getByRole('tab', { name: /Antrag/ }).click();
+  expect(await panel.getByRole('textbox', { name: 'Seiten' }).inputValue()).toBe('3, 1');
   await context.close();
 });
 

@@ -1,6 +1,6 @@
 /** The export tool's panel: the format, its few options, and the pages. */
 
-import { type FormEvent, useState } from 'react';
+import type { FormEvent } from 'react';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
 import { classes } from '../../ui/controls/classes.ts';
 import { Hint } from '../../ui/controls/hint.tsx';
@@ -13,7 +13,7 @@ import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { exportPages } from '../export-pages.ts';
 import { ExportFooter } from './export-footer.tsx';
 import { ARCHIVE_PARTS, EXPORT_FORMATS, RESOLUTIONS, SHEET_CONTENTS, WORD_LAYOUTS } from './export-formats.ts';
-import { runExport, showExportErrors } from './export-run.ts';
+import { exportStore, runExport, setPageText, showExportErrors } from './export-run.ts';
 import { PrintProfileSection, usePrintProfile } from './print-profile-section.tsx';
 
 interface Choice<Value> {
@@ -60,7 +60,7 @@ export function ExportPanel({ doc }: DocumentProps) {
   const part = useChoice('pdfa', ARCHIVE_PARTS, 2);
   const wordLayout = useChoice('wordLayout', WORD_LAYOUTS, 'page');
   const [editableText, setEditableText] = rememberedChoice('export.editableText', true);
-  const [pageText, setPageText] = useState('');
+  const pageText = exportStore((states) => states[doc.id]?.pageText) ?? '';
   const { profile, choose } = usePrintProfile(doc.id, format === 'pdfx');
 
   const start = (event: FormEvent) => {
@@ -112,7 +112,7 @@ export function ExportPanel({ doc }: DocumentProps) {
             aria-label="Seiten"
             placeholder={`Alle (1-${doc.proxy.numPages})…`}
             value={pageText}
-            onChange={(event) => setPageText(event.target.value)}
+            onChange={(event) => setPageText(doc.id, event.target.value)}
           />
         </PanelSection>
       )}

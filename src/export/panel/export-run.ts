@@ -22,13 +22,17 @@ interface ExportState {
   /** Why the last export gave no file. */
   errors?: readonly string[];
   changes?: ExportedFile['changes'];
+  /** The pages that were typed; none for all. */
+  pageText?: string;
 }
 
 /** By document id. */
 export const exportStore = createStore<Record<string, ExportState | undefined>>(() => ({}));
 
+/** The typed pages stay, whatever an export does. */
 function setExportState(id: string, state: ExportState): void {
-  if (getDocument(id)) exportStore.setState({ [id]: state });
+  const pageText = state.pageText ?? exportStore.getState()[id]?.pageText;
+  if (getDocument(id)) exportStore.setState({ [id]: { ...state, pageText } });
 }
 
 documentStore.subscribe(() => {
@@ -38,6 +42,10 @@ documentStore.subscribe(() => {
   for (const [, state] of closed) state?.running?.abort();
   exportStore.setState(Object.fromEntries(states.filter(([id]) => getDocument(id))), true);
 });
+
+export function setPageText(id: string, pageText: string): void {
+  setExportState(id, { ...exportStore.getState()[id], pageText });
+}
 
 export function showExportErrors(id: string, ...errors: string[]): void {
   setExportState(id, { ...exportStore.getState()[id], errors, changes: undefined });
