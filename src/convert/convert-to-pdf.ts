@@ -3,6 +3,7 @@
 import { decodeTextFile } from '../formats/text-decoding.ts';
 import type { ConversionFormat } from '../workspace/files/converters.ts';
 import { ConversionError, type FlowDocument } from './flow-document.ts';
+import { Gaps } from './gaps.ts';
 import { decodeHtml, readHtml } from './html-reader.ts';
 import { renderFlowDocument } from './layout/render-flow.ts';
 import { renderSlideDeck } from './layout/render-slides.ts';
@@ -15,29 +16,41 @@ import { readPptx } from './slides/read-pptx.ts';
 import { readDocx } from './texts/docx-reader.ts';
 import { readOdt } from './texts/odt-reader.ts';
 
-type Reader = (bytes: Uint8Array, title: string) => FlowDocument | Promise<FlowDocument>;
+type Reader = (bytes: Uint8Array, title: string, gaps: Gaps) => FlowDocument | Promise<FlowDocument>;
 
 const FLOW_READERS: Record<Exclude<ConversionFormat, 'pptx' | 'odp'>, Reader> = {
-  docx: (bytes) => readDocx(bytes),
-  odt: (bytes) => readOdt(bytes),
-  xlsx: async (bytes, title) => sheetsToFlow(await readXlsx(bytes), title),
-  ods: (bytes, title) => sheetsToFlow(readOds(bytes), title),
+  docx: (bytes, _, gaps) => readDocx(bytes, gaps),
+  odt: (bytes, _, gaps) => readOdt(bytes, gaps),
+  xlsx: async (bytes, title, gaps) => sheetsToFlow(await readXlsx(bytes, gaps), title, gaps),
+  ods: (bytes, title, gaps) => sheetsToFlow(readOds(bytes, gaps), title, gaps),
   md: (bytes) => readMarkdown(decodeTextFile(bytes)),
-  html: (bytes) => readHtml(decodeHtml(bytes)),
+  html: (bytes, _, gaps) => readHtml(decodeHtml(bytes), gaps),
 };
 
-async function convert(kind: string, bytes: Uint8Array, title: string): Promise<Uint8Array> {
-  if (kind === 'pptx') return renderSlideDeck(readPptx(bytes), title);
-  if (kind === 'odp') return renderSlideDeck(readOdp(bytes), title);
+async function convert(kind: string, bytes: Uint8Array, title: string, gaps: Gaps): Promise<Uint8Array> {
+  if (kind === 'pptx') return renderSlideDeck(readPptx(bytes, gaps), title, gaps);
+  if (kind === 'odp') return renderSlideDeck(readOdp(bytes, gaps), title, gaps);
   const read = Object.hasOwn(FLOW_READERS, kind) ? FLOW_READERS[kind as keyof typeof FLOW_READERS] : FLOW_READERS.html;
-  return renderFlowDocument(await read(bytes, title), title);
+  return renderFlowDocument(await read(bytes, title, gaps), title, gaps);
 }
 
-/** Kinds that nobody knows are read as HTML. Fails with a sentence for the person. */
-export async function convertToPdf(kind: string, bytes: Uint8Array, fileName: string): Promise<Uint8Array> {
+/**
+ * Kinds that nobody knows are read as HTML. Fails with a sentence for the person. `tell` gets the sentence that names what
+ * is missing in the PDF, if anything is.
+ */
+export async function convertToPdf(
+  kind: string,
+  bytes: Uint8Array,
+  fileName: string,
+  tell?: (sentence: string) => void,
+): Promise<Uint8Array> {
   const title = fileName.replace(/\.[^.]+$/, '');
+  const gaps = new Gaps();
   try {
-    return await convert(kind, bytes, title);
+    const pdf = await convert(kind, bytes, title, gaps);
+    const missing = gaps.text();
+    if (missing) tell?.(`Nicht alles aus ${fileName} steht im PDF. Es fehlt: ${missing}.`);
+    return pdf;
   } catch (error) {
     if (error instanceof ConversionError) throw error;
     // Forged files may lead anywhere; what the platform then says is English.

@@ -4,23 +4,11 @@ import { decodeLatin1 } from '../formats/bytes.ts';
 import { declaredXmlEncoding, decodeTextFile } from '../formats/text-decoding.ts';
 import { isEmbeddedPicture, readEmbeddedPicture } from './embedded-picture.ts';
 import { appendList, atItem } from './flow-blocks.ts';
-import {
-  ConversionError,
-  type FlowAlign,
-  type FlowBlock,
-  type FlowCell,
-  type FlowDocument,
-  type FlowImage,
-  type FlowList,
-  type FlowRun,
-} from './flow-document.ts';
+import type { FlowAlign, FlowBlock, FlowCell, FlowDocument, FlowImage, FlowList, FlowRun } from './flow-document.ts';
 import { LINE_BREAK, normalizeRuns, shifted, splitLineSeparators } from './flow-runs.ts';
+import { Gaps } from './gaps.ts';
 import { isElement } from './package/office-package.ts';
 import { webLink } from './web-link.ts';
-
-type ParseHtml = (text: string) => Document;
-
-const parseWithPlatform: ParseHtml = (text) => new DOMParser().parseFromString(text, 'text/html');
 
 const words = (text: string) => new Set(text.split(' '));
 
@@ -51,11 +39,20 @@ function lookOf(name: string, element: Element): Look {
   return link ? { link } : {};
 }
 
-function readPicture(element: Element): FlowImage | undefined {
+/** Counters and lines, which nobody misses. */
+const isDot = (element: Element) => ['width', 'height'].some((side) => Number(element.getAttribute(side) || 9) < 4);
+
+/** `missing` gets the reason why a picture can't be had. */
+function readPicture(element: Element, missing: (string | undefined)[]): FlowImage | undefined {
   const address = element.getAttribute('src')?.trim() ?? '';
-  if (!isEmbeddedPicture(address)) return undefined;
-  const picture = readEmbeddedPicture(address);
-  if (!picture) throw new ConversionError('Ein Bild in der Datei ist beschädigt.');
+  const isInside = isEmbeddedPicture(address);
+  const picture = isInside ? readEmbeddedPicture(address) : null;
+  if (!picture) {
+    const format = /^data:image\/(\w+)/i.exec(address)?.[1];
+    if (address && !isDot(element))
+      missing.push(isInside ? undefined : (format?.toUpperCase() ?? 'nicht in der Datei enthalten'));
+    return undefined;
+  }
   const width = Number(element.getAttribute('width')) * POINTS_PER_PIXEL;
   const alt = element.getAttribute('alt') || undefined;
   return { kind: 'image', ...picture, alt, ...(width > 0 && { width }) };
@@ -64,6 +61,8 @@ function readPicture(element: Element): FlowImage | undefined {
 class HtmlReader {
   readonly blocks: FlowBlock[] = [];
   private readonly withForms: boolean;
+  /** Why pictures are missing, one entry each. */
+  readonly missing: (string | undefined)[] = [];
   /** The paragraph being collected, and the pictures in its text. */
   private pending: FlowRun[] = [];
   private pictures: FlowImage[] = [];
@@ -102,7 +101,7 @@ class HtmlReader {
     if (this.isSkipped(node)) return;
     if (name === 'br') runs.push({ text: LINE_BREAK, ...look });
     else if (name === 'img') {
-      const picture = readPicture(node);
+      const picture = readPicture(node, this.missing);
       if (picture) this.pictures.push(picture);
     } else {
       const apart = APART.has(name);
@@ -241,22 +240,23 @@ function alignOf(element: Element): string | undefined {
   return (element.getAttribute('align') ?? style)?.toLowerCase();
 }
 
-export function readHtml(text: string, parseHtml: ParseHtml = parseWithPlatform): FlowDocument {
-  const page = parseHtml(text);
+export function readHtml(text: string, gaps = new Gaps()): FlowDocument {
+  const page = new DOMParser().parseFromString(text, 'text/html');
   const root = page.documentElement;
   const read = (withForms: boolean) => {
     const reader = new HtmlReader(withForms);
     reader.walk(page.getElementsByTagName('body')[0] ?? root);
     reader.flush();
-    return reader.blocks;
+    return reader;
   };
-  let blocks = read(false);
+  let reader = read(false);
   // Some servers put the whole page into one form.
-  if (blocks.length === 0) blocks = read(true);
+  if (reader.blocks.length === 0) reader = read(true);
+  for (const why of reader.missing) gaps.note('Bild', why);
   return {
     title: page.getElementsByTagName('title')[0]?.textContent?.trim() || undefined,
     lang: root.getAttribute('lang') || undefined,
-    blocks: splitLineSeparators(blocks),
+    blocks: splitLineSeparators(reader.blocks),
   };
 }
 

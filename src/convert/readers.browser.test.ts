@@ -210,11 +210,11 @@ function bomb(): Uint8Array {
 test.each<[what: string, read: () => unknown, message: string]>([
   ['no package', () => readDocx(new Uint8Array(50)), 'Die Datei ist kein Word-Dokument (.docx).'],
   ['another package', () => readXlsx(zip({ 'a.xml': '<a/>' })), 'Die Datei ist keine Excel-Tabelle (.xlsx).'],
-  ['broken XML', () => readOdt(zip({ 'content.xml': '<a><b></a>' })), 'Die Datei ist kein OpenDocument-Text (.odt).'],
+  ['broken XML', () => readOdt(zip({ 'content.xml': '<a><b></a>' })), 'Die Datei ist beschädigt.'],
   [
     'entities that stand for endless text',
     () => readPptx(zip({ 'ppt/presentation.xml': '<!DOCTYPE a [<!ENTITY b "cc">]><a>&b;</a>' })),
-    'Die Datei ist keine PowerPoint-Präsentation (.pptx).',
+    'Die Datei ist beschädigt.',
   ],
   ['a bomb', () => readDocx(bomb()), 'zu groß'],
   [
@@ -582,7 +582,6 @@ test('HTML: blocks, nested lists and cells; nothing runs together', () => {
     'table K|Anna\u2028Meier',
     'p xy',
   ]);
-  expect(() => readHtml('<img src="data:image/png;base64,####">')).toThrow('Ein Bild in der Datei ist beschädigt.');
 });
 
 test('HTML: text in a font element, a form around the whole page and hidden text', () => {

@@ -26,7 +26,12 @@ async function prepareFile(name: string, read: () => Promise<File>): Promise<Bat
     const kind = detectConversionKind(name);
     if (!kind) return [{ name, bytes }];
     const { convertToPdf } = await import('../../convert/convert-to-pdf.ts');
-    return [{ name: name.replace(/\.[^.]+$/, '.pdf'), bytes: await convertToPdf(kind, bytes, baseName(name)) }];
+    return [
+      {
+        name: name.replace(/\.[^.]+$/, '.pdf'),
+        bytes: await convertToPdf(kind, bytes, baseName(name), notify.lasting),
+      },
+    ];
   } catch (error) {
     notify.error(`${name}: ${errorMessage(error, 'Die Datei ließ sich nicht umwandeln.')}`);
     return [];

@@ -8,6 +8,7 @@ import { breathe } from '../../pdf/pause.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
 import { resourceName, rounded } from '../../pdf/typesetting/page-ink.ts';
 import type { FlowImage } from '../flow-document.ts';
+import type { Gaps } from '../gaps.ts';
 import { addNode, FlowLayout, type StructNode } from './flow-layout.ts';
 import { FLOW_MARGIN, FLOW_MUTED_COLOR } from './flow-style.ts';
 
@@ -17,6 +18,7 @@ export async function startLayout(
   { title, lang }: { title?: string; lang?: string },
   fallbackTitle: string,
   size: [width: number, height: number],
+  gaps?: Gaps,
 ): Promise<FlowLayout> {
   // Reading the file took one go.
   await breathe();
@@ -25,7 +27,7 @@ export async function startLayout(
   // A file may claim any text as its language.
   doc.catalog.set(PDFName.of('Lang'), pdfText(lang && LANGUAGE_TAG.test(lang) ? lang : 'de-DE'));
   const [regular, semibold] = await Promise.all([embedAppFont(doc), embedAppFont(doc, 'semibold')]);
-  return new FlowLayout(doc, regular, semibold, size);
+  return new FlowLayout(doc, regular, semibold, size, gaps);
 }
 
 /** 96 pixels per inch. */

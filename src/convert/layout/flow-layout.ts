@@ -9,6 +9,7 @@ import { pdfText } from '../../pdf/pdf-strings.ts';
 import { beginArtifact, beginMarked, endMarked, rounded } from '../../pdf/typesetting/page-ink.ts';
 import { gapBefore, type LayoutToken, TOLERANCE, Typesetter } from '../../pdf/typesetting/typesetter.ts';
 import type { FlowAlign, FlowRun } from '../flow-document.ts';
+import type { Gaps } from '../gaps.ts';
 import { FLOW_MARGIN } from './flow-style.ts';
 import { type EmbedPicture, pictureEmbedder } from './picture-embedder.ts';
 
@@ -64,9 +65,9 @@ export class FlowLayout extends Typesetter {
   /** What is drawn meanwhile stands on other pages too, and belongs to no node. */
   repeating = false;
 
-  constructor(doc: PDFDocument, regular: PDFFont, bold: PDFFont, size: [number, number] = A4_SIZE) {
+  constructor(doc: PDFDocument, regular: PDFFont, bold: PDFFont, size: [number, number] = A4_SIZE, gaps?: Gaps) {
     super(doc, regular, bold);
-    this.picture = pictureEmbedder(doc);
+    this.picture = pictureEmbedder(doc, gaps);
     this.size = size;
     this.width = size[0] - 2 * FLOW_MARGIN;
     this.newPage();

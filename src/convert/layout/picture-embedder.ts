@@ -3,12 +3,15 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { type EmbeddedImage, embedPng } from '../../pdf/drawing/embed-png.ts';
 import type { Picture, PictureView } from '../flow-document.ts';
+import { Gaps } from '../gaps.ts';
 
 /** A few kilobytes can unpack to gigabytes, and no page shows this many pixels. */
 const MOST_PIXELS = 100_000_000;
 
+class TooLarge extends Error {}
+
 function checkPixels(width: number, height: number): void {
-  if (width * height > MOST_PIXELS) throw new Error('The picture is too large.');
+  if (width * height > MOST_PIXELS) throw new TooLarge();
 }
 
 const WHOLE: PictureView = { cut: [0, 0, 0, 0], turns: 0 };
@@ -31,10 +34,10 @@ async function redrawn(bytes: Uint8Array, { cut, turns }: PictureView, type: str
   return new Uint8Array(await (await canvas.convertToBlob({ type, quality: 0.92 })).arrayBuffer());
 }
 
-/** Null for a picture that can't be read or is far too large. */
+/** Null, and noted as missing, for a picture that can't be read or is far too large. */
 export type EmbedPicture = (picture: Picture) => Promise<EmbeddedImage | null>;
 
-export function pictureEmbedder(doc: PDFDocument): EmbedPicture {
+export function pictureEmbedder(doc: PDFDocument, gaps = new Gaps()): EmbedPicture {
   const known = new Map<Uint8Array, Map<string, Promise<EmbeddedImage | null>>>();
   const embed = async ({ bytes, type, view }: Picture) => {
     if (type === 'png') {
@@ -50,7 +53,12 @@ export function pictureEmbedder(doc: PDFDocument): EmbedPicture {
     const views = known.get(picture.bytes) ?? new Map<string, Promise<EmbeddedImage | null>>();
     known.set(picture.bytes, views);
     const key = JSON.stringify(picture.view ?? WHOLE);
-    const image = views.get(key) ?? embed(picture).catch(() => null);
+    const image =
+      views.get(key) ??
+      embed(picture).catch((error) => {
+        gaps.note('Bild', error instanceof TooLarge ? 'zu groß' : undefined);
+        return null;
+      });
     views.set(key, image);
     return image;
   };

@@ -5,6 +5,7 @@ import { breathe } from '../../pdf/pause.ts';
 import { area, line } from '../../pdf/typesetting/page-ink.ts';
 import { drawableText } from '../../pdf/typesetting/typesetter.ts';
 import type { FlowBlock, FlowDocument } from '../flow-document.ts';
+import type { Gaps } from '../gaps.ts';
 import { ContentsPages } from './contents-pages.ts';
 import { drawPicture, numberPages, startLayout } from './document-parts.ts';
 import { addNode, type FlowLayout, type StructNode, type TextSpan } from './flow-layout.ts';
@@ -130,9 +131,13 @@ async function drawBlock(
   }
 }
 
-export async function renderFlowDocument(document: FlowDocument, fallbackTitle: string): Promise<Uint8Array> {
+export async function renderFlowDocument(
+  document: FlowDocument,
+  fallbackTitle: string,
+  gaps?: Gaps,
+): Promise<Uint8Array> {
   const [short, long] = A4_SIZE;
-  const layout = await startLayout(document, fallbackTitle, document.landscape ? [long, short] : [short, long]);
+  const layout = await startLayout(document, fallbackTitle, document.landscape ? [long, short] : [short, long], gaps);
   const root: StructNode = { role: 'Document', kids: [] };
   const blocks: readonly FlowBlock[] =
     document.blocks.length > 0 ? document.blocks : [{ kind: 'paragraph', runs: [{ text: ' ' }] }];

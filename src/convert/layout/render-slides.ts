@@ -2,6 +2,7 @@
 
 import { breathe } from '../../pdf/pause.ts';
 import type { Slide, SlideBox, SlideDeck, SlideItem } from '../flow-document.ts';
+import type { Gaps } from '../gaps.ts';
 import { drawFigure, numberPages, startLayout } from './document-parts.ts';
 import { addNode, type FlowLayout, type StructNode } from './flow-layout.ts';
 import { FLOW_TEXT_COLOR } from './flow-style.ts';
@@ -88,8 +89,8 @@ async function drawItem(layout: FlowLayout, parent: StructNode, item: SlideItem,
   }
 }
 
-export async function renderSlideDeck(deck: SlideDeck, fallbackTitle: string): Promise<Uint8Array> {
-  const layout = await startLayout(deck, fallbackTitle, [deck.width, deck.height]);
+export async function renderSlideDeck(deck: SlideDeck, fallbackTitle: string, gaps?: Gaps): Promise<Uint8Array> {
+  const layout = await startLayout(deck, fallbackTitle, [deck.width, deck.height], gaps);
   layout.fixed = true;
   const root: StructNode = { role: 'Document', kids: [] };
   const slides: readonly Slide[] = deck.slides.length > 0 ? deck.slides : [{ items: [] }];

@@ -39,7 +39,10 @@ export function chartTable(
   frame: Element,
 ): ChartTable | undefined {
   const id = attribute(below(frame, 'c:chart'), 'r:id');
-  const chart = below(id === undefined ? undefined : opened.part(relationships.get(id)?.target ?? ''), 'c:chart');
+  const chart = below(
+    id === undefined ? undefined : opened.needed(relationships.get(id)?.target, 'Diagramm'),
+    'c:chart',
+  );
   const series = allBelow(chart, 'c:ser').map((one) => ({
     name: textOf(below(child(one, 'c:tx'), 'c:v')) ?? '',
     places: pointsOf(one, 'c:cat', 'c:xVal'),

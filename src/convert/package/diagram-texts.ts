@@ -18,6 +18,6 @@ export function diagramTexts(
   frame: Element,
 ): FlowRun[][] {
   const id = attribute(below(frame, 'dgm:relIds'), 'r:dm');
-  const data = id === undefined ? undefined : opened.part(relationships.get(id)?.target ?? '');
+  const data = id === undefined ? undefined : opened.needed(relationships.get(id)?.target, 'Schaubild');
   return allBelow(data, 'dgm:t').flatMap(drawnParagraphs);
 }

@@ -1,14 +1,21 @@
 /** Pictures in OpenDocument files. */
 
-import type { FlowImage } from '../flow-document.ts';
+import type { FlowImage, Picture } from '../flow-document.ts';
 import { clippedView } from './odf-clip.ts';
 import { odfLength } from './odf-length.ts';
-import { attribute, child, type OfficePackage, textOf } from './office-package.ts';
+import { embeddedChart, embeddedFormula } from './odf-objects.ts';
+import { attribute, child, children, type OfficePackage, textOf } from './office-package.ts';
 
-/** The picture in a frame; none where it holds something else. */
+/** Null where the frame holds something else. */
+export function framePicture(frame: Element, opened: OfficePackage): Picture | null {
+  const paths = children(frame, 'draw:image').map((image) => attribute(image, 'xlink:href')?.replace(/^\.\//, ''));
+  return opened.picture(...paths.filter((path) => path !== undefined));
+}
+
+/** The picture in a frame; none where it holds a chart or a formula, of which it is only a copy. */
 export function readFrame(frame: Element, opened: OfficePackage): FlowImage[] {
-  const path = attribute(child(frame, 'draw:image'), 'xlink:href');
-  const picture = opened.picture(path?.replace(/^\.\//, ''));
+  const isCopy = embeddedFormula(frame, opened) ?? embeddedChart(frame, opened);
+  const picture = isCopy ? null : framePicture(frame, opened);
   if (!picture) return [];
   const alt = textOf(child(frame, 'svg:title')) ?? textOf(child(frame, 'svg:desc'));
   const width = odfLength(attribute(frame, 'svg:width'));

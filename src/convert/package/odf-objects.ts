@@ -6,7 +6,8 @@ import { attribute, below, child, type OfficePackage, textOf } from './office-pa
 function embeddedRoot(frame: Element, opened: OfficePackage): Element | undefined {
   const object = child(frame, 'draw:object');
   const path = attribute(object, 'xlink:href')?.replace(/^\.\//, '');
-  return (path && opened.part(`${path}/content.xml`)) || (object?.firstElementChild ?? undefined);
+  if (path && opened.has(`${path}/content.xml`)) return opened.needed(`${path}/content.xml`, 'Diagramm oder Formel');
+  return object?.firstElementChild ?? undefined;
 }
 
 export function embeddedFormula(frame: Element, opened: OfficePackage): Element | undefined {

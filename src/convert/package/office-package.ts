@@ -7,6 +7,7 @@ import { unzipSync } from 'fflate';
 import { decodeXmlFile } from '../../formats/text-decoding.ts';
 import { parseXml } from '../../formats/xml.ts';
 import { ConversionError, type ImageType } from '../flow-document.ts';
+import { Gaps } from '../gaps.ts';
 import { pictureType } from './picture-type.ts';
 
 const MEBIBYTE = 2 ** 20;
@@ -143,31 +144,63 @@ export interface OfficePackage {
   has(path: string): boolean;
   /** The root element; undefined for a part that is missing or isn't well-formed. */
   part(path: string): Element | undefined;
+  /** For a part that the file refers to: if it can't be read, it is noted as missing under this name. */
+  needed(path: string | undefined, name: string): Element | undefined;
+  gaps: Gaps;
   /** What a part refers to, by id, with paths from the package's root. */
   relationships(path: string): Map<string, Relationship>;
-  /** Null for formats that browsers don't show. */
-  picture(path: string | undefined): { bytes: Uint8Array; type: ImageType } | null;
+  /** The first that browsers can show; files may hold a picture in several formats. Null, and noted as missing, when there is none. */
+  picture(...paths: string[]): { bytes: Uint8Array; type: ImageType } | null;
 }
 
-/** Only what readers look at: XML, references and pictures. */
-const NEEDED = /\.(xml|rels|png|jpe?g|gif|bmp|webp)$/i;
+/** Only what readers look at: XML, references and pictures, whatever their ending. */
+const NEEDED = /\.(xml|rels|png|jpe?g|gif|bmp|webp)$|(^|\/)(media|Pictures|ObjectReplacements)\/[^/]+$/i;
+const SOUNDS_AND_FILMS = /\.(mp[34]|m4[av]|mpe?g|mov|avi|wm[av]|wav|aac|ogg|webm)$/i;
 
+/** A part whose packed bytes are damaged comes out empty. */
 function unpack(bytes: Uint8Array, message: string): Record<string, Uint8Array> {
+  const names: string[] = [];
   let total = 0;
   try {
-    return unzipSync(bytes, {
+    unzipSync(bytes, {
       filter({ name, originalSize }) {
-        if (!NEEDED.test(name)) return false;
+        if (!NEEDED.test(name) || SOUNDS_AND_FILMS.test(name)) return false;
         total += originalSize;
         if (originalSize > PART_LIMIT || total > PACKAGE_LIMIT) throw new ConversionError(TOO_LARGE);
-        return true;
+        names.push(name);
+        return false;
       },
     });
   } catch (error) {
     if (error instanceof ConversionError) throw error;
     throw new ConversionError(message, { cause: error });
   }
+  const wanted = new Set(names);
+  try {
+    return unzipSync(bytes, { filter: ({ name }) => wanted.has(name) });
+  } catch {
+    return Object.fromEntries(names.map((name) => [name, unpackOne(bytes, name)]));
+  }
 }
+
+function unpackOne(bytes: Uint8Array, wanted: string): Uint8Array {
+  try {
+    return unzipSync(bytes, { filter: ({ name }) => name === wanted })[wanted];
+  } catch {
+    return new Uint8Array();
+  }
+}
+
+/** What is missing when a part that nobody asked for by name is damaged. Titles and settings aren't missed. */
+const PART_NAMES: [path: RegExp, name: string][] = [
+  [/sharedStrings[^/]*\.xml$/i, 'Texte in Zellen'],
+  [/^xl\/styles[^/]*\.xml$/i, 'Formate von Zahlen und Daten'],
+  [/styles[^/]*\.xml$/i, 'Formatvorlagen'],
+  [/numbering[^/]*\.xml$/i, 'Nummerierungen'],
+  [/(footnotes|endnotes)[^/]*\.xml$/i, 'Fußnoten'],
+  [/slide(Layout|Master)s\//i, 'Folienvorlage'],
+  [/\.rels$/i, 'Links und Bilder'],
+];
 
 function parse(bytes: Uint8Array): Element | undefined {
   let text = decodeXmlFile(bytes);
@@ -181,7 +214,7 @@ function parse(bytes: Uint8Array): Element | undefined {
 }
 
 /** Fails with `message` when the bytes are no package or its main part is missing. Most have that at `usualMain`. */
-export function openPackage(bytes: Uint8Array, usualMain: string, message: string): OfficePackage {
+export function openPackage(bytes: Uint8Array, usualMain: string, message: string, gaps = new Gaps()): OfficePackage {
   if (bytes[0] === 0xd0 && bytes[1] === 0xcf) {
     throw new ConversionError('Die Datei ist mit einem Kennwort geschützt oder hat ein altes Office-Format.');
   }
@@ -202,10 +235,19 @@ export function openPackage(bytes: Uint8Array, usualMain: string, message: strin
     part(path) {
       if (!parts.has(path)) {
         const entry = entries.get(path);
-        parts.set(path, entry && parse(entry));
+        const root = entry && parse(entry);
+        parts.set(path, root);
+        const name = entry && !root && PART_NAMES.find(([pattern]) => pattern.test(path))?.[1];
+        if (name) gaps.note(name);
       }
       return parts.get(path);
     },
+    needed(path, name) {
+      const root = path === undefined ? undefined : opened.part(path);
+      if (!root) gaps.note(name);
+      return root;
+    },
+    gaps,
     relationships(path) {
       const slash = path.lastIndexOf('/');
       const folder = path.slice(0, Math.max(0, slash));
@@ -226,10 +268,16 @@ export function openPackage(bytes: Uint8Array, usualMain: string, message: strin
         }),
       );
     },
-    picture(path) {
-      const entry = path === undefined ? undefined : entries.get(path);
-      const type = entry && pictureType(entry);
-      return type ? { bytes: entry, type } : null;
+    picture(...paths) {
+      for (const path of paths) {
+        const entry = entries.get(path);
+        const type = entry && pictureType(entry);
+        if (type) return { bytes: entry, type };
+      }
+      if (paths.length === 0) return null;
+      const format = /\.(emf|wmf|svg|tiff?|wdp)$/i.exec(paths[0])?.[1].toUpperCase();
+      gaps.note('Bild', format ?? (entries.has(paths[0]) ? undefined : 'nicht in der Datei enthalten'));
+      return null;
     },
   };
   const named = [...opened.relationships('').values()].find(({ type }) => type.endsWith('/officeDocument'));
@@ -238,7 +286,7 @@ export function openPackage(bytes: Uint8Array, usualMain: string, message: strin
   if (named && isSameKind && opened.part(named.target)) opened.main = named.target;
   if (!opened.part(opened.main)) {
     if (isEncryptedOdf(opened)) throw new ConversionError('Die Datei ist mit einem Kennwort geschützt.');
-    throw new ConversionError(message);
+    throw new ConversionError(entries.has(opened.main) ? 'Die Datei ist beschädigt.' : message);
   }
   return opened;
 }

@@ -2,6 +2,7 @@
 
 import { ConversionError, type FlowRun } from '../flow-document.ts';
 import { normalizeRuns } from '../flow-runs.ts';
+import type { Gaps } from '../gaps.ts';
 import { readFrame } from '../package/odf-frames.ts';
 import { allBelow, attribute, isElement, isIn, isNamed, openPackage, type XmlName } from '../package/office-package.ts';
 import { joinMerged, type MergedArea } from './merged-cells.ts';
@@ -117,8 +118,8 @@ function readBoxes(table: Element): FlowRun[][] {
     .filter((runs) => runs.length > 0);
 }
 
-export function readOds(bytes: Uint8Array): SourceSheet[] {
-  const opened = openPackage(bytes, 'content.xml', NO_ODS);
+export function readOds(bytes: Uint8Array, gaps?: Gaps): SourceSheet[] {
+  const opened = openPackage(bytes, 'content.xml', NO_ODS, gaps);
   return allBelow(opened.part('content.xml'), 'table:table').map((table, index) => ({
     name: attribute(table, 'table:name') || `Tabelle ${index + 1}`,
     rows: readRows(table),

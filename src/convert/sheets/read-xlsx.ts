@@ -2,6 +2,7 @@
 
 import { breathe } from '../../pdf/pause.ts';
 import { ConversionError } from '../flow-document.ts';
+import type { Gaps } from '../gaps.ts';
 import { allBelow, below, child, children, isNamed } from '../package/office-package.ts';
 import { joinMerged, type MergedArea } from './merged-cells.ts';
 import {
@@ -134,8 +135,8 @@ async function readRows(root: Element, workbook: XlsxWorkbook, room: number): Pr
   return shown;
 }
 
-export async function readXlsx(bytes: Uint8Array): Promise<SourceSheet[]> {
-  const workbook = openXlsx(bytes);
+export async function readXlsx(bytes: Uint8Array, gaps?: Gaps): Promise<SourceSheet[]> {
+  const workbook = openXlsx(bytes, gaps);
   const sheets: SourceSheet[] = [];
   let room = MOST_CELLS;
   for (const { name, root, drawing } of workbook.sheets) {

@@ -1,6 +1,7 @@
 /** Makes a flow document of sheets: one heading and its tables each, turned pages and small type for many columns. */
 
 import { ConversionError, type FlowBlock, type FlowCell, type FlowDocument } from '../flow-document.ts';
+import type { Gaps } from '../gaps.ts';
 import { EMPTY_CELL, isFilled, type SourceCell, type SourceSheet } from './source-sheet.ts';
 
 /** Without empty rows at the end, all rows as long as the longest. */
@@ -133,12 +134,15 @@ function checkAmount(sheets: readonly SourceSheet[]): void {
   }
 }
 
-export function sheetsToFlow(sheets: readonly SourceSheet[], title: string): FlowDocument {
+export function sheetsToFlow(sheets: readonly SourceSheet[], title: string, gaps?: Gaps): FlowDocument {
   checkAmount(sheets);
   const filled = sheets
     .map((sheet) => ({ boxes: [], ...sheet, rows: squareRows(withoutEmptyStretches(sheet.rows)) }))
     .filter(({ rows, pictures, boxes }) => rows.length > 0 || pictures.length > 0 || boxes.length > 0);
-  if (filled.length === 0) throw new ConversionError('Die Tabelle ist leer.');
+  if (filled.length === 0) {
+    const missing = gaps?.text();
+    throw new ConversionError(missing ? `Die Tabelle lässt sich nicht lesen: ${missing}.` : 'Die Tabelle ist leer.');
+  }
   const blocks: FlowBlock[] = [];
   for (const { name, rows, pictures, boxes } of filled) {
     if (blocks.length > 0) blocks.push({ kind: 'pagebreak' });

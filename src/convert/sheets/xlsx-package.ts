@@ -1,6 +1,7 @@
 /** The parts of an Excel file: sheets, shared strings, number formats and cell references. */
 
 import { ConversionError, type FlowImage, type FlowRun } from '../flow-document.ts';
+import type { Gaps } from '../gaps.ts';
 import { drawnParagraphs } from '../package/diagram-texts.ts';
 import {
   allBelow,
@@ -93,14 +94,21 @@ export function stringText(item: Element): string {
 
 const EMU_PER_POINT = 12700;
 
-function readDrawing(opened: OfficePackage, path: string, sheet: Element): ReturnType<XlsxSheet['drawing']> {
-  const id = attribute(child(sheet, 's:drawing'), 'r:id') ?? '';
+function readDrawing(
+  opened: OfficePackage,
+  path: string,
+  name: string,
+  sheet: Element,
+): ReturnType<XlsxSheet['drawing']> {
+  const id = attribute(child(sheet, 's:drawing'), 'r:id');
+  if (id === undefined) return { pictures: [], boxes: [] };
   const drawing = opened.relationships(path).get(id)?.target ?? '';
   const targets = opened.relationships(drawing);
-  const root = opened.part(drawing);
+  const root = opened.needed(drawing, `Bilder und Diagramme der Tabelle „${name}“`);
   const pictures = allBelow(root, 'xdr:pic').flatMap((element): FlowImage[] => {
     const blip = below(element, 'a:blip');
-    const picture = opened.picture(targets.get(attribute(blip, 'r:embed') ?? '')?.target);
+    const source = targets.get(attribute(blip, 'r:embed') ?? '');
+    const picture = source && opened.picture(source.target);
     if (!blip || !picture) return [];
     const alt = below(element, 'xdr:cNvPr')?.getAttribute('descr') || undefined;
     const seen = pictureView(blip);
@@ -113,8 +121,8 @@ function readDrawing(opened: OfficePackage, path: string, sheet: Element): Retur
   return { pictures, boxes: boxes.flatMap(drawnParagraphs) };
 }
 
-export function openXlsx(bytes: Uint8Array): XlsxWorkbook {
-  const opened = openPackage(bytes, WORKBOOK, NO_XLSX);
+export function openXlsx(bytes: Uint8Array, gaps?: Gaps): XlsxWorkbook {
+  const opened = openPackage(bytes, WORKBOOK, NO_XLSX, gaps);
   const workbook = opened.part(opened.main);
   if (!workbook || !isNamed(workbook, 's:workbook')) throw new ConversionError(NO_XLSX);
   const relationships = opened.relationships(opened.main);
@@ -122,10 +130,9 @@ export function openXlsx(bytes: Uint8Array): XlsxWorkbook {
   for (const sheet of allBelow(workbook, 's:sheet')) {
     if (/hidden$/i.test(sheet.getAttribute('state') ?? '')) continue;
     const path = relationships.get(attribute(sheet, 'r:id') ?? '')?.target ?? '';
-    const root = opened.part(path);
-    if (root) {
-      sheets.push({ name: sheet.getAttribute('name') ?? '', root, drawing: () => readDrawing(opened, path, root) });
-    }
+    const name = sheet.getAttribute('name') ?? '';
+    const root = opened.needed(path, `Tabelle „${name}“`);
+    if (root) sheets.push({ name, root, drawing: () => readDrawing(opened, path, name, root) });
   }
   const strings = allBelow(opened.part(opened.besideMain('sharedStrings')), 's:si');
   const texts: string[] = [];

@@ -11,9 +11,11 @@ import type {
   SlideParagraph,
 } from '../flow-document.ts';
 import { joinWith, LINE_BREAK, normalizeRuns, shifted } from '../flow-runs.ts';
+import type { Gaps } from '../gaps.ts';
 import { rowsWithTitle } from '../package/chart-table.ts';
 import { formulaText } from '../package/formula-text.ts';
 import { clippedView } from '../package/odf-clip.ts';
+import { framePicture } from '../package/odf-frames.ts';
 import { odfLength } from '../package/odf-length.ts';
 import { embeddedChart, embeddedFormula } from '../package/odf-objects.ts';
 import { type OdfStyles, readOdfStyles } from '../package/odf-styles.ts';
@@ -180,7 +182,7 @@ function readItem(element: Element, styles: Styles, opened: OfficePackage): Slid
   }
   const image = child(element, 'draw:image');
   if (image) {
-    const picture = opened.picture(attribute(image, 'xlink:href')?.replace(/^\.\//, ''));
+    const picture = framePicture(element, opened);
     const alt = textOf(child(element, 'svg:desc') ?? child(element, 'svg:title')) ?? '';
     return picture
       ? { kind: 'image', box, ...picture, ...clippedView(element, picture.bytes, opened), alt }
@@ -225,8 +227,8 @@ function slideLayout(opened: OfficePackage): Element | undefined {
   return below(layout ?? styles, 'style:page-layout-properties');
 }
 
-export function readOdp(bytes: Uint8Array): SlideDeck {
-  const opened = openPackage(bytes, 'content.xml', NO_ODP);
+export function readOdp(bytes: Uint8Array, gaps?: Gaps): SlideDeck {
+  const opened = openPackage(bytes, 'content.xml', NO_ODP, gaps);
   const styles: Styles = { texts: readTextStyles(opened), all: readOdfStyles(opened).byName };
   const layout = slideLayout(opened);
   const side = (name: 'fo:page-width' | 'fo:page-height', instead: number) =>

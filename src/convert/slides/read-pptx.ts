@@ -1,7 +1,17 @@
 /** Reads a PowerPoint file: texts, pictures and tables at their places, inherited from layout and master. */
 
-import type { FlowCell, FlowRun, Slide, SlideBox, SlideDeck, SlideItem, SlideParagraph } from '../flow-document.ts';
+import {
+  ConversionError,
+  type FlowCell,
+  type FlowRun,
+  type Slide,
+  type SlideBox,
+  type SlideDeck,
+  type SlideItem,
+  type SlideParagraph,
+} from '../flow-document.ts';
 import { joinLines } from '../flow-runs.ts';
+import type { Gaps } from '../gaps.ts';
 import { chartTable, rowsWithTitle } from '../package/chart-table.ts';
 import { diagramTexts } from '../package/diagram-texts.ts';
 import {
@@ -193,7 +203,8 @@ class SlideReader {
   /** `element` is the picture itself, or a shape that is filled with one. */
   private addPicture(element: Element, transform: Transform): void {
     const blip = below(element, 'a:blip');
-    const picture = this.opened.picture(this.relationships.get(attribute(blip, 'r:embed') ?? '')?.target);
+    const source = this.relationships.get(attribute(blip, 'r:embed') ?? '');
+    const picture = source && this.opened.picture(source.target);
     if (!blip || !picture) return;
     const properties = below(element, 'p:cNvPr');
     const alt = properties?.getAttribute('descr') || properties?.getAttribute('title') || '';
@@ -264,8 +275,8 @@ class SlideReader {
 
 const showsMaster = (part: Element | undefined) => !/^(0|false)$/.test(part?.getAttribute('showMasterSp') ?? '');
 
-export function readPptx(bytes: Uint8Array): SlideDeck {
-  const opened = openPackage(bytes, MAIN, NO_PPTX);
+export function readPptx(bytes: Uint8Array, gaps?: Gaps): SlideDeck {
+  const opened = openPackage(bytes, MAIN, NO_PPTX, gaps);
   const presentation = opened.part(opened.main);
   const relationships = opened.relationships(opened.main);
   const size = below(presentation, 'p:sldSz');
@@ -295,9 +306,10 @@ export function readPptx(bytes: Uint8Array): SlideDeck {
   };
 
   const slides: Slide[] = [];
+  let count = 0;
   for (const entry of children(child(presentation, 'p:sldIdLst'), 'p:sldId')) {
     const path = relationships.get(attribute(entry, 'r:id') ?? '')?.target ?? '';
-    const root = opened.part(path);
+    const root = opened.needed(path, `Folie ${++count}`);
     if (!root || /^(0|false)$/.test(root.getAttribute('show') ?? '')) continue;
     const layout = related(path, 'slideLayouts/');
     const master = related(layout, 'slideMasters/');
@@ -312,6 +324,10 @@ export function readPptx(bytes: Uint8Array): SlideDeck {
     const repeatsBackdrop = behind.every((one) => backdrops.has(one));
     const backdrop = behind.flatMap((one) => backdropOf(one, inherited));
     slides.push({ items: reader.items, ...(backdrop.length > 0 && { backdrop, repeatsBackdrop }) });
+  }
+  const missing = opened.gaps.text();
+  if (slides.length === 0 && missing) {
+    throw new ConversionError(`Die Präsentation lässt sich nicht lesen: ${missing}.`);
   }
   return {
     title: textOf(below(opened.part('docProps/core.xml'), 'dc:title')),

@@ -11,6 +11,7 @@ import {
   type FlowRun,
 } from '../flow-document.ts';
 import { joinLines, joinWith, LINE_BREAK, normalizeRuns, raised, splitLineSeparators } from '../flow-runs.ts';
+import type { Gaps } from '../gaps.ts';
 import { chartTable } from '../package/chart-table.ts';
 import { diagramTexts } from '../package/diagram-texts.ts';
 import {
@@ -98,7 +99,8 @@ class DocxPart {
   }
 
   private addPicture(element: Element, id: string | undefined, found: Drawings): void {
-    const picture = this.opened.picture(this.context.relationships.get(id ?? '')?.target);
+    const source = this.context.relationships.get(id ?? '');
+    const picture = source && this.opened.picture(source.target);
     if (!picture) return;
     let frame: Element | null = element;
     while (frame && !isNamed(frame, 'wp:inline') && !isNamed(frame, 'wp:anchor')) frame = frame.parentElement;
@@ -323,8 +325,8 @@ class DocxPart {
   }
 }
 
-export function readDocx(bytes: Uint8Array): FlowDocument {
-  const opened = openPackage(bytes, MAIN, NO_DOCX);
+export function readDocx(bytes: Uint8Array, gaps?: Gaps): FlowDocument {
+  const opened = openPackage(bytes, MAIN, NO_DOCX, gaps);
   const body = below(opened.part(opened.main), 'w:body');
   if (!body) throw new ConversionError(NO_DOCX);
   const styles = readDocxStyles(opened);

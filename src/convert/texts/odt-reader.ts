@@ -3,6 +3,7 @@
 import { appendList, atItem, blockLines } from '../flow-blocks.ts';
 import type { FlowBlock, FlowCell, FlowDocument, FlowList, FlowRun } from '../flow-document.ts';
 import { joinLines, joinWith, LINE_BREAK, normalizeRuns, raised, shifted, splitLineSeparators } from '../flow-runs.ts';
+import type { Gaps } from '../gaps.ts';
 import { formulaText } from '../package/formula-text.ts';
 import { readFrame } from '../package/odf-frames.ts';
 import { embeddedChart, embeddedFormula } from '../package/odf-objects.ts';
@@ -362,8 +363,8 @@ function languageOf(opened: OfficePackage): string | undefined {
   return language && country ? `${language}-${country}` : language;
 }
 
-export function readOdt(bytes: Uint8Array): FlowDocument {
-  const opened = openPackage(bytes, 'content.xml', NO_ODT);
+export function readOdt(bytes: Uint8Array, gaps?: Gaps): FlowDocument {
+  const opened = openPackage(bytes, 'content.xml', NO_ODT, gaps);
   const body = below(opened.part('content.xml'), 'office:text');
   const reader = new OdtReader(opened);
   const blocks = body ? reader.blocks(body) : [];

@@ -58,8 +58,10 @@ export interface SavedChange {
 }
 
 export interface Converters {
-  /** Tagged PDF from an office, web or Markdown file. */
-  office: () => Promise<(format: ConversionFormat, bytes: Uint8Array, name: string) => Promise<Uint8Array>>;
+  /** Tagged PDF from an office, web or Markdown file. `tell` gets a sentence that names what is missing in it, if anything is. */
+  office: () => Promise<
+    (format: ConversionFormat, bytes: Uint8Array, name: string, tell: (sentence: string) => void) => Promise<Uint8Array>
+  >;
   invoice: () => Promise<InvoiceReader>;
   certificates: () => Promise<CertificateTools>;
   /** Finds a file on a server again. Fails with a sentence when the person isn't connected there. */

@@ -72,12 +72,16 @@ async function openOfficeFile(name: string, bytes: Uint8Array, options: FileOpti
   if (!format) return reportUnknown(name);
   try {
     const convertToPdf = await loadConverter('office');
-    const pdf = await convertToPdf(format, bytes, name);
+    let missing: string | undefined;
+    const pdf = await convertToPdf(format, bytes, name, (sentence) => {
+      missing = sentence;
+    });
     const id = await openDocumentBytes(`${stripExtension(name)}.pdf`, pdf, { dirty: true, ...options });
     if (id) {
       notify.info(
         `Aus ${OFFICE_FORMAT_NAMES[format]} umgewandelt: Text, Überschriften, Listen, Tabellen und Bilder mit Tags, das Layout vereinfacht.`,
       );
+      if (missing) notify.lasting(missing);
     }
     return id;
   } catch (error) {

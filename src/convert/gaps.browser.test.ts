@@ -1,0 +1,60 @@
+/** Files with damaged parts: the rest opens, and the notice names what is missing. */
+
+import { expect, test } from 'vitest';
+import { convertToPdf } from './convert-to-pdf.ts';
+import { docx, odf, PIXEL, wordParagraph as p, pptx, wordText as t, xlsx } from './fixture.ts';
+
+const row = '<row><c><v>1</v></c></row>';
+const sheets = ['Januar', 'März'].map((name) => ({ name, rows: row }));
+const broken = '<worksheet><sheetData>';
+
+/** Damages the packed bytes of one part, as a bad disk does. */
+function scratched(bytes: Uint8Array, part: string): Uint8Array {
+  const copy = bytes.slice();
+  const name = new TextEncoder().encode(part);
+  const at = copy.findIndex((_, start) => name.every((byte, index) => copy[start + index] === byte));
+  return copy.fill(0xff, at + name.length, at + name.length + 40);
+}
+
+const blips = ['a', 'b', 'c'].map((id) => p(`<w:r><w:drawing><a:blip r:embed="${id}"/></w:drawing></w:r>`));
+const chart =
+  '<w:r><w:drawing><c:chart xmlns:c="http://schemas.openxmlformats.org/drawingml/2006/chart" r:id="d"/></w:drawing></w:r>';
+const word = docx({
+  body: `${p(t('Text'))}${blips.join('')}${p(chart)}`,
+  targets: { a: 'media/a.png', b: 'media/b.png', c: 'media/c.emf', d: 'charts/d.xml' },
+  others: {
+    'word/media/a.png': PIXEL.slice(0, 40),
+    'word/media/b.png': new Uint8Array(9),
+    'word/media/c.emf': new Uint8Array(9),
+    'word/charts/d.xml': '<a>',
+    'word/styles.xml': '<a>',
+  },
+});
+
+test.each([
+  ['xlsx', xlsx(sheets, [], '', { 'xl/worksheets/s1.xml': broken }), 'Tabelle „März“ (beschädigt)'],
+  ['xlsx', scratched(xlsx(sheets), 'xl/worksheets/s0.xml'), 'Tabelle „Januar“ (beschädigt)'],
+  ['xlsx', xlsx(sheets), undefined],
+  ['pptx', pptx([{ shapes: '' }, { shapes: '<a>' }]), 'Folie 2 (beschädigt)'],
+  ['docx', word, 'Formatvorlagen (beschädigt), 2 Bilder (beschädigt), 1 Bild (EMF), 1 Diagramm (beschädigt)'],
+  [
+    'odt',
+    odf('<office:text><text:p><draw:frame><draw:image xlink:href="a.svg"/></draw:frame></text:p></office:text>'),
+    '1 Bild (SVG)',
+  ],
+  [
+    'html',
+    new TextEncoder().encode('<img src="a.png"><img src="https://a.de/b.png"><img src="c.gif" width="1">'),
+    '2 Bilder (nicht in der Datei enthalten)',
+  ],
+])('%s: a damaged part is named', async (kind, bytes, missing) => {
+  const told: string[] = [];
+  await convertToPdf(kind, bytes, `Akte.${kind}`, (sentence) => told.push(sentence));
+  expect(told).toEqual(missing ? [`Nicht alles aus Akte.${kind} steht im PDF. Es fehlt: ${missing}.`] : []);
+});
+
+test('a workbook whose only sheet is damaged isn’t called empty', async () => {
+  const bytes = xlsx(sheets.slice(0, 1), [], '', { 'xl/worksheets/s0.xml': broken });
+  const reason = 'Die Tabelle lässt sich nicht lesen: Tabelle „Januar“ (beschädigt).';
+  await expect(convertToPdf('xlsx', bytes, 'Akte.xlsx')).rejects.toThrow(reason);
+});

@@ -1,0 +1,29 @@
+/** What of a file doesn't get into the PDF. The person reads it after the file was converted. */
+
+const PLURALS: Record<string, string> = {
+  Bild: 'Bilder',
+  Diagramm: 'Diagramme',
+  Schaubild: 'Schaubilder',
+  Kapitel: 'Kapitel',
+};
+
+export class Gaps {
+  private readonly counts = new Map<string, { what: string; why: string; count: number }>();
+
+  /** `what` is a name, such as "Folie 3", or one of the kinds that are counted. */
+  note(what: string, why = 'beschädigt'): void {
+    const key = `${what} (${why})`;
+    const known = this.counts.get(key) ?? { what, why, count: 0 };
+    known.count++;
+    this.counts.set(key, known);
+  }
+
+  /** "Folie 3 (beschädigt), 2 Bilder (EMF)"; empty when nothing is missing. */
+  text(): string {
+    return Array.from(this.counts.values(), ({ what, why, count }) => {
+      const many = PLURALS[what];
+      const counted = many ? `${count} ${count > 1 ? many : what}` : what;
+      return `${counted} (${why})`;
+    }).join(', ');
+  }
+}
