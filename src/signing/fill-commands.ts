@@ -71,7 +71,7 @@ export function placeSignatureImage(documentId: string, saved: SavedSignature): 
     });
     if (isDone) selectPlacedImage(documentId, pick.page, target);
   };
-  setPlacementMode(documentId, { mode: 'drag', preview: 'rect', hint, onPlace });
+  setPlacementMode(documentId, { mode: 'drag', fitsClick: true, preview: 'rect', hint, onPlace });
 }
 
 export function placeTextByClick(documentId: string, label: string, text: string, size: number): void {

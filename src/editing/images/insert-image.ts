@@ -18,6 +18,7 @@ export async function insertImage(documentId: string): Promise<void> {
   if (!picked) return;
   setPlacementMode(documentId, {
     mode: 'drag',
+    fitsClick: true,
     preview: 'rect',
     hint: 'Klicken oder einen Rahmen aufziehen, um das Bild zu setzen.',
     onPlace: async (pick) => {

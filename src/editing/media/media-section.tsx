@@ -81,6 +81,7 @@ export function MediaSection({ documentId }: { documentId: string }) {
     const shape = poster ? poster.height / poster.width : ratio;
     setPlacementMode(documentId, {
       mode: 'drag',
+      fitsClick: true,
       preview: 'rect',
       hint: `Klicken oder einen Rahmen aufziehen, um ${object} zu setzen.`,
       onPlace: async (pick) => {

@@ -24,6 +24,7 @@ export function signWith(documentId: string, options: SignOptions): Promise<true
 export function placeStampAndSign(documentId: string, options: SignOptions): void {
   setPlacementMode(documentId, {
     mode: 'drag',
+    fitsClick: true,
     preview: 'rect',
     hint: 'Den Bereich für den Signaturstempel aufziehen oder klicken.',
     async onPlace(pick) {

@@ -1,6 +1,10 @@
-/** Turns the pointer's next gesture on a view's pages into the answer to a placing request. */
+/**
+ * Turns the pointer's next gesture on a view's pages into the answer to a placing request. A finger places with a tap and
+ * draws alone: one that scrolls, and two that zoom, place nothing.
+ */
 
 import { clamp } from '../../formats/arithmetic.ts';
+import { FINGER_SLOP, listenForTaps, type Tap } from '../../ui/taps.ts';
 import { getPageView, pixelsPerPoint, type ViewerEntry } from '../registry.ts';
 import { pageHitAt } from '../selection/page-hit.ts';
 import {
@@ -11,7 +15,7 @@ import {
   pickOfPoints,
   type ScreenPoint,
 } from './placement-gesture.ts';
-import { type PlacementMode, type PlacePick, setPlacementMode } from './placement-mode.ts';
+import { CLICK_SLOP, type PlacementMode, type PlacePick, setPlacementMode } from './placement-mode.ts';
 import {
   createOutline,
   createPlacePreview,
@@ -25,6 +29,8 @@ interface Drag {
   page: HTMLElement;
   pointerId: number;
   start: ScreenPoint;
+  /** Pixels: a shorter way is a click. */
+  slop: number;
   preview: ReturnType<typeof createPlacePreview> | null;
 }
 
@@ -66,6 +72,7 @@ function placePageOf(entry: ViewerEntry, page: HTMLElement): PlacePage | null {
 /** Listens until the returned function is called; that also drops a gesture in progress. */
 export function listenForPlace(entry: ViewerEntry, documentId: string, mode: PlacementMode): () => void {
   const { container } = entry;
+  const draws = mode.mode === 'drag' && !mode.fitsClick;
   const readout = createReadout();
   let drag: Drag | null = null;
   let series: Series | null = null;
@@ -90,10 +97,10 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
     if (place) showReadout(readout, page, mode.readout!(points.map(place.toPdf), place.page), points.at(-1)!);
   };
 
-  const finishDrag = (page: HTMLElement, start: ScreenPoint, end: ScreenPoint) => {
+  const finishDrag = (page: HTMLElement, start: ScreenPoint, end: ScreenPoint, slop?: number) => {
     dropGesture();
     const place = placePageOf(entry, page);
-    return answer(place && pickOfDrag(place, start, end));
+    return answer(place && pickOfDrag(place, start, end, slop));
   };
 
   const finishSeries = () => {
@@ -103,38 +110,60 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
     return answer(place && pickOfPoints(mode, place, points));
   };
 
-  const addPoint = (page: HTMLElement, event: PointerEvent) => {
+  const addPoint = (page: HTMLElement, point: ScreenPoint, time: number) => {
     if (!series) {
       series = { page, outline: createOutline(mode), points: [], lastTime: 0 };
       page.append(series.outline);
     }
-    const point = pointIn(series.page, event);
-    if (endsSeries(series.points.at(-1), series.lastTime, point, event.timeStamp)) return finishSeries();
     series.points.push(point);
-    series.lastTime = event.timeStamp;
+    series.lastTime = time;
     drawOutline(series.outline, series.points);
   };
 
+  const pageUnder = ({ clientX, clientY, target }: Pointer & { target: EventTarget | null }) =>
+    series?.page ?? pageHitAt(container, clientX, clientY, target)?.pageEl;
+
+  const onTap = (tap: Tap) => {
+    const page = draws ? undefined : pageUnder(tap);
+    if (!page) return false;
+    const point = pointIn(page, tap);
+    if (mode.mode !== 'points') void finishDrag(page, point, point);
+    else if (series && tap.isDouble) void finishSeries();
+    else {
+      addPoint(page, point, 0);
+      updateReadout(page, series!.points);
+    }
+    return true;
+  };
+
   const onDown = (event: PointerEvent) => {
+    const isFinger = event.pointerType === 'touch';
+    // Two fingers zoom, whatever the first one has begun.
+    if (isFinger && !event.isPrimary && drag) dropGesture();
     if (event.button !== 0 || drag || isOnScrollBar(entry, event)) return;
-    const page = series?.page ?? pageHitAt(container, event.clientX, event.clientY, event.target)?.pageEl;
+    const page = pageUnder(event);
     if (!page) return;
     event.preventDefault();
     event.stopPropagation();
-    if (mode.mode === 'points') return addPoint(page, event);
+    if (isFinger && !(draws && event.isPrimary)) return;
     const start = pointIn(page, event);
+    if (mode.mode === 'points') {
+      const isEnd = series && endsSeries(series.points.at(-1), series.lastTime, start, event.timeStamp);
+      return isEnd ? finishSeries() : addPoint(page, start, event.timeStamp);
+    }
     if (mode.mode === 'click') return finishDrag(page, start, start);
     const preview = mode.preview === 'none' ? null : createPlacePreview(mode);
     if (preview) {
       positionPlacePreview(preview, mode, start, start);
       page.append(preview);
     }
-    drag = { page, pointerId: event.pointerId, start, preview };
+    drag = { page, pointerId: event.pointerId, start, slop: isFinger ? FINGER_SLOP : CLICK_SLOP, preview };
     container.setPointerCapture(event.pointerId);
   };
 
   const onMove = (event: PointerEvent) => {
     if (series) {
+      if (event.pointerType === 'touch') return;
       const points = [...series.points, pointIn(series.page, event)];
       drawOutline(series.outline, points);
       updateReadout(series.page, points);
@@ -148,8 +177,8 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
 
   const onUp = (event: PointerEvent) => {
     if (event.pointerId !== drag?.pointerId) return;
-    const { page, start } = drag;
-    return finishDrag(page, start, constrainPlacePoint(mode, start, pointIn(page, event), event.shiftKey));
+    const { page, start, slop } = drag;
+    return finishDrag(page, start, constrainPlacePoint(mode, start, pointIn(page, event), event.shiftKey), slop);
   };
 
   const onCancel = (event: PointerEvent) => {
@@ -174,7 +203,11 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
   const { signal } = listening;
   container.classList.add('pv-placing');
   // A finger that draws must not scroll the pages away beneath it.
-  container.style.touchAction = mode.mode === 'click' ? '' : 'none';
+  container.style.touchAction = draws ? 'none' : '';
+  // Nor a pen, which draws where a finger scrolls.
+  const keepStill = (event: TouchEvent) => drag && event.cancelable && event.preventDefault();
+  container.addEventListener('touchstart', keepStill, { signal, passive: false });
+  listenForTaps(container, onTap, signal);
   container.addEventListener('pointerdown', onDown, { capture: true, signal });
   container.addEventListener('pointermove', onMove, { signal });
   container.addEventListener('pointerup', onUp, { signal });

@@ -41,9 +41,15 @@ export function constrainPlacePoint(
   return current;
 }
 
-export function pickOfDrag({ page, scale, toPdf }: PlacePage, from: ScreenPoint, to: ScreenPoint): PlacePick {
+/** `slop` in pixels: a shorter drag is a click. */
+export function pickOfDrag(
+  { page, scale, toPdf }: PlacePage,
+  from: ScreenPoint,
+  to: ScreenPoint,
+  slop = CLICK_SLOP,
+): PlacePick {
   const [start, end] = [toPdf(from), toPdf(to)];
-  return { page, rect: boundingRect([start, end]), start, end, scale, click: distance(from, to) < CLICK_SLOP };
+  return { page, rect: boundingRect([start, end]), start, end, scale, click: distance(from, to) < slop };
 }
 
 /** Null for too few points: a line needs two, an area three. */

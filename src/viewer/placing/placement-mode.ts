@@ -19,6 +19,8 @@ export interface PlacementMode {
   hint?: string;
   /** The request stays after an answer, so that several things can be placed in a row. */
   sticky?: boolean;
+  /** A drag that a click answers as well, with a frame of the thing's own size. A finger then taps, and its swipe scrolls. */
+  fitsClick?: boolean;
   /** Text beside the pointer for the points so far, for measurements. */
   readout?: (points: PagePoint[], pageNumber: number) => string;
   onPlace: (pick: PlacePick) => void | Promise<void>;

@@ -1,0 +1,67 @@
+/** Tells a finger's taps from its scrolling, zooming and holding. Mouse and pen press, and are left to pointer events. */
+
+/** Screen pixels that a finger moves without meaning to. */
+export const FINGER_SLOP = 12;
+
+const HOLD_MS = 500;
+const DOUBLE_TAP_MS = 350;
+/** Screen pixels. */
+const DOUBLE_TAP_SLOP = 40;
+
+export interface Tap {
+  clientX: number;
+  clientY: number;
+  /** Where the finger was put down. */
+  target: EventTarget | null;
+  /** The second of two quick taps on one place. */
+  isDouble: boolean;
+  /** The finger rested long enough for the platform's own answer: selecting text, or a menu. */
+  isHeld: boolean;
+}
+
+/** `onTap` gives true for a tap that is used up: no click follows. */
+export function listenForTaps(element: HTMLElement, onTap: (tap: Tap) => boolean, signal: AbortSignal): void {
+  let isFinger = false;
+  let start: { x: number; y: number; time: number; target: EventTarget | null } | null = null;
+  let last = { x: 0, y: 0, time: Number.NEGATIVE_INFINITY };
+  const drop = () => {
+    start = null;
+  };
+  const options = { capture: true, signal };
+  // It comes first, and knows what the touch events of pens don't tell.
+  const noteKind = ({ pointerType }: PointerEvent) => {
+    isFinger = pointerType === 'touch';
+  };
+  element.addEventListener('pointerdown', noteKind, options);
+  element.addEventListener(
+    'touchstart',
+    ({ touches: [touch, second], target, timeStamp: time }) => {
+      start = isFinger && !second ? { x: touch.clientX, y: touch.clientY, time, target } : null;
+    },
+    { ...options, passive: true },
+  );
+  element.addEventListener(
+    'touchmove',
+    ({ touches: [{ clientX, clientY }] }) => {
+      if (start && Math.hypot(clientX - start.x, clientY - start.y) > FINGER_SLOP) drop();
+    },
+    { ...options, passive: true },
+  );
+  element.addEventListener('touchcancel', drop, options);
+  // A platform that scrolls by itself may leave the touch events running.
+  element.addEventListener('pointercancel', drop, options);
+  element.addEventListener(
+    'touchend',
+    (event) => {
+      if (!start || event.touches.length > 0) return drop();
+      const { x, y, time, target } = start;
+      drop();
+      const isDouble = time - last.time < DOUBLE_TAP_MS && Math.hypot(x - last.x, y - last.y) < DOUBLE_TAP_SLOP;
+      // A third tap begins anew.
+      last = { x, y, time: isDouble ? Number.NEGATIVE_INFINITY : event.timeStamp };
+      const isHeld = event.timeStamp - time >= HOLD_MS;
+      if (onTap({ clientX: x, clientY: y, target, isDouble, isHeld }) && event.cancelable) event.preventDefault();
+    },
+    { ...options, passive: false },
+  );
+}
