@@ -4,17 +4,19 @@ import { Copy, EyeOff, Link, MessageSquarePlus, PenLine } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { slotHint } from '../../forms/slots/slot-texts.ts';
+import type { TextLine } from '../../pdf/text/text-lines.ts';
 import { isTextEntryTarget } from '../../ui/shortcut.ts';
+import { listenForTaps, type Tap } from '../../ui/taps.ts';
 import { EDITOR_MODE_NONE } from '../../viewer/engine-codes.ts';
 import { offsetInContainer, overlayRoot } from '../../viewer/overlays/overlay-root.ts';
 import { CLICK_SLOP, placementModeStore } from '../../viewer/placing/placement-mode.ts';
 import { getPageView, getViewer } from '../../viewer/registry.ts';
-import { pageHitAt } from '../../viewer/selection/page-hit.ts';
+import { type PageHit, pageHitAt } from '../../viewer/selection/page-hit.ts';
 import { selectedViewerText } from '../../viewer/selection/selection.ts';
 import { SelectionBar, SelectionBarButton } from '../../viewer/selection/selection-bar.tsx';
 import { type PageQuads, selectionQuads } from '../../viewer/selection/selection-quads.ts';
 import { viewStateOf } from '../../viewer/view-store.ts';
-import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
+import { documentStore, getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { settingsStore } from '../../workspace/settings/settings.ts';
 import type { ViewPartProps } from '../../workspace/tools/contributions.ts';
 import { useEditablePages } from '../edit-mode.ts';
@@ -48,7 +50,9 @@ interface Bar extends Selected {
   height: number;
 }
 
-type Hover = { version: number } & ({ box: LineBox } | { place: TextPlacement });
+type Hover = { version: number } & ({ box: LineBox; isTapped?: boolean } | { place: TextPlacement });
+
+type Spot = Pick<MouseEvent, 'clientX' | 'clientY' | 'target'>;
 
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 
@@ -87,10 +91,14 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
     /** Answers to an older move don't count. */
     let moves = 0;
     const version = () => getDocument(documentId)?.version ?? 0;
-    const hitOf = (event: MouseEvent) => pageHitAt(container, event.clientX, event.clientY, event.target);
-    const isEntry = (event: Event) => event.target instanceof Element && isTextEntryTarget(event.target);
+    const hitOf = (event: Spot) => pageHitAt(container, event.clientX, event.clientY, event.target);
+    const isEntry = (event: Pick<Event, 'target'>) =>
+      event.target instanceof Element && isTextEntryTarget(event.target);
+    /** What a first tap has chosen and a second one opens. */
+    let tapped: TextLine | null = null;
     const clearHover = () => {
       moves++;
+      tapped = null;
       cancelAnimationFrame(frame);
       setHover(null);
     };
@@ -128,23 +136,56 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
     const pagesInPlace = async () => {
       while (!signal.aborted && container.querySelector('.pv-freeze:not(.pv-freeze-out)')) await nextFrame();
     };
-    const fill = async (event: PointerEvent) => {
+    const fill = async (event: Spot) => {
       // A place that opened by itself between press and release would take the keys.
       if (textPlacementStore.getState().open) void finishPlacement();
       const isAwaited = startTypeAhead();
       if (!hitOf(event)) await pagesInPlace();
       const hit = hitOf(event);
       const slot = hit && (await openSlotAt(documentId, hit));
-      if (!isAwaited()) return;
+      if (!isAwaited()) return true;
       if (!slot || getSelection()?.isCollapsed === false) {
         takeTypeAhead();
-        return;
+        return false;
       }
       clearHover();
       openPlacement(placementForSlot(documentId, hit.page, slot));
+      return true;
+    };
+    const canFill = ({ target }: Spot) => {
+      if (!(target instanceof Element) || isEntry({ target }) || !settingsStore.getState().clickToFill) return false;
+      const isSwapping = target === container && container.querySelector('.pv-freeze') !== null;
+      return (target.closest('.page') || isSwapping) && !target.closest('.annotationLayer section, a, button');
     };
 
-    listen('pointerleave', clearHover);
+    const openText = async (spot: Spot, hit: PageHit, record: OpenDocument) => {
+      const caret = textCaretAt(spot);
+      const own = await ownTextAt(record, hit, viewOfHit(documentId, hit)).catch(() => null);
+      clearHover();
+      setBar(null);
+      if (!own) return openLineAt(documentId, hit, { caret });
+      getSelection()?.removeAllRanges();
+      editOwnText(documentId, own);
+    };
+    const tapText = async (tap: Tap) => {
+      const [hit, record] = [hitOf(tap), getDocument(documentId)];
+      const before = tapped;
+      clearHover();
+      if (!opensText || !hit || !record || !isOnText(tap.target)) return;
+      const found = await lineAtHit(documentId, hit);
+      if (!found || isTextOpen() || getSelection()?.isCollapsed === false) return;
+      if (found.paragraph[0] === before) return openText(tap, hit, record);
+      tapped = found.paragraph[0];
+      const offset = offsetInContainer(container, found.view.div);
+      const box = linesScreenBox(found.view.viewport, found.paragraph, offset);
+      setHover({ box, isTapped: true, version: version() });
+    };
+    const answerTap = async (tap: Tap) => {
+      if (isEntry(tap) || getSelection()?.isCollapsed === false) return;
+      if (!(canFill(tap) && (await fill(tap)))) await tapText(tap);
+    };
+
+    listen('pointerleave', ({ pointerType }) => pointerType !== 'touch' && clearHover());
     // What was measured on the screen no longer lies where it did.
     const forgetSelection = () => {
       lastSelection.current = null;
@@ -173,19 +214,18 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
     document.addEventListener('pointerup', release, { signal });
     document.addEventListener('pointercancel', release, { signal });
     listen('pointerup', (event) => {
-      if (!isActive) return;
+      if (!isActive || event.pointerType === 'touch') return;
       const start = pressedAt;
       pressedAt = null;
-      const { target } = event;
-      if (!start || !(target instanceof Element) || isEntry(event) || !settingsStore.getState().clickToFill) return;
+      if (!start || !canFill(event)) return;
       if (Math.hypot(event.clientX - start[0], event.clientY - start[1]) > CLICK_SLOP) return;
-      const isSwapping = target === container && container.querySelector('.pv-freeze') !== null;
-      if (!(target.closest('.page') || isSwapping) || target.closest('.annotationLayer section, a, button')) return;
       if (getSelection()?.isCollapsed !== false) void fill(event);
     });
     listen('contextmenu', (event) => {
       const hit = isPlacing || isEntry(event) ? null : hitOf(event);
-      if (!hit) return;
+      // A finger that rests on text selects it.
+      const isFinger = (event as PointerEvent).pointerType === 'touch';
+      if (!hit || (isFinger && isOnText(event.target))) return;
       event.preventDefault();
       const parts = selectionQuads(viewId);
       const last = lastSelection.current?.version === version() ? lastSelection.current : null;
@@ -231,14 +271,13 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
         const record = getDocument(documentId);
         if (!hit || !record) return;
         event.preventDefault();
-        const caret = textCaretAt(event);
-        const own = await ownTextAt(record, hit, viewOfHit(documentId, hit)).catch(() => null);
-        clearHover();
-        setBar(null);
-        if (!own) return openLineAt(documentId, hit, { caret });
-        getSelection()?.removeAllRanges();
-        editOwnText(documentId, own);
+        await openText(event, hit, record);
       });
+      const onTap = (tap: Tap) => {
+        if (!tap.isHeld && !tap.isDouble) void answerTap(tap).catch(console.error);
+        return false;
+      };
+      listenForTaps(container, onTap, signal);
     } else clearHover();
 
     return () => {
@@ -286,7 +325,7 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
     <>
       {createPortal(
         <>
-          {isHovering && 'box' in hover && <HoverBox box={hover.box} />}
+          {isHovering && 'box' in hover && <HoverBox {...hover} />}
           {geometry && hover && 'place' in hover && (
             <PlacementGuide geometry={geometry} label={slotHint(hover.place.slot ?? { kind: 'cell' })} />
           )}
@@ -365,7 +404,7 @@ function BarDivider() {
   return <span aria-hidden className="mx-0.5 h-5 w-px bg-line" />;
 }
 
-function HoverBox({ box: { left, top, width, height, angle } }: { box: LineBox }) {
+function HoverBox({ box: { left, top, width, height, angle }, isTapped }: { box: LineBox; isTapped?: boolean }) {
   return (
     <div
       className="pv-hover-box"
@@ -377,6 +416,8 @@ function HoverBox({ box: { left, top, width, height, angle } }: { box: LineBox }
         height: height + 4,
         transform: angle ? `rotate(${angle}rad)` : undefined,
       }}
-    />
+    >
+      {isTapped && <span className="pv-guide-label absolute -top-8 left-0">Nochmals tippen zum Bearbeiten</span>}
+    </div>
   );
 }

@@ -25,7 +25,7 @@ export function isOnText(target: EventTarget | null): target is Element {
 }
 
 /** The caret's place in the text of the page, also beneath marks. */
-export function textCaretAt(event: MouseEvent): Range | null {
+export function textCaretAt(event: Pick<MouseEvent, 'clientX' | 'clientY' | 'target'>): Range | null {
   const layer = event.target instanceof Element ? event.target.closest<HTMLElement>('.annotationLayer') : null;
   if (!layer) return caretRangeAt(event);
   const { visibility } = layer.style;

@@ -1,5 +1,8 @@
-/** Strg with the wheel, and two fingers on a touch pad or screen, zoom the pages instead of the whole window. */
+/**
+ * Strg with the wheel, two fingers on a touch pad or screen and a double tap zoom the pages instead of the whole window.
+ */
 
+import { listenForTaps } from '../../ui/taps.ts';
 import { getPageView, pageViewAround, type ViewerEntry } from '../registry.ts';
 import { ZOOM_STEPS } from '../view-commands.ts';
 
@@ -8,6 +11,13 @@ type Point = [x: number, y: number];
 
 /** Pages are stretched at once and drawn sharply when the gesture rests this long, in milliseconds. */
 const REST_MS = 300;
+
+/** How much larger than a page that fills the width a double tap makes it, and from where on the next one takes that back. */
+const DOUBLE_TAP_ZOOM = 2.5;
+const CLOSE = 1.2;
+
+/** These answer taps themselves. */
+const NOT_ZOOMED = 'a, button, input, select, textarea, [contenteditable], .annotationEditorLayer, .pv-text-edit';
 
 /** A notch of a wheel counts many times what a touch pad reports; this keeps it at a tenth of the size. */
 const MOST_PER_EVENT = 10;
@@ -45,6 +55,23 @@ export function zoomByGestures(entry: ViewerEntry, signal: AbortSignal): void {
       zoom(Math.exp(-turn / 100), [event.clientX, event.clientY]);
     },
     { passive: false, signal },
+  );
+
+  const fitWidth = () => {
+    const page = getPageView(entry, viewer.currentPageNumber)!;
+    return (viewer.currentScale * container.clientWidth) / page.div.offsetWidth;
+  };
+  listenForTaps(
+    container,
+    ({ isDouble, target, clientX, clientY }) => {
+      const isOnPages = target instanceof Element && !target.closest(NOT_ZOOMED);
+      if (!isDouble || !isOnPages || !viewer.pagesCount || container.matches('.pv-placing')) return false;
+      const fit = fitWidth();
+      const isClose = viewer.currentScale > CLOSE * fit;
+      zoom((isClose ? fit : fit * DOUBLE_TAP_ZOOM) / viewer.currentScale, [clientX, clientY]);
+      return true;
+    },
+    signal,
   );
 
   let fingers: { middle: Point; distance: number } | null = null;
