@@ -51,9 +51,26 @@ function nestingProblem({ type, parent, kids }: StructNode): string[] {
   return content && kids.some((kid) => !content.kids.includes(kid.type)) ? [content.problem] : [];
 }
 
-export function checkNesting({ elems }: StructTree): Outcome | undefined {
+/** Counts a cell in every row that it reaches into. */
+function hasUnevenRows(doc: PDFDocument, table: StructNode): boolean {
+  const rows = descendantsOf(table).filter(({ type }) => type === 'TR');
+  const widths = rows.map(() => 0);
+  for (const [index, row] of rows.entries()) {
+    for (const { dict } of row.kids) {
+      const span = (key: string) => Math.max(1, Number(readStructAttribute(doc, dict, key) ?? 1) || 1);
+      const last = Math.min(index + span('RowSpan'), rows.length);
+      for (let reached = index; reached < last; reached++) widths[reached] += span('ColSpan');
+    }
+  }
+  return new Set(widths).size > 1;
+}
+
+export function checkNesting(doc: PDFDocument, tree: StructTree): Outcome | undefined {
+  const { elems } = tree;
   if (!elems.some(({ type }) => NESTED_TYPES.has(type))) return undefined;
   const problems = elems.flatMap(nestingProblem);
+  if (elementsOfType(tree, 'Table').some((table) => hasUnevenRows(doc, table)))
+    problems.push('Tabelle mit ungleich langen Zeilen');
   return problems.length > 0
     ? listProblems(problems)
     : pass('Tabellen, Listen und Verzeichnisse sind richtig verschachtelt.');

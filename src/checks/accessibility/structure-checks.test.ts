@@ -10,12 +10,14 @@ import { listFigures, setFigureAlts } from './figures.ts';
 import { fixAccessibility } from './fix-accessibility.ts';
 import { listLinks, listTerminalFields } from './links-and-fields.ts';
 import { documentOf, type Entries, literal, setEntries, show } from './page-fixture.ts';
+import { walkStructTree } from './struct-tree.ts';
 import { checkStructure } from './structure-checks.ts';
 
 const text = PDFString.of;
 const tag = (S: string, ...K: unknown[]) => ({ S, K });
 const table = (head: Entries, cell: Entries = {}) =>
   tag('Table', tag('TR', { S: 'TH', ...head }, { S: 'TD', ...cell }));
+const wide = { S: 'TD', A: { O: 'Table', ColSpan: 2 } };
 const font = (entries: Entries) => ({ Resources: { Font: { F: { BaseFont: 'ABCDEF+Zier', ...entries } } } });
 
 interface Setup {
@@ -64,6 +66,8 @@ test.each<[string, Setup, RegExp]>([
   ['heading-kinds', { K: [tag('H1'), tag('H')] }, /^fail/],
   ['heading-kinds', { K: [tag('H')] }, /^absent/],
   ['nesting', { K: [tag('L', tag('TD'), tag('TD'))] }, /^fail Liste \(L\) mit .*, TD außerhalb einer Zeile \(TR\)\.$/],
+  ['nesting', { K: [tag('Table', tag('TR', wide), tag('TR', tag('TD')))] }, /^fail Tabelle mit ungleich langen Zeilen/],
+  ['nesting', { K: [tag('Table', tag('TR', wide), tag('TR', tag('TD'), tag('TD')))] }, /^pass/],
   ['scope', { K: [table({})] }, /^fail 1 von 1 /],
   ['scope', { K: [table({}, { A: { Headers: [] } }), table({ A: { Scope: 'Row' } })] }, /^pass/],
   ['scope', { K: [table({ S: 'TD' })] }, /^warn/],
@@ -139,4 +143,17 @@ test('figures are listed by their mapped type, and found again after saving', as
   const { doc } = await changeSoundly(await savePdf(before), (opened) => setFigureAlts(opened, texts));
   expect(listFigures(doc).map(({ alt }) => alt)).toEqual(['', 'Größe (1']);
   expect(() => setFigureAlts(doc, new Map([['1 0 R', 'x']]))).toThrow('Die Abbildung wurde nicht gefunden.');
+});
+
+test('headings with gaps and unnamed layers are repaired', async () => {
+  const doc = await tagged({
+    K: [tag('H2'), tag('H4'), tag('H2')],
+    catalog: { OCProperties: { OCGs: [], D: {} } },
+  });
+  const failed = async () => (await checkStructure(doc)).filter(({ verdict }) => verdict === 'fail');
+  const repairable = (await failed()).filter(({ fixable }) => fixable).map(({ id }) => id);
+  expect(repairable).toEqual(['ua-headings', 'ua-layers']);
+  fixAccessibility(doc, repairable, { title: '', lang: '' });
+  expect(await failed()).toEqual([]);
+  expect(walkStructTree(doc).elems.map(({ type }) => type)).toEqual(['H1', 'H2', 'H1']);
 });

@@ -75,7 +75,7 @@ const CHECKS: Check<Facts>[] = [
     id: 'ua-nesting',
     title: 'Aufbau von Tabellen und Listen',
     rule: 'Matterhorn 09-004, 09-005, 09-006',
-    run: ({ tree }) => checkNesting(tree),
+    run: ({ doc, tree }) => checkNesting(doc, tree),
   },
   { id: 'ua-scope', title: 'Tabellenköpfe', rule: 'Matterhorn 15-003', run: ({ doc, tree }) => checkScope(doc, tree) },
   {
