@@ -4,6 +4,7 @@ import { findParagraphLines } from '../../pdf/text/paragraphs.ts';
 import type { Barriers } from '../../pdf/text/rulings.ts';
 import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import { groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
+import { areOwnLines } from '../own-lines.ts';
 import { type ExportFont, fontFamilyClass } from './export-fonts.ts';
 import type { InkedItem } from './inked-items.ts';
 import { withMarksInLine } from './raised-marks.ts';
@@ -137,27 +138,8 @@ export function endsEarly(room: number, { start, end, size }: PlacedLine, target
   return room < Math.max(-0.1 * size, NARROWING[target] * (end - start) - 0.05 * size);
 }
 
-/** In words and letters: longer lines are those of running text. */
-const LONGEST_OWN_LINE = { words: 6, letters: 45 };
-/** A line can't end here, whatever the next begins with. */
-const GOES_ON =
-  /(?:[^\s-]-|[,(/&+–]|\s(?:und|oder|der|die|das|den|dem|des|ein|eine|einer|zu|zum|zur|von|vom|im|in|am|an|für|mit|bei|auf|and|or|of|the|for|to|in|a))\s*$/i;
-
-/**
- * Whether every line was ended on purpose, as in an address: all are short, and each begins like a new one. The widest
- * of them leave no room for the next word, but running text would have a line that begins in the middle of a sentence.
- */
-export function hasOwnLines({ lines }: PlacedParagraph): boolean {
-  const texts = lines.map(({ items }) => items.map(({ str }) => str.trim()).join(' '));
-  const isShort = (text: string) =>
-    text.length <= LONGEST_OWN_LINE.letters && text.split(/\s+/).length <= LONGEST_OWN_LINE.words;
-  return (
-    lines.length > 1 &&
-    texts.every(isShort) &&
-    texts.slice(1).every((text) => /^[\p{Lu}\d+(]/u.test(text)) &&
-    !texts.slice(0, -1).some((text) => GOES_ON.test(text))
-  );
-}
+export const hasOwnLines = ({ lines }: PlacedParagraph) =>
+  areOwnLines(lines.map(({ items }) => items.map(({ str }) => str.trim()).join(' ')));
 
 /** Letters of one width mostly are a program's text, whose lines stay as they are. Their numbers can be in another font. */
 export function isCode({ items }: PlacedLine): boolean {

@@ -54,6 +54,11 @@ test.each([
     ['p Anna Alt\nAm Weg 12', `p ${FULL}`],
   ],
   [
+    'keeps them where each is as long as the next',
+    [row(700, 'Petra Müßig'), row(688, 'Gartenstraße 12'), row(676, '88045 Ulm-Ost')],
+    ['p Petra Müßig\nGartenstraße 12\n88045 Ulm-Ost'],
+  ],
+  [
     'has no item where a number begins a line',
     [row(700, FULL), row(688, '4. Mai. Danach mehr.')],
     [`p ${FULL} 4. Mai. Danach mehr.`],

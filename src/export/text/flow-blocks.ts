@@ -3,6 +3,7 @@
 import { joinBlockLines, LIST_ITEM_START } from '../../pdf/text/page-blocks.ts';
 import { sharedWidth } from '../../pdf/text/reading-order.ts';
 import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
+import { areOwnLines } from '../own-lines.ts';
 import type { FlowPage, FlowPart, FlowRow } from './flow-rows.ts';
 import type { FlowBlock, FlowTable, FlowTextBlock } from './flow-text.ts';
 
@@ -87,6 +88,7 @@ function isIndented(lines: readonly Line[], index: number): boolean {
 /** Cuts a block where a paragraph ends, and keeps the lines of an address apart. */
 function paragraphsOf(block: readonly Line[], edge: number): Line[][] {
   const ownEdge = Math.max(...block.map(({ right }) => right));
+  const isOwnLine = areOwnLines(block.map(({ text }) => text));
   const paragraphs: Line[][] = [[{ ...block[0] }]];
   for (const [index, line] of block.entries()) {
     if (index === 0) continue;
@@ -94,9 +96,9 @@ function paragraphsOf(block: readonly Line[], edge: number): Line[][] {
     const isShort = wordCount(above) < RUNNING_WORDS && wordCount(line) < RUNNING_WORDS;
     const ends = endsEarly(above, line, isShort ? edge : ownEdge);
     const hasTab = `${above.text}${line.text}`.includes('\t');
-    if (hasTab || isIndented(block, index) || (ends && !isShort)) paragraphs.push([{ ...line }]);
+    if (hasTab || (!isOwnLine && (isIndented(block, index) || (ends && !isShort)))) paragraphs.push([{ ...line }]);
     else {
-      if (ends) paragraphs.at(-1)!.at(-1)!.text += '\n';
+      if (ends || isOwnLine) paragraphs.at(-1)!.at(-1)!.text += '\n';
       paragraphs.at(-1)!.push({ ...line });
     }
   }
