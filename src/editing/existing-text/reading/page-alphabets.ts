@@ -96,7 +96,8 @@ function styleOf({ info }: TextRun, letters: ReadonlyMap<string, Glyph>): FontSt
   // Descriptors call many a font serif that has none.
   if (SANS_NAMES.test(info?.baseFont ?? '')) return { ...style, family: 'sans' };
   // A font whose widths the file leaves out has the same for all letters too.
-  if (narrow > 0.98 && style.family !== 'serif') return { ...style, family: 'mono' };
+  const hasOneWidth = narrow > 0.98 && Math.abs(widthOf('nuh') - 560) < 80;
+  if (narrow > 0.98 && (style.family !== 'serif' || (isUnnamed && hasOneWidth))) return { ...style, family: 'mono' };
   if (narrow > SERIF_I) return { ...style, family: 'serif' };
   return isUnnamed && narrow <= SERIF_I ? { ...style, family: 'sans' } : style;
 }
