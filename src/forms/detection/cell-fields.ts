@@ -2,17 +2,20 @@
 
 import type { Box, Rect } from '../../pdf/geometry/rect.ts';
 import { groupCells } from '../../pdf/text/table-cells.ts';
+import type { FormPage } from './form-page.ts';
 import { findLetterRows } from './letter-rows.ts';
 import {
+  boxArea,
+  type CaptionedBox,
+  captionInside,
   centreIn,
   dominantTextSize,
   isCheckCell,
   isFilled,
   isRealWord,
-  labelInside,
-  readingOrder,
+  smallPrint,
+  textOf,
   type WordBox,
-  wordLabel,
 } from './word-boxes.ts';
 
 export interface CellField {
@@ -29,22 +32,20 @@ const TOLERANCE = 1.5;
 const SMALLEST_OPEN_SHARE = 0.25;
 /** Higher places take several lines. */
 const ONE_LINE_HEIGHT = 40;
+/** The size of a caption, as a share of the dominant one. */
+const LARGE_CAPTION = 1.25;
+/** Below each other in one column. */
+const MOST_CAPTIONS = 2;
 /** What is printed at the end of a place: "€", "km", "Std.". */
 const LONGEST_UNIT = 4;
+
+/** What is printed at its beginning: "+", "=", "€". */
+const SIGN = /^\s*[^\p{L}\p{N}]{1,2}\s*$/u;
 
 const isNear = (a: number, b: number) => Math.abs(a - b) <= TOLERANCE;
 
 export function kindOfHeight(height: number): 'text' | 'multiline' {
   return height <= ONE_LINE_HEIGHT ? 'text' : 'multiline';
-}
-
-function textOf(words: readonly WordBox[]): string | undefined {
-  const text = [...words].sort(readingOrder).reduce((line, word, index, all) => {
-    const before = all[index - 1];
-    const isJoined = before && Math.abs(before.baseline - word.baseline) < 1 && word.x1 - before.x2 < 0.15 * word.size;
-    return line + (isJoined ? '' : ' ') + word.str;
-  }, '');
-  return wordLabel({ str: text.replace(/\s+/g, ' ').trim() });
 }
 
 /** What the printed words leave free of a box, and what they call it; nothing when the box is there to be read. */
@@ -55,11 +56,22 @@ export function roomIn(
 ): { room: Box; label?: string } | undefined {
   const inside = words.filter((word) => centreIn(box, word) && isRealWord(word));
   if (inside.length === 0) return { room: box };
-  const print = labelInside(words, box, dominant);
-  if (print) return { room: { ...box, y2: print.y1 }, label: textOf(inside) };
-  const last = inside.reduce((a, b) => (a.x2 > b.x2 ? a : b));
-  if (inside.some(({ baseline }) => Math.abs(baseline - last.baseline) > 1)) return undefined;
-  if (/:\s*$/.test(last.str) && box.x2 - last.x2 >= 40) return { room: { ...box, x1: last.x2 }, label: textOf(inside) };
+  const captioned = captionInside(
+    inside.filter(({ size }) => size <= smallPrint(dominant)),
+    box,
+    dominant,
+  );
+  const { room = box, caption = [] } = captioned ?? {};
+  const others = inside.filter((word) => !caption.includes(word));
+  if (others.length === 0) return { room, label: textOf(caption) };
+  const last = others.reduce((a, b) => (a.x2 > b.x2 ? a : b));
+  if (others.some(({ baseline }) => Math.abs(baseline - last.baseline) > 1)) return undefined;
+  if (/:\s*$/.test(last.str) && room.x2 - last.x2 >= 40) {
+    return { room: { ...room, x1: last.x2 }, label: textOf([...others, ...caption]) };
+  }
+  if (inside.length === 1 && SIGN.test(last.str) && last.x1 - box.x1 < 10 && box.x2 - last.x2 >= 40) {
+    return { room: { ...box, x1: last.x2 } };
+  }
   const isUnit = inside.length === 1 && last.str.trim().length <= LONGEST_UNIT && last.x1 - box.x1 >= 40;
   return isUnit && last.x1 - box.x1 > 3 * (box.x2 - last.x2) ? { room: { ...box, x2: last.x1 } } : undefined;
 }
@@ -111,15 +123,60 @@ function isCorner(cell: Box, table: readonly Box[], places: ReadonlySet<Box>): b
   return isHeader(isLeftOf) && isHeader(isAbove);
 }
 
-function fieldsOfTable(table: Box[], words: readonly WordBox[], dominant: number): CellField[] {
+/**
+ * Captions as large as the text around them. Where numbers stand in their place, or words in each row, the table is
+ * there to be read.
+ */
+function findLargeCaptions(
+  table: readonly Box[],
+  words: readonly WordBox[],
+  dominant: number,
+): ReadonlyMap<Box, CaptionedBox> {
+  const found = new Map<Box, CaptionedBox>();
+  for (const cell of table) {
+    const captioned = captionInside(words, cell, dominant, LARGE_CAPTION * dominant);
+    if (captioned) found.set(cell, captioned);
+  }
+  const isNumber = ({ caption }: CaptionedBox) => !/\p{L}{2}/u.test(textOf(caption) ?? '');
+  if ([...found.values()].some(isNumber)) return new Map();
+  const rowsLike = (cell: Box) =>
+    table.filter((other) => isNear(other.x1, cell.x1) && isNear(other.x2, cell.x2) && isFilled(words, other));
+  return new Map([...found].filter(([cell]) => rowsLike(cell).length <= MOST_CAPTIONS));
+}
+
+function fieldsOfTable(
+  table: Box[],
+  shaded: ReadonlySet<Box>,
+  words: readonly WordBox[],
+  dominant: number,
+): CellField[] {
+  const largeCaptions = findLargeCaptions(table, words, dominant);
+  const ticks = table.filter(isCheckCell);
+  const holdsTick = (box: Box) => ticks.some((tick) => boxArea(tick) < 0.9 * boxArea(box) && centreIn(box, tick));
   const rooms = new Map(
     table.flatMap((cell) => {
-      const room = roomIn(words, cell, dominant);
-      return room ? [[cell, room] as const] : [];
+      const room = shaded.has(cell) ? undefined : roomIn(words, cell, dominant);
+      return room && !holdsTick(room.room) ? [[cell, room] as const] : [];
     }),
   );
-  // "Name:" in a cell of its own belongs to the empty one behind it.
   const isEmpty = (cell: Box) => rooms.get(cell)?.room === cell;
+  // Only where every cell of the row has room for an entry.
+  const readRows = table.filter((cell) => !rooms.has(cell) && !largeCaptions.has(cell));
+  for (const cell of table) {
+    const captioned = rooms.has(cell) || shaded.has(cell) ? undefined : largeCaptions.get(cell);
+    const isNameOfNext = table.some((other) => isLeftOf(cell, other) && isEmpty(other));
+    const isInReadRow = readRows.some((other) => isNear(other.y1, cell.y1) && isNear(other.y2, cell.y2));
+    if (captioned && !holdsTick(captioned.room) && !isNameOfNext && !isInReadRow) {
+      rooms.set(cell, { room: captioned.room, label: textOf(captioned.caption) });
+    }
+  }
+  // Captions over an empty cell are the heading of its column.
+  for (const [cell, { room, label }] of rooms) {
+    const isColumn = (other: Box) =>
+      isNear(other.x1, cell.x1) && isNear(other.x2, cell.x2) && isNear(other.y2, cell.y1);
+    if (label && room !== cell && table.some((other) => isColumn(other) && isEmpty(other))) rooms.delete(cell);
+  }
+  // "Name:" in a cell of its own belongs to the empty one behind it.
   for (const [cell, { room }] of rooms) {
     if (room.x1 > cell.x1 && table.some((other) => isLeftOf(cell, other) && isEmpty(other))) rooms.delete(cell);
   }
@@ -154,12 +211,15 @@ function letterFields(cells: readonly Box[], words: readonly WordBox[]): CellFie
   });
 }
 
-export function findCellFields(cells: readonly Box[], words: readonly WordBox[]): CellField[] {
+export function findCellFields(
+  { cells, shaded }: Pick<FormPage, 'cells' | 'shaded'>,
+  words: readonly WordBox[],
+): CellField[] {
   const dominant = dominantTextSize(words);
   const letterBoxes = findLetterRows(cells);
   const tables = groupCells(
     cells.filter((cell) => !letterBoxes.has(cell)),
     TOLERANCE,
   );
-  return [...letterFields(cells, words), ...tables.flatMap((table) => fieldsOfTable(table, words, dominant))];
+  return [...letterFields(cells, words), ...tables.flatMap((table) => fieldsOfTable(table, shaded, words, dominant))];
 }

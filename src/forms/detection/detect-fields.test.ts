@@ -82,6 +82,43 @@ describe('detectFields', () => {
       ],
       'text grunde Unterstriche; text grunde_2 Unterstriche',
     ],
+    [
+      'small print at the bottom of a frame',
+      '50 500 200 40 re S',
+      [formText('Vorname', 54, 503, 6), formText('Angaben', 50, 600), formText('Hinweise', 50, 580)],
+      'text vorname Rahmen 51 508.5 249 539',
+    ],
+    [
+      'captions as large as other text, but not the values of a list',
+      '50 500 100 30 re 150 500 100 30 re 50 400 100 30 re 150 400 100 30 re S',
+      [formText('PLZ', 54, 519), formText('Ort', 154, 519), formText('Miete', 54, 419), formText('900,00', 154, 419)],
+      'text plz Rahmen 51 501 149 516; text ort Rahmen 151 501 249 516',
+    ],
+    [
+      'frames with a sign before the number',
+      '50 500 200 20 re S',
+      [formText('€', 52, 506)],
+      'text feld Rahmen 58 501 249 519',
+    ],
+    [
+      'dots that lead to a box',
+      '300 496 100 20 re S',
+      [formText('Einkünfte ....................', 50, 500), formText('12a', 280, 500)],
+      'text 12a Rahmen',
+    ],
+    [
+      'a tick box that parts no cell',
+      '50 500 200 20 re S 145 505 10 10 re S',
+      [],
+      'checkbox auswahl Kästchen 145 505 155 515',
+    ],
+    [
+      'a gray and a hatched box among others',
+      '50 500 80 20 re S 50 500 80 20 re 0.8 g f /P0 scn 50 460 80 20 re f 50 460 80 20 re S' +
+        [420, 380, 340].map((y) => ` 50 ${y} 80 20 re S`).join(''),
+      [],
+      'text feld Rahmen 51 421; text feld_2 Rahmen 51 381; text feld_3 Rahmen 51 341',
+    ],
     ['the same box drawn twice', '50 500 10 10 re S 50 500 10 10 re S', [], 'checkbox auswahl Kästchen 50 500 60 510'],
   ])('%s', async (_, content, items, expected) => {
     const { pdf } = await formPage(content, items);

@@ -44,6 +44,8 @@ const TICK_SIGN = /[□▢○◯◻☐❏❐❑❒⬜\u{f06f}-\u{f072}\u{f0a8}]/
 const LINES: readonly DetectedReason[] = ['Schreiblinie', 'Unterstriche', 'Punktlinie'];
 /** A line to sign on gets this much room above it. */
 const SIGNATURE_HEIGHT = 34;
+/** From dots to the box that they lead to; a number may stand between them. */
+const LONGEST_LEAD = 100;
 /** Letters need at least this much. */
 const LOWEST_LINE = 9;
 
@@ -151,8 +153,8 @@ function overlaps(a: Rect, b: Rect): boolean {
 type Candidate = Omit<Find, 'name'>;
 
 /** Cells of tables, and boxes made of single lines. */
-function findCells({ cells }: FormPage, words: readonly WordBox[]): Candidate[] {
-  return findCellFields(cells, words).map((field) => {
+function findCells(page: FormPage, words: readonly WordBox[]): Candidate[] {
+  return findCellFields(page, words).map((field) => {
     const reason =
       field.kind === 'checkbox' ? 'Kästchen' : field.kind === 'multiline' ? 'Großer Rahmen' : ('Rahmen' as const);
     return { ...field, reason };
@@ -206,18 +208,23 @@ function findWritingLines(
   });
 }
 
-/** Underscores, and dots that lead to no page number. */
-function findFilledLines({ items, runs }: FormPage): Candidate[] {
-  const leadsToNumber = (item: PageTextItem, end: number) => {
+/** Underscores, and dots that lead neither to a number nor to a box. */
+function findFilledLines({ items, runs, cells }: FormPage): Candidate[] {
+  const leadsOn = (item: PageTextItem, end: number, [, y, right]: Rect) => {
     const behind = item.str.slice(end).trim() || textBehind(item, items);
-    return /^(\d+|[ivxlc]+)$/i.test(behind);
+    const onRow = cells.filter((cell) => cell.y1 < y + 5 && cell.y2 > y + 5);
+    return (
+      /^\W*(\d+|[ivxlc]+)[a-z]?[.)]?$/i.test(behind) ||
+      (onRow.some(({ x1 }) => x1 > right - 3 && x1 - right < LONGEST_LEAD) &&
+        !onRow.some(({ x1, x2 }) => x1 < right - 3 && x2 > right))
+    );
   };
   return items.flatMap((item) =>
     [...(item.str ?? '').matchAll(/_{5,}|\.{8,}|…{4,}/g)].flatMap(({ index, 0: fill }): Candidate[] => {
       const end = index + fill.length;
       const isUnderscore = fill.startsWith('_');
       const bounds = boundsOf(item, index, end);
-      if (!bounds || (!isUnderscore && leadsToNumber(item, end))) return [];
+      if (!bounds || (!isUnderscore && leadsOn(item, end, bounds))) return [];
       const [x1, x2] = measureLetters(runs, item, index, end) ?? [bounds[0], bounds[2]];
       // One piece of text may hold several places: "Name: _____ Ort: _____".
       const label = cleanLabel(item.str.slice(0, index).split(FILL_RUN).at(-1) ?? '');

@@ -7,10 +7,9 @@ import { cropRect } from '../../pdf/geometry/crop-rect.ts';
 import type { Box } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { type PageTurn, pageTurn, TURN_MATRICES, turnBox, turnItem, turnPoint } from '../../pdf/text/page-turn.ts';
-import { type BoxesAndSegments, findBoxesAndSegments, type Rulings, rulingsOf } from '../../pdf/text/rulings.ts';
+import { type BoxesAndSegments, type Rulings, readShapes, rulingsOf, type ShapeBox } from '../../pdf/text/rulings.ts';
 import { gridCells } from '../../pdf/text/table-cells.ts';
-
-import { isCheckCell } from './word-boxes.ts';
+import { boxContains, isCheckCell } from './word-boxes.ts';
 
 /** More cells than this are a drawing. */
 const MOST_CELLS = 2000;
@@ -26,6 +25,8 @@ export interface FormPage {
   rulings: Rulings;
   /** The cells of all tables; none on squared paper and drawings. */
   cells: Box[];
+  /** Cells that the form keeps for itself: gray, where most others aren't. */
+  shaded: ReadonlySet<Box>;
   /** The x of the page's right edge. */
   rightEdge: number;
 }
@@ -40,21 +41,45 @@ export function readFormPage(
   const page = document.getPage(pageIndex);
   const turn = pageTurn(page.getRotation().angle);
   const { ops, runs } = pageRuns ?? readPageRuns(document, page);
-  const shapes = findBoxesAndSegments(ops, TURN_MATRICES[turn]);
+  const shapes = readShapes(document, page, ops, TURN_MATRICES[turn]);
   const [x1, y1, x2, y2] = cropRect(page);
   const visible = turnBox({ x1, y1, x2, y2 }, turn);
   const rulings = { ...rulingsOf(shapes), width: visible.x2 - visible.x1, height: visible.y2 - visible.y1 };
-  const cells = gridCells(rulings);
+  const cells = findCells(shapes, rulings);
   const isForm = cells.length <= MOST_CELLS && cells.filter(isCheckCell).length <= MOST_TICK_BOXES;
   return {
     turn,
     shapes,
     rulings,
     cells: isForm ? cells : [],
+    shaded: isForm ? findShaded(cells, shapes.boxes) : new Set(),
     items: items.map((item) => turnItem(item, turn)),
     runs: turn
       ? runs.map((run) => ({ ...run, origin: turnPoint(run.origin, turn), dir: turnPoint(run.dir, turn) }))
       : runs,
     rightEdge: visible.x2,
   };
+}
+
+/** A tick box in a cell doesn't part it, though its sides stand between those of the cell. */
+function findCells({ boxes, segments }: BoxesAndSegments, rulings: Rulings): Box[] {
+  const isTickBox = (box: ShapeBox) => box.stroked && isCheckCell(box);
+  const ticks = boxes.filter(isTickBox);
+  if (ticks.length === 0) return gridCells(rulings);
+  const others = rulingsOf({ boxes: boxes.filter((box) => !isTickBox(box)), segments });
+  const cells = gridCells({ ...rulings, ...others });
+  for (const { x1, y1, x2, y2 } of ticks) {
+    const isKnown = cells.some((cell) => Math.abs(cell.x1 - x1) + Math.abs(cell.y1 - y1) < 3 && isCheckCell(cell));
+    if (!isKnown) cells.push({ x1, y1, x2, y2 });
+  }
+  return cells;
+}
+
+function findShaded(cells: readonly Box[], boxes: readonly ShapeBox[]): Set<Box> {
+  const fills = boxes.filter(({ filled, x1, x2, y1, y2 }) => filled && Math.min(x2 - x1, y2 - y1) > 4);
+  const gray = cells.filter((cell) => {
+    const [x, y] = [(cell.x1 + cell.x2) / 2, (cell.y1 + cell.y2) / 2];
+    return fills.findLast((fill) => boxContains(fill, x, y))?.isGray;
+  });
+  return new Set(gray.length < cells.length / 2 ? gray : []);
 }
