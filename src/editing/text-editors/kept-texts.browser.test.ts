@@ -1,0 +1,44 @@
+import { afterEach, expect, test } from 'vitest';
+import { toastStore } from '../../ui/notify.ts';
+import { promptStore } from '../../ui/prompt-store.ts';
+import { documentStore } from '../../workspace/documents/document-store.ts';
+import { editDocument } from '../../workspace/documents/edit-document.ts';
+import { makeForm } from '../../workspace/documents/fixtures/form.ts';
+import { openDocumentBytes } from '../../workspace/files/open-document.ts';
+import { isKnownToFail, isWritingText, keepUnlessWritten, keptTextStore } from './kept-texts.ts';
+
+afterEach(() => {
+  documentStore.setState({ docs: [], active: null });
+  keptTextStore.setState({ kept: [] });
+  toastStore.setState({ toasts: [] });
+});
+
+const texts = () => keptTextStore.getState().kept.length;
+
+test('whoever declines to change a signed document is left alone, and can still have the text back', async () => {
+  const id = (await openDocumentBytes('Vertrag.pdf', await makeForm({ signed: true })))!;
+  const writing = keepUnlessWritten(
+    id,
+    editDocument(id, 'Text bearbeiten', () => {}),
+    {},
+    () => {},
+  );
+  await expect.poll(() => promptStore.getState().confirm).toBeTruthy();
+  promptStore.getState().confirm!.resolve('cancel');
+  expect(await writing).toBe(false);
+  // Whoever wanted to close the document finds out that something is left.
+  expect([isWritingText(id), texts()]).toEqual([true, 0]);
+  await expect.poll(() => isWritingText(id)).toBe(false);
+  toastStore.getState().toasts[0].action?.run();
+  expect(texts()).toBe(1);
+});
+
+test('text that can’t be written comes back, and isn’t tried again as it is', async () => {
+  const id = (await openDocumentBytes('Brief.pdf', await makeForm()))!;
+  const typed = {};
+  const edit = editDocument(id, 'Text bearbeiten', () => {
+    throw new Error('Kein Platz.');
+  });
+  expect(await keepUnlessWritten(id, edit, typed, () => {})).toBe(false);
+  expect([texts(), isKnownToFail(typed), isKnownToFail({ ...typed })]).toEqual([1, true, false]);
+});
