@@ -190,6 +190,17 @@ test('a table on a turned page arrives in Excel as values, and opens again with 
   await expect(exported(pdf, 'xlsx', [2])).rejects.toThrow(ExportRefusal);
 });
 
+test('bullets that are drawn as shapes arrive in flowing text, but not the square before a number in a row', async () => {
+  const square = (x: number, y: number) => `${x} ${y} 4 4 re f\n`;
+  const list = [700, 680].map((y) => square(60, y + 3) + textAt(`Punkt ${y}`, 74, y)).join('');
+  const pdf = await pdfOf([
+    { content: `${list}${textAt('Farbe', 60, 600)}${square(96, 603)}${textAt('rot', 104, 600)}` },
+  ]);
+  const html = await (await exported(pdf, 'html')).blob.text();
+  expect(html.match(/•&emsp;Punkt \d+/g)).toEqual(['•&emsp;Punkt 700', '•&emsp;Punkt 680']);
+  expect(html).not.toContain('•&emsp;rot');
+});
+
 test('flowing text drops a footer, but not a letter that every page repeats', async () => {
   const withFooter = (content: string) => ({ content: content + textAt('Vertrag, Seite 1', 60, 30) });
   const html = async (...contents: string[]) =>

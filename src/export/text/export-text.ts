@@ -9,7 +9,7 @@ import { withAllText } from '../text-copy/text-copy.ts';
 import { readWholeWords } from '../whole-words.ts';
 import { DOCX_TYPE } from '../word/word-styles.ts';
 import { flowBlocks } from './flow-blocks.ts';
-import { readFlowPage, readLineItems } from './read-flow-page.ts';
+import { readFlowPageWithBullets, readLineItems } from './read-flow-page.ts';
 import { writeDocxFlow } from './write-docx-flow.ts';
 import { writeHtml } from './write-html.ts';
 import { ODT_TYPE, writeOdt } from './write-odt.ts';
@@ -30,7 +30,9 @@ const FLOW_FORMATS = {
 export function exportFlowText(job: ExportJob, format: keyof typeof FLOW_FORMATS): Promise<ExportedFile> {
   return withAllText(job, async (proxy, rulingsOf) => {
     const running = await sampleRunningLines(proxy, readLineItems);
-    const pages = await mapPages(proxy, job, (page) => readFlowPage(page, running, rulingsOf?.(page.pageNumber)));
+    const pages = await mapPages(proxy, job, (page) =>
+      readFlowPageWithBullets(page, running, rulingsOf?.(page.pageNumber)),
+    );
     const blocks = flowBlocks(pages);
     const { write, type } = FLOW_FORMATS[format];
     return {

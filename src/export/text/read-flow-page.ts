@@ -7,6 +7,7 @@ import { parseFontName } from '../layout/export-fonts.ts';
 import { fontObjectOf } from '../layout/page-layers.ts';
 import { withMarksInLine } from '../layout/raised-marks.ts';
 import { readSeenPage, type SeenPage, seenRulings } from '../layout/seen-page.ts';
+import { readSmallShapes, withDrawnBullets } from './drawn-bullets.ts';
 import { flowPageOf } from './flow-page.ts';
 import type { FlowPage } from './flow-rows.ts';
 
@@ -40,8 +41,23 @@ export async function readFlowPage(
   runningKeys: ReadonlySet<string>,
   barriers?: Barriers,
 ): Promise<FlowPage> {
+  return flowPageOf(await readPageText(page, barriers), runningKeys);
+}
+
+/** The same for text that is read on, whose lists keep their bullets. */
+export async function readFlowPageWithBullets(
+  page: PDFPageProxy,
+  runningKeys: ReadonlySet<string>,
+  barriers?: Barriers,
+): Promise<FlowPage> {
+  const text = await readPageText(page, barriers);
+  const shapes = await readSmallShapes(page, text.matrix);
+  return flowPageOf({ ...text, items: withDrawnBullets(text.items, shapes) }, runningKeys);
+}
+
+async function readPageText(page: PDFPageProxy, barriers?: Barriers) {
   const seen = await readSeenPage(page, { exactly: true });
   const items = inLine(seen);
   const rulings = barriers && { ...seenRulings(barriers, seen), width: seen.width, height: seen.height };
-  return flowPageOf({ items, rulings, boldFonts: await boldFonts(page, items) }, runningKeys);
+  return { items, rulings, boldFonts: await boldFonts(page, items), matrix: seen.matrix };
 }

@@ -1,0 +1,63 @@
+/** Browsers and some Office programs draw the bullets of lists as small filled shapes, which no text tells of. */
+
+import { AnnotationMode, OPS, type PDFPageProxy } from 'pdfjs-dist';
+import { type Matrix, multiplyMatrix, transformPoint } from '../../pdf/geometry/matrix.ts';
+import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { itemSize } from '../layout/seen-page.ts';
+
+const FILLS: ReadonlySet<number> = new Set([OPS.fill, OPS.eoFill, OPS.fillStroke, OPS.eoFillStroke]);
+/** In points; larger shapes are no bullets. */
+const LARGEST = 12;
+/** More of them on a page are a drawing. */
+const MOST_SHAPES = 300;
+
+/** The small filled shapes of a page that are as wide as high, through `start`. */
+export async function readSmallShapes(page: PDFPageProxy, start: Matrix): Promise<Box[]> {
+  const { fnArray, argsArray } = await page.getOperatorList({ annotationMode: AnnotationMode.DISABLE });
+  const saved: Matrix[] = [];
+  const shapes: Box[] = [];
+  let ctm = start;
+  for (const [index, operator] of fnArray.entries()) {
+    const args: unknown[] = argsArray[index] ?? [];
+    if (operator === OPS.save || operator === OPS.paintFormXObjectBegin) saved.push(ctm);
+    if (operator === OPS.restore || operator === OPS.paintFormXObjectEnd) ctm = saved.pop() ?? start;
+    if (operator === OPS.transform) ctm = multiplyMatrix(args as unknown as Matrix, ctm);
+    if (operator === OPS.paintFormXObjectBegin && args[0]) ctm = multiplyMatrix(args[0] as Matrix, ctm);
+    const extent = args[2] as ArrayLike<number> | undefined;
+    if (operator !== OPS.constructPath || !extent || !FILLS.has(args[0] as number)) continue;
+    const [x1, y1, x2, y2] = Array.from(extent);
+    const box = boundingBox([transformPoint(ctm, [x1, y1]), transformPoint(ctm, [x2, y2])]);
+    const [width, height] = [box.x2 - box.x1, box.y2 - box.y1];
+    if (width > 0.5 && width < LARGEST && Math.abs(width - height) < 0.25 * width) shapes.push(box);
+  }
+  return shapes.length > MOST_SHAPES ? [] : shapes;
+}
+
+/** Whether a shape stands before a text like a bullet; in text sizes. */
+function isBefore({ x1, y1, x2, y2 }: Box, item: PageTextItem): boolean {
+  const size = itemSize(item);
+  const [, b, , , x, y] = item.transform;
+  const [gap, height, middle] = [(x - x2) / size, (x2 - x1) / size, ((y1 + y2) / 2 - y) / size];
+  return Math.abs(b) < 0.01 && gap > 0.1 && gap < 3 && height > 0.12 && height < 0.65 && middle > 0.1 && middle < 0.6;
+}
+
+/** The items with a bullet before each that a shape stands in front of, unless other text stands before the shape. */
+export function withDrawnBullets<Item extends PageTextItem>(items: readonly Item[], shapes: readonly Box[]): Item[] {
+  const bullets = new Map<Item, Box>();
+  for (const shape of shapes) {
+    const [item] = items.filter((other) => isBefore(shape, other)).sort((a, b) => a.transform[4] - b.transform[4]);
+    const isFirst = (found: Item) =>
+      !items.some(({ transform: [, , , , x, y], width }) => {
+        const isBeside = Math.abs(y - found.transform[5]) < 0.3 * itemSize(found);
+        return isBeside && x < shape.x1 && x + width > shape.x1 - 3 * itemSize(found);
+      });
+    if (item && isFirst(item)) bullets.set(item, shape);
+  }
+  return items.flatMap((item) => {
+    const shape = bullets.get(item);
+    if (!shape) return item;
+    const transform = item.transform.with(4, shape.x1);
+    return [{ ...item, str: '•', transform, width: shape.x2 - shape.x1, letterStops: undefined }, item];
+  });
+}
