@@ -8,7 +8,7 @@ import { dialogStore } from '../../ui/dialog-store.ts';
 import type { BatchProgress } from '../run-action.ts';
 import { FilesSection } from './files-section.tsx';
 import { StepsSection } from './steps-section.tsx';
-import { useBatchFiles } from './use-batch-files.ts';
+import { RESULT_LOSS, useBatchFiles } from './use-batch-files.ts';
 import { useEditedAction } from './use-edited-action.ts';
 
 function RunProgress({ file, files, step, steps, label }: BatchProgress) {
@@ -20,7 +20,6 @@ function RunProgress({ file, files, step, steps, label }: BatchProgress) {
   );
 }
 
-const RESULT_LOSS = { title: 'Ergebnisse verwerfen?', text: 'Sie sind noch nicht heruntergeladen.' };
 const LIST_LOSS = { title: 'Gewählte Dateien verwerfen?', text: 'Die Liste ist danach wieder leer.' };
 
 export function ActionsDialog() {

@@ -15,6 +15,9 @@ export interface FileEntry {
   result?: BatchResult;
 }
 
+/** What is lost with results that were neither downloaded nor opened. */
+export const RESULT_LOSS = { title: 'Ergebnisse verwerfen?', text: 'Sie sind noch nicht heruntergeladen.' };
+
 let lastKey = 0;
 
 const withoutResults = (entries: readonly FileEntry[]) => entries.map(({ key, file }) => ({ key, file }));
