@@ -93,7 +93,7 @@ function mayJoin(upper: PlacedLine, lower: PlacedLine, paragraph: ParagraphSoFar
   if (distance <= 0.8 * size || distance > 1.75 * size) return false;
   if (pitch !== undefined && Math.abs(distance - pitch) > 0.2 * size) return false;
 
-  if (!isInSameFont(upper.line, lower.line)) return false;
+  if (!isInSameFont(upper.line, lower.line) && !goesOnInFont(upper.line, lower.line, widest)) return false;
 
   if (sharedWidth(upper, lower) <= -size) return false;
   const edge = leftEdge ?? lower.left;
@@ -124,6 +124,13 @@ function isInSameFont(upper: TextLine, lower: TextLine): boolean {
   if (first.all.length === 0 || second.all.length === 0) return false;
   const areMixed = first.all.length > 1 && second.all.length > 1;
   return first.all[0] === second.all[0] || (areMixed && first.all.some((font) => second.all.includes(font)));
+}
+
+/** A full line may end in the middle of words in italics, which then fill the next one, or the other way round. */
+function goesOnInFont(upper: TextLine, lower: TextLine, widest: number): boolean {
+  if (upper.width < 0.8 * widest || /[.:!?;]$/.test(upper.text.trim())) return false;
+  const [first, second] = [upper, lower].map(({ fonts = [] }) => fonts.map(withoutSubsetTag));
+  return (first.length > 1 || second.length > 1) && first.some((font) => second.includes(font));
 }
 
 /** Whether a line is drawn close under words of the text, as below links, and not around it. */

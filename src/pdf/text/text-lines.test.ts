@@ -124,6 +124,17 @@ describe('findParagraphLines', () => {
     expect(paragraphOf(items, 0)).toHaveLength(1);
   });
 
+  it('goes on in a line that is all in the italics in which a full line above it ends, but not below a short heading', () => {
+    const italics = { ...wide, fontName: 'g_f2' };
+    const mixed = (width: number) => [
+      item('wir laden ein zur', 100, 100, { width: width - 100 }),
+      item('ordentlichen', 100 + width - 97, 100, { width: 97, fontName: 'g_f2' }),
+      item('Versammlung im Mai', 100, 88, italics),
+    ];
+    expect(paragraphOf(mixed(300), 0)).toHaveLength(2);
+    expect(paragraphOf(mixed(200), 0)).toHaveLength(1);
+  });
+
   it('is closed by a border, but not by an underlined word', () => {
     const lines = groupTextLines([item('eins und', 100, 100, wide), item('zwei und', 100, 88, wide)]);
     const lengthWith = (at: number, from: number, to: number) =>
