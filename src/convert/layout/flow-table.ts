@@ -11,10 +11,20 @@ import { addNode, type FlowLayout, type StructNode } from './flow-layout.ts';
 import { FLOW_HEADER_FILL, FLOW_LINE_COLOR, FLOW_MARGIN } from './flow-style.ts';
 import { type CellPicture, type CellPictures, columnWidths, spanOf } from './table-columns.ts';
 
-/** At full size; they shrink with the text. */
-const PADDING = 4;
-const LEAST_ROW = 20;
-const LINE_STEP = 1.42;
+interface Room {
+  /** Left and right of a cell's text. */
+  padding: number;
+  /** Above and below it. */
+  gap: number;
+  leastRow: number;
+  /** From line to line, in text sizes. */
+  step: number;
+}
+
+/** At full size; it shrinks with the text. */
+const TEXT_ROOM: Room = { padding: 4, gap: 4, leastRow: 20, step: 1.42 };
+/** As narrow as the spreadsheet itself, which would otherwise take more pages than people know it to have. */
+const SHEET_ROOM: Room = { padding: 3, gap: 1.5, leastRow: 0, step: 1.25 };
 /** Rows taller than this share of a page begin where they stand and run on. */
 const TALL_ROW = 0.4;
 
@@ -33,6 +43,7 @@ interface TableFrame {
   size: number;
   step: number;
   padding: number;
+  gap: number;
   leastRow: number;
   /** The left edge of each column, and the right edge of the last. */
   edges: number[];
@@ -51,7 +62,7 @@ async function readPictures(layout: FlowLayout, rows: readonly FlowCell[][]): Pr
   return read;
 }
 
-const heightOf = (lines: number, { step, padding }: TableFrame) => Math.max(1, lines) * step + 2 * padding;
+const heightOf = (lines: number, { step, gap }: TableFrame) => Math.max(1, lines) * step + 2 * gap;
 
 /** Pictures always fit together with a few lines, so that a row never has to break inside one. */
 const TALLEST_PICTURES = 0.6;
@@ -122,12 +133,12 @@ function drawFrame(
 }
 
 function repeatHeader(table: TableFrame, cells: readonly PlacedCell[], height: number): void {
-  const { layout, size, step, padding } = table;
+  const { layout, size, step, gap } = table;
   drawFrame(table, cells, height, true);
   layout.artifact(() => {
     for (const { cell, x, width, lines } of cells) {
       for (const [index, tokens] of lines.entries()) {
-        layout.showLine(tokens, x, layout.y - padding - size - index * step, size, cell.align, width);
+        layout.showLine(tokens, x, layout.y - gap - size - index * step, size, cell.align, width);
       }
     }
   });
@@ -142,7 +153,7 @@ function drawRow(
   isHeader: boolean,
   openings: Openings,
 ): void {
-  const { layout, size, step, padding } = table;
+  const { layout, size, step, gap } = table;
   const row = addNode(parent, 'TR');
   const drawn = cells.map(({ cell }) => {
     const header = isHeader || !!cell.header;
@@ -157,7 +168,7 @@ function drawRow(
   });
   const most = cells.reduce((lines, cell) => Math.max(lines, cell.lines.length), 1);
   for (let first = 0; first < most; ) {
-    const fitting = Math.max(1, Math.floor((layout.room - 2 * padding) / step));
+    const fitting = Math.max(1, Math.floor((layout.room - 2 * gap) / step));
     const count = Math.min(most - first, fitting);
     const height = Math.max(heightOf(count, table), most === count ? table.leastRow : 0);
     const top = layout.y;
@@ -165,13 +176,13 @@ function drawRow(
     drawFrame(table, cells, height, isHeader, { above, below: first + count < most ? undefined : openings.below });
     for (const [index, { cell, x, width, lines, pictures }] of cells.entries()) {
       const { node, tag, links } = drawn[index];
-      layout.y = top - padding;
+      layout.y = top - gap;
       if (first === 0) {
         for (const { image, picture, width: w, height } of pictures) {
           drawFigure(layout, node, image, picture.alt, [x, layout.y - height, w, height]);
           layout.y -= height + PICTURE_GAP;
         }
-        layout.y = top - padding;
+        layout.y = top - gap;
       }
       for (const tokens of lines.slice(first, first + count)) {
         layout.drawLine(tokens, x, size, node, tag, links, cell.align, width);
@@ -219,14 +230,15 @@ function fittingFrame(
   room: TableRoom,
   pictures: CellPictures,
 ): TableFrame {
+  const full = sheet ? SHEET_ROOM : TEXT_ROOM;
   for (let scale = 1; ; scale *= SCALE_STEP) {
-    const [size, padding] = [fullSize * scale, PADDING * scale * scale];
+    const size = fullSize * scale;
+    const [padding, gap, leastRow] = [full.padding, full.gap, full.leastRow].map((length) => length * scale * scale);
     const columns = columnWidths({ layout, size, padding, pictures }, rows, room.width, widths);
     if (columns.cutsWords && size * SCALE_STEP >= SMALLEST_FOR_WORDS) continue;
     const edges = [room.x];
     for (const width of columns.widths) edges.push(edges.at(-1)! + width);
-    const leastRow = LEAST_ROW * scale * scale;
-    const table = { layout, size, step: size * LINE_STEP, padding, leastRow, edges, pictures, sheet };
+    const table = { layout, size, step: size * full.step, padding, gap, leastRow, edges, pictures, sheet };
     if (room.height === Number.POSITIVE_INFINITY || size < SMALLEST_FOR_ROWS) return table;
     if (sum(rows.map((_, index) => measureRow(table, rows, index).height)) <= room.height) return table;
   }

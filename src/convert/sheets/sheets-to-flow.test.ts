@@ -46,6 +46,14 @@ test('sheets wider than a page become several tables that begin with the first c
   );
 });
 
+test('a long list beside a few wide rows takes only the pages that it fills', () => {
+  const notes = Array.from({ length: 30 }, (_, at) => text(`Bemerkung${at}`));
+  const list = Array.from({ length: 1000 }, (_, at) => number(String(at)));
+  const parts = tables(list.map((entry, at) => [...(at < 2 ? notes : notes.map(() => text(''))), entry, entry]));
+  expect(parts.map(({ rows }) => rows.length)).toEqual([...parts.slice(1).map(() => 2), 1000]);
+  expect(parts.at(-1)!.rows[0]).toHaveLength(3);
+});
+
 test('what can’t be a document says so', () => {
   expect(() => sheetsToFlow([{ name: 'Leer', pictures: [], rows: [[text(' ')]] }], '')).toThrow(
     'Die Tabelle ist leer.',

@@ -1,5 +1,6 @@
 /** Makes a flow document of sheets: one heading and its tables each, turned pages and small type for many columns. */
 
+import { sum } from '../../formats/arithmetic.ts';
 import { ConversionError, type FlowBlock, type FlowCell, type FlowDocument } from '../flow-document.ts';
 import type { Gaps } from '../gaps.ts';
 import { EMPTY_CELL, isFilled, type SourceCell, type SourceSheet } from './source-sheet.ts';
@@ -60,23 +61,34 @@ const LANDSCAPE_WIDTH = 700;
 const LETTER_WIDTH = 0.56;
 const SMALLEST_SIZE = 6.5;
 
+/** In letters. Longer texts may take several lines; a table of dates would become twice as long by that. */
+const SHORT_TEXT = 20;
+
 /** The room a column needs so that its words stay whole, in points at the smallest size. */
 function roomFor(rows: readonly SourceCell[][], column: number): number {
   let longest = 3;
-  for (const row of rows.slice(0, 500)) {
-    for (const word of row[column].text.slice(0, 500).split(/\s+/))
-      longest = Math.max(longest, Math.min(word.length, 30));
+  for (const [index, row] of rows.slice(0, 500).entries()) {
+    const { text } = row[column];
+    const pieces = index > 0 && text.length <= SHORT_TEXT ? [text] : text.slice(0, 500).split(/\s+/);
+    for (const { length } of pieces) longest = Math.max(longest, Math.min(length, 30));
   }
   return longest * LETTER_WIDTH * SMALLEST_SIZE + 9;
 }
 
-/** Sheets wider than a page become several tables, each beginning with the first column. */
+/** Notes beside a long list would leave their part of every further page empty. */
+const isMuchLonger = (rows: number, than: number) => rows > 4 * than + 60;
+
+/** Sheets wider than a page become several tables, each beginning with the first column and without rows that say nothing there. */
 function splitColumns(rows: SourceCell[][]): SourceCell[][][] {
   const rooms = rows[0].map((_, column) => roomFor(rows, column));
+  const isWide = sum(rooms) > LANDSCAPE_WIDTH;
+  const ends = rooms.map((_, column) => rows.findLastIndex((row) => isFilled(row[column])));
   const groups: number[][] = [[]];
   let used = 0;
   for (const [column, room] of rooms.entries()) {
-    if (used + room > LANDSCAPE_WIDTH && groups.at(-1)!.length > 1) {
+    const longest = Math.max(...groups.at(-1)!.map((one) => ends[one]));
+    const isLongList = isWide && isMuchLonger(ends[column], longest);
+    if ((used + room > LANDSCAPE_WIDTH || isLongList) && groups.at(-1)!.length > 1) {
       const repeatsFirst = rooms[0] < LANDSCAPE_WIDTH / 4;
       groups.push(repeatsFirst ? [0] : []);
       used = repeatsFirst ? rooms[0] : 0;
@@ -84,7 +96,13 @@ function splitColumns(rows: SourceCell[][]): SourceCell[][][] {
     groups.at(-1)!.push(column);
     used += room;
   }
-  return groups.map((columns) => rows.map((row) => columns.map((column) => row[column])));
+  return groups.flatMap((columns, index) => {
+    const own = index > 0 && columns[0] === 0 ? columns.slice(1) : columns;
+    const filled = new Set<number>();
+    for (const [at, row] of rows.entries()) if (own.some((column) => isFilled(row[column]))) filled.add(at);
+    const kept = keptLines(filled, LONGEST_ROW_GAP);
+    return kept.length > 0 ? [kept.map((at) => columns.map((column) => rows[at][column]))] : [];
+  });
 }
 
 /** A first row of names above numbers. */
