@@ -1,6 +1,7 @@
 import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
+import { codeSplitting } from './scripts/chunks.mjs';
 import { copyEngineData } from './scripts/engine-data.mjs';
 import { engineStyles } from './scripts/engine-styles.mjs';
 import { licences } from './scripts/licences.mjs';
@@ -26,7 +27,11 @@ export default defineConfig({
     target: 'es2023',
     chunkSizeWarningLimit: 1500,
     // People who only want to see the program build it too.
-    rolldownOptions: { checks: { bundlerTimings: false } },
+    rolldownOptions: {
+      checks: { bundlerTimings: false, ineffectiveDynamicImport: false },
+      preserveEntrySignatures: 'allow-extension',
+      output: { codeSplitting: codeSplitting() },
+    },
   },
   worker: { format: 'es' },
 });

@@ -35,9 +35,9 @@ function engineWorker(): PDFWorker {
   return sharedWorker;
 }
 
-/** The engine's code takes a while to start. Called early, the first document needn't wait for it. */
-export function startRenderEngine(): void {
-  engineWorker();
+/** The engine's code takes a while to start. Called early, the first document needn't wait for it. Ends when it is there. */
+export async function startRenderEngine(): Promise<void> {
+  await engineWorker().promise;
 }
 
 /** A worker of its own; whoever makes one destroys it. */

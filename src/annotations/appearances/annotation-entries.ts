@@ -4,8 +4,8 @@ import type { PDFContext, PDFDict } from '@cantoo/pdf-lib';
 import { colorToRgb } from '../../pdf/content/text-runs.ts';
 import { colorArrayToRgb, type Rgb } from '../../pdf/geometry/colors.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
-import { normalizeRect, type Rect, readNumberArray } from '../../pdf/geometry/rect.ts';
-import { dictAt, entryAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { normalizeRect, type Rect } from '../../pdf/geometry/rect.ts';
+import { dictAt, entryAt, numberAt, pdfName, readNumberArray } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
 
 /** Texts become names, records dictionaries, lists arrays; `undefined` stands for no entry. */

@@ -2,8 +2,8 @@
 
 import { fill, type PDFDict, type PDFDocument, type PDFOperator, setFillingRgbColor, stroke } from '@cantoo/pdf-lib';
 import type { Point } from '../../pdf/geometry/matrix.ts';
-import { boundingRect, readNumberArray } from '../../pdf/geometry/rect.ts';
-import { entryAt, hasName, itemsOf, nameAt } from '../../pdf/objects/dict-entries.ts';
+import { boundingRect } from '../../pdf/geometry/rect.ts';
+import { entryAt, hasName, itemsOf, nameAt, readNumberArray } from '../../pdf/objects/dict-entries.ts';
 import { colorAt, groupsOf, numbersOf, pointsOf, rectOf, setEntries } from './annotation-entries.ts';
 import { BLACK, path, pen, penOf, ROUND_CAPS, setAppearance, YELLOW } from './drawing.ts';
 

@@ -3,8 +3,8 @@
 import { PDFArray, type PDFDict, type PDFDocument, type PDFObject } from '@cantoo/pdf-lib';
 import type { Rgb } from '../../pdf/geometry/colors.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
-import { normalizeRect, type Rect, readNumberArray } from '../../pdf/geometry/rect.ts';
-import { dictAt, entryAt, hasName, itemsOf } from '../../pdf/objects/dict-entries.ts';
+import { normalizeRect, type Rect } from '../../pdf/geometry/rect.ts';
+import { dictAt, entryAt, hasName, itemsOf, readNumberArray } from '../../pdf/objects/dict-entries.ts';
 import { pdfDate, pdfText } from '../../pdf/pdf-strings.ts';
 import { colorAt, opacityOf, pointsOf, rectOf, setEntries, textOf } from '../appearances/annotation-entries.ts';
 import { freeTextStyle, setFreeTextColor } from '../appearances/free-text.ts';

@@ -2,7 +2,6 @@
 
 import { type PDFDict, type PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { ANNOT_FLAGS, annotFlags } from '../../pdf/annotations/annotation-look.ts';
-import { readNumberArray } from '../../pdf/geometry/rect.ts';
 import {
   dictAt,
   entryAt,
@@ -12,6 +11,7 @@ import {
   nameAt,
   numberAt,
   pdfName,
+  readNumberArray,
 } from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 

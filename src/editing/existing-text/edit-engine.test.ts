@@ -3,7 +3,7 @@ import { describe, expect, test } from 'vitest';
 import { runJudge } from '../../../scripts/judges/judge.ts';
 import { replaceXmp } from '../../pdf/catalog-metadata.ts';
 import { savePdf } from '../../pdf/document.ts';
-import { readNumberArray } from '../../pdf/geometry/rect.ts';
+import { readNumberArray } from '../../pdf/objects/dict-entries.ts';
 import { replaceLineText, replaceParagraphText } from './edit-engine.ts';
 import {
   block,

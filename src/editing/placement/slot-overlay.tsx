@@ -10,11 +10,11 @@ import { getPageView, getViewer, type ViewerEntry } from '../../viewer/registry.
 import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
 import type { ViewPartProps } from '../../workspace/tools/contributions.ts';
 import { useEditablePages } from '../edit-mode.ts';
-import { textPlacementStore } from './text-placement.ts';
+import { slotsShownStore } from './slots-shown.ts';
 import '../text-editors/text-editors.css';
 
 export function SlotOverlay(props: ViewPartProps) {
-  const isShown = textPlacementStore((state) => state.showSlots);
+  const isShown = slotsShownStore((state) => state.isShown);
   const isEditable = useEditablePages(props.documentId);
   return isShown && isEditable ? <SlotBoxes {...props} /> : null;
 }

@@ -2,15 +2,15 @@
 
 import { TextCursorInput } from 'lucide-react';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
-import { textPlacementStore } from './text-placement.ts';
+import { slotsShownStore } from './slots-shown.ts';
 
 export function SlotsToggle() {
-  const isShown = textPlacementStore((state) => state.showSlots);
+  const isShown = slotsShownStore((state) => state.isShown);
   return (
     <IconButton
       label={isShown ? 'Ausfüllbare Stellen ausblenden' : 'Ausfüllbare Stellen zeigen'}
       active={isShown}
-      onClick={() => textPlacementStore.getState().toggleSlots()}
+      onClick={() => slotsShownStore.getState().toggle()}
     >
       <TextCursorInput aria-hidden />
     </IconButton>

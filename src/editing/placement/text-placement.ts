@@ -6,7 +6,6 @@ import { slotTextPosition, textSizeAt, typingPlaceAt } from '../../forms/slots/s
 import { rgbToHex } from '../../pdf/geometry/colors.ts';
 import { oppositeTurn, pageTurn, turnBox, turnPoint } from '../../pdf/text/page-turn.ts';
 import { createStore } from '../../ui/create-store.ts';
-import { settingsStore } from '../../workspace/settings/settings.ts';
 import { editToolStore } from '../edit-tool-store.ts';
 import type { OwnText } from '../own-text/own-text.ts';
 import { DEFAULT_LEADING } from '../rich-text/rich-runs.ts';
@@ -83,9 +82,6 @@ interface TextPlacementState {
   move: (placement: TextPlacement) => void;
   /** `fromOutside`: not by typing in the text box. */
   patch: (changes: Partial<TextDraft>, fromOutside?: boolean) => void;
-  /** Fillable places are highlighted, in all documents. */
-  showSlots: boolean;
-  toggleSlots: () => void;
 }
 
 export const textPlacementStore = createStore<TextPlacementState>((set) => ({
@@ -97,8 +93,6 @@ export const textPlacementStore = createStore<TextPlacementState>((set) => ({
   move: (open) => set({ open }),
   patch: (changes, fromOutside = false) =>
     set(({ draft, outside }) => ({ draft: { ...draft, ...changes }, outside: outside + (fromOutside ? 1 : 0) })),
-  showSlots: settingsStore.getState().showSlots,
-  toggleSlots: () => set(({ showSlots }) => ({ showSlots: !showSlots })),
 }));
 
 /** The size for text in a slot: the slot's own while the tool chooses sizes by itself. */

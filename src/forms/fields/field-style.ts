@@ -3,8 +3,17 @@
 import { type PDFDict, type PDFDocument, PDFNumber, type PDFPage, PDFString } from '@cantoo/pdf-lib';
 import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
-import { normalizeRect, type Rect, readNumberArray } from '../../pdf/geometry/rect.ts';
-import { dictAt, entryAt, hasName, itemsOf, numberArray, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { normalizeRect, type Rect } from '../../pdf/geometry/rect.ts';
+import {
+  dictAt,
+  entryAt,
+  hasName,
+  itemsOf,
+  numberArray,
+  numberAt,
+  pdfName,
+  readNumberArray,
+} from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText, escapePdfString } from '../../pdf/pdf-strings.ts';
 import { acroFormOf, inherited } from './form-fields.ts';
 

@@ -9,7 +9,6 @@ import { isolateContent, readPageContent, writePageContent } from '../../pdf/con
 import { cropRect } from '../../pdf/geometry/crop-rect.ts';
 import { cmOperator, IDENTITY_MATRIX, type Matrix, multiplyMatrix } from '../../pdf/geometry/matrix.ts';
 import { A4_SIZE } from '../../pdf/geometry/page-size.ts';
-import { readNumberArray } from '../../pdf/geometry/rect.ts';
 import {
   deleteEntries,
   dictAt,
@@ -20,6 +19,7 @@ import {
   itemsOf,
   numberArray,
   pdfName,
+  readNumberArray,
 } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { pageResources } from '../../pdf/resources/stream-content.ts';

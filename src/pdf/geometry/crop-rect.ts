@@ -2,7 +2,8 @@
 
 import { PDFName, type PDFPage } from '@cantoo/pdf-lib';
 import { resolveObject } from '../object-readers.ts';
-import { normalizeRect, type Rect, readNumberArray } from './rect.ts';
+import { readNumberArray } from '../objects/dict-entries.ts';
+import { normalizeRect, type Rect } from './rect.ts';
 
 /** What readers take for a page that says no size. */
 const LETTER: Rect = [0, 0, 612, 792];

@@ -1,7 +1,5 @@
 /** Rectangles in page space: [x1, y1, x2, y2] in points, y upwards. Files may give the corners in any order. */
 
-import { PDFArray, PDFNumber, type PDFObject } from '@cantoo/pdf-lib';
-
 export type Rect = [x1: number, y1: number, x2: number, y2: number];
 
 /**
@@ -35,15 +33,6 @@ export function boundingBox(points: readonly (readonly [x: number, y: number])[]
 
 export function growRect([x1, y1, x2, y2]: readonly number[], margin: number): Rect {
   return [x1 - margin, y1 - margin, x2 + margin, y2 + margin];
-}
-
-/** The numbers of a PDF array, 0 for every element that is none; null when the object is no array. */
-export function readNumberArray(object: PDFObject | null | undefined): number[] | null {
-  if (!(object instanceof PDFArray)) return null;
-  return Array.from({ length: object.size() }, (_, index) => {
-    const element = object.lookup(index);
-    return element instanceof PDFNumber ? element.asNumber() : 0;
-  });
 }
 
 /** Counter-clockwise from the lower left. */

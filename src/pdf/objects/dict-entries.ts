@@ -82,3 +82,12 @@ export function ensureDict(dict: PDFDict, key: string): PDFDict {
 export function deleteEntries(dict: Dict, ...keys: string[]): void {
   for (const key of keys) dict?.delete(pdfName(key));
 }
+
+/** The numbers of a PDF array, 0 for every element that is none; null when the object is no array. */
+export function readNumberArray(object: PDFObject | null | undefined): number[] | null {
+  if (!(object instanceof PDFArray)) return null;
+  return Array.from({ length: object.size() }, (_, index) => {
+    const element = object.lookup(index);
+    return element instanceof PDFNumber ? element.asNumber() : 0;
+  });
+}

@@ -1,21 +1,15 @@
 /** The one way in which a document's content changes: labelled, queued, undoable, and without losing what is typed meanwhile. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
-import { readXmpText } from '../../pdf/catalog-metadata.ts';
-import { ALLOWS, allowedChanges } from '../../pdf/certification.ts';
-import { savePdf } from '../../pdf/document.ts';
-import { loadPdfForChange, pdfDocumentCache } from '../../pdf/document-cache.ts';
-import { appendToPdf } from '../../pdf/incremental-save.ts';
 import { PdfError } from '../../pdf/pdf-error.ts';
-import { keepingPages } from '../../pdf/xfa/hidden-pages.ts';
 import { notify } from '../../ui/notify.ts';
 import { askConfirm } from '../../ui/prompt-store.ts';
 import type { SavedChange } from '../files/converters.ts';
-import { contributed } from '../tools/contributed.ts';
 import { getDocument, type OpenDocument } from './document-store.ts';
 import { runDocumentTask, type TaskContext } from './document-task.ts';
 import { hasByteRange, isSigned } from './file-marks.ts';
 import { commitAnnotations, currentBytes, replaceDocumentBytes } from './install-bytes.ts';
+import type { Change } from './write-change.ts';
 
 export { commitAnnotations, currentBytes, replaceDocumentBytes };
 
@@ -27,17 +21,18 @@ interface EditOptions {
   append?: boolean;
 }
 
+const writing = () => import('./write-change.ts');
+
+async function allowsComments({ bytes, password }: OpenDocument): Promise<boolean> {
+  return (await writing()).allowsComments(bytes, password);
+}
+
 async function askAboutSignatures(title: string, body: string): Promise<boolean> {
   const answer = await askConfirm(title, body, [
     { key: 'cancel', label: 'Abbrechen', variant: 'ghost' },
     { key: 'change', label: 'Trotzdem ändern', variant: 'danger' },
   ]);
   return answer === 'change';
-}
-
-async function allowsComments({ bytes, password }: OpenDocument): Promise<boolean> {
-  const allowed = await pdfDocumentCache(bytes, password).then(allowedChanges, () => undefined);
-  return (allowed ?? ALLOWS.comments) >= ALLOWS.comments;
 }
 
 /** May a change go ahead that writes the document anew? Asks only when that breaks signatures. */
@@ -64,26 +59,21 @@ async function confirmComment(id: string): Promise<boolean> {
   return accepted;
 }
 
-type Change = (doc: PDFDocument) => unknown;
-
-async function rewrite(bytes: Uint8Array, change: Change, password?: string): Promise<SavedChange> {
-  const doc = await loadPdfForChange(bytes, password);
-  await change(doc);
-  const save = /pdf(a|ua)id:part/.test(readXmpText(doc)) && (await contributed.converters.standards?.());
-  return save ? save(doc, bytes, password) : { bytes: await savePdf(doc), lost: [] };
-}
-
 /** Null when the change can't be appended and the person declines to break the signatures. */
-async function appendToSigned(
-  { id, password }: OpenDocument,
+async function writeChange(
+  { id, password, proxy: { isPureXfa } }: OpenDocument,
   bytes: Uint8Array,
   change: Change,
+  isAppended: boolean,
 ): Promise<SavedChange | null> {
+  const { append, rewrite } = await writing();
+  const changing = { bytes, change, password, isPureXfa };
+  if (!isAppended) return rewrite(changing);
   try {
-    return { bytes: await appendToPdf(bytes, change, password), lost: [] };
+    return await append(changing);
   } catch (error) {
     if (!(error instanceof PdfError && error.kind === 'append')) throw error;
-    return (await confirmSignedChange(id)) ? rewrite(bytes, change, password) : null;
+    return (await confirmSignedChange(id)) ? rewrite(changing) : null;
   }
 }
 
@@ -112,11 +102,7 @@ export async function editDocument(
       await change(doc, context);
       context.signal.throwIfAborted();
     };
-    const allowed = record.proxy.isPureXfa ? keepingPages(whileOpen) : whileOpen;
-    const changed =
-      append && hasByteRange(previous)
-        ? await appendToSigned(record, previous, allowed)
-        : await rewrite(previous, allowed, record.password);
+    const changed = await writeChange(record, previous, whileOpen, append && hasByteRange(previous));
     if (!changed) return undefined;
     await replaceDocumentBytes(id, changed.bytes, label, previous);
     for (const sentence of changed.lost) notify.info(sentence);

@@ -6,7 +6,6 @@ import '../../ui/look/theme.css';
 import { recentStore } from '../files/recent/recent-store.ts';
 import { AppRoot } from './app-root.tsx';
 import { contributeAll } from './contributions.ts';
-import { registerServiceWorker } from './register-worker.ts';
 
 /** Most of the program loads when first used, so a broken line can show at any click. */
 window.addEventListener('vite:preloadError', () => {
@@ -18,5 +17,4 @@ if (!document.documentElement.dataset.tooOld) {
   contributeAll();
   void recentStore.getState().load();
   createRoot(document.getElementById('root')!).render(<AppRoot />);
-  registerServiceWorker();
 }

@@ -9,6 +9,7 @@ import { restoreSession } from '../documents/recovery/restore-session.ts';
 import { hasUnsavedWork, saveSessionNow } from '../documents/recovery/session.ts';
 import { wireLaunchAndDesktop } from '../files/desktop/launch.ts';
 import { runShortcut } from './keys/shortcuts.ts';
+import { registerServiceWorker } from './register-worker.ts';
 import './document/document-workspace.tsx';
 
 /** The browser asks before the page goes while work would be lost. */
@@ -19,11 +20,20 @@ function guardUnsavedWork(event: BeforeUnloadEvent) {
   event.returnValue = '';
 }
 
+/** For what the first document brings after its first page. */
+const PAUSE_BEFORE_KEEPING = 5000;
+
+/** The service worker fetches the whole program. On a slow line that must not hold up the first document. */
+async function keepForOffline() {
+  await startRenderEngine().catch(console.error);
+  setTimeout(registerServiceWorker, PAUSE_BEFORE_KEEPING);
+}
+
 export function startDocuments(): void {
   window.addEventListener('keydown', runShortcut);
   window.addEventListener('beforeunload', guardUnsavedWork);
   wireLaunchAndDesktop();
   void startAccount();
   void restoreSession();
-  startRenderEngine();
+  void keepForOffline();
 }

@@ -3,7 +3,8 @@
 import { PDFArray, PDFDict, PDFName, type PDFPage } from '@cantoo/pdf-lib';
 import { groupsOf, numbersOf, pointsOf } from '../../../annotations/appearances/annotation-entries.ts';
 import type { Shape } from '../../../pdf/content/page-scene.ts';
-import { type Box, cornersOf, normalizeRect, type Rect, readNumberArray } from '../../../pdf/geometry/rect.ts';
+import { type Box, cornersOf, normalizeRect, type Rect } from '../../../pdf/geometry/rect.ts';
+import { readNumberArray } from '../../../pdf/objects/dict-entries.ts';
 import { isBlank, type Letter, type OldLine } from './line-letters.ts';
 import { boxInFrame, type TextPage } from './text-page.ts';
 

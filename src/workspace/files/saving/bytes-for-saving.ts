@@ -1,7 +1,6 @@
 /** The bytes of a document as they leave the program: with what was typed, and with the document's protection. */
 
 import { originalOf } from '../../../pdf/encryption/original-file.ts';
-import { encryptWithPassword } from '../../../pdf/encryption/password-encryption.ts';
 import { isCertificateProtection, type Protection } from '../../../pdf/encryption/protection-record.ts';
 import { PasswordError, PdfError } from '../../../pdf/pdf-error.ts';
 import type { OpenDocument } from '../../documents/document-store.ts';
@@ -11,7 +10,10 @@ import { isEncrypted, withoutEncryption } from '../../documents/plain-bytes.ts';
 import { loadConverter } from '../../tools/contributed.ts';
 
 async function encrypt(bytes: Uint8Array, protection: Protection, password?: string): Promise<Uint8Array> {
-  if (!isCertificateProtection(protection)) return encryptWithPassword(bytes, protection, password);
+  if (!isCertificateProtection(protection)) {
+    const { encryptWithPassword } = await import('../../../pdf/encryption/password-encryption.ts');
+    return encryptWithPassword(bytes, protection, password);
+  }
   const tools = await loadConverter('certificates');
   return tools.encrypt(await withoutEncryption(bytes, password), protection.lock);
 }

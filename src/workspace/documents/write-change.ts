@@ -1,0 +1,41 @@
+/** How `edit-document.ts` changes bytes. It brings the object library, which nobody needs to open and read a document. */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { readXmpText } from '../../pdf/catalog-metadata.ts';
+import { ALLOWS, allowedChanges } from '../../pdf/certification.ts';
+import { savePdf } from '../../pdf/document.ts';
+import { loadPdfForChange, pdfDocumentCache } from '../../pdf/document-cache.ts';
+import { appendToPdf } from '../../pdf/incremental-save.ts';
+import { keepingPages } from '../../pdf/xfa/hidden-pages.ts';
+import type { SavedChange } from '../files/converters.ts';
+import { contributed } from '../tools/contributed.ts';
+
+export type Change = (doc: PDFDocument) => unknown;
+
+/** What is written, where, and under which password. */
+interface Changing {
+  bytes: Uint8Array;
+  change: Change;
+  password?: string;
+  /** The document's pages are drawn from its XFA form: a change may not touch those that it has as well. */
+  isPureXfa: boolean;
+}
+
+export async function allowsComments(bytes: Uint8Array, password?: string): Promise<boolean> {
+  const allowed = await pdfDocumentCache(bytes, password).then(allowedChanges, () => undefined);
+  return (allowed ?? ALLOWS.comments) >= ALLOWS.comments;
+}
+
+const allowedChange = ({ change, isPureXfa }: Changing) => (isPureXfa ? keepingPages(change) : change);
+
+export async function rewrite(changing: Changing): Promise<SavedChange> {
+  const { bytes, password } = changing;
+  const doc = await loadPdfForChange(bytes, password);
+  await allowedChange(changing)(doc);
+  const save = /pdf(a|ua)id:part/.test(readXmpText(doc)) && (await contributed.converters.standards?.());
+  return save ? save(doc, bytes, password) : { bytes: await savePdf(doc), lost: [] };
+}
+
+export async function append(changing: Changing): Promise<SavedChange> {
+  return { bytes: await appendToPdf(changing.bytes, allowedChange(changing), changing.password), lost: [] };
+}
