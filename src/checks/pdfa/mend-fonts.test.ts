@@ -62,3 +62,31 @@ test('a font that lacks a letter is named, and the file gets no mark', async () 
   expect(claims).toEqual([]);
   expect(notes.join()).toMatch(/Eingebettete Schriften mit allen Zeichen.*LiberationSans/);
 });
+
+test('letters that the file draws itself state the listed width, and a missing one becomes empty', async () => {
+  const doc = await documentWith('BT /D 20 Tf 5 50 Td (a b) Tj ET', ({ stream }) => ({
+    resources: {
+      Font: {
+        D: {
+          Type: 'Font',
+          Subtype: 'Type3',
+          FontBBox: [0, 0, 1000, 1000],
+          FontMatrix: [0.001, 0, 0, 0.001, 0, 0],
+          FirstChar: 32,
+          LastChar: 98,
+          Widths: Array.from({ length: 67 }, () => 700),
+          Encoding: { Differences: [97, 'a', 'b'] },
+          CharProcs: { a: stream('650 0 d0 0 0 500 500 re f', {}), b: stream('700 0 d0 0 0 500 500 re f', {}) },
+        },
+      },
+    },
+  }));
+  const original = await savePdf(doc);
+  const source = await loadPdf(original);
+  await makePdfA(source);
+  const letters = dictAt(dictAt(dictAt(pageResources(source.getPage(0)), 'Font'), 'D'), 'CharProcs')!;
+  const drawings = letters.values().map((letter) => new TextDecoder().decode(tryDecodeStream(source, letter)));
+  expect(drawings).toEqual(['700 0 d0 0 0 500 500 re f', '700 0 d0 0 0 500 500 re f', '700 0 d0']);
+  const [before, after] = await Promise.all([original, await savePdf(source)].map((file) => popplerPicture(file, 72)));
+  expect(after!.pixels).toEqual(before!.pixels);
+});

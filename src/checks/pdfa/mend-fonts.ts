@@ -25,6 +25,7 @@ import {
 import { breathe } from '../../pdf/pause.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { describeFont } from '../font-usage.ts';
+import { mendDrawnFont } from './mend-drawn-font.ts';
 import { compositeGlyph, type OpenFont, openFont } from './open-font.ts';
 
 /** Thousandths of the size. */
@@ -81,7 +82,7 @@ function widthFinder(doc: PDFDocument, open: OpenFont): (code: number) => number
       return glyph > 0 && glyph < file.glyphs.count ? file.glyphs.width(glyph) : undefined;
     };
   }
-  if (inner !== font) return (code) => held.widthOfGlyph?.(glyphOf(code));
+  if (inner !== font) return (code) => (glyphOf(code) > 0 ? held.widthOfGlyph?.(glyphOf(code)) : undefined);
   return (code) => held.widthOfName?.(info.glyphName?.(code) ?? (code === SPACE ? 'space' : ''));
 }
 
@@ -93,10 +94,14 @@ function isSound(doc: PDFDocument, open: OpenFont): boolean {
   if (!isReadable(doc, open)) return true;
   if (open.file && open.inner === open.font && !hasPlainEncoding(open, open.file.glyphs)) return false;
   const widthOf = widthFinder(doc, open);
+  // The sign for missing letters may never be shown on purpose.
+  if ([...open.drawn, ...open.hidden].some((code) => open.info.glyphName?.(code) === '.notdef')) return false;
   const shown = open.inner === open.font ? open.drawn : [...open.drawn, ...open.hidden];
   return [...shown].every((code) => {
     const width = widthOf(code);
-    return width !== undefined && (!open.drawn.has(code) || Math.abs(width - open.info.width(code)) <= WIDTH_TOLERANCE);
+    if (width === undefined) return false;
+    // Where the file doesn't tell the width, nothing contradicts the PDF's.
+    return !(open.drawn.has(code) && Math.abs(width - open.info.width(code)) > WIDTH_TOLERANCE);
   });
 }
 
@@ -193,7 +198,10 @@ export async function mendFonts(doc: PDFDocument): Promise<string[]> {
     await breathe();
     const { font } = shown;
     completeEntries(font);
-    if (hasName(font, 'Subtype', 'Type3')) continue;
+    if (hasName(font, 'Subtype', 'Type3')) {
+      mendDrawnFont(doc, font, shown.drawn);
+      continue;
+    }
     const isMended = () => {
       const open = openFont(doc, shown);
       return open ? isSound(doc, open) : shown.drawn.size === 0;

@@ -100,7 +100,7 @@ export function readCompactFont(bytes: Uint8Array): HeldGlyphs {
     if (glyph < 0 || glyph >= programs.count) return undefined;
     const part = listed ? partOfGlyph(view, top.get(PART_OF_GLYPH) ?? 0, glyph) : 0;
     const width = compactGlyphWidth(programs.item(glyph), surroundings[part]);
-    return width === undefined ? undefined : width * scales[part];
+    return (width ?? Number.NaN) * scales[part];
   };
   if (top.has(CID_SYSTEM)) {
     const glyphOf = (cid: number) => ids.indexOf(cid);

@@ -77,7 +77,7 @@ function readType1Font(bytes: Uint8Array): HeldGlyphs {
     const at = glyph.index + glyph[0].length;
     const program = type1Cipher(plain.subarray(at, at + Number(glyph[2])), GLYPH_KEY, 'decrypt');
     const width = type1GlyphWidth(program.subarray(random));
-    return width === undefined ? undefined : width * scale;
+    return (width ?? Number.NaN) * scale;
   };
   const codes = [...text.slice(0, start).matchAll(/dup\s+(\d+)\s*\/([\w.]+)\s+put/g)];
   return {

@@ -10,7 +10,7 @@ export interface HeldGlyphs {
   topOfGlyph?(id: number): number | undefined;
   /** TrueType files: the number of the glyph that readers show for the code, 0 for none. */
   glyphOfCode?(code: number, name: string | undefined): number;
-  /** In thousandths of the size; `undefined` for a glyph that isn't there or whose width only drawing it would tell. */
+  /** In thousandths of the size; `undefined` for a glyph that isn't there, NaN where only drawing it would tell. */
   widthOfName?(name: string): number | undefined;
   widthOfGlyph?(id: number): number | undefined;
   /** What the file says of itself; compact and Type 1 files leave that to their names. */
