@@ -105,6 +105,9 @@ export function rowAtoms({ pieces }: FlowRow, blank: number): Atom[] {
   return joinSigns(atoms);
 }
 
+/** More are a map or a plan. */
+const MOST_GAPS = 200;
+
 /** A place between two columns, and the texts that run across it all the same. */
 interface Gap {
   at: number;
@@ -129,12 +132,16 @@ function findGaps(rows: readonly (readonly Atom[])[]): Gap[] {
   return gaps;
 }
 
-const columnBetween = (gaps: readonly Gap[], { left, right }: Atom) => {
-  const index = gaps.findIndex(({ at }) => at > left);
-  const column = index < 0 ? gaps.length : index;
-  // A text across a gap is in no single column.
+/** In which column a text stands; -1 for a text across a gap. The gaps go from left to right. */
+function columnBetween(gaps: readonly Gap[], { left, right }: Atom): number {
+  let [column, end] = [0, gaps.length];
+  while (column < end) {
+    const middle = (column + end) >> 1;
+    if (gaps[middle].at > left) end = middle;
+    else column = middle + 1;
+  }
   return gaps[column] && gaps[column].at < right - 1 ? -1 : column;
-};
+}
 
 /** How well a gap parts two columns: by the rows that have a text in both, less those that have one across it. */
 function weightsOf(gaps: readonly Gap[], rows: readonly (readonly Atom[])[]): number[] {
@@ -167,6 +174,7 @@ function weightsOf(gaps: readonly Gap[], rows: readonly (readonly Atom[])[]): nu
 export function columnsOf(rows: readonly (readonly Atom[])[]): Column[] {
   const inColumns = rows.filter(({ length }) => length > 1);
   let gaps = findGaps(inColumns);
+  if (gaps.length > MOST_GAPS) return [];
   for (;;) {
     const weights = weightsOf(gaps, inColumns);
     const weakest = weights.indexOf(Math.min(...weights));
@@ -210,16 +218,28 @@ const isAligned = (atom: Atom, [left, right]: Column) =>
 export function partAtColumns(atom: Atom, columns: readonly Column[], blank: number): Atom[] {
   const [first, last] = columnsUnder(atom, columns);
   if (first === last) return [atom];
-  for (let index = 1; index < atom.words.length; index++) {
-    const gap = (atom.words[index].left - atom.words[index - 1].right) / atom.size;
-    const before = atomOf(atom.words.slice(0, index), atom);
-    const rest = partAtColumns(atomOf(atom.words.slice(index), { ...atom, gap }), columns, blank);
-    const [column, own] = [columnsUnder(rest[0], columns)[0], columnsUnder(before, columns)];
-    const isBelow = isAligned(rest[0], columns[column]);
-    const isParted = isNumeric(rest[0].text)
-      ? isBelow
-      : gap > WIDER_THAN_BLANK * blank && (isBelow || isAligned(before, columns[own[0]]));
-    if (own[1] < column && isParted) return [before, ...rest];
+  const { words, size } = atom;
+  const gapAt = (index: number) => (index > 0 ? (words[index].left - words[index - 1].right) / size : 0);
+  // From the end, so that each rest is parted only once.
+  const rests: Atom[][] = [];
+  for (let start = words.length - 1; start >= 0; start--) {
+    const gap = start > 0 ? gapAt(start) : atom.gap;
+    const whole = atomOf(words.slice(start), { ...atom, gap });
+    const [from, to] = columnsUnder(whole, columns);
+    rests[start] = [whole];
+    for (let end = start + 1; from < to && end < words.length; end++) {
+      const before = atomOf(words.slice(start, end), { ...atom, gap });
+      const [next] = rests[end];
+      const [column, own] = [columnsUnder(next, columns)[0], columnsUnder(before, columns)];
+      if (own[1] >= column) continue;
+      const isBelow = isAligned(next, columns[column]);
+      const isParted = isNumeric(next.text)
+        ? isBelow
+        : gapAt(end) > WIDER_THAN_BLANK * blank && (isBelow || isAligned(before, columns[own[0]]));
+      if (!isParted) continue;
+      rests[start] = [before, ...rests[end]];
+      break;
+    }
   }
-  return [atom];
+  return rests[0];
 }
