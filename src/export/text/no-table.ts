@@ -1,0 +1,51 @@
+/** What is set like a table and is none: contents, columns of text, notes and the labels of a chart. */
+
+import { median } from '../../formats/arithmetic.ts';
+import type { FlowPiece, FlowRow } from './flow-rows.ts';
+import { type Atom, type Column, isNumeric } from './table-columns.ts';
+
+const SMALLEST_FILLED_SHARE = 0.5;
+const FEWEST_STEPS = 4;
+/** Of a table with two columns and no numbers. */
+const FEWEST_TEXT_ROWS = 4;
+/** In words. */
+export const LONGEST_CELL_LINE = 7;
+
+/** Dots lead to the pages, which only grow. */
+function isContents(rows: readonly FlowRow[]): boolean {
+  const numbers = rows.map(({ pieces }) => Number(/^\.?(\d{1,4})$/.exec(pieces.at(-1)!.text)?.[1]));
+  const isEntry = (row: FlowRow, index: number) =>
+    row.pieces.length === 2 && numbers[index] > 0 && !(numbers[index] < numbers[index - 1]);
+  return rows.filter(({ hasLeader }) => hasLeader).length >= 0.5 * rows.length && rows.every(isEntry);
+}
+
+/** Running text in columns, and headings with their numbers. */
+export function isNoTable(rows: readonly FlowRow[]): boolean {
+  if (isContents(rows.filter(({ pieces }) => pieces.length > 1))) return true;
+  const isSentence = ({ text }: FlowPiece) => text.split(' ').length > LONGEST_CELL_LINE;
+  const isOutline = rows.every(({ pieces }) => pieces.length === 2 && /^\d+(\.\d+)*\.?$/.test(pieces[0].text));
+  return (
+    rows.some(({ pieces }) => pieces.filter(isSentence).length > 1) ||
+    (isOutline && rows.some(({ pieces }) => /\d\.\d/.test(pieces[0].text)))
+  );
+}
+
+/** The labels of a chart stand in rows too, but hardly any of these fills its columns, and most are mere numbers. */
+export function isFilled(rows: readonly (readonly Atom[])[], columns: readonly Column[]): boolean {
+  if (!rows.flat().some(({ text }) => /\p{L}{2}/u.test(text))) return false;
+  const counts = rows.filter(({ length }) => length > 1).map(({ length }) => length);
+  return median(counts)! >= SMALLEST_FILLED_SHARE * columns.length;
+}
+
+/** The scale below a chart: numbers with even steps. The years above a table have them too. */
+export function endsWithScale(rows: readonly (readonly Atom[])[]): boolean {
+  return rows.slice(-2).some((atoms) => {
+    const numbers = atoms.flatMap(({ text }) => text.split(' ')).map((text) => Number(/^([\d.]+)%?$/.exec(text)?.[1]));
+    const steps = numbers.slice(1).map((number, index) => number - numbers[index]);
+    return steps.length >= FEWEST_STEPS && steps.every((step) => step > 0 && Math.abs(step - steps[0]) < 1e-6);
+  });
+}
+
+/** A few words, each with a text that explains it. */
+export const areNotes = (rows: readonly FlowRow[]) =>
+  rows.length < FEWEST_TEXT_ROWS && rows.every(({ pieces }) => pieces.length < 3 && !isNumeric(pieces.at(-1)!.text));
