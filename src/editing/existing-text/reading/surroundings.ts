@@ -208,8 +208,11 @@ function alignmentOfLine(around: Surroundings, line: OldLine): BoxAlignment {
   for (const { x1, x2, y: other } of near) {
     const weight = 1 / (1 + Math.abs(other - y) / (4 * size));
     if (isSame(x1, left) !== isSame(x2, right)) votes[isSame(x1, left) ? 'left' : 'right'] += weight;
-    // Lines that are almost as long have nearly the same middle anyhow.
-    else if (Math.abs(x1 - left) > 0.75 * size && Math.abs(x1 + x2 - left - right) < 2 * SAME_MIDDLE * size)
+    // Long lines that differ little have nearly the same middle anyhow.
+    else if (
+      Math.abs(x1 - left) > (right - left > 8 * size ? 0.75 * size : SAME_EDGE * size) &&
+      Math.abs(x1 + x2 - left - right) < 2 * SAME_MIDDLE * size
+    )
       votes.center += weight;
   }
   // Of many lines some have their middle there by chance.
