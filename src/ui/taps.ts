@@ -1,5 +1,8 @@
 /** Tells a finger's taps from its scrolling, zooming and holding. Mouse and pen press, and are left to pointer events. */
 
+/** Fingers are what the device is mainly used with. */
+export const isTouchScreen = () => matchMedia('(pointer: coarse)').matches;
+
 /** Screen pixels that a finger moves without meaning to. */
 export const FINGER_SLOP = 12;
 

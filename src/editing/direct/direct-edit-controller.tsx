@@ -13,7 +13,8 @@ import { CLICK_SLOP, placementModeStore } from '../../viewer/placing/placement-m
 import { getPageView, getViewer } from '../../viewer/registry.ts';
 import { type PageHit, pageHitAt } from '../../viewer/selection/page-hit.ts';
 import { selectedViewerText } from '../../viewer/selection/selection.ts';
-import { SelectionBar, SelectionBarButton } from '../../viewer/selection/selection-bar.tsx';
+import { selectionActionStore } from '../../viewer/selection/selection-action.ts';
+import { SelectionBar, SelectionBarAction, SelectionBarButton } from '../../viewer/selection/selection-bar.tsx';
 import { type PageQuads, selectionQuads } from '../../viewer/selection/selection-quads.ts';
 import { viewStateOf } from '../../viewer/view-store.ts';
 import { documentStore, getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
@@ -48,6 +49,7 @@ interface Bar extends Selected {
   x: number;
   y: number;
   height: number;
+  byFinger: boolean;
 }
 
 type Hover = { version: number } & ({ box: LineBox; isTapped?: boolean } | { place: TextPlacement });
@@ -71,6 +73,7 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
   const opensText = doc?.tool !== 'comment' && doc?.tool !== 'redact';
   const isWriting = textPlacementStore(({ open }) => open !== null);
   const isEditing = lineEditStore(({ edit }) => edit !== null);
+  const action = selectionActionStore(({ byDoc }) => byDoc[documentId]);
 
   const [hover, setHover] = useState<Hover | null>(null);
   const [bar, setBar] = useState<(Bar & { version: number }) | null>(null);
@@ -78,6 +81,8 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
   const [link, setLink] = useState<PageQuads[] | null>(null);
   /** A right-click may clear the selection before its menu opens. */
   const lastSelection = useRef<(Selected & { rects: DOMRect[]; version: number }) | null>(null);
+  /** The last press. */
+  const byFinger = useRef(false);
   const viewer = getViewer(viewId);
 
   useEffect(() => {
@@ -115,7 +120,8 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
       if (!selection || parts.length === 0 || isTextOpen()) return setBar(null);
       const rect = selection.getRangeAt(0).getBoundingClientRect();
       const root = overlayRoot(container).getBoundingClientRect();
-      const place = { x: rect.left + rect.width / 2 - root.left, y: rect.top - root.top, height: rect.height };
+      const middle = rect.left + rect.width / 2;
+      const place = { x: middle - root.left, y: rect.top - root.top, height: rect.height, byFinger: byFinger.current };
       setBar({ ...place, parts, text: selectedViewerText(viewId), version: version() });
     };
 
@@ -202,6 +208,7 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
     listen('pointerdown', (event) => {
       if (event.target instanceof Element && event.target.closest('.pv-selection-bar')) return;
       isPressed = true;
+      byFinger.current = event.pointerType === 'touch';
       pressedAt = event.button === 0 ? [event.clientX, event.clientY] : null;
       setBar(null);
     });
@@ -329,8 +336,21 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
           {geometry && hover && 'place' in hover && (
             <PlacementGuide geometry={geometry} label={slotHint(hover.place.slot ?? { kind: 'cell' })} />
           )}
-          {shownBar && (
-            <SelectionBar x={shownBar.x} y={shownBar.y} height={shownBar.height}>
+          {shownBar && action && (
+            <SelectionBar {...shownBar}>
+              <SelectionBarAction
+                label={action.label}
+                onClick={() => {
+                  action.run(shownBar.parts);
+                  clearSelection();
+                }}
+              >
+                <action.Icon aria-hidden />
+              </SelectionBarAction>
+            </SelectionBar>
+          )}
+          {shownBar && !action && (
+            <SelectionBar {...shownBar}>
               <SelectionBarButton label="Text bearbeiten" onClick={() => editSelection(shownBar)}>
                 <PenLine aria-hidden />
               </SelectionBarButton>

@@ -3,6 +3,7 @@
 import { Dialog as Primitive } from '@base-ui/react/dialog';
 import { X } from 'lucide-react';
 import { type ReactNode, useEffect, useRef } from 'react';
+import { isTouchScreen } from '../taps.ts';
 import { classes } from './classes.ts';
 import { ScrollArea } from './scroll-area.tsx';
 
@@ -38,7 +39,7 @@ export function Dialog({ open, onOpenChange, title, icon, description, children,
   // The first field to fill in, except where that would call up the keyboard over the dialog. Without one no button has
   // the focus, so that a stray Enter answers nothing.
   const firstFocus = () => {
-    const field = matchMedia('(pointer: coarse)').matches ? null : body.current?.querySelector<HTMLElement>(FIELDS);
+    const field = isTouchScreen() ? null : body.current?.querySelector<HTMLElement>(FIELDS);
     return field ?? popup.current;
   };
 

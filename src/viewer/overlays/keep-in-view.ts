@@ -45,8 +45,14 @@ export function keepInView(element: HTMLElement, text?: Element): void {
 /** Between a selection and its bar. */
 const GAP = 10;
 
-/** Centres a bar above the place where it stands; where the view ends, below what is `height` tall there. */
-export function standAbove(bar: HTMLElement, height: number): void {
+/** Room for the handles of a selection made by finger. */
+const HANDLES = 32;
+
+/**
+ * Centres a bar above the place where it stands; where the view ends, below what is `height` tall there. By finger it
+ * stands below wherever it can, as the platform has a bar of its own above.
+ */
+export function standAbove(bar: HTMLElement, height: number, byFinger = false): void {
   bar.style.translate = 'none';
   const own = bar.getBoundingClientRect();
   const frame = scrollParent(bar) ?? document.documentElement;
@@ -56,6 +62,8 @@ export function standAbove(bar: HTMLElement, height: number): void {
   const highest = outer.top + MARGIN - own.top;
   const lowest = outer.top + frame.clientHeight - MARGIN - own.bottom;
   const above = -own.height - GAP;
-  const down = above < highest ? Math.max(highest, Math.min(height + GAP, lowest)) : above;
+  const below = height + (byFinger ? HANDLES : GAP);
+  const isBelow = above < highest || (byFinger && below <= lowest);
+  const down = isBelow ? Math.max(highest, Math.min(below, lowest)) : above;
   bar.style.translate = `${shift - own.width / 2}px ${down}px`;
 }

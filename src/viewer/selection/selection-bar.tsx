@@ -10,13 +10,14 @@ interface SelectionBarProps {
   y: number;
   /** Of the selection. */
   height: number;
+  byFinger?: boolean;
   children: ReactNode;
 }
 
-export function SelectionBar({ x, y, height, children }: SelectionBarProps) {
+export function SelectionBar({ x, y, height, byFinger, children }: SelectionBarProps) {
   const ref = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: it stands elsewhere then
-  useLayoutEffect(() => standAbove(ref.current!, height), [x, y, height]);
+  useLayoutEffect(() => standAbove(ref.current!, height, byFinger), [x, y, height, byFinger]);
   return (
     <div
       ref={ref}
@@ -41,17 +42,24 @@ interface SelectionBarButtonProps {
   children: ReactNode;
 }
 
+const BUTTON = 'inline-flex h-9 items-center justify-center rounded-full transition hover:bg-hover [&_svg]:size-[18px]';
+
 export function SelectionBarButton({ label, onClick, children }: SelectionBarButtonProps) {
   return (
     <Tooltip label={label} side="top">
-      <button
-        type="button"
-        aria-label={label}
-        onClick={onClick}
-        className="inline-flex size-9 items-center justify-center rounded-full transition hover:bg-hover [&_svg]:size-[18px]"
-      >
+      <button type="button" aria-label={label} onClick={onClick} className={`${BUTTON} w-9`}>
         {children}
       </button>
     </Tooltip>
+  );
+}
+
+/** The only one in its bar, with its name in sight. */
+export function SelectionBarAction({ label, onClick, children }: SelectionBarButtonProps) {
+  return (
+    <button type="button" onClick={onClick} className={`${BUTTON} gap-2 px-4 text-label font-medium`}>
+      {children}
+      {label}
+    </button>
   );
 }

@@ -6,22 +6,24 @@
 import { AnnotationEditorType, AnnotationEditorParamsType as Param } from 'pdfjs-dist';
 import { useEffect } from 'react';
 import { hexToRgb } from '../../../pdf/geometry/colors.ts';
+import { isTouchScreen } from '../../../ui/taps.ts';
 import { EDITOR_MODE_NONE } from '../../../viewer/engine-codes.ts';
 import { type PlacePick, setPlacementMode } from '../../../viewer/placing/placement-mode.ts';
-import { getViewer } from '../../../viewer/registry.ts';
-import { selectionQuads } from '../../../viewer/selection/selection-quads.ts';
+import { useSelectionAction } from '../../../viewer/selection/selection-action.ts';
 import { setEditorMode, updateEditorParams, whenEditorReady } from '../../../viewer/view-commands.ts';
 import { viewStateOf } from '../../../viewer/view-store.ts';
 import type { OpenDocument } from '../../../workspace/documents/document-store.ts';
+import type { MarkupSubtype } from '../../builders/add-annotations.ts';
 import { markText } from '../comment-commands.ts';
 import { closeGapsInMarkings } from './close-gaps.ts';
 import { commentPlacement } from './comment-placement.ts';
 import { commentToolStore } from './comment-tool-store.ts';
-import type { CommentToolId } from './comment-tools.ts';
+import { type CommentToolId, commentTool } from './comment-tools.ts';
 import { keepTypingInTextBoxes } from './keep-typing.ts';
 
+/** By finger the engine would mark the first word alone, and draw where one wants to scroll. */
 const ENGINE_EDITORS: Partial<Record<CommentToolId, number>> = {
-  highlight: AnnotationEditorType.HIGHLIGHT,
+  highlight: isTouchScreen() ? EDITOR_MODE_NONE : AnnotationEditorType.HIGHLIGHT,
   text: AnnotationEditorType.FREETEXT,
   ink: AnnotationEditorType.INK,
 };
@@ -66,24 +68,18 @@ function usePlacing({ id, proxy }: OpenDocument, askForNote: (pick: PlacePick) =
   useEffect(() => () => setPlacementMode(id, null), [id]);
 }
 
-function useLiningOfSelection(id: string, ready: boolean): void {
-  const tool = commentToolStore((state) => state.tool);
-  useEffect(() => {
-    const container = ready && getViewer(id)?.container;
-    if (!container || (tool !== 'underline' && tool !== 'strike')) return;
-    const leaving = new AbortController();
-    const { signal } = leaving;
-    const mark = () => {
-      const parts = signal.aborted ? [] : selectionQuads(id);
-      if (parts.length === 0) return;
-      getSelection()?.removeAllRanges();
-      const color = hexToRgb(commentToolStore.getState().pen);
-      void markText(id, parts, tool === 'underline' ? 'Underline' : 'StrikeOut', { color });
-    };
-    // The selection is final only after the event.
-    container.addEventListener('pointerup', ({ button }) => button === 0 && setTimeout(mark), { signal });
-    return () => leaving.abort();
-  }, [id, tool, ready]);
+const MARKUPS: Partial<Record<CommentToolId, MarkupSubtype>> = {
+  highlight: ENGINE_EDITORS.highlight === EDITOR_MODE_NONE ? 'Highlight' : undefined,
+  underline: 'Underline',
+  strike: 'StrikeOut',
+};
+
+function useMarkingOfText(id: string): void {
+  const { tool, highlight, pen } = commentToolStore();
+  const kind = MARKUPS[tool];
+  const { label, icon } = commentTool(tool);
+  const color = hexToRgb(kind === 'Highlight' ? highlight : pen);
+  useSelectionAction(id, kind && { label, Icon: icon, run: (parts) => markText(id, parts, kind, { color }) });
 }
 
 /** `askForNote` has to stay the same function. */
@@ -91,5 +87,5 @@ export function useCommentTool(doc: OpenDocument, askForNote: (pick: PlacePick) 
   const ready = viewStateOf(doc.id, (view) => view.ready);
   useEngineEditor(doc, ready);
   usePlacing(doc, askForNote);
-  useLiningOfSelection(doc.id, ready);
+  useMarkingOfText(doc.id);
 }
