@@ -3,9 +3,11 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { VirtualList } from '../../ui/controls/lists/virtual-list.tsx';
+import { isTouchScreen } from '../../ui/taps.ts';
 import { useLoaded } from '../../ui/use-loaded.ts';
 import { getPageSizes } from '../../viewer/page-sizes.ts';
 import { chunkPages } from '../split/split-plan.ts';
+import { dragPagesByFinger } from './finger-drag.ts';
 import { gridDragHandlers } from './grid-drag.ts';
 import { runGridKey } from './grid-keys.ts';
 import type { Organiser, OrganiserPage } from './organiser-store.ts';
@@ -14,6 +16,11 @@ import { PageTile } from './page-tile.tsx';
 /** In pixels: beside a picture, and above and below it with its number. */
 const COLUMN_GAP = 16;
 const ROW_EXTRA = 52;
+
+const HINT =
+  'Ziehe Seiten an eine neue Stelle oder PDF-Dateien und Bilder hierher, um sie einzufügen. Mit Strg oder Umschalt wählst du mehrere Seiten, Alt mit Pfeiltaste verschiebt sie.';
+const TOUCH_HINT =
+  'Der Kreis an einer Seite wählt sie zu den anderen dazu. Halte eine Seite gedrückt und ziehe sie, um sie zu verschieben.';
 
 function useWidth(element: RefObject<HTMLElement | null>): number {
   const [width, setWidth] = useState(0);
@@ -60,6 +67,7 @@ export function PageGrid({ organiser, tileWidth }: { organiser: Organiser; tileW
   const columns = Math.max(1, Math.floor(width / (tileWidth + COLUMN_GAP)));
   const rows = useMemo(() => chunkPages(pages.length, columns), [pages.length, columns]);
   const dragHandlers = useMemo(() => gridDragHandlers(organiser), [organiser]);
+  useEffect(() => dragPagesByFinger(area.current!, organiser), [organiser]);
   useRatios(proxy, pages);
   useTileFocus(area, selected, focus);
 
@@ -116,8 +124,7 @@ export function PageGrid({ organiser, tileWidth }: { organiser: Organiser; tileW
         )}
       </div>
       <p className="mx-auto max-w-2xl py-6 text-center text-caption text-balance text-muted">
-        Ziehe Seiten an eine neue Stelle oder PDF-Dateien und Bilder hierher, um sie einzufügen. Mit Strg oder Umschalt
-        wählst du mehrere Seiten, Alt mit Pfeiltaste verschiebt sie.
+        {isTouchScreen() ? TOUCH_HINT : HINT}
       </p>
     </div>
   );

@@ -114,11 +114,26 @@ export const PageTile = memo(function PageTile(props: PageTileProps) {
         style={{ width, height }}
       >
         <div ref={frame} className="size-full" />
-        {selected && (
-          <span className="absolute -top-2 -left-2 grid size-6 place-items-center rounded-full bg-focus text-surface">
-            <Check className="size-4" strokeWidth={3} aria-hidden />
+        {/* Fingers have no Strg: for them the circle is always there, and adds the page. */}
+        <span
+          aria-hidden
+          className="absolute -top-4 -left-4 grid size-10 place-items-center not-any-pointer-coarse:pointer-events-none"
+          onClick={(event) => {
+            event.stopPropagation();
+            organiser.store.setState((state) => afterClick(state, index, { shift: false, ctrl: true }));
+          }}
+        >
+          <span
+            className={classes(
+              'size-6 place-items-center rounded-full',
+              selected
+                ? 'grid bg-focus text-surface'
+                : 'hidden border-2 border-line-strong bg-surface any-pointer-coarse:grid',
+            )}
+          >
+            {selected && <Check className="size-4" strokeWidth={3} />}
           </span>
-        )}
+        </span>
         <div className="absolute bottom-1.5 left-1/2 hidden -translate-x-1/2 rounded-field border border-line bg-surface shadow-chip group-hover:flex">
           {/* For the pointer only: an option can't hold buttons, and the toolbar has the same commands. */}
           {TILE_BUTTONS.map(({ label, Icon, run }) => (

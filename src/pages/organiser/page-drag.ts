@@ -1,0 +1,44 @@
+/** What dragging pages means, whether by mouse or by finger. */
+
+import type { Organiser, OrganiserPage } from './organiser-store.ts';
+import { move } from './page-edits.ts';
+import { selectedPages, selectOnly } from './selection.ts';
+
+export function tileAround(target: EventTarget | null): HTMLElement | null {
+  return target instanceof Element ? target.closest<HTMLElement>('[data-page]') : null;
+}
+
+/** The gap beside a tile that lies nearer to the pointer. */
+export function gapBeside(tile: HTMLElement, clientX: number): number {
+  const { left, width } = tile.getBoundingClientRect();
+  return Number(tile.dataset.page) + (clientX < left + width / 2 ? 0 : 1);
+}
+
+export function createPageDrag(organiser: Organiser) {
+  const { store } = organiser;
+  /** Not their indices: an edit may end in the middle of the drag. */
+  let dragged: Set<OrganiserPage> | undefined;
+  return {
+    /** Takes up the tile, with the whole selection when it belongs to that. Gives the indices. */
+    start(tile: HTMLElement): number[] {
+      const index = Number(tile.dataset.page);
+      if (!store.getState().selected.has(index)) store.setState(selectOnly([index]));
+      const indices = selectedPages(store.getState());
+      dragged = new Set(indices.map((at) => store.getState().pages[at]));
+      return indices;
+    },
+    over(dropAt: number | undefined): void {
+      if (dropAt !== store.getState().dropAt) store.setState({ dropAt });
+    },
+    /** False when no pages of this grid are on their way. */
+    drop(place: number): boolean {
+      const pages = store.getState().pages.flatMap((page, index) => (dragged?.has(page) ? index : []));
+      if (pages.length > 0) void move(organiser, pages, place);
+      return pages.length > 0;
+    },
+    end(): void {
+      dragged = undefined;
+      store.setState({ dropAt: undefined });
+    },
+  };
+}
