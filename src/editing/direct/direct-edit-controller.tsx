@@ -4,7 +4,6 @@ import { Copy, EyeOff, Link, MessageSquarePlus, PenLine } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { slotHint } from '../../forms/slots/slot-texts.ts';
-import type { TextLine } from '../../pdf/text/text-lines.ts';
 import { isTextEntryTarget } from '../../ui/shortcut.ts';
 import { listenForTaps, type Tap } from '../../ui/taps.ts';
 import { EDITOR_MODE_NONE } from '../../viewer/engine-codes.ts';
@@ -29,7 +28,16 @@ import { PlacementGuide } from '../placement/placement-guide.tsx';
 import { placementForSlot, type TextPlacement, textPlacementStore } from '../placement/text-placement.ts';
 import { editOwnText, openComment, openPlacement } from '../text-editors/open-text.ts';
 import { startTypeAhead, takeTypeAhead } from '../text-editors/type-ahead.ts';
-import { isOnText, lineAtHit, openLineAt, openSlotAt, pointOfHit, textCaretAt, viewOfHit } from './direct-edit-hits.ts';
+import {
+  isOnText,
+  type LineHit,
+  lineAtHit,
+  openLineAt,
+  openSlotAt,
+  pointOfHit,
+  textCaretAt,
+  viewOfHit,
+} from './direct-edit-hits.ts';
 import { ownTextAt } from './object-hits.ts';
 import { MARKUPS, PageContextMenu, type PageMenuRequest } from './page-context-menu.tsx';
 import { copyText } from './selection-commands.ts';
@@ -99,8 +107,8 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
     const hitOf = (event: Spot) => pageHitAt(container, event.clientX, event.clientY, event.target);
     const isEntry = (event: Pick<Event, 'target'>) =>
       event.target instanceof Element && isTextEntryTarget(event.target);
-    /** What a first tap has chosen and a second one opens. */
-    let tapped: TextLine | null = null;
+    /** What a first tap chooses and a second one opens. */
+    let tapped: Promise<LineHit | null> | null = null;
     const clearHover = () => {
       moves++;
       tapped = null;
@@ -173,22 +181,21 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
       getSelection()?.removeAllRanges();
       editOwnText(documentId, own);
     };
-    const tapText = async (tap: Tap) => {
+    const answerTap = async (tap: Tap) => {
       const [hit, record] = [hitOf(tap), getDocument(documentId)];
+      if (!hit || !record || isEntry(tap) || getSelection()?.isCollapsed === false) return;
       const before = tapped;
       clearHover();
-      if (!opensText || !hit || !record || !isOnText(tap.target)) return;
-      const found = await lineAtHit(documentId, hit);
-      if (!found || isTextOpen() || getSelection()?.isCollapsed === false) return;
-      if (found.paragraph[0] === before) return openText(tap, hit, record);
-      tapped = found.paragraph[0];
+      // Looked up at once, so that a quick second tap finds the first one's text.
+      const finding = opensText && isOnText(tap.target) ? lineAtHit(documentId, hit) : null;
+      tapped = finding;
+      if (canFill(tap) && (await fill(tap))) return;
+      const [found, chosen] = await Promise.all([finding, before]);
+      if (!found || tapped !== finding || isTextOpen() || getSelection()?.isCollapsed === false) return;
+      if (found.paragraph[0] === chosen?.paragraph[0]) return openText(tap, hit, record);
       const offset = offsetInContainer(container, found.view.div);
       const box = linesScreenBox(found.view.viewport, found.paragraph, offset);
       setHover({ box, isTapped: true, version: version() });
-    };
-    const answerTap = async (tap: Tap) => {
-      if (isEntry(tap) || getSelection()?.isCollapsed === false) return;
-      if (!(canFill(tap) && (await fill(tap)))) await tapText(tap);
     };
 
     listen('pointerleave', ({ pointerType }) => pointerType !== 'touch' && clearHover());

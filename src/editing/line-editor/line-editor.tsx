@@ -191,7 +191,7 @@ function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
       onCancel={cancel}
       toolbar={
         <>
-          <BarButton label="Übernehmen" tooltip="Übernehmen (Enter)" panel={false} onClick={apply}>
+          <BarButton label="Übernehmen" tooltip="Übernehmen (Enter)" panel={false} ends onClick={apply}>
             <Check />
           </BarButton>
           <FormatToolbar editor={editor} color={rgbToHex(style.color)} align={align} onAlign={onAlign} />
@@ -213,7 +213,7 @@ function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
           <BarButton label="Text löschen" panel={false} onClick={() => void closeLineEdit('delete')}>
             <Trash2 />
           </BarButton>
-          <BarButton label="Abbrechen" tooltip="Abbrechen (Esc)" panel={false} onClick={cancel}>
+          <BarButton label="Abbrechen" tooltip="Abbrechen (Esc)" panel={false} ends onClick={cancel}>
             <X />
           </BarButton>
         </>

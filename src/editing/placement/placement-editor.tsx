@@ -166,6 +166,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
               label="Übernehmen"
               tooltip="Übernehmen (Enter)"
               panel={false}
+              ends
               onClick={() => void finishPlacement()}
             >
               <Check />
@@ -192,7 +193,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
                 <PanelLeft />
               </BarButton>
             )}
-            <BarButton label="Abbrechen" tooltip="Abbrechen (Esc)" panel={false} onClick={cancel}>
+            <BarButton label="Abbrechen" tooltip="Abbrechen (Esc)" panel={false} ends onClick={cancel}>
               <X />
             </BarButton>
           </>

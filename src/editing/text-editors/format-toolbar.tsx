@@ -54,11 +54,13 @@ interface BarButtonProps {
   tooltip?: string;
   panel: boolean;
   pressed?: boolean;
+  /** It closes the editor: in a row that a finger pushes along it stands first. */
+  ends?: boolean;
   onClick: () => void;
   children: ReactNode;
 }
 
-export function BarButton({ label, tooltip = label, panel, pressed, onClick, children }: BarButtonProps) {
+export function BarButton({ label, tooltip = label, panel, pressed, ends, onClick, children }: BarButtonProps) {
   return (
     <Tooltip label={tooltip} side="top">
       <button
@@ -68,7 +70,7 @@ export function BarButton({ label, tooltip = label, panel, pressed, onClick, chi
         // The focus stays in the text.
         onMouseDown={(event) => event.preventDefault()}
         onClick={onClick}
-        className={classes('pv-format-button', pressed && 'pv-pressed')}
+        className={classes('pv-format-button', pressed && 'pv-pressed', ends && 'pv-bar-end')}
       >
         {children}
       </button>

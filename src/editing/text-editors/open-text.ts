@@ -1,5 +1,6 @@
 /** Opening and leaving the text editors. There is one at a time in the whole program, and what was typed is always written. */
 
+import { zoomForTyping } from '../../viewer/typing-zoom.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import { noteDraft, registerDraftEditor } from '../../workspace/documents/open-drafts.ts';
 import {
@@ -22,7 +23,7 @@ import { toggleCheckMark } from '../own-text/check-mark.ts';
 import type { OwnText } from '../own-text/own-text.ts';
 import type { TextDraft } from '../placement/draft-layout.ts';
 import { finishPlacement, isPlacementChanged } from '../placement/finish-placement.ts';
-import { placementOfOwnText, type TextPlacement, textPlacementStore } from '../placement/text-placement.ts';
+import { draftFor, placementOfOwnText, type TextPlacement, textPlacementStore } from '../placement/text-placement.ts';
 import { isWritingText, keepText, keptTextStore, textsWritten } from './kept-texts.ts';
 import { takeTypeAhead } from './type-ahead.ts';
 
@@ -109,7 +110,10 @@ export function openPlacement(placement: TextPlacement): void {
   if (slot?.kind === 'check') {
     takeTypeAhead();
     void toggleCheckMark(documentId, page, slot);
-  } else textPlacementStore.getState().set(placement);
+  } else {
+    zoomForTyping(documentId, page, [placement.x, placement.y], draftFor(placement).size);
+    textPlacementStore.getState().set(placement);
+  }
 }
 
 export function openComment(place: CommentPlace): void {
@@ -123,5 +127,7 @@ export function editOwnText(documentId: string, text: OwnText): void {
 
 export function openLines(target: LineEditTarget): Promise<void> {
   void writeOpenText();
+  const [{ origin, size }] = target.lines;
+  zoomForTyping(target.documentId, target.page, origin, size);
   return startLineEdit(target);
 }
