@@ -2,7 +2,6 @@ import { describe, expect, it } from 'vitest';
 import { uniqueFieldName } from '../fields/field-names.ts';
 import { detectFields } from './detect-fields.ts';
 import { formPage, formText } from './form-fixture.ts';
-import { findRasterBoxes, type GrayImage } from './raster-boxes.ts';
 
 describe('detectFields', () => {
   it.each([
@@ -218,31 +217,4 @@ it('makes plain field names', () => {
     'name_3',
     'name_4',
   ]);
-});
-
-describe('findRasterBoxes', () => {
-  /** Rectangles of ink: left, top, width, height. */
-  function picture(width: number, height: number, ink: [number, number, number, number][]): GrayImage {
-    const data = new Uint8Array(width * height).fill(255);
-    for (const [left, top, w, h] of ink) {
-      for (let y = top; y < top + h; y++) data.fill(20, y * width + left, y * width + left + w);
-    }
-    return { data, width, height };
-  }
-
-  it('finds a frame and a writing line, but no bar', () => {
-    const frame: [number, number, number, number][] = [
-      [20, 20, 200, 2],
-      [20, 60, 200, 2],
-      [20, 20, 2, 42],
-      [218, 20, 2, 42],
-    ];
-    const { boxes, segments } = findRasterBoxes(
-      picture(300, 200, [...frame, [20, 100, 150, 1], [20, 130, 150, 12]]),
-      1,
-      200,
-    );
-    expect(boxes).toEqual([{ x1: 20, y1: 139.5, x2: 219, y2: 179.5, stroked: true, filled: false }]);
-    expect(segments).toEqual([{ x1: 20, y1: 100, x2: 169, y2: 100 }]);
-  });
 });

@@ -6,16 +6,17 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { measureEncoded } from '../../editing/existing-text/run-tools.ts';
 import type { TextRun } from '../../pdf/content/text-runs.ts';
+import { type Matrix, transformPoint } from '../../pdf/geometry/matrix.ts';
 import { quadRect } from '../../pdf/geometry/quad.ts';
 import type { Box, Rect } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { oppositeTurn, turnBox, turnShapes } from '../../pdf/text/page-turn.ts';
+import { oppositeTurn, turnBox } from '../../pdf/text/page-turn.ts';
 import type { BoxesAndSegments } from '../../pdf/text/rulings.ts';
 import { indexTextItems, rangeQuads } from '../../pdf/text/text-index.ts';
 import { uniqueFieldName } from '../fields/field-names.ts';
 import { findCellFields, kindOfHeight, roomIn } from './cell-fields.ts';
 import { cleanLabel, type DetectedKind, findLabel, kindFromLabel, type LabelSpan } from './field-labels.ts';
-import { type FormPage, readFormPage } from './form-page.ts';
+import { type FormPage, readFormPage, readScannedForm, type ScannedPage } from './form-page.ts';
 import { centreIn, dominantTextSize, isRealWord, smallest, type WordBox, wordBoxes } from './word-boxes.ts';
 
 export type DetectedReason = 'Kästchen' | 'Rahmen' | 'Großer Rahmen' | 'Schreiblinie' | 'Unterstriche' | 'Punktlinie';
@@ -50,35 +51,45 @@ const LONGEST_LEAD = 100;
 const LOWEST_LINE = 9;
 
 /**
- * The fields of a page, top to bottom. `raster` adds the boxes and lines found in the picture of a scanned page. The
- * names given to the finds join `usedNames`.
+ * The fields of a page, top to bottom; of a scanned one, those that its picture shows. The names given to the finds join
+ * `usedNames`.
  */
 export function detectFields(
   document: PDFDocument,
   pageIndex: number,
   items: readonly PageTextItem[],
   usedNames: Set<string>,
-  raster?: BoxesAndSegments,
+  scan?: ScannedPage,
 ): DetectedField[] {
-  const page = readFormPage(document, pageIndex, items);
+  const page = scan ? readScannedForm(scan, items) : readFormPage(document, pageIndex, items);
   const back = oppositeTurn(page.turn);
-  return detectFieldsOn(page, usedNames, raster && turnShapes(raster, page.turn)).map((field) => {
+  return detectFieldsOn(page, usedNames).map((field) => {
     const [x1, y1, x2, y2] = field.rect;
-    const box = turnBox({ x1, y1, x2, y2 }, back);
+    const box = scan ? uprightOn(field.rect, scan.toPage) : turnBox({ x1, y1, x2, y2 }, back);
     return { ...field, rect: [box.x1, box.y1, box.x2, box.y2], page: pageIndex };
   });
+}
+
+/** A field stands upright on a page whose picture lies a little askew. */
+function uprightOn([x1, y1, x2, y2]: Rect, toPage: Matrix): Box {
+  const [x, y] = transformPoint(toPage, [(x1 + x2) / 2, (y1 + y2) / 2]);
+  const isOnSide = Math.abs(toPage[1]) > Math.abs(toPage[0]);
+  const scale = Math.hypot(toPage[0], toPage[1]);
+  const [width, height] = isOnSide ? [y2 - y1, x2 - x1] : [x2 - x1, y2 - y1];
+  const [across, up] = [(scale * width) / 2, (scale * height) / 2];
+  return { x1: x - across, y1: y - up, x2: x + across, y2: y + up };
 }
 
 type Find = Omit<DetectedField, 'page'>;
 
 /** The fields of a page as it is read. */
-export function detectFieldsOn(page: FormPage, usedNames: Set<string>, raster?: BoxesAndSegments): Find[] {
+export function detectFieldsOn(page: FormPage, usedNames: Set<string>): Find[] {
   const labels = findLabels(page.items);
-  const words = wordBoxes(page.items);
+  const words = [...wordBoxes(page.items), ...page.print];
   const candidates = [
-    ...findFrames([...page.shapes.boxes, ...(raster?.boxes ?? [])], page, words),
+    ...findFrames(page.shapes.boxes, page, words),
     ...findCells(page, words),
-    ...findWritingLines([...page.shapes.segments, ...(raster?.segments ?? [])], page, words),
+    ...findWritingLines(page.shapes.segments, page, words),
     ...findFilledLines(page),
     ...findTickSigns(page),
   ];

@@ -9,6 +9,9 @@ export interface WordBox extends Box {
   size: number;
 }
 
+/** Stands for each letter of a text in a scan that nobody has read yet. */
+export const UNREAD = '\u{fffc}';
+
 /** Runs of these are drawn to be written on. */
 const FILL_RUNS = /_{3,}|\.{4,}|…/g;
 const FIRST_FILL_RUN = /_{3,}|\.{4,}|…{2,}/;
@@ -104,7 +107,7 @@ export function textOf(words: readonly WordBox[]): string | undefined {
     const isJoined = before && Math.abs(before.baseline - word.baseline) < 1 && word.x1 - before.x2 < 0.15 * word.size;
     return line + (isJoined ? '' : ' ') + word.str;
   }, '');
-  return wordLabel({ str: text.replace(/\s+/g, ' ').trim() });
+  return wordLabel({ str: text.replaceAll(UNREAD, '').replace(/\s+/g, ' ').trim() });
 }
 
 /** Words up to this size are captions. On some forms these are most of the text. */
