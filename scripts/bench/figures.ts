@@ -19,8 +19,12 @@ export const FIGURES: readonly Figure[] = [
     load: () => import('./large-files/memory.ts'),
   },
   {
-    name: 'Memory after every 50 of 300 pages exported as Word',
+    name: 'Memory after every 200 of 1,000 pages exported as Word (levels off, limit of a block 200 ms)',
     load: () => import('./export-pages/memory.ts'),
+  },
+  {
+    name: 'Two versions of many pages compared (grows with the pages, limit of a block 200 ms)',
+    load: () => import('./compare/long-versions.ts'),
   },
   {
     name: 'Two wholly different texts of 10,000 words compared (limit 200 MB, the window stays free)',

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { bytesEqual } from '../formats/bytes.ts';
 import { createPdf, modifyPdf, savePdf } from './document.ts';
 import { encryptWithPassword } from './encryption/password-encryption.ts';
 import { DEFAULT_PERMISSIONS } from './encryption/protection-record.ts';
@@ -60,4 +61,33 @@ test('a protected document asks for its password, and a changed one opens with i
 
 test('what is no PDF fails with the engine’s own error', async () => {
   await expect(openRenderDocument(new TextEncoder().encode('Das ist ein Brief.'))).rejects.toThrow();
+});
+
+test('a file of 40 MB, which the engine reads in pieces, shows its text and is saved whole with what is typed', async () => {
+  const doc = await createPdf();
+  const page = doc.addPage();
+  page.drawText('Anfang', { x: 20, y: 700 });
+  const field = doc.getForm().createTextField('Name');
+  field.addToPage(page);
+  doc.context.register(
+    doc.context.stream(
+      new Uint8Array(40_000_000).map((_, index) => index * 31),
+      {},
+    ),
+  );
+  doc.addPage().drawText('Ende', { x: 20, y: 700 });
+  const bytes = await doc.save();
+
+  const proxy = await openRenderDocument(bytes);
+  const textOf = async (number: number) =>
+    (await pageTextItems(await proxy.getPage(number))).map(({ str }) => str).join('');
+  expect([await textOf(1), await textOf(2)]).toEqual(['Anfang', 'Ende']);
+  const [{ id }] = await (await proxy.getPage(1)).getAnnotations();
+  proxy.annotationStorage.setValue(id, { value: 'Ada' });
+  const saved = await proxy.saveDocument();
+  await proxy.loadingTask.destroy();
+  expect(bytesEqual(saved.subarray(0, bytes.length), bytes)).toBe(true);
+  const reopened = await openRenderDocument(saved);
+  expect((await reopened.getFieldObjects())?.Name).toMatchObject([{ value: 'Ada' }]);
+  await reopened.loadingTask.destroy();
 });

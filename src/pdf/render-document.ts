@@ -5,6 +5,7 @@ import {
   getDocument,
   PasswordException,
   PasswordResponses,
+  PDFDataRangeTransport,
   type PDFDocumentLoadingTask,
   type PDFDocumentProxy,
   PDFWorker,
@@ -48,10 +49,29 @@ export function createRenderWorker(): PDFWorker {
   return new PDFWorker({ verbosity: VerbosityLevel.ERRORS });
 }
 
+/** Of a larger file the engine gets only the pieces that it asks for: a whole copy would hold the window, and the memory. */
+const WHOLE_UP_TO = 32 * 1024 * 1024;
+const PIECE = 1024 * 1024;
+
+class PiecesOfFile extends PDFDataRangeTransport {
+  readonly #bytes: Uint8Array;
+
+  constructor(bytes: Uint8Array) {
+    super(bytes.length, null);
+    this.#bytes = bytes;
+  }
+
+  override requestDataRange(begin: number, end: number): void {
+    this.onDataRange(begin, this.#bytes.slice(begin, end));
+  }
+}
+
 function createRenderLoadingTask(bytes: Uint8Array, options: RenderOptions = {}): PDFDocumentLoadingTask {
   return getDocument({
     // The engine takes the bytes it is given away from the caller.
-    data: bytes.slice(),
+    ...(bytes.length > WHOLE_UP_TO
+      ? { range: new PiecesOfFile(bytes), rangeChunkSize: PIECE, disableStream: true }
+      : { data: bytes.slice() }),
     password: options.password,
     worker: options.worker ?? engineWorker(),
     enableXfa: options.xfa !== false,

@@ -3,20 +3,8 @@ import { delay } from '../../../src/pdf/pause.ts';
 import { editDocument } from '../../../src/workspace/documents/edit-document.ts';
 import { openDocumentBytes } from '../../../src/workspace/files/open-document.ts';
 import { bigDocument } from '../big-document/document.ts';
+import { longestBlock } from '../longest-block.ts';
 import { pageStands, showProgram } from '../program-window.tsx';
-
-/** The longest time for which a timer gets no turn meanwhile. It waits for all that is queued before it. */
-async function longestBlock(work: () => Promise<unknown>): Promise<number> {
-  let last = performance.now();
-  let longest = 0;
-  const timer = setInterval(() => {
-    longest = Math.max(longest, performance.now() - last);
-    last = performance.now();
-  });
-  await work();
-  clearInterval(timer);
-  return Math.round(Math.max(longest, performance.now() - last));
-}
 
 export async function measure(): Promise<string> {
   showProgram();

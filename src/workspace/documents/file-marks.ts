@@ -5,10 +5,20 @@ import { decodeLatin1 } from '../../formats/bytes.ts';
 /** `key` begins with a slash, as every name in a PDF does. */
 function* placesOfKey(bytes: Uint8Array, key: string): Generator<number> {
   const wanted = new TextEncoder().encode(key);
-  // The capital after the slash is rarer than the slash, so fewer places need a closer look.
-  for (let at = bytes.indexOf(wanted[1], 1); at >= 0; at = bytes.indexOf(wanted[1], at + 1)) {
-    if (bytes[at - 1] === wanted[0] && wanted.every((byte, i) => bytes[at - 1 + i] === byte)) yield at - 1;
-  }
+  const last = wanted.length - 1;
+  // How far the key can lie behind each byte: most bytes of a scan are never looked at.
+  const steps = new Uint8Array(256).fill(wanted.length);
+  for (let i = 0; i < last; i++) steps[wanted[i]] = last - i;
+  const next = (from: number) => {
+    let at = from;
+    while (
+      at < bytes.length &&
+      !(bytes[at] === wanted[last] && wanted.every((byte, i) => bytes[at - last + i] === byte))
+    )
+      at += steps[bytes[at]];
+    return at;
+  };
+  for (let at = next(last); at < bytes.length; at = next(at + wanted.length)) yield at - last;
 }
 
 export function containsKey(bytes: Uint8Array, key: string): boolean {

@@ -4,6 +4,7 @@
  * bytes would lie here unprotected.
  */
 
+import { blobInPieces } from '../../../formats/large-blob.ts';
 import { notify } from '../../../ui/notify.ts';
 import { type KeptFile, keptFile } from '../../files/kept-file.ts';
 import { settingsStore } from '../../settings/settings.ts';
@@ -86,10 +87,15 @@ function warnOnce(error: unknown): void {
   );
 }
 
-async function putRecord(record: OpenDocument, bytes: Uint8Array, key: string): Promise<void> {
-  const { id, name, handle, recentId } = record;
+/** An urgent one is on its way when this returns, and may hold the window for it. */
+async function putRecord(record: OpenDocument, bytes: Uint8Array, key: string, isUrgent = false): Promise<void> {
+  const { id, name, handle, recentId, version } = record;
   try {
-    const stored = bytes.length < BLOB_FROM ? bytes : new Blob([bytes as Uint8Array<ArrayBuffer>]);
+    let stored: Uint8Array | Blob = bytes;
+    if (bytes.length >= BLOB_FROM) {
+      stored = isUrgent ? new Blob([bytes as Uint8Array<ArrayBuffer>]) : await blobInPieces(bytes);
+      if (getDocument(id)?.version !== version) return;
+    }
     const value: SessionRecord = { name, bytes: stored, ...keptFile(handle), recentId, at: Date.now() };
     await storePut(SESSION_PREFIX + id, value);
     written.set(id, key);
@@ -140,7 +146,7 @@ function saveUrgently(record: OpenDocument): void {
   const last = written.get(record.id);
   // When only typed input is new, the last record stays: it may hold earlier input, which the plain bytes lack.
   if (versionOf(last) === String(record.version)) return;
-  void putRecord(record, record.bytes, hasFormInput(record) ? `${record.version}:urgent` : changeKey(record));
+  void putRecord(record, record.bytes, hasFormInput(record) ? `${record.version}:urgent` : changeKey(record), true);
 }
 
 const keptDocuments = () => documentStore.getState().docs.filter(shouldKeepLocally);

@@ -75,7 +75,7 @@ async function keepSavedVersion(name: string, written: Uint8Array): Promise<void
 export async function downloadDocument(id: string): Promise<void> {
   const download = async (record: OpenDocument) => {
     const bytes = await bytesForSaving(record);
-    if (bytes) downloadBytes(record.name, bytes);
+    if (bytes) await downloadBytes(record.name, bytes);
   };
   const record = getDocument(id);
   // The task that waits for a server changes nothing before it has an answer.
@@ -164,7 +164,7 @@ async function save({ record, bytes, input, place }: ReadyToSave, signal?: Abort
   }
   if (handle === null) return null;
   const name = handle ? plainFileName(handle.name) : record.name;
-  if (!handle) downloadBytes(name, bytes);
+  if (!handle) await downloadBytes(name, bytes);
   patch(id, (now) => ({
     ...(handle && { handle, name }),
     recentId: undefined,
