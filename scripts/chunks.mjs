@@ -59,6 +59,8 @@ function readIcons(graph, id) {
 
 function chunkOfModules(graph) {
   const chunks = new Map();
+  // A page for tests or measuring, which is loaded from this machine.
+  if (!graph.getModuleInfo(join(SOURCE, CHUNKS.start[0]))) return chunks;
   let icons;
   const add = (id, name) => {
     if (chunks.has(id)) return;
