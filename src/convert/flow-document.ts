@@ -109,6 +109,11 @@ export interface SlideBox {
   h: number;
 }
 
+/** The place of something with its sides swapped around its middle, as a quarter turn does. */
+export function turnedBox({ x, y, w, h }: SlideBox): SlideBox {
+  return { x: x + (w - h) / 2, y: y + (h - w) / 2, w: h, h: w };
+}
+
 export interface SlideParagraph {
   runs: FlowRun[];
   /** Font size in points. */
@@ -121,7 +126,16 @@ export interface SlideParagraph {
 }
 
 export type SlideItem =
-  | { kind: 'text'; box: SlideBox; title?: boolean; anchor?: 'center' | 'bottom'; paragraphs: SlideParagraph[] }
+  | {
+      kind: 'text';
+      /** Before turning. */
+      box: SlideBox;
+      title?: boolean;
+      anchor?: 'center' | 'bottom';
+      /** Around the middle of its box, in degrees clockwise. */
+      turned?: number;
+      paragraphs: SlideParagraph[];
+    }
   | ({ kind: 'image'; box: SlideBox; alt: string } & Picture)
   | { kind: 'table'; box: SlideBox; rows: FlowCell[][]; widths?: number[] };
 

@@ -607,3 +607,36 @@ test('HTML: the declared character set counts', () => {
   expect(decodeHtml(latin)).toContain('Grüße');
   expect(decodeHtml(new TextEncoder().encode('<meta charset="utf-8">Grüße'))).toContain('Grüße');
 });
+
+test('slides: labels keep their direction, and fields say the number of their slide', () => {
+  const shape = (place: string, body: string, text: string) =>
+    `<p:sp><p:spPr><a:xfrm ${place}><a:off x="0" y="0"/><a:ext cx="127000" cy="1270000"/></a:xfrm></p:spPr>` +
+    `<p:txBody><a:bodyPr ${body}/><a:p>${text}</a:p></p:txBody></p:sp>`;
+  const field = '<a:fld type="slidenum"><a:t>&lt;number&gt;</a:t></a:fld>';
+  const shapes = shape('', 'vert="vert270"', '<a:r><a:t>Umsatz</a:t></a:r>') + shape('rot="5400000"', '', field);
+  const upright = { x: -45, y: 45, w: 100, h: 10 };
+  const narrow = { x: 0, y: 0, w: 10, h: 100 };
+  expect(readPptx(pptx([{ shapes: '' }, { shapes }])).slides[1].items).toMatchObject([
+    { box: upright, turned: 270 },
+    { box: narrow, turned: 90, paragraphs: [{ runs: [{ text: '2' }] }] },
+  ]);
+
+  const frame = (look: string, text: string) =>
+    `<draw:frame svg:width="10pt" svg:height="100pt" ${look}><draw:text-box><text:p>${text}</text:p></draw:text-box></draw:frame>`;
+  const place = 'svg:x="0pt" svg:y="0pt"';
+  const styles = '<style:style style:name="V"><style:paragraph-properties style:writing-mode="tb-rl"/></style:style>';
+  const number = '<text:page-number>&lt;number&gt;</text:page-number>';
+  const footer = '<presentation:footer-decl presentation:name="f">Muster AG</presentation:footer-decl>';
+  const page = `<draw:page draw:master-page-name="M" presentation:use-footer-name="f">${
+    frame(`draw:style-name="V" ${place}`, number) +
+    frame('draw:transform="rotate (1.5707963267949) translate (0pt 10pt)"', 'schräg')
+  }</draw:page>`;
+  const master = `<style:master-page style:name="M">${frame(`presentation:class="footer" ${place}`, '')}</style:master-page>`;
+  const others = { 'styles.xml': unzipSync(odf(master))['content.xml'] };
+  const [, { items }] = readOdp(odf(`${styles}${footer}<draw:page/>${page}`, others)).slides;
+  expect(items).toMatchObject([
+    { box: upright, turned: 90, paragraphs: [{ runs: [{ text: '2' }] }] },
+    { turned: 270, paragraphs: [{ runs: [{ text: 'schräg' }] }] },
+    { box: narrow, paragraphs: [{ runs: [{ text: 'Muster AG' }] }] },
+  ]);
+});

@@ -1,6 +1,8 @@
 /** Draws slides, one page each, with every text, picture and table at its place. */
 
+import { concatTransformationMatrix, popGraphicsState, pushGraphicsState } from '@cantoo/pdf-lib';
 import { breathe } from '../../pdf/pause.ts';
+import { rounded } from '../../pdf/typesetting/page-ink.ts';
 import type { Slide, SlideBox, SlideDeck, SlideItem } from '../flow-document.ts';
 import type { Gaps } from '../gaps.ts';
 import { drawFigure, numberPages, startLayout } from './document-parts.ts';
@@ -72,13 +74,34 @@ function drawText(layout: FlowLayout, parent: StructNode, item: TextItem, pictur
   }
 }
 
+/** Links are left out, since their places on the page can't be turned. */
+function drawTurnedText(layout: FlowLayout, parent: StructNode, item: TextItem, degrees: number): void {
+  const angle = (-degrees * Math.PI) / 180;
+  const { x, y, w, h } = item.box;
+  const [left, middle] = [x + w / 2, layout.size[1] - y - h / 2];
+  const [cosine, sine] = [Math.cos(angle), Math.sin(angle)].map(rounded);
+  const paragraphs = item.paragraphs.map((paragraph) => ({
+    ...paragraph,
+    runs: paragraph.runs.map(({ link, ...run }) => run),
+  }));
+  layout.draw(
+    pushGraphicsState(),
+    concatTransformationMatrix(1, 0, 0, 1, rounded(left), rounded(middle)),
+    concatTransformationMatrix(cosine, sine, -sine, cosine, 0, 0),
+    concatTransformationMatrix(1, 0, 0, 1, rounded(-left), rounded(-middle)),
+  );
+  drawText(layout, parent, { ...item, paragraphs }, []);
+  layout.draw(popGraphicsState());
+}
+
 /** `pictures` are the places that pictures have taken on the slide so far. */
 async function drawItem(layout: FlowLayout, parent: StructNode, item: SlideItem, pictures: SlideBox[]): Promise<void> {
   await breathe();
   const { x, y, w, h } = item.box;
   const top = layout.size[1] - y;
   layout.y = top;
-  if (item.kind === 'text') drawText(layout, parent, item, pictures);
+  if (item.kind === 'text' && item.turned) drawTurnedText(layout, parent, item, item.turned);
+  else if (item.kind === 'text') drawText(layout, parent, item, pictures);
   else if (item.kind === 'table') {
     await drawTable(layout, { ...item, size: 12 }, parent, x, w, Math.max(top - FOOT, top / 2));
   } else {

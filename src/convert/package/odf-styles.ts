@@ -18,6 +18,8 @@ export interface OdfStyle {
   title?: boolean;
   /** Neither shown nor printed. */
   hidden?: boolean;
+  /** How far text is turned in its box by its direction, in degrees clockwise. */
+  direction?: number;
   /** The master of the page that begins here. */
   masterPage?: string;
 }
@@ -68,6 +70,7 @@ export function labelText(levels: readonly NumberedLevel[], numbers: readonly nu
 }
 
 const OFFSETS: Record<string, number> = { sup: 1, sub: -1 };
+const DIRECTIONS: Record<string, number> = { 'tb-rl': 90, 'tb-lr': 90, 'tb-rl90': 90, 'bt-lr': 270 };
 const ALIGNS: Record<string, FlowAlign> = { center: 'center', end: 'right', right: 'right' };
 
 function ownProperties(style: Element): OdfStyle {
@@ -89,6 +92,10 @@ function ownProperties(style: Element): OdfStyle {
   if (position !== undefined) own.offset = OFFSETS[position.slice(0, 3)] ?? (Number.parseInt(position, 10) || 0);
   const align = attribute(below(style, 'style:paragraph-properties'), 'fo:text-align') ?? '';
   if (Object.hasOwn(ALIGNS, align)) own.align = ALIGNS[align];
+  const mode = (['style:paragraph-properties', 'style:graphic-properties'] as const)
+    .map((name) => attribute(below(style, name), 'style:writing-mode'))
+    .find((one) => one !== undefined);
+  if (mode !== undefined) own.direction = DIRECTIONS[mode] ?? 0;
   return own;
 }
 

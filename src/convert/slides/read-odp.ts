@@ -1,14 +1,15 @@
 /** Reads an OpenDocument presentation: texts, pictures and tables at their places. */
 
-import type {
-  FlowAlign,
-  FlowCell,
-  FlowRun,
-  Slide,
-  SlideBox,
-  SlideDeck,
-  SlideItem,
-  SlideParagraph,
+import {
+  type FlowAlign,
+  type FlowCell,
+  type FlowRun,
+  type Slide,
+  type SlideBox,
+  type SlideDeck,
+  type SlideItem,
+  type SlideParagraph,
+  turnedBox,
 } from '../flow-document.ts';
 import { joinWith, LINE_BREAK, normalizeRuns, shifted } from '../flow-runs.ts';
 import type { Gaps } from '../gaps.ts';
@@ -24,6 +25,7 @@ import {
   attribute,
   below,
   child,
+  children,
   isElement,
   isIn,
   isNamed,
@@ -48,8 +50,14 @@ type TextStyles = Map<string, TextStyle>;
 
 interface Styles {
   texts: TextStyles;
-  /** With what they inherit; only for the alignment. */
+  /** With what they inherit; only for alignment and direction. */
   all: OdfStyles['byName'];
+}
+
+interface Context extends Styles {
+  opened: OfficePackage;
+  /** What the fields for the slide's number and their count say. */
+  numbers: Record<string, number>;
 }
 
 function readTextStyles(opened: OfficePackage): TextStyles {
@@ -70,7 +78,19 @@ function readTextStyles(opened: OfficePackage): TextStyles {
   return styles;
 }
 
+/** In points. */
+const FOOTER_SIZE = 12;
 const CLASS_SIZES: Record<string, number> = { title: 36, subtitle: 20 };
+
+/** Of a shape's text: its own style, else that of its first paragraph. */
+function directionOf(shape: Element, styles: Styles['all']): number {
+  const names = [
+    attribute(shape, 'presentation:style-name'),
+    attribute(shape, 'draw:style-name'),
+    attribute(below(shape, 'text:p'), 'text:style-name'),
+  ];
+  return names.map((name) => styles.get(name ?? '')?.direction).find((one) => one) ?? 0;
+}
 
 /** The paragraph's own alignment, else that of the frame around it. */
 function alignOf(element: Element, styles: Styles['all']): FlowAlign | undefined {
@@ -85,7 +105,7 @@ function alignOf(element: Element, styles: Styles['all']): FlowAlign | undefined
 
 function readParagraph(
   element: Element,
-  { texts, all }: Styles,
+  { texts, all, numbers }: Context,
   level: number,
   presentationClass: string,
 ): SlideParagraph {
@@ -101,6 +121,7 @@ function readParagraph(
       if (node.localName === 's') runs.push({ text: ' ', ...look });
       else if (node.localName === 'line-break') runs.push({ text: LINE_BREAK, ...look });
       else if (node.localName === 'tab') runs.push({ text: ' ', ...look });
+      else if (Object.hasOwn(numbers, node.localName)) runs.push({ text: String(numbers[node.localName]), ...look });
       else if (node.localName === 'span') {
         const { size: larger = 0, ...added } = styleOf(node);
         size = Math.max(size, larger);
@@ -118,7 +139,7 @@ function readParagraph(
   return { runs: normalizeRuns(runs), size: size || usual, level, ...(align && { align }) };
 }
 
-function readParagraphs(container: Element, styles: Styles, presentationClass: string): SlideParagraph[] {
+function readParagraphs(container: Element, context: Context, presentationClass: string): SlideParagraph[] {
   const paragraphs: SlideParagraph[] = [];
   const isParagraph = ({ localName }: Element) => localName === 'p' || localName === 'h';
   const addList = (list: Element, level: number) => {
@@ -126,7 +147,7 @@ function readParagraphs(container: Element, styles: Styles, presentationClass: s
     for (const [index, item] of Array.from(list.children).entries()) {
       for (const element of item.children) {
         if (isParagraph(element)) {
-          const paragraph = readParagraph(element, styles, level, presentationClass);
+          const paragraph = readParagraph(element, context, level, presentationClass);
           const bullet = marked ? '•' : `${index + 1}.`;
           paragraphs.push(paragraph.runs.length > 0 ? { ...paragraph, bullet } : paragraph);
         } else if (element.localName === 'list') addList(element, level + 1);
@@ -134,16 +155,19 @@ function readParagraphs(container: Element, styles: Styles, presentationClass: s
     }
   };
   for (const element of container.children) {
-    if (isParagraph(element)) paragraphs.push(readParagraph(element, styles, 0, presentationClass));
+    if (isParagraph(element)) paragraphs.push(readParagraph(element, context, 0, presentationClass));
     else if (element.localName === 'list') addList(element, 0);
   }
   while (paragraphs.at(-1)?.runs.length === 0) paragraphs.pop();
   return paragraphs;
 }
 
-/** "rotate (0.5) translate (1cm 2cm)" stands in place of a turned shape's corner. It keeps its middle, not its angle. */
+/** Counterclockwise. */
+const radiansOf = (transform = '') => Number(/rotate\s*\(([^)]*)\)/.exec(transform)?.[1] ?? 0) || 0;
+
+/** "rotate (0.5) translate (1cm 2cm)" stands in place of a turned shape's corner; this is the corner before turning. */
 function turnedCorner(transform: string, w: number, h: number): [x: number, y: number] {
-  const angle = Number(/rotate\s*\(([^)]*)\)/.exec(transform)?.[1] ?? 0);
+  const angle = radiansOf(transform);
   const [, x, y] = /translate\s*\(\s*(\S+?)[\s,]+(\S+?)\s*\)/.exec(transform) ?? [];
   const [sine, cosine] = [Math.sin(angle), Math.cos(angle)];
   return [odfLength(x) + (w * cosine + h * sine - w) / 2, odfLength(y) + (h * cosine - w * sine - h) / 2];
@@ -157,25 +181,26 @@ function boxOf(element: Element): SlideBox | undefined {
   return [x, y, w, h].every(Number.isFinite) ? { x, y, w, h } : undefined;
 }
 
-function readTable(table: Element, styles: Styles): FlowCell[][] {
+function readTable(table: Element, context: Context): FlowCell[][] {
   return allBelow(table, 'table:table-row').map((row) =>
     Array.from(row.children)
       .filter((cell) => isNamed(cell, 'table:table-cell'))
       .map((cell): FlowCell => {
-        const lines = readParagraphs(cell, styles, '').map(({ runs }) => runs);
+        const lines = readParagraphs(cell, context, '').map(({ runs }) => runs);
         const span = Number(attribute(cell, 'table:number-columns-spanned') ?? 1);
         return { runs: normalizeRuns(joinWith(LINE_BREAK, lines)), ...(span > 1 && span < 100 && { span }) };
       }),
   );
 }
 
-function readItem(element: Element, styles: Styles, opened: OfficePackage): SlideItem | undefined {
+function readItem(element: Element, context: Context): SlideItem | undefined {
+  const { opened } = context;
   const box = boxOf(element);
   if (!box) return undefined;
   const table = child(element, 'table:table');
-  if (table) return { kind: 'table', box, rows: readTable(table, styles) };
+  if (table) return { kind: 'table', box, rows: readTable(table, context) };
   const chart = embeddedChart(element, opened);
-  if (chart) return { kind: 'table', box, rows: rowsWithTitle(chart.title, readTable(chart.table, styles)) };
+  if (chart) return { kind: 'table', box, rows: rowsWithTitle(chart.title, readTable(chart.table, context)) };
   const formula = embeddedFormula(element, opened);
   if (formula) {
     return { kind: 'text', box, paragraphs: [{ runs: [{ text: formulaText(formula) }], size: 18, level: 0 }] };
@@ -189,9 +214,19 @@ function readItem(element: Element, styles: Styles, opened: OfficePackage): Slid
       : undefined;
   }
   const presentationClass = attribute(element, 'presentation:class') ?? '';
-  const paragraphs = readParagraphs(child(element, 'draw:text-box') ?? element, styles, presentationClass);
-  if (!paragraphs.some(({ runs }) => runs.length > 0)) return undefined;
-  return { kind: 'text', box, ...(presentationClass === 'title' && { title: true }), paragraphs };
+  const paragraphs = readParagraphs(child(element, 'draw:text-box') ?? element, context, presentationClass);
+  // Every page gets a number of its own.
+  if (presentationClass === 'page-number' || !paragraphs.some(({ runs }) => runs.length > 0)) return undefined;
+  const direction = directionOf(element, context.all);
+  const angle = Math.round((radiansOf(attribute(element, 'draw:transform')) * 180) / Math.PI);
+  const turned = (direction - angle + 360) % 360;
+  return {
+    kind: 'text',
+    box: direction ? turnedBox(box) : box,
+    ...(presentationClass === 'title' && { title: true }),
+    ...(turned && { turned }),
+    paragraphs,
+  };
 }
 
 /** Not part of what the slide shows. */
@@ -200,22 +235,37 @@ const ASIDE = new Set(['notes', 'annotation', 'forms', 'animations']);
 /** On a master, frames with a class only say where a slide's own texts go. */
 const isOwnContent = (element: Element) => attribute(element, 'presentation:class') === undefined;
 
-function readItems(
-  parent: Element,
-  styles: Styles,
-  opened: OfficePackage,
-  counts: (element: Element) => boolean = () => true,
-): SlideItem[] {
+function readItems(parent: Element, context: Context, counts: (element: Element) => boolean = () => true): SlideItem[] {
   return Array.from(parent.children).flatMap((element) => {
-    if (isNamed(element, 'draw:g') || isNamed(element, 'draw:a')) return readItems(element, styles, opened, counts);
+    if (isNamed(element, 'draw:g') || isNamed(element, 'draw:a')) return readItems(element, context, counts);
     if (!isIn(element, 'draw') || ASIDE.has(element.localName) || !counts(element)) return [];
-    return readItem(element, styles, opened) ?? [];
+    return readItem(element, context) ?? [];
   });
 }
 
 function masterOf(page: Element | undefined, opened: OfficePackage): Element | undefined {
   const name = attribute(page, 'draw:master-page-name');
   return allBelow(opened.part('styles.xml'), 'style:master-page').find((one) => attribute(one, 'style:name') === name);
+}
+
+/** What the slide puts into the master's frames for footer and date. */
+function footersOf(page: Element, master: Element | undefined, context: Context): SlideItem[] {
+  const style = allBelow(page.ownerDocument.documentElement, 'style:style').find(
+    (one) => attribute(one, 'style:name') === attribute(page, 'draw:style-name'),
+  );
+  return (['footer', 'date-time'] as const).flatMap((kind): SlideItem[] => {
+    const shows = attribute(below(style, 'style:drawing-page-properties'), `presentation:display-${kind}`);
+    const name = attribute(page, `presentation:use-${kind}-name`);
+    const declared = allBelow(page.ownerDocument.documentElement, `presentation:${kind}-decl`);
+    const text = textOf(declared.find((one) => attribute(one, 'presentation:name') === name));
+    const frame = children(master, 'draw:frame').find((one) => attribute(one, 'presentation:class') === kind);
+    const box = frame && boxOf(frame);
+    if (shows === 'false' || !text || !box) return [];
+    const align = alignOf(below(frame, 'text:p') ?? frame, context.all);
+    return [
+      { kind: 'text', box, paragraphs: [{ runs: [{ text }], size: FOOTER_SIZE, level: 0, ...(align && { align }) }] },
+    ];
+  });
 }
 
 /** Notes and handouts have page layouts as well, so the first slide's master says which one counts. */
@@ -235,14 +285,20 @@ export function readOdp(bytes: Uint8Array, gaps?: Gaps): SlideDeck {
     Math.min(LARGEST_SIDE, Math.abs(odfLength(attribute(layout, name)))) || instead;
   const [width, height] = [side('fo:page-width', 792), side('fo:page-height', 446)];
   const backdrops = new Map<Element | undefined, SlideItem[]>();
-  const slides = allBelow(opened.part('content.xml'), 'draw:page').map((page): Slide => {
+  const slides = allBelow(opened.part('content.xml'), 'draw:page').map((page, index, pages): Slide => {
+    const context: Context = {
+      ...styles,
+      opened,
+      numbers: { 'page-number': index + 1, 'page-count': pages.length },
+    };
     const master = masterOf(page, opened);
     const repeatsBackdrop = backdrops.has(master);
+    const isNumbered = !!below(master, 'text:page-number');
     const backdrop =
-      backdrops.get(master) ??
-      withoutBackgrounds(master ? readItems(master, styles, opened, isOwnContent) : [], width, height);
+      (isNumbered ? undefined : backdrops.get(master)) ??
+      withoutBackgrounds(master ? readItems(master, context, isOwnContent) : [], width, height);
     backdrops.set(master, backdrop);
-    const items = readItems(page, styles, opened);
+    const items = [...readItems(page, context), ...footersOf(page, master, context)];
     return { items, ...(backdrop.length > 0 && { backdrop, repeatsBackdrop }) };
   });
   return {

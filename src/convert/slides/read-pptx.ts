@@ -9,6 +9,7 @@ import {
   type SlideDeck,
   type SlideItem,
   type SlideParagraph,
+  turnedBox,
 } from '../flow-document.ts';
 import { joinLines } from '../flow-runs.ts';
 import type { Gaps } from '../gaps.ts';
@@ -48,19 +49,28 @@ function boxOf(transform: Element | undefined): SlideBox | undefined {
   return Object.values(box).every(Number.isFinite) ? box : undefined;
 }
 
-/** The place before turning is given; a quarter turn swaps the sides around the middle. */
-function turnedBox({ x, y, w, h }: SlideBox): SlideBox {
-  return { x: x + (w - h) / 2, y: y + (h - w) / 2, w: h, h: w };
-}
-
 function placeholderOf(shape: Element): Placeholder | undefined {
   const element = below(shape, 'p:ph');
   return element && { type: element.getAttribute('type') ?? 'body', idx: element.getAttribute('idx') ?? '' };
 }
 
-/** Where the text stands in its box: "t", "ctr" or "b". */
-const anchorOf = (shape: Element | undefined) =>
-  child(child(shape, 'p:txBody'), 'a:bodyPr')?.getAttribute('anchor') ?? undefined;
+/** What a text body says about itself, such as where it stands in its box ("t", "ctr" or "b"). */
+const bodyProperty = (shape: Element | undefined, name: 'anchor' | 'vert') =>
+  child(child(shape, 'p:txBody'), 'a:bodyPr')?.getAttribute(name) ?? undefined;
+
+/** Of the shape itself, clockwise in degrees. */
+const angleOf = (shape: Element | undefined) =>
+  Number(below(child(shape, 'p:spPr'), 'a:xfrm')?.getAttribute('rot')) / 60_000;
+
+/** How text runs along its box; "horz" is the usual way. */
+const DIRECTIONS: Record<string, number> = {
+  vert: 90,
+  eaVert: 90,
+  mongolianVert: 90,
+  wordArtVert: 90,
+  wordArtVertRtl: 90,
+  vert270: 270,
+};
 
 const ANCHORS: Record<string, 'center' | 'bottom'> = { ctr: 'center', b: 'bottom' };
 
@@ -90,8 +100,13 @@ class PlaceholderIndex {
     return boxOf(below(child(this.find(placeholder), 'p:spPr'), 'a:xfrm'));
   }
 
-  anchor(placeholder: Placeholder): string | null | undefined {
-    return anchorOf(this.find(placeholder));
+  bodyProperty(placeholder: Placeholder, name: 'anchor' | 'vert'): string | undefined {
+    return bodyProperty(this.find(placeholder), name);
+  }
+
+  /** In degrees. */
+  angle(placeholder: Placeholder): number {
+    return angleOf(this.find(placeholder));
   }
 
   listStyle(placeholder: Placeholder): Element | undefined {
@@ -169,11 +184,19 @@ class SlideReader {
     paragraphs: readonly SlideParagraph[],
     title = false,
     anchorName = '',
+    turned = 0,
   ): void {
     if (!box || !paragraphs.some(({ runs }) => runs.length > 0)) return;
     const linked = paragraphs.map((paragraph) => ({ ...paragraph, runs: this.withLinks(paragraph.runs) }));
     const anchor = Object.hasOwn(ANCHORS, anchorName) ? ANCHORS[anchorName] : undefined;
-    this.items.push({ kind: 'text', box, ...(title && { title }), ...(anchor && { anchor }), paragraphs: linked });
+    this.items.push({
+      kind: 'text',
+      box,
+      ...(title && { title }),
+      ...(anchor && { anchor }),
+      ...(turned && { turned }),
+      paragraphs: linked,
+    });
   }
 
   /** Where it stands itself, else where the placeholder that it fills does. */
@@ -196,8 +219,19 @@ class SlideReader {
     const textBox = /^(1|true)$/.test(child(child(shape, 'p:nvSpPr'), 'p:cNvSpPr')?.getAttribute('txBox') ?? '');
     const styles = levelStyles(this.inherited, placeholder);
     const paragraphs = readSlideParagraphs(child(shape, 'p:txBody'), placeholder, textBox, styles);
-    const anchor = anchorOf(shape) ?? (placeholder && (layout.anchor(placeholder) ?? master.anchor(placeholder)));
-    this.addText(box, paragraphs, isTitle(placeholder), anchor ?? undefined);
+    const property = (name: 'anchor' | 'vert') =>
+      bodyProperty(shape, name) ??
+      (placeholder && (layout.bodyProperty(placeholder, name) ?? master.bodyProperty(placeholder, name)));
+    const direction = DIRECTIONS[property('vert') ?? ''] ?? 0;
+    const isPlacedHere = !placeholder || !!below(child(shape, 'p:spPr'), 'a:xfrm');
+    const angle = isPlacedHere ? angleOf(shape) : layout.angle(placeholder) || master.angle(placeholder);
+    this.addText(
+      box && direction ? turnedBox(box) : box,
+      paragraphs,
+      isTitle(placeholder),
+      property('anchor'),
+      Math.round(angle + direction + 360) % 360,
+    );
   }
 
   /** `element` is the picture itself, or a shape that is filled with one. */
@@ -311,6 +345,11 @@ export function readPptx(bytes: Uint8Array, gaps?: Gaps): SlideDeck {
     const path = relationships.get(attribute(entry, 'r:id') ?? '')?.target ?? '';
     const root = opened.needed(path, `Folie ${++count}`);
     if (!root || /^(0|false)$/.test(root.getAttribute('show') ?? '')) continue;
+    // Some programs leave "<number>" there for the one that shows the slide.
+    for (const field of allBelow(root, 'a:fld')) {
+      const text = child(field, 'a:t');
+      if (field.getAttribute('type') === 'slidenum' && text) text.textContent = String(count);
+    }
     const layout = related(path, 'slideLayouts/');
     const master = related(layout, 'slideMasters/');
     const inherited = {
