@@ -200,9 +200,14 @@ function findFrames(boxes: BoxesAndSegments['boxes'], { cells }: FormPage, words
 /** Lines with room above them: none that underline text, or belong to a cell or a frame. */
 function findWritingLines(
   segments: BoxesAndSegments['segments'],
-  { rulings, cells }: FormPage,
+  { rulings, cells, print }: FormPage,
   words: readonly WordBox[],
 ): Candidate[] {
+  // The upper edge of a dark bar looks like a line.
+  const isEdge = (left: number, right: number, y: number) =>
+    print.some(
+      (box) => Math.abs(box.y2 - y) < 3 && Math.min(box.x2, right) - Math.max(box.x1, left) > 0.7 * (right - left),
+    );
   const isOver = (box: Box, left: number, right: number) => box.x1 < right - 2 && box.x2 > left + 2;
   const hasSide = (x: number, y: number) =>
     rulings.vertical.some(({ at, from, to }) => Math.abs(at - x) <= 1.5 && from <= y && y <= to);
@@ -214,7 +219,9 @@ function findWritingLines(
     cells.some((cell) => [cell.y1, cell.y2].some((edge) => Math.abs(edge - y) <= 1.5) && isOver(cell, left, right));
   return segments.flatMap(({ x1, y1, x2, y2 }): Candidate[] => {
     const [left, right] = [Math.min(x1, x2), Math.max(x1, x2)];
-    if (Math.abs(y1 - y2) > 1 || right - left < 60 || isTaken(left, right, y1)) return [];
+    if (Math.abs(y1 - y2) > 1 || right - left < 60 || isTaken(left, right, y1) || isEdge(left, right, y1)) {
+      return [];
+    }
     return [{ kind: 'text', rect: [left, y1 + 1, right, y1 + 16], reason: 'Schreiblinie' }];
   });
 }

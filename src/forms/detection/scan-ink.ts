@@ -28,17 +28,42 @@ export interface InkLine extends Run {
   runs: Run[];
 }
 
-/** Ink is darker than this share of the paper. */
-const INK_SHARE = 0.72;
+/** Ink is darker than this share of what lies around it, so that gray paper is none, but a thin gray line is. */
+const INK_SHARE = 0.78;
+/** Anything is ink that is darker than this share of the paper. */
+const DARK_SHARE = 0.5;
 
-export function inkOf({ data, width, height }: GrayImage): Ink {
+/** `reach` says how far around a pixel it is compared, in pixels. */
+export function inkOf({ data, width, height }: GrayImage, reach: number): Ink {
   const counts = new Uint32Array(256);
   for (const level of data) counts[level]++;
   const paper = counts.lastIndexOf(Math.max(...counts.subarray(128)));
-  return { data: data.map((level) => (level < INK_SHARE * paper ? 1 : 0)), width, height };
+  const stride = width + 1;
+  const sums = new Float64Array(stride * (height + 1));
+  for (let y = 0; y < height; y++) {
+    for (let x = 0, inRow = 0; x < width; x++) {
+      inRow += data[y * width + x];
+      sums[(y + 1) * stride + x + 1] = sums[y * stride + x + 1] + inRow;
+    }
+  }
+  const ink = new Uint8Array(width * height);
+  for (let y = 0, pixel = 0; y < height; y++) {
+    const [top, bottom] = [Math.max(0, y - reach) * stride, Math.min(height, y + reach + 1) * stride];
+    const rows = (bottom - top) / stride;
+    for (let x = 0; x < width; x++, pixel++) {
+      const [left, right] = [Math.max(0, x - reach), Math.min(width, x + reach + 1)];
+      const around = (sums[bottom + right] - sums[top + right] - sums[bottom + left] + sums[top + left]) / rows;
+      const level = data[pixel];
+      if (level < DARK_SHARE * paper || level * (right - left) < INK_SHARE * around) ink[pixel] = 1;
+    }
+  }
+  return { data: ink, width, height };
 }
 
-/** Runs of ink of at least a length; single light pixels don't part them. */
+/**
+ * Runs of ink of at least a length; single light pixels don't part them. Two rows are taken together: a thin line that
+ * was scanned askew in black and white jumps between them.
+ */
 function longRuns({ data, width, height }: Ink, alongRows: boolean, least: number): Run[] {
   const [lines, length, lineStep, step] = alongRows ? [height, width, width, 1] : [width, height, 1, width];
   const runs: Run[] = [];
@@ -46,7 +71,7 @@ function longRuns({ data, width, height }: Ink, alongRows: boolean, least: numbe
     let from = -1;
     let to = -1;
     for (let i = 0, pixel = at * lineStep; i <= length; i++, pixel += step) {
-      if (i < length && data[pixel]) {
+      if (i < length && (data[pixel] || data[pixel + lineStep])) {
         if (from < 0) from = i;
         to = i;
       } else if (from >= 0 && (i === length || i - to >= 2)) {
@@ -79,8 +104,28 @@ export function findInkLines(ink: Ink, alongRows: boolean, least: number, thicke
     const [from, to] = [Math.min(...runs.map((run) => run.from)), Math.max(...runs.map((run) => run.to))];
     const pixels = runs.reduce((sum, run) => sum + run.to - run.from + 1, 0);
     const at = runs.reduce((sum, run) => sum + run.at * (run.to - run.from + 1), 0) / pixels;
-    return pixels / (to - from + 1) <= thickest ? [{ at, from, to, runs }] : [];
+    // Each run stands for its row and the next one.
+    return pixels / (to - from + 1) <= thickest + 1 ? [{ at: at + 0.5, from, to, runs }] : [];
   });
+}
+
+/** Whether the line lies within a dark area, between rows of white text. */
+export function isInDark(
+  { data, width, height }: Ink,
+  { at, from, to }: InkLine,
+  isRow: boolean,
+  reach: number,
+): boolean {
+  const isInk = (along: number, across: number) => {
+    const [x, y] = isRow ? [along, across] : [across, along];
+    return x >= 0 && y >= 0 && x < width && y < height && data[y * width + x] === 1;
+  };
+  const middle = Math.round(at);
+  let count = 0;
+  for (let along = from; along <= to; along++) {
+    if (isInk(along, middle - reach) && isInk(along, middle + reach)) count++;
+  }
+  return count > 0.3 * (to - from + 1);
 }
 
 /** The ink without these lines. */
@@ -89,7 +134,7 @@ export function withoutLines(ink: Ink, rows: readonly InkLine[], columns: readon
   const clear = (lines: readonly InkLine[], across: number, along: number, last: number) => {
     for (const { at, from, to } of lines.flatMap(({ runs }) => runs)) {
       // The edge of a line is gray, and only some of its pixels count as ink.
-      for (let beside = Math.max(0, at - 1); beside <= Math.min(last, at + 1); beside++) {
+      for (let beside = Math.max(0, at - 1); beside <= Math.min(last, at + 2); beside++) {
         for (let i = from; i <= to; i++) data[beside * across + i * along] = 0;
       }
     }

@@ -2,7 +2,16 @@
 
 import type { GrayImage } from '../../pdf/raster/gray-page.ts';
 import type { BoxesAndSegments, Segment, ShapeBox } from '../../pdf/text/rulings.ts';
-import { findInkLines, type Ink, type InkBox, type InkLine, inkOf, inkPieces, withoutLines } from './scan-ink.ts';
+import {
+  findInkLines,
+  type Ink,
+  type InkBox,
+  type InkLine,
+  inkOf,
+  inkPieces,
+  isInDark,
+  withoutLines,
+} from './scan-ink.ts';
 import { UNREAD, type WordBox } from './word-boxes.ts';
 
 export interface ScanShapes {
@@ -19,13 +28,15 @@ const THICKEST_LINE = 3;
 const LARGEST_LETTER = 45;
 /** The gap in a faded line; lines to write on stand further apart. */
 const LONGEST_GAP = 4;
+/** How far around it a dark spot is compared with the paper. */
+const SURROUNDINGS = 8;
 /** Less is dust. */
 const SMALLEST_PRINT = 0.7;
 
 /** In points from the lower left corner of a picture that was turned straight. */
 export function readScanShapes(image: GrayImage, pixelsPerPoint: number): ScanShapes {
   const points = (length: number) => length * pixelsPerPoint;
-  const ink = inkOf(image);
+  const ink = inkOf(image, Math.round(points(SURROUNDINGS)));
   const small = inkPieces(ink).filter((piece) => {
     const [least, most] = sidesOf(piece);
     return least > points(THICKEST_LINE) && most < points(LARGEST_LETTER);
@@ -45,7 +56,8 @@ export function readScanShapes(image: GrayImage, pixelsPerPoint: number): ScanSh
     );
   const [rows, columns] = [true, false].map((alongRows) =>
     findInkLines(ink, alongRows, points(SHORTEST_LINE), points(THICKEST_LINE)).filter(
-      (line) => !isPartOfKnown(line, alongRows),
+      (line) =>
+        !isPartOfKnown(line, alongRows) && !isInDark(ink, line, alongRows, Math.round(points(THICKEST_LINE + 1))),
     ),
   );
 
