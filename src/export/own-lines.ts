@@ -1,21 +1,60 @@
-/** Tells the lines of an address from those of running text. */
+/** Tells lines that were ended on purpose, as in an address, from text that only wraps in a narrow column. */
 
-/** In words and letters: longer lines are those of running text. */
-const LONGEST = { words: 6, letters: 45 };
-/** A line can't end here, whatever the next begins with. */
-const GOES_ON =
-  /(?:[^\s-]-|[,(/&+–]|\s(?:und|oder|der|die|das|den|dem|des|ein|eine|einer|zu|zum|zur|von|vom|im|in|am|an|für|mit|bei|auf|and|or|of|the|for|to|in|a))\s*$/i;
+/** In letters. Longer lines are those of running text. */
+export const LONGEST_OWN_LINE = 45;
+
+/** After these a sentence goes on, so no line ends on purpose. */
+const OPEN_WORDS =
+  `und oder sowie der die das den dem des ein eine einen einem einer eines zu zum zur von vom im in am an für
+  mit bei auf aus nach über um durch bis dass weil wenn als wie nicht sich ist sind hat wird werden wir sie es
+  and or of the for to in a with by from is are`.split(/\s+/);
+const GOES_ON = new RegExp(`(?:[^\\s-]-|[(/&+–]|\\s(?:${OPEN_WORDS.join('|')}))\\s*$`, 'i');
+/** A number, a telephone number, or an address on the web. */
+const STARTS_NEW = /^(?:[+(]?\d|c\/o\s|www\.|\S+@\S+\.\S)/;
+const HOLDS_SENTENCE_END = /\p{Ll}{3}[.!?]\s+\p{Lu}/u;
 
 /**
- * Whether every line was ended on purpose: all are short, and each begins like a new one. The widest of them leave no
- * room for the next word, but running text would have a line that begins in the middle of a sentence.
+ * How much a line's end speaks for a purpose, as the logarithm of how much more often it is seen in addresses, lists of
+ * terms and verses than in running text. German has a capital in every third place.
  */
-export function areOwnLines(lines: readonly string[]): boolean {
-  const isShort = (text: string) => text.length <= LONGEST.letters && text.split(/\s+/).length <= LONGEST.words;
-  return (
-    lines.length > 1 &&
-    lines.every(isShort) &&
-    lines.slice(1).every((text) => /^[\p{Lu}\d+(]/u.test(text)) &&
-    !lines.slice(0, -1).some((text) => GOES_ON.test(text))
-  );
+const WEIGHTS = {
+  goesOn: -6,
+  isLong: -6,
+  holdsSentenceEnd: -2,
+  endsSmall: -1,
+  endsWithSign: 1,
+  nextStartsNew: 1.5,
+  nextIsCapital: 0.8,
+  nextIsSmall: -1.3,
+  /** The next word would have fitted before the widest line's end, where running text never leaves room. */
+  hasRoom: 5,
+  hasRoomInColumn: 2,
+  fillsColumn: -1.5,
+};
+/** Titles and captions of two lines are too short to tell much. */
+const LEAST_WEIGHT = 0.8;
+
+interface BlockLine {
+  text: string;
+  size: number;
+  width: number;
+  firstWordWidth: number;
+}
+
+/** All lines of a block, or none, by its own width and, where it's known, that of the column it stands in. */
+export function areOwnLines(lines: readonly BlockLine[], blockWidth: number, columnWidth?: number): boolean {
+  const signs = lines.slice(0, -1).flatMap(({ text, size, width }, index): (keyof typeof WEIGHTS | false)[] => {
+    const next = lines[index + 1];
+    const needed = width + next.firstWordWidth + 0.5 * size;
+    return [
+      GOES_ON.test(text) && 'goesOn',
+      /(?:^|\s)\p{Ll}+$/u.test(text) ? 'endsSmall' : /[.,:;!?]$/.test(text) && 'endsWithSign',
+      text.length > LONGEST_OWN_LINE && 'isLong',
+      HOLDS_SENTENCE_END.test(text) && 'holdsSentenceEnd',
+      STARTS_NEW.test(next.text) ? 'nextStartsNew' : /^\p{Ll}/u.test(next.text) ? 'nextIsSmall' : 'nextIsCapital',
+      needed < blockWidth && 'hasRoom',
+      needed >= blockWidth && columnWidth !== undefined && (needed < columnWidth ? 'hasRoomInColumn' : 'fillsColumn'),
+    ];
+  });
+  return signs.reduce((sum, sign) => sum + (sign ? WEIGHTS[sign] : 0), 0) > LEAST_WEIGHT;
 }

@@ -56,7 +56,8 @@ async function buildLayoutPage(
     fontsOf: (seen) => pageFonts(seen, fontOf, measureTextWidth),
     blacken: isWord,
   });
-  const paras = buildLayoutParagraphs(items, height, rulings && seenRulings(rulings, layers), measureTextWidth, target);
+  const borders = rulings && seenRulings(rulings, layers);
+  const paras = buildLayoutParagraphs(items, { width, height }, borders, measureTextWidth, target);
   const hiddenText = items.length > layers.items.length / 2 ? '' : layers.items.map(({ str }) => str).join(' ');
   return { width, height, background, paras, hiddenText };
 }

@@ -10,11 +10,10 @@ import {
   type TabStop,
   textMeasures,
 } from './layout-runs.ts';
+import type { PlacedLine } from './placed-lines.ts';
 import {
   centerOf,
-  hasOwnLines,
   isCode,
-  type PlacedLine,
   type PlacedParagraph,
   placeParagraphs,
   rotationOf,
@@ -57,7 +56,7 @@ export interface LayoutPage {
 }
 
 function alignmentOf(placed: PlacedParagraph, x: number): Alignment {
-  const { lines, size, end } = placed;
+  const { lines, size, end, hasOwnLines } = placed;
   // A justified line would push the end of its dots or dashes into the next one.
   const hasLeader = ({ items }: PlacedLine) => items.some(({ str }) => LEADER_PATTERN.test(str));
   if (lines.length < 2 || lines.some(hasLeader) || lines.every(isCode)) return 'left';
@@ -65,7 +64,7 @@ function alignmentOf(placed: PlacedParagraph, x: number): Alignment {
   const middle = (line: PlacedLine) => (line.start + line.end) / 2;
   const endsRight = (line: PlacedLine) => near(line.end, end);
   const isFlush = lines.slice(0, -1).every(endsRight) && lines.slice(1).every((line) => near(line.start, x));
-  if (isFlush && !hasOwnLines(placed) && (lines.length > 2 || !endsRight(lines[1]))) return 'both';
+  if (isFlush && !hasOwnLines && (lines.length > 2 || !endsRight(lines[1]))) return 'both';
   if (lines.every((line) => near(line.start, lines[0].start))) return 'left';
   if (lines.every((line) => near(middle(line), middle(lines[0])))) return 'center';
   return lines.every(endsRight) ? 'right' : 'left';
@@ -73,13 +72,13 @@ function alignmentOf(placed: PlacedParagraph, x: number): Alignment {
 
 export function buildLayoutParagraphs(
   items: readonly InkedItem[],
-  pageHeight: number,
+  page: Pick<LayoutPage, 'width' | 'height'>,
   rulings: Barriers | undefined,
   measure: MeasureText,
   target: LayoutTarget = 'word',
 ): LayoutParagraph[] {
   const measures = textMeasures(items, measure, target);
-  return placeParagraphs(items, rulings).map((placed) => {
+  return placeParagraphs(items, page.width, rulings).map((placed) => {
     const { lines, size, leading, start, end, dir, pale } = placed;
     const x = Math.min(...lines.slice(lines.length > 1 ? 1 : 0).map((line) => line.start));
     const first = lines[0].start - x;
@@ -87,14 +86,15 @@ export function buildLayoutParagraphs(
     const { runs, tabs, slack } = layoutRuns(placed, align, measures);
     const width = end - x - Math.max(0, first);
     const paragraph = { first, width, leading, lines: lines.length, size, align, runs, pale, slack };
-    if (Math.abs(dir[1]) < 0.01 && dir[0] > 0) return { ...paragraph, x, baseline: pageHeight - lines[0].across, tabs };
+    if (Math.abs(dir[1]) < 0.01 && dir[0] > 0)
+      return { ...paragraph, x, baseline: page.height - lines[0].across, tabs };
     return {
       ...paragraph,
       x: 0,
       baseline: size,
       tabs: tabs.map((stop) => ({ ...stop, at: stop.at - x })),
       rotation: rotationOf(placed),
-      center: centerOf(placed, end - start, pageHeight),
+      center: centerOf(placed, end - start, page.height),
     };
   });
 }

@@ -2,17 +2,16 @@
 
 import type { ExportFont } from './export-fonts.ts';
 import type { InkedItem } from './inked-items.ts';
+import { firstWordWidth, type PlacedLine } from './placed-lines.ts';
 import {
   appendRun,
   endsEarly,
-  firstWordWidth,
-  hasOwnLines,
   isCode,
-  type PlacedLine,
   type PlacedParagraph,
   roomBeforeNextWord,
   runOf,
   type StyledRun,
+  wideningBefore,
 } from './placed-paragraphs.ts';
 import { itemSize } from './seen-page.ts';
 import { type FittedText, fitText, type LayoutTarget } from './text-fit.ts';
@@ -146,6 +145,12 @@ const BLANK_WIDTH = 0.25;
 /** A wider gap than this, in text sizes, is filled by its blank alone and not by the letters behind it. */
 const WIDE_GAP = 0.42;
 
+/** So that a longer name doesn't break the line that it stands in. */
+function roomToGrow({ start, end, room }: PlacedParagraph, align: Alignment): number {
+  const [before, behind] = [start - room.from, room.to - end];
+  return align === 'center' ? 2 * Math.min(before, behind) : align === 'right' ? before : behind;
+}
+
 export function layoutRuns(
   paragraph: PlacedParagraph,
   align: Alignment,
@@ -156,12 +161,21 @@ export function layoutRuns(
   let slack = isJustified ? 0.1 * largest : 0.1 * (edge - start) + largest;
   const runs: StyledRun[] = [];
   const stops: TabStop[] = [];
-  const isOwnLine = hasOwnLines(paragraph);
   for (const [lineIndex, line] of paragraph.lines.entries()) {
     const widening = isJustified ? neededWidening(paragraph, lineIndex, measure) : Number.POSITIVE_INFINITY;
     const roomy = paragraph.lines.length === 1 || paragraph.end - line.end > 0.02 * (line.end - line.start);
+    const next = paragraph.lines[lineIndex + 1];
+    // Word stretches such a line of a justified paragraph, however short it is.
+    const mayBreak = target === 'slides' || !isJustified || !roomy;
+    let room = roomBeforeNextWord(paragraph, lineIndex, align !== 'left');
+    const wider =
+      room !== undefined && target === 'word' && mayBreak && !paragraph.hasOwnLines && endsEarly(room, line, target)
+        ? wideningBefore(room, line, paragraph)
+        : 0;
+    if (room !== undefined) room += wider;
     const append = (run: StyledRun, piece: FittedText, prefix = '') => {
-      const share = target === 'slides' && isJustified && !roomy ? JUSTIFIED_ON_SLIDES : 1;
+      const share =
+        target === 'slides' && isJustified && !roomy ? JUSTIFIED_ON_SLIDES : 1 + wider / (line.end - line.start);
       const want = share * (piece.text.trim() ? Math.min(piece.want, widening * piece.measured) : piece.want);
       appendRun(runs, { ...run, text: prefix + piece.text, ...fitText({ ...piece, want, roomy }, run.size, target) });
     };
@@ -200,17 +214,16 @@ export function layoutRuns(
         prefix = '';
       }
     }
-    const next = paragraph.lines[lineIndex + 1];
     const isLineKept = next && (runs.at(-1)!.text.endsWith('\t') || (isCode(line) && isCode(next)));
-    // Word stretches such a line of a justified paragraph, however short it is.
-    const mayBreak = target === 'slides' || !isJustified || !roomy;
-    const room = roomBeforeNextWord(paragraph, lineIndex, align !== 'left');
     if (room === undefined) break;
-    if (mayBreak && (isLineKept || isOwnLine || endsEarly(room, line, target))) runs.at(-1)!.text += '\n';
+    if (mayBreak && (isLineKept || paragraph.hasOwnLines || endsEarly(room, line, target))) runs.at(-1)!.text += '\n';
     // Halfway between the widest line and the next word, so that neither moves where text is measured differently.
     else slack = Math.min(slack, (room + BLANK_WIDTH * largest) / 2);
   }
   const last = runs.at(-1)!;
   last.text = last.text.replace(/ +$/, '');
+  if (target === 'word' && (paragraph.lines.length === 1 || paragraph.hasOwnLines)) {
+    slack = Math.max(slack, roomToGrow(paragraph, align));
+  }
   return { runs, tabs: mergeTabStops(stops), slack: Math.max(0, slack) };
 }

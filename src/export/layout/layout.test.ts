@@ -41,6 +41,7 @@ test.each([
   expect(decodeLatin1(removeTextOperators(encodeLatin1(content))).replace(/ +/g, ' ')).toBe(expected);
 });
 
+const PAGE = { width: 600, height: 800 };
 const COURIER = { font: 'Courier New', bold: false, italic: false };
 const ARIAL = { font: 'Arial', bold: false, italic: false };
 /** Every letter is half as wide as it is high. */
@@ -59,8 +60,19 @@ function item(str: string, x: number, y: number, width = 5 * str.length): InkedI
   };
 }
 
-const paragraphsOf = (...items: InkedItem[]) => buildLayoutParagraphs(items, 800, undefined, measure);
+const paragraphsOf = (...items: InkedItem[]) => buildLayoutParagraphs(items, PAGE, undefined, measure);
 const linesOf = (...texts: string[]) => texts.map((text, line) => item(text, 50, 700 - 12 * line));
+const NEARLY_FULL = ['Ein langer Satz, der hier', 'endet und wartet auf', 'Platz'];
+const VERSE = ['Der Tag legt seine Mütze ab', 'und hängt sie an den Baum,', 'die Enten ziehen leise fort'];
+const NARROW = ['Die Bücherei bleibt zu, weil', 'Handwerker die Regale neu', 'streichen.'];
+
+test('a line is widened a little before a word that nearly fits', () => {
+  expect(paragraphsOf(...linesOf(...NEARLY_FULL))[0].runs.map(({ spacing = 0 }) => spacing > 0)).toEqual([
+    false,
+    true,
+    false,
+  ]);
+});
 
 test.each([
   ['a divided word', linesOf('die lange Liefe-', 'rung'), 'die lange Liefe\u00adrung'],
@@ -80,11 +92,14 @@ test.each([
     linesOf('let a = b;', 'let c = d;').map((line) => ({ ...line, font: COURIER })),
     'let a = b;\nlet c = d;',
   ],
+  ['a line that the next word nearly fits', linesOf(...NEARLY_FULL), NEARLY_FULL.join(' ')],
+  ['a verse', linesOf(...VERSE), VERSE.join('\n')],
   [
-    'a line that the next word nearly fits',
-    linesOf('Ein langer Satz, der hier', 'aufhört, als ob noch', 'Platz'),
-    'Ein langer Satz, der hier aufhört, als ob noch\nPlatz',
+    'terms',
+    linesOf('Zahlung: 14 Tage netto', 'Beginn: nach Absprache'),
+    'Zahlung: 14 Tage netto\nBeginn: nach Absprache',
   ],
+  ['a narrow column', linesOf(...NARROW), NARROW.join(' ')],
   [
     'a line that the next word fits up to its slash',
     linesOf('Ein langer Satz', 'und/wahrscheinlich mehr'),
@@ -96,6 +111,11 @@ test.each([
 
 test('a paragraph breaks halfway between its widest line and the next word', () => {
   expect(paragraphsOf(...linesOf('Ein Satz von hier', 'weiter ohne Platz'))[0].slack).toBeCloseTo((30 + 2.5) / 2, 0);
+});
+
+test('a line has room for a longer name, up to the text beside it', () => {
+  const [name, beside] = paragraphsOf(item('Eva Li', 50, 700), item('Ulm', 300, 700));
+  expect([name.slack, beside.slack]).toEqual([300 - 10 - 80, 600 - 50 - 315]);
 });
 
 test('lines to write on end at tab stops', () => {
@@ -116,7 +136,7 @@ test.each([
   ['slides', 100, { spacing: 2.01 }],
   ['slides', 40, { size: 8.5, spacing: -0.24 }],
 ] as const)('for %s, text of 50 points that took %d is fitted by %j', (target, width, fit) => {
-  const [{ runs }] = buildLayoutParagraphs([item('zehn Zeich', 50, 700, width)], 800, undefined, measure, target);
+  const [{ runs }] = buildLayoutParagraphs([item('zehn Zeich', 50, 700, width)], PAGE, undefined, measure, target);
   expect(runs).toEqual([{ text: 'zehn Zeich', size: 10, color: '000000', ...ARIAL, ...fit }]);
 });
 
@@ -185,7 +205,7 @@ test('a slide keeps a break where the next word nearly has room, since programs 
     item(str, 50, 700 - 12 * index, index < 3 ? 500 : 25),
   );
   const textOf = (target: 'word' | 'slides') => {
-    const [{ align, runs }, ...others] = buildLayoutParagraphs(items, 800, undefined, measure, target);
+    const [{ align, runs }, ...others] = buildLayoutParagraphs(items, PAGE, undefined, measure, target);
     expect([align, others.length]).toEqual(['both', 0]);
     return runs.map(({ text }) => text).join('');
   };

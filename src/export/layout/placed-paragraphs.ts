@@ -2,11 +2,11 @@
 
 import { findParagraphLines } from '../../pdf/text/paragraphs.ts';
 import type { Barriers } from '../../pdf/text/rulings.ts';
-import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import { groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
-import { areOwnLines } from '../own-lines.ts';
+import { hasOwnLines, type Room, roomOf, surroundingsOf } from './block-room.ts';
 import { type ExportFont, fontFamilyClass } from './export-fonts.ts';
 import type { InkedItem } from './inked-items.ts';
+import { firstWordWidth, type PlacedBlock, type PlacedLine } from './placed-lines.ts';
 import { withMarksInLine } from './raised-marks.ts';
 import { itemSize } from './seen-page.ts';
 import type { LayoutTarget, TextFit } from './text-fit.ts';
@@ -20,34 +20,14 @@ export interface StyledRun extends ExportFont, TextFit {
   rise?: number;
 }
 
-export interface PlacedLine {
-  start: number;
-  end: number;
-  /** Of the baseline, growing towards the top of the text. */
-  across: number;
-  size: number;
-  items: (InkedItem & { start: number })[];
+export interface PlacedParagraph extends PlacedBlock {
+  /** Each was ended on purpose, as in an address. */
+  hasOwnLines: boolean;
+  /** How far its lines could reach. */
+  room: Room;
 }
 
-export interface PlacedParagraph {
-  /** Top to bottom. */
-  lines: PlacedLine[];
-  dir: readonly [dx: number, dy: number];
-  /** The largest text size. */
-  size: number;
-  /** From baseline to baseline. */
-  leading: number;
-  /** The outermost starts and ends of the lines. */
-  start: number;
-  end: number;
-  /** Across, like the baselines. */
-  top: number;
-  bottom: number;
-  /** All of it is pale, like a watermark. */
-  pale: boolean;
-}
-
-function placeParagraph(members: TextLine[], dir: TextLine['dir'], items: readonly InkedItem[]): PlacedParagraph {
+function placeParagraph(members: TextLine[], dir: TextLine['dir'], items: readonly InkedItem[]): PlacedBlock {
   const [dx, dy] = dir;
   const along = (x: number, y: number) => dx * x + dy * y;
   const placeItem = (item: InkedItem) => ({ ...item, start: along(item.transform[4], item.transform[5]) });
@@ -75,11 +55,11 @@ function placeParagraph(members: TextLine[], dir: TextLine['dir'], items: readon
   };
 }
 
-export function placeParagraphs(inked: readonly InkedItem[], rulings?: Barriers): PlacedParagraph[] {
+export function placeParagraphs(inked: readonly InkedItem[], width: number, rulings?: Barriers): PlacedParagraph[] {
   const items = withMarksInLine(inked);
   const lines = groupTextLines(items, rulings);
   const used = new Set<TextLine>();
-  return lines.flatMap((line) => {
+  const blocks = lines.flatMap((line) => {
     if (used.has(line)) return [];
     const found = findParagraphLines(lines, line, rulings);
     // Only its unused neighbours: a paragraph can't step over a line that belongs to another.
@@ -89,6 +69,11 @@ export function placeParagraphs(inked: readonly InkedItem[], rulings?: Barriers)
     const members = found.slice(from, to < 0 ? undefined : to);
     for (const member of members) used.add(member);
     return [placeParagraph(members, line.dir, items)];
+  });
+  const surroundings = surroundingsOf(blocks, width, rulings);
+  return blocks.map((block) => {
+    const room = roomOf(block, surroundings);
+    return { ...block, room, hasOwnLines: hasOwnLines(block, room) };
   });
 }
 
@@ -102,18 +87,6 @@ export function centerOf(paragraph: PlacedParagraph, width: number, pageHeight: 
   const [dx, dy] = paragraph.dir;
   const [along, across] = [paragraph.start + width / 2, (paragraph.top + paragraph.bottom) / 2];
   return [dx * along - dy * across, pageHeight - (dy * along + dx * across)];
-}
-
-/** How wide the line's first word is; a hyphen or slash ends a word, and so does a footnote mark. */
-export function firstWordWidth({ items, start, end }: PlacedLine): number {
-  for (const [index, item] of items.entries()) {
-    const wordEnd = /^\s*\S+?(?:(?=\s)|(?<=[-/\\]))/.exec(item.str)?.[0].length;
-    if (wordEnd) return item.start - start + item.width * textWidthFractions(item.str)[wordEnd];
-    const next = items[index + 1];
-    if (next?.mark) return item.start - start + item.width;
-    if (next && next.start - item.start - item.width > 0.15 * itemSize(item)) return item.start - start + item.width;
-  }
-  return end - start;
 }
 
 /**
@@ -133,13 +106,20 @@ export function roomBeforeNextWord(
   return next && firstWordWidth(next) - room;
 }
 
-/** The next word has room, or nearly so, as in an address. Left to wrap, the two lines would run together. */
+/** The next word has room, or nearly so. Left to wrap, the two lines would run together. */
 export function endsEarly(room: number, { start, end, size }: PlacedLine, target: LayoutTarget): boolean {
   return room < Math.max(-0.1 * size, NARROWING[target] * (end - start) - 0.05 * size);
 }
 
-export const hasOwnLines = ({ lines }: PlacedParagraph) =>
-  areOwnLines(lines.map(({ items }) => items.map(({ str }) => str.trim()).join(' ')));
+/**
+ * How much wider a line of running text is written in Word, so that it needs no break of its own before a word that
+ * nearly fits. 0 when a break is better: the word had all its room, or the line has none to grow.
+ */
+export function wideningBefore(room: number, line: PlacedLine, { end }: PlacedParagraph): number {
+  const blank = 0.3 * line.size;
+  const wanted = 1.5 * NARROWING.word * (line.end - line.start) - room;
+  return room > -blank && line.end + wanted < end ? wanted : 0;
+}
 
 /** Letters of one width mostly are a program's text, whose lines stay as they are. Their numbers can be in another font. */
 export function isCode({ items }: PlacedLine): boolean {

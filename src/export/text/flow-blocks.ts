@@ -44,12 +44,13 @@ function lineOf({ pieces, left, right, baseline, size, hasLeader }: FlowRow): Li
   return { text, left, right, baseline, size, bold: pieces.every(({ bold }) => bold) };
 }
 
-/** The next line's first word would have had room. */
-function endsEarly(line: Line, next: Line, edge: number): boolean {
-  const wordEnd = next.text.search(/\s/);
-  const word = (next.right - next.left) * (wordEnd < 0 ? 1 : textWidthFractions(next.text)[wordEnd]);
-  return line.right + word + 0.3 * line.size < edge;
+function firstWordWidth({ text, left, right }: Line): number {
+  const wordEnd = text.search(/\s/);
+  return (right - left) * (wordEnd < 0 ? 1 : textWidthFractions(text)[wordEnd]);
 }
+
+/** The next line's first word would have had room. */
+const endsEarly = (line: Line, next: Line, edge: number) => line.right + firstWordWidth(next) + 0.3 * line.size < edge;
 
 /** A number or dash also begins a line in the middle of a sentence. */
 function isItemStart(line: Line, above: Line | undefined, edge: number): boolean {
@@ -88,7 +89,13 @@ function isIndented(lines: readonly Line[], index: number): boolean {
 /** Cuts a block where a paragraph ends, and keeps the lines of an address apart. */
 function paragraphsOf(block: readonly Line[], edge: number): Line[][] {
   const ownEdge = Math.max(...block.map(({ right }) => right));
-  const isOwnLine = areOwnLines(block.map(({ text }) => text));
+  const left = Math.min(...block.map((line) => line.left));
+  const described = block.map((line) => ({
+    ...line,
+    width: line.right - line.left,
+    firstWordWidth: firstWordWidth(line),
+  }));
+  const isOwnLine = areOwnLines(described, ownEdge - left, edge > ownEdge + block[0].size ? edge - left : undefined);
   const paragraphs: Line[][] = [[{ ...block[0] }]];
   for (const [index, line] of block.entries()) {
     if (index === 0) continue;
