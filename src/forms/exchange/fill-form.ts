@@ -1,9 +1,9 @@
 /** Writes values into the fields of a form. A value that a field can't take is skipped, and the rest goes on. */
 
 import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
-import { dictAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { pdfName } from '../../pdf/objects/dict-entries.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
-import { drawFields, drawWidget } from '../fields/draw-field.ts';
+import { drawFields, drawWidget, lacksDrawing } from '../fields/draw-field.ts';
 import {
   chosenValues,
   fieldOptions,
@@ -102,9 +102,10 @@ function fillField(doc: PDFDocument, field: FormField, value: FormValue): Outcom
   return type === 'radio' ? fillOptions(field, value) : 'ignored';
 }
 
-function lacksDrawing(doc: PDFDocument, field: FormField): boolean {
-  const showsText = field.type === 'text' || field.type === 'combo' || field.type === 'list';
-  return showsText && field.widgets.some((widget) => !dictAt(widget, 'AP')) && fieldValueText(doc, field) !== '';
+/** Of fields without a value nothing is missing. */
+function showsNothing(doc: PDFDocument, field: FormField): boolean {
+  const hasValue = !['', 'Off'].includes(fieldValueText(doc, field));
+  return hasValue && field.widgets.some((widget) => lacksDrawing(field, widget));
 }
 
 /** Calculated fields follow. Fields whose value stays keep their look. */
@@ -124,7 +125,7 @@ export async function fillForm(doc: PDFDocument, values: FormValues): Promise<Fi
   await recalculateForm(doc);
   await drawFields(
     doc,
-    fields.filter((field) => changed.has(field) || lacksDrawing(doc, field)),
+    fields.filter((field) => changed.has(field) || showsNothing(doc, field)),
   );
   return result;
 }

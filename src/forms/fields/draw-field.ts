@@ -16,10 +16,12 @@ import {
   endPath,
   grayscale,
   PDFBool,
-  type PDFDict,
+  PDFDict,
   type PDFDocument,
   type PDFFont,
+  type PDFName,
   type PDFOperator,
+  PDFStream,
   popGraphicsState,
   pushGraphicsState,
   rectangle,
@@ -35,8 +37,8 @@ import { parseNumberFormat, shownResult, shownValue } from '../rules/numbers.ts'
 import { parseCalculateScript } from '../rules/rule-scripts.ts';
 import { readActionScript } from './field-scripts.ts';
 import { borderWidthOf, defaultAppearance, fontSizeOf, textColorOf, widgetColor, widgetRect } from './field-style.ts';
-import { chosenValues, fieldOptions, fieldValueText, onStateOf } from './field-value.ts';
-import { acroFormOf, type FormField, hasFlag, inheritedNumber } from './form-fields.ts';
+import { chosenValues, fieldOptions, fieldValueText, onNameOf } from './field-value.ts';
+import { acroFormOf, type FormField, hasFlag, inheritedNumber, isTick } from './form-fields.ts';
 import { LARGEST_AUTOMATIC_SIZE, layOutLetters, layOutLine, layOutParagraph, type TextLayout } from './text-layout.ts';
 
 const CHOSEN_ENTRY = rgb(0.6, 0.76, 0.85);
@@ -96,7 +98,7 @@ function frame({ width, height, paint }: Look, isRound = false): PDFOperator[] {
   return drawEllipse({ ...paint, x: width / 2, y: height / 2, xScale: radius, yScale: radius });
 }
 
-function drawTick(doc: PDFDocument, widget: PDFDict, isRound: boolean, state: string): void {
+function drawTick(doc: PDFDocument, widget: PDFDict, isRound: boolean, state: PDFName): void {
   const look = lookOf(doc, widget);
   const middle = { x: look.width / 2, y: look.height / 2, color: look.ink };
   const size = Math.min(look.width, look.height) / 2;
@@ -104,7 +106,7 @@ function drawTick(doc: PDFDocument, widget: PDFDict, isRound: boolean, state: st
     ? drawEllipse({ ...middle, xScale: size / 2, yScale: size / 2, borderColor: undefined, borderWidth: 0 })
     : drawCheckMark({ ...middle, size, thickness: 1.5 });
   const states = doc.context.obj({ Off: appearanceStream(doc, look, frame(look, isRound)) });
-  states.set(pdfName(state), appearanceStream(doc, look, [...frame(look, isRound), ...mark]));
+  states.set(state, appearanceStream(doc, look, [...frame(look, isRound), ...mark]));
   widget.set(pdfName('AP'), doc.context.obj({ N: states }));
 }
 
@@ -194,6 +196,14 @@ async function drawWithText(
   return true;
 }
 
+/** Some forms name the state in which a box is ticked but leave its drawing to readers, and most of them draw nothing. */
+export function lacksDrawing(field: FormField, widget: PDFDict): boolean {
+  const drawing = entryAt(dictAt(widget, 'AP'), 'N');
+  if (!isTick(field) || !(drawing instanceof PDFDict)) return !drawing;
+  const on = onNameOf(widget);
+  return !on || !(drawing.lookup(on) instanceof PDFStream);
+}
+
 /** Whether a part of the field's text lies beyond its edge. */
 export async function isCutOff(doc: PDFDocument, field: FormField): Promise<boolean> {
   const font = field.type === 'text' || field.type === 'combo' ? await embedAppFont(doc) : undefined;
@@ -217,7 +227,8 @@ export async function drawWidget(
 ): Promise<boolean> {
   const { type } = field;
   if (type === 'checkbox' || type === 'radio') {
-    const state = onState ?? onStateOf(widget) ?? (type === 'checkbox' ? 'Yes' : undefined);
+    const named = onState ?? (type === 'checkbox' ? 'Yes' : undefined);
+    const state = (onState ? undefined : onNameOf(widget)) ?? (named ? pdfName(named) : undefined);
     if (state) drawTick(doc, widget, type === 'radio', state);
     return true;
   }

@@ -60,6 +60,8 @@ export function hasFlag(dict: PDFDict, flag: keyof typeof FIELD_FLAGS): boolean 
   return Boolean((inheritedNumber(dict, 'Ff') ?? 0) & FIELD_FLAGS[flag]);
 }
 
+export const isTick = ({ type }: FormField) => type === 'checkbox' || type === 'radio';
+
 export function setFlag({ nodes }: FormField, flag: keyof typeof FIELD_FLAGS, isSet: boolean): void {
   for (const node of nodes) {
     const others = (inheritedNumber(node, 'Ff') ?? 0) & ~FIELD_FLAGS[flag];

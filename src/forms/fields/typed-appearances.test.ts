@@ -1,4 +1,4 @@
-import { PDFBool, type PDFDocument, PDFString } from '@cantoo/pdf-lib';
+import { type PDFArray, PDFBool, type PDFDocument, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { loadPdf } from '../../pdf/document.ts';
@@ -56,4 +56,39 @@ test.each([
   expect(fieldNamed(doc, 'Ort').dict.has(pdfName('RV'))).toBe(false);
   expect(Number(/([\d.]+) Tf/.exec(lookOf(doc, 'Ort'))?.[1])).toBeCloseTo(10);
   expect(lookOf(doc, 'Telefon')).toBe(lookOf(await loadPdf(form), 'Telefon'));
+});
+
+test('a ticked box is drawn when the form only names its state, and boxes of one field agree on its value', async () => {
+  const form = await makeForm(
+    [
+      { name: 'AGB', kind: 'checkbox' },
+      { name: 'Tiere', kind: 'checkbox' },
+    ],
+    (doc) => {
+      fieldNamed(doc, 'AGB').dict.set(pdfName('AP'), doc.context.obj({ N: { Yes: {} } }));
+      // Two dictionaries of one name, as some programs write options.
+      const yes = fieldNamed(doc, 'Tiere').dict;
+      const no = yes.clone();
+      const look = entryAt(dictAt(dictAt(yes, 'AP'), 'N'), 'Yes')!;
+      yes.set(pdfName('AP'), doc.context.obj({ N: { Ja: look } }));
+      no.set(pdfName('AP'), doc.context.obj({ N: { Nein: look } }));
+      deleteEntries(yes, 'AS');
+      const ref = doc.context.register(no);
+      doc.getPage(0).node.addAnnot(ref);
+      (entryAt(acroFormOf(doc), 'Fields') as PDFArray).push(ref);
+    },
+  );
+  const typed = await appendToPdf(form, (doc) => {
+    for (const key of ['V', 'AS']) fieldNamed(doc, 'AGB').dict.set(pdfName(key), pdfName('Yes'));
+    const [yes, no] = fieldNamed(doc, 'Tiere').nodes;
+    no.set(pdfName('AS'), pdfName('Nein'));
+    for (const dict of [yes, no]) dict.set(pdfName('V'), pdfName('Off'));
+  });
+  const before = await loadPdf(typed);
+  const ids = ['AGB', 'Tiere'].map((name) => ({ id: `${fieldNamed(before, name).ref!.objectNumber}R` }));
+  const doc = await loadPdf(await withTypedAppearances(form, typed, ids));
+  const states = dictAt(dictAt(fieldNamed(doc, 'AGB').dict, 'AP'), 'N');
+  expect(tryDecodeStream(doc, entryAt(states, 'Yes'))?.length).toBeGreaterThan(20);
+  const { nodes } = fieldNamed(doc, 'Tiere');
+  expect(nodes.map((node) => `${entryAt(node, 'V')} ${entryAt(node, 'AS')}`)).toEqual(['/Nein /Off', '/Nein /Nein']);
 });

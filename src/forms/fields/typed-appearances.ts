@@ -7,12 +7,12 @@ import { PDFBool, type PDFDict, type PDFDocument, PDFRef } from '@cantoo/pdf-lib
 import { drawnText } from '../../pdf/annotations/drawn-text.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { appendToPdf } from '../../pdf/incremental-save.ts';
-import { deleteEntries, dictAt, flagAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { deleteEntries, dictAt, entryAt, flagAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { PdfError } from '../../pdf/pdf-error.ts';
 import type { TypedField } from '../../workspace/files/converters.ts';
-import { drawFields } from './draw-field.ts';
+import { drawFields, lacksDrawing } from './draw-field.ts';
 import { fieldValueText } from './field-value.ts';
-import { acroFormOf, allFields, type FormField } from './form-fields.ts';
+import { acroFormOf, allFields, type FormField, isTick } from './form-fields.ts';
 
 /** The engine names a widget by its object: "12R", or "12R1" for a later generation. */
 function widgetOf(doc: PDFDocument, id: string) {
@@ -27,9 +27,23 @@ function showsValue(doc: PDFDocument, widget: PDFDict, value: string): boolean {
   return lettersOf(drawnText(doc, widget)) === lettersOf(value);
 }
 
+const OFF = pdfName('Off');
+
+/**
+ * The engine writes box by box: taking back "Ja" can wipe out the "Nein" that was chosen for the same field. What the
+ * boxes show is what the person saw.
+ */
+function storeTicks({ nodes, widgets }: FormField): void {
+  const stateOf = (widget: PDFDict) => entryAt(widget, 'AS') ?? OFF;
+  const chosen = widgets.map(stateOf).find((state) => state !== OFF) ?? OFF;
+  for (const node of nodes) if (entryAt(node, 'V') !== chosen) node.set(pdfName('V'), chosen);
+  for (const widget of widgets) if (!widget.has(pdfName('AS'))) widget.set(pdfName('AS'), OFF);
+}
+
 /** `isStale`: the file left all drawing to readers before, so the appearances that it has may show other values. */
 function isDue(doc: PDFDocument, field: FormField, isTyped: boolean, isStale: boolean): boolean {
-  const isMissing = field.widgets.some((widget) => !dictAt(widget, 'AP'));
+  const isMissing = field.widgets.some((widget) => lacksDrawing(field, widget));
+  if (isTick(field)) return isMissing && (isTyped || isStale);
   if (!['text', 'combo', 'list'].includes(field.type)) return isMissing && isStale;
   if (isTyped) return true;
   const value = fieldValueText(doc, field);
@@ -45,6 +59,7 @@ async function drawValues(doc: PDFDocument, typed: readonly TypedField[], isStal
     if (shown && field.type === 'text') shownTexts.set(field, shown);
     // The formatted copy of the value still says what stood there before.
     if (own) for (const dict of [...field.nodes, ...field.widgets]) deleteEntries(dict, 'RV');
+    if (own && isTick(field)) storeTicks(field);
     return isDue(doc, field, own !== undefined, isStale);
   });
   const form = acroFormOf(doc);
