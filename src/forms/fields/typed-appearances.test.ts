@@ -1,9 +1,9 @@
-import { type PDFArray, PDFBool, type PDFDocument, PDFString } from '@cantoo/pdf-lib';
+import { PDFBool, PDFDict, type PDFDocument, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { loadPdf } from '../../pdf/document.ts';
 import { appendToPdf } from '../../pdf/incremental-save.ts';
-import { deleteEntries, dictAt, entryAt, flagAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { deleteEntries, dictAt, entryAt, flagAt, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { drawFields } from './draw-field.ts';
 import { setFieldText } from './field-value.ts';
@@ -58,6 +58,8 @@ test.each([
   expect(lookOf(doc, 'Telefon')).toBe(lookOf(await loadPdf(form), 'Telefon'));
 });
 
+const widgetsOn = (doc: PDFDocument) => itemsOf(doc.getPage(0).node.Annots()) as PDFDict[];
+
 test('a ticked box is drawn when the form only names its state, and boxes of one field agree on its value', async () => {
   const form = await makeForm(
     [
@@ -66,29 +68,34 @@ test('a ticked box is drawn when the form only names its state, and boxes of one
     ],
     (doc) => {
       fieldNamed(doc, 'AGB').dict.set(pdfName('AP'), doc.context.obj({ N: { Yes: {} } }));
-      // Two dictionaries of one name, as some programs write options.
+      // Two dictionaries of one name, of which the form lists the first, as TeX writes options.
       const yes = fieldNamed(doc, 'Tiere').dict;
       const no = yes.clone();
       const look = entryAt(dictAt(dictAt(yes, 'AP'), 'N'), 'Yes')!;
       yes.set(pdfName('AP'), doc.context.obj({ N: { Ja: look } }));
       no.set(pdfName('AP'), doc.context.obj({ N: { Nein: look } }));
       deleteEntries(yes, 'AS');
-      const ref = doc.context.register(no);
-      doc.getPage(0).node.addAnnot(ref);
-      (entryAt(acroFormOf(doc), 'Fields') as PDFArray).push(ref);
+      doc.getPage(0).node.addAnnot(doc.context.register(no));
     },
   );
   const typed = await appendToPdf(form, (doc) => {
     for (const key of ['V', 'AS']) fieldNamed(doc, 'AGB').dict.set(pdfName(key), pdfName('Yes'));
-    const [yes, no] = fieldNamed(doc, 'Tiere').nodes;
+    const no = widgetsOn(doc)[2];
     no.set(pdfName('AS'), pdfName('Nein'));
-    for (const dict of [yes, no]) dict.set(pdfName('V'), pdfName('Off'));
+    no.set(pdfName('V'), pdfName('Nein'));
   });
-  const before = await loadPdf(typed);
-  const ids = ['AGB', 'Tiere'].map((name) => ({ id: `${fieldNamed(before, name).ref!.objectNumber}R` }));
-  const doc = await loadPdf(await withTypedAppearances(form, typed, ids));
+  const { context } = await loadPdf(typed);
+  const isTyped = (object: unknown) => object instanceof PDFDict && `${entryAt(object, 'AS')}`.match(/Yes|Nein/);
+  const ids = context.enumerateIndirectObjects().filter(([, object]) => isTyped(object));
+  const doc = await loadPdf(
+    await withTypedAppearances(
+      form,
+      typed,
+      ids.map(([ref]) => ({ id: `${ref.objectNumber}R` })),
+    ),
+  );
   const states = dictAt(dictAt(fieldNamed(doc, 'AGB').dict, 'AP'), 'N');
   expect(tryDecodeStream(doc, entryAt(states, 'Yes'))?.length).toBeGreaterThan(20);
-  const { nodes } = fieldNamed(doc, 'Tiere');
-  expect(nodes.map((node) => `${entryAt(node, 'V')} ${entryAt(node, 'AS')}`)).toEqual(['/Nein /Off', '/Nein /Nein']);
+  const boxes = widgetsOn(doc).slice(1);
+  expect(boxes.map((box) => `${entryAt(box, 'V')} ${entryAt(box, 'AS')}`)).toEqual(['/Nein /Off', '/Nein /Nein']);
 });

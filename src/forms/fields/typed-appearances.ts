@@ -3,7 +3,7 @@
  * readers. They then use that very font, and "Jürgen" shows as "J rgen". So what was typed is always drawn here.
  */
 
-import { PDFBool, type PDFDict, type PDFDocument, PDFRef } from '@cantoo/pdf-lib';
+import { PDFBool, PDFDict, type PDFDocument, PDFRef } from '@cantoo/pdf-lib';
 import { drawnText } from '../../pdf/annotations/drawn-text.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { appendToPdf } from '../../pdf/incremental-save.ts';
@@ -12,7 +12,7 @@ import { PdfError } from '../../pdf/pdf-error.ts';
 import type { TypedField } from '../../workspace/files/converters.ts';
 import { drawFields, lacksDrawing } from './draw-field.ts';
 import { fieldValueText } from './field-value.ts';
-import { acroFormOf, allFields, type FormField, isTick } from './form-fields.ts';
+import { acroFormOf, allFields, type FormField, isTick, partialName, toFormField } from './form-fields.ts';
 
 /** The engine names a widget by its object: "12R", or "12R1" for a later generation. */
 function widgetOf(doc: PDFDocument, id: string) {
@@ -50,12 +50,32 @@ function isDue(doc: PDFDocument, field: FormField, isTyped: boolean, isStale: bo
   return isStale && (isMissing ? value !== '' : !field.widgets.every((widget) => showsValue(doc, widget, value)));
 }
 
+/** The form's fields, with those of the typed widgets that it forgot to list: the engine takes input there as well. */
+function fieldsWith(doc: PDFDocument, typed: Iterable<PDFDict>): FormField[] {
+  const fields = allFields(doc);
+  const listed = new Set(fields.flatMap(({ widgets }) => widgets));
+  for (const widget of typed) {
+    if (listed.has(widget)) continue;
+    const dict = widget.has(pdfName('T')) ? widget : (dictAt(widget, 'Parent') ?? widget);
+    const field = toFormField(partialName(dict), dict, [widget]);
+    const twin = fields.find(({ name, type }) => name === field.name && type === field.type);
+    twin?.nodes.push(dict);
+    twin?.widgets.push(widget);
+    if (!twin) fields.push(field);
+  }
+  return fields;
+}
+
 async function drawValues(doc: PDFDocument, typed: readonly TypedField[], isStale: boolean): Promise<void> {
-  const typedWidgets = new Map(typed.map(({ id, shown }) => [widgetOf(doc, id), shown]));
+  const typedWidgets = new Map<PDFDict, string | undefined>();
+  for (const { id, shown } of typed) {
+    const widget = widgetOf(doc, id);
+    if (widget instanceof PDFDict) typedWidgets.set(widget, shown);
+  }
   const shownTexts = new Map<FormField, string>();
-  const due = allFields(doc).filter((field) => {
+  const due = fieldsWith(doc, typedWidgets.keys()).filter((field) => {
     const own = field.widgets.find((widget) => typedWidgets.has(widget));
-    const shown = typedWidgets.get(own);
+    const shown = own && typedWidgets.get(own);
     if (shown && field.type === 'text') shownTexts.set(field, shown);
     // The formatted copy of the value still says what stood there before.
     if (own) for (const dict of [...field.nodes, ...field.widgets]) deleteEntries(dict, 'RV');

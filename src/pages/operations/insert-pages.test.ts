@@ -4,6 +4,7 @@ import { expectQpdfAccepts } from '../../../scripts/judges/pdf-judges.ts';
 import { readActionScript, setActionScript } from '../../forms/fields/field-scripts.ts';
 import { fieldValueText } from '../../forms/fields/field-value.ts';
 import { fieldNamed, formula, makeForm } from '../../forms/fields/fields-fixture.ts';
+import { allFields } from '../../forms/fields/form-fields.ts';
 import { readAllRules, recalculateForm } from '../../forms/rules/stored-rules.ts';
 import { linkedPages, marksIn } from '../../pdf/copying/linked-pages-fixture.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
@@ -52,6 +53,16 @@ test('copies follow the last chosen page, and their fields get free names', asyn
   await duplicatePages(form, [0]);
   await duplicatePages(form, [0]);
   expect(fieldNames(await reopened(form)).slice(2)).toEqual(['Person.Feld3', 'Person_2.Feld1', 'Person_3.Feld1']);
+});
+
+test('options that the form lists as fields of one name stay one field in the copy', async () => {
+  const doc = await loadPdf(await makeForm([{ name: 'art' }, { name: 'neu' }]));
+  fieldNamed(doc, 'neu').dict.set(PDFName.of('T'), pdfText('art'));
+  await duplicatePages(doc, [0]);
+  expect(allFields(doc).map(({ name, widgets }) => [name, widgets.length])).toEqual([
+    ['art', 2],
+    ['art_2', 2],
+  ]);
 });
 
 /** `hours` times 20; a foreign script, a button and a condition go by names as well. */

@@ -49,6 +49,12 @@ const widgetsOf = (doc: PDFDocument, pages: readonly PDFPage[]) =>
     .flatMap(({ node }) => resolveItems(doc, node.get(PDFName.Annots)))
     .filter((annotation) => hasName(resolveDict(doc, annotation), 'Subtype', 'Widget'));
 
+/** Readers treat fields of one name as one. Some programs write a field for each of its options or places. */
+function repeatedNames(doc: PDFDocument, fields: readonly PDFObject[]): string[] {
+  const names = fields.map((field) => partialFieldName(resolveDict(doc, field)));
+  return names.filter((name, index) => names.indexOf(name) !== index);
+}
+
 function ensureForm(doc: PDFDocument): PDFDict {
   if (!dictAt(doc.catalog, 'AcroForm')) doc.catalog.set(pdfName('AcroForm'), doc.context.register(doc.context.obj({})));
   return dictAt(doc.catalog, 'AcroForm')!;
@@ -100,8 +106,10 @@ function adoptCalculations(
  * by it follows.
  */
 export function adoptCopiedFields(target: PDFDocument, source: PDFDocument, copiedPages: readonly PDFPage[]): void {
-  const chains = widgetsOf(target, copiedPages).map((widget) => ancestry(target, widget));
-  const tops = new Set(chains.flatMap((chain) => chain.at(-1) ?? []));
+  const chainsOf = (pages: readonly PDFPage[]) => widgetsOf(target, pages).map((widget) => ancestry(target, widget));
+  const topsOf = (chains: PDFRef[][]) => new Set(chains.flatMap((chain) => chain.at(-1) ?? []));
+  const chains = chainsOf(copiedPages);
+  const tops = topsOf(chains);
   if (tops.size === 0) return;
   const form = ensureForm(target);
   const present = resolveItems(target, form.get(FIELDS));
@@ -115,9 +123,13 @@ export function adoptCopiedFields(target: PDFDocument, source: PDFDocument, copi
     return free;
   };
   const foreign = new Set(source === target ? [] : taken);
+  const listed = resolveItems(source, dictAt(source.catalog, 'AcroForm')?.get(FIELDS));
+  // Not all of them stand in the list, but two copies of one field are never on the same page.
+  const onOnePage = copiedPages.flatMap((page) => repeatedNames(target, [...topsOf(chainsOf([page]))]));
+  const twins = new Set([...repeatedNames(source, listed), ...onOnePage]);
   for (const field of fields) {
     const name = partialFieldName(field);
-    const free = freeName(name);
+    const free = (twins.has(name) && newNames.get(name)) || freeName(name);
     taken.add(free);
     newNames.set(name, free);
     if (free !== name) field.set(pdfName('T'), pdfText(free));
