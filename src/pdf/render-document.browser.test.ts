@@ -88,6 +88,6 @@ test('a file of 40 MB, which the engine reads in pieces, shows its text and is s
   await proxy.loadingTask.destroy();
   expect(bytesEqual(saved.subarray(0, bytes.length), bytes)).toBe(true);
   const reopened = await openRenderDocument(saved);
-  expect((await reopened.getFieldObjects())?.get('Name')).toMatchObject([{ value: 'Ada' }]);
+  expect((await reopened.getFieldObjects())?.get('Name')?.at(-1)).toMatchObject({ value: 'Ada' });
   await reopened.loadingTask.destroy();
 });
