@@ -1,7 +1,9 @@
 /** Runs in the browser: prepares one side of a measurement and gives the time of each run. */
 
+import { toBase64 } from '../../src/formats/bytes.ts';
 import { FIGURES } from './figures.ts';
 import { MEASUREMENTS } from './measurements.ts';
+import { PEERS } from './peers.ts';
 
 declare global {
   interface Window {
@@ -18,6 +20,9 @@ declare global {
     pressKey(key: string): Promise<{ busy: number; processor: number }>;
     prepareSide?: (index: number, side: 'here' | 'bare') => Promise<void>;
     runSide?: () => Promise<number>;
+    peers?: { name: string; command: string[] }[];
+    /** Gives the files for the other program, in Base64. */
+    preparePeer?: (index: number) => Promise<string[]>;
   }
 }
 
@@ -36,6 +41,15 @@ window.takeFigure = async (index) => (await FIGURES[index].load()).measure();
 
 window.prepareSide = async (index, side) => {
   run = await (await MEASUREMENTS[index][side]()).prepare();
+};
+
+window.peers = PEERS.map(({ name, command }) => ({ name, command }));
+
+window.preparePeer = async (index) => {
+  const work = await PEERS[index].load();
+  const files = await work.files();
+  run = () => work.run(files);
+  return files.map(toBase64);
 };
 
 window.runSide = async () => {

@@ -1,5 +1,9 @@
 /** `npm run bench`: how long people wait, beside the same work with the bare libraries. */
 
+import { spawnSync } from 'node:child_process';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { build } from 'vite';
 import { firstScreenScript } from '../first-screen.mjs';
 import { openProgramPages } from '../program-page.mjs';
@@ -46,6 +50,35 @@ async function measure(program, index) {
   return { here: middle(sides.here), bare: middle(sides.bare) };
 }
 
+/** The same against another program, which gets the files from the disk. Undefined where it is missing. */
+async function measurePeer(program, index, [command, ...words]) {
+  if (spawnSync(command, ['--version']).error) return undefined;
+  const folder = mkdtempSync(join(tmpdir(), 'parvela-bench-'));
+  const page = await program.openPage();
+  await page.waitForFunction(() => 'preparePeer' in window);
+  const files = (await page.evaluate((number) => window.preparePeer(number), index)).map((file, number) => {
+    const path = join(folder, `${number}.pdf`);
+    writeFileSync(path, file, 'base64');
+    return path;
+  });
+  const args = words.flatMap((word) => (word === 'IN' ? files : word.replace('OUT', join(folder, 'out.pdf'))));
+  const runPeer = () => {
+    const start = performance.now();
+    const { status, stderr } = spawnSync(command, args, { encoding: 'utf8' });
+    if (status !== 0) throw new Error(`${command}: ${stderr}`);
+    return performance.now() - start;
+  };
+  const [here, bare] = [[], []];
+  await page.evaluate(() => window.runSide());
+  while (here.length < FEWEST_RUNS) {
+    here.push(await page.evaluate(() => window.runSide()));
+    bare.push(runPeer());
+  }
+  await page.context().close();
+  rmSync(folder, { recursive: true });
+  return { here: middle(here), bare: middle(bare) };
+}
+
 /** Between the keys of a brisk typist. */
 const KEY_PAUSE = 120;
 
@@ -70,17 +103,26 @@ const program = await openProgramPages('scripts/bench/page.html');
 const listing = await program.openPage();
 await listing.waitForFunction(() => 'measurementNames' in window);
 const names = await listing.evaluate(() => window.measurementNames);
+const peers = await listing.evaluate(() => window.peers);
 const figures = await listing.evaluate(() => window.figureNames);
 await listing.context().close();
 
 const wanted = process.argv[2]?.toLowerCase() ?? '';
-const width = Math.max(...names.map((name) => name.length));
+const width = Math.max(...[...names, ...peers.map(({ name }) => name)].map((name) => name.length));
 const row = (...cells) => console.log(cells[0].padEnd(width), ...cells.slice(1).map((cell) => cell.padStart(12)));
+const showTimes = (name, here, bare) =>
+  row(name, `${here.toFixed(0)} ms`, `${bare.toFixed(0)} ms`, `${(here / bare).toFixed(2)} x`);
 row('', 'here', 'bare', 'ratio');
 for (const [index, name] of names.entries()) {
   if (!name.toLowerCase().includes(wanted)) continue;
   const { here, bare } = await measure(program, index);
-  row(name, `${here.toFixed(0)} ms`, `${bare.toFixed(0)} ms`, `${(here / bare).toFixed(2)} x`);
+  showTimes(name, here, bare);
+}
+for (const [index, { name, command }] of peers.entries()) {
+  if (!name.toLowerCase().includes(wanted)) continue;
+  const times = await measurePeer(program, index, command);
+  if (times) showTimes(name, times.here, times.bare);
+  else row(name, `skipped: ${command[0]} is missing`);
 }
 for (const [index, name] of figures.entries()) {
   if (!name.toLowerCase().includes(wanted)) continue;

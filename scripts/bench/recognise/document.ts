@@ -2,13 +2,15 @@
 
 import { PDFDocument } from '@cantoo/pdf-lib';
 
-export async function scannedLetters(): Promise<Uint8Array> {
+export async function scannedLetters(dpi = 200): Promise<Uint8Array> {
+  const [width, height] = [Math.round(8.27 * dpi), Math.round(11.69 * dpi)];
   const doc = await PDFDocument.create();
-  const context = new OffscreenCanvas(1654, 2339).getContext('2d')!;
+  const context = new OffscreenCanvas(width, height).getContext('2d')!;
+  context.scale(dpi / 200, dpi / 200);
   context.font = '30px Arial, sans-serif';
   for (let number = 1; number <= 10; number++) {
     context.fillStyle = 'white';
-    context.fillRect(0, 0, 1654, 2339);
+    context.fillRect(0, 0, width, height);
     context.fillStyle = 'black';
     for (let line = 1; line <= 12; line++) {
       context.fillText(

@@ -87,7 +87,10 @@ export async function readVersionText(
     }
     for (const { str, fontName, transform } of shown) {
       const style = styles.get(fontName)!(Math.hypot(transform[2], transform[3]));
-      version.styled.push({ text: plain(str), page: pageNumber, style });
+      const last = version.styled.at(-1);
+      // Handing hundreds of thousands of pieces to a worker would hold the window.
+      if (last?.page === pageNumber && last.style === style) last.text += `\n${plain(str)}`;
+      else version.styled.push({ text: plain(str), page: pageNumber, style });
     }
     onPage?.();
   }
