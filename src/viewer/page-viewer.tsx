@@ -25,6 +25,7 @@ import { guardFieldsBeside } from './page-view/fields-beside.ts';
 import { freezeViewerFrame } from './page-view/freeze-frame.ts';
 import { zoomByGestures } from './page-view/gesture-zoom.ts';
 import { closeMediaPlayers } from './page-view/media-player.ts';
+import { keepNotesInView } from './page-view/notes-in-view.ts';
 import { releaseLeftPages } from './page-view/page-memory.ts';
 import { readPages, waitForFirstPage } from './page-view/read-pages.ts';
 import { type KeptSelection, restoreSelection, takeSelection } from './page-view/selection-keeper.ts';
@@ -179,6 +180,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     guardFieldsBeside(entry, closing.signal);
     readPages(entry);
     zoomByGestures(entry, closing.signal);
+    keepNotesInView(container, closing.signal);
     turnSinglePages(entry, closing.signal);
     closeMediaPlayers(container, closing.signal);
 
