@@ -18,6 +18,7 @@ import { Hint } from '../ui/controls/hint.tsx';
 import { PanelSection } from '../ui/controls/panel-section.tsx';
 import { ToolTiles } from '../ui/controls/tool-tiles.tsx';
 import { latePart } from '../ui/late-view.tsx';
+import { forPointer } from '../ui/taps.ts';
 import { OnlyFields } from '../viewer/only-fields.tsx';
 import { setPlacementMode } from '../viewer/placing/placement-mode.ts';
 import type { OpenDocument } from '../workspace/documents/document-store.ts';
@@ -86,7 +87,7 @@ function PageEditPanel({ doc }: { doc: OpenDocument }) {
           <Checkbox
             checked={paragraph}
             onChange={(checked) => set({ paragraph: checked })}
-            hint="Der neue Text bricht in der Breite des alten Absatzes um. Strg und Enter übernimmt."
+            hint={`Der neue Text bricht in der Breite des alten Absatzes um. ${forPointer('Strg und Enter', 'Der Haken')} übernimmt.`}
           >
             Ganzen Absatz bearbeiten
           </Checkbox>

@@ -1,5 +1,6 @@
 /** What the edit panel offers. */
 
+import { forPointer } from '../ui/taps.ts';
 import type { EditToolValues } from './edit-tool-store.ts';
 
 export interface EditMode {
@@ -13,17 +14,26 @@ export const TEXT_EDIT_TOOLS: readonly EditMode[] = [
   {
     id: 'text',
     label: 'Text bearbeiten',
-    hint: 'Auf eine Zeile klicken und überschreiben. Enter übernimmt, Esc bricht ab. Der alte Text wird aus der Seite entfernt, nicht überdeckt.',
+    hint: forPointer(
+      'Auf eine Zeile klicken und überschreiben. Enter übernimmt, Esc bricht ab. Der alte Text wird aus der Seite entfernt, nicht überdeckt.',
+      'Auf eine Zeile tippen und überschreiben. Der Haken übernimmt, das Kreuz bricht ab. Der alte Text wird aus der Seite entfernt, nicht überdeckt.',
+    ),
   },
   {
     id: 'add',
     label: 'Text hinzufügen',
-    hint: 'Auf die Stelle klicken, an der der Text beginnen soll, und schreiben. Umschalt und Enter beginnt eine neue Zeile.',
+    hint: forPointer(
+      'Auf die Stelle klicken, an der der Text beginnen soll, und schreiben. Umschalt und Enter beginnt eine neue Zeile.',
+      'Auf die Stelle tippen, an der der Text beginnen soll, und schreiben.',
+    ),
   },
   {
     id: 'image',
     label: 'Bilder bearbeiten',
-    hint: 'Ein Bild anklicken und ziehen, an der Ecke die Größe ändern. Drehen, Zuschneiden, Ausrichten, Ersetzen und Löschen stehen am Bild; Pfeiltasten verschieben um einen Punkt.',
+    hint: forPointer(
+      'Ein Bild anklicken und ziehen, an der Ecke die Größe ändern. Drehen, Zuschneiden, Ausrichten, Ersetzen und Löschen stehen am Bild; Pfeiltasten verschieben um einen Punkt.',
+      'Ein Bild antippen, dann ziehen oder an der Ecke die Größe ändern. Drehen, Zuschneiden, Ausrichten, Ersetzen und Löschen stehen am Bild.',
+    ),
   },
 ];
 

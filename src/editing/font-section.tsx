@@ -10,6 +10,7 @@ import { IconButton } from '../ui/controls/icon-button.tsx';
 import { SelectField } from '../ui/controls/labelled-choice.tsx';
 import { BoundedNumberField } from '../ui/controls/number-field.tsx';
 import { PanelSection } from '../ui/controls/panel-section.tsx';
+import { forPointer, isTouchScreen } from '../ui/taps.ts';
 import { EDIT_TEXT_COLORS, LARGEST_NEW_TEXT, SMALLEST_NEW_TEXT, USUAL_NEW_TEXT } from './edit-tables.ts';
 import { type EditToolValues, editToolStore } from './edit-tool-store.ts';
 import { FONT_SIZE_CHOICES } from './rich-text/editor-tables.ts';
@@ -31,7 +32,10 @@ const FAMILIES: Record<'text' | 'add', { value: EditToolValues['family']; label:
   ],
 };
 
-const OPEN_TEXT_HINT = 'Klick in einen Text: Dann stehen hier alle Knöpfe zum Gestalten.';
+const OPEN_TEXT_HINT = forPointer(
+  'Klick in einen Text: Dann stehen hier alle Knöpfe zum Gestalten.',
+  'Tipp in einen Text: Dann stehen hier alle Knöpfe zum Gestalten.',
+);
 
 export function FormatSection({ text }: { text: FormatToolbarProps }) {
   return (
@@ -42,7 +46,7 @@ export function FormatSection({ text }: { text: FormatToolbarProps }) {
           <FormatToolbar {...text} variant="panel" />
         </div>
         <Hint>Gilt für die markierten Wörter, ohne Markierung für den ganzen Text.</Hint>
-        <Hint>Strg+B, Strg+I, Strg+U, Strg+L, E, R und J, Strg+Umschalt+Größer und Kleiner.</Hint>
+        {!isTouchScreen() && <Hint>Strg+B, Strg+I, Strg+U, Strg+L, E, R und J, Strg+Umschalt+Größer und Kleiner.</Hint>}
       </PanelSection>
     </div>
   );

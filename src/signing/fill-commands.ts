@@ -8,6 +8,7 @@ import { fromBase64 } from '../formats/bytes.ts';
 import { preparePageDrawing } from '../pdf/content/page-content.ts';
 import { centeredRect, drawImageFitted, pageRotation } from '../pdf/drawing/page-placement.ts';
 import { INK } from '../pdf/typesetting/page-ink.ts';
+import { forPointer } from '../ui/taps.ts';
 import { type PlacePick, setPlacementMode } from '../viewer/placing/placement-mode.ts';
 import { editDocument } from '../workspace/documents/edit-document.ts';
 import type { SavedSignature } from './handwritten/saved-signatures.ts';
@@ -16,8 +17,14 @@ import { SIGNATURE_KINDS } from './handwritten/signature-kinds.ts';
 type Place = Pick<PlacePick, 'page' | 'start' | 'rect' | 'click'>;
 
 const MARKS = {
-  check: { label: 'Häkchen', hint: 'Auf die Stellen für Häkchen klicken. Esc beendet.' },
-  cross: { label: 'Kreuz', hint: 'Auf die Stellen für Kreuze klicken. Esc beendet.' },
+  check: {
+    label: 'Häkchen',
+    hint: forPointer('Auf die Stellen für Häkchen klicken. Esc beendet.', 'Auf die Stellen für Häkchen tippen.'),
+  },
+  cross: {
+    label: 'Kreuz',
+    hint: forPointer('Auf die Stellen für Kreuze klicken. Esc beendet.', 'Auf die Stellen für Kreuze tippen.'),
+  },
 };
 const MARK_SIZE = 12;
 /** A drag along a line has no height to fit a picture into, and counts as a click on its middle. */
@@ -75,7 +82,10 @@ export function placeSignatureImage(documentId: string, saved: SavedSignature): 
 }
 
 export function placeTextByClick(documentId: string, label: string, text: string, size: number): void {
-  const hint = 'Auf die Stellen klicken, an denen der Text stehen soll. Esc beendet.';
+  const hint = forPointer(
+    'Auf die Stellen klicken, an denen der Text stehen soll. Esc beendet.',
+    'Auf die Stellen tippen, an denen der Text stehen soll.',
+  );
   const onPlace = editAtPick(documentId, label, (doc, pick) => drawFillText(doc, pick, text, size));
   setPlacementMode(documentId, { mode: 'click', sticky: true, hint, onPlace });
 }

@@ -1,7 +1,10 @@
 /** Tells a finger's taps from its scrolling, zooming and holding. Mouse and pen press, and are left to pointer events. */
 
 /** Fingers are what the device is mainly used with. */
-export const isTouchScreen = () => matchMedia('(pointer: coarse)').matches;
+export const isTouchScreen = () => globalThis.matchMedia?.('(pointer: coarse)').matches ?? false;
+
+/** Chooses the words that name what works on this device. */
+export const forPointer = (mouse: string, finger: string) => (isTouchScreen() ? finger : mouse);
 
 /** Screen pixels that a finger moves without meaning to. */
 export const FINGER_SLOP = 12;

@@ -4,6 +4,7 @@ import { parseGermanNumber } from '../../formats/german-number.ts';
 import type { Rgb } from '../../pdf/geometry/colors.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
 import { pointsToMm } from '../../pdf/geometry/units.ts';
+import { forPointer } from '../../ui/taps.ts';
 
 const UNIT_IN_MM = { mm: 1, cm: 10, m: 1000, km: 1_000_000 };
 
@@ -22,17 +23,26 @@ export const MEASURE_COLOR: Rgb = [0.72, 0.14, 0.24];
 export const MEASURE_TOOLS = {
   distance: {
     label: 'Strecke',
-    hint: 'Von Punkt zu Punkt ziehen. Esc beendet das Messen.',
+    hint: forPointer(
+      'Von Punkt zu Punkt ziehen. Esc beendet das Messen.',
+      'Von Punkt zu Punkt ziehen. Zwei Finger verschieben die Seite.',
+    ),
     subtype: 'Line',
   },
   perimeter: {
     label: 'Umfang',
-    hint: 'Punkte setzen, Doppelklick oder Enter beendet, Rücktaste nimmt den letzten zurück.',
+    hint: forPointer(
+      'Punkte setzen, Doppelklick oder Enter beendet, Rücktaste nimmt den letzten zurück.',
+      'Punkte durch Tippen setzen, zweimal tippen beendet.',
+    ),
     subtype: 'PolyLine',
   },
   area: {
     label: 'Fläche',
-    hint: 'Die Ecken anklicken, Doppelklick oder Enter schließt die Fläche.',
+    hint: forPointer(
+      'Die Ecken anklicken, Doppelklick oder Enter schließt die Fläche.',
+      'Auf die Ecken tippen, zweimal tippen schließt die Fläche.',
+    ),
     subtype: 'Polygon',
   },
 } as const;

@@ -8,6 +8,7 @@ import { Hint } from '../../ui/controls/hint.tsx';
 import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { notify } from '../../ui/notify.ts';
+import { forPointer } from '../../ui/taps.ts';
 import { selectedViewerText } from '../../viewer/selection/selection.ts';
 import { type CaretInfo, selectionCaret } from '../../viewer/selection/selection-caret.ts';
 import { type PageQuads, selectionQuads } from '../../viewer/selection/selection-quads.ts';
@@ -109,7 +110,13 @@ export function SuggestChangeSection({ doc }: DocumentProps) {
   const insert = () => {
     const { parts, place } = last.current;
     if (place && parts.length === 0) setRequest({ place });
-    else notify.info('Erst an die Stelle im Text klicken, an der etwas eingefügt werden soll.');
+    else
+      notify.info(
+        forPointer(
+          'Erst an die Stelle im Text klicken, an der etwas eingefügt werden soll.',
+          'Erst auf die Stelle im Text tippen, an der etwas eingefügt werden soll.',
+        ),
+      );
   };
 
   return (
@@ -123,7 +130,8 @@ export function SuggestChangeSection({ doc }: DocumentProps) {
         </Button>
       </div>
       <Hint>
-        Text markieren oder in den Text klicken, dann wählen. Vorschläge lassen sich in der Kommentarliste übernehmen.
+        Text markieren oder in den Text {forPointer('klicken', 'tippen')}, dann wählen. Vorschläge lassen sich in der
+        Kommentarliste übernehmen.
       </Hint>
       {request && <SuggestionDialog documentId={doc.id} request={request} onClose={() => setRequest(undefined)} />}
     </PanelSection>

@@ -2,6 +2,7 @@
 
 import { rotatePages } from '../../pages/operations/page-order.ts';
 import { notify } from '../../ui/notify.ts';
+import { forPointer } from '../../ui/taps.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { editToolStore } from '../edit-tool-store.ts';
@@ -22,6 +23,11 @@ export async function copyText(text: string): Promise<void> {
     await navigator.clipboard.writeText(text);
     notify.ok('Kopiert.');
   } catch {
-    notify.error('Der Browser hat das Kopieren nicht erlaubt; mit Strg+C geht es.');
+    notify.error(
+      forPointer(
+        'Der Browser hat das Kopieren nicht erlaubt; mit Strg+C geht es.',
+        'Der Browser hat das Kopieren nicht erlaubt.',
+      ),
+    );
   }
 }

@@ -1,6 +1,7 @@
 /** Asks for a picture and lets the person place it on a page. */
 
 import { centeredRect } from '../../pdf/drawing/page-placement.ts';
+import { forPointer } from '../../ui/taps.ts';
 import { isFrame, setPlacementMode } from '../../viewer/placing/placement-mode.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
@@ -20,7 +21,10 @@ export async function insertImage(documentId: string): Promise<void> {
     mode: 'drag',
     fitsClick: true,
     preview: 'rect',
-    hint: 'Klicken oder einen Rahmen aufziehen, um das Bild zu setzen.',
+    hint: forPointer(
+      'Klicken oder einen Rahmen aufziehen, um das Bild zu setzen.',
+      'Auf die Stelle tippen, an der das Bild stehen soll.',
+    ),
     onPlace: async (pick) => {
       let target: readonly number[] = pick.rect;
       const isDone = await editDocument(documentId, 'Bild einfügen', async (doc) => {

@@ -10,6 +10,7 @@ import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { formatByteSize } from '../../ui/formats.ts';
 import { notify } from '../../ui/notify.ts';
+import { forPointer } from '../../ui/taps.ts';
 import { isFrame, setPlacementMode } from '../../viewer/placing/placement-mode.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
@@ -83,7 +84,7 @@ export function MediaSection({ documentId }: { documentId: string }) {
       mode: 'drag',
       fitsClick: true,
       preview: 'rect',
-      hint: `Klicken oder einen Rahmen aufziehen, um ${object} zu setzen.`,
+      hint: `${forPointer('Klicken oder einen Rahmen aufziehen', 'Auf die Seite tippen')}, um ${object} zu setzen.`,
       onPlace: async (pick) => {
         const { page, rect, start } = pick;
         const isDone = await editDocument(documentId, `${noun} einfügen`, async (doc) => {
@@ -91,7 +92,7 @@ export function MediaSection({ documentId }: { documentId: string }) {
           await addMediaAnnotation(doc, page - 1, area, file, poster, label, await packed);
         });
         if (!isDone) return;
-        notify.ok(`${noun} eingefügt. Ein Klick auf die Fläche spielt ${pronoun} ab.`);
+        notify.ok(`${noun} eingefügt. ${forPointer('Ein Klick', 'Ein Tippen')} auf die Fläche spielt ${pronoun} ab.`);
         setMedia(null);
       },
     });

@@ -7,6 +7,7 @@ import { Button } from '../../ui/controls/button.tsx';
 import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { RunStatus } from '../../ui/controls/run-status.tsx';
 import { TileFace, TOOL_TILE } from '../../ui/controls/tool-tiles.tsx';
+import { forPointer } from '../../ui/taps.ts';
 import { useRun } from '../../ui/use-run.ts';
 import { type PlacementMode, placementModeStore, setPlacementMode } from '../../viewer/placing/placement-mode.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
@@ -26,7 +27,10 @@ function useDrawnKind(documentId: string, onDrawn: (pending: PendingField) => vo
       mode: 'drag',
       preview: 'field',
       sticky: true,
-      hint: 'Felder auf der Seite aufziehen, eines nach dem anderen. Esc oder ein Klick beendet.',
+      hint: forPointer(
+        'Felder auf der Seite aufziehen, eines nach dem anderen. Esc oder ein Klick beendet.',
+        'Felder mit einem Finger aufziehen, eines nach dem anderen. Ein Tippen beendet.',
+      ),
       onPlace: ({ click, page, rect }) => (click ? setKind(undefined) : onDrawn({ kind, page: page - 1, rect })),
     };
     const isCurrent = () => placementModeStore.getState().byDoc[documentId] === request;

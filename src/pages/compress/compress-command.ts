@@ -4,6 +4,7 @@ import { savePdf } from '../../pdf/document.ts';
 import { loadPdfForChange } from '../../pdf/document-cache.ts';
 import { pluralCount } from '../../ui/formats.ts';
 import { notify } from '../../ui/notify.ts';
+import { forPointer } from '../../ui/taps.ts';
 import { runDocumentTask } from '../../workspace/documents/document-task.ts';
 import { confirmSignedChange, currentBytes, replaceDocumentBytes } from '../../workspace/documents/edit-document.ts';
 import { compressDocument } from './compress-document.ts';
@@ -43,5 +44,5 @@ export function describeSaving({ before, after, images }: CompressionOutcome): s
   if (after >= before) return 'Keine Ersparnis.';
   const recomputed = images > 0 ? `, ${pluralCount(images, 'Bild', 'Bilder')} neu berechnet` : '';
   const percent = Math.round((1 - after / before) * 100) || 'Weniger als 1';
-  return `${percent} % kleiner${recomputed}. Rückgängig mit Strg+Z.`;
+  return `${percent} % kleiner${recomputed}.${forPointer(' Rückgängig mit Strg+Z.', '')}`;
 }

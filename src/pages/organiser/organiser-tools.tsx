@@ -4,6 +4,7 @@ import { Copy, Crop, FileOutput, FilePlus, Replace, RotateCcw, RotateCw, Scissor
 import type { MouseEvent, ReactNode } from 'react';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { Menu, MenuContent, MenuItem, MenuLabel, MenuSeparator, MenuTrigger } from '../../ui/controls/menu.tsx';
+import { forPointer } from '../../ui/taps.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import type { Organiser } from './organiser-store.ts';
 import { extract, openPrintLayout, PRINT_LAYOUTS, paste, selectBlankPages } from './page-copies.ts';
@@ -77,7 +78,7 @@ export function OrganiserTools({
       <ToolMenu label="Einfügen" icon={<FilePlus aria-hidden />}>
         <MenuItem onSelect={() => insertPickedFiles(organiser, place)}>Aus Datei …</MenuItem>
         <OtherDocuments except={documentId} onSelect={(id) => insertDocument(organiser, id, place())} />
-        <MenuItem onSelect={() => paste(organiser, place())}>Kopierte Seiten (Strg+V)</MenuItem>
+        <MenuItem onSelect={() => paste(organiser, place())}>Kopierte Seiten{forPointer(' (Strg+V)', '')}</MenuItem>
         <MenuSeparator />
         <MenuItem onSelect={() => insertBlank(organiser, pages()[0])}>Leere Seite davor</MenuItem>
         <MenuItem onSelect={() => insertBlank(organiser, place())}>Leere Seite danach</MenuItem>

@@ -5,6 +5,7 @@ import { stripExtension } from '../../formats/file-names.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { notify } from '../../ui/notify.ts';
 import { askConfirm } from '../../ui/prompt-store.ts';
+import { forPointer } from '../../ui/taps.ts';
 import { getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { commitAnnotations, currentBytes } from '../../workspace/documents/edit-document.ts';
@@ -112,7 +113,7 @@ export async function selectBlankPages({ documentId, store, inTurn }: Organiser)
     if (blank.length === 0) return notify.info('Keine leeren Seiten gefunden.');
     store.setState(selectOnly(blank));
     notify.ok(
-      `${blank.length === 1 ? 'Eine leere Seite' : `${blank.length} leere Seiten`} ausgewählt. Mit Entf löschen.`,
+      `${blank.length === 1 ? 'Eine leere Seite' : `${blank.length} leere Seiten`} ausgewählt.${forPointer(' Mit Entf löschen.', '')}`,
     );
   });
 }

@@ -4,6 +4,7 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import { listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
+import { forPointer } from '../../ui/taps.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { runDocumentTask } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
@@ -156,7 +157,7 @@ export interface CopiedPages {
 export function insertCopied(organiser: Organiser, copied: Promise<CopiedPages | undefined>, place: number) {
   return organiser.inTurn({ place }, async ({ place }) => {
     const pages = await copied;
-    if (!pages) return notify.info('Erst Seiten kopieren (Strg+C).');
+    if (!pages) return notify.info(forPointer('Erst Seiten kopieren (Strg+C).', 'Erst Seiten kopieren.'));
     const label = labelFor(pages.count, 'einfügen');
     const done = await editInserting(organiser, label, place, (doc) => insertPdfFile(doc, pages.bytes, place));
     if (done) organiser.store.setState(selectOnly(pageRun(place, pages.count)));

@@ -1,5 +1,6 @@
 /** Signs an open document: at once, or after the person has shown where the stamp goes. */
 
+import { forPointer } from '../../ui/taps.ts';
 import { setPlacementMode } from '../../viewer/placing/placement-mode.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { waitForServer } from '../../workspace/documents/server-wait.ts';
@@ -26,7 +27,10 @@ export function placeStampAndSign(documentId: string, options: SignOptions): voi
     mode: 'drag',
     fitsClick: true,
     preview: 'rect',
-    hint: 'Den Bereich für den Signaturstempel aufziehen oder klicken.',
+    hint: forPointer(
+      'Den Bereich für den Signaturstempel aufziehen oder klicken.',
+      'Auf die Stelle für den Signaturstempel tippen.',
+    ),
     async onPlace(pick) {
       const proxy = getDocument(documentId)?.proxy;
       await signDocument(documentId, async (bytes) => {

@@ -1,5 +1,7 @@
 /** In what a signature and initials differ. `width` is in points, for a picture that is placed by a click. */
 
+import { forPointer } from '../../ui/taps.ts';
+
 export const SIGNATURE_KINDS = {
   signature: {
     heading: 'Unterschrift',
@@ -7,7 +9,7 @@ export const SIGNATURE_KINDS = {
     input: 'Name',
     placeholder: 'Vorname Nachname…',
     sample: 'Unterschrift',
-    hint: 'Klicken oder aufziehen, um zu unterschreiben.',
+    hint: forPointer('Klicken oder aufziehen, um zu unterschreiben.', 'Auf die Stelle für die Unterschrift tippen.'),
     edit: 'Unterschreiben',
     width: 150,
   },
@@ -17,7 +19,7 @@ export const SIGNATURE_KINDS = {
     input: 'Initialen',
     placeholder: 'Initialen…',
     sample: 'AB',
-    hint: 'Klicken oder aufziehen, um die Initialen zu setzen.',
+    hint: forPointer('Klicken oder aufziehen, um die Initialen zu setzen.', 'Auf die Stelle für die Initialen tippen.'),
     edit: 'Initialen setzen',
     width: 60,
   },

@@ -62,7 +62,11 @@ function RowText({ children, shortcut }: { children: ReactNode; shortcut?: strin
   return (
     <>
       <span className="min-w-0 flex-1 truncate">{children}</span>
-      {shortcut && <Shortcut>{shortcut}</Shortcut>}
+      {shortcut && (
+        <span className="contents pointer-coarse:hidden">
+          <Shortcut>{shortcut}</Shortcut>
+        </span>
+      )}
     </>
   );
 }

@@ -10,6 +10,7 @@ import { Select } from '../../ui/controls/select.tsx';
 import { TextInput } from '../../ui/controls/text-input.tsx';
 import { NUMBER_FORMAT } from '../../ui/formats.ts';
 import { notify } from '../../ui/notify.ts';
+import { forPointer } from '../../ui/taps.ts';
 import { recentStore } from '../files/recent/recent-store.ts';
 import { type Settings, settingsStore, TEXT_COLORS } from './settings.ts';
 import { SettingRow, SettingsSection, SliderRow } from './settings-section.tsx';
@@ -140,7 +141,9 @@ export function EditSettings() {
       </SettingRow>
       <SettingRow label="Ausfüllbare Stellen" hint="Tabellenzellen, Linien, Kästchen und Lücken in Formularen.">
         <div>
-          <SettingCheckbox field="clickToFill">Ein Klick beginnt dort zu schreiben</SettingCheckbox>
+          <SettingCheckbox field="clickToFill">
+            {forPointer('Ein Klick', 'Ein Tippen')} beginnt dort zu schreiben
+          </SettingCheckbox>
           <SettingCheckbox field="showSlots">Beim Öffnen hervorheben</SettingCheckbox>
         </div>
       </SettingRow>

@@ -15,6 +15,7 @@ import {
   Type,
   Underline,
 } from 'lucide-react';
+import { forPointer } from '../../../ui/taps.ts';
 
 export type CommentSetting = 'highlight' | 'pen' | 'width' | 'fontSize' | 'fill' | 'opacity' | 'stamp';
 
@@ -38,59 +39,104 @@ export const COMMENT_TOOLS = [
     label: 'Markieren',
     icon: Highlighter,
     settings: ['highlight'],
-    hint: 'Text auswählen, um ihn zu markieren. Mit gedrückter Maus über freie Flächen zeichnet der Marker frei.',
+    hint: forPointer(
+      'Text auswählen, um ihn zu markieren. Mit gedrückter Maus über freie Flächen zeichnet der Marker frei.',
+      'Text gedrückt halten und auswählen, dann auf „Markieren“ tippen.',
+    ),
   },
   {
     id: 'underline',
     label: 'Unterstreichen',
     icon: Underline,
     settings: ['pen'],
-    hint: 'Text auswählen, um ihn zu unterstreichen.',
+    hint: forPointer(
+      'Text auswählen, um ihn zu unterstreichen.',
+      'Text gedrückt halten und auswählen, dann auf „Unterstreichen“ tippen.',
+    ),
   },
   {
     id: 'strike',
     label: 'Durchstreichen',
     icon: Strikethrough,
     settings: ['pen'],
-    hint: 'Text auswählen, um ihn durchzustreichen.',
+    hint: forPointer(
+      'Text auswählen, um ihn durchzustreichen.',
+      'Text gedrückt halten und auswählen, dann auf „Durchstreichen“ tippen.',
+    ),
   },
   {
     id: 'text',
     label: 'Textfeld',
     icon: Type,
     settings: ['pen', 'fontSize'],
-    hint: 'Auf die Seite klicken und schreiben.',
+    hint: forPointer('Auf die Seite klicken und schreiben.', 'Auf die Seite tippen und schreiben.'),
   },
   {
     id: 'ink',
     label: 'Zeichnen',
     icon: Pencil,
     settings: ['pen', 'width'],
-    hint: 'Auf der Seite zeichnen. Jeder Strich wird eine Zeichnung.',
+    hint: forPointer(
+      'Auf der Seite zeichnen. Jeder Strich wird eine Zeichnung.',
+      'Mit einem Finger zeichnen. Jeder Strich wird eine Zeichnung. Zwei Finger verschieben die Seite.',
+    ),
   },
   {
     id: 'note',
     label: 'Notiz',
     icon: StickyNote,
     settings: [],
-    hint: 'Auf die Stelle klicken, an die die Notiz gehört.',
+    hint: forPointer(
+      'Auf die Stelle klicken, an die die Notiz gehört.',
+      'Auf die Stelle tippen, an die die Notiz gehört.',
+    ),
   },
-  { id: 'rect', label: 'Rechteck', icon: Square, settings: SHAPE, hint: 'Ein Rechteck aufziehen.' },
-  { id: 'ellipse', label: 'Ellipse', icon: Circle, settings: SHAPE, hint: 'Eine Ellipse aufziehen.' },
-  { id: 'line', label: 'Linie', icon: Slash, settings: LINE, hint: 'Eine Linie ziehen.' },
+  {
+    id: 'rect',
+    label: 'Rechteck',
+    icon: Square,
+    settings: SHAPE,
+    hint: forPointer(
+      'Ein Rechteck aufziehen.',
+      'Mit einem Finger ein Rechteck aufziehen. Zwei Finger verschieben die Seite.',
+    ),
+  },
+  {
+    id: 'ellipse',
+    label: 'Ellipse',
+    icon: Circle,
+    settings: SHAPE,
+    hint: forPointer(
+      'Eine Ellipse aufziehen.',
+      'Mit einem Finger eine Ellipse aufziehen. Zwei Finger verschieben die Seite.',
+    ),
+  },
+  {
+    id: 'line',
+    label: 'Linie',
+    icon: Slash,
+    settings: LINE,
+    hint: forPointer('Eine Linie ziehen.', 'Mit einem Finger eine Linie ziehen. Zwei Finger verschieben die Seite.'),
+  },
   {
     id: 'arrow',
     label: 'Pfeil',
     icon: MoveUpRight,
     settings: LINE,
-    hint: 'Einen Pfeil ziehen, die Spitze zeigt ans Ende.',
+    hint: forPointer(
+      'Einen Pfeil ziehen, die Spitze zeigt ans Ende.',
+      'Mit einem Finger einen Pfeil ziehen, die Spitze zeigt ans Ende. Zwei Finger verschieben die Seite.',
+    ),
   },
   {
     id: 'stamp',
     label: 'Stempel',
     icon: Stamp,
     settings: ['stamp'],
-    hint: 'Einen Stempel wählen und auf die Seite klicken.',
+    hint: forPointer(
+      'Einen Stempel wählen und auf die Seite klicken.',
+      'Einen Stempel wählen und auf die Seite tippen.',
+    ),
   },
 ] as const satisfies readonly CommentTool[];
 

@@ -8,6 +8,7 @@ import { Hint } from '../../../ui/controls/hint.tsx';
 import { LabelledChoice } from '../../../ui/controls/labelled-choice.tsx';
 import { RadioGroup } from '../../../ui/controls/radio-group.tsx';
 import { SliderField } from '../../../ui/controls/slider.tsx';
+import { isTouchScreen } from '../../../ui/taps.ts';
 import { STAMP_PRESETS } from '../../builders/stamps.ts';
 import { commentToolStore } from './comment-tool-store.ts';
 import {
@@ -50,7 +51,11 @@ function Opacity() {
         text={`${percent} %`}
         onChange={(value) => set({ opacity: value / 100 })}
       />
-      <Hint>Mit gedrückter Umschalttaste werden Linien gerade oder diagonal, Rechtecke und Ellipsen gleichmäßig.</Hint>
+      {!isTouchScreen() && (
+        <Hint>
+          Mit gedrückter Umschalttaste werden Linien gerade oder diagonal, Rechtecke und Ellipsen gleichmäßig.
+        </Hint>
+      )}
     </div>
   );
 }

@@ -7,6 +7,7 @@ import { LabelledChoice, SelectField } from '../../../ui/controls/labelled-choic
 import { PanelSection } from '../../../ui/controls/panel-section.tsx';
 import { SegmentedControl } from '../../../ui/controls/segmented-control.tsx';
 import { TextInput } from '../../../ui/controls/text-input.tsx';
+import { forPointer } from '../../../ui/taps.ts';
 import { OnlyFields } from '../../../viewer/only-fields.tsx';
 import { rememberedChoice } from '../../../workspace/settings/remembered-choice.ts';
 import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
@@ -17,8 +18,22 @@ import { SearchSection } from './search-section.tsx';
 import { type MarkingMode, useMarking } from './use-marking.ts';
 
 const MODES = [
-  { value: 'text', label: 'Text', caption: 'Text mit der Maus auswählen; er wird sofort markiert.' },
-  { value: 'area', label: 'Bereich', caption: 'Einen Bereich aufziehen, auch über Bildern.' },
+  {
+    value: 'text',
+    label: 'Text',
+    caption: forPointer(
+      'Text mit der Maus auswählen; er wird sofort markiert.',
+      'Text gedrückt halten und auswählen, dann auf „Schwärzung markieren“ tippen.',
+    ),
+  },
+  {
+    value: 'area',
+    label: 'Bereich',
+    caption: forPointer(
+      'Einen Bereich aufziehen, auch über Bildern.',
+      'Mit einem Finger einen Bereich aufziehen, auch über Bildern. Zwei Finger verschieben die Seite.',
+    ),
+  },
 ] as const;
 const REASONS = REDACTION_REASONS.map((reason) => ({ value: reason, label: reason }));
 const FILLS = Object.entries(REDACTION_FILLS).map(([value, fill]) => ({ value, ...fill }));

@@ -7,6 +7,7 @@ import { classes } from '../../../ui/controls/classes.ts';
 import { Hint } from '../../../ui/controls/hint.tsx';
 import { Logo } from '../../../ui/controls/logo.tsx';
 import { dialogStore } from '../../../ui/dialog-store.ts';
+import { forPointer } from '../../../ui/taps.ts';
 import { recentStore } from '../../files/recent/recent-store.ts';
 import { settingsStore } from '../../settings/settings.ts';
 import { pickAndOpen } from '../opening.ts';
@@ -86,7 +87,7 @@ function RecentDocuments() {
   return (
     <HomeSection
       title="Zuletzt geöffnet"
-      text="Mit einem Klick wieder da, auch ohne Netz."
+      text={`Mit einem ${forPointer('Klick', 'Tippen')} wieder da, auch ohne Netz.`}
       action={
         canClear && (
           <Button size="sm" variant="ghost" onClick={() => void recentStore.getState().clear()}>
