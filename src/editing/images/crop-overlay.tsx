@@ -4,6 +4,7 @@ import { Crop, Maximize } from 'lucide-react';
 import { type PointerEvent, useEffect, useRef, useState } from 'react';
 import { clamp } from '../../formats/arithmetic.ts';
 import { Button } from '../../ui/controls/button.tsx';
+import { useSecondFinger } from '../../ui/use-second-finger.ts';
 import type { ScreenBox } from './image-geometry.ts';
 import { BarBeside } from './image-toolbar.tsx';
 
@@ -26,6 +27,7 @@ interface CropOverlayProps {
 
 export function CropOverlay({ viewId, box, initial, isCropped, onApply, onCancel }: CropOverlayProps) {
   const [area, setArea] = useState(initial);
+  const [before, setBefore] = useState<ScreenBox | null>(null);
   const start = useRef<[x: number, y: number] | null>(null);
   const ref = useRef<HTMLButtonElement>(null);
   useEffect(() => ref.current?.focus({ preventScroll: true }), []);
@@ -47,7 +49,12 @@ export function CropOverlay({ viewId, box, initial, isCropped, onApply, onCancel
   };
   const end = () => {
     start.current = null;
+    setBefore(null);
   };
+  useSecondFinger(before !== null, () => {
+    setArea(before!);
+    end();
+  });
 
   const canApply = area.width >= SMALLEST && area.height >= SMALLEST;
   return (
@@ -59,9 +66,10 @@ export function CropOverlay({ viewId, box, initial, isCropped, onApply, onCancel
         className="pv-image-control pv-crop"
         style={box}
         onPointerDown={(event) => {
-          if (event.button !== 0) return;
+          if (event.button !== 0 || !event.isPrimary) return;
           event.currentTarget.setPointerCapture(event.pointerId);
           start.current = pointIn(event);
+          setBefore(area);
         }}
         onPointerMove={drag}
         onPointerUp={end}

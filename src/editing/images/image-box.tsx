@@ -6,6 +6,7 @@ import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } fr
 import type { ImagePlacement } from '../../pdf/content/image-placements.ts';
 import { type Matrix, multiplyMatrix, scaleAboutPoint, translateMatrix } from '../../pdf/geometry/matrix.ts';
 import { classes } from '../../ui/controls/classes.ts';
+import { useSecondFinger } from '../../ui/use-second-finger.ts';
 import { CropOverlay } from './crop-overlay.tsx';
 import { cropFromScreen } from './crop-rect.ts';
 import { cropImage, removeImage } from './image-edits.ts';
@@ -76,7 +77,7 @@ export function ImageBox({ viewId, page, image, place, pageImages, isSelected, s
   const press = (event: PointerEvent<HTMLElement>, kind: Drag['kind']) => {
     // A finger may only want to scroll; its tap selects.
     const mayScroll = event.pointerType === 'touch' && !isSelected;
-    if (event.button !== 0 || pageImages.isReading || mayScroll) return;
+    if (event.button !== 0 || !event.isPrimary || pageImages.isReading || mayScroll) return;
     event.stopPropagation();
     select(frameCenter(image.frame));
     event.currentTarget.setPointerCapture(event.pointerId);
@@ -106,6 +107,7 @@ export function ImageBox({ viewId, page, image, place, pageImages, isSelected, s
     setDrag(null);
     ghost.drop();
   };
+  useSecondFinger(drag !== null, cancel);
 
   const remove = () => {
     select(null);

@@ -1,0 +1,166 @@
+/** What fingers do on a phone: a swipe scrolls, two of them zoom, and only a tap or one drawing finger changes anything. */
+
+import type { Page } from 'playwright-core';
+import { afterAll, expect, test } from 'vitest';
+import { button, closeBrowser, makePdf, openFiles, openProgram, openTool, press } from './program.ts';
+
+afterAll(closeBrowser);
+
+const PHONE = { viewport: { width: 390, height: 800 }, hasTouch: true, isMobile: true };
+
+type Point = [x: number, y: number];
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+/** Real touches, which the browser turns into scrolling, clicks and pointer events by itself. */
+async function fingersOn(page: Page) {
+  const session = await page.context().newCDPSession(page);
+  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: Point[]) =>
+    session.send('Input.dispatchTouchEvent', { type, touchPoints: points.map(([x, y], id) => ({ x, y, id })) });
+  /** Moves the fingers that are down; the last step is where they rest. */
+  const slide = async (from: Point[], to: Point[], steps = 8) => {
+    for (let step = 1; step <= steps; step++) {
+      const at = (a: number, b: number) => a + ((b - a) * step) / steps;
+      await send('touchMove', ...from.map(([x, y], id): Point => [at(x, to[id][0]), at(y, to[id][1])]));
+    }
+  };
+  return {
+    send,
+    slide,
+    /** Not awaited in between: a busy page would make it a long press. */
+    async tap(...point: Point) {
+      const down = send('touchStart', point);
+      await pause(30);
+      await Promise.all([down, send('touchEnd')]);
+    },
+    async swipe(from: Point, to: Point) {
+      await send('touchStart', from);
+      await slide([from], [to]);
+      await send('touchEnd');
+    },
+    async pinch([x, y]: Point) {
+      const spread = (by: number): Point[] => [
+        [x - by, y],
+        [x + by, y],
+      ];
+      await send('touchStart', spread(30)[0]);
+      await send('touchStart', ...spread(30));
+      await slide(spread(30), spread(60));
+      await send('touchEnd');
+    },
+  };
+}
+
+const undoable = (page: Page) => page.locator('button[aria-label^="Rückgängig"]:enabled').first();
+const scrolled = (page: Page) => page.locator('.pv-viewer').evaluate((view) => view.scrollTop);
+const scale = (page: Page) =>
+  page
+    .locator('.pdfViewer .page')
+    .first()
+    .evaluate((element) => element.clientWidth);
+
+async function openOnPhone(pages: number) {
+  const { page, errors } = await openProgram(PHONE);
+  await openFiles(page, await makePdf('Vertrag.pdf', pages));
+  await page.locator('.textLayer span').first().waitFor();
+  return { page, errors, fingers: await fingersOn(page) };
+}
+
+test('with a tool in hand, swipes and two fingers change nothing; a tap places and one finger draws', async () => {
+  const { page, errors, fingers } = await openOnPhone(3);
+  await button(page, 'Werkzeuge').first().tap();
+  await openTool(page, 'Ausfüllen');
+  await press(page, 'Häkchen');
+  const width = await scale(page);
+  await fingers.swipe([220, 340], [220, 200]);
+  await expect.poll(() => scrolled(page)).toBeGreaterThan(50);
+  await fingers.pinch([220, 250]);
+  await expect.poll(() => scale(page)).toBeGreaterThan(1.5 * width);
+  expect(await undoable(page).count()).toBe(0);
+  await fingers.tap(220, 250);
+  await undoable(page).waitFor();
+  await undoable(page).tap();
+  await expect.poll(() => undoable(page).count()).toBe(0);
+
+  await openTool(page, 'Schwärzen');
+  await page.getByRole('radio', { name: 'Bereich' }).tap();
+  const place = await scrolled(page);
+  await fingers.pinch([220, 250]);
+  await pause(500);
+  expect(await undoable(page).count()).toBe(0);
+  const before = await scrolled(page);
+  expect(before).not.toBe(place);
+  await fingers.swipe([150, 200], [300, 300]);
+  await undoable(page).waitFor();
+  expect(await scrolled(page)).toBe(before);
+  expect(errors).toEqual([]);
+});
+
+test('two quick taps zoom, two slow ones edit, and selected text waits for its button', async () => {
+  const { page, errors, fingers } = await openOnPhone(1);
+  const text = page.locator('.textLayer span').first();
+  const tapText = async () => {
+    const { x, y, width, height } = (await text.boundingBox())!;
+    await fingers.tap(x + width / 2, y + height / 2);
+  };
+  const width = await scale(page);
+  await tapText();
+  await tapText();
+  await expect.poll(() => scale(page)).toBeGreaterThan(2 * width);
+  await pause(500);
+  await tapText();
+  await page.getByText('Nochmals tippen zum Bearbeiten').waitFor();
+  // Sooner it would be a double tap.
+  await pause(500);
+  await tapText();
+  await page.getByRole('toolbar', { name: 'Text formatieren' }).waitFor();
+  await press(page, 'Abbrechen');
+
+  await button(page, 'Werkzeuge').first().tap();
+  await openTool(page, 'Kommentieren');
+  await page.getByRole('radio', { name: 'Unterstreichen' }).tap();
+  await fingers.tap(300, 330);
+  // As the handles of a selection do, without any event of a pointer.
+  await text.evaluate(({ firstChild }) => getSelection()!.setBaseAndExtent(firstChild!, 0, firstChild!, 7));
+  const act = page.getByRole('toolbar', { name: 'Auswahl' }).getByRole('button', { name: 'Unterstreichen' });
+  await act.waitFor();
+  expect(await undoable(page).count()).toBe(0);
+  await act.tap();
+  await page.locator('.underlineAnnotation').waitFor({ state: 'attached' });
+  expect(errors).toEqual([]);
+});
+
+test('in the organiser circles add pages, and a finger that rests on one moves them', async () => {
+  const { page, errors, fingers } = await openOnPhone(6);
+  await button(page, 'Werkzeuge').first().tap();
+  await openTool(page, 'Seiten organisieren');
+  const tile = async (number: number) =>
+    (await page
+      .getByRole('option', { name: `Seite ${number}`, exact: true })
+      .locator('> div')
+      .boundingBox())!;
+  for (const number of [2, 3]) {
+    const { x, y } = await tile(number);
+    await fingers.tap(x + 4, y + 4);
+  }
+  await page.getByText('2 von 6 ausgewählt').waitFor();
+
+  const [from, to] = [await tile(3), await tile(1)];
+  const [start, end]: Point[] = [
+    [from.x + 80, from.y + 80],
+    [to.x + 10, to.y + 80],
+  ];
+  await fingers.send('touchStart', start);
+  await pause(600);
+  await fingers.slide([start], [end]);
+  await fingers.send('touchEnd');
+  for (const number of [1, 2]) {
+    await page
+      .getByRole('option', { name: `Seite ${number}`, exact: true })
+      .and(page.getByRole('option', { selected: true }))
+      .waitFor();
+  }
+  await button(page, 'Löschen').tap();
+  await page.getByText('Seiten 1-2 gelöscht.').waitFor();
+  expect(errors).toEqual([]);
+});
