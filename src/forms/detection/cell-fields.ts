@@ -99,18 +99,47 @@ function namesOfPlaces(
   const names = new Map<Box, string>();
   for (const cell of table) {
     const name = places.has(cell) ? undefined : textOf(words.filter((word) => centreIn(cell, word)));
-    if (name) names.set(cell, name);
+    if (name && /[\p{L}\p{N}]/u.test(name)) names.set(cell, name);
   }
+  // A row with numbers is one that is filled in already; it heads no columns.
+  const values = [...names].flatMap(([cell, name]) => (isSpoken(name) ? [] : [cell]));
+  const headers = new Map(
+    [...names].filter(([cell]) => !values.some((value) => isNear(value.y1, cell.y1) && isNear(value.y2, cell.y2))),
+  );
   const rowOf = new Map([...places].map((cell) => [cell, firstNamed(table, names, cell, isLeftOf)]));
   const sharers = (row: Box) => [...rowOf.values()].filter((other) => other === row).length;
   return (cell) => {
-    const [row, header] = [rowOf.get(cell), firstNamed(table, names, cell, isAbove)];
+    const [row, header] = [rowOf.get(cell), firstNamed(table, headers, cell, isAbove)];
     // A wider cell is the heading of a part of the form.
     const isColumn = header && isNear(header.x1, cell.x1) && isNear(header.x2, cell.x2);
-    const column = isColumn ? names.get(header) : undefined;
-    if (!row) return column;
-    return column && sharers(row) > 1 ? `${names.get(row)}: ${column}` : names.get(row);
+    const column = isColumn ? names.get(header) : header ? undefined : headingOver(table, words, cell);
+    const rowName = row && names.get(row);
+    if (row && column && sharers(row) > 1) return `${rowName}: ${column}`;
+    return rowName && isSpoken(rowName) ? rowName : column;
   };
+}
+
+function isSpoken(name: string): boolean {
+  return /\p{L}{2}/u.test(name);
+}
+
+/** The heading of a column that stands over its table, outside of the lines. */
+function headingOver(table: readonly Box[], words: readonly WordBox[], cell: Box): string | undefined {
+  const column = table.filter((other) => isNear(other.x1, cell.x1) && isNear(other.x2, cell.x2));
+  if (column.length < 2) return undefined;
+  let top = Math.max(...column.map(({ y2 }) => y2));
+  const heading: WordBox[] = [];
+  const above = words.filter((word) => {
+    const middle = (word.x1 + word.x2) / 2;
+    return word.y1 > top - 2 && middle > cell.x1 && middle < cell.x2 && isRealWord(word);
+  });
+  for (const word of above.sort((a, b) => a.y1 - b.y1)) {
+    // A wider text is no heading of this column alone.
+    if (word.y1 - top > 6 || word.x2 - word.x1 > cell.x2 - cell.x1 + 4) break;
+    heading.push(word);
+    top = Math.max(top, word.y2);
+  }
+  return textOf(heading);
 }
 
 /** The empty corner between the names of the rows and those of the columns. */

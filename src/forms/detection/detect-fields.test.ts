@@ -103,7 +103,7 @@ describe('detectFields', () => {
       'dots that lead to a box',
       '300 496 100 20 re S',
       [formText('Einkünfte ....................', 50, 500), formText('12a', 280, 500)],
-      'text 12a Rahmen',
+      'text einkunfte Rahmen',
     ],
     [
       'a tick box that parts no cell',
@@ -117,6 +117,18 @@ describe('detectFields', () => {
         [420, 380, 340].map((y) => ` 50 ${y} 80 20 re S`).join(''),
       [],
       'text feld Rahmen 51 421; text feld_2 Rahmen 51 381; text feld_3 Rahmen 51 341',
+    ],
+    [
+      'a name in pieces, and the number of its line',
+      '300 500 m 400 500 l S',
+      [formText('L', 50, 502, 10, 5), formText('OHN', 55, 502, 8, 14), formText('12a', 200, 502)],
+      'text lohn Schreiblinie',
+    ],
+    [
+      'names below their lines',
+      '50 500 m 250 500 l 50 470 m 250 470 l S',
+      [formText('Nachname', 50, 490, 7), formText('Vorname', 50, 460, 7)],
+      'text nachname Schreiblinie; text vorname Schreiblinie',
     ],
     ['the same box drawn twice', '50 500 10 10 re S 50 500 10 10 re S', [], 'checkbox auswahl Kästchen 50 500 60 510'],
   ])('%s', async (_, content, items, expected) => {
@@ -177,6 +189,16 @@ describe('detectFields', () => {
         ['Montag', '', ''],
       ],
       ['Montag: Beginn', 'Montag: Ende'],
+    ],
+    [
+      'a row that is filled in already',
+      [
+        ['Zweck', 'Betrag'],
+        ['Miete', '900,00'],
+        ['', ''],
+        ['', ''],
+      ],
+      ['Zweck', 'Betrag', 'Zweck', 'Betrag'],
     ],
     [
       'a table to read, with a gap',

@@ -8,7 +8,7 @@ import { measureEncoded } from '../../editing/existing-text/run-tools.ts';
 import type { TextRun } from '../../pdf/content/text-runs.ts';
 import { type Matrix, transformPoint } from '../../pdf/geometry/matrix.ts';
 import { quadRect } from '../../pdf/geometry/quad.ts';
-import type { Box, Rect } from '../../pdf/geometry/rect.ts';
+import { type Box, boundingRect, cornersOf, type Rect } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { oppositeTurn, turnBox } from '../../pdf/text/page-turn.ts';
 import type { BoxesAndSegments } from '../../pdf/text/rulings.ts';
@@ -291,13 +291,32 @@ function findTickSigns({ items, runs }: FormPage): Candidate[] {
   );
 }
 
-/** What stands before the place for the entry, in every piece of text. */
+/** What stands before the place for the entry, in every piece of text. Pieces of one text, as of small capitals, are joined. */
 function findLabels(items: readonly PageTextItem[]): LabelSpan[] {
-  return items.flatMap((item) => {
+  const spans = items.flatMap((item) => {
     const before = (item.str ?? '').split(FILL_RUN)[0].split(TICK_SIGN)[0].trimEnd();
     const rect = /[^\s_]/.test(before) && boundsOf(item, 0, before.length);
-    return rect ? [{ text: cleanLabel(before), rect }] : [];
+    // Dots lead on to the place.
+    const end = rect && /^\s*[.…]/.test(item.str.slice(before.length)) ? item.transform[4] + item.width : undefined;
+    return rect
+      ? [{ text: before, rect, end, baseline: item.transform[5], size: item.height, isWhole: before === item.str }]
+      : [];
   });
+  const joined: typeof spans = [];
+  for (const span of spans) {
+    const last = joined.at(-1);
+    const gap = last ? span.rect[0] - last.rect[2] : 0;
+    if (last?.isWhole && Math.abs(last.baseline - span.baseline) < 1 && Math.abs(gap) < 0.45 * last.size) {
+      const isWord = gap > 0.15 * last.size;
+      joined[joined.length - 1] = {
+        ...span,
+        text: last.text + (isWord ? ' ' : '') + span.text.trimStart(),
+        rect: boundingRect([...cornersOf(last.rect), ...cornersOf(span.rect)]),
+        size: Math.max(last.size, span.size),
+      };
+    } else joined.push(span);
+  }
+  return joined.map(({ text, rect, end }) => ({ text: cleanLabel(text), rect, end }));
 }
 
 function boundsOf(item: PageTextItem, start: number, end: number): Rect | undefined {
