@@ -1,57 +1,48 @@
 /** One comment in the list, with its actions and its replies. */
 
 import { Ellipsis, Pencil, Reply, Trash2 } from 'lucide-react';
-import { memo, useRef, useState } from 'react';
+import { memo, useRef } from 'react';
 import { IconButton } from '../../../ui/controls/icon-button.tsx';
 import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '../../../ui/controls/menu.tsx';
 import { formatDate } from '../../../ui/formats.ts';
 import { goToPage, uncoverPages } from '../../../viewer/view-commands.ts';
-import { deleteComment, replyToComment, rewriteComment } from '../comment-commands.ts';
+import { deleteComment } from '../comment-commands.ts';
 import { ANNOTATION_TYPE_LABELS, type CommentItem } from '../comment-item.ts';
+import {
+  type CommentDraft,
+  commentDraftsStore,
+  dropCommentDraft,
+  hasCommentForm,
+  keepCommentDraft,
+  saveCommentDraft,
+} from './comment-drafts.ts';
 import { CommentTextForm } from './comment-text-form.tsx';
-
-export interface Draft {
-  mode: 'edit' | 'reply';
-  text: string;
-}
 
 interface CommentEntryProps {
   documentId: string;
   comment: CommentItem;
-  /** What is being typed, by comment id. The list keeps it, because entries that are scrolled or filtered away cease to exist. */
-  drafts: Map<string, Draft>;
   isReply?: boolean;
 }
 
-export const CommentEntry = memo(function Entry({ documentId, comment, drafts, isReply }: CommentEntryProps) {
+export const CommentEntry = memo(function Entry({ documentId, comment, isReply }: CommentEntryProps) {
   const { id, page, subtype, author, contents, date, color, replies } = comment;
-  const [draft, setDraft] = useState(drafts.get(id));
+  const draft = commentDraftsStore((drafts) => drafts[documentId]?.[id]);
   /** Only a form that the person opened just now takes the focus, not one that scrolls back into view. */
   const isOpenedHere = useRef(false);
   const actions = useRef<HTMLButtonElement>(null);
 
-  const keep = (next?: Draft) => {
-    if (next) drafts.set(id, next);
-    else drafts.delete(id);
-    setDraft(next);
-  };
   const show = () => {
     goToPage(documentId, page);
-    // What is being typed goes with the list.
-    if (drafts.size === 0) uncoverPages(documentId);
+    // What is being typed stays in sight.
+    if (!hasCommentForm(documentId)) uncoverPages(documentId);
   };
-  const open = (next: Draft) => {
+  const open = (mode: CommentDraft['mode'], text: string) => {
     isOpenedHere.current = true;
-    keep(next);
+    keepCommentDraft(documentId, { mode, text, comment });
   };
   const close = () => {
-    keep();
+    dropCommentDraft(documentId, id);
     actions.current?.focus();
-  };
-  const save = async (saved: Draft) => {
-    close();
-    const isDone = await (saved.mode === 'edit' ? rewriteComment : replyToComment)(documentId, comment, saved.text);
-    if (!isDone) keep(saved);
   };
 
   return (
@@ -88,11 +79,11 @@ export const CommentEntry = memo(function Entry({ documentId, comment, drafts, i
           </MenuTrigger>
           <MenuContent align="end">
             {!isReply && (
-              <MenuItem icon={<Reply />} onSelect={() => open({ mode: 'reply', text: '' })}>
+              <MenuItem icon={<Reply />} onSelect={() => open('reply', '')}>
                 Antworten
               </MenuItem>
             )}
-            <MenuItem icon={<Pencil />} onSelect={() => open({ mode: 'edit', text: contents })}>
+            <MenuItem icon={<Pencil />} onSelect={() => open('edit', contents)}>
               Text bearbeiten
             </MenuItem>
             <MenuSeparator />
@@ -108,13 +99,16 @@ export const CommentEntry = memo(function Entry({ documentId, comment, drafts, i
           text={draft.text}
           saveLabel={draft.mode === 'edit' ? 'Speichern' : 'Antworten'}
           takesFocus={isOpenedHere.current}
-          onChange={(text) => keep({ ...draft, text })}
-          onSave={(text) => save({ ...draft, text })}
+          onChange={(text) => keepCommentDraft(documentId, { ...draft, text })}
+          onSave={(text) => {
+            void saveCommentDraft(documentId, { ...draft, text });
+            actions.current?.focus();
+          }}
           onCancel={close}
         />
       )}
       {replies.map((reply) => (
-        <CommentEntry key={reply.id} documentId={documentId} comment={reply} drafts={drafts} isReply />
+        <CommentEntry key={reply.id} documentId={documentId} comment={reply} isReply />
       ))}
     </div>
   );

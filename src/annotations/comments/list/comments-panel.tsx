@@ -20,7 +20,7 @@ import { SuggestionsSection } from '../../review/suggestions-section.tsx';
 import { type CommentItem, filterThreads, inThreadOrder } from '../comment-item.ts';
 import { exportComments, importComments } from '../exchange/exchange-commands.ts';
 import { listComments } from '../list-comments.ts';
-import { CommentEntry, type Draft } from './comment-entry.tsx';
+import { CommentEntry } from './comment-entry.tsx';
 
 const EXPORTS = [
   { format: 'csv', label: 'Als Tabelle (CSV)' },
@@ -32,7 +32,6 @@ const guessHeight = ({ replies }: CommentItem) => 76 * (1 + replies.length);
 
 function Threads({ documentId, threads }: { documentId: string; threads: readonly CommentItem[] }) {
   const [filter, setFilter] = useState('');
-  const [drafts] = useState(() => new Map<string, Draft>());
   const wanted = useDeferredValue(filter);
   const shown = useMemo(() => filterThreads(threads, wanted), [threads, wanted]);
   const count = useMemo(() => inThreadOrder(threads).length, [threads]);
@@ -54,7 +53,7 @@ function Threads({ documentId, threads }: { documentId: string; threads: readonl
           {(thread, index) => (
             <>
               {thread.page !== shown[index - 1]?.page && <ListHeading>Seite {thread.page}</ListHeading>}
-              <CommentEntry documentId={documentId} comment={thread} drafts={drafts} />
+              <CommentEntry documentId={documentId} comment={thread} />
             </>
           )}
         </VirtualList>
