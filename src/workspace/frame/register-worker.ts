@@ -41,7 +41,10 @@ export function registerServiceWorker(): void {
   const updating = navigator.serviceWorker.controller !== null;
   // Other windows go on with the version that they run: nobody asked them.
   navigator.serviceWorker.addEventListener('controllerchange', () => {
-    if (reloading) location.reload();
+    if (!reloading) return;
+    // The person may decline to leave the page; the next version is then somebody else's wish again.
+    reloading = false;
+    location.reload();
   });
   const start = () => void register(updating).catch(() => {});
   if (document.readyState === 'complete') start();

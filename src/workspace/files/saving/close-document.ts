@@ -11,6 +11,7 @@ import {
 } from '../../documents/document-store.ts';
 import { documentTaskQueue, isBeingChanged } from '../../documents/document-task.ts';
 import { currentBytes } from '../../documents/edit-document.ts';
+import { hasDraft } from '../../documents/open-drafts.ts';
 import { changeKey, finishInput, hasUnsavedInput } from '../../documents/pending-input.ts';
 import { dropOldRecords } from '../../documents/recovery/session.ts';
 import { recentStore } from '../recent/recent-store.ts';
@@ -72,6 +73,10 @@ function removeDocument({ id, proxy }: OpenDocument): void {
   setTimeout(() => void proxy.loadingTask.destroy(), ENGINE_DOCUMENT_STAYS);
 }
 
+/** Also what is being typed, and edits that wait for their turn. */
+const hasChanges = (record: OpenDocument) =>
+  record.dirty || isBeingChanged(record.id) || hasUnsavedInput(record) || hasDraft(record.id);
+
 const closing = new Map<string, Promise<void>>();
 
 async function closeAfterAsking(id: string): Promise<void> {
@@ -81,13 +86,14 @@ async function closeAfterAsking(id: string): Promise<void> {
   const record = getDocument(id);
   if (!record) return;
   finishInput(record.proxy);
-  if (record.dirty || isBeingChanged(id) || hasUnsavedInput(record)) {
+  if (hasChanges(record)) {
     const answer = await askAboutChanges(record);
     if (answer === null || answer === 'cancel') return;
     if (answer === 'save') {
       if (!(await saveDocument(id))) return;
       // Something was entered while the file was being written.
-      if (getDocument(id)?.dirty) return closeAfterAsking(id);
+      const saved = getDocument(id);
+      if (saved && hasChanges(saved)) return closeAfterAsking(id);
     }
     if (answer === 'later') {
       if (isBeingChanged(id)) await documentTaskQueue.get(id);

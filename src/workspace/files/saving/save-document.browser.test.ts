@@ -1,4 +1,4 @@
-import { degrees } from '@cantoo/pdf-lib';
+import { degrees, PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { encodeLatin1 } from '../../../formats/bytes.ts';
@@ -288,6 +288,36 @@ test('text that cannot be written, and what a tool has found, are asked about be
   await answerConfirm('leave');
   await close;
   expect([open.text, record()]).toEqual([false, undefined]);
+});
+
+test('a change made while a closing document is being saved keeps it open', async () => {
+  const { id, handle, record } = await openFile('Eilig.pdf', await makeForm());
+  const turn = (degree: number) =>
+    editDocument(id, 'Seite drehen', (doc) => doc.getPage(0).setRotation(degrees(degree)));
+  await turn(90);
+  const { openWriter } = handle;
+  vi.spyOn(handle, 'openWriter').mockImplementationOnce(() => {
+    void turn(180);
+    return openWriter();
+  });
+  const closed = closeDocument(id);
+  await answerConfirm('save');
+  await answerConfirm('save');
+  await closed;
+  expect(record()).toBeUndefined();
+  expect((await PDFDocument.load(await contentOf(handle))).getPage(0).getRotation().angle).toBe(180);
+});
+
+test('saving takes along what a field beside the pages reports only when it is left', async () => {
+  const { id, handle } = await openFile('Titel.pdf', await makeForm());
+  const field = document.body.appendChild(document.createElement('input'));
+  field.addEventListener('blur', () => void editDocument(id, 'Titel', (doc) => doc.setTitle(field.value)));
+  field.focus();
+  field.value = 'Mietvertrag';
+  expect(await saveDocument(id)).toBe(true);
+  expect((await PDFDocument.load(await contentOf(handle))).getTitle()).toBe('Mietvertrag');
+  expect(document.activeElement).toBe(field);
+  field.remove();
 });
 
 test('work set aside outlives nine other documents, one of the same name, and opens as it was left', async () => {
