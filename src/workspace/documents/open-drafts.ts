@@ -94,6 +94,17 @@ export function openFinding(documentId: string): Finding | undefined {
   return [...findings].find(({ exists }) => exists(documentId));
 }
 
+/** Many fields beside the pages report what was typed into them only when they are left. */
+async function reportFocusedField(): Promise<void> {
+  const field = document.activeElement;
+  if (!field?.matches('input, textarea') || field.closest('.pv-viewer')) return;
+  (field as HTMLInputElement).blur();
+  (field as HTMLInputElement).focus({ preventScroll: true });
+  // An edit takes its place in the document's queue only after it has looked for signatures.
+  await new Promise((resolve) => setTimeout(resolve));
+}
+
 export async function writeDrafts(documentId: string): Promise<void> {
+  await reportFocusedField();
   await Promise.all([...editors].map((editor) => editor.write(documentId)));
 }
