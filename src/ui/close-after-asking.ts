@@ -1,5 +1,6 @@
 /** For dialogs that hold work: Escape or a press beside them must not throw it away. */
 
+import { useEffect, useRef } from 'react';
 import { askConfirm } from './prompt-store.ts';
 
 export interface Loss {
@@ -27,4 +28,25 @@ export async function closeAfterAsking(loss: Loss | false | null | undefined, cl
       { key: 'discard', label: 'Verwerfen', variant: 'danger' },
     ]));
   if (!loss || answer === 'discard') close();
+}
+
+type FindLoss = () => Loss | false | null | undefined;
+
+const openDialogs = new Set<FindLoss>();
+
+/** True while leaving the program would throw away what an open dialog holds. */
+export const hasWorkInDialog = () => [...openDialogs].some((findLoss) => findLoss());
+
+/** View hook for a dialog that holds work, shown only while it is open. Gives what closes it, after a question if need be. */
+export function useLeaving(findLoss: FindLoss, close: () => void): () => void {
+  const current = useRef(findLoss);
+  useEffect(() => {
+    current.current = findLoss;
+  });
+  useEffect(() => {
+    const find = () => current.current();
+    openDialogs.add(find);
+    return () => void openDialogs.delete(find);
+  }, []);
+  return () => void closeAfterAsking(findLoss(), close);
 }

@@ -1,6 +1,6 @@
 /** The dialog "Aktionen": steps on the left, files on the right, the run in the footer. */
 
-import { closeAfterAsking } from '../../ui/close-after-asking.ts';
+import { useLeaving } from '../../ui/close-after-asking.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { Dialog } from '../../ui/controls/dialog.tsx';
 import { ProgressBar } from '../../ui/controls/progress-bar.tsx';
@@ -31,7 +31,7 @@ export function ActionsDialog() {
   const isReady = !progress && !adding.busy && entries.length > 0 && steps.length > 0;
 
   const hasOnlyFiles = entries.length > 0 && entries.every(({ result }) => !result);
-  const leave = () => void closeAfterAsking(batch.isUncollected ? RESULT_LOSS : hasOnlyFiles && LIST_LOSS, close);
+  const leave = useLeaving(() => (batch.isUncollected ? RESULT_LOSS : hasOnlyFiles && LIST_LOSS), close);
 
   const footer = (
     <>

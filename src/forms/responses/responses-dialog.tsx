@@ -4,7 +4,7 @@ import { FilePlus2, FolderOpen, Sheet } from 'lucide-react';
 import { useCallback, useMemo, useState } from 'react';
 import { writeXlsx, XLSX_TYPE } from '../../export/sheets/write-xlsx.ts';
 import { csvText } from '../../formats/csv.ts';
-import { closeAfterAsking } from '../../ui/close-after-asking.ts';
+import { useLeaving } from '../../ui/close-after-asking.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { Dialog } from '../../ui/controls/dialog.tsx';
 import { EmptyState } from '../../ui/controls/empty-state.tsx';
@@ -100,12 +100,13 @@ export function ResponsesDialog() {
   const rows = useMemo(() => responsesTable(responses), [responses]);
   const remove = useCallback((index: number) => setResponses((before) => before.toSpliced(index, 1)), []);
   const close = dialogStore.getState().close;
+  const leave = useLeaving(() => responses.length > 0 && LIST_LOSS, close);
   const cannotSave = responses.length === 0 || isReading;
 
   return (
     <Dialog
       open
-      onOpenChange={() => closeAfterAsking(responses.length > 0 && LIST_LOSS, close)}
+      onOpenChange={leave}
       title="Antworten sammeln"
       description="Ausgefüllte Formulare werden zu einer Tabelle: eine Zeile je Formular, eine Spalte je Feld. Als PDF oder als Formulardaten (XFDF, FDF, XML, JSON)."
       width="xl"

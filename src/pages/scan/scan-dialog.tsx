@@ -2,7 +2,7 @@
 
 import { Camera, Images, ScanLine, X } from 'lucide-react';
 import { type ChangeEvent, useEffect, useRef, useState } from 'react';
-import { closeAfterAsking } from '../../ui/close-after-asking.ts';
+import { useLeaving } from '../../ui/close-after-asking.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { classes } from '../../ui/controls/classes.ts';
 import { Dialog } from '../../ui/controls/dialog.tsx';
@@ -113,6 +113,7 @@ export function ScanDialog() {
       setChosen(shots.length);
     });
   };
+  const leave = useLeaving(() => shots.length > 0 && PHOTO_LOSS, close);
   const create = () =>
     work('PDF wird erstellt …', 'Das PDF ließ sich nicht erstellen.', async () => {
       const bytes = await photosToPdf(shots, look, (index) => {
@@ -140,7 +141,7 @@ export function ScanDialog() {
   return (
     <Dialog
       open
-      onOpenChange={() => busy || closeAfterAsking(shots.length > 0 && PHOTO_LOSS, close)}
+      onOpenChange={() => busy || leave()}
       width="xl"
       title="Scannen"
       description={

@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { hasWorkInDialog } from '../close-after-asking.ts';
 import { FormDialog } from './form-dialog.tsx';
 import '../look/theme.css';
 import { notify, toastStore } from '../notify.ts';
@@ -103,7 +104,7 @@ test('a press beside a dialog asks to close it, a press on a notice does not', a
   expect(onOpenChange).toHaveBeenCalledExactlyOnceWith(false);
 });
 
-test('Escape asks before it discards a long text, and not for a word', async () => {
+test('Escape and leaving the program ask before they discard a long text, and not for a word', async () => {
   const close = vi.fn();
   show(
     <FormDialog title="Notiz" submitLabel="Setzen" onSubmit={() => {}} onClose={close}>
@@ -116,7 +117,9 @@ test('Escape asks before it discards a long text, and not for a word', async () 
   await vi.waitFor(() => expect(promptStore.getState().confirm?.title).toBe('Geschriebenen Text verwerfen?'));
   promptStore.getState().confirm!.resolve('stay');
   expect(close).not.toHaveBeenCalled();
+  expect(hasWorkInDialog()).toBe(true);
   await text.fill('Nein');
+  expect(hasWorkInDialog()).toBe(false);
   await userEvent.keyboard('{Escape}');
   await vi.waitFor(() => expect(close).toHaveBeenCalledOnce());
 });

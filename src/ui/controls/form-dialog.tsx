@@ -1,7 +1,7 @@
 /** A dialog that asks something and then acts: Enter in a one-line field confirms, and Strg+Enter anywhere. */
 
 import { type KeyboardEvent, type ReactNode, type Ref, type SubmitEvent, useId, useRef } from 'react';
-import { closeAfterAsking, type Loss, textLoss } from '../close-after-asking.ts';
+import { type Loss, textLoss, useLeaving } from '../close-after-asking.ts';
 import { Button } from './button.tsx';
 import { Dialog, DialogAside, type DialogProps } from './dialog.tsx';
 import { ErrorLine } from './error-line.tsx';
@@ -48,7 +48,7 @@ export function FormDialog(props: FormDialogProps) {
     event.stopPropagation();
     if (canSubmit && !danger) onSubmit();
   };
-  const leave = () => void closeAfterAsking(props.loss || textLoss(writtenText.current), onClose);
+  const leave = useLeaving(() => props.loss || textLoss(writtenText.current), onClose);
   const confirming =
     children && !danger
       ? ({ variant: 'primary', type: 'submit', form: formId } as const)

@@ -4,6 +4,7 @@
  */
 
 import { startRenderEngine } from '../../pdf/render-document.ts';
+import { hasWorkInDialog } from '../../ui/close-after-asking.ts';
 import { startAccount } from '../account/start-account.ts';
 import { restoreSession } from '../documents/recovery/restore-session.ts';
 import { hasUnsavedWork, saveSessionNow } from '../documents/recovery/session.ts';
@@ -14,7 +15,7 @@ import './document/document-workspace.tsx';
 
 /** The browser asks before the page goes while work would be lost. */
 function guardUnsavedWork(event: BeforeUnloadEvent) {
-  if (!hasUnsavedWork()) return;
+  if (!hasUnsavedWork() && !hasWorkInDialog()) return;
   saveSessionNow();
   event.preventDefault();
   event.returnValue = '';
