@@ -130,6 +130,12 @@ describe('detectFields', () => {
       [formText('Nachname', 50, 490, 7), formText('Vorname', 50, 460, 7)],
       'text nachname Schreiblinie; text vorname Schreiblinie',
     ],
+    [
+      'a line between the sections of a page',
+      '50 500 m 550 500 l 50 400 m 250 400 l S',
+      [formText('Angaben zur Person', 50, 480), formText('Seite 1', 515, 700)],
+      'text feld Schreiblinie 50 401',
+    ],
     ['the same box drawn twice', '50 500 10 10 re S 50 500 10 10 re S', [], 'checkbox auswahl Kästchen 50 500 60 510'],
   ])('%s', async (_, content, items, expected) => {
     const { pdf } = await formPage(content, items);

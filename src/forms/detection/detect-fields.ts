@@ -11,7 +11,7 @@ import { quadRect } from '../../pdf/geometry/quad.ts';
 import { type Box, boundingRect, cornersOf, type Rect } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { oppositeTurn, turnBox } from '../../pdf/text/page-turn.ts';
-import type { BoxesAndSegments } from '../../pdf/text/rulings.ts';
+import type { BoxesAndSegments, Segment } from '../../pdf/text/rulings.ts';
 import { indexTextItems, rangeQuads } from '../../pdf/text/text-index.ts';
 import { uniqueFieldName } from '../fields/field-names.ts';
 import { findCellFields, kindOfHeight, roomIn } from './cell-fields.ts';
@@ -208,6 +208,18 @@ function findWritingLines(
     print.some(
       (box) => Math.abs(box.y2 - y) < 3 && Math.min(box.x2, right) - Math.max(box.x1, left) > 0.7 * (right - left),
     );
+  // A line as wide as the page's text parts its sections, unless there are several to write on.
+  const [textLeft, textRight] = [Math.min(...words.map(({ x1 }) => x1)), Math.max(...words.map(({ x2 }) => x2))];
+  const isDivider = (line: Segment) =>
+    textRight - textLeft > 0.6 * rulings.width &&
+    Math.abs(line.x2 - line.x1) > 0.93 * (textRight - textLeft) &&
+    !segments.some(
+      (other) =>
+        Math.abs(other.y1 - line.y1) > 8 &&
+        Math.abs(other.y1 - line.y1) < 36 &&
+        Math.abs(other.x1 - line.x1) < 3 &&
+        Math.abs(other.x2 - line.x2) < 3,
+    );
   const isOver = (box: Box, left: number, right: number) => box.x1 < right - 2 && box.x2 > left + 2;
   const hasSide = (x: number, y: number) =>
     rulings.vertical.some(({ at, from, to }) => Math.abs(at - x) <= 1.5 && from <= y && y <= to);
@@ -217,9 +229,16 @@ function findWritingLines(
       (word) => word.baseline > y - 2 && word.baseline < y + 14 && isOver(word, left, right) && isRealWord(word),
     ) ||
     cells.some((cell) => [cell.y1, cell.y2].some((edge) => Math.abs(edge - y) <= 1.5) && isOver(cell, left, right));
-  return segments.flatMap(({ x1, y1, x2, y2 }): Candidate[] => {
+  return segments.flatMap((segment): Candidate[] => {
+    const { x1, y1, x2, y2 } = segment;
     const [left, right] = [Math.min(x1, x2), Math.max(x1, x2)];
-    if (Math.abs(y1 - y2) > 1 || right - left < 60 || isTaken(left, right, y1) || isEdge(left, right, y1)) {
+    if (
+      Math.abs(y1 - y2) > 1 ||
+      right - left < 60 ||
+      isTaken(left, right, y1) ||
+      isEdge(left, right, y1) ||
+      isDivider(segment)
+    ) {
       return [];
     }
     return [{ kind: 'text', rect: [left, y1 + 1, right, y1 + 16], reason: 'Schreiblinie' }];
@@ -232,7 +251,7 @@ function findFilledLines({ items, runs, cells }: FormPage): Candidate[] {
     const behind = item.str.slice(end).trim() || textBehind(item, items);
     const onRow = cells.filter((cell) => cell.y1 < y + 5 && cell.y2 > y + 5);
     return (
-      /^\W*(\d+|[ivxlc]+)[a-z]?[.)]?$/i.test(behind) ||
+      /^\W*(\d+[a-zA-Z]?|[ivxlcIVXLC]+|[A-Z])(\([a-z]\))?[.)]?$/.test(behind) ||
       (onRow.some(({ x1 }) => x1 > right - 3 && x1 - right < LONGEST_LEAD) &&
         !onRow.some(({ x1, x2 }) => x1 < right - 3 && x2 > right))
     );
