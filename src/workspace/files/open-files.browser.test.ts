@@ -9,7 +9,6 @@ import { platformFileHandle, writeToHandle } from './file-handle.ts';
 import { classifyFile, openFiles } from './open-files.ts';
 
 const UNKNOWN = 'lässt sich nicht öffnen. Parvela öffnet PDF, Bilder, Text, Word, OpenDocument, HTML und E-Rechnungen.';
-const DAMAGED = 'konnte nicht geöffnet werden. Die Datei ist beschädigt oder kein gültiges PDF.';
 
 /** Red on the left, blue on the right. */
 async function picture(type: 'image/png' | 'image/jpeg', width = 80, height = 40): Promise<Uint8Array> {
@@ -50,10 +49,13 @@ afterEach(() => {
 test('a mixed drop opens what can be opened and names the rest', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const umlauts = new Uint8Array([0x47, 0x72, 0xfc, 0xdf, 0x65]);
+  const plan = new Uint8Array(await picture('image/png'));
+  for (const [at, side] of [19_866, 28_087].entries()) new DataView(plan.buffer).setUint32(16 + 4 * at, side);
   const last = await openFiles([
     pick('photo.jpg', await picture('image/png'), 'image/jpeg'),
     pick('a.pdf', await makeForm()),
     pick('broken.jpg', new Uint8Array([0xff, 0xd8, 0xff, 0, 1, 2]), 'image/jpeg'),
+    pick('plan.png', plan, 'image/png'),
     pick('note.txt', umlauts, 'text/plain'),
     pick('x.rtf', '{\\rtf1}', 'application/rtf'),
     pick('really-a-pdf.docx', await makeForm()),
@@ -62,7 +64,11 @@ test('a mixed drop opens what can be opened and names the rest', async () => {
   expect(documentStore.getState().docs.map(({ dirty }) => dirty)).toEqual([false, true, false, true]);
   expect(last).toBe(documentStore.getState().docs.at(-1)!.id);
   expect(await pageText(1)).toBe('Grüße');
-  expect(toasts()).toEqual([`broken.jpg ${DAMAGED}`, `x.rtf ${UNKNOWN}`]);
+  expect(toasts()).toEqual([
+    'broken.jpg konnte nicht geöffnet werden. Das Bild ist beschädigt.',
+    'plan.png konnte nicht geöffnet werden. Das Bild ist mit 19.866 × 28.087 Pixeln zu groß.',
+    `x.rtf ${UNKNOWN}`,
+  ]);
 });
 
 test('a file that is open comes to the front instead of a second time, unless it has changed since', async () => {

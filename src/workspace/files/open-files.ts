@@ -96,9 +96,23 @@ interface ReadImage {
   bytes: Uint8Array;
 }
 
-/** Fails when the platform can't decode the picture, which the PDF library would not notice. */
-async function checkImage(bytes: Uint8Array): Promise<void> {
-  (await createImageBitmap(new Blob([bytes as Uint8Array<ArrayBuffer>]))).close();
+/** No browser shows pictures much larger than this. */
+const MOST_PIXELS = 250_000_000;
+
+/** False, with a notice, when the platform can't decode the picture, which the PDF library would not notice. */
+async function checkImage(name: string, bytes: Uint8Array): Promise<boolean> {
+  try {
+    (await createImageBitmap(new Blob([bytes as Uint8Array<ArrayBuffer>]))).close();
+    return true;
+  } catch (error) {
+    console.error(error);
+    const { pixelSize } = await import('../../pdf/drawing/pixel-size.ts');
+    const { width = 0, height = 0 } = pixelSize(bytes) ?? {};
+    const size = [width, height].map((side) => side.toLocaleString('de')).join(' × ');
+    const reason = width * height > MOST_PIXELS ? `mit ${size} Pixeln zu groß` : 'beschädigt';
+    notify.error(`${name} konnte nicht geöffnet werden. Das Bild ist ${reason}.`);
+    return false;
+  }
 }
 
 async function openImages(images: readonly ReadImage[], options: FileOptions): Promise<string | null> {
@@ -142,8 +156,7 @@ export async function openFiles(
       return known || openDocumentBytes(name, bytes, { handle, ...options });
     }
     if (kind === 'image') {
-      await checkImage(bytes);
-      images.push({ name, bytes });
+      if (await checkImage(name, bytes)) images.push({ name, bytes });
       return null;
     }
     if (kind === 'text') return openText(name, bytes, options);
