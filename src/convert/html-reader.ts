@@ -67,9 +67,16 @@ class HtmlReader {
   private pending: FlowRun[] = [];
   private pictures: FlowImage[] = [];
   private joinedCells = 0;
+  private readonly aroundBlocks = new Set<Element>();
 
-  constructor(withForms: boolean) {
+  constructor(page: Document, withForms: boolean) {
     this.withForms = withForms;
+    // Asking each element by itself would take minutes where thousands were never closed.
+    for (const block of page.querySelectorAll(HELD_BLOCKS)) {
+      for (let at = block.parentElement; at && !this.aroundBlocks.has(at); at = at.parentElement) {
+        this.aroundBlocks.add(at);
+      }
+    }
   }
 
   private isSkipped(element: Element): boolean {
@@ -218,7 +225,7 @@ class HtmlReader {
       this.flush();
       for (const child of node.childNodes) this.walk(child, look);
       this.flush(name === 'center' ? 'center' : alignOf(node));
-    } else if (node.querySelector(HELD_BLOCKS)) {
+    } else if (this.aroundBlocks.has(node)) {
       for (const child of node.childNodes) this.walk(child, { ...look, ...lookOf(name, node) });
     } else this.inline(node, look, this.pending);
   }
@@ -244,7 +251,7 @@ export function readHtml(text: string, gaps = new Gaps()): FlowDocument {
   const page = new DOMParser().parseFromString(text, 'text/html');
   const root = page.documentElement;
   const read = (withForms: boolean) => {
-    const reader = new HtmlReader(withForms);
+    const reader = new HtmlReader(page, withForms);
     reader.walk(page.getElementsByTagName('body')[0] ?? root);
     reader.flush();
     return reader;

@@ -23,13 +23,14 @@ import {
   setTextMatrix,
   showText,
 } from '@cantoo/pdf-lib';
+import { zlibSync } from 'fflate';
 import { type Rgb, rgbToHex } from '../geometry/colors.ts';
 import { InvisibleLetters } from './invisible-letters.ts';
 import { resourceName, rounded } from './page-ink.ts';
 
 /** Pixels per em: about 500 dpi at the size of running text, which pictures of one bit need. */
 const RESOLUTION = 72;
-/** Room above and below the baseline, in em. */
+/** The most room above and below the baseline, in em. */
 const ASCENT = 1.1;
 const DESCENT = 0.4;
 const LARGEST_SIDE = 16_000;
@@ -75,6 +76,11 @@ function piecesOf(text: string): string[] {
   return first < 0 ? pieces : pieces.toSpliced(first, last - first + 1, ...pieces.slice(first, last + 1).reverse());
 }
 
+/** Thousands of small pictures: packers usually set up far more memory for each than it holds. */
+function packed(objects: PDFContext, bytes: Uint8Array, look: Parameters<PDFContext['stream']>[1]): PDFStream {
+  return objects.stream(zlibSync(bytes), { ...look, Filter: 'FlateDecode' });
+}
+
 /** One bit per pixel; the page's fill colour shows through it. */
 function stencilOf(objects: PDFContext, { data, width, height }: ImageData): PDFStream {
   const rowSize = Math.ceil(width / 8);
@@ -83,22 +89,24 @@ function stencilOf(objects: PDFContext, { data, width, height }: ImageData): PDF
     for (let x = 0; x < width; x++, at += 4) if (data[at] >= 128) bits[y * rowSize + (x >> 3)] |= 0x80 >> (x & 7);
   }
   const look = { Type: 'XObject', Subtype: 'Image', Width: width, Height: height, ImageMask: true, Decode: [1, 0] };
-  return objects.flateStream(bits, look);
+  return packed(objects, bits, look);
 }
 
 function colorPictureOf(objects: PDFContext, { data, width, height }: ImageData): PDFStream {
   const colors = data.filter((_, at) => at % 4 < 3);
   const opacity = data.filter((_, at) => at % 4 === 3);
   const look = { Type: 'XObject', Subtype: 'Image', Width: width, Height: height, BitsPerComponent: 8 };
-  const mask = objects.register(objects.flateStream(new Uint8Array(opacity), { ...look, ColorSpace: 'DeviceGray' }));
-  return objects.flateStream(new Uint8Array(colors), { ...look, ColorSpace: 'DeviceRGB', SMask: mask });
+  const mask = objects.register(packed(objects, new Uint8Array(opacity), { ...look, ColorSpace: 'DeviceGray' }));
+  return packed(objects, new Uint8Array(colors), { ...look, ColorSpace: 'DeviceRGB', SMask: mask });
 }
 
 interface DrawnPiece {
   /** Absent for blanks. */
   image?: PDFRef;
-  /** In em. */
+  /** In em, like the room above and below the baseline. */
   width: number;
+  top: number;
+  bottom: number;
 }
 
 export class ForeignText {
@@ -113,18 +121,26 @@ export class ForeignText {
 
   private paint(context: Context, text: string, bold: boolean, color: Rgb): DrawnPiece {
     const width = foreignWidth(text, bold) ?? 0;
-    if (!width || !text.trim()) return { width };
-    const pixels = [Math.min(LARGEST_SIDE, Math.ceil(width * RESOLUTION)), Math.ceil((ASCENT + DESCENT) * RESOLUTION)];
-    if (context.canvas.width < pixels[0]) Object.assign(context.canvas, { width: pixels[0], height: pixels[1] });
+    if (!width || !text.trim()) return { width, top: 0, bottom: 0 };
+    const { actualBoundingBoxAscent, actualBoundingBoxDescent } = context.measureText(text);
+    // Only where there is ink: every pixel is read back and packed.
+    const [above, below] = [
+      [actualBoundingBoxAscent, ASCENT],
+      [actualBoundingBoxDescent, DESCENT],
+    ].map(([ink, most]) => Math.min(Math.ceil(most * RESOLUTION), Math.ceil(Math.max(0, ink)) + 2));
+    const pixels = [Math.min(LARGEST_SIDE, Math.ceil(width * RESOLUTION)), above + below];
+    if (context.canvas.width < pixels[0]) {
+      Object.assign(context.canvas, { width: pixels[0], height: Math.ceil((ASCENT + DESCENT) * RESOLUTION) + 1 });
+    }
     chooseFont(context, bold);
     context.clearRect(0, 0, pixels[0], pixels[1]);
     context.fillStyle = rgbToHex(color);
     // Else a comma or a bracket at a word's end stands on its wrong side.
     Object.assign(context, { direction: RIGHT_TO_LEFT.test(text) ? 'rtl' : 'ltr', textAlign: 'left' });
-    context.fillText(text, 0, ASCENT * RESOLUTION);
+    context.fillText(text, 0, above);
     const picture = context.getImageData(0, 0, pixels[0], pixels[1]);
     const stream = (COLORED.test(text) ? colorPictureOf : stencilOf)(this.doc.context, picture);
-    return { image: this.doc.context.register(stream), width };
+    return { image: this.doc.context.register(stream), width, top: above / RESOLUTION, bottom: below / RESOLUTION };
   }
 
   private piece(context: Context, text: string, bold: boolean, color: Rgb): DrawnPiece {
@@ -143,14 +159,20 @@ export class ForeignText {
     const pieces = context ? piecesOf(text).map((piece) => this.piece(context, piece, at.bold, at.color)) : [];
     if (!pieces.some(({ image }) => image)) return false;
     const pointsPerEm = at.width / pieces.reduce((sum, { width }) => sum + width, 0);
-    const [bottom, height] = [rounded(at.y - DESCENT * at.size), rounded((ASCENT + DESCENT) * at.size)];
     page.pushOperators(pushGraphicsState(), setFillingRgbColor(...at.color));
     let left = at.x;
-    for (const { image, width } of pieces) {
+    for (const { image, width, top, bottom } of pieces) {
       if (image) {
         page.pushOperators(
           pushGraphicsState(),
-          concatTransformationMatrix(rounded(width * pointsPerEm), 0, 0, height, rounded(left), bottom),
+          concatTransformationMatrix(
+            rounded(width * pointsPerEm),
+            0,
+            0,
+            rounded((top + bottom) * at.size),
+            rounded(left),
+            rounded(at.y - bottom * at.size),
+          ),
           drawObject(resourceName(page, 'XObject', image)),
           popGraphicsState(),
         );
