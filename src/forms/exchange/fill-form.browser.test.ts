@@ -1,8 +1,11 @@
+import { PDFBool } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { hasJudge, runJudge } from '../../../scripts/judges/judge.ts';
+import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
-import { pdfName } from '../../pdf/objects/dict-entries.ts';
+import { flagAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { fieldNamed, foreignForm, formula, makeForm } from '../fields/fields-fixture.ts';
+import { acroFormOf } from '../fields/form-fields.ts';
 import { clearForm } from '../fields/whole-form.ts';
 import { collectFieldValues } from './field-values.ts';
 import { fillForm } from './fill-form.ts';
@@ -71,4 +74,20 @@ test.skipIf(!hasJudge('pdftk')).each(['xfdf', 'fdf'] as const)('pdftk fills a fo
   files.data = writeFormData(doc, format, 'in.pdf');
   const verdict = await runJudge('pdftk', ['in.pdf', 'fill_form', 'data', 'output', 'out.pdf'], files);
   expect(collectFieldValues(await loadPdf(verdict.files['out.pdf']))).toEqual(collectFieldValues(doc));
+});
+
+test('a form that left its drawing to readers shows numbers in their format and no tick that nobody set', async () => {
+  const doc = await loadPdf(
+    await makeForm([
+      { name: 'preis', kind: 'number' },
+      { name: 'agb', kind: 'checkbox' },
+    ]),
+  );
+  const box = fieldNamed(doc, 'agb').dict;
+  box.delete(pdfName('AS'));
+  const form = acroFormOf(doc)!;
+  form.set(pdfName('NeedAppearances'), PDFBool.True);
+  await fillForm(doc, values({ preis: '1000' }));
+  expect([flagAt(form, 'NeedAppearances'), box.get(pdfName('AS'))]).toEqual([false, pdfName('Off')]);
+  expect(await popplerText(await savePdf(doc))).toContain('1.000,00');
 });

@@ -1,7 +1,7 @@
 /** Writes values into the fields of a form. A value that a field can't take is skipped, and the rest goes on. */
 
 import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
-import { pdfName } from '../../pdf/objects/dict-entries.ts';
+import { flagAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
 import { drawFields, drawWidget, lacksDrawing } from '../fields/draw-field.ts';
 import {
@@ -14,7 +14,15 @@ import {
   setFieldText,
   storeValue,
 } from '../fields/field-value.ts';
-import { allFields, type FormField, fieldsByName, hasFlag, inheritedNumber } from '../fields/form-fields.ts';
+import {
+  acroFormOf,
+  allFields,
+  type FormField,
+  fieldsByName,
+  hasFlag,
+  inheritedNumber,
+} from '../fields/form-fields.ts';
+import { isDue, stopReadersDrawing } from '../fields/typed-appearances.ts';
 import { recalculateForm } from '../rules/stored-rules.ts';
 import { type FormValue, type FormValues, formValueText } from './form-values.ts';
 
@@ -31,6 +39,7 @@ export interface FillResult {
 type Outcome = 'taken' | 'redraw' | 'skipped' | 'ignored';
 
 const TICKS = ['true', 'Yes', 'On'];
+const NO_TICK = ['', 'Off', 'false'];
 
 function textOf(value: FormValue): string {
   if (typeof value !== 'object') return String(value);
@@ -80,8 +89,9 @@ function widgetFor(field: FormField, text: string): PDFDict | undefined {
 async function fillBox(doc: PDFDocument, field: FormField, value: FormValue): Promise<Outcome> {
   const text = textOf(value);
   const named = widgetFor(field, text);
-  if (named || !TICKS.includes(text)) return tick(field, named);
+  if (named || NO_TICK.includes(text)) return tick(field, named);
   if (isChoiceOfBoxes(field)) return 'skipped';
+  if (!TICKS.includes(text)) return tick(field);
   for (const widget of field.widgets) if (!onStateOf(widget)) await drawWidget(doc, field, widget);
   return tick(field, field.widgets[0]);
 }
@@ -123,9 +133,9 @@ export async function fillForm(doc: PDFDocument, values: FormValues): Promise<Fi
     if (outcome === 'redraw') changed.add(field);
   }
   await recalculateForm(doc);
-  await drawFields(
-    doc,
-    fields.filter((field) => changed.has(field) || showsNothing(doc, field)),
-  );
+  const isStale = flagAt(acroFormOf(doc), 'NeedAppearances') ?? false;
+  const due = fields.filter((field) => isDue(doc, field, changed.has(field), isStale) || showsNothing(doc, field));
+  stopReadersDrawing(doc);
+  await drawFields(doc, due);
   return result;
 }

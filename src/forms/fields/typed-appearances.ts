@@ -7,12 +7,12 @@ import { PDFBool, PDFDict, type PDFDocument, PDFRef } from '@cantoo/pdf-lib';
 import { drawnText } from '../../pdf/annotations/drawn-text.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { appendToPdf } from '../../pdf/incremental-save.ts';
-import { deleteEntries, dictAt, entryAt, flagAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { deleteEntries, dictAt, entryAt, flagAt, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { PdfError } from '../../pdf/pdf-error.ts';
 import type { TypedField } from '../../workspace/files/converters.ts';
 import { drawFields, lacksDrawing } from './draw-field.ts';
-import { fieldValueText } from './field-value.ts';
-import { acroFormOf, allFields, type FormField, isTick, partialName, toFormField } from './form-fields.ts';
+import { fieldValueText, onNameOf } from './field-value.ts';
+import { acroFormOf, allFields, type FormField, inherited, isTick, partialName, toFormField } from './form-fields.ts';
 
 /** The engine names a widget by its object: "12R", or "12R1" for a later generation. */
 function widgetOf(doc: PDFDocument, id: string) {
@@ -41,13 +41,26 @@ function storeTicks({ nodes, widgets }: FormField): void {
 }
 
 /** `isStale`: the file left all drawing to readers before, so the appearances that it has may show other values. */
-function isDue(doc: PDFDocument, field: FormField, isTyped: boolean, isStale: boolean): boolean {
+export function isDue(doc: PDFDocument, field: FormField, isTyped: boolean, isStale: boolean): boolean {
   const isMissing = field.widgets.some((widget) => lacksDrawing(field, widget));
   if (isTick(field)) return isMissing && (isTyped || isStale);
   if (!['text', 'combo', 'list'].includes(field.type)) return isMissing && isStale;
   if (isTyped) return true;
   const value = fieldValueText(doc, field);
   return isStale && (isMissing ? value !== '' : !field.widgets.every((widget) => showsValue(doc, widget, value)));
+}
+
+/** Else readers would draw every field anew, with fonts of their own, also those that nobody touched. */
+export function stopReadersDrawing(doc: PDFDocument): void {
+  const form = acroFormOf(doc);
+  if (!flagAt(form, 'NeedAppearances')) return;
+  form?.set(pdfName('NeedAppearances'), PDFBool.False);
+  // Some readers show a box as ticked that doesn't say whether it is.
+  for (const widget of doc.getPages().flatMap(({ node }) => itemsOf(node.Annots()))) {
+    if (!(widget instanceof PDFDict) || widget.has(pdfName('AS'))) continue;
+    const on = onNameOf(widget);
+    if (on) widget.set(pdfName('AS'), inherited(widget, 'V') === on ? on : OFF);
+  }
 }
 
 /** The form's fields, with those of the typed widgets that it forgot to list: the engine takes input there as well. */
@@ -82,9 +95,7 @@ async function drawValues(doc: PDFDocument, typed: readonly TypedField[], isStal
     if (own && isTick(field)) storeTicks(field);
     return isDue(doc, field, own !== undefined, isStale);
   });
-  const form = acroFormOf(doc);
-  // Else readers would draw every field anew, also those that nobody touched. Drawing sets it where our typeface lacks a letter.
-  if (flagAt(form, 'NeedAppearances')) form?.set(pdfName('NeedAppearances'), PDFBool.False);
+  stopReadersDrawing(doc);
   await drawFields(doc, due, shownTexts);
 }
 

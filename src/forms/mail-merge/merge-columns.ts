@@ -31,7 +31,7 @@ export function matchColumns(fields: readonly FieldInfo[], header: readonly stri
   return mapping;
 }
 
-/** An empty cell empties a text field; a cell that is none of a field's options leaves it as it is. */
+/** An empty cell empties a text field, others stay as they are. A cell that is none of a field's options is for the form to judge. */
 export function rowValues(fields: readonly FieldInfo[], mapping: ColumnMapping, row: readonly string[]): FormValues {
   const values: FormValues = new Map();
   for (const { name, type, options = [], optionValues = [] } of mergeableFields(fields)) {
@@ -42,8 +42,8 @@ export function rowValues(fields: readonly FieldInfo[], mapping: ColumnMapping, 
     if (type === 'text') values.set(name, cell);
     else if (type === 'checkbox' && options.length === 0) values.set(name, CHECKED_VALUES.some(isCell));
     else {
-      const option = optionValues[options.findIndex(isCell)] ?? optionValues.find(isCell);
-      if (option !== undefined) values.set(name, option);
+      const option = optionValues[options.findIndex(isCell)] ?? optionValues.find(isCell) ?? cell;
+      if (option) values.set(name, option);
     }
   }
   return values;
