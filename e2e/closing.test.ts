@@ -7,7 +7,7 @@ import { PDFDocument } from '@cantoo/pdf-lib';
 import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, inject, test } from 'vitest';
 import { findChromium } from '../scripts/chromium.mjs';
-import { asFile, openFiles, type WalkFile, withoutPickers } from './program.ts';
+import { asFile, openFiles, openTool, type WalkFile, withoutPickers } from './program.ts';
 
 let profile: string;
 let context: BrowserContext;
@@ -75,6 +75,22 @@ test('closing while typed text is not yet kept asks, and starts the writing', as
   expect(questions).toBeGreaterThan(0);
   await context.close();
   expect(await nameField(await start()).inputValue()).toBe('Anna Mustermann');
+});
+
+test('closing asks about a text box that is still being written', async () => {
+  const page = await start();
+  await openFiles(page, await form(0));
+  await openTool(page, 'Kommentieren');
+  await page.getByRole('radio', { name: 'Textfeld', exact: true }).click();
+  await page
+    .locator('.annotationEditorLayer.freetextEditing')
+    .first()
+    .click({ position: { x: 90, y: 300 } });
+  await page.keyboard.type('Bitte bis Freitag prüfen', { delay: 10 });
+  const question = page.waitForEvent('dialog');
+  await page.close({ runBeforeUnload: true });
+  await (await question).dismiss();
+  await page.getByRole('tab', { name: /ungespeichert/ }).waitFor();
 });
 
 test.each([0, 9_000_000])('a killed browser brings back what was typed (%d bytes more)', async (ballast) => {

@@ -6,6 +6,8 @@
 import { startRenderEngine } from '../../pdf/render-document.ts';
 import { hasWorkInDialog } from '../../ui/close-after-asking.ts';
 import { startAccount } from '../account/start-account.ts';
+import { documentStore } from '../documents/document-store.ts';
+import { finishInput } from '../documents/pending-input.ts';
 import { restoreSession } from '../documents/recovery/restore-session.ts';
 import { hasUnsavedWork, saveSessionNow } from '../documents/recovery/session.ts';
 import { wireLaunchAndDesktop } from '../files/desktop/launch.ts';
@@ -15,6 +17,8 @@ import './document/document-workspace.tsx';
 
 /** The browser asks before the page goes while work would be lost. */
 function guardUnsavedWork(event: BeforeUnloadEvent) {
+  // A text box or a drawing counts only once it is ended.
+  for (const { proxy } of documentStore.getState().docs) finishInput(proxy);
   if (!hasUnsavedWork() && !hasWorkInDialog()) return;
   saveSessionNow();
   event.preventDefault();
