@@ -2,9 +2,10 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { askWorker } from '../../formats/ask-worker.ts';
+import { breathe } from '../../pdf/pause.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import type { CompareOptions } from './compare-words.ts';
-import type { CompareRequest } from './compare-worker.ts';
+import type { CompareRequest, Portion } from './compare-worker.ts';
 import type { compareTexts, TextChange } from './text-changes.ts';
 import { readVersionText, type VersionText } from './version-text.ts';
 
@@ -27,15 +28,33 @@ export async function readVersions(
   return [await readVersionText(before, signal, onPage), await readVersionText(after, signal, onPage)];
 }
 
-function ask<Answer>(request: CompareRequest, signal?: AbortSignal): Promise<Answer> {
+const PIECES_AT_ONCE = 50;
+
+/** All at once, thousands of pages would hold the window while they are copied. */
+async function handOver(port: MessagePort, versions: Pair<Portion['pieces']>, signal?: AbortSignal): Promise<void> {
+  for (const [version, pieces] of versions.entries()) {
+    for (let at = 0; at < pieces.length; at += PIECES_AT_ONCE) {
+      await breathe();
+      if (signal?.aborted) return port.close();
+      port.postMessage({ version, pieces: pieces.slice(at, at + PIECES_AT_ONCE) } satisfies Portion);
+    }
+  }
+  port.postMessage(null);
+}
+
+function ask<Answer>(versions: Pair<Portion['pieces']>, options?: CompareOptions, signal?: AbortSignal) {
   const worker = new Worker(new URL('./compare-worker.ts', import.meta.url), { type: 'module' });
-  return askWorker(worker, request, { failure: COMPARE_FAILURE, signal });
+  const { port1, port2 } = new MessageChannel();
+  const request: CompareRequest = { port: port2, options };
+  const answer = askWorker<Answer>(worker, request, { failure: COMPARE_FAILURE, signal, transfer: [port2] });
+  void handOver(port1, versions, signal);
+  return answer;
 }
 
 export function compareWords([before, after]: Pair<VersionText>, options: CompareOptions, signal?: AbortSignal) {
-  return ask<ReturnType<typeof compareTexts>>({ texts: [before.texts, after.texts], options }, signal);
+  return ask<ReturnType<typeof compareTexts>>([before.texts, after.texts], options, signal);
 }
 
 export function compareFormats([before, after]: Pair<VersionText>, signal?: AbortSignal) {
-  return ask<TextChange[]>({ styled: [before.styled, after.styled] }, signal);
+  return ask<TextChange[]>([before.styled, after.styled], undefined, signal);
 }
