@@ -37,6 +37,10 @@ test('marked discounts are written each on a line that ends', () => {
   expect(built(`${first}${second} Danach netto`).payment.terms).toBe(`${first}\n${second}\nDanach netto`);
   expect(built(`Bitte: ${first}`).payment.terms).toBe(`Bitte:\n${first}\n`);
   expect(built('#SKONTO#TAGE=7#PROZENT=2#').payment.terms).toBe('#SKONTO#TAGE=7#PROZENT=2.00#\n');
+  const part = '#SKONTO#TAGE=7#PROZENT=2.00#BASISBETRAG=';
+  expect(built('#SKONTO#TAGE=7#PROZENT=2#BASISBETRAG=1234,5#').payment.terms).toBe(`${part}1234.50#\n`);
+  // Left whole, so that the check finds what no receiver could read.
+  expect(built(`${part}1.234,50#`).payment.terms).toContain(`${part}1.234,50#`);
   expect(built('14 Tage').payment.terms).toBe('14 Tage');
 });
 

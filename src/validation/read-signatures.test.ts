@@ -237,6 +237,18 @@ const textBox = (drawing: string): Objects => ({
   10: '<</Subtype/FreeText/Rect[40 690 190 720]/AP<</N 11 0 R>>>>',
   11: stream(drawing).replace('<<', '<</Subtype/Form/BBox[0 0 150 30]'),
 });
+const withoutDrawing = (kind: string): Objects => ({
+  3: page('9 0 R 30 0 R 10 0 R'),
+  10: `<</Subtype${kind}/Rect[40 690 190 720]/Contents(900 Euro)>>`,
+});
+const highlight = (state: string): Objects => ({
+  ...textBox(''),
+  10: '<</Subtype/Highlight/Rect[40 690 190 720]/AP<</N 11 0 R>>>>',
+  11: stream('/G gs 1 g 0 0 150 30 re f').replace(
+    '<<',
+    `<</Subtype/Form/BBox[0 0 150 30]/Resources<</ExtGState<</G<<${state}>>>>>>`,
+  ),
+});
 const withFormField = {
   3: page('9 0 R'),
   4: stream('BT /F 20 Tf 50 700 Td (100 Euro) Tj 0 -495 Td (.........) Tj ET'),
@@ -259,6 +271,12 @@ test.each<[string, string, Objects]>([
   ['a size written with other digits', 'intact', { 3: page('9 0 R 30 0 R').replace('595 842', '595.0001 842.0') }],
   ['another price', 'changed', { 4: FORGED }],
   ['a box over the price', 'covering', textBox('1 g 0 0 150 30 re f')],
+  ['a broad white pen over the price', 'covering', textBox('1 G 30 w 0 15 m 150 15 l S')],
+  ['a shading over the price', 'covering', textBox('/S sh')],
+  ['a white box over the price that readers draw', 'covering', withoutDrawing('/FreeText/C[1 1 1]')],
+  ['a text over the price without a background', 'intact', withoutDrawing('/FreeText')],
+  ['a highlight over the price', 'intact', highlight('/BM/Multiply')],
+  ['a highlight that lets nothing through', 'covering', highlight('/BM/Normal')],
   ['a frame around the price', 'intact', textBox('0 0 150 30 re S')],
   ['another font', 'changed', { 8: '<</Type/Font/Subtype/Type1/BaseFont/Symbol>>' }],
   ['a turned page', 'changed', { 3: page('9 0 R 30 0 R', '/Rotate 180') }],

@@ -9,19 +9,22 @@ import {
 } from '../../pdf/annotations/annotation-look.ts';
 import { parseContentOps } from '../../pdf/content/content-ops.ts';
 import { findImagePlacements } from '../../pdf/content/image-placements.ts';
+import { operandNumber } from '../../pdf/content/operands.ts';
 import { decodeStreamBytes } from '../../pdf/content/page-content.ts';
 import { isBlankGlyph, isInvisible, pageGlyphs } from '../../pdf/content/page-glyphs.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
-import { readPageScene } from '../../pdf/content/page-scene.ts';
+import { readPageScene, type Shape } from '../../pdf/content/page-scene.ts';
 import { findPlacedForms, matrixOf } from '../../pdf/content/placed-forms.ts';
 import { type Matrix, multiplyMatrix, type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
-import { boundingRect, normalizeRect, type Rect } from '../../pdf/geometry/rect.ts';
+import { boundingRect, cornersOf, growRect, normalizeRect, type Rect } from '../../pdf/geometry/rect.ts';
 import { resolveItems } from '../../pdf/object-readers.ts';
-import { dictAt, entryAt, nameAt, numberArray } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, entryAt, itemsOf, nameAt, numberArray, numberAt } from '../../pdf/objects/dict-entries.ts';
 
 /** They lie on text by their nature, and mostly let it shine through. */
 const MARKS = ['Highlight', 'Underline', 'StrikeOut', 'Squiggly'];
 const SEE_THROUGH = ['SMask', 'Mask', 'ImageMask'];
+/** The colour that readers fill an annotation with which has no drawing of its own. */
+const BACKGROUNDS: Record<string, string | undefined> = { FreeText: 'C', Square: 'IC', Circle: 'IC', Polygon: 'IC' };
 /** Nothing narrower hides a letter. In points. */
 const LEAST_SIDE = 4;
 /** Of the page. No signature or note needs as much room. */
@@ -30,20 +33,56 @@ const MAX_DEPTH = 8;
 
 const size = ([x1, y1, x2, y2]: Rect): Point => [x2 - x1, y2 - y1];
 
+/** A drawing that mixes its colour with the text beneath, as highlighters do. */
+function letsThrough(doc: PDFDocument, form: PDFDict, depth = 0): boolean {
+  const resources = dictAt(form, 'Resources');
+  const [states, forms] = ['ExtGState', 'XObject'].map((kind) =>
+    (dictAt(resources, kind)?.values() ?? []).map((value) => doc.context.lookup(value)),
+  );
+  const mixes = states.some((state) => {
+    if (!(state instanceof PDFDict)) return false;
+    const mode = entryAt(state, 'BM');
+    const isPlain = !mode || /^\[?\s*\/(Normal|Compatible)\b/.test(`${mode}`);
+    return !isPlain || ['ca', 'CA'].some((key) => (numberAt(state, key) ?? 1) < 1);
+  });
+  const isSuch = (inner: unknown) => inner instanceof PDFRawStream && letsThrough(doc, inner.dict, depth + 1);
+  return mixes || (depth < MAX_DEPTH && forms.some(isSuch));
+}
+
+/** Along the lines of a broad pen. Slanted ones count only where they are short. */
+function penAreas(points: readonly Point[], width: number): Rect[] {
+  if (width < LEAST_SIDE) return [];
+  const lines = points.slice(1).map((point, index) => boundingRect([points[index], point]));
+  return lines.filter((line) => Math.min(...size(line)) <= width).map((line) => growRect(line, width / 2));
+}
+
 /** Where a drawing paints areas or pictures, on the page. */
 function paintedAreas(doc: PDFDocument, stream: PDFRawStream, matrix: Matrix, depth = 0): Rect[] {
   const ops = parseContentOps(decodeStreamBytes(doc, stream) ?? new Uint8Array());
   const resources = dictAt(stream.dict, 'Resources');
-  const onPage = (points: readonly Point[]) => boundingRect(points.map((point) => transformPoint(matrix, point)));
+  const placed = (points: readonly Point[]) => points.map((point) => transformPoint(matrix, point));
+  const onPage = (points: readonly Point[]) => boundingRect(placed(points));
+  const penWidth = ({ first, ctm }: Shape) => {
+    const [a, b] = multiplyMatrix(ctm, matrix);
+    const set = ops.slice(0, first).findLast(({ operator }) => operator === 'w');
+    return operandNumber(set?.operands[0], 1) * Math.hypot(a, b);
+  };
   const pictures = new Map<string, [number, number]>();
   for (const [key, value] of dictAt(resources, 'XObject')?.entries() ?? []) {
     const object = doc.context.lookup(value);
     const isSolid = object instanceof PDFRawStream && !SEE_THROUGH.some((name) => object.dict.has(PDFName.of(name)));
     if (isSolid && nameAt(object.dict, 'Subtype') === 'Image') pictures.set(key.decodeText(), [1, 1]);
   }
+  const { shapes } = readPageScene(ops);
+  const strokes = letsThrough(doc, stream.dict) ? [] : shapes.filter(({ stroked }) => stroked);
+  const box = numberArray(entryAt(stream.dict, 'BBox'), 4);
+  const hasShading = ops.some(({ operator }) => operator === 'sh');
   const inner = depth < MAX_DEPTH ? findPlacedForms(resources, ops, matrix) : [];
   return [
-    ...readPageScene(ops).shapes.flatMap(({ filled, points }) => (filled ? [onPage(points)] : [])),
+    ...shapes.flatMap(({ filled, points }) => (filled ? [onPage(points)] : [])),
+    ...strokes.flatMap((shape) => penAreas(placed(shape.points), penWidth(shape))),
+    // A shading fills all that its drawing may paint on.
+    ...(box && hasShading ? [onPage(cornersOf(box))] : []),
     ...findImagePlacements(ops, pictures).map(({ corners }) => onPage(corners)),
     ...inner.flatMap((placed) => paintedAreas(doc, placed.form, placed.matrix, depth + 1)),
   ];
@@ -53,11 +92,14 @@ function coveredAreas(doc: PDFDocument, page: PDFPage, annotation: PDFDict): Rec
   const look = appearanceStreamOf(doc, annotation)?.stream;
   const corners = numberArray(entryAt(annotation, 'Rect'), 4);
   const isHidden = annotFlags(annotation) & (ANNOT_FLAGS.hidden | ANNOT_FLAGS.noView);
-  if (!(look instanceof PDFRawStream) || !corners || isHidden) return [];
-  if (MARKS.includes(nameAt(annotation, 'Subtype') ?? '') && dictAt(dictAt(look.dict, 'Resources'), 'ExtGState')) {
-    return [];
-  }
+  if (!corners || isHidden) return [];
+  const subtype = nameAt(annotation, 'Subtype') ?? '';
   const rect = normalizeRect(corners);
+  if (!(look instanceof PDFRawStream)) {
+    const background = BACKGROUNDS[subtype];
+    return background && itemsOf(entryAt(annotation, background)).length > 0 ? [rect] : [];
+  }
+  if (MARKS.includes(subtype) && letsThrough(doc, look.dict)) return [];
   const [width, height] = size(rect);
   if (width * height > LARGEST_SHARE * page.getWidth() * page.getHeight()) return [rect];
   const placed = appearanceMatrix(annotation, look);
