@@ -1,6 +1,7 @@
 import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
+import { addStickyNote } from '../../annotations/builders/add-annotations.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { makeForm } from '../../workspace/documents/fixtures/form.ts';
@@ -15,9 +16,16 @@ async function marked() {
   return savePdf(doc);
 }
 
+async function commented() {
+  const doc = await loadPdf(await makeForm());
+  addStickyNote(doc, 0, [50, 50], { color: [1, 1, 0], contents: 'Nur für uns' });
+  return savePdf(doc);
+}
+
 test.each([
   ['signed', () => makeForm({ signed: true }), /^Die Signaturen des Dokuments sind in der Kopie ungültig/],
   ['marked', marked, /^Im Dokument sind Schwärzungen markiert, aber nicht angewendet/],
+  ['commented', commented, /^Die Kommentare des Dokuments bleiben in der Kopie lesbar/],
 ])('the copy of a %s document comes with its own warning alone', async (_, make, warning) => {
   const root = createRoot(document.body.appendChild(document.createElement('div')));
   root.render(<CopyWarnings doc={{ bytes: await make() } as OpenDocument} />);
