@@ -12,6 +12,8 @@ const LONG = 400_000;
 
 test.each([
   ['a gap in preformatted text', () => readHtml(`<pre>a${' '.repeat(LONG)}b</pre>`)],
+  ['thousands of elements that nobody closed', () => readHtml(`${'<i>Wort '.repeat(60_000)}<p>Ende`)],
+  ['thousands of comments that nobody closed', () => readHtml('<!--'.repeat(60_000))],
   [
     'a rule of dashes at the margin',
     () => marginBlocks([{ kind: 'paragraph', runs: [{ text: `${'-'.repeat(10_000)}x` }] }]),

@@ -247,8 +247,31 @@ function alignOf(element: Element): string | undefined {
   return (element.getAttribute('align') ?? style)?.toLowerCase();
 }
 
+/** Browsers nest no deeper, but take minutes to find that out. */
+const DEEPEST = 500;
+/** Those that end by themselves where the next one begins, and those that hold nothing. */
+const ENDS_ITSELF = words(
+  'p li dt dd td th tr thead tbody tfoot option optgroup a html head body colgroup caption rp rt ' +
+    'area base br col embed hr img input link meta param source track wbr button nobr',
+);
+const TAGS =
+  /<!--[\s\S]*?(?:-->|$)|<(script|style|textarea|title)\b[\s\S]*?(?:<\/\1\s*>|$)|<(\/?)([a-z][a-z\d]*)(?:\s[^<>]*)?>/gi;
+
+/** Without the beginnings of elements that thousands of others, never closed, already stand around. */
+function withoutEndlessNesting(text: string): string {
+  const open = new Map<string, number>();
+  return text.replace(TAGS, (tag, _, end, name) => {
+    const key = name?.toLowerCase();
+    if (!key || ENDS_ITSELF.has(key)) return tag;
+    const count = open.get(key) ?? 0;
+    if (!end && count >= DEEPEST) return '';
+    open.set(key, Math.max(0, count + (end ? -1 : 1)));
+    return tag;
+  });
+}
+
 export function readHtml(text: string, gaps = new Gaps()): FlowDocument {
-  const page = new DOMParser().parseFromString(text, 'text/html');
+  const page = new DOMParser().parseFromString(withoutEndlessNesting(text), 'text/html');
   const root = page.documentElement;
   const read = (withForms: boolean) => {
     const reader = new HtmlReader(page, withForms);
