@@ -143,6 +143,15 @@ test('hyphens that a font calls soft still divide and join words', async () => {
   expect(await (await exported(pdf, 'html')).blob.text()).toContain('<p>die E-Mail zu den Vertragsdaten</p>');
 });
 
+test('digits that a font names as variants are read', async () => {
+  const bytes = await pdfOf([{ content: textAt('Version \\201.\\200', 50, 700) }], async (doc) => {
+    await doc.flush();
+    const font = dictAt(dictAt(doc.getPage(0).node.Resources(), 'Font'), 'F')!;
+    font.set(PDFName.of('Encoding'), doc.context.obj({ Differences: [128, 'zero.os', 'one.os'] }));
+  });
+  expect(new TextDecoder().decode((await exported(bytes, 'txt')).bytes)).toMatch(/Version 1 ?\.0/);
+});
+
 test('a headline that clips a colour stays in the picture, and colours nothing else', async () => {
   const pdf = await pdfOf([{ content: textAt('Darunter', 60, 600) }], async (doc) => {
     // The engine clips only with fonts that the document holds.

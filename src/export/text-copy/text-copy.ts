@@ -8,6 +8,7 @@ import { type Barriers, findRulings } from '../../pdf/text/rulings.ts';
 import { type ExportJob, withDrawnDocument, withEngineDocument } from '../export-job.ts';
 import { drawAnnotationText } from './annotation-text.ts';
 import { partTextByColor } from './color-changes.ts';
+import { nameLetterVariants } from './letter-variants.ts';
 import { showSoftHyphens } from './soft-hyphens.ts';
 
 /** Only for keeping the texts of table cells apart, so an export goes on without them. */
@@ -39,6 +40,7 @@ export async function withTextCopy<Result>(
   const changes = [
     await drawAnnotationText(doc, pages, signal),
     await showSoftHyphens(doc),
+    await nameLetterVariants(doc),
     byColor && (await partTextByColor(doc, pages, signal)),
   ];
   return changes.includes(true) ? withEngineDocument({ bytes: await savePdf(doc), xfa: false }, use) : use(proxy);
