@@ -34,6 +34,10 @@ const WEIGHTS = {
 /** Titles and captions of two lines are too short to tell much. */
 const LEAST_WEIGHT = 0.8;
 
+/** Whether a sentence runs over the end of a line, or ends inside one. */
+export const isSentenceText = (lines: readonly string[]) =>
+  lines.some((text) => GOES_ON.test(text) || HOLDS_SENTENCE_END.test(text));
+
 interface BlockLine {
   text: string;
   size: number;

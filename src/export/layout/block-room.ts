@@ -1,7 +1,7 @@
 /** How far a block of text could reach, as the texts and borders around it and the page's margins tell. */
 
 import type { Barriers } from '../../pdf/text/rulings.ts';
-import { areOwnLines, LONGEST_OWN_LINE } from '../own-lines.ts';
+import { areOwnLines, isSentenceText, LONGEST_OWN_LINE } from '../own-lines.ts';
 import { firstWordWidth, lineText, type PlacedBlock, type PlacedLine } from './placed-lines.ts';
 
 /** Along the text. */
@@ -31,7 +31,7 @@ function fillsColumn({ start, end, size }: PlacedBlock, other: PlacedBlock): boo
     other.lines.length > 2 &&
     isNear(other.start, start) &&
     isNear(other.end, end) &&
-    other.lines.slice(1).some((line) => /^\p{Ll}+\s/u.test(lineText(line)))
+    isSentenceText(other.lines.map(lineText))
   );
 }
 
