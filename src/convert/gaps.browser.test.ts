@@ -20,7 +20,7 @@ const blips = ['a', 'b', 'c'].map((id) => p(`<w:r><w:drawing><a:blip r:embed="${
 const chart =
   '<w:r><w:drawing><c:chart xmlns:c="http://schemas.openxmlformats.org/drawingml/2006/chart" r:id="d"/></w:drawing></w:r>';
 const word = docx({
-  body: `${p(t('Text'))}${blips.join('')}${p(chart)}`,
+  body: `${p(t('Text'))}${blips.join('')}${p(chart)}<w:altChunk/>`,
   targets: { a: 'media/a.png', b: 'media/b.png', c: 'media/c.emf', d: 'charts/d.xml' },
   others: {
     'word/media/a.png': PIXEL.slice(0, 40),
@@ -36,7 +36,12 @@ test.each([
   ['xlsx', scratched(xlsx(sheets), 'xl/worksheets/s0.xml'), 'Tabelle „Januar“ (beschädigt)'],
   ['xlsx', xlsx(sheets), undefined],
   ['pptx', pptx([{ shapes: '' }, { shapes: '<a>' }]), 'Folie 2 (beschädigt)'],
-  ['docx', word, 'Formatvorlagen (beschädigt), 2 Bilder (beschädigt), 1 Bild (EMF), 1 Diagramm (beschädigt)'],
+  [
+    'docx',
+    word,
+    'Formatvorlagen (beschädigt), 2 Bilder (beschädigt), 1 Bild (EMF), 1 Diagramm (beschädigt), ' +
+      '1 Kapitel (als eigene Datei eingefügt)',
+  ],
   [
     'odt',
     odf('<office:text><text:p><draw:frame><draw:image xlink:href="a.svg"/></draw:frame></text:p></office:text>'),

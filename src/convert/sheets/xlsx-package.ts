@@ -105,6 +105,7 @@ function readDrawing(
   const drawing = opened.relationships(path).get(id)?.target ?? '';
   const targets = opened.relationships(drawing);
   const root = opened.needed(drawing, `Bilder und Diagramme der Tabelle „${name}“`);
+  for (const _ of allBelow(root, 'c:chart')) opened.gaps.note('Diagramm', 'in der Tabelle');
   const pictures = allBelow(root, 'xdr:pic').flatMap((element): FlowImage[] => {
     const blip = below(element, 'a:blip');
     const source = targets.get(attribute(blip, 'r:embed') ?? '');

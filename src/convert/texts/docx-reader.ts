@@ -217,7 +217,9 @@ class DocxPart {
           open = undefined;
           blocks.push(...this.table(inner));
         } else if (isNamed(inner, 'w:sdt')) walk(child(inner, 'w:sdtContent') ?? inner);
-        else if (isNamed(inner, 'mc:AlternateContent')) walk(inner.firstElementChild ?? inner);
+        else if (isNamed(inner, 'w:altChunk') || isNamed(inner, 'w:subDoc')) {
+          this.opened.gaps.note('Kapitel', 'als eigene Datei eingefügt');
+        } else if (isNamed(inner, 'mc:AlternateContent')) walk(inner.firstElementChild ?? inner);
         else if (isIn(inner, 'w') && BLOCK_WRAPPERS.has(inner.localName)) walk(inner);
       }
     };
