@@ -1,3 +1,4 @@
+import { PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { afterAll, expect, test } from 'vitest';
 import { makeXfaForm, XFA_DATA, XFA_END, XFA_START, XFA_TEMPLATE } from '../src/pdf/xfa/xfa-fixture.ts';
 import { asFile, chooseFiles, closeBrowser, downloaded, openFiles, openProgram } from './program.ts';
@@ -35,6 +36,28 @@ test('an XFA form calculates, converts with its entries, takes data and is fille
   await page.getByRole('dialog').getByRole('button', { name: 'Speichern' }).click();
   await click('Ausfüllen');
   await expect.poll(() => page.locator('.pdfViewer input[name="antrag.person.name"]').inputValue()).toBe('Lang');
+  expect(errors).toEqual([]);
+  await context.close();
+});
+
+test('the Tab key follows the columns where the page asks for it', async () => {
+  const doc = await PDFDocument.create();
+  const sheet = doc.addPage([400, 300]);
+  const places = { links1: [40, 200], rechts1: [220, 200], links2: [40, 100], rechts2: [220, 100] };
+  for (const [name, [x, y]] of Object.entries(places)) {
+    doc.getForm().createTextField(name).addToPage(sheet, { x, y, width: 120, height: 20 });
+  }
+  sheet.node.set(PDFName.of('Tabs'), PDFName.of('C'));
+  const { page, context, errors } = await openProgram();
+  await openFiles(page, asFile('Spalten.pdf', await doc.save()));
+  const names = () =>
+    page.locator('.annotationLayer input').evaluateAll((all) => all.map((one) => one.getAttribute('name')));
+  await expect.poll(names).toEqual(['links1', 'links2', 'rechts1', 'rechts2']);
+  await page.locator('input[name=links1]').click();
+  await page.keyboard.type('a');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('b');
+  await expect.poll(() => page.locator('input[name=links2]').inputValue()).toBe('b');
   expect(errors).toEqual([]);
   await context.close();
 });

@@ -14,40 +14,49 @@ interface StructNode {
   children?: StructNode[];
 }
 
+/** A field as the engine has put it on the page. */
 interface Place {
   id: string;
-  control: HTMLElement;
+  section: HTMLElement;
   rect: DOMRect;
 }
-
-/** The engine gives all fields one index, so they follow each other as in the file, page after page. */
-const PER_PAGE = 10_000;
 
 function structureIds(node: StructNode | null): string[] {
   if (!node) return [];
   return [...(node.type === 'annotation' && node.id ? [node.id] : []), ...(node.children ?? []).flatMap(structureIds)];
 }
 
+/** The Tab key follows the elements. The one in use stays, since moving it would take its focus. */
+function arrange(sections: readonly HTMLElement[]): void {
+  const inUse = Math.max(
+    0,
+    sections.findIndex((section) => section.contains(document.activeElement)),
+  );
+  sections[inUse].before(...sections.slice(0, inUse));
+  sections[inUse].after(...sections.slice(inUse + 1));
+}
+
 async function orderPage(documentId: string, page: PageView, pageNumber: number): Promise<void> {
   const record = getDocument(documentId);
-  const controls = page.div.querySelectorAll<HTMLElement>('.annotationLayer :is(input, textarea, select)');
-  if (!record || controls.length === 0) return;
+  const sections = page.div.querySelectorAll<HTMLElement>(
+    '.annotationLayer > [data-annotation-id]:has(input, textarea, select)',
+  );
+  if (!record || sections.length === 0) return;
   const pdf = await pdfDocumentCache(record.bytes, record.password);
   const wanted = nameAt(pdf.getPage(pageNumber - 1).node, 'Tabs');
   const order = TAB_ORDERS.find(({ value }) => value === wanted)?.value;
-  const places = [...controls].map((control): Place => {
-    const id = control.closest<HTMLElement>('[data-annotation-id]')?.dataset.annotationId ?? '';
-    return { id, control, rect: control.getBoundingClientRect() };
+  const places = [...sections].map((section): Place => {
+    return { id: section.dataset.annotationId!, section, rect: section.getBoundingClientRect() };
   });
-  let ordered = places;
+  let ordered: Place[];
   if (order === 'R' || order === 'C') ordered = inReadingOrder(places, order);
   else if (order === 'S') {
     const ids = structureIds((await page.pdfPage?.getStructTree()) as StructNode | null);
     const at = ({ id }: Place) => ids.findIndex((one) => one.endsWith(`_${id}`) || one === id);
     // What the structure doesn't name comes last.
     ordered = places.toSorted((a, b) => (at(a) + 1 || Infinity) - (at(b) + 1 || Infinity) || 0);
-  }
-  for (const [index, { control }] of ordered.entries()) control.tabIndex = pageNumber * PER_PAGE + index;
+  } else return;
+  arrange(ordered.map(({ section }) => section));
 }
 
 export function LiveTabOrder({ documentId, viewId }: ViewPartProps): null {
