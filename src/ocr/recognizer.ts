@@ -3,12 +3,12 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { withRenderDocument } from '../pages/with-render-document.ts';
 import { withPageCanvas } from '../pdf/raster/page-canvas.ts';
-import { straighten } from '../pdf/raster/straighten.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import { pageTurn, turnPoint } from '../pdf/text/page-turn.ts';
 import { DEFAULT_LANGUAGES } from './languages.ts';
 import { createOcrWorker, type OcrWorker } from './ocr-worker.ts';
 import { readLines } from './read-lines.ts';
+import { straighten } from './straighten.ts';
 import { assessWords, type OcrPageResult, wordsFromRecognition } from './words.ts';
 
 const DPI = 300;

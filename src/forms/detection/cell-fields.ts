@@ -2,20 +2,17 @@
 
 import type { Box, Rect } from '../../pdf/geometry/rect.ts';
 import { groupCells } from '../../pdf/text/table-cells.ts';
-import type { FormPage } from './form-page.ts';
 import { findLetterRows } from './letter-rows.ts';
 import {
-  boxArea,
-  type CaptionedBox,
-  captionInside,
   centreIn,
   dominantTextSize,
   isCheckCell,
   isFilled,
   isRealWord,
-  smallPrint,
-  textOf,
+  labelInside,
+  readingOrder,
   type WordBox,
+  wordLabel,
 } from './word-boxes.ts';
 
 export interface CellField {
@@ -32,20 +29,22 @@ const TOLERANCE = 1.5;
 const SMALLEST_OPEN_SHARE = 0.25;
 /** Higher places take several lines. */
 const ONE_LINE_HEIGHT = 40;
-/** The size of a caption, as a share of the dominant one. */
-const LARGE_CAPTION = 1.25;
-/** Below each other in one column. */
-const MOST_CAPTIONS = 2;
 /** What is printed at the end of a place: "€", "km", "Std.". */
 const LONGEST_UNIT = 4;
-
-/** What is printed at its beginning: "+", "=", "€". */
-const SIGN = /^\s*[^\p{L}\p{N}]{1,2}\s*$/u;
 
 const isNear = (a: number, b: number) => Math.abs(a - b) <= TOLERANCE;
 
 export function kindOfHeight(height: number): 'text' | 'multiline' {
   return height <= ONE_LINE_HEIGHT ? 'text' : 'multiline';
+}
+
+function textOf(words: readonly WordBox[]): string | undefined {
+  const text = [...words].sort(readingOrder).reduce((line, word, index, all) => {
+    const before = all[index - 1];
+    const isJoined = before && Math.abs(before.baseline - word.baseline) < 1 && word.x1 - before.x2 < 0.15 * word.size;
+    return line + (isJoined ? '' : ' ') + word.str;
+  }, '');
+  return wordLabel({ str: text.replace(/\s+/g, ' ').trim() });
 }
 
 /** What the printed words leave free of a box, and what they call it; nothing when the box is there to be read. */
@@ -56,22 +55,11 @@ export function roomIn(
 ): { room: Box; label?: string } | undefined {
   const inside = words.filter((word) => centreIn(box, word) && isRealWord(word));
   if (inside.length === 0) return { room: box };
-  const captioned = captionInside(
-    inside.filter(({ size }) => size <= smallPrint(dominant)),
-    box,
-    dominant,
-  );
-  const { room = box, caption = [] } = captioned ?? {};
-  const others = inside.filter((word) => !caption.includes(word));
-  if (others.length === 0) return { room, label: textOf(caption) };
-  const last = others.reduce((a, b) => (a.x2 > b.x2 ? a : b));
-  if (others.some(({ baseline }) => Math.abs(baseline - last.baseline) > 1)) return undefined;
-  if (/:\s*$/.test(last.str) && room.x2 - last.x2 >= 40) {
-    return { room: { ...room, x1: last.x2 }, label: textOf([...others, ...caption]) };
-  }
-  if (inside.length === 1 && SIGN.test(last.str) && last.x1 - box.x1 < 10 && box.x2 - last.x2 >= 40) {
-    return { room: { ...box, x1: last.x2 } };
-  }
+  const print = labelInside(words, box, dominant);
+  if (print) return { room: { ...box, y2: print.y1 }, label: textOf(inside) };
+  const last = inside.reduce((a, b) => (a.x2 > b.x2 ? a : b));
+  if (inside.some(({ baseline }) => Math.abs(baseline - last.baseline) > 1)) return undefined;
+  if (/:\s*$/.test(last.str) && box.x2 - last.x2 >= 40) return { room: { ...box, x1: last.x2 }, label: textOf(inside) };
   const isUnit = inside.length === 1 && last.str.trim().length <= LONGEST_UNIT && last.x1 - box.x1 >= 40;
   return isUnit && last.x1 - box.x1 > 3 * (box.x2 - last.x2) ? { room: { ...box, x2: last.x1 } } : undefined;
 }
@@ -99,47 +87,18 @@ function namesOfPlaces(
   const names = new Map<Box, string>();
   for (const cell of table) {
     const name = places.has(cell) ? undefined : textOf(words.filter((word) => centreIn(cell, word)));
-    if (name && /[\p{L}\p{N}]/u.test(name)) names.set(cell, name);
+    if (name) names.set(cell, name);
   }
-  // A row with numbers is one that is filled in already; it heads no columns.
-  const values = [...names].flatMap(([cell, name]) => (isSpoken(name) ? [] : [cell]));
-  const headers = new Map(
-    [...names].filter(([cell]) => !values.some((value) => isNear(value.y1, cell.y1) && isNear(value.y2, cell.y2))),
-  );
   const rowOf = new Map([...places].map((cell) => [cell, firstNamed(table, names, cell, isLeftOf)]));
   const sharers = (row: Box) => [...rowOf.values()].filter((other) => other === row).length;
   return (cell) => {
-    const [row, header] = [rowOf.get(cell), firstNamed(table, headers, cell, isAbove)];
+    const [row, header] = [rowOf.get(cell), firstNamed(table, names, cell, isAbove)];
     // A wider cell is the heading of a part of the form.
     const isColumn = header && isNear(header.x1, cell.x1) && isNear(header.x2, cell.x2);
-    const column = isColumn ? names.get(header) : header ? undefined : headingOver(table, words, cell);
-    const rowName = row && names.get(row);
-    if (row && column && sharers(row) > 1) return `${rowName}: ${column}`;
-    return rowName && isSpoken(rowName) ? rowName : column;
+    const column = isColumn ? names.get(header) : undefined;
+    if (!row) return column;
+    return column && sharers(row) > 1 ? `${names.get(row)}: ${column}` : names.get(row);
   };
-}
-
-function isSpoken(name: string): boolean {
-  return /\p{L}{2}/u.test(name);
-}
-
-/** The heading of a column that stands over its table, outside of the lines. */
-function headingOver(table: readonly Box[], words: readonly WordBox[], cell: Box): string | undefined {
-  const column = table.filter((other) => isNear(other.x1, cell.x1) && isNear(other.x2, cell.x2));
-  if (column.length < 2) return undefined;
-  let top = Math.max(...column.map(({ y2 }) => y2));
-  const heading: WordBox[] = [];
-  const above = words.filter((word) => {
-    const middle = (word.x1 + word.x2) / 2;
-    return word.y1 > top - 2 && middle > cell.x1 && middle < cell.x2 && isRealWord(word);
-  });
-  for (const word of above.sort((a, b) => a.y1 - b.y1)) {
-    // A wider text is no heading of this column alone.
-    if (word.y1 - top > 6 || word.x2 - word.x1 > cell.x2 - cell.x1 + 4) break;
-    heading.push(word);
-    top = Math.max(top, word.y2);
-  }
-  return textOf(heading);
 }
 
 /** The empty corner between the names of the rows and those of the columns. */
@@ -152,60 +111,15 @@ function isCorner(cell: Box, table: readonly Box[], places: ReadonlySet<Box>): b
   return isHeader(isLeftOf) && isHeader(isAbove);
 }
 
-/**
- * Captions as large as the text around them. Where numbers stand in their place, or words in each row, the table is
- * there to be read.
- */
-function findLargeCaptions(
-  table: readonly Box[],
-  words: readonly WordBox[],
-  dominant: number,
-): ReadonlyMap<Box, CaptionedBox> {
-  const found = new Map<Box, CaptionedBox>();
-  for (const cell of table) {
-    const captioned = captionInside(words, cell, dominant, LARGE_CAPTION * dominant);
-    if (captioned) found.set(cell, captioned);
-  }
-  const isNumber = ({ caption }: CaptionedBox) => !/\p{L}{2}/u.test(textOf(caption) ?? '');
-  if ([...found.values()].some(isNumber)) return new Map();
-  const rowsLike = (cell: Box) =>
-    table.filter((other) => isNear(other.x1, cell.x1) && isNear(other.x2, cell.x2) && isFilled(words, other));
-  return new Map([...found].filter(([cell]) => rowsLike(cell).length <= MOST_CAPTIONS));
-}
-
-function fieldsOfTable(
-  table: Box[],
-  shaded: ReadonlySet<Box>,
-  words: readonly WordBox[],
-  dominant: number,
-): CellField[] {
-  const largeCaptions = findLargeCaptions(table, words, dominant);
-  const ticks = table.filter(isCheckCell);
-  const holdsTick = (box: Box) => ticks.some((tick) => boxArea(tick) < 0.9 * boxArea(box) && centreIn(box, tick));
+function fieldsOfTable(table: Box[], words: readonly WordBox[], dominant: number): CellField[] {
   const rooms = new Map(
     table.flatMap((cell) => {
-      const room = shaded.has(cell) ? undefined : roomIn(words, cell, dominant);
-      return room && !holdsTick(room.room) ? [[cell, room] as const] : [];
+      const room = roomIn(words, cell, dominant);
+      return room ? [[cell, room] as const] : [];
     }),
   );
-  const isEmpty = (cell: Box) => rooms.get(cell)?.room === cell;
-  // Only where every cell of the row has room for an entry.
-  const readRows = table.filter((cell) => !rooms.has(cell) && !largeCaptions.has(cell));
-  for (const cell of table) {
-    const captioned = rooms.has(cell) || shaded.has(cell) ? undefined : largeCaptions.get(cell);
-    const isNameOfNext = table.some((other) => isLeftOf(cell, other) && isEmpty(other));
-    const isInReadRow = readRows.some((other) => isNear(other.y1, cell.y1) && isNear(other.y2, cell.y2));
-    if (captioned && !holdsTick(captioned.room) && !isNameOfNext && !isInReadRow) {
-      rooms.set(cell, { room: captioned.room, label: textOf(captioned.caption) });
-    }
-  }
-  // Captions over an empty cell are the heading of its column.
-  for (const [cell, { room, label }] of rooms) {
-    const isColumn = (other: Box) =>
-      isNear(other.x1, cell.x1) && isNear(other.x2, cell.x2) && isNear(other.y2, cell.y1);
-    if (label && room !== cell && table.some((other) => isColumn(other) && isEmpty(other))) rooms.delete(cell);
-  }
   // "Name:" in a cell of its own belongs to the empty one behind it.
+  const isEmpty = (cell: Box) => rooms.get(cell)?.room === cell;
   for (const [cell, { room }] of rooms) {
     if (room.x1 > cell.x1 && table.some((other) => isLeftOf(cell, other) && isEmpty(other))) rooms.delete(cell);
   }
@@ -240,15 +154,12 @@ function letterFields(cells: readonly Box[], words: readonly WordBox[]): CellFie
   });
 }
 
-export function findCellFields(
-  { cells, shaded }: Pick<FormPage, 'cells' | 'shaded'>,
-  words: readonly WordBox[],
-): CellField[] {
+export function findCellFields(cells: readonly Box[], words: readonly WordBox[]): CellField[] {
   const dominant = dominantTextSize(words);
   const letterBoxes = findLetterRows(cells);
   const tables = groupCells(
     cells.filter((cell) => !letterBoxes.has(cell)),
     TOLERANCE,
   );
-  return [...letterFields(cells, words), ...tables.flatMap((table) => fieldsOfTable(table, shaded, words, dominant))];
+  return [...letterFields(cells, words), ...tables.flatMap((table) => fieldsOfTable(table, words, dominant))];
 }

@@ -40,38 +40,6 @@ test('finds fields on drawn and scanned pages, and none where they have been mad
   expect(await detect(await modifyPdf(form, (doc) => createFields(doc, found)))).toEqual([]);
 });
 
-test.each([0, 0.2, 1, -3])('a table scanned at %f degrees gives its open cells', async (degrees) => {
-  const canvas = new OffscreenCanvas(1600, 1600);
-  const context = canvas.getContext('2d')!;
-  context.fillStyle = 'white';
-  context.fillRect(0, 0, 1600, 1600);
-  context.translate(800, 800);
-  context.rotate((degrees * Math.PI) / 180);
-  context.translate(-800, -800);
-  context.fillStyle = 'black';
-  context.lineWidth = 3;
-  context.font = 'bold 90px sans-serif';
-  context.fillText('ANTRAG DOB', 200, 300);
-  context.font = '40px sans-serif';
-  for (const [row, label] of ['Name', 'Geburtsort', 'Telefon'].entries()) {
-    context.fillText(label, 220, 460 + 80 * row);
-    context.strokeRect(200, 400 + 80 * row, 400, 80);
-    context.strokeRect(600, 400 + 80 * row, 800, 80);
-  }
-  const doc = await createPdf();
-  const picture = await doc.embedPng(await (await canvas.convertToBlob()).arrayBuffer());
-  doc.addPage([400, 400]).drawImage(picture, { width: 400, height: 400 });
-  const found = await detect(await savePdf(doc));
-  expect(found.map(({ kind }) => kind)).toEqual(['text', 'text', 'text']);
-  for (const [row, { rect }] of found.entries()) {
-    // Where the middle of the cell has turned to.
-    const [x, y, angle] = [50, 90 - 20 * row, (degrees * Math.PI) / 180];
-    const middle = [200 + x * Math.cos(angle) + y * Math.sin(angle), 200 - x * Math.sin(angle) + y * Math.cos(angle)];
-    expect(Math.hypot((rect[0] + rect[2]) / 2 - middle[0], (rect[1] + rect[3]) / 2 - middle[1])).toBeLessThan(1.5);
-    expect(rect[2] - rect[0]).toBeGreaterThan(190);
-  }
-});
-
 test('lines above the footer of every page are no places to write on', async () => {
   const doc = await createPdf();
   for (let number = 1; number <= 4; number++) {

@@ -3,59 +3,38 @@
 import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { listPageImages } from '../../pdf/content/image-placements.ts';
-import type { Rect } from '../../pdf/geometry/rect.ts';
+import { boundingBox, type Rect } from '../../pdf/geometry/rect.ts';
 import { POINTS_PER_INCH } from '../../pdf/geometry/units.ts';
 import { breathe } from '../../pdf/pause.ts';
-import { grayOf } from '../../pdf/raster/gray-page.ts';
-import { withPageCanvas } from '../../pdf/raster/page-canvas.ts';
-import { straighten } from '../../pdf/raster/straighten.ts';
+import { renderGrayByLongSide } from '../../pdf/raster/gray-page.ts';
 import { pageTextItems } from '../../pdf/text/page-text-items.ts';
+import type { BoxesAndSegments } from '../../pdf/text/rulings.ts';
 import type { RunContext } from '../../ui/use-run.ts';
 import { fieldRects } from '../fields/field-style.ts';
 import { fieldNameSet } from '../fields/form-fields.ts';
 import { type DetectedField, detectFields, nameOfFind } from './detect-fields.ts';
-import type { ScannedPage } from './form-page.ts';
-import { readScanShapes } from './scan-shapes.ts';
+import { findRasterBoxes } from './raster-boxes.ts';
 
-const PIXELS_PER_POINT = 150 / POINTS_PER_INCH;
+const PIXELS_PER_POINT = 100 / POINTS_PER_INCH;
 /** Some scans call each of their pixels a point. */
 const LONGEST_SIDE = 4000;
-/** In degrees. With more, a long line drifts out of its cells. */
-const LEAST_SLANT = 0.1;
 /** Of the page's height: where headers and footers stand. */
 const RIM_SHARE = 0.15;
 
-async function readScannedPage(proxy: PDFDocumentProxy, pageNumber: number): Promise<ScannedPage> {
-  const page = await proxy.getPage(pageNumber);
-  const { width, height } = page.getViewport({ scale: PIXELS_PER_POINT });
+/** In the page's own space; the picture shows it cropped and turned. */
+async function scannedShapes(proxy: PDFDocumentProxy, pageNumber: number): Promise<BoxesAndSegments> {
+  const { width, height } = (await proxy.getPage(pageNumber)).getViewport({ scale: PIXELS_PER_POINT });
   const longSide = Math.min(LONGEST_SIDE, Math.round(Math.max(width, height)));
-  const { pixels, viewport } = await withPageCanvas(
-    page,
-    { longSide, annotations: false, smooth: true },
-    ({ canvas, context, viewport }) => ({
-      pixels: context.getImageData(0, 0, canvas.width, canvas.height),
-      viewport,
-    }),
-  );
-  const straight = straighten(pixels, LEAST_SLANT);
-  const picture = grayOf(straight.pixels);
+  const { image, viewport } = await renderGrayByLongSide(proxy, pageNumber, longSide);
   const { scale } = viewport;
   const toPage = (x: number, y: number) =>
-    viewport.convertToPdfPoint(...straight.toSlanted(x * scale, picture.height - y * scale)) as [number, number];
-  const [corner, right, above] = [toPage(0, 0), toPage(1, 0), toPage(0, 1)];
-  return {
-    ...readScanShapes(picture, scale),
-    toPage: [
-      right[0] - corner[0],
-      right[1] - corner[1],
-      above[0] - corner[0],
-      above[1] - corner[1],
-      corner[0],
-      corner[1],
-    ],
-    width: picture.width / scale,
-    height: picture.height / scale,
-  };
+    viewport.convertToPdfPoint(x * scale, image.height - y * scale) as [number, number];
+  const onPage = <Shape extends BoxesAndSegments['segments'][number]>(shape: Shape): Shape => ({
+    ...shape,
+    ...boundingBox([toPage(shape.x1, shape.y1), toPage(shape.x2, shape.y2)]),
+  });
+  const { boxes, segments } = findRasterBoxes(image, scale, image.height / scale);
+  return { boxes: boxes.map(onPage), segments: segments.map(onPage) };
 }
 
 function sharesMostOfOne(a: Rect, b: Rect): boolean {
@@ -92,7 +71,7 @@ export async function detectAllFields(
     const items = await pageTextItems(await proxy.getPage(pageIndex + 1));
     let finds = detectFields(doc, pageIndex, items, new Set());
     if (finds.length === 0 && listPageImages(doc, pageIndex).length > 0) {
-      finds = detectFields(doc, pageIndex, items, new Set(), await readScannedPage(proxy, pageIndex + 1));
+      finds = detectFields(doc, pageIndex, items, new Set(), await scannedShapes(proxy, pageIndex + 1));
     }
     const taken = fieldRects(page);
     found.push(...finds.filter(({ rect }) => !taken.some((other) => sharesMostOfOne(rect, other))));

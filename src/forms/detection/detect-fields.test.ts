@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { uniqueFieldName } from '../fields/field-names.ts';
 import { detectFields } from './detect-fields.ts';
 import { formPage, formText } from './form-fixture.ts';
+import { findRasterBoxes, type GrayImage } from './raster-boxes.ts';
 
 describe('detectFields', () => {
   it.each([
@@ -81,61 +82,6 @@ describe('detectFields', () => {
       ],
       'text grunde Unterstriche; text grunde_2 Unterstriche',
     ],
-    [
-      'small print at the bottom of a frame',
-      '50 500 200 40 re S',
-      [formText('Vorname', 54, 503, 6), formText('Angaben', 50, 600), formText('Hinweise', 50, 580)],
-      'text vorname Rahmen 51 508.5 249 539',
-    ],
-    [
-      'captions as large as other text, but not the values of a list',
-      '50 500 100 30 re 150 500 100 30 re 50 400 100 30 re 150 400 100 30 re S',
-      [formText('PLZ', 54, 519), formText('Ort', 154, 519), formText('Miete', 54, 419), formText('900,00', 154, 419)],
-      'text plz Rahmen 51 501 149 516; text ort Rahmen 151 501 249 516',
-    ],
-    [
-      'frames with a sign before the number',
-      '50 500 200 20 re S',
-      [formText('€', 52, 506)],
-      'text feld Rahmen 58 501 249 519',
-    ],
-    [
-      'dots that lead to a box',
-      '300 496 100 20 re S',
-      [formText('Einkünfte ....................', 50, 500), formText('12a', 280, 500)],
-      'text einkunfte Rahmen',
-    ],
-    [
-      'a tick box that parts no cell',
-      '50 500 200 20 re S 145 505 10 10 re S',
-      [],
-      'checkbox auswahl Kästchen 145 505 155 515',
-    ],
-    [
-      'a gray and a hatched box among others',
-      '50 500 80 20 re S 50 500 80 20 re 0.8 g f /P0 scn 50 460 80 20 re f 50 460 80 20 re S' +
-        [420, 380, 340].map((y) => ` 50 ${y} 80 20 re S`).join(''),
-      [],
-      'text feld Rahmen 51 421; text feld_2 Rahmen 51 381; text feld_3 Rahmen 51 341',
-    ],
-    [
-      'a name in pieces, and the number of its line',
-      '300 500 m 400 500 l S',
-      [formText('L', 50, 502, 10, 5), formText('OHN', 55, 502, 8, 14), formText('12a', 200, 502)],
-      'text lohn Schreiblinie',
-    ],
-    [
-      'names below their lines',
-      '50 500 m 250 500 l 50 470 m 250 470 l S',
-      [formText('Nachname', 50, 490, 7), formText('Vorname', 50, 460, 7)],
-      'text nachname Schreiblinie; text vorname Schreiblinie',
-    ],
-    [
-      'a line between the sections of a page',
-      '50 500 m 550 500 l 50 400 m 250 400 l S',
-      [formText('Angaben zur Person', 50, 480), formText('Seite 1', 515, 700)],
-      'text feld Schreiblinie 50 401',
-    ],
     ['the same box drawn twice', '50 500 10 10 re S 50 500 10 10 re S', [], 'checkbox auswahl Kästchen 50 500 60 510'],
   ])('%s', async (_, content, items, expected) => {
     const { pdf } = await formPage(content, items);
@@ -197,16 +143,6 @@ describe('detectFields', () => {
       ['Montag: Beginn', 'Montag: Ende'],
     ],
     [
-      'a row that is filled in already',
-      [
-        ['Zweck', 'Betrag'],
-        ['Miete', '900,00'],
-        ['', ''],
-        ['', ''],
-      ],
-      ['Zweck', 'Betrag', 'Zweck', 'Betrag'],
-    ],
-    [
       'a table to read, with a gap',
       [
         ['Land', 'Stadt', 'Fluss'],
@@ -245,4 +181,31 @@ it('makes plain field names', () => {
     'name_3',
     'name_4',
   ]);
+});
+
+describe('findRasterBoxes', () => {
+  /** Rectangles of ink: left, top, width, height. */
+  function picture(width: number, height: number, ink: [number, number, number, number][]): GrayImage {
+    const data = new Uint8Array(width * height).fill(255);
+    for (const [left, top, w, h] of ink) {
+      for (let y = top; y < top + h; y++) data.fill(20, y * width + left, y * width + left + w);
+    }
+    return { data, width, height };
+  }
+
+  it('finds a frame and a writing line, but no bar', () => {
+    const frame: [number, number, number, number][] = [
+      [20, 20, 200, 2],
+      [20, 60, 200, 2],
+      [20, 20, 2, 42],
+      [218, 20, 2, 42],
+    ];
+    const { boxes, segments } = findRasterBoxes(
+      picture(300, 200, [...frame, [20, 100, 150, 1], [20, 130, 150, 12]]),
+      1,
+      200,
+    );
+    expect(boxes).toEqual([{ x1: 20, y1: 139.5, x2: 219, y2: 179.5, stroked: true, filled: false }]);
+    expect(segments).toEqual([{ x1: 20, y1: 100, x2: 169, y2: 100 }]);
+  });
 });

@@ -6,17 +6,16 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { measureEncoded } from '../../editing/existing-text/run-tools.ts';
 import type { TextRun } from '../../pdf/content/text-runs.ts';
-import { type Matrix, transformPoint } from '../../pdf/geometry/matrix.ts';
 import { quadRect } from '../../pdf/geometry/quad.ts';
-import { type Box, boundingRect, cornersOf, type Rect } from '../../pdf/geometry/rect.ts';
+import type { Box, Rect } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { oppositeTurn, turnBox } from '../../pdf/text/page-turn.ts';
-import type { BoxesAndSegments, Segment } from '../../pdf/text/rulings.ts';
+import { oppositeTurn, turnBox, turnShapes } from '../../pdf/text/page-turn.ts';
+import type { BoxesAndSegments } from '../../pdf/text/rulings.ts';
 import { indexTextItems, rangeQuads } from '../../pdf/text/text-index.ts';
 import { uniqueFieldName } from '../fields/field-names.ts';
 import { findCellFields, kindOfHeight, roomIn } from './cell-fields.ts';
 import { cleanLabel, type DetectedKind, findLabel, kindFromLabel, type LabelSpan } from './field-labels.ts';
-import { type FormPage, readFormPage, readScannedForm, type ScannedPage } from './form-page.ts';
+import { type FormPage, readFormPage } from './form-page.ts';
 import { centreIn, dominantTextSize, isRealWord, smallest, type WordBox, wordBoxes } from './word-boxes.ts';
 
 export type DetectedReason = 'Kästchen' | 'Rahmen' | 'Großer Rahmen' | 'Schreiblinie' | 'Unterstriche' | 'Punktlinie';
@@ -45,51 +44,39 @@ const TICK_SIGN = /[□▢○◯◻☐❏❐❑❒⬜\u{f06f}-\u{f072}\u{f0a8}]/
 const LINES: readonly DetectedReason[] = ['Schreiblinie', 'Unterstriche', 'Punktlinie'];
 /** A line to sign on gets this much room above it. */
 const SIGNATURE_HEIGHT = 34;
-/** From dots to the box that they lead to; a number may stand between them. */
-const LONGEST_LEAD = 100;
 /** Letters need at least this much. */
 const LOWEST_LINE = 9;
 
 /**
- * The fields of a page, top to bottom; of a scanned one, those that its picture shows. The names given to the finds join
- * `usedNames`.
+ * The fields of a page, top to bottom. `raster` adds the boxes and lines found in the picture of a scanned page. The
+ * names given to the finds join `usedNames`.
  */
 export function detectFields(
   document: PDFDocument,
   pageIndex: number,
   items: readonly PageTextItem[],
   usedNames: Set<string>,
-  scan?: ScannedPage,
+  raster?: BoxesAndSegments,
 ): DetectedField[] {
-  const page = scan ? readScannedForm(scan, items) : readFormPage(document, pageIndex, items);
+  const page = readFormPage(document, pageIndex, items);
   const back = oppositeTurn(page.turn);
-  return detectFieldsOn(page, usedNames).map((field) => {
+  return detectFieldsOn(page, usedNames, raster && turnShapes(raster, page.turn)).map((field) => {
     const [x1, y1, x2, y2] = field.rect;
-    const box = scan ? uprightOn(field.rect, scan.toPage) : turnBox({ x1, y1, x2, y2 }, back);
+    const box = turnBox({ x1, y1, x2, y2 }, back);
     return { ...field, rect: [box.x1, box.y1, box.x2, box.y2], page: pageIndex };
   });
-}
-
-/** A field stands upright on a page whose picture lies a little askew. */
-function uprightOn([x1, y1, x2, y2]: Rect, toPage: Matrix): Box {
-  const [x, y] = transformPoint(toPage, [(x1 + x2) / 2, (y1 + y2) / 2]);
-  const isOnSide = Math.abs(toPage[1]) > Math.abs(toPage[0]);
-  const scale = Math.hypot(toPage[0], toPage[1]);
-  const [width, height] = isOnSide ? [y2 - y1, x2 - x1] : [x2 - x1, y2 - y1];
-  const [across, up] = [(scale * width) / 2, (scale * height) / 2];
-  return { x1: x - across, y1: y - up, x2: x + across, y2: y + up };
 }
 
 type Find = Omit<DetectedField, 'page'>;
 
 /** The fields of a page as it is read. */
-export function detectFieldsOn(page: FormPage, usedNames: Set<string>): Find[] {
+export function detectFieldsOn(page: FormPage, usedNames: Set<string>, raster?: BoxesAndSegments): Find[] {
   const labels = findLabels(page.items);
-  const words = [...wordBoxes(page.items), ...page.print];
+  const words = wordBoxes(page.items);
   const candidates = [
-    ...findFrames(page.shapes.boxes, page, words),
+    ...findFrames([...page.shapes.boxes, ...(raster?.boxes ?? [])], page, words),
     ...findCells(page, words),
-    ...findWritingLines(page.shapes.segments, page, words),
+    ...findWritingLines([...page.shapes.segments, ...(raster?.segments ?? [])], page, words),
     ...findFilledLines(page),
     ...findTickSigns(page),
   ];
@@ -164,8 +151,8 @@ function overlaps(a: Rect, b: Rect): boolean {
 type Candidate = Omit<Find, 'name'>;
 
 /** Cells of tables, and boxes made of single lines. */
-function findCells(page: FormPage, words: readonly WordBox[]): Candidate[] {
-  return findCellFields(page, words).map((field) => {
+function findCells({ cells }: FormPage, words: readonly WordBox[]): Candidate[] {
+  return findCellFields(cells, words).map((field) => {
     const reason =
       field.kind === 'checkbox' ? 'Kästchen' : field.kind === 'multiline' ? 'Großer Rahmen' : ('Rahmen' as const);
     return { ...field, reason };
@@ -200,26 +187,9 @@ function findFrames(boxes: BoxesAndSegments['boxes'], { cells }: FormPage, words
 /** Lines with room above them: none that underline text, or belong to a cell or a frame. */
 function findWritingLines(
   segments: BoxesAndSegments['segments'],
-  { rulings, cells, print }: FormPage,
+  { rulings, cells }: FormPage,
   words: readonly WordBox[],
 ): Candidate[] {
-  // The upper edge of a dark bar looks like a line.
-  const isEdge = (left: number, right: number, y: number) =>
-    print.some(
-      (box) => Math.abs(box.y2 - y) < 3 && Math.min(box.x2, right) - Math.max(box.x1, left) > 0.7 * (right - left),
-    );
-  // A line as wide as the page's text parts its sections, unless there are several to write on.
-  const [textLeft, textRight] = [Math.min(...words.map(({ x1 }) => x1)), Math.max(...words.map(({ x2 }) => x2))];
-  const isDivider = (line: Segment) =>
-    textRight - textLeft > 0.6 * rulings.width &&
-    Math.abs(line.x2 - line.x1) > 0.93 * (textRight - textLeft) &&
-    !segments.some(
-      (other) =>
-        Math.abs(other.y1 - line.y1) > 8 &&
-        Math.abs(other.y1 - line.y1) < 36 &&
-        Math.abs(other.x1 - line.x1) < 3 &&
-        Math.abs(other.x2 - line.x2) < 3,
-    );
   const isOver = (box: Box, left: number, right: number) => box.x1 < right - 2 && box.x2 > left + 2;
   const hasSide = (x: number, y: number) =>
     rulings.vertical.some(({ at, from, to }) => Math.abs(at - x) <= 1.5 && from <= y && y <= to);
@@ -229,39 +199,25 @@ function findWritingLines(
       (word) => word.baseline > y - 2 && word.baseline < y + 14 && isOver(word, left, right) && isRealWord(word),
     ) ||
     cells.some((cell) => [cell.y1, cell.y2].some((edge) => Math.abs(edge - y) <= 1.5) && isOver(cell, left, right));
-  return segments.flatMap((segment): Candidate[] => {
-    const { x1, y1, x2, y2 } = segment;
+  return segments.flatMap(({ x1, y1, x2, y2 }): Candidate[] => {
     const [left, right] = [Math.min(x1, x2), Math.max(x1, x2)];
-    if (
-      Math.abs(y1 - y2) > 1 ||
-      right - left < 60 ||
-      isTaken(left, right, y1) ||
-      isEdge(left, right, y1) ||
-      isDivider(segment)
-    ) {
-      return [];
-    }
+    if (Math.abs(y1 - y2) > 1 || right - left < 60 || isTaken(left, right, y1)) return [];
     return [{ kind: 'text', rect: [left, y1 + 1, right, y1 + 16], reason: 'Schreiblinie' }];
   });
 }
 
-/** Underscores, and dots that lead neither to a number nor to a box. */
-function findFilledLines({ items, runs, cells }: FormPage): Candidate[] {
-  const leadsOn = (item: PageTextItem, end: number, [, y, right]: Rect) => {
+/** Underscores, and dots that lead to no page number. */
+function findFilledLines({ items, runs }: FormPage): Candidate[] {
+  const leadsToNumber = (item: PageTextItem, end: number) => {
     const behind = item.str.slice(end).trim() || textBehind(item, items);
-    const onRow = cells.filter((cell) => cell.y1 < y + 5 && cell.y2 > y + 5);
-    return (
-      /^\W*(\d+[a-zA-Z]?|[ivxlcIVXLC]+|[A-Z])(\([a-z]\))?[.)]?$/.test(behind) ||
-      (onRow.some(({ x1 }) => x1 > right - 3 && x1 - right < LONGEST_LEAD) &&
-        !onRow.some(({ x1, x2 }) => x1 < right - 3 && x2 > right))
-    );
+    return /^(\d+|[ivxlc]+)$/i.test(behind);
   };
   return items.flatMap((item) =>
     [...(item.str ?? '').matchAll(/_{5,}|\.{8,}|…{4,}/g)].flatMap(({ index, 0: fill }): Candidate[] => {
       const end = index + fill.length;
       const isUnderscore = fill.startsWith('_');
       const bounds = boundsOf(item, index, end);
-      if (!bounds || (!isUnderscore && leadsOn(item, end, bounds))) return [];
+      if (!bounds || (!isUnderscore && leadsToNumber(item, end))) return [];
       const [x1, x2] = measureLetters(runs, item, index, end) ?? [bounds[0], bounds[2]];
       // One piece of text may hold several places: "Name: _____ Ort: _____".
       const label = cleanLabel(item.str.slice(0, index).split(FILL_RUN).at(-1) ?? '');
@@ -310,32 +266,13 @@ function findTickSigns({ items, runs }: FormPage): Candidate[] {
   );
 }
 
-/** What stands before the place for the entry, in every piece of text. Pieces of one text, as of small capitals, are joined. */
+/** What stands before the place for the entry, in every piece of text. */
 function findLabels(items: readonly PageTextItem[]): LabelSpan[] {
-  const spans = items.flatMap((item) => {
+  return items.flatMap((item) => {
     const before = (item.str ?? '').split(FILL_RUN)[0].split(TICK_SIGN)[0].trimEnd();
     const rect = /[^\s_]/.test(before) && boundsOf(item, 0, before.length);
-    // Dots lead on to the place.
-    const end = rect && /^\s*[.…]/.test(item.str.slice(before.length)) ? item.transform[4] + item.width : undefined;
-    return rect
-      ? [{ text: before, rect, end, baseline: item.transform[5], size: item.height, isWhole: before === item.str }]
-      : [];
+    return rect ? [{ text: cleanLabel(before), rect }] : [];
   });
-  const joined: typeof spans = [];
-  for (const span of spans) {
-    const last = joined.at(-1);
-    const gap = last ? span.rect[0] - last.rect[2] : 0;
-    if (last?.isWhole && Math.abs(last.baseline - span.baseline) < 1 && Math.abs(gap) < 0.45 * last.size) {
-      const isWord = gap > 0.15 * last.size;
-      joined[joined.length - 1] = {
-        ...span,
-        text: last.text + (isWord ? ' ' : '') + span.text.trimStart(),
-        rect: boundingRect([...cornersOf(last.rect), ...cornersOf(span.rect)]),
-        size: Math.max(last.size, span.size),
-      };
-    } else joined.push(span);
-  }
-  return joined.map(({ text, rect, end }) => ({ text: cleanLabel(text), rect, end }));
 }
 
 function boundsOf(item: PageTextItem, start: number, end: number): Rect | undefined {

@@ -7,22 +7,12 @@ export type DetectedKind = 'checkbox' | 'text' | 'multiline' | 'signature' | 'da
 export interface LabelSpan {
   text: string;
   rect: Rect;
-  /** Where the dots behind it end. */
-  end?: number;
-}
-
-/** "12a", "▪" and "=" name nothing that people would know. */
-function isName({ text }: LabelSpan): boolean {
-  return /\p{L}{3}|^\p{L}{2}$/u.test(text);
 }
 
 /** The text without the colon or filling characters behind it. */
 export function cleanLabel(text: string): string {
   return text.replace(/(?<![:_.\s])[:_.\s]+$/, '').trimStart();
 }
-
-/** From a line to its caption. */
-const CLOSE_BELOW = 6;
 
 interface LabelHints {
   /** Tick boxes have their words to the right. */
@@ -41,7 +31,10 @@ export function findLabel(
 ): string | undefined {
   const middle = (y1 + y2) / 2;
   const onRow = labels.filter(({ rect }) => rect[1] - 4 <= middle && middle <= rect[3] + 4);
-  const left = nameOnLeft(onRow, x1);
+  const left = nearest(
+    onRow.filter(({ rect }) => rect[2] <= x1 + 2 && x1 - rect[2] < 160),
+    ({ rect }) => -rect[2],
+  );
   const right = nearest(
     onRow.filter(({ rect }) => rect[0] >= x2 - 2 && rect[0] - x2 < 40),
     ({ rect }) => rect[0],
@@ -58,24 +51,8 @@ export function findLabel(
     ({ rect }) => -rect[3],
     ({ rect }) => rect[0],
   );
-  // What stands right below a line belongs to it, and what stands above it may belong to the line before.
-  if (isLine && above && below) return (y1 - below.rect[3] > CLOSE_BELOW ? above : below).text;
+  if (isLine && above && below) return (above.rect[1] - y2 <= y1 - below.rect[3] ? above : below).text;
   return (above ?? below)?.text;
-}
-
-/** Behind the name may stand the number of the line, or a sign. */
-function nameOnLeft(onRow: readonly LabelSpan[], x: number): LabelSpan | undefined {
-  const endOf = ({ rect, end = 0 }: LabelSpan) => Math.max(rect[2], Math.min(end, x));
-  const next = nearest(
-    onRow.filter((label) => label.rect[2] <= x + 2 && x - endOf(label) < 160),
-    (label) => -endOf(label),
-  );
-  if (!next || isName(next)) return next;
-  const further = nameOnLeft(
-    onRow.filter((label) => label !== next),
-    next.rect[0],
-  );
-  return further && isName(further) ? further : next;
 }
 
 /** The label with the smallest distance; the second measure decides between equals. */

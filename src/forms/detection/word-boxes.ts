@@ -9,9 +9,6 @@ export interface WordBox extends Box {
   size: number;
 }
 
-/** Stands for each letter of a text in a scan that nobody has read yet. */
-export const UNREAD = '\u{fffc}';
-
 /** Runs of these are drawn to be written on. */
 const FILL_RUNS = /_{3,}|\.{4,}|…/g;
 const FIRST_FILL_RUN = /_{3,}|\.{4,}|…{2,}/;
@@ -100,45 +97,12 @@ export function nearbyTextSize(words: readonly WordBox[], x: number, y: number):
   return near ? halfPoint(near.size) : dominantTextSize(words);
 }
 
-/** Words in reading order as one text, without the colon behind them. */
-export function textOf(words: readonly WordBox[]): string | undefined {
-  const text = [...words].sort(readingOrder).reduce((line, word, index, all) => {
-    const before = all[index - 1];
-    const isJoined = before && Math.abs(before.baseline - word.baseline) < 1 && word.x1 - before.x2 < 0.15 * word.size;
-    return line + (isJoined ? '' : ' ') + word.str;
-  }, '');
-  return wordLabel({ str: text.replaceAll(UNREAD, '').replace(/\s+/g, ' ').trim() });
-}
-
-/** Words up to this size are captions. On some forms these are most of the text. */
-export function smallPrint(dominant: number): number {
-  return Math.max(0.85 * dominant, 7);
-}
-
-export interface CaptionedBox {
-  /** What the caption leaves free of the box. */
-  room: Box;
-  caption: WordBox[];
-}
-
-/**
- * Words at the top or the bottom of a box that say what belongs into the rest; nothing when there is no room for more.
- * `largest` is their greatest size.
- */
-export function captionInside(
-  words: readonly WordBox[],
-  box: Box,
-  dominant: number,
-  largest = smallPrint(dominant),
-): CaptionedBox | undefined {
-  const caption = words.filter((word) => centreIn(box, word) && isRealWord(word));
-  if (caption.length === 0 || caption.some((word) => word.size > largest)) return undefined;
-  const above = { ...box, y1: Math.max(...caption.map((word) => word.y2)) };
-  const below = { ...box, y2: Math.min(...caption.map((word) => word.y1)) };
-  const heightOf = ({ y1, y2 }: Box) => y2 - y1;
-  const room = heightOf(below) >= heightOf(above) ? below : above;
-  const isEnough = heightOf(room) >= 1.2 * dominant && heightOf(room) >= 0.45 * heightOf(box);
-  return isEnough ? { room, caption } : undefined;
+/** Small print at the top of a box that says what belongs below it; nothing when there is no room for more. */
+export function labelInside(words: readonly WordBox[], box: Box, dominant: number): WordBox | undefined {
+  const inside = words.filter((word) => centreIn(box, word) && isRealWord(word));
+  const lowest = smallest(inside, (word) => word.y1);
+  const isSmallPrint = inside.every((word) => word.size <= 0.85 * dominant && word.y1 > (box.y1 + box.y2) / 2);
+  return lowest && isSmallPrint && lowest.y1 - box.y1 >= 1.2 * dominant ? lowest : undefined;
 }
 
 export function wordLeftOf(words: readonly WordBox[], x: number, baseline: number): WordBox | undefined {

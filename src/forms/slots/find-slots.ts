@@ -18,7 +18,6 @@ import { findLetterRows } from '../detection/letter-rows.ts';
 import {
   boxArea,
   boxContains,
-  captionInside,
   centreIn,
   dominantTextSize,
   halfPoint,
@@ -27,11 +26,11 @@ import {
   isCheckCell,
   isFilled,
   isRealWord,
+  labelInside,
   labelLeftOf,
   overlapArea,
   readingOrder,
   smallest,
-  textOf,
   type WordBox,
   wordBoxes,
   wordLabel,
@@ -114,9 +113,9 @@ function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[] {
   const letterPlaces = findLetterRows(cells);
   return cells.map((whole) => {
     const isCheck = isCheckCell(whole) && !inLetterBoxes.has(whole) && !letterPlaces.has(whole);
-    const captioned = isCheck ? undefined : captionInside(words, whole, dominant);
-    const cell = captioned?.room ?? whole;
-    const header = isCheck || captioned ? undefined : headerAbove(words, cell);
+    const ownLabel = isCheck ? undefined : labelInside(words, whole, dominant);
+    const cell = ownLabel ? { ...whole, y2: ownLabel.y1 } : whole;
+    const header = isCheck ? undefined : (ownLabel ?? headerAbove(words, cell));
     const inRow = words.find(
       (word) =>
         word.y1 < cell.y2 && word.y2 > cell.y1 && (word.x2 <= cell.x1 || word.x1 >= cell.x2) && isRealWord(word),
@@ -127,8 +126,8 @@ function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[] {
       ...cell,
       kind: isCheck ? 'check' : 'cell',
       filled: isFilled(words, cell) || words.some((word) => runsInto(cell, word)),
-      label: isCheck ? undefined : (textOf(captioned?.caption ?? []) ?? wordLabel(columnName(words, cell, cells))),
-      size: textSize(Math.min(captioned ? dominant : rowSize, (cell.y2 - cell.y1 - 3) / 1.05)),
+      label: isCheck ? undefined : wordLabel(ownLabel ?? columnName(words, cell, cells)),
+      size: textSize(Math.min(ownLabel ? dominant : rowSize, (cell.y2 - cell.y1 - 3) / 1.05)),
       ...(align && align !== 'left' ? { align } : undefined),
       ...(letterPlaces.has(whole) && { letterPlaces: letterPlaces.get(whole) }),
     };

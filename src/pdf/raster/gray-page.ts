@@ -2,7 +2,6 @@
 
 import type { PageViewport, PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import { type PageCanvas, withPageCanvas } from './page-canvas.ts';
-import type { Pixels } from './pixels.ts';
 
 export interface GrayImage {
   /** One byte per pixel, 0 for black, row by row from the top left. */
@@ -12,10 +11,7 @@ export interface GrayImage {
 }
 
 function toGray({ canvas: { width, height }, context }: PageCanvas): GrayImage {
-  return grayOf(context.getImageData(0, 0, width, height));
-}
-
-export function grayOf({ width, height, data: rgba }: Pixels): GrayImage {
+  const rgba = context.getImageData(0, 0, width, height).data;
   const data = new Uint8Array(width * height);
   for (let pixel = 0, at = 0; pixel < data.length; pixel++, at += 4) {
     data[pixel] = (299 * rgba[at] + 587 * rgba[at + 1] + 114 * rgba[at + 2]) / 1000;

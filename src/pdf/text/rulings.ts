@@ -32,8 +32,6 @@ export interface Rulings extends Barriers {
 export interface ShapeBox extends Box {
   stroked: boolean;
   filled: boolean;
-  /** Filled with gray or black: on forms, where nobody is to write. */
-  isGray?: boolean;
 }
 
 /** A straight stroke from (x1, y1) to (x2, y2), as drawn. */
@@ -51,9 +49,6 @@ export interface BoxesAndSegments {
 
 /** A box at most this thick is a line. */
 const RULE_THICKNESS_MAX = 2;
-
-/** Lighter is white. */
-const MOST_GRAY = 0.97;
 
 /** The box of a path with four corners and upright sides; null for any other path. */
 function polygonToBox(path: readonly Point[]): Box | null {
@@ -82,16 +77,6 @@ const PAINTS: Record<string, { closes?: boolean; strokes?: boolean; fills?: bool
   n: {},
 };
 
-/** Whether an operator that sets the fill colour sets gray or black; undefined for all others. Patterns count as gray; a tint may be of any ink. */
-function setsGray({ operator, operands }: ContentOp): boolean | undefined {
-  if (!/^(g|rg|k|scn?)$/.test(operator)) return undefined;
-  if (operands.at(-1)?.type === 'name') return true;
-  const [first = 0, second = 0, third = 0, black] = operands.map((operand) => operandNumber(operand));
-  if (operands.length === 1) return operator === 'g' && first < MOST_GRAY;
-  const isColorless = Math.abs(first - second) < 0.03 && Math.abs(second - third) < 0.03;
-  return isColorless && (black === undefined ? first < MOST_GRAY : first + black > 1 - MOST_GRAY);
-}
-
 interface Subpath {
   points: Point[];
   closed: boolean;
@@ -101,9 +86,8 @@ interface Subpath {
 export function findBoxesAndSegments(ops: readonly ContentOp[], start: Matrix = IDENTITY_MATRIX): BoxesAndSegments {
   const boxes: ShapeBox[] = [];
   const segments: Segment[] = [];
-  const saved: [Matrix, boolean][] = [];
+  const saved: Matrix[] = [];
   let ctm = start;
-  let isGray = true;
   let pending: Box[] = [];
   let subpaths: Subpath[] = [];
 
@@ -114,7 +98,7 @@ export function findBoxesAndSegments(ops: readonly ContentOp[], start: Matrix = 
       else if (stroked) for (let i = 1; i < points.length; i++) segments.push(segmentBetween(points[i - 1], points[i]));
     }
     for (const box of pending) {
-      boxes.push({ ...box, stroked, filled, ...(filled && isGray && { isGray }) });
+      boxes.push({ ...box, stroked, filled });
       const { x1, y1, x2, y2 } = box;
       const isBar = filled && !stroked && y2 - y1 < 1.6 && x2 - x1 > 20;
       if (isBar) segments.push(segmentBetween([x1, (y1 + y2) / 2], [x2, (y1 + y2) / 2]));
@@ -123,14 +107,12 @@ export function findBoxesAndSegments(ops: readonly ContentOp[], start: Matrix = 
     subpaths = [];
   };
 
-  for (const op of ops) {
-    const { operator, operands } = op;
-    isGray = setsGray(op) ?? isGray;
+  for (const { operator, operands } of ops) {
     const [a, b, c, d, e, f] = [0, 1, 2, 3, 4, 5].map((index) => operandNumber(operands[index]));
     const point = (x: number, y: number) => transformPoint(ctm, [x, y]);
     const current = subpaths.at(-1);
-    if (operator === 'q') saved.push([ctm, isGray]);
-    else if (operator === 'Q') [ctm, isGray] = saved.pop() ?? [start, true];
+    if (operator === 'q') saved.push(ctm);
+    else if (operator === 'Q') ctm = saved.pop() ?? start;
     else if (operator === 'cm') ctm = multiplyMatrix([a, b, c, d, e, f], ctm);
     else if (operator === 're')
       pending.push(boundingBox([point(a, b), point(a + c, b), point(a, b + d), point(a + c, b + d)]));
@@ -165,17 +147,8 @@ export function findRulings(document: PDFDocument, pageIndex: number): Rulings {
 
 /** The same from the page's content, read before. */
 export function readRulings(document: PDFDocument, page: PDFPage, ops: readonly ContentOp[]): Rulings {
-  return { ...rulingsOf(readShapes(document, page, ops)), ...page.getSize() };
-}
-
-/** The rectangles and straight strokes of a page, those in its placed forms included. */
-export function readShapes(
-  document: PDFDocument,
-  page: PDFPage,
-  ops: readonly ContentOp[],
-  start = IDENTITY_MATRIX,
-): BoxesAndSegments {
-  return shapesWithForms(document, page.node.Resources(), ops, start);
+  const shapes = shapesWithForms(document, page.node.Resources(), ops);
+  return { ...rulingsOf(shapes), ...page.getSize() };
 }
 
 /** Larger drawings are no tables, and forms may draw themselves. */

@@ -22,7 +22,7 @@ describe('findBoxesAndSegments', () => {
     ['a clip', '10 20 30 40 re W n', [{ ...box, stroked: false }], 0],
   ])('%s', (_, content, boxes, segments) => {
     const found = shapes(content);
-    expect(found.boxes).toMatchObject(boxes);
+    expect(found.boxes).toEqual(boxes);
     expect(found.segments).toHaveLength(segments);
   });
 });

@@ -1,12 +1,12 @@
-/** A scan that lies askew is turned straight before its text is read or its lines are looked for. */
+/** A scan that lies askew is turned straight before it is read: the engine loses most lines of a slanted page. */
 
-import type { Point } from '../geometry/matrix.ts';
-import type { Pixels } from './pixels.ts';
+import type { Point } from '../pdf/geometry/matrix.ts';
+import type { Pixels } from '../pdf/raster/pixels.ts';
 
 const DEGREE = Math.PI / 180;
 /** In degrees. More is a drawing, or text that runs up the page. */
 const LARGEST_SLANT = 10;
-/** A smaller one does no harm to text. */
+/** A smaller one does no harm. */
 const LEAST_SLANT = 0.3;
 /** Enough to see the lines by. */
 const [SAMPLED_SIDE, MOST_POINTS] = [1000, 40_000];
@@ -60,7 +60,7 @@ function inkOf({ width, height, data }: ImageData): Point[] {
 }
 
 /** The degrees by which the lines of text rise: seen along them, ink and gaps part most clearly. */
-function slantOf(pixels: ImageData, least: number): number {
+function slantOf(pixels: ImageData): number {
   const ink = inkOf(pixels);
   const clearness = (slant: number) => {
     const [cos, sin] = [Math.cos(slant * DEGREE), Math.sin(slant * DEGREE)];
@@ -77,12 +77,10 @@ function slantOf(pixels: ImageData, least: number): number {
     return slants[found.indexOf(Math.max(...found))];
   };
   const slant = clearest(clearest(0, LARGEST_SLANT, 0.5), 0.5, 0.1);
-  const isClear = Math.abs(slant) < LEAST_SLANT || clearness(slant) > CLEARER * clearness(0);
-  return Math.abs(slant) >= least && isClear ? slant : 0;
+  return Math.abs(slant) >= LEAST_SLANT && clearness(slant) > CLEARER * clearness(0) ? slant : 0;
 }
 
-/** A slant of fewer degrees than `least` stays. */
-export function straighten(pixels: ImageData, least = LEAST_SLANT): StraightPage {
-  const slant = slantOf(pixels, least);
+export function straighten(pixels: ImageData): StraightPage {
+  const slant = slantOf(pixels);
   return slant ? turned(pixels, slant * DEGREE) : { pixels, toSlanted: (x, y) => [x, y] };
 }
