@@ -66,7 +66,8 @@ async function look(bytes: Uint8Array) {
 function compare(page: PDFPageProxy, { origin, dir, width, size }: TextLine, before: ImageData, after: ImageData) {
   const viewport = page.getViewport({ scale: SCALE });
   const [ux, uy] = dir;
-  const corners = [0, width + size / 4].flatMap((along) =>
+  // In some typefaces letters begin a little before their place.
+  const corners = [-size / 20, width + size / 4].flatMap((along) =>
     [-0.3 * size, 1.1 * size].map((up) =>
       viewport.convertToViewportPoint(origin[0] + ux * along - uy * up, origin[1] + uy * along + ux * up),
     ),

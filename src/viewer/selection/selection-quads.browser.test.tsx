@@ -18,21 +18,24 @@ function textNode(page: PageView, text: string): Text {
   return span!.firstChild as Text;
 }
 
+/** Of equal letters: the layer of selectable text is set in a typeface of the machine, whose other widths differ. */
+const [FIRST, SECOND] = ['nnnnnnnnnnn', 'uuuuuu'];
+
 /** Two lines of 20 points that run in a direction on a cropped page, turned by the file. */
 async function showLines(turn: number, angle: number) {
   const widths = { start: 0, end: 0 };
   const bytes = await makePages([A5, A5], async (pdf) => {
     const font = await pdf.embedFont(StandardFonts.Helvetica);
-    widths.start = font.widthOfTextAtSize('Erste ', 20);
-    widths.end = font.widthOfTextAtSize('Erste Zeile', 20);
+    widths.start = font.widthOfTextAtSize(FIRST.slice(0, 6), 20);
+    widths.end = font.widthOfTextAtSize(FIRST, 20);
     const page = pdf.getPage(0);
     page.setRotation(degrees(turn));
     page.setCropBox(10, 20, 400, 560);
     const rotate = degrees(angle);
     const radians = (angle * Math.PI) / 180;
     const options = { font, size: 20, rotate };
-    page.drawText('Erste Zeile', { ...options, x: 200, y: 250 });
-    page.drawText('Zweite', { ...options, x: 200 + 30 * Math.sin(radians), y: 250 - 30 * Math.cos(radians) });
+    page.drawText(FIRST, { ...options, x: 200, y: 250 });
+    page.drawText(SECOND, { ...options, x: 200 + 30 * Math.sin(radians), y: 250 - 30 * Math.cos(radians) });
   });
   const doc = await openTestDocument(bytes);
   shown = await showDocument(doc);
@@ -48,7 +51,7 @@ test.each([
   const { id, widths } = await showLines(turn, angle);
   rotateView(id, view);
   const page = await pageDrawn(shown!.entry, 1);
-  const [first, second] = [textNode(page, 'Erste Zeile'), textNode(page, 'Zweite')];
+  const [first, second] = [textNode(page, FIRST), textNode(page, SECOND)];
   getSelection()!.setBaseAndExtent(first, 6, second, 6);
 
   const [{ page: number, quads }, ...more] = selectionQuads(id);
@@ -65,7 +68,7 @@ test.each([
   expect(left.up).toBeGreaterThan(-8);
 
   const caret = selectionCaret(id)!;
-  expect(caret.before).toBe('Erste ');
+  expect(caret.before).toBe(FIRST.slice(0, 6));
   expect(caret.height).toBeGreaterThan(18);
   expect(caret.height).toBeLessThan(26);
   const [x, y] = [caret.point[0] - 200, caret.point[1] - 250];
