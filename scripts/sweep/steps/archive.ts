@@ -59,7 +59,9 @@ export const archiveStep: SweepStep = {
     const unsaid = failed.filter(({ text }) => !notes.some((note) => note.includes(text)));
     if (unsaid.length > 0) throw new Error(`the notes don't say that ${unsaid.map(({ id }) => id)} fails`);
     const isClaimed = readConformanceClaims(reopened).includes('PDF/A-2b');
-    if (isClaimed === failed.length > 0) throw new Error('the claim and the pre-check disagree');
+    if (isClaimed && failed.length > 0) throw new Error('the claim and the pre-check disagree');
+    // The conversion also looks into fonts.
+    if (!isClaimed && notes.length === 0) throw new Error('nothing says why the claim is missing');
     if (!isClaimed) return `without claim (${failed.map(({ id }) => id)})`;
     const missing = await fontsNotEmbedded(saved);
     if (missing.length > 0) throw new Error(`pdffonts misses ${missing}`);

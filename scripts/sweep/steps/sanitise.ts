@@ -8,8 +8,18 @@ import { lookAtOriginal } from '../document-look.ts';
 import type { SweepStep } from '../step.ts';
 
 /** As qpdf writes the entries of a dictionary. */
-const LEFTOVERS =
-  /^ +\/(S \/JavaScript|JS [(<\d]|EmbeddedFiles |Subtype \/FileAttachment|Metadata \d|Thumb \d|PieceInfo )/m;
+const LEFTOVERS = /^ +\/(S \/JavaScript|JS [(<\d]|EmbeddedFiles |Subtype \/FileAttachment|Thumb \d|PieceInfo )/m;
+
+/** Who made a file, with what and when. What kind of file it is may stay, in one packet. */
+const PERSONAL = /[\s<](dc|xmp|xap|xmpMM|xapMM|pdf|photoshop|exif|tiff):\w+/;
+
+async function expectNoMetadata(bytes: Uint8Array, unpacked: string): Promise<void> {
+  const packets = unpacked.match(/^ +\/Metadata \d/gm) ?? [];
+  const { stdout } = await runJudge('pdfinfo', ['-meta', 'a.pdf'], { 'a.pdf': bytes });
+  const entry = PERSONAL.exec(stdout)?.[0].trim();
+  if (entry) throw new Error(`still in the metadata: ${entry}`);
+  if (packets.length > (stdout.trim() ? 1 : 0)) throw new Error(`${packets.length} packets of metadata are left`);
+}
 
 async function pictures(bytes: Uint8Array): Promise<Uint8Array[]> {
   const { files } = await runJudge('pdftoppm', ['-gray', '-scale-to', '300', '-l', '3', 'a.pdf', 'a'], {
@@ -34,6 +44,7 @@ export const sanitiseStep: SweepStep = {
     const [before, after, unpacked] = await Promise.all([pictures(plain), pictures(clean), unpackedObjects(clean)]);
     const leftover = LEFTOVERS.exec(unpacked);
     if (leftover) throw new Error(`still in the file: ${leftover[1]}`);
+    await expectNoMetadata(clean, unpacked);
     // The paper clips of attached files go from the page.
     const allowed = found.attachments > 0 ? 0.01 : 0;
     for (const [index, picture] of before.entries()) {
