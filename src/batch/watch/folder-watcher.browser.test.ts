@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { createPdf, savePdf } from '../../pdf/document.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { platformFileHandle, writeToHandle } from '../../workspace/files/file-handle.ts';
+import { folderEntries } from '../../workspace/files/pick-files.ts';
 import { type BatchContext, createBatchContext } from '../batch-context.ts';
 import type { StepConfig } from '../step-config.ts';
 import { FolderWatcher, type WatchEvent } from './folder-watcher.ts';
@@ -26,6 +27,22 @@ async function setUp(services: Partial<BatchContext> = {}, step: StepConfig = { 
     writeToHandle(platformFileHandle(await inputFolder.getFileHandle(name)), bytes);
   return { input, output, events, watch, written, replace };
 }
+
+test('a browser that refuses to rename files gets its result all the same', async () => {
+  const refuse = vi.fn(() => Promise.reject(new DOMException('', 'NotSupportedError')));
+  const prototype = FileSystemFileHandle.prototype as unknown as { move: unknown };
+  const { move } = prototype;
+  prototype.move = refuse;
+  try {
+    const folder = await newFolder();
+    await folderAccess(folder).write('a.pdf', BYTE);
+    const names: string[] = [];
+    for await (const { name } of folderEntries(folder)) names.push(name);
+    expect([names, refuse.mock.calls.length]).toEqual([['a.pdf'], 1]);
+  } finally {
+    prototype.move = move;
+  }
+});
 
 test('a result never replaces another file, and a failed file is named once and tried again', async () => {
   let isFull = true;

@@ -34,19 +34,30 @@ function watchedFile(file: File): WatchedFile {
   return { name: file.name, size: file.size, modified: file.lastModified, read };
 }
 
-/** The platform can rename files, though not every browser does; its types don't know of it. */
+/** The platform's types don't know of renaming. */
 type Movable = FileSystemFileHandle & { move?(name: string): Promise<void> };
 
-/** Whole or not at all: programs that watch the folder never see half of it. */
-async function writeNewFile(folder: FileSystemDirectoryHandle, name: string, bytes: Uint8Array): Promise<void> {
-  const isMovable = 'move' in FileSystemFileHandle.prototype;
-  const file: Movable = await folder.getFileHandle(isMovable ? `${name}.part` : name, { create: true });
+async function writeOrRemove(folder: FileSystemDirectoryHandle, name: string, bytes: Uint8Array): Promise<Movable> {
+  const file = await folder.getFileHandle(name, { create: true });
   try {
     await writeToHandle(platformFileHandle(file), bytes);
-    if (isMovable) await file.move!(name);
+    return file;
   } catch (error) {
-    await folder.removeEntry(file.name).catch(() => {});
+    await folder.removeEntry(name).catch(() => {});
     throw error;
+  }
+}
+
+/** Whole or not at all: where files can be renamed, programs that watch the folder never see half of one. */
+async function writeNewFile(folder: FileSystemDirectoryHandle, name: string, bytes: Uint8Array): Promise<void> {
+  const part = `${name}.part`;
+  const file = await writeOrRemove(folder, part, bytes);
+  try {
+    await file.move!(name);
+  } catch {
+    // Some browsers rename files in their own storage only, others none.
+    await folder.removeEntry(part).catch(() => {});
+    await writeOrRemove(folder, name, bytes);
   }
 }
 
