@@ -8,6 +8,7 @@ import { findParagraphLines } from '../pdf/text/paragraphs.ts';
 import { useLoaded } from '../ui/use-loaded.ts';
 import { drawnPages, usePageMovements } from '../viewer/overlays/drawn-pages.ts';
 import { offsetInContainer, overlayRoot } from '../viewer/overlays/overlay-root.ts';
+import { dropTypeAhead, startTypeAhead } from '../viewer/page-view/type-ahead.ts';
 import { getPageView, getViewer } from '../viewer/registry.ts';
 import { documentStore, getDocument, type OpenDocument } from '../workspace/documents/document-store.ts';
 import type { ViewPartProps } from '../workspace/tools/contributions.ts';
@@ -20,7 +21,6 @@ import { placementGeometry } from './placement/placement-geometry.ts';
 import { PlacementGuide } from './placement/placement-guide.tsx';
 import { placementAt, type TextPlacement, textPlacementStore } from './placement/text-placement.ts';
 import { editOwnText, openLines, openPlacement } from './text-editors/open-text.ts';
-import { startTypeAhead, takeTypeAhead } from './text-editors/type-ahead.ts';
 import './text-editors/text-editors.css';
 
 /** On the view: the layers above the pages take no pointer events. */
@@ -169,7 +169,7 @@ function PageSheet({ doc, page, pageElement }: PageLayerProps) {
         onClick={async (event) => {
           startTypeAhead();
           const place = await placeAt(event);
-          if (endsText.current && !place.cell) takeTypeAhead();
+          if (endsText.current && !place.cell) dropTypeAhead();
           else openPlacement(place);
         }}
       />

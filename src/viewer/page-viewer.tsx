@@ -21,6 +21,7 @@ import {
   SPREAD_MODES,
 } from './engine-codes.ts';
 import { completeAnnotationLayer, completeXfaLayer } from './page-view/annotation-labels.ts';
+import { keepEarlyPress } from './page-view/early-press.ts';
 import { guardFieldsBeside } from './page-view/fields-beside.ts';
 import { freezeViewerFrame } from './page-view/freeze-frame.ts';
 import { zoomByGestures } from './page-view/gesture-zoom.ts';
@@ -183,6 +184,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     keepNotesInView(container, closing.signal);
     turnSinglePages(entry, closing.signal);
     closeMediaPlayers(container, closing.signal);
+    if (isMain) keepEarlyPress(container, closing.signal);
 
     // The size of the view that the pages were last fitted to. An edit brings back their old zoom and fits nothing.
     let fitted = '';

@@ -12,7 +12,7 @@ import { settingsStore } from '../../workspace/settings/settings.ts';
 import { usePressOutside } from '../text-editors/editor-frame.tsx';
 import { isKnownToFail } from '../text-editors/kept-texts.ts';
 import { isSavingKey } from '../text-editors/saving-keys.ts';
-import { cancelComment, commentDraftStore, finishComment, typeComment } from './comment-draft.ts';
+import { commentDraftStore, finishComment, giveUpComment, typeComment } from './comment-draft.ts';
 
 export function CommentBox({ doc }: { doc: OpenDocument }) {
   const { draft, serial } = commentDraftStore();
@@ -72,14 +72,14 @@ function OpenCommentBox({ doc }: { doc: OpenDocument }) {
         onKeyDown={(event) => {
           if (isSavingKey(event)) return;
           event.stopPropagation();
-          if (event.key === 'Escape') cancelComment();
+          if (event.key === 'Escape') giveUpComment();
           if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
           event.preventDefault();
           void finishComment();
         }}
       />
       <div className="flex justify-end gap-1 pt-1">
-        <Button size="sm" variant="ghost" onClick={cancelComment}>
+        <Button size="sm" variant="ghost" onClick={giveUpComment}>
           Abbrechen
         </Button>
         <Button size="sm" variant="primary" type="submit" disabled={!draft?.text.trim()}>

@@ -3,7 +3,7 @@
 import { createStore } from '../../ui/create-store.ts';
 import type { PageQuads } from '../../viewer/selection/selection-quads.ts';
 import { addComment, addMarkup } from '../direct/selection-tools.ts';
-import { keepUnlessWritten } from '../text-editors/kept-texts.ts';
+import { keepUnlessWritten, offerGivenUpText } from '../text-editors/kept-texts.ts';
 
 export interface CommentPlace {
   documentId: string;
@@ -38,6 +38,12 @@ export function typeComment(text: string): void {
 }
 
 export const cancelComment = () => commentDraftStore.setState({ draft: null });
+
+export function giveUpComment(): void {
+  const { draft } = commentDraftStore.getState();
+  if (draft?.text.trim()) offerGivenUpText(draft.documentId, () => startComment(draft, draft.text));
+  cancelComment();
+}
 
 /** Closes the box and writes the comment; an empty one is none. Ends with the edit. */
 export async function finishComment(): Promise<void> {

@@ -8,6 +8,8 @@ import { isTextEntryTarget } from '../../ui/shortcut.ts';
 import { listenForTaps, type Tap } from '../../ui/taps.ts';
 import { EDITOR_MODE_NONE } from '../../viewer/engine-codes.ts';
 import { offsetInContainer, overlayRoot } from '../../viewer/overlays/overlay-root.ts';
+import { takeEarlyPress } from '../../viewer/page-view/early-press.ts';
+import { dropTypeAhead, startTypeAhead } from '../../viewer/page-view/type-ahead.ts';
 import { CLICK_SLOP, placementModeStore } from '../../viewer/placing/placement-mode.ts';
 import { getPageView, getViewer } from '../../viewer/registry.ts';
 import { type PageHit, pageHitAt } from '../../viewer/selection/page-hit.ts';
@@ -27,7 +29,6 @@ import { placementGeometry } from '../placement/placement-geometry.ts';
 import { PlacementGuide } from '../placement/placement-guide.tsx';
 import { placementForSlot, type TextPlacement, textPlacementStore } from '../placement/text-placement.ts';
 import { editOwnText, openComment, openPlacement } from '../text-editors/open-text.ts';
-import { startTypeAhead, takeTypeAhead } from '../text-editors/type-ahead.ts';
 import {
   isOnText,
   type LineHit,
@@ -150,16 +151,16 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
     const pagesInPlace = async () => {
       while (!signal.aborted && container.querySelector('.pv-freeze:not(.pv-freeze-out)')) await nextFrame();
     };
-    const fill = async (event: Spot) => {
+    const fill = async (event: Spot, isEarly = false) => {
       // A place that opened by itself between press and release would take the keys.
       if (textPlacementStore.getState().open) void finishPlacement();
-      const isAwaited = startTypeAhead();
+      const isAwaited = startTypeAhead(isEarly);
       if (!hitOf(event)) await pagesInPlace();
       const hit = hitOf(event);
       const slot = hit && (await openSlotAt(documentId, hit));
       if (!isAwaited()) return true;
       if (!slot || getSelection()?.isCollapsed === false) {
-        takeTypeAhead();
+        dropTypeAhead();
         return false;
       }
       clearHover();
@@ -293,6 +294,9 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
       };
       listenForTaps(container, onTap, signal);
     } else clearHover();
+    const early = takeEarlyPress(container);
+    if (early && isActive && canFill(early)) void fill(early, true);
+    else if (early) dropTypeAhead();
 
     return () => {
       listening.abort();

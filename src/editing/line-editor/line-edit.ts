@@ -9,6 +9,7 @@ import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 import { createStore } from '../../ui/create-store.ts';
 import { notify } from '../../ui/notify.ts';
+import { dropTypeAhead, startTypeAhead } from '../../viewer/page-view/type-ahead.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { documentTaskQueue } from '../../workspace/documents/document-task.ts';
 import { wordAround } from '../direct/word-at-selection.ts';
@@ -26,7 +27,6 @@ import type { BoxAlignment } from '../rich-text/editor-keys.ts';
 import { mergeRuns, type RichRun, runsText, type TextStyle } from '../rich-text/rich-runs.ts';
 import { keepUnlessWritten } from '../text-editors/kept-texts.ts';
 import { leaveTextVisible } from '../text-editors/leaving-text.ts';
-import { startTypeAhead, takeTypeAhead } from '../text-editors/type-ahead.ts';
 
 export interface LineEditTarget {
   documentId: string;
@@ -144,10 +144,10 @@ export async function startLineEdit(target: LineEditTarget): Promise<void> {
   try {
     const current = target.lines.some((line) => linesInWork.has(line)) ? await findAgain(target) : target;
     const look = current && (await readLook(current));
-    if (!current || !look) return void takeTypeAhead();
+    if (!current || !look) return void dropTypeAhead();
     openLineEdit({ ...current, ...look, runs: null, dx: 0, dy: 0 });
   } catch (error) {
-    takeTypeAhead();
+    dropTypeAhead();
     explainFailedEdit(error);
   }
 }

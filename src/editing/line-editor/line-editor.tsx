@@ -6,6 +6,7 @@ import { rgbToHex } from '../../pdf/geometry/colors.ts';
 import { useDocumentLanguage } from '../../viewer/document-language.ts';
 import { usePageMovements } from '../../viewer/overlays/drawn-pages.ts';
 import { offsetInContainer } from '../../viewer/overlays/overlay-root.ts';
+import { replayTypeAhead } from '../../viewer/page-view/type-ahead.ts';
 import { getPageView, getViewer, type PageView } from '../../viewer/registry.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { baselineInLine, fontShorthand, measureWidth, widestWordWidth } from '../placement/draft-measure.ts';
@@ -18,17 +19,18 @@ import { RichTextEditor } from '../rich-text/rich-text-editor.tsx';
 import { EditorFrame } from '../text-editors/editor-frame.tsx';
 import { BarButton, FormatToolbar } from '../text-editors/format-toolbar.tsx';
 import { FrameHandles } from '../text-editors/frame-handles.tsx';
-import { isKnownToFail } from '../text-editors/kept-texts.ts';
+import { isKnownToFail, offerGivenUpText } from '../text-editors/kept-texts.ts';
 import { LineSpacingButton } from '../text-editors/line-spacing-button.tsx';
 import { isSavingKey } from '../text-editors/saving-keys.ts';
-import { takeTypeAhead } from '../text-editors/type-ahead.ts';
 import {
+  changeOf,
   closeLineEdit,
   editSingleLine,
   followNewVersion,
   type LineEdit,
   lineEditStore,
   patchLineEdit,
+  reopenLineEdit,
 } from './line-edit.ts';
 import { ABOVE, averageLinePitch, endsAtEdge, indents, type LineBox, linesScreenBox } from './line-screen-box.ts';
 import { paperColorAt } from './page-color.ts';
@@ -45,7 +47,12 @@ const DRAWN = 3;
 const GROWTH: Partial<Record<BoxAlignment, number>> = { center: 0.5, right: 1 };
 
 const apply = () => void closeLineEdit('apply');
-const cancel = () => void closeLineEdit('cancel');
+
+function cancel(): void {
+  const { edit } = lineEditStore.getState();
+  if (edit && changeOf(edit)) offerGivenUpText(edit.documentId, () => reopenLineEdit(edit));
+  void closeLineEdit('cancel');
+}
 
 /** Shares of the text size. More between the letters is no matter of their widths: then the blanks are wider. */
 const LETTER_SPACING_MAX = 0.02;
@@ -104,8 +111,7 @@ function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
   }, [isFollowing]);
 
   useLayoutEffect(() => {
-    const typed = takeTypeAhead();
-    if (typed) editor.current?.insertText(typed);
+    replayTypeAhead((text) => editor.current?.insertText(text));
   }, []);
 
   if (!last.current) return null;

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { formPage, formText } from '../../forms/detection/form-fixture.ts';
 import { wordBoxes } from '../../forms/detection/word-boxes.ts';
 import { findSlots } from '../../forms/slots/find-slots.ts';
@@ -6,7 +6,6 @@ import type { PageSlots } from '../../forms/slots/page-slots.ts';
 import { pageTurn, turnItem } from '../../pdf/text/page-turn.ts';
 import { findRulings } from '../../pdf/text/rulings.ts';
 import { editToolStore } from '../edit-tool-store.ts';
-import { startTypeAhead, takeTypeAhead } from '../text-editors/type-ahead.ts';
 import { fittedTextSize } from './draft-measure.ts';
 import { type NextPlace, nextPlace } from './finish-placement.ts';
 import { draftFor, placementAsRead, placementAt, type TextPlacement } from './text-placement.ts';
@@ -74,21 +73,6 @@ test('text that would leave its cell gets smaller, unless the size is fixed', as
   expect(fittedTextSize(draft, { ...place, cell: null })).toBe(10);
   editToolStore.getState().set({ autoSize: false });
   expect(fittedTextSize(draft, place)).toBe(10);
-});
-
-test('letters typed before the next box is there are caught, also after a second start', () => {
-  vi.useFakeTimers();
-  const press = (key: string) => window.dispatchEvent(new KeyboardEvent('keydown', { key, cancelable: true }));
-  startTypeAhead();
-  vi.advanceTimersByTime(2900);
-  startTypeAhead();
-  press('M');
-  vi.advanceTimersByTime(1000);
-  for (const key of ['x', 'Backspace', 'Shift', 'ü']) press(key);
-  expect(takeTypeAhead()).toBe('Mü');
-  press('y');
-  expect(takeTypeAhead()).toBe('');
-  vi.useRealTimers();
 });
 
 test('in a tall box text wraps, and gets smaller only when its lines would leave the box', async () => {

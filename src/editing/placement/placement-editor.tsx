@@ -7,6 +7,7 @@ import { describeSlot, formatMm } from '../../forms/slots/slot-texts.ts';
 import { useDocumentLanguage } from '../../viewer/document-language.ts';
 import { usePageMovements } from '../../viewer/overlays/drawn-pages.ts';
 import { offsetInContainer } from '../../viewer/overlays/overlay-root.ts';
+import { replayTypeAhead } from '../../viewer/page-view/type-ahead.ts';
 import { getPageView, getViewer } from '../../viewer/registry.ts';
 import { getDocument, type OpenDocument, showPanel, togglePanel } from '../../workspace/documents/document-store.ts';
 import { editToolStore } from '../edit-tool-store.ts';
@@ -21,13 +22,12 @@ import { RichTextEditor } from '../rich-text/rich-text-editor.tsx';
 import { EditorFrame } from '../text-editors/editor-frame.tsx';
 import { BarButton, FormatToolbar } from '../text-editors/format-toolbar.tsx';
 import { arrowStep, FrameHandles } from '../text-editors/frame-handles.tsx';
-import { isKnownToFail } from '../text-editors/kept-texts.ts';
+import { isKnownToFail, offerGivenUpText } from '../text-editors/kept-texts.ts';
 import { LineSpacingButton } from '../text-editors/line-spacing-button.tsx';
 import { isSavingKey } from '../text-editors/saving-keys.ts';
-import { takeTypeAhead } from '../text-editors/type-ahead.ts';
 import type { TextDraft } from './draft-layout.ts';
 import { baselineInLine, draftFont, fittedTextSize, measureDraftWidth, widestWordWidth } from './draft-measure.ts';
-import { finishPlacement } from './finish-placement.ts';
+import { finishPlacement, isPlacementChanged } from './finish-placement.ts';
 import { moveOnPage, moveOnScreen, type PlacementGeometry, placementGeometry } from './placement-geometry.ts';
 import { PlacementGuide } from './placement-guide.tsx';
 import { placementAsRead, placementOfOwnText, type TextPlacement, textPlacementStore } from './text-placement.ts';
@@ -67,7 +67,12 @@ const baseOf = ({ text: _text, runs: _runs, ...base }: TextDraft): Partial<TextD
   align: base.align,
 });
 
-const cancel = () => textPlacementStore.getState().set(null);
+function cancel(): void {
+  const { open, draft, set } = textPlacementStore.getState();
+  if (open && isPlacementChanged()) offerGivenUpText(open.documentId, () => set(open, draft));
+  set(null);
+}
+
 const patch = (changes: Partial<TextDraft>) => textPlacementStore.getState().patch(changes);
 
 /** New text becomes an element of the page first, and goes on being edited as that. */
@@ -258,8 +263,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
 /** What was typed before the box was there goes into it. */
 function TypeAheadTaker({ editor }: { editor: RefObject<RichTextHandle | null> }) {
   useLayoutEffect(() => {
-    const typed = takeTypeAhead();
-    if (typed) editor.current?.insertText(typed);
+    replayTypeAhead((text) => editor.current?.insertText(text));
   }, [editor]);
   return null;
 }

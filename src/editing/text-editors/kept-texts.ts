@@ -49,15 +49,21 @@ export async function keepUnlessWritten(
   if (isWritten) return true;
   if (!getDocument(documentId)) return false;
   if (isDeclined) {
-    notify.info('Das Dokument bleibt unverändert, dein Text steht nicht darin.', {
-      label: 'Weiterschreiben',
-      run: () => keepText(documentId, reopen),
-    });
+    offerText('Das Dokument bleibt unverändert, dein Text steht nicht darin.', documentId, reopen);
   } else {
     failed.add(typed);
     keepText(documentId, reopen);
   }
   return false;
+}
+
+function offerText(notice: string, documentId: string, reopen: () => void): void {
+  notify.info(notice, { label: 'Weiterschreiben', run: () => keepText(documentId, reopen) });
+}
+
+/** For typed text that the person gave up: the key for that is easily hit by mistake. */
+export function offerGivenUpText(documentId: string, reopen: () => void): void {
+  offerText('Der getippte Text wurde verworfen.', documentId, reopen);
 }
 
 export function keepText(documentId: string, reopen: () => void): void {

@@ -1,5 +1,6 @@
 /** Opening and leaving the text editors. There is one at a time in the whole program, and what was typed is always written. */
 
+import { dropTypeAhead } from '../../viewer/page-view/type-ahead.ts';
 import { zoomForTyping } from '../../viewer/typing-zoom.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import { noteDraft, registerDraftEditor } from '../../workspace/documents/open-drafts.ts';
@@ -25,7 +26,6 @@ import type { TextDraft } from '../placement/draft-layout.ts';
 import { finishPlacement, isPlacementChanged } from '../placement/finish-placement.ts';
 import { draftFor, placementOfOwnText, type TextPlacement, textPlacementStore } from '../placement/text-placement.ts';
 import { isWritingText, keepText, keptTextStore, textsWritten } from './kept-texts.ts';
-import { takeTypeAhead } from './type-ahead.ts';
 
 /** Writes what is being typed, in one document or wherever it is, and closes its editor. Ends with the edit. */
 async function writeOpenText(documentId?: string): Promise<void> {
@@ -108,7 +108,7 @@ export function openPlacement(placement: TextPlacement): void {
   void writeOpenText();
   const { documentId, page, slot } = placement;
   if (slot?.kind === 'check') {
-    takeTypeAhead();
+    dropTypeAhead();
     void toggleCheckMark(documentId, page, slot);
   } else {
     zoomForTyping(documentId, page, [placement.x, placement.y], draftFor(placement).size);

@@ -1,0 +1,68 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { keepEarlyPress, takeEarlyPress } from './early-press.ts';
+import { dropTypeAhead, replayTypeAhead, startTypeAhead } from './type-ahead.ts';
+
+const press = (...keys: string[]) => {
+  for (const key of keys) window.dispatchEvent(new KeyboardEvent('keydown', { key, cancelable: true }));
+};
+
+function replayed(): string {
+  let typed = '';
+  replayTypeAhead((text) => {
+    typed = text;
+  });
+  return typed;
+}
+
+afterEach(() => {
+  dropTypeAhead();
+  vi.useRealTimers();
+  document.body.replaceChildren();
+});
+
+test('letters typed before the next box is there are caught, also after a second start', () => {
+  vi.useFakeTimers();
+  startTypeAhead();
+  vi.advanceTimersByTime(2900);
+  startTypeAhead();
+  press('M');
+  vi.advanceTimersByTime(1000);
+  press('x', 'Backspace', 'Shift', 'ü');
+  expect(replayed()).toBe('Mü');
+  press('y');
+  expect(replayed()).toBe('');
+});
+
+test('what is typed after Tab belongs to the next box', () => {
+  const entries: string[] = [];
+  const goOn = ({ key }: KeyboardEvent) => {
+    entries.push(key);
+    if (entries.length < 4) startTypeAhead();
+  };
+  startTypeAhead();
+  press('J', 'o', 'Tab', 'Tab', 'U', 'l', 'm', 'Enter', 'x');
+  window.addEventListener('keydown', goOn);
+  for (let box = 0; box < 3; box++) entries.push(replayed());
+  window.removeEventListener('keydown', goOn);
+  expect(entries).toEqual(['Tab', 'Jo', 'Tab', '', 'Enter', 'Ulm']);
+  expect(replayed()).toBe('');
+});
+
+test('a click on a page waits for the tools that answer it, one on a field does not', () => {
+  document.body.innerHTML =
+    '<div id="view"><div class="page"><p>Ort:</p><div class="annotationLayer"><section></section></div></div></div>';
+  const view = document.getElementById('view')!;
+  const click = (selector: string) =>
+    document.querySelector(selector)!.dispatchEvent(new MouseEvent('click', { bubbles: true, clientX: 7 }));
+  const { signal } = new AbortController();
+  keepEarlyPress(view, signal);
+  click('section');
+  expect(takeEarlyPress(view)).toBeNull();
+  keepEarlyPress(view, signal);
+  click('p');
+  press('U', 'l', 'm');
+  expect(takeEarlyPress(view)?.clientX).toBe(7);
+  startTypeAhead(true);
+  expect(replayed()).toBe('Ulm');
+  expect(takeEarlyPress(view)).toBeNull();
+});
