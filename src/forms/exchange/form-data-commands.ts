@@ -10,6 +10,7 @@ import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { downloadBytes, readFileBytes } from '../../workspace/files/files.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
 import { editForm } from '../edit-form.ts';
+import { unfitEntries } from '../rules/entry-checks.ts';
 import { type FillResult, fillForm } from './fill-form.ts';
 import type { FormValues } from './form-values.ts';
 import { parseFormData } from './parse-form-data.ts';
@@ -29,14 +30,25 @@ export function reportSkipped(names: readonly string[]): void {
   notify.info(`Nicht übernommen, weil der Wert zu lang ist oder nicht zur Auswahl steht: ${listWithMore(names)}.`);
 }
 
+export function reportUnfit(names: readonly string[]): void {
+  if (names.length === 0) return;
+  notify.error(
+    `Bitte prüfen: keine Zahl, kein gültiges Datum oder sonst nicht, was das Feld verlangt: ${listWithMore(names)}.`,
+  );
+}
+
 /** Fills an open form as one edit. Nothing when the edit didn't go through. */
 export async function fillDocument(id: string, label: string, values: FormValues): Promise<FillResult | undefined> {
   let result: FillResult | undefined;
+  let unfit: string[] = [];
   const isDone = await editForm(id, label, async (pdf) => {
+    unfit = unfitEntries(pdf)(values);
     result = await fillForm(pdf, values);
   });
   if (!isDone || !result) return undefined;
-  reportSkipped(result.skipped);
+  const { skipped } = result;
+  reportSkipped(skipped);
+  reportUnfit(unfit.filter((name) => !skipped.includes(name)));
   return result;
 }
 

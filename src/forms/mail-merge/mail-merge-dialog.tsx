@@ -21,7 +21,7 @@ import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { downloadBytes, readFileBytes } from '../../workspace/files/files.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
-import { reportSkipped } from '../exchange/form-data-commands.ts';
+import { reportSkipped, reportUnfit } from '../exchange/form-data-commands.ts';
 import type { FieldInfo } from '../fields/field-info.ts';
 import { matchColumns, mergeableFields, mergeFileNames, suggestNameColumn } from './merge-columns.ts';
 import type { MergeTable } from './pick-merge-table.ts';
@@ -126,6 +126,7 @@ export function MailMergeDialog({ doc, fields, table, onClose, onOtherTable }: M
     reportSkipped(result.skipped);
     reportUndrawn(result.undrawn);
     reportCut(result.cut);
+    reportUnfit(result.unfit);
   };
 
   return (

@@ -12,6 +12,7 @@ import { isCutOff } from '../fields/draw-field.ts';
 import { listFields } from '../fields/field-info.ts';
 import { allFields } from '../fields/form-fields.ts';
 import { flattenForm } from '../fields/remove-fields.ts';
+import { unfitEntries } from '../rules/entry-checks.ts';
 import { numberFields, withStoredNumbers } from '../rules/number-fields.ts';
 import { removeXfa } from '../xfa/xfa-template.ts';
 import { type ColumnMapping, mergeFileNames, rowValues } from './merge-columns.ts';
@@ -30,7 +31,7 @@ export interface MailMergeOptions {
   onProgress?: (done: number, all: number) => void;
 }
 
-/** Values that are missing in their form, each as "Ort (Formular 3)". */
+/** Values that are missing in their form or wrong there, each as "Ort (Formular 3)". */
 interface LeftOut {
   /** Their fields couldn't take them. */
   skipped: string[];
@@ -38,6 +39,8 @@ interface LeftOut {
   undrawn: string[];
   /** Only a part of them is seen: they are too long even in small type. */
   cut: string[];
+  /** They stand there, but are no number, no date or nothing else that their fields ask for. */
+  unfit: string[];
 }
 
 interface Output {
@@ -75,9 +78,10 @@ export async function runMailMerge(
   const form = await pdfDocumentCache(bytes, password);
   const fields = listFields(form);
   const numbers = numberFields(form);
+  const unfit = unfitEntries(form);
   const names = mergeFileNames(base, rows, nameColumn);
   const result = output === 'pdf' ? await fileToPrint() : archive();
-  const leftOut: LeftOut = { skipped: [], undrawn: [], cut: [] };
+  const leftOut: LeftOut = { skipped: [], undrawn: [], cut: [], unfit: [] };
   for (const [index, row] of rows.entries()) {
     await breathe();
     signal?.throwIfAborted();
@@ -89,6 +93,11 @@ export async function runMailMerge(
     const values = withStoredNumbers(rowValues(fields, mapping, row), numbers);
     const { skipped } = await fillForm(copy, values);
     leftOut.skipped.push(...skipped.map(inRow));
+    leftOut.unfit.push(
+      ...unfit(values)
+        .filter((name) => !skipped.includes(name))
+        .map(inRow),
+    );
     for (const field of allFields(copy)) {
       const isFilled = values.has(field.name) && !skipped.includes(field.name);
       if (isFilled && (await isCutOff(copy, field))) leftOut.cut.push(inRow(field.name));

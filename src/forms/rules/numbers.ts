@@ -21,6 +21,8 @@ function readNumber(text: string): number | undefined {
   return Number.isFinite(Number(digits)) ? Number(digits) : undefined;
 }
 
+export const isNumberText = (text: string) => readNumber(text) !== undefined;
+
 /** A stored value as a number, 0 when it is none. "1.234" is a decimal number here: see `typedToValue`. */
 export function parseNumberText(text: string): number {
   return readNumber(text) ?? 0;
