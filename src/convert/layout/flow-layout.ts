@@ -48,6 +48,7 @@ interface TextOptions {
 }
 
 export class FlowLayout extends Typesetter {
+  declare page: PDFPage;
   readonly picture: EmbedPicture;
   readonly size: [width: number, height: number];
   pageIndex = -1;

@@ -30,9 +30,11 @@ import {
 } from '@cantoo/pdf-lib';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
 import { canEncode } from '../../pdf/fonts/standard-fonts.ts';
+import { colorArrayToRgb, type Rgb } from '../../pdf/geometry/colors.ts';
 import { deleteEntries, dictAt, entryAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
+import { MixedText } from '../../pdf/typesetting/mixed-text.ts';
 import { parseNumberFormat, shownResult, shownValue } from '../rules/numbers.ts';
 import { parseCalculateScript } from '../rules/rule-scripts.ts';
 import { readActionScript } from './field-scripts.ts';
@@ -49,6 +51,8 @@ const TURNS = [
   [-1, 0, 0, -1, 0, 0],
   [0, -1, 1, 0, 0, 0],
 ];
+
+const BLACK: Rgb = [0, 0, 0];
 
 const toColor = (parts: number[]) => componentsToColor(parts.map((part) => Math.min(1, Math.max(0, part))));
 
@@ -69,14 +73,15 @@ function lookOf(doc: PDFDocument, widget: PDFDict) {
       borderWidth: borderColor ? borderWidthOf(widget) : 0,
     },
     ink: toColor(textColorOf(appearance)) ?? grayscale(0),
+    /** Of the inks for printing, pictures of letters take the black alone. */
+    plainInk: colorArrayToRgb(textColorOf(appearance)) ?? BLACK,
     fontSize: fontSizeOf(appearance),
   };
 }
 
 type Look = ReturnType<typeof lookOf>;
 
-function appearanceStream(doc: PDFDocument, look: Look, operators: PDFOperator[], font?: PDFFont) {
-  const Resources = font ? { Font: { Text: font.ref } } : {};
+function appearanceStream(doc: PDFDocument, look: Look, operators: PDFOperator[], Resources = {}) {
   const BBox = [0, 0, look.width, look.height];
   return doc.context.register(doc.context.formXObject(operators, { BBox, Matrix: look.matrix, Resources }));
 }
@@ -171,7 +176,14 @@ function chosenEntries(doc: PDFDocument, field: FormField, look: Look, { lines, 
   );
 }
 
-/** False, with nothing changed, when the typeface lacks a letter. */
+/** With the device's fonts for letters that the typeface lacks; undefined where there are none. */
+function typeFor(doc: PDFDocument, font: PDFFont, text: string): { font: PDFFont; mixed?: MixedText } | undefined {
+  if (canEncode(font, text.replace(/\s/g, ' '))) return { font };
+  const mixed = MixedText.with(doc, font);
+  return mixed && { font: mixed.font, mixed };
+}
+
+/** False, with nothing changed, when some letters can't be drawn. */
 async function drawWithText(
   doc: PDFDocument,
   field: FormField,
@@ -181,18 +193,30 @@ async function drawWithText(
   const look = lookOf(doc, widget);
   const font = text ? await embedAppFont(doc, field.type === 'button' ? 'semibold' : 'regular') : undefined;
   const content: PDFOperator[] = [];
+  let resources = {};
   if (font) {
-    if (!canEncode(font, text.replace(/\s/g, ' '))) return false;
-    const layout = layOut(doc, field, widget, look, text, font);
+    const type = typeFor(doc, font, text);
+    if (!type) return false;
+    const layout = layOut(doc, field, widget, look, text, type.font);
     const line = look.paint.borderWidth;
     content.push(rectangle(line, line, look.width - 2 * line, look.height - 2 * line), clip(), endPath());
     if (field.type === 'list') content.push(...chosenEntries(doc, field, look, layout));
-    for (const { encoded, x, y } of layout.lines) {
-      content.push(...drawText(encoded, { ...UPRIGHT, x, y, font: 'Text', size: layout.fontSize, color: look.ink }));
-    }
+    const drawn = type.mixed
+      ? type.mixed.draw(layout.lines, layout.fontSize, look.plainInk)
+      : {
+          operators: layout.lines.flatMap(({ encoded, x, y }) =>
+            drawText(encoded, { ...UPRIGHT, x, y, font: 'Text', size: layout.fontSize, color: look.ink }),
+          ),
+          resources: { Font: { Text: font.ref } },
+        };
+    content.push(...drawn.operators);
+    resources = drawn.resources;
   }
   const marked = [beginMarkedContent('Tx'), pushGraphicsState(), ...content, popGraphicsState(), endMarkedContent()];
-  widget.set(pdfName('AP'), doc.context.obj({ N: appearanceStream(doc, look, [...frame(look), ...marked], font) }));
+  widget.set(
+    pdfName('AP'),
+    doc.context.obj({ N: appearanceStream(doc, look, [...frame(look), ...marked], resources) }),
+  );
   return true;
 }
 
@@ -204,13 +228,20 @@ export function lacksDrawing(field: FormField, widget: PDFDict): boolean {
   return !on || !(drawing.lookup(on) instanceof PDFStream);
 }
 
+/** TeX's options: their drawing is a lone sign, and readers put it into a frame of their own. */
+export function lacksFrame(widget: PDFDict): boolean {
+  const states = entryAt(dictAt(widget, 'AP'), 'N');
+  const hasFrame = ['BC', 'BG'].some((key) => entryAt(dictAt(widget, 'MK'), key));
+  return hasFrame && states instanceof PDFDict && !states.has(pdfName('Off'));
+}
+
 /** Whether a part of the field's text lies beyond its edge. */
 export async function isCutOff(doc: PDFDocument, field: FormField): Promise<boolean> {
   const font = field.type === 'text' || field.type === 'combo' ? await embedAppFont(doc) : undefined;
   return field.widgets.some((widget) => {
     const text = font && shownText(doc, field, widget);
-    if (!font || !text || !canEncode(font, text.replace(/\s/g, ' '))) return false;
-    return layOut(doc, field, widget, lookOf(doc, widget), text, font).isCut;
+    const type = font && text ? typeFor(doc, font, text) : undefined;
+    return Boolean(type && text && layOut(doc, field, widget, lookOf(doc, widget), text, type.font).isCut);
   });
 }
 

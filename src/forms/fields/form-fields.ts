@@ -111,6 +111,16 @@ export function allFields(doc: PDFDocument): FormField[] {
     for (const kid of kids) if (!isWidget(doc.context.lookup(kid))) read(kid, name, depth + 1);
   };
   for (const entry of resolveItems(doc, acroFormOf(doc)?.get(pdfName('Fields')))) read(entry, '', 0);
+  // TeX lists only the first option of a group; the others stand on the pages as fields of the same name.
+  const isLone = ({ type, dict, widgets }: FormField) =>
+    type === 'radio' && widgets.length === 1 && widgets[0] === dict;
+  const lone = new Set([...fields.values()].filter(isLone).map(({ name }) => name));
+  for (const page of lone.size > 0 ? doc.getPages() : []) {
+    for (const entry of resolveItems(doc, page.node.get(pdfName('Annots')))) {
+      const dict = doc.context.lookup(entry);
+      if (dict instanceof PDFDict && lone.has(partialName(dict)) && typeOf(dict) === 'radio') read(entry, '', 0);
+    }
+  }
   return [...fields.values()];
 }
 

@@ -1,14 +1,15 @@
-import { PDFBool, PDFDict, type PDFDocument, PDFString } from '@cantoo/pdf-lib';
+import { PDFArray, PDFBool, PDFDict, type PDFDocument, type PDFRef, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { loadPdf } from '../../pdf/document.ts';
 import { appendToPdf } from '../../pdf/incremental-save.ts';
 import { deleteEntries, dictAt, entryAt, flagAt, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import { collectFieldValues } from '../exchange/field-values.ts';
 import { drawFields } from './draw-field.ts';
 import { setFieldText } from './field-value.ts';
 import { fieldNamed, makeForm } from './fields-fixture.ts';
-import { acroFormOf } from './form-fields.ts';
+import { acroFormOf, inherited } from './form-fields.ts';
 import { withTypedAppearances } from './typed-appearances.ts';
 
 /** As the engine leaves a typed value whose letters the font of the field lacks. Gives the form, and what is saved. */
@@ -56,6 +57,37 @@ test.each([
   expect(fieldNamed(doc, 'Ort').dict.has(pdfName('RV'))).toBe(false);
   expect(Number(/([\d.]+) Tf/.exec(lookOf(doc, 'Ort'))?.[1])).toBeCloseTo(10);
   expect(lookOf(doc, 'Telefon')).toBe(lookOf(await loadPdf(form), 'Telefon'));
+});
+
+test('options of one name count as one group with a frame each, also where the form lists only the first', async () => {
+  const form = await makeForm(
+    [
+      { name: 'Essen', kind: 'radio', options: ['Fisch'] },
+      { name: 'Ort', rect: [50, 700, 250, 716] },
+    ],
+    (doc) => {
+      const [group] = acroFormOf(doc)!.lookup(pdfName('Fields'), PDFArray).asArray();
+      const mark = doc.context.register(doc.context.stream('0 0 9 9 re f', { Subtype: 'Form', BBox: [0, 0, 9, 9] }));
+      const option = (state: string) => {
+        const one = fieldNamed(doc, 'Essen').widgets[0].clone();
+        for (const key of ['T', 'FT', 'Ff'])
+          one.set(pdfName(key), inherited(fieldNamed(doc, 'Essen').widgets[0], key)!);
+        deleteEntries(one, 'Parent', 'AS');
+        one.set(pdfName('V'), pdfName('Vegan'));
+        one.set(pdfName('AP'), doc.context.obj({ N: { [state]: mark } }));
+        return one;
+      };
+      const [fish, vegan] = ['Fisch', 'Vegan'].map(option);
+      doc.context.assign(group as PDFRef, fish);
+      doc.getPage(0).node.set(pdfName('Annots'), doc.context.obj([group, doc.context.register(vegan)]));
+      acroFormOf(doc)!.set(pdfName('NeedAppearances'), PDFBool.True);
+    },
+  );
+  expect(collectFieldValues(await loadPdf(form)).get('Essen')).toBe('Vegan');
+  const doc = await loadPdf(await withTypedAppearances(form, form, []));
+  const { widgets } = fieldNamed(doc, 'Essen');
+  expect(widgets.map((widget) => `${entryAt(widget, 'AS')}`)).toEqual(['/Off', '/Vegan']);
+  for (const widget of widgets) expect(dictAt(dictAt(widget, 'AP'), 'N')?.has(pdfName('Off'))).toBe(true);
 });
 
 const widgetsOn = (doc: PDFDocument) => itemsOf(doc.getPage(0).node.Annots()) as PDFDict[];

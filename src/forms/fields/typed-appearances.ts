@@ -10,7 +10,7 @@ import { appendToPdf } from '../../pdf/incremental-save.ts';
 import { deleteEntries, dictAt, entryAt, flagAt, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { PdfError } from '../../pdf/pdf-error.ts';
 import type { TypedField } from '../../workspace/files/converters.ts';
-import { drawFields, lacksDrawing } from './draw-field.ts';
+import { drawFields, lacksDrawing, lacksFrame } from './draw-field.ts';
 import { fieldValueText, onNameOf } from './field-value.ts';
 import { acroFormOf, allFields, type FormField, inherited, isTick, partialName, toFormField } from './form-fields.ts';
 
@@ -43,7 +43,7 @@ function storeTicks({ nodes, widgets }: FormField): void {
 /** `isStale`: the file left all drawing to readers before, so the appearances that it has may show other values. */
 export function isDue(doc: PDFDocument, field: FormField, isTyped: boolean, isStale: boolean): boolean {
   const isMissing = field.widgets.some((widget) => lacksDrawing(field, widget));
-  if (isTick(field)) return isMissing && (isTyped || isStale);
+  if (isTick(field)) return isStale ? isMissing || field.widgets.some(lacksFrame) : isMissing && isTyped;
   if (!['text', 'combo', 'list'].includes(field.type)) return isMissing && isStale;
   if (isTyped) return true;
   const value = fieldValueText(doc, field);

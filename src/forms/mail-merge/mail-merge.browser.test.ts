@@ -140,7 +140,7 @@ test('the file to print has each row as page content, and its pictures and fonts
   await proxy.loadingTask.destroy();
 });
 
-test('cells are numbers as people write them, and letters that can’t be drawn end nothing', async () => {
+test('cells are numbers as people write them, and letters that the typeface lacks are drawn all the same', async () => {
   const form = await makeForm([
     { name: 'ort' },
     { name: 'preis', kind: 'number' },
@@ -152,9 +152,9 @@ test('cells are numbers as people write them, and letters that can’t be drawn 
   ];
   const options = { flatten: true, output: 'pdf', nameColumn: -1, base: 'Brief' } as const;
   const { file, undrawn } = await runMailMerge(form, new Map(Object.entries({ ort: 0, preis: 1 })), rows, options);
-  expect(undrawn).toEqual(['ort (Formular 1)']);
+  expect(undrawn).toEqual([]);
   const text = await popplerText(new Uint8Array(await file.arrayBuffer()));
-  expect(text.trim().split(/\s+/)).toEqual(['1.000,00', '2.000,00', 'Ulm', '2,50', '5,00']);
+  expect(text.trim().split(/\s+/)).toEqual(['東京', '1.000,00', '2.000,00', 'Ulm', '2,50', '5,00']);
 });
 
 test('a long value shrinks to fit, and one that still doesn’t is named', async () => {

@@ -13,7 +13,6 @@ import {
   PDFHexString,
   PDFOperator,
   PDFOperatorNames,
-  type PDFPage,
   type PDFRef,
   type PDFStream,
   popGraphicsState,
@@ -26,7 +25,7 @@ import {
 import { zlibSync } from 'fflate';
 import { type Rgb, rgbToHex } from '../geometry/colors.ts';
 import { InvisibleLetters } from './invisible-letters.ts';
-import { resourceName, rounded } from './page-ink.ts';
+import { type DrawingArea, resourceName, rounded } from './page-ink.ts';
 
 /** Pixels per em: about 500 dpi at the size of running text, which pictures of one bit need. */
 const RESOLUTION = 72;
@@ -151,7 +150,7 @@ export class ForeignText {
 
   /** False where nothing can be drawn. `width` is what the layout set aside, in points. */
   draw(
-    page: PDFPage,
+    page: DrawingArea,
     text: string,
     at: { x: number; y: number; width: number; size: number; bold: boolean; color: Rgb },
   ) {

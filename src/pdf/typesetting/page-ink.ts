@@ -78,10 +78,15 @@ export function endMarked(): PDFOperator {
   return PDFOperator.of(PDFOperatorNames.EndMarkedContent);
 }
 
-const names = new WeakMap<PDFPage, Map<PDFRef, PDFName>>();
+/** A page, or something else that has fonts and pictures of its own. */
+export interface DrawingArea extends Pick<PDFPage, 'pushOperators'> {
+  readonly node: Pick<PDFPage['node'], 'newFontDictionary' | 'newXObject'>;
+}
+
+const names = new WeakMap<DrawingArea, Map<PDFRef, PDFName>>();
 
 /** Each page names a font or picture once, however often it is drawn. */
-export function resourceName(page: PDFPage, kind: 'Font' | 'XObject', ref: PDFRef): PDFName {
+export function resourceName(page: DrawingArea, kind: 'Font' | 'XObject', ref: PDFRef): PDFName {
   let known = names.get(page);
   if (!known) {
     known = new Map();

@@ -10,7 +10,6 @@ import {
   type PDFFont,
   PDFHexString,
   type PDFOperator,
-  type PDFPage,
   setFillingRgbColor,
   setFontAndSize,
   setTextMatrix,
@@ -18,7 +17,7 @@ import {
 } from '@cantoo/pdf-lib';
 import type { Rgb } from '../geometry/colors.ts';
 import { ForeignText, foreignWidth } from './foreign-text.ts';
-import { INK, line, resourceName, rounded } from './page-ink.ts';
+import { type DrawingArea, INK, line, resourceName, rounded } from './page-ink.ts';
 import { type StyledText, sameStyle } from './styled-text.ts';
 import { Typeface } from './typeface.ts';
 
@@ -71,7 +70,7 @@ export class Typesetter {
   readonly regular: Typeface;
   readonly bold: Typeface;
   /** The one that is drawn on. */
-  page!: PDFPage;
+  page!: DrawingArea;
   private readonly foreign: ForeignText;
 
   constructor(doc: PDFDocument, regular: PDFFont, bold: PDFFont) {
