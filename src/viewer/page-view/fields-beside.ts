@@ -5,9 +5,14 @@
 
 import { otherViewers, type ViewerEntry } from '../registry.ts';
 
-const FIELDS = '.annotationLayer :is(input, textarea)[data-element-id]';
+const FIELDS = '.annotationLayer :is(input, textarea, select)[data-element-id]';
 
-type Field = HTMLInputElement | HTMLTextAreaElement;
+type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
+
+function choose(list: HTMLSelectElement, entered: unknown): void {
+  const chosen = Array.isArray(entered) ? entered : typeof entered === 'string' ? [entered] : null;
+  if (chosen) for (const option of list.options) option.selected = chosen.includes(option.value);
+}
 
 export function guardFieldsBeside(entry: ViewerEntry, signal: AbortSignal): void {
   const { viewer, container } = entry;
@@ -22,6 +27,7 @@ export function guardFieldsBeside(entry: ViewerEntry, signal: AbortSignal): void
         other.viewer.pdfDocument === shown
           ? (shown?.annotationStorage.getRawValue(field.dataset.elementId!) as { value?: unknown } | undefined)?.value
           : undefined;
+      if (field instanceof HTMLSelectElement) return choose(field, entered);
       const text = typeof entered === 'string' ? entered : value;
       if (field.value !== text) field.value = text;
       if (field instanceof HTMLInputElement) field.checked = typeof entered === 'boolean' ? entered : checked;
