@@ -25,10 +25,14 @@ export async function fill(doc: PDFDocument, name: string, value: string): Promi
   await drawFields(doc, [field]);
 }
 
-/** One page with the fields beneath each other, filled in and calculated. */
-export async function makeForm(fields: TestField[], finish?: (doc: PDFDocument) => unknown): Promise<Uint8Array> {
+/** Fields beneath each other, on one page unless said otherwise, filled in and calculated. */
+export async function makeForm(
+  fields: TestField[],
+  finish?: (doc: PDFDocument) => unknown,
+  pages = 1,
+): Promise<Uint8Array> {
   const doc = await createPdf();
-  doc.addPage([595, 842]);
+  for (let page = 0; page < pages; page++) doc.addPage([595, 842]);
   await createFields(
     doc,
     fields.map((field, row) => ({ kind: 'text', page: 0, rect: [50, 780 - 30 * row, 250, 800 - 30 * row], ...field })),

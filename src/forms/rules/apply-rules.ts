@@ -127,7 +127,8 @@ function hasInputs({ inputs, needsAll }: PreparedCalculation, exists: (name: str
 export function applyRules(steps: readonly RuleStep[], form: RuledForm): void {
   const lookup = (name: string) => parseNumberText(form.value(name));
   for (const { name, showWhen, calculation } of steps) {
-    if (showWhen) {
+    // A field whose page was taken away says nothing about others.
+    if (showWhen && form.exists(showWhen.field)) {
       const held = form.value(showWhen.field);
       form.setShown(name, showWhen.value === null ? held !== '' && held !== 'Off' : held === showWhen.value);
     }

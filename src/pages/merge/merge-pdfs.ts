@@ -36,8 +36,9 @@ export async function mergePdfs(
       throw name ? new Error(`${name}: ${errorMessage(cause)}`, { cause }) : cause;
     });
     const bookmark = bookmarkPerFile ? stripExtension(name ?? '') || 'Dokument' : undefined;
-    await insertPagesFrom(merged, source, pages ?? source.doc.getPageIndices(), undefined, { bookmark, tags });
-    missing.add(missingNote(source.doc));
+    const indices = pages ?? source.doc.getPageIndices();
+    await insertPagesFrom(merged, source, indices, undefined, { bookmark, tags });
+    missing.add(missingNote(source.doc, [indices]));
     await breathe();
     signal?.throwIfAborted();
   }

@@ -82,7 +82,7 @@ test('a signature stays with its file; its field and look come along', async () 
   );
   doc.getPage(0).node.set(PDFName.of('Annots'), context.obj([field]));
   doc.catalog.set(PDFName.of('AcroForm'), context.obj({ Fields: [field], SigFlags: 3 }));
-  expect(missingNote(doc)).toBe('Nur im Original: die digitalen Signaturen.');
+  expect(missingNote(doc, [])).toBe('Nur im Original: die digitalen Signaturen.');
   const copy = await loadPdf(await extractPages(await savePdf(doc), [0]));
   const [copied] = dictsAt(copy.getPage(0).node, 'Annots');
   expect(['V', 'AP', 'T'].map((key) => copied.has(PDFName.of(key)))).toEqual([false, true, true]);

@@ -1,17 +1,22 @@
 import { type PDFDocument, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { expectQpdfAccepts } from '../../../scripts/judges/pdf-judges.ts';
+import { collectFieldValues } from '../../forms/exchange/field-values.ts';
+import { fillForm } from '../../forms/exchange/fill-form.ts';
 import { readActionScript, setActionScript } from '../../forms/fields/field-scripts.ts';
 import { fieldValueText } from '../../forms/fields/field-value.ts';
 import { fieldNamed, formula, makeForm } from '../../forms/fields/fields-fixture.ts';
 import { allFields } from '../../forms/fields/form-fields.ts';
+import type { FieldRules } from '../../forms/rules/field-rules.ts';
 import { readAllRules, recalculateForm } from '../../forms/rules/stored-rules.ts';
+import { ANNOT_FLAGS, annotFlags } from '../../pdf/annotations/annotation-look.ts';
 import { linkedPages, marksIn } from '../../pdf/copying/linked-pages-fixture.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { dictAt, dictsAt, entryAt } from '../../pdf/objects/dict-entries.ts';
 import { readOutline, writeOutline } from '../../pdf/outline/outline.ts';
 import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
 import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
+import { missingNote } from '../copy-notes.ts';
 import { mergePdfs } from '../merge/merge-pdfs.ts';
 import { bookmark, numberedPages, pageOrder, reopened } from '../pages-fixture.ts';
 import { duplicatePages, extractPages, insertPagesFrom, pagesToNewPdf } from './insert-pages.ts';
@@ -115,6 +120,33 @@ test('a total whose fields are gone stays, also where the other file has fields 
     await recalculateForm(doc);
     expect(fieldValueText(doc, fieldNamed(doc, name))).toBe('580');
   }
+});
+
+test('a total that leaves some of its fields behind keeps its value, and is named', async () => {
+  const sum: FieldRules = { calculation: { kind: 'aggregate', op: 'SUM', fields: ['fahrt', 'hotel'] } };
+  const bytes = await makeForm(
+    [
+      { name: 'fahrt', value: '60' },
+      { name: 'hotel', value: '90', page: 1 },
+      { name: 'gesamt', page: 1, rules: { ...sum, showWhen: { field: 'fahrt', value: null } } },
+      { name: 'steuer', page: 1, rules: formula('hotel * 0.07') },
+    ],
+    undefined,
+    2,
+  );
+  const source = await loadPdf(bytes);
+  expect([[0, 1], [1]].map((part) => missingNote(source, [part]))).toEqual([
+    '',
+    'Nur im Original: die Berechnung von gesamt.',
+  ]);
+  const part = await loadPdf(await extractPages(bytes, [1]));
+  await fillForm(part, new Map([['hotel', '100']]));
+  expect([...collectFieldValues(part)]).toEqual([
+    ['hotel', '100'],
+    ['gesamt', '150'],
+    ['steuer', '7'],
+  ]);
+  expect(annotFlags(fieldNamed(part, 'gesamt').dict) & ANNOT_FLAGS.hidden).toBe(0);
 });
 
 test('the placeholder pages of a dynamic form are not copied', async () => {

@@ -1,7 +1,9 @@
 /** Form fields follow their pages: into the form of another document, and out of this one. */
 
 import { PDFBool, PDFDict, type PDFDocument, PDFName, type PDFObject, type PDFPage, PDFRef } from '@cantoo/pdf-lib';
+import { readActionScript } from '../../forms/fields/field-scripts.ts';
 import { allFields, type FormField } from '../../forms/fields/form-fields.ts';
+import { endPartedCalculations } from '../../forms/rules/parted-calculations.ts';
 import { renameInRules } from '../../forms/rules/stored-rules.ts';
 import { keepFieldKids } from '../../pdf/copying/copy-pages.ts';
 import { objectCopier } from '../../pdf/copying/object-copier.ts';
@@ -95,7 +97,8 @@ function adoptCalculations(
   if (order.length === 0) return;
   const named = copied.filter((ref) => partialFieldName(resolveDict(target, ref)));
   const byName = new Map(named.map((ref) => [fullName(target, ref), ref]));
-  const added = order.flatMap((field) => byName.get(renamed(fullName(source, field))) ?? []);
+  const isCalculated = (ref: PDFRef) => readActionScript(target, resolveDict(target, ref)!, 'C') !== undefined;
+  const added = order.flatMap((field) => byName.get(renamed(fullName(source, field))) ?? []).filter(isCalculated);
   const form = ensureForm(target);
   const present = resolveItems(target, form.get(CALCULATION_ORDER));
   form.set(CALCULATION_ORDER, target.context.obj([...new Set([...present, ...added])]));
@@ -142,7 +145,9 @@ export function adoptCopiedFields(target: PDFDocument, source: PDFDocument, copi
   };
   const copies = new Set(fields);
   const isCopy = ({ nodes }: FormField) => nodes.some((node) => ancestryOf(node).some((dict) => copies.has(dict)));
-  renameInRules(target, allFields(target).filter(isCopy), renamed);
+  const copied = allFields(target).filter(isCopy);
+  if (source !== target) endPartedCalculations(target, copied, source, renamed);
+  renameInRules(target, copied, renamed);
   if (source !== target) adoptFormDefaults(target, source, fields);
   adoptCalculations(target, source, chains.flat(), renamed);
 }

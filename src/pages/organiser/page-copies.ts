@@ -80,7 +80,7 @@ export async function extract(organiser: Organiser, pages: number[], output: 'ta
     const name = `${stripExtension(record.name)} (${describePageList(extracted)}).pdf`;
     if (output === 'tab') await openPageCopies(record, [{ name, bytes }]);
     else downloadBytes(name, bytes);
-    const notes = extractNotes(source);
+    const notes = extractNotes(source, extracted);
     if (notes) notify.info(notes);
   });
 }

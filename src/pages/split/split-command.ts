@@ -26,7 +26,7 @@ async function makeParts(record: OpenDocument, plan: SplitPlan, progress: TaskCo
       record.password,
       progress,
     );
-    return parts.map((part, index) => ({ name: plan.parts[index].name, bytes: part.bytes }));
+    return parts.map((part, index) => ({ ...part, name: plan.parts[index].name }));
   }
   const parts = await splitBySize(bytes, plan.limit, record.password, progress);
   const tooLarge = parts.filter((part) => part.bytes.length > plan.limit).length;
@@ -42,14 +42,19 @@ async function makeParts(record: OpenDocument, plan: SplitPlan, progress: TaskCo
     notify.info('Der erste Teil ist größer, weil er die Anlagen enthält.');
   else if (tooLarge === 1) notify.info('Eine Seite ist allein schon größer und bildet einen eigenen Teil.');
   if (tooLarge > 1) notify.info(`${tooLarge} Seiten sind allein schon größer und bilden eigene Teile.`);
-  return parts.map((part, index) => ({ name: numberedPartName(record.name, index), bytes: part.bytes }));
+  return parts.map((part, index) => ({ ...part, name: numberedPartName(record.name, index) }));
 }
 
 export function splitDocument(id: string, plan: SplitPlan, output: SplitOutput): Promise<void> {
   return runReadingTask(id, 'Teilen', async (record, { signal, onProgress }) => {
     const parts = await makeParts(record, plan, onProgress);
     signal.throwIfAborted();
-    const missing = parts.length > 0 && missingNote(await pdfDocumentCache(record.bytes, record.password));
+    const missing =
+      parts.length > 0 &&
+      missingNote(
+        await pdfDocumentCache(record.bytes, record.password),
+        parts.map(({ pages }) => pages),
+      );
     if (missing) notify.info(missing);
     if (output === 'tabs') await openPageCopies(record, parts);
     else if (parts.length > 0) {
