@@ -3,29 +3,44 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { readConformanceClaims } from '../checks/conformance-claims.ts';
 import { listWithMore } from '../formats/list-text.ts';
+import { allFields } from '../forms/fields/form-fields.ts';
 import { partedCalculations } from '../forms/rules/parted-calculations.ts';
 import { listEmbeddedFiles } from '../pdf/attachments/embedded-files.ts';
 import { missedInCopies } from '../pdf/carried-parts.ts';
 
-/**
- * Nobody has checked the new file, so it claims to follow no standard. Empty when nothing is missed. `parts` are the page
- * indices of each new document.
- */
-export function missingNote(source: PDFDocument, parts: readonly (readonly number[])[]): string {
+/** Nobody has checked the new file, so it claims to follow no standard. */
+function missedFrom(source: PDFDocument): string[] {
   const claims = readConformanceClaims(source);
-  const missed = missedInCopies(source);
-  if (claims.length > 0) missed.push(`das Kennzeichen für ${claims.join(' und ')}`);
+  return [...missedInCopies(source), ...(claims.length > 0 ? [`das Kennzeichen für ${claims.join(' und ')}`] : [])];
+}
+
+const noteOn = (missed: readonly string[]) => (missed.length > 0 ? `Nur im Original: ${missed.join(', ')}.` : '');
+
+/** Empty when nothing is missed. `parts` are the page indices of each new document. */
+export function missingNote(source: PDFDocument, parts: readonly (readonly number[])[]): string {
   const pages = source.getPages();
-  const totals = new Set(
-    parts.flatMap((part) =>
-      partedCalculations(
-        source,
-        part.map((index) => pages[index]),
-      ),
-    ),
-  );
-  if (totals.size > 0) missed.push(`die Berechnung von ${listWithMore([...totals])}`);
-  return missed.length > 0 ? `Nur im Original: ${missed.join(', ')}.` : '';
+  const totalsOf = (part: readonly number[]) =>
+    partedCalculations(
+      source,
+      part.map((index) => pages[index]),
+    );
+  const totals = new Set(parts.flatMap(totalsOf));
+  return noteOn([
+    ...missedFrom(source),
+    ...(totals.size > 0 ? [`die Berechnung von ${listWithMore([...totals])}`] : []),
+  ]);
+}
+
+/** A document laid out for printing shows its pages and holds nothing else. */
+export function printLayoutNote(source: PDFDocument): string {
+  const files = listEmbeddedFiles(source);
+  const attached = files.length === 1 ? `die Anlage „${files[0].name || files[0].id}“` : `die ${files.length} Anlagen`;
+  const isFillable = allFields(source).some(({ type }) => type !== 'signature' && type !== 'button');
+  return noteOn([
+    ...(files.length > 0 ? [attached] : []),
+    ...(isFillable ? ['die Formularfelder zum Ausfüllen'] : []),
+    ...missedFrom(source),
+  ]);
 }
 
 /** Attachments come along without being seen. */

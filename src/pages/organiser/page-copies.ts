@@ -10,7 +10,7 @@ import { getDocument, type OpenDocument } from '../../workspace/documents/docume
 import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { commitAnnotations, currentBytes } from '../../workspace/documents/edit-document.ts';
 import { downloadBytes } from '../../workspace/files/files.ts';
-import { extractNotes } from '../copy-notes.ts';
+import { extractNotes, printLayoutNote } from '../copy-notes.ts';
 import { findBlankPages } from '../format/page-detection.ts';
 import { makeBooklet, makeNUp } from '../format/print-layouts.ts';
 import { openPageCopies } from '../open-page-copies.ts';
@@ -94,10 +94,13 @@ export const PRINT_LAYOUTS = [
 export function openPrintLayout({ documentId, inTurn }: Organiser, { suffix, make }: (typeof PRINT_LAYOUTS)[number]) {
   return inTurn({}, () =>
     runReadingTask(documentId, 'Drucklayout', async (record, { signal }) => {
-      const bytes = await make((await loadPageSource(await currentBytes(record), record.password)).doc);
+      const { doc } = await loadPageSource(await currentBytes(record), record.password);
+      const note = printLayoutNote(doc);
+      const bytes = await make(doc);
       const name = `${stripExtension(record.name)} (${suffix}).pdf`;
       signal.throwIfAborted();
       await openPageCopies(record, [{ name, bytes }]);
+      if (note) notify.info(note);
     }),
   );
 }
