@@ -61,7 +61,7 @@ test('totals and visibility follow what is typed, and reach the saved file', asy
   expect(await recalculateForm(saved)).toEqual([]);
   await userEvent.click(input('Art', 0));
   expect(isVisible('Grund')).toBe(true);
-  expect((await popplerText(bytes)).split(/\s+/)).toEqual(['3', '1,5', '4,50', 'Leeren', '']);
+  expect((await popplerText(bytes)).split(/\s+/)).toEqual(['3,00', '1,5', '4,50', 'Leeren', '']);
 });
 
 test('each key reaches what follows from it, over any number of steps', async () => {
@@ -81,11 +81,29 @@ test('a typed "1.000" is a thousand, also once it is saved; a reset button takes
   const doc = await show(await order());
   await userEvent.fill(input('a'), '1.000');
   await userEvent.fill(input('b'), '2');
-  expect([input('a').value, input('a').ariaInvalid, input('Summe').value]).toEqual(['1.000', null, '2.000,00']);
+  await until(() => input('a').value === '1.000,00');
+  expect([input('a').ariaInvalid, input('Summe').value]).toEqual([null, '2.000,00']);
   expect(await recalculateForm(await loadPdf(await currentBytes(doc)))).toEqual([]);
   await userEvent.click(document.querySelector('.pushButton a')!);
   expect(input('Summe').value).toBe('0,00');
   expect((await popplerText(await currentBytes(doc))).split(/\s+/)).toEqual(['0,00', 'Leeren', '']);
+});
+
+test('numbers of a form without rules are stored and shown as they were meant, also those typed before the rules are there', async () => {
+  const doc = await openTestDocument(
+    await makeForm([{ name: 'Euro', kind: 'number' }, { name: 'Satz' }, { name: 'Ort' }], (pdf) =>
+      setActionScript(fieldNamed(pdf, 'Satz').dict, 'F', 'AFPercent_Format(1, 2);'),
+    ),
+  );
+  const objects = (await doc.proxy.getFieldObjects()) as Map<string, { id: string }[]>;
+  doc.proxy.annotationStorage.setValue(objects.get('Euro')![0].id, { value: '12.500' });
+  shown = await showDocument(doc);
+  await until(() => input('Satz'));
+  await userEvent.fill(input('Satz'), '12,5%');
+  await userEvent.click(input('Ort'));
+  await until(() => input('Satz').value === '12,5%');
+  const saved = await loadPdf(await currentBytes(doc));
+  expect(['Euro', 'Satz'].map((name) => fieldValueText(saved, fieldNamed(saved, name)))).toEqual(['12500', '0.125']);
 });
 
 test('a value that fails its check is marked on leaving, until it is right', async () => {

@@ -30,6 +30,12 @@ function markChecked(element: FormElement, message: string | null): void {
   }
 }
 
+function showIn(view: HTMLElement, name: string, text: string): void {
+  for (const input of view.querySelectorAll<HTMLInputElement>('.annotationLayer :is(input, textarea)')) {
+    if (input.name === name && input !== document.activeElement) input.value = text;
+  }
+}
+
 /** Gives the way to detach. Nothing is calculated before the person changes a field, so opening changes no document. */
 function attachFieldRules({ container, eventBus }: ViewerEntry, proxy: PDFDocumentProxy): () => void {
   const shared = attached.get(proxy) ?? { engine: FieldRulesEngine.load(proxy), views: new Set() };
@@ -67,7 +73,11 @@ function attachFieldRules({ container, eventBus }: ViewerEntry, proxy: PDFDocume
     if (!element?.name) return;
     // The rendering engine has just put the text from the file back into a calculated field.
     sync();
-    withEngine((engine) => markChecked(element, engine.check(storage, element.name)));
+    withEngine((engine) => {
+      const text = engine.formatTyped(storage, element.name);
+      for (const view of text === null ? [] : shared.views) showIn(view, element.name, text!);
+      markChecked(element, engine.check(storage, element.name));
+    });
   };
   // A reset button tells each of its fields; one run after the last is enough.
   let isResetting = false;
@@ -86,6 +96,7 @@ function attachFieldRules({ container, eventBus }: ViewerEntry, proxy: PDFDocume
   container.addEventListener('focusout', onLeave, { signal });
   container.addEventListener('resetform', onReset, { signal, capture: true });
   eventBus.on('annotationlayerrendered', sync, { signal });
+  withEngine((engine) => engine.takeEarlier(storage) && run(engine));
   sync();
   return () => {
     detaching.abort();

@@ -83,7 +83,7 @@ export class FieldRulesEngine {
     }
   }
 
-  /** Null for a document without rules of ours. */
+  /** Null for a document without rules of ours and without number fields. */
   static async load(proxy: PDFDocumentProxy): Promise<FieldRulesEngine | null> {
     const objects = (await proxy.getFieldObjects()) as Map<string, EngineWidget[]> | null;
     const fields = new Map<string, RuleField>();
@@ -93,7 +93,7 @@ export class FieldRulesEngine {
       const widgets = all.filter(({ page = -1, type }) => page >= 0 && type);
       if (widgets.length > 0) fields.set(name, readRuleField(widgets));
     }
-    if (![...fields.values()].some(({ logic }) => hasRules(logic))) return null;
+    if (![...fields.values()].some(({ logic, format }) => format || hasRules(logic))) return null;
     const givenOrder = ((await proxy.getCalculationOrderIds()) ?? []).flatMap((id) => nameOfId.get(id) ?? []);
     return new FieldRulesEngine(fields, givenOrder);
   }
@@ -132,6 +132,28 @@ export class FieldRulesEngine {
       if (value !== typed) storage.setValue(id, { value, formattedValue: typed });
       else if (storage.getRawValue(id)?.formattedValue) storage.setValue(id, { formattedValue: null });
     }
+  }
+
+  /** What was typed before this engine was there. True when there is some, and calculated fields have to follow. */
+  takeEarlier(storage: InputStorage): boolean {
+    const early = [...this.fields].flatMap(([name, { type, widgets, initial }]) => {
+      const { value, formattedValue } = storage.getRawValue(widgets[0].id) ?? {};
+      const isTyped = type === 'text' && typeof value === 'string' && value !== initial && !formattedValue;
+      return isTyped ? [{ name, value }] : [];
+    });
+    for (const { name, value } of early) this.takeTyped(storage, name, value);
+    return early.length > 0;
+  }
+
+  /** Gives the text that a number typed into the field shows from now on: the one that will stand on paper. */
+  formatTyped(storage: InputStorage, name: string): string | null {
+    const { type, widgets = [], format, initial } = this.fields.get(name) ?? {};
+    const value = widgets[0] && storage.getRawValue(widgets[0].id)?.value;
+    if (type !== 'text' || !format || value === undefined) return null;
+    const formattedValue = this.display(storage, name);
+    // A value that is back to what the file says is no input.
+    if (value !== initial) for (const { id } of widgets) storage.setValue(id, { formattedValue });
+    return formattedValue;
   }
 
   /** A reset button sets values only; the old texts would still be printed and saved. */

@@ -89,3 +89,15 @@ test('what tools draw over a page lies above its form fields, however many there
   overlayRoot(container).append(drawn);
   expect(document.elementFromPoint(x + width / 2, y + height / 2)).toBe(drawn);
 });
+
+test('a list shows the value that it holds, also one that it doesn’t offer', async () => {
+  const bytes = await makePages([A5], (pdf) => {
+    const list = pdf.getForm().createDropdown('ort');
+    list.addOptions(['Bonn', 'Ulm']);
+    list.enableEditing();
+    list.select('Köln');
+    list.addToPage(pdf.getPage(0), { x: 20, y: 200, width: 100, height: 20 });
+  });
+  shown = await showDocument(await openTestDocument(bytes));
+  await until(() => document.querySelector<HTMLSelectElement>('.annotationLayer select')?.value === 'Köln');
+});

@@ -1,4 +1,4 @@
-/** What the engine's annotation layers lack: names for screen readers, and hidden notes that really are hidden. */
+/** What the engine's annotation layers lack: names for screen readers, values that a list doesn't offer, hidden notes that really are hidden. */
 
 import type { PageView } from '../registry.ts';
 import { showTypedText } from './typed-fields.ts';
@@ -12,6 +12,8 @@ interface EngineAnnotation {
   annotationFlags: number;
   /** Of form fields, with the names of the groups around it: "form1[0].#subform[0].iban[0]". */
   fieldName?: string;
+  fieldType?: string;
+  fieldValue?: unknown;
   contentsObj?: { str: string };
   richMedia?: { filename: string; contentType: string };
 }
@@ -61,6 +63,16 @@ function nameOtherFields(page: PageView, annotations: EngineAnnotation[]): void 
   }
 }
 
+/** Some lists take entries of one's own, and the engine shows an empty list for a value that isn't offered. */
+function showOwnEntries(page: PageView, annotations: EngineAnnotation[]): void {
+  for (const { id, fieldType, fieldValue } of annotations) {
+    const [value] = fieldType === 'Ch' && Array.isArray(fieldValue) ? fieldValue : [];
+    const list = value ? elementOf(page, id)?.querySelector('select') : undefined;
+    const isOffered = list && [...list.options].some((option) => option.value === value);
+    if (list && !isOffered) list.add(new Option(value, value, false, !list.value.trim()));
+  }
+}
+
 /** The browser would keep what is typed in its own files, in the clear, also for an encrypted document. */
 function keepInputFromBrowser(page: PageView): void {
   for (const control of page.div.querySelectorAll('input, textarea, select'))
@@ -74,6 +86,7 @@ export async function completeAnnotationLayer(page: PageView): Promise<void> {
   labelFormFields(page);
   const annotations = await annotationsOf(page);
   nameOtherFields(page, annotations);
+  showOwnEntries(page, annotations);
   labelMediaButtons(page, annotations);
   hideHiddenNotes(page, annotations);
 }
