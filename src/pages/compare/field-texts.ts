@@ -5,23 +5,42 @@ import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 
 interface EngineField {
   subtype?: string;
-  /** "Tx" for text, "Ch" for a choice. */
+  /** "Tx" for text, "Ch" for a choice, "Btn" for boxes, options and buttons. */
   fieldType?: string;
+  fieldName?: string;
+  alternativeText?: string;
   fieldValue?: string | string[] | null;
   password?: boolean;
+  checkBox?: boolean;
+  /** What the field holds when this box is ticked. */
+  exportValue?: string;
+  radioButton?: boolean;
+  /** What the group holds when this option is chosen. */
+  buttonValue?: string | null;
   rect: [x1: number, y1: number, x2: number, y2: number];
 }
 
 type Piece = Pick<PageTextItem, 'str' | 'hasEOL'>;
 
+/** Boxes and options say what they are for: several may stand behind the same words. */
+function textOf(field: EngineField): string {
+  const { fieldType, fieldValue, password, checkBox, exportValue, radioButton, buttonValue } = field;
+  if (checkBox) {
+    const name = field.alternativeText || field.fieldName?.split('.').at(-1);
+    return fieldValue && fieldValue === exportValue ? `${name} angekreuzt` : '';
+  }
+  if (radioButton) return fieldValue && fieldValue === buttonValue ? buttonValue : '';
+  return !password && (fieldType === 'Tx' || fieldType === 'Ch') ? [fieldValue ?? []].flat().join(' ').trim() : '';
+}
+
 /** The page's text with each value behind the words that stand left of it, else at the end. */
 export async function withFieldTexts(page: PDFPageProxy, items: readonly PageTextItem[]): Promise<Piece[]> {
   const fields = page.isPureXfa ? [] : ((await page.getAnnotations()) as EngineField[]);
   const behind = new Map<number, string[]>();
-  for (const { subtype, fieldType, fieldValue, password, rect } of fields) {
-    const value = [fieldValue ?? []].flat().join(' ').trim();
-    if (subtype !== 'Widget' || !value || password || (fieldType !== 'Tx' && fieldType !== 'Ch')) continue;
-    const [x1, y1, , y2] = rect;
+  for (const field of fields) {
+    const value = field.subtype === 'Widget' && textOf(field);
+    if (!value) continue;
+    const [x1, y1, , y2] = field.rect;
     const label = items.findLastIndex(
       ({ str, transform: [, , , , x, y] }) => str.trim() && x < x1 && y > y1 - 2 && y < y2,
     );

@@ -11,6 +11,15 @@ test('what was filled in stands behind its label', async () => {
   const field = doc.getForm().createTextField('preis');
   field.setText('9.000 Euro');
   field.addToPage(page, { x: 100, y: 200, width: 100, height: 16 });
+  for (const [index, name] of ['Kasko', 'Winterreifen'].entries()) {
+    const box = doc.getForm().createCheckBox(name);
+    box.addToPage(page, { x: 100 + 30 * index, y: 50, width: 12, height: 12 });
+    if (index === 1) box.check();
+  }
+  const fuel = doc.getForm().createRadioGroup('Antrieb');
+  for (const [index, name] of ['Diesel', 'Strom'].entries())
+    fuel.addOptionToPage(name, page, { x: 180 + 30 * index, y: 50, width: 12, height: 12 });
+  fuel.select('Strom');
   const { texts } = await readVersionText(await openRenderDocument(await savePdf(doc)));
-  expect(texts[0].replace(/\s+/g, ' ').trim()).toBe('Kaufpreis: 9.000 Euro Unterschrift');
+  expect(texts[0].replace(/\s+/g, ' ').trim()).toBe('Kaufpreis: 9.000 Euro Unterschrift Winterreifen angekreuzt Strom');
 });
