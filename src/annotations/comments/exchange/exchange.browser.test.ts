@@ -2,6 +2,7 @@ import { type PDFDocument, PDFName, PDFString, StandardFonts } from '@cantoo/pdf
 import { expect, test } from 'vitest';
 import { runJudge } from '../../../../scripts/judges/judge.ts';
 import { expectQpdfAccepts, popplerText } from '../../../../scripts/judges/pdf-judges.ts';
+import { fill, makeForm } from '../../../forms/fields/fields-fixture.ts';
 import { annotFlags } from '../../../pdf/annotations/annotation-look.ts';
 import { createPdf, loadPdf, modifyPdf, savePdf } from '../../../pdf/document.ts';
 import { dictAt, entryAt, nameAt } from '../../../pdf/objects/dict-entries.ts';
@@ -205,6 +206,12 @@ test('what an XFDF file has beyond the document and the program is named', async
   expect((await imported(await blankPages(), [xfdfWith(elements)])).notice).toBe(
     'Nicht übernommen: Stempel (2), Dateianhang, Kommentare auf Seiten, die das Dokument nicht hat.',
   );
+});
+
+test('what was filled into the returned copy’s form stays behind, and is named', async () => {
+  const form = await makeForm([{ name: 'ort' }, { name: 'tag', value: '1.5.' }]);
+  const returned = await modifyPdf(form, (doc) => fill(doc, 'ort', 'Kiel'));
+  expect((await imported(form, [returned])).notice).toBe('Nicht übernommen: Einträge in Formularfeldern.');
 });
 
 test('of a comment that was reworded the newer text holds, whichever way it comes back', async () => {

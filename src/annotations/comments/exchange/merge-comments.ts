@@ -1,6 +1,8 @@
 /** Copies the comments of another copy of a document, page by page, leaving out those that are there already and as new. */
 
 import { type PDFDict, type PDFDocument, PDFNull, type PDFRef } from '@cantoo/pdf-lib';
+import { collectFieldValues } from '../../../forms/exchange/field-values.ts';
+import { formValueText } from '../../../forms/exchange/form-values.ts';
 import { objectCopier } from '../../../pdf/copying/object-copier.ts';
 import { deleteEntries, dictAt, dictOf, nameAt } from '../../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../../pdf/pause.ts';
@@ -20,6 +22,15 @@ const changedAt = (annot: PDFDict) => parsePdfDate(textOf(annot, 'M'))?.getTime(
 const looksAlike = (one: PDFDict, other: PDFDict) =>
   textOf(one, 'Contents') === textOf(other, 'Contents') &&
   ['Rect', 'C', 'QuadPoints'].every((key) => `${numbersOf(one, key)}` === `${numbersOf(other, key)}`);
+
+/** The names of the fields whose entries are only in the source. */
+function filledFields(doc: PDFDocument, source: PDFDocument): string[] {
+  const own = collectFieldValues(doc);
+  return [...collectFieldValues(source)].flatMap(([name, value]) => {
+    const isFilled = value !== false && formValueText(value) !== '';
+    return isFilled && own.has(name) && formValueText(own.get(name)) !== formValueText(value) ? name : [];
+  });
+}
 
 /** `places` says where each of the source's pages is in `doc`; the same places when absent. */
 export async function mergeCommentsFromPdf(
@@ -67,5 +78,6 @@ export async function mergeCommentsFromPdf(
     }
     for (const [original, copy] of copies) setEntries(copy, { IRT: counterparts.get(dictAt(original, 'IRT')) });
   }
+  leftOut.push(...filledFields(doc, source).map(() => 'Einträge in Formularfeldern'));
   return importResultOf(authors, leftOut);
 }
