@@ -41,6 +41,9 @@ test('amounts, dates and names', () => {
   ];
   expect(money).toEqual(['1.234,50\u00a0€', '2\u00a0¥', '3,00 EU', '']);
   expect([2, 0.5, 1.23456, 1000].map(format.formatQuantity)).toEqual(['2', '0,5', '1,2346', '1.000']);
+  expect([0.5, 0.2875, 0.0000125, 0.1234567, 1 / 3, 1 / 30000].map((price) => format.formatPrice(price))).toEqual(
+    ['0,50', '0,2875', '0,0000125', '0,1234567', '0,3333', '0,000033'].map((price) => `${price}\u00a0€`),
+  );
   const dates = ['2026-12-06', '2026-12-06+01:00', '2026-12-06Z', '2026-02-31', 'morgen', '', undefined];
   expect(dates.map(format.formatInvoiceDate)).toEqual([
     ...['06.12.2026', '06.12.2026', '06.12.2026'],

@@ -7,6 +7,7 @@ import { MEANS_NAMES, TYPE_NAMES, UNIT_NAMES } from './invoice-names.ts';
 const LOCALE = 'de-DE';
 
 const QUANTITY = new Intl.NumberFormat(LOCALE, { maximumFractionDigits: 4 });
+const ALL_DECIMALS = new Intl.NumberFormat(LOCALE, { maximumFractionDigits: 20 });
 const TWO_DECIMALS = new Intl.NumberFormat(LOCALE, { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 
 const moneyFormats = new Map<string, Intl.NumberFormat | null>();
@@ -34,10 +35,12 @@ export function formatMoney(amount: number | undefined, currency?: string): stri
   return moneyFormat(currency || 'EUR')?.format(amount) ?? `${TWO_DECIMALS.format(amount)} ${currency}`;
 }
 
-/** Like money, but with up to four decimals: 1000 kWh at 0,2875 € aren't 290 €. */
+/** Like money, but with all decimals: 1000 kWh at 0,2875 € aren't 290 €. A third of a cent is cut off somewhere. */
 export function formatPrice(price: number, currency?: string): string {
-  if (Number(price.toFixed(4)) === Number(price.toFixed(2))) return formatMoney(price, currency);
-  return formatMoney(price, currency).replace(/-?[\d.,]+/, formatQuantity(price));
+  const isExact = Number(price.toFixed(10)) === price;
+  const shown = isExact ? price : Number(price.toFixed(4)) || Number(price.toPrecision(2));
+  if (shown === Number(shown.toFixed(2))) return formatMoney(shown, currency);
+  return formatMoney(price, currency).replace(/-?[\d.,]+/, ALL_DECIMALS.format(shown));
 }
 
 /** For quantities and rates: at most four decimals. */

@@ -135,7 +135,7 @@ describe('files', () => {
 const FAULTS: [change: [from: string | RegExp, to: string][], ids: string[]][] = [
   [[[/<ram:ID>2026-118<\/ram:ID>/, '']], ['BR-02']],
   [[['<ram:Name>Handbuch</ram:Name>', '']], ['BR-25']],
-  [[['<ram:LineTotalAmount>140.00<', '<ram:LineTotalAmount>140.004<']], []],
+  [[['<ram:LineTotalAmount>140.00<', '<ram:LineTotalAmount>140.004<']], ['BR-DEC']],
   [[['<ram:LineTotalAmount>140.00<', '<ram:LineTotalAmount>140.01<']], ['BR-CO-10', 'BR-CO-13']],
   [[[/<ram:AllowanceTotalAmount>.*\n/, '']], ['BR-CO-11', 'BR-CO-13']],
   [[['>22.90<', '>22.91<']], ['BR-CO-14', 'BR-CO-15']],
@@ -157,6 +157,16 @@ const FAULTS: [change: [from: string | RegExp, to: string][], ids: string[]][] =
   [[['>115.00<', '>115.01<']], ['BR-S-08']],
   [[['>2.5<', '>2.6<']], ['Positionen?']],
   [[['DE123456789', 'de123456789']], ['BR-CO-09']],
+  [[['<ram:CalculatedAmount>1.05</ram:CalculatedAmount>', '']], ['BR-46', 'BR-CO-14', 'BR-CO-17']],
+  [
+    [
+      ['<udt:Indicator>false</udt:Indicator>', ''],
+      ['<ram:ChargeIndicator></ram:ChargeIndicator>', ''],
+    ],
+    ['BR-CO-11'],
+  ],
+  [[['"EUR">22.90<', '"EUR">-0.00<']], ['Nullbeträge', 'BR-CO-14', 'BR-CO-15']],
+  [[[/<ram:URIID schemeID="EM">amt.*?URIID>/, '']], ['PEPPOL-EN16931-R010?']],
   [[['DE8937', 'DE8837']], ['IBAN?']],
   [[['>AT<', '>QQ<']], ['BR-CL-14']],
   [[['PROZENT=2.00', 'PROZENT=2']], ['BR-DE-18']],
@@ -174,6 +184,35 @@ const FAULTS: [change: [from: string | RegExp, to: string][], ids: string[]][] =
     ['IBAN'],
   ],
 ];
+
+/** The same for the invoice in UBL. */
+const UBL_FAULTS: typeof FAULTS = [
+  [
+    [
+      ['>10.00</cbc:Amount>', '>0.00</cbc:Amount>'],
+      [/<cbc:AllowanceTotalAmount.*/, ''],
+    ],
+    ['BR-CO-11', 'BR-CO-13', 'BR-S-08'],
+  ],
+  [[[/(<cbc:Description>)(.*?<\/cbc:Description>)/, '$1$2$1$2']], ['Angaben']],
+  [[['">50.00</cbc:PriceAmount', '">50.001</cbc:PriceAmount']], []],
+  [[['">50.00</cbc:PrepaidAmount', '">50.001</cbc:PrepaidAmount']], ['BR-DEC']],
+  [[['"EUR">22.90<', '"USD">22.90<']], ['BR-CO-15']],
+  [
+    [
+      [
+        '<cac:TaxTotal>\n',
+        '<cac:TaxTotal><cbc:TaxAmount currencyID="EUR">1</cbc:TaxAmount></cac:TaxTotal><cac:TaxTotal>\n',
+      ],
+    ],
+    ['BR-CO-15', 'BR-CO-14', 'BR-CO-15'],
+  ],
+  [[['currencyID="EUR">50.00</cbc:Prepaid', 'currencyID="Euro">50.00</cbc:Prepaid']], ['BR-CL-03']],
+];
+
+test.each(UBL_FAULTS)('%j fails %j in UBL', (changes, ids) => {
+  expect(failed(changed(ubl, changes))).toEqual(ids);
+});
 
 test.each(FAULTS)('%j fails %j', (changes, ids) => {
   expect(failed(changed(cii, changes))).toEqual(ids);

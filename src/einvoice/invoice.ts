@@ -134,6 +134,13 @@ interface InvoicePayment {
   means: InvoicePaymentMeans[];
 }
 
+/** A rule that isn't met: an error, unless it says that it is only a hint. */
+export interface InvoiceFault {
+  id: string;
+  text: string;
+  level?: 'warning';
+}
+
 export interface Invoice {
   syntax: 'CII' | 'UBL';
   /** Identifier of the specification that the invoice follows. */
@@ -160,10 +167,8 @@ export interface Invoice {
   taxRepresentative?: { name: string; vatId?: string; country?: string };
   deliverTo?: { name?: string; city?: string; postcode?: string; country?: string };
   attachments: { id?: string; filename?: string }[];
-  /** Only when read: elements that stand more than once although the norm allows one. */
-  repeated?: string[];
-  /** Only when read: dates that aren't written as the norm wants it. */
-  oddDates?: string[];
+  /** Only when read: what is wrong in the XML itself and can't be seen in this record. */
+  faults?: InvoiceFault[];
   /** Only when read: which totals the file states. */
   present?: { lines: boolean; taxBasis: boolean; gross: boolean; due: boolean };
   /** The Leitweg-ID in invoices to public authorities. */

@@ -6,6 +6,7 @@ import { isOutdatedInvoice } from '../../workspace/files/open-notices.ts';
 import { type Invoice, InvoiceError, OutdatedInvoiceError } from '../invoice.ts';
 import { readCii } from './read-cii.ts';
 import { readUbl } from './read-ubl.ts';
+import { findFaults } from './xml-faults.ts';
 
 const READERS: Record<string, (root: Element) => Invoice> = {
   CrossIndustryInvoice: readCii,
@@ -24,5 +25,7 @@ export function parseInvoice(text: string): Invoice {
     throw new OutdatedInvoiceError('Die Rechnung hat das ältere Format ZUGFeRD 1.0. Es wird nicht gelesen.');
   const read = Object.hasOwn(READERS, root.localName) ? READERS[root.localName] : undefined;
   if (!read) throw new InvoiceError('Das ist keine E-Rechnung nach EN 16931 (weder CII noch UBL).');
-  return read(root);
+  const invoice = read(root);
+  const faults = findFaults(root, invoice);
+  return faults.length > 0 ? { ...invoice, faults } : invoice;
 }

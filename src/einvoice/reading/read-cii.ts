@@ -7,7 +7,6 @@ import {
   findByPath,
   findChildren,
   findDescendants,
-  findRepeated,
   numberAt,
   readBoolean,
   readCiiPeriod,
@@ -16,7 +15,6 @@ import {
   readNumber,
   readParagraphs,
   readSchemedId,
-  readText,
   sumAmounts,
   textAt,
   totalInCurrency,
@@ -25,18 +23,17 @@ import {
 
 type Maybe = Element | undefined;
 
-/** The code for dates written as 20260301. */
-const CALENDAR_DATE = '102';
-const SINGLE_TOTALS = ['LineTotalAmount', 'TaxBasisTotalAmount', 'GrandTotalAmount', 'DuePayableAmount'];
-
 const isText = (text: string | undefined): text is string => text !== undefined;
+
+function registeredId(party: Maybe, scheme: string): string | undefined {
+  return findChildren(party, 'SpecifiedTaxRegistration')
+    .map((registration) => readSchemedId(findAt(registration, 'ID')))
+    .find((id) => id?.scheme === scheme)?.value;
+}
 
 function readParty(party: Maybe): InvoiceParty {
   const address = findAt(party, 'PostalTradeAddress');
-  const taxId = (scheme: string) =>
-    findChildren(party, 'SpecifiedTaxRegistration')
-      .map((registration) => readSchemedId(findAt(registration, 'ID')))
-      .find((id) => id?.scheme === scheme)?.value;
+  const taxId = (scheme: string) => registeredId(party, scheme);
   const ids = ['ID', 'GlobalID'].flatMap((name) => findChildren(party, name).map(readSchemedId));
   const vatId = taxId('VA');
   const hasVatEntry = findChildren(party, 'SpecifiedTaxRegistration').some(
@@ -178,10 +175,6 @@ export function readCii(root: Element): Invoice {
   const taxCurrency = textAt(settlement, 'TaxCurrencyCode');
   const taxTotals = findChildren(summation, 'TaxTotalAmount');
   const isInTaxCurrency = (total: Element) => total.getAttribute('currencyID') === taxCurrency;
-  const dates = ['DateTimeString', 'DateString'].flatMap((name) => findDescendants(root, name));
-  const oddDates = dates
-    .filter((date) => date.getAttribute('format') !== CALENDAR_DATE)
-    .flatMap((date) => readText(date) ?? []);
 
   return {
     syntax: 'CII',
@@ -206,7 +199,7 @@ export function readCii(root: Element): Invoice {
     ],
     taxRepresentative: representative && {
       name: textAt(representative, 'Name') ?? '',
-      vatId: textAt(representative, 'SpecifiedTaxRegistration/ID'),
+      vatId: registeredId(representative, 'VA'),
       country: textAt(representative, 'PostalTradeAddress/CountryID'),
     },
     deliverTo: shipTo && {
@@ -222,8 +215,6 @@ export function readCii(root: Element): Invoice {
         id: textAt(reference, 'IssuerAssignedID'),
         filename: findAt(reference, 'AttachmentBinaryObject')?.getAttribute('filename') ?? undefined,
       })),
-    repeated: findRepeated([summation], SINGLE_TOTALS),
-    oddDates: oddDates.length > 0 ? oddDates : undefined,
     present: {
       lines: findAt(summation, 'LineTotalAmount') !== undefined,
       taxBasis: findAt(summation, 'TaxBasisTotalAmount') !== undefined,

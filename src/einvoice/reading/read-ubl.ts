@@ -4,7 +4,6 @@ import type { Invoice, InvoiceAllowance, InvoiceLine, InvoiceParty, InvoiceTax, 
 import {
   findAt,
   findChildren,
-  findRepeated,
   numberAt,
   readBoolean,
   readLines,
@@ -23,18 +22,6 @@ type Maybe = Element | undefined;
 
 /** Marks the seller's creditor number among its identifiers. */
 const CREDITOR_SCHEME = 'SEPA';
-
-/** The schema allows several of these, the norm one. */
-const SINGLE_PARTS = [
-  'ContractDocumentReference',
-  'Delivery',
-  'DespatchDocumentReference',
-  'InvoicePeriod',
-  'OriginatorDocumentReference',
-  'PaymentTerms',
-  'ReceiptDocumentReference',
-];
-const SINGLE_LINE_PARTS = ['InvoicePeriod', 'Note', 'OrderLineReference'];
 
 const isText = (text: string | undefined): text is string => text !== undefined;
 
@@ -190,7 +177,9 @@ export function readUbl(root: Element): Invoice {
     allowances: findChildren(root, 'AllowanceCharge').map(readAllowance),
     taxRepresentative: representative && {
       name: textAt(representative, 'PartyName/Name') ?? '',
-      vatId: textAt(representative, 'PartyTaxScheme/CompanyID'),
+      vatId: findChildren(representative, 'PartyTaxScheme')
+        .map((registration) => vatTextAt(registration, 'TaxScheme/ID', 'CompanyID'))
+        .find(isText),
       country: textAt(representative, 'PostalAddress/Country/IdentificationCode'),
     },
     deliverTo: delivery && {
@@ -203,14 +192,6 @@ export function readUbl(root: Element): Invoice {
       id: textAt(reference, 'ID'),
       filename: findAt(reference, 'Attachment/EmbeddedDocumentBinaryObject')?.getAttribute('filename') ?? undefined,
     })),
-    repeated: [
-      ...findRepeated([root], SINGLE_PARTS),
-      ...findRepeated(lines, SINGLE_LINE_PARTS),
-      ...findRepeated(
-        lines.map((line) => findAt(line, 'Item')),
-        ['ClassifiedTaxCategory'],
-      ),
-    ],
     present: {
       lines: findAt(total, 'LineExtensionAmount') !== undefined,
       taxBasis: findAt(total, 'TaxExclusiveAmount') !== undefined,

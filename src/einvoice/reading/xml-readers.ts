@@ -87,11 +87,6 @@ export function vatTextAt(tax: Maybe<Element>, scheme: string, path: string): st
   return textAt(tax, scheme)?.toUpperCase() === 'VAT' ? textAt(tax, path) : undefined;
 }
 
-/** The names of those that stand more than once below one of the elements. */
-export function findRepeated(elements: readonly Maybe<Element>[], names: readonly string[]): string[] {
-  return names.filter((name) => elements.some((element) => findChildren(element, name).length > 1));
-}
-
 /** The total in the invoice's own currency, or one that names none. */
 export function totalInCurrency(totals: readonly Element[], currency: string): Element | undefined {
   return totals.find((total) => (total.getAttribute('currencyID') ?? currency) === currency);

@@ -16,6 +16,7 @@ export function checkInvoiceRules(invoice: Invoice): InvoiceRuleResult[] {
     ...checkLines(values),
     ...runRules(ALLOWANCE_RULES, values),
     ...runRules(REFERENCE_RULES, values),
+    ...(invoice.faults ?? []).map((fault) => ({ ...fault, ok: false })),
     ...runRules(TOTAL_RULES, values),
     ...checkTaxAmounts(values),
     ...checkLineAmounts(values),

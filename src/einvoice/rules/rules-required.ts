@@ -287,18 +287,6 @@ export const REFERENCE_RULES: InvoiceRule[] = [
     met: ({ invoice }) => !(invoice.taxPointDate && invoice.taxDateCode),
   },
   {
-    id: 'Datumsangaben',
-    text: ({ invoice }) => `Kein Datum in der Form JJJJMMTT (Format 102): ${listWithMore(invoice.oddDates!)}`,
-    when: ({ invoice }) => !!invoice.oddDates?.length,
-    met: () => false,
-  },
-  {
-    id: 'Angaben',
-    text: ({ invoice }) => `Mehrfach angegeben, nur einmal erlaubt: ${listWithMore(invoice.repeated!)}`,
-    when: ({ invoice }) => !!invoice.repeated?.length,
-    met: () => false,
-  },
-  {
     id: 'BR-CO-26',
     text: 'Verkäufer erkennbar an Kennung, Registernummer oder Umsatzsteuer-ID',
     met: ({ invoice: { seller } }) => seller.ids.length > 0 || !!(seller.legalId || seller.vatId),

@@ -31,14 +31,13 @@ export const TOTAL_RULES: InvoiceRule[] = [
     text: 'Summe der Nachlässe stimmt',
     when: ({ invoice, documentAllowances }) => documentAllowances.length > 0 || invoice.totals.allowances !== undefined,
     met: ({ invoice, documentAllowances }) =>
-      sameCents(invoice.totals.allowances ?? 0, sumCents(documentAllowances.map(amountOf))),
+      sameCents(invoice.totals.allowances, sumCents(documentAllowances.map(amountOf))),
   },
   {
     id: 'BR-CO-12',
     text: 'Summe der Zuschläge stimmt',
     when: ({ invoice, documentCharges }) => documentCharges.length > 0 || invoice.totals.charges !== undefined,
-    met: ({ invoice, documentCharges }) =>
-      sameCents(invoice.totals.charges ?? 0, sumCents(documentCharges.map(amountOf))),
+    met: ({ invoice, documentCharges }) => sameCents(invoice.totals.charges, sumCents(documentCharges.map(amountOf))),
   },
   {
     id: 'BR-CO-13',

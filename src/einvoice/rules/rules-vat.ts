@@ -135,7 +135,7 @@ export function checkVatCategories(values: RuleValues): InvoiceRuleResult[] {
     const isUsed = values.categories.includes(category);
     const isPaired: InvoiceRuleResult = {
       id: `BR-${category}-01`,
-      ok: isUsed && rows.length > 0,
+      ok: isUsed && (isIn(RATED, category) ? rows.length > 0 : rows.length === 1),
       text: isUsed
         ? `Aufschlüsselung der Umsatzsteuer für „${name}“ vorhanden`
         : `Zur Aufschlüsselung für „${name}“ gibt es eine Position`,

@@ -5,6 +5,7 @@ import { roundCents, sumCents } from '../rules/cents.ts';
 import { type DraftLine, type DraftParty, type InvoiceDraft, plainVatId } from './invoice-draft.ts';
 import { INVOICE_PROFILES, type ProfileKey, VAT_EXEMPTIONS, type VatCategory } from './invoice-tables.ts';
 import { buildTerms } from './payment-terms.ts';
+import { PRICE_DECIMALS } from './xml-elements.ts';
 
 /** As banks read it: people copy it in groups, and in small letters. */
 const accountCode = (text: string | undefined) => text?.replace(/\s/g, '').toUpperCase();
@@ -20,11 +21,12 @@ function buildParty(party: DraftParty): InvoiceParty {
   return { ...withoutBlanks(party), name: trimmed(party.name) ?? '', vatId: plainVatId(party.vatId), ids: [] };
 }
 
-/** As they are written, so that the receiver's product is the same amount. What is unreadable counts as 0. */
-const fourDecimals = (value: number) => Number(value.toFixed(4)) || 0;
+/** As it is written, so that the receiver's product is the same amount. What is unreadable counts as 0. */
+const rounded = (value: number, decimals: number) => Number(value.toFixed(decimals)) || 0;
 
 function buildLine(line: DraftLine, index: number, vatCategory: VatCategory): InvoiceLine {
-  const [quantity, unitPrice] = [line.quantity, line.unitPrice].map(fourDecimals);
+  const quantity = rounded(line.quantity, 4);
+  const unitPrice = rounded(line.unitPrice, PRICE_DECIMALS);
   const vatRate = vatCategory === 'S' ? line.vatRate : 0;
   return {
     id: String(index + 1),

@@ -92,7 +92,8 @@ function lineRules({ name, quantity, unitPrice }: DraftLine, index: number): Rul
   const position = `Position ${index + 1}`;
   return [
     [`lines.${index}.name`, isBlank(name), `${position}: Bezeichnung fehlt.`],
-    [`lines.${index}.quantity`, !(quantity > 0), `${position}: Menge muss größer als null sein.`],
+    // It is written with four decimals.
+    [`lines.${index}.quantity`, !(quantity >= 0.00005), `${position}: Menge muss größer als null sein.`],
     [`lines.${index}.unitPrice`, !(unitPrice >= 0), `${position}: Einzelpreis muss eine Zahl ab null sein.`],
   ];
 }

@@ -127,6 +127,13 @@ test('amounts: VAT by rate, zero-rated lines apart, prices with their decimals',
   expect([totals.gross, lines[1].unitPrice]).toEqual([359.22, 0.2875]);
 });
 
+test('prices keep the smallest parts of a cent', () => {
+  const requests = { ...DRAFT.lines[0], quantity: 2_000_000, unitPrice: 0.0000125 };
+  const [line] = parseInvoice(writeCiiInvoice(buildInvoice({ ...DRAFT, lines: [requests] }))).lines;
+  expect([line.unitPrice, line.net]).toEqual([0.0000125, 25]);
+  expect(checkInvoiceDraft({ ...DRAFT, lines: [{ ...requests, quantity: 0.00001 }] }, 'XRECHNUNG')).toHaveLength(1);
+});
+
 test('account numbers are written without the blanks that people type', () => {
   const payment = { iban: 'de89 3704 0044 0532 0130 00', bic: 'COBA DE FF XXX ' };
   expect(parseInvoice(writeCiiInvoice(buildInvoice({ ...DRAFT, payment }))).payment).toMatchObject({
@@ -156,7 +163,7 @@ const INVENTED =
 const DEBIT =
   '<cbc:PaymentMeansCode>59</cbc:PaymentMeansCode><cac:PaymentMandate><cbc:ID>1</cbc:ID><cac:PayerFinancialAccount><cbc:ID>DE89370400440532013000</cbc:ID></cac:PayerFinancialAccount></cac:PaymentMandate>';
 const PAYEE =
-  '<cac:PayeeParty><cac:PartyIdentification><cbc:ID schemeID="SEPA">DE98ZZZ09999999999</cbc:ID></cac:PartyIdentification></cac:PayeeParty>';
+  '<cac:PayeeParty><cac:PartyIdentification><cbc:ID schemeID="SEPA">DE98ZZZ09999999999</cbc:ID></cac:PartyIdentification><cac:PartyName><cbc:Name>Inkasso GmbH</cbc:Name></cac:PartyName></cac:PayeeParty>';
 const MEANS = /<cbc:PaymentMeansCode>58<.*?>/;
 
 test.each([

@@ -9,8 +9,9 @@ export const xmlAmount = (value = 0) => value.toFixed(2);
 export const xmlQuantity = (value: number) => String(Number(value.toFixed(4)));
 export const xmlRate = (value = 0) => String(Number(value.toFixed(2)));
 
-/** Prices of energy and fuel have more than two decimals. */
-export const xmlPrice = (value: number) => value.toFixed(4).replace(/0{1,2}$/, '');
+/** Energy, fuel and single requests to a server cost parts of a cent. */
+export const PRICE_DECIMALS = 10;
+export const xmlPrice = (value: number) => value.toFixed(PRICE_DECIMALS).replace(/0{1,8}$/, '');
 
 /** `inner` is markup. */
 export function xmlWrapper(tag: string, inner: Inner, attributes: Attributes = {}): string {
