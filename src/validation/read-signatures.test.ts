@@ -241,6 +241,14 @@ const withoutDrawing = (kind: string): Objects => ({
   3: page('9 0 R 30 0 R 10 0 R'),
   10: `<</Subtype${kind}/Rect[40 690 190 720]/Contents(900 Euro)>>`,
 });
+const letters = (text: string): Objects => {
+  const box = textBox(`BT ${text} ET`);
+  return { ...box, 11: box[11].replace('<<', '<</Resources<</Font<</F 8 0 R>>>>') };
+};
+const shownField = (shown: string, held: string): Objects => ({
+  9: filled(held).replace('>>', '/AP<</N 11 0 R>>>>'),
+  11: letters(`/F 12 Tf 2 5 Td (${shown}) Tj`)[11],
+});
 const highlight = (state: string): Objects => ({
   ...textBox(''),
   10: '<</Subtype/Highlight/Rect[40 690 190 720]/AP<</N 11 0 R>>>>',
@@ -275,6 +283,12 @@ test.each<[string, string, Objects]>([
   ['a shading over the price', 'covering', textBox('/S sh')],
   ['a white box over the price that readers draw', 'covering', withoutDrawing('/FreeText/C[1 1 1]')],
   ['a text over the price without a background', 'intact', withoutDrawing('/FreeText')],
+  ['one huge white letter over the price', 'covering', letters('1 g /F 90 Tf 0 -10 Td (I I) Tj')],
+  ['white letters over the price', 'covering', letters('1 1 1 rg /F 20 Tf 10 10 Td (MMMM) Tj')],
+  ['zeros right behind the price', 'covering', letters('/F 20 Tf 44 10 Td (000) Tj')],
+  ['a word of its own above the price', 'intact', letters('/F 12 Tf 44 25 Td (2026) Tj')],
+  ['a field that shows what it holds', 'intact', shownField('900', '900')],
+  ['a field that shows another value', 'changed', shownField('900', '100')],
   ['a highlight over the price', 'intact', highlight('/BM/Multiply')],
   ['a highlight that lets nothing through', 'covering', highlight('/BM/Normal')],
   ['a frame around the price', 'intact', textBox('0 0 150 30 re S')],
@@ -304,7 +318,7 @@ test.each<[string, string, Objects]>([
   expect(describeDocumentState(signatures, classifyDocument(signatures, new Map()))).toBe(
     {
       intact: 'Dokument seit der letzten Signatur unverändert',
-      covering: 'Zwischen den Signaturen wurde Text verdeckt',
+      covering: 'Zwischen den Signaturen wurde Text verdeckt oder ergänzt',
       changed: 'Zwischen den Signaturen wurde der Inhalt geändert',
     }[state],
   );

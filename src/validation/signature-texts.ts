@@ -8,7 +8,7 @@ import { CHANGES } from './revisions/later-changes.ts';
 import { REVOCATION_STATUS_TEXTS } from './revocation/answer.ts';
 import type { LongTermInfo } from './revocation/long-term-info.ts';
 import { breaksCertification, doubtAbout, type SignatureState, uncheckedReason } from './signature-state.ts';
-import type { Qualification } from './trust/qualification.ts';
+import type { EidasInfo, Qualification } from './trust/qualification.ts';
 
 export function formatDistinguishedName({ CN, O, OU, L, C }: DnAttributes): string {
   return [CN, O, OU, L, C].filter(Boolean).join(', ');
@@ -43,7 +43,7 @@ export function describeAppended(signature: SignatureInfo, examples: string): st
     return `Danach wurde etwas angehängt, obwohl die Zertifizierung ${rule}.`;
   }
   if (signature.laterChanges === CHANGES.covering) {
-    return 'Danach wurde etwas angehängt, das Text der signierten Fassung verdeckt.';
+    return 'Danach wurde etwas angehängt, das Text der signierten Fassung verdeckt oder ergänzt.';
   }
   return signature.laterChanges > CHANGES.covering
     ? 'Danach wurde mehr geändert als Signaturen, Kommentare und Formulareingaben.'
@@ -133,7 +133,16 @@ function describeChange(signatures: readonly SignatureInfo[]): string {
   const last = signatures.findLast(({ kind }) => kind === 'signature') ?? signatures.at(-1)!;
   const when = last.laterChanges > CHANGES.comments ? 'Nach der letzten Signatur' : 'Zwischen den Signaturen';
   const isChanged = signatures.some(({ laterChanges }) => laterChanges === CHANGES.content);
-  return `${when} wurde ${isChanged ? 'der Inhalt geändert' : 'Text verdeckt'}`;
+  return `${when} wurde ${isChanged ? 'der Inhalt geändert' : 'Text verdeckt oder ergänzt'}`;
+}
+
+/** What the bar adds to an unchanged document: the bytes say nothing about whose name they carry. */
+export function describeIssuers(signatures: readonly SignatureInfo[], ratings?: ReadonlyMap<SignatureInfo, EidasInfo>) {
+  if (!ratings) return 'Aussteller nicht geprüft';
+  const signed = signatures.filter(({ kind }) => kind === 'signature');
+  const isKnown = signed.length > 0 ? signed.every((one) => ratings.get(one)?.signature?.trusted) : false;
+  const isKnownClock = signed.length === 0 && signatures.every((one) => ratings.get(one)?.timestamp?.trusted);
+  return isKnown || isKnownClock ? '' : 'Aussteller steht in keiner EU-Vertrauensliste';
 }
 
 /** Without a full stop: it stands in the bar. */

@@ -1,14 +1,16 @@
 /** One line above the pages of a signed document: who signed it, and whether it is still what they signed. */
 
+import { useEffect } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { classes } from '../../ui/controls/classes.ts';
 import { TONES } from '../../ui/controls/tones.ts';
 import { useLoaded } from '../../ui/use-loaded.ts';
 import { showPanel } from '../../workspace/documents/document-store.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
-import { checkSignatures, withWaitingInput } from '../signature-checks.ts';
+import { checkSignatures, rateSignatures, withWaitingInput } from '../signature-checks.ts';
 import { classifyDocument } from '../signature-state.ts';
-import { describeDocumentState, describeSigners } from '../signature-texts.ts';
+import { describeDocumentState, describeIssuers, describeSigners } from '../signature-texts.ts';
+import { trustListStore } from '../trust/trust-list-store.ts';
 import { SIGNATURE_STATES } from './signature-states.ts';
 import { useWaitingInput } from './use-waiting-input.ts';
 
@@ -16,13 +18,19 @@ export function SignatureStatusBar({ doc }: DocumentProps) {
   const { id, bytes, password } = doc;
   const hasInput = useWaitingInput(doc);
   const { value: checked, error } = useLoaded(() => checkSignatures(bytes, password), [bytes, password]);
+  const { store, init } = trustListStore();
+  useEffect(() => void init(), [init]);
+  const { value: ratings } = useLoaded(() => store && rateSignatures(bytes, store, password), [bytes, store, password]);
   const value = checked && hasInput ? withWaitingInput(checked) : checked;
   if (!value?.signatures.length && !error) return null;
   const state = value ? classifyDocument(value.signatures, value.longTerm) : 'invalid';
   const { Icon, tone } = SIGNATURE_STATES[state];
-  const { ink, ground } = TONES[tone];
+  // Anybody can make an issuer with a well-known name: green is for those that the trusted list knows.
+  const doubt = value && state === 'intact' ? describeIssuers(value.signatures, ratings ?? undefined) : '';
+  const { ink, ground } = TONES[doubt ? 'neutral' : tone];
   const signers = value && describeSigners(value.signatures);
-  const sentence = value ? describeDocumentState(value.signatures, state) : error;
+  const verdict = value ? describeDocumentState(value.signatures, state) : error;
+  const sentence = doubt ? `${verdict} · ${doubt}` : verdict;
   return (
     <div
       role="status"

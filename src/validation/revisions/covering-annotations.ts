@@ -1,4 +1,7 @@
-/** Finds annotations that came after a signature and hide what was signed: a white box with another price on it. */
+/**
+ * Finds annotations that came after a signature and make what was signed read differently: a white box with another
+ * price on it, or zeros behind the price.
+ */
 
 import { PDFDict, type PDFDocument, PDFName, type PDFPage, PDFRawStream, PDFRef } from '@cantoo/pdf-lib';
 import {
@@ -11,7 +14,7 @@ import { parseContentOps } from '../../pdf/content/content-ops.ts';
 import { findImagePlacements } from '../../pdf/content/image-placements.ts';
 import { operandNumber } from '../../pdf/content/operands.ts';
 import { decodeStreamBytes } from '../../pdf/content/page-content.ts';
-import { isBlankGlyph, isInvisible, pageGlyphs } from '../../pdf/content/page-glyphs.ts';
+import { pageGlyphs } from '../../pdf/content/page-glyphs.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
 import { readPageScene, type Shape } from '../../pdf/content/page-scene.ts';
 import { findPlacedForms, matrixOf } from '../../pdf/content/placed-forms.ts';
@@ -19,6 +22,8 @@ import { type Matrix, multiplyMatrix, type Point, transformPoint } from '../../p
 import { boundingRect, cornersOf, growRect, normalizeRect, type Rect } from '../../pdf/geometry/rect.ts';
 import { resolveItems } from '../../pdf/object-readers.ts';
 import { dictAt, entryAt, itemsOf, nameAt, numberArray, numberAt } from '../../pdf/objects/dict-entries.ts';
+import { annotationGlyphs, isSeen, type PlacedGlyph, placeGlyph } from './annotation-glyphs.ts';
+import { extendsNumber } from './extended-numbers.ts';
 
 /** They lie on text by their nature, and mostly let it shine through. */
 const MARKS = ['Highlight', 'Underline', 'StrikeOut', 'Squiggly'];
@@ -27,6 +32,10 @@ const SEE_THROUGH = ['SMask', 'Mask', 'ImageMask'];
 const BACKGROUNDS: Record<string, string | undefined> = { FreeText: 'C', Square: 'IC', Circle: 'IC', Polygon: 'IC' };
 /** Nothing narrower hides a letter. In points. */
 const LEAST_SIDE = 4;
+/** Letters of this size, in points, hide the text beneath them like a box. */
+const HUGE_LETTER = 36;
+/** Letters that are nothing but a box. */
+const BLOCK = /[\u2580-\u259f\u25a0-\u25ff\u2b1b\u2b1c]/u;
 /** Of the page. No signature or note needs as much room. */
 const LARGEST_SHARE = 1 / 4;
 const MAX_DEPTH = 8;
@@ -54,6 +63,24 @@ function penAreas(points: readonly Point[], width: number): Rect[] {
   if (width < LEAST_SIDE) return [];
   const lines = points.slice(1).map((point, index) => boundingRect([points[index], point]));
   return lines.filter((line) => Math.min(...size(line)) <= width).map((line) => growRect(line, width / 2));
+}
+
+/** On paper nobody sees such letters, only that the text beneath them is gone. */
+function isPale({ fill: { space, values } }: PlacedGlyph): boolean {
+  return space === 'cmyk'
+    ? values.every((value) => value < 0.1)
+    : values.length > 0 && values.every((value) => value > 0.9);
+}
+
+function letterAreas(letters: readonly PlacedGlyph[]): Rect[] {
+  return letters
+    .filter(
+      (letter) =>
+        isPale(letter) || BLOCK.test(letter.text) || Math.hypot(letter.matrix[2], letter.matrix[3]) >= HUGE_LETTER,
+    )
+    .map(({ matrix, width }) =>
+      boundingRect(cornersOf([0, -0.1, width, 0.75]).map((corner) => transformPoint(matrix, corner))),
+    );
 }
 
 /** Where a drawing paints areas or pictures, on the page. */
@@ -88,30 +115,37 @@ function paintedAreas(doc: PDFDocument, stream: PDFRawStream, matrix: Matrix, de
   ];
 }
 
-function coveredAreas(doc: PDFDocument, page: PDFPage, annotation: PDFDict): Rect[] {
+function coveredAreas(doc: PDFDocument, page: PDFPage, annotation: PDFDict, letters: readonly PlacedGlyph[]): Rect[] {
   const look = appearanceStreamOf(doc, annotation)?.stream;
   const corners = numberArray(entryAt(annotation, 'Rect'), 4);
-  const isHidden = annotFlags(annotation) & (ANNOT_FLAGS.hidden | ANNOT_FLAGS.noView);
-  if (!corners || isHidden) return [];
+  if (!corners) return [];
   const subtype = nameAt(annotation, 'Subtype') ?? '';
   const rect = normalizeRect(corners);
+  const isLarge = (area: Rect) => size(area).every((side) => side >= LEAST_SIDE);
   if (!(look instanceof PDFRawStream)) {
     const background = BACKGROUNDS[subtype];
-    return background && itemsOf(entryAt(annotation, background)).length > 0 ? [rect] : [];
+    const isFilled = background && itemsOf(entryAt(annotation, background)).length > 0;
+    return [...(isFilled ? [rect] : []), ...letterAreas(letters).filter(isLarge)];
   }
-  if (MARKS.includes(subtype) && letsThrough(doc, look.dict)) return [];
+  const isClear = letsThrough(doc, look.dict);
+  if (MARKS.includes(subtype) && isClear) return [];
   const [width, height] = size(rect);
   if (width * height > LARGEST_SHARE * page.getWidth() * page.getHeight()) return [rect];
   const placed = appearanceMatrix(annotation, look);
   const areas = placed ? paintedAreas(doc, look, multiplyMatrix(matrixOf(look.dict), placed)) : [];
-  return areas.filter((area) => size(area).every((side) => side >= LEAST_SIDE));
+  return [...areas, ...(isClear ? [] : letterAreas(letters))].filter(isLarge);
 }
 
-function hidesText(doc: PDFDocument, page: PDFPage, areas: readonly Rect[]): boolean {
-  const glyphs = pageGlyphs(readPageRuns(doc, page)).filter((glyph) => !isInvisible(glyph.run) && !isBlankGlyph(glyph));
-  return glyphs.some(({ matrix, width }) => {
-    const along = width / (Math.hypot(matrix[0], matrix[1]) || 1) / 2;
-    const [x, y] = transformPoint(matrix, [along, 0.3]);
+/** What the page itself shows. */
+function signedGlyphs(doc: PDFDocument, page: PDFPage): PlacedGlyph[] {
+  return pageGlyphs(readPageRuns(doc, page))
+    .filter(isSeen)
+    .map((glyph) => placeGlyph(glyph));
+}
+
+function hidesText(signed: readonly PlacedGlyph[], areas: readonly Rect[]): boolean {
+  return signed.some(({ matrix, width }) => {
+    const [x, y] = transformPoint(matrix, [width / 2, 0.3]);
     return areas.some(([x1, y1, x2, y2]) => x > x1 && x < x2 && y > y1 && y < y2);
   });
 }
@@ -123,14 +157,19 @@ interface SignedState {
   wasField(ref: PDFRef): boolean;
 }
 
-export function laterAnnotationsHideText(doc: PDFDocument, { isLater, wasField }: SignedState): boolean {
+export function laterAnnotationsMislead(doc: PDFDocument, { isLater, wasField }: SignedState): boolean {
   return doc.getPages().some((page) => {
-    const areas = resolveItems(doc, page.node.get(PDFName.of('Annots'))).flatMap((item) => {
+    const later = resolveItems(doc, page.node.get(PDFName.of('Annots'))).flatMap((item) => {
       const annotation = doc.context.lookup(item);
       if (!(item instanceof PDFRef && annotation instanceof PDFDict) || wasField(item)) return [];
+      if (annotFlags(annotation) & (ANNOT_FLAGS.hidden | ANNOT_FLAGS.noView)) return [];
       const look = appearanceStreamOf(doc, annotation)?.ref;
-      return isLater(item) || (look && isLater(look)) ? coveredAreas(doc, page, annotation) : [];
+      if (!isLater(item) && !(look && isLater(look))) return [];
+      const letters = annotationGlyphs(doc, annotation, nameAt(annotation, 'Subtype') ?? '');
+      return [{ letters, areas: coveredAreas(doc, page, annotation, letters) }];
     });
-    return areas.length > 0 && hidesText(doc, page, areas);
+    if (later.every(({ letters, areas }) => letters.length === 0 && areas.length === 0)) return false;
+    const signed = signedGlyphs(doc, page);
+    return later.some(({ letters, areas }) => hidesText(signed, areas) || extendsNumber(signed, letters));
   });
 }

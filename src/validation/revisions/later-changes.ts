@@ -7,13 +7,14 @@ import { PDFArray, PDFDict, type PDFDocument, PDFName, type PDFObject, PDFRef } 
 import { ALLOWS } from '../../pdf/certification.ts';
 import { encryptionOf } from '../../pdf/library/decryption-repairs.ts';
 import { onlyBlanksFollow } from '../signed-range.ts';
-import { laterAnnotationsHideText } from './covering-annotations.ts';
+import { laterAnnotationsMislead } from './covering-annotations.ts';
 import { demand } from './cross-references.ts';
+import { laterFieldsShowOther } from './field-display.ts';
 import { demandPlainObjects } from './plain-update.ts';
 import { type ObjectView, type Revision, RevisionReader } from './revision.ts';
 import { Comparison } from './same-objects.ts';
 
-/** The steps of `ALLOWS`, and those beyond them: comments or stamps that hide text, and another content. */
+/** The steps of `ALLOWS`, and those beyond them: comments or stamps that hide or extend text, and another content. */
 export const CHANGES = { ...ALLOWS, covering: 4, content: 5 };
 
 type Value = PDFObject | undefined;
@@ -272,18 +273,19 @@ export async function findLaterChanges(
   };
   let after = revisionAt(bytes.length);
   const last = after;
-  const hidesText = (length: number, signed: Revision | undefined) => {
+  /** What comments, stamps and filled fields do to the signed text. */
+  const effectOf = (length: number, signed: Revision | undefined): number => {
+    const isLater = ({ objectNumber }: PDFRef) => (last?.stored(objectNumber)?.start ?? length) >= length;
+    const wasField = (ref: PDFRef) => {
+      const before = signed && dictOf(signed, ref);
+      return !!before && nameAt(signed, before, 'Subtype') === 'Widget';
+    };
     try {
-      return laterAnnotationsHideText(doc, {
-        isLater: ({ objectNumber }) => (last?.stored(objectNumber)?.start ?? length) >= length,
-        wasField: (ref) => {
-          const before = signed && dictOf(signed, ref);
-          return !!before && nameAt(signed, before, 'Subtype') === 'Widget';
-        },
-      });
+      if (laterFieldsShowOther(doc, isLater)) return CHANGES.content;
+      return laterAnnotationsMislead(doc, { isLater, wasField }) ? CHANGES.covering : CHANGES.nothing;
     } catch {
       // What can't be read may hide anything.
-      return true;
+      return CHANGES.covering;
     }
   };
   let change = CHANGES.nothing;
@@ -294,7 +296,7 @@ export async function findLaterChanges(
       change = Math.max(change, step);
       after = before;
     }
-    if (change > CHANGES.nothing && change < CHANGES.covering && hidesText(length, before)) change = CHANGES.covering;
+    if (change > CHANGES.nothing && change < CHANGES.covering) change = Math.max(change, effectOf(length, before));
     found.set(length, change);
   }
   return found;

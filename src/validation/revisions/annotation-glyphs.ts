@@ -1,0 +1,76 @@
+/** The letters that an annotation's drawing puts on the page, for judging what they do to the text beneath. */
+
+import { type PDFDict, type PDFDocument, PDFRawStream } from '@cantoo/pdf-lib';
+import { appearanceMatrix, appearanceStreamOf } from '../../pdf/annotations/annotation-look.ts';
+import { parseContentOps } from '../../pdf/content/content-ops.ts';
+import { decodeStreamBytes } from '../../pdf/content/page-content.ts';
+import { type Glyph, isBlankGlyph, isInvisible, pageGlyphs } from '../../pdf/content/page-glyphs.ts';
+import { findPlacedForms, matrixOf } from '../../pdf/content/placed-forms.ts';
+import { type FillColor, interpretTextRuns } from '../../pdf/content/text-runs.ts';
+import { pageFontResolver } from '../../pdf/fonts/font-lookup.ts';
+import { type Matrix, multiplyMatrix } from '../../pdf/geometry/matrix.ts';
+import { normalizeRect } from '../../pdf/geometry/rect.ts';
+import { dictAt, entryAt, numberArray } from '../../pdf/objects/dict-entries.ts';
+import { decodePdfText } from '../../pdf/pdf-strings.ts';
+
+export interface PlacedGlyph {
+  text: string;
+  /** From the letter's own space, one size high, to the page. */
+  matrix: Matrix;
+  /** In the letter's own space. */
+  width: number;
+  fill: FillColor;
+}
+
+const MAX_DEPTH = 8;
+/** Between a text box's edge and its text, in points. */
+const PADDING = 2;
+const USUAL_WIDTH = 0.5;
+
+export function placeGlyph({ matrix, width, text, code, run }: Glyph, onPage?: Matrix): PlacedGlyph {
+  return {
+    text: text ?? String.fromCharCode(code),
+    matrix: onPage ? multiplyMatrix(matrix, onPage) : matrix,
+    width: width / (Math.hypot(matrix[0], matrix[1]) || 1),
+    fill: run.fill,
+  };
+}
+
+export const isSeen = (glyph: Glyph) => !isInvisible(glyph.run) && !isBlankGlyph(glyph);
+
+function glyphsOfForm(doc: PDFDocument, form: PDFRawStream, matrix: Matrix, depth = 0): PlacedGlyph[] {
+  const content = decodeStreamBytes(doc, form) ?? new Uint8Array();
+  const ops = parseContentOps(content);
+  const resources = dictAt(form.dict, 'Resources') ?? dictAt(dictAt(doc.catalog, 'AcroForm'), 'DR');
+  const runs = interpretTextRuns(ops, pageFontResolver(doc, doc.getPage(0), resources));
+  const inner = depth < MAX_DEPTH ? findPlacedForms(resources, ops, matrix) : [];
+  return [
+    ...pageGlyphs({ content, ops, runs })
+      .filter(isSeen)
+      .map((glyph) => placeGlyph(glyph, matrix)),
+    ...inner.flatMap((placed) => glyphsOfForm(doc, placed.form, placed.matrix, depth + 1)),
+  ];
+}
+
+/** Readers write the text of a box without a drawing themselves, from its upper left corner on. */
+function glyphsOfPlainBox(annotation: PDFDict): PlacedGlyph[] {
+  const rect = numberArray(entryAt(annotation, 'Rect'), 4);
+  const text = decodePdfText(entryAt(annotation, 'Contents')) ?? '';
+  const size = Number(/([\d.]+)\s+Tf/.exec(decodePdfText(entryAt(annotation, 'DA')) ?? '')?.[1]) || 12;
+  if (!rect) return [];
+  const [left, , , top] = normalizeRect(rect);
+  return text.split(/\r\n?|\n/).flatMap((line, row) =>
+    [...line].flatMap((letter, index): PlacedGlyph[] => {
+      const x = left + PADDING + index * size * USUAL_WIDTH;
+      const matrix: Matrix = [size, 0, 0, size, x, top - PADDING - size * (row + 0.9)];
+      return letter.trim() ? [{ text: letter, matrix, width: USUAL_WIDTH, fill: { space: 'gray', values: [0] } }] : [];
+    }),
+  );
+}
+
+export function annotationGlyphs(doc: PDFDocument, annotation: PDFDict, subtype: string): PlacedGlyph[] {
+  const look = appearanceStreamOf(doc, annotation)?.stream;
+  if (!(look instanceof PDFRawStream)) return subtype === 'FreeText' ? glyphsOfPlainBox(annotation) : [];
+  const placed = appearanceMatrix(annotation, look);
+  return placed ? glyphsOfForm(doc, look, multiplyMatrix(matrixOf(look.dict), placed)) : [];
+}
