@@ -63,6 +63,7 @@ test.each([
   ['Times', ''],
   ['Helv', '0 1 -1 0 400 0 cm 0.8 Tc'],
   ['Times', '1 0 0 -1 0 400 cm'],
+  ['Cour', '0.8 0.6 -0.6 0.8 190 -60 cm'],
 ])('a name found in %s %s is covered from its first letter to its last', async (font, state) => {
   const pageWith = async (name: string) => {
     const { doc, page } = await rawDocument();

@@ -169,7 +169,7 @@ export async function applyRedactions(
   };
   if (marked.length === 0) return { pages: [], marks: [], ...nothing, objectsRemoved: pruneUnreachableObjects(doc) };
 
-  const areasOf = (page: PDFPage) => marksByPage.get(page)?.flatMap(({ rects }) => rects) ?? [];
+  const areasOf = (page: PDFPage) => marksByPage.get(page)?.flatMap(({ areas }) => areas) ?? [];
   const { texts, fieldsRemoved, annotationsRemoved } = removeUnderMarks(
     doc,
     new Map(marked.map((page) => [page, areasOf(page)])),

@@ -2,15 +2,18 @@
 
 import type { PDFDocument, PDFFont, PDFRef } from '@cantoo/pdf-lib';
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
-import { quadRect } from '../../pdf/geometry/quad.ts';
+import { type Quad, quadRect } from '../../pdf/geometry/quad.ts';
 import { growRect, type Rect } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { letterStops, textItemQuad } from '../../pdf/text/text-item-quad.ts';
 import { InvisibleFonts } from '../../pdf/typesetting/invisible-fonts.ts';
 import { rectsOverlap } from './redaction-marks.ts';
+import { isSlanted } from './slanted-text.ts';
 
 /** Points by which an area may reach into a letter's box without taking the letter. */
 const HAIR = 0.5;
+/** What such a letter's box has to lose on every side, as a share of it. */
+const SLANTED_EDGE = 0.35;
 
 /** `touched` letters leave the text too, though they may still show: the line above a mark often reaches into it. */
 type Fate = 'kept' | 'touched' | 'covered';
@@ -19,6 +22,12 @@ export interface SortedItem {
   item: PageTextItem;
   /** One for each UTF-16 unit of the item's string. */
   fates: Fate[];
+}
+
+/** The box around a slanted letter reaches far into its neighbours. */
+function letterBox(quad: Quad): Rect {
+  const box = quadRect(quad);
+  return isSlanted(quad) ? growRect(box, -SLANTED_EDGE * Math.min(box[2] - box[0], box[3] - box[1])) : box;
 }
 
 function fateOf(box: Rect, areas: readonly Rect[]): Fate {
@@ -35,7 +44,7 @@ export function sortLetters(items: readonly PageTextItem[], areas: readonly Rect
     const fates: Fate[] = [];
     for (const letter of item.str) {
       const start = fates.length;
-      const fate = near.length > 0 ? fateOf(quadRect(textItemQuad(item, start, start + letter.length)), near) : 'kept';
+      const fate = near.length > 0 ? fateOf(letterBox(textItemQuad(item, start, start + letter.length)), near) : 'kept';
       for (let unit = 0; unit < letter.length; unit++) fates.push(fate);
     }
     return { item, fates };

@@ -35,6 +35,19 @@ test('marks are read back as they were written, foreign ones with sorted corners
   expect(await survivors(await savePdf(marked.doc), ['Grund', 'Redact'])).toEqual(['Redact']);
 });
 
+test('a slanted piece is covered by itself, not by a box that takes its neighbours along', async () => {
+  const { doc, page } = await rawDocument();
+  page('');
+  // A line from (100, 100) to (200, 200), 14 points high.
+  addRedactionMark(doc, 0, { quads: [[90, 110, 190, 210, 100, 100, 200, 200]] }, { reason: '' });
+  const [{ rects, areas }] = listRedactionMarks(doc);
+  const covers = (x: number, y: number) => areas.some(([x1, y1, x2, y2]) => x > x1 && x < x2 && y > y1 && y < y2);
+  expect(rects).toEqual([[90, 100, 200, 210]]);
+  for (let at = 1; at < 100; at += 1.7)
+    for (const up of [1, 5, 9]) expect(covers(100 + at - up, 100 + at + up)).toBe(true);
+  expect([covers(110, 180), covers(150, 145), covers(97, 98)]).toEqual([false, false, false]);
+});
+
 test('the short form of a reason', () => {
   expect([1, 2, 5].map((index) => shortReason(REDACTION_REASONS[index]))).toEqual([
     'Art. 9 DSGVO',

@@ -4,11 +4,12 @@ import { PDFArray, PDFDict, type PDFDocument, PDFNumber, type PDFObject, PDFRef 
 import { randomUuid } from '../../formats/uuid.ts';
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
 import type { Rgb } from '../../pdf/geometry/colors.ts';
-import { quadRect } from '../../pdf/geometry/quad.ts';
+import { type Quad, quadRect } from '../../pdf/geometry/quad.ts';
 import { boundingRect, normalizeRect, type Rect } from '../../pdf/geometry/rect.ts';
 import { entryAt, hasName, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText, pdfDate, pdfText } from '../../pdf/pdf-strings.ts';
 import { eraseAnnotations } from '../sanitising/erase-annotations.ts';
+import { isSlanted, slantedAreas, slantedOutline } from './slanted-text.ts';
 
 export const REDACTION_REASONS = [
   'Personenbezogene Daten (Art. 4 Nr. 1 DSGVO)',
@@ -43,6 +44,10 @@ export interface RedactionMark {
   ref: PDFRef;
   /** One for each piece of marked text, or the one that was drawn. */
   rects: Rect[];
+  /** What is blacked out: the same, but many small ones for a piece that stands at a slant. */
+  areas: Rect[];
+  /** The corners of such pieces; undefined for the others. */
+  slanted: (Quad | undefined)[];
   reason: string;
   fill: Rgb;
   overlay: string;
@@ -62,7 +67,7 @@ export function rectAround(rects: readonly Rect[]): Rect {
   return boundingRect(rects.flatMap(([x1, y1, x2, y2]) => [[x1, y1] as const, [x2, y2] as const]));
 }
 
-export function rectOperator([x1, y1, x2, y2]: Rect): string {
+function rectOperator([x1, y1, x2, y2]: Rect): string {
   return `${[x1, y1, x2 - x1, y2 - y1].map(formatPdfNumber).join(' ')} re`;
 }
 
@@ -76,13 +81,33 @@ export function annotRect(annot: PDFDict): Rect | undefined {
   return numbers.length >= 4 ? normalizeRect(numbers) : undefined;
 }
 
-function appearance(doc: PDFDocument, bounds: Rect, rects: readonly Rect[]): PDFRef {
+type Pieces = Pick<RedactionMark, 'rects' | 'areas' | 'slanted'>;
+
+/** The path around each piece. */
+export function outlineOperators({ rects, slanted }: Pieces): string[] {
+  return rects.map((rect, index) => {
+    const corners = slanted[index];
+    return corners ? slantedOutline(corners) : rectOperator(rect);
+  });
+}
+
+function appearance(doc: PDFDocument, bounds: Rect, pieces: Pieces): PDFRef {
   const color = MARK_COLOR.join(' ');
-  const paint = (operator: string) => rects.map((rect) => `${rectOperator(rect)} ${operator}`);
+  const paint = (operator: string) => outlineOperators(pieces).map((path) => `${path} ${operator}`);
   const lines = ['q', '/GS0 gs', `${color} rg`, ...paint('f'), 'Q', `${color} RG`, '1 w', ...paint('S')];
   const Resources = { ExtGState: { GS0: { ca: WASH, CA: WASH } } };
   const form = doc.context.stream(lines.join('\n'), { Type: 'XObject', Subtype: 'Form', BBox: bounds, Resources });
   return doc.context.register(form);
+}
+
+/** Of the text that `quads` lie on, else of the one area. */
+function piecesOf(quads: readonly (readonly number[])[], rect: Rect | undefined): Pieces {
+  if (quads.length === 0) return { rects: rect ? [rect] : [], areas: rect ? [rect] : [], slanted: [] };
+  return {
+    rects: quads.map(quadRect),
+    areas: quads.flatMap((quad) => (isSlanted(quad) ? slantedAreas(quad) : [quadRect(quad)])),
+    slanted: quads.map((quad) => (isSlanted(quad) ? (quad as Quad) : undefined)),
+  };
 }
 
 export function addRedactionMark(
@@ -91,9 +116,9 @@ export function addRedactionMark(
   { quads = [], rect }: { quads?: readonly (readonly number[])[]; rect?: readonly number[] },
   { reason, author, fill = REDACTION_FILLS.black.rgb, overlay }: RedactionMarkOptions,
 ): PDFRef {
-  const rects = quads.length > 0 ? quads.map(quadRect) : rect ? [normalizeRect(rect)] : [];
-  if (rects.length === 0) throw new Error('Es ist kein Bereich gewählt.');
-  const bounds = rectAround(rects);
+  const pieces = piecesOf(quads, rect && normalizeRect(rect));
+  if (pieces.rects.length === 0) throw new Error('Es ist kein Bereich gewählt.');
+  const bounds = rectAround(pieces.rects);
   const now = pdfDate();
   const mark = doc.context.obj({
     Type: 'Annot',
@@ -107,7 +132,7 @@ export function addRedactionMark(
     CreationDate: now,
     NM: pdfText(randomUuid()),
     F: 4,
-    AP: { N: appearance(doc, bounds, rects) },
+    AP: { N: appearance(doc, bounds, pieces) },
     ...(quads.length > 0 && { QuadPoints: quads.flat() }),
     ...(author && { T: pdfText(author) }),
     ...(overlay && { OverlayText: pdfText(overlay) }),
@@ -118,17 +143,15 @@ export function addRedactionMark(
 }
 
 export function drawRedactionMark(doc: PDFDocument, mark: PDFDict): void {
-  const rects = rectsOf(mark);
-  if (rects.length > 0) mark.set(pdfName('AP'), doc.context.obj({ N: appearance(doc, rectAround(rects), rects) }));
+  const pieces = markedPieces(mark);
+  const { length } = pieces.rects;
+  if (length > 0) mark.set(pdfName('AP'), doc.context.obj({ N: appearance(doc, rectAround(pieces.rects), pieces) }));
 }
 
-function rectsOf(mark: PDFDict): Rect[] {
+function markedPieces(mark: PDFDict): Pieces {
   const numbers = collectNumbers(entryAt(mark, 'QuadPoints'));
-  const rects = Array.from({ length: Math.floor(numbers.length / 8) }, (_, at) =>
-    quadRect(numbers.slice(8 * at, 8 * at + 8)),
-  );
-  const whole = annotRect(mark);
-  return rects.length === 0 && whole ? [whole] : rects;
+  const quads = Array.from({ length: Math.floor(numbers.length / 8) }, (_, at) => numbers.slice(8 * at, 8 * at + 8));
+  return piecesOf(quads, annotRect(mark));
 }
 
 export function listRedactionMarks(doc: PDFDocument): RedactionMark[] {
@@ -140,7 +163,7 @@ export function listRedactionMarks(doc: PDFDocument): RedactionMark[] {
       const color = collectNumbers(entryAt(mark, 'IC'));
       const fill = color.length === 3 ? (color as Rgb) : REDACTION_FILLS.black.rgb;
       const [reason, overlay] = ['Contents', 'OverlayText'].map((key) => decodePdfText(entryAt(mark, key)));
-      return { pageIndex, ref, rects: rectsOf(mark), reason, fill, overlay };
+      return { pageIndex, ref, ...markedPieces(mark), reason, fill, overlay };
     });
   });
 }

@@ -1,11 +1,11 @@
-/** What people have typed onto a page, stamped on it or can choose there; the page's own text doesn't have it. */
+/** What people have typed onto a page, noted or stamped on it or can choose there; the page's own text doesn't have it. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { annotationId, listPageAnnotations } from '../../annotations/builders/find-annotation.ts';
 import type { Quad } from '../../pdf/geometry/quad.ts';
 import { growRect } from '../../pdf/geometry/rect.ts';
 import { hasName } from '../../pdf/objects/dict-entries.ts';
-import { visibleText } from './annotation-text.ts';
+import { visibleText, wholeText } from './annotation-text.ts';
 import { closeLetterSpacing } from './letter-spacing.ts';
 import { annotRect } from './redaction-marks.ts';
 
@@ -21,7 +21,9 @@ const SMALLEST = 0.5;
 
 export function typedTexts(doc: PDFDocument, pageIndex: number): TypedText[] {
   return listPageAnnotations(doc, pageIndex).flatMap(({ dict, ref }, index) => {
-    const text = closeLetterSpacing(visibleText(doc, dict));
+    // Marking a note's symbol removes its text, and nothing of the page.
+    const textOf = hasName(dict, 'Subtype', 'Text') ? wholeText : visibleText;
+    const text = closeLetterSpacing(textOf(doc, dict));
     const rect = annotRect(dict);
     // Some files have annotations without a place.
     if (!text.trim() || !rect || hasName(dict, 'Subtype', 'Redact')) return [];

@@ -62,6 +62,7 @@ function Hits({ found, onMark }: { found: Found; onMark: (hits: SensitiveHit[]) 
       <div role="status">
         <p className="text-label font-bold">{hits.length > 0 ? `${hits.length} Treffer` : 'Keine Treffer.'}</p>
         <Hint>{counts.join(', ')}</Hint>
+        <Hint>Nicht durchsucht: Anlagen, Metadaten und was Kommentare zu Markierungen sagen.</Hint>
       </div>
       {pagesWithoutText.length > 0 && (
         <Note tone="warn">
@@ -138,7 +139,7 @@ export function SearchSection({ doc, look }: DocumentProps & { look: MarkLook })
         </div>
         <TextAreaField
           label="Namen und Begriffe"
-          hint="Findet nur ganze Wörter: „Muster“ nicht in „Mustermann“."
+          hint="Findet nur ganze Wörter: „Müller“ weder in „Müllers“ noch in „Müllermann“. Jede Form braucht eine eigene Zeile."
           placeholder="Ein Begriff je Zeile…"
           autoComplete="off"
           spellCheck={false}
