@@ -40,6 +40,8 @@ interface DrawnGlyph {
   text: string;
   start: readonly [number, number];
   end: readonly [number, number];
+  /** Of hidden text: where the blank behind the letter ends. */
+  blankEnd?: readonly [number, number];
 }
 
 interface EngineGlyph {
@@ -59,7 +61,11 @@ interface TextState {
   horizontalScale: number;
   leading: number;
   rise: number;
+  renderMode: number;
 }
+
+/** Invisible, as text recognition lays it over the picture of a page. */
+const HIDDEN = 3;
 
 /** Walks through the engine's drawing operations and gives every glyph that is not a blank, in drawing order. */
 function drawnGlyphs(
@@ -78,6 +84,7 @@ function drawnGlyphs(
     horizontalScale: 1,
     leading: 0,
     rise: 0,
+    renderMode: 0,
   };
   let textMatrix = IDENTITY_MATRIX;
   let lineMatrix = IDENTITY_MATRIX;
@@ -99,7 +106,9 @@ function drawnGlyphs(
       }
       const start = place();
       advance(glyph.width * state.fontScale * state.fontSize);
+      const last = glyphs.at(-1);
       if (glyph.unicode.trim()) glyphs.push({ text: glyph.unicode, start, end: place() });
+      else if (last && state.renderMode === HIDDEN) last.blankEnd ??= place();
       advance(state.charSpacing + (glyph.isSpace ? state.wordSpacing : 0));
     }
   };
@@ -148,6 +157,9 @@ function drawnGlyphs(
       case OPS.setLeading:
         state.leading = args[0];
         break;
+      case OPS.setTextRenderingMode:
+        state.renderMode = args[0];
+        break;
       case OPS.setTextRise:
         state.rise = args[0];
         break;
@@ -185,7 +197,7 @@ function addLetterStops(items: readonly PageTextItem[], glyphs: readonly DrawnGl
       const found = stopsFrom(item, glyphs, first);
       if (!found) continue;
       next = found.next;
-      return { ...item, letterStops: found.stops };
+      return { ...item, letterStops: found.stops, wordReach: found.wordReach };
     }
     return item;
   });
@@ -196,13 +208,12 @@ function stopsFrom(
   item: PageTextItem,
   glyphs: readonly DrawnGlyph[],
   first: number,
-): { stops: number[]; next: number } | null {
+): { stops: number[]; next: number; wordReach?: number[] } | null {
   const [a, b, , , x, y] = item.transform;
   const scale = Math.hypot(a, b) || 1;
-  const share = ([px, py]: readonly [number, number]) => {
-    const along = ((px - x) * a + (py - y) * b) / scale;
-    return Math.min(1, Math.max(0, along / item.width));
-  };
+  const along = ([px, py]: readonly [number, number]) => ((px - x) * a + (py - y) * b) / scale;
+  const share = (place: readonly [number, number]) => Math.min(1, Math.max(0, along(place) / item.width));
+  const wordReach: number[] = [];
   const stops: number[] = [];
   let next = first;
   let end = 0;
@@ -215,8 +226,9 @@ function stopsFrom(
     if (!glyph || !item.str.startsWith(glyph.text, stops.length)) return null;
     const start = share(glyph.start);
     end = share(glyph.end);
+    if (glyph.blankEnd) wordReach[stops.length + glyph.text.length] = along(glyph.blankEnd) / item.width;
     // One glyph may stand for several characters, as in "ﬁ".
     for (let i = 0; i < glyph.text.length; i++) stops.push(start + ((end - start) * i) / glyph.text.length);
   }
-  return { stops: [...stops, 1], next };
+  return { stops: [...stops, 1], next, wordReach: wordReach.length > 0 ? wordReach : undefined };
 }

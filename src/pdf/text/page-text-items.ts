@@ -25,6 +25,11 @@ export interface PageTextItem {
    * Only measured items carry it (`measuredTextItems`).
    */
   letterStops?: readonly number[];
+  /**
+   * Only in measured items of hidden text: where the blank behind a word ends, by the position at which the word does.
+   * Much recognised text is as wide as its word in the picture only together with that blank.
+   */
+  wordReach?: readonly (number | undefined)[];
 }
 
 interface PageTextStyle {

@@ -2,7 +2,7 @@
 
 import type { Quad } from '../geometry/quad.ts';
 import type { PageTextItem } from './page-text-items.ts';
-import { textItemQuad } from './text-item-quad.ts';
+import { coveringQuad } from './text-item-quad.ts';
 
 export interface TextSpan {
   /** Offsets in the page's text; `end` is exclusive. */
@@ -37,6 +37,6 @@ export function rangeQuads({ spans }: PageText, start: number, end: number, padd
     .map((span) => {
       const from = Math.max(start, span.start) - span.start;
       const to = Math.min(end, span.end) - span.start;
-      return textItemQuad(span.item, from, to, padding);
+      return coveringQuad(span.item, from, to, padding);
     });
 }

@@ -9,19 +9,26 @@ import type { PageTextItem } from './page-text-items.ts';
  * share of the text size. Exact for measured items; for others the letters are taken to be as wide as in Helvetica.
  */
 export function textItemQuad(item: PageTextItem, start: number, end: number, padding = 0): Quad {
+  return quadBetween(item, letterStops(item)[start] ?? 0, letterStops(item)[end] ?? 1, padding);
+}
+
+/** The same, but over all that the word may take up in the picture beneath hidden text. */
+export function coveringQuad(item: PageTextItem, start: number, end: number, padding = 0): Quad {
+  const stops = letterStops(item);
+  return quadBetween(item, stops[start] ?? 0, Math.max(stops[end] ?? 1, item.wordReach?.[end] ?? 0), padding);
+}
+
+function quadBetween(item: PageTextItem, from: number, to: number, padding: number): Quad {
   const [a, b, c, d, x, y] = item.transform;
   const scale = Math.hypot(a, b) || 1;
   const [ux, uy] = [a / scale, b / scale];
   const size = Math.hypot(c, d) || item.height || scale;
-  const stops = letterStops(item);
-  let from = stops[start] ?? 0;
-  let to = stops[end] ?? 1;
   // The string is in reading order, the position is always that of the item's left end.
-  if (item.dir === 'rtl') [from, to] = [1 - to, 1 - from];
+  const [left, right] = item.dir === 'rtl' ? [1 - to, 1 - from] : [from, to];
 
   const corner = (along: number, above: number) => [x + along * ux - above * uy, y + along * uy + above * ux];
-  const first = item.width * from - size * padding;
-  const last = item.width * to + size * padding;
+  const first = item.width * left - size * padding;
+  const last = item.width * right + size * padding;
   const [top, bottom] = [0.92 * size, -0.24 * size];
   return [corner(first, top), corner(last, top), corner(first, bottom), corner(last, bottom)].flat() as Quad;
 }

@@ -33,5 +33,10 @@ export function closeLetterSpacing(text: string): string {
 export function closeItemSpacing(item: PageTextItem): PageTextItem {
   const blanks = needlessBlanks(item.str);
   if (blanks.size === 0) return item;
-  return { ...item, str: closeLetterSpacing(item.str), letterStops: withoutAt(letterStops(item), blanks) };
+  return {
+    ...item,
+    str: closeLetterSpacing(item.str),
+    letterStops: withoutAt(letterStops(item), blanks),
+    wordReach: item.wordReach && withoutAt(Array.from(item.wordReach), blanks),
+  };
 }

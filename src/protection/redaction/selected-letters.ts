@@ -6,7 +6,7 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import type { Quad } from '../../pdf/geometry/quad.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { textItemQuad } from '../../pdf/text/text-item-quad.ts';
+import { coveringQuad } from '../../pdf/text/text-item-quad.ts';
 import type { PageQuads, SelectedText } from '../../viewer/selection/selection-quads.ts';
 import { placedTextItems } from './placed-items.ts';
 
@@ -51,7 +51,7 @@ function quadsOf(texts: readonly SelectedText[], items: readonly PageTextItem[])
     before.setEnd(node, from);
     const start = before.toString().length;
     const end = start + to - from;
-    if (item.str.slice(start, end).trim()) quads.push(textItemQuad(item, start, end, MARGIN));
+    if (item.str.slice(start, end).trim()) quads.push(coveringQuad(item, start, end, MARGIN));
   }
   return quads.length > 0 ? joinQuads(quads) : undefined;
 }
