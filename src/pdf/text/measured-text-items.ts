@@ -40,6 +40,7 @@ interface DrawnGlyph {
   text: string;
   start: readonly [number, number];
   end: readonly [number, number];
+  isHidden: boolean;
   /** Of hidden text: where the blank behind the letter ends. */
   blankEnd?: readonly [number, number];
 }
@@ -106,9 +107,10 @@ function drawnGlyphs(
       }
       const start = place();
       advance(glyph.width * state.fontScale * state.fontSize);
+      const isHidden = state.renderMode === HIDDEN;
       const last = glyphs.at(-1);
-      if (glyph.unicode.trim()) glyphs.push({ text: glyph.unicode, start, end: place() });
-      else if (last && state.renderMode === HIDDEN) last.blankEnd ??= place();
+      if (glyph.unicode.trim()) glyphs.push({ text: glyph.unicode, start, end: place(), isHidden });
+      else if (last && isHidden) last.blankEnd ??= place();
       advance(state.charSpacing + (glyph.isSpace ? state.wordSpacing : 0));
     }
   };
@@ -230,5 +232,5 @@ function stopsFrom(
     // One glyph may stand for several characters, as in "ﬁ".
     for (let i = 0; i < glyph.text.length; i++) stops.push(start + ((end - start) * i) / glyph.text.length);
   }
-  return { stops: [...stops, 1], next, wordReach: wordReach.length > 0 ? wordReach : undefined };
+  return { stops: [...stops, 1], next, wordReach: glyphs[first].isHidden ? wordReach : undefined };
 }

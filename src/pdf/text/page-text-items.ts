@@ -26,8 +26,8 @@ export interface PageTextItem {
    */
   letterStops?: readonly number[];
   /**
-   * Only in measured items of hidden text: where the blank behind a word ends, by the position at which the word does.
-   * Much recognised text is as wide as its word in the picture only together with that blank.
+   * Only in measured items of hidden text, as recognition lays it over a picture: where the blank behind a word ends, by
+   * the position at which the word does. Much of it is as wide as its word in the picture only together with that blank.
    */
   wordReach?: readonly (number | undefined)[];
 }

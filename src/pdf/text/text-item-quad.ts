@@ -12,10 +12,20 @@ export function textItemQuad(item: PageTextItem, start: number, end: number, pad
   return quadBetween(item, letterStops(item)[start] ?? 0, letterStops(item)[end] ?? 1, padding);
 }
 
-/** The same, but over all that the word may take up in the picture beneath hidden text. */
+const PUNCTUATION = /[^\s\p{L}\p{N}]/u;
+
+/**
+ * The same, but over all that the word may take up in the picture beneath hidden text. There every letter is as wide as
+ * the next, so a word ends somewhere in the comma behind it.
+ */
 export function coveringQuad(item: PageTextItem, start: number, end: number, padding = 0): Quad {
+  const { str, wordReach } = item;
+  if (!wordReach) return textItemQuad(item, start, end, padding);
+  let [first, last] = [start, end];
+  while (first > 0 && PUNCTUATION.test(str[first - 1])) first--;
+  while (last < str.length && PUNCTUATION.test(str[last])) last++;
   const stops = letterStops(item);
-  return quadBetween(item, stops[start] ?? 0, Math.max(stops[end] ?? 1, item.wordReach?.[end] ?? 0), padding);
+  return quadBetween(item, stops[first] ?? 0, Math.max(stops[last] ?? 1, wordReach[last] ?? 0), padding);
 }
 
 function quadBetween(item: PageTextItem, from: number, to: number, padding: number): Quad {
