@@ -9,38 +9,54 @@ import type { PageTextItem } from './page-text-items.ts';
  * share of the text size. Exact for measured items; for others the letters are taken to be as wide as in Helvetica.
  */
 export function textItemQuad(item: PageTextItem, start: number, end: number, padding = 0): Quad {
-  return quadBetween(item, letterStops(item)[start] ?? 0, letterStops(item)[end] ?? 1, padding);
+  const stops = letterStops(item);
+  const margin = textSize(item) * padding;
+  return quadBetween(item, (stops[start] ?? 0) * item.width - margin, (stops[end] ?? 1) * item.width + margin);
 }
 
 const PUNCTUATION = /[^\s\p{L}\p{N}]/u;
+
+/** Above and below the baseline, as shares of the text size. */
+const LETTER_EDGES = [0.92, -0.24] as const;
+/** Recognition only guesses the size of the letters in the picture. */
+const PICTURE_EDGES = [1.1, -0.3] as const;
 
 /**
  * The same, but over all that the word may take up in the picture beneath hidden text. There every letter is as wide as
  * the next, so a word ends somewhere in the comma behind it.
  */
 export function coveringQuad(item: PageTextItem, start: number, end: number, padding = 0): Quad {
-  const { str, wordReach } = item;
+  const { str, wordReach, width } = item;
   if (!wordReach) return textItemQuad(item, start, end, padding);
   let [first, last] = [start, end];
   while (first > 0 && PUNCTUATION.test(str[first - 1])) first--;
   while (last < str.length && PUNCTUATION.test(str[last])) last++;
   const stops = letterStops(item);
-  return quadBetween(item, stops[first] ?? 0, Math.max(stops[last] ?? 1, wordReach[last] ?? 0), padding);
+  const margin = textSize(item) * padding;
+  // The blank's end is where the next word begins.
+  const right = Math.max((stops[last] ?? 1) * width + margin, (wordReach[last] ?? 0) * width);
+  return quadBetween(item, (stops[first] ?? 0) * width - margin, right, PICTURE_EDGES);
 }
 
-function quadBetween(item: PageTextItem, from: number, to: number, padding: number): Quad {
-  const [a, b, c, d, x, y] = item.transform;
+const textSize = ({ transform: [a, b, c, d], height }: PageTextItem) =>
+  Math.hypot(c, d) || height || Math.hypot(a, b) || 1;
+
+/** `first` and `last` are points from the item's start, in reading direction. */
+function quadBetween(
+  item: PageTextItem,
+  first: number,
+  last: number,
+  [above, below]: readonly number[] = LETTER_EDGES,
+): Quad {
+  const [a, b, , , x, y] = item.transform;
   const scale = Math.hypot(a, b) || 1;
   const [ux, uy] = [a / scale, b / scale];
-  const size = Math.hypot(c, d) || item.height || scale;
+  const size = textSize(item);
   // The string is in reading order, the position is always that of the item's left end.
-  const [left, right] = item.dir === 'rtl' ? [1 - to, 1 - from] : [from, to];
-
-  const corner = (along: number, above: number) => [x + along * ux - above * uy, y + along * uy + above * ux];
-  const first = item.width * left - size * padding;
-  const last = item.width * right + size * padding;
-  const [top, bottom] = [0.92 * size, -0.24 * size];
-  return [corner(first, top), corner(last, top), corner(first, bottom), corner(last, bottom)].flat() as Quad;
+  const [left, right] = item.dir === 'rtl' ? [item.width - last, item.width - first] : [first, last];
+  const corner = (along: number, up: number) => [x + along * ux - up * uy, y + along * uy + up * ux];
+  const [top, bottom] = [above * size, below * size];
+  return [corner(left, top), corner(right, top), corner(left, bottom), corner(right, bottom)].flat() as Quad;
 }
 
 /** The share of the item's width before each UTF-16 position; one entry more than the item's string is long. */

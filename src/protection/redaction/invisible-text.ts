@@ -14,6 +14,8 @@ import { isSlanted } from './slanted-text.ts';
 const HAIR = 0.5;
 /** What such a letter's box has to lose on every side, as a share of it. */
 const SLANTED_EDGE = 0.35;
+/** The same for hidden text, as a share of its size. */
+const HIDDEN_EDGE = 0.15;
 
 /** `touched` letters leave the text too, though they may still show: the line above a mark often reaches into it. */
 type Fate = 'kept' | 'touched' | 'covered';
@@ -25,8 +27,10 @@ export interface SortedItem {
 }
 
 /** The box around a slanted letter reaches far into its neighbours. */
-function letterBox(quad: Quad): Rect {
+function letterBox(quad: Quad, { wordReach, transform: [, , c, d] }: PageTextItem): Rect {
   const box = quadRect(quad);
+  // Marks on hidden text reach further up and down, into lines that stay.
+  if (wordReach && !isSlanted(quad)) return growRect(box, -HIDDEN_EDGE * Math.hypot(c, d));
   return isSlanted(quad) ? growRect(box, -SLANTED_EDGE * Math.min(box[2] - box[0], box[3] - box[1])) : box;
 }
 
@@ -44,7 +48,8 @@ export function sortLetters(items: readonly PageTextItem[], areas: readonly Rect
     const fates: Fate[] = [];
     for (const letter of item.str) {
       const start = fates.length;
-      const fate = near.length > 0 ? fateOf(letterBox(textItemQuad(item, start, start + letter.length)), near) : 'kept';
+      const fate =
+        near.length > 0 ? fateOf(letterBox(textItemQuad(item, start, start + letter.length), item), near) : 'kept';
       for (let unit = 0; unit < letter.length; unit++) fates.push(fate);
     }
     return { item, fates };
