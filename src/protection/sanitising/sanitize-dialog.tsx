@@ -6,6 +6,7 @@ import { FormDialog } from '../../ui/controls/form-dialog.tsx';
 import { notify } from '../../ui/notify.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
+import { CroppedTextNote } from './cropped-text-note.tsx';
 import { LostInvoiceNote } from './lost-invoice-note.tsx';
 import {
   DEFAULT_SANITIZE_OPTIONS,
@@ -63,6 +64,7 @@ export function SanitizeDialog({ doc, onClose }: DocumentProps & { onClose: () =
           bei „Anlagen“ bleibt sie.
         </LostInvoiceNote>
       )}
+      <CroppedTextNote doc={doc} />
     </FormDialog>
   );
 }

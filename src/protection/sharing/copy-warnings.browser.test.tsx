@@ -22,9 +22,18 @@ async function commented() {
   return savePdf(doc);
 }
 
+async function cropped() {
+  const doc = await loadPdf(await makeForm());
+  const page = doc.getPage(0);
+  page.drawText('Nur für uns', { x: 50, y: 10 });
+  page.setCropBox(0, 100, page.getWidth(), page.getHeight() - 100);
+  return savePdf(doc);
+}
+
 test.each([
   ['signed', () => makeForm({ signed: true }), /^Die Signaturen des Dokuments sind in der Kopie ungültig/],
   ['marked', marked, /^Im Dokument sind Schwärzungen markiert, aber nicht angewendet/],
+  ['cropped', cropped, /^Auf zugeschnittenen Seiten steht noch Text/],
   ['commented', commented, /^Die Kommentare des Dokuments bleiben in der Kopie lesbar/],
 ])('the copy of a %s document comes with its own warning alone', async (_, make, warning) => {
   const root = createRoot(document.body.appendChild(document.createElement('div')));

@@ -9,6 +9,7 @@ import { useLoaded } from '../../ui/use-loaded.ts';
 import { isSigned } from '../../workspace/documents/file-marks.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { redactionMarksOf } from '../redaction/panel/mark-commands.ts';
+import { CroppedTextNote } from '../sanitising/cropped-text-note.tsx';
 import { allAnnots } from '../sanitising/erase-annotations.ts';
 
 /** What they say stands on the page itself, or is no comment. */
@@ -19,7 +20,8 @@ const hasComments = (doc: PDFDocument) =>
     (annot) => !IN_SIGHT.includes(nameAt(annot, 'Subtype') ?? '') && decodePdfText(entryAt(annot, 'Contents')).trim(),
   );
 
-export function CopyWarnings({ doc: { bytes, password } }: DocumentProps) {
+export function CopyWarnings({ doc }: DocumentProps) {
+  const { bytes, password } = doc;
   const { value } = useLoaded(() => redactionMarksOf({ bytes, password }), [bytes, password]);
   const { value: isCommented } = useLoaded(
     () => pdfDocumentCache(bytes, password).then(hasComments),
@@ -43,6 +45,7 @@ export function CopyWarnings({ doc: { bytes, password } }: DocumentProps) {
           „Dokument bereinigen“ entfernt sie.
         </Note>
       )}
+      <CroppedTextNote doc={doc} />
     </>
   );
 }
