@@ -16,5 +16,9 @@ export const annotations: Contributions = {
   },
   editSections: { links: async () => (await import('./links/links-section.tsx')).LinksSection },
   everyViewParts: [async () => (await import('./attachments/page-attachments.ts')).PageAttachments],
+  draftEditors: {
+    comments: () => import('./comments/list/comment-drafts.ts'),
+    note: () => import('./comments/tools/note-draft.ts'),
+  },
   converters: { textBoxes: async () => (await import('./comments/tools/complete-text-boxes.ts')).completeTextBoxes },
 };

@@ -4,6 +4,7 @@ import type { Contributions } from '../workspace/tools/contributions.ts';
 
 export const checks: Contributions = {
   converters: { standards: async () => (await import('./true-claims.ts')).saveWithTrueClaims },
+  draftEditors: { altTexts: () => import('./accessibility/alt-text-drafts.ts') },
   panels: { a11y: async () => (await import('./accessibility/accessibility-panel.tsx')).AccessibilityPanel },
   propertySections: {
     pdfa: async () => (await import('./pdfa/pdfa-check-section.tsx')).PdfaCheckSection,

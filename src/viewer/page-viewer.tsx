@@ -43,6 +43,7 @@ import {
   type ViewerPosition,
 } from './page-view/viewer-position.ts';
 import { createViewer } from './page-view/viewer-setup.ts';
+import { typeOnInTextBox } from './page-view/writing-text-boxes.ts';
 import { PlacementModeController } from './placing/placement-mode-controller.tsx';
 import {
   type EditorManager,
@@ -216,8 +217,9 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
       if (active !== before.active && document.activeElement === container) container.blur();
     });
 
-    const dropFinisher = registerInputFinisher((proxy) => {
-      if (viewer.pdfDocument === proxy) entry.editor?.endCurrentEditing();
+    const dropFinisher = registerInputFinisher((proxy, typingGoesOn) => {
+      if (viewer.pdfDocument !== proxy || !entry.editor) return;
+      if (!typingGoesOn || !typeOnInTextBox(entry.editor)) entry.editor.endCurrentEditing();
     });
 
     let frameRequest = 0;

@@ -8,7 +8,7 @@ import { createStore } from '../../ui/create-store.ts';
 import { notify } from '../../ui/notify.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
-import { registerDraftEditor } from '../../workspace/documents/open-drafts.ts';
+import { noteDraft, registerDraftEditor } from '../../workspace/documents/open-drafts.ts';
 import { type FigureEntry, listFigures, setFigureAlts } from './figures.ts';
 
 /** By the `ref` of their figures. */
@@ -21,6 +21,7 @@ const draftsOf = (id: string): Drafts => altTextStore.getState().drafts[id] ?? {
 function keepDrafts(id: string, texts: [ref: string, text: string][]): void {
   const { [id]: _, ...others } = altTextStore.getState().drafts;
   altTextStore.setState({ drafts: texts.length > 0 ? { ...others, [id]: Object.fromEntries(texts) } : others });
+  noteDraft(id);
 }
 
 export function typeAltText(id: string, { ref, alt }: FigureEntry, text: string): void {
@@ -51,4 +52,11 @@ export async function saveAltTexts(id: string): Promise<void> {
   );
 }
 
-registerDraftEditor({ isTyping, write: saveAltTexts, discard: (id) => keepDrafts(id, []) });
+registerDraftEditor({
+  name: 'altTexts',
+  record: (id) => altTextStore.getState().drafts[id],
+  reopen: (id, drafts) => keepDrafts(id, Object.entries(drafts as Drafts)),
+  isTyping,
+  write: saveAltTexts,
+  discard: (id) => keepDrafts(id, []),
+});

@@ -61,12 +61,20 @@ export async function installBytes(
   }, OLD_DOCUMENT_STAYS);
 }
 
+type ReadableDocument = Pick<OpenDocument, 'bytes' | 'proxy' | 'password'>;
+
 /**
  * The document's bytes with the input that still waits in the engine; what is half drawn is finished first. Without such
  * input, the record's own array.
  */
-export function currentBytes(record: Pick<OpenDocument, 'bytes' | 'proxy' | 'password'>): Promise<Uint8Array> {
+export function currentBytes(record: ReadableDocument): Promise<Uint8Array> {
   finishInput(record.proxy);
+  return bytesWithInput(record);
+}
+
+/** The same for those who only hand the document out: whoever writes in a text box goes on in it. */
+export function bytesWhileTyping(record: ReadableDocument): Promise<Uint8Array> {
+  finishInput(record.proxy, true);
   return bytesWithInput(record);
 }
 

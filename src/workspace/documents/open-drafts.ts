@@ -3,6 +3,9 @@
  * closes a document has it written first. After a crash the editors open again with what was typed.
  */
 
+import type { Store } from '../../ui/create-store.ts';
+import { contributed } from '../tools/contributed.ts';
+
 interface DraftEditor {
   /** Whether something was typed into this document that would be lost. */
   isTyping: (documentId: string) => boolean;
@@ -50,6 +53,7 @@ export function draftRecords(documentId: string): DraftRecords | null {
 export function reopenDrafts(documentId: string, records: DraftRecords): void {
   waiting.set(documentId, records);
   for (const editor of editors) reopenIn(editor, documentId, records);
+  for (const name of Object.keys(records)) contributed.draftEditors[name]?.().catch(console.error);
 }
 
 const listeners = new Set<(documentId: string) => void>();
@@ -57,6 +61,13 @@ const listeners = new Set<(documentId: string) => void>();
 /** Editors call it whenever what is being typed has changed. */
 export function noteDraft(documentId: string): void {
   for (const listener of listeners) listener(documentId);
+}
+
+/** For editors whose drafts lie in a store by document id. */
+export function noteDraftsIn(store: Store<Record<string, unknown>>): void {
+  store.subscribe((drafts, before) => {
+    for (const documentId of Object.keys(drafts)) if (drafts[documentId] !== before[documentId]) noteDraft(documentId);
+  });
 }
 
 export function onDraftChange(listener: (documentId: string) => void): void {

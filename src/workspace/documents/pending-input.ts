@@ -11,6 +11,7 @@ import { currentAuthor } from '../settings/settings.ts';
 import { contributed } from '../tools/contributed.ts';
 import { documentStore, getDocument, type OpenDocument } from './document-store.ts';
 import { hasByteRange } from './file-marks.ts';
+import { noteDraft } from './open-drafts.ts';
 
 /** The part of the engine's store that its types leave out. */
 interface EngineStorage extends Iterable<[string, StoredEntry]> {
@@ -139,6 +140,7 @@ export function trackFormEdits(id: string, proxy: PDFDocumentProxy): void {
   storage.onSetModified = () => {
     // The engine reports only the first change after a reset.
     storage.resetModified();
+    noteDraft(id);
     if (checking) return;
     checking = true;
     queueMicrotask(check);
@@ -162,19 +164,39 @@ export function currentInput(proxy: PDFDocumentProxy): InputState {
   return new Map(realInput(proxy));
 }
 
-const finishers = new Set<(proxy: PDFDocumentProxy) => void>();
+type FinishInput = (proxy: PDFDocumentProxy, typingGoesOn: boolean) => void;
+
+/** Entries of form fields by their keys, for another engine document of the same file. */
+export type FieldEntries = [key: string, entry: object][];
+
+/** An XFA form names its fields anew each time it is opened, so it gives none. */
+export function enteredFields(proxy: PDFDocumentProxy): FieldEntries {
+  if (proxy.isPureXfa) return [];
+  return [...currentInput(proxy)].filter(([key]) => !isDrawingKey(key)).map(([key, text]) => [key, JSON.parse(text)]);
+}
+
+/** Has to come before a view shows the document. */
+export function enterFields(proxy: PDFDocumentProxy, fields: FieldEntries): void {
+  for (const [key, entry] of fields) storageOf(proxy).setValue(key, entry);
+}
+
+const finishers = new Set<FinishInput>();
 
 /**
- * Views register how they end a drawing or a note that is still being made: it reaches the engine's store only then.
+ * Views register how they end a drawing or a text box that is still being made: it reaches the engine's store only then.
  * Gives the way to take that back.
  */
-export function registerInputFinisher(finish: (proxy: PDFDocumentProxy) => void): () => void {
+export function registerInputFinisher(finish: FinishInput): () => void {
   finishers.add(finish);
   return () => finishers.delete(finish);
 }
 
-export function finishInput(proxy: PDFDocumentProxy): void {
-  for (const finish of finishers) finish(proxy);
+/**
+ * With `typingGoesOn` a text box hands over what it holds and stays open. Only for those who leave the document as it is:
+ * in a new version, what is typed later would become a second box.
+ */
+export function finishInput(proxy: PDFDocumentProxy, typingGoesOn = false): void {
+  for (const finish of finishers) finish(proxy, typingGoesOn);
 }
 
 /**
@@ -245,7 +267,12 @@ export async function bytesWithInput({
   return written;
 }
 
-let carriedDrawings = 0;
+let addedDrawings = 0;
+
+/** `drawing` is as the engine would save it. No view shows it before it is written into the bytes. */
+export function addDrawing(proxy: PDFDocumentProxy, drawing: object): void {
+  storageOf(proxy).setValue(`${EDITOR_PREFIX}added_${addedDrawings++}`, drawing);
+}
 
 /**
  * Copies what was entered since the state `before` into another engine document of the same file. Field ids are object
@@ -264,7 +291,7 @@ export function carryPendingInput(before: InputState, from: PDFDocumentProxy, to
   for (const key of [...changed, ...setBack]) {
     const entry = entries.get(key);
     const drawing = entry?.serialize ? drawings?.get(key) : undefined;
-    if (drawing) storageOf(to).setValue(`${EDITOR_PREFIX}carried_${carriedDrawings++}`, drawing);
+    if (drawing) addDrawing(to, drawing);
     else if (entry && !entry.serialize) storageOf(to).setValue(keyInNew(key), { ...entry });
   }
   return drawings !== null;

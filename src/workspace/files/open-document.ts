@@ -14,7 +14,7 @@ import {
   type OpenDocument,
 } from '../documents/document-store.ts';
 import { containsKey } from '../documents/file-marks.ts';
-import { trackFormEdits } from '../documents/pending-input.ts';
+import { enterFields, type FieldEntries, trackFormEdits } from '../documents/pending-input.ts';
 import { settingsStore } from '../settings/settings.ts';
 import { loadConverter } from '../tools/contributed.ts';
 import type { SidebarPanelId, ToolId } from '../tools/tool-id.ts';
@@ -31,6 +31,8 @@ export interface OpenOptions {
   /** A document that comes back after a crash keeps its id, and so its record on the device. */
   id?: string;
   recentId?: string;
+  /** What was typed into the form and isn't in the bytes. */
+  fields?: FieldEntries;
   /** Another document stays in front. */
   behind?: boolean;
   /** For plain bytes made from a protected document: saving encrypts them, and until then the device keeps no copy. */
@@ -122,6 +124,7 @@ export async function openDocumentBytes(
     page: 1,
     split: null,
   };
+  if (options.fields) enterFields(proxy, options.fields);
   documentStore.getState().add(record, behind);
   trackFormEdits(id, proxy);
   if (tool !== 'invoice') void announceEmbeddedInvoice(id, proxy);

@@ -27,6 +27,7 @@ const frame: Contributions = {
     account: async () => (await import('../account/account-dialog.tsx')).AccountDialog,
     about: async () => (await import('./window/about-dialog.tsx')).AboutDialog,
   },
+  draftEditors: { properties: () => import('./document/property-drafts.ts') },
   sidebarPanels: { versions: async () => (await import('./document/versions-panel.tsx')).VersionsPanel },
   headerParts: [async () => (await import('../account/account-button.tsx')).AccountButton],
   converters: { serverFiles: async () => (await import('../cloud/reach-cloud-file.ts')).reachCloudFile },

@@ -17,8 +17,8 @@ import './document/document-workspace.tsx';
 
 /** The browser asks before the page goes while work would be lost. */
 function guardUnsavedWork(event: BeforeUnloadEvent) {
-  // A text box or a drawing counts only once it is ended.
-  for (const { proxy } of documentStore.getState().docs) finishInput(proxy);
+  // A drawing counts only once it is ended.
+  for (const { proxy } of documentStore.getState().docs) finishInput(proxy, true);
   if (!hasUnsavedWork() && !hasWorkInDialog()) return;
   saveSessionNow();
   event.preventDefault();

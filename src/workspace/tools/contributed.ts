@@ -7,7 +7,10 @@ import type { Contributions, ListPlaces, LoadView, NamedPlaces } from './contrib
 
 type Contributed = {
   [Place in keyof NamedPlaces]: { [Name in keyof NamedPlaces[Place]]?: ComponentType<NamedPlaces[Place][Name]> };
-} & { [Place in keyof ListPlaces]: ComponentType<ListPlaces[Place]>[] } & { converters: Partial<Converters> };
+} & { [Place in keyof ListPlaces]: ComponentType<ListPlaces[Place]>[] } & {
+  converters: Partial<Converters>;
+  draftEditors: Record<string, () => Promise<unknown>>;
+};
 
 export const contributed: Contributed = {
   panels: {},
@@ -23,6 +26,7 @@ export const contributed: Contributed = {
   mainViewParts: [],
   everyViewParts: [],
   converters: {},
+  draftEditors: {},
 };
 
 /** Fails where the frame hasn't listed the tools, as in a test of one floor. */
@@ -35,8 +39,9 @@ export function loadConverter<Name extends keyof Converters>(name: Name): Return
 /** The frame catches their failures itself, and offers to close them. Any other view that fails is left out. */
 const FRAMED_PLACES = ['panels', 'mainViews', 'dialogs'];
 
-export function contribute({ converters, ...places }: Contributions): void {
+export function contribute({ converters, draftEditors, ...places }: Contributions): void {
   Object.assign(contributed.converters, converters);
+  Object.assign(contributed.draftEditors, draftEditors);
   for (const [place, entries] of Object.entries(places)) {
     const late = FRAMED_PLACES.includes(place) ? lateView : latePart;
     const views: object = contributed[place as keyof typeof places];

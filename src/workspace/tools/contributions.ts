@@ -71,4 +71,6 @@ export type Contributions = {
 } & { [Place in keyof ListPlaces]?: LoadView<ListPlaces[Place]>[] } & {
   /** For opening and saving files of other kinds. */
   converters?: Partial<Converters>;
+  /** By the names of their records: loads what registers an editor, whose text has come back after a crash. */
+  draftEditors?: Record<string, () => Promise<unknown>>;
 };

@@ -1,11 +1,26 @@
 import { afterEach, expect, test } from 'vitest';
+import { toastStore } from '../../../ui/notify.ts';
 import { documentStore, getDocument } from '../../../workspace/documents/document-store.ts';
 import { makeForm } from '../../../workspace/documents/fixtures/form.ts';
 import { hasDraft, writeDrafts } from '../../../workspace/documents/open-drafts.ts';
 import { openDocumentBytes } from '../../../workspace/files/open-document.ts';
-import { addComment } from '../comment-commands.ts';
+import { addComment, deleteComment } from '../comment-commands.ts';
 import { listComments } from '../list-comments.ts';
 import { keepCommentDraft } from './comment-drafts.ts';
+
+test('a reply to a comment that is gone is handed back once', async () => {
+  const id = (await openDocumentBytes('Vertrag.pdf', await makeForm()))!;
+  await addComment(id, 1, [100, 700], 'Stimmt das?');
+  const [comment] = await listComments(getDocument(id)!.proxy);
+  keepCommentDraft(id, { mode: 'reply', text: 'Ja, seit Mai', comment });
+  await deleteComment(id, comment);
+  toastStore.setState({ toasts: [] });
+  for (const _ of [1, 2]) await writeDrafts(id);
+  expect(hasDraft(id)).toBe(false);
+  expect(toastStore.getState().toasts.map(({ tone, text }) => [tone, text.includes('„Ja, seit Mai“')])).toEqual([
+    ['info', true],
+  ]);
+});
 
 afterEach(() => documentStore.setState({ docs: [], active: null }));
 

@@ -3,10 +3,13 @@
  * and saving or closing the document writes them first.
  */
 
-import { registerDraftEditor } from '../../../workspace/documents/open-drafts.ts';
+import { notify } from '../../../ui/notify.ts';
+import { getDocument, showPanel } from '../../../workspace/documents/document-store.ts';
+import { noteDraftsIn, registerDraftEditor } from '../../../workspace/documents/open-drafts.ts';
 import { createToolState } from '../../../workspace/documents/tool-state.ts';
 import { replyToComment, rewriteComment } from '../comment-commands.ts';
-import type { CommentItem } from '../comment-item.ts';
+import { type CommentItem, inThreadOrder } from '../comment-item.ts';
+import { listComments } from '../list-comments.ts';
 
 export interface CommentDraft {
   mode: 'edit' | 'reply';
@@ -47,10 +50,36 @@ const typedDrafts = (documentId: string) =>
     ({ mode, text, comment }) => text.trim() && (mode === 'reply' || text !== comment.contents),
   );
 
+/** Its form is out of sight with the comment, so the person gets the text back another way. */
+function handBack(documentId: string, { text, comment }: CommentDraft): void {
+  dropCommentDraft(documentId, comment.id);
+  notify.lasting(`Der Kommentar, zu dem du etwas geschrieben hast, ist nicht mehr da. Dein Text: „${text.trim()}“`, {
+    label: 'Text kopieren',
+    run: () => void navigator.clipboard.writeText(text.trim()).catch(console.error),
+  });
+}
+
+async function writeCommentDrafts(documentId: string): Promise<void> {
+  for (const draft of typedDrafts(documentId)) {
+    const record = getDocument(documentId);
+    if (!record) return;
+    const listed = inThreadOrder(await listComments(record.proxy)).find(({ id }) => id === draft.comment.id);
+    // Its page may have been moved since the form opened.
+    if (listed) await saveCommentDraft(documentId, { ...draft, comment: listed });
+    else handBack(documentId, draft);
+  }
+}
+
+noteDraftsIn(commentDraftsStore);
+
 registerDraftEditor({
-  isTyping: (documentId) => typedDrafts(documentId).length > 0,
-  write: async (documentId) => {
-    for (const draft of typedDrafts(documentId)) await saveCommentDraft(documentId, draft);
+  name: 'comments',
+  record: (documentId) => typedDrafts(documentId).length > 0 && draftsOf(documentId),
+  reopen: (documentId, drafts) => {
+    commentDraftsStore.setState({ [documentId]: drafts as Drafts });
+    showPanel(documentId, 'comments');
   },
+  isTyping: (documentId) => typedDrafts(documentId).length > 0,
+  write: writeCommentDrafts,
   discard: (documentId) => commentDraftsStore.setState({ [documentId]: undefined }),
 });

@@ -26,9 +26,9 @@ function drawDragged(documentId: string, { tool, pen, width, fill, opacity }: Pl
   );
 }
 
-export function placeNote(documentId: string, { page, start }: PlacePick, contents: string): void {
+export function placeNote(documentId: string, { page, start }: PlacePick, contents: string) {
   const style = { color: NOTE_COLOR, contents, author: currentAuthor() };
-  void editComments(documentId, 'Notiz', (doc) => addStickyNote(doc, page - 1, start, style));
+  return editComments(documentId, 'Notiz', (doc) => addStickyNote(doc, page - 1, start, style));
 }
 
 /** Null for the tools that place nothing. A note first needs its text, which `askForNote` sees to. */

@@ -1,6 +1,6 @@
 /** "Kommentieren": the tools, their settings, change suggestions and the review round. */
 
-import { useState } from 'react';
+import { useCallback } from 'react';
 import { FormDialog } from '../../../ui/controls/form-dialog.tsx';
 import { Hint } from '../../../ui/controls/hint.tsx';
 import { PanelSection } from '../../../ui/controls/panel-section.tsx';
@@ -11,45 +11,49 @@ import type { PlacePick } from '../../../viewer/placing/placement-mode.ts';
 import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
 import { ReviewSection } from '../../review/review-section.tsx';
 import { SuggestChangeSection } from '../../review/suggest-change-section.tsx';
-import { placeNote } from './comment-placement.ts';
 import { commentToolStore } from './comment-tool-store.ts';
 import { COMMENT_TOOLS, commentTool } from './comment-tools.ts';
+import { dropNoteDraft, noteDraftStore, saveNoteDraft } from './note-draft.ts';
 import { ToolSettings } from './tool-settings.tsx';
 import { useCommentTool } from './use-comment-tool.ts';
 
-function NoteDialog({ onSubmit, onClose }: { onSubmit: (text: string) => void; onClose: () => void }) {
-  const [text, setText] = useState('');
-  const submit = () => {
-    onClose();
-    onSubmit(text.trim());
-  };
+function NoteDialog({ documentId }: { documentId: string }) {
+  const draft = noteDraftStore((drafts) => drafts[documentId]);
+  if (!draft) return null;
+  const { place, text } = draft;
   return (
     <FormDialog
       width="sm"
       title="Notiz"
       submitLabel="Notiz setzen"
       canSubmit={text.trim() !== ''}
-      onSubmit={submit}
-      onClose={onClose}
+      onSubmit={() => void saveNoteDraft(documentId)}
+      onClose={() => dropNoteDraft(documentId)}
     >
-      <TextAreaField label="Text" rows={5} value={text} onChange={({ target }) => setText(target.value)} />
+      <TextAreaField
+        label="Text"
+        rows={5}
+        value={text}
+        onChange={({ target }) => noteDraftStore.setState({ [documentId]: { place, text: target.value } })}
+      />
     </FormDialog>
   );
 }
 
 function Tools({ doc }: DocumentProps) {
   const { tool, set } = commentToolStore();
-  const [notePlace, setNotePlace] = useState<PlacePick>();
-  useCommentTool(doc, setNotePlace);
+  const askForNote = useCallback(
+    (place: PlacePick) => noteDraftStore.setState({ [doc.id]: { place, text: '' } }),
+    [doc.id],
+  );
+  useCommentTool(doc, askForNote);
   const { hint } = commentTool(tool);
   return (
     <PanelSection>
       <ToolTiles label="Kommentarwerkzeug" tools={COMMENT_TOOLS} value={tool} onChange={(id) => set({ tool: id })} />
       {hint && <Hint>{hint}</Hint>}
       <ToolSettings />
-      {notePlace && (
-        <NoteDialog onSubmit={(text) => placeNote(doc.id, notePlace, text)} onClose={() => setNotePlace(undefined)} />
-      )}
+      <NoteDialog documentId={doc.id} />
     </PanelSection>
   );
 }

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { textOf, typeInto } from '../fixtures/form.ts';
 import { openWindow, type ProgramWindow } from '../fixtures/window.ts';
+import { enteredFields } from '../pending-input.ts';
 
 // Each window loads the program anew.
 vi.setConfig({ testTimeout: 90_000 });
@@ -121,6 +122,29 @@ test('a page that is closed right after an edit asks and starts writing; even a 
   const b = await startWindow(profile, { lockDelay: 2100 });
   expect(pagesOf(b)).toEqual(['Antrag.pdf: 2']);
   expect(await textOf(b.documentStore.getState().docs[0].proxy, 'name')).toBe('Grace');
+  b.kill();
+});
+
+test('what is typed into a form outlives a crash before the document could be written with it', async () => {
+  const profile = crypto.randomUUID();
+  const a = await startWindow(profile);
+  const id = (await a.openDocumentBytes('Antrag.pdf', await a.makeForm(), { dirty: true }))!;
+  await a.saveSession();
+  const { prototype } = a.DeviceValues;
+  const { put } = prototype;
+  const draftKept = new Promise<void>((done) => {
+    vi.spyOn(prototype, 'put').mockImplementation(function (this: IDBObjectStore, value, key) {
+      if (key === `session:${id}`) throw new DOMException('Busy', 'AbortError');
+      const request = put.call(this, value, key);
+      if (key === `draft:${id}`) this.transaction.addEventListener('complete', () => done());
+      return request;
+    });
+  });
+  await typeInto(a.documentStore.getState().docs[0].proxy, 'name', 'Grace');
+  await draftKept;
+  a.kill();
+  const b = await startWindow(profile);
+  expect(enteredFields(b.documentStore.getState().docs[0].proxy)).toEqual([[expect.any(String), { value: 'Grace' }]]);
   b.kill();
 });
 

@@ -13,9 +13,10 @@ import { hasFormInput } from '../pending-input.ts';
 import { holdDocument } from './hold-document.ts';
 import {
   DRAFT_PREFIX,
+  type KeptDraft,
   keepDraft,
   markAsKept,
-  reopenKeptDraft,
+  reopenDraft,
   SESSION_PREFIX,
   type SessionRecord,
   saveSession,
@@ -43,11 +44,14 @@ async function restoreDocument(id: string): Promise<boolean> {
   const record = await storeGet<SessionRecord>(SESSION_PREFIX + id);
   if (!record) return false;
   const { name, recentId } = record;
+  const draft = await storeGet<KeptDraft>(DRAFT_PREFIX + id);
+  const fields = draft?.fields;
   const bytes = 'arrayBuffer' in record.bytes ? new Uint8Array(await record.bytes.arrayBuffer()) : record.bytes;
   try {
-    if (!(await openDocumentBytes(name, bytes, { id, handle: fileOf(record), recentId, dirty: true }))) return false;
-    markAsKept(getDocument(id)!);
-    await reopenKeptDraft(id);
+    const options = { id, handle: fileOf(record), recentId, dirty: true, fields };
+    if (!(await openDocumentBytes(name, bytes, options))) return false;
+    if (!fields?.length) markAsKept(getDocument(id)!);
+    if (draft) reopenDraft(id, draft);
     return true;
   } catch (error) {
     console.error(error);

@@ -8,12 +8,14 @@ import { blobInPieces } from '../../../formats/large-blob.ts';
 import { notify } from '../../../ui/notify.ts';
 import { type KeptFile, keptFile } from '../../files/kept-file.ts';
 import { settingsStore } from '../../settings/settings.ts';
-import { storeDelete, storeGet, storePut } from '../device-store.ts';
+import { storeDelete, storePut } from '../device-store.ts';
 import { documentStore, getDocument, isConfidential, type OpenDocument } from '../document-store.ts';
 import { type DraftRecords, draftRecords, hasDraft, openFinding, reopenDrafts } from '../open-drafts.ts';
 import {
   bytesWithInput,
   changeKey,
+  enteredFields,
+  type FieldEntries,
   hasFormInput,
   hasUnsavedInput,
   inputKey,
@@ -22,8 +24,15 @@ import {
 
 export const SESSION_PREFIX = 'session:';
 
-/** What is being typed onto the pages of a document, beside its record: it changes with every word. */
+/** What is being typed into a document, beside its record: it changes with every word. */
 export const DRAFT_PREFIX = 'draft:';
+
+export interface KeptDraft {
+  /** Open editors. */
+  texts?: DraftRecords;
+  /** Form fields, which take their time to get into the record's bytes. */
+  fields?: FieldEntries;
+}
 
 export interface SessionRecord extends KeptFile {
   name: string;
@@ -46,8 +55,8 @@ const BLOB_FROM = 8 * 1024 * 1024;
 const written = new Map<string, string>();
 /** Document id to the time from which typed input is written again. */
 const inputDueAt = new Map<string, number>();
-/** Documents with a draft on the device. */
-const drafted = new Set<string>();
+/** Documents with a draft on the device, and when it was written. */
+const drafted = new Map<string, number>();
 
 const isUnsaved = (record: OpenDocument) => record.dirty || hasUnsavedInput(record);
 
@@ -122,20 +131,24 @@ export async function keepBeforeSaving(record: OpenDocument, bytes: Uint8Array):
 
 const versionOf = (key: string | undefined) => key?.split(':', 1)[0];
 
-async function saveSessionRecord(record: OpenDocument): Promise<void> {
+/** True when the device has everything that the document held at the start. */
+async function saveSessionRecord(record: OpenDocument): Promise<boolean> {
   const { id, version } = record;
   const last = written.get(id);
-  if (last === changeKey(record)) return;
+  if (last === changeKey(record)) return true;
   const onlyInput = versionOf(last) === String(version);
-  if (onlyInput && hasFormInput(record) && Date.now() < (inputDueAt.get(id) ?? 0)) return;
+  if (onlyInput && hasFormInput(record) && Date.now() < (inputDueAt.get(id) ?? 0)) return false;
   const start = Date.now();
   // Without finishing what is being drawn right now.
   const bytes = await bytesWithInput(record);
   // Changed meanwhile: that change has asked for a pass of its own, and an older state must not be stored last.
-  if (getDocument(id)?.version !== version) return;
-  await putRecord(record, bytes, keyOf(record, bytes));
-  if (bytes === record.bytes) return;
-  inputDueAt.set(id, start + Math.min(LONGEST_INPUT_PAUSE, INPUT_PAUSE_FACTOR * (Date.now() - start)));
+  if (getDocument(id)?.version !== version) return false;
+  const key = keyOf(record, bytes);
+  await putRecord(record, bytes, key);
+  if (bytes !== record.bytes) {
+    inputDueAt.set(id, start + Math.min(LONGEST_INPUT_PAUSE, INPUT_PAUSE_FACTOR * (Date.now() - start)));
+  }
+  return written.get(id) === key;
 }
 
 /**
@@ -154,24 +167,37 @@ const keptDocuments = () => documentStore.getState().docs.filter(shouldKeepLocal
 /** Text that is being typed is kept at once; it goes only after the document holds it. */
 export async function keepDraft(id: string): Promise<void> {
   const record = getDocument(id);
-  const drafts = record && shouldKeepLocally(record) ? draftRecords(id) : null;
-  if (!drafts) return;
-  drafted.add(id);
-  await storePut(DRAFT_PREFIX + id, drafts);
+  if (!record || !shouldKeepLocally(record)) return;
+  const texts = draftRecords(id) ?? undefined;
+  const fields = enteredFields(record.proxy);
+  if (!texts && fields.length === 0) return;
+  drafted.set(id, Date.now());
+  await storePut(DRAFT_PREFIX + id, { texts, fields } satisfies KeptDraft);
 }
 
 /** After its document came back. */
-export async function reopenKeptDraft(id: string): Promise<void> {
-  const drafts = await storeGet<DraftRecords>(DRAFT_PREFIX + id);
-  if (!drafts) return;
-  drafted.add(id);
-  reopenDrafts(id, drafts);
+export function reopenDraft(id: string, { texts = {} }: KeptDraft): void {
+  drafted.set(id, Date.now());
+  reopenDrafts(id, texts);
 }
 
-async function dropOldDrafts(): Promise<void> {
-  const old = [...drafted].filter((id) => !getDocument(id) || !hasDraft(id));
-  for (const id of old) drafted.delete(id);
-  await Promise.all(old.map((id) => storeDelete(DRAFT_PREFIX + id)));
+async function dropDraft(id: string): Promise<void> {
+  drafted.delete(id);
+  await storeDelete(DRAFT_PREFIX + id);
+}
+
+const isLeft = (id: string) => {
+  const record = getDocument(id);
+  return !record || !shouldKeepLocally(record);
+};
+
+async function keepDocument(record: OpenDocument): Promise<void> {
+  const { id } = record;
+  const start = Date.now();
+  const isTyping = hasDraft(id);
+  // A text that has gone into the document stays a draft until the document's record holds it.
+  const isComplete = (await saveSessionRecord(record)) && !isTyping && !hasDraft(id);
+  if (isComplete && (drafted.get(id) ?? start) < start) await dropDraft(id);
 }
 
 /** Removes the records of documents that were saved, closed, or may no longer be kept. */
@@ -186,13 +212,13 @@ async function runPass(): Promise<void> {
   for (const { id } of keptDocuments()) {
     const record = getDocument(id);
     try {
-      if (record && shouldKeepLocally(record)) await saveSessionRecord(record);
+      if (record && shouldKeepLocally(record)) await keepDocument(record);
     } catch (error) {
       // The engine could not write the input; the other documents go on.
       console.error(error);
     }
   }
-  await dropOldDrafts().catch(console.error);
+  await Promise.all([...drafted.keys()].filter(isLeft).map(dropDraft)).catch(console.error);
 }
 
 let passes: Promise<void> = Promise.resolve();

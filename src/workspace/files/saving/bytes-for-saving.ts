@@ -4,7 +4,7 @@ import { originalOf } from '../../../pdf/encryption/original-file.ts';
 import { isCertificateProtection, type Protection } from '../../../pdf/encryption/protection-record.ts';
 import { PasswordError, PdfError } from '../../../pdf/pdf-error.ts';
 import type { OpenDocument } from '../../documents/document-store.ts';
-import { confirmSignedChange, currentBytes } from '../../documents/edit-document.ts';
+import { bytesWhileTyping, confirmSignedChange } from '../../documents/edit-document.ts';
 import { hasByteRange } from '../../documents/file-marks.ts';
 import { isEncrypted, withoutEncryption } from '../../documents/plain-bytes.ts';
 import { loadConverter } from '../../tools/contributed.ts';
@@ -32,7 +32,7 @@ async function withoutRestrictions(bytes: Uint8Array, password?: string): Promis
 const acceptedFor = new WeakMap<Uint8Array, Protection | 'none'>();
 
 /**
- * Applies the document's protection to bytes that `currentBytes` gave. Null when that would break signatures and the
+ * Applies the document's protection to bytes that hold what was typed. Null when that would break signatures and the
  * person declines. A signed file that is still in its own encryption stays as it is.
  */
 export async function protectForSaving(record: OpenDocument, bytes: Uint8Array): Promise<Uint8Array | null> {
@@ -56,17 +56,17 @@ export async function protectForSaving(record: OpenDocument, bytes: Uint8Array):
 
 /** Null when the person declines to break a signature. */
 export async function bytesForSaving(record: OpenDocument): Promise<Uint8Array | null> {
-  return protectForSaving(record, await currentBytes(record));
+  return protectForSaving(record, await bytesWhileTyping(record));
 }
 
 /** For tools that take open documents as they take files. A protection that the person has removed is gone from them. */
 export async function bytesAsFile(record: OpenDocument): Promise<Uint8Array> {
-  const bytes = await currentBytes(record);
+  const bytes = await bytesWhileTyping(record);
   const isRemoved = record.password !== undefined && !record.protection;
   return isRemoved ? withoutEncryption(bytes, record.password) : bytes;
 }
 
 /** What the person sees, without any encryption: the platform's print frame could not ask for a password. */
 export async function bytesForPrinting(record: OpenDocument): Promise<Uint8Array> {
-  return withoutRestrictions(await currentBytes(record), record.password);
+  return withoutRestrictions(await bytesWhileTyping(record), record.password);
 }

@@ -6,7 +6,7 @@ import { notify } from '../../../ui/notify.ts';
 import { askConfirm } from '../../../ui/prompt-store.ts';
 import { documentStore, getDocument, type OpenDocument } from '../../documents/document-store.ts';
 import { GivenUpError, runDocumentTask } from '../../documents/document-task.ts';
-import { currentBytes } from '../../documents/edit-document.ts';
+import { bytesWhileTyping } from '../../documents/edit-document.ts';
 import { inputKey, inputWrittenInto, pendingInputKey } from '../../documents/pending-input.ts';
 import { dropOldRecords, keepBeforeSaving } from '../../documents/recovery/session.ts';
 import { waitForServer } from '../../documents/server-wait.ts';
@@ -215,7 +215,7 @@ function saveOnServer(ready: ReadyToSave): ReturnType<typeof save> {
 export async function saveDocument(id: string, { as = false } = {}): Promise<boolean | undefined> {
   if (!(await settleDrafts(id))) return false;
   const done = await runDocumentTask(id, 'Speichern', async (record) => {
-    const current = await currentBytes(record);
+    const current = await bytesWhileTyping(record);
     const input = inputKey(inputWrittenInto(current, record) ?? new Map());
     const bytes = await protectForSaving(record, current);
     const place = bytes && (await findHandle(record, as));

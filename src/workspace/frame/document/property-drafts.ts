@@ -1,8 +1,8 @@
 /** What is typed into the properties and not yet confirmed. It outlasts a change of tab, and saving takes it along. */
 
-import { getDocument } from '../../documents/document-store.ts';
+import { documentStore, getDocument } from '../../documents/document-store.ts';
 import { editDocument } from '../../documents/edit-document.ts';
-import { registerDraftEditor } from '../../documents/open-drafts.ts';
+import { noteDraftsIn, registerDraftEditor } from '../../documents/open-drafts.ts';
 import { createToolState } from '../../documents/tool-state.ts';
 import { type DocumentProperties, writeProperties } from './document-facts.ts';
 
@@ -45,7 +45,18 @@ export async function saveProperties(documentId: string, values: DocumentPropert
   return !!saved;
 }
 
+noteDraftsIn(propertyDraftStore);
+
 registerDraftEditor({
+  name: 'properties',
+  record: (documentId) => {
+    const draft = propertyDraftStore.getState()[documentId];
+    return draft && isWaiting(draft) && draft.values;
+  },
+  reopen: (documentId, values) => {
+    documentStore.getState().patch(documentId, { tool: 'properties' });
+    draftProperties(documentId, values as DocumentProperties);
+  },
   isTyping: (documentId) => isWaiting(propertyDraftStore.getState()[documentId]),
   write: async (documentId) => {
     const draft = propertyDraftStore.getState()[documentId];

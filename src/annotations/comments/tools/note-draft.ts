@@ -1,0 +1,41 @@
+/** The note that is being written, and its place on the page. */
+
+import type { PlacePick } from '../../../viewer/placing/placement-mode.ts';
+import { documentStore } from '../../../workspace/documents/document-store.ts';
+import { noteDraftsIn, registerDraftEditor } from '../../../workspace/documents/open-drafts.ts';
+import { createToolState } from '../../../workspace/documents/tool-state.ts';
+import { placeNote } from './comment-placement.ts';
+
+interface NoteDraft {
+  place: PlacePick;
+  text: string;
+}
+
+export const noteDraftStore = createToolState<NoteDraft>('comment');
+
+export const dropNoteDraft = (documentId: string) => noteDraftStore.setState({ [documentId]: undefined });
+
+export async function saveNoteDraft(documentId: string): Promise<void> {
+  const draft = noteDraftStore.getState()[documentId];
+  dropNoteDraft(documentId);
+  if (draft?.text.trim()) await placeNote(documentId, draft.place, draft.text.trim());
+}
+
+const typedNote = (documentId: string) => {
+  const draft = noteDraftStore.getState()[documentId];
+  return draft?.text.trim() ? draft : undefined;
+};
+
+noteDraftsIn(noteDraftStore);
+
+registerDraftEditor({
+  name: 'note',
+  record: typedNote,
+  reopen: (documentId, draft) => {
+    documentStore.getState().patch(documentId, { tool: 'comment' });
+    noteDraftStore.setState({ [documentId]: draft as NoteDraft });
+  },
+  isTyping: (documentId) => typedNote(documentId) !== undefined,
+  write: saveNoteDraft,
+  discard: dropNoteDraft,
+});
