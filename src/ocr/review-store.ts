@@ -24,7 +24,10 @@ export async function takeReview(documentId: string): Promise<boolean> {
 }
 
 registerFinding({
-  exists: (documentId) => !!resultsStore.getState()[documentId]?.some(({ words }) => words.length > 0),
+  found: (documentId) => {
+    const results = resultsStore.getState()[documentId];
+    return results?.some(({ words }) => words.length > 0) ? results : undefined;
+  },
   title: 'Erkannten Text übernehmen?',
   text: 'Der Text, den die Texterkennung gefunden hat, steht noch nicht im Dokument.',
   take: takeReview,

@@ -168,6 +168,18 @@ test('a signed document asks before it is written anew, and takes comments witho
   expect(subtypes).toContain('Text');
 });
 
+test('a change that waited while the document was signed asks like one made afterwards', async () => {
+  const { id, record } = await openForm();
+  const signed = await makeForm({ signed: true });
+  const signing = signDocument(id, async () => signed);
+  const turning = editDocument(id, 'Seite drehen', rotate);
+  await signing;
+  await soon(() => expect(promptStore.getState().confirm?.title).toBe('Signiertes Dokument ändern?'));
+  promptStore.getState().confirm!.resolve('cancel');
+  expect(await turning).toBeUndefined();
+  expect(record().bytes).toBe(signed);
+});
+
 test('looking at a form leaves it clean, input makes it dirty, and a chosen button is no input', async () => {
   const { id, record } = await openForm();
   const storage = record().proxy.annotationStorage;

@@ -83,6 +83,11 @@ const declined = new Set<string>();
 /** Tells a change that wasn't wanted after all from one that failed. */
 export const isLastChangeDeclined = (id: string) => declined.has(id);
 
+function isSignedNow(id: string): boolean {
+  const record = getDocument(id);
+  return !!record && isSigned(record.bytes);
+}
+
 /** True when the change was installed; nothing when the person declined, the document is gone or the change failed. */
 export async function editDocument(
   id: string,
@@ -91,11 +96,16 @@ export async function editDocument(
   { append = false }: EditOptions = {},
 ): Promise<true | undefined> {
   declined.delete(id);
-  if (!(await (append ? confirmComment(id) : confirmSignedChange(id)))) {
-    declined.add(id);
-    return undefined;
-  }
+  const wasSigned = isSignedNow(id);
+  const isAllowed = async () => {
+    const isConfirmed = await (append ? confirmComment(id) : confirmSignedChange(id));
+    if (!isConfirmed) declined.add(id);
+    return isConfirmed;
+  };
+  if (!(await isAllowed())) return undefined;
   return runDocumentTask(id, label, async (record, context) => {
+    // It was signed while the change waited for its turn.
+    if (!wasSigned && isSignedNow(id) && !(await isAllowed())) return undefined;
     const previous = await currentBytes(record);
     const whileOpen: Change = async (doc) => {
       context.signal.throwIfAborted();

@@ -35,6 +35,8 @@ export async function installBytes(
     void proxy.loadingTask.destroy();
     return;
   }
+  // A text box that has been saved and is still being written would otherwise come back twice.
+  finishInput(old);
   const entered = currentInput(old);
   if (carryPendingInput(known, old, proxy)) {
     // Views don't show drawings that only lie in the store, so they go into the bytes at once.

@@ -86,7 +86,8 @@ export function discardDrafts(documentId: string): void {
 
 /** What a tool has found and the person hasn't taken into the document yet. It is never written unasked. */
 interface Finding {
-  exists: (documentId: string) => boolean;
+  /** Another object for another result. */
+  found: (documentId: string) => object | undefined;
   /** The questions about it: "Erkannten Text übernehmen?" */
   title: string;
   /** Says what is missing in the document. */
@@ -102,7 +103,7 @@ export function registerFinding(finding: Finding): void {
 }
 
 export function openFinding(documentId: string): Finding | undefined {
-  return [...findings].find(({ exists }) => exists(documentId));
+  return [...findings].find(({ found }) => found(documentId));
 }
 
 /** Many fields beside the pages report what was typed into them only when they are left. */

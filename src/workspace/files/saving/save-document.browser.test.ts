@@ -9,11 +9,13 @@ import { openRenderDocument, PasswordError } from '../../../pdf/render-document.
 import { toastStore } from '../../../ui/notify.ts';
 import { promptStore } from '../../../ui/prompt-store.ts';
 import { documentStore, getDocument } from '../../documents/document-store.ts';
+import { runDocumentTask } from '../../documents/document-task.ts';
 import { editDocument } from '../../documents/edit-document.ts';
 import { makeForm, textOf, typeInto } from '../../documents/fixtures/form.ts';
 import { soon } from '../../documents/fixtures/soon.ts';
 import { registerDraftEditor, registerFinding } from '../../documents/open-drafts.ts';
 import { hasUnsavedWork, shouldKeepLocally } from '../../documents/recovery/session.ts';
+import { waitForServer } from '../../documents/server-wait.ts';
 import { listVersions, versionStore } from '../../documents/versions/version-store.ts';
 import { settingsStore } from '../../settings/settings.ts';
 import { noteContent } from '../file-changes.ts';
@@ -24,7 +26,7 @@ import { openRecentEntry } from '../recent/open-recent.ts';
 import { recentStore } from '../recent/recent-store.ts';
 import { bytesForPrinting } from './bytes-for-saving.ts';
 import { closeDocument } from './close-document.ts';
-import { saveDocument } from './save-document.ts';
+import { downloadDocument, saveDocument } from './save-document.ts';
 
 const PASSWORD = { userPassword: 'geheim', ownerPassword: 'geheim', permissions: DEFAULT_PERMISSIONS };
 
@@ -255,6 +257,7 @@ test('a file that someone else has changed since is replaced only after a questi
 test('text that cannot be written, and what a tool has found, are asked about before saving and closing', async () => {
   const { id, handle, record } = await openFile('Signiert.pdf', await makeForm());
   let open = { text: true, finding: true };
+  const text = {};
   registerDraftEditor({
     isTyping: (documentId) => documentId === id && open.text,
     write: async () => {},
@@ -263,7 +266,7 @@ test('text that cannot be written, and what a tool has found, are asked about be
     },
   });
   registerFinding({
-    exists: (documentId) => documentId === id && open.finding,
+    found: (documentId) => (documentId === id && open.finding ? text : undefined),
     title: 'Erkannten Text übernehmen?',
     text: '',
     take: async () => {
@@ -288,6 +291,49 @@ test('text that cannot be written, and what a tool has found, are asked about be
   await answerConfirm('leave');
   await close;
   expect([open.text, record()]).toEqual([false, undefined]);
+});
+
+test('what was found and is discarded on closing is not asked about again by the saving', async () => {
+  const { id, record } = await openFile('Scan.pdf', await makeForm());
+  const found = {};
+  registerFinding({
+    found: (documentId) => (documentId === id ? found : undefined),
+    title: 'Erkannten Text übernehmen?',
+    text: '',
+    take: async () => true,
+  });
+  await editDocument(id, 'Seite drehen', (doc) => doc.getPage(0).setRotation(degrees(90)));
+  const closed = closeDocument(id);
+  await answerConfirm('leave');
+  await answerConfirm('save');
+  await closed;
+  expect(record()).toBeUndefined();
+});
+
+test('a download while a server is silent says which text would be missing, and can take it along', async () => {
+  const { id } = await openFile('Vertrag.pdf', await makeForm());
+  let isOpen = true;
+  registerDraftEditor({
+    isTyping: (documentId) => documentId === id && isOpen,
+    write: async (documentId) => {
+      if (documentId !== id || !isOpen) return;
+      isOpen = !(await editDocument(id, 'Text', (doc) => doc.setTitle('Getippt')));
+    },
+    discard: () => {},
+  });
+  void runDocumentTask(id, 'Signieren', () => waitForServer(id, 'Der Dienst signiert', () => new Promise(() => {})));
+  await soon(() => expect(getDocument(id)!.serverWait).toBeDefined());
+  const handedOut = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});
+  const cancelled = downloadDocument(id);
+  await answerConfirm('cancel');
+  await cancelled;
+  expect(handedOut).not.toHaveBeenCalled();
+  const downloading = downloadDocument(id);
+  await answerConfirm('stop');
+  await downloading;
+  expect(handedOut).toHaveBeenCalledOnce();
+  expect((await PDFDocument.load(getDocument(id)!.bytes)).getTitle()).toBe('Getippt');
+  vi.restoreAllMocks();
 });
 
 test('a change made while a closing document is being saved keeps it open', async () => {

@@ -7,7 +7,8 @@ import { askConfirm } from '../../../ui/prompt-store.ts';
 import { documentStore, getDocument, type OpenDocument } from '../../documents/document-store.ts';
 import { GivenUpError, runDocumentTask } from '../../documents/document-task.ts';
 import { bytesWhileTyping } from '../../documents/edit-document.ts';
-import { inputKey, inputWrittenInto, pendingInputKey } from '../../documents/pending-input.ts';
+import { hasDraft } from '../../documents/open-drafts.ts';
+import { finishInput, inputKey, inputWrittenInto, pendingInputKey } from '../../documents/pending-input.ts';
 import { dropOldRecords, keepBeforeSaving } from '../../documents/recovery/session.ts';
 import { waitForServer } from '../../documents/server-wait.ts';
 import { versionStore } from '../../documents/versions/version-store.ts';
@@ -71,6 +72,19 @@ async function keepSavedVersion(name: string, written: Uint8Array): Promise<void
   }
 }
 
+/** What is typed into an open editor gets into the document only when the running task has ended. */
+function askAboutWaitingText(task: string): Promise<string | null> {
+  return askConfirm(
+    'Ohne den getippten Text herunterladen?',
+    'Er kommt erst ins Dokument, wenn der Server geantwortet hat.',
+    [
+      { key: 'cancel', label: 'Abbrechen', variant: 'ghost' },
+      { key: 'stop', label: `${task} abbrechen, mit Text`, variant: 'secondary' },
+      { key: 'without', label: 'Ohne ihn weiter', variant: 'primary' },
+    ],
+  );
+}
+
 /** Hands the document out as it would be saved. It counts as unsaved all the same: nobody knows whether it arrived. */
 export async function downloadDocument(id: string): Promise<void> {
   const download = async (record: OpenDocument) => {
@@ -79,7 +93,13 @@ export async function downloadDocument(id: string): Promise<void> {
   };
   const record = getDocument(id);
   // The task that waits for a server changes nothing before it has an answer.
-  if (record?.busy && record.serverWait) return download(record);
+  if (record?.busy && record.serverWait) {
+    finishInput(record.proxy, true);
+    const answer = hasDraft(id) ? await askAboutWaitingText(record.busy) : 'without';
+    if (answer === 'without') return download(record);
+    if (answer !== 'stop') return;
+    getDocument(id)?.serverWait?.giveUp();
+  }
   if (await settleDrafts(id)) await runDocumentTask(id, 'Herunterladen', download);
 }
 

@@ -4,10 +4,14 @@ import { askConfirm } from '../../../ui/prompt-store.ts';
 import { getDocument } from '../../documents/document-store.ts';
 import { discardDrafts, hasDraft, openFinding, writeDrafts } from '../../documents/open-drafts.ts';
 
+/** What the person has said no to: saving doesn't ask about it again, only leaving the document does. */
+const declined = new WeakSet<object>();
+
 /** False when the person wants to go back to the document. `leaving` gives up what is not taken. */
 export async function settleDrafts(id: string, leaving = false): Promise<boolean> {
   const finding = openFinding(id);
-  if (finding) {
+  const found = finding?.found(id);
+  if (finding && found && (leaving || !declined.has(found))) {
     const answer = await askConfirm(finding.title, finding.text, [
       { key: 'leave', label: leaving ? 'Verwerfen' : 'Ohne ihn weiter', variant: 'ghost' },
       { key: 'cancel', label: 'Abbrechen', variant: 'secondary' },
@@ -15,6 +19,7 @@ export async function settleDrafts(id: string, leaving = false): Promise<boolean
     ]);
     if (answer !== 'leave' && answer !== 'take') return false;
     if (answer === 'take' && !(await finding.take(id))) return false;
+    if (answer === 'leave') declined.add(found);
   }
   await writeDrafts(id);
   const record = getDocument(id);
