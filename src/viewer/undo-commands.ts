@@ -1,9 +1,27 @@
 /** Undo and redo as the person means them: one order for what the annotation editors hold and for the document's steps. */
 
+import { getDocument, type UndoEntry } from '../workspace/documents/document-store.ts';
+import { drawnState } from '../workspace/documents/drawing-steps.ts';
+import { currentInput } from '../workspace/documents/pending-input.ts';
 import { redoEdit, undoEdit } from '../workspace/documents/undo.ts';
 import { EDITOR_MODE_NONE } from './engine-codes.ts';
 import { getViewer } from './registry.ts';
 import { readViewState } from './view-store.ts';
+
+/** What the editors have taken back, last the one to redo next. They forget it with the next version of the document. */
+function undoneByEditors(documentId: string): UndoEntry[] {
+  const editor = getViewer(documentId)?.editor;
+  const record = getDocument(documentId);
+  const states: UndoEntry[] = [];
+  if (!editor || !record) return states;
+  while (readViewState(documentId).editorRedo) {
+    const before = currentInput(record.proxy);
+    editor.redo();
+    states.unshift(drawnState(record, before));
+  }
+  for (const _ of states) editor.undo();
+  return states;
+}
 
 /**
  * What was drawn last and isn't in the document's bytes yet, the editor in hand takes back by itself; everything before
@@ -11,8 +29,9 @@ import { readViewState } from './view-store.ts';
  */
 export async function undoLast(documentId: string): Promise<void> {
   const { editorMode, editorUndo } = readViewState(documentId);
-  if (editorMode !== EDITOR_MODE_NONE && editorUndo) getViewer(documentId)?.editor?.undo();
-  else await undoEdit(documentId);
+  if (editorMode === EDITOR_MODE_NONE) await undoEdit(documentId);
+  else if (editorUndo) getViewer(documentId)?.editor?.undo();
+  else await undoEdit(documentId, undoneByEditors(documentId));
 }
 
 export async function redoLast(documentId: string): Promise<void> {

@@ -1,5 +1,6 @@
 /** For tests: opens made-up documents and shows them in a real view. */
 
+import { AnnotationEditorType } from 'pdfjs-dist';
 import { createRoot } from 'react-dom/client';
 import { createPdf, savePdf } from '../pdf/document.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
@@ -11,6 +12,7 @@ import {
 } from '../workspace/documents/document-store.ts';
 import { PageViewer } from './page-viewer.tsx';
 import { getPageView, getViewer, type ViewerEntry } from './registry.ts';
+import { setEditorMode } from './view-commands.ts';
 import { readViewState } from './view-store.ts';
 import '../ui/look/theme.css';
 
@@ -111,4 +113,26 @@ export function pageDrawn(entry: ViewerEntry, page: number) {
     const view = getPageView(entry, page);
     return view?.renderingState === 3 && view.div.querySelector('.textLayer .endOfContent, .xfaLayer > *') && view;
   });
+}
+
+/** With the keyboard, where the focus is. */
+export const type = (text: string) => document.execCommand('insertText', false, text);
+
+/** Clicks on the first page with the tool for text boxes, so that typing goes into a new one. */
+export async function beginTextBox({ host }: ShownView, id: string): Promise<void> {
+  await setEditorMode(id, AnnotationEditorType.FREETEXT);
+  await until(() => readViewState(id).editorMode === AnnotationEditorType.FREETEXT);
+  const layer = await until(() => host.querySelector<HTMLElement>('.annotationEditorLayer.freetextEditing'));
+  const { x, y } = layer.getBoundingClientRect();
+  const place = { bubbles: true, clientX: x + 80, clientY: y + 120 };
+  for (const event of ['pointerdown', 'pointerup']) layer.dispatchEvent(new PointerEvent(event, place));
+  await until(() => document.activeElement?.closest('.freeTextEditor'));
+}
+
+/** Of the first page. */
+export async function textBoxesIn(bytes: Uint8Array): Promise<string[]> {
+  const proxy = await openRenderDocument(bytes);
+  const annotations = await (await proxy.getPage(1)).getAnnotations();
+  await proxy.loadingTask.destroy();
+  return annotations.map(({ contentsObj }) => contentsObj.str);
 }

@@ -1,40 +1,31 @@
-import { AnnotationEditorType } from 'pdfjs-dist';
 import { afterEach, expect, test } from 'vitest';
-import { openRenderDocument } from '../../pdf/render-document.ts';
 import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
 import { bytesWhileTyping, currentBytes } from '../../workspace/documents/edit-document.ts';
 import { draftRecords, hasDraft, reopenDrafts, writeDrafts } from '../../workspace/documents/open-drafts.ts';
-import { setEditorMode } from '../view-commands.ts';
-import { A5, makePages, openTestDocument, type ShownView, showDocument, until } from '../view-fixture.tsx';
-import { readViewState } from '../view-store.ts';
+import {
+  A5,
+  beginTextBox,
+  makePages,
+  openTestDocument,
+  type ShownView,
+  showDocument,
+  textBoxesIn,
+  type,
+  until,
+} from '../view-fixture.tsx';
 
 let shown: ShownView;
 afterEach(() => shown.close());
 
-const type = (text: string) => document.execCommand('insertText', false, text);
-
-async function textBoxesIn(bytes: Uint8Array): Promise<string[]> {
-  const proxy = await openRenderDocument(bytes);
-  const annotations = await (await proxy.getPage(1)).getAnnotations();
-  await proxy.loadingTask.destroy();
-  return annotations.map(({ contentsObj }) => contentsObj.str);
-}
-
-async function beginTextBox() {
+async function openWithTextBox() {
   const doc = await openTestDocument(await makePages([A5]));
   shown = await showDocument(doc);
-  await setEditorMode(doc.id, AnnotationEditorType.FREETEXT);
-  await until(() => readViewState(doc.id).editorMode === AnnotationEditorType.FREETEXT);
-  const layer = await until(() => shown.host.querySelector<HTMLElement>('.annotationEditorLayer.freetextEditing'));
-  const { x, y } = layer.getBoundingClientRect();
-  const place = { bubbles: true, clientX: x + 80, clientY: y + 120 };
-  for (const event of ['pointerdown', 'pointerup']) layer.dispatchEvent(new PointerEvent(event, place));
-  await until(() => document.activeElement?.closest('.freeTextEditor'));
+  await beginTextBox(shown, doc.id);
   return doc;
 }
 
 test('whoever writes in a text box goes on in it while the document is saved', async () => {
-  const doc = await beginTextBox();
+  const doc = await openWithTextBox();
   type('Bitte bis Freitag');
   expect(hasDraft(doc.id)).toBe(true);
   await writeDrafts(doc.id);
@@ -47,7 +38,7 @@ test('whoever writes in a text box goes on in it while the document is saved', a
 });
 
 test('a text box that was being written when the program ended stands on its page again', async () => {
-  const doc = await beginTextBox();
+  const doc = await openWithTextBox();
   type('Bitte bis Freitag');
   const records = structuredClone(draftRecords(doc.id)!);
   const again = await openTestDocument(doc.bytes);

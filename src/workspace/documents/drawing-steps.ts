@@ -5,7 +5,7 @@
 
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import type { OpenDocument, UndoEntry } from './document-store.ts';
-import { bytesWithInput, type InputState, isDrawingKey, storageOf } from './pending-input.ts';
+import { bytesWithInput, currentInput, type InputState, isDrawingKey, storageOf } from './pending-input.ts';
 import { withoutCaches } from './undo-history.ts';
 
 /** By the engine's codes of its editors, as the tools are called. */
@@ -42,6 +42,19 @@ export function drawingSteps({ proxy, bytes }: Pick<OpenDocument, 'proxy' | 'byt
     // Every state has a time of its own.
     at: now - drawings.length + index,
   }));
+}
+
+/** What is drawn now, as the state to which the last thing done on the pages has led. `before` is the input without it. */
+export function drawnState({ proxy, bytes }: Pick<OpenDocument, 'proxy' | 'bytes'>, before: InputState): UndoEntry {
+  const now = currentInput(proxy);
+  const written = storageOf(proxy).serializable.map ?? new Map<string, Drawing>();
+  const changed = [...now.keys()].find((key) => isDrawingKey(key) && now.get(key) !== before.get(key));
+  return {
+    bytes: withoutCaches(bytes),
+    input: [...written].filter(([key]) => now.has(key)),
+    label: labelOf(changed ? written.get(changed)! : { deleted: true }),
+    at: Date.now(),
+  };
 }
 
 /** The whole PDF of an earlier state. */

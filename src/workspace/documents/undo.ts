@@ -18,7 +18,12 @@ export function canRedo(record: OpenDocument): boolean {
   return record.redo.length > 0 && !hasDrawings(record);
 }
 
-async function step(record: OpenDocument, from: 'undo' | 'redo', to: 'undo' | 'redo'): Promise<UndoEntry | undefined> {
+async function step(
+  record: OpenDocument,
+  from: 'undo' | 'redo',
+  to: 'undo' | 'redo',
+  later: readonly UndoEntry[] = [],
+): Promise<UndoEntry | undefined> {
   const bytes = await currentBytes(record);
   const input = inputWrittenInto(bytes, record) ?? new Map();
   // Fields filled in since the step are no part of it and stay filled in.
@@ -32,7 +37,7 @@ async function step(record: OpenDocument, from: 'undo' | 'redo', to: 'undo' | 'r
     ...entry.file,
     [from]: drawn.length > 0 ? [...current[from], ...drawn.slice(0, -1)] : current[from].slice(0, -1),
     [to]: [
-      ...(drawn.length > 0 ? [] : current[to]),
+      ...(drawn.length + later.length > 0 ? later : current[to]),
       {
         ...entry,
         bytes: withoutCaches(bytes),
@@ -44,9 +49,10 @@ async function step(record: OpenDocument, from: 'undo' | 'redo', to: 'undo' | 'r
   return entry;
 }
 
-export async function undoEdit(id: string): Promise<void> {
+/** `undone` are states that the editors on the pages have taken back already, the next one last: redo leads there too. */
+export async function undoEdit(id: string, undone?: readonly UndoEntry[]): Promise<void> {
   await runDocumentTask(id, 'Rückgängig', async (record) => {
-    const entry = await step(record, 'undo', 'redo');
+    const entry = await step(record, 'undo', 'redo', undone);
     if (entry) notify.info(`Rückgängig: ${entry.label}`);
   });
 }
