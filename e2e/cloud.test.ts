@@ -33,7 +33,7 @@ async function connect(page: Page, password = LOGIN.password) {
 
 async function changeAuthor(page: Page, author: string) {
   const panel = page.getByRole('region', { name: 'Eigenschaften' });
-  if (!(await panel.count())) await page.getByRole('button', { name: 'Eigenschaften' }).click();
+  if (!(await panel.count())) await page.getByRole('button', { name: 'Eigenschaften' }).first().click();
   await panel.getByLabel('Autor').fill(author);
   await panel.getByRole('button', { name: 'Speichern' }).click();
   await expect.poll(() => page.title()).toMatch(/^• /);
@@ -124,6 +124,14 @@ test.skipIf(!hasApache)(
     await tab.waitFor();
     await save(page);
     expect(await authorOf(file)).toBe('Grace');
+
+    // Once the file is written, silence changes nothing about it.
+    await page.route(`${new URL(server.address).origin}/**`, (route) =>
+      route.request().method() === 'UNLOCK' ? undefined : route.continue(),
+    );
+    await changeAuthor(page, 'Hedy');
+    await save(page);
+    expect(await authorOf(file)).toBe('Hedy');
   },
 );
 

@@ -10,11 +10,10 @@ interface TextBox {
   parent: { viewport: { userUnit: number } } | null;
 }
 
-const { prototype } = AnnotationEditorUIManager;
-const { registerEditorTypes } = prototype;
-
 /** Has to be called before the first page is there. */
 export function placeTextBoxesByUnits(): void {
+  const { prototype } = AnnotationEditorUIManager;
+  const { registerEditorTypes } = prototype;
   prototype.registerEditorTypes = function register(this: AnnotationEditorUIManager, types: { _type: string }[]) {
     const textBox = types.find(({ _type }) => _type === 'freetext') as unknown as { prototype: TextBox };
     Object.defineProperty(textBox.prototype, 'parentScale', {

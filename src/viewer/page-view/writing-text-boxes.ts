@@ -136,12 +136,12 @@ function follow(prototype: TextBox): void {
   };
 }
 
-const manager = AnnotationEditorUIManager.prototype;
-const { registerEditorTypes } = manager;
 let isFollowing = false;
 
 /** Has to be called before the first page is there. */
 export function keepWritingInTextBoxes(): void {
+  const manager = AnnotationEditorUIManager.prototype;
+  const { registerEditorTypes } = manager;
   manager.registerEditorTypes = function register(this: AnnotationEditorUIManager, types: { _type: string }[]) {
     const textBox = types.find(({ _type }) => _type === 'freetext') as unknown as { prototype: TextBox };
     if (!isFollowing) follow(textBox.prototype);

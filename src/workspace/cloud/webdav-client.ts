@@ -1,6 +1,7 @@
 /** Talks to a Nextcloud or any other WebDAV server. */
 
 import { concatBytes, toBase64 } from '../../formats/bytes.ts';
+import { delay } from '../../pdf/pause.ts';
 import { CloudConflictError, errorForStatus, SilentServerError, statusOf, unreachableError } from './cloud-error.ts';
 import { type DavAnswer, type DavRequest, fileLocks, makeLockOwner, SLOWEST_UPLOAD } from './webdav-lock.ts';
 import { type CloudEntry, parseDavResponse } from './webdav-xml.ts';
@@ -70,6 +71,8 @@ const ATTEMPTS = 4;
 
 /** Milliseconds without any sign of life. Some servers look through a file before they confirm it. */
 const PATIENCE = 30_000;
+
+const UNLOCK_PATIENCE = 1500;
 
 /** Gives `work` a signal that ends when `alive` wasn't called for too long. `ahead` is time for what is being sent. */
 async function whileAlive<Result>(
@@ -173,7 +176,8 @@ export function cloudClient(
   const unlockAfter = async <Result>(path: string, token: string, work: () => Promise<Result>): Promise<Result> => {
     try {
       const result = await work();
-      await unlock(path, token);
+      // The file is written: a server that falls silent now must not make it look otherwise.
+      await Promise.race([unlock(path, token), delay(UNLOCK_PATIENCE)]);
       return result;
     } catch (error) {
       const unlocked = unlock(path, token);
