@@ -45,7 +45,7 @@ export function exportXlsx(job: ExportJob, content: SheetContent): Promise<Expor
         'In diesen Seiten wurden keine Tabellen gefunden. Mit „Ganze Seiten“ kommt der ganze Text in die Tabelle.',
       );
     }
-    const bytes = writeXlsx(sheets, { title, headers: sheets.map(({ tableStarts }) => new Set(tableStarts)) });
+    const bytes = writeXlsx(sheets, { title, headers: sheets.map(({ headerRows }) => headerRows) });
     const count = sheets.flatMap(({ tableStarts }) => tableStarts).length;
     const tables = count === 1 ? 'Eine Tabelle' : `${count} Tabellen`;
     const done = `${tables} auf ${sheets.length === 1 ? 'einem Blatt' : `${sheets.length} Blättern`} exportiert.`;

@@ -1,7 +1,7 @@
 /** The text of pages in the rows and columns of spreadsheets. */
 
 import type { FlowPage, FlowPart, FlowRow } from '../text/flow-rows.ts';
-import type { FlowTable } from '../text/flow-text.ts';
+import type { FlowTable, MergedCell } from '../text/flow-text.ts';
 import { rowAtoms, usualBlank } from '../text/table-columns.ts';
 
 export type SheetContent = 'tables' | 'pages';
@@ -10,6 +10,9 @@ interface SheetRows {
   rows: string[][];
   /** Where in `rows` each table begins. */
   tableStarts: number[];
+  /** The rows that name the columns of a table, or begin one. */
+  headerRows: Set<number>;
+  merged: MergedCell[];
 }
 
 /** Headers and footers that can stand between a table and the edge of its page. */
@@ -36,7 +39,7 @@ export function joinPartedRows(pages: readonly FlowPage[]): FlowPage[] {
     parted.add(rowOfTable(page.flat(), above)).add(rowOfTable(above, page.flat()));
   }
   const asTable = (part: FlowPart): FlowPart =>
-    isRow(part) && parted.has(part) ? { kind: 'table', rows: [textsOf(part)], hasHeader: false } : part;
+    isRow(part) && parted.has(part) ? { kind: 'table', rows: [textsOf(part)], headerRows: 0 } : part;
   return pages.map((page) => page.map((stretch) => stretch.map(asTable)));
 }
 
@@ -51,12 +54,17 @@ export const hasLooseRows = (page: FlowPage) =>
 export function sheetRows(page: FlowPage, content: SheetContent): SheetRows {
   const rows: string[][] = [];
   const tableStarts: number[] = [];
+  const headerRows = new Set<number>();
+  const merged: MergedCell[] = [];
   for (const part of page.flat()) {
     if (!isRow(part)) {
       if (content === 'tables' && rows.length > 0) rows.push([]);
-      tableStarts.push(rows.length);
+      const start = rows.length;
+      tableStarts.push(start);
+      for (let row = 0; row < Math.max(1, part.headerRows); row++) headerRows.add(start + row);
+      merged.push(...(part.merged ?? []).map((cell) => ({ ...cell, row: start + cell.row })));
       rows.push(...part.rows);
     } else if (content === 'pages') rows.push([part.pieces.map(({ text }) => text).join(' ')]);
   }
-  return { rows, tableStarts };
+  return { rows, tableStarts, headerRows, merged };
 }

@@ -110,6 +110,22 @@ test('a sheet keeps every text as a text, bold in the header, with columns as wi
   expect([...xml.matchAll(/ width="(\d+)"/g)].map(([, width]) => Number(width))).toEqual([8, 13, 60]);
 });
 
+test('the merged cells of a table keep their place below others on the sheet', () => {
+  const table = (merged: FlowTable['merged']): FlowTable => ({
+    kind: 'table',
+    rows: [
+      ['Zahl', ''],
+      ['1', '2'],
+    ],
+    headerRows: 1,
+    merged,
+  });
+  const { rows, merged } = sheetRows([[table([]), table([{ row: 0, column: 0, rows: 1, columns: 2 }])]], 'tables');
+  expect(worksheetXml({ name: '', rows, merged })).toContain(
+    '</sheetData><mergeCells count="1"><mergeCell ref="A4:B4"/></mergeCells></worksheet>',
+  );
+});
+
 test('a workbook names its sheets and title; a table beyond the limits of Excel is refused', () => {
   const created = new Date('2026-12-26T08:00:00.123Z');
   const parts = unzipSync(writeXlsx([{ name: 'A & B', rows: [['x']] }], { title: '„Ä“', created }));
@@ -144,7 +160,7 @@ test('a row that the end of the page parted from its table comes with it', () =>
     });
     return { pieces, baseline: 700, left: 0, right: 300, size: 10 };
   };
-  const table: FlowTable = { kind: 'table', rows: [['Haus', '5', '7']], hasHeader: false };
+  const table: FlowTable = { kind: 'table', rows: [['Haus', '5', '7']], headerRows: 0 };
   const pages: FlowPage[] = [[[table, row('Seite 1')]], [[row('Summe', '5', '7'), row('Zwei', 'Texte')]]];
   expect(joinPartedRows(pages).map((page) => sheetRows(page, 'tables').rows)).toEqual([
     [['Haus', '5', '7']],

@@ -1,6 +1,7 @@
 /** One sheet of an Excel workbook as XML. Texts are written as texts: nothing in a cell can become a formula. */
 
 import { escapeXml } from '../../formats/xml.ts';
+import type { MergedCell } from '../text/flow-text.ts';
 import type { CellValue, NumberCellFormat } from './cell-value.ts';
 
 export interface ExportSheet {
@@ -8,6 +9,8 @@ export interface ExportSheet {
   name: string;
   /** Rows may differ in length. */
   rows: readonly (readonly CellValue[])[];
+  /** Cells over several rows or columns. */
+  merged?: readonly MergedCell[];
 }
 
 /** Positions of the cell formats in the workbook's styles. */
@@ -79,7 +82,7 @@ export function cellXml(cell: CellValue, reference: string, bold = false): strin
 }
 
 /** Texts in the header rows (from 0) are bold. */
-export function worksheetXml({ rows }: ExportSheet, headerRows: ReadonlySet<number> = new Set()): string {
+export function worksheetXml({ rows, merged = [] }: ExportSheet, headerRows: ReadonlySet<number> = new Set()): string {
   const widths: number[] = [0];
   const body = rows.map((row, index) => {
     const cells = row.map((cell, column) => {
@@ -93,5 +96,10 @@ export function worksheetXml({ rows }: ExportSheet, headerRows: ReadonlySet<numb
     const held = Math.min(60, Math.max(8, width));
     return `<col min="${index + 1}" max="${index + 1}" width="${held}" customWidth="1"/>`;
   });
-  return `<worksheet xmlns="${MAIN_NS}"><cols>${columns.join('')}</cols><sheetData>${body.join('')}</sheetData></worksheet>`;
+  const ranges = merged.map(({ row, column, rows: down, columns: across }) => {
+    const last = `${columnLetters(column + across - 1)}${row + down}`;
+    return `<mergeCell ref="${columnLetters(column)}${row + 1}:${last}"/>`;
+  });
+  const merges = ranges.length > 0 ? `<mergeCells count="${ranges.length}">${ranges.join('')}</mergeCells>` : '';
+  return `<worksheet xmlns="${MAIN_NS}"><cols>${columns.join('')}</cols><sheetData>${body.join('')}</sheetData>${merges}</worksheet>`;
 }

@@ -89,7 +89,8 @@ test('a table keeps its cells, and a line that only goes on with one joins it', 
   expect(flowBlocks([page(...rows)])).toEqual([
     {
       kind: 'table',
-      hasHeader: true,
+      headerRows: 1,
+      merged: [],
       rows: [
         ['Menge', 'Ware', 'Preis'],
         ['2', 'Kabel aus Kupfer', '3,00 €'],

@@ -30,7 +30,7 @@ const read = (items: PageTextItem[], rulings?: ReturnType<typeof gridOf>) =>
 
 const SENTENCE = 'Die Zahlen stammen aus einer Erhebung, die im Herbst stattfand.';
 
-test('a heading over several columns leaves them apart, and subheadings stay in the table', () => {
+test('a heading stands over its columns, and subheadings stay in the table', () => {
   const items = [
     ...lineOf(700, ['Inland und Ausland', 205]),
     ...lineOf(688, ['Land', 50], ['Anzahl', 200], ['Quote', 270]),
@@ -43,8 +43,8 @@ test('a heading over several columns leaves them apart, and subheadings stay in 
   ];
   expect(read(items)).toEqual([
     [
-      ['', 'Inland und Ausland', ''],
-      ['Land', 'Anzahl', 'Quote'],
+      ['Land', 'Inland und Ausland', ''],
+      ['', 'Anzahl', 'Quote'],
       ['Norden', '', ''],
       ['Dänemark', '1.200', '3,5'],
       ['Schweden', '980', '12,5'],
@@ -52,6 +52,29 @@ test('a heading over several columns leaves them apart, and subheadings stay in 
       ['Italien', '1.100', '4,0'],
     ],
     SENTENCE,
+  ]);
+});
+
+test('headings share the columns between them, even where they stand above a single one', () => {
+  const items = [
+    ...lineOf(700, ['Männer', 175], ['Frauen', 325]),
+    ...lineOf(
+      688,
+      ['Land', 50],
+      ...['Alle', 'jung', 'alt', 'Alle', 'jung', 'alt'].map((text, i): Text => [text, 130 + 50 * i]),
+    ),
+    ...lineOf(676, ['Polen', 50], ...['17', '22', '31', '48', '51', '69'].map((text, i): Text => [text, 135 + 50 * i])),
+    ...lineOf(
+      664,
+      ['Ungarn', 50],
+      ...['11', '25', '38', '42', '50', '64'].map((text, i): Text => [text, 135 + 50 * i]),
+    ),
+  ];
+  const [table] = flowPageOf({ items, boldFonts: new Set() }).flat();
+  expect('kind' in table && table.merged).toEqual([
+    { row: 0, column: 0, rows: 2, columns: 1 },
+    { row: 0, column: 1, rows: 1, columns: 3 },
+    { row: 0, column: 4, rows: 1, columns: 3 },
   ]);
 });
 

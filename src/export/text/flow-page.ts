@@ -115,7 +115,7 @@ function partsOf(lines: readonly PlacedLine[], tables: readonly GridTable[], sou
       continue;
     }
     close();
-    if (table.lines[0] === placed) parts.push({ kind: 'table', rows: table.rows, hasHeader: table.hasHeader });
+    if (table.lines[0] === placed) parts.push(table.table);
   }
   close();
   return parts;

@@ -7,7 +7,7 @@ import type { FlowPage, FlowPart, FlowRow } from './flow-rows.ts';
 import type { FlowTable } from './flow-text.ts';
 import { LONGEST_CELL_LINE } from './no-table.ts';
 import { partAtColumns, rowAtoms, usualBlank } from './table-columns.ts';
-import { countHeaderLines, headerTexts } from './table-header.ts';
+import { countHeaderLines, readHeader } from './table-header.ts';
 import { groupLines, isDivided, rowTexts, type TableLine } from './table-rows.ts';
 import { CAPTION, distance, type Found, findInStretch, findTable, hasNumbers, LONGEST_HEADER } from './table-runs.ts';
 
@@ -42,11 +42,12 @@ function tableOf(table: Found, rulings: Barriers | undefined): FlowTable {
   const { rows, columns } = table;
   const lines = linesOf(table);
   const count = countHeaderLines(lines, columns);
-  const header = headerTexts(lines.slice(0, count), columns, rulings);
+  const header = readHeader(lines.slice(0, count), columns, rulings);
   const body = groupLines(lines.slice(count), columns, rulings).map((group) => rowTexts(group, columns));
-  const cells = [...header, ...body].map((texts) => texts.map(joinBlockLines));
+  const cells = [...header.rows, ...body].map((texts) => texts.map(joinBlockLines));
   const isBoldRow = rows[0].pieces.every(({ bold }) => bold) && !rows.at(-1)!.pieces.every(({ bold }) => bold);
-  return { kind: 'table', rows: cells, hasHeader: isBoldRow || hasHeaderRow(cells) };
+  const headerRows = header.rows.length > 1 ? header.rows.length : Number(isBoldRow || hasHeaderRow(cells));
+  return { kind: 'table', rows: cells, headerRows, merged: header.merged };
 }
 
 const isFound = (part: FlowPart | Found): part is Found => 'columns' in part;

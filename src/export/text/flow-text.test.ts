@@ -6,6 +6,7 @@ import { decodeLatin1 } from '../../formats/bytes.ts';
 import { partOf } from '../export-fixture.ts';
 import { plainLetters } from '../plain-letters.ts';
 import type { FlowTextDocument } from './flow-text.ts';
+import { writeDocxFlow } from './write-docx-flow.ts';
 import { writeHtml } from './write-html.ts';
 import { ODT_TYPE, writeOdt } from './write-odt.ts';
 import { writeRtf } from './write-rtf.ts';
@@ -23,7 +24,7 @@ const DOCUMENT: FlowTextDocument = {
         ['Menge', 'Preis'],
         ['2', '3\t€\nnetto'],
       ],
-      hasHeader: true,
+      headerRows: 1,
     },
   ],
 };
@@ -34,6 +35,31 @@ test('a web page shows its texts as texts', () => {
   expect(html).toContain(
     '<h1>Grüße 😀</h1>\n<p class="item">• {a\\b}</p>\n<p>&lt;script&gt;&amp;</p>\n<table>\n<tr><th>Menge</th><th>Preis</th></tr>\n',
   );
+});
+
+test('a heading over several columns is one cell in every format', () => {
+  const rows = [
+    ['Land', 'Zahl', ''],
+    ['', '2023', '2024'],
+    ['Polen', '1', '2'],
+  ];
+  const merged = [
+    { row: 0, column: 0, rows: 2, columns: 1 },
+    { row: 0, column: 1, rows: 1, columns: 2 },
+  ];
+  const document = { ...DOCUMENT, blocks: [{ kind: 'table', rows, headerRows: 2, merged } as const] };
+  expect(writeHtml(document)).toContain(
+    '<tr><th rowspan="2">Land</th><th colspan="2">Zahl</th></tr>\n<tr><th>2023</th><th>2024</th></tr>\n<tr><td>Polen',
+  );
+  expect(writeRtf(document).match(/\\clv?m(?:gf|rg)/g)).toEqual(['\\clvmgf', '\\clmgf', '\\clmrg', '\\clvmrg']);
+  const odt = partOf(writeOdt(document), 'content.xml');
+  expect(odt.match(/<table:covered-table-cell\/>/g)).toHaveLength(2);
+  const word = partOf(writeDocxFlow(document), 'word/document.xml');
+  expect(word.match(/<w:(?:gridSpan|vMerge) [^>]*>/g)).toEqual([
+    '<w:vMerge w:val="restart"/>',
+    '<w:gridSpan w:val="2"/>',
+    '<w:vMerge w:val="continue"/>',
+  ]);
 });
 
 test('Rich Text keeps its title and every sign', () => {

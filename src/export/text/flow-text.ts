@@ -8,12 +8,41 @@ export interface FlowTextBlock {
   text: string;
 }
 
+/** A cell over several rows or columns; its text stands in the first of each, and the others are empty. */
+export interface MergedCell {
+  row: number;
+  column: number;
+  rows: number;
+  columns: number;
+}
+
 export interface FlowTable {
   kind: 'table';
   /** Each with a text per column. */
   rows: string[][];
-  /** Its first row names the columns. */
-  hasHeader: boolean;
+  /** How many of them name the columns. */
+  headerRows: number;
+  merged?: readonly MergedCell[];
+}
+
+interface TableCell {
+  text: string;
+  column: number;
+  /** How many it takes, itself included. */
+  rows: number;
+  columns: number;
+  /** The merged cell that hides this one. */
+  coveredBy?: MergedCell;
+}
+
+export function cellsOfRow({ rows, merged = [] }: FlowTable, row: number): TableCell[] {
+  const covers = (cell: MergedCell, column: number) =>
+    row >= cell.row && row < cell.row + cell.rows && column >= cell.column && column < cell.column + cell.columns;
+  return rows[row].map((text, column) => {
+    const cell = merged.find((other) => covers(other, column));
+    if (cell?.row === row && cell.column === column) return { ...cell, text };
+    return { text, column, rows: 1, columns: 1, coveredBy: cell };
+  });
 }
 
 export type FlowBlock = FlowTextBlock | FlowTable;

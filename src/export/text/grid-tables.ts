@@ -14,10 +14,11 @@ import type { Rulings } from '../../pdf/text/rulings.ts';
 import { groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
 import { hasHeaderRow } from '../../pdf/text/text-tables.ts';
 import { type FlowRow, type RowSource, rowsOf } from './flow-rows.ts';
-import type { FlowTable } from './flow-text.ts';
+import type { FlowTable, MergedCell } from './flow-text.ts';
 import { isNumeric } from './table-columns.ts';
 
-export interface GridTable extends FlowTable {
+export interface GridTable {
+  table: FlowTable;
   /** Stand in for the table where lines are put in reading order. */
   lines: PlacedLine[];
 }
@@ -65,6 +66,25 @@ function standInLines({ rows, columns }: RuledTable, bottom: number, size: numbe
   });
 }
 
+/** Without the rows that hold nothing. */
+function tableOf(cells: readonly string[][], placed: RuledTable['placed'], isBold: boolean): FlowTable {
+  const kept = cells.flatMap((row, index) => (row.some(Boolean) ? index : []));
+  const rows = kept.map((index) => cells[index]);
+  const merged = placed.flatMap((cell): MergedCell[] => {
+    const own = kept.filter((index) => index >= cell.row && index < cell.row + cell.rows);
+    if (own.length * cell.cols < 2) return [];
+    return [{ row: kept.indexOf(own[0]), column: cell.col, rows: own.length, columns: cell.cols }];
+  });
+  const ofTop = merged.filter(({ row }) => row === 0);
+  const names = rows[0].map((text, column) => {
+    const cell = ofTop.find((other) => column >= other.column && column < other.column + other.columns);
+    return cell ? rows[0][cell.column] : text;
+  });
+  const height = Math.max(1, ...ofTop.map((cell) => cell.rows));
+  const isHeader = height < rows.length && (isBold || hasHeaderRow([names, ...rows.slice(height)]));
+  return { kind: 'table', rows, headerRows: isHeader ? height : 0, merged };
+}
+
 export function findGridTables(source: RowSource & { rulings: Rulings }): {
   tables: GridTable[];
   inside: ReadonlySet<PageTextItem>;
@@ -98,10 +118,9 @@ export function findGridTables(source: RowSource & { rulings: Rulings }): {
     const cells = rowsIn.map((row) =>
       row.map((rows) => joinBlockLines(rows.map(({ pieces }) => pieces.map(({ text }) => text).join(' ')))),
     );
-    const rows = cells.filter((row) => row.some(Boolean));
-    const isBold = rowsIn[0].flat().every(({ pieces }) => pieces.every(({ bold }) => bold));
     const size = median(filled.flat().map((row) => row.size)) ?? 10;
-    return [{ kind: 'table', rows, hasHeader: isBold || hasHeaderRow(rows), lines: standInLines(table, bottom, size) }];
+    const isBold = rowsIn[0].flat().every(({ pieces }) => pieces.every(({ bold }) => bold));
+    return [{ table: tableOf(cells, table.placed, isBold), lines: standInLines(table, bottom, size) }];
   });
   return { tables, inside };
 }

@@ -46,6 +46,19 @@ export function endsWithScale(rows: readonly (readonly Atom[])[]): boolean {
   });
 }
 
+/** The axis beside a chart: numbers that fall in even steps. Years and ranks fall by one. */
+export function holdsAxis(rows: readonly (readonly Atom[])[], columns: readonly Column[]): boolean {
+  return columns.some(([left, right]) => {
+    const numbers = rows.flatMap((atoms) => {
+      const atom = atoms.find((other) => other.right > left && other.left < right);
+      const digits = /^([\d.,]+)%?(?= |$)/.exec(atom?.text ?? '')?.[1].replace(/[.,](?=\d{3}$)/, '');
+      return digits ? Number(digits.replace(',', '.')) : [];
+    });
+    const steps = numbers.slice(1).map((number, index) => numbers[index] - number);
+    return steps.length >= FEWEST_STEPS && steps.every((step) => step > 1e-6 && step !== 1 && step === steps[0]);
+  });
+}
+
 /** A few words, each with a text that explains it. */
 export const areNotes = (rows: readonly FlowRow[]) =>
   rows.length < FEWEST_TEXT_ROWS && rows.every(({ pieces }) => pieces.length < 3 && !isNumeric(pieces.at(-1)!.text));

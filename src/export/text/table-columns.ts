@@ -204,6 +204,28 @@ export function columnsUnder(atom: Atom, columns: readonly Column[]): [first: nu
   return [nearest, nearest];
 }
 
+/** Cuts a text between the columns that it stands in: at its widest blanks, and the nearest of these. */
+export function cutAtColumns(atom: Atom, columns: readonly Column[]): Atom[] {
+  const [first, last] = columnsUnder(atom, columns);
+  const { words } = atom;
+  const blanks = words.slice(1).map(({ left }, index) => ({
+    start: index + 1,
+    width: left - words[index].right,
+    middle: (left + words[index].right) / 2,
+  }));
+  const sorted = blanks.map(({ width }) => width).sort((a, b) => b - a);
+  let wide = blanks.filter(({ width }) => width > 0.85 * sorted[last - first - 1]);
+  const cuts = [0];
+  for (let column = first; column < last; column++) {
+    const gap = (columns[column][1] + columns[column + 1][0]) / 2;
+    const [nearest] = wide.toSorted((a, b) => Math.abs(a.middle - gap) - Math.abs(b.middle - gap));
+    if (!nearest) break;
+    cuts.push(nearest.start);
+    wide = wide.filter(({ start }) => start > nearest.start);
+  }
+  return cuts.map((start, index) => atomOf(words.slice(start, cuts[index + 1]), atom));
+}
+
 const EDGE_TOLERANCE = 1.5;
 
 const isAligned = (atom: Atom, [left, right]: Column) =>

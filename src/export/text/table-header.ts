@@ -1,7 +1,9 @@
 /** The names above the columns of a table: texts over several lines, and headings over several columns. */
 
+import { wholeLines } from '../../pdf/text/ruled-tables.ts';
 import type { Barriers } from '../../pdf/text/rulings.ts';
-import { type Atom, type Column, columnsUnder, isNumeric } from './table-columns.ts';
+import type { MergedCell } from './flow-text.ts';
+import { type Atom, type Column, columnsUnder, cutAtColumns, isNumeric } from './table-columns.ts';
 import { isDivided, type TableLine } from './table-rows.ts';
 
 /** In text sizes. */
@@ -15,18 +17,75 @@ const YEAR = /^(?:19|20)\d\d(?:[-–/]\d{2,4})?\*?$/;
 export const isNumber = ({ text }: { text: string }) =>
   isNumeric(text) && !text.split(' ').every((word) => YEAR.test(word));
 
+/** Of the narrower one; a heading may reach this far into the column beside its own. */
+const LARGEST_REACH = 0.3;
+
+/** The columns that a heading stands over, without those that it only touches. */
+function headedColumns(atom: Atom, columns: readonly Column[]): [first: number, last: number] {
+  let [first, last] = columnsUnder(atom, columns);
+  const shareOf = (column: number) => {
+    const [left, right] = columns[column];
+    const shared = Math.min(atom.right, right) - Math.max(atom.left, left);
+    return shared / Math.min(atom.right - atom.left, right - left);
+  };
+  while (first < last) {
+    const [left, right] = [shareOf(first), shareOf(last)];
+    if (Math.min(left, right) > LARGEST_REACH) break;
+    if (left < right) first++;
+    else last--;
+  }
+  return [first, last];
+}
+
+const FEWEST_COUNTED = 3;
+
+/** Columns are counted, or named by classes, months and the like. */
+function areCounted(atoms: readonly Atom[]): boolean {
+  const numbers = atoms.flatMap(({ text }) => /^\(?(\d{1,2})\)?$/.exec(text)?.[1] ?? []).map(Number);
+  const steps = numbers.slice(1).map((number, index) => number - numbers[index]);
+  return numbers.length >= FEWEST_COUNTED && steps.every((step) => step === 1);
+}
+
 function holdsData({ atoms }: TableLine, columns: readonly Column[]): boolean {
-  const others = atoms.filter((atom) => columnsUnder(atom, columns)[0] > 0);
-  return others.length > 0 && others.filter(isNumber).length >= 0.5 * others.length;
+  const others = atoms.filter((atom) => headedColumns(atom, columns)[0] > 0);
+  return others.length > 0 && !areCounted(others) && others.filter(isNumber).length >= 0.5 * others.length;
 }
 
 /** How many lines stand above the first with numbers; 0 for a table without numbers. */
 export function countHeaderLines(lines: readonly TableLine[], columns: readonly Column[]): number {
   let count = lines.findIndex((line) => holdsData(line, columns));
   // A single text at the left is the heading of the rows below it.
-  const isSubheading = ({ atoms }: TableLine) => atoms.length === 1 && columnsUnder(atoms[0], columns)[0] === 0;
+  const isSubheading = ({ atoms }: TableLine) => atoms.length === 1 && headedColumns(atoms[0], columns)[0] === 0;
   while (count > 1 && isSubheading(lines[count - 1])) count--;
   return count > MOST_LINES ? 0 : Math.max(0, count);
+}
+
+/**
+ * Headings of neighbouring columns can stand as close as the words of one. They are several where nothing below names
+ * these columns, and one of them would have no heading or the other lines keep them apart.
+ */
+function partHeadings(lines: readonly TableLine[], columns: readonly Column[]): TableLine[] {
+  const named = new Set<number>();
+  const ownColumn = (atom: Atom) => {
+    const [first, last] = headedColumns(atom, columns);
+    return first === last ? first : undefined;
+  };
+  const parted = lines.toReversed().map((line) => {
+    const others = lines.filter((other) => other !== line).map(({ atoms }) => new Set(atoms.map(ownColumn)));
+    const atoms = line.atoms.flatMap((atom) => {
+      const [first, last] = headedColumns(atom, columns);
+      const under = columns.flatMap((_, column) => (column >= first && column <= last ? column : []));
+      if (first === last || atom.words.length < under.length || under.some((column) => named.has(column))) return atom;
+      const isBare = under.some((column) => !others.some((other) => other.has(column)));
+      const areApart = others.some((other) => under.every((column) => other.has(column)));
+      return isBare || areApart ? cutAtColumns(atom, columns) : atom;
+    });
+    for (const [first, last] of atoms.map((atom) => headedColumns(atom, columns))) {
+      for (let column = first; column <= last; column++) named.add(column);
+    }
+    return { ...line, atoms };
+  });
+  return parted.reverse();
 }
 
 /** A text of the header, with all its lines. */
@@ -45,7 +104,7 @@ function findHeadings(lines: readonly TableLine[], columns: readonly Column[], r
   const found: Heading[] = [];
   for (const { atoms, baseline } of lines) {
     for (const atom of atoms) {
-      const under = columnsUnder(atom, columns);
+      const under = headedColumns(atom, columns);
       const above = open.filter(({ last }) => overlap(last, atom) > 0);
       const [heading] = above;
       const goesOn =
@@ -71,30 +130,117 @@ function findHeadings(lines: readonly TableLine[], columns: readonly Column[], r
   return found;
 }
 
-/** The rows of the header, from top to bottom, each with the lines of its texts by column. */
-export function headerTexts(
-  lines: readonly TableLine[],
+/** A line below a single heading, which shows the columns that it stands over. */
+function ruledColumns(
+  { last, baseline }: Heading,
+  beside: readonly Heading[],
   columns: readonly Column[],
   rulings: Barriers | undefined,
-): string[][][] {
-  const rows: string[][][] = [];
+) {
+  const extent = columns.at(-1)![1] - columns[0][0];
+  const near = rulings?.horizontal.filter(({ at }) => at < baseline && at > baseline - last.size) ?? [];
+  const line = wholeLines(near).find(
+    ({ from, to }) => from < last.left + 2 && to > last.right - 2 && to - from < 0.95 * extent,
+  );
+  if (!line || beside.some(({ last: other }) => other !== last && other.left > line.from && other.right < line.to))
+    return undefined;
+  const isOver = ([left, right]: Column) => (left + right) / 2 > line.from && (left + right) / 2 < line.to;
+  const first = columns.findIndex(isOver);
+  return first < 0 ? undefined : ([first, columns.findLastIndex(isOver)] as const);
+}
+
+type Span = readonly [first: number, last: number];
+
+/** Of the distance between two columns; a heading this far from the middle of one more column still takes it in. */
+const OFF_CENTRE = 0.15;
+
+const middleOf = ({ left, right }: { left: number; right: number }) => (left + right) / 2;
+
+/**
+ * The columns that the headings on one line stand over. They may be shorter than these are wide: then they stand in the
+ * middle of theirs, and leave as few as possible without a heading. `isNamed` tells the columns that have a heading of
+ * their own below.
+ */
+function columnsOver(
+  headings: readonly Heading[],
+  isNamed: (column: number) => boolean,
+  columns: readonly Column[],
+  rulings: Barriers | undefined,
+): Span[] {
+  const step = (columns.at(-1)![1] - columns[0][0]) / columns.length;
+  const isOpen = ({ columns: [first, last] }: Heading) =>
+    columns.slice(first, last + 1).every((_, index) => isNamed(first + index));
+  const areLeft =
+    headings.length > 1 &&
+    headings.filter(isOpen).every(({ last, columns: [first] }) => Math.abs(last.left - columns[first][0]) < 2);
+  const costOf = ({ last }: Heading, first: number, end: number) => {
+    const offset = areLeft ? 0 : middleOf(last) - (columns[first][0] + columns[end][1]) / 2;
+    return (offset / step) ** 2 - OFF_CENTRE ** 2 * (end - first);
+  };
+  // For every column the cheapest way to end before it with the headings so far.
+  let ways = new Map<number, { cost: number; spans: Span[] }>([[0, { cost: 0, spans: [] }]]);
+  for (const [index, heading] of headings.entries()) {
+    const [own, end] = heading.columns;
+    const next = headings[index + 1]?.columns[0] ?? columns.length;
+    const ruled = isOpen(heading) ? ruledColumns(heading, headings, columns, rulings) : undefined;
+    const longer = new Map<number, { cost: number; spans: Span[] }>();
+    for (const [start, way] of ways) {
+      const add = (first: number, last: number, cost: number) => {
+        const after = Math.max(start, last + 1);
+        const known = longer.get(after);
+        if (known && known.cost <= way.cost + cost) return;
+        longer.set(after, { cost: way.cost + cost, spans: [...way.spans, [first, last]] });
+      };
+      if (ruled) add(Math.min(own, Math.max(start, ruled[0])), Math.max(end, Math.min(next - 1, ruled[1])), 0);
+      else if (!isOpen(heading)) add(own, end, 0);
+      else {
+        for (let first = own; first === own || (first >= Math.max(1, start) && isNamed(first)); first--) {
+          for (let last = end; last === end || (last < next && isNamed(last)); last++) {
+            add(first, last, costOf(heading, first, last));
+          }
+        }
+      }
+    }
+    ways = longer;
+  }
+  return [...ways.values()].sort((a, b) => a.cost - b.cost)[0].spans;
+}
+
+interface Header {
+  /** From top to bottom, each with the lines of its texts by column. */
+  rows: string[][][];
+  merged: MergedCell[];
+}
+
+export function readHeader(
+  allLines: readonly TableLine[],
+  columns: readonly Column[],
+  rulings: Barriers | undefined,
+): Header {
+  const lines = partHeadings(allLines, columns);
   // From the bottom: what has nothing below it stands directly above the columns.
   const heights = columns.map(() => 0);
   const headings = findHeadings(lines, columns, rulings);
+  const placed: { text: string[]; height: number; first: number; last: number }[] = [];
   for (const { baseline } of lines.toReversed()) {
     const beside = headings.filter((heading) => heading.baseline === baseline);
-    const own = beside.map(({ columns: [first, last] }) => Math.max(...heights.slice(first, last + 1)));
-    for (const [
-      index,
-      {
-        text,
-        columns: [first, last],
-      },
-    ] of beside.entries()) {
-      heights.fill(own[index] + 1, first, last + 1);
-      rows[own[index]] ??= columns.map(() => []);
-      rows[own[index]][first].push(...text);
-    }
+    const spans = columnsOver(beside, (column) => heights[column] > 0, columns, rulings);
+    const found = spans.map(([first, last], index) => {
+      return { text: beside[index].text, height: Math.max(...heights.slice(first, last + 1)), first, last };
+    });
+    for (const { height, first, last } of found) heights.fill(height + 1, first, last + 1);
+    placed.push(...found);
   }
-  return rows.toReversed();
+  const count = Math.max(0, ...heights);
+  const rows = Array.from({ length: count }, () => columns.map((): string[] => []));
+  const merged: MergedCell[] = [];
+  for (const { text, height, first, last } of placed) {
+    // The highest heading of its columns reaches up to the top.
+    const isTop = heights.slice(first, last + 1).every((top) => top === height + 1);
+    const row = isTop ? 0 : count - 1 - height;
+    rows[row][first].push(...text);
+    const cell = { row, column: first, rows: count - height - row, columns: last - first + 1 };
+    if (cell.rows > 1 || cell.columns > 1) merged.push(cell);
+  }
+  return { rows, merged };
 }

@@ -4,7 +4,7 @@ import { median } from '../../formats/arithmetic.ts';
 import { joinBlockLines } from '../../pdf/text/page-blocks.ts';
 import { sharedWidth } from '../../pdf/text/reading-order.ts';
 import type { FlowPart, FlowRow } from './flow-rows.ts';
-import { areNotes, endsWithScale, isFilled, isNoTable } from './no-table.ts';
+import { areNotes, endsWithScale, holdsAxis, isFilled, isNoTable } from './no-table.ts';
 import { type Atom, type Column, columnsOf, columnsUnder, isNumeric, rowAtoms, usualBlank } from './table-columns.ts';
 import { isNumber } from './table-header.ts';
 import { NARROWEST_PITCH } from './table-rows.ts';
@@ -16,6 +16,7 @@ const LARGEST_ALIGNED_DISTANCE = 8;
 /** In words. */
 const LONGEST_SUBHEADING = 12;
 const COMPARED_ROWS = 4;
+const WIDEST_CAPTION_PITCH = 1.5;
 export const LONGEST_HEADER = 4;
 /** Lines without a column beside them, between two rows of a table. */
 const MOST_LONE_LINES = 3;
@@ -43,6 +44,7 @@ export function findTable(rows: FlowRow[], pageBlank: number): Found | undefined
   const atoms = rows.map((row) => rowAtoms(row, blank));
   const columns = columnsOf(atoms);
   if (columns.length < 2 || isNoTable(rows) || !isFilled(atoms, columns)) return undefined;
+  if (holdsAxis(atoms, columns)) return undefined;
   if (areNotes(rows) || (atoms.length > 2 && endsWithScale(atoms))) return undefined;
   return { rows, blank, columns };
 }
@@ -142,6 +144,18 @@ function joinCentred(rows: readonly FlowRow[]): CentredRow[] {
   return joined;
 }
 
+/** The title of a table, whose number can stand apart from it, with its next lines. */
+function isCaption(rows: readonly FlowRow[], index: number): boolean {
+  const [row, above] = [rows[index], rows[index - 1]];
+  if (CAPTION.test(row.pieces[0].text)) {
+    // A list of tables is one itself.
+    return ![above, rows[index + 1]].some((other) => other && CAPTION.test(other.pieces[0].text));
+  }
+  if (!above || row.pieces.length > 1 || distance(above, row) > WIDEST_CAPTION_PITCH) return false;
+  const isBelowTitle = above.pieces.some(({ left }) => Math.abs(left - row.left) < 1) && above.size === row.size;
+  return isBelowTitle && isCaption(rows, index - 1);
+}
+
 export function findInStretch(parts: readonly FlowPart[], blank: number): (FlowPart | Found)[] {
   const found: (FlowPart | Found)[] = [];
   let rows: FlowRow[] = [];
@@ -172,7 +186,13 @@ function findInRows(rows: readonly FlowRow[], blank: number): (FlowRow | Found)[
     run = [];
     lone = [];
   };
-  for (const row of joinCentred(rows)) {
+  const joined = joinCentred(rows);
+  for (const [index, row] of joined.entries()) {
+    if (isCaption(joined, index)) {
+      close();
+      found.push(...plainRows([row]));
+      continue;
+    }
     if (run.length > 0 && !isNext(row, run, lone, blank)) close();
     const fillsColumns = run.length > 0 && rowAtoms(row, blank).length > 1 && alignedShare(row, run, blank) > 0.6;
     if (row.pieces.length > 1 || fillsColumns) {

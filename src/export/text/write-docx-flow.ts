@@ -3,7 +3,14 @@
 import { corePart, relationshipsPart, writeOoxmlPackage } from '../ooxml-package.ts';
 import { signedTextXml } from '../word/paragraph-xml.ts';
 import { DOCUMENT_PATH, WORD_NS, wordStylesPart } from '../word/word-styles.ts';
-import { columnShares, type FlowBlock, type FlowTable, type FlowTextDocument, HEADING_SIZES } from './flow-text.ts';
+import {
+  cellsOfRow,
+  columnShares,
+  type FlowBlock,
+  type FlowTable,
+  type FlowTextDocument,
+  HEADING_SIZES,
+} from './flow-text.ts';
 
 const A4_SECTION = `<w:sectPr><w:pgSz w:w="11906" w:h="16838"/>\
 <w:pgMar w:top="1417" w:right="1417" w:bottom="1134" w:left="1417" w:header="709" w:footer="709" w:gutter="0"/></w:sectPr>`;
@@ -28,13 +35,18 @@ const TABLE_BORDERS = ['top', 'left', 'bottom', 'right', 'insideH', 'insideV']
 /** Word needs a paragraph behind a table, or it joins the next one to it. */
 function tableXml(table: FlowTable): string {
   const widths = columnShares(table).map((share) => Math.round((share * TEXT_WIDTH) / 100));
-  const rows = table.rows.map((row, index) => {
-    const isHeader = table.hasHeader && index === 0;
-    const cells = row.map(
-      (text, column) => `<w:tc><w:tcPr><w:tcW w:w="${widths[column]}" w:type="dxa"/></w:tcPr>\
+  const rows = table.rows.map((_, index) => {
+    const isHeader = index < table.headerRows;
+    const cells = cellsOfRow(table, index).flatMap(({ text, column, coveredBy, ...own }) => {
+      if (coveredBy && (coveredBy.row === index || coveredBy.column !== column)) return [];
+      const { rows: down, columns } = coveredBy ?? own;
+      const width = widths.slice(column, column + columns).reduce((sum, part) => sum + part, 0);
+      const merge = `${columns > 1 ? `<w:gridSpan w:val="${columns}"/>` : ''}\
+${down > 1 ? `<w:vMerge w:val="${coveredBy ? 'continue' : 'restart'}"/>` : ''}`;
+      return `<w:tc><w:tcPr><w:tcW w:w="${width}" w:type="dxa"/>${merge}</w:tcPr>\
 <w:p><w:pPr><w:spacing w:before="40" w:after="40" w:line="240" w:lineRule="auto"/></w:pPr>\
-${text && `<w:r>${isHeader ? '<w:rPr><w:b/></w:rPr>' : ''}${signedTextXml(text)}</w:r>`}</w:p></w:tc>`,
-    );
+${text && `<w:r>${isHeader ? '<w:rPr><w:b/></w:rPr>' : ''}${signedTextXml(text)}</w:r>`}</w:p></w:tc>`;
+    });
     return `<w:tr>${isHeader ? '<w:trPr><w:tblHeader/></w:trPr>' : ''}${cells.join('')}</w:tr>`;
   });
   return `<w:tbl><w:tblPr><w:tblW w:w="5000" w:type="pct"/><w:tblBorders>${TABLE_BORDERS}</w:tblBorders></w:tblPr>\

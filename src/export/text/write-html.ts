@@ -1,7 +1,7 @@
 /** The reading text as a web page. */
 
 import { escapeXml } from '../../formats/xml.ts';
-import { type FlowBlock, type FlowTable, type FlowTextDocument, withSigns } from './flow-text.ts';
+import { cellsOfRow, type FlowBlock, type FlowTable, type FlowTextDocument, withSigns } from './flow-text.ts';
 
 const STYLE = `body { max-width: 68ch; margin: 2rem auto; padding: 0 1rem; font: 1.05rem/1.65 system-ui, sans-serif; color: #182236; }
 h1, h2, h3 { line-height: 1.25; margin: 1.6em 0 0.5em; }
@@ -12,10 +12,14 @@ th, td { border: 1px solid #bcc4d2; padding: 0.25em 0.6em; text-align: left; ver
 
 const textHtml = (text: string) => withSigns(escapeXml(text), '&emsp;', '<br>');
 
-function tableHtml({ rows, hasHeader }: FlowTable): string {
-  const lines = rows.map((row, index) => {
-    const tag = hasHeader && index === 0 ? 'th' : 'td';
-    return `<tr>${row.map((text) => `<${tag}>${textHtml(text)}</${tag}>`).join('')}</tr>\n`;
+function tableHtml(table: FlowTable): string {
+  const lines = table.rows.map((_, index) => {
+    const tag = index < table.headerRows ? 'th' : 'td';
+    const cells = cellsOfRow(table, index).flatMap(({ text, rows, columns, coveredBy }) => {
+      const spans = `${columns > 1 ? ` colspan="${columns}"` : ''}${rows > 1 ? ` rowspan="${rows}"` : ''}`;
+      return coveredBy ? [] : `<${tag}${spans}>${textHtml(text)}</${tag}>`;
+    });
+    return `<tr>${cells.join('')}</tr>\n`;
   });
   return `<table>\n${lines.join('')}</table>\n`;
 }

@@ -3,6 +3,7 @@
 import { escapeXml } from '../../formats/xml.ts';
 import { writeZip } from '../../formats/zip.ts';
 import {
+  cellsOfRow,
   columnShares,
   type FlowBlock,
   type FlowTable,
@@ -24,17 +25,19 @@ const textXml = (text: string) => withSigns(escapeXml(text), '<text:tab/>', '<te
 
 function tableXml(table: FlowTable, name: string): string {
   const columns = columnShares(table).map((share) => `<table:table-column table:style-name="Spalte${share}"/>`);
-  const rows = table.rows.map((row, index) => {
-    const isHeader = table.hasHeader && index === 0;
-    const style = isHeader ? 'Table_20_Heading' : 'Table_20_Contents';
-    const cells = row.map(
-      (text) => `<table:table-cell table:style-name="Zelle" office:value-type="string">\
-<text:p text:style-name="${style}">${textXml(text)}</text:p></table:table-cell>`,
-    );
-    const xml = `<table:table-row>${cells.join('')}</table:table-row>`;
-    return isHeader ? `<table:table-header-rows>${xml}</table:table-header-rows>` : xml;
+  const rows = table.rows.map((_, index) => {
+    const style = index < table.headerRows ? 'Table_20_Heading' : 'Table_20_Contents';
+    const cells = cellsOfRow(table, index).map((cell) => {
+      if (cell.coveredBy) return '<table:covered-table-cell/>';
+      const spans = `table:number-columns-spanned="${cell.columns}" table:number-rows-spanned="${cell.rows}"`;
+      return `<table:table-cell table:style-name="Zelle" office:value-type="string" ${spans}>\
+<text:p text:style-name="${style}">${textXml(cell.text)}</text:p></table:table-cell>`;
+    });
+    return `<table:table-row>${cells.join('')}</table:table-row>`;
   });
-  return `<table:table table:name="${name}">${columns.join('')}${rows.join('')}</table:table>\
+  const header = rows.slice(0, table.headerRows).join('');
+  return `<table:table table:name="${name}">${columns.join('')}\
+${header && `<table:table-header-rows>${header}</table:table-header-rows>`}${rows.slice(table.headerRows).join('')}</table:table>\
 <text:p text:style-name="Table_20_Contents"/>`;
 }
 

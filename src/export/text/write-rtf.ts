@@ -1,6 +1,7 @@
 /** The reading text as Rich Text. */
 
 import {
+  cellsOfRow,
   columnShares,
   type FlowBlock,
   type FlowTable,
@@ -25,17 +26,27 @@ function formatOf({ kind, level = 1 }: FlowTextBlock): string {
 
 const textRtf = (text: string) => withSigns(escapeRtf(text), '\\tab ', '\\line ');
 
+/** Every cell of a merged one says whether it begins it or goes on with it, across and down. */
+function mergeRtf({ column, rows, columns, coveredBy }: ReturnType<typeof cellsOfRow>[number], row: number): string {
+  const across = coveredBy ? coveredBy.columns : columns;
+  const down = coveredBy ? coveredBy.rows : rows;
+  const isFirst = { column: !coveredBy || coveredBy.column === column, row: !coveredBy || coveredBy.row === row };
+  return `${across > 1 ? `\\clm${isFirst.column ? 'gf' : 'rg'}` : ''}${down > 1 ? `\\clvm${isFirst.row ? 'gf' : 'rg'}` : ''}`;
+}
+
 function tableRtf(table: FlowTable): string {
   let right = 0;
-  const cells = columnShares(table).map((share) => {
+  const borders = ['t', 'l', 'b', 'r'].map((side) => `\\clbrdr${side}\\brdrs\\brdrw10`).join('');
+  const ends = columnShares(table).map((share) => {
     right += Math.round((share * TEXT_WIDTH) / 100);
-    const borders = ['t', 'l', 'b', 'r'].map((side) => `\\clbrdr${side}\\brdrs\\brdrw10`).join('');
     return `${borders}\\cellx${right}`;
   });
-  const rows = table.rows.map((row, index) => {
-    const isHeader = table.hasHeader && index === 0;
-    const texts = row.map((text) => `{${isHeader ? '\\b ' : ''}${textRtf(text)}\\cell}`);
-    return `{\\trowd\\trgaph80${isHeader ? '\\trhdr' : ''}${cells.join('')}\\pard\\intbl ${texts.join('')}\\row}`;
+  const rows = table.rows.map((_, index) => {
+    const isHeader = index < table.headerRows;
+    const cells = cellsOfRow(table, index);
+    const places = cells.map((cell) => `${mergeRtf(cell, index)}${ends[cell.column]}`);
+    const texts = cells.map(({ text }) => `{${isHeader ? '\\b ' : ''}${textRtf(text)}\\cell}`);
+    return `{\\trowd\\trgaph80${isHeader ? '\\trhdr' : ''}${places.join('')}\\pard\\intbl ${texts.join('')}\\row}`;
   });
   return `${rows.join('\n')}\n{\\pard\\par}`;
 }

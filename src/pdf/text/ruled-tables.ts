@@ -102,7 +102,7 @@ export function tablesWithHiddenRows(inside: ReadonlyMap<PageTextItem, TableCell
 }
 
 /** Horizontal lines with those joined that go on from cell to cell, top to bottom. */
-function wholeLines(lines: readonly RulingLine[]): RulingLine[] {
+export function wholeLines(lines: readonly RulingLine[]): RulingLine[] {
   const whole: RulingLine[] = [];
   for (const line of lines.toSorted((a, b) => b.at - a.at || a.from - b.from)) {
     const last = whole.findLast(({ at, to }) => at - line.at < 1 && line.from <= to + DOUBLE_LINE);
