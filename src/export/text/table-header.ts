@@ -99,16 +99,39 @@ interface Heading {
 
 const overlap = (a: Atom, b: Atom) => Math.min(a.right, b.right) - Math.max(a.left, b.left);
 
+/**
+ * Whether the texts of a line share all columns below between them, each in the middle of several. Else a text directly
+ * above another is its first line.
+ */
+function areOverGroups({ atoms, baseline }: TableLine, below: TableLine, columns: readonly Column[]): boolean {
+  const named = new Set(below.atoms.map((atom) => headedColumns(atom, columns)[0]));
+  const headings = atoms.map((atom) => ({
+    text: [atom.text],
+    last: atom,
+    baseline,
+    columns: headedColumns(atom, columns),
+  }));
+  if (atoms.length < 2 || !headings.every((heading) => named.has(heading.columns[0]))) return false;
+  const spans = columnsOver(headings, (column) => named.has(column), columns, undefined);
+  const covered = spans.reduce((sum, [first, last]) => sum + last - first + 1, 0);
+  const isCentred = ([first, last]: Span, index: number) =>
+    last > first && Math.abs((columns[first][0] + columns[last][1]) / 2 - middleOf(atoms[index])) < atoms[index].size;
+  return covered === columns.length - 1 && spans.every(isCentred);
+}
+
 function findHeadings(lines: readonly TableLine[], columns: readonly Column[], rulings?: Barriers): Heading[] {
   const open: Heading[] = [];
   const found: Heading[] = [];
-  for (const { atoms, baseline } of lines) {
+  for (const [index, line] of lines.entries()) {
+    const { atoms, baseline } = line;
+    const isBelowGroups = index > 0 && areOverGroups(lines[index - 1], line, columns);
     for (const atom of atoms) {
       const under = headedColumns(atom, columns);
       const above = open.filter(({ last }) => overlap(last, atom) > 0);
       const [heading] = above;
       const goesOn =
         above.length === 1 &&
+        !isBelowGroups &&
         (heading.baseline - baseline) / atom.size < WIDEST_PITCH &&
         Math.abs(heading.last.size - atom.size) < 0.1 * atom.size &&
         atoms.filter((other) => overlap(heading.last, other) > 0).length === 1 &&
@@ -170,9 +193,12 @@ function columnsOver(
   const step = (columns.at(-1)![1] - columns[0][0]) / columns.length;
   const isOpen = ({ columns: [first, last] }: Heading) =>
     columns.slice(first, last + 1).every((_, index) => isNamed(first + index));
+  const open = headings.filter(isOpen);
+  const edgesOf = ({ last, columns: [first] }: Heading) =>
+    [last.left - columns[first][0], last.right - columns[first][1]].map((distance) => Math.abs(distance) < 2);
+  // A heading that fills its first column says nothing about where it begins.
   const areLeft =
-    headings.length > 1 &&
-    headings.filter(isOpen).every(({ last, columns: [first] }) => Math.abs(last.left - columns[first][0]) < 2);
+    open.length > 1 && open.every((heading) => edgesOf(heading)[0]) && !open.every((heading) => edgesOf(heading)[1]);
   const costOf = ({ last }: Heading, first: number, end: number) => {
     const offset = areLeft ? 0 : middleOf(last) - (columns[first][0] + columns[end][1]) / 2;
     return (offset / step) ** 2 - OFF_CENTRE ** 2 * (end - first);
