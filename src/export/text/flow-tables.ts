@@ -6,6 +6,7 @@ import { hasHeaderRow } from '../../pdf/text/text-tables.ts';
 import type { FlowPage, FlowPart, FlowRow } from './flow-rows.ts';
 import type { FlowTable } from './flow-text.ts';
 import { LONGEST_CELL_LINE } from './no-table.ts';
+import { liftGroupNames, mergeGroups } from './row-groups.ts';
 import { partAtColumns, rowAtoms, usualBlank } from './table-columns.ts';
 import { countHeaderLines, readHeader } from './table-header.ts';
 import { groupLines, isDivided, rowTexts, type TableLine } from './table-rows.ts';
@@ -35,6 +36,7 @@ const linesOf = ({ rows, blank, columns }: Found): TableLine[] =>
   rows.map((row) => ({
     atoms: rowAtoms(row, blank).flatMap((atom) => partAtColumns(atom, columns, blank)),
     baseline: row.baseline,
+    end: row.parts?.at(-1)?.baseline,
     size: row.size,
   }));
 
@@ -43,18 +45,21 @@ function tableOf(table: Found, rulings: Barriers | undefined): FlowTable {
   const lines = linesOf(table);
   const count = countHeaderLines(lines, columns);
   const header = readHeader(lines.slice(0, count), columns, rulings);
-  const body = groupLines(lines.slice(count), columns, rulings).map((group) => rowTexts(group, columns));
+  const named = liftGroupNames(lines.slice(count), columns);
+  const groups = groupLines(named.lines, columns, rulings);
+  const body = groups.map((group) => rowTexts(group, columns));
+  const merged = [...header.merged, ...mergeGroups(named.groups, groups, header.rows.length)];
   const cells = [...header.rows, ...body].map((texts) => texts.map(joinBlockLines));
   const isBoldRow = rows[0].pieces.every(({ bold }) => bold) && !rows.at(-1)!.pieces.every(({ bold }) => bold);
   const headerRows = header.rows.length > 1 ? header.rows.length : Number(isBoldRow || hasHeaderRow(cells));
-  return { kind: 'table', rows: cells, headerRows, merged: header.merged };
+  return { kind: 'table', rows: cells, headerRows, merged };
 }
 
 const isFound = (part: FlowPart | Found): part is Found => 'columns' in part;
 const isRow = (part: FlowPart | Found): part is FlowRow => 'pieces' in part;
 
 /** Whether a row above a table is a part of its header, rather than its title or the text before it. */
-function isHeaderPart(row: FlowRow, { rows, columns }: Found, rulings: Barriers | undefined): boolean {
+function isHeaderPart(row: FlowRow, { rows, columns, blank }: Found, rulings: Barriers | undefined): boolean {
   const [top, second] = rows;
   const [left, right] = [columns[0][0], columns.at(-1)![1]];
   if (row.left < left - row.size || row.right > right + row.size) return false;
@@ -65,7 +70,8 @@ function isHeaderPart(row: FlowRow, { rows, columns }: Found, rulings: Barriers 
   const isAtLeft = row.pieces.length === 1 && row.left < columns[0][1];
   const isTitle = isAtLeft && (row.right > columns[1][0] || distance(row, top) > 1.35 || top.left > columns[0][1]);
   const isCentred = row.pieces.length === 1 && Math.abs(row.left + row.right - left - right) < 6;
-  return !isTitle && !isCentred && row.pieces.every(({ text }) => text.split(' ').length <= LONGEST_CELL_LINE);
+  const isShort = ({ text }: { text: string }) => text.split(' ').length <= LONGEST_CELL_LINE;
+  return !isTitle && !isCentred && rowAtoms(row, blank).every(isShort);
 }
 
 /** How many of the lines begin in the middle of a sentence. */

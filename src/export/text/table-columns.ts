@@ -143,12 +143,17 @@ function columnBetween(gaps: readonly Gap[], { left, right }: Atom): number {
   return gaps[column] && gaps[column].at < right - 1 ? -1 : column;
 }
 
+/** The parts of phone numbers always stand one blank apart, those of columns rarely. */
+const areBlanks = (widths: readonly number[]) =>
+  widths.length > 1 && Math.max(...widths) < SMALLEST_GAP && Math.max(...widths) - Math.min(...widths) < 0.01;
+
 /** How well a gap parts two columns: by the rows that have a text in both, less those that have one across it. */
 function weightsOf(gaps: readonly Gap[], rows: readonly (readonly Atom[])[]): number[] {
   const joint = gaps.map(() => 0);
   const clear = gaps.map(() => 0);
   const wide = gaps.map(() => 0);
   const beside = gaps.map(() => 0);
+  const widths: number[][] = gaps.map(() => []);
   for (const atoms of rows) {
     const filled = new Map<number, Atom>();
     for (const atom of atoms) {
@@ -159,6 +164,7 @@ function weightsOf(gaps: readonly Gap[], rows: readonly (readonly Atom[])[]): nu
       if (column > 0) beside[column - 1]++;
       if (column === 0 || !filled.has(column - 1)) continue;
       joint[column - 1]++;
+      widths[column - 1].push(atom.gap);
       if (atom.gap >= CLEAR_GAP) clear[column - 1]++;
       if (atom.gap >= SMALLEST_GAP || !atom.text.startsWith('(')) wide[column - 1]++;
     }
@@ -166,7 +172,8 @@ function weightsOf(gaps: readonly Gap[], rows: readonly (readonly Atom[])[]): nu
   return gaps.map(({ crossed }, index) => {
     // Narrow gaps can lie below each other by chance, and "12 (3 %)" can be one text.
     const isChance =
-      clear[index] === 0 && (joint[index] < Math.max(2, 0.6 * beside[index]) || wide[index] < 0.3 * joint[index]);
+      areBlanks(widths[index]) ||
+      (clear[index] === 0 && (joint[index] < Math.max(2, 0.6 * beside[index]) || wide[index] < 0.3 * joint[index]));
     return isChance ? Math.min(0, joint[index] - crossed) : joint[index] - crossed;
   });
 }
@@ -192,6 +199,8 @@ export function columnsOf(rows: readonly (readonly Atom[])[]): Column[] {
   }
   return columns.filter((column) => column !== undefined);
 }
+
+export const middleOf = ({ left, right }: { left: number; right: number }) => (left + right) / 2;
 
 const overlap = (atom: Atom, [left, right]: Column) => Math.min(atom.right, right) - Math.max(atom.left, left);
 

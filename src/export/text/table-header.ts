@@ -3,7 +3,7 @@
 import { wholeLines } from '../../pdf/text/ruled-tables.ts';
 import type { Barriers } from '../../pdf/text/rulings.ts';
 import type { MergedCell } from './flow-text.ts';
-import { type Atom, type Column, columnsUnder, cutAtColumns, isNumeric } from './table-columns.ts';
+import { type Atom, type Column, columnsUnder, cutAtColumns, isNumeric, middleOf } from './table-columns.ts';
 import { isDivided, type TableLine } from './table-rows.ts';
 
 /** In text sizes. */
@@ -115,7 +115,8 @@ function areOverGroups({ atoms, baseline }: TableLine, below: TableLine, columns
   const spans = columnsOver(headings, (column) => named.has(column), columns, undefined);
   const covered = spans.reduce((sum, [first, last]) => sum + last - first + 1, 0);
   const isCentred = ([first, last]: Span, index: number) =>
-    last > first && Math.abs((columns[first][0] + columns[last][1]) / 2 - middleOf(atoms[index])) < atoms[index].size;
+    last > first &&
+    Math.abs((columns[first][0] + columns[last][1]) / 2 - middleOf(atoms[index])) < 0.3 * atoms[index].size;
   return covered === columns.length - 1 && spans.every(isCentred);
 }
 
@@ -176,8 +177,6 @@ type Span = readonly [first: number, last: number];
 
 /** Of the distance between two columns; a heading this far from the middle of one more column still takes it in. */
 const OFF_CENTRE = 0.15;
-
-const middleOf = ({ left, right }: { left: number; right: number }) => (left + right) / 2;
 
 /**
  * The columns that the headings on one line stand over. They may be shorter than these are wide: then they stand in the

@@ -8,11 +8,13 @@ import { type Atom, type Column, columnsUnder, isNumeric } from './table-columns
 export interface TableLine {
   atoms: Atom[];
   baseline: number;
+  /** Where it has several: that of the last. */
+  end?: number;
   size: number;
 }
 
 /** In text sizes. */
-const WIDEST_PITCH = 1.6;
+export const WIDEST_PITCH = 1.6;
 /** Nearer lines can't be two rows: the texts of one are centred beside each other. */
 export const NARROWEST_PITCH = 0.85;
 /** A text that can't end here. */
@@ -49,7 +51,7 @@ function cellsOf({ atoms }: TableLine, columns: readonly Column[]): Map<number, 
 }
 
 const distanceOf = (above: TableLine, line: TableLine) =>
-  (above.baseline - line.baseline) / Math.max(above.size, line.size);
+  ((above.end ?? above.baseline) - line.baseline) / Math.max(above.size, line.size);
 
 /** How far lines stand apart, in text sizes. */
 interface Pitch {

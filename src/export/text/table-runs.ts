@@ -5,9 +5,18 @@ import { joinBlockLines } from '../../pdf/text/page-blocks.ts';
 import { sharedWidth } from '../../pdf/text/reading-order.ts';
 import type { FlowPart, FlowRow } from './flow-rows.ts';
 import { areNotes, endsWithScale, holdsAxis, isFilled, isNoTable } from './no-table.ts';
-import { type Atom, type Column, columnsOf, columnsUnder, isNumeric, rowAtoms, usualBlank } from './table-columns.ts';
+import {
+  type Atom,
+  type Column,
+  columnsOf,
+  columnsUnder,
+  isNumeric,
+  middleOf,
+  rowAtoms,
+  usualBlank,
+} from './table-columns.ts';
 import { isNumber } from './table-header.ts';
-import { NARROWEST_PITCH } from './table-rows.ts';
+import { NARROWEST_PITCH, WIDEST_PITCH } from './table-rows.ts';
 
 /** In text sizes. */
 const LARGEST_ROW_DISTANCE = 3;
@@ -25,7 +34,7 @@ export const CAPTION =
 
 /** A table as it is found; rows can still join it. */
 export interface Found {
-  rows: FlowRow[];
+  rows: CentredRow[];
   /** As wide as a blank in its text. */
   blank: number;
   columns: Column[];
@@ -129,14 +138,27 @@ function joinTexts(upper: CentredRow, lower: FlowRow): CentredRow {
   };
 }
 
+/** How many texts of a row stand below one of another. */
+function countBelow(upper: FlowRow, lower: FlowRow, blank: number): number {
+  const above = rowAtoms(upper, blank);
+  return rowAtoms(lower, blank).filter((atom) => above.some((other) => sharedWidth(other, atom) > 0)).length;
+}
+
 /** A short text beside the middle of a long one stands between two of its lines. */
-function joinCentred(rows: readonly FlowRow[]): CentredRow[] {
+function joinCentred(rows: readonly FlowRow[], blank: number): CentredRow[] {
   const joined: CentredRow[] = [];
+  // Numbers may stand on both sides of the text; the headings of several columns aren't one row for that.
   const isBeside = (upper: FlowRow | undefined, lower: FlowRow | undefined) =>
-    upper && lower && distance(upper, lower) < NARROWEST_PITCH && sharedWidth(upper, lower) < 0;
+    upper &&
+    lower &&
+    distance(upper, lower) < NARROWEST_PITCH &&
+    (sharedWidth(upper, lower) < 0 ||
+      ((hasNumbers(upper) || hasNumbers(lower)) && countBelow(upper, lower, blank) === 0));
   for (const [index, row] of rows.entries()) {
     const [above, below] = [rows[index - 1], rows[index + 1]];
-    const isMiddle = isBeside(above, row) && isBeside(row, below) && sharedWidth(above, below) > 0;
+    // Beside the first column two full lines are two rows, and the text is the name of both.
+    const isName = above && below && row.right < above.left && countBelow(above, below, blank) > 1;
+    const isMiddle = isBeside(above, row) && isBeside(row, below) && countBelow(above, below, blank) > 0 && !isName;
     const isEnd = isBeside(above, row) && joined.at(-1)?.parts?.at(-1) === above;
     if (isMiddle || isEnd) joined[joined.length - 1] = joinTexts(joined[joined.length - 1], row);
     else joined.push(row);
@@ -168,6 +190,23 @@ export function findInStretch(parts: readonly FlowPart[], blank: number): (FlowP
   return [...found, ...findInRows(rows, blank)];
 }
 
+/** The lines below a table with which a text of its last row goes on. */
+function countContinued(lone: readonly FlowRow[], { rows, blank, columns }: Found): number {
+  const last = rows[rows.length - 1];
+  const count = lone.findIndex((line, index) => {
+    const above = index > 0 ? lone[index - 1] : last;
+    const [piece] = line.pieces;
+    const upper = rowAtoms(above, blank).find((atom) => sharedWidth(atom, piece) > 0);
+    const [first, end] = columnsUnder({ ...piece, gap: 0 }, columns);
+    if (!upper || first !== end || distance(above, line) > WIDEST_PITCH) return true;
+    const isAligned = [upper.left - piece.left, middleOf(upper) - middleOf(piece)].some((by) => Math.abs(by) < 2);
+    // At the left edge it may be a note below the table.
+    const goesOn = first > 0 || (/^\p{Ll}/u.test(piece.text) && !/[.:;]$/.test(upper.text));
+    return !isAligned || !goesOn || isNumber(piece);
+  });
+  return count < 0 ? lone.length : count;
+}
+
 function findInRows(rows: readonly FlowRow[], blank: number): (FlowRow | Found)[] {
   const found: (FlowRow | Found)[] = [];
   let run: CentredRow[] = [];
@@ -180,13 +219,14 @@ function findInRows(rows: readonly FlowRow[], blank: number): (FlowRow | Found)[
       while (run.at(-1)?.pieces.length === 1) notes.unshift(run.pop()!);
       table = findTable(run, blank);
     }
+    if (table && notes.length === 0) table.rows.push(...lone.splice(0, countContinued(lone, table)));
     if (table) found.push(table);
     else found.push(...plainRows(run));
     found.push(...plainRows([...notes, ...lone]));
     run = [];
     lone = [];
   };
-  const joined = joinCentred(rows);
+  const joined = joinCentred(rows, blank);
   for (const [index, row] of joined.entries()) {
     if (isCaption(joined, index)) {
       close();

@@ -98,6 +98,18 @@ export function tablesWithHiddenRows(inside: ReadonlyMap<PageTextItem, TableCell
     heights.set(key, places.add(Math.round(transform[5])));
     if (places.size >= FEWEST_NUMBERS) found.add(table);
   }
+  // Two numbers are rows where every text of the table's row has a line beside each of them.
+  const rows = new Map<string, { table: number; places: string[] }>();
+  for (const [item, { table, row, col }] of inside) {
+    const own = rows.get(`${table} ${row}`) ?? { table, places: [] };
+    rows.set(`${table} ${row}`, own);
+    if (item.str.trim()) own.places[col] = `${own.places[col] ?? ''} ${Math.round(item.transform[5])}`;
+  }
+  for (const [key, { table, places }] of rows) {
+    const numbers = places.filter((_, col) => (heights.get(`${key} ${col}`)?.size ?? 0) > 1);
+    const sets = new Set(Object.values(places).map((text) => [...new Set(text.trim().split(' '))].sort().join(' ')));
+    if (numbers.length > 1 && sets.size === 1) found.add(table);
+  }
   return found;
 }
 
