@@ -165,3 +165,46 @@ test('rows with much room between them are one table, and running text beside ot
   ]);
   expect(read(columns).every((part) => typeof part === 'string')).toBe(true);
 });
+
+test('the last row of a table keeps its further lines, and names beside several rows are their merged cell', () => {
+  const items = [
+    ...lineOf(700, ['Ort', 50], ['Nutzung', 120], ['Fläche', 250]),
+    ...lineOf(685, ['Wohnen', 120], ['1.200', 250]),
+    ...lineOf(677.5, ['Nord', 50]),
+    ...lineOf(670, ['Gewerbe', 120], ['980', 260]),
+    ...lineOf(655, ['Süd', 50], ['Landwirtschaft', 120], ['45', 265]),
+    ...lineOf(644, ['und Gartenbau', 120]),
+    ...lineOf(600, [SENTENCE, 50]),
+  ];
+  const [table, ...rest] = flowPageOf({ items, boldFonts: new Set() }).flat();
+  expect(rest).toHaveLength(1);
+  expect(table).toMatchObject({
+    rows: [
+      ['Ort', 'Nutzung', 'Fläche'],
+      ['Nord', 'Wohnen', '1.200'],
+      ['', 'Gewerbe', '980'],
+      ['Süd', 'Landwirtschaft und Gartenbau', '45'],
+    ],
+    merged: [{ row: 1, column: 0, rows: 2, columns: 1 }],
+  });
+});
+
+test('phone numbers stay whole, and the title above a table is none of its rows', () => {
+  const items = [
+    ...lineOf(720, ['Tabelle 4.', 50], ['Ansprechpartner der Ämter', 120]),
+    ...lineOf(700, ['Name', 50], ['Telefon', 150]),
+    // A blank as narrow as that between words.
+    ...['Frau Alt', 'Herr Neu', 'Frau Wolf'].flatMap((name, index) =>
+      lineOf(688 - 12 * index, [name, 50], ['0751', 150], [`${3140 + index}`, 172.5]),
+    ),
+  ];
+  expect(read(items)).toEqual([
+    'Tabelle 4. Ansprechpartner der Ämter',
+    [
+      ['Name', 'Telefon'],
+      ['Frau Alt', '0751 3140'],
+      ['Herr Neu', '0751 3141'],
+      ['Frau Wolf', '0751 3142'],
+    ],
+  ]);
+});

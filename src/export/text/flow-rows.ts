@@ -132,9 +132,10 @@ function withoutLeaders(row: FlowRow): FlowRow {
   let isParted = true;
   for (const [index, { word, piece }] of all.entries()) {
     const text = word.text.replace(LEADER, '');
+    const isBeforeLeader = isLeader[index + 1] || /^[.…·_]{4,}$/.test(all[index + 1]?.word.text ?? '');
     if (text && !isLeader[index]) {
       // The first dot of the leader often follows the text without a blank.
-      const clean = isLeader[index + 1] ? text.replace(/(?<=\p{L})\.$/u, '') : text;
+      const clean = isBeforeLeader ? text.replace(/(?<=\p{L})\.$/u, '') : text;
       if (isParted || pieces.at(-1)!.piece !== piece) pieces.push({ piece, words: [] });
       pieces.at(-1)!.words.push({ ...word, text: clean });
       isParted = false;

@@ -1,8 +1,8 @@
 /** Names in the first column that stand beside the middle of several rows, and belong to all of them. */
 
 import type { MergedCell } from './flow-text.ts';
-import { type Column, columnsUnder } from './table-columns.ts';
-import type { TableLine } from './table-rows.ts';
+import { type Column, columnsUnder, isNumeric } from './table-columns.ts';
+import { type TableLine, WIDEST_PITCH } from './table-rows.ts';
 
 /** In text sizes. */
 const OFF_CENTRE = 0.2;
@@ -10,6 +10,11 @@ const OFF_CENTRE = 0.2;
 interface RowGroup {
   first: TableLine;
   last: TableLine;
+}
+
+/** A text alone below that of a full row. */
+function isFurtherLine(above: TableLine, { atoms, baseline, size }: TableLine): boolean {
+  return atoms.length === 1 && !isNumeric(atoms[0].text) && above.baseline - baseline < WIDEST_PITCH * size;
 }
 
 /**
@@ -38,6 +43,7 @@ export function liftGroupNames(
     rows[start].atoms.unshift(atom);
     groups.push({ first: rows[start], last: rows[end] });
     start = end + 1;
+    while (start < rows.length && isFurtherLine(rows[start - 1], rows[start])) start++;
   }
   return start === rows.length ? { lines: rows, groups } : none;
 }

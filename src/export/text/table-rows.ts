@@ -69,18 +69,43 @@ function pitchOf(lines: readonly TableLine[]): Pitch {
   };
 }
 
+const FEWEST_CONTINUED = 2;
+
+/** Whether several texts beside each other had no room in their line, and most of them break off in a sentence. */
+function areContinued(
+  texts: readonly [column: number, Atom][],
+  filled: ReadonlyMap<number, Atom>,
+  columns: readonly Column[],
+): boolean {
+  const hadRoom = ([column, atom]: readonly [number, Atom]) => !hadNoRoom(filled.get(column)!, atom, columns[column]);
+  if (texts.some(([column]) => isNumber(filled.get(column)!)) || texts.some(hadRoom)) return false;
+  const isOpen = ([column, atom]: readonly [number, Atom]) =>
+    OPEN_END.test(filled.get(column)!.text) || /^\p{Ll}/u.test(atom.text);
+  const count = texts.filter(isOpen).length;
+  return count >= FEWEST_CONTINUED || (count > 0 && count >= 0.5 * texts.length);
+}
+
 /** Whether a line only goes on with texts of the row above. */
 function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly Column[], pitch: Pitch): boolean {
   const above = group.at(-1)!;
   const distance = distanceOf(above, line);
   const cells = cellsOf(line, columns);
-  if (distance < NARROWEST_PITCH) return ![...cellsOf(above, columns).keys()].some((column) => cells.has(column));
+  if (distance < NARROWEST_PITCH) {
+    const holds = (other: TableLine, column: number) => cellsOf(other, columns).has(column);
+    const areNumbers = ([column, atom]: [number, Atom]) => {
+      const others = group.map((other) => cellsOf(other, columns).get(column));
+      return isNumber(atom) && others.some((other) => other && isNumber(other));
+    };
+    return ![...cells.keys()].some((column) => holds(above, column)) && ![...cells].some(areNumbers);
+  }
   if (distance > WIDEST_PITCH || distance > 1.1 * pitch.nearest) return false;
 
   const filled = new Map(group.flatMap((other) => [...cellsOf(other, columns)]));
   const texts = [...cells].filter(([column]) => filled.has(column));
   const isText = ([column, atom]: [number, Atom]) => !isNumber(atom) && !isNumber(filled.get(column)!);
-  if (texts.length === 0 || !texts.every(isText)) return false;
+  if (texts.length === 0) return false;
+  if (texts.length > 1 && texts.length === cells.size && areContinued(texts, filled, columns)) return true;
+  if (!texts.every(isText)) return false;
   // A single text beside an empty first column can hardly be anything else.
   if (cells.size === 1 && texts.length === 1 && !cells.has(0)) return true;
   // Some rows have their numbers beside the last line of their name.

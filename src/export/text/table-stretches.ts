@@ -75,6 +75,26 @@ const areBeside = (a: readonly PlacedLine[], b: readonly PlacedLine[]) => {
   return top > bottom && sharedWidth(extentOf(a), extentOf(b)) < 0;
 };
 
+/** In distances of the columns' own rows. */
+const FARTHEST_NEIGHBOUR = 2.4;
+
+/** Whether one of the rows next to columns has its texts where these begin: then they are the columns of one table. */
+function goOnAsRows(columns: readonly Stretch[], beside: readonly (Stretch | undefined)[]): boolean {
+  const lines = columns.flatMap((column) => column.lines);
+  const first = Math.min(...lines.map(({ left }) => left));
+  const starts = new Set(lines.map(({ left }) => left).filter((left) => left > first + 1.5));
+  const heights = lines.map(({ baseline }) => baseline);
+  const [top, bottom] = [Math.max(...heights), Math.min(...heights)];
+  const reach = FARTHEST_NEIGHBOUR * (median(pitchesOf(lines)) ?? 0);
+  return beside.some((stretch) =>
+    inRows(stretch?.isColumn === false ? stretch.lines : []).some((row) => {
+      const [{ baseline }] = row;
+      const isNear = baseline < top + reach && baseline > bottom - reach;
+      return isNear && row.slice(1).some(({ left }) => [...starts].some((start) => Math.abs(start - left) < 1.5));
+    }),
+  );
+}
+
 /** Columns that are those of a table are put in rows again, together with the lines above and below them. */
 export function joinTableColumns(stretches: readonly Stretch[], rulings: Barriers | undefined): Stretch[] {
   const joined: Stretch[] = [];
@@ -86,16 +106,16 @@ export function joinTableColumns(stretches: readonly Stretch[], rulings: Barrier
     else joined.push({ ...stretch, lines: [...stretch.lines] });
     isTableAbove = isTable;
   };
-  const close = () => {
+  const close = (next?: Stretch) => {
     const lines = columns.map((column) => column.lines);
-    if (columns.length > 1 && areTable(lines, rulings))
+    if (columns.length > 1 && (areTable(lines, rulings) || goOnAsRows(columns, [joined.at(-1), next])))
       add({ lines: inRows(lines.flat()).flat(), isColumn: false }, true);
     else for (const column of columns) add(column, false);
     columns = [];
   };
   for (const stretch of stretches) {
     if (!stretch.isColumn) {
-      close();
+      close(stretch);
       add(stretch, false);
       continue;
     }

@@ -1,9 +1,23 @@
-/** A hyphen at the end of a line mostly divides a word. Before a conjunction it stands for a part that is left out. */
+/**
+ * A hyphen at the end of a line mostly divides a word. Before a conjunction it stands for a part that is left out, and
+ * English writes many compounds with one.
+ */
 
 const CONJUNCTION = /^(?:und|oder|bzw\.?|sowie|bis|noch|als|wie|u\.|o\.|and|or|to)$/;
 
 /** Words whose last syllable only looks like a conjunction. */
 const DIVIDED_WORD = /(?:den-noch|(?:so|irgend)-wie|kür-bis|(?:au|brut|fo|in|kon|mot|net|pho|por|ve)-to)$/i;
+
+/** What English adds to another word with a hyphen, as in "part-time" and "low-income"; no syllables of other words. */
+const ENGLISH_SECOND =
+  /^(?:time|term|income|level|based|related|sized?|scale|year|quality|risk|specific|adjusted|employed|funded|owned|wide|profit|making|free)\b/;
+const ENGLISH_FIRST =
+  /(?:^|\s)(?:part|full|long|short|low|middle|high|medium|small|large|self|non|well|multi|one|two|three|four|five|six|ten|not-for|decision|policy|tax|duty|community|evidence|market|health|work|age|gender|sex|state|privately|publicly|federally|nation|world|country|city|industry)-$/i;
+
+/** `before` ends the line, hyphen included; `next` begins with the word of the next line. */
+export function isEnglishCompound(before: string, next: string): boolean {
+  return ENGLISH_SECOND.test(next) && ENGLISH_FIRST.test(before);
+}
 
 /** "Ein- und Ausgang". `before` ends the line, hyphen included; `word` is the first one of the next line. */
 export function goesOnWithConjunction(before: string, word: string): boolean {

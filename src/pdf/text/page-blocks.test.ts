@@ -155,6 +155,7 @@ it.each([
   ['das Kon-', 'to ist leer', 'das Konto ist leer'],
   ['Den-', 'noch', 'Dennoch'],
   ['Spiel-', 'wiese', 'Spielwiese'],
+  ['for low-', 'income households', 'for low-income households'],
 ])('tells a divided word from a part that is left out: %s %s', (first, second, text) => {
   expect(joinBlockLines([first, second])).toBe(text);
 });
