@@ -9,7 +9,7 @@ import { LONGEST_CELL_LINE } from './no-table.ts';
 import { liftGroupNames, mergeGroups } from './row-groups.ts';
 import { partAtColumns, rowAtoms, usualBlank } from './table-columns.ts';
 import { countHeaderLines, readHeader } from './table-header.ts';
-import { groupLines, isDivided, rowTexts, type TableLine } from './table-rows.ts';
+import { groupLines, isBand, isDivided, rowTexts, type TableLine } from './table-rows.ts';
 import { CAPTION, distance, type Found, findInStretch, findTable, hasNumbers, LONGEST_HEADER } from './table-runs.ts';
 
 /** In text sizes. */
@@ -44,11 +44,23 @@ function tableOf(table: Found, rulings: Barriers | undefined): FlowTable {
   const { rows, columns } = table;
   const lines = linesOf(table);
   const count = countHeaderLines(lines, columns);
-  const header = readHeader(lines.slice(0, count), columns, rulings);
+  const header = readHeader(lines.slice(0, count), columns, rulings, table.blank);
   const named = liftGroupNames(lines.slice(count), columns);
   const groups = groupLines(named.lines, columns, rulings);
-  const body = groups.map((group) => rowTexts(group, columns));
-  const merged = [...header.merged, ...mergeGroups(named.groups, groups, header.rows.length)];
+  const bands = groups.map(
+    (group, index) => group.length === 1 && isBand(group[0], groups[index - 1]?.at(-1), columns),
+  );
+  const body = groups.map((group, index) =>
+    bands[index]
+      ? columns.map((_, column) => (column === 0 ? [group[0].atoms[0].text] : []))
+      : rowTexts(group, columns),
+  );
+  const top = header.rows.length;
+  const merged = [
+    ...header.merged,
+    ...mergeGroups(named.groups, groups, top),
+    ...bands.flatMap((is, row) => (is ? { row: top + row, column: 0, rows: 1, columns: columns.length } : [])),
+  ];
   const cells = [...header.rows, ...body].map((texts) => texts.map(joinBlockLines));
   const isBoldRow = rows[0].pieces.every(({ bold }) => bold) && !rows.at(-1)!.pieces.every(({ bold }) => bold);
   const headerRows = header.rows.length > 1 ? header.rows.length : Number(isBoldRow || hasHeaderRow(cells));

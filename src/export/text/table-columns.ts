@@ -21,7 +21,8 @@ export interface Atom {
 const CLEAR_GAP = 0.9;
 /** Narrower gaps set texts apart only where they lie below each other, and are wider than the blanks of the text. */
 const SMALLEST_GAP = 0.36;
-const WIDER_THAN_BLANK = 1.3;
+export const WIDER_THAN_BLANK = 1.3;
+const WIDEST_ABBREVIATION_GAP = 0.5;
 const USUAL_BLANK = 0.28;
 const FEWEST_BLANKS = 5;
 
@@ -65,7 +66,9 @@ function atomsOf({ words, size, bold }: FlowPiece, blank: number): Atom[] {
     const part = parts.at(-1);
     const last = part?.at(-1);
     const before = part?.findLast(({ text }) => !UNIT.test(text)) ?? last;
-    const isNear = last && (word.left - last.right) / size < widest && !arePair(before!.text, word.text);
+    // Behind a full stop some leave more room than between words, as in "Art. 5".
+    const room = /\p{L}\.$/u.test(last?.text ?? '') ? Math.max(widest, WIDEST_ABBREVIATION_GAP) : widest;
+    const isNear = last && (word.left - last.right) / size < room && !arePair(before!.text, word.text);
     if (part && last && (isNear || isOneNumber(last.text, word.text))) part.push(word);
     else parts.push([word]);
   }
@@ -237,7 +240,7 @@ export function cutAtColumns(atom: Atom, columns: readonly Column[]): Atom[] {
 
 const EDGE_TOLERANCE = 1.5;
 
-const isAligned = (atom: Atom, [left, right]: Column) =>
+export const isAligned = (atom: Atom, [left, right]: Column) =>
   [atom.left - left, atom.right - right, (atom.left + atom.right - left - right) / 2].some(
     (distance) => Math.abs(distance) < EDGE_TOLERANCE,
   );

@@ -3,8 +3,17 @@
 import { wholeLines } from '../../pdf/text/ruled-tables.ts';
 import type { Barriers } from '../../pdf/text/rulings.ts';
 import type { MergedCell } from './flow-text.ts';
-import { type Atom, type Column, columnsUnder, cutAtColumns, isNumeric, middleOf } from './table-columns.ts';
-import { isDivided, type TableLine } from './table-rows.ts';
+import {
+  type Atom,
+  type Column,
+  columnsUnder,
+  cutAtColumns,
+  isAligned,
+  isNumeric,
+  middleOf,
+  WIDER_THAN_BLANK,
+} from './table-columns.ts';
+import { isBand, isDivided, type TableLine } from './table-rows.ts';
 
 /** In text sizes. */
 const WIDEST_PITCH = 1.6;
@@ -56,15 +65,21 @@ export function countHeaderLines(lines: readonly TableLine[], columns: readonly 
   let count = lines.findIndex((line) => holdsData(line, columns));
   // A single text at the left is the heading of the rows below it.
   const isSubheading = ({ atoms }: TableLine) => atoms.length === 1 && headedColumns(atoms[0], columns)[0] === 0;
-  while (count > 1 && isSubheading(lines[count - 1])) count--;
+  // So is one in the middle, where other lines name all columns.
+  const isNamed = (column: number) =>
+    lines.slice(0, count - 1).some(({ atoms }) => atoms.some((atom) => headedColumns(atom, columns).includes(column)));
+  const isBelowNames = (line: TableLine) =>
+    isBand(line, undefined, columns) && columns.every((_, column) => column === 0 || isNamed(column));
+  while (count > 1 && (isSubheading(lines[count - 1]) || isBelowNames(lines[count - 1]))) count--;
   return count > MOST_LINES ? 0 : Math.max(0, count);
 }
 
 /**
- * Headings of neighbouring columns can stand as close as the words of one. They are several where nothing below names
- * these columns, and one of them would have no heading or the other lines keep them apart.
+ * Headings of neighbouring columns can stand as close as the words of one. They are several where each stands exactly
+ * above its column, with more than a blank between them. Where nothing below names these, it is enough that one of them would have no heading, or that the
+ * other lines keep them apart.
  */
-function partHeadings(lines: readonly TableLine[], columns: readonly Column[]): TableLine[] {
+function partHeadings(lines: readonly TableLine[], columns: readonly Column[], blank: number): TableLine[] {
   const named = new Set<number>();
   const ownColumn = (atom: Atom) => {
     const [first, last] = headedColumns(atom, columns);
@@ -75,7 +90,14 @@ function partHeadings(lines: readonly TableLine[], columns: readonly Column[]): 
     const atoms = line.atoms.flatMap((atom) => {
       const [first, last] = headedColumns(atom, columns);
       const under = columns.flatMap((_, column) => (column >= first && column <= last ? column : []));
-      if (first === last || atom.words.length < under.length || under.some((column) => named.has(column))) return atom;
+      if (first === last || atom.words.length < under.length) return atom;
+      if (under.some((column) => named.has(column))) {
+        const parts = cutAtColumns(atom, columns);
+        const isOwn = (part: Atom, index: number) =>
+          isAligned(part, columns[first + index]) &&
+          (index === 0 || (part.left - parts[index - 1].right) / part.size > WIDER_THAN_BLANK * blank);
+        return parts.every(isOwn) ? parts : atom;
+      }
       const isBare = under.some((column) => !others.some((other) => other.has(column)));
       const areApart = others.some((other) => under.every((column) => other.has(column)));
       return isBare || areApart ? cutAtColumns(atom, columns) : atom;
@@ -241,8 +263,9 @@ export function readHeader(
   allLines: readonly TableLine[],
   columns: readonly Column[],
   rulings: Barriers | undefined,
+  blank: number,
 ): Header {
-  const lines = partHeadings(allLines, columns);
+  const lines = partHeadings(allLines, columns, blank);
   // From the bottom: what has nothing below it stands directly above the columns.
   const heights = columns.map(() => 0);
   const headings = findHeadings(lines, columns, rulings);

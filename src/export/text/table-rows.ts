@@ -2,7 +2,7 @@
 
 import { median } from '../../formats/arithmetic.ts';
 import type { Barriers } from '../../pdf/text/rulings.ts';
-import { type Atom, type Column, columnsUnder, isNumeric } from './table-columns.ts';
+import { type Atom, type Column, columnsUnder, isNumeric, middleOf } from './table-columns.ts';
 
 /** A line of text in a table. */
 export interface TableLine {
@@ -146,6 +146,19 @@ export function groupLines(
     else groups.push([line]);
   }
   return groups;
+}
+
+/**
+ * A line in the middle of the table that names the rows below it. In a single column it would be the next line of a
+ * text above.
+ */
+export function isBand({ atoms }: TableLine, above: TableLine | undefined, columns: readonly Column[]): boolean {
+  const [atom] = atoms;
+  if (atoms.length !== 1 || columns.length < 3 || isNumber(atom)) return false;
+  const right = columns[columns.length - 1][1];
+  const isCentred = columns.slice(0, 2).some(([left]) => Math.abs((left + right) / 2 - middleOf(atom)) < atom.size);
+  const goesOn = above?.atoms.some((other) => other.right > atom.left && other.left < atom.right && !isNumber(other));
+  return isCentred && atom.left > columns[0][1] && !goesOn;
 }
 
 /** One text per column. */
