@@ -43,12 +43,16 @@ export function joinPartedRows(pages: readonly FlowPage[]): FlowPage[] {
   return pages.map((page) => page.map((stretch) => stretch.map(asTable)));
 }
 
-/** Whether rows that look like those of a table stand in none; those at the edges are headers and footers. */
+/**
+ * Whether rows that look like those of a table stand in none, or the rest of a cell below one. Those at the edges of the
+ * page are headers and footers.
+ */
 export const hasLooseRows = (page: FlowPage) =>
-  page
-    .flat()
-    .slice(1, -1)
-    .some((part) => isRow(part) && part.pieces.length > 2);
+  page.flat().some((part, index, parts) => {
+    if (!isRow(part) || index === 0 || index === parts.length - 1) return false;
+    const isRest = !isRow(parts[index - 1]) && /^\p{Ll}/u.test(part.pieces[0].text);
+    return part.pieces.length > 2 || isRest;
+  });
 
 /** Tables alone stand one below the other, with an empty row between two. */
 export function sheetRows(page: FlowPage, content: SheetContent): SheetRows {

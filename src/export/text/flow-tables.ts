@@ -7,9 +7,9 @@ import type { FlowPage, FlowPart, FlowRow } from './flow-rows.ts';
 import type { FlowTable } from './flow-text.ts';
 import { LONGEST_CELL_LINE } from './no-table.ts';
 import { liftGroupNames, mergeGroups } from './row-groups.ts';
-import { partAtColumns, rowAtoms, usualBlank } from './table-columns.ts';
+import { type Column, partAtColumns, rowAtoms, usualBlank } from './table-columns.ts';
 import { countHeaderLines, readHeader } from './table-header.ts';
-import { groupLines, isBand, isDivided, rowTexts, type TableLine } from './table-rows.ts';
+import { groupLines, isBand, isDivided, NARROWEST_PITCH, rowTexts, type TableLine } from './table-rows.ts';
 import { CAPTION, distance, type Found, findInStretch, findTable, hasNumbers, LONGEST_HEADER } from './table-runs.ts';
 
 /** In text sizes. */
@@ -70,6 +70,17 @@ function tableOf(table: Found, rulings: Barriers | undefined): FlowTable {
 const isFound = (part: FlowPart | Found): part is Found => 'columns' in part;
 const isRow = (part: FlowPart | Found): part is FlowRow => 'pieces' in part;
 
+/** Whether the same border, or its pieces from cell to cell, runs down beside both rows. */
+function isFramed(row: FlowRow, top: FlowRow, [left, right]: Column, rulings: Barriers | undefined): boolean {
+  const bordersOf = ({ baseline, size }: FlowRow) =>
+    rulings?.vertical.filter(({ at, from, to }) => {
+      const isBeside = at > left - 2 * size && at < right + 2 * size;
+      return isBeside && from < baseline + 0.2 * size && to > baseline + 0.5 * size;
+    }) ?? [];
+  const below = bordersOf(top);
+  return bordersOf(row).filter(({ at }) => below.some((line) => Math.abs(line.at - at) < 1)).length > 1;
+}
+
 /** Whether a row above a table is a part of its header, rather than its title or the text before it. */
 function isHeaderPart(row: FlowRow, { rows, columns, blank }: Found, rulings: Barriers | undefined): boolean {
   const [top, second] = rows;
@@ -79,8 +90,12 @@ function isHeaderPart(row: FlowRow, { rows, columns, blank }: Found, rulings: Ba
   const reach = Math.max(HEADER_DISTANCE, second ? 1.4 * distance(top, second) : 0);
   if (distance(row, top) > reach || Math.abs(row.size - top.size) > 0.1 * top.size) return false;
   if (isDivided(row.baseline, top.baseline, columns[0], rulings) || CAPTION.test(row.pieces[0].text)) return false;
+  if (isFramed(row, top, [left, right], rulings)) return true;
   const isAtLeft = row.pieces.length === 1 && row.left < columns[0][1];
-  const isTitle = isAtLeft && (row.right > columns[1][0] || distance(row, top) > 1.35 || top.left > columns[0][1]);
+  const isTitle =
+    distance(row, top) > NARROWEST_PITCH &&
+    isAtLeft &&
+    (row.right > columns[1][0] || distance(row, top) > 1.35 || top.left > columns[0][1]);
   const isCentred = row.pieces.length === 1 && Math.abs(row.left + row.right - left - right) < 6;
   const isShort = ({ text }: { text: string }) => text.split(' ').length <= LONGEST_CELL_LINE;
   return !isTitle && !isCentred && rowAtoms(row, blank).every(isShort);
