@@ -1,7 +1,7 @@
 /** What Word, Excel and PowerPoint files have in common: content types, relationships, properties and the ZIP. */
 
 import { escapeXml, XML_DECLARATION } from '../formats/xml.ts';
-import { writeLargeZip, writeZip, type ZipEntry } from '../formats/zip.ts';
+import { writeLargeZip } from '../formats/zip.ts';
 
 export const RELATIONS_NS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
 export const DRAWING_NS = 'http://schemas.openxmlformats.org/drawingml/2006/main';
@@ -11,8 +11,8 @@ const CORE_PATH = 'docProps/core.xml';
 
 export interface PackagePart {
   path: string;
-  /** XML without its declaration, or a PNG picture. */
-  content: string | Uint8Array;
+  /** XML without its declaration, in pieces if it is long, or a PNG picture. */
+  content: string | readonly string[] | Uint8Array;
   /** Such as "wordprocessingml.styles"; relationships and pictures go by their ending. */
   type?: string;
 }
@@ -58,23 +58,18 @@ ${override(CORE_PATH, 'package.core-properties')}</Types>`;
   return { path: '[Content_Types].xml', content };
 }
 
-function packageEntries(mainPath: string, parts: readonly PackagePart[]): ZipEntry[] {
+function packageEntries(mainPath: string, parts: readonly PackagePart[]) {
   const root = relationshipsPart('', [
     ['rId1', 'officeDocument', mainPath],
     ['rId2', 'core-properties', CORE_PATH],
   ]);
   return [contentTypesPart(parts), root, ...parts].map(({ path, content }) => ({
     name: path,
-    bytes: typeof content === 'string' ? XML_DECLARATION + content : content,
+    bytes: content instanceof Uint8Array ? content : [XML_DECLARATION, ...[content].flat()],
   }));
 }
 
 /** `parts` hold the main part and a `corePart`, and are written in their order. */
-export function writeOoxmlPackage(mainPath: string, parts: readonly PackagePart[]): Uint8Array {
-  return writeZip(packageEntries(mainPath, parts));
-}
-
-/** The same for a document of thousands of pages, without blocking the window. */
-export function writeLargeOoxmlPackage(mainPath: string, parts: readonly PackagePart[]): Promise<Uint8Array> {
+export function writeOoxmlPackage(mainPath: string, parts: readonly PackagePart[]): Promise<Uint8Array> {
   return writeLargeZip(packageEntries(mainPath, parts));
 }

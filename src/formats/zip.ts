@@ -1,6 +1,8 @@
 /** Writes ZIP archives whose entries can't overwrite each other or leave the folder they are unpacked into. */
 
 import { type AsyncZippable, strToU8, type Zippable, zip, zipSync } from 'fflate';
+import { breathe, isPauseDue } from '../pdf/pause.ts';
+import { joinBytes } from './bytes.ts';
 import { safeFileName, uniqueNamer } from './file-names.ts';
 
 export interface ZipEntry {
@@ -40,14 +42,76 @@ export function writeZip(entries: Iterable<ZipEntry>, { level }: { level?: Level
   return zipSync(zippable(entries, level));
 }
 
-/** For archives with large texts, whose compression would block the window: it runs in workers. */
-export function writeLargeZip(entries: Iterable<ZipEntry>): Promise<Uint8Array> {
-  return new Promise((resolve, reject) => {
-    zip(zippable(entries), (error, bytes) => (error ? reject(error) : resolve(bytes)));
-  });
+const END_RECORD_SIZE = 22;
+
+/** An archive of one entry is that entry, its directory record and the end record, which says where each is. */
+function partArchive(single: Uint8Array<ArrayBuffer>, offset: number) {
+  const entrySize = new DataView(single.buffer).getUint32(single.length - 6, true);
+  const record = single.slice(entrySize, -END_RECORD_SIZE);
+  new DataView(record.buffer).setUint32(42, offset, true);
+  return { entry: single.subarray(0, entrySize), record };
 }
 
-const END_RECORD_SIZE = 22;
+function endRecord(count: number, directorySize: number, offset: number): Uint8Array<ArrayBuffer> {
+  if (offset >= 2 ** 32 || count >= 2 ** 16) throw new Error('Das ist zu viel für eine ZIP-Datei.');
+  const end = new DataView(new ArrayBuffer(END_RECORD_SIZE));
+  end.setUint32(0, 0x06054b50, true);
+  for (const at of [8, 10]) end.setUint16(at, count, true);
+  end.setUint32(12, directorySize, true);
+  end.setUint32(16, offset, true);
+  return new Uint8Array(end.buffer);
+}
+
+/** Longer entries are compressed in a worker; for others it takes longer to start one. */
+const LARGE = 200_000;
+/** Of the text that is encoded in one go. */
+const TEXT_SLICE = 1 << 18;
+
+/** A text of many pages comes in pieces: put together, it alone would hold the window. */
+interface LargeZipEntry {
+  name: string;
+  bytes: Uint8Array | string | readonly string[];
+}
+
+async function encodeTexts(texts: readonly string[]): Promise<Uint8Array> {
+  const parts: Uint8Array[] = [];
+  let waiting = '';
+  for (const [index, text] of texts.entries()) {
+    waiting += text;
+    if (waiting.length < TEXT_SLICE && index < texts.length - 1) continue;
+    parts.push(strToU8(waiting));
+    waiting = '';
+    if (isPauseDue()) await breathe();
+  }
+  return joinBytes(parts);
+}
+
+/** For archives with large texts or many entries, whose compression would block the window. */
+export async function writeLargeZip(entries: Iterable<LargeZipEntry>): Promise<Uint8Array> {
+  const unique = uniqueNamer();
+  const pieces: Uint8Array[] = [];
+  const directory: Uint8Array[] = [];
+  let size = 0;
+  for (const { name, bytes } of entries) {
+    const isText = !(bytes instanceof Uint8Array);
+    const data = isText ? await encodeTexts([bytes].flat()) : bytes;
+    const files = zippable([{ name: unique(safeEntryName(name)), bytes: data }]);
+    const single = await (data.length < LARGE || STORED.test(name)
+      ? zipSync(files)
+      : new Promise<Uint8Array>((resolve, reject) => {
+          // The worker takes over the bytes of a text, which nobody else holds.
+          zip(files, { consume: isText }, (error, archive) => (error ? reject(error) : resolve(archive)));
+        }));
+    const { entry, record } = partArchive(single as Uint8Array<ArrayBuffer>, size);
+    pieces.push(entry);
+    directory.push(record);
+    size += entry.length;
+    if (isPauseDue()) await breathe();
+  }
+  const records = joinBytes(directory);
+  return joinBytes([...pieces, records, endRecord(directory.length, records.length, size)]);
+}
+
 /** Handing bytes to the browser takes a millisecond or two however few they are, so small entries go together. */
 const PIECE_SIZE = 1 << 20;
 
@@ -61,14 +125,11 @@ export function createZipCollector(): { add(entry: ZipEntry): void; finish(): Bl
   let size = 0;
   return {
     add({ name, bytes }) {
-      // An archive of one entry is that entry, its directory record and the end record, which says where each is.
       const single = writeZip([{ name: unique(safeEntryName(name)), bytes }]) as Uint8Array<ArrayBuffer>;
-      const entrySize = new DataView(single.buffer).getUint32(single.length - 6, true);
-      const record = single.slice(entrySize, -END_RECORD_SIZE);
-      new DataView(record.buffer).setUint32(42, size, true);
-      waiting.push(single.subarray(0, entrySize));
+      const { entry, record } = partArchive(single, size);
+      waiting.push(entry);
       directory.push(record);
-      size += entrySize;
+      size += entry.length;
       if (size >= 2 ** 32 || directory.length >= 2 ** 16) throw new Error('Das ist zu viel für eine ZIP-Datei.');
       if (size - handedOver < PIECE_SIZE) return;
       entries.push(new Blob(waiting));
@@ -77,11 +138,7 @@ export function createZipCollector(): { add(entry: ZipEntry): void; finish(): Bl
     },
     finish() {
       const records = new Blob(directory);
-      const end = new DataView(new ArrayBuffer(END_RECORD_SIZE));
-      end.setUint32(0, 0x06054b50, true);
-      for (const at of [8, 10]) end.setUint16(at, directory.length, true);
-      end.setUint32(12, records.size, true);
-      end.setUint32(16, size, true);
+      const end = endRecord(directory.length, records.size, size);
       return new Blob([...entries, ...waiting, records, end], { type: ZIP_TYPE });
     },
   };

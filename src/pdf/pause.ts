@@ -22,6 +22,19 @@ export async function breathe(): Promise<void> {
   resumed = performance.now();
 }
 
+/** Maps a long list without holding the window. */
+export async function mapBreathing<Item, Result>(
+  items: readonly Item[],
+  map: (item: Item, index: number) => Result,
+): Promise<Result[]> {
+  const results: Result[] = [];
+  for (const [index, item] of items.entries()) {
+    results.push(map(item, index));
+    if (isPauseDue()) await breathe();
+  }
+  return results;
+}
+
 /** Waits, and fails with the signal's reason when the wait was called off meanwhile. */
 export async function delay(milliseconds: number, signal?: AbortSignal): Promise<void> {
   await new Promise((done) => setTimeout(done, milliseconds));

@@ -119,6 +119,10 @@ function joinLines(last: StyledRun, next: string): string {
   return '';
 }
 
+/** A word that goes on in the next line leaves no doubt that the text flows, however much room there is. */
+const dividesWord = (line: PlacedLine, next: PlacedLine | undefined) =>
+  /\p{Ll}{2}[-\u00ad]\s*$/u.test(line.items.at(-1)!.str) && /^\p{Ll}{2}/u.test(next?.items[0].str ?? '');
+
 interface LineSoFar {
   text: string;
   /** Of its last item. */
@@ -216,7 +220,8 @@ export function layoutRuns(
     }
     const isLineKept = next && (runs.at(-1)!.text.endsWith('\t') || (isCode(line) && isCode(next)));
     if (room === undefined) break;
-    if (mayBreak && (isLineKept || paragraph.hasOwnLines || endsEarly(room, line, target))) runs.at(-1)!.text += '\n';
+    const isBroken = isLineKept || paragraph.hasOwnLines || (endsEarly(room, line, target) && !dividesWord(line, next));
+    if (mayBreak && isBroken) runs.at(-1)!.text += '\n';
     // Halfway between the widest line and the next word, so that neither moves where text is measured differently.
     else slack = Math.min(slack, (room + BLANK_WIDTH * largest) / 2);
   }

@@ -79,6 +79,14 @@ const IN_BRACKETS = /^\(([\d.,]+(?: ?(?:%|€|EUR))?)\)$/;
 /** Of the numbers in brackets, there are at least this many without; else brackets are how the column is written. */
 const PLAIN_SHARE = 0.5;
 
+const DIGITS = /^\d+$/;
+
+/** Postal codes and the like: digits of one length, and some begin with a zero. */
+function holdsCodes(texts: readonly string[]): boolean {
+  const digits = texts.filter((text) => DIGITS.test(text));
+  return digits.some((text) => /^0\d{2,}$/.test(text)) && digits.every(({ length }) => length === digits[0].length);
+}
+
 /**
  * The cells of a table. Accounts write -31.874 as "(31.874)": where the column also holds plain numbers, and the row has
  * a name. Elsewhere brackets hold shares, or the error of the number above.
@@ -94,8 +102,11 @@ export function parseTable(rows: readonly (readonly string[])[], parse: typeof p
       values.filter((row, index) => rows[index][0]?.trim() && test(row[column])).length;
     return column > 0 && count(isPlain) > PLAIN_SHARE * count(inBrackets);
   });
+  const isCode = Array.from({ length: width }, (_, column) => holdsCodes(rows.map((row) => row[column]?.trim() ?? '')));
   return values.map((row, index) =>
     row.map((value, column) => {
+      const text = rows[index][column].trim();
+      if (isCode[column] && DIGITS.test(text)) return text;
       const inner = isAccount[column] && rows[index][0]?.trim() && inBrackets(value);
       return inner ? parse(`-${inner}`) : value;
     }),

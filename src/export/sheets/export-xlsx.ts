@@ -1,6 +1,7 @@
 /** Exports the tables of pages, or all their text, as an Excel workbook with one sheet per page. */
 
 import { guessLanguage } from '../../checks/guess-language.ts';
+import { mapBreathing } from '../../pdf/pause.ts';
 import { blobOf, type ExportedFile, type ExportJob, ExportRefusal, mapPages, titleAndLanguage } from '../export-job.ts';
 import { readFlowPage } from '../text/read-flow-page.ts';
 import { withAllText } from '../text-copy/text-copy.ts';
@@ -14,6 +15,9 @@ import {
 import { hasLooseRows, joinPartedRows, type SheetContent, sheetRows } from './sheet-rows.ts';
 import { writeXlsx, XLSX_TYPE } from './write-xlsx.ts';
 
+/** Texts that show how a document writes its numbers, and in which language; more of them say no more. */
+const MOST_SAMPLES = 5000;
+
 const LEFT_OUT =
   'Einzelne Zeilen, die zu keiner Tabelle passten, fehlen. Mit „Ganze Seiten“ kommt der ganze Text in die Tabelle.';
 
@@ -26,26 +30,26 @@ function parseTables({ rows, tableStarts }: ReturnType<typeof sheetRows>, parse:
 export function exportXlsx(job: ExportJob, content: SheetContent): Promise<ExportedFile> {
   return withAllText(job, async (proxy, rulingsOf) => {
     const read = await mapPages(proxy, job, (page) => readFlowPage(page, new Set(), rulingsOf?.(page.pageNumber)));
-    const pages = joinPartedRows(read).map((page, index) => ({
+    const pages = await mapBreathing(joinPartedRows(read), (page, index) => ({
       name: `Seite ${job.pageNumbers[index]}`,
       texts: sheetRows(page, 'pages').rows.flat(),
       hasLooseRows: hasLooseRows(page),
       ...sheetRows(page, content),
     }));
     const { title, lang } = await titleAndLanguage(proxy, job);
-    const texts = pages.flatMap((page) => page.texts);
+    const all = pages.flatMap((page) => page.texts);
+    const texts = all.filter((_, index) => index % Math.ceil(all.length / MOST_SAMPLES) === 0);
     // Many documents don't say their language, or say that of the program that wrote them.
     const isEnglish = writesEnglishNumbers(texts, guessLanguage(texts.join(' ')) ?? lang);
     const parse = isEnglish ? parseEnglishCellValue : parseCellValue;
-    const sheets = pages
-      .filter(({ tableStarts }) => content === 'pages' || tableStarts.length > 0)
-      .map((page) => ({ ...page, rows: parseTables(page, parse) }));
+    const kept = pages.filter(({ tableStarts }) => content === 'pages' || tableStarts.length > 0);
+    const sheets = await mapBreathing(kept, (page) => ({ ...page, rows: parseTables(page, parse) }));
     if (sheets.length === 0) {
       throw new ExportRefusal(
         'In diesen Seiten wurden keine Tabellen gefunden. Mit „Ganze Seiten“ kommt der ganze Text in die Tabelle.',
       );
     }
-    const bytes = writeXlsx(sheets, { title, headers: sheets.map(({ headerRows }) => headerRows) });
+    const bytes = await writeXlsx(sheets, { title, headers: sheets.map(({ headerRows }) => headerRows) });
     const count = sheets.flatMap(({ tableStarts }) => tableStarts).length;
     const tables = count === 1 ? 'Eine Tabelle' : `${count} Tabellen`;
     const done = `${tables} auf ${sheets.length === 1 ? 'einem Blatt' : `${sheets.length} Blättern`} exportiert.`;

@@ -63,6 +63,18 @@ test('brackets make a number negative beside plain ones, but not where they hold
   expect([loss, share, error]).toEqual([number(-31874, 'integer'), '(9,1)', '(120)']);
 });
 
+test('digits of one length stay texts where some begin with a zero', () => {
+  const rows = [
+    ['Ort', 'PLZ', 'Zahl'],
+    ['Ulm', '89073', '12'],
+    ['Gera', '07545', '7'],
+  ];
+  expect(parseTable(rows, parseCellValue).slice(1)).toEqual([
+    ['Ulm', '89073', number(12, 'integer')],
+    ['Gera', '07545', number(7, 'integer')],
+  ]);
+});
+
 test.each([
   [['175,820', '1,960,466'], 'de-DE', true],
   [['1,250', '2,5', '1.234.567'], 'en-US', false],
@@ -79,9 +91,9 @@ test('dates are written as Excel counts them, and as text where Excel counts wro
   expect(cellXml({ date: [1899, 2, 5] }, 'A1')).toContain('>05.02.1899<');
 });
 
-test('a number shows the decimals that it was written with', () => {
+test('a number shows the decimals that it was written with', async () => {
   const values = [number(0.0156, 'decimal', 4), number(500, 'euro', 0), number(0.125, 'percent', 1)];
-  const parts = unzipSync(writeXlsx([{ name: 'A', rows: [values] }]));
+  const parts = unzipSync(await writeXlsx([{ name: 'A', rows: [values] }]));
   const sheet = strFromU8(parts['xl/worksheets/sheet1.xml']);
   const [formats, styles] = strFromU8(parts['xl/styles.xml']).split('<cellXfs');
   const ids = Array.from(styles.matchAll(/<xf numFmtId="(\d+)"/g), ([, id]) => id);
@@ -126,13 +138,13 @@ test('the merged cells of a table keep their place below others on the sheet', (
   );
 });
 
-test('a workbook names its sheets and title; a table beyond the limits of Excel is refused', () => {
+test('a workbook names its sheets and title; a table beyond the limits of Excel is refused', async () => {
   const created = new Date('2026-12-26T08:00:00.123Z');
-  const parts = unzipSync(writeXlsx([{ name: 'A & B', rows: [['x']] }], { title: '„Ä“', created }));
+  const parts = unzipSync(await writeXlsx([{ name: 'A & B', rows: [['x']] }], { title: '„Ä“', created }));
   expect(Object.keys(parts)[0]).toBe('[Content_Types].xml');
   expect(strFromU8(parts['xl/workbook.xml'])).toContain('<sheet name="A &amp; B" sheetId="1" r:id="rId1"/>');
   expect(strFromU8(parts['docProps/core.xml'])).toMatch(/„Ä“.*2026-12-26T08:00:00Z/);
-  expect(() => writeXlsx([{ name: 'A', rows: [Array(16_385).fill('')] }])).toThrow('zu groß für Excel');
+  await expect(writeXlsx([{ name: 'A', rows: [Array(16_385).fill('')] }])).rejects.toThrow('zu groß für Excel');
 });
 
 test('CSV quotes what needs it and keeps texts from running as formulas', () => {

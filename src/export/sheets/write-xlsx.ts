@@ -2,6 +2,7 @@
 
 import { COLUMN_LIMIT, ROW_LIMIT } from '../../convert/sheets/xlsx-package.ts';
 import { escapeXml } from '../../formats/xml.ts';
+import { mapBreathing } from '../../pdf/pause.ts';
 import {
   corePart,
   type PackagePart,
@@ -62,10 +63,10 @@ export function uniqueSheetNames(sheets: readonly Pick<ExportSheet, 'name'>[]): 
   });
 }
 
-function workbookParts(
+async function workbookParts(
   sheets: readonly ExportSheet[],
   { title = '', created, headers }: WorkbookOptions,
-): PackagePart[] {
+): Promise<PackagePart[]> {
   const entries = uniqueSheetNames(sheets).map(
     (name, index) => `<sheet name="${escapeXml(name)}" sheetId="${index + 1}" r:id="rId${index + 1}"/>`,
   );
@@ -78,19 +79,19 @@ function workbookParts(
     ]),
     { path: 'xl/styles.xml', type: 'spreadsheetml.styles', content: XLSX_STYLES_XML },
     corePart(title, created),
-    ...sheets.map((sheet, index) => ({
+    ...(await mapBreathing(sheets, (sheet, index) => ({
       path: `xl/worksheets/sheet${index + 1}.xml`,
       type: 'spreadsheetml.worksheet',
       content: worksheetXml(sheet, headers?.[index]),
-    })),
+    }))),
   ];
 }
 
 /** Fails, with the sentence to read, for tables that Excel can't hold. */
-export function writeXlsx(sheets: readonly ExportSheet[], options: WorkbookOptions = {}): Uint8Array {
+export async function writeXlsx(sheets: readonly ExportSheet[], options: WorkbookOptions = {}): Promise<Uint8Array> {
   if (sheets.some(({ rows }) => rows.length > ROW_LIMIT || rows.some((row) => row.length > COLUMN_LIMIT))) {
     throw new Error('Die Tabelle ist zu groß für Excel. Als CSV lässt sie sich speichern.');
   }
-  const parts = workbookParts(sheets.length > 0 ? sheets : [{ name: 'Tabelle 1', rows: [] }], options);
+  const parts = await workbookParts(sheets.length > 0 ? sheets : [{ name: 'Tabelle 1', rows: [] }], options);
   return writeOoxmlPackage(WORKBOOK_PATH, parts);
 }

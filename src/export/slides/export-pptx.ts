@@ -36,7 +36,7 @@ export function exportPptx(asked: ExportJob, dpi: number, editableText: boolean)
     const text = `${slides.length === 1 ? 'Eine Folie' : `${slides.length} Folien`} exportiert.`;
     return {
       name: `${job.baseName}.pptx`,
-      blob: blobOf(writePptx(slides, title), PPTX_TYPE),
+      blob: blobOf(await writePptx(slides, title), PPTX_TYPE),
       notice: { tone: 'ok', text },
     };
   });

@@ -1,6 +1,7 @@
 /** Writes presentations: each slide is the picture of a page, fitted and centred, with text boxes over it. */
 
 import { escapeXml } from '../../formats/xml.ts';
+import { mapBreathing } from '../../pdf/pause.ts';
 import type { LayoutParagraph } from '../layout/layout-paragraphs.ts';
 import { SOFT_HYPHEN } from '../layout/layout-runs.ts';
 import { firstIndent, paragraphBox, paragraphLineHeight } from '../layout/paragraph-box.ts';
@@ -109,7 +110,7 @@ function slideParts(source: SlideSource, number: number, slideSize: Size): Packa
 }
 
 /** The slides get the size of the first page. */
-export function writePptx(sources: readonly SlideSource[], title: string, created?: Date): Uint8Array {
+export async function writePptx(sources: readonly SlideSource[], title: string, created?: Date): Promise<Uint8Array> {
   const slideSize = slideSizeFor(sources[0].size);
   const [cx, cy] = slideSize.map(emu);
   const presentation = `<p:presentation ${PRESENTATION_NAMESPACES}>\
@@ -125,6 +126,6 @@ export function writePptx(sources: readonly SlideSource[], title: string, create
       ...sources.map((_, index): Relationship => [`rId${index + 3}`, 'slide', `slides/slide${index + 1}.xml`]),
     ]),
     ...DECK_PARTS,
-    ...sources.flatMap((source, index) => slideParts(source, index + 1, slideSize)),
+    ...(await mapBreathing(sources, (source, index) => slideParts(source, index + 1, slideSize))).flat(),
   ]);
 }

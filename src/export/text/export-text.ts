@@ -33,11 +33,11 @@ export function exportFlowText(job: ExportJob, format: keyof typeof FLOW_FORMATS
     const pages = await mapPages(proxy, job, (page) =>
       readFlowPageWithBullets(page, running, rulingsOf?.(page.pageNumber)),
     );
-    const blocks = flowBlocks(pages);
+    const blocks = await flowBlocks(pages);
     const { write, type } = FLOW_FORMATS[format];
     return {
       name: `${job.baseName}.${format}`,
-      blob: blobOf(write({ ...(await titleAndLanguage(proxy, job)), blocks }), type),
+      blob: blobOf(await write({ ...(await titleAndLanguage(proxy, job)), blocks }), type),
       notice: blocks.length > 0 ? undefined : NO_TEXT_NOTICE,
     };
   });

@@ -25,8 +25,8 @@ function row(baseline: number, texts: string | string[], { size = 10, bold = fal
 }
 
 const page = (...rows: FlowRow[]): FlowPage => withTables([rows]);
-const shown = (...pages: FlowPage[]) =>
-  flowBlocks(pages).map((block) =>
+const shown = async (...pages: FlowPage[]) =>
+  (await flowBlocks(pages)).map((block) =>
     block.kind === 'table' ? block.rows : `${block.kind[0]}${block.level ?? ''} ${block.text}`,
   );
 
@@ -63,11 +63,11 @@ test.each([
     [row(700, FULL), row(688, '4. Mai. Danach mehr.')],
     [`p ${FULL} 4. Mai. Danach mehr.`],
   ],
-])('a paragraph %s', (_, rows, blocks) => {
-  expect(shown(page(...rows))).toEqual(blocks);
+])('a paragraph %s', async (_, rows, blocks) => {
+  expect(await shown(page(...rows))).toEqual(blocks);
 });
 
-test('bold and large lines are headings, and the lines of an item belong to it', () => {
+test('bold and large lines are headings, and the lines of an item belong to it', async () => {
   const rows = [
     row(700, 'Bericht', { size: 18 }),
     row(670, 'Lage', { bold: true }),
@@ -76,17 +76,23 @@ test('bold and large lines are headings, and the lines of an item belong to it',
     row(628, 'geht weiter', { left: 60 }),
     row(616, '• zwei'),
   ];
-  expect(shown(page(...rows))).toEqual(['h1 Bericht', 'h3 Lage', `p ${FULL}`, `i •\t${FULL} geht weiter`, 'i •\tzwei']);
+  expect(await shown(page(...rows))).toEqual([
+    'h1 Bericht',
+    'h3 Lage',
+    `p ${FULL}`,
+    `i •\t${FULL} geht weiter`,
+    'i •\tzwei',
+  ]);
 });
 
-test('a table keeps its cells, and a line that only goes on with one joins it', () => {
+test('a table keeps its cells, and a line that only goes on with one joins it', async () => {
   const rows = [
     row(700, ['Menge', 'Ware', 'Preis'], { bold: true }),
     row(688, ['2', 'Kabel', '3,00 €']),
     row(676, 'aus Kupfer', { left: 200 }),
     row(664, ['1', 'Zange', '9,00 €']),
   ];
-  expect(flowBlocks([page(...rows)])).toEqual([
+  expect(await flowBlocks([page(...rows)])).toEqual([
     {
       kind: 'table',
       headerRows: 1,
@@ -100,11 +106,11 @@ test('a table keeps its cells, and a line that only goes on with one joins it', 
   ]);
 });
 
-test('a sentence goes on across pages, without page numbers and headers', () => {
+test('a sentence goes on across pages, without page numbers and headers', async () => {
   const pages = [1, 2].map((number) =>
     page(row(800, 'Kapitel 1'), row(700, FULL), row(688, FULL.toLowerCase()), row(40, `${number}`)),
   );
   pages[1][0][1] = row(700, FULL.toLowerCase());
   const small = FULL.toLowerCase();
-  expect(shown(...pages)).toEqual([`p ${[FULL, small, small, small].join(' ')}`]);
+  expect(await shown(...pages)).toEqual([`p ${[FULL, small, small, small].join(' ')}`]);
 });

@@ -1,5 +1,6 @@
 /** Headings, lists, tables and paragraphs as somebody would have written them, from the rows of all pages. */
 
+import { mapBreathing } from '../../pdf/pause.ts';
 import { joinBlockLines, LIST_ITEM_START } from '../../pdf/text/page-blocks.ts';
 import { sharedWidth } from '../../pdf/text/reading-order.ts';
 import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
@@ -74,6 +75,7 @@ function goesOn(block: readonly Line[], next: Line, edge: number, below: FlowRow
     distance < (isSpaced ? WIDEST_EVEN_PITCH : WIDEST_PITCH) * last.size &&
     (!pitch || distance < pitch + 0.25 * last.size) &&
     sharedWidth(last, next) > 0 &&
+    !(LIST_ITEM_START.test(block[0].text) && next.left < block[0].left - SMALLEST_INDENT * next.size) &&
     (last.bold === next.bold || (!endsEarly(last, next, edge) && !SENTENCE_END.test(last.text))) &&
     !isItemStart(next, last, edge)
   );
@@ -195,7 +197,7 @@ function textOf(lines: readonly Line[]): string {
 function describe(lines: readonly Line[], plain: { size: number; bold: boolean }): FlowTextBlock {
   const text = textOf(lines);
   const level = BULLET.test(text) ? undefined : headingLevel(lines, text, plain);
-  if (level) return { kind: 'heading', level, text: text.replace(/\s/g, ' ') };
+  if (level) return { kind: 'heading', level, text: text.replace(/[^\S\n]/g, ' ') };
   const isItem = BULLET.test(text) || (LIST_ITEM_START.test(text) && !DATE_START.test(text));
   return isItem ? { kind: 'item', text: text.replace(/\s/, '\t') } : { kind: 'paragraph', text };
 }
@@ -220,8 +222,8 @@ function withoutHeaders(pages: readonly FlowPage[]): FlowPage[] {
   });
 }
 
-export function flowBlocks(pages: readonly FlowPage[]): FlowBlock[] {
-  const parts = withoutHeaders(pages).map(partsOf);
+export async function flowBlocks(pages: readonly FlowPage[]): Promise<FlowBlock[]> {
+  const parts = await mapBreathing(withoutHeaders(pages), partsOf);
   const plain = plainText(parts.flat());
-  return joinAcross(parts, plain.size).map((part) => (isText(part) ? describe(part, plain) : part));
+  return mapBreathing(joinAcross(parts, plain.size), (part) => (isText(part) ? describe(part, plain) : part));
 }

@@ -29,15 +29,15 @@ const DOCUMENT: FlowTextDocument = {
   ],
 };
 
-test('a web page shows its texts as texts', () => {
-  const html = writeHtml(DOCUMENT);
+test('a web page shows its texts as texts', async () => {
+  const html = await writeHtml(DOCUMENT);
   expect(html).toContain('<title>Bericht &lt;1&gt;</title>');
   expect(html).toContain(
     '<h1>Grüße 😀</h1>\n<p class="item">• {a\\b}</p>\n<p>&lt;script&gt;&amp;</p>\n<table>\n<tr><th>Menge</th><th>Preis</th></tr>\n',
   );
 });
 
-test('a heading over several columns is one cell in every format', () => {
+test('a heading over several columns is one cell in every format', async () => {
   const rows = [
     ['Land', 'Zahl', ''],
     ['', '2023', '2024'],
@@ -48,13 +48,13 @@ test('a heading over several columns is one cell in every format', () => {
     { row: 0, column: 1, rows: 1, columns: 2 },
   ];
   const document = { ...DOCUMENT, blocks: [{ kind: 'table', rows, headerRows: 2, merged } as const] };
-  expect(writeHtml(document)).toContain(
+  expect(await writeHtml(document)).toContain(
     '<tr><th rowspan="2">Land</th><th colspan="2">Zahl</th></tr>\n<tr><th>2023</th><th>2024</th></tr>\n<tr><td>Polen',
   );
-  expect(writeRtf(document).match(/\\clv?m(?:gf|rg)/g)).toEqual(['\\clvmgf', '\\clmgf', '\\clmrg', '\\clvmrg']);
-  const odt = partOf(writeOdt(document), 'content.xml');
+  expect((await writeRtf(document)).match(/\\clv?m(?:gf|rg)/g)).toEqual(['\\clvmgf', '\\clmgf', '\\clmrg', '\\clvmrg']);
+  const odt = partOf(await writeOdt(document), 'content.xml');
   expect(odt.match(/<table:covered-table-cell\/>/g)).toHaveLength(2);
-  const word = partOf(writeDocxFlow(document), 'word/document.xml');
+  const word = partOf(await writeDocxFlow(document), 'word/document.xml');
   expect(word.match(/<w:(?:gridSpan|vMerge) [^>]*>/g)).toEqual([
     '<w:vMerge w:val="restart"/>',
     '<w:gridSpan w:val="2"/>',
@@ -62,15 +62,15 @@ test('a heading over several columns is one cell in every format', () => {
   ]);
 });
 
-test('Rich Text keeps its title and every sign', () => {
-  const rtf = writeRtf(DOCUMENT);
+test('Rich Text keeps its title and every sign', async () => {
+  const rtf = await writeRtf(DOCUMENT);
   expect(rtf).toContain('{\\info{\\title Bericht <1>}}');
   expect(rtf).toContain('\\b\\fs36 Gr\\u252?\\u223?e \\u-10179?\\u-8704?\\par}');
   expect(rtf).toContain('\\u8226? \\{a\\\\b\\}\\par}');
 });
 
-test('an OpenDocument text begins with its type in the clear', () => {
-  expect(decodeLatin1(writeOdt(DOCUMENT).subarray(30, 100))).toContain(`mimetype${ODT_TYPE}`);
+test('an OpenDocument text begins with its type in the clear', async () => {
+  expect(decodeLatin1((await writeOdt(DOCUMENT)).subarray(30, 100))).toContain(`mimetype${ODT_TYPE}`);
 });
 
 test('an OpenDocument text follows the schemas, which refuse an empty country', async ({ skip }) => {
@@ -83,7 +83,7 @@ test('an OpenDocument text follows the schemas, which refuse an empty country', 
     });
     return status === 0 ? [] : stdout.trim().split('\n');
   };
-  const odt = writeOdt(DOCUMENT);
+  const odt = await writeOdt(DOCUMENT);
   const parts = Object.fromEntries(['content.xml', 'styles.xml', 'meta.xml'].map((name) => [name, partOf(odt, name)]));
   const wrong = parts['styles.xml'].replace('fo:language=', 'fo:country="" $&');
   expect(await findings('schema', { ...parts, 'wrong.xml': wrong })).toEqual([expect.stringContaining('wrong.xml')]);

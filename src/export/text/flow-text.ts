@@ -62,9 +62,14 @@ export function withSigns(escaped: string, tab: string, lineBreak: string): stri
   return escaped.replaceAll('\t', tab).replaceAll('\n', lineBreak);
 }
 
+/** In letters; longer texts take several lines, so that no word of the other columns is cut. */
+const LONGEST_COLUMN = 30;
+
 /** How wide the columns of a table are to each other, by what stands in them; together about 100. */
 export function columnShares({ rows }: FlowTable): number[] {
-  const lengths = rows[0].map((_, column) => 4 + Math.max(...rows.map((row) => Math.min(40, row[column].length))));
+  const lengths = rows[0].map(
+    (_, column) => 4 + Math.max(...rows.map((row) => Math.min(LONGEST_COLUMN, row[column].length))),
+  );
   const total = lengths.reduce((sum, length) => sum + length, 0);
   return lengths.map((length) => Math.round((100 * length) / total));
 }

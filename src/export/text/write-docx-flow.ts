@@ -1,5 +1,6 @@
 /** The reading text as a Word file to go on writing in. */
 
+import { mapBreathing } from '../../pdf/pause.ts';
 import { corePart, relationshipsPart, writeOoxmlPackage } from '../ooxml-package.ts';
 import { signedTextXml } from '../word/paragraph-xml.ts';
 import { DOCUMENT_PATH, WORD_NS, wordStylesPart } from '../word/word-styles.ts';
@@ -61,14 +62,14 @@ function flowBlockXml(block: FlowBlock): string {
   return `<w:p>${style && `<w:pPr><w:pStyle w:val="${style}"/></w:pPr>`}<w:r>${signedTextXml(text)}</w:r></w:p>`;
 }
 
-export function writeDocxFlow({ title, lang, blocks }: FlowTextDocument, created?: Date): Uint8Array {
-  const body = blocks.map(flowBlockXml).join('') + A4_SECTION;
+export async function writeDocxFlow({ title, lang, blocks }: FlowTextDocument, created?: Date): Promise<Uint8Array> {
+  const body = await mapBreathing(blocks, flowBlockXml);
   return writeOoxmlPackage(DOCUMENT_PATH, [
     relationshipsPart(DOCUMENT_PATH, [['rId1', 'styles', 'styles.xml']]),
     {
       path: DOCUMENT_PATH,
       type: 'wordprocessingml.document.main',
-      content: `<w:document xmlns:w="${WORD_NS}"><w:body>${body}</w:body></w:document>`,
+      content: [`<w:document xmlns:w="${WORD_NS}"><w:body>`, ...body, `${A4_SECTION}</w:body></w:document>`],
     },
     wordStylesPart(lang, '<w:spacing w:after="160" w:line="276" w:lineRule="auto"/>', HEADING_STYLES + ITEM_STYLE),
     corePart(title, created, lang),

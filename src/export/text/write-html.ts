@@ -1,6 +1,7 @@
 /** The reading text as a web page. */
 
 import { escapeXml } from '../../formats/xml.ts';
+import { mapBreathing } from '../../pdf/pause.ts';
 import { cellsOfRow, type FlowBlock, type FlowTable, type FlowTextDocument, withSigns } from './flow-text.ts';
 
 const STYLE = `body { max-width: 68ch; margin: 2rem auto; padding: 0 1rem; font: 1.05rem/1.65 system-ui, sans-serif; color: #182236; }
@@ -31,7 +32,8 @@ function blockHtml(block: FlowBlock): string {
   return `<p${kind === 'item' ? ' class="item"' : ''}>${textHtml(text)}</p>\n`;
 }
 
-export function writeHtml({ title, lang, blocks }: FlowTextDocument): string {
+export async function writeHtml({ title, lang, blocks }: FlowTextDocument): Promise<string> {
+  const body = await mapBreathing(blocks, blockHtml);
   return `<!doctype html>
 <html lang="${escapeXml(lang)}">
 <head>
@@ -43,7 +45,7 @@ ${STYLE}
 </style>
 </head>
 <body>
-${blocks.map(blockHtml).join('')}</body>
+${body.join('')}</body>
 </html>
 `;
 }

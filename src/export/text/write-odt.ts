@@ -1,7 +1,8 @@
 /** The reading text as an OpenDocument text. */
 
 import { escapeXml } from '../../formats/xml.ts';
-import { writeZip } from '../../formats/zip.ts';
+import { writeLargeZip } from '../../formats/zip.ts';
+import { mapBreathing } from '../../pdf/pause.ts';
 import {
   cellsOfRow,
   columnShares,
@@ -90,9 +91,10 @@ ${styleXml('Table Heading', 'fo:margin-bottom="0cm"', '', '<style:text-propertie
 ${headings.join('')}</office:styles>`;
 }
 
-export function writeOdt({ title, lang, blocks }: FlowTextDocument): Uint8Array {
+export async function writeOdt({ title, lang, blocks }: FlowTextDocument): Promise<Uint8Array> {
+  const body = await mapBreathing(blocks, blockXml);
   const parts = Object.entries({
-    content: `${tableStylesXml(blocks)}<office:body><office:text>${blocks.map(blockXml).join('')}</office:text></office:body>`,
+    content: `${tableStylesXml(blocks)}<office:body><office:text>${body.join('')}</office:text></office:body>`,
     styles: stylesXml(lang),
     meta: `<office:meta><dc:title>${escapeXml(title)}</dc:title><dc:language>${escapeXml(lang)}</dc:language>\
 <meta:generator>Parvela</meta:generator></office:meta>`,
@@ -104,7 +106,7 @@ export function writeOdt({ title, lang, blocks }: FlowTextDocument): Uint8Array 
     `<manifest:file-entry manifest:full-path="${path}" manifest:media-type="${type}"/>`;
   const manifest = `${DECLARATION}<manifest:manifest xmlns:manifest="${ODF}:manifest:1.0" manifest:version="1.3">\
 ${entry('/', ODT_TYPE)}${parts.map(({ name }) => entry(name, 'text/xml')).join('')}</manifest:manifest>`;
-  return writeZip([
+  return writeLargeZip([
     { name: 'mimetype', bytes: ODT_TYPE },
     { name: 'META-INF/manifest.xml', bytes: manifest },
     ...parts,

@@ -1,5 +1,6 @@
 /** The reading text as Rich Text. */
 
+import { mapBreathing } from '../../pdf/pause.ts';
 import {
   cellsOfRow,
   columnShares,
@@ -55,11 +56,11 @@ function blockRtf(block: FlowBlock): string {
   return block.kind === 'table' ? tableRtf(block) : `{\\pard${formatOf(block)} ${textRtf(block.text)}\\par}`;
 }
 
-export function writeRtf({ title, blocks }: FlowTextDocument): string {
+export async function writeRtf({ title, blocks }: FlowTextDocument): Promise<string> {
   return [
     '{\\rtf1\\ansi\\ansicpg1252\\deff0\\uc1{\\fonttbl{\\f0\\fswiss Arial;}}\\f0\\fs22',
     `{\\info{\\title ${escapeRtf(title)}}}`,
-    ...blocks.map(blockRtf),
+    ...(await mapBreathing(blocks, blockRtf)),
     '}\n',
   ].join('\n');
 }

@@ -10,7 +10,7 @@ import {
   RELATIONS_NS,
   type Relationship,
   relationshipsPart,
-  writeLargeOoxmlPackage,
+  writeOoxmlPackage,
 } from '../ooxml-package.ts';
 import { PICTURE_NS, SHAPE_NS } from './anchor-xml.ts';
 import { pageBodyXml } from './page-xml.ts';
@@ -33,7 +33,7 @@ const SETTINGS_XML = `<w:settings xmlns:w="${WORD_NS}"><w:defaultTabStop w:val="
 <w:compat><w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/>\
 </w:compat></w:settings>`;
 
-async function documentXml(pages: readonly LayoutPage[]): Promise<string> {
+async function documentXml(pages: readonly LayoutPage[]): Promise<string[]> {
   // The pictures have the numbers of their pages.
   let lastId = pages.length;
   const body: string[] = [];
@@ -41,7 +41,7 @@ async function documentXml(pages: readonly LayoutPage[]): Promise<string> {
     body.push(pageBodyXml(page, body.length + 1, body.length === pages.length - 1, () => ++lastId));
     await breathe();
   }
-  return `<w:document ${DOCX_NAMESPACES}><w:body>${body.join('')}</w:body></w:document>`;
+  return [`<w:document ${DOCX_NAMESPACES}><w:body>`, ...body, '</w:body></w:document>'];
 }
 
 function fontTableXml(pages: readonly LayoutPage[]): string {
@@ -58,7 +58,7 @@ export async function writeDocxLayout({ title, lang, pages }: LayoutDocument, cr
   const pictures = pages.flatMap(({ background }, index) =>
     background ? [{ id: `page${index + 1}`, target: `media/seite${index + 1}.png`, background }] : [],
   );
-  return writeLargeOoxmlPackage(DOCUMENT_PATH, [
+  return writeOoxmlPackage(DOCUMENT_PATH, [
     relationshipsPart(DOCUMENT_PATH, [
       ['rId1', 'styles', 'styles.xml'],
       ['rId2', 'settings', 'settings.xml'],

@@ -44,11 +44,11 @@ async function chooseFolder(): Promise<ReturnedFile[]> {
   return folder?.files.map(({ path, read }) => ({ name: path, read })) ?? [];
 }
 
-function saveTable(rows: string[][], format: 'xlsx' | 'csv'): void {
+async function saveTable(rows: string[][], format: 'xlsx' | 'csv'): Promise<void> {
   try {
     if (format === 'csv') downloadBytes('Antworten.csv', csvText(rows), 'text/csv;charset=utf-8');
     else {
-      const workbook = writeXlsx([responsesSheet(rows)], { title: 'Antworten', headers: [new Set([0])] });
+      const workbook = await writeXlsx([responsesSheet(rows)], { title: 'Antworten', headers: [new Set([0])] });
       downloadBytes('Antworten.xlsx', workbook, XLSX_TYPE);
     }
     notify.ok(`${pluralCount(rows.length - 1, 'Antwort', 'Antworten')} als Tabelle gespeichert.`);
