@@ -1,27 +1,12 @@
 /** Puts letters and words together that the engine reports in pieces, because the PDF draws them in pieces. */
 
 import type { PDFPageProxy } from 'pdfjs-dist';
+import { LOOSE_ACCENTS, letterUnderAccent } from '../pdf/text/loose-accents.ts';
 import { type PageTextItem, readTextContent } from '../pdf/text/page-text-items.ts';
 import { letterStops } from '../pdf/text/text-item-quad.ts';
 import { partUnknownLetters } from './plain-letters.ts';
 
-/** TeX's older fonts have no "ü": it draws the accent, steps back and draws the letter below it. */
-const ACCENTS: Record<string, string> = {
-  '`': '\u0300',
-  '´': '\u0301',
-  ˆ: '\u0302',
-  '˜': '\u0303',
-  '¯': '\u0304',
-  '˘': '\u0306',
-  '˙': '\u0307',
-  '¨': '\u0308',
-  '˚': '\u030a',
-  '˝': '\u030b',
-  ˇ: '\u030c',
-  '¸': '\u0327',
-};
-const DOTLESS: Record<string, string> = { ı: 'i', ȷ: 'j' };
-const LAST_ACCENT = new RegExp(`\\s*([${Object.keys(ACCENTS).join('')}])\\s*$`, 'u');
+const LAST_ACCENT = new RegExp(`\\s*([${LOOSE_ACCENTS}])\\s*$`, 'u');
 /** "C h i n a": scans and headlines whose letters stand far apart. */
 const SPACED_LETTERS = /(?<!\S)\S(?:\s\S){2,}(?!\S)/u;
 /** A narrower gap is no blank; in text sizes. */
@@ -36,11 +21,6 @@ function offsetOf(next: PageTextItem, item: PageTextItem): [along: number, above
   return [(a * dx + b * dy) / scaleOf(item), (a * dy - b * dx) / scaleOf(item)];
 }
 
-function accented(letter: string, accent: string): string | undefined {
-  const whole = ((DOTLESS[letter] ?? letter) + ACCENTS[accent]).normalize('NFC');
-  return whole.length === 1 ? whole : undefined;
-}
-
 /** Changes both items when the first ends with an accent that is drawn over the first letter of the second. */
 function joinAccent(item: PageTextItem, next: PageTextItem, before: PageTextItem | undefined): void {
   const found = LAST_ACCENT.exec(item.str);
@@ -48,7 +28,7 @@ function joinAccent(item: PageTextItem, next: PageTextItem, before: PageTextItem
   const [start, above] = offsetOf(next, item);
   const overlap = item.width - start;
   if (!found || overlap < 0.05 * size || overlap > 1.2 * size || Math.abs(above) > 0.6 * size) return;
-  const letter = accented(next.str[0], found[1]);
+  const letter = letterUnderAccent(next.str[0], found[1]);
   if (!letter) return;
   const textEnd = letterStops(item)[found.index] * item.width;
   const blank = found.index > 0 && start - textEnd > NARROWEST_BLANK * size ? ' ' : '';

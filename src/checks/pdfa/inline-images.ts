@@ -2,12 +2,11 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../formats/bytes.ts';
-import { parseContentOps } from '../../pdf/content/content-ops.ts';
+import { inlineImageHeadEnd, parseContentOps } from '../../pdf/content/content-ops.ts';
 import { readPageContent, spliceContent, writePageContent } from '../../pdf/content/page-content.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { innerContents } from '../../pdf/resources/inner-contents.ts';
 import { replaceStreamContent, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
-import { inlineImageHeadEnd } from '../pdfx/inline-image-object.ts';
 
 const SMOOTHED = /(?<=\/I(?:nterpolate)?\s+)true/;
 

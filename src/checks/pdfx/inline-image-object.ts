@@ -1,8 +1,8 @@
 /** An inline image as an image object, which unlike the inline one can refer to a colour profile. */
 
 import { type PDFContext, PDFHexString, PDFNull, type PDFObject, PDFRawStream } from '@cantoo/pdf-lib';
-import { ContentLexer, type ContentOperand, isOperator } from '../../pdf/content/content-lexer.ts';
-import type { ContentOp } from '../../pdf/content/content-ops.ts';
+import type { ContentOperand } from '../../pdf/content/content-lexer.ts';
+import { type ContentOp, inlineImageHeadEnd } from '../../pdf/content/content-ops.ts';
 import { SHORT_FILTER_NAMES } from '../../pdf/content/short-filter-names.ts';
 import { entryAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 
@@ -38,15 +38,6 @@ function pdfObject(context: PDFContext, operand: ContentOperand, names?: Readonl
     case 'null':
       return PDFNull;
   }
-}
-
-/** The offset just after the image's ID. */
-export function inlineImageHeadEnd(content: Uint8Array, op: ContentOp): number | undefined {
-  const lexer = new ContentLexer(content.subarray(0, op.end));
-  lexer.pos = op.start;
-  for (let token = lexer.next(); token; token = lexer.next())
-    if (isOperator(token) && token.op === 'ID') return lexer.pos;
-  return undefined;
 }
 
 /** Without the white space before EI. */

@@ -2,7 +2,7 @@
 
 import { type PDFDict, type PDFDocument, type PDFObject, PDFRef, PDFStream } from '@cantoo/pdf-lib';
 import type { ContentOperand } from '../../pdf/content/content-lexer.ts';
-import { type ContentOp, parseContentOps } from '../../pdf/content/content-ops.ts';
+import { type ContentOp, inlineImageHeadEnd, parseContentOps } from '../../pdf/content/content-ops.ts';
 import { formatPdfNumber, serializeOperand } from '../../pdf/content/content-write.ts';
 import { type ContentEdit, spliceContent } from '../../pdf/content/page-content.ts';
 import {
@@ -24,7 +24,6 @@ import {
   replaceStreamContent,
   tryDecodeStream,
 } from '../../pdf/resources/stream-content.ts';
-import { inlineImageHeadEnd } from '../pdfx/inline-image-object.ts';
 import { DEVICE_COLORS, nameOf, numbersOf, PATH_PAINTS, type Paint, paintOf, SHOWS_TEXT } from './color-operators.ts';
 import { ALL_INKS, PROCESS_INKS } from './inks.ts';
 import { PlateSpaces, type ReplacementSpace } from './plate-spaces.ts';

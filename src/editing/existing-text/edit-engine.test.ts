@@ -4,6 +4,7 @@ import { runJudge } from '../../../scripts/judges/judge.ts';
 import { replaceXmp } from '../../pdf/catalog-metadata.ts';
 import { savePdf } from '../../pdf/document.ts';
 import { readNumberArray } from '../../pdf/objects/dict-entries.ts';
+import { runsText } from '../rich-text/rich-runs.ts';
 import { replaceLineText, replaceParagraphText } from './edit-engine.ts';
 import {
   block,
@@ -110,6 +111,18 @@ describe('one line', () => {
     );
     await replaceLineText(document, 0, line('Das LT', 0, 700), 'Dieses LT');
     expect(await wordsOf(document)).toEqual(['Dieses 0,700', 'L 42,700', 'A 45,703', 'T 48,700']);
+  });
+
+  test('an accent that is drawn by itself makes one letter with the one below it', async () => {
+    const document = await pageWith('BT /F1 12 Tf 0 700 Td (f) Tj 6 0 Td (\\250) Tj 0 0 Td (ur dich) Tj ET', {
+      Encoding: 'WinAnsiEncoding',
+    });
+    const anchor = line('f¨ur dich', 0, 700, 48);
+    expect(runsText(shownRuns(document, [anchor]))).toBe('für dich');
+    await typeOver(document, [anchor], 'dich', 'uns');
+    expect(await wordsOf(document)).toEqual(['f¨ 0,700', 'ur 6,700', 'uns 24,700']);
+    await replaceLineText(document, 0, line('f¨ur uns', 0, 700, 42), 'f¨ur alle');
+    expect(await wordsOf(document)).toEqual(['f¨ 0,700', 'ur 6,700', 'alle 24,700']);
   });
 
   const old = line('Alt', 0, 700);

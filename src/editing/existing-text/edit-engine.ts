@@ -8,6 +8,7 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import { redrawAnnotation } from '../../annotations/appearances/redraw.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
 import { unfoldForms } from '../../pdf/content/unfold-forms.ts';
+import { withWholeLetters } from '../../pdf/text/loose-accents.ts';
 import type { RichRun } from '../rich-text/rich-runs.ts';
 import { assertLeftToRight, NOT_IN_PAGE } from './reading/line-letters.ts';
 import { type OldParagraph, readParagraph } from './reading/old-paragraph.ts';
@@ -28,7 +29,8 @@ export async function replaceLineText(
 ): Promise<void> {
   const paragraph = readLines(document, pageIndex, [anchor]);
   const line = text.replace(/[\t\n\v\f\r]+/g, ' ');
-  await replace(paragraph, { text: line.trim() && withOldMarks(paragraph, line), override }, { wrap: false });
+  const whole = line.trim() && withWholeLetters(withOldMarks(paragraph, line));
+  await replace(paragraph, { text: whole, override }, { wrap: false });
 }
 
 /**

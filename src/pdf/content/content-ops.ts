@@ -61,6 +61,15 @@ function readInlineImage(lexer: ContentLexer): ContentOperand {
   return { type: 'dict', entries };
 }
 
+/** The offset just after the image's ID. */
+export function inlineImageHeadEnd(content: Uint8Array, op: ContentOp): number | undefined {
+  const lexer = new ContentLexer(content.subarray(0, op.end));
+  lexer.pos = op.start;
+  for (let token = lexer.next(); token; token = lexer.next())
+    if (isOperator(token) && token.op === 'ID') return lexer.pos;
+  return undefined;
+}
+
 const COMPONENTS = new Map([
   ['G', 1],
   ['DeviceGray', 1],

@@ -4,6 +4,7 @@ import { decodeLatin1 } from '../../formats/bytes.ts';
 import { compactGlyphWidth, type ProgramSurroundings } from './glyph-programs.ts';
 import { STANDARD_GLYPHS } from './glyph-tables.ts';
 import type { HeldGlyphs } from './held-glyphs.ts';
+import { compactOutline, scaledOutline } from './program-outlines.ts';
 
 /** The format's own names: those of StandardEncoding, the rest of the Latin letters, then small capitals and the like. */
 const STANDARD_NAMES = [
@@ -96,11 +97,17 @@ export function readCompactFont(bytes: Uint8Array): HeldGlyphs {
     const [own] = (lists !== topLists && lists.get(FONT_MATRIX)) || [];
     return 1000 * (own ?? 1) * (outerScale ?? (own === undefined ? 0.001 : 1));
   });
+  const partOf = (glyph: number) => (listed ? partOfGlyph(view, top.get(PART_OF_GLYPH) ?? 0, glyph) : 0);
   const widthOf = (glyph: number) => {
     if (glyph < 0 || glyph >= programs.count) return undefined;
-    const part = listed ? partOfGlyph(view, top.get(PART_OF_GLYPH) ?? 0, glyph) : 0;
+    const part = partOf(glyph);
     const width = compactGlyphWidth(programs.item(glyph), surroundings[part]);
     return (width ?? Number.NaN) * scales[part];
+  };
+  const outlineOf = (glyph: number) => {
+    if (!draws(glyph)) return undefined;
+    const part = partOf(glyph);
+    return scaledOutline(compactOutline(programs.item(glyph), surroundings[part]), scales[part]);
   };
   if (top.has(CID_SYSTEM)) {
     const glyphOf = (cid: number) => ids.indexOf(cid);
@@ -108,6 +115,7 @@ export function readCompactFont(bytes: Uint8Array): HeldGlyphs {
       drawsCode: () => false,
       drawsGlyph: (cid) => draws(glyphOf(cid)),
       widthOfGlyph: (cid) => widthOf(glyphOf(cid)),
+      outlineOfGlyph: (cid) => outlineOf(glyphOf(cid)),
     };
   }
 
@@ -121,6 +129,8 @@ export function readCompactFont(bytes: Uint8Array): HeldGlyphs {
     drawsGlyph: draws,
     widthOfName: (name) => widthOf(names.indexOf(name)),
     widthOfGlyph: widthOf,
+    outlineOfCode: (_, name) => outlineOf(names.indexOf(name ?? '')),
+    outlineOfGlyph: outlineOf,
   };
 }
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { styleOfStems } from './drawn-glyphs.ts';
 
-/** An "l" 700 high, its foot as wide as given, leaning by so much. */
+/** An "H" without its bar and its second stem, 700 high, its foot as wide as given, leaning by so much. */
 function letter(stem: number, foot: number, lean: number) {
   const at = (x: number, y: number): [number, number] => [x + lean * y, y];
   return [
@@ -24,5 +24,5 @@ test.each([
   ['one with serifs', [80, 240, 0], { bold: false, italic: false, serif: true }],
   ['a slanted one', [80, 80, 0.2], { bold: false, italic: true, serif: false }],
 ] as const)('the stem tells the style of %s', (_, [stem, foot, lean], style) => {
-  expect(styleOfStems((text) => (text === 'l' ? letter(stem, foot, lean) : undefined))).toEqual(style);
+  expect(styleOfStems((text) => (text === 'H' ? letter(stem, foot, lean) : undefined))).toEqual(style);
 });

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { type PDFDict, PDFDocument } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { concatBytes, encodeLatin1 } from '../../formats/bytes.ts';
+import { styleOfStems } from './drawn-glyphs.ts';
 import { readSimpleFont, readType0Font } from './font-info.ts';
 
 const TRUE_TYPE = readFileSync('data/fonts/liberation/LiberationSans-Regular.ttf');
@@ -53,6 +54,26 @@ test('a composite font is asked too, whatever its map of characters promises', a
   }));
   const font = readType0Font(...found);
   expect([...'Aöß'].map((letter) => font.encode(letter) !== null)).toEqual([true, false, false]);
+});
+
+const LIBERATION = 'data/fonts/liberation/Liberation';
+const COMPACT_FONTS = 'node_modules/pdfjs-dist/standard_fonts/Foxit';
+
+test.each([
+  [`${LIBERATION}Sans-Regular.ttf`, { bold: false, italic: false, serif: false }],
+  [`${LIBERATION}Serif-Bold.ttf`, { bold: true, italic: false, serif: true }],
+  [`${LIBERATION}Serif-Italic.ttf`, { bold: false, italic: true, serif: true }],
+  [`${COMPACT_FONTS}Serif.pfb`, { bold: false, italic: false, serif: true }],
+  [`${COMPACT_FONTS}SerifBoldItalic.pfb`, { bold: true, italic: true, serif: true }],
+])('the letters of %s show its style, whatever it is called', async (path, style) => {
+  const found = await fontWith(readFileSync(path), (FontDescriptor) => ({
+    Subtype: 'Type1',
+    BaseFont: 'F1',
+    Encoding: 'WinAnsiEncoding',
+    FontDescriptor,
+  }));
+  const font = readSimpleFont(...found);
+  expect(styleOfStems((letter) => font.outline?.(letter.charCodeAt(0)))).toEqual(style);
 });
 
 test('a filler width is no width', async () => {

@@ -9,6 +9,7 @@ import { decodeStreamBytes } from '../content/page-content.ts';
 import { readCompactFont } from './compact-font.ts';
 import { type1GlyphWidth } from './glyph-programs.ts';
 import type { HeldGlyphs } from './held-glyphs.ts';
+import { scaledOutline, type1Outline } from './program-outlines.ts';
 import { readTrueTypeFont } from './true-type-font.ts';
 import { GLYPH_KEY, type1Cipher, WHOLE_KEY } from './type1-cipher.ts';
 
@@ -46,8 +47,8 @@ function guarded(file: HeldGlyphs): HeldGlyphs {
     style: file.style,
     drawsCode: (code, name) => ask(() => file.drawsCode(code, name), false),
     drawsGlyph: (id) => ask(() => file.drawsGlyph(id), false),
-    topOfCode: (code, name) => ask(() => file.topOfCode?.(code, name), undefined),
-    topOfGlyph: (id) => ask(() => file.topOfGlyph?.(id), undefined),
+    outlineOfCode: (code, name) => ask(() => file.outlineOfCode?.(code, name), undefined),
+    outlineOfGlyph: (id) => ask(() => file.outlineOfGlyph?.(id), undefined),
     glyphOfCode: (code, name) => ask(() => file.glyphOfCode?.(code, name) ?? 0, 0),
     widthOfName: (name) => ask(() => file.widthOfName?.(name), undefined),
     widthOfGlyph: (id) => ask(() => file.widthOfGlyph?.(id), undefined),
@@ -71,19 +72,32 @@ function readType1Font(bytes: Uint8Array): HeldGlyphs {
   const lengths = new Map(glyphs.map(([, name, length]) => [name, Number(length)]));
   const random = Number(/\/lenIV\s+(\d+)/.exec(listed)?.[1] ?? 4);
   const scale = 1000 * (Number(/\/FontMatrix\s*\[\s*([\d.eE-]+)/.exec(text)?.[1]) || 0.001);
-  const widthOfName = (wanted: string) => {
+  const programBehind = ({ 0: head, 2: length, index }: RegExpExecArray) => {
+    const at = index + head.length;
+    return type1Cipher(plain.subarray(at, at + Number(length)), GLYPH_KEY, 'decrypt').subarray(random);
+  };
+  const programOf = (wanted: string | undefined) => {
     const glyph = glyphs.find(([, name]) => name === wanted);
-    if (!glyph) return undefined;
-    const at = glyph.index + glyph[0].length;
-    const program = type1Cipher(plain.subarray(at, at + Number(glyph[2])), GLYPH_KEY, 'decrypt');
-    const width = type1GlyphWidth(program.subarray(random));
-    return (width ?? Number.NaN) * scale;
+    return glyph && programBehind(glyph);
+  };
+  const widthOfName = (wanted: string) => {
+    const program = programOf(wanted);
+    return program && (type1GlyphWidth(program) ?? Number.NaN) * scale;
+  };
+  const subroutine = (number: number) => {
+    const found = new RegExp(`dup +(${number}) +(\\d+) +(?:RD|-\\|) `).exec(listed);
+    return found ? programBehind(found) : undefined;
+  };
+  const outlineOfCode = (_: number, name: string | undefined) => {
+    const program = programOf(name);
+    return program && scaledOutline(type1Outline(program, { subroutine }), scale);
   };
   const codes = [...text.slice(0, start).matchAll(/dup\s+(\d+)\s*\/([\w.]+)\s+put/g)];
   return {
     encoding: codes.length > 0 ? new Map(codes.map(([, code, name]) => [Number(code), name])) : undefined,
     drawsCode: (_, name) => (lengths.get(name ?? '') ?? 0) >= (name === 'space' ? 1 : SHORTEST_TYPE1_GLYPH),
     drawsGlyph: () => false,
+    outlineOfCode,
     widthOfName,
   };
 }

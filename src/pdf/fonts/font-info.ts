@@ -16,10 +16,11 @@ import { decodeStreamBytes } from '../content/page-content.ts';
 import { dictAt, dictOf, entryAt, numberAt } from '../objects/dict-entries.ts';
 import { decodePdfText } from '../pdf-strings.ts';
 import { readCodeMap } from './code-map.ts';
-import { readOutline, styleOfStems, topOf } from './drawn-glyphs.ts';
+import { readDrawnOutline } from './drawn-glyphs.ts';
 import { readFontFile } from './font-file.ts';
 import { type FontStyleGuess, guessFontStyle } from './font-style.ts';
 import { GLYPH_CODE_POINTS, glyphCodePoint, STANDARD_GLYPHS, WIN_ANSI_GLYPHS } from './glyph-tables.ts';
+import type { Outline } from './program-outlines.ts';
 import { standardFontWidths } from './standard-metrics.ts';
 import { hasSubsetTag } from './subset-tag.ts';
 import { readCodeTexts, readToUnicodeMap } from './to-unicode.ts';
@@ -33,12 +34,10 @@ export interface FontInfo extends FontStyleGuess {
   width(code: number): number;
   /** The code bytes that show the text, or null when this font can't. */
   encode(text: string): Uint8Array | null;
-  /** How high the glyph of a code reaches, in thousandths of the size; `undefined` where only drawing it would tell. */
-  top?(code: number): number | undefined;
+  /** The shape that the file has for a code, in thousandths of the size. */
+  outline?(code: number): Outline | undefined;
   /** The style that the font file itself states. */
   fileStyle?(): { bold: boolean; italic: boolean } | undefined;
-  /** The style that its drawn letters show. `codeOf` gives the code of a letter that the document uses. */
-  drawnStyle?(codeOf: (letter: string) => number | undefined): ReturnType<typeof styleOfStems>;
   /** The heights of small letters and of capitals that the file states, in thousandths of the size. */
   xHeight?: number;
   capHeight?: number;
@@ -138,20 +137,16 @@ export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
     return hasWidth && (isMappedBlank || (file()?.drawsCode(code, names().get(code)) ?? true)) ? code : undefined;
   };
 
-  const outline = (code: number | undefined) =>
-    code === undefined ? undefined : readOutline(document, font, names().get(code));
   return {
     ...guessFontStyle(baseFont, descriptor),
     baseFont,
     twoByte: false,
     measurable: Boolean(listed || isCourier || standardWidths()),
-    ...(type === 'Type3'
-      ? {
-          drawnByFile: true,
-          drawnStyle: (codeOfLetter) => styleOfStems((letter) => outline(codeOfLetter(letter))),
-          top: (code) => topOf(outline(code) ?? []),
-        }
-      : { drawnByFile: false, top: (code) => file()?.topOfCode?.(code, names().get(code)) }),
+    drawnByFile: type === 'Type3',
+    outline: (code) =>
+      type === 'Type3'
+        ? readDrawnOutline(document, font, names().get(code))
+        : file()?.outlineOfCode?.(code, names().get(code)),
     fileStyle: () => file()?.style,
     xHeight: numberAt(descriptor, 'XHeight'),
     capHeight: numberAt(descriptor, 'CapHeight'),
@@ -288,7 +283,7 @@ export function readType0Font(document: PDFDocument, font: PDFDict): FontInfo {
     twoByte: codes.twoByte,
     measurable: codes.known,
     width: (code) => widths.get(codes.glyph(code)) ?? defaultWidth,
-    top: (code) => file()?.topOfGlyph?.(glyphOf(code)),
+    outline: (code) => file()?.outlineOfGlyph?.(glyphOf(code)),
     fileStyle: () => file()?.style,
     xHeight: numberAt(descriptor, 'XHeight'),
     capHeight: numberAt(descriptor, 'CapHeight'),

@@ -1,13 +1,15 @@
 /** What the readers of font files answer, whatever the format. */
 
+import type { Outline } from './program-outlines.ts';
+
 export interface HeldGlyphs {
   /** For simple fonts; `name` is the glyph name that the PDF's encoding gives the code. */
   drawsCode(code: number, name: string | undefined): boolean;
   /** For composite fonts: by CID in a compact font, by glyph number in a TrueType font. */
   drawsGlyph(id: number): boolean;
-  /** How high the outline reaches, in thousandths of the size; only where the format says so without drawing it. */
-  topOfCode?(code: number, name: string | undefined): number | undefined;
-  topOfGlyph?(id: number): number | undefined;
+  /** In thousandths of the size; `undefined` for a glyph that is put together from others. */
+  outlineOfCode?(code: number, name: string | undefined): Outline | undefined;
+  outlineOfGlyph?(id: number): Outline | undefined;
   /** TrueType files: the number of the glyph that readers show for the code, 0 for none. */
   glyphOfCode?(code: number, name: string | undefined): number;
   /** In thousandths of the size; `undefined` for a glyph that isn't there, NaN where only drawing it would tell. */

@@ -4,6 +4,7 @@ import { decodeLatin1 } from '../../formats/bytes.ts';
 import { readCompactFont } from './compact-font.ts';
 import { glyphCodePoint } from './glyph-tables.ts';
 import type { HeldGlyphs } from './held-glyphs.ts';
+import { trueTypeOutline } from './true-type-outline.ts';
 
 /** An outline's header alone takes this many bytes. */
 const EMPTY_GLYPH = 12;
@@ -33,8 +34,8 @@ export function readTrueTypeFont(bytes: Uint8Array): HeldGlyphs {
   const drawsGlyph = (id: number) =>
     id > 0 && id < view.getUint16(maxp + 4) && offsetOf(id + 1) - offsetOf(id) > EMPTY_GLYPH;
 
-  const topOfGlyph = (id: number) =>
-    glyf && drawsGlyph(id) ? (1000 * view.getInt16(glyf + offsetOf(id) + 8)) / view.getUint16(head + 18) : undefined;
+  const outlineOfGlyph = (id: number) =>
+    glyf && drawsGlyph(id) ? trueTypeOutline(view, glyf + offsetOf(id), 1000 / view.getUint16(head + 18)) : undefined;
 
   const maps = new Map<string, number>();
   for (let index = 0; cmap && index < view.getUint16(cmap + 2); index++) {
@@ -57,8 +58,8 @@ export function readTrueTypeFont(bytes: Uint8Array): HeldGlyphs {
     glyphOfCode: glyphOf,
     style: { bold: (style & 1) !== 0, italic: (style & 2) !== 0 },
     drawsGlyph,
-    topOfGlyph,
-    topOfCode: (code, name) => topOfGlyph(glyphOf(code, name)),
+    outlineOfGlyph,
+    outlineOfCode: (code, name) => outlineOfGlyph(glyphOf(code, name)),
     drawsCode: (code, name) => (name === 'space' ? glyphOf(code, name) > 0 : drawsGlyph(glyphOf(code, name))),
   };
 }

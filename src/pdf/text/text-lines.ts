@@ -4,6 +4,7 @@
  * works like any other. Paragraphs and reading order are left to others.
  */
 
+import { LOOSE_ACCENTS } from './loose-accents.ts';
 import type { PageTextItem } from './page-text-items.ts';
 import type { Barriers } from './rulings.ts';
 
@@ -85,13 +86,17 @@ export function crossesVerticalRuling(
   );
 }
 
+const ENDS_WITH_ACCENT = new RegExp(`[${LOOSE_ACCENTS}]$`, 'u');
+
 function continues(last: NormalizedTextItem, next: NormalizedTextItem, barriers: Barriers | undefined): boolean {
   if (last.ux * next.ux + last.uy * next.uy < 0.99) return false;
   const dx = next.x - last.x;
   const dy = next.y - last.y;
   if (!(Math.abs(last.ux * dy - last.uy * dx) < 0.35 * last.size)) return false;
   const gap = last.ux * dx + last.uy * dy - last.width;
-  if (!(gap > -0.5 * last.size && gap < 0.9 * last.size)) return false;
+  // A letter stands below the accent that was drawn before it.
+  const furthestBack = ENDS_WITH_ACCENT.test(last.str) ? 1 : 0.5;
+  if (!(gap > -furthestBack * last.size && gap < 0.9 * last.size)) return false;
   if (Math.max(last.size, next.size) / Math.min(last.size, next.size) > 1.3) return false;
   const horizontal = Math.abs(last.uy) < 0.01;
   return !(horizontal && crossesVerticalRuling(barriers, last.x + last.width, next.x, next.y, next.size));

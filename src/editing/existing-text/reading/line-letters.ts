@@ -4,6 +4,7 @@ import { median } from '../../../formats/arithmetic.ts';
 import { isBlankGlyph, isInvisible } from '../../../pdf/content/page-glyphs.ts';
 import { colorToRgb } from '../../../pdf/content/text-runs.ts';
 import { transformPoint } from '../../../pdf/geometry/matrix.ts';
+import { letterUnderAccent } from '../../../pdf/text/loose-accents.ts';
 import type { RichRun, TextStyle } from '../../rich-text/rich-runs.ts';
 import { type LineAnchor, seenSize, TextEditError } from '../run-tools.ts';
 import { groupCopies, matchGlyphs } from './match-glyphs.ts';
@@ -127,7 +128,7 @@ export function readLine(page: TextPage, anchor: LineAnchor, taken: Set<PlacedGl
   const marks = marksAmong(own, [...copies.keys()], y, size).map((glyph) =>
     letterOf(glyph, glyph.text ?? String.fromCharCode(glyph.code)),
   );
-  const letters = withBlanks(merged(own, marks), text, size);
+  const letters = underAccents(withBlanks(merged(own, marks), text, size), size);
   // Many fonts call their only hyphen soft; before more letters it is one that the text needs.
   for (const letter of letters.slice(0, -1)) if (letter.text === SOFT_HYPHEN) letter.text = '-';
   const trailing = attachBlanks(letters, [...copies.keys()], size);
@@ -212,6 +213,25 @@ function withBlanks(letters: readonly Letter[], text: string, size: number): Let
       letter,
     ];
   });
+}
+
+/** An accent drawn by itself and the letter below it are one. The engine takes the step back for a blank. */
+function underAccents(letters: readonly Letter[], size: number): Letter[] {
+  const whole: Letter[] = [];
+  for (const letter of letters) {
+    const accent = whole.at(-1);
+    const isAbove = accent && accent.x + accent.width / 2 > letter.x && accent.x + accent.width / 2 < endOf(letter);
+    const text = isAbove ? letterUnderAccent(letter.text, accent.text) : undefined;
+    if (!accent || !text) {
+      whole.push(letter);
+      continue;
+    }
+    whole.pop();
+    const [before, blank] = whole.slice(-2);
+    if (blank && before && isBlank(blank) && letter.x - endOf(before) < SMALLEST_BLANK * size) whole.pop();
+    whole.push({ ...letter, text, glyphs: [...accent.glyphs, ...letter.glyphs], offset: accent.offset });
+  }
+  return whole;
 }
 
 /** Gives each glyph that shows nothing to the letter in whose room it stands, and returns those behind the line. */

@@ -3,19 +3,34 @@
  * and the widths of a few letters tell the style of a font whose name doesn't.
  */
 
+import { groupBy } from '../../../formats/group-by.ts';
 import { type Glyph, isInvisible } from '../../../pdf/content/page-glyphs.ts';
 import type { TextRun } from '../../../pdf/content/text-runs.ts';
+import { styleOfStems } from '../../../pdf/fonts/drawn-glyphs.ts';
 import { isMadeUpName } from '../../../pdf/fonts/font-style.ts';
 import { type FontStyle, standardFontStyle } from '../../../pdf/fonts/standard-fonts.ts';
+import { withoutSubsetTag } from '../../../pdf/fonts/subset-tag.ts';
 
-export interface Alphabet {
-  /** One that shows the font. */
-  run: TextRun;
-  /** A glyph for each letter that the page shows in the font. */
-  letters: Map<string, Glyph>;
-  /** The font's text reads as nonsense, so its codes don't show the letters they claim to. */
-  isGarbled: boolean;
-  style: FontStyle;
+export class Alphabet {
+  /** A font may come in several pieces, of which one has little more than a ligature: this is the fullest. */
+  whole: Alphabet = this;
+  private known: { letters: ReadonlyMap<string, Glyph>; style: FontStyle } | undefined;
+
+  constructor(
+    /** One that shows the font. */
+    readonly run: TextRun,
+    /** A glyph for each letter that the page shows in the font. */
+    public letters: ReadonlyMap<string, Glyph>,
+    /** The font's text reads as nonsense, so its codes don't show the letters they claim to. */
+    public isGarbled: boolean,
+  ) {}
+
+  /** Read when first asked, since most fonts of a page never are and their files are large. */
+  get style(): FontStyle {
+    const { run, letters } = this.whole;
+    if (this.known?.letters !== letters) this.known = { letters, style: styleOf(run, letters) };
+    return this.known.style;
+  }
 }
 
 /** By the font's resource name. */
@@ -28,7 +43,13 @@ export function readAlphabets(glyphs: readonly Glyph[]): PageAlphabets {
     if (shown) shown.push(glyph);
     else byFont.set(glyph.run.font, [glyph]);
   }
-  return new Map([...byFont].map(([font, shown]) => [font, readAlphabet(shown)]));
+  const alphabets = new Map([...byFont].map(([font, shown]) => [font, readAlphabet(shown)]));
+  const nameOf = ({ run: { info } }: Alphabet) => withoutSubsetTag(info?.baseFont ?? '');
+  for (const [name, pieces] of groupBy(alphabets.values(), nameOf)) {
+    const whole = pieces.reduce((best, piece) => (piece.letters.size > best.letters.size ? piece : best));
+    if (name) for (const piece of pieces) piece.whole = whole;
+  }
+  return alphabets;
 }
 
 function readAlphabet(glyphs: readonly Glyph[]): Alphabet {
@@ -41,8 +62,7 @@ function readAlphabet(glyphs: readonly Glyph[]): Alphabet {
     const text = glyph.text ?? guess;
     if (text && glyph.width > 0 && !isInvisible(glyph.run) && !letters.has(text)) letters.set(text, glyph);
   }
-  const { run } = glyphs[0];
-  return { run, letters, isGarbled, style: styleOf(run, letters) };
+  return new Alphabet(glyphs[0].run, letters, isGarbled);
 }
 
 /** Lines that the reader of the page could spell tell more than codes do: those of some fonts are numbered at will. */
@@ -75,29 +95,40 @@ const SANS_NAMES =
 /** Serifs make an "i" about half as wide as an "n"; without them it is clearly narrower. */
 const SERIF_I = 0.485;
 
-function styleOf({ info }: TextRun, letters: ReadonlyMap<string, Glyph>): FontStyle {
-  const isUnnamed = isMadeUpName(info?.baseFont ?? '');
+/** Letters that every typeface with widths of its own makes narrower or wider than the round ones. */
+const [UNEVEN, ROUND] = [/[cfijklrstvxyzIJMWmw]/, /[abdeghnopqu]/];
+
+/** Letters that differ elsewhere have one width here. */
+function hasFixedWidth({ info }: TextRun, letters: ReadonlyMap<string, Glyph>): boolean {
+  const shown = [...letters].filter(([text]) => /^[a-z]$/i.test(text));
+  const widths = shown.map(([, { code }]) => info?.width(code) ?? 0);
+  const text = shown.map(([letter]) => letter).join('');
+  const isEven = Math.max(...widths) < 1.02 * Math.min(...widths);
+  return isEven && widths.length > 3 && UNEVEN.test(text) && ROUND.test(text);
+}
+
+function styleOf(run: TextRun, letters: ReadonlyMap<string, Glyph>): FontStyle {
+  const { info } = run;
+  const name = info?.baseFont ?? '';
+  const isUnnamed = !name || isMadeUpName(name);
   const style = standardFontStyle(info);
+  const drawn = styleOfStems((letter) => {
+    const glyph = letters.get(letter);
+    return glyph && info?.outline?.(glyph.code);
+  });
   const stated = isUnnamed ? info?.fileStyle?.() : undefined;
-  style.bold ||= stated?.bold ?? false;
-  style.italic ||= stated?.italic ?? false;
+  style.bold = drawn?.bold ?? (style.bold || (stated?.bold ?? false));
+  style.italic = drawn?.italic ?? (style.italic || (stated?.italic ?? false));
+  const mayBeFixed = drawn || isUnnamed || style.family !== 'serif';
+  if (style.family === 'mono' || (mayBeFixed && hasFixedWidth(run, letters))) return { ...style, family: 'mono' };
+  // Descriptors call many a font serif that has none.
+  if (SANS_NAMES.test(name)) return { ...style, family: 'sans' };
+  if (drawn?.serif !== undefined) return { ...style, family: drawn.serif ? 'serif' : 'sans' };
   const widthOf = (choices: string) => {
     const glyph = Array.from(choices, (letter) => letters.get(letter)).find(Boolean);
     return glyph && info ? info.width(glyph.code) : Number.NaN;
   };
   const narrow = widthOf('il') / widthOf('nuh');
-  const drawn = info?.baseFont ? undefined : info?.drawnStyle?.((letter) => letters.get(letter)?.code);
-  // Such a font has nothing but its shapes to go by.
-  if (drawn) {
-    const { bold, italic, serif } = drawn;
-    return { family: narrow > 0.98 ? 'mono' : serif ? 'serif' : 'sans', bold, italic };
-  }
-  if (style.family === 'mono') return style;
-  // Descriptors call many a font serif that has none.
-  if (SANS_NAMES.test(info?.baseFont ?? '')) return { ...style, family: 'sans' };
-  // A font whose widths the file leaves out has the same for all letters too.
-  const hasOneWidth = narrow > 0.98 && Math.abs(widthOf('nuh') - 560) < 80;
-  if (narrow > 0.98 && (style.family !== 'serif' || (isUnnamed && hasOneWidth))) return { ...style, family: 'mono' };
   if (narrow > SERIF_I) return { ...style, family: 'serif' };
   return isUnnamed && narrow <= SERIF_I ? { ...style, family: 'sans' } : style;
 }

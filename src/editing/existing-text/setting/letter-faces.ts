@@ -3,6 +3,8 @@
 import { PDFDict, type PDFDocument, type PDFFont, PDFName } from '@cantoo/pdf-lib';
 import { embedAccentedLetters, splitAccented } from '../../../pdf/fonts/accented-letters.ts';
 import { appFontWeight } from '../../../pdf/fonts/app-font.ts';
+import { topOf } from '../../../pdf/fonts/drawn-glyphs.ts';
+import type { FontInfo } from '../../../pdf/fonts/font-info.ts';
 import { typefaceName } from '../../../pdf/fonts/font-style.ts';
 import { canEncode, embedMatchingFont, type FontStyle } from '../../../pdf/fonts/standard-fonts.ts';
 import { fontKey } from '../../rich-text/draw-rich-text.ts';
@@ -66,9 +68,14 @@ const rounded = (factor: number) => (Math.abs(factor - 1) < 0.03 ? 1 : factor);
 const plausible = (height: number | undefined, lowest: number, highest: number) =>
   height && height > lowest && height < highest ? height : undefined;
 
+const topOfCode = (info: FontInfo | null, code: number) => {
+  const outline = info?.outline?.(code);
+  return outline && topOf(outline);
+};
+
 function smallHeight({ run: { info }, letters }: Alphabet): number | undefined {
   const flat = FLAT_LETTERS.map((letter) => letters.get(letter)).find(Boolean);
-  return plausible((flat && info?.top?.(flat.code)) ?? info?.xHeight, 350, 620);
+  return plausible(flat && topOfCode(info, flat.code), 350, 620) ?? plausible(info?.xHeight, 350, 620);
 }
 
 /** A font with drawn glyphs may draw them far larger or smaller than its size says. */
@@ -87,14 +94,26 @@ function fitOf(alphabet: Alphabet, { family }: FontStyle, font: PDFFont): NonNul
   return [rounded(within(across, 0.55, 1.3)), rounded(within(up, 0.88, 1.12))];
 }
 
-/** The widths on the page tell how large the program's letters have to be. `size` is what they would be set in. */
-function scaleOf({ letters }: Alphabet, { run }: PlacedGlyph, size: number, font: PDFFont): number {
+/**
+ * The same for a font that the file draws at a scale of its own: only the letters on the page tell how large the
+ * program's have to be. `size` is what they would be set in.
+ */
+function scaledFitOf(
+  { letters }: Alphabet,
+  { run }: PlacedGlyph,
+  { family }: FontStyle,
+  size: number,
+  font: PDFFont,
+): NonNullable<Sign['fit']> {
   const shown = [...letters].filter(([text]) => /^[a-z]$/i.test(text) && canEncode(font, text));
-  if (shown.length < 4 || !size) return 1;
+  if (shown.length < 4 || !size) return [1, 1];
   const sum = (widths: number[]) => widths.reduce((total, width) => total + width, 0);
-  const own = sum(shown.map(([, glyph]) => (glyph.width / (glyph.run.userSize || size)) * (run.userSize || size)));
-  const scale = own / sum(shown.map(([text]) => font.widthOfTextAtSize(text, size)));
-  return scale > 0.85 && scale < 1.18 ? 1 : within(scale, 0.4, 2.5);
+  const userSize = run.userSize || size;
+  const own = sum(shown.map(([, glyph]) => (glyph.width / (glyph.run.userSize || size)) * userSize));
+  const across = within(own / sum(shown.map(([text]) => font.widthOfTextAtSize(text, size))), 0.4, 2.5);
+  const flat = FLAT_LETTERS.map((letter) => letters.get(letter)).find(Boolean);
+  const up = (((flat && topOfCode(run.info, flat.code)) ?? 0) * userSize) / (X_HEIGHTS[family] * size);
+  return [rounded(across), rounded(up > 0.7 * across && up < 1.4 * across ? up : across)];
 }
 
 /** Those of the text's letters that the page's font lacks but can be put together from it and an accent. */
@@ -127,9 +146,8 @@ export async function accentedFace(
   const hex = (code: number, twoByte: boolean) => code.toString(16).padStart(twoByte ? 4 : 2, '0');
   const letters = missing.map(({ character, letter, accent }) => {
     const isCapital = character !== character.toLowerCase();
-    const { top, capHeight } = run.info!;
     const height = isCapital
-      ? (plausible(top?.(letter.code) ?? capHeight, 550, 850) ?? 700)
+      ? (plausible(topOfCode(run.info, letter.code) ?? run.info!.capHeight, 550, 850) ?? 700)
       : (smallHeight(alphabet) ?? X_HEIGHTS[style.family]);
     return {
       character,
@@ -164,13 +182,14 @@ export async function programFace(
   beside?: PlacedGlyph,
   size = 0,
 ): Promise<Face | undefined> {
-  const typeface = beside?.run.info?.baseFont ?? '';
+  // Fonts without a name are those of programs and printers, which are darker than Courier.
+  const typeface = beside ? beside.run.info?.baseFont || 'unnamed' : '';
   const font: PDFFont = await embedMatchingFont(document, style, text, typeface);
   if (!canEncode(font, text)) return undefined;
   const alphabet = beside && alphabets.get(beside.run.font);
-  const scale = beside && alphabet && isScaledByFile(alphabet) ? scaleOf(alphabet, beside, size, font) : 1;
+  const isScaled = alphabet && isScaledByFile(alphabet);
   const usual = alphabet && !appFontWeight(typeface) ? fitOf(alphabet, style, font) : undefined;
-  const fit = scale === 1 ? usual : ([scale, scale] as const);
+  const fit = isScaled && beside ? scaledFitOf(alphabet, beside, style, size, font) : usual;
   return (character) => {
     const bytes = font.encodeText(character).asBytes();
     const width = font.widthOfTextAtSize(character, 1000);

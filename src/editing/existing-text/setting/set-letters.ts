@@ -5,6 +5,7 @@ import { median } from '../../../formats/arithmetic.ts';
 import { isBlankGlyph } from '../../../pdf/content/page-glyphs.ts';
 import type { FillColor } from '../../../pdf/content/text-runs.ts';
 import { type Matrix, multiplyMatrix } from '../../../pdf/geometry/matrix.ts';
+import { LIST_MARKER_PATTERN } from '../../../pdf/text/paragraphs.ts';
 import { missingCharacter } from '../../rich-text/drawable-text.ts';
 import { NO_BLANKS } from '../reading/line-joints.ts';
 import { isBlank, type Letter } from '../reading/line-letters.ts';
@@ -254,7 +255,7 @@ function setBlank(context: Context, letter: NewLetter): SetLetter {
   const kept = keptLetter(context, letter);
   const usual = blank * kept.size * (text === '\t' ? 4 : 1);
   if (text === '\n') return { ...kept, prints: isKept ? kept.prints : [], width: 0 };
-  const isGap = isKept && isWiderThanOthers(model, paragraph, usual);
+  const isGap = isKept && (isBehindMarker(model, paragraph) || isWiderThanOthers(model, paragraph, usual));
   // Between words that touch, the engine may still report a blank. Those at a line's end have no width yet.
   const isInLine = model.width > 0 || !paragraph.lines.some(({ letters }) => letters.at(-1) === model);
   const width = isKept && isInLine && (isGap || paragraph.align !== 'justify') ? Math.max(0, kept.width) : usual;
@@ -270,6 +271,19 @@ function setBlank(context: Context, letter: NewLetter): SetLetter {
     isGap,
     isUntouched: isKept && kept.isUntouched,
   };
+}
+
+/** Whether the blank parts a bullet or a number from its text. */
+function isBehindMarker(blank: Letter, { lines }: OldParagraph): boolean {
+  return lines.some(({ letters }) => {
+    const at = letters.indexOf(blank);
+    const before = at > 0 && at < 6 ? letters.slice(0, at + 1) : [];
+    return (
+      before.length > 0 &&
+      !before.slice(0, at).some(isBlank) &&
+      LIST_MARKER_PATTERN.test(before.map(({ text }) => text).join(''))
+    );
+  });
 }
 
 /** Justified lines stretch all their blanks alike: one that stands out was made on purpose. */
