@@ -55,9 +55,13 @@ export function findFollowers(page: TextPage, lines: readonly OldLine[]): Follow
   const followers: Follower[] = [];
   for (const { box, ...source } of [...shapes, ...links, ...findMarks(page)]) {
     for (const line of lines) {
-      const kind = 'shape' in source ? kindOfShape(box, line) : kindOfAnnotation(box, line, 'piece' in source);
-      const letters = kind && line.letters.filter(({ x, width }) => x + width / 2 > box.x1 && x + width / 2 < box.x2);
-      if (!kind || !letters?.length) continue;
+      const letters = line.letters.filter(({ x, width }) => x + width / 2 > box.x1 && x + width / 2 < box.x2);
+      if (letters.length === 0) continue;
+      const kind =
+        'shape' in source
+          ? (kindOfShape(box, line) ?? kindOfShape(box, raisedLine(letters)))
+          : kindOfAnnotation(box, line, 'piece' in source);
+      if (!kind) continue;
       const last = letters[letters.length - 1];
       const margins: Rect = [box.x1 - letters[0].x, box.y1 - line.y, box.x2 - last.x - last.width, box.y2 - line.y];
       const overhang = Math.max(Math.abs(margins[0]), Math.abs(margins[2]));
@@ -70,20 +74,29 @@ export function findFollowers(page: TextPage, lines: readonly OldLine[]): Follow
   return followers;
 }
 
-/** Below and above the baseline, in sizes. */
-const heightsOn = ({ y, size }: OldLine, { y1, y2 }: Box) => [(y1 - y) / size, (y2 - y) / size];
+type Baseline = Pick<OldLine, 'y' | 'size'>;
 
-function surrounds(box: Box, line: OldLine): boolean {
+/** Footnote marks and the like have a baseline of their own. */
+function raisedLine(letters: readonly Letter[]): Baseline | undefined {
+  const [{ look, models }] = letters;
+  return letters.every((letter) => letter.look.script) ? { y: models[0].y, size: look.size } : undefined;
+}
+
+/** Below and above the baseline, in sizes. */
+const heightsOn = ({ y, size }: Baseline, { y1, y2 }: Box) => [(y1 - y) / size, (y2 - y) / size];
+
+function surrounds(box: Box, line: Baseline): boolean {
   const [bottom, top] = heightsOn(line, box);
   return bottom > -0.6 && bottom < 0.35 && top > 0.4 && top < 1.4;
 }
 
-function kindOfAnnotation(box: Box, line: OldLine, isMark: boolean): Follower['kind'] | undefined {
+function kindOfAnnotation(box: Box, line: Baseline, isMark: boolean): Follower['kind'] | undefined {
   if (!surrounds(box, line)) return undefined;
   return isMark ? 'mark' : 'link';
 }
 
-function kindOfShape(box: Box, line: OldLine): Follower['kind'] | undefined {
+function kindOfShape(box: Box, line: Baseline | undefined): Follower['kind'] | undefined {
+  if (!line) return undefined;
   const [bottom, top] = heightsOn(line, box);
   if (top - bottom > 0.14) return surrounds(box, line) && bottom < 0 ? 'background' : undefined;
   if (bottom > -0.33 && top < 0.04) return 'underline';

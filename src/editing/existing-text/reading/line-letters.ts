@@ -91,10 +91,10 @@ export function readLine(page: TextPage, anchor: LineAnchor, taken: Set<PlacedGl
     (glyph) => glyph.isAlong && Math.abs(glyph.y - y) < HIGHEST_MARK * size && !taken.has(glyph),
   );
   const copies = groupCopies(near, size);
-  const isInside = (glyph: PlacedGlyph) =>
+  const isInside = (glyph: PlacedGlyph, margin = 0) =>
     Math.abs(glyph.y - y) < BAND * size &&
-    glyph.x + 0.5 * glyph.width > left - 0.05 * size &&
-    glyph.x + 0.3 * glyph.width < left + width + 0.02 * size;
+    glyph.x + 0.5 * glyph.width > left - (0.05 + margin) * size &&
+    glyph.x + 0.3 * glyph.width < left + width + (0.02 + margin) * size;
   const inside = [...copies.keys()].filter((glyph) => isInside(glyph) && !isBlankGlyph(glyph));
   if (inside.length === 0) throw new TextEditError(NOT_IN_PAGE);
   if (inside.every((glyph) => copies.get(glyph)?.every(({ run }) => isInvisible(run)))) throw new TextEditError(SCAN);
@@ -102,7 +102,14 @@ export function readLine(page: TextPage, anchor: LineAnchor, taken: Set<PlacedGl
   // Where texts lie over each other, the line is the one that stands on its baseline.
   const onBaseline = inside.filter((glyph) => Math.abs(glyph.y - y) < 0.03 * size);
   const matches =
-    (onBaseline.length < inside.length && matchGlyphs(text, onBaseline, size)) || matchGlyphs(text, inside, size);
+    (onBaseline.length < inside.length && matchGlyphs(text, onBaseline, size)) ||
+    matchGlyphs(text, inside, size) ||
+    // The engine may report a line by the width of a blank beside its place.
+    matchGlyphs(
+      text,
+      [...copies.keys()].filter((glyph) => isInside(glyph, 0.5) && !isBlankGlyph(glyph)),
+      size,
+    );
   if (!matches?.length) throw new TextEditError(NOT_MATCHED);
   const reach = Math.max(...matches.map(({ glyph }) => endOf(glyph)));
   if (Math.abs(matches[0].glyph.x - left) > 0.6 * size || Math.abs(reach - left - width) > 1.2 * size) {

@@ -6,7 +6,8 @@ import { findImagePlacements, imageXObjectSizes } from '../../../pdf/content/ima
 import { isBlankGlyph, isInvisible } from '../../../pdf/content/page-glyphs.ts';
 import type { Shape } from '../../../pdf/content/page-scene.ts';
 import { cropRect } from '../../../pdf/geometry/crop-rect.ts';
-import { type Box, cornersOf } from '../../../pdf/geometry/rect.ts';
+import type { Point } from '../../../pdf/geometry/matrix.ts';
+import { type Box, boundingRect, cornersOf } from '../../../pdf/geometry/rect.ts';
 import { LIST_MARKER_PATTERN } from '../../../pdf/text/paragraphs.ts';
 import type { BoxAlignment } from '../../rich-text/editor-keys.ts';
 import { seenSize } from '../run-tools.ts';
@@ -46,7 +47,6 @@ export function readSurroundings(
   const shapes = page.scene.shapes
     .filter((shape) => !following.has(shape))
     .map((shape) => ({ shape, box: boxInFrame(page, shape.points) }));
-  const isPlain = ({ points, isCurved }: Shape) => !isCurved && points.length <= 5;
   const pictures = findImagePlacements(page.ops, imageXObjectSizes(page.page)).map(({ op, corners }) => ({
     ...boxInFrame(page, corners),
     op,
@@ -56,13 +56,21 @@ export function readSurroundings(
   );
   // The bounds of large artwork say nothing about where it paints.
   const colored = shapes.filter(({ shape }) => shape.filled && !shape.isBlank && isPlain(shape));
-  /** White on white is no box for a reader, but on a coloured ground it is. */
-  const isSeen = ({ shape, box }: (typeof shapes)[0]) =>
-    !shape.isBlank ||
-    colored.some(
-      ({ shape: ground, box: { x1, x2, y1, y2 } }) =>
-        ground.last < shape.first && x1 < box.x1 && x2 > box.x2 && y1 < box.y1 && y2 > box.y2,
-    );
+  /** White on white is no box for a reader, but on a coloured ground it is. A gradient is made of many stripes. */
+  const isSeen = ({ shape, box: { x1, x2, y1, y2 } }: (typeof shapes)[0]) => {
+    if (!shape.isBlank) return true;
+    const [x, y] = [(x1 + x2) / 2, (y1 + y2) / 2];
+    const grounds = colored.filter((ground) => ground.shape.last < shape.first);
+    const isColored = ([x, y]: Point) =>
+      grounds.some(({ box }) => box.x1 < x && box.x2 > x && box.y1 < y && box.y2 > y);
+    const beside: Point[] = [
+      [x1 - 1, y],
+      [x2 + 1, y],
+      [x, y1 - 1],
+      [x, y2 + 1],
+    ];
+    return beside.every(isColored);
+  };
   const drawn = shapes.filter((one) => isSeen(one) && (isPlain(one.shape) || one.box.y2 - one.box.y1 < 6 * size));
   const areas = shapes.filter(({ shape }) => shape.filled && isPlain(shape));
   return {
@@ -71,6 +79,14 @@ export function readSurroundings(
     covers: [...areas.map(({ shape, box }) => ({ ...box, op: shape.last })), ...pictures],
     page: boxInFrame(page, cornersOf(cropRect(page.page))),
   };
+}
+
+/** Some programs begin a rectangle in the middle of a side, and so give it a point more. */
+function isPlain({ points, isCurved }: Shape): boolean {
+  if (isCurved || points.length <= 5) return !isCurved;
+  const [x1, y1, x2, y2] = boundingRect(points);
+  const isOn = (value: number, ...sides: number[]) => sides.some((side) => Math.abs(value - side) < 0.01);
+  return points.every(([x, y]) => isOn(x, x1, x2) || isOn(y, y1, y2));
 }
 
 function readStretches(page: TextPage, own: ReadonlySet<PlacedGlyph>, lineSize: number): Stretch[] {
