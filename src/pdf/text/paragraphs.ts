@@ -104,7 +104,8 @@ function mayJoin(upper: PlacedLine, lower: PlacedLine, paragraph: ParagraphSoFar
   const upperText = upper.line.text.trim();
   const closes = /[.:!?;]$/.test(upperText) || !/\s/.test(upperText);
   if (widest > 0 && upper.line.width < 0.62 * widest && closes) return false;
-  if (lower.line.startsItem || LIST_MARKER_PATTERN.test(lower.line.text) || LEADS_TO_NUMBER.test(upperText))
+  // The number of an item may stand apart from its text.
+  if (lower.line.startsItem || LIST_MARKER_PATTERN.test(`${lower.line.text} `) || LEADS_TO_NUMBER.test(upperText))
     return false;
 
   if (!barriers || Math.abs(upper.line.dir[1]) >= 0.01) return true;

@@ -213,7 +213,9 @@ function alignmentOfLine(around: Surroundings, line: OldLine): BoxAlignment {
   const isSame = (a: number, b: number) => Math.abs(a - b) < Math.max(0.3, SAME_EDGE * size);
   const column = around.texts.filter((text) => text.x1 < right && text.x2 > left && Math.abs(text.y - y) > size / 2);
   const near = column.sort((a, b) => Math.abs(a.y - y) - Math.abs(b.y - y)).slice(0, 8);
-  if (LEADER.test(anchor.text) || (isRestOfLine(around, line) && !AMOUNT.test(anchor.text))) return 'left';
+  const isHead = near.filter(({ x1, x2 }) => isSame(x2, right) && !isSame(x1, left)).length > 1;
+  const isRest = !isHead && !AMOUNT.test(anchor.text) && isRestOfLine(around, line);
+  if (LEADER.test(anchor.text) || isRest) return 'left';
   const isProse = blanksOf(line).length > 3 && right - left > 14 * size;
   // Nothing this wide is set to the right: its left edge only differs by an indent or a word in the margin.
   const isWide = right - left > 25 * size;
@@ -231,6 +233,10 @@ function alignmentOfLine(around: Surroundings, line: OldLine): BoxAlignment {
     )
       votes.center += weight;
   }
+  // A rule below a head or above a foot ends where its text does.
+  const isRule = ({ x1, x2, y1, y2 }: Box) => y2 - y1 < 0.15 * size && x2 - x1 > 1.5 * (right - left);
+  for (const { x1, x2 } of around.frames.filter((frame) => isRule(frame) && Math.abs(frame.y1 - y) < 1.5 * size))
+    if (isSame(x1, left) !== isSame(x2, right)) votes[isSame(x1, left) ? 'left' : 'right'] += 0.3;
   // Of many lines some have their middle there by chance.
   if (votes.left > 0.4) votes.center = 0;
   const [best] = (['left', 'right', 'center'] as const).toSorted((a, b) => votes[b] - votes[a]);
