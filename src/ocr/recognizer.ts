@@ -3,12 +3,12 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { withRenderDocument } from '../pages/with-render-document.ts';
 import { withPageCanvas } from '../pdf/raster/page-canvas.ts';
+import { READABLE_SLANT, straighten } from '../pdf/raster/straighten.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import { pageTurn, turnPoint } from '../pdf/text/page-turn.ts';
 import { DEFAULT_LANGUAGES } from './languages.ts';
 import { createOcrWorker, type OcrWorker } from './ocr-worker.ts';
 import { readLines } from './read-lines.ts';
-import { straighten } from './straighten.ts';
 import { assessWords, type OcrPageResult, wordsFromRecognition } from './words.ts';
 
 const DPI = 300;
@@ -52,7 +52,7 @@ type DrawnPage = Awaited<ReturnType<typeof drawPage>>;
 
 async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: DrawnPage): Promise<OcrPageResult> {
   const turn = pageTurn(page.rotate);
-  const straight = straighten(pixels);
+  const straight = straighten(pixels, READABLE_SLANT);
   const toPdf = (x: number, y: number) =>
     turnPoint(viewport.convertToPdfPoint(...straight.toSlanted(x, y)) as [number, number], turn);
   const words = wordsFromRecognition(await readLines(worker, straight.pixels), toPdf, viewport.scale * page.userUnit);

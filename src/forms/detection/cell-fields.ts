@@ -10,7 +10,10 @@ import {
   isFilled,
   isRealWord,
   labelInside,
+  overlapArea,
   readingOrder,
+  smallest,
+  UNREAD,
   type WordBox,
   wordLabel,
 } from './word-boxes.ts';
@@ -31,6 +34,10 @@ const SMALLEST_OPEN_SHARE = 0.25;
 const ONE_LINE_HEIGHT = 40;
 /** What is printed at the end of a place: "€", "km", "Std.". */
 const LONGEST_UNIT = 4;
+/** What is printed at its beginning. */
+const SIGN = /^\s*[+=±€$£#]\s*$/;
+/** Captions in a cell are written no larger, and leave at least so much room. */
+const [LARGEST_CAPTION, LOWEST_ROOM] = [8.5, 9];
 
 const isNear = (a: number, b: number) => Math.abs(a - b) <= TOLERANCE;
 
@@ -39,12 +46,30 @@ export function kindOfHeight(height: number): 'text' | 'multiline' {
 }
 
 function textOf(words: readonly WordBox[]): string | undefined {
-  const text = [...words].sort(readingOrder).reduce((line, word, index, all) => {
-    const before = all[index - 1];
-    const isJoined = before && Math.abs(before.baseline - word.baseline) < 1 && word.x1 - before.x2 < 0.15 * word.size;
-    return line + (isJoined ? '' : ' ') + word.str;
-  }, '');
+  const text = words
+    .filter(({ str }) => str !== UNREAD)
+    .sort(readingOrder)
+    .reduce((line, word, index, all) => {
+      const before = all[index - 1];
+      const isJoined =
+        before && Math.abs(before.baseline - word.baseline) < 1 && word.x1 - before.x2 < 0.15 * word.size;
+      return line + (isJoined ? '' : ' ') + word.str;
+    }, '');
   return wordLabel({ str: text.replace(/\s+/g, ' ').trim() });
+}
+
+/** Small print at the top of a cell says what belongs below it, unless others in its row are full of text. */
+function captionIn(words: readonly WordBox[], box: Box): WordBox | undefined {
+  const inside = words.filter((word) => centreIn(box, word) && isRealWord(word));
+  const lowest = smallest(inside, ({ y1 }) => y1);
+  if (!lowest) return undefined;
+  const [above, below] = [box.y2 - Math.max(...inside.map(({ y2 }) => y2)), lowest.y1 - box.y1];
+  const isSmall = inside.every(({ size }) => size <= LARGEST_CAPTION);
+  const text = inside.map(({ str }) => str).join('');
+  const isNumber = (text.match(/\d/g)?.length ?? 0) > 0.3 * text.length;
+  return isSmall && !isNumber && below >= LOWEST_ROOM && below >= 1.2 * lowest.size && below > 2.5 * above
+    ? lowest
+    : undefined;
 }
 
 /** What the printed words leave free of a box, and what they call it; nothing when the box is there to be read. */
@@ -55,27 +80,27 @@ export function roomIn(
 ): { room: Box; label?: string } | undefined {
   const inside = words.filter((word) => centreIn(box, word) && isRealWord(word));
   if (inside.length === 0) return { room: box };
-  const print = labelInside(words, box, dominant);
+  const print = labelInside(words, box, dominant) ?? captionIn(words, box);
   if (print) return { room: { ...box, y2: print.y1 }, label: textOf(inside) };
   const last = inside.reduce((a, b) => (a.x2 > b.x2 ? a : b));
   if (inside.some(({ baseline }) => Math.abs(baseline - last.baseline) > 1)) return undefined;
   if (/:\s*$/.test(last.str) && box.x2 - last.x2 >= 40) return { room: { ...box, x1: last.x2 }, label: textOf(inside) };
-  const isUnit = inside.length === 1 && last.str.trim().length <= LONGEST_UNIT && last.x1 - box.x1 >= 40;
-  return isUnit && last.x1 - box.x1 > 3 * (box.x2 - last.x2) ? { room: { ...box, x2: last.x1 } } : undefined;
+  if (inside.length > 1) return undefined;
+  const [before, behind] = [last.x1 - box.x1, box.x2 - last.x2];
+  if (SIGN.test(last.str) && behind >= 25 && behind > 3 * before) return { room: { ...box, x1: last.x2 } };
+  const isUnit = last.str.trim().length <= LONGEST_UNIT && before >= 40;
+  return isUnit && before > 3 * behind ? { room: { ...box, x2: last.x1 } } : undefined;
 }
 
 const isLeftOf = (a: Box, b: Box) => isNear(a.x2, b.x1) && a.y1 < (b.y1 + b.y2) / 2 && a.y2 > (b.y1 + b.y2) / 2;
 const isAbove = (a: Box, b: Box) => isNear(a.y1, b.y2) && a.x1 < (b.x1 + b.x2) / 2 && a.x2 > (b.x1 + b.x2) / 2;
 
-/** The first cell with words in a direction. */
-function firstNamed(
-  table: readonly Box[],
-  names: ReadonlyMap<Box, string>,
-  from: Box,
-  isNext: (other: Box, cell: Box) => boolean,
-): Box | undefined {
+const isWordy = (name: string) => /\p{L}{2}/u.test(name) && !/^[^\p{L}]*\d/u.test(name);
+
+/** The cells in a direction, the nearest first. */
+function cellsFrom(table: readonly Box[], from: Box, isNext: (other: Box, cell: Box) => boolean): Box[] {
   const next = table.find((other) => isNext(other, from));
-  return !next || names.has(next) ? next : firstNamed(table, names, next, isNext);
+  return next ? [next, ...cellsFrom(table, next, isNext)] : [];
 }
 
 /** "Montag: Beginn" where a row has several places, else the name of the row, else that of the column. */
@@ -87,15 +112,35 @@ function namesOfPlaces(
   const names = new Map<Box, string>();
   for (const cell of table) {
     const name = places.has(cell) ? undefined : textOf(words.filter((word) => centreIn(cell, word)));
-    if (name) names.set(cell, name);
+    if (name && /[\p{L}\d]/u.test(name)) names.set(cell, name);
   }
-  const rowOf = new Map([...places].map((cell) => [cell, firstNamed(table, names, cell, isLeftOf)]));
+  const heightOf = ({ y1, y2 }: Box) => y2 - y1;
+  /** The first of the named cells that stand together before the place: "Schrauben" before "rot" and "M8". */
+  const rowName = (cell: Box): Box | undefined => {
+    const row = cellsFrom(table, cell, isLeftOf);
+    const from = row.findIndex((other) => names.has(other));
+    if (from < 0) return undefined;
+    const end = row.findIndex((other, index) => index > from && !names.has(other));
+    const named = row.slice(from, end < 0 ? undefined : end);
+    // A higher cell names several rows.
+    const own = named.filter((other) => heightOf(other) < 1.5 * heightOf(cell));
+    return own.findLast((other) => isWordy(names.get(other)!)) ?? own.at(-1) ?? named[0];
+  };
+  const isHeadRow = (head: Box) =>
+    table.every((other) => !isNear(other.y1, head.y1) || !isNear(other.y2, head.y2) || !places.has(other));
+  const columnName = (cell: Box): string | undefined => {
+    const column = cellsFrom(table, cell, isAbove);
+    // A wider cell is the heading of a part of the form.
+    const end = column.findIndex((other) => !isNear(other.x1, cell.x1) || !isNear(other.x2, cell.x2));
+    const named = column.slice(0, end < 0 ? undefined : end).filter((other) => names.has(other));
+    const wordy = named.filter((other) => isWordy(names.get(other)!));
+    const head = wordy.find(isHeadRow) ?? wordy.at(-1) ?? named.at(-1);
+    return head && names.get(head);
+  };
+  const rowOf = new Map([...places].map((cell) => [cell, rowName(cell)]));
   const sharers = (row: Box) => [...rowOf.values()].filter((other) => other === row).length;
   return (cell) => {
-    const [row, header] = [rowOf.get(cell), firstNamed(table, names, cell, isAbove)];
-    // A wider cell is the heading of a part of the form.
-    const isColumn = header && isNear(header.x1, cell.x1) && isNear(header.x2, cell.x2);
-    const column = isColumn ? names.get(header) : undefined;
+    const [row, column] = [rowOf.get(cell), columnName(cell)];
     if (!row) return column;
     return column && sharers(row) > 1 ? `${names.get(row)}: ${column}` : names.get(row);
   };
@@ -111,7 +156,12 @@ function isCorner(cell: Box, table: readonly Box[], places: ReadonlySet<Box>): b
   return isHeader(isLeftOf) && isHeader(isAbove);
 }
 
-function fieldsOfTable(table: Box[], words: readonly WordBox[], dominant: number): CellField[] {
+function fieldsOfTable(all: readonly Box[], ticks: readonly Box[], words: readonly WordBox[], dominant: number) {
+  // A tick box inside of a cell is no cell of the table.
+  const inner = all.filter((cell) => isCheckCell(cell) && all.some((other) => other !== cell && holds(other, cell)));
+  const table = all.filter((cell) => !inner.includes(cell));
+  const inTable = [...inner, ...ticks.filter((tick) => !inner.some((known) => overlapArea(known, tick) > 0))];
+  const ticksIn = (cell: Box) => (isCheckCell(cell) ? [] : inTable.filter((tick) => holds(cell, tick)));
   const rooms = new Map(
     table.flatMap((cell) => {
       const room = roomIn(words, cell, dominant);
@@ -120,22 +170,39 @@ function fieldsOfTable(table: Box[], words: readonly WordBox[], dominant: number
   );
   // "Name:" in a cell of its own belongs to the empty one behind it.
   const isEmpty = (cell: Box) => rooms.get(cell)?.room === cell;
-  for (const [cell, { room }] of rooms) {
-    if (room.x1 > cell.x1 && table.some((other) => isLeftOf(cell, other) && isEmpty(other))) rooms.delete(cell);
+  for (const [cell, { room, label }] of rooms) {
+    if (
+      label &&
+      room.x1 > cell.x1 &&
+      room.y2 === cell.y2 &&
+      table.some((other) => isLeftOf(cell, other) && isEmpty(other))
+    ) {
+      rooms.delete(cell);
+    }
   }
-  if (rooms.size < SMALLEST_OPEN_SHARE * table.length) return [];
+  const loose = inner.map((tick): CellField => ({ kind: 'checkbox', rect: rectOf(tick) }));
+  if (rooms.size < SMALLEST_OPEN_SHARE * table.length) return loose;
   const places = new Set(rooms.keys());
   const nameOf = namesOfPlaces(table, words, places);
-  return [...rooms].flatMap(([cell, { room, label }]): CellField[] => {
+  const fields = [...rooms].flatMap(([cell, { room, label }]): CellField[] => {
     const { x1, y1, x2, y2 } = room;
     if (isCheckCell(cell)) return [{ kind: 'checkbox', rect: [x1, y1, x2, y2], label: nameOf(cell) }];
+    const within = ticksIn(cell);
+    if (within.length > 0) {
+      const isAlone = within.length === 1 && !isFilled(words, cell);
+      return isAlone ? [{ kind: 'checkbox', rect: rectOf(within[0]), label: nameOf(cell) }] : [];
+    }
     const [width, height] = [x2 - x1, y2 - y1];
     if (width < 22 || height < 10 || (table.length === 1 && width < 1.5 * height) || isCorner(cell, table, places)) {
       return [];
     }
     return [{ kind: kindOfHeight(height), rect: [x1 + 1, y1 + 1, x2 - 1, y2 - 1], label: label ?? nameOf(cell) }];
   });
+  return [...fields, ...loose];
 }
+
+const rectOf = ({ x1, y1, x2, y2 }: Box): Rect => [x1, y1, x2, y2];
+const holds = (outer: Box, { x1, y1, x2, y2 }: Box) => outer.x1 < x1 && outer.x2 > x2 && outer.y1 < y1 && outer.y2 > y2;
 
 /** Boxes for single letters as one field; where a gap or a printed letter parts them, as several. */
 function letterFields(cells: readonly Box[], words: readonly WordBox[]): CellField[] {
@@ -154,12 +221,13 @@ function letterFields(cells: readonly Box[], words: readonly WordBox[]): CellFie
   });
 }
 
-export function findCellFields(cells: readonly Box[], words: readonly WordBox[]): CellField[] {
+/** `ticks` are the tick boxes that are no cells. */
+export function findCellFields(cells: readonly Box[], ticks: readonly Box[], words: readonly WordBox[]): CellField[] {
   const dominant = dominantTextSize(words);
   const letterBoxes = findLetterRows(cells);
   const tables = groupCells(
     cells.filter((cell) => !letterBoxes.has(cell)),
     TOLERANCE,
   );
-  return [...letterFields(cells, words), ...tables.flatMap((table) => fieldsOfTable(table, words, dominant))];
+  return [...letterFields(cells, words), ...tables.flatMap((table) => fieldsOfTable(table, ticks, words, dominant))];
 }

@@ -50,3 +50,27 @@ test('lines above the footer of every page are no places to write on', async () 
   doc.getPage(3).drawLine({ start: { x: 40, y: 200 }, end: { x: 360, y: 200 } });
   expect(await detect(await savePdf(doc))).toMatchObject([{ page: 3, name: 'feld', rect: [40, 201, 360, 216] }]);
 });
+
+test('on a scan that lay askew, fields lie where their places are seen', async () => {
+  const canvas = new OffscreenCanvas(1200, 1200);
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = 'white';
+  context.fillRect(0, 0, 1200, 1200);
+  context.translate(600, 600);
+  context.rotate((1.5 * Math.PI) / 180);
+  context.translate(-600, -600);
+  context.fillStyle = 'black';
+  context.font = '30px sans-serif';
+  for (const [row, label] of ['Vorname', 'Nachname', 'Wohnort'].entries()) {
+    context.strokeRect(100, 300 + 60 * row, 250, 60);
+    context.strokeRect(350, 300 + 60 * row, 750, 60);
+    context.fillText(label, 120, 340 + 60 * row);
+  }
+  const doc = await createPdf();
+  const image = await doc.embedPng(await (await canvas.convertToBlob()).arrayBuffer());
+  doc.addPage([400, 400]).drawImage(image, { width: 400, height: 400 });
+  const found = await detect(await savePdf(doc));
+  const middles = found.map(({ rect: [x1, y1, x2, y2] }) => [(x1 + x2) / 2, (y1 + y2) / 2]);
+  const near = (x: number, y: number) => [expect.closeTo(x, -0.3), expect.closeTo(y, -0.3)];
+  expect(middles).toEqual([near(243.9, 288.8), near(243.4, 268.8), near(242.8, 248.8)]);
+});

@@ -4,37 +4,32 @@ import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { listPageImages } from '../../pdf/content/image-placements.ts';
 import { boundingBox, type Rect } from '../../pdf/geometry/rect.ts';
-import { POINTS_PER_INCH } from '../../pdf/geometry/units.ts';
 import { breathe } from '../../pdf/pause.ts';
-import { renderGrayByLongSide } from '../../pdf/raster/gray-page.ts';
-import { pageTextItems } from '../../pdf/text/page-text-items.ts';
-import type { BoxesAndSegments } from '../../pdf/text/rulings.ts';
+import { type PageTextItem, pageTextItems } from '../../pdf/text/page-text-items.ts';
 import type { RunContext } from '../../ui/use-run.ts';
 import { fieldRects } from '../fields/field-style.ts';
 import { fieldNameSet } from '../fields/form-fields.ts';
-import { type DetectedField, detectFields, nameOfFind } from './detect-fields.ts';
-import { findRasterBoxes } from './raster-boxes.ts';
+import { onlyBlankPlaces } from './blank-places.ts';
+import { type DetectedField, detectFields, detectFieldsOn, nameOfFind } from './detect-fields.ts';
+import { readScannedPage } from './scanned-page.ts';
+import { boxArea } from './word-boxes.ts';
 
-const PIXELS_PER_POINT = 100 / POINTS_PER_INCH;
-/** Some scans call each of their pixels a point. */
-const LONGEST_SIDE = 4000;
 /** Of the page's height: where headers and footers stand. */
 const RIM_SHARE = 0.15;
+/** Of the page: pictures of a form are this large. */
+const SCAN_SHARE = 0.3;
 
-/** In the page's own space; the picture shows it cropped and turned. */
-async function scannedShapes(proxy: PDFDocumentProxy, pageNumber: number): Promise<BoxesAndSegments> {
-  const { width, height } = (await proxy.getPage(pageNumber)).getViewport({ scale: PIXELS_PER_POINT });
-  const longSide = Math.min(LONGEST_SIDE, Math.round(Math.max(width, height)));
-  const { image, viewport } = await renderGrayByLongSide(proxy, pageNumber, longSide);
-  const { scale } = viewport;
-  const toPage = (x: number, y: number) =>
-    viewport.convertToPdfPoint(x * scale, image.height - y * scale) as [number, number];
-  const onPage = <Shape extends BoxesAndSegments['segments'][number]>(shape: Shape): Shape => ({
-    ...shape,
-    ...boundingBox([toPage(shape.x1, shape.y1), toPage(shape.x2, shape.y2)]),
-  });
-  const { boxes, segments } = findRasterBoxes(image, scale, image.height / scale);
-  return { boxes: boxes.map(onPage), segments: segments.map(onPage) };
+/** A logo on a letter is no scan. */
+function isPicture(doc: PDFDocument, pageIndex: number): boolean {
+  const { width, height } = doc.getPage(pageIndex).getMediaBox();
+  const areas = listPageImages(doc, pageIndex).map(({ corners }) => boxArea(boundingBox(corners)));
+  return areas.reduce((sum, area) => sum + area, 0) > SCAN_SHARE * width * height;
+}
+
+/** The names are given later. */
+async function detectOnScan(proxy: PDFDocumentProxy, pageIndex: number, items: readonly PageTextItem[]) {
+  const { page, toPage } = await readScannedPage(proxy, pageIndex + 1, items);
+  return detectFieldsOn(page, new Set()).map((field) => ({ ...field, rect: toPage(field.rect), page: pageIndex }));
 }
 
 function sharesMostOfOne(a: Rect, b: Rect): boolean {
@@ -70,8 +65,10 @@ export async function detectAllFields(
     report?.(pageIndex / pages.length, `Seite ${pageIndex + 1} von ${pages.length}`);
     const items = await pageTextItems(await proxy.getPage(pageIndex + 1));
     let finds = detectFields(doc, pageIndex, items, new Set());
-    if (finds.length === 0 && listPageImages(doc, pageIndex).length > 0) {
-      finds = detectFields(doc, pageIndex, items, new Set(), await scannedShapes(proxy, pageIndex + 1));
+    if (finds.length === 0 && isPicture(doc, pageIndex)) {
+      finds = await detectOnScan(proxy, pageIndex, items);
+    } else {
+      finds = await onlyBlankPlaces(proxy, pageIndex + 1, finds);
     }
     const taken = fieldRects(page);
     found.push(...finds.filter(({ rect }) => !taken.some((other) => sharesMostOfOne(rect, other))));

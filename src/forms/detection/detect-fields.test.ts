@@ -1,8 +1,9 @@
 import { describe, expect, it } from 'vitest';
+import type { GrayImage } from '../../pdf/raster/gray-page.ts';
 import { uniqueFieldName } from '../fields/field-names.ts';
-import { detectFields } from './detect-fields.ts';
+import { detectFields, detectFieldsOn } from './detect-fields.ts';
 import { formPage, formText } from './form-fixture.ts';
-import { findRasterBoxes, type GrayImage } from './raster-boxes.ts';
+import { readPicture } from './read-picture.ts';
 
 describe('detectFields', () => {
   it.each([
@@ -183,29 +184,52 @@ it('makes plain field names', () => {
   ]);
 });
 
-describe('findRasterBoxes', () => {
+describe('detectFieldsOn a picture', () => {
   /** Rectangles of ink: left, top, width, height. */
   function picture(width: number, height: number, ink: [number, number, number, number][]): GrayImage {
-    const data = new Uint8Array(width * height).fill(255);
+    const data = new Uint8Array(width * height).fill(240);
     for (const [left, top, w, h] of ink) {
       for (let y = top; y < top + h; y++) data.fill(20, y * width + left, y * width + left + w);
     }
     return { data, width, height };
   }
+  /** The sides of a box, as thick as a line. */
+  const frame = (left: number, top: number, w: number, h: number): [number, number, number, number][] => [
+    [left, top, w, 2],
+    [left, top + h - 2, w, 2],
+    [left, top, 2, h],
+    [left + w - 2, top, 2, h],
+  ];
+  /** Letters as high as the others and with gaps as narrow. */
+  const word = (left: number, top: number, letters: number) =>
+    Array.from({ length: letters }, (_, index): [number, number, number, number] => [left + 10 * index, top, 7, 14]);
 
-  it('finds a frame and a writing line, but no bar', () => {
-    const frame: [number, number, number, number][] = [
-      [20, 20, 200, 2],
-      [20, 60, 200, 2],
-      [20, 20, 2, 42],
-      [218, 20, 2, 42],
-    ];
-    const { boxes, segments } = findRasterBoxes(
-      picture(300, 200, [...frame, [20, 100, 150, 1], [20, 130, 150, 12]]),
-      1,
-      200,
-    );
-    expect(boxes).toEqual([{ x1: 20, y1: 139.5, x2: 219, y2: 179.5, stroked: true, filled: false }]);
-    expect(segments).toEqual([{ x1: 20, y1: 100, x2: 169, y2: 100 }]);
+  it.each([
+    [
+      'the open cells of a table whose lines are torn, none with print',
+      [
+        ...frame(40, 40, 600, 102),
+        [40, 90, 280, 2],
+        [324, 90, 316, 2],
+        [240, 40, 2, 102],
+        ...word(50, 60, 8),
+        ...word(50, 110, 5),
+      ],
+      ['text Rahmen 122 356 319 379', 'text Rahmen 122 331 319 354'],
+    ],
+    [
+      'a line with words before it, none under words, and no bar',
+      [...word(40, 90, 6), [110, 104, 300, 2], ...word(40, 180, 9), [40, 200, 90, 2], [40, 260, 300, 24]],
+      ['text Schreiblinie 55 349 205 364'],
+    ],
+    [
+      'a tick box with words behind it, not the letters of a headline',
+      [...frame(40, 100, 22, 22), ...word(72, 104, 5), ...frame(40, 200, 24, 26), ...frame(67, 200, 24, 26)],
+      ['checkbox Kästchen 20 339 31 350'],
+    ],
+  ] as [string, [number, number, number, number][], string[]][])('finds %s', (_, ink, expected) => {
+    const found = detectFieldsOn(readPicture(picture(800, 800, ink), 2), new Set());
+    const texts = found.map(({ kind, reason, rect }) => [kind, reason, ...rect.map(Math.round)].join(' '));
+    expect(texts).toEqual(expected);
   });
 });

@@ -6,17 +6,25 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { measureEncoded } from '../../editing/existing-text/run-tools.ts';
 import type { TextRun } from '../../pdf/content/text-runs.ts';
-import { quadRect } from '../../pdf/geometry/quad.ts';
 import type { Box, Rect } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { oppositeTurn, turnBox, turnShapes } from '../../pdf/text/page-turn.ts';
-import type { BoxesAndSegments } from '../../pdf/text/rulings.ts';
-import { indexTextItems, rangeQuads } from '../../pdf/text/text-index.ts';
+import { oppositeTurn, turnBox } from '../../pdf/text/page-turn.ts';
 import { uniqueFieldName } from '../fields/field-names.ts';
 import { findCellFields, kindOfHeight, roomIn } from './cell-fields.ts';
-import { cleanLabel, type DetectedKind, findLabel, kindFromLabel, type LabelSpan } from './field-labels.ts';
+import { findCombLines } from './comb-lines.ts';
+import { boundsOf, type DetectedKind, findLabel, findLabels, kindFromLabel, TICK_SIGN } from './field-labels.ts';
 import { type FormPage, readFormPage } from './form-page.ts';
-import { centreIn, dominantTextSize, isRealWord, smallest, type WordBox, wordBoxes } from './word-boxes.ts';
+import {
+  centreIn,
+  dominantTextSize,
+  isCheckCell,
+  isFilled,
+  isRealWord,
+  smallest,
+  type WordBox,
+  wordBoxes,
+} from './word-boxes.ts';
+import { findWritingLines } from './writing-lines.ts';
 
 export type DetectedReason = 'Kästchen' | 'Rahmen' | 'Großer Rahmen' | 'Schreiblinie' | 'Unterstriche' | 'Punktlinie';
 
@@ -36,10 +44,6 @@ export interface DetectedField {
 
 /** Pages with more shapes that could be fields are drawings. */
 const MOST_FIELDS = 1000;
-/** What is printed to be written on. */
-const FILL_RUN = /_{3,}|\.{8,}|…{4,}/;
-/** Empty boxes and circles as text, also as the symbol fonts of word processors name them. */
-const TICK_SIGN = /[□▢○◯◻☐❏❐❑❒⬜\u{f06f}-\u{f072}\u{f0a8}]/gu;
 /** What is written on from left to right, with room above it. */
 const LINES: readonly DetectedReason[] = ['Schreiblinie', 'Unterstriche', 'Punktlinie'];
 /** A line to sign on gets this much room above it. */
@@ -47,20 +51,16 @@ const SIGNATURE_HEIGHT = 34;
 /** Letters need at least this much. */
 const LOWEST_LINE = 9;
 
-/**
- * The fields of a page, top to bottom. `raster` adds the boxes and lines found in the picture of a scanned page. The
- * names given to the finds join `usedNames`.
- */
+/** The fields of a page, top to bottom. The names given to the finds join `usedNames`. */
 export function detectFields(
   document: PDFDocument,
   pageIndex: number,
   items: readonly PageTextItem[],
   usedNames: Set<string>,
-  raster?: BoxesAndSegments,
 ): DetectedField[] {
   const page = readFormPage(document, pageIndex, items);
   const back = oppositeTurn(page.turn);
-  return detectFieldsOn(page, usedNames, raster && turnShapes(raster, page.turn)).map((field) => {
+  return detectFieldsOn(page, usedNames).map((field) => {
     const [x1, y1, x2, y2] = field.rect;
     const box = turnBox({ x1, y1, x2, y2 }, back);
     return { ...field, rect: [box.x1, box.y1, box.x2, box.y2], page: pageIndex };
@@ -70,15 +70,17 @@ export function detectFields(
 type Find = Omit<DetectedField, 'page'>;
 
 /** The fields of a page as it is read. */
-export function detectFieldsOn(page: FormPage, usedNames: Set<string>, raster?: BoxesAndSegments): Find[] {
+export function detectFieldsOn(page: FormPage, usedNames: Set<string>): Find[] {
   const labels = findLabels(page.items);
-  const words = wordBoxes(page.items);
+  const words = [...wordBoxes(page.items), ...(page.print ?? [])];
   const candidates = [
-    ...findFrames([...page.shapes.boxes, ...(raster?.boxes ?? [])], page, words),
+    ...findCombLines(page.rulings).map((comb): Candidate => ({ ...comb, kind: 'text', reason: 'Schreiblinie' })),
     ...findCells(page, words),
-    ...findWritingLines([...page.shapes.segments, ...(raster?.segments ?? [])], page, words),
+    ...findFrames(page, words),
+    ...findWritingLines(page, words).map((rect): Candidate => ({ kind: 'text', rect, reason: 'Schreiblinie' })),
     ...findFilledLines(page),
     ...findTickSigns(page),
+    ...findLooseTicks(page, words),
   ];
   if (candidates.length > MOST_FIELDS) return [];
 
@@ -96,11 +98,12 @@ export function detectFieldsOn(page: FormPage, usedNames: Set<string>, raster?: 
     const isTick = place.kind === 'checkbox';
     const isLine = LINES.includes(reason);
     const upper = isLine ? finds.find((find) => goesOnIn(find, place)) : undefined;
-    const label = place.label || findLabel(labels, rect, { preferRight: isTick, isLine, upper }) || undefined;
+    const others = places.filter((other) => other !== place);
+    const hints = { preferRight: isTick, isLine, upper, others: others.map(({ rect }) => rect) };
+    const label = place.label || findLabel(labels, rect, hints);
     // The format of a date needs its points.
     const kind = letters ? place.kind : kindFromLabel(place.kind, label);
     const name = nameOfFind({ kind, label }, usedNames);
-    const others = places.filter((other) => other !== place);
     const high: Rect = [rect[0], rect[1], rect[2], rect[1] + SIGNATURE_HEIGHT];
     const room = isLine && kind === 'signature' ? roomOnLine(high, page.cells, words, others) : rect;
     finds.push({ ...place, kind, name, label, rect: room });
@@ -151,8 +154,9 @@ function overlaps(a: Rect, b: Rect): boolean {
 type Candidate = Omit<Find, 'name'>;
 
 /** Cells of tables, and boxes made of single lines. */
-function findCells({ cells }: FormPage, words: readonly WordBox[]): Candidate[] {
-  return findCellFields(cells, words).map((field) => {
+function findCells({ cells, shapes }: FormPage, words: readonly WordBox[]): Candidate[] {
+  const ticks = shapes.boxes.filter((box) => box.stroked && isCheckCell(box));
+  return findCellFields(cells, ticks, words).map((field) => {
     const reason =
       field.kind === 'checkbox' ? 'Kästchen' : field.kind === 'multiline' ? 'Großer Rahmen' : ('Rahmen' as const);
     return { ...field, reason };
@@ -160,9 +164,9 @@ function findCells({ cells }: FormPage, words: readonly WordBox[]): Candidate[] 
 }
 
 /** Stroked boxes that are no cells, because they are too large or were found in a picture. */
-function findFrames(boxes: BoxesAndSegments['boxes'], { cells }: FormPage, words: readonly WordBox[]): Candidate[] {
+function findFrames({ shapes, cells }: FormPage, words: readonly WordBox[]): Candidate[] {
   const dominant = dominantTextSize(words);
-  return boxes.flatMap((box): Candidate[] => {
+  return shapes.boxes.flatMap((box): Candidate[] => {
     const { x1, y1, x2, y2, stroked } = box;
     const [width, height] = [x2 - x1, y2 - y1];
     if (!stroked || cells.some((cell) => centreIn(box, cell))) return [];
@@ -184,25 +188,16 @@ function findFrames(boxes: BoxesAndSegments['boxes'], { cells }: FormPage, words
   });
 }
 
-/** Lines with room above them: none that underline text, or belong to a cell or a frame. */
-function findWritingLines(
-  segments: BoxesAndSegments['segments'],
-  { rulings, cells }: FormPage,
-  words: readonly WordBox[],
-): Candidate[] {
-  const isOver = (box: Box, left: number, right: number) => box.x1 < right - 2 && box.x2 > left + 2;
-  const hasSide = (x: number, y: number) =>
-    rulings.vertical.some(({ at, from, to }) => Math.abs(at - x) <= 1.5 && from <= y && y <= to);
-  const isTaken = (left: number, right: number, y: number) =>
-    [left, right].every((x) => hasSide(x, y - 4) && !hasSide(x, y + 4)) ||
-    words.some(
-      (word) => word.baseline > y - 2 && word.baseline < y + 14 && isOver(word, left, right) && isRealWord(word),
-    ) ||
-    cells.some((cell) => [cell.y1, cell.y2].some((edge) => Math.abs(edge - y) <= 1.5) && isOver(cell, left, right));
-  return segments.flatMap(({ x1, y1, x2, y2 }): Candidate[] => {
-    const [left, right] = [Math.min(x1, x2), Math.max(x1, x2)];
-    if (Math.abs(y1 - y2) > 1 || right - left < 60 || isTaken(left, right, y1)) return [];
-    return [{ kind: 'text', rect: [left, y1 + 1, right, y1 + 16], reason: 'Schreiblinie' }];
+/** Without words beside them they are part of a drawing, and with words in them they are numbers. */
+function findLooseTicks({ looseTicks }: FormPage, words: readonly WordBox[]): Candidate[] {
+  return looseTicks.flatMap((box): Candidate[] => {
+    const middle = (box.y1 + box.y2) / 2;
+    const isNamed = words.some(
+      (word) =>
+        word.y1 < middle && middle < word.y2 && word.x1 >= box.x2 - 1 && word.x1 - box.x2 < 20 && isRealWord(word),
+    );
+    if (!isNamed || isFilled(words, box)) return [];
+    return [{ kind: 'checkbox', rect: [box.x1, box.y1, box.x2, box.y2], reason: 'Kästchen' }];
   });
 }
 
@@ -210,22 +205,19 @@ function findWritingLines(
 function findFilledLines({ items, runs }: FormPage): Candidate[] {
   const leadsToNumber = (item: PageTextItem, end: number) => {
     const behind = item.str.slice(end).trim() || textBehind(item, items);
-    return /^(\d+|[ivxlc]+)$/i.test(behind);
+    return /^([ivxlc]+|[-–]?[\d\p{Co}][\d\p{Co}.,]*\s*(€|EUR|%)?)$/iu.test(behind);
   };
   return items.flatMap((item) =>
-    [...(item.str ?? '').matchAll(/_{5,}|\.{8,}|…{4,}/g)].flatMap(({ index, 0: fill }): Candidate[] => {
+    [...(item.str ?? '').matchAll(/_{5,}|(?:\. ?){8,}|…{4,}/g)].flatMap(({ index, 0: fill }): Candidate[] => {
       const end = index + fill.length;
       const isUnderscore = fill.startsWith('_');
       const bounds = boundsOf(item, index, end);
       if (!bounds || (!isUnderscore && leadsToNumber(item, end))) return [];
       const [x1, x2] = measureLetters(runs, item, index, end) ?? [bounds[0], bounds[2]];
-      // One piece of text may hold several places: "Name: _____ Ort: _____".
-      const label = cleanLabel(item.str.slice(0, index).split(FILL_RUN).at(-1) ?? '');
       return [
         {
           kind: 'text',
           rect: [x1, bounds[1], x2, bounds[1] + 16],
-          label,
           reason: isUnderscore ? 'Unterstriche' : 'Punktlinie',
         },
       ];
@@ -248,8 +240,7 @@ function findTickSigns({ items, runs }: FormPage): Candidate[] {
     [...(item.str ?? '').matchAll(TICK_SIGN)].flatMap(({ index, 0: sign }): Candidate[] => {
       const bounds = boundsOf(item, index, index + sign.length);
       const text = item.str.slice(index + sign.length).trim() || textBehind(item, items);
-      const label = cleanLabel(text.split(TICK_SIGN)[0]);
-      if (!bounds || !label) return [];
+      if (!bounds || !text.split(TICK_SIGN)[0].trim()) return [];
       const [x1, x2] = measureLetters(runs, item, index, index + sign.length) ?? [bounds[0], bounds[2]];
       const [middle, baseline] = [(x1 + x2) / 2, item.transform[5]];
       const side = Math.max(8, 0.9 * item.height);
@@ -258,26 +249,11 @@ function findTickSigns({ items, runs }: FormPage): Candidate[] {
         {
           kind: 'checkbox',
           rect: [middle - side / 2, bottom, middle + side / 2, bottom + side],
-          label,
           reason: 'Kästchen',
         },
       ];
     }),
   );
-}
-
-/** What stands before the place for the entry, in every piece of text. */
-function findLabels(items: readonly PageTextItem[]): LabelSpan[] {
-  return items.flatMap((item) => {
-    const before = (item.str ?? '').split(FILL_RUN)[0].split(TICK_SIGN)[0].trimEnd();
-    const rect = /[^\s_]/.test(before) && boundsOf(item, 0, before.length);
-    return rect ? [{ text: cleanLabel(before), rect }] : [];
-  });
-}
-
-function boundsOf(item: PageTextItem, start: number, end: number): Rect | undefined {
-  const quad = rangeQuads(indexTextItems([item]), start, end)[0];
-  return quad && quadRect(quad);
 }
 
 /**

@@ -1,17 +1,106 @@
 /** Which printed words name a place for an entry, and what kind of entry they ask for. */
 
+import { quadRect } from '../../pdf/geometry/quad.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { indexTextItems, rangeQuads } from '../../pdf/text/text-index.ts';
+import { smallest } from './word-boxes.ts';
 
 export type DetectedKind = 'checkbox' | 'text' | 'multiline' | 'signature' | 'date';
 
+/** Words in one line that belong together. */
 export interface LabelSpan {
   text: string;
   rect: Rect;
 }
 
-/** The text without the colon or filling characters behind it. */
+/** What is printed to be written on. */
+const FILL_RUN = /_{3,}|(?:\. ?){8,}|…{4,}/;
+/** Empty boxes and circles as text, also as the symbol fonts of word processors name them. */
+export const TICK_SIGN = /[□▢○◯◻☐❏❐❑❒⬜\u{f06f}-\u{f072}\u{f0a8}]/gu;
+/** Ends what names one place, and begins what names the next. */
+const PLACE = new RegExp(`(?:${FILL_RUN.source}|${TICK_SIGN.source})[_.…]*`, 'gu');
+
+/** Of the text's size: words further apart say different things. */
+const WIDEST_BLANK = 0.9;
+/** Of the text's size: from here on there is a blank between two pieces of text. */
+const NARROWEST_BLANK = 0.12;
+
+/** The text without the colon or filling characters behind it, or the sentence before it. */
 export function cleanLabel(text: string): string {
-  return text.replace(/(?<![:_.\s])[:_.\s]+$/, '').trimStart();
+  return text
+    .replace(/(?<![:_.\s])[:_.\s]+$/, '')
+    .replace(/^[\s,;:.)]+/, '')
+    .replace(/(?<=\p{L})[,;]$/u, '');
+}
+
+export function boundsOf(item: PageTextItem, start: number, end: number): Rect | undefined {
+  const quad = rangeQuads(indexTextItems([item]), start, end)[0];
+  return quad && quadRect(quad);
+}
+
+interface Piece extends LabelSpan {
+  baseline: number;
+  size: number;
+  /** A place for an entry stands right before or behind it. */
+  isFirst: boolean;
+  isLast: boolean;
+}
+
+function piecesOf(item: PageTextItem): Piece[] {
+  const { str = '', transform, height } = item;
+  const pieces: Piece[] = [];
+  const add = (start: number, end: number, isFirst: boolean, isLast: boolean) => {
+    const text = str.slice(start, end);
+    const from = start + text.length - text.trimStart().length;
+    const to = start + text.trimEnd().length;
+    const rect = /[^\s_]/.test(text) && boundsOf(item, from, to);
+    if (rect) pieces.push({ text, rect, baseline: transform[5], size: height || rect[3] - rect[1], isFirst, isLast });
+  };
+  let start = 0;
+  for (const { index, 0: place } of str.matchAll(PLACE)) {
+    add(start, index, start > 0, true);
+    start = index + place.length;
+  }
+  add(start, str.length, start > 0, false);
+  return pieces;
+}
+
+/** The engine gives parts of words as well as whole lines; a label is what stands together in a line. */
+export function findLabels(items: readonly PageTextItem[]): LabelSpan[] {
+  const pieces = items.flatMap(piecesOf).sort((a, b) => a.rect[0] - b.rect[0]);
+  const labels: Piece[] = [];
+  for (const piece of pieces) {
+    const before = labels.findLast((label) => {
+      const gap = piece.rect[0] - label.rect[2];
+      const size = Math.min(label.size, piece.size);
+      return (
+        !label.isLast &&
+        !piece.isFirst &&
+        Math.abs(label.baseline - piece.baseline) < 0.35 * size &&
+        gap > -size &&
+        gap < WIDEST_BLANK * size &&
+        Math.max(label.size, piece.size) < 1.4 * size
+      );
+    });
+    if (!before) {
+      labels.push({ ...piece, rect: [...piece.rect] });
+      continue;
+    }
+    const hasBlank = piece.rect[0] - before.rect[2] > NARROWEST_BLANK * piece.size;
+    before.text = `${before.text}${hasBlank ? ' ' : ''}${piece.text}`;
+    before.rect = [
+      Math.min(before.rect[0], piece.rect[0]),
+      Math.min(before.rect[1], piece.rect[1]),
+      Math.max(before.rect[2], piece.rect[2]),
+      Math.max(before.rect[3], piece.rect[3]),
+    ];
+    before.isLast = piece.isLast;
+  }
+  return labels.flatMap(({ text, rect }) => {
+    const clean = cleanLabel(text.replace(/\s+/g, ' '));
+    return clean ? [{ text: clean, rect }] : [];
+  });
 }
 
 interface LabelHints {
@@ -21,50 +110,44 @@ interface LabelHints {
   isLine?: boolean;
   /** The line right above, whose text goes on here unless a label stands between them. */
   upper?: { label?: string; rect: Rect };
+  /** Other places; what stands before one of them names that one. */
+  others?: readonly Rect[];
 }
 
 /** The label beside the place, else above, else below it. */
 export function findLabel(
   labels: readonly LabelSpan[],
   [x1, y1, x2, y2]: Rect,
-  { preferRight, isLine, upper }: LabelHints = {},
+  { preferRight, isLine, upper, others = [] }: LabelHints = {},
 ): string | undefined {
   const middle = (y1 + y2) / 2;
   const onRow = labels.filter(({ rect }) => rect[1] - 4 <= middle && middle <= rect[3] + 4);
-  const left = nearest(
-    onRow.filter(({ rect }) => rect[2] <= x1 + 2 && x1 - rect[2] < 160),
+  const isBetween = (from: number, to: number) =>
+    others.some((other) => other[0] >= from - 2 && other[2] <= to + 2 && other[1] < middle && middle < other[3]);
+  const left = smallest(
+    onRow.filter(({ rect }) => rect[2] <= x1 + 2 && x1 - rect[2] < 160 && !isBetween(rect[2], x1)),
     ({ rect }) => -rect[2],
   );
-  const right = nearest(
-    onRow.filter(({ rect }) => rect[0] >= x2 - 2 && rect[0] - x2 < 40),
+  const right = smallest(
+    onRow.filter(({ rect }) => rect[0] >= x2 - 2 && rect[0] - x2 < 40 && !isBetween(x2, rect[0])),
     ({ rect }) => rect[0],
   );
-  const beside = preferRight ? (right ?? left) : (left ?? right);
-  if (beside) return beside.text;
-  const above = nearest(
-    labels.filter(({ rect }) => rect[1] >= y2 - 2 && rect[1] - y2 < 24 && rect[0] < x2 && rect[2] > x1 - 20),
-    ({ rect }) => rect[1],
-  );
-  if (upper && !(above && above.rect[3] <= upper.rect[1] + 2)) return upper.label;
-  const below = nearest(
-    labels.filter(({ rect }) => rect[3] <= y1 + 2 && y1 - rect[3] < 18 && rect[0] >= x1 - 4 && rect[0] < x2),
-    ({ rect }) => -rect[3],
-    ({ rect }) => rect[0],
-  );
-  if (isLine && above && below) return (above.rect[1] - y2 <= y1 - below.rect[3] ? above : below).text;
-  return (above ?? below)?.text;
-}
+  if (preferRight && (right || left)) return (right ?? left)!.text;
 
-/** The label with the smallest distance; the second measure decides between equals. */
-function nearest(
-  labels: readonly LabelSpan[],
-  distance: (label: LabelSpan) => number,
-  second: (label: LabelSpan) => number = () => 0,
-): LabelSpan | undefined {
-  return labels.reduce<LabelSpan | undefined>((best, label) => {
-    const difference = best ? distance(label) - distance(best) || second(label) - second(best) : -1;
-    return difference < 0 ? label : best;
-  }, undefined);
+  const below = smallest(
+    labels.filter(({ rect }) => rect[3] <= y1 + 2 && y1 - rect[3] < 18 && rect[0] >= x1 - 4 && rect[0] < x2),
+    ({ rect }) => 1000 * Math.round(y1 - rect[3]) + rect[0],
+  );
+  const above = smallest(
+    labels.filter(({ rect }) => rect[1] >= y2 - 2 && rect[1] - y2 < 24 && rect[0] < x2 && rect[2] > x1 - 20),
+    ({ rect }) => 1000 * Math.round(rect[1]) + Math.abs(rect[0] - x1),
+  );
+  if (left && x1 - left.rect[2] < 12) return left.text;
+  if (upper && !(above && above.rect[3] <= upper.rect[1] + 2)) return upper.label;
+  // Words right below a line belong to it, whatever stands further away.
+  if (isLine && below && y1 - below.rect[3] < 0.5 * (below.rect[3] - below.rect[1])) return below.text;
+  if (left) return left.text;
+  return (above ?? below ?? right)?.text;
 }
 
 /** A text field whose label asks for a signature or a date becomes one of that kind. */

@@ -9,11 +9,11 @@ import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { type PageTurn, pageTurn, TURN_MATRICES, turnBox, turnItem, turnPoint } from '../../pdf/text/page-turn.ts';
 import { type BoxesAndSegments, findBoxesAndSegments, type Rulings, rulingsOf } from '../../pdf/text/rulings.ts';
 import { gridCells } from '../../pdf/text/table-cells.ts';
-
-import { isCheckCell } from './word-boxes.ts';
+import { findRoundTicks } from './round-ticks.ts';
+import { isCheckCell, type WordBox } from './word-boxes.ts';
 
 /** More cells than this are a drawing. */
-const MOST_CELLS = 2000;
+export const MOST_CELLS = 2000;
 /** More tick boxes than this are squared paper. */
 const MOST_TICK_BOXES = 300;
 
@@ -22,6 +22,10 @@ export interface FormPage {
   turn: PageTurn;
   shapes: BoxesAndSegments;
   items: PageTextItem[];
+  /** Squares and circles that are ticked only where words stand beside them. */
+  looseTicks: Box[];
+  /** Words of a scan that nobody has read yet. */
+  print?: WordBox[];
   runs: TextRun[];
   rulings: Rulings;
   /** The cells of all tables; none on squared paper and drawings. */
@@ -51,6 +55,7 @@ export function readFormPage(
     shapes,
     rulings,
     cells: isForm ? cells : [],
+    looseTicks: findRoundTicks(ops, TURN_MATRICES[turn]),
     items: items.map((item) => turnItem(item, turn)),
     runs: turn
       ? runs.map((run) => ({ ...run, origin: turnPoint(run.origin, turn), dir: turnPoint(run.dir, turn) }))

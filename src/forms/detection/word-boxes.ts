@@ -9,9 +9,12 @@ export interface WordBox extends Box {
   size: number;
 }
 
+/** The text of words that are only seen. */
+export const UNREAD = '\u{fffc}';
+
 /** Runs of these are drawn to be written on. */
 const FILL_RUNS = /_{3,}|\.{4,}|…/g;
-const FIRST_FILL_RUN = /_{3,}|\.{4,}|…{2,}/;
+const FIRST_FILL_RUN = /_{3,}|(?:\. ?){4,}|…{2,}/;
 
 /** Turned, slanted and mirrored text gives no box. */
 export function wordBoxes(items: readonly PageTextItem[]): WordBox[] {

@@ -1,22 +1,24 @@
-/** A scan that lies askew is turned straight before it is read: the engine loses most lines of a slanted page. */
+/** Turns a scan that lies askew straight, before its text is read or its lines are looked for. */
 
-import type { Point } from '../pdf/geometry/matrix.ts';
-import type { Pixels } from '../pdf/raster/pixels.ts';
+import type { Point } from '../geometry/matrix.ts';
+import type { Pixels } from './pixels.ts';
 
 const DEGREE = Math.PI / 180;
 /** In degrees. More is a drawing, or text that runs up the page. */
 const LARGEST_SLANT = 10;
-/** A smaller one does no harm. */
-const LEAST_SLANT = 0.3;
 /** Enough to see the lines by. */
 const [SAMPLED_SIDE, MOST_POINTS] = [1000, 40_000];
-/** By how much the lines must stand out more clearly than on the page as it is. */
+/** By how much the lines of text must stand out more clearly than on the page as it is. */
 const CLEARER = 1.15;
+/** Text this much askew is still read well. */
+export const READABLE_SLANT = 0.3;
 
 interface StraightPage {
   pixels: Pixels;
   /** Where a pixel of the straight picture lies in the slanted one. */
   toSlanted(x: number, y: number): Point;
+  /** The way back. */
+  toStraight(x: number, y: number): Point;
 }
 
 function turned(pixels: ImageData, slant: number): StraightPage {
@@ -36,6 +38,10 @@ function turned(pixels: ImageData, slant: number): StraightPage {
     toSlanted(x, y) {
       const [right, below] = [x - across / 2, y - down / 2];
       return [width / 2 + right * cos + below * sin, height / 2 - right * sin + below * cos];
+    },
+    toStraight(x, y) {
+      const [right, below] = [x - width / 2, y - height / 2];
+      return [across / 2 + right * cos - below * sin, down / 2 + right * sin + below * cos];
     },
   };
 }
@@ -60,7 +66,7 @@ function inkOf({ width, height, data }: ImageData): Point[] {
 }
 
 /** The degrees by which the lines of text rise: seen along them, ink and gaps part most clearly. */
-function slantOf(pixels: ImageData): number {
+function slantOf(pixels: ImageData, least: number): number {
   const ink = inkOf(pixels);
   const clearness = (slant: number) => {
     const [cos, sin] = [Math.cos(slant * DEGREE), Math.sin(slant * DEGREE)];
@@ -77,10 +83,14 @@ function slantOf(pixels: ImageData): number {
     return slants[found.indexOf(Math.max(...found))];
   };
   const slant = clearest(clearest(0, LARGEST_SLANT, 0.5), 0.5, 0.1);
-  return Math.abs(slant) >= LEAST_SLANT && clearness(slant) > CLEARER * clearness(0) ? slant : 0;
+  // Little by little the lines stand out only a little more.
+  const clearer = least < READABLE_SLANT ? 1 : CLEARER;
+  return Math.abs(slant) >= least && clearness(slant) > clearer * clearness(0) ? slant : 0;
 }
 
-export function straighten(pixels: ImageData): StraightPage {
-  const slant = slantOf(pixels);
-  return slant ? turned(pixels, slant * DEGREE) : { pixels, toSlanted: (x, y) => [x, y] };
+/** A page that lies askew by less than `least` degrees stays as it is. */
+export function straighten(pixels: ImageData, least: number): StraightPage {
+  const slant = slantOf(pixels, least);
+  const same = (x: number, y: number): Point => [x, y];
+  return slant ? turned(pixels, slant * DEGREE) : { pixels, toSlanted: same, toStraight: same };
 }

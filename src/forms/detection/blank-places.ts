@@ -1,0 +1,51 @@
+/** Leaves out places that are not blank on the page as it looks: crossed out, shaded dark, or part of a picture. */
+
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
+import { POINTS_PER_INCH } from '../../pdf/geometry/units.ts';
+import { type GrayImage, renderGrayByLongSide } from '../../pdf/raster/gray-page.ts';
+import type { DetectedField } from './detect-fields.ts';
+import { type Ink, inkOf } from './scan-ink.ts';
+
+const PIXELS_PER_POINT = 100 / POINTS_PER_INCH;
+const LONGEST_SIDE = 4000;
+/** In points: what belongs to the border of a place. */
+const BORDER = 2;
+/** A letter may reach into a place, and a speck lie in it. */
+const MOST_INK = 0.04;
+/** Nobody writes on a darker ground. */
+const DARKEST_GROUND = 110;
+
+/** Underscores and dots are ink themselves, and so are the borders between boxes for letters. */
+const isChecked = ({ reason, letters, kind }: DetectedField) =>
+  !letters && kind !== 'checkbox' && reason !== 'Unterstriche' && reason !== 'Punktlinie';
+
+function isBlank(image: GrayImage, ink: Ink, { x1, y1, x2, y2 }: Box): boolean {
+  let [dark, light, count] = [0, 0, 0];
+  for (let y = Math.max(0, Math.round(y1)); y < Math.min(image.height, y2); y++) {
+    for (let x = Math.max(0, Math.round(x1)); x < Math.min(image.width, x2); x++, count++) {
+      dark += ink.data[y * image.width + x];
+      light += image.data[y * image.width + x];
+    }
+  }
+  return count === 0 || (dark <= MOST_INK * count && light >= DARKEST_GROUND * count);
+}
+
+export async function onlyBlankPlaces(
+  proxy: PDFDocumentProxy,
+  pageNumber: number,
+  finds: readonly DetectedField[],
+): Promise<DetectedField[]> {
+  if (!finds.some(isChecked)) return [...finds];
+  const { width, height } = (await proxy.getPage(pageNumber)).getViewport({ scale: PIXELS_PER_POINT });
+  const longSide = Math.min(LONGEST_SIDE, Math.round(Math.max(width, height)));
+  const { image, viewport } = await renderGrayByLongSide(proxy, pageNumber, longSide);
+  const ink = inkOf(image);
+  return finds.filter((find) => {
+    if (!isChecked(find)) return true;
+    const [x1, y1, x2, y2] = find.rect;
+    const toImage = (x: number, y: number) => viewport.convertToViewportPoint(x, y) as [number, number];
+    const corners = [toImage(x1 + BORDER, y1 + BORDER), toImage(x2 - BORDER, y2 - BORDER)];
+    return isBlank(image, ink, boundingBox(corners));
+  });
+}

@@ -1,0 +1,104 @@
+/** Which pixels of a scanned page are ink, and the pieces that hang together. */
+
+import type { GrayImage } from '../../pdf/raster/gray-page.ts';
+
+/** One byte per pixel, row by row: 1 is ink. */
+export interface Ink {
+  data: Uint8Array;
+  width: number;
+  height: number;
+}
+
+/** A piece of ink that hangs together, in pixels; `x2` and `y2` lie behind the last one. */
+export interface InkPiece {
+  x1: number;
+  y1: number;
+  x2: number;
+  y2: number;
+  /** How many pixels it has. */
+  count: number;
+}
+
+/** The paper is judged in squares of so many pixels, because shadows and shaded boxes are darker than the rest. */
+const TILE = 48;
+/** This share of a square's pixels may be ink. */
+const MOST_INK = 0.3;
+/** Ink is darker than this share of the paper around it. */
+const INK_SHARE = 0.87;
+
+export function inkOf({ data, width, height }: GrayImage): Ink {
+  const ink = new Uint8Array(width * height);
+  for (let top = 0; top < height; top += TILE) {
+    for (let left = 0; left < width; left += TILE) {
+      const [bottom, right] = [Math.min(height, top + TILE), Math.min(width, left + TILE)];
+      const counts = new Uint32Array(256);
+      for (let y = top; y < bottom; y++) for (let x = left; x < right; x++) counts[data[y * width + x]]++;
+      let paper = 255;
+      for (let lighter = 0; paper > 0 && lighter < (1 - MOST_INK) * (bottom - top) * (right - left); paper--) {
+        lighter += counts[paper];
+      }
+      const darkest = INK_SHARE * paper;
+      for (let y = top; y < bottom; y++) {
+        for (let x = left, at = y * width + left; x < right; x++, at++) if (data[at] < darkest) ink[at] = 1;
+      }
+    }
+  }
+  return { data: ink, width, height };
+}
+
+/** Rows become columns. */
+export function transpose({ data, width, height }: Ink): Ink {
+  const turned = new Uint8Array(data.length);
+  for (let y = 0, at = 0; y < height; y++) for (let x = 0; x < width; x++, at++) turned[x * height + y] = data[at];
+  return { data: turned, width: height, height: width };
+}
+
+/** Pixels that touch at a side or a corner belong together. */
+export function findPieces({ data, width, height }: Ink): InkPiece[] {
+  const pieces: InkPiece[] = [];
+  const parents: number[] = [];
+  const rootOf = (index: number) => {
+    let root = index;
+    while (parents[root] !== root) root = parents[root] = parents[parents[root]];
+    return root;
+  };
+  let above: [from: number, to: number, piece: number][] = [];
+  for (let y = 0; y < height; y++) {
+    const row: typeof above = [];
+    let next = 0;
+    for (let x = 0, at = y * width; x < width; x++) {
+      if (!data[at + x]) continue;
+      const from = x;
+      while (x < width && data[at + x]) x++;
+      while (next < above.length && above[next][1] < from) next++;
+      let piece = -1;
+      for (let i = next; i < above.length && above[i][0] <= x; i++) {
+        const other = rootOf(above[i][2]);
+        if (piece < 0) piece = other;
+        else if (piece !== other) {
+          const [kept, gone] = [pieces[piece], pieces[other]];
+          parents[other] = piece;
+          kept.x1 = Math.min(kept.x1, gone.x1);
+          kept.y1 = Math.min(kept.y1, gone.y1);
+          kept.x2 = Math.max(kept.x2, gone.x2);
+          kept.y2 = Math.max(kept.y2, gone.y2);
+          kept.count += gone.count;
+        }
+      }
+      if (piece < 0) {
+        piece = pieces.length;
+        parents.push(piece);
+        pieces.push({ x1: from, y1: y, x2: x, y2: y + 1, count: x - from });
+      } else {
+        const known = pieces[piece];
+        known.x1 = Math.min(known.x1, from);
+        known.x2 = Math.max(known.x2, x);
+        known.y2 = y + 1;
+        known.count += x - from;
+      }
+      row.push([from, x, piece]);
+    }
+    above = row;
+  }
+  return pieces.filter((_, index) => parents[index] === index);
+}

@@ -1,0 +1,75 @@
+/** A scanned page as the search for places to write on needs it, put straight; and the way back to the page as it is. */
+
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import type { Rect } from '../../pdf/geometry/rect.ts';
+import type { GrayImage } from '../../pdf/raster/gray-page.ts';
+import { withPageCanvas } from '../../pdf/raster/page-canvas.ts';
+import { straighten } from '../../pdf/raster/straighten.ts';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import type { FormPage } from './form-page.ts';
+import { readPicture } from './read-picture.ts';
+
+const DOTS_PER_INCH = 200;
+/** Some scans call each of their pixels a point. */
+const MOST_PIXELS = 8_000_000;
+/** In degrees. Over a whole page, lines that are further askew miss each other. */
+const LEAST_SLANT = 0.1;
+
+export interface ScannedPage {
+  page: FormPage;
+  /** Where a place on the straight page lies in the document. */
+  toPage(rect: Rect): Rect;
+}
+
+function grayOf({ data: rgba, width, height }: { data: Uint8ClampedArray; width: number; height: number }): GrayImage {
+  const data = new Uint8Array(width * height);
+  for (let pixel = 0, at = 0; pixel < data.length; pixel++, at += 4) {
+    data[pixel] = (299 * rgba[at] + 587 * rgba[at + 1] + 114 * rgba[at + 2]) / 1000;
+  }
+  return { data, width, height };
+}
+
+/** `items` are the words that the page has been recognised to hold. */
+export async function readScannedPage(
+  proxy: PDFDocumentProxy,
+  pageNumber: number,
+  items: readonly PageTextItem[],
+): Promise<ScannedPage> {
+  const page = await proxy.getPage(pageNumber);
+  const options = { scale: DOTS_PER_INCH / 72, maxPixels: MOST_PIXELS, annotations: false, smooth: true };
+  const { pixels, viewport } = await withPageCanvas(page, options, ({ canvas, context, viewport }) => ({
+    pixels: context.getImageData(0, 0, canvas.width, canvas.height),
+    viewport,
+  }));
+  const straight = straighten(pixels, LEAST_SLANT);
+  const { scale } = viewport;
+  const { height } = straight.pixels;
+  const toStraight = (x: number, y: number) => {
+    const [across, down] = viewport.convertToViewportPoint(x, y);
+    const place = straight.toStraight(across, down);
+    return [place[0] / scale, (height - place[1]) / scale];
+  };
+  const upright = items.flatMap((item): PageTextItem[] => {
+    if (!item.transform || !item.str.trim()) return [];
+    const [a, b, c, d, x, y] = item.transform;
+    const size = Math.hypot(c, d);
+    const length = Math.hypot(a, b) || 1;
+    const start = toStraight(x, y);
+    const end = toStraight(x + (item.width * a) / length, y + (item.width * b) / length);
+    const isUpright = Math.abs(end[1] - start[1]) < 0.2 * Math.abs(end[0] - start[0]) && end[0] > start[0];
+    return isUpright ? [{ ...item, transform: [size, 0, 0, size, start[0], (start[1] + end[1]) / 2] }] : [];
+  });
+  return {
+    page: readPicture(grayOf(straight.pixels), scale, upright),
+    toPage([x1, y1, x2, y2]) {
+      // Fields can't be slanted: this one lies around the middle of the slanted place, as wide and as high.
+      const middle = straight.toSlanted(((x1 + x2) / 2) * scale, height - ((y1 + y2) / 2) * scale);
+      const [halfWidth, halfHeight] = [((x2 - x1) / 2) * scale, ((y2 - y1) / 2) * scale];
+      const corners = [-1, 1].map((side) =>
+        viewport.convertToPdfPoint(middle[0] + side * halfWidth, middle[1] + side * halfHeight),
+      );
+      const [xs, ys] = [0, 1].map((axis) => corners.map((corner) => corner[axis] as number));
+      return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
+    },
+  };
+}

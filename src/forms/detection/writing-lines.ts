@@ -1,0 +1,119 @@
+/** The drawn lines that people write on, among those that underline words, part sections or frame tables. */
+
+import type { Box, Rect } from '../../pdf/geometry/rect.ts';
+import type { FormPage } from './form-page.ts';
+import { dominantTextSize, isRealWord, type WordBox } from './word-boxes.ts';
+
+interface Line {
+  y: number;
+  left: number;
+  right: number;
+}
+
+/** Lines that say nothing else are as long as this; with words of their own they may be shorter. */
+const LONG = 60;
+const SHORTEST = 18;
+/** A line this close to another one at the same height goes on with it. */
+const JOINT = 3;
+/** Of the width of all text: a longer line may part sections. */
+const SECTION_SHARE = 0.85;
+/** Of the page's width: what text takes on a page with few words. */
+const LEAST_TEXT = 0.6;
+/** How near the words are that a line parts. */
+const SECTION_REACH = 60;
+/** Of the size of most text. */
+const SMALL_PRINT = 0.85;
+/** More lines than this are a drawing. */
+const MOST_LINES = 1000;
+/** Text may be written this high. */
+const ROOM = 14;
+
+const isOver = (box: Pick<Box, 'x1' | 'x2'>, { left, right }: Line) => box.x1 < right - 2 && box.x2 > left + 2;
+
+export function findWritingLines({ shapes, rulings, cells }: FormPage, allWords: readonly WordBox[]): Rect[] {
+  const words = allWords.filter(isRealWord);
+  const lines = shapes.segments
+    .flatMap(({ x1, y1, x2, y2 }): Line[] =>
+      Math.abs(y1 - y2) > 1 ? [] : [{ y: (y1 + y2) / 2, left: Math.min(x1, x2), right: Math.max(x1, x2) }],
+    )
+    .filter(({ left, right }) => right - left >= SHORTEST);
+  if (lines.length > MOST_LINES) return [];
+  const hasSide = (x: number, y: number) =>
+    rulings.vertical.some(({ at, from, to }) => Math.abs(at - x) <= 1.5 && from <= y && y <= to);
+  const isEdge = (line: Line) =>
+    [line.left, line.right].every((x) => hasSide(x, line.y - 4) && !hasSide(x, line.y + 4)) ||
+    cells.some((cell) => [cell.y1, cell.y2].some((edge) => Math.abs(edge - line.y) <= 1.5) && isOver(cell, line));
+  const isUnderline = (line: Line) =>
+    words.some((word) => word.baseline > line.y - 2 && word.baseline < line.y + ROOM && isOver(word, line));
+  /** All lines that make one with it. */
+  const wholeLine = (line: Line): Line[] => {
+    const row = lines.filter((other) => Math.abs(other.y - line.y) <= 1);
+    const whole = [line];
+    for (const part of whole) {
+      for (const other of row) {
+        const touches = other.left <= part.right + JOINT && part.left <= other.right + JOINT;
+        if (touches && !whole.includes(other)) whole.push(other);
+      }
+    }
+    return whole;
+  };
+  const dominant = dominantTextSize(words);
+  const textWidth = Math.max(
+    LEAST_TEXT * rulings.width,
+    Math.max(...words.map(({ x2 }) => x2)) - Math.min(...words.map(({ x1 }) => x1)),
+  );
+  const isFreeBetween = (line: Line, low: number, high: number) =>
+    !words.some((word) => isOver(word, line) && word.baseline > low && word.baseline < high);
+  /** Lines of the same length below each other, with nothing between them. */
+  const isOneOfSeveral = (line: Line) =>
+    lines.some((other) => {
+      const distance = Math.abs(other.y - line.y);
+      return (
+        distance > 9 &&
+        distance < 36 &&
+        Math.abs(other.left - line.left) < 3 &&
+        Math.abs(other.right - line.right) < 3 &&
+        isFreeBetween(line, Math.min(line.y, other.y), Math.max(line.y, other.y))
+      );
+    });
+  /** The words right below the line, from the left. */
+  const wordsBelow = (line: Line) =>
+    words
+      .filter((word) => word.y2 <= line.y + 2 && line.y - word.y2 < 0.6 * word.size + 3 && isOver(word, line))
+      .sort((a, b) => a.x1 - b.x1);
+  const isBelowQuestion = (line: Line) =>
+    words.some((word) => /[:?]\s*$/.test(word.str) && word.y1 > line.y && word.y1 - line.y < 36 && isOver(word, line));
+  /** Small print right below the line; it takes one row. */
+  const hasCaption = (line: Line) => {
+    const below = wordsBelow(line);
+    return (
+      below.length > 0 &&
+      below.every((word) => word.size <= SMALL_PRINT * dominant && word.x2 - word.x1 < 0.9 * (line.right - line.left))
+    );
+  };
+  const partsSections = (line: Line) => {
+    const isWide = line.right - line.left >= SECTION_SHARE * textWidth;
+    if (!isWide || hasCaption(line) || isOneOfSeveral(line) || isBelowQuestion(line)) return false;
+    return !isFreeBetween(line, line.y - SECTION_REACH, line.y + SECTION_REACH);
+  };
+  /** The line above a sum, or above a footnote. */
+  const isAboveResult = (line: Line) => {
+    const [first] = wordsBelow(line);
+    return first !== undefined && (/^[^\p{L}]*\d[^\p{L}]*$/u.test(first.str) || /^\s*(\d{1,2}|\*)\s/.test(first.str));
+  };
+  const hasOwnWords = (line: Line) =>
+    wordsBelow(line).some((word) => /\p{L}{2}/u.test(word.str) && word.x2 < line.right + 12) ||
+    words.some(
+      (word) => Math.abs(word.baseline - line.y) < 5 && word.x2 <= line.left + 2 && line.left - word.x2 < word.size,
+    );
+  return lines.flatMap((line): Rect[] => {
+    const isNamed = hasOwnWords(line);
+    if ((line.right - line.left < LONG && !isNamed) || isUnderline(line) || isEdge(line)) return [];
+    const whole = wholeLine(line);
+    // Lines that go on with each other frame the rows of a table, unless each has its own caption.
+    if (whole.length > 1 && (!hasCaption(line) || whole.some(isUnderline))) return [];
+    const [left, right] = [Math.min(...whole.map(({ left }) => left)), Math.max(...whole.map(({ right }) => right))];
+    if (partsSections({ ...line, left, right }) || isAboveResult(line)) return [];
+    return [[line.left, line.y + 1, line.right, line.y + 16]];
+  });
+}
