@@ -5,7 +5,7 @@ import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
 import { POINTS_PER_INCH } from '../../pdf/geometry/units.ts';
 import { type GrayImage, renderGrayByLongSide } from '../../pdf/raster/gray-page.ts';
 import type { DetectedField } from './detect-fields.ts';
-import { type Ink, inkOf } from './scan-ink.ts';
+import { type Ink, inkOf } from './scans/scan-ink.ts';
 
 const PIXELS_PER_POINT = 100 / POINTS_PER_INCH;
 const LONGEST_SIDE = 4000;

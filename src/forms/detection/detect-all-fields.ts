@@ -11,7 +11,7 @@ import { fieldRects } from '../fields/field-style.ts';
 import { fieldNameSet } from '../fields/form-fields.ts';
 import { onlyBlankPlaces } from './blank-places.ts';
 import { type DetectedField, detectFields, detectFieldsOn, nameOfFind } from './detect-fields.ts';
-import { readScannedPage } from './scanned-page.ts';
+import { readScannedPage } from './scans/scanned-page.ts';
 import { boxArea } from './word-boxes.ts';
 
 /** Of the page's height: where headers and footers stand. */

@@ -3,7 +3,7 @@ import type { GrayImage } from '../../pdf/raster/gray-page.ts';
 import { uniqueFieldName } from '../fields/field-names.ts';
 import { detectFields, detectFieldsOn } from './detect-fields.ts';
 import { formPage, formText } from './form-fixture.ts';
-import { readPicture } from './read-picture.ts';
+import { readPicture } from './scans/read-picture.ts';
 
 describe('detectFields', () => {
   it.each([

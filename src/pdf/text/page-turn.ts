@@ -6,7 +6,6 @@
 import { IDENTITY_MATRIX, type Matrix, type Point, transformPoint } from '../geometry/matrix.ts';
 import type { Box } from '../geometry/rect.ts';
 import type { PageTextItem } from './page-text-items.ts';
-import type { BoxesAndSegments } from './rulings.ts';
 
 /** How far the page is turned clockwise when it is shown, in degrees. */
 export type PageTurn = 0 | 90 | 180 | 270;
@@ -36,17 +35,6 @@ export function turnBox<T extends Box>(box: T, turn: PageTurn): T {
   const [ax, ay] = turnPoint([box.x1, box.y1], turn);
   const [bx, by] = turnPoint([box.x2, box.y2], turn);
   return { ...box, x1: Math.min(ax, bx), y1: Math.min(ay, by), x2: Math.max(ax, bx), y2: Math.max(ay, by) };
-}
-
-export function turnShapes({ boxes, segments }: BoxesAndSegments, turn: PageTurn): BoxesAndSegments {
-  return {
-    boxes: boxes.map((box) => turnBox(box, turn)),
-    segments: segments.map((segment) => {
-      const [x1, y1] = turnPoint([segment.x1, segment.y1], turn);
-      const [x2, y2] = turnPoint([segment.x2, segment.y2], turn);
-      return { x1, y1, x2, y2 };
-    }),
-  };
 }
 
 export function turnItem(item: PageTextItem, turn: PageTurn): PageTextItem {

@@ -1,6 +1,6 @@
 /** Which pixels of a scanned page are ink, and the pieces that hang together. */
 
-import type { GrayImage } from '../../pdf/raster/gray-page.ts';
+import type { GrayImage } from '../../../pdf/raster/gray-page.ts';
 
 /** One byte per pixel, row by row: 1 is ink. */
 export interface Ink {

@@ -1,12 +1,12 @@
 /** A scanned page as the search for places to write on needs it, put straight; and the way back to the page as it is. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import type { Rect } from '../../pdf/geometry/rect.ts';
-import type { GrayImage } from '../../pdf/raster/gray-page.ts';
-import { withPageCanvas } from '../../pdf/raster/page-canvas.ts';
-import { straighten } from '../../pdf/raster/straighten.ts';
-import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import type { FormPage } from './form-page.ts';
+import type { Rect } from '../../../pdf/geometry/rect.ts';
+import type { GrayImage } from '../../../pdf/raster/gray-page.ts';
+import { withPageCanvas } from '../../../pdf/raster/page-canvas.ts';
+import { straighten } from '../../../pdf/raster/straighten.ts';
+import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
+import type { FormPage } from '../form-page.ts';
 import { readPicture } from './read-picture.ts';
 
 const DOTS_PER_INCH = 200;

@@ -1,6 +1,6 @@
 /** What is printed on a scanned page beside its lines: tick boxes, rows of dots, and the places of its words. */
 
-import type { Box } from '../../pdf/geometry/rect.ts';
+import type { Box } from '../../../pdf/geometry/rect.ts';
 import { findPieces, type Ink, type InkPiece } from './scan-ink.ts';
 
 /** All in pixels, y downwards. */

@@ -1,15 +1,15 @@
 /** What the search for places to write on needs of a page, from its picture: lines, tick boxes and where words stand. */
 
-import type { Box } from '../../pdf/geometry/rect.ts';
-import type { GrayImage } from '../../pdf/raster/gray-page.ts';
-import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { rulingsOf, type Segment, type ShapeBox } from '../../pdf/text/rulings.ts';
-import { gridCells } from '../../pdf/text/table-cells.ts';
-import { type FormPage, MOST_CELLS } from './form-page.ts';
+import type { Box } from '../../../pdf/geometry/rect.ts';
+import type { GrayImage } from '../../../pdf/raster/gray-page.ts';
+import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
+import { rulingsOf, type Segment, type ShapeBox } from '../../../pdf/text/rulings.ts';
+import { gridCells } from '../../../pdf/text/table-cells.ts';
+import { type FormPage, MOST_CELLS } from '../form-page.ts';
+import { overlapArea, UNREAD, type WordBox, wordBoxes } from '../word-boxes.ts';
 import { inkOf } from './scan-ink.ts';
 import { findScanLines, withoutLines } from './scan-lines.ts';
 import { findPrint, findTicks, withoutBoxes } from './scan-print.ts';
-import { overlapArea, UNREAD, type WordBox, wordBoxes } from './word-boxes.ts';
 
 /** What the picture shows, in points from its lower left corner. `scale` is pixels per point. */
 export function readPicture(image: GrayImage, scale: number, items: readonly PageTextItem[] = []): FormPage {
