@@ -1,9 +1,10 @@
 /** Serves the built web app from `dist` on this machine only; unknown paths answer with the start page. */
 
-import { createReadStream, existsSync, statSync } from 'node:fs';
+import { createReadStream, existsSync, readFileSync, statSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { dirname, extname, join, normalize, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { brotliCompressSync, constants } from 'node:zlib';
 
 const DIST = join(dirname(fileURLToPath(import.meta.url)), '../dist');
 
@@ -38,6 +39,18 @@ function fileFor(url, folder) {
   return existsSync(file) && statSync(file).isFile() ? file : join(folder, 'index.html');
 }
 
+const PACKABLE = /^(text|application\/(json|manifest|wasm|xml))/;
+/** By path and time of change. */
+const packedFiles = new Map();
+/** Nearly as small as it gets, and still quick enough for the first who asks. */
+const PACKING = { params: { [constants.BROTLI_PARAM_QUALITY]: 5 } };
+
+function packed(file) {
+  const key = `${file} ${statSync(file).mtimeMs}`;
+  if (!packedFiles.has(key)) packedFiles.set(key, brotliCompressSync(readFileSync(file), PACKING));
+  return packedFiles.get(key);
+}
+
 /** Starts the server and gives its address. Port 0 takes any free port. */
 export function serveDist(port = 0, folder = DIST) {
   const server = createServer((request, response) => {
@@ -46,12 +59,18 @@ export function serveDist(port = 0, folder = DIST) {
       response.writeHead(404).end();
       return;
     }
+    const type = TYPES[extname(file)] ?? 'application/octet-stream';
+    const pack = PACKABLE.test(type) && /\bbr\b/.test(request.headers['accept-encoding'] ?? '');
+    const bytes = pack ? packed(file) : null;
     response.writeHead(200, {
-      'Content-Type': TYPES[extname(file)] ?? 'application/octet-stream',
-      'Content-Length': statSync(file).size,
+      'Content-Type': type,
+      'Content-Length': bytes?.length ?? statSync(file).size,
+      ...(bytes && { 'Content-Encoding': 'br' }),
+      Vary: 'Accept-Encoding',
       'Cache-Control': file.includes(`${sep}assets${sep}`) ? 'max-age=31536000, immutable' : 'no-cache',
     });
     if (request.method === 'HEAD') response.end();
+    else if (bytes) response.end(bytes);
     else createReadStream(file).pipe(response);
   });
   return new Promise((resolve, reject) => {
