@@ -1,22 +1,57 @@
 /** Computes a picture anew at a smaller size, as a JPEG. Each worker has one picture at a time. */
 
+import { concatBytes } from '../../formats/bytes.ts';
 import type { PixelSize, ResampledImage, ResampleRequest, ResampleSource } from './compress-document.ts';
 import { grayJpeg } from './gray-jpeg.ts';
 
 const [EXIF, PROFILE, START_OF_SCAN] = [0xe1, 0xe2, 0xda];
+/** The segments that say how large the picture is. */
+const FRAMES = new Set([0xc0, 0xc1, 0xc2]);
+
+interface BareJpeg {
+  bytes: Uint8Array<ArrayBuffer>;
+  size?: PixelSize;
+}
 
 /** PDF readers ignore the camera's turn and the profile inside a JPEG; the browser's decoder would apply both. */
-function bareJpeg(bytes: Uint8Array): Blob {
+function bareJpeg(bytes: Uint8Array): BareJpeg {
   const parts = [bytes.subarray(0, 2)];
+  let size: PixelSize | undefined;
   let at = 2;
   while (at + 4 <= bytes.length && bytes[at] === 0xff && bytes[at + 1] !== START_OF_SCAN) {
     const marker = bytes[at + 1];
     // A segment may have fill bytes before it.
     const end = marker === 0xff ? at + 1 : at + 2 + (bytes[at + 2] << 8) + bytes[at + 3];
     if (marker !== EXIF && marker !== PROFILE) parts.push(bytes.subarray(at, end));
+    if (FRAMES.has(marker)) {
+      const [highest, height, widest, width] = bytes.subarray(at + 5, at + 9);
+      size = { width: (widest << 8) + width, height: (highest << 8) + height };
+    }
     at = end;
   }
-  return new Blob([...parts, bytes.subarray(at)] as Uint8Array<ArrayBuffer>[], { type: 'image/jpeg' });
+  return { bytes: concatBytes(...parts, bytes.subarray(at)), size };
+}
+
+/** Decoders leave out what a smaller picture doesn't need, which takes a fifth of the time. They know steps of an eighth. */
+const STEPS = 8;
+
+/** Somewhat larger than the target; nothing where the browser can't or the picture is hardly made smaller. */
+async function decodeSmaller({ bytes, size }: BareJpeg, target: PixelSize): Promise<VideoFrame | undefined> {
+  if (!size || !('ImageDecoder' in self)) return undefined;
+  const steps = Math.ceil(STEPS * Math.max(target.width / size.width, target.height / size.height));
+  if (steps >= STEPS) return undefined;
+  const decoder = new ImageDecoder({
+    data: bytes,
+    type: 'image/jpeg',
+    colorSpaceConversion: 'none',
+    desiredWidth: Math.ceil((size.width * steps) / STEPS),
+    desiredHeight: Math.ceil((size.height * steps) / STEPS),
+  });
+  try {
+    return (await decoder.decode()).image;
+  } finally {
+    decoder.close();
+  }
 }
 
 function expandPixels(pixels: Uint8Array, components: 1 | 3, { width, height }: PixelSize): ImageData {
@@ -32,23 +67,26 @@ function expandPixels(pixels: Uint8Array, components: 1 | 3, { width, height }: 
   return image;
 }
 
-async function decode(source: ResampleSource, size: PixelSize): Promise<ImageBitmap> {
-  const picture =
-    source.kind === 'jpeg' ? bareJpeg(source.bytes) : expandPixels(source.pixels, source.components, size);
-  return createImageBitmap(picture, { colorSpaceConversion: 'none' });
+/** Fails for a JPEG of another size than its dictionary says: readers show those in ways of their own. */
+async function decode(source: ResampleSource, size: PixelSize, target: PixelSize): Promise<ImageBitmap | VideoFrame> {
+  const options = { colorSpaceConversion: 'none' } as const;
+  if (source.kind === 'raw') return createImageBitmap(expandPixels(source.pixels, source.components, size), options);
+  const jpeg = bareJpeg(source.bytes);
+  if (jpeg.size?.width !== size.width || jpeg.size.height !== size.height) throw new Error('Another size');
+  const smaller = await decodeSmaller(jpeg, target).catch(() => undefined);
+  return smaller ?? createImageBitmap(new Blob([jpeg.bytes], { type: 'image/jpeg' }), options);
 }
 
 async function resample(request: ResampleRequest): Promise<ResampledImage | undefined> {
   const { source, sourceSize, targetSize, quality, isGray } = request;
-  const picture = await decode(source, sourceSize).catch(() => undefined);
-  if (!picture) return undefined;
   const [width, height] = [Math.max(1, targetSize.width), Math.max(1, targetSize.height)];
+  const picture = await decode(source, sourceSize, { width, height }).catch(() => undefined);
+  if (!picture) return undefined;
   try {
     const canvas = new OffscreenCanvas(width, height);
     // A graphics card refuses large scans, and then draws nothing.
     const context = canvas.getContext('2d', { willReadFrequently: true });
-    // Readers show a JPEG of another size than its dictionary says in ways of their own.
-    if (!context || picture.width !== sourceSize.width || picture.height !== sourceSize.height) return undefined;
+    if (!context) return undefined;
     context.imageSmoothingQuality = 'high';
     context.fillStyle = '#ffffff';
     context.fillRect(0, 0, width, height);
