@@ -44,7 +44,7 @@ function tableOf(table: Found, rulings: Barriers | undefined): FlowTable {
   const { rows, columns } = table;
   const lines = linesOf(table);
   const count = countHeaderLines(lines, columns);
-  const header = readHeader(lines.slice(0, count), columns, rulings, table.blank);
+  const header = readHeader(lines.slice(0, count), lines.slice(count), columns, rulings, table.blank);
   const named = liftGroupNames(lines.slice(count), columns);
   const groups = groupLines(named.lines, columns, rulings);
   const bands = groups.map(

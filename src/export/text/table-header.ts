@@ -253,6 +253,47 @@ function columnsOver(
   return [...ways.values()].sort((a, b) => a.cost - b.cost)[0].spans;
 }
 
+const NAMED_SHARE = 0.75;
+
+/**
+ * The columns without the headings over several of them, which can reach into the gaps: as wide as what stands below the
+ * header, and as the texts of the lines that name most columns one by one.
+ */
+function ownColumns(header: readonly TableLine[], body: readonly TableLine[], columns: readonly Column[]): Column[] {
+  const widen = (from: readonly (Column | undefined)[], atoms: readonly Atom[], columnOf: (atom: Atom) => number) => {
+    const wide = [...from];
+    for (const atom of atoms) {
+      const column = columnOf(atom);
+      const known = wide[column];
+      wide[column] = known ? [Math.min(known[0], atom.left), Math.max(known[1], atom.right)] : [atom.left, atom.right];
+    }
+    return wide;
+  };
+  const inOne = body
+    .flatMap(({ atoms }) => (atoms.length > 1 ? atoms : []))
+    .filter((atom) => {
+      const [first, last] = columnsUnder(atom, columns);
+      return first === last;
+    });
+  const found = widen(
+    columns.map(() => undefined),
+    inOne,
+    (atom) => columnsUnder(atom, columns)[0],
+  );
+  const base = found.map((column, index) => column ?? columns[index]);
+  const nearest = (atom: Atom) => {
+    const distances = base.map(([left, right]) => Math.abs((left + right) / 2 - middleOf(atom)));
+    return distances.indexOf(Math.min(...distances));
+  };
+  let own = base;
+  for (const { atoms } of header) {
+    if (atoms.length < NAMED_SHARE * columns.length || new Set(atoms.map(nearest)).size < atoms.length) continue;
+    const wider = widen(own, atoms, nearest) as Column[];
+    if (wider.every(([left], index) => index === 0 || left > wider[index - 1][1])) own = wider;
+  }
+  return own;
+}
+
 interface Header {
   /** From top to bottom, each with the lines of its texts by column. */
   rows: string[][][];
@@ -261,10 +302,12 @@ interface Header {
 
 export function readHeader(
   allLines: readonly TableLine[],
-  columns: readonly Column[],
+  body: readonly TableLine[],
+  allColumns: readonly Column[],
   rulings: Barriers | undefined,
   blank: number,
 ): Header {
+  const columns = ownColumns(allLines, body, allColumns);
   const lines = partHeadings(allLines, columns, blank);
   // From the bottom: what has nothing below it stands directly above the columns.
   const heights = columns.map(() => 0);
