@@ -253,43 +253,28 @@ function columnsOver(
   return [...ways.values()].sort((a, b) => a.cost - b.cost)[0].spans;
 }
 
-const NAMED_SHARE = 0.75;
-
 /**
  * The columns without the headings over several of them, which can reach into the gaps: as wide as what stands below the
- * header, and as the texts of the lines that name most columns one by one.
+ * header, and as the lowest heading of each.
  */
 function ownColumns(header: readonly TableLine[], body: readonly TableLine[], columns: readonly Column[]): Column[] {
-  const widen = (from: readonly (Column | undefined)[], atoms: readonly Atom[], columnOf: (atom: Atom) => number) => {
-    const wide = [...from];
-    for (const atom of atoms) {
-      const column = columnOf(atom);
-      const known = wide[column];
-      wide[column] = known ? [Math.min(known[0], atom.left), Math.max(known[1], atom.right)] : [atom.left, atom.right];
-    }
-    return wide;
-  };
-  const inOne = body
-    .flatMap(({ atoms }) => (atoms.length > 1 ? atoms : []))
-    .filter((atom) => {
-      const [first, last] = columnsUnder(atom, columns);
-      return first === last;
-    });
-  const found = widen(
-    columns.map(() => undefined),
-    inOne,
-    (atom) => columnsUnder(atom, columns)[0],
-  );
-  const base = found.map((column, index) => column ?? columns[index]);
-  const nearest = (atom: Atom) => {
-    const distances = base.map(([left, right]) => Math.abs((left + right) / 2 - middleOf(atom)));
-    return distances.indexOf(Math.min(...distances));
-  };
-  let own = base;
-  for (const { atoms } of header) {
-    if (atoms.length < NAMED_SHARE * columns.length || new Set(atoms.map(nearest)).size < atoms.length) continue;
-    const wider = widen(own, atoms, nearest) as Column[];
-    if (wider.every(([left], index) => index === 0 || left > wider[index - 1][1])) own = wider;
+  const widen = (column: Column | undefined, { left, right }: Atom): Column =>
+    column ? [Math.min(column[0], left), Math.max(column[1], right)] : [left, right];
+  const found: (Column | undefined)[] = columns.map(() => undefined);
+  for (const atom of body.flatMap(({ atoms }) => (atoms.length > 1 ? atoms : []))) {
+    const [first, last] = columnsUnder(atom, columns);
+    if (first === last) found[first] = widen(found[first], atom);
+  }
+  const own = found.map((column, index) => column ?? columns[index]);
+  const middles = own.map(([left, right]) => (left + right) / 2);
+  const named = new Set<number>();
+  for (const atom of header.toReversed().flatMap(({ atoms }) => atoms)) {
+    const distances = middles.map((middle) => Math.abs(middle - middleOf(atom)));
+    const nearest = distances.indexOf(Math.min(...distances));
+    const [left, right] = widen(own[nearest], atom);
+    const isFree = left > (own[nearest - 1]?.[1] ?? 0) && right < (own[nearest + 1]?.[0] ?? Number.POSITIVE_INFINITY);
+    if (!named.has(nearest) && isFree) own[nearest] = [left, right];
+    named.add(nearest);
   }
   return own;
 }

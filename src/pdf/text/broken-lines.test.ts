@@ -68,3 +68,13 @@ it('leaves the columns of tables, of pages and of totals apart', () => {
   ];
   expect(joinBrokenLines(apart)).toEqual(apart);
 });
+
+it('leaves the names of columns apart that only fill the width of the numbers below', () => {
+  const row = (y: number, texts: string[]) => texts.map((text, index) => piece(text, 50 + index * 60, y, 40));
+  const apart = [
+    piece('Grundschulen und Gymnasien', 60, 112, 190),
+    ...row(100, ['Anzahl', 'Anteil', 'Anzahl', 'Anteil']),
+    ...row(88, ['7.297', '70,8', '2.137', '60,3']),
+  ];
+  expect(joinBrokenLines(apart)).toEqual(apart);
+});

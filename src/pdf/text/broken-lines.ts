@@ -164,11 +164,15 @@ function isNear({ baseline, size }: Row, other: Row): boolean {
   return other.baseline !== baseline && Math.abs(other.baseline - baseline) < LONGEST_PITCH * size;
 }
 
+/** Most of its pieces hold words; in the rows of a table numbers prevail. */
+const holdsWords = ({ pieces }: Row) =>
+  pieces.filter(({ line }) => /\p{Ll}/u.test(line.text)).length * 2 >= pieces.length;
+
 /** Whether the row fills its column like another one does, and the lines next to it run through its gaps. */
 function isJustified(row: Row, rows: readonly Row[]): boolean {
   const { pieces } = row;
-  if (pieces.filter(({ line }) => /\p{Ll}/u.test(line.text)).length * 2 < pieces.length) return false;
-  if (!rows.some((other) => other !== row && fillsSameColumn(row, other))) return false;
+  if (!holdsWords(row)) return false;
+  if (!rows.some((other) => other !== row && holdsWords(other) && fillsSameColumn(row, other))) return false;
   const near = rows.filter((other) => isNear(row, other));
   const crossed = pieces.slice(1).filter((piece, index) => {
     const middle = (pieces[index].right + piece.left) / 2;
