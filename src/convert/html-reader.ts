@@ -35,6 +35,7 @@ function lookOf(name: string, element: Element): Look {
   if (name === 'b' || name === 'strong' || name === 'th') return { bold: true };
   if (name === 'i' || name === 'em' || name === 'cite') return { italic: true };
   if (name === 'u' || name === 'ins') return { underline: true };
+  if (name === 's' || name === 'del' || name === 'strike') return { strike: true };
   const link = name === 'a' ? webLink(element.getAttribute('href')) : undefined;
   return link ? { link } : {};
 }

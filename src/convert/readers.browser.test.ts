@@ -149,6 +149,30 @@ test('signs of symbol fonts stay: 5 µg must not become 5 g', () => {
   expect(readPptx(pptx([{ shapes }])).slides[0].items).toMatchObject([{ paragraphs: [{ runs: [{ text: 'a ⇒ b' }] }] }]);
 });
 
+test('what was struck out stays struck out, so that an old price doesn’t count again', async () => {
+  const struck = [{ text: 'alt', strike: true }, { text: ' neu' }];
+  const off = '<w:dstrike w:val="0"/>';
+  const word = docx({ body: p(t('alt', `<w:strike/>${off}`) + t(' neu', `<w:strike w:val="0"/>${off}`)) });
+  expect(readDocx(word).blocks).toMatchObject([{ runs: struck }]);
+  const style =
+    '<office:automatic-styles><style:style style:name="S" style:family="text">' +
+    '<style:text-properties style:text-line-through-style="solid"/></style:style></office:automatic-styles>';
+  const text = '<office:text><text:p><text:span text:style-name="S">alt</text:span> neu</text:p></office:text>';
+  expect(readOdt(odf(`${style}${text}`)).blocks).toMatchObject([{ runs: struck }]);
+  expect(readHtml('<p><del>alt</del> neu</p>').blocks).toMatchObject([{ runs: struck }]);
+  const row = '<table:table-row><table:table-cell table:style-name="S"><text:p>alt</text:p></table:table-cell>';
+  const cell = '<row><c s="1" t="inlineStr"><is><t>alt</t></is></c></row>';
+  const looks =
+    '<styleSheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main">' +
+    '<fonts><font/><font><strike/></font></fonts><cellXfs><xf/><xf fontId="1"/></cellXfs></styleSheet>';
+  for (const sheets of [
+    readOds(odf(`${style}<table:table>${row}</table:table-row></table:table>`)),
+    await readXlsx(xlsx([{ name: 'A', rows: cell }], [], '', { 'xl/styles.xml': looks })),
+  ]) {
+    expect(sheetsToFlow(sheets, '').blocks.at(-1)).toMatchObject({ rows: [[{ runs: [struck[0]] }]] });
+  }
+});
+
 test('Word: the letterhead of the first page shows, headers of later pages and sections don’t', () => {
   const header = (text: string, more = '') => `<w:hdr ${WORD}>${p(t(text) + more, '<w:pStyle w:val="H"/>')}</w:hdr>`;
   const chapter = `<w:fldSimple w:instr="STYLEREF 1">${t('Kapitel 7')}</w:fldSimple>`;

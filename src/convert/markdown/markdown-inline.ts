@@ -235,7 +235,9 @@ class InlineParser {
     if (close < 0) source.unclosed.add(key);
     if (close <= end) return literally();
     const look: Look =
-      delimiter === '~' ? {} : { ...(length !== 2 && { italic: true }), ...(length > 1 && { bold: true }) };
+      delimiter === '~'
+        ? { strike: true }
+        : { ...(length !== 2 && { italic: true }), ...(length > 1 && { bold: true }) };
     return this.addInner(text.slice(end, close), look, close + length);
   }
 }

@@ -6,8 +6,8 @@ import { readMarkdown } from './markdown-reader.ts';
 /** Runs as short text: look and link in front, so that a whole block fits one line. */
 function show(runs: readonly FlowRun[]): string {
   return runs
-    .map(({ text, bold, italic, link }) => {
-      const look = (bold ? 'b' : '') + (italic ? 'i' : '') + (link ? `→${link}` : '');
+    .map(({ text, bold, italic, strike, link }) => {
+      const look = (bold ? 'b' : '') + (italic ? 'i' : '') + (strike ? 's' : '') + (link ? `→${link}` : '');
       return look ? `{${look}|${text}}` : text;
     })
     .join('');
@@ -17,7 +17,7 @@ const inline = (source: string) =>
   readMarkdown(source).blocks.map((block) => ('runs' in block ? show(block.runs) : block.kind));
 
 test.each([
-  ['*a* **b** ***c*** ~~d~~', '{i|a} {b|b} {bi|c} d'],
+  ['*a* **b** ***c*** ~~d~~', '{i|a} {b|b} {bi|c} {s|d}'],
   ['ein_wort_mit_strichen und 2 * 3 * 4', 'ein_wort_mit_strichen und 2 * 3 * 4'],
   ['*a `*` b*', '{i|a * b}'],
   ['[x](https://a.de/b(1)c "T") [y](javascript:alert(1)) [z](datei.txt)', '{→https://a.de/b(1)c|x} y z'],

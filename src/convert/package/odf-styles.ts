@@ -8,6 +8,7 @@ export interface OdfStyle {
   bold?: boolean;
   italic?: boolean;
   underline?: boolean;
+  strike?: boolean;
   align?: FlowAlign;
   /** How far above the line, as in 10². */
   offset?: number;
@@ -84,6 +85,8 @@ function ownProperties(style: Element): OdfStyle {
   if (weight !== undefined) own.bold = weight === 'bold' || Number(weight) >= 600;
   if (slant !== undefined) own.italic = slant === 'italic' || slant === 'oblique';
   if (underline !== undefined) own.underline = underline !== 'none';
+  const strike = attribute(text, 'style:text-line-through-style');
+  if (strike !== undefined) own.strike = strike !== 'none';
   const font = attribute(text, 'style:font-name');
   if (font !== undefined) own.font = font;
   const display = attribute(text, 'text:display');

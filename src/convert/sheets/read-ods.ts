@@ -4,6 +4,7 @@ import { ConversionError, type FlowRun } from '../flow-document.ts';
 import { normalizeRuns } from '../flow-runs.ts';
 import type { Gaps } from '../gaps.ts';
 import { readFrame } from '../package/odf-frames.ts';
+import { type OdfStyles, readOdfStyles } from '../package/odf-styles.ts';
 import { allBelow, attribute, isElement, isIn, isNamed, openPackage, type XmlName } from '../package/office-package.ts';
 import { joinMerged, type MergedArea } from './merged-cells.ts';
 import {
@@ -68,7 +69,7 @@ function hiddenColumns(table: Element): Set<number> {
 const USUAL_WIDTH = 12;
 
 /** `top` is the row's place among those read. Merged cells are added to `merged`. */
-function readRow(row: Element, top: number, merged: MergedArea[]): SourceCell[] {
+function readRow(row: Element, top: number, merged: MergedArea[], styles: OdfStyles): SourceCell[] {
   const cells: SourceCell[] = [];
   let column = 0;
   for (const cell of row.children) {
@@ -77,7 +78,8 @@ function readRow(row: Element, top: number, merged: MergedArea[]): SourceCell[] 
     const text = paragraphs.map(inlineText).join('\n');
     const numeric = NUMERIC_TYPES.has(attribute(cell, 'office:value-type') ?? '');
     const reach = numeric ? 1 : Math.ceil(longestLine(text) / USUAL_WIDTH);
-    const read: SourceCell = { text, numeric, ...(reach > 1 && { reach }) };
+    const { strike } = styles.byName.get(attribute(cell, 'table:style-name') ?? '') ?? {};
+    const read: SourceCell = { text, numeric, ...(reach > 1 && { reach }), ...(strike && { strike }) };
     const right = column + repeated(cell, 'table:number-columns-spanned') - 1;
     const bottom = top + repeated(cell, 'table:number-rows-spanned') - 1;
     if (right > column || bottom > top) merged.push({ left: column, top, right, bottom });
@@ -93,14 +95,14 @@ function readRow(row: Element, top: number, merged: MergedArea[]): SourceCell[] 
   return Array.from(cells, (cell) => cell ?? EMPTY_CELL);
 }
 
-function readRows(table: Element): SourceCell[][] {
+function readRows(table: Element, styles: OdfStyles): SourceCell[][] {
   const hidden = hiddenColumns(table);
   const merged: MergedArea[] = [];
   const rows: SourceCell[][] = [];
   let total = 0;
   for (const row of collect(table, 'table:table-row', ROW_GROUPS)) {
     if (isCollapsed(row)) continue;
-    const cells = readRow(row, rows.length, merged);
+    const cells = readRow(row, rows.length, merged, styles);
     const count = cells.some(isFilled) ? Math.min(repeated(row, 'table:number-rows-repeated'), MOST_ROWS) : 1;
     total += count * cells.length;
     if (total > MOST_CELLS) throw new ConversionError(SHEET_TOO_LARGE);
@@ -120,9 +122,10 @@ function readBoxes(table: Element): FlowRun[][] {
 
 export function readOds(bytes: Uint8Array, gaps?: Gaps): SourceSheet[] {
   const opened = openPackage(bytes, 'content.xml', NO_ODS, gaps);
+  const styles = readOdfStyles(opened);
   return allBelow(opened.part('content.xml'), 'table:table').map((table, index) => ({
     name: attribute(table, 'table:name') || `Tabelle ${index + 1}`,
-    rows: readRows(table),
+    rows: readRows(table, styles),
     pictures: allBelow(table, 'draw:frame').flatMap((frame) => readFrame(frame, opened)),
     boxes: readBoxes(table),
   }));

@@ -118,7 +118,7 @@ async function readRows(root: Element, workbook: XlsxWorkbook, room: number): Pr
       // Formatted cells without text would only make the row long.
       if (!isFilled(read)) continue;
       const reach = read.numeric || workbook.wraps(cell) ? 1 : Math.ceil(longestLine(read.text) / widthOf(column));
-      cells[column] = reach > 1 ? { ...read, reach } : read;
+      cells[column] = { ...read, ...(reach > 1 && { reach }), ...(workbook.isStruck(cell) && { strike: true }) };
     }
     total += cells.length;
     if (total > room) throw new ConversionError(SHEET_TOO_LARGE);

@@ -125,10 +125,10 @@ function spanAt(row: readonly SourceCell[], start: number): number {
 function toRow(row: readonly SourceCell[], header: boolean): FlowCell[] {
   const cells: FlowCell[] = [];
   for (let at = 0; at < row.length; ) {
-    const { text, numeric, covered } = row[at];
+    const { text, numeric, strike, covered } = row[at];
     const span = spanAt(row, at);
     cells.push({
-      runs: text ? [{ text }] : [],
+      runs: text ? [{ text, ...(strike && { strike }) }] : [],
       ...(header && { header }),
       ...(numeric && { align: 'right' }),
       ...(covered === 'above' && { joined: true }),

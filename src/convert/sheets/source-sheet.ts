@@ -6,6 +6,7 @@ export interface SourceCell {
   text: string;
   /** Numbers, dates and amounts stand on the right. */
   numeric: boolean;
+  strike?: boolean;
   /** Belongs to the merged cell on that side. */
   covered?: 'left' | 'above';
   /** How many columns of the sheet a long text takes up when those beside it are empty. */

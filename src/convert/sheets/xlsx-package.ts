@@ -77,6 +77,7 @@ export interface XlsxWorkbook {
   sheets: XlsxSheet[];
   sharedString(index: number): string;
   formatOf(cell: Element): CellFormat;
+  isStruck(cell: Element): boolean;
   /** Whether its text breaks into lines, and so never runs over the next cell. */
   wraps(cell: Element): boolean;
   /** Added to dates, never to times. */
@@ -148,6 +149,11 @@ export function openXlsx(bytes: Uint8Array, gaps?: Gaps): XlsxWorkbook {
   const wrapping = cellStyles.map((format) =>
     /^(1|true)$/.test(child(format, 's:alignment')?.getAttribute('wrapText') ?? ''),
   );
+  const fonts = children(below(styles, 's:fonts'), 's:font').map((font) => {
+    const strike = child(font, 's:strike');
+    return !!strike && !/^(0|false)$/.test(strike.getAttribute('val') ?? '');
+  });
+  const struck = cellStyles.map((format) => fonts[Number(format.getAttribute('fontId') ?? 0)] ?? false);
   const formats = cellStyles.map((format): CellFormat => {
     const id = Number(format.getAttribute('numFmtId') ?? 0);
     return { id, code: codes.get(id) ?? BUILTIN_NUMBER_FORMATS[id] ?? '' };
@@ -162,6 +168,7 @@ export function openXlsx(bytes: Uint8Array, gaps?: Gaps): XlsxWorkbook {
       return texts[index];
     },
     formatOf: (cell) => formats[Number(cell.getAttribute('s') ?? 0)] ?? { id: 0, code: '' },
+    isStruck: (cell) => struck[Number(cell.getAttribute('s') ?? 0)] ?? false,
     wraps: (cell) => wrapping[Number(cell.getAttribute('s') ?? 0)] ?? false,
     dayOffset: from1904 ? DAYS_TO_1904 : 0,
   };

@@ -53,6 +53,7 @@ function readText(paragraph: Element, inherited: Element | undefined): ReadText 
         ...(isTrue(properties?.getAttribute('b') ?? inherited?.getAttribute('b')) && { bold: true }),
         ...(isTrue(properties?.getAttribute('i') ?? inherited?.getAttribute('i')) && { italic: true }),
         ...(underline && underline !== 'none' && { underline: true }),
+        ...(/^(sng|dbl)Strike$/.test(properties?.getAttribute('strike') ?? '') && { strike: true }),
         ...(link && { link }),
       });
     } else {

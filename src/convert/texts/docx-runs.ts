@@ -93,6 +93,7 @@ export function readRuns(parent: Element, context: RunContext, base: TextLook = 
         ...(look.bold && { bold: true }),
         ...(look.italic && { italic: true }),
         ...(look.underline && !address && { underline: true }),
+        ...(look.strike && { strike: true }),
         ...(address && { link: address }),
       });
     };

@@ -13,6 +13,7 @@ export interface TextLook {
   bold?: boolean;
   italic?: boolean;
   underline?: boolean;
+  strike?: boolean;
   /** Word neither shows nor prints it. */
   hidden?: boolean;
 }
@@ -29,6 +30,9 @@ export function readLook(properties: Element | undefined): TextLook {
     const element = child(properties, name);
     if (element) look[key] = isOn(element);
   }
+  // One line or two: Word writes both entries when one takes the other's place.
+  const lines = [child(properties, 'w:strike'), child(properties, 'w:dstrike')].filter((element) => element);
+  if (lines.length > 0) look.strike = lines.some(isOn);
   return look;
 }
 

@@ -88,11 +88,12 @@ class OdtReader {
   }
 
   private lookOf(element: Element): Look {
-    const { bold, italic, underline } = this.styleOf(element);
+    const { bold, italic, underline, strike } = this.styleOf(element);
     return {
       ...(bold !== undefined && { bold }),
       ...(italic !== undefined && { italic }),
       ...(underline !== undefined && { underline }),
+      ...(strike !== undefined && { strike }),
     };
   }
 
@@ -133,11 +134,12 @@ class OdtReader {
   private textRuns(element: Element): FlowRun[] {
     return normalizeRuns(
       this.runs(element, isNamed(element, 'text:h') ? {} : this.lookOf(element)).map(
-        ({ text, bold, italic, underline, link }) => ({
+        ({ text, bold, italic, underline, strike, link }) => ({
           text,
           ...(bold && { bold }),
           ...(italic && { italic }),
           ...(underline && { underline }),
+          ...(strike && { strike }),
           ...(link !== undefined && { link }),
         }),
       ),

@@ -6,11 +6,13 @@ export interface StyledText {
   bold?: boolean;
   italic?: boolean;
   underline?: boolean;
+  strike?: boolean;
   /** The address the run links to. */
   link?: string;
 }
 
 /** The same look and link, so that the two can be one run. */
 export function sameStyle(a: StyledText, b: StyledText): boolean {
-  return !a.bold === !b.bold && !a.italic === !b.italic && !a.underline === !b.underline && a.link === b.link;
+  const flags = ['bold', 'italic', 'underline', 'strike'] as const;
+  return flags.every((flag) => !a[flag] === !b[flag]) && a.link === b.link;
 }

@@ -231,10 +231,12 @@ export class Typesetter {
         const codes = group.map((token) => face.encode(token.text) + (token.space ? face.encode(' ') : '')).join('');
         this.show(codes, face, size, at, baseline, color, run.italic);
       }
-      if (run.link || run.underline) {
+      const heights = [...(run.link || run.underline ? [-1.5] : []), ...(run.strike ? [0.28 * size] : [])];
+      for (const height of heights) {
         let left = at;
         for (const token of group) {
-          if (token.text) this.draw(...line([left, baseline - 1.5], [left + token.width, baseline - 1.5], 0.6, color));
+          const y = baseline + height;
+          if (token.text) this.draw(...line([left, y], [left + token.width, y], 0.6, color));
           left += token.width + token.space;
         }
       }
