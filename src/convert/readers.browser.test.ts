@@ -442,6 +442,36 @@ test('PowerPoint: places from layout and groups, bullets, links; hidden slides a
   ]);
 });
 
+test('slides number each level for itself, in its own signs', () => {
+  const paragraph = (text: string, level: number, type?: string) =>
+    `<a:p><a:pPr lvl="${level}">${type ? `<a:buAutoNum type="${type}"/>` : ''}</a:pPr><a:r><a:t>${text}</a:t></a:r></a:p>`;
+  const texts = [
+    paragraph('Plan', 0, 'arabicPeriod'),
+    paragraph('Heizung', 1, 'alphaLcParenR'),
+    paragraph('Aufzug', 1, 'alphaLcParenR'),
+    paragraph('Wahl', 0, 'arabicPeriod'),
+    paragraph('Text', 0),
+    paragraph('Neu', 0, 'arabicPeriod'),
+  ];
+  const shapes = `<p:sp><p:spPr>${frame(0, 9)}</p:spPr><p:txBody>${texts.join('')}</p:txBody></p:sp>`;
+  const list = (style: string, ...items: string[]) =>
+    `<text:list text:style-name="${style}">${items.map((item) => `<text:list-item>${item}</text:list-item>`).join('')}</text:list>`;
+  const [plan, heating, lift, choice] = ['Plan', 'Heizung', 'Aufzug', 'Wahl'].map((text) => `<text:p>${text}</text:p>`);
+  const styles =
+    '<text:list-style style:name="N"><text:list-level-style-number text:level="1" style:num-suffix="."/>' +
+    '<text:list-level-style-number text:level="2" style:num-suffix=")" style:num-format="a"/></text:list-style>';
+  const place = 'svg:x="0" svg:y="0" svg:width="9pt" svg:height="9pt"';
+  const content = `${list('N', plan)}${list('N', list('N', heating, lift), choice)}<text:p>Text</text:p>${list('N', plan)}`;
+  const open = odf(
+    `${styles}<draw:page><draw:frame ${place}><draw:text-box>${content}</draw:text-box></draw:frame></draw:page>`,
+  );
+  for (const { slides } of [readPptx(pptx([{ shapes }])), readOdp(open)]) {
+    const [item] = slides[0].items;
+    const bullets = item.kind === 'text' && item.paragraphs.map(({ bullet }) => bullet);
+    expect(bullets).toEqual(['1.', 'a)', 'b)', '2.', undefined, '1.']);
+  }
+});
+
 test('shapes that are switched off and rows that are deleted don’t show', () => {
   const off = shape('geheim', '', frame(0, 9)).replace('<p:nvPr>', '<p:cNvPr hidden="1"/><p:nvPr>');
   expect(readPptx(pptx([{ shapes: off }])).slides[0].items).toEqual([]);

@@ -9,6 +9,7 @@ import { drawFigure, numberPages, startLayout } from './document-parts.ts';
 import { addNode, type FlowLayout, type StructNode } from './flow-layout.ts';
 import { FLOW_TEXT_COLOR } from './flow-style.ts';
 import { drawTable } from './flow-table.ts';
+import { labelRoom } from './slide-labels.ts';
 import { writeStructureTree } from './structure-tree.ts';
 import { drawGround } from './text-over-pictures.ts';
 
@@ -22,7 +23,7 @@ const SCALE_STEP = 0.05;
 function heightAt(layout: FlowLayout, { box, paragraphs, title }: TextItem, scale: number): number {
   return paragraphs.reduce((height, { runs, size, level, bullet }) => {
     const scaled = size * scale;
-    const indent = level * scaled * 1.2 + (bullet ? scaled * 1.1 : 0);
+    const indent = level * scaled * 1.2 + labelRoom(layout, bullet, scaled);
     const lines = layout.lines(layout.tokens(runs, scaled, title), box.w - indent, scaled).length;
     return height + Math.max(1, lines) * scaled * 1.2 + scaled * 0.3;
   }, 0);
@@ -53,7 +54,7 @@ function drawText(layout: FlowLayout, parent: StructNode, item: TextItem, pictur
       list ??= addNode(parent, 'L');
       const entry = addNode(list, 'LI');
       const label = addNode(entry, 'Lbl');
-      const gap = scaled * 1.1;
+      const gap = labelRoom(layout, bullet, scaled);
       layout.marked(label, 'Lbl', () => {
         const codes = layout.regular.encode(bullet);
         layout.show(codes, layout.regular, scaled, box.x + indent, layout.y - scaled, FLOW_TEXT_COLOR);

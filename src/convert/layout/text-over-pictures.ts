@@ -5,6 +5,7 @@ import { area } from '../../pdf/typesetting/page-ink.ts';
 import { lineWidth } from '../../pdf/typesetting/typesetter.ts';
 import type { SlideBox, SlideItem } from '../flow-document.ts';
 import type { FlowLayout } from './flow-layout.ts';
+import { labelRoom } from './slide-labels.ts';
 
 const OPACITY = 0.8;
 const MARGIN = 4;
@@ -22,7 +23,7 @@ function lettersBox(layout: FlowLayout, item: SlideItem & { kind: 'text' }, scal
   const { box, paragraphs, title } = item;
   const widest = paragraphs.reduce((most, { runs, size, level, bullet }) => {
     const scaled = size * scale;
-    const indent = level * scaled * 1.2 + (bullet ? scaled * 1.1 : 0);
+    const indent = level * scaled * 1.2 + labelRoom(layout, bullet, scaled);
     const lines = layout.lines(layout.tokens(runs, scaled, title), box.w - indent, scaled);
     return lines.reduce((width, line) => Math.max(width, indent + lineWidth(line)), most);
   }, 0);

@@ -5,7 +5,7 @@ import { attribute, below, child, type OfficePackage, textOf } from './office-pa
 /** The root of what a frame embeds; undefined for frames that hold something else. */
 function embeddedRoot(frame: Element, opened: OfficePackage): Element | undefined {
   const object = child(frame, 'draw:object');
-  const path = attribute(object, 'xlink:href')?.replace(/^\.\//, '');
+  const path = attribute(object, 'xlink:href')?.replace(/^\.\/|\/$/g, '');
   if (path && opened.has(`${path}/content.xml`)) return opened.needed(`${path}/content.xml`, 'Diagramm oder Formel');
   return object?.firstElementChild ?? undefined;
 }

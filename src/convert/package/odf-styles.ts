@@ -106,7 +106,8 @@ const PURPOSES: Record<string, OdfStyle> = { Table_20_Heading: { tableHeading: t
 
 /** Styles come after those they build on, so one walk suffices. */
 export function readOdfStyles(opened: OfficePackage): OdfStyles {
-  const byName = new Map<string, OdfStyle>();
+  // Files may use these without saying how they look.
+  const byName = new Map(Object.entries(PURPOSES));
   const numbered: OdfStyles['numbered'] = new Map();
   for (const path of ['styles.xml', 'content.xml']) {
     const part = opened.part(path);

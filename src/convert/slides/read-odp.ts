@@ -35,6 +35,7 @@ import {
 } from '../package/office-package.ts';
 import { webLink } from '../web-link.ts';
 import { withoutBackgrounds } from './backdrop.ts';
+import { type NumberFormat, numberParagraphs } from './slide-numbers.ts';
 import { LEVEL_SIZES } from './slide-paragraphs.ts';
 
 const NO_ODP = 'Die Datei ist keine OpenDocument-Präsentation (.odp).';
@@ -44,6 +45,7 @@ interface TextStyle {
   size?: number;
   bold?: boolean;
   italic?: boolean;
+  strike?: boolean;
 }
 
 type TextStyles = Map<string, TextStyle>;
@@ -52,6 +54,7 @@ interface Styles {
   texts: TextStyles;
   /** With what they inherit; only for alignment and direction. */
   all: OdfStyles['byName'];
+  numbered: OdfStyles['numbered'];
 }
 
 interface Context extends Styles {
@@ -72,6 +75,7 @@ function readTextStyles(opened: OfficePackage): TextStyles {
         ...(size > 0 && { size }),
         ...(attribute(properties, 'fo:font-weight') === 'bold' && { bold: true }),
         ...(attribute(properties, 'fo:font-style') === 'italic' && { italic: true }),
+        ...(!/^(none)?$/.test(attribute(properties, 'style:text-line-through-style') ?? '') && { strike: true }),
       });
     }
   }
@@ -132,31 +136,42 @@ function readParagraph(
       } else walk(node, look);
     }
   };
-  walk(element, { ...(own.bold && { bold: true }), ...(own.italic && { italic: true }) });
+  const { size: _, ...look } = own;
+  walk(element, look);
   const usual =
     presentationClass === 'outline' ? LEVEL_SIZES[Math.min(level, 8)] : (CLASS_SIZES[presentationClass] ?? 18);
   const align = alignOf(element, all);
   return { runs: normalizeRuns(runs), size: size || usual, level, ...(align && { align }) };
 }
 
+/** Of lists without a style. */
+const PLAIN_NUMBERS: NumberFormat = { format: 'decimal', before: '', after: '.', start: 1 };
+
 function readParagraphs(container: Element, context: Context, presentationClass: string): SlideParagraph[] {
   const paragraphs: SlideParagraph[] = [];
   const isParagraph = ({ localName }: Element) => localName === 'p' || localName === 'h';
-  const addList = (list: Element, level: number) => {
-    const marked = presentationClass === 'outline' || attribute(list, 'text:style-name') !== undefined;
-    for (const [index, item] of Array.from(list.children).entries()) {
+  const numbers = numberParagraphs();
+  const addList = (list: Element, level: number, outerStyle?: string) => {
+    const style = attribute(list, 'text:style-name') ?? outerStyle;
+    const marked = presentationClass === 'outline' || style !== undefined;
+    const numbering = marked ? context.numbered.get(style ?? '')?.[level] : PLAIN_NUMBERS;
+    for (const item of list.children) {
       for (const element of item.children) {
         if (isParagraph(element)) {
           const paragraph = readParagraph(element, context, level, presentationClass);
-          const bullet = marked ? '•' : `${index + 1}.`;
-          paragraphs.push(paragraph.runs.length > 0 ? { ...paragraph, bullet } : paragraph);
-        } else if (element.localName === 'list') addList(element, level + 1);
+          if (paragraph.runs.length > 0)
+            paragraph.bullet = numbering ? numbers.next(level, numbering) || undefined : '•';
+          if (paragraph.runs.length === 0 || !numbering) numbers.interrupt(level);
+          paragraphs.push(paragraph);
+        } else if (element.localName === 'list') addList(element, level + 1, style);
       }
     }
   };
   for (const element of container.children) {
-    if (isParagraph(element)) paragraphs.push(readParagraph(element, context, 0, presentationClass));
-    else if (element.localName === 'list') addList(element, 0);
+    if (isParagraph(element)) {
+      paragraphs.push(readParagraph(element, context, 0, presentationClass));
+      numbers.interrupt(0);
+    } else if (element.localName === 'list') addList(element, 0);
   }
   while (paragraphs.at(-1)?.runs.length === 0) paragraphs.pop();
   return paragraphs;
@@ -279,7 +294,8 @@ function slideLayout(opened: OfficePackage): Element | undefined {
 
 export function readOdp(bytes: Uint8Array, gaps?: Gaps): SlideDeck {
   const opened = openPackage(bytes, 'content.xml', NO_ODP, gaps);
-  const styles: Styles = { texts: readTextStyles(opened), all: readOdfStyles(opened).byName };
+  const { byName, numbered } = readOdfStyles(opened);
+  const styles: Styles = { texts: readTextStyles(opened), all: byName, numbered };
   const layout = slideLayout(opened);
   const side = (name: 'fo:page-width' | 'fo:page-height', instead: number) =>
     Math.min(LARGEST_SIDE, Math.abs(odfLength(attribute(layout, name)))) || instead;

@@ -5,6 +5,7 @@ import { LINE_BREAK, normalizeRuns, shifted } from '../flow-runs.ts';
 import { formulaText } from '../package/formula-text.ts';
 import { allBelow, attribute, below, child, children, isNamed, type XmlName } from '../package/office-package.ts';
 import { withSymbolSigns } from '../package/symbol-fonts.ts';
+import { type NumberFormat, numberParagraphs } from './slide-numbers.ts';
 
 export interface Placeholder {
   type: string;
@@ -27,6 +28,25 @@ export function levelProperties(list: Element | undefined, level: number): Eleme
 const sizeOf = (element: Element | undefined) => Number(element?.getAttribute('sz') ?? 0) / 100;
 
 const BULLETS: XmlName[] = ['a:buNone', 'a:buChar', 'a:buAutoNum', 'a:buBlip'];
+
+const NUMBER_FORMATS: Record<string, string> = {
+  alphaLc: 'lowerLetter',
+  alphaUc: 'upperLetter',
+  romanLc: 'lowerRoman',
+  romanUc: 'upperRoman',
+};
+
+/** Kinds are called "alphaLcPeriod" or "arabicParenBoth". */
+function numberFormat(numbering: Element): NumberFormat {
+  const kind = numbering.getAttribute('type') ?? '';
+  const [, signs = ''] = /^([a-z]+(?:Lc|Uc)?)/.exec(kind) ?? [];
+  return {
+    format: NUMBER_FORMATS[signs] ?? 'decimal',
+    before: kind.endsWith('ParenBoth') ? '(' : '',
+    after: /Paren(Both|R)$/.test(kind) ? ')' : kind.endsWith('Plain') ? '' : '.',
+    start: Number(numbering.getAttribute('startAt')) || 1,
+  };
+}
 
 const isTrue = (value: string | null | undefined) => value === '1' || value === 'true';
 
@@ -71,7 +91,7 @@ export function readSlideParagraphs(
   levelStyles: LevelStyles = () => [],
 ): SlideParagraph[] {
   const paragraphs: SlideParagraph[] = [];
-  let count = 0;
+  const numbers = numberParagraphs();
   for (const element of children(body, 'a:p')) {
     const own = child(element, 'a:pPr');
     const level = Math.min(8, Math.max(0, Number.parseInt(own?.getAttribute('lvl') ?? '0', 10) || 0));
@@ -90,10 +110,11 @@ export function readSlideParagraphs(
     let bullet: string | undefined;
     if (runs.length > 0) {
       const byPlaceholder = !textBox && /^(body|obj)$/.test(placeholder?.type ?? '');
-      if (child(bullets, 'a:buAutoNum')) bullet = `${++count}.`;
+      const numbering = child(bullets, 'a:buAutoNum');
+      if (numbering) bullet = numbers.next(level, numberFormat(numbering));
       else if (bullets ? !child(bullets, 'a:buNone') : byPlaceholder) bullet = '•';
     }
-    if (!bullet || bullet === '•') count = 0;
+    if (!bullet || bullet === '•') numbers.interrupt(level);
     const align = chain.map((properties) => properties.getAttribute('algn')).find((value) => value !== null);
     paragraphs.push({
       runs,
