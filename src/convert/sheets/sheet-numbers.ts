@@ -83,8 +83,8 @@ export function plainNumberText(value: number): string {
 const QUOTED = /"[^"]*"?|\\./g;
 const WIDTHS_AND_BRACKETS = /[_*].|\[[^\]]*\]/g;
 
-/** In quotes, or letter by letter behind backslashes: "kg", \k\g. */
-const LITERALS = /"([^"€]*)"|\\([\p{L}°%]| (?=\\[\p{L}°]|°))|(°)/gu;
+/** In quotes, or letter by letter behind backslashes: "kg", \k\g. An amount's own sign is added in its German place. */
+const LITERALS = /"(?! *€ *")([^"]*)"|\\([\p{L}°%]| (?=\\[\p{L}°]|°))|(°| (?="(?! *€ *")))/gu;
 
 /** What stands before or after the number, such as a unit. */
 function literals(section: string): [before: string, after: string] {
@@ -140,11 +140,14 @@ export function formatSheetNumber(value: number, code: string): string {
   if (section === '' && sections.length > 1) return '';
   const pattern = section.replace(QUOTED, '').replace(WIDTHS_AND_BRACKETS, '');
   const [before, after] = literals(section);
-  if (isGeneral(pattern) && chosen === 2 && before) return before;
+  // A section of text alone takes the number's place, as in "Ja";"Ja";"Nein".
+  if (!/[0#?]|general/i.test(pattern) && before) return before;
   // "_€" only leaves room for the sign, so that plain numbers line up with amounts.
   const currency =
     /\[\$([^\]-]+)/.exec(section)?.[1] ??
-    (/(?<![_*])€/.test(section) ? '€' : /(?<![_*[])[$£¥]/.exec(section.replace(/"[^"]*"?/g, ''))?.[0]);
+    (/(?<![_*])€/.test(section.replace(LITERALS, ''))
+      ? '€'
+      : /(?<![_*[])[$£¥]/.exec(section.replace(/"[^"]*"?/g, ''))?.[0]);
 
   let text = patternText(value, pattern);
   // A negative number always shows that it is one, also where the sheet leaves that to a colour.
@@ -153,5 +156,6 @@ export function formatSheetNumber(value: number, code: string): string {
     const unquoted = section.replace(/"[^"]*"?/g, '').replace(WIDTHS_AND_BRACKETS, '');
     text = chosen === 1 && unquoted.includes('(') ? `(${text})` : `-${text}`;
   }
+  if (value > 0 && pattern.startsWith('+')) text = `+${text}`;
   return `${before}${text}${after}${pattern.includes('%') ? ' %' : ''}${currency ? ` ${currency.trim()}` : ''}`.trim();
 }
