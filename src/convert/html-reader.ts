@@ -7,7 +7,9 @@ import { appendList, atItem } from './flow-blocks.ts';
 import type { FlowAlign, FlowBlock, FlowCell, FlowDocument, FlowImage, FlowList, FlowRun } from './flow-document.ts';
 import { LINE_BREAK, normalizeRuns, shifted, splitLineSeparators } from './flow-runs.ts';
 import { Gaps } from './gaps.ts';
+import { hiddenByStyles } from './hidden-by-styles.ts';
 import { isElement } from './package/office-package.ts';
+import { FORMAT_BY_SIGN, numberText } from './texts/number-text.ts';
 import { webLink } from './web-link.ts';
 
 const words = (text: string) => new Set(text.split(' '));
@@ -59,6 +61,15 @@ function readPicture(element: Element, missing: (string | undefined)[]): FlowIma
   return { kind: 'image', ...picture, alt, ...(width > 0 && { width }) };
 }
 
+/** The cells of a table that only places things, as in mails: frames around other tables, and single columns of blocks. */
+function layoutCells(table: HTMLTableElement): Element[] | undefined {
+  const rows = Array.from(table.rows, ({ cells }) => Array.from(cells));
+  const isDrawn =
+    Number(table.getAttribute('border') || 0) > 0 || rows.flat().some(({ localName }) => localName === 'th');
+  const places = table.querySelector(rows.every(({ length }) => length < 2) ? HELD_BLOCKS : 'table');
+  return places && !isDrawn ? rows.flat() : undefined;
+}
+
 class HtmlReader {
   readonly blocks: FlowBlock[] = [];
   private readonly withForms: boolean;
@@ -69,9 +80,11 @@ class HtmlReader {
   private pictures: FlowImage[] = [];
   private joinedCells = 0;
   private readonly aroundBlocks = new Set<Element>();
+  private readonly hidden: Set<Element>;
 
   constructor(page: Document, withForms: boolean) {
     this.withForms = withForms;
+    this.hidden = hiddenByStyles(page);
     // Asking each element by itself would take minutes where thousands were never closed.
     for (const block of page.querySelectorAll(HELD_BLOCKS)) {
       for (let at = block.parentElement; at && !this.aroundBlocks.has(at); at = at.parentElement) {
@@ -81,6 +94,7 @@ class HtmlReader {
   }
 
   private isSkipped(element: Element): boolean {
+    if (this.hidden.has(element)) return true;
     if (element.localName === 'form') return !this.withForms;
     const style = element.getAttribute('style') ?? '';
     return SKIPPED.has(element.localName) || element.hasAttribute('hidden') || /display\s*:\s*none/i.test(style);
@@ -128,8 +142,10 @@ class HtmlReader {
 
   private list(element: Element): FlowList | undefined {
     const list: FlowList = { kind: 'list', ordered: element.localName === 'ol', items: [] };
-    const start = Number.parseInt(element.getAttribute('start') ?? '1', 10);
+    const start = Number.parseInt(element.getAttribute('start') ?? '1', 10) || 1;
     if (list.ordered && start > 1) list.start = start;
+    const format = FORMAT_BY_SIGN[element.getAttribute('type') ?? ''] ?? 'decimal';
+    let number = start - 1;
     for (const item of element.children) {
       const isList = /^[uo]l$/.test(item.localName);
       if (item.localName !== 'li' && !isList) continue;
@@ -148,6 +164,11 @@ class HtmlReader {
       // Lists that stand directly in a list belong to the item before.
       const at = isList && list.items.length > 0 ? list.items.length - 1 : list.items.push(text) - 1;
       if (pictures.length > 0) list.pictures = atItem(list.pictures, at, pictures);
+      if (list.ordered && !isList) {
+        number = Number.parseInt(item.getAttribute('value') ?? '', 10) || number + 1;
+        const label = `${numberText(number, format)}.`;
+        if (label !== `${start + at}.`) list.labels = atItem(list.labels, at, label);
+      }
       if (inner.length === 0) continue;
       const known = list.nested?.[at];
       list.nested = atItem(list.nested, at, (known ? [known, ...inner] : inner).reduce(appendList));
@@ -214,7 +235,12 @@ class HtmlReader {
       const caption = Array.from(node.children).find(({ localName }) => localName === 'caption');
       if (caption) this.walk(caption);
       this.flush();
-      const rows = this.rows(node);
+      const cells = layoutCells(node as HTMLTableElement);
+      for (const cell of cells ?? []) {
+        for (const child of cell.childNodes) this.walk(child);
+        this.flush(alignOf(cell));
+      }
+      const rows = cells ? [] : this.rows(node);
       if (rows.length > 0) this.blocks.push({ kind: 'table', rows });
       this.addPictures();
     } else if (name === 'pre') {

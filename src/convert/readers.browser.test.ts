@@ -651,6 +651,15 @@ test('HTML: text in a font element, a form around the whole page and hidden text
   ]);
 });
 
+test('HTML: a mail made of tables keeps its headings, the table in it and the numbers of its lists', () => {
+  const items = '<table><tr><th>Artikel<th>Preis<tr><td>Schraube<td>9,99 €</table>';
+  const copy = '<p class="phone">doppelt</p><ol type="a" start="2"><li>x<li value="5">y</ol>';
+  const style = '<style>.phone { display: none } @media (max-width: 600px) { .phone { display: block } }</style>';
+  const page = `${style}<table><tr><td><table><tr><td><h1>Danke</h1>${items}${copy}</table><td>Hilfe</table>`;
+  const { blocks } = readHtml(page);
+  expect(outline(blocks)).toEqual(['h1 Danke', 'table Artikel|Preis / Schraube|9,99 €', 'ol 2 b.x|e.y', 'p Hilfe']);
+});
+
 test('HTML: cells that reach into further rows keep the columns in line', () => {
   const { blocks } = readHtml('<table><tr><td rowspan=2>a<td>b<tr><td>c<tr><td>d<td>e</table>');
   expect(outline(blocks)).toEqual(['table a|b / |c / d|e']);

@@ -1,7 +1,7 @@
 /** The styles of an OpenDocument text: look, alignment and kind of lists. */
 
 import type { FlowAlign } from '../flow-document.ts';
-import { numberText } from '../texts/number-text.ts';
+import { FORMAT_BY_SIGN, numberText } from '../texts/number-text.ts';
 import { allBelow, attribute, below, children, type OfficePackage } from './office-package.ts';
 
 export interface OdfStyle {
@@ -42,14 +42,12 @@ interface NumberedLevel {
   start: number;
 }
 
-const FORMATS: Record<string, string> = { a: 'lowerLetter', A: 'upperLetter', i: 'lowerRoman', I: 'upperRoman' };
-
 function readLevels(levels: readonly Element[]): NumberedLevel[] {
   const read: NumberedLevel[] = [];
   for (const level of levels) {
     const format = attribute(level, 'style:num-format') ?? '1';
     read[Number(attribute(level, 'text:level') ?? 1) - 1] = {
-      format: format ? (FORMATS[format] ?? 'decimal') : 'none',
+      format: format ? (FORMAT_BY_SIGN[format] ?? 'decimal') : 'none',
       before: attribute(level, 'style:num-prefix') ?? '',
       after: attribute(level, 'style:num-suffix') ?? '',
       shown: Number(attribute(level, 'text:display-levels') ?? 1),

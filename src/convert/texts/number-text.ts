@@ -31,6 +31,14 @@ function roman(number: number): string {
   return text;
 }
 
+/** As OpenDocument and HTML name them. */
+export const FORMAT_BY_SIGN: Record<string, string> = {
+  a: 'lowerLetter',
+  A: 'upperLetter',
+  i: 'lowerRoman',
+  I: 'upperRoman',
+};
+
 export function numberText(number: number, format: string): string {
   if (format === 'none') return '';
   if (number > 0 && number < 5000) {
