@@ -32,7 +32,7 @@ import { readPages, waitForFirstPage } from './page-view/read-pages.ts';
 import { type KeptSelection, restoreSelection, takeSelection } from './page-view/selection-keeper.ts';
 import { turnSinglePages } from './page-view/single-page-turning.ts';
 import { keepTextLayersStill } from './page-view/still-text-layers.ts';
-import { typeIntoLoneFields } from './page-view/typed-fields.ts';
+import { keepTypedLayers, typeIntoLoneFields } from './page-view/typed-fields.ts';
 import {
   hasLeftPosition,
   passPositionOn,
@@ -54,6 +54,7 @@ import {
   type ViewerEntry,
 } from './registry.ts';
 import { leaveFullscreen } from './toolbar/fullscreen.ts';
+import { zoomForFields } from './typing-zoom.ts';
 import { restoreLayers } from './view-commands.ts';
 import { viewStateOf, viewStore } from './view-store.ts';
 import './page-view/viewer.css';
@@ -178,10 +179,12 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     followEngine(entry, viewId, documentId);
     releaseLeftPages(entry);
     keepTextLayersStill(entry);
+    keepTypedLayers(entry);
     typeIntoLoneFields(container, closing.signal);
     guardFieldsBeside(entry, closing.signal);
     readPages(entry);
     zoomByGestures(entry, closing.signal);
+    zoomForFields(entry, closing.signal);
     keepNotesInView(container, closing.signal);
     turnSinglePages(entry, closing.signal);
     closeMediaPlayers(container, closing.signal);

@@ -1,13 +1,20 @@
-/** On a touch screen a whole page is too small to type on: it is brought closer before an editor opens. */
+/** On a touch screen a whole page is too small to type on: it is brought closer, and what is typed above the keyboard. */
 
 import { isTouchScreen } from '../ui/taps.ts';
-import { getPageView, getViewer, pixelsPerPoint } from './registry.ts';
+import { getPageView, getViewer, pixelsPerPoint, type ViewerEntry } from './registry.ts';
 
 /** Pixels. Platforms zoom the window themselves for anything smaller that is typed into. */
 const READABLE = 16;
 /** Where the text then begins: beside the left edge, above the keyboard. */
 const LEFT = 24;
 const TOP_SHARE = 0.2;
+/** Of the view's height: from there on a keyboard may cover it. */
+const COVERED = 0.5;
+/** Of the view's width: what a field asks for mostly stands left of it, and has to be seen too. */
+const LABEL_SHARE = 0.55;
+
+const TYPED_FIELDS =
+  ':is(.annotationLayer, .xfaLayer) :is(input:not([type="checkbox"], [type="radio"], [type="button"]), textarea)';
 
 /** `size` is that of the letters and `point` their start, both in units of the page. `page` counts from 1. */
 export function zoomForTyping(
@@ -27,4 +34,34 @@ export function zoomForTyping(
   const [pageBox, frame] = [view.div.getBoundingClientRect(), container.getBoundingClientRect()];
   container.scrollLeft += pageBox.left + x - frame.left - LEFT;
   container.scrollTop += pageBox.top + y - frame.top - TOP_SHARE * frame.height;
+}
+
+/** Does the same for the form fields of a view, whenever one gets the focus. */
+export function zoomForFields({ viewer, container }: ViewerEntry, signal: AbortSignal): void {
+  let pressed: EventTarget | null = null;
+  const bringClose = (field: HTMLElement, isPressed: boolean) => {
+    if (document.activeElement !== field) return;
+    const factor = READABLE / Number.parseFloat(getComputedStyle(field).fontSize);
+    if (factor > 1) viewer.updateScale({ scaleFactor: factor });
+    const [box, frame] = [field.getBoundingClientRect(), container.getBoundingClientRect()];
+    // What is large enough and under the finger stays there.
+    if (factor > 1 || !isPressed) container.scrollLeft += box.left - frame.left - LABEL_SHARE * frame.width;
+    const isInSight = box.top >= frame.top && box.bottom <= frame.top + COVERED * frame.height;
+    if (!isInSight) container.scrollTop += box.top - frame.top - TOP_SHARE * frame.height;
+  };
+  const press = ({ target }: Event) => {
+    pressed = target;
+  };
+  container.addEventListener('pointerdown', press, { capture: true, signal });
+  container.addEventListener(
+    'focusin',
+    ({ target }) => {
+      if (!isTouchScreen() || !(target instanceof HTMLElement) || !target.matches(TYPED_FIELDS)) return;
+      // The tap that gave the focus still has its click to deliver, on what lies under the finger.
+      const isPressed = pressed === target;
+      pressed = null;
+      requestAnimationFrame(() => bringClose(target, isPressed));
+    },
+    { signal },
+  );
 }

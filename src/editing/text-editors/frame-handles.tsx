@@ -3,27 +3,43 @@
 import { GripVertical, Move } from 'lucide-react';
 import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef, useState } from 'react';
 import { formatMm } from '../../forms/slots/slot-texts.ts';
+import { useSecondFinger } from '../../ui/use-second-finger.ts';
 
 /** Pointer handlers that report how far a pressed pointer has moved since its last event, in pixels. */
-function dragDelta(onDrag: (dx: number, dy: number) => void) {
+function useDragDelta(onDrag: (dx: number, dy: number) => void, onEnd: () => void) {
+  const [isDragging, setDragging] = useState(false);
+  const last = useRef([0, 0]);
+  const start = useRef([0, 0]);
+  const moveTo = (x: number, y: number) => {
+    const [lastX, lastY] = last.current;
+    last.current = [x, y];
+    onDrag(x - lastX, y - lastY);
+  };
+  const end = () => {
+    setDragging(false);
+    onEnd();
+  };
+  useSecondFinger(isDragging, () => {
+    moveTo(start.current[0], start.current[1]);
+    end();
+  });
   return {
     onPointerDown: (event: PointerEvent<HTMLElement>) => {
       event.preventDefault();
       event.stopPropagation();
+      if (!event.isPrimary) return;
       event.currentTarget.setPointerCapture(event.pointerId);
-      lastPoint = [event.clientX, event.clientY];
+      start.current = [event.clientX, event.clientY];
+      last.current = start.current;
+      setDragging(true);
     },
     onPointerMove: (event: PointerEvent<HTMLElement>) => {
-      if (!event.currentTarget.hasPointerCapture(event.pointerId)) return;
-      const [x, y] = lastPoint;
-      lastPoint = [event.clientX, event.clientY];
-      onDrag(event.clientX - x, event.clientY - y);
+      if (isDragging && event.isPrimary) moveTo(event.clientX, event.clientY);
     },
+    onPointerUp: end,
+    onPointerCancel: end,
   };
 }
-
-/** Only one thing can be dragged at a time. */
-let lastPoint: [x: number, y: number] = [0, 0];
 
 interface FrameHandlesProps {
   /** Screen pixels per point. */
@@ -58,7 +74,17 @@ export function FrameHandles({ scale, turn, width, min = 20, onMove, onWidth, ch
   const [hint, setHint] = useState('');
   const dragged = useRef(width);
   const setWidth = (points: number) => onWidth(Math.max(min, points));
-  const endHint = { onPointerUp: () => setHint(''), onPointerCancel: () => setHint('') };
+  const endHint = () => setHint('');
+  const moving = useDragDelta((dx, dy) => {
+    setHint('Verschieben');
+    onMove(dx, dy);
+  }, endHint);
+  const widening = useDragDelta((dx, dy) => {
+    if (!hint) dragged.current = width;
+    dragged.current += (dx * Math.cos(turn) + dy * Math.sin(turn)) / scale;
+    setHint(`${formatMm(Math.max(min, dragged.current))} breit`);
+    setWidth(dragged.current);
+  }, endHint);
 
   return (
     <>
@@ -69,11 +95,7 @@ export function FrameHandles({ scale, turn, width, min = 20, onMove, onWidth, ch
         aria-label="Verschieben (Pfeiltasten)"
         title="Ziehen zum Verschieben"
         className="pv-text-handle pv-text-move"
-        {...dragDelta((dx, dy) => {
-          setHint('Verschieben');
-          onMove(dx, dy);
-        })}
-        {...endHint}
+        {...moving}
         onKeyDown={(event) => {
           const step = arrowStep(event);
           if (!step) return;
@@ -89,13 +111,7 @@ export function FrameHandles({ scale, turn, width, min = 20, onMove, onWidth, ch
         aria-label={`Breite ändern, jetzt ${formatMm(width)} (Pfeiltasten)`}
         title="Ziehen, um die Breite zu ändern; der Text bricht darin um"
         className="pv-text-handle pv-text-width"
-        {...dragDelta((dx, dy) => {
-          if (!hint) dragged.current = width;
-          dragged.current += (dx * Math.cos(turn) + dy * Math.sin(turn)) / scale;
-          setHint(`${formatMm(Math.max(min, dragged.current))} breit`);
-          setWidth(dragged.current);
-        })}
-        {...endHint}
+        {...widening}
         onKeyDown={(event) => {
           const [dx, dy] = arrowStep(event) ?? [0, 0];
           if (!dx || dy) return;

@@ -1,7 +1,8 @@
 /** A photo with the sheet's four corners, which move by pointer, touch and arrow keys. */
 
-import { type KeyboardEvent, type PointerEvent, useRef } from 'react';
+import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react';
 import type { Point } from '../../pdf/geometry/matrix.ts';
+import { useSecondFinger } from '../../ui/use-second-finger.ts';
 import { CORNER_NAMES, type Corners } from './scan-geometry.ts';
 import type { Photo } from './scan-pages.ts';
 
@@ -13,6 +14,13 @@ export interface ScanShot extends Photo {
 
 const ARROWS: Record<string, Point> = { ArrowLeft: [-1, 0], ArrowRight: [1, 0], ArrowUp: [0, -1], ArrowDown: [0, 1] };
 
+interface Drag {
+  /** The corners when it began. */
+  before: Corners;
+  /** From the pointer to the corner: a finger beside it leaves it in sight. */
+  grip: Point;
+}
+
 export function CornerEditor({ shot, onChange }: { shot: ScanShot; onChange: (corners: Corners) => void }) {
   const { url, width, height, corners } = shot;
   const frame = useRef<HTMLDivElement>(null);
@@ -22,11 +30,27 @@ export function CornerEditor({ shot, onChange }: { shot: ScanShot; onChange: (co
     moved[index] = [Math.min(width, Math.max(0, x)), Math.min(height, Math.max(0, y))];
     onChange(moved);
   };
-  const drag = (index: number, { currentTarget, pointerId, clientX, clientY }: PointerEvent) => {
-    if (!currentTarget.hasPointerCapture(pointerId)) return;
+  const [drag, setDrag] = useState<Drag | null>(null);
+  const pointOf = ({ clientX, clientY }: PointerEvent): Point => {
     const shown = frame.current!.getBoundingClientRect();
-    move(index, ((clientX - shown.left) / shown.width) * width, ((clientY - shown.top) / shown.height) * height);
+    return [((clientX - shown.left) / shown.width) * width, ((clientY - shown.top) / shown.height) * height];
   };
+  const press = (index: number, event: PointerEvent) => {
+    if (!event.isPrimary || event.button !== 0) return;
+    event.currentTarget.setPointerCapture(event.pointerId);
+    const [x, y] = pointOf(event);
+    setDrag({ before: corners, grip: [corners[index][0] - x, corners[index][1] - y] });
+  };
+  const follow = (index: number, event: PointerEvent) => {
+    if (!drag || !event.currentTarget.hasPointerCapture(event.pointerId)) return;
+    const [x, y] = pointOf(event);
+    move(index, x + drag.grip[0], y + drag.grip[1]);
+  };
+  const release = () => setDrag(null);
+  useSecondFinger(drag !== null, () => {
+    onChange(drag!.before);
+    release();
+  });
   const nudge = (index: number, event: KeyboardEvent) => {
     const arrow = ARROWS[event.key];
     if (!arrow) return;
@@ -57,8 +81,10 @@ export function CornerEditor({ shot, onChange }: { shot: ScanShot; onChange: (co
             aria-label={`Ecke ${name}. Mit den Pfeiltasten verschieben.`}
             className="absolute grid size-10 -translate-1/2 cursor-grab touch-none place-items-center rounded-full active:cursor-grabbing"
             style={{ left: `${(100 * corners[index][0]) / width}%`, top: `${(100 * corners[index][1]) / height}%` }}
-            onPointerDown={(event) => event.currentTarget.setPointerCapture(event.pointerId)}
-            onPointerMove={(event) => drag(index, event)}
+            onPointerDown={(event) => press(index, event)}
+            onPointerMove={(event) => follow(index, event)}
+            onPointerUp={release}
+            onPointerCancel={release}
             onKeyDown={(event) => nudge(index, event)}
           >
             <span className="size-5 rounded-full border-[3px] border-focus bg-white/70 shadow-chip" />

@@ -130,7 +130,7 @@ export function ScanDialog() {
       <p role="status" className="mr-auto text-caption text-muted tabular-nums max-sm:not-empty:w-full">
         {busy}
       </p>
-      <Button variant="ghost" disabled={!!busy} onClick={close}>
+      <Button variant="ghost" disabled={!!busy} onClick={leave}>
         Abbrechen
       </Button>
       <Button variant="primary" disabled={!!busy || shots.length === 0} onClick={create}>

@@ -1,7 +1,10 @@
-/** Keeps text fields as the person left them when the engine draws them anew, and typing alive while an edit swaps pages. */
+/**
+ * Keeps text fields as the person left them when the engine draws them anew, and typing alive while a page changes its
+ * size or an edit swaps pages.
+ */
 
 import type { AnnotationStorage } from 'pdfjs-dist/types/src/display/annotation_storage.js';
-import type { PageView } from '../registry.ts';
+import type { PageView, ViewerEntry } from '../registry.ts';
 
 type TextField = HTMLInputElement | HTMLTextAreaElement;
 
@@ -19,6 +22,24 @@ export function showTypedText(page: PageView): void {
     // Else the engine puts the printed look back as soon as the field loses the focus.
     field.dispatchEvent(new Event('input'));
   }
+}
+
+interface FieldLayer {
+  div: HTMLElement | null;
+  hide: () => void;
+}
+
+/** The engine hides the fields of a page until it is drawn in its new size. The one that is typed into would lose the keys. */
+export function keepTypedLayers({ eventBus }: ViewerEntry): void {
+  type Layers = Partial<Record<'annotationLayer' | 'xfaLayer', FieldLayer | null>>;
+  const keep = ({ source: { annotationLayer, xfaLayer } }: { source: Layers }) => {
+    const layer = annotationLayer ?? xfaLayer;
+    if (!layer || Object.hasOwn(layer, 'hide')) return;
+    const hide = layer.hide.bind(layer);
+    layer.hide = () => layer.div?.contains(document.activeElement) || hide();
+  };
+  eventBus.on('annotationlayerrendered', keep);
+  eventBus.on('xfalayerrendered', keep);
 }
 
 /**
