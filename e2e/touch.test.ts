@@ -1,8 +1,9 @@
 /** What fingers do on a phone: a swipe scrolls, two of them zoom, and only a tap or one drawing finger changes anything. */
 
+import { PDFDocument } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
-import { button, closeBrowser, makePdf, openFiles, openProgram, openTool, press } from './program.ts';
+import { asFile, button, closeBrowser, makePdf, openFiles, openProgram, openTool, press } from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -127,6 +128,45 @@ test('two quick taps zoom, two slow ones edit, and selected text waits for its b
   expect(await undoable(page).count()).toBe(0);
   await act.tap();
   await page.locator('.underlineAnnotation').waitFor({ state: 'attached' });
+  expect(errors).toEqual([]);
+});
+
+test('what is typed into fields and text boxes can be read, and a pinch ends neither', async () => {
+  const { page, errors } = await openProgram(PHONE);
+  const doc = await PDFDocument.create();
+  const field = doc.getForm().createTextField('Name');
+  const sheet = doc.addPage([595, 842]);
+  field.addToPage(sheet, { x: 180, y: 600, width: 300, height: 18 });
+  field.setFontSize(10);
+  doc.addPage([595, 842]);
+  await openFiles(page, asFile('Antrag.pdf', await doc.save()));
+  const fingers = await fingersOn(page);
+  const typed = page.locator(':focus');
+  const sizeOfLetters = () => typed.evaluate((element) => Number.parseFloat(getComputedStyle(element).fontSize));
+  const typeThroughPinch = async () => {
+    await expect.poll(sizeOfLetters).toBeGreaterThan(15.9);
+    await page.keyboard.type('Anna ');
+    await fingers.pinch([200, 300]);
+    await expect.poll(sizeOfLetters).toBeGreaterThan(24);
+    // Until the pages are drawn in their new size.
+    await pause(600);
+    await page.keyboard.type('Lund');
+  };
+
+  const input = page.getByRole('textbox', { name: 'Name' });
+  const { x, y } = (await input.boundingBox())!;
+  await fingers.tap(x + 20, y + 4);
+  await typeThroughPinch();
+  expect(await input.inputValue()).toBe('Anna Lund');
+
+  await button(page, 'Werkzeuge').first().tap();
+  await openTool(page, 'Kommentieren');
+  await page.getByRole('radio', { name: 'Textfeld' }).tap();
+  await page.locator('.freetextEditing').first().waitFor();
+  await page.locator('.pv-viewer').press('Control+0');
+  await fingers.tap(200, 300);
+  await typeThroughPinch();
+  await expect.poll(() => page.locator('.freeTextEditor').innerText()).toBe('Anna Lund');
   expect(errors).toEqual([]);
 });
 

@@ -13,8 +13,8 @@ const COVERED = 0.5;
 /** Of the view's width: what a field asks for mostly stands left of it, and has to be seen too. */
 const LABEL_SHARE = 0.55;
 
-const TYPED_FIELDS =
-  ':is(.annotationLayer, .xfaLayer) :is(input:not([type="checkbox"], [type="radio"], [type="button"]), textarea)';
+const TEXT_BOXES = '.freeTextEditor [contenteditable]';
+const TYPED_FIELDS = `${TEXT_BOXES}, :is(.annotationLayer, .xfaLayer) :is(input:not([type="checkbox"], [type="radio"], [type="button"]), textarea)`;
 
 /** `size` is that of the letters and `point` their start, both in units of the page. `page` counts from 1. */
 export function zoomForTyping(
@@ -36,7 +36,10 @@ export function zoomForTyping(
   container.scrollTop += pageBox.top + y - frame.top - TOP_SHARE * frame.height;
 }
 
-/** Does the same for the form fields of a view, whenever one gets the focus. */
+/** In milliseconds, how long a tap may take for its click. */
+const CLICK_WAIT = 350;
+
+/** Does the same for the form fields and text boxes of a view, whenever one gets the focus. */
 export function zoomForFields({ viewer, container }: ViewerEntry, signal: AbortSignal): void {
   let pressed: EventTarget | null = null;
   const bringClose = (field: HTMLElement, isPressed: boolean) => {
@@ -45,22 +48,32 @@ export function zoomForFields({ viewer, container }: ViewerEntry, signal: AbortS
     if (factor > 1) viewer.updateScale({ scaleFactor: factor });
     const [box, frame] = [field.getBoundingClientRect(), container.getBoundingClientRect()];
     // What is large enough and under the finger stays there.
-    if (factor > 1 || !isPressed) container.scrollLeft += box.left - frame.left - LABEL_SHARE * frame.width;
+    const left = field.matches(TEXT_BOXES) ? LEFT : LABEL_SHARE * frame.width;
+    if (factor > 1 || !isPressed) container.scrollLeft += box.left - frame.left - left;
     const isInSight = box.top >= frame.top && box.bottom <= frame.top + COVERED * frame.height;
     if (!isInSight) container.scrollTop += box.top - frame.top - TOP_SHARE * frame.height;
   };
   const press = ({ target }: Event) => {
     pressed = target;
   };
+  const release = () => {
+    pressed = null;
+  };
   container.addEventListener('pointerdown', press, { capture: true, signal });
+  container.addEventListener('click', release, { signal });
   container.addEventListener(
     'focusin',
     ({ target }) => {
       if (!isTouchScreen() || !(target instanceof HTMLElement) || !target.matches(TYPED_FIELDS)) return;
-      // The tap that gave the focus still has its click to deliver, on what lies under the finger.
+      if (!pressed) return void requestAnimationFrame(() => bringClose(target, false));
+      // The tap still has its click to deliver, on what lies under the finger.
       const isPressed = pressed === target;
-      pressed = null;
-      requestAnimationFrame(() => bringClose(target, isPressed));
+      const timer = setTimeout(() => bringClose(target, isPressed), CLICK_WAIT);
+      const clicked = () => {
+        clearTimeout(timer);
+        requestAnimationFrame(() => bringClose(target, isPressed));
+      };
+      container.addEventListener('click', clicked, { once: true, signal });
     },
     { signal },
   );

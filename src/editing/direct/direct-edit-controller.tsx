@@ -238,9 +238,8 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
     });
     listen('contextmenu', (event) => {
       const hit = isPlacing || isEntry(event) ? null : hitOf(event);
-      // A finger that rests on text selects it.
-      const isFinger = (event as PointerEvent).pointerType === 'touch';
-      if (!hit || (isFinger && isOnText(event.target))) return;
+      // A finger that rests on text selects it. Some platforms call the pointer of this event a mouse all the same.
+      if (!hit || (byFinger.current && isOnText(event.target))) return;
       event.preventDefault();
       const parts = selectionQuads(viewId);
       const last = lastSelection.current?.version === version() ? lastSelection.current : null;

@@ -74,6 +74,19 @@ export function zoomByGestures(entry: ViewerEntry, signal: AbortSignal): void {
     signal,
   );
 
+  // The engine would go on dragging the text box that the first finger has taken, and keep the touches to itself.
+  let dragging: PointerEvent | null = null;
+  const endDrag = (event: PointerEvent) => {
+    if (event.isPrimary) {
+      const editor = event.target instanceof Element && event.target.closest('.annotationEditorLayer > *');
+      dragging = editor && container.contains(editor) ? event : null;
+    } else if (dragging && event.pointerType === 'touch') {
+      event.stopPropagation();
+      window.dispatchEvent(new PointerEvent('pointerup', dragging));
+    }
+  };
+  window.addEventListener('pointerdown', endDrag, { capture: true, signal });
+
   let fingers: { middle: Point; distance: number } | null = null;
   const followFingers = (event: TouchEvent) => {
     const before = fingers;

@@ -24,22 +24,21 @@ export function showTypedText(page: PageView): void {
   }
 }
 
-interface FieldLayer {
+interface TypedLayer {
   div: HTMLElement | null;
   hide: () => void;
 }
 
-/** The engine hides the fields of a page until it is drawn in its new size. The one that is typed into would lose the keys. */
+/** The engine hides the layers of a page until it is drawn in its new size. The one that is typed into would lose the keys. */
 export function keepTypedLayers({ eventBus }: ViewerEntry): void {
-  type Layers = Partial<Record<'annotationLayer' | 'xfaLayer', FieldLayer | null>>;
-  const keep = ({ source: { annotationLayer, xfaLayer } }: { source: Layers }) => {
-    const layer = annotationLayer ?? xfaLayer;
-    if (!layer || Object.hasOwn(layer, 'hide')) return;
-    const hide = layer.hide.bind(layer);
-    layer.hide = () => layer.div?.contains(document.activeElement) || hide();
-  };
-  eventBus.on('annotationlayerrendered', keep);
-  eventBus.on('xfalayerrendered', keep);
+  for (const name of ['annotationLayer', 'annotationEditorLayer', 'xfaLayer'] as const) {
+    eventBus.on(`${name.toLowerCase()}rendered`, ({ source }: { source: { [layer in typeof name]?: TypedLayer } }) => {
+      const layer = source[name];
+      if (!layer || Object.hasOwn(layer, 'hide')) return;
+      const hide = layer.hide.bind(layer);
+      layer.hide = () => layer.div?.contains(document.activeElement) || hide();
+    });
+  }
 }
 
 /**

@@ -17,11 +17,13 @@ import { PageFinder } from '../search/page-finder.ts';
 import { tameEngineListeners } from './engine-listeners.ts';
 import { waitForFirstPage } from './read-pages.ts';
 import { placeTextBoxesByUnits } from './text-box-units.ts';
+import { keepTextBoxesWhileZooming } from './text-boxes-while-zooming.ts';
 import { keepWritingInTextBoxes } from './writing-text-boxes.ts';
 
 placeTextBoxesByUnits();
 keepWritingInTextBoxes();
 tameEngineListeners();
+keepTextBoxesWhileZooming();
 
 const HIGHLIGHT_COLORS = 'yellow=#FFE14D,green=#7BE38A,blue=#7CC4FF,pink=#FF9ED2,red=#FF6B6B';
 const MAX_CANVAS_PIXELS = 2 ** 25;
