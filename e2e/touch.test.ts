@@ -115,6 +115,9 @@ test('two quick taps zoom, two slow ones edit, and selected text waits for its b
   await pause(500);
   await tapText();
   await page.getByRole('toolbar', { name: 'Text formatieren' }).waitFor();
+  // The click that each tap still delivers must not take the keys away.
+  await pause(500);
+  expect(await page.locator('[contenteditable]:focus').count()).toBe(1);
   await press(page, 'Abbrechen');
 
   await button(page, 'Werkzeuge').first().tap();

@@ -71,3 +71,22 @@ export function listenForTaps(element: HTMLElement, onTap: (tap: Tap) => boolean
     { ...options, passive: false },
   );
 }
+
+/** In milliseconds, how long a tap may take for its click. */
+const CLICK_WAIT_MS = 350;
+
+/**
+ * Each tap still delivers a press and a click, to whatever lies under the finger by then. What moves the page or takes the
+ * focus waits for them.
+ */
+export function clickOfTap(): Promise<void> {
+  return new Promise((resolve) => {
+    const end = () => {
+      clearTimeout(timer);
+      document.removeEventListener('click', end, true);
+      resolve();
+    };
+    const timer = setTimeout(end, CLICK_WAIT_MS);
+    document.addEventListener('click', end, true);
+  });
+}

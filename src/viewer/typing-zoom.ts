@@ -1,6 +1,6 @@
 /** On a touch screen a whole page is too small to type on: it is brought closer, and what is typed above the keyboard. */
 
-import { isTouchScreen } from '../ui/taps.ts';
+import { clickOfTap, isTouchScreen } from '../ui/taps.ts';
 import { getPageView, getViewer, pixelsPerPoint, type ViewerEntry } from './registry.ts';
 
 /** Pixels. Platforms zoom the window themselves for anything smaller that is typed into. */
@@ -36,9 +36,6 @@ export function zoomForTyping(
   container.scrollTop += pageBox.top + y - frame.top - TOP_SHARE * frame.height;
 }
 
-/** In milliseconds, how long a tap may take for its click. */
-const CLICK_WAIT = 350;
-
 /** Does the same for the form fields and text boxes of a view, whenever one gets the focus. */
 export function zoomForFields({ viewer, container }: ViewerEntry, signal: AbortSignal): void {
   let pressed: EventTarget | null = null;
@@ -63,17 +60,11 @@ export function zoomForFields({ viewer, container }: ViewerEntry, signal: AbortS
   container.addEventListener('click', release, { signal });
   container.addEventListener(
     'focusin',
-    ({ target }) => {
+    async ({ target }) => {
       if (!isTouchScreen() || !(target instanceof HTMLElement) || !target.matches(TYPED_FIELDS)) return;
-      if (!pressed) return void requestAnimationFrame(() => bringClose(target, false));
-      // The tap still has its click to deliver, on what lies under the finger.
       const isPressed = pressed === target;
-      const timer = setTimeout(() => bringClose(target, isPressed), CLICK_WAIT);
-      const clicked = () => {
-        clearTimeout(timer);
-        requestAnimationFrame(() => bringClose(target, isPressed));
-      };
-      container.addEventListener('click', clicked, { once: true, signal });
+      if (pressed) await clickOfTap();
+      requestAnimationFrame(() => bringClose(target, isPressed));
     },
     { signal },
   );

@@ -5,8 +5,9 @@ import { useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { slotHint } from '../../forms/slots/slot-texts.ts';
 import { isTextEntryTarget } from '../../ui/shortcut.ts';
-import { listenForTaps, type Tap } from '../../ui/taps.ts';
+import { clickOfTap, listenForTaps, type Tap } from '../../ui/taps.ts';
 import { EDITOR_MODE_NONE } from '../../viewer/engine-codes.ts';
+import { keepInView } from '../../viewer/overlays/keep-in-view.ts';
 import { offsetInContainer, overlayRoot } from '../../viewer/overlays/overlay-root.ts';
 import { takeEarlyPress } from '../../viewer/page-view/early-press.ts';
 import { dropTypeAhead, startTypeAhead } from '../../viewer/page-view/type-ahead.ts';
@@ -190,6 +191,7 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
       // Looked up at once, so that a quick second tap finds the first one's text.
       const finding = opensText && isOnText(tap.target) ? lineAtHit(documentId, hit) : null;
       tapped = finding;
+      await clickOfTap();
       if (canFill(tap) && (await fill(tap))) return;
       const [found, chosen] = await Promise.all([finding, before]);
       if (!found || tapped !== finding || isTextOpen() || getSelection()?.isCollapsed === false) return;
@@ -447,7 +449,11 @@ function HoverBox({ box: { left, top, width, height, angle }, isTapped }: { box:
         transform: angle ? `rotate(${angle}rad)` : undefined,
       }}
     >
-      {isTapped && <span className="pv-guide-label absolute -top-8 left-0">Nochmals tippen zum Bearbeiten</span>}
+      {isTapped && (
+        <span ref={(label) => void (label && keepInView(label))} className="pv-guide-label absolute -top-8 left-0">
+          Nochmals tippen zum Bearbeiten
+        </span>
+      )}
     </div>
   );
 }
