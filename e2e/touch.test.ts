@@ -182,6 +182,9 @@ test('in the organiser circles add pages, and a finger that rests on one moves t
       .getByRole('option', { name: `Seite ${number}`, exact: true })
       .locator('> div')
       .boundingBox())!;
+  // Nobody sees which page has the focus.
+  await button(page, 'Löschen').tap();
+  await page.getByText('Erst die Seiten antippen').waitFor();
   for (const number of [2, 3]) {
     const { x, y } = await tile(number);
     await fingers.tap(x + 4, y + 4);

@@ -4,10 +4,11 @@ import { Copy, Crop, FileOutput, FilePlus, Replace, RotateCcw, RotateCw, Scissor
 import type { MouseEvent, ReactNode } from 'react';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { Menu, MenuContent, MenuItem, MenuLabel, MenuSeparator, MenuTrigger } from '../../ui/controls/menu.tsx';
-import { forPointer } from '../../ui/taps.ts';
+import { notify } from '../../ui/notify.ts';
+import { forPointer, isTouchScreen } from '../../ui/taps.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import type { Organiser } from './organiser-store.ts';
-import { extract, openPrintLayout, PRINT_LAYOUTS, paste, selectBlankPages } from './page-copies.ts';
+import { copy, extract, openPrintLayout, PRINT_LAYOUTS, paste, selectBlankPages } from './page-copies.ts';
 import {
   duplicate,
   insertBlank,
@@ -54,24 +55,43 @@ export function OrganiserTools({
   const { store, documentId } = organiser;
   const several = store(({ selected }) => selected.size > 1);
   const pages = () => actedOnPages(store.getState());
+  const withPages = (run: (pages: number[]) => unknown) => {
+    const { selected, pages: all } = store.getState();
+    // Where nobody sees which page has the focus, it isn't what is meant.
+    const isUnclear = isTouchScreen() && selected.size === 0 && all.length > 1;
+    if (isUnclear) notify.info('Erst die Seiten antippen, um die es geht.');
+    else run(pages());
+  };
   const place = () => insertionPoint(store.getState(), store.getState().pages.length);
   return (
     <>
-      <IconButton label="Nach links drehen" onMouseDown={leaveFocus} onClick={() => rotate(organiser, pages(), -90)}>
+      <IconButton
+        label="Nach links drehen"
+        onMouseDown={leaveFocus}
+        onClick={() => withPages((chosen) => rotate(organiser, chosen, -90))}
+      >
         <RotateCcw aria-hidden />
       </IconButton>
-      <IconButton label="Nach rechts drehen" onMouseDown={leaveFocus} onClick={() => rotate(organiser, pages(), 90)}>
+      <IconButton
+        label="Nach rechts drehen"
+        onMouseDown={leaveFocus}
+        onClick={() => withPages((chosen) => rotate(organiser, chosen, 90))}
+      >
         <RotateCw aria-hidden />
       </IconButton>
       <IconButton
         label="Löschen"
         onMouseDown={leaveFocus}
         shortcut="Entf"
-        onClick={({ detail }) => detail < 2 && remove(organiser, pages())}
+        onClick={({ detail }) => detail < 2 && withPages((chosen) => remove(organiser, chosen))}
       >
         <Trash2 aria-hidden />
       </IconButton>
-      <IconButton label="Duplizieren" onMouseDown={leaveFocus} onClick={() => duplicate(organiser, pages())}>
+      <IconButton
+        label="Duplizieren"
+        onMouseDown={leaveFocus}
+        onClick={() => withPages((chosen) => duplicate(organiser, chosen))}
+      >
         <Copy aria-hidden />
       </IconButton>
       <span aria-hidden className="mx-1 h-5 w-px shrink-0 bg-line" />
@@ -86,13 +106,20 @@ export function OrganiserTools({
       <IconButton
         label="Seite ersetzen"
         disabled={several}
-        onClick={() => replaceWithPickedFile(organiser, pages()[0])}
+        onClick={() => withPages(([chosen]) => replaceWithPickedFile(organiser, chosen))}
       >
         <Replace aria-hidden />
       </IconButton>
       <ToolMenu label="Extrahieren" icon={<FileOutput aria-hidden />}>
-        <MenuItem onSelect={() => extract(organiser, pages(), 'tab')}>Als neues Dokument öffnen</MenuItem>
-        <MenuItem onSelect={() => extract(organiser, pages(), 'download')}>Herunterladen</MenuItem>
+        <MenuItem onSelect={() => withPages((chosen) => extract(organiser, chosen, 'tab'))}>
+          Als neues Dokument öffnen
+        </MenuItem>
+        <MenuItem onSelect={() => withPages((chosen) => extract(organiser, chosen, 'download'))}>
+          Herunterladen
+        </MenuItem>
+        <MenuItem onSelect={() => withPages((chosen) => copy(organiser, chosen))}>
+          Kopieren{forPointer(' (Strg+C)', '')}
+        </MenuItem>
       </ToolMenu>
       <ToolMenu label="Seitenformat" icon={<Crop aria-hidden />}>
         <MenuItem onSelect={() => onDialog('crop')}>Zuschneiden …</MenuItem>

@@ -50,7 +50,8 @@ export function copy(organiser: Organiser, pages: number[]): Promise<boolean> {
   const keep = (bytes: Uint8Array, { length: count }: number[]) => {
     copied = Promise.resolve({ bytes, count });
     const what = count === 1 ? 'Eine Seite' : `${count} Seiten`;
-    notify.info(`${what} kopiert. Mit Strg+V einfügen, auch in einem anderen Dokument.`);
+    const way = forPointer('Strg+V', '„Einfügen“ und „Kopierte Seiten“');
+    notify.info(`${what} kopiert. Mit ${way} einfügen, auch in einem anderen Dokument.`);
   };
   const copying = withExtract(organiser, 'Kopieren', pages, keep, { without: ['attachments'] });
   pageClipboard = copying.then(() => copied);
