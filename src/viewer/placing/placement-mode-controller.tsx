@@ -1,11 +1,33 @@
 /** Answers the placing requests of one document in its main view, and shows what the user is asked to do. */
 
 import { X } from 'lucide-react';
-import { useEffect } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
+import { classes } from '../../ui/controls/classes.ts';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { getViewer } from '../registry.ts';
 import { listenForPlace } from './place-gestures.ts';
 import { placementModeStore, setPlacementMode } from './placement-mode.ts';
+
+/** Pixels at the edge of the view that the hint takes. */
+const COVERED = 90;
+
+/** True where the hint would lie on the beginning of the document, which nobody could scroll out from under it. */
+function useCoversBeginning(documentId: string, isShown: boolean): boolean {
+  const [covers, setCovers] = useState(false);
+  useLayoutEffect(() => {
+    const container = isShown && getViewer(documentId)?.container;
+    if (!container) return;
+    const update = () => {
+      // Pages that just fill the view have no end to spare either.
+      const isFull = Math.abs(container.firstElementChild!.clientHeight - container.clientHeight) < COVERED;
+      setCovers(container.scrollTop < COVERED && !isFull);
+    };
+    update();
+    container.addEventListener('scroll', update, { passive: true });
+    return () => container.removeEventListener('scroll', update);
+  }, [documentId, isShown]);
+  return covers;
+}
 
 export function PlacementModeController({ documentId }: { documentId: string }) {
   const mode = placementModeStore(({ byDoc }) => byDoc[documentId]);
@@ -15,8 +37,16 @@ export function PlacementModeController({ documentId }: { documentId: string }) 
     if (mode && entry) return listenForPlace(entry, documentId, mode);
   }, [mode, documentId]);
 
+  const atEnd = useCoversBeginning(documentId, Boolean(mode?.hint));
+
   return (
-    <div role="status" className="pointer-events-none absolute inset-x-0 top-3 z-30 flex justify-center px-3">
+    <div
+      role="status"
+      className={classes(
+        'pointer-events-none absolute inset-x-0 z-30 flex justify-center px-3',
+        atEnd ? 'bottom-8' : 'top-3',
+      )}
+    >
       {mode?.hint && (
         <div className="pointer-events-auto flex min-w-0 items-center gap-1 rounded-dialog border border-line bg-surface py-1 pr-1 pl-4 text-label font-medium text-ink shadow-pop">
           <span className="min-w-0 py-1">{mode.hint}</span>
