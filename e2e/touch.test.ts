@@ -210,3 +210,20 @@ test('in the organiser circles add pages, and a finger that rests on one moves t
   await page.getByText('Seiten 1-2 gelöscht.').waitFor();
   expect(errors).toEqual([]);
 });
+
+test('going back closes what was opened last, and never the document with it', async () => {
+  const { page, errors } = await openOnPhone(1);
+  await button(page, 'Werkzeuge').first().tap();
+  const panel = await openTool(page, 'Bearbeiten');
+  await button(panel, 'Wasserzeichen').tap();
+  const dialog = page.getByRole('dialog', { name: 'Wasserzeichen' });
+  await dialog.waitFor();
+  const goBack = () => page.evaluate(() => history.back());
+  await goBack();
+  await dialog.waitFor({ state: 'detached' });
+  await panel.waitFor();
+  await goBack();
+  await panel.waitFor({ state: 'detached' });
+  await page.locator('.textLayer span').first().waitFor();
+  expect(errors).toEqual([]);
+});

@@ -13,6 +13,7 @@ import { hasUnsavedWork, saveSessionNow } from '../documents/recovery/session.ts
 import { wireLaunchAndDesktop } from '../files/desktop/launch.ts';
 import { runShortcut } from './keys/shortcuts.ts';
 import { registerServiceWorker } from './register-worker.ts';
+import { keepBackInside } from './window/back-gesture.ts';
 import './document/document-workspace.tsx';
 
 /** The browser asks before the page goes while work would be lost. */
@@ -37,6 +38,7 @@ async function keepForOffline() {
 export function startDocuments(): void {
   window.addEventListener('keydown', runShortcut);
   window.addEventListener('beforeunload', guardUnsavedWork);
+  keepBackInside();
   wireLaunchAndDesktop();
   void startAccount();
   void restoreSession();
