@@ -14,7 +14,9 @@ const COVERED = 0.5;
 const LABEL_SHARE = 0.55;
 
 const TEXT_BOXES = '.freeTextEditor [contenteditable]';
-const TYPED_FIELDS = `${TEXT_BOXES}, :is(.annotationLayer, .xfaLayer) :is(input:not([type="checkbox"], [type="radio"], [type="button"]), textarea)`;
+/** Of the tools, which call `zoomForTyping` before they open one. */
+const EDITORS = '.pv-overlay-root :is([contenteditable], textarea)';
+const TYPED_FIELDS = `${EDITORS}, ${TEXT_BOXES}, :is(.annotationLayer, .xfaLayer) :is(input:not([type="checkbox"], [type="radio"], [type="button"]), textarea)`;
 
 /** `size` is that of the letters and `point` their start, both in units of the page. `page` counts from 1. */
 export function zoomForTyping(
@@ -36,17 +38,22 @@ export function zoomForTyping(
   container.scrollTop += pageBox.top + y - frame.top - TOP_SHARE * frame.height;
 }
 
-/** Does the same for the form fields and text boxes of a view, whenever one gets the focus. */
+/** On the view while something on its pages is typed into. */
+const TYPING_CLASS = 'pv-typing';
+
+/** Does the same for the form fields and text boxes of a view, whenever one gets the focus, and makes room for the keyboard. */
 export function zoomForFields({ viewer, container }: ViewerEntry, signal: AbortSignal): void {
   let pressed: EventTarget | null = null;
   const bringClose = (field: HTMLElement, isPressed: boolean) => {
     if (document.activeElement !== field) return;
-    const factor = READABLE / Number.parseFloat(getComputedStyle(field).fontSize);
+    container.classList.add(TYPING_CLASS);
+    const isEditor = field.matches(EDITORS);
+    const factor = isEditor ? 1 : READABLE / Number.parseFloat(getComputedStyle(field).fontSize);
     if (factor > 1) viewer.updateScale({ scaleFactor: factor });
     const [box, frame] = [field.getBoundingClientRect(), container.getBoundingClientRect()];
     // What is large enough and under the finger stays there.
     const left = field.matches(TEXT_BOXES) ? LEFT : LABEL_SHARE * frame.width;
-    if (factor > 1 || !isPressed) container.scrollLeft += box.left - frame.left - left;
+    if (factor > 1 || !(isPressed || isEditor)) container.scrollLeft += box.left - frame.left - left;
     const isInSight = box.top >= frame.top && box.bottom <= frame.top + COVERED * frame.height;
     if (!isInSight) container.scrollTop += box.top - frame.top - TOP_SHARE * frame.height;
   };
@@ -56,6 +63,12 @@ export function zoomForFields({ viewer, container }: ViewerEntry, signal: AbortS
   const release = () => {
     pressed = null;
   };
+  const leave = () =>
+    requestAnimationFrame(() => {
+      const isTyping = container.contains(document.activeElement) && document.activeElement?.matches(TYPED_FIELDS);
+      container.classList.toggle(TYPING_CLASS, isTyping);
+    });
+  container.addEventListener('focusout', leave, { signal });
   container.addEventListener('pointerdown', press, { capture: true, signal });
   container.addEventListener('click', release, { signal });
   container.addEventListener(

@@ -4,6 +4,7 @@ import { Check, PanelLeft, X } from 'lucide-react';
 import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { reachOf } from '../../forms/slots/find-slots.ts';
 import { describeSlot, formatMm } from '../../forms/slots/slot-texts.ts';
+import { forPointer } from '../../ui/taps.ts';
 import { useDocumentLanguage } from '../../viewer/document-language.ts';
 import { usePageMovements } from '../../viewer/overlays/drawn-pages.ts';
 import { offsetInContainer } from '../../viewer/overlays/overlay-root.ts';
@@ -49,7 +50,8 @@ function placeLabel(placement: TextPlacement, draft: TextDraft, size: number, fr
       : isTableCell
         ? 'Tab: nächste Zelle · Enter: darunter'
         : 'Tab: nächste Stelle';
-  return `${place} · ${size} pt${size < draft.size ? ' (verkleinert, damit es passt)' : ''} · ${keys}`;
+  const way = forPointer(keys, 'Daneben tippen übernimmt');
+  return `${place} · ${size} pt${size < draft.size ? ' (verkleinert, damit es passt)' : ''} · ${way}`;
 }
 
 /** Where a press would open this very place. */

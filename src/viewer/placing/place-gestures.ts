@@ -120,8 +120,15 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
     drawOutline(series.outline, series.points);
   };
 
-  const pageUnder = ({ clientX, clientY, target }: Pointer & { target: EventTarget | null }) =>
-    series?.page ?? pageHitAt(container, clientX, clientY, target)?.pageEl;
+  /** Nobody sees what lies there. */
+  const isBelowHint = ({ clientX: x, clientY: y }: Pointer) => {
+    const hint = container.parentElement?.querySelector('.pv-place-hint')?.getBoundingClientRect();
+    return !!hint && x >= hint.left && x <= hint.right && y >= hint.top && y <= hint.bottom;
+  };
+  const pageUnder = (pointer: Pointer & { target: EventTarget | null }) => {
+    if (isBelowHint(pointer)) return;
+    return series?.page ?? pageHitAt(container, pointer.clientX, pointer.clientY, pointer.target)?.pageEl;
+  };
 
   const onTap = (tap: Tap) => {
     const page = draws ? undefined : pageUnder(tap);

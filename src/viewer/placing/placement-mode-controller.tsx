@@ -48,12 +48,13 @@ export function PlacementModeController({ documentId }: { documentId: string }) 
       )}
     >
       {mode?.hint && (
-        <div className="pointer-events-auto flex min-w-0 items-center gap-1 rounded-dialog border border-line bg-surface py-1 pr-1 pl-4 text-label font-medium text-ink shadow-pop">
+        // A finger that begins here scrolls all the same.
+        <div className="pv-place-hint flex min-w-0 items-center gap-1 rounded-dialog border border-line bg-surface py-1 pr-1 pl-4 text-label font-medium text-ink shadow-pop">
           <span className="min-w-0 py-1">{mode.hint}</span>
           <IconButton
             size="sm"
             label="Abbrechen"
-            styleClass="rounded-full"
+            styleClass="pointer-events-auto rounded-full"
             onClick={() => setPlacementMode(documentId, null)}
           >
             <X aria-hidden />
