@@ -134,6 +134,26 @@ test('two quick taps zoom, two slow ones edit, and selected text waits for its b
   expect(errors).toEqual([]);
 });
 
+test('a box to tick is hit beside it, and two taps there only zoom', async () => {
+  const { page, errors } = await openProgram(PHONE);
+  const doc = await PDFDocument.create();
+  const sheet = doc.addPage([595, 842]);
+  doc.getForm().createCheckBox('Einverstanden').addToPage(sheet, { x: 180, y: 500, width: 10, height: 10 });
+  await openFiles(page, asFile('Antrag.pdf', await doc.save()));
+  const fingers = await fingersOn(page);
+  const tick = page.getByRole('checkbox', { name: 'Einverstanden' });
+  const { x, y, width } = (await tick.boundingBox())!;
+  await fingers.tap(x + width + 6, y + 2);
+  await expect.poll(() => tick.isChecked()).toBe(true);
+  const before = await scale(page);
+  await fingers.tap(x + width + 6, y + 2);
+  await fingers.tap(x + width + 6, y + 2);
+  await expect.poll(() => scale(page)).toBeGreaterThan(1.5 * before);
+  await pause(500);
+  expect(await tick.isChecked()).toBe(true);
+  expect(errors).toEqual([]);
+});
+
 test('what is typed into fields and text boxes can be read, and a pinch ends neither', async () => {
   const { page, errors } = await openProgram(PHONE);
   const doc = await PDFDocument.create();

@@ -10,7 +10,8 @@ export const forPointer = (mouse: string, finger: string) => (isTouchScreen() ? 
 export const FINGER_SLOP = 12;
 
 const HOLD_MS = 500;
-const DOUBLE_TAP_MS = 350;
+/** A second tap comes within this time. */
+export const DOUBLE_TAP_MS = 350;
 /** Screen pixels. */
 const DOUBLE_TAP_SLOP = 40;
 
@@ -23,6 +24,8 @@ export interface Tap {
   isDouble: boolean;
   /** The finger rested long enough for the platform's own answer: selecting text, or a menu. */
   isHeld: boolean;
+  /** Somebody who was asked before has answered it. */
+  isUsed: boolean;
 }
 
 /** `onTap` gives true for a tap that is used up: no click follows. */
@@ -66,7 +69,9 @@ export function listenForTaps(element: HTMLElement, onTap: (tap: Tap) => boolean
       // A third tap begins anew.
       last = { x, y, time: isDouble ? Number.NEGATIVE_INFINITY : event.timeStamp };
       const isHeld = event.timeStamp - time >= HOLD_MS;
-      if (onTap({ clientX: x, clientY: y, target, isDouble, isHeld }) && event.cancelable) event.preventDefault();
+      const isUsed = event.defaultPrevented;
+      const isAnswered = onTap({ clientX: x, clientY: y, target, isDouble, isHeld, isUsed });
+      if (isAnswered && event.cancelable) event.preventDefault();
     },
     { ...options, passive: false },
   );

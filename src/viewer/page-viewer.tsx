@@ -26,6 +26,7 @@ import { guardFieldsBeside } from './page-view/fields-beside.ts';
 import { freezeViewerFrame } from './page-view/freeze-frame.ts';
 import { zoomByGestures } from './page-view/gesture-zoom.ts';
 import { closeMediaPlayers } from './page-view/media-player.ts';
+import { tickNearby } from './page-view/near-ticks.ts';
 import { keepNotesInView } from './page-view/notes-in-view.ts';
 import { releaseLeftPages } from './page-view/page-memory.ts';
 import { readPages, waitForFirstPage } from './page-view/read-pages.ts';
@@ -185,6 +186,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     readPages(entry);
     zoomByGestures(entry, closing.signal);
     zoomForFields(entry, closing.signal);
+    tickNearby(container, closing.signal);
     keepNotesInView(container, closing.signal);
     turnSinglePages(entry, closing.signal);
     closeMediaPlayers(container, closing.signal);

@@ -290,7 +290,7 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
         await openText(event, hit, record);
       });
       const onTap = (tap: Tap) => {
-        if (!tap.isHeld && !tap.isDouble) void answerTap(tap).catch(console.error);
+        if (!tap.isHeld && !tap.isDouble && !tap.isUsed) void answerTap(tap).catch(console.error);
         return false;
       };
       listenForTaps(container, onTap, signal);
