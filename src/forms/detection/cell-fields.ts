@@ -88,7 +88,7 @@ export function roomIn(
   if (inside.length > 1) return undefined;
   const [before, behind] = [last.x1 - box.x1, box.x2 - last.x2];
   if (SIGN.test(last.str) && behind >= 25 && behind > 3 * before) return { room: { ...box, x1: last.x2 } };
-  const isUnit = last.str.trim().length <= LONGEST_UNIT && before >= 40;
+  const isUnit = last.str.trim().length <= LONGEST_UNIT && !/\d/.test(last.str) && before >= 40;
   return isUnit && before > 3 * behind ? { room: { ...box, x2: last.x1 } } : undefined;
 }
 
@@ -209,10 +209,20 @@ function letterFields(cells: readonly Box[], words: readonly WordBox[]): CellFie
   const boxes = [...findLetterRows(cells).keys()];
   const open = boxes.filter((box) => !isFilled(words, box)).sort((a, b) => b.y1 - a.y1 || a.x1 - b.x1);
   if (open.length < boxes.length / 2) return [];
+  const gapBefore = (box: Box) => {
+    const ends = boxes.filter((other) => isNear(other.y1, box.y1) && other.x2 <= box.x1 + TOLERANCE);
+    return box.x1 - Math.max(...ends.map(({ x2 }) => x2));
+  };
+  // Boxes may stand a little apart; groups of them stand further apart.
+  const gaps = open
+    .map(gapBefore)
+    .filter(Number.isFinite)
+    .sort((a, b) => a - b);
+  const usualGap = gaps[gaps.length >> 1] ?? 0;
   const groups: Box[][] = [];
   for (const box of open) {
     const last = groups.at(-1)?.at(-1);
-    if (last && isNear(last.x2, box.x1) && isNear(last.y1, box.y1)) groups.at(-1)!.push(box);
+    if (last && box.x1 - last.x2 <= usualGap + TOLERANCE && isNear(last.y1, box.y1)) groups.at(-1)!.push(box);
     else groups.push([box]);
   }
   return groups.map((group) => {

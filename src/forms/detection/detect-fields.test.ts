@@ -83,6 +83,42 @@ describe('detectFields', () => {
       ],
       'text grunde Unterstriche; text grunde_2 Unterstriche',
     ],
+    [
+      'white boxes on a tinted ground, numbered',
+      '0.9 g 0 400 600 300 re f 1 g 300 500 200 18 re f 300 470 10 10 re f',
+      [formText('Schulgeld', 20, 505), formText('51', 280, 505), formText('bezahlt', 316, 472)],
+      'text schulgeld Rahmen 301 501 499 517; checkbox bezahlt Kästchen 300 470 310 480',
+    ],
+    [
+      'a circle to tick, none without words',
+      [100, 300]
+        .map(
+          (x) => `${x} 505 m ${x} 508 ${x + 2} 510 ${x + 5} 510 c ${x + 8} 510 ${x + 10} 508 ${x + 10} 505 c
+          ${x + 10} 502 ${x + 8} 500 ${x + 5} 500 c ${x + 2} 500 ${x} 502 ${x} 505 c S`,
+        )
+        .join(' '),
+      [formText('ledig', 116, 502)],
+      'checkbox ledig Kästchen 100 500 110 510',
+    ],
+    [
+      'a line with strokes that part the letters',
+      '100 500 m 180 500 l 116 500 m 116 506 l 132 500 m 132 506 l 148 500 m 148 506 l 164 500 m 164 506 l S',
+      [formText('PLZ', 70, 502)],
+      'text plz Schreiblinie 100 500 180 514',
+    ],
+    [
+      'a line with its words below it, though others stand above it, and none between two paragraphs',
+      '50 500 m 300 500 l 50 470 m 300 470 l 50 430 m 550 430 l S',
+      [
+        formText('Angaben', 50, 520, 12),
+        formText('Vorname', 50, 490, 8),
+        formText('Nachname', 50, 460, 8),
+        ...[440, 415].map((y) =>
+          formText('Die Angaben sind freiwillig und werden nur hier verwendet.', 50, y, 10, 500),
+        ),
+      ],
+      'text vorname Schreiblinie; text nachname Schreiblinie',
+    ],
     ['the same box drawn twice', '50 500 10 10 re S 50 500 10 10 re S', [], 'checkbox auswahl Kästchen 50 500 60 510'],
   ])('%s', async (_, content, items, expected) => {
     const { pdf } = await formPage(content, items);
@@ -142,6 +178,24 @@ describe('detectFields', () => {
         ['Montag', '', ''],
       ],
       ['Montag: Beginn', 'Montag: Ende'],
+    ],
+    [
+      'places behind a sign, and below an example',
+      [
+        ['Posten', 'Soll', 'Betrag', 'Datum'],
+        ['Beispiel', '500 Euro', '480 Euro', '3. Mai'],
+        ['Strom', '40 Euro', '+', ''],
+        ['Gas', '60 Euro', '+', ''],
+      ],
+      ['Strom: Betrag', 'Strom: Datum', 'Gas: Betrag', 'Gas: Datum'],
+    ],
+    [
+      'tick boxes in a table',
+      [
+        ['Raum', 'gut', 'schlecht'],
+        ['Küche', '□', '□'],
+      ],
+      ['Küche: gut', 'Küche: schlecht'],
     ],
     [
       'a table to read, with a gap',

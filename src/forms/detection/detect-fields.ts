@@ -46,6 +46,8 @@ export interface DetectedField {
 const MOST_FIELDS = 1000;
 /** What is written on from left to right, with room above it. */
 const LINES: readonly DetectedReason[] = ['Schreiblinie', 'Unterstriche', 'Punktlinie'];
+/** Boxes that an office fills in itself. */
+const FOR_OTHERS = /nicht (ausfüllen|beschriften|beschreiben)|bitte frei ?lassen|do not (use|write)/i;
 /** A line to sign on gets this much room above it. */
 const SIGNATURE_HEIGHT = 34;
 /** Letters need at least this much. */
@@ -73,13 +75,17 @@ type Find = Omit<DetectedField, 'page'>;
 export function detectFieldsOn(page: FormPage, usedNames: Set<string>): Find[] {
   const labels = findLabels(page.items);
   const words = [...wordBoxes(page.items), ...(page.print ?? [])];
+  const signs = findTickSigns(page);
   const candidates = [
     ...findCombLines(page.rulings).map((comb): Candidate => ({ ...comb, kind: 'text', reason: 'Schreiblinie' })),
-    ...findCells(page, words),
+    ...findCells(page, words, signs),
     ...findFrames(page, words),
     ...findWritingLines(page, words).map((rect): Candidate => ({ kind: 'text', rect, reason: 'Schreiblinie' })),
     ...findFilledLines(page),
-    ...findTickSigns(page),
+    // A box at the end of a text has no words behind it.
+    ...signs
+      .filter(({ hasWords }) => hasWords)
+      .map(({ rect }): Candidate => ({ kind: 'checkbox', rect, reason: 'Kästchen' })),
     ...findLooseTicks(page, words),
   ];
   if (candidates.length > MOST_FIELDS) return [];
@@ -101,6 +107,7 @@ export function detectFieldsOn(page: FormPage, usedNames: Set<string>): Find[] {
     const others = places.filter((other) => other !== place);
     const hints = { preferRight: isTick, isLine, upper, others: others.map(({ rect }) => rect) };
     const label = place.label || findLabel(labels, rect, hints);
+    if (label && FOR_OTHERS.test(label)) continue;
     // The format of a date needs its points.
     const kind = letters ? place.kind : kindFromLabel(place.kind, label);
     const name = nameOfFind({ kind, label }, usedNames);
@@ -154,9 +161,16 @@ function overlaps(a: Rect, b: Rect): boolean {
 type Candidate = Omit<Find, 'name'>;
 
 /** Cells of tables, and boxes made of single lines. */
-function findCells({ cells, shapes }: FormPage, words: readonly WordBox[]): Candidate[] {
-  const ticks = shapes.boxes.filter((box) => box.stroked && isCheckCell(box));
-  return findCellFields(cells, ticks, words).map((field) => {
+function findCells(page: FormPage, words: readonly WordBox[], signs: readonly TickSign[]): Candidate[] {
+  const { cells, shapes, looseTicks } = page;
+  const drawn = [...shapes.boxes.filter((box) => box.stroked && isCheckCell(box)), ...looseTicks];
+  const ticks = [...drawn, ...signs.map(({ rect: [x1, y1, x2, y2] }) => ({ x1, y1, x2, y2 }))];
+  const isOnlySigns = ({ str }: WordBox) => !str.replace(TICK_SIGN, '').trim();
+  return findCellFields(
+    cells,
+    ticks,
+    words.filter((word) => !isOnlySigns(word)),
+  ).map((field) => {
     const reason =
       field.kind === 'checkbox' ? 'Kästchen' : field.kind === 'multiline' ? 'Großer Rahmen' : ('Rahmen' as const);
     return { ...field, reason };
@@ -205,7 +219,7 @@ function findLooseTicks({ looseTicks }: FormPage, words: readonly WordBox[]): Ca
 function findFilledLines({ items, runs }: FormPage): Candidate[] {
   const leadsToNumber = (item: PageTextItem, end: number) => {
     const behind = item.str.slice(end).trim() || textBehind(item, items);
-    return /^([ivxlc]+|[-–]?[\d\p{Co}][\d\p{Co}.,]*\s*(€|EUR|%)?)$/iu.test(behind);
+    return /^([ivxlc]+|[-–]?\d[\d.,]*\s*(€|EUR|%)?|[^\p{L}\p{Sc}\p{P}%]{1,4})$/iu.test(behind);
   };
   return items.flatMap((item) =>
     [...(item.str ?? '').matchAll(/_{5,}|(?:\. ?){8,}|…{4,}/g)].flatMap(({ index, 0: fill }): Candidate[] => {
@@ -234,22 +248,26 @@ function textBehind({ transform, width }: PageTextItem, items: readonly PageText
   return smallest(behind, (other) => other.transform[4])?.str.trim() ?? '';
 }
 
-/** Boxes that are letters of a font, with words behind them: "☐ Ja". */
-function findTickSigns({ items, runs }: FormPage): Candidate[] {
+interface TickSign {
+  rect: Rect;
+  hasWords: boolean;
+}
+
+/** Boxes that are letters of a font: "☐ Ja". */
+function findTickSigns({ items, runs }: FormPage): TickSign[] {
   return items.flatMap((item) =>
-    [...(item.str ?? '').matchAll(TICK_SIGN)].flatMap(({ index, 0: sign }): Candidate[] => {
+    [...(item.str ?? '').matchAll(TICK_SIGN)].flatMap(({ index, 0: sign }): TickSign[] => {
       const bounds = boundsOf(item, index, index + sign.length);
+      if (!bounds) return [];
       const text = item.str.slice(index + sign.length).trim() || textBehind(item, items);
-      if (!bounds || !text.split(TICK_SIGN)[0].trim()) return [];
       const [x1, x2] = measureLetters(runs, item, index, index + sign.length) ?? [bounds[0], bounds[2]];
       const [middle, baseline] = [(x1 + x2) / 2, item.transform[5]];
       const side = Math.max(8, 0.9 * item.height);
       const bottom = baseline + 0.35 * item.height - side / 2;
       return [
         {
-          kind: 'checkbox',
           rect: [middle - side / 2, bottom, middle + side / 2, bottom + side],
-          reason: 'Kästchen',
+          hasWords: text.split(TICK_SIGN)[0].trim() !== '',
         },
       ];
     }),

@@ -18,8 +18,8 @@ export interface LabelSpan {
 const FILL_RUN = /_{3,}|(?:\. ?){8,}|…{4,}/;
 /** Empty boxes and circles as text, also as the symbol fonts of word processors name them. */
 export const TICK_SIGN = /[□▢○◯◻☐❏❐❑❒⬜\u{f06f}-\u{f072}\u{f0a8}]/gu;
-/** Ends what names one place, and begins what names the next. */
-const PLACE = new RegExp(`(?:${FILL_RUN.source}|${TICK_SIGN.source})[_.…]*`, 'gu');
+/** Ends what names one place, and begins what names the next. So do many blanks. */
+const PLACE = new RegExp(`(?:${FILL_RUN.source}|${TICK_SIGN.source}|\\s{4,})[_.…]*`, 'gu');
 
 /** Of the text's size: words further apart say different things. */
 const WIDEST_BLANK = 0.9;
@@ -31,6 +31,7 @@ export function cleanLabel(text: string): string {
   return text
     .replace(/(?<![:_.\s])[:_.\s]+$/, '')
     .replace(/^[\s,;:.)]+/, '')
+    .replace(/^\([^)]*\),\s*/, '')
     .replace(/(?<=\p{L})[,;]$/u, '');
 }
 
@@ -124,10 +125,22 @@ export function findLabel(
   const onRow = labels.filter(({ rect }) => rect[1] - 4 <= middle && middle <= rect[3] + 4);
   const isBetween = (from: number, to: number) =>
     others.some((other) => other[0] >= from - 2 && other[2] <= to + 2 && other[1] < middle && middle < other[3]);
-  const left = smallest(
-    onRow.filter(({ rect }) => rect[2] <= x1 + 2 && x1 - rect[2] < 160 && !isBetween(rect[2], x1)),
-    ({ rect }) => -rect[2],
-  );
+  const leftOf = (x: number) =>
+    smallest(
+      onRow.filter(({ rect }) => rect[2] <= x + 2 && x - rect[2] < 160 && !isBetween(rect[2], x)),
+      ({ rect }) => -rect[2],
+    );
+  const nearest = leftOf(x1);
+  // Official forms number their places, between the words and the place or before them.
+  const isNumber = nearest && !/\p{L}/u.test(nearest.text);
+  const left = isNumber
+    ? smallest(
+        onRow.filter(
+          ({ text, rect }) => rect[2] <= nearest.rect[0] && /\p{L}{2}/u.test(text) && !isBetween(rect[2], x1),
+        ),
+        ({ rect }) => -rect[2],
+      )
+    : nearest;
   const right = smallest(
     onRow.filter(({ rect }) => rect[0] >= x2 - 2 && rect[0] - x2 < 40 && !isBetween(x2, rect[0])),
     ({ rect }) => rect[0],
@@ -143,11 +156,22 @@ export function findLabel(
     ({ rect }) => 1000 * Math.round(rect[1]) + Math.abs(rect[0] - x1),
   );
   if (left && x1 - left.rect[2] < 12) return left.text;
-  if (upper && !(above && above.rect[3] <= upper.rect[1] + 2)) return upper.label;
+  if (upper && !left && !(above && above.rect[3] <= upper.rect[1] + 2)) return upper.label;
   // Words right below a line belong to it, whatever stands further away.
   if (isLine && below && y1 - below.rect[3] < 0.5 * (below.rect[3] - below.rect[1])) return below.text;
   if (left) return left.text;
-  return (above ?? below ?? right)?.text;
+  // In running text, the words before a place may end the line above.
+  if (isLine && right && right.rect[0] - x2 < 12 && /^\p{Ll}/u.test(right.text)) {
+    const height = right.rect[3] - right.rect[1];
+    const ending = smallest(
+      labels.filter(
+        ({ rect }) => rect[1] > right.rect[3] - 2 && rect[1] - right.rect[3] < 1.6 * height && rect[2] > x2,
+      ),
+      ({ rect }) => -rect[2],
+    );
+    if (ending) return ending.text;
+  }
+  return (above ?? below ?? nearest ?? right)?.text;
 }
 
 /** A text field whose label asks for a signature or a date becomes one of that kind. */

@@ -81,8 +81,17 @@ export function findWritingLines({ shapes, rulings, cells }: FormPage, allWords:
     words
       .filter((word) => word.y2 <= line.y + 2 && line.y - word.y2 < 0.6 * word.size + 3 && isOver(word, line))
       .sort((a, b) => a.x1 - b.x1);
+  /** "Bemerkungen:" with nothing behind it, neither words nor another line. */
   const isBelowQuestion = (line: Line) =>
-    words.some((word) => /[:?]\s*$/.test(word.str) && word.y1 > line.y && word.y1 - line.y < 36 && isOver(word, line));
+    words.some(
+      (word) =>
+        /[:?]\s*$/.test(word.str) &&
+        word.y1 > line.y &&
+        word.y1 - line.y < 36 &&
+        isOver(word, line) &&
+        !lines.some((other) => other.y > line.y + 1 && other.y < word.y2 && other.right > line.left) &&
+        !words.some((other) => other.x1 >= word.x2 && Math.abs(other.baseline - word.baseline) < 2),
+    );
   /** Small print right below the line; it takes one row. */
   const hasCaption = (line: Line) => {
     const below = wordsBelow(line);

@@ -147,33 +147,39 @@ export function findRulings(document: PDFDocument, pageIndex: number): Rulings {
 
 /** The same from the page's content, read before. */
 export function readRulings(document: PDFDocument, page: PDFPage, ops: readonly ContentOp[]): Rulings {
-  const shapes = shapesWithForms(document, page.node.Resources(), ops);
-  return { ...rulingsOf(shapes), ...page.getSize() };
+  const shapes = contentsWithForms(document, page.node.Resources(), ops).map((content) =>
+    findBoxesAndSegments(content.ops, content.start),
+  );
+  const [boxes, segments] = [shapes.flatMap((part) => part.boxes), shapes.flatMap((part) => part.segments)];
+  return { ...rulingsOf({ boxes, segments }), ...page.getSize() };
 }
 
 /** Larger drawings are no tables, and forms may draw themselves. */
 const LARGEST_FORM = 200_000;
 const DEEPEST_FORM = 4;
 
-function shapesWithForms(
+interface DrawnContent {
+  ops: readonly ContentOp[];
+  /** What it is drawn through. */
+  start: Matrix;
+}
+
+/** The content itself and the form objects that it draws. */
+export function contentsWithForms(
   document: PDFDocument,
   resources: PDFDict | undefined,
   ops: readonly ContentOp[],
   start = IDENTITY_MATRIX,
   depth = 0,
-): BoxesAndSegments {
-  const { boxes, segments } = findBoxesAndSegments(ops, start);
+): DrawnContent[] {
   const forms = depth < DEEPEST_FORM ? findPlacedForms(resources, ops, start) : [];
   const inner = forms.flatMap(({ form, matrix }) => {
     if (form.contents.length > LARGEST_FORM) return [];
     const content = decodeStreamBytes(document, form);
     const own = dictAt(form.dict, 'Resources') ?? resources;
-    return content ? shapesWithForms(document, own, parseContentOps(content), matrix, depth + 1) : [];
+    return content ? contentsWithForms(document, own, parseContentOps(content), matrix, depth + 1) : [];
   });
-  return {
-    boxes: [...boxes, ...inner.flatMap((shapes) => shapes.boxes)],
-    segments: [...segments, ...inner.flatMap((shapes) => shapes.segments)],
-  };
+  return [{ ops, start }, ...inner];
 }
 
 /** Strokes, thin boxes and the edges of stroked boxes. Shaded areas have no edges. */

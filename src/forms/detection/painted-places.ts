@@ -1,0 +1,103 @@
+/** Places for entries that have no straight outline: circles to tick, and white boxes on a tinted ground. */
+
+import type { ContentOp } from '../../pdf/content/content-ops.ts';
+import { operandNumber, operandsMatrix } from '../../pdf/content/operands.ts';
+import { IDENTITY_MATRIX, type Matrix, multiplyMatrix, type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
+import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
+import { boxArea, isCheckCell, overlapArea } from './word-boxes.ts';
+
+interface PaintedPath {
+  points: Point[];
+  curves: number;
+  stroked: boolean;
+  /** How light it is filled, from 0 to 1. */
+  light?: number;
+}
+
+/** The operands with the end of a curve. */
+const CURVES: Partial<Record<string, [number, number]>> = { c: [4, 5], v: [2, 3], y: [2, 3] };
+const STROKES = ['S', 's', 'B', 'B*', 'b', 'b*'];
+const FILLS = ['f', 'F', 'f*', 'B', 'B*', 'b', 'b*'];
+const COLORS = ['g', 'rg', 'k', 'sc', 'scn'];
+/** A tint is darker than paper, and light enough to write on. */
+const [DARKEST_TINT, LIGHTEST_TINT] = [0.4, 0.97];
+
+/** Of gray, red-green-blue and the four inks; tints of special colours count as gray. */
+function lightOf(parts: readonly number[]): number {
+  if (parts.length === 3) return 0.3 * parts[0] + 0.59 * parts[1] + 0.11 * parts[2];
+  if (parts.length === 4) return (1 - parts[3]) * (1 - 0.3 * parts[0] - 0.59 * parts[1] - 0.11 * parts[2]);
+  return parts[0] ?? 0;
+}
+
+/** `start` is what everything is drawn through. */
+function findPaintedPaths(ops: readonly ContentOp[], start: Matrix): PaintedPath[] {
+  const painted: PaintedPath[] = [];
+  let now = { ctm: start, light: 0 };
+  const saved: (typeof now)[] = [];
+  let paths: { points: Point[]; curves: number }[] = [];
+  for (const { operator, operands } of ops) {
+    const numbers = operands.map(operandNumber);
+    const pointAt = (x: number, y: number) => transformPoint(now.ctm, [numbers[x], numbers[y]]);
+    const curve = CURVES[operator];
+    const path = paths.at(-1);
+    if (operator === 'q') saved.push(now);
+    else if (operator === 'Q') now = saved.pop() ?? now;
+    else if (operator === 'cm') now = { ...now, ctm: multiplyMatrix(operandsMatrix(operands), now.ctm) };
+    else if (COLORS.includes(operator)) now = { ...now, light: lightOf(numbers) };
+    else if (operator === 're') {
+      const [x, y, width, height] = numbers;
+      const corners: Point[] = [
+        [x, y],
+        [x + width, y],
+        [x + width, y + height],
+        [x, y + height],
+      ];
+      paths.push({ points: corners.map((corner) => transformPoint(now.ctm, corner)), curves: 0 });
+    } else if (operator === 'm') paths.push({ points: [pointAt(0, 1)], curves: 0 });
+    else if (operator === 'l') path?.points.push(pointAt(0, 1));
+    else if (curve && path) {
+      path.points.push(pointAt(...curve));
+      path.curves++;
+    } else if (operator === 'n') paths = [];
+    else if (STROKES.includes(operator) || FILLS.includes(operator)) {
+      const look = { stroked: STROKES.includes(operator), light: FILLS.includes(operator) ? now.light : undefined };
+      painted.push(...paths.map((path) => ({ ...path, ...look })));
+      paths = [];
+    }
+  }
+  return painted;
+}
+
+function isCircle({ points, curves }: PaintedPath): boolean {
+  const [first, last] = [points[0], points[points.length - 1]];
+  if (curves < 4 || Math.hypot(first[0] - last[0], first[1] - last[1]) > 1) return false;
+  const { x1, y1, x2, y2 } = boundingBox(points);
+  const radius = (x2 - x1) / 2;
+  const isOn = ([x, y]: Point) => Math.abs(Math.hypot(x - (x1 + x2) / 2, y - (y1 + y2) / 2) - radius) < 0.1 * radius;
+  return points.every(isOn);
+}
+
+function findWhiteBoxes(paths: readonly PaintedPath[]): Box[] {
+  const grounds: Box[] = [];
+  const found: Box[] = [];
+  for (const { points, curves, light } of paths) {
+    if (light === undefined || curves > 0 || points.length > 5 || points.length < 4) continue;
+    const box = boundingBox(points);
+    if (light > DARKEST_TINT && light < LIGHTEST_TINT) grounds.push(box);
+    else if (light >= LIGHTEST_TINT) {
+      const area = boxArea(box);
+      const isOnTint = grounds.some((ground) => boxArea(ground) > 1.2 * area && overlapArea(ground, box) > 0.98 * area);
+      if (isOnTint && Math.min(box.x2 - box.x1, box.y2 - box.y1) >= 6) found.push(box);
+    }
+  }
+  return found;
+}
+
+export function findPaintedPlaces(
+  ops: readonly ContentOp[],
+  start: Matrix = IDENTITY_MATRIX,
+): { circles: Box[]; whiteBoxes: Box[] } {
+  const paths = findPaintedPaths(ops, start);
+  const circles = paths.filter((path) => path.stroked && isCircle(path)).map(({ points }) => boundingBox(points));
+  return { circles: circles.filter(isCheckCell), whiteBoxes: findWhiteBoxes(paths) };
+}
