@@ -64,12 +64,10 @@ export async function detectAllFields(
     signal?.throwIfAborted();
     report?.(pageIndex / pages.length, `Seite ${pageIndex + 1} von ${pages.length}`);
     const items = await pageTextItems(await proxy.getPage(pageIndex + 1));
-    let finds = detectFields(doc, pageIndex, items, new Set());
-    if (finds.length === 0 && isPicture(doc, pageIndex)) {
-      finds = await detectOnScan(proxy, pageIndex, items);
-    } else {
-      finds = await onlyBlankPlaces(proxy, pageIndex + 1, finds);
-    }
+    const drawn = detectFields(doc, pageIndex, items, new Set());
+    // Recognised words bring a scan's underscores with them, but neither its lines nor its boxes.
+    const scanned = isPicture(doc, pageIndex) ? await detectOnScan(proxy, pageIndex, items) : [];
+    const finds = scanned.length > drawn.length ? scanned : await onlyBlankPlaces(proxy, pageIndex + 1, drawn);
     const taken = fieldRects(page);
     found.push(...finds.filter(({ rect }) => !taken.some((other) => sharesMostOfOne(rect, other))));
   }

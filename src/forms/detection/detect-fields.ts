@@ -208,7 +208,12 @@ function findLooseTicks({ looseTicks }: FormPage, words: readonly WordBox[]): Ca
     const middle = (box.y1 + box.y2) / 2;
     const isNamed = words.some(
       (word) =>
-        word.y1 < middle && middle < word.y2 && word.x1 >= box.x2 - 1 && word.x1 - box.x2 < 20 && isRealWord(word),
+        word.y1 < middle &&
+        middle < word.y2 &&
+        word.x1 > (box.x1 + box.x2) / 2 &&
+        word.x2 > box.x2 &&
+        word.x1 - box.x2 < 20 &&
+        isRealWord(word),
     );
     if (!isNamed || isFilled(words, box)) return [];
     return [{ kind: 'checkbox', rect: [box.x1, box.y1, box.x2, box.y2], reason: 'Kästchen' }];

@@ -100,9 +100,14 @@ export function findWritingLines({ shapes, rulings, cells }: FormPage, allWords:
       below.every((word) => word.size <= SMALL_PRINT * dominant && word.x2 - word.x1 < 0.9 * (line.right - line.left))
     );
   };
+  const hasWordsBefore = (line: Line) =>
+    words.some(
+      (word) => Math.abs(word.baseline - line.y) < 5 && word.x2 <= line.left + 2 && line.left - word.x2 < word.size,
+    );
   const partsSections = (line: Line) => {
     const isWide = line.right - line.left >= SECTION_SHARE * textWidth;
-    if (!isWide || hasCaption(line) || isOneOfSeveral(line) || isBelowQuestion(line)) return false;
+    if (!isWide || hasCaption(line) || hasWordsBefore(line) || isOneOfSeveral(line) || isBelowQuestion(line))
+      return false;
     return !isFreeBetween(line, line.y - SECTION_REACH, line.y + SECTION_REACH);
   };
   /** The line above a sum, or above a footnote. */
@@ -111,10 +116,7 @@ export function findWritingLines({ shapes, rulings, cells }: FormPage, allWords:
     return first !== undefined && (/^[^\p{L}]*\d[^\p{L}]*$/u.test(first.str) || /^\s*(\d{1,2}|\*)\s/.test(first.str));
   };
   const hasOwnWords = (line: Line) =>
-    wordsBelow(line).some((word) => /\p{L}{2}/u.test(word.str) && word.x2 < line.right + 12) ||
-    words.some(
-      (word) => Math.abs(word.baseline - line.y) < 5 && word.x2 <= line.left + 2 && line.left - word.x2 < word.size,
-    );
+    hasWordsBefore(line) || wordsBelow(line).some((word) => /\p{L}{2}/u.test(word.str) && word.x2 < line.right + 12);
   return lines.flatMap((line): Rect[] => {
     const isNamed = hasOwnWords(line);
     if ((line.right - line.left < LONG && !isNamed) || isUnderline(line) || isEdge(line)) return [];

@@ -25,8 +25,10 @@ const TILE = 48;
 const MOST_INK = 0.3;
 /** Ink is darker than this share of the paper around it. */
 const INK_SHARE = 0.87;
+/** A scan makes hairlines paler than that. */
+export const FAINT_INK_SHARE = 0.93;
 
-export function inkOf({ data, width, height }: GrayImage): Ink {
+export function inkOf({ data, width, height }: GrayImage, inkShare = INK_SHARE): Ink {
   const ink = new Uint8Array(width * height);
   for (let top = 0; top < height; top += TILE) {
     for (let left = 0; left < width; left += TILE) {
@@ -37,7 +39,7 @@ export function inkOf({ data, width, height }: GrayImage): Ink {
       for (let lighter = 0; paper > 0 && lighter < (1 - MOST_INK) * (bottom - top) * (right - left); paper--) {
         lighter += counts[paper];
       }
-      const darkest = INK_SHARE * paper;
+      const darkest = inkShare * paper;
       for (let y = top; y < bottom; y++) {
         for (let x = left, at = y * width + left; x < right; x++, at++) if (data[at] < darkest) ink[at] = 1;
       }

@@ -172,7 +172,7 @@ export function findScanLines(ink: Ink, scale: number): ScanLines {
     });
   const long = { horizontal: all.horizontal.filter(isLong), vertical: all.vertical.filter(isLong) };
   return {
-    horizontal: meeting(all.horizontal, [...long.vertical, ...all.vertical]),
+    horizontal: meeting(all.horizontal, long.vertical),
     vertical: meeting(all.vertical, long.horizontal),
   };
 }

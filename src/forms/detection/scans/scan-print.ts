@@ -13,7 +13,7 @@ export interface ScanWord extends Box {
 const [SMALLEST_TICK, LARGEST_TICK] = [6, 18];
 const THICKEST_OUTLINE = 1.8;
 const SPECK = 0.9;
-const LARGEST_DOT = 2.2;
+const [LARGEST_DOT, LONGEST_DASH] = [2.2, 3.5];
 const FEWEST_DOTS = 10;
 const WIDEST_DOT_GAP = 6;
 
@@ -80,9 +80,9 @@ export function withoutBoxes({ data, width, height }: Ink, boxes: readonly Box[]
   return { data: rest, width, height };
 }
 
-/** Rows of dots to write on, as boxes around them; their dots leave the pieces. */
+/** Rows of dots or short dashes to write on, as boxes around them; their dots leave the pieces. */
 function takeDotRows(pieces: InkPiece[], scale: number): { rows: Box[]; rest: InkPiece[] } {
-  const isDot = (piece: InkPiece) => Math.max(widthOf(piece), heightOf(piece)) <= LARGEST_DOT * scale;
+  const isDot = (piece: InkPiece) => heightOf(piece) <= LARGEST_DOT * scale && widthOf(piece) <= LONGEST_DASH * scale;
   const open: InkPiece[][] = [];
   for (const dot of pieces.filter(isDot).sort((a, b) => a.x1 - b.x1)) {
     const row = open.find((dots) => {
@@ -129,10 +129,11 @@ function joinLetters(pieces: readonly InkPiece[], scale: number): ScanWord[] {
       near.push(made);
     }
   }
-  return words.map(({ box, bottoms }) => ({
-    ...box,
-    baseline: bottoms.sort((a, b) => a - b)[bottoms.length >> 1],
-  }));
+  return words.map(({ box, bottoms }) => {
+    // Some letters reach below the baseline, and dots and strokes stand above it.
+    const standing = bottoms.filter((bottom) => bottom > (box.y1 + box.y2) / 2).sort((a, b) => a - b);
+    return { ...box, baseline: standing[(standing.length - 1) >> 2] };
+  });
 }
 
 /** `ink` has neither lines nor tick boxes left. */
