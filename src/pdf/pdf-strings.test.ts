@@ -1,7 +1,7 @@
 import { PDFHexString, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { colorArrayToRgb, hexToRgb, rgbBytesToHex, rgbToHex } from './geometry/colors.ts';
-import { decodePdfText, escapePdfString, parsePdfDate, pdfDate, pdfText } from './pdf-strings.ts';
+import { decodePdfText, escapePdfString, parsePdfDate, pdfDate, pdfText, readableName } from './pdf-strings.ts';
 
 test.each([
   ['D:2024', '2024-01-01T00:00:00.000Z'],
@@ -36,4 +36,9 @@ test('colours are always numbers from 0 to 1', () => {
     null,
     null,
   ]);
+});
+
+test('the name of a TeX option reads as its text, any other as it is', () => {
+  const names = [String.raw`\376\377\000v\000e\000g`, 'größer', String.raw`a\000b`];
+  expect(names.map(readableName)).toEqual(['veg', 'größer', String.raw`a\000b`]);
 });

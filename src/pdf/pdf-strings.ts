@@ -35,3 +35,12 @@ export function parsePdfDate(text: string): Date | undefined {
 export function escapePdfString(text: string): string {
   return text.replace(/[\\()]/g, '\\$&');
 }
+
+/** TeX writes the names of options as if they were strings: "\376\377\000j\000a" for "ja". */
+export function readableName(name: string): string {
+  if (!name.startsWith('\\376\\377')) return name;
+  const bytes = name.replace(/\\([0-3][0-7]{2})/g, (_, octal) => String.fromCharCode(Number.parseInt(octal, 8)));
+  return bytes
+    .slice(2)
+    .replace(/([\s\S])([\s\S])/g, (_, high, low) => String.fromCharCode(256 * high.charCodeAt(0) + low.charCodeAt(0)));
+}

@@ -81,7 +81,7 @@ function tick(field: FormField, widget?: PDFDict): Outcome {
 /** By the option's value, else by the name of its state, which is what other programs export. */
 function widgetFor(field: FormField, text: string): PDFDict | undefined {
   if (!text) return undefined;
-  const listed = field.widgets[fieldOptions(field).findIndex(({ value }) => value === text)];
+  const listed = field.widgets[fieldOptions(field).findIndex((option) => [option.value, option.text].includes(text))];
   const spellings = [text, String.fromCharCode(...new TextEncoder().encode(text.slice(0, 127)))];
   return listed ?? field.widgets.find((widget) => spellings.includes(onStateOf(widget) ?? ''));
 }

@@ -1,5 +1,7 @@
 /** Form data as it travels between documents, files and tables. */
 
+import { readableName } from '../../pdf/pdf-strings.ts';
+
 /**
  * Documents and most files give a text, a tick (true or false) or a list of texts. Values of a JSON file stay what they
  * are there.
@@ -14,7 +16,7 @@ function plainText(value: FormValue): string {
   if (typeof value === 'boolean') return value ? 'ja' : 'nein';
   // With a point, 1.234 would be read as a German 1234.
   if (typeof value === 'number') return String(value).replace('.', ',');
-  if (typeof value === 'string') return value;
+  if (typeof value === 'string') return readableName(value);
   try {
     return JSON.stringify(value);
   } catch {

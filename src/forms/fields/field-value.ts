@@ -14,7 +14,7 @@ import { decodeTextFile } from '../../formats/text-decoding.ts';
 import { decodeStreamBytes } from '../../pdf/content/page-content.ts';
 import { resolveText } from '../../pdf/object-readers.ts';
 import { deleteEntries, dictAt, entryAt, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
-import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
+import { decodePdfText, pdfText, readableName } from '../../pdf/pdf-strings.ts';
 import { type FormField, inherited } from './form-fields.ts';
 
 /** Values and scripts may be strings or streams. */
@@ -50,7 +50,7 @@ export function fieldOptions({ type, dict, widgets }: FormField): FieldOption[] 
   if (type === 'radio' || type === 'checkbox') {
     return widgets.map((widget, index) => {
       const value = decodePdfText(listed[index]) || (onStateOf(widget) ?? '');
-      return { value, text: value };
+      return { value, text: readableName(value) };
     });
   }
   return listed.map((entry) => {

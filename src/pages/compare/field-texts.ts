@@ -1,6 +1,7 @@
 /** What stands in a page's form fields. The engine leaves it out of the page's text. */
 
 import type { PDFPageProxy } from 'pdfjs-dist';
+import { readableName } from '../../pdf/pdf-strings.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 
 interface EngineField {
@@ -29,7 +30,7 @@ function textOf(field: EngineField): string {
     const name = field.alternativeText || field.fieldName?.split('.').at(-1);
     return fieldValue && fieldValue === exportValue ? `${name} angekreuzt` : '';
   }
-  if (radioButton) return fieldValue && fieldValue === buttonValue ? buttonValue : '';
+  if (radioButton) return fieldValue && fieldValue === buttonValue ? readableName(buttonValue) : '';
   return !password && (fieldType === 'Tx' || fieldType === 'Ch') ? [fieldValue ?? []].flat().join(' ').trim() : '';
 }
 
