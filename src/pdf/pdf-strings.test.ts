@@ -1,7 +1,15 @@
 import { PDFHexString, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { colorArrayToRgb, hexToRgb, rgbBytesToHex, rgbToHex } from './geometry/colors.ts';
-import { decodePdfText, escapePdfString, parsePdfDate, pdfDate, pdfText, readableName } from './pdf-strings.ts';
+import {
+  decodePdfText,
+  escapePdfString,
+  parsePdfDate,
+  pdfDate,
+  pdfText,
+  readableName,
+  withoutSecondEncoding,
+} from './pdf-strings.ts';
 
 test.each([
   ['D:2024', '2024-01-01T00:00:00.000Z'],
@@ -41,4 +49,9 @@ test('colours are always numbers from 0 to 1', () => {
 test('the name of a TeX option reads as its text, any other as it is', () => {
   const names = [String.raw`\376\377\000v\000e\000g`, 'größer', String.raw`a\000b`];
   expect(names.map(readableName)).toEqual(['veg', 'größer', String.raw`a\000b`]);
+});
+
+test('the preset entry of a TeX list reads as its text', () => {
+  const stored = PDFHexString.of('FEFFFEFF000064000065');
+  expect([decodePdfText(stored), 'größer'].map(withoutSecondEncoding)).toEqual(['de', 'größer']);
 });

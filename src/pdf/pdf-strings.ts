@@ -44,3 +44,13 @@ export function readableName(name: string): string {
     .slice(2)
     .replace(/([\s\S])([\s\S])/g, (_, high, low) => String.fromCharCode(256 * high.charCodeAt(0) + low.charCodeAt(0)));
 }
+
+/** TeX encodes the preset entry of a list twice: what is decoded once still begins with a byte-order mark. */
+export function withoutSecondEncoding(text: string): string {
+  if (!text.startsWith('\ufeff')) return text;
+  const bytes = Array.from({ length: text.length - 1 }, (_, at) => text.charCodeAt(at + 1)).flatMap((code) => [
+    code >> 8,
+    code & 0xff,
+  ]);
+  return String.fromCharCode(...bytes.filter((byte) => byte > 0));
+}

@@ -14,7 +14,7 @@ import { decodeTextFile } from '../../formats/text-decoding.ts';
 import { decodeStreamBytes } from '../../pdf/content/page-content.ts';
 import { resolveText } from '../../pdf/object-readers.ts';
 import { deleteEntries, dictAt, entryAt, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
-import { decodePdfText, pdfText, readableName } from '../../pdf/pdf-strings.ts';
+import { decodePdfText, pdfText, readableName, withoutSecondEncoding } from '../../pdf/pdf-strings.ts';
 import { type FormField, inherited } from './form-fields.ts';
 
 /** Values and scripts may be strings or streams. */
@@ -67,7 +67,9 @@ export function isChoiceOfBoxes(field: FormField): boolean {
 /** The values that are chosen in a choice field. */
 export function chosenValues(doc: PDFDocument, { dict }: FormField): string[] {
   const value = inherited(dict, 'V');
-  return (value instanceof PDFArray ? itemsOf(value) : [value]).flatMap((item) => resolveText(doc, item) || []);
+  return (value instanceof PDFArray ? itemsOf(value) : [value]).flatMap(
+    (item) => withoutSecondEncoding(resolveText(doc, item) ?? '') || [],
+  );
 }
 
 /** "Off" for a box or a group of options without a tick; empty for buttons and signatures. */
