@@ -65,6 +65,8 @@ test.each([
   ['12 %', null, 12, 12],
   ['1,2,3', null, 0, 0],
   ['0x10', null, 0, 0],
+  ['$1,234.50', numberFormat(0, '"$"'), 0, 1234.5],
+  ['12,5 kg', numberFormat(2, "' kg'"), 0, 12.5],
 ])('reading %s', (text, format, stored, typed) => {
   expect([parseNumberText(text), parseNumberText(typedToValue(text, format))]).toEqual([stored, typed]);
 });

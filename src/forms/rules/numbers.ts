@@ -33,8 +33,10 @@ export function parseNumberText(text: string): number {
  * both would be read as something else, here and in other programs. Every other text stays as typed.
  */
 export function typedToValue(typed: string, format: NumberFormat | null): string {
-  const digits = withoutUnits(typed);
-  let plain = typed;
+  // A field that was filled before shows its currency, and people change the digits beside it.
+  const alone = format?.currency.trim() ? typed.replace(format.currency.trim(), '').trim() : typed;
+  const digits = withoutUnits(alone);
+  let plain = /\d/.test(digits) && !/\p{L}/u.test(digits) ? alone : typed;
   if (format && format.sep < 2) {
     if (/^-?[1-9]\d{0,2}(,\d{3})+\.\d+$/.test(digits)) plain = digits.replaceAll(',', '');
   } else if (/^-?[1-9]\d{0,2}(\.\d{3})+(,\d+)?$/.test(digits)) plain = digits.replaceAll('.', '').replace(',', '.');
