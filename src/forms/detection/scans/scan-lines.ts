@@ -17,7 +17,7 @@ export interface ScanLines {
 }
 
 /** In points. */
-const THICKEST = 2.4;
+const THICKEST = 3;
 const SHORTEST_RUN = 3;
 /** What is shorter stands for itself only where it meets another line: letters have short strokes, too. */
 const SHORTEST_ALONE = 20;
