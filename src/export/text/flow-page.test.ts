@@ -208,3 +208,16 @@ test('phone numbers stay whole, and the title above a table is none of its rows'
     ],
   ]);
 });
+
+test('names in the middle of wide columns stand above texts at their left edge', () => {
+  const items = [
+    ...lineOf(700, ['Bereich', 175], ['2023', 274], ['2024', 357], ['Anteil', 461]),
+    ...lineOf(672, ['Fertigung', 58], ['1.204', 215], ['1.310', 299], ['45,2 %', 382]),
+    ...lineOf(644, ['Verwaltung', 58], ['311', 215], ['298', 299], ['10,3 %', 382]),
+  ];
+  expect(read(items)[0]).toEqual([
+    ['Bereich', '2023', '2024', 'Anteil'],
+    ['Fertigung', '1.204', '1.310', '45,2 %'],
+    ['Verwaltung', '311', '298', '10,3 %'],
+  ]);
+});

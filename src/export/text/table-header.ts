@@ -260,23 +260,20 @@ function columnsOver(
 function ownColumns(header: readonly TableLine[], body: readonly TableLine[], columns: readonly Column[]): Column[] {
   const widen = (column: Column | undefined, { left, right }: Atom): Column =>
     column ? [Math.min(column[0], left), Math.max(column[1], right)] : [left, right];
-  const found: (Column | undefined)[] = columns.map(() => undefined);
-  for (const atom of body.flatMap(({ atoms }) => (atoms.length > 1 ? atoms : []))) {
-    const [first, last] = columnsUnder(atom, columns);
-    if (first === last) found[first] = widen(found[first], atom);
-  }
-  const own = found.map((column, index) => column ?? columns[index]);
-  const middles = own.map(([left, right]) => (left + right) / 2);
+  const own: (Column | undefined)[] = columns.map(() => undefined);
+  const add = (atoms: readonly Atom[], isTaken: (column: number) => boolean) => {
+    for (const atom of atoms) {
+      const [first, last] = columnsUnder(atom, columns);
+      if (first === last && !isTaken(first)) own[first] = widen(own[first], atom);
+    }
+  };
+  for (const { atoms } of body) if (atoms.length > 1) add(atoms, () => false);
   const named = new Set<number>();
-  for (const atom of header.toReversed().flatMap(({ atoms }) => atoms)) {
-    const distances = middles.map((middle) => Math.abs(middle - middleOf(atom)));
-    const nearest = distances.indexOf(Math.min(...distances));
-    const [left, right] = widen(own[nearest], atom);
-    const isFree = left > (own[nearest - 1]?.[1] ?? 0) && right < (own[nearest + 1]?.[0] ?? Number.POSITIVE_INFINITY);
-    if (!named.has(nearest) && isFree) own[nearest] = [left, right];
-    named.add(nearest);
+  for (const { atoms } of header.toReversed()) {
+    add(atoms, (column) => named.has(column));
+    for (const atom of atoms) named.add(columnsUnder(atom, columns)[0]);
   }
-  return own;
+  return own.map((column, index) => column ?? columns[index]);
 }
 
 interface Header {
