@@ -55,11 +55,15 @@ beforeEach(async () => {
 const words = (text: string) => page.locator('.pdfViewer > .page .textLayer span', { hasText: text }).last();
 const box = (name: string) => page.getByRole('textbox', { name });
 
-async function press(x: number, y: number, clickCount = 1) {
+async function onScreen(x: number, y: number): Promise<[number, number]> {
   await page.locator('.pv-freeze').waitFor({ state: 'detached' });
   const sheet = (await page.locator('.pdfViewer > .page').first().boundingBox())!;
   const scale = sheet.width / WIDTH;
-  await page.mouse.click(sheet.x + x * scale, sheet.y + (HEIGHT - y) * scale, { clickCount });
+  return [sheet.x + x * scale, sheet.y + (HEIGHT - y) * scale];
+}
+
+async function press(x: number, y: number, clickCount = 1) {
+  await page.mouse.click(...(await onScreen(x, y)), { clickCount });
 }
 
 async function typeOver(x: number, y: number, typed: string) {
@@ -79,6 +83,22 @@ test('an address keeps its lines, and a divided word joins when it moves', async
   expect(text).toContain('Erika Mustermann\nRingweg 17\n51147 Köln');
   expect(text).toMatch(/Wir grüßen herzlich Ihnen.*\n.*die Verträge für/);
   expect(text).not.toContain('danken');
+});
+
+test('a double-click while the last change is still being drawn opens the word there, with what is typed', async () => {
+  const place = await onScreen(70, 779);
+  await page.mouse.dblclick(...place);
+  await box('Absatz bearbeiten').waitFor();
+  await page.keyboard.type('Ringweg');
+  const swap = page.locator('.pv-freeze').waitFor({ state: 'attached' });
+  await page.keyboard.press('Control+Enter');
+  await swap;
+  await page.mouse.dblclick(...place);
+  await page.keyboard.type('Talweg');
+  await page.locator('[contenteditable=true]', { hasText: 'Talweg 17' }).waitFor();
+  await page.keyboard.press('Control+Enter');
+  await words('Talweg').waitFor();
+  expect(await savedText()).toContain('Erika Mustermann\nTalweg 17\n51147 Köln');
 });
 
 test('after a line is changed by keyboard, the focus is on that line again', async () => {

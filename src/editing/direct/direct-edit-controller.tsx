@@ -152,6 +152,16 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
     const pagesInPlace = async () => {
       while (!signal.aborted && container.querySelector('.pv-freeze:not(.pv-freeze-out)')) await nextFrame();
     };
+    /** What lies there once the pages are back. What is typed meanwhile is for it. */
+    const spotOnNewPage = async ({ clientX, clientY }: Spot): Promise<Spot | undefined> => {
+      const isAwaited = startTypeAhead();
+      await pagesInPlace();
+      if (!isAwaited()) return undefined;
+      const target = document.elementFromPoint(clientX, clientY);
+      if (isOnText(target)) return { clientX, clientY, target };
+      dropTypeAhead();
+      return undefined;
+    };
     const fill = async (event: Spot, isEarly = false) => {
       // A place that opened by itself between press and release would take the keys.
       if (textPlacementStore.getState().open) void finishPlacement();
@@ -282,12 +292,14 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
         frame = requestAnimationFrame(() => void showHover(event, move).catch(console.error));
       });
       listen('dblclick', async (event) => {
-        if (!opensText || isEntry(event) || !isOnText(event.target)) return;
-        const hit = hitOf(event);
+        if (!opensText || isEntry(event)) return;
+        const isSwapping = !isOnText(event.target) && container.querySelector('.pv-freeze') !== null;
+        const spot = isSwapping ? await spotOnNewPage(event) : event;
+        const hit = spot && hitOf(spot);
         const record = getDocument(documentId);
-        if (!hit || !record) return;
+        if (!hit || !record || !isOnText(spot.target)) return;
         event.preventDefault();
-        await openText(event, hit, record);
+        await openText(spot, hit, record);
       });
       const onTap = (tap: Tap) => {
         if (!tap.isHeld && !tap.isDouble && !tap.isUsed) void answerTap(tap).catch(console.error);

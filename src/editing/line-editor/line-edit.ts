@@ -9,7 +9,7 @@ import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 import { createStore } from '../../ui/create-store.ts';
 import { notify } from '../../ui/notify.ts';
-import { dropTypeAhead, startTypeAhead } from '../../viewer/page-view/type-ahead.ts';
+import { dropTypeAhead, isCatchingKeys, startTypeAhead } from '../../viewer/page-view/type-ahead.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { documentTaskQueue } from '../../workspace/documents/document-task.ts';
 import { wordAround } from '../direct/word-at-selection.ts';
@@ -140,7 +140,8 @@ function firstSelection({ lines, select, selectAt }: LineEditTarget, paragraph: 
 
 /** Opens the editor on lines of the page. Close any other one first. */
 export async function startLineEdit(target: LineEditTarget): Promise<void> {
-  startTypeAhead();
+  // A press that had to wait for the page has caught keys already.
+  startTypeAhead(isCatchingKeys());
   try {
     const current = target.lines.some((line) => linesInWork.has(line)) ? await findAgain(target) : target;
     const look = current && (await readLook(current));
@@ -171,7 +172,23 @@ async function findAgain(target: LineEditTarget): Promise<LineEditTarget | null>
     null,
   );
   if (!line || distance(line) > target.line.size) return null;
-  return { ...target, lines: [line], line, items, paragraph: false, select: undefined, selectAt: undefined };
+  return {
+    ...target,
+    lines: [line],
+    line,
+    items,
+    paragraph: false,
+    select: undefined,
+    selectAt: sameWord(target, line),
+  };
+}
+
+/** The word at the place that was to be selected, in a line that has changed since. */
+function sameWord({ lines, line, selectAt }: LineEditTarget, now: TextLine) {
+  const before = lines.slice(0, lines.indexOf(line)).reduce((length, { text }) => length + text.length + 1, 0);
+  const offset = selectAt && selectAt[0] - before;
+  if (offset === undefined || offset < 0) return undefined;
+  return wordAround(now.text, Math.min(offset, now.text.length)) ?? undefined;
 }
 
 /** After another edit the same lines belong to a new engine document, which also brings the page's fonts anew. */

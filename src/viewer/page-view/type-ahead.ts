@@ -42,6 +42,8 @@ export function startTypeAhead(isSame = false): () => boolean {
   return () => own === started;
 }
 
+export const isCatchingKeys = () => timer !== undefined;
+
 function stopTypeAhead(): void {
   clearTimeout(timer);
   timer = undefined;
