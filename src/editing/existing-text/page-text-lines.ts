@@ -5,6 +5,8 @@ import { loadPageSlots, type ShownDocument } from '../../forms/slots/page-slots.
 import { type Glyph, pageGlyphs } from '../../pdf/content/page-glyphs.ts';
 import { loadPageRuns } from '../../pdf/content/page-runs.ts';
 import { allStampSpans } from '../../pdf/content/stamp-markers.ts';
+import type { TextRun } from '../../pdf/content/text-runs.ts';
+import { plainFontName } from '../../pdf/fonts/subset-tag.ts';
 import { joinBrokenLines } from '../../pdf/text/broken-lines.ts';
 import { type PageTextItem, pageTextContent } from '../../pdf/text/page-text-items.ts';
 import type { Rulings } from '../../pdf/text/rulings.ts';
@@ -60,11 +62,30 @@ async function readPageTextLines(document: ShownDocument, page: number): Promise
     return glyphs;
   };
   const cells = splitAtBorders(splitAtColumns(lines, items, readGlyphs), barriers, readGlyphs);
+  const named = withTypefaces(withItemStarts(cells, pageRuns?.ops ?? []), items, pageRuns?.runs ?? []);
   return {
-    lines: [...withItemStarts(cells, pageRuns?.ops ?? []), ...groupTextLines(stamps)],
+    lines: [...named, ...groupTextLines(stamps)],
     items,
     elements,
     barriers,
     ownTexts,
   };
+}
+
+/** The engine has names of its own for fonts; the run that begins where one of their texts does knows the file's. */
+function withTypefaces(
+  lines: readonly TextLine[],
+  items: readonly PageTextItem[],
+  runs: readonly TextRun[],
+): TextLine[] {
+  const names = new Map<string, string>();
+  for (const { fontName, transform, str } of items) {
+    if (names.has(fontName) || !str.trim()) continue;
+    const run = runs.find(({ origin: [x, y] }) => Math.hypot(x - transform[4], y - transform[5]) < 0.5);
+    if (run?.info?.baseFont) names.set(fontName, plainFontName(run.info.baseFont));
+  }
+  return lines.map((line) => ({
+    ...line,
+    typefaces: (line.fonts ?? [line.fontName]).map((font) => names.get(font) ?? ''),
+  }));
 }

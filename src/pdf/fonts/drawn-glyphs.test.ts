@@ -24,5 +24,5 @@ test.each([
   ['one with serifs', [80, 240, 0], { bold: false, italic: false, serif: true }],
   ['a slanted one', [80, 80, 0.2], { bold: false, italic: true, serif: false }],
 ] as const)('the stem tells the style of %s', (_, [stem, foot, lean], style) => {
-  expect(styleOfStems((text) => (text === 'H' ? letter(stem, foot, lean) : undefined))).toEqual(style);
+  expect(styleOfStems((text) => (text === 'H' ? letter(stem, foot, lean) : undefined))).toMatchObject(style);
 });

@@ -84,6 +84,8 @@ const STEMS: readonly [letters: string, bold: number][] = [
   ['nmr', 0.205],
   ['i', 0.15],
 ];
+/** Courier's stems, as a share of what makes a font bold, and a few more. */
+const THIN = 0.6;
 /** Shares of the height between which nothing joins them. */
 const [LOW, HIGH] = [0.18, 0.32];
 
@@ -93,7 +95,7 @@ const FEET = { upright: 'hnmrHPFkiTl', italic: 'HPFRTE' };
 /** What the first letter with a stem tells; `undefined` when the font has none of them. */
 export function styleOfStems(
   outlineOf: (letter: string) => Outline | undefined,
-): { bold: boolean; italic: boolean; serif?: boolean } | undefined {
+): { bold: boolean; isThin: boolean; italic: boolean; serif?: boolean } | undefined {
   const inkOf = (letter: string, ...heights: number[]) => {
     const outline = outlineOf(letter);
     const height = outline?.length ? topOf(outline) : 0;
@@ -110,7 +112,8 @@ export function styleOfStems(
         Boolean,
       );
       const [wide, narrow] = foot?.inks.map(([from, to]) => to - from) ?? [];
-      return { bold: high[1] - high[0] > boldShare * stem.height, italic, serif: foot && wide > 1.5 * narrow };
+      const weight = (high[1] - high[0]) / (boldShare * stem.height);
+      return { bold: weight > 1, isThin: weight < THIN, italic, serif: foot && wide > 1.5 * narrow };
     }
   }
   return undefined;

@@ -73,7 +73,7 @@ test.each([
     FontDescriptor,
   }));
   const font = readSimpleFont(...found);
-  expect(styleOfStems((letter) => font.outline?.(letter.charCodeAt(0)))).toEqual(style);
+  expect(styleOfStems((letter) => font.outline?.(letter.charCodeAt(0)))).toMatchObject(style);
 });
 
 test('a filler width is no width', async () => {

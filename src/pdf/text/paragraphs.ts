@@ -117,6 +117,8 @@ function mayJoin(upper: PlacedLine, lower: PlacedLine, paragraph: ParagraphSoFar
 
 /** A line may begin with a word in italics, or with a ligature from another font. */
 function isInSameFont(upper: TextLine, lower: TextLine): boolean {
+  const [main, other] = [upper, lower].map(({ typefaces }) => typefaces?.[0]);
+  if (main && main === other) return true;
   const [first, second] = [upper, lower].map(({ fontName, fonts = [] }) => ({
     opening: withoutSubsetTag(fontName),
     all: fonts.map(withoutSubsetTag),

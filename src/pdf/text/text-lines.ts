@@ -24,6 +24,8 @@ export interface TextLine {
   fontName: string;
   /** All its fonts, the one with most letters first. */
   fonts?: readonly string[];
+  /** What the file calls `fonts`, where that is known: one typeface may come in several fonts. */
+  typefaces?: readonly string[];
   /** A bullet or a number stands apart before it, as text of its own or as a drawing. */
   startsItem?: boolean;
 }

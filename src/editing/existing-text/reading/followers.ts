@@ -44,6 +44,8 @@ function findMarks(page: TextPage) {
 /** How far, in sizes, its ends may lie from those of its words. A table's border runs on beyond them. */
 const REACH = { underline: 0.3, strike: 0.3, background: 0.15, link: 0.6, mark: 1 };
 
+const HUGGING = 0.05;
+
 export function findFollowers(page: TextPage, lines: readonly OldLine[]): Follower[] {
   const shapes = page.scene.shapes
     .filter(({ isCurved, points, isBlank }) => !isCurved && !isBlank && points.length > 1 && points.length <= 5)
@@ -65,7 +67,9 @@ export function findFollowers(page: TextPage, lines: readonly OldLine[]): Follow
       const last = letters[letters.length - 1];
       const margins: Rect = [box.x1 - letters[0].x, box.y1 - line.y, box.x2 - last.x - last.width, box.y2 - line.y];
       const overhang = Math.max(Math.abs(margins[0]), Math.abs(margins[2]));
-      const isShading = kind === 'background' && (letters.length === line.letters.length || letters.every(isBlank));
+      // A cell's colour only happens to lie behind all of a line; one that ends where the text does belongs to it.
+      const isCell = letters.length === line.letters.length && overhang > HUGGING * line.size;
+      const isShading = kind === 'background' && (isCell || letters.every(isBlank));
       if (overhang > REACH[kind] * line.size || isShading) continue;
       followers.push({ kind, ...source, letters: new Set(letters), margins });
       break;

@@ -9,12 +9,17 @@ import type { TextRun } from '../../../pdf/content/text-runs.ts';
 import { styleOfStems } from '../../../pdf/fonts/drawn-glyphs.ts';
 import { isMadeUpName } from '../../../pdf/fonts/font-style.ts';
 import { type FontStyle, standardFontStyle } from '../../../pdf/fonts/standard-fonts.ts';
-import { withoutSubsetTag } from '../../../pdf/fonts/subset-tag.ts';
+import { plainFontName } from '../../../pdf/fonts/subset-tag.ts';
+
+interface Look {
+  style: FontStyle;
+  isThin: boolean;
+}
 
 export class Alphabet {
   /** A font may come in several pieces, of which one has little more than a ligature: this is the fullest. */
   whole: Alphabet = this;
-  private known: { letters: ReadonlyMap<string, Glyph>; style: FontStyle } | undefined;
+  private known: ({ letters: ReadonlyMap<string, Glyph> } & Look) | undefined;
 
   constructor(
     /** One that shows the font. */
@@ -26,10 +31,19 @@ export class Alphabet {
   ) {}
 
   /** Read when first asked, since most fonts of a page never are and their files are large. */
-  get style(): FontStyle {
+  private get look(): Look {
     const { run, letters } = this.whole;
-    if (this.known?.letters !== letters) this.known = { letters, style: styleOf(run, letters) };
-    return this.known.style;
+    if (this.known?.letters !== letters) this.known = { letters, ...lookOf(run, letters) };
+    return this.known;
+  }
+
+  get style(): FontStyle {
+    return this.look.style;
+  }
+
+  /** Its lines are as fine as those of Courier. */
+  get isThin(): boolean {
+    return this.look.isThin;
   }
 }
 
@@ -44,7 +58,7 @@ export function readAlphabets(glyphs: readonly Glyph[]): PageAlphabets {
     else byFont.set(glyph.run.font, [glyph]);
   }
   const alphabets = new Map([...byFont].map(([font, shown]) => [font, readAlphabet(shown)]));
-  const nameOf = ({ run: { info } }: Alphabet) => withoutSubsetTag(info?.baseFont ?? '');
+  const nameOf = ({ run: { info } }: Alphabet) => plainFontName(info?.baseFont ?? '');
   for (const [name, pieces] of groupBy(alphabets.values(), nameOf)) {
     const whole = pieces.reduce((best, piece) => (piece.letters.size > best.letters.size ? piece : best));
     if (name) for (const piece of pieces) piece.whole = whole;
@@ -107,15 +121,19 @@ function hasFixedWidth({ info }: TextRun, letters: ReadonlyMap<string, Glyph>): 
   return isEven && widths.length > 3 && UNEVEN.test(text) && ROUND.test(text);
 }
 
-function styleOf(run: TextRun, letters: ReadonlyMap<string, Glyph>): FontStyle {
+function lookOf(run: TextRun, letters: ReadonlyMap<string, Glyph>): Look {
+  const drawn = styleOfStems((letter) => {
+    const glyph = letters.get(letter);
+    return glyph && run.info?.outline?.(glyph.code);
+  });
+  return { style: styleOf(run, letters, drawn), isThin: drawn?.isThin ?? false };
+}
+
+function styleOf(run: TextRun, letters: ReadonlyMap<string, Glyph>, drawn: ReturnType<typeof styleOfStems>): FontStyle {
   const { info } = run;
   const name = info?.baseFont ?? '';
   const isUnnamed = !name || isMadeUpName(name);
   const style = standardFontStyle(info);
-  const drawn = styleOfStems((letter) => {
-    const glyph = letters.get(letter);
-    return glyph && info?.outline?.(glyph.code);
-  });
   const stated = isUnnamed ? info?.fileStyle?.() : undefined;
   style.bold = drawn?.bold ?? (style.bold || (stated?.bold ?? false));
   style.italic = drawn?.italic ?? (style.italic || (stated?.italic ?? false));

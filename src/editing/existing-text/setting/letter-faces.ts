@@ -182,11 +182,11 @@ export async function programFace(
   beside?: PlacedGlyph,
   size = 0,
 ): Promise<Face | undefined> {
-  // Fonts without a name are those of programs and printers, which are darker than Courier.
-  const typeface = beside ? beside.run.info?.baseFont || 'unnamed' : '';
+  const alphabet = beside && alphabets.get(beside.run.font);
+  const name = beside?.run.info?.baseFont || 'unnamed';
+  const typeface = !beside ? '' : style.family === 'mono' && alphabet?.isThin ? 'Courier' : name;
   const font: PDFFont = await embedMatchingFont(document, style, text, typeface);
   if (!canEncode(font, text)) return undefined;
-  const alphabet = beside && alphabets.get(beside.run.font);
   const isScaled = alphabet && isScaledByFile(alphabet);
   const usual = alphabet && !appFontWeight(typeface) ? fitOf(alphabet, style, font) : undefined;
   const fit = isScaled && beside ? scaledFitOf(alphabet, beside, style, size, font) : usual;

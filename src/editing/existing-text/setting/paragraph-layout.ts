@@ -6,6 +6,7 @@
 import { LIST_MARKER_PATTERN } from '../../../pdf/text/paragraphs.ts';
 import type { BoxAlignment } from '../../rich-text/editor-keys.ts';
 import { DEFAULT_LEADING } from '../../rich-text/rich-runs.ts';
+import { NO_BLANKS } from '../reading/line-joints.ts';
 import { isBlank } from '../reading/line-letters.ts';
 import type { OldParagraph, ParagraphLine } from '../reading/old-paragraph.ts';
 import { ASCENT, freeRoom, hasMarker, isTaken } from '../reading/surroundings.ts';
@@ -42,6 +43,8 @@ export interface PlacedLine {
   letters: PlacedLetter[];
   /** Blanks behind its end. */
   trailing: PlacedLetter[];
+  /** It ends in the middle of a word. */
+  isCut?: boolean;
 }
 
 const NO_ROOM =
@@ -78,15 +81,22 @@ export function layOut(paragraph: OldParagraph, text: readonly SetLetter[], layo
   }
   if (wrap === false) return moved(paragraph, setSingleLine(paragraph, text, layout, isByHand), layout);
   let fitting: PlacedLine[] | undefined;
+  /** Better than nothing, for words that are wider than their column. */
+  let cut: PlacedLine[] | undefined;
   for (const pitchShare of possiblePitches(paragraph)) {
     for (const tightness of [first, ...CLOSER]) {
       // Closer letters are worse than a line more.
       if (fitting && tightness.letters < LEAST_TO_SPARE_A_LINE) break;
       const lines = place(tightness, pitchShare);
+      if (lines && cutsWords(lines)) {
+        cut ??= lines;
+        continue;
+      }
       if (lines && !closesUp(paragraph, lines, pitchShare)) return moved(paragraph, lines, layout);
       fitting = (pitchShare < 1 && tightness === first ? lines : undefined) ?? fitting ?? lines;
     }
   }
+  fitting ??= cut;
   if (!fitting) throw new TextEditError(NO_ROOM);
   return moved(paragraph, fitting, layout);
 }
@@ -131,11 +141,15 @@ function possiblePitches({ lines, around }: OldParagraph): number[] {
   return flows ? PITCHES.filter((share) => share === 1 || share * pitch > 1.02 * lines[0].size) : [1];
 }
 
-/** Whether a line ends in the middle of a word that isn't divided there. */
-const cutsWords = (lines: readonly PlacedLine[]) =>
-  lines
-    .slice(0, -1)
-    .some(({ letters, trailing }) => trailing.length === 0 && !/[-‐–—/]$/.test(letters.at(-1)?.letter.text ?? ''));
+const cutsWords = (lines: readonly PlacedLine[]) => lines.some(({ isCut }) => isCut);
+
+/** Whether a line that ends before `end` does so in the middle of a word that wasn't divided there. */
+function cutsWordAt(text: readonly SetLetter[], end: number, { lines }: OldParagraph): boolean {
+  const [last, next] = [text[end - 1], text[end]];
+  if (!next || isBlank(last) || last.hyphen || /[-‐–—/]$/.test(last.text)) return false;
+  const endedThere = last.isKept && lines.some(({ letters }) => letters.at(-1) === last.model);
+  return !endedThere && !NO_BLANKS.test(last.text + next.text);
+}
 
 /** Whether a further line takes the space between this paragraph and the next, so that they look like one. */
 function closesUp({ lines: old, around }: OldParagraph, lines: readonly PlacedLine[], pitchShare: number): boolean {
@@ -224,6 +238,7 @@ function setLines(
       ? placeAsBefore(measure, y, align === 'left' || align === 'justify' ? frame.left - kept.left : 0)
       : placeAnew(measure, y, frame, align, fullness, tightness, layout.wrap === false);
     if (!line) return undefined;
+    line.isCut = cutsWordAt(text, end, paragraph);
     const [head, tail] = [line.letters[0], line.letters.at(-1)];
     const isBelow = tail && y < last.y - 0.3 * last.size && !isByHand;
     if (isBelow && goesOn) return undefined;
