@@ -4,7 +4,9 @@
  */
 
 import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
+import { decodeLatin1 } from '../../formats/bytes.ts';
 import { readCodeMap } from '../../pdf/fonts/code-map.ts';
+import { changeCompactWidths } from '../../pdf/fonts/compact-widths.ts';
 import { glyphCodePoint } from '../../pdf/fonts/glyph-tables.ts';
 import { findShownFonts } from '../../pdf/fonts/shown-fonts.ts';
 import { writeToUnicode } from '../../pdf/fonts/to-unicode.ts';
@@ -25,6 +27,7 @@ import {
 import { breathe } from '../../pdf/pause.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { describeFont } from '../font-usage.ts';
+import { mendCodeMap } from './mend-code-map.ts';
 import { mendDrawnFont } from './mend-drawn-font.ts';
 import { compositeGlyph, type OpenFont, openFont } from './open-font.ts';
 
@@ -68,7 +71,11 @@ function simpleGlyph(open: OpenFont, { maps, find }: TrueTypeGlyphs, code: numbe
 /** The glyph of each code, 0 where there is none. */
 function glyphFinder(doc: PDFDocument, open: OpenFont): (code: number) => number {
   const { file, font, inner } = open;
-  if (inner !== font) return compositeGlyph(doc, open);
+  if (inner !== font) {
+    const [codes, glyphOf] = [readCodeMap(doc, entryAt(font, 'Encoding')), compositeGlyph(doc, open)];
+    // The first place is for the sign of missing letters, even where the file has another one there.
+    return (code) => (codes.glyph(code) > 0 ? glyphOf(code) : 0);
+  }
   return (code) => (file ? simpleGlyph(open, file.glyphs, code) : 0);
 }
 
@@ -100,8 +107,10 @@ function isSound(doc: PDFDocument, open: OpenFont): boolean {
   return [...shown].every((code) => {
     const width = widthOf(code);
     if (width === undefined) return false;
+    if (!open.drawn.has(code)) return true;
+    const stated = open.info.width(code);
     // Where the file doesn't tell the width, nothing contradicts the PDF's.
-    return !(open.drawn.has(code) && Math.abs(width - open.info.width(code)) > WIDTH_TOLERANCE);
+    return ![width, width - (open.held.widthDoubt ?? 0)].some((one) => Math.abs(one - stated) > WIDTH_TOLERANCE);
   });
 }
 
@@ -111,7 +120,7 @@ function replaceFile(
   { inner, descriptor }: OpenFont,
   bytes: Uint8Array,
   key = 'FontFile2',
-  entries: Record<string, number> = { Length1: bytes.length },
+  entries: Record<string, number | string> = { Length1: bytes.length },
 ): PDFDict {
   const own = descriptor.clone();
   own.set(pdfName(key), doc.context.register(doc.context.flateStream(bytes, entries)));
@@ -120,8 +129,11 @@ function replaceFile(
 }
 
 /** The width that the PDF gives each glyph; undefined when it gives one glyph several. */
-function wantedWidths({ drawn, info }: OpenFont, glyphOf: (code: number) => number): Map<number, number> | undefined {
-  const widths = new Map<number, number>();
+function wantedWidths<Glyph>(
+  { drawn, info }: OpenFont,
+  glyphOf: (code: number) => Glyph,
+): Map<Glyph, number> | undefined {
+  const widths = new Map<Glyph, number>();
   for (const code of drawn) {
     const [glyph, width] = [glyphOf(code), info.width(code)];
     if (Math.abs((widths.get(glyph) ?? width) - width) > WIDTH_TOLERANCE) return undefined;
@@ -155,24 +167,29 @@ function listCodes(doc: PDFDocument, open: OpenFont, file: NonNullable<OpenFont[
 
 /** Some programs write one width for all glyphs and leave the true ones to the PDF. */
 function mendType1Widths(doc: PDFDocument, open: OpenFont): void {
-  const { drawn, info, descriptor } = open;
-  const bytes = tryDecodeStream(doc, descriptor.get(pdfName('FontFile')));
-  const widths = new Map<string, number>();
-  for (const code of drawn) {
-    const [name, width] = [info.glyphName?.(code) ?? '', info.width(code)];
-    if (Math.abs((widths.get(name) ?? width) - width) > WIDTH_TOLERANCE) return;
-    widths.set(name, width);
+  const { font, inner, info, descriptor } = open;
+  const bytes = (key: string) => tryDecodeStream(doc, descriptor.get(pdfName(key)));
+  const glyphOf = glyphFinder(doc, open);
+  const nameOf = (code: number) => info.glyphName?.(code) ?? (code === SPACE ? 'space' : '');
+  const [type1, compact] = [bytes('FontFile'), bytes('FontFile3')];
+  if (compact) {
+    const widths = wantedWidths<string | number>(open, inner === font ? nameOf : glyphOf);
+    const changed = widths && changeCompactWidths(compact, widths);
+    const Subtype = nameAt(dictAt(descriptor, 'FontFile3'), 'Subtype') ?? 'Type1C';
+    if (changed) replaceFile(doc, open, changed, 'FontFile3', { Subtype });
+  } else if (type1) {
+    const widths = wantedWidths(open, nameOf);
+    const changed = widths && changeType1Widths(type1, widths);
+    if (!changed) return;
+    const [Length1, Length2, Length3] = changed.lengths;
+    replaceFile(doc, open, changed.bytes, 'FontFile', { Length1, Length2, Length3 });
   }
-  const changed = bytes && changeType1Widths(bytes, widths);
-  if (!changed) return;
-  const [Length1, Length2, Length3] = changed.lengths;
-  replaceFile(doc, open, changed.bytes, 'FontFile', { Length1, Length2, Length3 });
 }
 
 function mend(doc: PDFDocument, open: OpenFont): void {
   const { file, font, inner } = open;
   if (!file) {
-    if (inner === font) mendType1Widths(doc, open);
+    mendType1Widths(doc, open);
     return;
   }
   const glyphOf = glyphFinder(doc, open);
@@ -182,11 +199,38 @@ function mend(doc: PDFDocument, open: OpenFont): void {
   else if (widths) replaceFile(doc, open, changeTrueType(file.bytes, { widths }));
 }
 
+/** Readers look into the file, whatever key it stands under; archives go by the key. */
+function placeFontFile(doc: PDFDocument, descriptor: PDFDict | undefined, isComposite: boolean): void {
+  const key = ['FontFile', 'FontFile2', 'FontFile3'].find((name) => entryAt(descriptor, name));
+  const stored = key ? descriptor!.get(pdfName(key)) : undefined;
+  const bytes = tryDecodeStream(doc, stored);
+  const kind = bytes && fontFileKind(bytes, isComposite);
+  if (
+    !descriptor ||
+    !key ||
+    !kind ||
+    (kind.key === key && (!kind.subtype || entryAt(dictAt(descriptor, key), 'Subtype')))
+  )
+    return;
+  deleteEntries(descriptor, key);
+  const entries = kind.subtype ? { Subtype: kind.subtype } : { Length1: bytes.length };
+  descriptor.set(pdfName(kind.key), doc.context.register(doc.context.flateStream(bytes, entries)));
+}
+
+function fontFileKind(bytes: Uint8Array, isComposite: boolean): { key: string; subtype?: string } | undefined {
+  const tag = decodeLatin1(bytes.subarray(0, 4));
+  if (tag === 'OTTO') return { key: 'FontFile3', subtype: 'OpenType' };
+  if (tag === '\0\x01\0\0' || tag === 'true') return { key: 'FontFile2' };
+  if (tag.startsWith('\x01\0') && bytes[2] > 0) return { key: 'FontFile3', subtype: isComposite ? 'CIDFontType0C' : 'Type1C' };
+  return undefined;
+}
+
 /** What follows from the rest of the font is written out; lists of its glyphs are optional, and often wrong. */
-function completeEntries(font: PDFDict): void {
+function completeEntries(doc: PDFDocument, font: PDFDict): void {
   const inner = dictsAt(font, 'DescendantFonts')[0] ?? font;
   for (const dict of [font, inner]) dict.set(pdfName('Type'), pdfName('Font'));
   deleteEntries(dictAt(inner, 'FontDescriptor'), 'CIDSet', 'CharSet');
+  placeFontFile(doc, dictAt(inner, 'FontDescriptor'), inner !== font);
   if (hasName(inner, 'Subtype', 'CIDFontType2') && !entryAt(inner, 'CIDToGIDMap'))
     inner.set(pdfName('CIDToGIDMap'), pdfName('Identity'));
 }
@@ -197,20 +241,21 @@ export async function mendFonts(doc: PDFDocument): Promise<string[]> {
   for (const shown of await findShownFonts(doc)) {
     await breathe();
     const { font } = shown;
-    completeEntries(font);
+    completeEntries(doc, font);
     if (hasName(font, 'Subtype', 'Type3')) {
       mendDrawnFont(doc, font, shown.drawn);
       continue;
     }
+    const isMapped = mendCodeMap(doc, font);
     const isMended = () => {
       const open = openFont(doc, shown);
       return open ? isSound(doc, open) : shown.drawn.size === 0;
     };
     try {
-      if (isMended()) continue;
+      if (isMapped && isMended()) continue;
       const open = openFont(doc, shown);
       if (open) mend(doc, open);
-      if (isMended()) continue;
+      if (isMapped && isMended()) continue;
     } catch {
       // Readers put up with more damage than can be mended here.
     }

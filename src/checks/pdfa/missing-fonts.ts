@@ -2,6 +2,7 @@
 
 import { PDFDict, type PDFDocument } from '@cantoo/pdf-lib';
 import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
+import { signFontOf } from '../../pdf/fonts/standard-metrics.ts';
 import { substituteFontFor } from '../../pdf/fonts/substitute-files.ts';
 import { type FontSubstitution, SIMPLE_FONT_TYPES } from '../../pdf/fonts/substitute-fonts.ts';
 import { dictAt, dictOf, dictsAt, entryAt } from '../../pdf/objects/dict-entries.ts';
@@ -44,7 +45,7 @@ export function missingAppearanceFonts(doc: PDFDocument, annot: PDFDict): FontUs
 }
 
 export function isReplaceableFont({ type, name }: FontUsage): boolean {
-  return SIMPLE_FONT_TYPES.includes(type) && substituteFontFor(name) !== undefined;
+  return SIMPLE_FONT_TYPES.includes(type) && !!(substituteFontFor(name) ?? signFontOf(name));
 }
 
 /** Sorted, each name once. */

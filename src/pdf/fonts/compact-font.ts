@@ -41,27 +41,57 @@ const STANDARD_NAMES = [
 const FIRST_OWN_NAME = 391;
 
 /** Keys of the top dictionary. */
-const CHARSET = 15;
-const ENCODING = 16;
-const CHAR_STRINGS = 17;
-const PRIVATE = 18;
+export const CHARSET = 15;
+export const ENCODING = 16;
+export const CHAR_STRINGS = 17;
+export const PRIVATE = 18;
 const CID_SYSTEM = 1230;
 const FONT_MATRIX = 1207;
-const PARTS = 1236;
-const PART_OF_GLYPH = 1237;
+export const PARTS = 1236;
+export const PART_OF_GLYPH = 1237;
 /** Keys of a private dictionary. */
 const [SUBROUTINES, DEFAULT_WIDTH, NOMINAL_WIDTH] = [19, 20, 21];
 
-export function readCompactFont(bytes: Uint8Array): HeldGlyphs {
+interface ByteRange {
+  start: number;
+  end: number;
+}
+
+interface ByteList extends ByteRange {
+  count: number;
+  item(index: number): Uint8Array;
+}
+
+/** The parts of a compact file, for readers of its glyphs and for what writes other ones. */
+export interface CompactFont {
+  /** The dictionary of the whole font. */
+  top: ByteList;
+  globals: ByteList;
+  programs: ByteList;
+  /** The dictionaries of the parts of a font for several scripts; each names the place of its own settings. */
+  parts: ByteList | undefined;
+  /** -1 for a glyph that isn't there; by name, or by CID where `isByCid`. */
+  glyphOf(name: string | number): number;
+  isByCid: boolean;
+  names: readonly string[];
+  partOf(glyph: number): number;
+  /** By part. */
+  surroundings: readonly ProgramSurroundings[];
+  /** By part: the units of the font times this are thousandths of the size. */
+  scales: readonly number[];
+  encodingAt: number;
+}
+
+export function openCompactFont(bytes: Uint8Array): CompactFont {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
-  const readIndex = (at: number) => {
+  const readIndex = (at: number): ByteList => {
     const count = view.getUint16(at);
     const size = view.getUint8(at + 2);
     const offset = (index: number) =>
       bytes.subarray(at + 3 + index * size, at + 3 + (index + 1) * size).reduce((sum, byte) => sum * 256 + byte, 0);
     const base = at + 2 + (count + 1) * size;
     const item = (index: number) => bytes.subarray(base + offset(index), base + offset(index + 1));
-    return { count, item, end: count ? base + offset(count) : at + 2 };
+    return { count, item, start: at, end: count ? base + offset(count) : at + 2 };
   };
   const tops = readIndex(readIndex(bytes[2]).end);
   const strings = readIndex(tops.end);
@@ -70,9 +100,8 @@ export function readCompactFont(bytes: Uint8Array): HeldGlyphs {
   const top = lastOperands(topLists);
   const programs = readIndex(top.get(CHAR_STRINGS) ?? bytes.length);
   const ids = readCharset(view, top.get(CHARSET) ?? 0, programs.count);
-  const draws = (glyph: number) => glyph > 0 && glyph < programs.count && !isEmptyProgram(programs.item(glyph));
 
-  const subroutinesOf = ({ count, item }: ReturnType<typeof readIndex>) => {
+  const subroutinesOf = ({ count, item }: ByteList) => {
     const bias = count < 1240 ? 107 : count < 33_900 ? 1131 : 32_768;
     return (number: number) => (number + bias >= 0 && number + bias < count ? item(number + bias) : undefined);
   };
@@ -91,43 +120,60 @@ export function readCompactFont(bytes: Uint8Array): HeldGlyphs {
   const parts = listed
     ? Array.from({ length: listed.count }, (_, index) => readDictionary(listed.item(index)))
     : [topLists];
-  const surroundings = parts.map(surroundingsOf);
   const [outerScale] = topLists.get(FONT_MATRIX) ?? [];
-  const scales = parts.map((lists) => {
-    const [own] = (lists !== topLists && lists.get(FONT_MATRIX)) || [];
-    return 1000 * (own ?? 1) * (outerScale ?? (own === undefined ? 0.001 : 1));
-  });
-  const partOf = (glyph: number) => (listed ? partOfGlyph(view, top.get(PART_OF_GLYPH) ?? 0, glyph) : 0);
+  const isByCid = top.has(CID_SYSTEM);
+  const names = isByCid
+    ? []
+    : ids.map((id) => (id < FIRST_OWN_NAME ? STANDARD_NAMES[id] : decodeLatin1(strings.item(id - FIRST_OWN_NAME))));
+  return {
+    top: tops,
+    globals,
+    programs,
+    parts: listed,
+    isByCid,
+    names,
+    glyphOf: (name) => (typeof name === 'number' ? ids.indexOf(name) : names.indexOf(name)),
+    partOf: (glyph) => (listed ? partOfGlyph(view, top.get(PART_OF_GLYPH) ?? 0, glyph) : 0),
+    surroundings: parts.map(surroundingsOf),
+    scales: parts.map((lists) => {
+      const [own] = (lists !== topLists && lists.get(FONT_MATRIX)) || [];
+      return 1000 * (own ?? 1) * (outerScale ?? (own === undefined ? 0.001 : 1));
+    }),
+    encodingAt: top.get(ENCODING) ?? 0,
+  };
+}
+
+export function readCompactFont(bytes: Uint8Array): HeldGlyphs {
+  const font = openCompactFont(bytes);
+  const { programs, glyphOf, names, encodingAt } = font;
+  const draws = (glyph: number) => glyph > 0 && glyph < programs.count && !isEmptyProgram(programs.item(glyph));
   const widthOf = (glyph: number) => {
     if (glyph < 0 || glyph >= programs.count) return undefined;
-    const part = partOf(glyph);
-    const width = compactGlyphWidth(programs.item(glyph), surroundings[part]);
-    return (width ?? Number.NaN) * scales[part];
+    const part = font.partOf(glyph);
+    const width = compactGlyphWidth(programs.item(glyph), font.surroundings[part]);
+    return (width ?? Number.NaN) * font.scales[part];
   };
   const outlineOf = (glyph: number) => {
     if (!draws(glyph)) return undefined;
-    const part = partOf(glyph);
-    return scaledOutline(compactOutline(programs.item(glyph), surroundings[part]), scales[part]);
+    const part = font.partOf(glyph);
+    return scaledOutline(compactOutline(programs.item(glyph), font.surroundings[part]), font.scales[part]);
   };
-  if (top.has(CID_SYSTEM)) {
-    const glyphOf = (cid: number) => ids.indexOf(cid);
+  const widthDoubt = Math.max(...font.surroundings.map(({ nominalWidth }) => nominalWidth - Math.trunc(nominalWidth)));
+  if (font.isByCid) {
     return {
+      widthDoubt,
       drawsCode: () => false,
       drawsGlyph: (cid) => draws(glyphOf(cid)),
       widthOfGlyph: (cid) => widthOf(glyphOf(cid)),
       outlineOfGlyph: (cid) => outlineOf(glyphOf(cid)),
     };
   }
-
-  const names = ids.map((id) =>
-    id < FIRST_OWN_NAME ? STANDARD_NAMES[id] : decodeLatin1(strings.item(id - FIRST_OWN_NAME)),
-  );
-  const encodingAt = top.get(ENCODING) ?? 0;
   return {
+    widthDoubt,
     encoding: encodingAt > 1 ? readEncoding(bytes, encodingAt, names) : undefined,
-    drawsCode: (_, name) => (name === 'space' ? names.includes(name) : draws(names.indexOf(name ?? ''))),
+    drawsCode: (_, name) => (name === 'space' ? names.includes(name) : draws(glyphOf(name ?? ''))),
     drawsGlyph: draws,
-    widthOfName: (name) => widthOf(names.indexOf(name)),
+    widthOfName: (name) => widthOf(glyphOf(name)),
     widthOfGlyph: widthOf,
     outlineOfCode: (_, name) => outlineOf(names.indexOf(name ?? '')),
     outlineOfGlyph: outlineOf,

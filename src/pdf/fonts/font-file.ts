@@ -45,6 +45,7 @@ function guarded(file: HeldGlyphs): HeldGlyphs {
   return {
     encoding: file.encoding,
     style: file.style,
+    widthDoubt: file.widthDoubt,
     drawsCode: (code, name) => ask(() => file.drawsCode(code, name), false),
     drawsGlyph: (id) => ask(() => file.drawsGlyph(id), false),
     outlineOfCode: (code, name) => ask(() => file.outlineOfCode?.(code, name), undefined),

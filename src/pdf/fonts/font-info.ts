@@ -227,13 +227,23 @@ export function fontEncodingMap(font: PDFDict): ReadonlyMap<number, string> {
   return glyphsByCode(entryAt(font, 'Encoding'), defaultGlyphs(nameText(entryAt(font, 'Subtype'))));
 }
 
+/** The glyph names that the font itself gives some of its codes. */
+export function fontDifferences(font: PDFDict): ReadonlyMap<number, string> {
+  return differencesIn(entryAt(font, 'Encoding'));
+}
+
 /** Glyph names by code; `own` is what codes show that the file says nothing about. */
 function glyphsByCode(encoding: PDFObject | undefined, own: ReadonlyMap<number, string>): ReadonlyMap<number, string> {
-  const differences = encoding instanceof PDFDict ? entryAt(encoding, 'Differences') : undefined;
   const base =
     namedEncoding(nameText(encoding instanceof PDFDict ? entryAt(encoding, 'BaseEncoding') : encoding)) ?? own;
-  if (!(differences instanceof PDFArray)) return base;
-  const glyphs = new Map(base);
+  const differences = differencesIn(encoding);
+  return differences.size > 0 ? new Map([...base, ...differences]) : base;
+}
+
+function differencesIn(encoding: PDFObject | undefined): Map<number, string> {
+  const glyphs = new Map<number, string>();
+  const differences = encoding instanceof PDFDict ? entryAt(encoding, 'Differences') : undefined;
+  if (!(differences instanceof PDFArray)) return glyphs;
   let code = 0;
   for (let index = 0; index < differences.size(); index++) {
     const value = differences.lookup(index);

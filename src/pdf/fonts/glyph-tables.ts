@@ -81,6 +81,9 @@ const ascii = namesFrom(32, ASCII_GLYPHS);
 const windows = namesFrom(128, WINDOWS_GLYPHS);
 const latin1 = namesFrom(160, LATIN1_GLYPHS);
 
+/** What WinAnsi leaves open above the blank shows as a bullet, and some programs write their bullets so. */
+export const OPEN_WIN_ANSI_CODES = [127, 129, 141, 143, 144, 157];
+
 /** Codes without a character of their own have no entry. */
 export const WIN_ANSI_GLYPHS: ReadonlyMap<number, string> = new Map([...ascii, ...windows, ...latin1]);
 

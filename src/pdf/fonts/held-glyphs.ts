@@ -15,6 +15,8 @@ export interface HeldGlyphs {
   /** In thousandths of the size; `undefined` for a glyph that isn't there, NaN where only drawing it would tell. */
   widthOfName?(name: string): number | undefined;
   widthOfGlyph?(id: number): number | undefined;
+  /** By how much readers disagree about stated widths: some take the number that these are relative to as a whole one. */
+  widthDoubt?: number;
   /** What the file says of itself; compact and Type 1 files leave that to their names. */
   style?: { bold: boolean; italic: boolean };
   /** Glyph names by code, where the file brings an encoding. */

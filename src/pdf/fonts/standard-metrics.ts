@@ -47,6 +47,34 @@ const SYMBOL_CODES: Record<string, [first: number, last: number][]> = {
   ],
 };
 
+interface SignGlyph {
+  name: string;
+  /** In thousandths of the size. */
+  width: number;
+}
+
+function signGlyphs(name: string): Map<number, SignGlyph> | undefined {
+  const codes = SYMBOL_CODES[name]?.flatMap(([first, last]) =>
+    Array.from({ length: last - first + 1 }, (_, index) => first + index),
+  );
+  const { CharMetrics } = metricsOf(name);
+  return (
+    codes && new Map(codes.map((code, index) => [code, { name: CharMetrics[index].N, width: CharMetrics[index].WX }]))
+  );
+}
+
+export interface SignFont {
+  name: 'Symbol' | 'ZapfDingbats';
+  /** By the codes of the font itself. */
+  glyphs: ReadonlyMap<number, SignGlyph>;
+}
+
+/** The standard fonts that hold signs in place of letters; nothing for other fonts. */
+export function signFontOf(baseFont: string): SignFont | undefined {
+  const name = standardFontName(baseFont);
+  return name === 'Symbol' || name === 'ZapfDingbats' ? { name, glyphs: signGlyphs(name)! } : undefined;
+}
+
 /** Widths by code in thousandths, for a standard font under the glyph names of its encoding; nothing for other fonts. */
 export function standardFontWidths(
   baseFont: string,
@@ -55,13 +83,8 @@ export function standardFontWidths(
   const name = standardFontName(baseFont);
   if (!name) return undefined;
   if (name.startsWith('Courier')) return () => 600;
+  const signs = signGlyphs(name);
+  if (signs) return (code) => signs.get(code)?.width ?? 0;
   const metrics = metricsOf(name);
-  const codes = SYMBOL_CODES[name]?.flatMap(([first, last]) =>
-    Array.from({ length: last - first + 1 }, (_, index) => first + index),
-  );
-  if (codes) {
-    const widths = new Map(codes.map((code, index) => [code, metrics.CharMetrics[index].WX]));
-    return (code) => widths.get(code) ?? 0;
-  }
   return (code) => metrics.getWidthOfGlyph(encoding.get(code) ?? '') || 0;
 }

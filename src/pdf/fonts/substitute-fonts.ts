@@ -4,8 +4,10 @@ import { type PDFDict, type PDFDocument, type PDFRef, PDFStream } from '@cantoo/
 import { deflate } from '../../formats/deflate.ts';
 import { dictsAt, entryAt, hasName, nameAt, pdfName } from '../objects/dict-entries.ts';
 import { walkDicts } from '../objects/walk-dicts.ts';
+import { embedSignFont } from './embed-sign-font.ts';
 import { fontEncodingMap } from './font-info.ts';
-import { glyphCodePoint, hasFontFile, WIN_ANSI_GLYPHS } from './glyph-tables.ts';
+import { glyphCodePoint, hasFontFile, OPEN_WIN_ANSI_CODES, WIN_ANSI_GLYPHS } from './glyph-tables.ts';
+import { signFontOf } from './standard-metrics.ts';
 import { withoutSubsetTag } from './subset-tag.ts';
 import { loadFontFile, type SubstituteFont, substituteFontFor } from './substitute-files.ts';
 
@@ -69,7 +71,8 @@ function encodingEntries(dict: PDFDict, { font }: FontFile) {
   let following = -1;
   for (let code = 0; code < 256; code++) {
     // What the old font left open gets the new encoding's letter: a form may be filled in with it later.
-    const name = glyphs.get(code) ?? WIN_ANSI_GLYPHS.get(code);
+    const name =
+      glyphs.get(code) ?? WIN_ANSI_GLYPHS.get(code) ?? (OPEN_WIN_ANSI_CODES.includes(code) ? 'bullet' : undefined);
     const codePoint = name ? glyphCodePoint(name, font) : undefined;
     if (!name || codePoint === undefined) continue;
     const advance = font.hasGlyphForCodePoint(codePoint) ? font.glyphForCodePoint(codePoint)!.advanceWidth : 0;
@@ -96,10 +99,13 @@ export async function embedSubstituteFonts(doc: PDFDocument): Promise<FontSubsti
   // Fonts that were only just drawn with aren't objects yet.
   await doc.flush();
   const descriptors = new Map<FontFile, PDFRef>();
+  const signDescriptors = new Map<string, PDFRef>();
   const replaced = new Map<string, string>();
   for (const dict of collectFontDicts(doc)) {
     if (!SIMPLE_FONT_TYPES.includes(nameAt(dict, 'Subtype') ?? '') || hasFontFile(dict)) continue;
     const from = withoutSubsetTag(nameAt(dict, 'BaseFont') ?? '');
+    const signs = signFontOf(from);
+    if (signs) replaced.set(from, await embedSignFont(doc, dict, signs, signDescriptors));
     const substitute = substituteFontFor(from);
     if (!substitute) continue;
     const file = openedFiles.get(substitute.file) ?? (await openFontFile(substitute.file));
