@@ -71,7 +71,9 @@ test('a form with everything forbidden becomes a file that passes, and shows wha
   const { notes, bytes, result, failed, claims } = await converted(doc);
 
   expect([failed, claims]).toEqual([[], ['PDF/A-2b']]);
-  expect(notes[0]).toBe('Fehlende Schriften eingebettet, mit gleichen Laufweiten: Helvetica-Bold → Liberation Sans.');
+  expect(notes[0]).toBe(
+    'Fehlende Schriften eingebettet, mit gleichen Laufweiten: Helvetica-Bold → Liberation Sans, ZapfDingbats → Foxit Dingbats.',
+  );
   expect(notes.join()).toMatch(/Signaturen.*Video.*im Druck/);
   const resources = pageResources(result.getPage(0));
   expect(new TextDecoder().decode(tryDecodeStream(result, entryAt(dictAt(resources, 'XObject'), 'I')))).toBe(
@@ -81,7 +83,7 @@ test('a form with everything forbidden becomes a file that passes, and shows wha
   expect([entryAt(dictAt(ofForm, 'ColorSpace'), 'DefaultCMYK'), dictAt(ofForm, 'Font')]).not.toContain(undefined);
   expect(result.getForm().getTextField('hidden').getText()).toBe('Geheim');
   expect(nameAt(dictAt(pageAnnots(result.getPage(0)).at(-1), 'A'), 'S')).toBe('URI');
-  expect((await popplerText(bytes)).trim().split(/\s+/)).toEqual(['Antrag', 'Łukasz']);
+  expect((await popplerText(bytes)).trim().split(/\s+/)).toEqual(['Antrag', 'Łukasz', '✔']);
   expect(await fontsNotEmbedded(bytes)).toEqual([]);
   // The font alone has 220 KB.
   expect(bytes.length).toBeLessThan(100_000);

@@ -6,6 +6,7 @@
 import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { readCodeMap } from '../../pdf/fonts/code-map.ts';
+import { isWithoutLetters } from '../../pdf/fonts/compact-font.ts';
 import { changeCompactWidths } from '../../pdf/fonts/compact-widths.ts';
 import { glyphCodePoint } from '../../pdf/fonts/glyph-tables.ts';
 import { findShownFonts } from '../../pdf/fonts/shown-fonts.ts';
@@ -26,6 +27,8 @@ import {
 } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import { emptyFontFile } from '../../pdf/typesetting/empty-font-file.ts';
+import { secondGlyphForAll } from '../../pdf/typesetting/invisible-letters.ts';
 import { describeFont } from '../font-usage.ts';
 import { mendCodeMap } from './mend-code-map.ts';
 import { mendDrawnFont } from './mend-drawn-font.ts';
@@ -186,8 +189,22 @@ function mendType1Widths(doc: PDFDocument, open: OpenFont): void {
   }
 }
 
+/** Recognised text over a scan is never seen, and often in a font that holds no letters at all. */
+function emptyLetters(doc: PDFDocument, open: OpenFont): void {
+  const { inner } = open;
+  const own = replaceFile(doc, open, emptyFontFile());
+  deleteEntries(own, 'FontFile', 'FontFile3');
+  inner.set(pdfName('Subtype'), pdfName('CIDFontType2'));
+  inner.set(pdfName('CIDToGIDMap'), doc.context.register(doc.context.flateStream(secondGlyphForAll())));
+}
+
 function mend(doc: PDFDocument, open: OpenFont): void {
   const { file, font, inner } = open;
+  const compact = tryDecodeStream(doc, open.descriptor.get(pdfName('FontFile3')));
+  if (inner !== font && (open.drawn.size === 0 || (compact && isWithoutLetters(compact)))) {
+    emptyLetters(doc, open);
+    return;
+  }
   if (!file) {
     mendType1Widths(doc, open);
     return;
@@ -221,7 +238,8 @@ function fontFileKind(bytes: Uint8Array, isComposite: boolean): { key: string; s
   const tag = decodeLatin1(bytes.subarray(0, 4));
   if (tag === 'OTTO') return { key: 'FontFile3', subtype: 'OpenType' };
   if (tag === '\0\x01\0\0' || tag === 'true') return { key: 'FontFile2' };
-  if (tag.startsWith('\x01\0') && bytes[2] > 0) return { key: 'FontFile3', subtype: isComposite ? 'CIDFontType0C' : 'Type1C' };
+  if (tag.startsWith('\x01\0') && bytes[2] > 0)
+    return { key: 'FontFile3', subtype: isComposite ? 'CIDFontType0C' : 'Type1C' };
   return undefined;
 }
 

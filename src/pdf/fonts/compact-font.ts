@@ -180,6 +180,12 @@ export function readCompactFont(bytes: Uint8Array): HeldGlyphs {
   };
 }
 
+/** Some programs put recognised text over a scan in a font that has nothing to show. */
+export function isWithoutLetters(bytes: Uint8Array): boolean {
+  const { programs } = openCompactFont(bytes);
+  return programs.count === 1 && isEmptyProgram(programs.item(0));
+}
+
 const isCall = (byte: number) => byte === 10 || byte === 29;
 
 /** A width at most, then the end. */

@@ -6,7 +6,9 @@ import symbolUrl from 'pdfjs-dist/standard_fonts/FoxitSymbol.pfb?url';
 import { readAsset } from '../../formats/read-asset.ts';
 import { pdfName } from '../objects/dict-entries.ts';
 import { fontDifferences } from './font-info.ts';
+import { signCodePoint } from './sign-names.ts';
 import type { SignFont } from './standard-metrics.ts';
+import { writeToUnicode } from './to-unicode.ts';
 
 const FILES = {
   Symbol: { url: symbolUrl, name: 'FoxitSymbol' },
@@ -50,6 +52,7 @@ export async function embedSignFont(
     ...fontDifferences(font),
   ]);
   const codes = [...names.keys()].filter((code) => widths.has(names.get(code)!)).sort((a, b) => a - b);
+  const texts = codes.map((code) => [code, signCodePoint(names.get(code)!)] as const);
   const [FirstChar, LastChar] = [codes[0], codes.at(-1)!];
   const entries = doc.context.obj({
     Type: 'Font',
@@ -64,6 +67,9 @@ export async function embedSignFont(
       (_, index) => widths.get(names.get(FirstChar + index) ?? '') ?? 0,
     ),
   });
+  // Readers know the names of these signs only from the standard fonts themselves.
+  const known = texts.flatMap(([code, point]) => (point ? [[code, String.fromCodePoint(point)] as const] : []));
+  if (!font.has(pdfName('ToUnicode'))) font.set(pdfName('ToUnicode'), writeToUnicode(doc, new Map(known), 2));
   for (const [key, value] of entries.entries()) font.set(key, value);
   return file.name;
 }

@@ -19,7 +19,7 @@ import { readCodeMap } from './code-map.ts';
 import { readDrawnOutline } from './drawn-glyphs.ts';
 import { readFontFile } from './font-file.ts';
 import { type FontStyleGuess, guessFontStyle } from './font-style.ts';
-import { GLYPH_CODE_POINTS, glyphCodePoint, STANDARD_GLYPHS, WIN_ANSI_GLYPHS } from './glyph-tables.ts';
+import { GLYPH_CODE_POINTS, glyphCodePoint, STANDARD_GLYPHS, WIN_ANSI_GLYPHS, WIN_ANSI_SHOWN } from './glyph-tables.ts';
 import type { Outline } from './program-outlines.ts';
 import { standardFontWidths } from './standard-metrics.ts';
 import { hasSubsetTag } from './subset-tag.ts';
@@ -254,7 +254,7 @@ function differencesIn(encoding: PDFObject | undefined): Map<number, string> {
 }
 
 function namedEncoding(name: string): ReadonlyMap<number, string> | undefined {
-  if (name === 'WinAnsiEncoding') return WIN_ANSI_GLYPHS;
+  if (name === 'WinAnsiEncoding') return WIN_ANSI_SHOWN;
   if (name === 'StandardEncoding') return STANDARD_GLYPHS;
   return name === 'MacRomanEncoding' ? macRomanGlyphs() : undefined;
 }

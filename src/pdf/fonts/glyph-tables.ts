@@ -81,11 +81,14 @@ const ascii = namesFrom(32, ASCII_GLYPHS);
 const windows = namesFrom(128, WINDOWS_GLYPHS);
 const latin1 = namesFrom(160, LATIN1_GLYPHS);
 
-/** What WinAnsi leaves open above the blank shows as a bullet, and some programs write their bullets so. */
-export const OPEN_WIN_ANSI_CODES = [127, 129, 141, 143, 144, 157];
-
 /** Codes without a character of their own have no entry. */
 export const WIN_ANSI_GLYPHS: ReadonlyMap<number, string> = new Map([...ascii, ...windows, ...latin1]);
+
+/** The codes that WinAnsi leaves open show a bullet, and some programs write theirs so. */
+export const WIN_ANSI_SHOWN: ReadonlyMap<number, string> = new Map([
+  ...WIN_ANSI_GLYPHS,
+  ...[127, 129, 141, 143, 144, 157].map((code): [number, string] => [code, 'bullet']),
+]);
 
 export const STANDARD_GLYPHS: ReadonlyMap<number, string> = new Map([
   ...ascii,

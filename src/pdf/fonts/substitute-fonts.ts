@@ -5,8 +5,8 @@ import { deflate } from '../../formats/deflate.ts';
 import { dictsAt, entryAt, hasName, nameAt, pdfName } from '../objects/dict-entries.ts';
 import { walkDicts } from '../objects/walk-dicts.ts';
 import { embedSignFont } from './embed-sign-font.ts';
-import { fontEncodingMap } from './font-info.ts';
-import { glyphCodePoint, hasFontFile, OPEN_WIN_ANSI_CODES, WIN_ANSI_GLYPHS } from './glyph-tables.ts';
+import { fontDifferences, fontEncodingMap } from './font-info.ts';
+import { glyphCodePoint, hasFontFile, WIN_ANSI_GLYPHS, WIN_ANSI_SHOWN } from './glyph-tables.ts';
 import { signFontOf } from './standard-metrics.ts';
 import { withoutSubsetTag } from './subset-tag.ts';
 import { loadFontFile, type SubstituteFont, substituteFontFor } from './substitute-files.ts';
@@ -66,18 +66,18 @@ function addDescriptor(doc: PDFDocument, { family, bold, italic }: SubstituteFon
 /** WinAnsi with differences, and the substitute's widths: a TrueType font of PDF/A may have no other. */
 function encodingEntries(dict: PDFDict, { font }: FontFile) {
   const glyphs = fontEncodingMap(dict);
+  const own = fontDifferences(dict);
   const differences: (number | ReturnType<typeof pdfName>)[] = [];
   const widths = new Map<number, number>();
   let following = -1;
   for (let code = 0; code < 256; code++) {
     // What the old font left open gets the new encoding's letter: a form may be filled in with it later.
-    const name =
-      glyphs.get(code) ?? WIN_ANSI_GLYPHS.get(code) ?? (OPEN_WIN_ANSI_CODES.includes(code) ? 'bullet' : undefined);
+    const name = glyphs.get(code) ?? WIN_ANSI_GLYPHS.get(code);
     const codePoint = name ? glyphCodePoint(name, font) : undefined;
     if (!name || codePoint === undefined) continue;
     const advance = font.hasGlyphForCodePoint(codePoint) ? font.glyphForCodePoint(codePoint)!.advanceWidth : 0;
     widths.set(code, Math.round((advance * 1000) / font.unitsPerEm));
-    if (name === WIN_ANSI_GLYPHS.get(code)) continue;
+    if (name === WIN_ANSI_SHOWN.get(code) && (name === WIN_ANSI_GLYPHS.get(code) || !own.has(code))) continue;
     if (code !== following) differences.push(code);
     differences.push(pdfName(name));
     following = code + 1;

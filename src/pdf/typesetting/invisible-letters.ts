@@ -18,6 +18,9 @@ const MOST_FREE = 0x800;
 
 const hex = (code: number) => code.toString(16).padStart(4, '0');
 
+/** For the `CIDToGIDMap`: the first glyph is the sign for missing letters. */
+export const secondGlyphForAll = () => new Uint8Array(2 * 0x10000).map((_, at) => at % 2);
+
 export class InvisibleLetters {
   private readonly context: PDFContext;
   private readonly map: PDFRef;
@@ -74,7 +77,6 @@ ${blocks}endcmap CMapName currentdict /CMap defineresource pop end end`;
     const name = 'ParvelaLetters';
     this.writeMap();
     const file = emptyFontFile();
-    const secondGlyphForAll = new Uint8Array(2 * 0x10000).map((_, at) => at % 2);
     const descriptor = context.register(
       context.obj({
         Type: 'FontDescriptor',
@@ -94,7 +96,7 @@ ${blocks}endcmap CMapName currentdict /CMap defineresource pop end end`;
       Subtype: 'CIDFontType2',
       BaseFont: name,
       CIDSystemInfo: { Registry: PDFString.of('Adobe'), Ordering: PDFString.of('Identity'), Supplement: 0 },
-      CIDToGIDMap: context.register(context.flateStream(secondGlyphForAll)),
+      CIDToGIDMap: context.register(context.flateStream(secondGlyphForAll())),
       FontDescriptor: descriptor,
       DW: 1000,
     });
