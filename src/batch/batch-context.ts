@@ -1,6 +1,7 @@
 /** The services that the steps of one run, or of one folder watch, share. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { saveWithTrueClaims } from '../checks/true-claims.ts';
 import { OCR_FAILURE, OcrLoadError } from '../ocr/ocr-worker.ts';
 import { Recognizer } from '../ocr/recognizer.ts';
 import { addOcrTextLayers } from '../ocr/text-layer.ts';
@@ -9,7 +10,7 @@ import type { Resample } from '../pages/compress/compress-document.ts';
 import { resampleImage } from '../pages/compress/resample-image.ts';
 import { findBlankPages } from '../pages/format/page-detection.ts';
 import { withRenderDocument } from '../pages/with-render-document.ts';
-import { modifyPdf, readableError } from '../pdf/document.ts';
+import { loadPdf, readableError } from '../pdf/document.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import { formatMediumDate } from '../ui/formats.ts';
 
@@ -49,9 +50,12 @@ export function createBatchContext(): BatchContext {
       });
       const illegible = illegibleNotice(results);
       if (illegible) note(illegible);
-      return results.some(({ words }) => words.length > 0)
-        ? modifyPdf(bytes, (doc) => addOcrTextLayers(doc, results))
-        : bytes;
+      if (!results.some(({ words }) => words.length > 0)) return bytes;
+      const doc = await loadPdf(bytes);
+      await addOcrTextLayers(doc, results);
+      const saved = await saveWithTrueClaims(doc, bytes);
+      saved.lost.forEach(note);
+      return saved.bytes;
     },
     finish: () => recognizer.terminate(),
   };

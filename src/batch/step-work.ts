@@ -24,14 +24,20 @@ import { PAGE_NUMBER_TEXT, WATERMARK_TEXT } from './step-config.ts';
 
 type Note = Parameters<StepWork>[4];
 
-/** Fails for a dynamic form, whose pages in the file nobody sees. */
-async function modifyPages(bytes: Uint8Array, note: Note, change: (doc: PDFDocument) => unknown): Promise<Uint8Array> {
+async function modify(bytes: Uint8Array, note: Note, change: (doc: PDFDocument) => unknown): Promise<Uint8Array> {
   const doc = await loadPdf(bytes);
-  if (isDynamicXfa(doc)) throw new Error(ONLY_FIELDS);
   await change(doc);
   const saved = await saveWithTrueClaims(doc, bytes);
   saved.lost.forEach(note);
   return saved.bytes;
+}
+
+/** Fails for a dynamic form, whose pages in the file nobody sees. */
+function modifyPages(bytes: Uint8Array, note: Note, change: (doc: PDFDocument) => unknown): Promise<Uint8Array> {
+  return modify(bytes, note, (doc) => {
+    if (isDynamicXfa(doc)) throw new Error(ONLY_FIELDS);
+    return change(doc);
+  });
 }
 
 /** Searches the pages as they are shown, and writes the file anew only when something was found. */
@@ -94,13 +100,13 @@ export const STEP_WORK: Record<StepId, StepWork> = {
       return stampWatermark(doc, { text, size: 64, opacity: 0.14, color: [0.72, 0.14, 0.24], angle: 45 });
     }),
 
-  sanitize: (bytes) =>
-    modifyPdf(bytes, (doc) =>
+  sanitize: (bytes, _options, _context, _fileName, note) =>
+    modify(bytes, note, (doc) =>
       sanitizeDocument(doc, { ...DEFAULT_SANITIZE_OPTIONS, attachments: false, comments: false }),
     ),
 
-  compress: (bytes, { level = 'balanced' }, { resample }) =>
-    modifyPdf(bytes, (doc) => compressDocument(doc, BATCH_COMPRESSION_LEVELS[level], resample)),
+  compress: (bytes, { level = 'balanced' }, { resample }, _fileName, note) =>
+    modify(bytes, note, (doc) => compressDocument(doc, BATCH_COMPRESSION_LEVELS[level], resample)),
 
   pdfa: (bytes, _options, _context, _fileName, note) =>
     modifyPdf(bytes, async (doc) => {

@@ -3,7 +3,10 @@
 import type { Contributions } from '../workspace/tools/contributions.ts';
 
 export const checks: Contributions = {
-  converters: { standards: async () => (await import('./true-claims.ts')).saveWithTrueClaims },
+  converters: {
+    standards: async () => (await import('./true-claims.ts')).saveWithTrueClaims,
+    appendedStandards: async () => (await import('./true-claims.ts')).appendTrueClaims,
+  },
   draftEditors: { altTexts: () => import('./accessibility/alt-text-drafts.ts') },
   panels: { a11y: async () => (await import('./accessibility/accessibility-panel.tsx')).AccessibilityPanel },
   propertySections: {

@@ -1,14 +1,17 @@
-import type { PDFDocument } from '@cantoo/pdf-lib';
+import { type PDFDocument, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { addStickyNote } from '../annotations/builders/add-annotations.ts';
+import { addLink } from '../annotations/links/links.ts';
 import { deletePages } from '../pages/operations/delete-pages.ts';
-import { insertPdfFile } from '../pages/operations/insert-pages.ts';
+import { duplicatePages, insertPdfFile } from '../pages/operations/insert-pages.ts';
 import { loadPdf, savePdf } from '../pdf/document.ts';
+import { appendToPdf } from '../pdf/incremental-save.ts';
 import { claimPdfUa } from '../pdf/metadata/xmp-claims.ts';
 import { documentOf, literal, setEntries, show } from './accessibility/page-fixture.ts';
 import { readConformanceClaims } from './conformance-claims.ts';
 import { makePdfA } from './pdfa/make-pdfa.ts';
-import { saveWithTrueClaims } from './true-claims.ts';
+import { missingFonts } from './pdfa/missing-fonts.ts';
+import { appendTrueClaims, saveWithTrueClaims } from './true-claims.ts';
 
 /** Two pages, each with one tagged paragraph. It follows both standards. */
 async function archived(): Promise<Uint8Array> {
@@ -34,6 +37,8 @@ const BOTH = ['PDF/A-2b', 'PDF/UA-1'];
 test.each<[string, string[], (doc: PDFDocument) => unknown]>([
   ['a page is deleted', BOTH, (doc) => deletePages(doc, [0])],
   ['a note is written', BOTH, (doc) => addStickyNote(doc, 0, [50, 50], { color: [1, 0, 0], contents: 'Hm' })],
+  ['a link is added', BOTH, (doc) => addLink(doc, 0, [50, 50, 90, 60], { kind: 'uri', uri: 'https://example.org' })],
+  ['a page is copied, whose tags lead to the first only', ['PDF/A-2b'], (doc) => duplicatePages(doc, [0])],
   [
     'a page without tags and fonts is inserted',
     [],
@@ -52,6 +57,28 @@ test.each<[string, string[], (doc: PDFDocument) => unknown]>([
   const { bytes, lost } = await saveWithTrueClaims(doc, before);
   expect(readConformanceClaims(await loadPdf(bytes))).toEqual(claims);
   expect(lost.map((sentence) => sentence.split(' ')[0])).toEqual(BOTH.filter((claim) => !claims.includes(claim)));
+});
+
+test('a text box that was appended in a font of the reader is drawn anew, and the file keeps its marks', async () => {
+  const before = await archived();
+  const written = await appendToPdf(before, (doc) => {
+    const { context } = doc;
+    const Font = { F: { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica' } };
+    const look = context.stream('BT /F 9 Tf (Hm) Tj ET', {
+      Subtype: 'Form',
+      BBox: [0, 0, 90, 20],
+      Resources: { Font },
+    });
+    const box = { Type: 'Annot', Subtype: 'FreeText', F: 4, Rect: [50, 50, 140, 70], DA: PDFString.of('/F 9 Tf 0 g') };
+    const Annots = [
+      context.register(literal(context, { ...box, Contents: PDFString.of('Hm'), AP: { N: context.register(look) } })),
+    ];
+    setEntries(doc.getPage(0).node, { Annots });
+  });
+  const { bytes, lost } = await appendTrueClaims(written, before);
+  const doc = await loadPdf(bytes);
+  expect([lost, readConformanceClaims(doc), missingFonts(doc)]).toEqual([[], BOTH, []]);
+  expect(bytes.subarray(0, written.length)).toEqual(written);
 });
 
 /** In the form, with an empty look. */

@@ -1,21 +1,24 @@
 /** After an edit a document goes on saying that it follows PDF/A or PDF/UA only while the checks find nothing new. */
 
-import { PDFDict, type PDFDocument, PDFRef } from '@cantoo/pdf-lib';
-import { ANNOTATION_TYPE_LABELS } from '../annotations/comments/comment-item.ts';
-import { tagAnnotation } from '../editing/media/media-structure.ts';
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { drawFreeText } from '../annotations/appearances/free-text.ts';
 import { savePdf } from '../pdf/document.ts';
 import { loadPdfForChange, pdfDocumentCache } from '../pdf/document-cache.ts';
+import { appendToPdf } from '../pdf/incremental-save.ts';
 import { setPdfAClaim } from '../pdf/metadata/xmp-claims.ts';
 import { readXmpPacket, setXmpProperty, writeXmpPacket, type XmpPacket } from '../pdf/metadata/xmp-packet.ts';
-import { resolveItems } from '../pdf/object-readers.ts';
-import { entryAt, nameAt, pdfName } from '../pdf/objects/dict-entries.ts';
+import { dictsAt, hasName } from '../pdf/objects/dict-entries.ts';
+import { PdfError } from '../pdf/pdf-error.ts';
+import { hasByteRange } from '../workspace/documents/file-marks.ts';
 import type { SavedChange } from '../workspace/files/converters.ts';
 import { countLinksAndFields } from './accessibility/links-and-fields.ts';
 import { checkStructure } from './accessibility/structure-checks.ts';
-import { isTagged, textAt } from './catalog-readers.ts';
+import { isTagged } from './catalog-readers.ts';
 import { readConformanceClaims } from './conformance-claims.ts';
+import { repeatEntries } from './pdfa/archive-metadata.ts';
+import { missingAppearanceFonts } from './pdfa/missing-fonts.ts';
 import { precheckObjects } from './pdfa/precheck.ts';
-import { annotationTag } from './structure-tables.ts';
+import { tagLooseAnnotations } from './tagging/tag-loose-annotations.ts';
 
 interface Standard {
   /** How its claims begin. */
@@ -50,32 +53,29 @@ const STANDARDS: Standard[] = [
   },
 ];
 
-/** A new comment, link or field can be read aloud, and the document stays accessible. */
-function tagNewAnnotations(doc: PDFDocument): void {
-  const labels: Record<string, string> = ANNOTATION_TYPE_LABELS;
-  for (const [pageIndex, page] of doc.getPages().entries()) {
-    for (const entry of resolveItems(doc, page.node.get(pdfName('Annots')))) {
-      const annotation = doc.context.lookup(entry);
-      if (!(entry instanceof PDFRef && annotation instanceof PDFDict) || entryAt(annotation, 'StructParent')) continue;
-      const subtype = nameAt(annotation, 'Subtype') ?? '';
-      const tag = annotationTag(subtype);
-      const description = textAt(annotation, 'TU') ?? textAt(annotation, 'Contents') ?? labels[subtype] ?? 'Anmerkung';
-      if (tag) tagAnnotation(doc, pageIndex, entry, description, tag);
-    }
-  }
+/** What an edit leaves open and the standards ask for, where it follows from the document itself. */
+async function prepareClaims(doc: PDFDocument, claims: readonly string[]): Promise<void> {
+  if (claims.some((claim) => claim.startsWith('PDF/UA'))) tagLooseAnnotations(doc);
+  if (!claims.some((claim) => claim.startsWith('PDF/A'))) return;
+  const packet = readXmpPacket(doc);
+  const before = JSON.stringify(packet.properties);
+  repeatEntries(doc, packet);
+  if (JSON.stringify(packet.properties) !== before) writeXmpPacket(doc, packet);
 }
 
-/** Saves the changed `doc`, without the claims that no longer hold. */
-export async function saveWithTrueClaims(
-  doc: PDFDocument,
+interface Judgement {
+  broken: Standard[];
+  /** A sentence for each of them. */
+  lost: string[];
+}
+
+async function judgeClaims(
+  bytes: Uint8Array,
   before: Uint8Array,
+  claims: readonly string[],
   password?: string,
-): Promise<SavedChange> {
-  const claims = readConformanceClaims(doc);
-  if (claims.length === 0) return { bytes: await savePdf(doc), lost: [] };
-  if (claims.some((claim) => claim.startsWith('PDF/UA'))) tagNewAnnotations(doc);
-  const bytes = await savePdf(doc);
-  const saved = await pdfDocumentCache(bytes);
+): Promise<Judgement> {
+  const saved = await pdfDocumentCache(bytes, password);
   const broken: Standard[] = [];
   const lost: string[] = [];
   for (const standard of STANDARDS) {
@@ -90,10 +90,75 @@ export async function saveWithTrueClaims(
     const names = added.map((failure) => `„${failure}“`).join(', ');
     lost.push(`${claim} gilt nicht mehr, das Kennzeichen ist entfernt. Nicht erfüllt: ${names}.`);
   }
+  return { broken, lost };
+}
+
+function removeClaims(doc: PDFDocument, broken: readonly Standard[]): void {
+  const packet = readXmpPacket(doc);
+  for (const { removeClaim } of broken) removeClaim(packet);
+  writeXmpPacket(doc, packet);
+}
+
+/** Saves the changed `doc`, without the claims that no longer hold. */
+export async function saveWithTrueClaims(
+  doc: PDFDocument,
+  before: Uint8Array,
+  password?: string,
+): Promise<SavedChange> {
+  const claims = readConformanceClaims(doc);
+  if (claims.length === 0) return { bytes: await savePdf(doc), lost: [] };
+  await prepareClaims(doc, claims);
+  const bytes = await savePdf(doc);
+  const { broken, lost } = await judgeClaims(bytes, before, claims, password);
   if (broken.length === 0) return { bytes, lost };
   const changed = await loadPdfForChange(bytes);
-  const packet = readXmpPacket(changed);
-  for (const { removeClaim } of broken) removeClaim(packet);
-  writeXmpPacket(changed, packet);
+  removeClaims(changed, broken);
   return { bytes: await savePdf(changed), lost };
+}
+
+/** Call it in the change that adds a signature: its field is a new one, and what stands under earlier ones must stay. */
+export function keepClaimsWhenSigning(doc: PDFDocument, isSignedAlready: boolean): void {
+  if (!readConformanceClaims(doc).some((claim) => claim.startsWith('PDF/UA'))) return;
+  if (isSignedAlready)
+    removeClaims(
+      doc,
+      STANDARDS.filter(({ name }) => name === 'PDF/UA'),
+    );
+  else tagLooseAnnotations(doc);
+}
+
+/** The rendering engine draws text boxes in fonts that it doesn't embed. */
+async function drawTextBoxes(doc: PDFDocument): Promise<void> {
+  for (const page of doc.getPages())
+    for (const annot of dictsAt(page.node, 'Annots'))
+      if (hasName(annot, 'Subtype', 'FreeText') && missingAppearanceFonts(doc, annot).length > 0)
+        await drawFreeText(doc, annot, page);
+}
+
+/** The same for `written`, which is `before` with something appended; so is the result. */
+export async function appendTrueClaims(
+  written: Uint8Array,
+  before: Uint8Array,
+  password?: string,
+): Promise<SavedChange> {
+  const claims = readConformanceClaims(await pdfDocumentCache(before, password));
+  if (claims.length === 0) return { bytes: written, lost: [] };
+  try {
+    const bytes = await appendToPdf(
+      written,
+      async (doc) => {
+        await drawTextBoxes(doc);
+        // In a signed document no more may change than a comment or an entry brings.
+        if (!hasByteRange(before)) await prepareClaims(doc, claims);
+      },
+      password,
+    );
+    const { broken, lost } = await judgeClaims(bytes, before, claims, password);
+    if (broken.length === 0) return { bytes, lost };
+    return { bytes: await appendToPdf(bytes, (doc) => removeClaims(doc, broken), password), lost };
+  } catch (error) {
+    // What was entered is in the file; it must be saved all the same.
+    if (!(error instanceof PdfError)) throw error;
+    return { bytes: written, lost: [] };
+  }
 }

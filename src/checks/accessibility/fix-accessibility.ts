@@ -2,12 +2,13 @@
 
 import { PDFBool, type PDFDocument } from '@cantoo/pdf-lib';
 import { readXmpPacket, setXmpProperty, writeXmpPacket, xmpPropertyText } from '../../pdf/metadata/xmp-packet.ts';
-import { dictAt, ensureDict, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { ensureDict, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
 import { readDocumentLanguage, readDocumentTitle, textAt } from '../catalog-readers.ts';
 import { completeLayerConfigs } from '../pdfa/forbidden-keys.ts';
 import { type HeadingLevel, HeadingLevels } from '../tagging/heading-levels.ts';
-import { annotationsOf, listLinks, listTerminalFields } from './links-and-fields.ts';
+import { tagLooseAnnotations } from '../tagging/tag-loose-annotations.ts';
+import { annotationsOf, describeLink, listLinks, listTerminalFields } from './links-and-fields.ts';
 import { isHeadingLevel, walkStructTree } from './struct-tree.ts';
 
 /** For a document that has none of its own. */
@@ -48,14 +49,13 @@ const FIXES: Record<string, (doc: PDFDocument, defaults: Defaults) => void> = {
   tagged: (doc) => ensureDict(doc.catalog, 'MarkInfo').set(pdfName('Marked'), PDFBool.True),
   'ua-headings': closeHeadingGaps,
   'ua-layers': completeLayerConfigs,
+  'ua-annotations': tagLooseAnnotations,
   tabs(doc) {
     for (const page of doc.getPages()) if (annotationsOf(page).length > 0) page.node.set(pdfName('Tabs'), pdfName('S'));
   },
   links(doc) {
     for (const link of listLinks(doc)) {
-      if (textAt(link, 'Contents')) continue;
-      const address = textAt(dictAt(link, 'A'), 'URI');
-      link.set(pdfName('Contents'), pdfText(address ? `Link zu ${address}` : 'Verweis innerhalb des Dokuments'));
+      if (!textAt(link, 'Contents')) link.set(pdfName('Contents'), pdfText(describeLink(link)));
     }
   },
   fields(doc) {

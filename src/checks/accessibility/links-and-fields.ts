@@ -1,7 +1,7 @@
 /** The links and form fields of a document, and which of them assistive tools can't name. */
 
 import type { PDFDict, PDFDocument, PDFPage } from '@cantoo/pdf-lib';
-import { dictsAt, hasName } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, dictsAt, hasName } from '../../pdf/objects/dict-entries.ts';
 import { type FormField, formFields } from '../../validation/signature-fields.ts';
 import { textAt } from '../catalog-readers.ts';
 
@@ -21,6 +21,12 @@ export function listLinks(doc: PDFDocument): PDFDict[] {
     .getPages()
     .flatMap(annotationsOf)
     .filter((annotation) => hasName(annotation, 'Subtype', 'Link'));
+}
+
+/** What a link without a description of its own is called. */
+export function describeLink(link: PDFDict): string {
+  const address = textAt(dictAt(link, 'A'), 'URI');
+  return address ? `Link zu ${address}` : 'Verweis innerhalb des Dokuments';
 }
 
 /** Not through the library's form, which adds one where there is none and drops XFA data. */

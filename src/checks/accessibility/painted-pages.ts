@@ -5,7 +5,7 @@ import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { type ContentOp, someContentOp } from '../../pdf/content/content-ops.ts';
 import { readPageContent } from '../../pdf/content/page-content.ts';
 import { shownOperand } from '../../pdf/content/text-runs.ts';
-import { dictAt } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, numberAt } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { pageResources } from '../../pdf/resources/stream-content.ts';
 import { hasContentId, opensArtifact, sequenceWatcher } from '../marked-content.ts';
@@ -24,11 +24,17 @@ function someOp(page: PDFPage | undefined, isHit: (op: ContentOp) => boolean): b
 /** The numbers of the pages that paint something which is neither tagged nor an artifact. */
 export async function findUntaggedContentPages(doc: PDFDocument, signal?: AbortSignal): Promise<number[]> {
   const found: number[] = [];
+  const numbers = new Set<number>();
+  const areNumbered = doc.getPages().some(({ node }) => numberAt(node, 'StructParents') !== undefined);
   for (const [index, page] of doc.getPages().entries()) {
     await breathe();
     signal?.throwIfAborted();
     const named = dictAt(pageResources(page), 'Properties');
-    const isMarked = sequenceWatcher((op) => opensArtifact(op) || hasContentId(op, named));
+    // A copy of a page has its marks, but the tags only lead to the first.
+    const number = numberAt(page.node, 'StructParents');
+    const isKnown = number === undefined ? !areNumbered : !numbers.has(number);
+    if (number !== undefined) numbers.add(number);
+    const isMarked = sequenceWatcher((op) => opensArtifact(op) || (isKnown && hasContentId(op, named)));
     if (someOp(page, (op) => !isMarked(op) && PAINTING_OPERATORS.has(op.operator))) found.push(index + 1);
   }
   return found;

@@ -93,7 +93,10 @@ const CHECKS: Check<Facts>[] = [
     id: 'ua-annotations',
     title: 'Kommentare, Links und Felder im Tag-Baum',
     rule: 'Matterhorn 28-002, 28-004, 28-009, 28-011',
-    run: ({ doc, tree }) => checkAnnotations(doc, tree),
+    run({ doc, tree }) {
+      const outcome = checkAnnotations(doc, tree);
+      return outcome && repairable(outcome);
+    },
   },
   {
     id: 'ua-unicode',

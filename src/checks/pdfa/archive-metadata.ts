@@ -13,8 +13,8 @@ import {
   xmpPropertyText,
 } from '../../pdf/metadata/xmp-packet.ts';
 import { isNamed, type XmpName, type XmpNode } from '../../pdf/metadata/xmp-tree.ts';
-import { entryAt } from '../../pdf/objects/dict-entries.ts';
-import { decodePdfText, parsePdfDate } from '../../pdf/pdf-strings.ts';
+import { deleteEntries, entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { decodePdfText, parsePdfDate, pdfText } from '../../pdf/pdf-strings.ts';
 import { infoDictionary } from '../catalog-readers.ts';
 import { hasShape, isCompleteSchema, isSimple, STANDARD_NAMESPACES, shapeOf } from './xmp-rules.ts';
 
@@ -40,6 +40,22 @@ const INFO_TEXTS: [key: string, name: XmpName, list?: XmpList][] = [
   ['Producer', 'pdf:Producer'],
 ];
 
+/** Lets the packet say what the document's own entries say; one that says nothing goes. */
+export function repeatEntries(doc: PDFDocument, packet: XmpPacket): void {
+  const info = infoDictionary(doc);
+  const stored = (key: string) => decodePdfText(entryAt(info, key));
+  // XML can't hold control characters, which some programs leave at the end of a title.
+  const text = (key: string) => stored(key).replace(/[^\t\n\x20-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu, '');
+  for (const [key, name, list] of INFO_TEXTS) {
+    if (!text(key)) deleteEntries(info, key);
+    else if (text(key) !== stored(key)) info?.set(pdfName(key), pdfText(text(key)));
+    // One that agrees stays, with its translations and further authors.
+    if (text(key) && text(key) !== xmpPropertyText(packet, name)) setXmpProperty(packet, name, text(key), list);
+  }
+  const created = parsePdfDate(text('CreationDate'));
+  if (created) setXmpProperty(packet, 'xmp:CreateDate', xmpDate(created));
+}
+
 /** Without the claim, and not yet written. `keepsAttachments` is false when an invoice's data left the file. */
 export function archivePacket(doc: PDFDocument, keepsAttachments: boolean): XmpPacket {
   const packet = readXmpPacket(doc);
@@ -50,16 +66,7 @@ export function archivePacket(doc: PDFDocument, keepsAttachments: boolean): XmpP
 
   const now = new Date();
   doc.setModificationDate(now);
-  const stored = (key: string) => decodePdfText(entryAt(infoDictionary(doc), key));
-  // XML can't hold control characters, which some programs leave at the end of a title.
-  const text = (key: string) => stored(key).replace(/[^\t\n\x20-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu, '');
-  if (text('Title') !== stored('Title')) doc.setTitle(text('Title'));
-  for (const [key, name, list] of INFO_TEXTS) {
-    // One that agrees stays, with its translations and further authors.
-    if (text(key) && text(key) !== xmpPropertyText(packet, name)) setXmpProperty(packet, name, text(key), list);
-  }
-  const created = parsePdfDate(text('CreationDate'));
-  if (created) setXmpProperty(packet, 'xmp:CreateDate', xmpDate(created));
+  repeatEntries(doc, packet);
   setXmpProperty(packet, 'xmp:ModifyDate', xmpDate(now));
   setXmpProperty(packet, 'xmp:MetadataDate', xmpDate(now));
   setXmpProperty(packet, 'dc:format', 'application/pdf');

@@ -1,7 +1,8 @@
 /** One copy of a document for each recipient, with a watermark that names them, so that a leaked copy can be traced. */
 
+import { saveWithTrueClaims } from '../../checks/true-claims.ts';
 import { dropParts } from '../../pdf/carried-parts.ts';
-import { loadPdf, savePdf } from '../../pdf/document.ts';
+import { loadPdf } from '../../pdf/document.ts';
 import type { Rgb } from '../../pdf/geometry/colors.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { formatMediumDate } from '../../ui/formats.ts';
@@ -40,7 +41,7 @@ export async function recipientCopies(
     );
     const keywords = doc.getKeywords();
     doc.setKeywords([...(keywords ? [keywords] : []), `Ausfertigung für ${name}`]);
-    copies.push({ name, bytes: await savePdf(doc) });
+    copies.push({ name, bytes: (await saveWithTrueClaims(doc, bytes, password)).bytes });
   }
   return copies;
 }

@@ -1,6 +1,7 @@
 /** Fills a form once for every row of a table. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import { saveWithTrueClaims } from '../../checks/true-claims.ts';
 import { createZipCollector } from '../../formats/zip.ts';
 import { insertPagesFrom } from '../../pages/operations/insert-pages.ts';
 import { createPdf, savePdf } from '../../pdf/document.ts';
@@ -50,9 +51,13 @@ interface Output {
   finish(): Blob | Promise<Blob>;
 }
 
-function archive(): Output {
+/** `form` is what the copies were made from. */
+function archive(form: Uint8Array, password: string | undefined): Output {
   const zip = createZipCollector();
-  return { add: async (copy, name) => zip.add({ name, bytes: await savePdf(copy) }), finish: zip.finish };
+  return {
+    add: async (copy, name) => zip.add({ name, bytes: (await saveWithTrueClaims(copy, form, password)).bytes }),
+    finish: zip.finish,
+  };
 }
 
 async function fileToPrint(): Promise<Output> {
@@ -80,7 +85,7 @@ export async function runMailMerge(
   const numbers = numberFields(form);
   const unfit = unfitEntries(form);
   const names = mergeFileNames(base, rows, nameColumn);
-  const result = output === 'pdf' ? await fileToPrint() : archive();
+  const result = output === 'pdf' ? await fileToPrint() : archive(bytes, password);
   const leftOut: LeftOut = { skipped: [], undrawn: [], cut: [], unfit: [] };
   for (const [index, row] of rows.entries()) {
     await breathe();

@@ -1,10 +1,11 @@
 /** The copy of a document that may go outside under the policy. The document itself stays as it is. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import { saveWithTrueClaims } from '../../checks/true-claims.ts';
 import { stampHeaderFooter, stampWatermark } from '../../editing/marks/page-marks.ts';
 import { RECIPIENT_WATERMARK } from '../../editing/marks/recipient-copies.ts';
 import { fillWatermarkPlaceholders } from '../../editing/marks/stamp-text.ts';
-import { loadPdf, savePdf } from '../../pdf/document.ts';
+import { loadPdf } from '../../pdf/document.ts';
 import { encryptWithPassword } from '../../pdf/encryption/password-encryption.ts';
 import { DEFAULT_PERMISSIONS } from '../../pdf/encryption/protection-record.ts';
 import { resolveDict } from '../../pdf/object-readers.ts';
@@ -118,7 +119,7 @@ export async function createShareCopy(
     steps.push(`Mit „${label}“ oben auf jeder Seite gekennzeichnet.`);
   }
   writeProtectionLevel(doc, level);
-  const bytes = await savePdf(doc);
+  const { bytes } = await saveWithTrueClaims(doc, source, documentPassword);
   if (rule.weitergeben !== 'verschluesselt') return { bytes, level, steps };
   const protection = { userPassword: password, ownerPassword: password, permissions: DEFAULT_PERMISSIONS };
   return {

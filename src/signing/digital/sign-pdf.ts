@@ -9,6 +9,7 @@ import {
   type PDFPage,
   PDFRef,
 } from '@cantoo/pdf-lib';
+import { keepClaimsWhenSigning } from '../../checks/true-claims.ts';
 import { displayName } from '../../crypto/names.ts';
 import type { SigningIdentity } from '../../crypto/signing-identity.ts';
 import { isEncryptedPdf, modifyPdf } from '../../pdf/document.ts';
@@ -75,7 +76,13 @@ function refuseAmbiguous(
 
 async function addStamp(doc: PDFDocument, widget: PDFDict, page: PDFPage | undefined, texts: string[]): Promise<void> {
   const size = widgetSize(doc, widget);
-  if (!size || Math.min(...size) <= MIN_STAMP_SIDE) return;
+  if (!size || Math.min(...size) <= MIN_STAMP_SIDE) {
+    // Archives want every field to have a look, even one that never shows.
+    const empty = doc.context.stream('', { Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 0, 0], Resources: {} });
+    if (!widget.has(PDFName.of('AP')))
+      widget.set(PDFName.of('AP'), doc.context.obj({ N: doc.context.register(empty) }));
+    return;
+  }
   const rotation = page ? pageRotation(page) : 0;
   const [width, height] = rotation % 180 === 90 ? size.toReversed() : size;
   const lines = texts.filter(Boolean).map((text, index) => ({ text, strong: index === 1, muted: index !== 1 }));
@@ -111,6 +118,7 @@ async function addSignature(bytes: Uint8Array, doc: PDFDocument, options: SignOp
     ? field.widgets[0]?.dict
     : addSignatureField(doc, form, page, place?.rect ?? [0, 0, 0, 0], value);
   if (widget) await addStamp(doc, widget, page, ['Digital signiert von', name, formatDateTime(time), reason]);
+  if (!field) keepClaimsWhenSigning(doc, isSigned(bytes));
 }
 
 async function appendSignature(bytes: Uint8Array, options: SignOptions): Promise<Uint8Array> {

@@ -80,6 +80,7 @@ export function addSignatureField(doc: PDFDocument, form: PDFDict, page: PDFPage
   const widget = doc.context.obj({
     FT: 'Sig',
     T: pdfText(findFreeFieldName(doc)),
+    TU: pdfText('Digitale Unterschrift'),
     Type: 'Annot',
     Subtype: 'Widget',
     Rect: rect,

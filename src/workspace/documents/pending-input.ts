@@ -6,6 +6,7 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { keyInOther } from '../../pdf/xfa/xfa-inputs.ts';
+import { notify } from '../../ui/notify.ts';
 import type { TypedField, TypedTextBox } from '../files/converters.ts';
 import { currentAuthor } from '../settings/settings.ts';
 import { contributed } from '../tools/contributed.ts';
@@ -242,6 +243,9 @@ function typedTextBoxes(input: InputState): TypedTextBox[] {
  */
 const signedWithInput = new WeakMap<PDFDocumentProxy, { key: string; written: Uint8Array }>();
 
+/** Documents whose input ended what they said about a standard. */
+const toldOfLoss = new WeakSet<PDFDocumentProxy>();
+
 /** The document's bytes with the waiting input in them. The engine appends it; the old bytes stay as they are in front. */
 export async function bytesWithInput({
   bytes,
@@ -262,6 +266,14 @@ export async function bytesWithInput({
   const textBoxes = typedTextBoxes(input);
   const complete = textBoxes.length > 0 && (await contributed.converters.textBoxes?.());
   if (complete) written = await complete(written, textBoxes, password);
+  const keep = proxy.isPureXfa ? undefined : await contributed.converters.appendedStandards?.();
+  if (keep) {
+    const { bytes: kept, lost } = await keep(written, bytes, password);
+    written = kept;
+    // Each save writes the input anew.
+    if (!toldOfLoss.has(proxy)) for (const sentence of lost) notify.info(sentence);
+    if (lost.length > 0) toldOfLoss.add(proxy);
+  }
   writtenInput.set(written, input);
   if (hasByteRange(bytes)) signedWithInput.set(proxy, { key, written });
   return written;

@@ -37,5 +37,8 @@ export async function rewrite(changing: Changing): Promise<SavedChange> {
 }
 
 export async function append(changing: Changing): Promise<SavedChange> {
-  return { bytes: await appendToPdf(changing.bytes, allowedChange(changing), changing.password), lost: [] };
+  const { bytes: before, password } = changing;
+  const bytes = await appendToPdf(before, allowedChange(changing), password);
+  const keep = await contributed.converters.appendedStandards?.();
+  return keep ? keep(bytes, before, password) : { bytes, lost: [] };
 }

@@ -76,6 +76,10 @@ export interface Converters {
   >;
   /** Saves a document that says it follows a standard, and lets it say so only while that is true. */
   standards: () => Promise<(doc: PDFDocument, before: Uint8Array, password?: string) => Promise<SavedChange>>;
+  /** The same for a document that something was appended to: `written` begins with `before`. */
+  appendedStandards: () => Promise<
+    (written: Uint8Array, before: Uint8Array, password?: string) => Promise<SavedChange>
+  >;
 }
 
 export interface TypedField {
