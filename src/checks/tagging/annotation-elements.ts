@@ -1,21 +1,16 @@
 /** The structure elements for the links, fields and comments of one page. */
 
 import { PDFArray, PDFDict, type PDFPage, PDFRef } from '@cantoo/pdf-lib';
-import { ANNOTATION_TYPE_LABELS } from '../../annotations/comments/comment-item.ts';
 import { entryAt, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
 import { textAt } from '../catalog-readers.ts';
 import { annotationTag } from '../structure-tables.ts';
+import { describeAnnotation } from './tag-loose-annotations.ts';
 import type { TreeBuilder } from './tree-builder.ts';
 
-const COMMENT_NAMES = new Map<string | undefined, string>(Object.entries(ANNOTATION_TYPE_LABELS));
-
 /** A comment's own text is read anyway; a copy of it would stay behind when the comment is changed or deleted. */
-function describe(annotation: PDFDict, tag: string): string | undefined {
-  const contents = textAt(annotation, 'Contents');
-  if (tag !== 'Annot') return contents ?? textAt(annotation, 'TU');
-  return contents ? undefined : (COMMENT_NAMES.get(nameAt(annotation, 'Subtype')) ?? 'Anmerkung');
-}
+const isReadAnyway = (annotation: PDFDict, tag: string) =>
+  tag === 'Annot' && textAt(annotation, 'Contents') !== undefined;
 
 /** Gives the number of links and fields. */
 export function tagAnnotations(tree: TreeBuilder, page: PDFPage): number {
@@ -33,8 +28,7 @@ export function tagAnnotations(tree: TreeBuilder, page: PDFPage): number {
     const ref = entry instanceof PDFRef ? entry : context.register(annotation);
     annots.set(index, ref);
     const element = tree.addElement(tree.document, tag, context.obj({ Type: 'OBJR', Obj: ref, Pg: page.ref }), page);
-    const description = describe(annotation, tag);
-    if (description) element.dict.set(pdfName('Alt'), pdfText(description));
+    if (!isReadAnyway(annotation, tag)) element.dict.set(pdfName('Alt'), pdfText(describeAnnotation(annotation)));
     annotation.set(pdfName('StructParent'), tree.addParent(element.ref));
     if (tag !== 'Annot') count++;
   }
