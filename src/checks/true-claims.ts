@@ -31,10 +31,7 @@ interface Standard {
 const STANDARDS: Standard[] = [
   {
     name: 'PDF/A',
-    failures: async (doc) =>
-      precheckObjects(doc)
-        .checks.filter(({ ok }) => !ok)
-        .map(({ text }) => text),
+    failures: async (doc) => (await precheckObjects(doc)).checks.filter(({ ok }) => !ok).map(({ text }) => text),
     removeClaim: (packet) => setPdfAClaim(packet, undefined),
   },
   {

@@ -75,7 +75,7 @@ export async function collectEvidence(
   return {
     ...(await describeFile(name, checked)),
     lang: readDocumentLanguage(doc),
-    pdfa: precheckPdfA(bytes, doc, isEncrypted || protection !== 'none'),
+    pdfa: await precheckPdfA(bytes, doc, isEncrypted || protection !== 'none'),
     accessibility: await checkAccessibility({ doc, proxy }),
     signatures: await readSignatures(bytes, password),
     invoice: await readInvoice(proxy, attachments),

@@ -1,6 +1,6 @@
 /** Annotations as PDF/A wants them: what shows also prints, has one drawing, and plays nothing. */
 
-import { type PDFDict, type PDFDocument, PDFStream } from '@cantoo/pdf-lib';
+import { PDFDict, type PDFDocument, type PDFObject, PDFStream } from '@cantoo/pdf-lib';
 import { ANNOT_FLAGS, annotFlags, appearanceStreamOf, pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { drawAnnotsIntoPage } from '../../pdf/annotations/flatten-annotations.ts';
 import { addFormXObject } from '../../pdf/drawing/appearance.ts';
@@ -25,7 +25,11 @@ function keepNormalAppearance(doc: PDFDocument, annot: PDFDict): void {
   // An empty place for a signature, or a button without a caption, has no look.
   const blank = () => (fieldType === 'Sig' || fieldType === 'Btn' ? addFormXObject(doc, [0, 0, 1, 1], []) : undefined);
   let kept = dictAt(annot, 'AP')?.get(pdfName('N')) ?? blank();
-  const isSingle = context.lookup(kept) instanceof PDFStream;
+  const isStream = (value: PDFObject | undefined) => context.lookup(value) instanceof PDFStream;
+  const states = context.lookup(kept);
+  // Some programs list no state at all.
+  if (states instanceof PDFDict && !states.values().some(isStream)) kept = blank();
+  const isSingle = isStream(kept);
   if (fieldType === 'Btn' && isSingle) {
     kept = context.obj({ Normal: kept });
     annot.set(pdfName('AS'), pdfName('Normal'));

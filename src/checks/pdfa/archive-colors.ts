@@ -2,13 +2,17 @@
 
 import {
   getDefaultSRGBProfile,
+  type PDFArray,
   PDFDict,
   type PDFDocument,
+  PDFName,
   type PDFObject,
   type PDFRef,
+  PDFStream,
   PDFString,
 } from '@cantoo/pdf-lib';
 import cmykProfileUrl from 'pdfjs-dist/iccs/CGATS001Compat-v2-micro.icc?url';
+import { decodeLatin1 } from '../../formats/bytes.ts';
 import { readAsset } from '../../formats/read-asset.ts';
 import {
   deleteEntries,
@@ -91,17 +95,19 @@ export async function describeArchiveColors(doc: PDFDocument): Promise<(resource
 /** Everywhere a colour space can stand outside content. */
 const SPACE_KEYS = ['ColorSpace', 'CS'];
 
-/** The inks of mixed colours that nothing describes by themselves; readers that lack them would show another colour. */
-export function undescribedInks(doc: PDFDocument): string[] {
-  const missing = new Set<string>();
+/** Every mixed colour of the document with those of its inks that nothing describes by themselves. */
+function eachUndescribedInk(doc: PDFDocument, visit: (space: PDFArray, names: string[]) => void): void {
   const look = (value: PDFObject | undefined) => {
     for (let space = readColorSpace(doc, value); space; space = space.base) {
-      if (space.family !== 'DeviceN') continue;
+      if (space.family !== 'DeviceN' || !space.array) continue;
       const attributes = dictOf(itemsOf(space.array)[4]);
       const components = itemsOf(entryAt(dictAt(attributes, 'Process'), 'Components'));
       const described = new Set([...PROCESS_INKS, 'None', ...components.map((name) => String(name).slice(1))]);
-      for (const name of space.names ?? [])
-        if (name && !described.has(name) && !entryAt(dictAt(attributes, 'Colorants'), name)) missing.add(name);
+      const names = (space.names ?? []).filter((name) => name !== undefined);
+      visit(
+        space.array,
+        names.filter((name) => !described.has(name) && !entryAt(dictAt(attributes, 'Colorants'), name)),
+      );
     }
   };
   walkDicts(doc, (dict) => {
@@ -109,6 +115,44 @@ export function undescribedInks(doc: PDFDocument): string[] {
       const value = entryAt(dict, key);
       for (const space of value instanceof PDFDict ? value.values() : [value]) look(space);
     }
+  });
+}
+
+/** The program that mixes all inks, for one of them alone: the others are put beside it as nothing. */
+function inkAlone(doc: PDFDocument, mix: PDFObject | undefined, index: number, count: number): PDFRef | undefined {
+  const stream = doc.context.lookup(mix);
+  const program =
+    stream instanceof PDFStream && numberAt(stream.dict, 'FunctionType') === PROGRAM && tryDecodeStream(doc, stream);
+  if (!program) return undefined;
+  const body = decodeLatin1(program).replace(/^\s*\{/, '');
+  const alone = `{ ${'0 exch '.repeat(index)}${'0 '.repeat(count - index - 1)}${body}`;
+  const Range = entryAt((stream as PDFStream).dict, 'Range')!;
+  return doc.context.register(doc.context.flateStream(alone, { FunctionType: PROGRAM, Domain: [0, 1], Range }));
+}
+
+const PROGRAM = 4;
+
+/** Readers that lack an ink must know how it looks; where a mixed colour tells, that is written down for the ink. */
+export function describeInks(doc: PDFDocument): void {
+  eachUndescribedInk(doc, (space, missing) => {
+    const { context } = doc;
+    const names = itemsOf(space.lookup(1));
+    for (const [index, name] of names.entries()) {
+      if (!(name instanceof PDFName && missing.includes(name.decodeText()))) continue;
+      const alone = inkAlone(doc, space.get(3), index, names.length);
+      if (!alone) continue;
+      const attributes = dictOf(space.size() > 4 ? space.lookup(4) : undefined) ?? context.obj({});
+      if (space.size() < 5) space.push(attributes);
+      ensureDict(attributes, 'Colorants').set(name, context.obj([pdfName('Separation'), name, space.get(2), alone]));
+    }
+  });
+}
+
+/** The inks that stay without a description; readers that lack them would show another colour. */
+export function undescribedInks(doc: PDFDocument): string[] {
+  const missing = new Set<string>();
+  eachUndescribedInk(doc, (_, names) => {
+    for (const name of names) missing.add(name);
   });
   return [...missing];
 }

@@ -10,21 +10,22 @@ import {
   type XmpList,
   type XmpPacket,
   xmpDate,
+  xmpItems,
   xmpPropertyText,
 } from '../../pdf/metadata/xmp-packet.ts';
 import { isNamed, type XmpName, type XmpNode } from '../../pdf/metadata/xmp-tree.ts';
 import { deleteEntries, entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText, parsePdfDate, pdfText } from '../../pdf/pdf-strings.ts';
 import { infoDictionary } from '../catalog-readers.ts';
-import { hasShape, isCompleteSchema, isSimple, STANDARD_NAMESPACES, shapeOf } from './xmp-rules.ts';
+import { isAllowedProperty, isCompleteSchema, isSimple } from './xmp-rules.ts';
+import { predefinedType, STANDARD_NAMESPACES } from './xmp-schemas.ts';
 
 /** Foreign texts are described and kept; only a structure that nobody described must go. */
 function mayStay(packet: XmpPacket, property: XmpNode): boolean {
-  const shape = shapeOf(property);
-  if (shape) return hasShape(property, shape);
   // The claim describes its own mark.
-  if (isNamed(property, 'pdfuaid:part') || isDeclaredXmpProperty(packet, property)) return true;
+  if (isAllowedProperty(packet, property) || isNamed(property, 'pdfuaid:part')) return true;
   const isOwnTrapped = isNamed(property, 'pdf:Trapped');
+  if (predefinedType(property) || isDeclaredXmpProperty(packet, property)) return false;
   if (!isSimple(property) || !property.prefix || property.prefix === 'pdfaid') return false;
   if (STANDARD_NAMESPACES.test(property.namespace) && !isOwnTrapped) return false;
   declareXmpProperty(packet, property, { schema: property.prefix, valueType: 'Text', description: property.name });
@@ -39,6 +40,27 @@ const INFO_TEXTS: [key: string, name: XmpName, list?: XmpList][] = [
   ['Creator', 'xmp:CreatorTool'],
   ['Producer', 'pdf:Producer'],
 ];
+
+const INFO_DATES: [key: string, name: XmpName][] = [
+  ['CreationDate', 'xmp:CreateDate'],
+  ['ModDate', 'xmp:ModifyDate'],
+];
+
+/** The entries that the packet doesn't repeat, which only PDF/A-1 asks for. */
+export function unrepeatedEntries(doc: PDFDocument, packet: XmpPacket): string[] {
+  const info = infoDictionary(doc);
+  const texts = INFO_TEXTS.filter(([key, name]) => {
+    const repeated = xmpPropertyText(packet, name);
+    const isOther = key === 'Author' && packet.properties.some((one) => isNamed(one, name) && xmpItems(one).length > 1);
+    return entryAt(info, key) && (isOther || decodePdfText(entryAt(info, key)) !== repeated);
+  });
+  const dates = INFO_DATES.filter(([key, name]) => {
+    const own = parsePdfDate(decodePdfText(entryAt(info, key)))?.getTime();
+    const repeated = Date.parse(xmpPropertyText(packet, name) ?? '');
+    return own !== undefined && !Number.isNaN(repeated) && Math.abs(own - repeated) >= 1000;
+  });
+  return [...texts, ...dates].map(([key]) => key);
+}
 
 /** Lets the packet say what the document's own entries say; one that says nothing goes. */
 export function repeatEntries(doc: PDFDocument, packet: XmpPacket): void {

@@ -125,6 +125,8 @@ export function fitObjectsForArchive(doc: PDFDocument): Set<PDFDict> {
     if (stream) {
       // Of a form's two drawings only the one for old printers goes.
       deleteEntries(dict, 'Interpolate', 'PS', hasName(dict, 'Subtype2', 'PS') ? 'Subtype2' : '');
+      // A page of another file, for which the form itself stands in.
+      if (hasName(dict, 'Subtype', 'Form')) deleteEntries(dict, 'Ref');
       writeFiltersInFull(dict);
       hasLzw ||= usesLzw(dict);
     } else {

@@ -30,7 +30,7 @@ async function converted(doc: PDFDocument, part: PdfaPart = 2) {
   const notes = await makePdfA(source, part);
   const bytes = await savePdf(source);
   const result = await loadPdf(bytes);
-  const failed = precheckPdfA(bytes, result).checks.flatMap(({ id, ok }) => (ok ? [] : [id]));
+  const failed = (await precheckPdfA(bytes, result)).checks.flatMap(({ id, ok }) => (ok ? [] : [id]));
   return { notes, bytes, result, failed, claims: readConformanceClaims(result) };
 }
 

@@ -12,7 +12,7 @@ import { breathe } from '../../pdf/pause.ts';
 import { bindPageResources } from '../../pdf/resources/stream-content.ts';
 import { sanitizeDocument } from '../../protection/sanitising/sanitize-document.ts';
 import { fitAnnotationsForArchive } from './archive-annotations.ts';
-import { describeArchiveColors, undescribedInks } from './archive-colors.ts';
+import { describeArchiveColors, describeInks } from './archive-colors.ts';
 import { archivePacket } from './archive-metadata.ts';
 import { fitObjectsForArchive } from './archive-objects.ts';
 import { markAssociatedFiles } from './associated-files.ts';
@@ -39,19 +39,13 @@ export function assessPdfA(doc: PDFDocument): ConversionAssessment {
   return assessment(commonBlockers(doc, 'PDF/A'));
 }
 
-/** What names the things that break it; none when it is met. */
-type Rule = [text: string, names: readonly string[]];
-
-/** Claims the part only where the pre-check agrees and all further rules are met; else gives what was found. */
-function claimWhenTrue(doc: PDFDocument, part: PdfaPart, rules: readonly Rule[]): string[] {
+/** Claims the part only where the pre-check agrees; else gives what was found. `fonts` are those that stay at fault. */
+async function claimWhenTrue(doc: PDFDocument, part: PdfaPart, fonts: readonly string[]): Promise<string[]> {
   const packet = archivePacket(doc, part === 3);
   setPdfAClaim(packet, part);
   writeXmpPacket(doc, packet);
 
-  const failed = [
-    ...precheckObjects(doc).checks.filter(({ ok }) => !ok),
-    ...rules.flatMap(([text, names]) => (names.length > 0 ? [{ text, detail: `${names.join(', ')}.` }] : [])),
-  ];
+  const failed = (await precheckObjects(doc, fonts)).checks.filter(({ ok }) => !ok);
   if (failed.length === 0) return [];
   setPdfAClaim(packet, undefined);
   writeXmpPacket(doc, packet);
@@ -77,6 +71,7 @@ export async function makePdfA(doc: PDFDocument, part: PdfaPart = 2): Promise<st
   const addDefaultProfiles = await describeArchiveColors(doc);
   for (const page of doc.getPages()) bindPageResources(page);
   for (const resources of fitObjectsForArchive(doc)) addDefaultProfiles(resources);
+  describeInks(doc);
   await unsmoothInlineImages(doc);
   completeLayerConfigs(doc);
   ensureFileId(doc);
@@ -87,10 +82,7 @@ export async function makePdfA(doc: PDFDocument, part: PdfaPart = 2): Promise<st
   // Both drop what nothing refers to any more, which the checks would count.
   dropParts(doc, partsThat(doc, 'archiving', 'goes'));
   sanitizeDocument(doc, { javascript: true, attachments: part === 2 });
-  const rules: Rule[] = [
-    ['Eingebettete Schriften mit allen Zeichen und passenden Breiten', await mendFonts(doc)],
-    ['Beschreibung jeder Sonderfarbe', undescribedInks(doc)],
-  ];
+  const fonts = await mendFonts(doc);
 
   const lockNote = wasEncrypted(doc) && 'Die Kopie ist nicht verschlüsselt; PDF/A erlaubt keine Verschlüsselung.';
   return sentences(
@@ -98,6 +90,6 @@ export async function makePdfA(doc: PDFDocument, part: PdfaPart = 2): Promise<st
     lockNote,
     signatureNote,
     ...annotationNotes,
-    ...claimWhenTrue(doc, part, rules),
+    ...(await claimWhenTrue(doc, part, fonts)),
   );
 }

@@ -6,6 +6,7 @@
 import { type PDFDict, type PDFDocument, PDFName, PDFRef, PDFStream } from '@cantoo/pdf-lib';
 import { decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
 import { readCodeMap } from '../../pdf/fonts/code-map.ts';
+import { cmapSections } from '../../pdf/fonts/to-unicode.ts';
 import { dictAt, dictsAt, entryAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { replaceStreamContent, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
@@ -108,44 +109,75 @@ end`;
   return doc.context.register(doc.context.flateStream(encodeLatin1(text), entries));
 }
 
-/** Changes the map where the file tells what it must say. False for one that stays at fault. */
-export function mendCodeMap(doc: PDFDocument, font: PDFDict): boolean {
+interface StatedMap {
+  content: string;
+  collection: Collection;
+  /** Direction and base are what the standard allows. */
+  isWhole: boolean;
+}
+
+const LAST_CID = 0xffff;
+
+function readStatedMap(doc: PDFDocument, encoding: PDFStream): StatedMap {
+  const content = decodeLatin1(tryDecodeStream(doc, encoding) ?? new Uint8Array());
+  const named = entryAt(encoding.dict, 'UseCMap');
+  const base = BASE_MAP.exec(content)?.[1] ?? (named instanceof PDFName ? named.decodeText() : named && '');
+  const isVertical = /\/WMode\s+1\b/.test(content);
+  const isWithin = !cmapSections(content, 'cidrange')
+    .concat(cmapSections(content, 'cidchar'))
+    .some((section) =>
+      Array.from(section.matchAll(/>\s*(\d+)/g), ([, cid]) => Number(cid)).some((cid) => cid > LAST_CID),
+    );
+  return {
+    content,
+    collection: {
+      registry: REGISTRY.exec(content)?.[1] ?? '',
+      ordering: ORDERING.exec(content)?.[1] ?? '',
+      supplement: Number(SUPPLEMENT.exec(content)?.[1] ?? 0),
+    },
+    isWhole:
+      isWithin &&
+      isVertical === (numberAt(encoding.dict, 'WMode') === 1) &&
+      (base === undefined || isIdentity(base) || listedMap(base) !== undefined),
+  };
+}
+
+export function hasSoundCodeMap(doc: PDFDocument, font: PDFDict): boolean {
   const [inner] = dictsAt(font, 'DescendantFonts');
   if (!inner) return true;
   const own = collectionOf(inner);
   const encoding = entryAt(font, 'Encoding');
   if (encoding instanceof PDFName) {
-    const name = encoding.decodeText();
-    const listed = listedMap(name);
-    if (isIdentity(name) || !listed) return isIdentity(name);
-    // The map leads to no characters of later supplements, so the font can't show any either.
-    const info = dictAt(inner, 'CIDSystemInfo');
-    if (own.supplement > listed.supplement) info?.set(pdfName('Supplement'), doc.context.obj(listed.supplement));
-    return isPart({ ...own, supplement: 0 }, listed);
+    const listed = listedMap(encoding.decodeText());
+    return isIdentity(encoding.decodeText()) || (listed !== undefined && isPart(own, listed));
   }
   if (!(encoding instanceof PDFStream)) return false;
-  const content = decodeLatin1(tryDecodeStream(doc, encoding) ?? new Uint8Array());
-  const named = entryAt(encoding.dict, 'UseCMap');
-  const base = BASE_MAP.exec(content)?.[1] ?? (named instanceof PDFName ? named.decodeText() : named && '');
-  const isVertical = /\/WMode\s+1\b/.test(content);
-  const agrees = isVertical === (numberAt(encoding.dict, 'WMode') === 1);
-  const stated = {
-    registry: REGISTRY.exec(content)?.[1] ?? '',
-    ordering: ORDERING.exec(content)?.[1] ?? '',
-    supplement: Number(SUPPLEMENT.exec(content)?.[1] ?? 0),
-  };
-  const isWhole = agrees && (base === undefined || isIdentity(base) || listedMap(base) !== undefined);
-  if (isWhole && isPart(own, stated) && !/\bbeginbf(char|range)\b/.test(content)) return true;
-  const written = own.ordering ? writeMap(doc, font, own) : undefined;
+  const { content, collection, isWhole } = readStatedMap(doc, encoding);
+  return isWhole && isPart(own, collection) && !/\bbeginbf(char|range)\b/.test(content);
+}
+
+/** Changes the map where the file tells what it must say. */
+export function mendCodeMap(doc: PDFDocument, font: PDFDict): void {
+  const [inner] = dictsAt(font, 'DescendantFonts');
+  if (hasSoundCodeMap(doc, font)) return;
+  const own = collectionOf(inner);
+  const encoding = entryAt(font, 'Encoding');
+  if (encoding instanceof PDFName) {
+    const listed = listedMap(encoding.decodeText());
+    // The map leads to no characters of later supplements, so the font can't show any either.
+    if (listed && own.supplement > listed.supplement)
+      dictAt(inner, 'CIDSystemInfo')?.set(pdfName('Supplement'), doc.context.obj(listed.supplement));
+  }
+  const ref = font.get(pdfName('Encoding'));
+  if (!(encoding instanceof PDFStream && own.ordering)) return;
+  const written = writeMap(doc, font, own);
   if (written) font.set(pdfName('Encoding'), written);
-  if (written || !isWhole || !stated.ordering) return written !== undefined;
+  const { content, collection, isWhole } = readStatedMap(doc, encoding);
+  if (written || !isWhole || !collection.ordering || !(ref instanceof PDFRef)) return;
   const changed = content
     .replace(REGISTRY, `/Registry (${own.registry})`)
     .replace(ORDERING, `/Ordering (${own.ordering})`)
     .replace(SUPPLEMENT, `/Supplement ${own.supplement}`);
-  const ref = font.get(pdfName('Encoding'));
-  if (!(ref instanceof PDFRef)) return false;
   const { dict } = replaceStreamContent(doc, ref, encoding, encodeLatin1(changed));
   dict.set(pdfName('CIDSystemInfo'), dictAt(inner, 'CIDSystemInfo')!);
-  return true;
 }

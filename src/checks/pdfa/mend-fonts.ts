@@ -9,7 +9,7 @@ import { readCodeMap } from '../../pdf/fonts/code-map.ts';
 import { isWithoutLetters } from '../../pdf/fonts/compact-font.ts';
 import { changeCompactWidths } from '../../pdf/fonts/compact-widths.ts';
 import { glyphCodePoint } from '../../pdf/fonts/glyph-tables.ts';
-import { findShownFonts } from '../../pdf/fonts/shown-fonts.ts';
+import { findShownFonts, type ShownFont } from '../../pdf/fonts/shown-fonts.ts';
 import { writeToUnicode } from '../../pdf/fonts/to-unicode.ts';
 import { macRomanCode } from '../../pdf/fonts/true-type-font.ts';
 import { changeTrueType, type TrueTypeGlyphs } from '../../pdf/fonts/true-type-glyphs.ts';
@@ -30,7 +30,7 @@ import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { emptyFontFile } from '../../pdf/typesetting/empty-font-file.ts';
 import { secondGlyphForAll } from '../../pdf/typesetting/invisible-letters.ts';
 import { describeFont } from '../font-usage.ts';
-import { mendCodeMap } from './mend-code-map.ts';
+import { hasSoundCodeMap, mendCodeMap } from './mend-code-map.ts';
 import { mendDrawnFont } from './mend-drawn-font.ts';
 import { compositeGlyph, type OpenFont, openFont } from './open-font.ts';
 
@@ -253,6 +253,27 @@ function completeEntries(doc: PDFDocument, font: PDFDict): void {
     inner.set(pdfName('CIDToGIDMap'), pdfName('Identity'));
 }
 
+function isFaulty(doc: PDFDocument, shown: ShownFont): boolean {
+  if (hasName(shown.font, 'Subtype', 'Type3')) return false;
+  try {
+    const open = openFont(doc, shown);
+    // One that isn't in the file is for others to find.
+    return open ? !(hasSoundCodeMap(doc, shown.font) && isSound(doc, open)) : false;
+  } catch {
+    return true;
+  }
+}
+
+/** The names of the fonts whose files lack a letter that is shown, or give it another width than the document. */
+export async function faultyFonts(doc: PDFDocument): Promise<string[]> {
+  const faulty: string[] = [];
+  for (const shown of await findShownFonts(doc)) {
+    await breathe();
+    if (isFaulty(doc, shown)) faulty.push(describeFont(doc, shown.font).name);
+  }
+  return [...new Set(faulty)];
+}
+
 /** Gives the names of the fonts that stay at fault. */
 export async function mendFonts(doc: PDFDocument): Promise<string[]> {
   const faulty: string[] = [];
@@ -264,20 +285,17 @@ export async function mendFonts(doc: PDFDocument): Promise<string[]> {
       mendDrawnFont(doc, font, shown.drawn);
       continue;
     }
-    const isMapped = mendCodeMap(doc, font);
-    const isMended = () => {
-      const open = openFont(doc, shown);
-      return open ? isSound(doc, open) : shown.drawn.size === 0;
-    };
-    try {
-      if (isMapped && isMended()) continue;
-      const open = openFont(doc, shown);
-      if (open) mend(doc, open);
-      if (isMapped && isMended()) continue;
-    } catch {
-      // Readers put up with more damage than can be mended here.
+    mendCodeMap(doc, font);
+    if (isFaulty(doc, shown)) {
+      try {
+        const open = openFont(doc, shown);
+        if (open) mend(doc, open);
+      } catch {
+        // Readers put up with more damage than can be mended here.
+      }
     }
-    faulty.push(describeFont(doc, font).name);
+    const isMissing = shown.drawn.size > 0 && !openFont(doc, shown);
+    if (isMissing || isFaulty(doc, shown)) faulty.push(describeFont(doc, font).name);
   }
   return [...new Set(faulty)];
 }

@@ -106,7 +106,7 @@ const CASES: [string, number, (build: Builders) => Parts, string | true | undefi
 test.each(CASES)('%s in part %i (%#)', async (id, part, make, expected) => {
   const doc = await documentWith('1 0 0 rg 0 0 9 9 re f', make);
   replaceXmp(doc, `<a pdfaid:part='${part}'/>`);
-  const found = precheckObjects(doc).checks.find((check) => check.id === id);
+  const found = (await precheckObjects(doc)).checks.find((check) => check.id === id);
   expect(found && (found.ok || found.detail)).toBe(expected);
 });
 
@@ -123,18 +123,18 @@ test('reads the claim in both forms', async () => {
 test('judges the header by its bytes and the title by its letters', async () => {
   const doc = await documentWith('');
   doc.setTitle(`Müller's "Angebot" & Co`);
-  const passes = (id: string, header = '') =>
-    precheckPdfA(encodeLatin1(header), doc).checks.find((check) => check.id === id)?.ok;
-  expect(['%PDF-1.7\n%âãÏÓ', '%PDF-1.7\n%âãÏ\n', '%PDF-1.7\n%text'].map((header) => passes('header', header))).toEqual([
-    true,
-    false,
-    false,
-  ]);
-  expect([passes('xmp'), passes('title-sync')]).toEqual([false, undefined]);
+  const passes = async (id: string, header = '') =>
+    (await precheckPdfA(encodeLatin1(header), doc)).checks.find((check) => check.id === id)?.ok;
+  expect(
+    await Promise.all(
+      ['%PDF-1.7\n%âãÏÓ', '%PDF-1.7\n%âãÏ\n', '%PDF-1.7\n%text'].map((header) => passes('header', header)),
+    ),
+  ).toEqual([true, false, false]);
+  expect([await passes('xmp'), await passes('title-sync')]).toEqual([false, undefined]);
   replaceXmp(doc, '<t>Müller&apos;s &quot;Angebot&#34; &amp; Co</t>');
-  expect(passes('title-sync')).toBe(true);
+  expect(await passes('title-sync')).toBe(true);
   replaceXmp(doc, '<t>Müller</t>');
-  expect(passes('title-sync')).toBe(false);
+  expect(await passes('title-sync')).toBe(false);
 });
 
 test('an encrypted file is read, not only found encrypted', async () => {
@@ -151,14 +151,15 @@ test.each([
   ['<dc:title><rdf:Alt><rdf:li xml:lang="x-default">Brief</rdf:li></rdf:Alt></dc:title>', true],
   ['<dc:title>Brief</dc:title>', 'dc:title'],
   ['<xmp:CreateDate>gestern</xmp:CreateDate>', 'xmp:CreateDate'],
-  ['<tiff:Orientation>1</tiff:Orientation><tiff:XResolution>300</tiff:XResolution>', 'tiff:XResolution'],
+  ['<tiff:Orientation>1</tiff:Orientation><tiff:XResolution>300</tiff:XResolution>', true],
+  ['<tiff:Orientation>quer</tiff:Orientation>', 'tiff:Orientation'],
   ['<my:Akte>17</my:Akte>', 'my:Akte'],
   ['<xmpMM:History><rdf:Seq><rdf:li/></rdf:Seq></xmpMM:History>', true],
 ])('the packet is read by its rules: %s', async (properties, expected) => {
   const doc = await documentWith('');
   const namespaces = 'xmlns:tiff="http://ns.adobe.com/tiff/1.0/" xmlns:my="urn:my"';
   replaceXmp(doc, `<rdf:RDF ${namespaces}><rdf:Description>${properties}</rdf:Description></rdf:RDF>`);
-  const found = precheckObjects(doc).checks.find(({ id }) => id === 'xmp-rules');
+  const found = (await precheckObjects(doc)).checks.find(({ id }) => id === 'xmp-rules');
   expect(found && (found.ok || found.detail)).toBe(expected);
 });
 

@@ -1,7 +1,8 @@
 /** The rules of PDF/A on which files fail most often. A quick look at the structure, not a formal validation. */
 
-import { type PDFDocument, PDFStream } from '@cantoo/pdf-lib';
+import { type PDFDocument, PDFName, PDFStream } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../formats/bytes.ts';
+import { listWithMore } from '../../formats/list-text.ts';
 import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
 import { decodeXmp, readPdfAPart, readXmpValue } from '../../pdf/catalog-metadata.ts';
@@ -10,12 +11,19 @@ import { wasEncrypted } from '../../pdf/document.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { readXmpPacket } from '../../pdf/metadata/xmp-packet.ts';
 import { decodeXmlEntities } from '../../pdf/metadata/xmp-tree.ts';
-import { dictAt, dictsAt, entryAt, flagAt, hasName } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, dictsAt, entryAt, flagAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
+import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { infoDictionary } from '../catalog-readers.ts';
+import { readIccHeader } from '../pdfx/print-profile.ts';
 import { InkScanner } from '../print/page-scan.ts';
+import { undescribedInks } from './archive-colors.ts';
+import { unrepeatedEntries } from './archive-metadata.ts';
+import { judgeContents } from './content-rules.ts';
+import { faultyFonts } from './mend-fonts.ts';
 import { fontNames, missingFonts } from './missing-fonts.ts';
 import { findInObjects, hasNoArea } from './object-findings.ts';
+import { judgeObjects, OBJECT_RULES, type ObjectRule, type Report } from './object-rules.ts';
 import { xmpFaults } from './xmp-rules.ts';
 
 export interface PdfaClaim {
@@ -45,11 +53,16 @@ export function parsePdfaClaim(xmp: string | undefined): PdfaClaim | undefined {
   return { part: Number(part), conformance: readXmpValue(xmp, 'pdfaid:conformance', '[ABUabu]')?.toUpperCase() ?? 'B' };
 }
 
-function readXmpMetadata(doc: PDFDocument): { text: string; filtered: boolean } | undefined {
+function readXmpMetadata(doc: PDFDocument) {
   const stream = entryAt(doc.catalog, 'Metadata');
   if (!(stream instanceof PDFStream)) return undefined;
-  const text = decodeXmp(decodeStreamBytes(doc, stream) ?? new Uint8Array());
-  return { text, filtered: entryAt(stream.dict, 'Filter') !== undefined };
+  const bytes = decodeStreamBytes(doc, stream) ?? new Uint8Array();
+  return {
+    text: decodeXmp(bytes),
+    filtered: entryAt(stream.dict, 'Filter') !== undefined,
+    /** In two bytes for each letter. */
+    isWide: bytes[0] === 0 || bytes[1] === 0 || bytes[0] >= 0xfe,
+  };
 }
 
 const check = (id: string, ok: unknown, text: string, detail?: string): PdfaCheck =>
@@ -57,18 +70,27 @@ const check = (id: string, ok: unknown, text: string, detail?: string): PdfaChec
 
 const listed = (items: Iterable<string>) => [...new Set(items)].join(', ');
 
+/** Attributes in the packet's first line that say how it is stored. */
+const OLD_PACKET = /<\?xpacket\s[^?>]*\b(bytes|encoding)\s*=/;
+
 function checkDescription(doc: PDFDocument): PdfaPrecheck {
   const xmp = readXmpMetadata(doc);
   const claim = parsePdfaClaim(xmp?.text);
   const info = infoDictionary(doc);
   const title = decodePdfText(entryAt(info, 'Title'));
-  const faults = xmpFaults(readXmpPacket(doc));
+  const packet = readXmpPacket(doc);
+  const faults = xmpFaults(packet, claim?.part);
+  const isOldFashioned = xmp && (OLD_PACKET.test(xmp.text) || (xmp.isWide && claim?.part !== 1));
+  const unrepeated = claim?.part === 1 ? unrepeatedEntries(doc, packet) : [];
   const hasTitle = xmp && [xmp.text, decodeXmlEntities(xmp.text)].some((text) => text.includes(title));
   const checks = [
     check('id', doc.context.trailerInfo.ID, 'Dateikennung (ID) im Trailer'),
     check('xmp', xmp, 'XMP-Metadaten vorhanden', 'Dem Katalog fehlen die XMP-Metadaten.'),
     xmp && check('xmp-filter', !xmp.filtered, 'XMP-Metadaten unkomprimiert', 'Der Metadaten-Strom ist komprimiert.'),
     xmp && check('xmp-rules', !faults.length, 'XMP-Angaben bekannt oder beschrieben, in ihrer Form', listed(faults)),
+    xmp && check('xmp-packet', !isOldFashioned, 'XMP-Paket in UTF-8 und ohne veraltete Angaben'),
+    claim?.part === 1 &&
+      check('info-sync', !unrepeated.length, 'Eigenschaften und XMP nennen dasselbe (PDF/A-1)', listed(unrepeated)),
     check('claim', claim, 'PDF/A-Kennung (pdfaid) in den Metadaten', 'Die Metadaten nennen keinen PDF/A-Teil.'),
     xmp &&
       info &&
@@ -79,20 +101,42 @@ function checkDescription(doc: PDFDocument): PdfaPrecheck {
         `Der Titel „${title}“ fehlt in den XMP-Metadaten.`,
       ),
   ];
-  return { claim, checks: checks.filter((entry) => entry !== undefined) };
+  return { claim, checks: checks.filter((entry) => !!entry) };
 }
 
-/** An output intent says what device colours mean and in which space transparency is blended; else it may be left out. */
-function needsIntent(doc: PDFDocument, isTransparent: boolean): boolean {
+/** The space that the output intent explains; undefined without a profile that PDF/A takes. */
+function intentSpace(doc: PDFDocument): string | undefined {
+  const intent = dictsAt(doc.catalog, 'OutputIntents').find(
+    (one) => hasName(one, 'S', 'GTS_PDFA1') && entryAt(one, 'DestOutputProfile'),
+  );
+  const profile = intent && tryDecodeStream(doc, intent.get(pdfName('DestOutputProfile')));
+  return intent && (readIccHeader(profile ?? new Uint8Array())?.colorSpace ?? 'RGB');
+}
+
+interface DeviceColours {
+  /** An output intent says what device colours mean and in which space transparency is blended; else it may be left out. */
+  needIntent: boolean;
+  /** Those that the output intent doesn't explain: "RGB", "CMYK". */
+  unexplained: string[];
+}
+
+function findDeviceColours(doc: PDFDocument, isTransparent: boolean): DeviceColours {
   const scanner = new InkScanner(doc);
-  return doc
-    .getPages()
-    .some(
-      (page) =>
-        (isTransparent && !entryAt(dictAt(page.node, 'Group'), 'CS')) ||
-        pageAnnots(page).some((annot) => entryAt(annot, 'AP') && !hasNoArea(annot)) ||
-        scanner.scanPage(page).deviceSpaces.size > 0,
-    );
+  const explained = intentSpace(doc);
+  const used = new Set<string>();
+  let needIntent = false;
+  for (const page of doc.getPages()) {
+    const { deviceSpaces } = scanner.scanPage(page);
+    for (const space of deviceSpaces) used.add(space);
+    const blended = entryAt(dictAt(page.node, 'Group'), 'CS');
+    if (blended instanceof PDFName && /^Device(RGB|CMYK)$/.test(blended.decodeText()))
+      used.add(blended.decodeText().slice(6));
+    needIntent ||=
+      (isTransparent && !blended) ||
+      pageAnnots(page).some((annot) => entryAt(annot, 'AP') && !hasNoArea(annot)) ||
+      deviceSpaces.size > 0;
+  }
+  return { needIntent, unexplained: [...used].filter((space) => space !== 'Gray' && explained && space !== explained) };
 }
 
 function checkContent(doc: PDFDocument, claim: PdfaClaim | undefined): PdfaCheck[] {
@@ -105,8 +149,9 @@ function checkContent(doc: PDFDocument, claim: PdfaClaim | undefined): PdfaCheck
   const { scripts, annotations, transparent } = found;
   const files = listEmbeddedFiles(doc).length;
   const form = dictAt(doc.catalog, 'AcroForm');
+  const colours = findDeviceColours(doc, transparent > 0);
   const checks = [
-    (hasIntent || !claim || needsIntent(doc, transparent > 0)) &&
+    (hasIntent || !claim || colours.needIntent) &&
       check(
         'output-intent',
         hasIntent,
@@ -114,6 +159,13 @@ function checkContent(doc: PDFDocument, claim: PdfaClaim | undefined): PdfaCheck
         'Es fehlt eine OutputIntent GTS_PDFA1 mit ICC-Profil.',
       ),
     check('fonts', !fonts.length, 'Alle Schriften eingebettet', fontNames(fonts)),
+    hasIntent &&
+      check(
+        'device-colours',
+        !colours.unexplained.length,
+        'Farben durch die Ausgabebedingung erklärt',
+        `${listed(colours.unexplained)} ohne Profil.`,
+      ),
     check('javascript', !scripts, 'Kein JavaScript', `${scripts} ${scripts === 1 ? 'Skript' : 'Skripte'} im Dokument.`),
     check('actions', !found.actions.size, 'Keine verbotenen Aktionen', listed(found.actions)),
     check(
@@ -172,16 +224,40 @@ function checkContent(doc: PDFDocument, claim: PdfaClaim | undefined): PdfaCheck
   return checks.filter((entry) => !!entry);
 }
 
-/** The rules that don't depend on how the file is written. A document that claims no part is tested as part 2. */
-export function precheckObjects(doc: PDFDocument): PdfaPrecheck {
+/** The rules that a table lists, with what breaks them. */
+async function checkByTable(doc: PDFDocument, part: number): Promise<PdfaCheck[]> {
+  const found = new Map<ObjectRule, Set<string>>();
+  const report: Report = (rule, detail) => found.set(rule, (found.get(rule) ?? new Set()).add(detail));
+  judgeObjects(doc, part, report);
+  await judgeContents(doc, part, report);
+  if (part > 1) for (const ink of undescribedInks(doc)) report('colours', ink);
+  return Object.entries(OBJECT_RULES).map(([id, text]) => {
+    const details = found.get(id as ObjectRule);
+    return check(id, !details, text, details && `${listWithMore([...details])}.`);
+  });
+}
+
+/**
+ * The rules that don't depend on how the file is written. A document that claims no part is tested as part 2.
+ * `knownFaults` are the fonts that were found at fault just before.
+ */
+export async function precheckObjects(doc: PDFDocument, knownFaults?: readonly string[]): Promise<PdfaPrecheck> {
   const { claim, checks } = checkDescription(doc);
-  return { claim, checks: [...checks, ...checkContent(doc, claim)] };
+  const fonts = knownFaults ?? (await faultyFonts(doc));
+  const text = 'Eingebettete Schriften mit allen Zeichen und passenden Breiten';
+  const ofFonts = check('font-files', !fonts.length, text, `${listed(fonts)}.`);
+  const further = await checkByTable(doc, claim?.part ?? 2);
+  return { claim, checks: [...checks, ...checkContent(doc, claim), ofFonts, ...further] };
 }
 
 /** `doc` is the file `bytes`, loaded. `isEncrypted` is for a document that is decrypted while it is open. */
-export function precheckPdfA(bytes: Uint8Array, doc: PDFDocument, isEncrypted = wasEncrypted(doc)): PdfaPrecheck {
+export async function precheckPdfA(
+  bytes: Uint8Array,
+  doc: PDFDocument,
+  isEncrypted = wasEncrypted(doc),
+): Promise<PdfaPrecheck> {
   const hasHeader = /^%PDF-\d\.\d[\r\n]*%[\x80-\xff]{4}/.test(decodeLatin1(bytes.subarray(0, 64)));
-  const { claim, checks } = precheckObjects(doc);
+  const { claim, checks } = await precheckObjects(doc);
   const ofFile = [
     check('header', hasHeader, 'Dateikopf mit Binärkennung'),
     check(

@@ -1,162 +1,170 @@
 /** What PDF/A asks of the properties in an XMP packet: they are known or described, and have their form. */
 
-import {
-  isDeclaredXmpProperty,
-  type XmpList,
-  type XmpPacket,
-  xmpField,
-  xmpFields,
-  xmpItems,
-} from '../../pdf/metadata/xmp-packet.ts';
+import { type XmpPacket, xmpField, xmpFields, xmpItems } from '../../pdf/metadata/xmp-packet.ts';
 import { isNamed, type XmpName, type XmpNode } from '../../pdf/metadata/xmp-tree.ts';
+import { predefinedType, typesByName, XMP_STRUCTURES, type XmpType } from './xmp-schemas.ts';
 
-type Value = 'Text' | 'Date' | 'Boolean' | 'Integer' | 'Rational';
-type Shape = XmpList | Value | 'Seq Integer' | 'Seq Rational' | 'Fields';
+/** The day alone, or with the time; each part may be left out from the end on. */
+const XMP_DATE = /^$|^\d{1,4}(-\d\d?(-\d\d?(T\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:\d\d)?)?)?)?$/;
 
-const XMP_DATE = /^\d{4}(-\d\d(-\d\d(T\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:\d\d)?)?)?)?$/;
-
-const VALUES: Record<Value, RegExp> = {
-  Text: /^/,
+/** The values that have a form of their own. Readers take any text for a fraction. */
+const VALUES: Record<string, RegExp> = {
   Date: XMP_DATE,
   Boolean: /^(True|False)$/,
   Integer: /^[+-]?\d+$/,
-  Rational: /^-?\d+\/-?\d+$/,
+  Real: /^[+-]?(\d+\.?\d*|\.\d+)$/,
+  MediaType: /^[-\w+.]+\/[-\w+.]+$/,
+  Coordinate: /^\d{1,3},\d{1,2}(,\d{1,2}|\.\d+)[NSEW]$/,
 };
-
-const shaped = (shape: Shape, names: string) => names.split(' ').map((name) => [name, shape] as const);
-const inSchema = (prefix: string, shape: Shape, names: string) =>
-  shaped(shape, names).map(([name]) => [`${prefix}:${name}`, shape] as const);
-
-/** The everyday properties that PDF/A knows without a description, and the form each must have. */
-const PREDEFINED = new Map<string, Shape>([
-  ...shaped('Alt', 'dc:title dc:description dc:rights xmpRights:UsageTerms'),
-  ...shaped('Seq', 'dc:creator dc:date'),
-  ...shaped(
-    'Bag',
-    'dc:subject dc:contributor dc:language dc:publisher dc:relation dc:type xmp:Identifier xmpRights:Owner',
-  ),
-  ...shaped('Date', 'xmp:CreateDate xmp:ModifyDate xmp:MetadataDate'),
-  ...shaped('Boolean', 'xmpRights:Marked'),
-  ...shaped(
-    'Text',
-    'dc:format dc:coverage dc:identifier dc:source xmp:CreatorTool xmp:Label xmp:Nickname xmp:BaseURL pdf:Keywords ' +
-      'pdf:Producer pdf:PDFVersion xmpMM:DocumentID xmpMM:InstanceID xmpMM:VersionID xmpMM:RenditionClass ' +
-      'xmpRights:WebStatement xmpRights:Certificate',
-  ),
-  // What cameras and picture editors say of their pictures, which ends up in files made from these.
-  ...inSchema(
-    'photoshop',
-    'Text',
-    'AuthorsPosition CaptionWriter Category City Country Credit Headline Instructions Source State TransmissionReference',
-  ),
-  ...inSchema('photoshop', 'Integer', 'Urgency'),
-  ...inSchema('photoshop', 'Date', 'DateCreated'),
-  ...inSchema('photoshop', 'Bag', 'SupplementalCategories'),
-  ...inSchema('tiff', 'Text', 'Make Model Software Artist'),
-  ...inSchema('tiff', 'Date', 'DateTime'),
-  ...inSchema('tiff', 'Alt', 'ImageDescription Copyright'),
-  ...inSchema(
-    'tiff',
-    'Integer',
-    'ImageWidth ImageLength Compression PhotometricInterpretation Orientation SamplesPerPixel PlanarConfiguration ' +
-      'YCbCrPositioning ResolutionUnit',
-  ),
-  ...inSchema('tiff', 'Rational', 'XResolution YResolution'),
-  ...inSchema('tiff', 'Seq Integer', 'BitsPerSample YCbCrSubSampling TransferFunction'),
-  ...inSchema('tiff', 'Seq Rational', 'WhitePoint PrimaryChromaticities YCbCrCoefficients ReferenceBlackWhite'),
-  ...inSchema(
-    'exif',
-    'Text',
-    'ExifVersion FlashpixVersion RelatedSoundFile SpectralSensitivity ImageUniqueID GPSVersionID GPSLatitude ' +
-      'GPSLongitude GPSDestLatitude GPSDestLongitude GPSSatellites GPSStatus GPSSpeedRef GPSTrackRef GPSImgDirectionRef ' +
-      'GPSMapDatum GPSDestBearingRef GPSDestDistanceRef GPSProcessingMethod GPSAreaInformation',
-  ),
-  ...inSchema('exif', 'Date', 'DateTimeOriginal DateTimeDigitized GPSTimeStamp'),
-  ...inSchema('exif', 'Alt', 'UserComment'),
-  ...inSchema(
-    'exif',
-    'Integer',
-    'ColorSpace PixelXDimension PixelYDimension ExposureProgram MeteringMode LightSource FocalPlaneResolutionUnit ' +
-      'SensingMethod CustomRendered ExposureMode WhiteBalance FocalLengthIn35mmFilm SceneCaptureType GainControl ' +
-      'Contrast Saturation Sharpness SubjectDistanceRange GPSAltitudeRef GPSDifferential',
-  ),
-  ...inSchema(
-    'exif',
-    'Rational',
-    'CompressedBitsPerPixel ExposureTime FNumber ShutterSpeedValue ApertureValue BrightnessValue ExposureBiasValue ' +
-      'MaxApertureValue SubjectDistance FocalLength FlashEnergy FocalPlaneXResolution FocalPlaneYResolution ' +
-      'ExposureIndex DigitalZoomRatio GPSAltitude GPSDOP GPSSpeed GPSTrack GPSImgDirection GPSDestBearing GPSDestDistance',
-  ),
-  ...inSchema('exif', 'Seq Integer', 'ComponentsConfiguration ISOSpeedRatings SubjectArea SubjectLocation'),
-  ...inSchema('exif', 'Fields', 'OECF Flash CFAPattern DeviceSettingDescription SpatialFrequencyResponse'),
-]);
-
-/** The standard defines further properties in these, with types that aren't checked here: those can't be vouched for. */
-export const STANDARD_NAMESPACES =
-  /^http:\/\/(purl\.org\/dc|ns\.adobe\.com\/(xap|xmp|pdf|photoshop|tiff|exif|camera-raw-settings))\//;
 
 export const isSimple = (node: XmpNode) =>
   node.children.length === 0 && node.attributes.every((attribute) => isNamed(attribute, 'xml:lang'));
 
-export function hasShape(property: XmpNode, shape: Shape): boolean {
-  if (shape === 'Fields') return property.children.length > 0 || property.attributes.length > 0;
-  if (shape in VALUES) return isSimple(property) && VALUES[shape as Value].test(property.text);
-  const [list, kind = property.name === 'date' ? 'Date' : 'Text'] = shape.split(' ') as [XmpList, Value?];
-  const fits = (item: XmpNode) =>
-    isSimple(item) && (list !== 'Alt' || item.attributes.length > 0) && VALUES[kind].test(item.text);
+/** Types that a packet describes itself, by their lower-case name: the type of each field. */
+type OwnTypes = ReadonlyMap<string, ReadonlyMap<string, XmpType>>;
+
+const listOf = (property: XmpNode, list: string) =>
+  property.children.length === 1 && isNamed(property.children[0], `rdf:${list}` as XmpName);
+
+/** A value may have further notes about itself, and then stands beside them. */
+function statedValue(node: XmpNode): XmpNode {
+  const [only] = node.children;
+  const beside = only && isNamed(only, 'rdf:Description') ? only.children : node.children;
+  return beside.find((child) => isNamed(child, 'rdf:value')) ?? node;
+}
+
+export function hasType(noted: XmpNode, type: XmpType, own: OwnTypes = new Map()): boolean {
+  const property = statedValue(noted);
+  const [list, ...kinds] = type.split(' ');
+  if (kinds.length > 0)
+    return listOf(property, list) && xmpItems(property).every((item) => hasType(item, kinds.join(' '), own));
+  if (type === 'LangAlt') {
+    const isTranslation = (item: XmpNode) => isSimple(item) && item.attributes.length > 0;
+    return listOf(property, 'Alt') && xmpItems(property).every(isTranslation);
+  }
+  const fields = own.get(type.toLowerCase()) ?? (XMP_STRUCTURES[type] && typesByName(XMP_STRUCTURES[type]));
+  if (!fields) return isSimple(property) && (VALUES[type]?.test(property.text) ?? true);
+  const found = xmpFields(property);
   return (
-    property.children.length === 1 && isNamed(property.children[0], `rdf:${list}`) && xmpItems(property).every(fits)
+    (found.length > 0 || property.text.trim() === '') &&
+    found.every((field) => {
+      const fieldType = fields.get(field.name);
+      return fieldType !== undefined && hasType(field, fieldType, own);
+    })
   );
 }
 
+/** As descriptions write types: "closed Choice of Integer", "seq ProperName", "Lang Alt". Undefined for an unknown one. */
+function readType(text: string, own: ReadonlySet<string>): XmpType | undefined {
+  const words = text
+    .trim()
+    .toLowerCase()
+    .replace(/\b(open |closed )?choice( of)?\b/g, '')
+    .trim()
+    .split(/\s+/);
+  if (words.join(' ') === 'lang alt') return 'LangAlt';
+  const list = { bag: 'Bag', seq: 'Seq', alt: 'Alt' }[words[0]];
+  const name = words.slice(list ? 1 : 0).join(' ') || 'text';
+  const known = [...own].find((type) => type.toLowerCase() === name) ?? DESCRIBED_TYPES.get(name);
+  return known && (list ? `${list} ${known}` : known);
+}
+
+const TEXTS = 'text agentname locale propername rational renditionclass uri url xpath';
+const DESCRIBED_TYPES = new Map([
+  ...TEXTS.split(' ').map((name): [string, string] => [name, 'Text']),
+  ...[...Object.keys(VALUES), ...Object.keys(XMP_STRUCTURES)].map((name): [string, string] => [
+    name.toLowerCase(),
+    name,
+  ]),
+  ['gpscoordinate', 'Coordinate'],
+  ['mimetype', 'MediaType'],
+  ['oecf/sfr', 'Response'],
+  ['cfapattern', 'FilterPattern'],
+  ['lang alt', 'LangAlt'],
+]);
+
+const textOf = (node: XmpNode, name: XmpName) => xmpField(node, name)?.text.trim() ?? '';
+const itemsIn = (node: XmpNode, name: XmpName) => xmpItems(xmpField(node, name));
+
 /** A description that lacks what the standard asks of it would itself break the file. */
 export function isCompleteSchema(schema: XmpNode): boolean {
-  const has = (node: XmpNode, prefix: string, names: string) => {
-    const fields = xmpFields(node).map((field) => `${field.prefix}:${field.name}`);
-    return names.split(' ').every((name) => fields.includes(`${prefix}:${name}`));
+  const own = ownTypeNames([schema]);
+  const has = (node: XmpNode, prefix: string, names: string) =>
+    names.split(' ').every((name) => {
+      const field = xmpField(node, `${prefix}:${name}` as XmpName);
+      return field && isSimple(field) && (field.written ?? prefix) === prefix;
+    });
+  const isList = (name: XmpName) => {
+    const field = xmpField(schema, name);
+    return !field || listOf(field, 'Seq');
   };
-  const items = (node: XmpNode, name: XmpName) => xmpItems(xmpField(node, name));
+  const isTyped = (node: XmpNode, name: XmpName) => readType(textOf(node, name), own) !== undefined;
   return (
     has(schema, 'pdfaSchema', 'schema namespaceURI prefix') &&
-    items(schema, 'pdfaSchema:property').every(
+    isList('pdfaSchema:property') &&
+    isList('pdfaSchema:valueType') &&
+    itemsIn(schema, 'pdfaSchema:property').every(
       (item) =>
         has(item, 'pdfaProperty', 'name valueType category description') &&
-        /^(in|ex)ternal$/.test(xmpField(item, 'pdfaProperty:category')?.text.trim() ?? ''),
+        /^(in|ex)ternal$/.test(textOf(item, 'pdfaProperty:category')) &&
+        isTyped(item, 'pdfaProperty:valueType'),
     ) &&
-    items(schema, 'pdfaSchema:valueType').every(
+    itemsIn(schema, 'pdfaSchema:valueType').every(
       (type) =>
         has(type, 'pdfaType', 'type namespaceURI prefix description') &&
-        items(type, 'pdfaType:field').every((field) => has(field, 'pdfaField', 'name valueType description')),
+        itemsIn(type, 'pdfaType:field').every(
+          (field) => has(field, 'pdfaField', 'name valueType description') && isTyped(field, 'pdfaField:valueType'),
+        ),
     )
   );
 }
 
-const qualifiedName = ({ prefix, name }: XmpNode) => `${prefix}:${name}`;
+const ownTypeNames = (schemas: readonly XmpNode[]) =>
+  new Set(
+    schemas.flatMap((schema) => itemsIn(schema, 'pdfaSchema:valueType').map((type) => textOf(type, 'pdfaType:type'))),
+  );
 
-export const shapeOf = (property: XmpNode) => PREDEFINED.get(qualifiedName(property));
+function readOwnTypes({ schemas }: XmpPacket): OwnTypes {
+  const names = ownTypeNames(schemas);
+  return new Map(
+    schemas
+      .flatMap((schema) => itemsIn(schema, 'pdfaSchema:valueType'))
+      .map((type) => [
+        textOf(type, 'pdfaType:type').toLowerCase(),
+        new Map(
+          itemsIn(type, 'pdfaType:field').map((field) => [
+            textOf(field, 'pdfaField:name'),
+            readType(textOf(field, 'pdfaField:valueType'), names) ?? 'Text',
+          ]),
+        ),
+      ]),
+  );
+}
 
-/** The standard's other properties in these namespaces, most of them structures that aren't looked into. */
-const FURTHER_PROPERTIES = new Set(
-  (
-    'xmp:Advisory xmp:Identifier xmp:Rating xmp:Thumbnails xmpMM:DerivedFrom xmpMM:History xmpMM:Ingredients xmpMM:LastURL ' +
-    'xmpMM:ManageFrom xmpMM:ManageTo xmpMM:ManageUI xmpMM:Manager xmpMM:ManagerVariant xmpMM:RenditionOf ' +
-    'xmpMM:RenditionParams xmpMM:SaveID xmpMM:Versions xmpRights:Copyright pdfaid:part pdfaid:conformance pdfaid:amd ' +
-    'pdfaid:corr'
-  ).split(' '),
-);
-const FULLY_KNOWN = ['dc', 'xmp', 'xmpMM', 'xmpRights', 'pdf', 'pdfaid'];
+/** The type that the packet's own description gives the property. */
+function describedType({ schemas }: XmpPacket, { namespace, name }: XmpNode): XmpType | undefined {
+  const names = ownTypeNames(schemas);
+  const item = schemas
+    .filter((schema) => textOf(schema, 'pdfaSchema:namespaceURI') === namespace)
+    .flatMap((schema) => itemsIn(schema, 'pdfaSchema:property'))
+    .find((property) => textOf(property, 'pdfaProperty:name') === name);
+  return item && readType(textOf(item, 'pdfaProperty:valueType'), names);
+}
+
+/** Known to the standard or described in the packet, and of the type that follows. */
+export function isAllowedProperty(packet: XmpPacket, property: XmpNode, part = 2): boolean {
+  if (property.prefix === 'pdfaid' && (property.written ?? 'pdfaid') !== 'pdfaid') return false;
+  const type = predefinedType(property, part) ?? describedType(packet, property);
+  return type !== undefined && hasType(property, type, readOwnTypes(packet));
+}
 
 /** The properties that break the rules, and the descriptions that lack something. */
-export function xmpFaults(packet: XmpPacket): string[] {
-  const isAllowed = (property: XmpNode) => {
-    if (FURTHER_PROPERTIES.has(qualifiedName(property)) || isDeclaredXmpProperty(packet, property)) return true;
-    const shape = shapeOf(property);
-    if (shape) return hasShape(property, shape);
-    return !FULLY_KNOWN.includes(property.prefix) && STANDARD_NAMESPACES.test(property.namespace);
-  };
+export function xmpFaults(packet: XmpPacket, part = 2): string[] {
   const schemas = packet.schemas.filter((schema) => !isCompleteSchema(schema));
   return [
-    ...packet.properties.filter((property) => !isAllowed(property)).map(qualifiedName),
-    ...schemas.map((schema) => xmpField(schema, 'pdfaSchema:prefix')?.text.trim() || 'pdfaExtension:schemas'),
+    ...packet.properties
+      .filter((property) => !isAllowedProperty(packet, property, part))
+      .map(({ prefix, name }) => `${prefix}:${name}`),
+    ...schemas.map((schema) => textOf(schema, 'pdfaSchema:prefix') || 'pdfaExtension:schemas'),
   ];
 }

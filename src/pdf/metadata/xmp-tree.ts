@@ -31,7 +31,10 @@ export type XmpName = `${keyof typeof XMP_NAMESPACES}:${string}`;
 /** An element, or an attribute with its value as text. */
 export interface XmpNode {
   namespace: string;
+  /** The standard's own where there is one. */
   prefix: string;
+  /** The prefix that the packet used; absent for what was made here. */
+  written?: string;
   name: string;
   attributes: XmpNode[];
   children: XmpNode[];
@@ -49,7 +52,7 @@ function namedNode(qualified: string, scope: Scope, text = ''): XmpNode {
   const written = qualified.slice(0, Math.max(colon, 0));
   const namespace = scope.get(written) ?? '';
   const prefix = STANDARD_PREFIXES.get(namespace) ?? written;
-  return { namespace, prefix, name: qualified.slice(colon + 1), attributes: [], children: [], text };
+  return { namespace, prefix, written, name: qualified.slice(colon + 1), attributes: [], children: [], text };
 }
 
 export function xmpNode(name: XmpName, content: string | XmpNode[], attributes: XmpNode[] = []): XmpNode {

@@ -1,0 +1,75 @@
+/** Rules of PDF/A about what stands inside pages, forms and drawn letters. */
+
+import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
+import type { ContentOperand } from '../../pdf/content/content-lexer.ts';
+import { type ContentOp, someContentOp } from '../../pdf/content/content-ops.ts';
+import { dictEntry, operandFlag } from '../../pdf/content/operands.ts';
+import { readPageContent } from '../../pdf/content/page-content.ts';
+import { dictAt, entryAt, hasName } from '../../pdf/objects/dict-entries.ts';
+import { breathe } from '../../pdf/pause.ts';
+import { innerContents } from '../../pdf/resources/inner-contents.ts';
+import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import { RENDERING_INTENTS, type Report } from './object-rules.ts';
+
+const OPERATORS = new Set(
+  (
+    'b B b* B* BDC BI BMC BT BX c cm CS cs d d0 d1 Do DP EMC ET EX f F f* G g gs h i j J K k l m M MP n q Q re RG rg ri ' +
+    `s S SC sc SCN scn sh T* Tc Td TD Tf Tj TJ TL Tm Tr Ts Tw Tz v w W W* y ' "`
+  ).split(' '),
+);
+const MAX_SAVED = 28;
+
+/** The kinds of resources that operators name. */
+const RESOURCES = new Map([
+  ['Tf', 'Font'],
+  ['Do', 'XObject'],
+  ['gs', 'ExtGState'],
+  ['sh', 'Shading'],
+]);
+
+function judgeText(operand: ContentOperand | undefined, longest: number, report: Report): void {
+  if (operand?.type === 'array') for (const item of operand.items) judgeText(item, longest, report);
+  if (operand?.type === 'string' && operand.bytes.length > longest) report('limits', 'überlanger Text');
+}
+
+function judgeInlineImage({ operands: [image] }: ContentOp, report: Report): void {
+  if (image?.type !== 'dict') return;
+  const entry = (...keys: string[]) => keys.map((key) => dictEntry(image.entries, key)).find(Boolean);
+  const filter = entry('F', 'Filter');
+  for (const name of filter?.type === 'array' ? filter.items : [filter])
+    if (name?.type === 'name' && /^LZW/.test(name.value)) report('pictures', 'Bild mit LZW');
+  if (operandFlag(entry('I', 'Interpolate'))) report('pictures', 'Bild mit Interpolate');
+}
+
+/** `resources` are those that the content brings itself. */
+function judgeContent(content: Uint8Array, resources: PDFDict | undefined, part: number, report: Report): void {
+  let saved = 0;
+  someContentOp(content, (op) => {
+    const { operator, operands } = op;
+    const [first] = operands;
+    if (operator === 'BI') judgeInlineImage(op, report);
+    else if (!OPERATORS.has(operator)) report('drawing', `Befehl „${operator.slice(0, 20)}“`);
+    else if (operator === 'q' && ++saved > MAX_SAVED) report('limits', 'zu tief verschachtelte Zeichnung');
+    else if (operator === 'Q') saved = Math.max(0, saved - 1);
+    else if (operator === 'ri' && first?.type === 'name' && !RENDERING_INTENTS.has(first.value))
+      report('drawing', `Wiedergabeart ${first.value}`);
+    else if (['Tj', 'TJ', "'", '"'].includes(operator))
+      judgeText(operands.at(-1), part === 1 ? 65_535 : 32_767, report);
+    const kind = part > 1 ? RESOURCES.get(operator) : undefined;
+    if (kind && first?.type === 'name' && !entryAt(dictAt(resources, kind), first.value))
+      report('further-entries', 'Inhalte ohne eigene Ressourcen');
+  });
+}
+
+export async function judgeContents(doc: PDFDocument, part: number, report: Report): Promise<void> {
+  for (const page of doc.getPages()) {
+    await breathe();
+    judgeContent(readPageContent(doc, page), dictAt(page.node, 'Resources'), part, report);
+  }
+  for (const { stream, owner } of innerContents(doc)) {
+    await breathe();
+    const isDrawn = hasName(owner, 'Subtype', 'Type3') || hasName(owner, 'Subtype', 'Form') || entryAt(owner, 'BBox');
+    if (isDrawn)
+      judgeContent(tryDecodeStream(doc, stream) ?? new Uint8Array(), dictAt(owner, 'Resources'), part, report);
+  }
+}

@@ -1,0 +1,312 @@
+/** Rules of PDF/A about single dictionaries and numbers, as a table. `object-findings.ts` has those that are counted. */
+
+import {
+  PDFArray,
+  PDFDict,
+  type PDFDocument,
+  PDFName,
+  PDFNumber,
+  type PDFObject,
+  type PDFPageLeaf,
+  PDFStream,
+} from '@cantoo/pdf-lib';
+import { decodeLatin1 } from '../../formats/bytes.ts';
+import { indirectObjects } from '../../pdf/library/private-members.ts';
+import {
+  dictAt,
+  dictsAt,
+  entryAt,
+  flagAt,
+  hasName,
+  itemsOf,
+  nameAt,
+  numberArray,
+  numberAt,
+} from '../../pdf/objects/dict-entries.ts';
+import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
+import { decodePdfText } from '../../pdf/pdf-strings.ts';
+import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import { readIccHeader } from '../pdfx/print-profile.ts';
+import { fieldTypeOf, isWidget } from './fixed-looks.ts';
+import { hasForbiddenKeys, isPostScript } from './forbidden-keys.ts';
+import { jpeg2000Fault } from './jpeg2000.ts';
+import { hasNoArea } from './object-findings.ts';
+
+/** What is required, by the id of the finding. */
+export const OBJECT_RULES = {
+  limits: 'Zahlen, Texte und Seiten in den Grenzen von PDF/A',
+  profiles: 'Farbprofile in einer Fassung, die PDF/A kennt',
+  colours: 'Beschreibung jeder Sonderfarbe',
+  pictures: 'Bilder in einer Form, die PDF/A kennt',
+  drawing: 'Nur Zeichenbefehle und Überblendungen, die PDF/A kennt',
+  'font-entries': 'Schriften vollständig beschrieben',
+  'annotation-looks': 'Anmerkungen mit genau einem Erscheinungsbild und erlaubten Merkmalen',
+  'known-actions': 'Nur Aktionen, die PDF/A kennt, und keine selbsttätigen',
+  'layer-lists': 'Ebenen benannt und vollständig aufgeführt',
+  'further-entries': 'Keine Angaben, die PDF/A ausschließt',
+} as const;
+
+export type ObjectRule = keyof typeof OBJECT_RULES;
+
+/** Gives the details of what breaks a rule. */
+export type Report = (rule: ObjectRule, detail: string) => void;
+
+const MAX_INTEGER = 2 ** 31;
+const [SMALLEST_SIDE, LARGEST_SIDE] = [3, 14_400];
+const MAX_NAME = 127;
+
+class ValueJudge {
+  /** What each special colour was described by first. */
+  private readonly inks = new Map<string, string>();
+
+  constructor(
+    private readonly doc: PDFDocument,
+    private readonly part: number,
+    private readonly report: Report,
+  ) {}
+
+  /** Goes into arrays, but not into dictionaries. */
+  judge(value: PDFObject): void {
+    const { part, report } = this;
+    if (value instanceof PDFNumber) {
+      const number = value.asNumber();
+      const isWhole = !value.toString().includes('.');
+      const limit = isWhole ? MAX_INTEGER : part === 1 ? 32_767 : 3.403e38;
+      if (number > (isWhole ? limit - 1 : limit) || number < -limit) report('limits', `Zahl ${value}`);
+    } else if (value instanceof PDFName) {
+      if (value.asBytes().length > MAX_NAME) report('limits', 'Name mit mehr als 127 Zeichen');
+    } else if (value instanceof PDFArray) {
+      if (part === 1 && value.size() > 8191) report('limits', 'Liste mit mehr als 8191 Einträgen');
+      this.judgeColour(value);
+      for (const item of value.asArray()) this.judge(item);
+    }
+  }
+
+  private judgeColour(space: PDFArray): void {
+    const { doc, part, report } = this;
+    const family = space.size() > 1 ? space.get(0) : undefined;
+    if (family === PDFName.of('ICCBased')) judgeProfile(doc, space.get(1), part, report);
+    if (family === PDFName.of('DeviceN')) {
+      const names = space.lookup(1);
+      const most = part === 1 ? 8 : 32;
+      if (names instanceof PDFArray && names.size() > most) report('limits', `Farbraum mit ${names.size()} Farben`);
+    }
+    if (family !== PDFName.of('Separation') || part === 1 || space.size() < 4) return;
+    const [name, described] = [`${space.lookup(1)}`, writtenOut(doc, space.get(2)) + writtenOut(doc, space.get(3))];
+    if ((this.inks.get(name) ?? described) !== described) report('colours', name.slice(1));
+    this.inks.set(name, described);
+  }
+}
+
+/** The same for objects that say the same, wherever they stand. */
+function writtenOut(doc: PDFDocument, value: PDFObject | undefined, depth = 0): string {
+  const object = doc.context.lookup(value);
+  if (depth > 6 || !object) return '';
+  const inner = (item: PDFObject) => writtenOut(doc, item, depth + 1);
+  if (object instanceof PDFArray) return `[${object.asArray().map(inner).join(' ')}]`;
+  const dict = object instanceof PDFStream ? object.dict : object;
+  if (!(dict instanceof PDFDict)) return `${object}`;
+  const packing = ['/Length', '/Filter', '/DecodeParms'];
+  const entries = dict.entries().filter(([key]) => !packing.includes(`${key}`));
+  const data = object instanceof PDFStream ? decodeLatin1(tryDecodeStream(doc, object) ?? new Uint8Array()) : '';
+  return `<${entries
+    .map(([key, item]) => `${key} ${inner(item)}`)
+    .sort()
+    .join(' ')}>${data}`;
+}
+
+const BLEND_MODES = new Set(
+  (
+    'Normal Compatible Multiply Screen Overlay Darken Lighten ColorDodge ColorBurn HardLight SoftLight Difference ' +
+    'Exclusion Hue Saturation Color Luminosity'
+  ).split(' '),
+);
+export const RENDERING_INTENTS = new Set('RelativeColorimetric AbsoluteColorimetric Perceptual Saturation'.split(' '));
+
+function judgeState(state: PDFDict, report: Report): void {
+  const blend = entryAt(state, 'BM');
+  for (const mode of blend instanceof PDFArray ? itemsOf(blend) : [blend])
+    if (mode instanceof PDFName && !BLEND_MODES.has(mode.decodeText()))
+      report('drawing', `Mischmodus ${mode.decodeText()}`);
+  const halftone = entryAt(state, 'HT');
+  const dict = halftone instanceof PDFStream ? halftone.dict : halftone instanceof PDFDict ? halftone : undefined;
+  if (dict && ![1, 5].includes(numberAt(dict, 'HalftoneType') ?? 0)) report('drawing', 'Rasterart');
+  const intent = nameAt(state, 'RI');
+  if (intent && !RENDERING_INTENTS.has(intent)) report('drawing', `Wiedergabeart ${intent}`);
+}
+
+function judgePicture(stream: PDFStream, part: number, report: Report): void {
+  const { dict } = stream;
+  const isMask = flagAt(dict, 'ImageMask') === true;
+  const depth = numberAt(dict, 'BitsPerComponent');
+  const depths = isMask ? [1] : part === 1 ? [1, 2, 4, 8] : [1, 2, 4, 8, 16];
+  if (depth !== undefined && !depths.includes(depth)) report('pictures', `Bild mit ${depth} Bit je Farbe`);
+  const intent = nameAt(dict, 'Intent');
+  if (intent && !RENDERING_INTENTS.has(intent)) report('drawing', `Wiedergabeart ${intent}`);
+  const filter = entryAt(dict, 'Filter');
+  const filters = filter instanceof PDFArray ? itemsOf(filter) : [filter];
+  if (!filters.some((name) => name instanceof PDFName && name.decodeText() === 'JPXDecode')) return;
+  const fault = filters.length === 1 && jpeg2000Fault(stream.getContents(), entryAt(dict, 'ColorSpace') !== undefined);
+  if (fault) report('pictures', fault);
+}
+
+/** "D" and "R" are other looks under the mouse. */
+const isAlone = (looks: PDFDict) => looks.keys().length === 1 && entryAt(looks, 'N') !== undefined;
+
+const ANNOTATION_TYPES =
+  'Text Link FreeText Line Square Circle Highlight Underline Squiggly StrikeOut Stamp Ink Popup Widget PrinterMark TrapNet';
+const LATER_ANNOTATION_TYPES = 'Polygon PolyLine Caret FileAttachment Watermark Redact';
+const [PRINT, NEVER_SEEN] = [4, 1 | 2 | 32];
+const TOGGLES = 256;
+
+function judgeAnnotation(annot: PDFDict, part: number, report: Report): void {
+  const subtype = nameAt(annot, 'Subtype') ?? '';
+  const known = `${ANNOTATION_TYPES} ${part === 1 ? '' : LATER_ANNOTATION_TYPES}`.split(' ');
+  if (!known.includes(subtype)) report('annotation-looks', `${subtype || 'Anmerkung'} ist nicht vorgesehen`);
+  const flags = numberAt(annot, 'F');
+  const isLoose = subtype === 'Popup' && part > 1 && flags === undefined;
+  const forbidden = part === 1 ? NEVER_SEEN : NEVER_SEEN | TOGGLES;
+  if (!isLoose && ((flags ?? 0) & (PRINT | forbidden)) !== PRINT) report('annotation-looks', `${subtype} druckt nicht`);
+  const looks = dictAt(annot, 'AP');
+  if (looks && !isAlone(looks)) report('annotation-looks', `${subtype} mit mehreren Erscheinungsbildern`);
+  const normal = entryAt(looks, 'N');
+  const isButton = isWidget(annot) && fieldTypeOf(annot) === 'Btn';
+  if (normal && isButton !== !(normal instanceof PDFStream))
+    report('annotation-looks', `${subtype} mit falschem Erscheinungsbild`);
+  if (part === 1 && (numberAt(annot, 'CA') ?? 1) !== 1) report('annotation-looks', `${subtype} ist durchscheinend`);
+  if (isWidget(annot) && !looks && !hasNoArea(annot)) report('annotation-looks', 'Feld ohne Erscheinungsbild');
+  if (isWidget(annot) && (entryAt(annot, 'A') || entryAt(annot, 'AA')))
+    report('known-actions', 'Feld mit einer Aktion');
+}
+
+const ACTIONS = new Set('GoTo GoToR GoToE Thread URI Named SubmitForm'.split(' '));
+const PAGE_COMMANDS = new Set('NextPage PrevPage FirstPage LastPage'.split(' '));
+
+function judgeActions(dict: PDFDict, report: Report): void {
+  for (const key of ['A', 'OpenAction', 'Next']) {
+    const value = entryAt(dict, key);
+    for (const action of value instanceof PDFArray && key === 'Next' ? dictsAt(dict, key) : [value]) {
+      const kind = action instanceof PDFDict ? nameAt(action, 'S') : undefined;
+      // Attributes of tags stand under the same key.
+      if (!kind || !(action instanceof PDFDict) || entryAt(action, 'O')) continue;
+      const command = nameAt(action, 'N') ?? '';
+      if (!ACTIONS.has(kind)) report('known-actions', kind);
+      else if (kind === 'Named' && !PAGE_COMMANDS.has(command)) report('known-actions', command || kind);
+    }
+  }
+}
+
+const FONT_TYPES = ['Type1', 'MMType1', 'TrueType', 'Type3', 'Type0', 'CIDFontType0', 'CIDFontType2'];
+const FONT_FILES = ['FontFile', 'FontFile2', 'FontFile3'];
+
+function judgeFont(font: PDFDict, report: Report): void {
+  const type = nameAt(font, 'Subtype') ?? '';
+  const name = nameAt(font, 'BaseFont') ?? '';
+  const descriptor = dictAt(font, 'FontDescriptor');
+  const fault = (detail: string) => report('font-entries', `${name || type}: ${detail}`);
+  if (!FONT_TYPES.includes(type)) fault('unbekannte Art');
+  const hasFile = FONT_FILES.some((key) => entryAt(descriptor, key));
+  if (type === 'CIDFontType2' && hasFile && !entryAt(font, 'CIDToGIDMap')) fault('Zuordnung der Zeichen fehlt');
+  const widths = entryAt(font, 'Widths');
+  const span = (numberAt(font, 'LastChar') ?? Number.NaN) - (numberAt(font, 'FirstChar') ?? Number.NaN) + 1;
+  if (
+    ['TrueType', 'Type1', 'MMType1'].includes(type) &&
+    hasFile &&
+    !(widths instanceof PDFArray && widths.size() === span)
+  )
+    fault('Breiten fehlen');
+}
+
+function judgeLayers(doc: PDFDocument, report: Report): void {
+  const layers = dictAt(doc.catalog, 'OCProperties');
+  const all = new Set(itemsOf(entryAt(layers, 'OCGs')));
+  const names = new Set<string>();
+  for (const config of [dictAt(layers, 'D'), ...dictsAt(layers, 'Configs')]) {
+    if (!config) continue;
+    const name = decodePdfText(entryAt(config, 'Name'));
+    if (!name) report('layer-lists', 'Ansicht ohne Namen');
+    else if (names.has(name)) report('layer-lists', `zwei Ansichten namens ${name}`);
+    names.add(name);
+    if (entryAt(config, 'AS')) report('layer-lists', 'Ebenen, die sich selbst schalten');
+    const listed = new Set<PDFObject>();
+    const collect = (order: PDFObject | undefined, depth = 0) => {
+      for (const item of order instanceof PDFArray && depth < 20 ? itemsOf(order) : []) {
+        if (item) listed.add(item);
+        collect(item, depth + 1);
+      }
+    };
+    collect(entryAt(config, 'Order'));
+    if (entryAt(config, 'Order') && [...all].some((layer) => layer && !listed.has(layer)))
+      report('layer-lists', 'Ebene fehlt in der Liste');
+  }
+}
+
+const PROFILE_CLASSES = ['prtr', 'mntr', 'scnr', 'spac'];
+const PROFILE_SPACES = ['RGB', 'CMYK', 'GRAY', 'Lab'];
+
+function judgeProfile(doc: PDFDocument, profile: PDFObject | undefined, part: number, report: Report): void {
+  const header = readIccHeader(tryDecodeStream(doc, profile) ?? new Uint8Array());
+  // Damaged ones are for others to judge.
+  if (!header) return;
+  const isKnown = PROFILE_CLASSES.includes(header.deviceClass) && PROFILE_SPACES.includes(header.colorSpace);
+  if (!isKnown || header.version >= (part === 1 ? 3 : 5))
+    report('profiles', `Fassung ${header.version}, ${header.deviceClass}`);
+}
+
+function judgePage(page: PDFPageLeaf, report: Report): void {
+  for (const key of ['MediaBox', 'CropBox', 'BleedBox', 'TrimBox', 'ArtBox']) {
+    const box = numberArray(page.getInheritableAttribute(PDFName.of(key)), 4);
+    const sides = box ? [box[2] - box[0], box[3] - box[1]].map(Math.abs) : [];
+    if (sides.some((side) => side < SMALLEST_SIDE || side > LARGEST_SIDE)) report('limits', 'Seitengröße');
+  }
+}
+
+export function judgeObjects(doc: PDFDocument, part: number, report: Report): void {
+  const values = new ValueJudge(doc, part, report);
+  const forbidsDigests = part > 1 && entryAt(dictAt(doc.catalog, 'Perms'), 'DocMDP') !== undefined;
+  if (part > 1) for (const { node } of doc.getPages()) judgePage(node, report);
+  for (const intent of dictsAt(doc.catalog, 'OutputIntents')) {
+    const header = readIccHeader(tryDecodeStream(doc, intent.get(PDFName.of('DestOutputProfile'))) ?? new Uint8Array());
+    const isUsable =
+      header && ['prtr', 'mntr'].includes(header.deviceClass) && ['RGB', 'CMYK', 'GRAY'].includes(header.colorSpace);
+    if (header && !(isUsable && header.version < (part === 1 ? 3 : 5))) report('profiles', 'Ausgabebedingung');
+  }
+  for (const object of indirectObjects(doc).values()) values.judge(object);
+  walkDicts(doc, (dict, stream) => {
+    for (const [key, value] of dict.entries()) {
+      values.judge(key);
+      values.judge(value);
+    }
+    if (
+      forbidsDigests &&
+      entryAt(dict, 'TransformMethod') &&
+      ['DigestMethod', 'DigestValue', 'DigestLocation'].some((key) => entryAt(dict, key))
+    )
+      report('further-entries', 'Prüfsumme in einer Signatur');
+    if (stream) {
+      if (hasName(dict, 'Subtype', 'Image')) judgePicture(stream, part, report);
+      if (isPostScript(dict) || entryAt(dict, 'PS')) report('drawing', 'PostScript');
+      if (hasName(dict, 'Subtype', 'Form') && entryAt(dict, 'Ref'))
+        report('drawing', 'Verweis auf Seiten anderer Dateien');
+    } else {
+      judgeActions(dict, report);
+      if (hasName(dict, 'Type', 'Annot') || (entryAt(dict, 'Rect') && entryAt(dict, 'Subtype')))
+        judgeAnnotation(dict, part, report);
+      if (hasName(dict, 'Type', 'ExtGState')) judgeState(dict, report);
+      for (const state of dictsAt(dict, 'ExtGState')) judgeState(state, report);
+      if (hasName(dict, 'Type', 'Font')) judgeFont(dict, report);
+      if (entryAt(dict, 'FT') && entryAt(dict, 'AA')) report('known-actions', 'Feld mit einer Aktion');
+      if (entryAt(dict, 'PresSteps')) report('further-entries', 'PresSteps');
+    }
+    if (hasForbiddenKeys(dict)) report('drawing', 'Übertragungskurven oder Ersatzbilder');
+  });
+  for (const owner of [doc.catalog, ...(part > 1 ? doc.getPages().map(({ node }) => node) : [])])
+    if (entryAt(owner, 'AA')) report('known-actions', 'selbsttätige Aktion');
+  if (part > 1) judgeLayers(doc, report);
+  const names = dictAt(doc.catalog, 'Names');
+  if (part > 1 && entryAt(names, 'AlternatePresentations')) report('further-entries', 'AlternatePresentations');
+  if (part > 1 && entryAt(doc.catalog, 'Requirements')) report('further-entries', 'Requirements');
+  const permissions = dictAt(doc.catalog, 'Perms')?.keys() ?? [];
+  if (part > 1 && permissions.some((key) => !['UR3', 'DocMDP'].includes(key.decodeText())))
+    report('further-entries', 'Perms');
+}
