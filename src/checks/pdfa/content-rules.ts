@@ -8,7 +8,7 @@ import { readPageContent } from '../../pdf/content/page-content.ts';
 import { dictAt, entryAt, hasName } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { innerContents } from '../../pdf/resources/inner-contents.ts';
-import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import { pageResources, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { RENDERING_INTENTS, type Report } from './object-rules.ts';
 
 const OPERATORS = new Set(
@@ -41,8 +41,14 @@ function judgeInlineImage({ operands: [image] }: ContentOp, report: Report): voi
   if (operandFlag(entry('I', 'Interpolate'))) report('pictures', 'Bild mit Interpolate');
 }
 
-/** `resources` are those that the content brings itself. */
-function judgeContent(content: Uint8Array, resources: PDFDict | undefined, part: number, report: Report): void {
+interface Resources {
+  /** Those that the content brings itself. */
+  own: PDFDict | undefined;
+  /** Those of what draws it. */
+  around: PDFDict | undefined;
+}
+
+function judgeContent(content: Uint8Array, { own, around }: Resources, part: number, report: Report): void {
   let saved = 0;
   someContentOp(content, (op) => {
     const { operator, operands } = op;
@@ -56,20 +62,22 @@ function judgeContent(content: Uint8Array, resources: PDFDict | undefined, part:
     else if (['Tj', 'TJ', "'", '"'].includes(operator))
       judgeText(operands.at(-1), part === 1 ? 65_535 : 32_767, report);
     const kind = part > 1 ? RESOURCES.get(operator) : undefined;
-    if (kind && first?.type === 'name' && !entryAt(dictAt(resources, kind), first.value))
-      report('further-entries', 'Inhalte ohne eigene Ressourcen');
+    const has = (resources: PDFDict | undefined) =>
+      kind && first?.type === 'name' && entryAt(dictAt(resources, kind), first.value);
+    if (kind && !has(own) && has(around)) report('further-entries', 'Inhalte ohne eigene Ressourcen');
   });
 }
 
 export async function judgeContents(doc: PDFDocument, part: number, report: Report): Promise<void> {
   for (const page of doc.getPages()) {
     await breathe();
-    judgeContent(readPageContent(doc, page), dictAt(page.node, 'Resources'), part, report);
+    const resources = { own: dictAt(page.node, 'Resources'), around: pageResources(page) };
+    judgeContent(readPageContent(doc, page), resources, part, report);
   }
-  for (const { stream, owner } of innerContents(doc)) {
+  for (const { stream, owner, parent } of innerContents(doc)) {
     await breathe();
     const isDrawn = hasName(owner, 'Subtype', 'Type3') || hasName(owner, 'Subtype', 'Form') || entryAt(owner, 'BBox');
-    if (isDrawn)
-      judgeContent(tryDecodeStream(doc, stream) ?? new Uint8Array(), dictAt(owner, 'Resources'), part, report);
+    const resources = { own: dictAt(owner, 'Resources'), around: parent };
+    if (isDrawn) judgeContent(tryDecodeStream(doc, stream) ?? new Uint8Array(), resources, part, report);
   }
 }

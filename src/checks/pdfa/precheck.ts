@@ -13,7 +13,7 @@ import { readXmpPacket } from '../../pdf/metadata/xmp-packet.ts';
 import { decodeXmlEntities } from '../../pdf/metadata/xmp-tree.ts';
 import { dictAt, dictsAt, entryAt, flagAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
-import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import { pageResources, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { infoDictionary } from '../catalog-readers.ts';
 import { readIccHeader } from '../pdfx/print-profile.ts';
 import { InkScanner } from '../print/page-scan.ts';
@@ -129,8 +129,8 @@ function findDeviceColours(doc: PDFDocument, isTransparent: boolean): DeviceColo
     const { deviceSpaces } = scanner.scanPage(page);
     for (const space of deviceSpaces) used.add(space);
     const blended = entryAt(dictAt(page.node, 'Group'), 'CS');
-    if (blended instanceof PDFName && /^Device(RGB|CMYK)$/.test(blended.decodeText()))
-      used.add(blended.decodeText().slice(6));
+    const device = blended instanceof PDFName ? /^Device(RGB|CMYK)$/.exec(blended.decodeText())?.[1] : undefined;
+    if (device && !entryAt(dictAt(pageResources(page), 'ColorSpace'), `Default${device}`)) used.add(device);
     needIntent ||=
       (isTransparent && !blended) ||
       pageAnnots(page).some((annot) => entryAt(annot, 'AP') && !hasNoArea(annot)) ||
