@@ -33,7 +33,7 @@ function statedValue(node: XmpNode): XmpNode {
   return beside.find((child) => isNamed(child, 'rdf:value')) ?? node;
 }
 
-export function hasType(noted: XmpNode, type: XmpType, own: OwnTypes = new Map()): boolean {
+function hasType(noted: XmpNode, type: XmpType, own: OwnTypes = new Map()): boolean {
   const property = statedValue(noted);
   const [list, ...kinds] = type.split(' ');
   if (kinds.length > 0)
