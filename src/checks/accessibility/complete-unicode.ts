@@ -1,6 +1,7 @@
 /** Gives fonts the map from codes to text that screen readers go by, as far as their files tell what the codes show. */
 
-import { type PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { type PDFDict, type PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { decodeLatin1 } from '../../formats/bytes.ts';
 import { readSimpleFont, readType0Font } from '../../pdf/fonts/font-info.ts';
 import { glyphCodePoint } from '../../pdf/fonts/glyph-tables.ts';
 import { findShownFonts, type ShownFont } from '../../pdf/fonts/shown-fonts.ts';
@@ -8,6 +9,7 @@ import { signCodePoint } from '../../pdf/fonts/sign-names.ts';
 import { readCodeTexts, writeToUnicode } from '../../pdf/fonts/to-unicode.ts';
 import { dictAt, dictsAt, entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
+import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { describeFont } from '../font-usage.ts';
 import { compositeGlyph, openFont } from '../pdfa/open-font.ts';
 
@@ -46,6 +48,12 @@ function textFinder(doc: PDFDocument, shown: ShownFont): (code: number) => strin
   };
 }
 
+/** Strict readers give up on a map whose name holds a bracket, as those of some programs do. */
+function hasBrokenHead(doc: PDFDocument, font: PDFDict): boolean {
+  const map = decodeLatin1(tryDecodeStream(doc, font.get(pdfName('ToUnicode'))) ?? new Uint8Array());
+  return /\/[^\s<>()[\]{}/%]+[>)]/.test(map.slice(0, map.indexOf('begincodespacerange')));
+}
+
 function completeFont(doc: PDFDocument, shown: ShownFont): boolean {
   const { font, drawn, hidden } = shown;
   const [inner] = dictsAt(font, 'DescendantFonts');
@@ -55,7 +63,10 @@ function completeFont(doc: PDFDocument, shown: ShownFont): boolean {
   const encoding = entryAt(font, 'Encoding');
   const isNamed = encoding instanceof PDFName && !/^Identity/.test(encoding.decodeText());
   const info = inner ? readType0Font(doc, font) : readSimpleFont(doc, font);
+  // Not all readers ask the font's file what its codes are called.
+  const isSelfMade = !inner && stated.size === 0 && !encoding;
   const isClear = (code: number) => {
+    if (isSelfMade) return false;
     const text = stated.get(code);
     if (text !== undefined) return !NO_TEXT.test(text);
     if (inner) return isNamed || KNOWN_COLLECTIONS.test(collection);
@@ -63,7 +74,7 @@ function completeFont(doc: PDFDocument, shown: ShownFont): boolean {
     return glyphCodePoint(name) !== undefined && !NUMBERED_NAME.test(name);
   };
   const open = codes.filter((code) => !isClear(code));
-  if (open.length === 0) return true;
+  if (open.length === 0 && !hasBrokenHead(doc, font)) return true;
   const find = textFinder(doc, shown);
   const texts = new Map([...stated].filter(([, text]) => !NO_TEXT.test(text)));
   for (const code of open) {

@@ -6,7 +6,7 @@ import { flattenNumberTree, resolveDict } from '../../pdf/object-readers.ts';
 import { dictAt, nameAt, numberAt } from '../../pdf/objects/dict-entries.ts';
 import { readStructAttribute, textAt } from '../catalog-readers.ts';
 import { annotationTag } from '../structure-tables.ts';
-import { fail, type Outcome, pass, warn } from './check-item.ts';
+import { fail, type Outcome, pass, repairable, warn } from './check-item.ts';
 import { annotationsOf } from './links-and-fields.ts';
 import { elementsOfType, isHeadingLevel, type StructNode, type StructTree } from './struct-tree.ts';
 
@@ -51,9 +51,10 @@ function nestingProblem({ type, parent, kids }: StructNode): string[] {
   return content && kids.some((kid) => !content.kids.includes(kid.type)) ? [content.problem] : [];
 }
 
+export const rowsOf = (table: StructNode) => descendantsOf(table).filter(({ type }) => type === 'TR');
+
 /** Counts a cell in every row that it reaches into. */
-function hasUnevenRows(doc: PDFDocument, table: StructNode): boolean {
-  const rows = descendantsOf(table).filter(({ type }) => type === 'TR');
+export function rowWidths(doc: PDFDocument, rows: readonly StructNode[]): number[] {
   const widths = rows.map(() => 0);
   for (const [index, row] of rows.entries()) {
     for (const { dict } of row.kids) {
@@ -62,15 +63,34 @@ function hasUnevenRows(doc: PDFDocument, table: StructNode): boolean {
       for (let reached = index; reached < last; reached++) widths[reached] += span('ColSpan');
     }
   }
-  return new Set(widths).size > 1;
+  return widths;
+}
+
+const hasUnevenRows = (doc: PDFDocument, table: StructNode) => new Set(rowWidths(doc, rowsOf(table))).size > 1;
+
+/** Head and foot rows only make sense beside a body, and a table has one caption at most, at its edge. */
+function hasMisplacedParts({ kids }: StructNode): boolean {
+  const count = (type: string) => kids.filter((kid) => kid.type === type).length;
+  const caption = kids.findIndex(({ type }) => type === 'Caption');
+  return (
+    count('THead') > 1 ||
+    count('TFoot') > 1 ||
+    (count('THead') + count('TFoot') > 0 && count('TBody') === 0) ||
+    count('Caption') > 1 ||
+    (caption > 0 && caption < kids.length - 1)
+  );
 }
 
 export function checkNesting(doc: PDFDocument, tree: StructTree): Outcome | undefined {
   const { elems } = tree;
   if (!elems.some(({ type }) => NESTED_TYPES.has(type))) return undefined;
   const problems = elems.flatMap(nestingProblem);
+  const others = problems.length;
   if (elementsOfType(tree, 'Table').some((table) => hasUnevenRows(doc, table)))
     problems.push('Tabelle mit ungleich langen Zeilen');
+  const hasOnlyUnevenRows = others === 0 && problems.length === 1;
+  if (elementsOfType(tree, 'Table').some(hasMisplacedParts)) problems.push('Tabelle mit falsch gesetzten Teilen');
+  if (hasOnlyUnevenRows && problems.length === 1) return repairable(listProblems(problems));
   return problems.length > 0
     ? listProblems(problems)
     : pass('Tabellen, Listen und Verzeichnisse sind richtig verschachtelt.');
@@ -101,7 +121,9 @@ export function checkScope(doc: PDFDocument, tree: StructTree): Outcome | undefi
     return { ...warn(`Tabellen ohne Kopfzellen (TH). ${advice}`), rule: 'WCAG 1.3.1' };
   }
   if (missing === 0) return pass('Alle Kopfzellen nennen ihren Bereich.');
-  return fail(`${missing} von ${total} Kopfzellen (TH) sagen nicht, ob sie für Zeile oder Spalte stehen (Scope).`);
+  return repairable(
+    fail(`${missing} von ${total} Kopfzellen (TH) sagen nicht, ob sie für Zeile oder Spalte stehen (Scope).`),
+  );
 }
 
 const HIDDEN = 2;

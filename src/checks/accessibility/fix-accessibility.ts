@@ -9,6 +9,7 @@ import { completeLayerConfigs } from '../pdfa/forbidden-keys.ts';
 import { type HeadingLevel, HeadingLevels } from '../tagging/heading-levels.ts';
 import { tagLooseAnnotations } from '../tagging/tag-loose-annotations.ts';
 import { annotationsOf, describeLink, listLinks, listTerminalFields } from './links-and-fields.ts';
+import { fillRows, mapOwnTypes, nameFiles, scopeHeads } from './repair-structure.ts';
 import { isHeadingLevel, walkStructTree } from './struct-tree.ts';
 
 /** For a document that has none of its own. */
@@ -50,6 +51,10 @@ const FIXES: Record<string, (doc: PDFDocument, defaults: Defaults) => void> = {
   'ua-headings': closeHeadingGaps,
   'ua-layers': completeLayerConfigs,
   'ua-annotations': tagLooseAnnotations,
+  'ua-types': mapOwnTypes,
+  'ua-nesting': fillRows,
+  'ua-scope': scopeHeads,
+  'ua-files': nameFiles,
   tabs(doc) {
     for (const page of doc.getPages()) if (annotationsOf(page).length > 0) page.node.set(pdfName('Tabs'), pdfName('S'));
   },

@@ -9,6 +9,7 @@ import { drawMissingLooks } from '../pdfa/fixed-looks.ts';
 import { mendFonts } from '../pdfa/mend-fonts.ts';
 import { missingAppearanceFonts } from '../pdfa/missing-fonts.ts';
 import { completeUnicode } from './complete-unicode.ts';
+import { tidyStructure } from './repair-structure.ts';
 
 /** Fails with the names of the fonts that can't be mended. */
 export async function markPdfUa(doc: PDFDocument): Promise<void> {
@@ -27,5 +28,6 @@ export async function markPdfUa(doc: PDFDocument): Promise<void> {
     throw new Error(
       `Bei diesen Schriften ist nicht zu erkennen, welche Zeichen sie zeigen: ${unclear.join(', ')}. Vorlesen lässt sich ihr Text nicht.`,
     );
+  tidyStructure(doc);
   claimPdfUa(doc);
 }

@@ -35,7 +35,9 @@ const CHECKS: Check<Facts>[] = [
     rule: 'Matterhorn 02-001, 02-003',
     run: ({ tree: { unknownTypes } }) =>
       unknownTypes.size > 0
-        ? fail(`Diese Tags sind weder Standard noch auf Standard abgebildet: ${listWithMore([...unknownTypes])}.`)
+        ? repairable(
+            fail(`Diese Tags sind weder Standard noch auf Standard abgebildet: ${listWithMore([...unknownTypes])}.`),
+          )
         : pass('Alle Tags sind Standard oder über die Role Map darauf abgebildet.'),
   },
   {
@@ -128,7 +130,8 @@ const CHECKS: Check<Facts>[] = [
         .filter((object) => object instanceof PDFDict)
         .filter((dict) => hasName(dict, 'Type', 'Filespec'));
       const missing = files.filter((file) => !textAt(file, 'F') || !textAt(file, 'UF')).length;
-      if (missing > 0) return fail(`${missing} von ${files.length} Dateiverweisen fehlt der Dateiname in F und UF.`);
+      if (missing > 0)
+        return repairable(fail(`${missing} von ${files.length} Dateiverweisen fehlt der Dateiname in F und UF.`));
       return files.length > 0 ? pass('Alle eingebetteten Dateien haben Namen in F und UF.') : undefined;
     },
   },

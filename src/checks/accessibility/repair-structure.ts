@@ -1,0 +1,121 @@
+/** Repairs of a document's tags that follow from the tags themselves. */
+
+import { PDFArray, type PDFDict, type PDFDocument, PDFString } from '@cantoo/pdf-lib';
+import { asciiFileEntry } from '../../pdf/attachments/embedded-files.ts';
+import { deleteEntries, dictAt, ensureDict, entryAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
+import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
+import { readStructAttribute, textAt } from '../catalog-readers.ts';
+import { STANDARD_STRUCTURE_TYPES } from '../structure-tables.ts';
+import { rowsOf, rowWidths } from './element-checks.ts';
+import { elementsOfType, type StructNode, walkStructTree } from './struct-tree.ts';
+
+function addKid({ dict }: StructNode, kid: PDFDict): void {
+  const { context } = dict;
+  const ref = context.register(kid);
+  const kids = entryAt(dict, 'K');
+  if (kids instanceof PDFArray) kids.push(ref);
+  else dict.set(pdfName('K'), context.obj(kids ? [dict.get(pdfName('K'))!, ref] : [ref]));
+}
+
+/** Some programs leave out the empty cells at the end of a row. */
+export function fillRows(doc: PDFDocument): void {
+  for (const table of elementsOfType(walkStructTree(doc), 'Table')) {
+    const rows = rowsOf(table);
+    const widths = rowWidths(doc, rows);
+    const widest = Math.max(...widths);
+    for (const [index, row] of rows.entries()) {
+      if (!row.ref) continue;
+      for (let missing = widest - widths[index]; missing > 0; missing--)
+        addKid(row, doc.context.obj({ Type: 'StructElem', S: 'TD', P: row.ref }));
+    }
+  }
+}
+
+/** The words of programs for standard tags. */
+const SYNONYMS: Record<string, string> = {
+  Article: 'Art',
+  Section: 'Sect',
+  Paragraph: 'P',
+  Heading: 'H',
+  Image: 'Figure',
+  Picture: 'Figure',
+  List: 'L',
+  ListItem: 'LI',
+  Row: 'TR',
+  Cell: 'TD',
+  Footnote: 'Note',
+  Textbox: 'Sect',
+};
+
+/** An own tag around others is a part of the document, one around content a paragraph. */
+export function mapOwnTypes(doc: PDFDocument): void {
+  const { root, elems, unknownTypes } = walkStructTree(doc);
+  if (!root) return;
+  const roles = ensureDict(root, 'RoleMap');
+  for (const raw of unknownTypes) {
+    const holdsTags = elems.some((node) => node.raw === raw && node.kids.length > 0);
+    const isInline = elems.some(
+      (node) => node.raw === raw && /^(P|H\d?|Span|TD|TH|LBody)$/.test(node.parent?.type ?? ''),
+    );
+    roles.set(pdfName(raw), pdfName(SYNONYMS[raw] ?? (holdsTags ? 'Div' : isInline ? 'Span' : 'P')));
+  }
+}
+
+/** A head cell in the first row, or in a row of such cells, stands for its column. */
+export function scopeHeads(doc: PDFDocument): void {
+  for (const table of elementsOfType(walkStructTree(doc), 'Table'))
+    for (const [index, { kids }] of rowsOf(table).entries())
+      for (const { dict, type } of kids) {
+        if (type !== 'TH' || readStructAttribute(doc, dict, 'Scope')) continue;
+        const isHeadRow = index === 0 || kids.every((cell) => cell.type === 'TH');
+        const scope = doc.context.obj({ O: 'Table', Scope: isHeadRow ? 'Column' : 'Row' });
+        const attributes = entryAt(dict, 'A');
+        if (attributes instanceof PDFArray) attributes.push(scope);
+        else dict.set(pdfName('A'), attributes ? doc.context.obj([dict.get(pdfName('A'))!, scope]) : scope);
+      }
+}
+
+export function nameFiles(doc: PDFDocument): void {
+  walkDicts(doc, (file) => {
+    if (!hasName(file, 'Type', 'Filespec')) return;
+    const name = decodePdfText(entryAt(file, 'UF')) || decodePdfText(entryAt(file, 'F')) || 'Anlage';
+    if (!textAt(file, 'F')) file.set(pdfName('F'), asciiFileEntry(name));
+    if (!textAt(file, 'UF')) file.set(pdfName('UF'), pdfText(name));
+  });
+}
+
+const LANGUAGE_TAG = /^[a-z]{1,8}(-[a-z\d]{1,8})*$/i;
+
+/** What nobody sees and the mark asks for all the same. */
+export function tidyStructure(doc: PDFDocument): void {
+  const { root, elems } = walkStructTree(doc);
+  const roles = dictAt(root, 'RoleMap');
+  // A standard tag means what it means; word processors map it to itself.
+  for (const key of roles?.keys() ?? []) if (STANDARD_STRUCTURE_TYPES.has(key.decodeText())) roles!.delete(key);
+  for (const { dict } of elems)
+    if (!LANGUAGE_TAG.test(decodePdfText(entryAt(dict, 'Lang')) || 'de')) deleteEntries(dict, 'Lang');
+
+  const ids = new Set(elems.map(({ dict }) => decodePdfText(entryAt(dict, 'ID'))));
+  const seen = new Set<string>();
+  const named: [string, StructNode][] = [];
+  for (const node of elems.filter(({ type }) => type === 'Note')) {
+    const id = decodePdfText(entryAt(node.dict, 'ID'));
+    if (id && !seen.has(id)) {
+      seen.add(id);
+      continue;
+    }
+    let number = named.length + 1;
+    while (ids.has(`note${number}`)) number++;
+    ids.add(`note${number}`);
+    node.dict.set(pdfName('ID'), PDFString.of(`note${number}`));
+    named.push([`note${number}`, node]);
+  }
+  // Readers find an element by its name there; others are listed already or never looked up.
+  if (root && named.length > 0 && !entryAt(root, 'IDTree')) {
+    const names = named
+      .sort(([a], [b]) => (a < b ? -1 : 1))
+      .flatMap(([id, { ref }]) => (ref ? [PDFString.of(id), ref] : []));
+    root.set(pdfName('IDTree'), doc.context.obj({ Names: names }));
+  }
+}
