@@ -1,4 +1,4 @@
-import { type PDFDocument, PDFString } from '@cantoo/pdf-lib';
+import { PDFArray, type PDFDocument, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { changeSoundly } from '../../../scripts/judges/changed-document.ts';
 import { readXmpText, replaceXmp } from '../../pdf/catalog-metadata.ts';
@@ -156,4 +156,31 @@ test('headings with gaps and unnamed layers are repaired', async () => {
   fixAccessibility(doc, repairable, { title: '', lang: '' });
   expect(await failed()).toEqual([]);
   expect(walkStructTree(doc).elems.map(({ type }) => type)).toEqual(['H1', 'H2', 'H1']);
+});
+
+test('what the tags themselves tell is repaired', async () => {
+  const doc = await tagged({
+    K: [tag('Artikel', tag('Absatz')), tag('Table', tag('TR', { S: 'TH' }, { S: 'TH' }), tag('TR', { S: 'TD' }))],
+    page: { Annots: [{ Type: 'Annot', Subtype: 'Link', Rect: [0, 0, 9, 9] }] },
+    catalog: { AF: [{ Type: 'Filespec', F: text('a.csv') }] },
+    // Rows that stand inside their table can't be named as anyone's parent.
+    change: (one) => {
+      for (const { dict } of walkStructTree(one).elems) {
+        const kids = dict.lookup(PDFName.of('K'));
+        if (kids instanceof PDFArray)
+          for (const [index, kid] of kids.asArray().entries()) kids.set(index, one.context.register(kid));
+      }
+    },
+  });
+  const failing = async () =>
+    (await checkStructure(doc)).flatMap(({ id, verdict }) => (verdict === 'fail' ? [id] : []));
+  const found = await failing();
+  expect(found).toEqual(['ua-types', 'ua-nesting', 'ua-scope', 'ua-annotations']);
+  fixAccessibility(doc, found, { title: '', lang: '' });
+  expect(await failing()).toEqual([]);
+  expect(
+    walkStructTree(doc)
+      .elems.map(({ type }) => type)
+      .join(' '),
+  ).toBe('Div P Table TR TH TH TR TD TD Link');
 });

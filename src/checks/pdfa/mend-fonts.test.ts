@@ -1,6 +1,9 @@
-import { PDFArray, type PDFDict, type PDFDocument, PDFNumber } from '@cantoo/pdf-lib';
+import { readFileSync } from 'node:fs';
+import { PDFArray, type PDFDict, type PDFDocument, PDFNumber, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { popplerPicture, popplerText } from '../../../scripts/judges/pdf-judges.ts';
+import { encodeLatin1 } from '../../formats/bytes.ts';
+import { writePageContent } from '../../pdf/content/page-content.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { embedSubstituteFonts } from '../../pdf/fonts/substitute-fonts.ts';
 import { changeTrueType, readTrueTypeGlyphs } from '../../pdf/fonts/true-type-glyphs.ts';
@@ -9,6 +12,7 @@ import { pageResources, tryDecodeStream } from '../../pdf/resources/stream-conte
 import { readConformanceClaims } from '../conformance-claims.ts';
 import { documentWith, helvetica } from '../print/print-fixture.ts';
 import { makePdfA } from './make-pdfa.ts';
+import { faultyFonts } from './mend-fonts.ts';
 
 const fontOf = (doc: PDFDocument) => dictAt(dictAt(pageResources(doc.getPage(0)), 'Font'), 'F')!;
 
@@ -50,6 +54,64 @@ test.each<[string, (font: PDFDict, doc: PDFDocument) => void]>([
   const glyph = entryAt(font, 'Encoding') ? glyphs.find('3,1', G) : glyphs.find('3,0', 0xf000 + G);
   const stated = font.lookup(pdfName('Widths'), PDFArray).lookup(indexOfG(font), PDFNumber).asNumber();
   expect(Math.abs(glyphs.width(glyph) - stated)).toBeLessThan(1);
+});
+
+/** The signs of the compact format, despite the name. */
+const COMPACT = readFileSync('node_modules/pdfjs-dist/standard_fonts/FoxitSerif.pfb');
+
+test.each<[string, (doc: PDFDocument) => Record<string, unknown>]>([
+  [
+    'a compact file with other widths',
+    ({ context }) => ({
+      ...helvetica('Serifen'),
+      Encoding: 'WinAnsiEncoding',
+      FirstChar: 97,
+      LastChar: 98,
+      Widths: [700, 400],
+      FontDescriptor: {
+        Type: 'FontDescriptor',
+        FontName: 'Serifen',
+        Flags: 32,
+        FontFile3: context.register(context.flateStream(COMPACT, { Subtype: 'Type1C' })),
+      },
+    }),
+  ],
+  ['signs that no file holds', () => helvetica('Symbol')],
+])('%s: the file becomes PDF/A and looks as before', async (_, font) => {
+  const doc = await documentWith('BT /F 40 Tf 5 50 Td (ab) Tj ET');
+  doc.getPage(0).node.set(pdfName('Resources'), doc.context.obj({ Font: { F: font(doc) } } as never));
+  const original = await savePdf(doc);
+  const source = await loadPdf(original);
+  await makePdfA(source);
+  expect(readConformanceClaims(source)).toEqual(['PDF/A-2b']);
+  expect(await faultyFonts(source)).toEqual([]);
+  const [before, after] = await Promise.all([original, await savePdf(source)].map((file) => popplerPicture(file, 72)));
+  const differing = before!.pixels.filter((value, index) => Math.abs(value - after!.pixels[index]) > 60).length;
+  expect(differing / before!.pixels.length).toBeLessThan(0.02);
+});
+
+test('a map of characters in a form that only some readers know is written anew', async () => {
+  const { claims, font, source } = await convertedWith((simple, doc) => {
+    const { context } = doc;
+    const map =
+      '1 begincodespacerange <0000> <FFFF> endcodespacerange 2 beginbfchar <0001> <0024> <0002> <0025> endbfchar';
+    const inner = {
+      Type: 'Font',
+      Subtype: 'CIDFontType2',
+      BaseFont: 'Arial',
+      CIDSystemInfo: { Registry: PDFString.of('Adobe'), Ordering: PDFString.of('Identity'), Supplement: 0 },
+      CIDToGIDMap: 'Identity',
+      W: [36, [667, 667]],
+      FontDescriptor: simple.get(pdfName('FontDescriptor')),
+    };
+    const entries = { Subtype: 'Type0', Encoding: context.register(context.stream(map)), DescendantFonts: [inner] };
+    for (const [key, value] of context.obj(entries as never as Record<string, string>).entries())
+      simple.set(key, value);
+    writePageContent(doc, doc.getPage(0), encodeLatin1('BT /F 20 Tf 5 50 Td <00010002> Tj ET'));
+  });
+  expect(claims).toEqual(['PDF/A-2b']);
+  const map = new TextDecoder().decode(tryDecodeStream(source, entryAt(font, 'Encoding')));
+  expect(map).toMatch(/\/Ordering \(Identity\)[\s\S]*<0001> <0002> 36/);
 });
 
 test('a font that lacks a letter is named, and the file gets no mark', async () => {

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { encodeLatin1 } from '../../formats/bytes.ts';
 import { decodeXmp, replaceXmp } from '../../pdf/catalog-metadata.ts';
 import { readConformanceClaims } from '../conformance-claims.ts';
-import { type Builders, documentWith, helvetica, type Parts } from '../print/print-fixture.ts';
+import { type Builders, documentWith, helvetica, type Parts, spotSpace } from '../print/print-fixture.ts';
 import { parsePdfaClaim, precheckObjects, precheckPdfA, precheckPdfABytes } from './precheck.ts';
 
 const annot = (Subtype: string, entries = {}) => ({ Subtype, Rect: [0, 0, 9, 9], ...entries });
@@ -99,6 +99,31 @@ const CASES: [string, number, (build: Builders) => Parts, string | true | undefi
   ['need-appearances', 2, () => ({ catalog: { AcroForm: { NeedAppearances: true } } }), 'NeedAppearances ist gesetzt.'],
   ['xfa', 2, () => ({}), undefined],
   ['layers', 1, () => ({ catalog: { OCProperties: {} } }), 'Das Dokument hat Ebenen (optionale Inhalte).'],
+  ['limits', 2, () => ({ page: { MediaBox: [0, 0, 2, 99] } }), 'Seitengröße.'],
+  ['limits', 2, () => ({ catalog: { X: [2147483648] } }), 'Zahl 2147483648.'],
+  ['drawing', 2, () => ({ resources: { ExtGState: { A: { BM: 'Glow' } } } }), 'Mischmodus Glow.'],
+  ['drawing', 2, ({ form }) => ({ resources: { XObject: { X: form('1 0 malen') } } }), 'Befehl „malen“.'],
+  [
+    'pictures',
+    1,
+    ({ image }) => ({ page: { Thumb: image('', { BitsPerComponent: 16 }) } }),
+    'Bild mit 16 Bit je Farbe.',
+  ],
+  ['known-actions', 2, () => ({ page: { AA: { O: { S: 'URI' } } } }), 'selbsttätige Aktion.'],
+  [
+    'colours',
+    2,
+    () => ({ resources: { ColorSpace: { A: spotSpace('Gold'), B: ['Separation', 'Gold', 'DeviceGray', {}] } } }),
+    'Gold.',
+  ],
+  [
+    'layer-lists',
+    2,
+    ({ object }) => ({
+      catalog: { OCProperties: { OCGs: [object({ Type: 'OCG' })], D: { Name: PDFString.of('A'), Order: [] } } },
+    }),
+    'Ebene fehlt in der Liste.',
+  ],
   ['output-intent', 2, () => ({}), 'Es fehlt eine OutputIntent GTS_PDFA1 mit ICC-Profil.'],
   ['output-intent', 2, () => ({ resources: { ColorSpace: { DefaultRGB: ['CalRGB', {}] } } }), undefined],
 ];
