@@ -4,16 +4,20 @@ import {
   PDFArray,
   PDFDict,
   type PDFDocument,
+  PDFHexString,
   PDFName,
   PDFNumber,
   type PDFObject,
   type PDFPageLeaf,
   PDFStream,
+  PDFString,
 } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../formats/bytes.ts';
+import { hasSubsetTag } from '../../pdf/fonts/subset-tag.ts';
 import { indirectObjects } from '../../pdf/library/private-members.ts';
 import {
   dictAt,
+  dictOf,
   dictsAt,
   entryAt,
   flagAt,
@@ -54,6 +58,7 @@ export type Report = (rule: ObjectRule, detail: string) => void;
 const MAX_INTEGER = 2 ** 31;
 const [SMALLEST_SIDE, LARGEST_SIDE] = [3, 14_400];
 const MAX_NAME = 127;
+const MAX_TEXT = 32_767;
 
 class ValueJudge {
   /** What each special colour was described by first. */
@@ -75,6 +80,11 @@ class ValueJudge {
       if (number > (isWhole ? limit - 1 : limit) || number < -limit) report('limits', `Zahl ${value}`);
     } else if (value instanceof PDFName) {
       if (value.asBytes().length > MAX_NAME) report('limits', 'Name mit mehr als 127 Zeichen');
+    } else if (value instanceof PDFHexString || value instanceof PDFString) {
+      if (value instanceof PDFHexString && !/^(\s*[\da-f]\s*[\da-f])*\s*$/i.test(value.asString()))
+        report('further-entries', 'unvollständiger Text');
+      if (value.sizeInBytes() > MAX_TEXT && value.asBytes().length > (part === 1 ? 65_535 : MAX_TEXT))
+        report('limits', 'überlanger Text');
     } else if (value instanceof PDFArray) {
       if (part === 1 && value.size() > 8191) report('limits', 'Liste mit mehr als 8191 Einträgen');
       this.judgeColour(value);
@@ -199,7 +209,7 @@ function judgeActions(dict: PDFDict, report: Report): void {
 const FONT_TYPES = ['Type1', 'MMType1', 'TrueType', 'Type3', 'Type0', 'CIDFontType0', 'CIDFontType2'];
 const FONT_FILES = ['FontFile', 'FontFile2', 'FontFile3'];
 
-function judgeFont(font: PDFDict, report: Report): void {
+function judgeFont(font: PDFDict, part: number, report: Report): void {
   const type = nameAt(font, 'Subtype') ?? '';
   const name = nameAt(font, 'BaseFont') ?? '';
   const descriptor = dictAt(font, 'FontDescriptor');
@@ -215,6 +225,14 @@ function judgeFont(font: PDFDict, report: Report): void {
     !(widths instanceof PDFArray && widths.size() === span)
   )
     fault('Breiten fehlen');
+  const format = nameAt(dictAt(descriptor, 'FontFile3'), 'Subtype');
+  const formats = ['Type1C', 'CIDFontType0C', ...(part === 1 ? [] : ['OpenType'])];
+  if (entryAt(descriptor, 'FontFile3') && !(format && formats.includes(format))) fault('unbekannte Schriftdatei');
+  if (!name && type !== 'Type3') fault('Name fehlt');
+  // Only the first part asks for the lists of what a shortened font holds.
+  const list = type.startsWith('CIDFont') ? 'CIDSet' : type === 'Type1' ? 'CharSet' : undefined;
+  if (part === 1 && list && hasFile && hasSubsetTag(name) && !entryAt(descriptor, list))
+    fault('Liste der Zeichen fehlt');
 }
 
 function judgeLayers(doc: PDFDocument, report: Report): void {
@@ -251,6 +269,9 @@ function judgeProfile(doc: PDFDocument, profile: PDFObject | undefined, part: nu
   const isKnown = PROFILE_CLASSES.includes(header.deviceClass) && PROFILE_SPACES.includes(header.colorSpace);
   if (!isKnown || header.version >= (part === 1 ? 3 : 5))
     report('profiles', `Fassung ${header.version}, ${header.deviceClass}`);
+  const components = { RGB: 3, Lab: 3, CMYK: 4, GRAY: 1 }[header.colorSpace];
+  if (part === 1 && isKnown && numberAt(dictOf(doc.context.lookup(profile)), 'N') !== components)
+    report('profiles', 'falsche Zahl der Farben');
 }
 
 function judgePage(page: PDFPageLeaf, report: Report): void {
@@ -260,6 +281,14 @@ function judgePage(page: PDFPageLeaf, report: Report): void {
     if (sides.some((side) => side < SMALLEST_SIDE || side > LARGEST_SIDE)) report('limits', 'Seitengröße');
   }
 }
+
+/** LZW is counted by itself. */
+const FILTERS = new Set(
+  (
+    'ASCIIHexDecode ASCII85Decode FlateDecode RunLengthDecode CCITTFaxDecode JBIG2Decode DCTDecode JPXDecode Crypt ' +
+    'LZWDecode'
+  ).split(' '),
+);
 
 export function judgeObjects(doc: PDFDocument, part: number, report: Report): void {
   const values = new ValueJudge(doc, part, report);
@@ -271,6 +300,10 @@ export function judgeObjects(doc: PDFDocument, part: number, report: Report): vo
       header && ['prtr', 'mntr'].includes(header.deviceClass) && ['RGB', 'CMYK', 'GRAY'].includes(header.colorSpace);
     if (header && !(isUsable && header.version < (part === 1 ? 3 : 5))) report('profiles', 'Ausgabebedingung');
   }
+  const profiles = new Set(
+    dictsAt(doc.catalog, 'OutputIntents').flatMap((one) => one.get(PDFName.of('DestOutputProfile')) ?? []),
+  );
+  if (profiles.size > 1) report('profiles', 'mehrere Ausgabebedingungen');
   for (const object of indirectObjects(doc).values()) values.judge(object);
   walkDicts(doc, (dict, stream) => {
     for (const [key, value] of dict.entries()) {
@@ -283,7 +316,14 @@ export function judgeObjects(doc: PDFDocument, part: number, report: Report): vo
       ['DigestMethod', 'DigestValue', 'DigestLocation'].some((key) => entryAt(dict, key))
     )
       report('further-entries', 'Prüfsumme in einer Signatur');
+    if (part > 1 && dictAt(dict, 'EF') && !(entryAt(dict, 'F') && entryAt(dict, 'UF')))
+      report('further-entries', 'Anlage ohne Dateinamen');
+    if (part === 1 && hasName(dictAt(dict, 'Group'), 'S', 'Transparency')) report('drawing', 'durchscheinende Gruppe');
     if (stream) {
+      const filter = entryAt(dict, 'Filter');
+      for (const name of filter instanceof PDFArray ? itemsOf(filter) : [filter])
+        if (name instanceof PDFName && !FILTERS.has(name.decodeText()))
+          report('further-entries', `Packart ${name.decodeText()}`);
       if (hasName(dict, 'Subtype', 'Image')) judgePicture(stream, part, report);
       if (isPostScript(dict) || entryAt(dict, 'PS')) report('drawing', 'PostScript');
       if (hasName(dict, 'Subtype', 'Form') && entryAt(dict, 'Ref'))
@@ -294,7 +334,7 @@ export function judgeObjects(doc: PDFDocument, part: number, report: Report): vo
         judgeAnnotation(dict, part, report);
       if (hasName(dict, 'Type', 'ExtGState')) judgeState(dict, report);
       for (const state of dictsAt(dict, 'ExtGState')) judgeState(state, report);
-      if (hasName(dict, 'Type', 'Font')) judgeFont(dict, report);
+      if (hasName(dict, 'Type', 'Font')) judgeFont(dict, part, report);
       if (entryAt(dict, 'FT') && entryAt(dict, 'AA')) report('known-actions', 'Feld mit einer Aktion');
       if (entryAt(dict, 'PresSteps')) report('further-entries', 'PresSteps');
     }
@@ -305,6 +345,7 @@ export function judgeObjects(doc: PDFDocument, part: number, report: Report): vo
   if (part > 1) judgeLayers(doc, report);
   const names = dictAt(doc.catalog, 'Names');
   if (part > 1 && entryAt(names, 'AlternatePresentations')) report('further-entries', 'AlternatePresentations');
+  if (flagAt(doc.catalog, 'NeedsRendering')) report('further-entries', 'NeedsRendering');
   if (part > 1 && entryAt(doc.catalog, 'Requirements')) report('further-entries', 'Requirements');
   const permissions = dictAt(doc.catalog, 'Perms')?.keys() ?? [];
   if (part > 1 && permissions.some((key) => !['UR3', 'DocMDP'].includes(key.decodeText())))

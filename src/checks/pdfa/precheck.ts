@@ -20,6 +20,7 @@ import { InkScanner } from '../print/page-scan.ts';
 import { undescribedInks } from './archive-colors.ts';
 import { unrepeatedEntries } from './archive-metadata.ts';
 import { judgeContents } from './content-rules.ts';
+import { fileFaults } from './file-rules.ts';
 import { faultyFonts } from './mend-fonts.ts';
 import { fontNames, missingFonts } from './missing-fonts.ts';
 import { findInObjects, hasNoArea } from './object-findings.ts';
@@ -256,8 +257,10 @@ export async function precheckPdfA(
   doc: PDFDocument,
   isEncrypted = wasEncrypted(doc),
 ): Promise<PdfaPrecheck> {
-  const hasHeader = /^%PDF-\d\.\d[\r\n]*%[\x80-\xff]{4}/.test(decodeLatin1(bytes.subarray(0, 64)));
+  const hasHeader = /^%PDF-1\.[0-7][\r\n]*%[\x80-\xff]{4}/.test(decodeLatin1(bytes.subarray(0, 64)));
   const { claim, checks } = await precheckObjects(doc);
+  // A decrypted document isn't the file that was read.
+  const faults = isEncrypted ? [] : fileFaults(bytes, doc, claim?.part ?? 2);
   const ofFile = [
     check('header', hasHeader, 'Dateikopf mit Binärkennung'),
     check(
@@ -266,6 +269,7 @@ export async function precheckPdfA(
       'Nicht verschlüsselt',
       'Die Datei ist verschlüsselt; PDF/A erlaubt keine Verschlüsselung.',
     ),
+    check('file', !faults.length, 'Aufbau der Datei, wie PDF/A ihn verlangt', `${listed(faults)}.`),
   ];
   return { claim, checks: [...ofFile, ...checks] };
 }
