@@ -1,7 +1,8 @@
 /** Gives fonts the map from codes to text that screen readers go by, as far as their files tell what the codes show. */
 
-import { type PDFDict, type PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { type PDFDict, type PDFDocument, PDFName, PDFStream } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../formats/bytes.ts';
+import { readCodeMap } from '../../pdf/fonts/code-map.ts';
 import { readSimpleFont, readType0Font } from '../../pdf/fonts/font-info.ts';
 import { glyphCodePoint } from '../../pdf/fonts/glyph-tables.ts';
 import { findShownFonts, type ShownFont } from '../../pdf/fonts/shown-fonts.ts';
@@ -61,6 +62,8 @@ function completeFont(doc: PDFDocument, shown: ShownFont): boolean {
   const codes = [...new Set([...drawn, ...hidden])];
   const collection = decodePdfText(entryAt(dictAt(inner, 'CIDSystemInfo'), 'Ordering'));
   const encoding = entryAt(font, 'Encoding');
+  // Where codes differ in length, nobody here can tell them apart.
+  if (encoding instanceof PDFStream && inner && !readCodeMap(doc, encoding).known) return false;
   const isNamed = encoding instanceof PDFName && !/^Identity/.test(encoding.decodeText());
   const info = inner ? readType0Font(doc, font) : readSimpleFont(doc, font);
   // Not all readers ask the font's file what its codes are called.

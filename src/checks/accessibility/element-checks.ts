@@ -42,6 +42,10 @@ const PLACES = [
 const CONTENTS = [
   { type: 'L', kids: ['LI', 'Caption', 'L'], problem: 'Liste (L) mit anderem Inhalt als Einträgen (LI)' },
   { type: 'Table', kids: ['TR', ...ROW_GROUPS, 'Caption'], problem: 'Tabelle mit anderem Inhalt als Zeilen' },
+  { type: 'TR', kids: ['TH', 'TD'], problem: 'Tabellenzeile (TR) mit anderem Inhalt als Zellen' },
+  { type: 'LI', kids: ['Lbl', 'LBody'], problem: 'Listeneintrag (LI) mit anderem Inhalt als Lbl und LBody' },
+  ...ROW_GROUPS.map((type) => ({ type, kids: ['TR'], problem: `${type} mit anderem Inhalt als Zeilen` })),
+  { type: 'TOC', kids: ['TOC', 'TOCI', 'Caption'], problem: 'Verzeichnis (TOC) mit anderem Inhalt als Einträgen' },
 ];
 
 function nestingProblem({ type, parent, kids }: StructNode): string[] {

@@ -94,7 +94,7 @@ export function tidyStructure(doc: PDFDocument): void {
   // A standard tag means what it means; word processors map it to itself.
   for (const key of roles?.keys() ?? []) if (STANDARD_STRUCTURE_TYPES.has(key.decodeText())) roles!.delete(key);
   for (const { dict } of elems)
-    if (!LANGUAGE_TAG.test(decodePdfText(entryAt(dict, 'Lang')) || 'de')) deleteEntries(dict, 'Lang');
+    if (entryAt(dict, 'Lang') && !LANGUAGE_TAG.test(decodePdfText(entryAt(dict, 'Lang')))) deleteEntries(dict, 'Lang');
 
   const ids = new Set(elems.map(({ dict }) => decodePdfText(entryAt(dict, 'ID'))));
   const seen = new Set<string>();

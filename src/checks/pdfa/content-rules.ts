@@ -5,8 +5,9 @@ import type { ContentOperand } from '../../pdf/content/content-lexer.ts';
 import { type ContentOp, someContentOp } from '../../pdf/content/content-ops.ts';
 import { dictEntry, operandFlag } from '../../pdf/content/operands.ts';
 import { readPageContent } from '../../pdf/content/page-content.ts';
-import { dictAt, entryAt, hasName } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, entryAt, flagAt, hasName, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
+import { readColorSpace } from '../../pdf/resources/color-space.ts';
 import { innerContents } from '../../pdf/resources/inner-contents.ts';
 import { pageResources, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { RENDERING_INTENTS, type Report } from './object-rules.ts';
@@ -41,6 +42,40 @@ function judgeInlineImage({ operands: [image] }: ContentOp, report: Report): voi
   if (operandFlag(entry('I', 'Interpolate'))) report('pictures', 'Bild mit Interpolate');
 }
 
+/** Overprinting that skips inks of 0 has no meaning in a colour that a profile mixes from four. */
+class OverprintJudge {
+  private state = { skipsNone: false, fills: false, strokes: false, fillsMixed: false, strokesMixed: false };
+  private readonly saved: OverprintJudge['state'][] = [];
+
+  constructor(
+    private readonly doc: PDFDocument,
+    private readonly resources: PDFDict | undefined,
+  ) {}
+
+  private isMixed(name: string): boolean {
+    const space = readColorSpace(this.doc, dictAt(this.resources, 'ColorSpace')?.get(pdfName(name)));
+    return space?.family === 'ICCBased' && space.components === 4;
+  }
+
+  /** True where the operation brings both together. */
+  breaks({ operator, operands: [first] }: ContentOp): boolean {
+    if (operator === 'q') this.saved.push(this.state);
+    if (operator === 'Q') this.state = this.saved.pop() ?? this.state;
+    if (first?.type !== 'name' || !['gs', 'cs', 'CS'].includes(operator)) return false;
+    if (operator === 'cs') this.state = { ...this.state, fillsMixed: this.isMixed(first.value) };
+    else if (operator === 'CS') this.state = { ...this.state, strokesMixed: this.isMixed(first.value) };
+    else {
+      const set = dictAt(dictAt(this.resources, 'ExtGState'), first.value);
+      const mode = numberAt(set, 'OPM');
+      const strokes = flagAt(set, 'OP') ?? this.state.strokes;
+      const fills = flagAt(set, 'op') ?? flagAt(set, 'OP') ?? this.state.fills;
+      this.state = { ...this.state, strokes, fills, skipsNone: mode === undefined ? this.state.skipsNone : mode === 1 };
+    }
+    const { skipsNone, fills, strokes, fillsMixed, strokesMixed } = this.state;
+    return skipsNone && ((fills && fillsMixed) || (strokes && strokesMixed));
+  }
+}
+
 interface Resources {
   /** Those that the content brings itself. */
   own: PDFDict | undefined;
@@ -48,11 +83,19 @@ interface Resources {
   around: PDFDict | undefined;
 }
 
-function judgeContent(content: Uint8Array, { own, around }: Resources, part: number, report: Report): void {
+function judgeContent(
+  doc: PDFDocument,
+  content: Uint8Array,
+  { own, around }: Resources,
+  part: number,
+  report: Report,
+): void {
   let saved = 0;
+  const overprint = new OverprintJudge(doc, own);
   someContentOp(content, (op) => {
     const { operator, operands } = op;
     const [first] = operands;
+    if (part > 1 && overprint.breaks(op)) report('drawing', 'Überdrucken in Farben eines Profils');
     if (operator === 'BI') judgeInlineImage(op, report);
     else if (!OPERATORS.has(operator)) report('drawing', `Befehl „${operator.slice(0, 20)}“`);
     else if (operator === 'q' && ++saved > MAX_SAVED) report('limits', 'zu tief verschachtelte Zeichnung');
@@ -72,12 +115,12 @@ export async function judgeContents(doc: PDFDocument, part: number, report: Repo
   for (const page of doc.getPages()) {
     await breathe();
     const resources = { own: dictAt(page.node, 'Resources'), around: pageResources(page) };
-    judgeContent(readPageContent(doc, page), resources, part, report);
+    judgeContent(doc, readPageContent(doc, page), resources, part, report);
   }
   for (const { stream, owner, parent } of innerContents(doc)) {
     await breathe();
     const isDrawn = hasName(owner, 'Subtype', 'Type3') || hasName(owner, 'Subtype', 'Form') || entryAt(owner, 'BBox');
     const resources = { own: dictAt(owner, 'Resources'), around: parent };
-    if (isDrawn) judgeContent(tryDecodeStream(doc, stream) ?? new Uint8Array(), resources, part, report);
+    if (isDrawn) judgeContent(doc, tryDecodeStream(doc, stream) ?? new Uint8Array(), resources, part, report);
   }
 }
