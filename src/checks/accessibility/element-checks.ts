@@ -39,11 +39,13 @@ const PLACES = [
   { types: ['TOCI'], parents: ['TOC'], place: 'eines Inhaltsverzeichnisses (TOC)' },
 ];
 
+const LOOSE_LIST_ITEM = 'Listeneintrag (LI) mit anderem Inhalt als Lbl und LBody';
+
 const CONTENTS = [
   { type: 'L', kids: ['LI', 'Caption', 'L'], problem: 'Liste (L) mit anderem Inhalt als Einträgen (LI)' },
   { type: 'Table', kids: ['TR', ...ROW_GROUPS, 'Caption'], problem: 'Tabelle mit anderem Inhalt als Zeilen' },
   { type: 'TR', kids: ['TH', 'TD'], problem: 'Tabellenzeile (TR) mit anderem Inhalt als Zellen' },
-  { type: 'LI', kids: ['Lbl', 'LBody'], problem: 'Listeneintrag (LI) mit anderem Inhalt als Lbl und LBody' },
+  { type: 'LI', kids: ['Lbl', 'LBody'], problem: LOOSE_LIST_ITEM },
   ...ROW_GROUPS.map((type) => ({ type, kids: ['TR'], problem: `${type} mit anderem Inhalt als Zeilen` })),
   { type: 'TOC', kids: ['TOC', 'TOCI', 'Caption'], problem: 'Verzeichnis (TOC) mit anderem Inhalt als Einträgen' },
 ];
@@ -57,18 +59,30 @@ function nestingProblem({ type, parent, kids }: StructNode): string[] {
 
 export const rowsOf = (table: StructNode) => descendantsOf(table).filter(({ type }) => type === 'TR');
 
-/** Counts a cell in every row that it reaches into. */
-export function rowWidths(doc: PDFDocument, rows: readonly StructNode[]): number[] {
-  const widths = rows.map(() => 0);
+/** Each cell takes the next free place in its row and reaches from there over further ones. */
+function layOut(doc: PDFDocument, rows: readonly StructNode[]) {
+  const taken = rows.map(() => new Set<number>());
+  let overlaps = false;
   for (const [index, row] of rows.entries()) {
+    let column = 0;
     for (const { dict } of row.kids) {
       const span = (key: string) => Math.max(1, Number(readStructAttribute(doc, dict, key) ?? 1) || 1);
-      const last = Math.min(index + span('RowSpan'), rows.length);
-      for (let reached = index; reached < last; reached++) widths[reached] += span('ColSpan');
+      while (taken[index].has(column)) column++;
+      const [across, down] = [Math.min(span('ColSpan'), MOST_COLUMNS), Math.min(span('RowSpan'), rows.length - index)];
+      for (const reached of taken.slice(index, index + down))
+        for (let at = column; at < column + across; at++) {
+          overlaps ||= reached.has(at);
+          reached.add(at);
+        }
+      column += across;
     }
   }
-  return widths;
+  return { widths: taken.map((places) => places.size), overlaps };
 }
+
+const MOST_COLUMNS = 1000;
+
+export const rowWidths = (doc: PDFDocument, rows: readonly StructNode[]) => layOut(doc, rows).widths;
 
 const hasUnevenRows = (doc: PDFDocument, table: StructNode) => new Set(rowWidths(doc, rowsOf(table))).size > 1;
 
@@ -89,12 +103,14 @@ export function checkNesting(doc: PDFDocument, tree: StructTree): Outcome | unde
   const { elems } = tree;
   if (!elems.some(({ type }) => NESTED_TYPES.has(type))) return undefined;
   const problems = elems.flatMap(nestingProblem);
-  const others = problems.length;
+  if (elementsOfType(tree, 'Table').some((table) => layOut(doc, rowsOf(table)).overlaps))
+    problems.push('Tabelle mit Zellen, die ineinander reichen');
+  const others = problems.filter((problem) => problem !== LOOSE_LIST_ITEM).length;
   if (elementsOfType(tree, 'Table').some((table) => hasUnevenRows(doc, table)))
     problems.push('Tabelle mit ungleich langen Zeilen');
-  const hasOnlyUnevenRows = others === 0 && problems.length === 1;
-  if (elementsOfType(tree, 'Table').some(hasMisplacedParts)) problems.push('Tabelle mit falsch gesetzten Teilen');
-  if (hasOnlyUnevenRows && problems.length === 1) return repairable(listProblems(problems));
+  const isMisplaced = elementsOfType(tree, 'Table').some(hasMisplacedParts);
+  if (isMisplaced) problems.push('Tabelle mit falsch gesetzten Teilen');
+  if (problems.length > 0 && others === 0 && !isMisplaced) return repairable(listProblems(problems));
   return problems.length > 0
     ? listProblems(problems)
     : pass('Tabellen, Listen und Verzeichnisse sind richtig verschachtelt.');

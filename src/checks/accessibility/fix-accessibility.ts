@@ -9,7 +9,7 @@ import { completeLayerConfigs } from '../pdfa/forbidden-keys.ts';
 import { type HeadingLevel, HeadingLevels } from '../tagging/heading-levels.ts';
 import { tagLooseAnnotations } from '../tagging/tag-loose-annotations.ts';
 import { annotationsOf, describeLink, listLinks, listTerminalFields } from './links-and-fields.ts';
-import { fillRows, mapOwnTypes, nameFiles, scopeHeads } from './repair-structure.ts';
+import { mapOwnTypes, nameFiles, repairNesting, scopeHeads } from './repair-structure.ts';
 import { isHeadingLevel, walkStructTree } from './struct-tree.ts';
 
 /** For a document that has none of its own. */
@@ -52,7 +52,7 @@ const FIXES: Record<string, (doc: PDFDocument, defaults: Defaults) => void> = {
   'ua-layers': completeLayerConfigs,
   'ua-annotations': tagLooseAnnotations,
   'ua-types': mapOwnTypes,
-  'ua-nesting': fillRows,
+  'ua-nesting': repairNesting,
   'ua-scope': scopeHeads,
   'ua-files': nameFiles,
   tabs(doc) {

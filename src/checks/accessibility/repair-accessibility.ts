@@ -8,6 +8,7 @@ import { documentLanguage } from '../../viewer/document-language.ts';
 import type { TaskContext } from '../../workspace/documents/document-task.ts';
 import { guessLanguage } from '../guess-language.ts';
 import { autoTag, hasStructTree, type TaggingCounts } from '../tagging/auto-tag.ts';
+import { tagLooseContent } from '../tagging/tag-loose-content.ts';
 import { readTextAhead, textOfPage } from '../text-ahead.ts';
 import { completeUnicode } from './complete-unicode.ts';
 import { FALLBACK_LANGUAGE, fixAccessibility } from './fix-accessibility.ts';
@@ -32,9 +33,10 @@ export async function repairAccessibility(
   const lang = (await documentLanguage(proxy))?.trim() || (await guessFromFirstPages(proxy)) || FALLBACK_LANGUAGE;
   const isNew = ids.includes('tagged') && !hasStructTree(doc);
   // Their findings only follow once there are tags.
-  const wanted = isNew ? [...ids, 'ua-layers', 'ua-unicode'] : ids;
+  const wanted = isNew ? [...ids, 'ua-layers', 'ua-unicode', 'ua-files'] : ids;
   fixAccessibility(doc, wanted, { title: stripExtension(name), lang });
   if (wanted.includes('ua-unicode')) await completeUnicode(doc);
+  if (wanted.includes('ua-content')) await tagLooseContent(doc);
   if (!isNew) return undefined;
   readTextAhead(proxy, context?.signal);
   return autoTag(doc, (pageIndex) => textOfPage(proxy, pageIndex), await runningLinesFor(proxy), context);

@@ -1,6 +1,6 @@
 /** Repairs of a document's tags that follow from the tags themselves. */
 
-import { PDFArray, type PDFDict, type PDFDocument, PDFString } from '@cantoo/pdf-lib';
+import { PDFArray, type PDFDict, type PDFDocument, type PDFObject, type PDFRef, PDFString } from '@cantoo/pdf-lib';
 import { asciiFileEntry } from '../../pdf/attachments/embedded-files.ts';
 import { deleteEntries, dictAt, ensureDict, entryAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
@@ -10,16 +10,37 @@ import { STANDARD_STRUCTURE_TYPES } from '../structure-tables.ts';
 import { rowsOf, rowWidths } from './element-checks.ts';
 import { elementsOfType, type StructNode, walkStructTree } from './struct-tree.ts';
 
-function addKid({ dict }: StructNode, kid: PDFDict): void {
+function addKid({ dict }: StructNode, kid: PDFDict): PDFRef {
   const { context } = dict;
   const ref = context.register(kid);
   const kids = entryAt(dict, 'K');
   if (kids instanceof PDFArray) kids.push(ref);
   else dict.set(pdfName('K'), context.obj(kids ? [dict.get(pdfName('K'))!, ref] : [ref]));
+  return ref;
+}
+
+/** Browsers put an inner list beside the text that it belongs to. */
+function gatherListItems(doc: PDFDocument): void {
+  for (const item of elementsOfType(walkStructTree(doc), 'LI')) {
+    const stray = item.kids.filter(({ type, ref }) => ref && type !== 'Lbl' && type !== 'LBody');
+    const kids = entryAt(item.dict, 'K');
+    if (stray.length === 0 || !item.ref || !(kids instanceof PDFArray)) continue;
+    const refs = new Set<PDFObject | undefined>(stray.map(({ ref }) => ref));
+    item.dict.set(pdfName('K'), doc.context.obj(kids.asArray().filter((kid) => !refs.has(kid))));
+    let body = item.kids.findLast(({ type }) => type === 'LBody');
+    if (!body?.ref) {
+      const dict = doc.context.obj({ Type: 'StructElem', S: 'LBody', P: item.ref });
+      body = { ...item, dict, ref: addKid(item, dict), type: 'LBody' };
+    }
+    for (const { dict } of stray) dict.set(pdfName('P'), body.ref!);
+    const own = entryAt(body.dict, 'K');
+    const content = own instanceof PDFArray ? own.asArray() : own ? [body.dict.get(pdfName('K'))!] : [];
+    body.dict.set(pdfName('K'), doc.context.obj([...content, ...stray.map(({ ref }) => ref!)]));
+  }
 }
 
 /** Some programs leave out the empty cells at the end of a row. */
-export function fillRows(doc: PDFDocument): void {
+function fillRows(doc: PDFDocument): void {
   for (const table of elementsOfType(walkStructTree(doc), 'Table')) {
     const rows = rowsOf(table);
     const widths = rowWidths(doc, rows);
@@ -30,6 +51,11 @@ export function fillRows(doc: PDFDocument): void {
         addKid(row, doc.context.obj({ Type: 'StructElem', S: 'TD', P: row.ref }));
     }
   }
+}
+
+export function repairNesting(doc: PDFDocument): void {
+  gatherListItems(doc);
+  fillRows(doc);
 }
 
 /** The words of programs for standard tags. */
@@ -95,6 +121,13 @@ export function tidyStructure(doc: PDFDocument): void {
   for (const key of roles?.keys() ?? []) if (STANDARD_STRUCTURE_TYPES.has(key.decodeText())) roles!.delete(key);
   for (const { dict } of elems)
     if (entryAt(dict, 'Lang') && !LANGUAGE_TAG.test(decodePdfText(entryAt(dict, 'Lang')))) deleteEntries(dict, 'Lang');
+
+  // An element for a field that holds more than this has to say what the field is.
+  for (const { dict } of elems.filter(({ type }) => type === 'Form')) {
+    const kids = entryAt(dict, 'K');
+    if (kids instanceof PDFArray && kids.size() > 1 && !readStructAttribute(doc, dict, 'Role'))
+      dict.set(pdfName('A'), doc.context.obj({ O: 'PrintField', Role: 'tv' }));
+  }
 
   const ids = new Set(elems.map(({ dict }) => decodePdfText(entryAt(dict, 'ID'))));
   const seen = new Set<string>();

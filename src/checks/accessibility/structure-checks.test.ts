@@ -1,11 +1,14 @@
 import { PDFArray, type PDFDocument, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { changeSoundly } from '../../../scripts/judges/changed-document.ts';
+import { popplerStructure } from '../../../scripts/judges/tagged-text.ts';
 import { readXmpText, replaceXmp } from '../../pdf/catalog-metadata.ts';
+import { readPageContent } from '../../pdf/content/page-content.ts';
 import { savePdf } from '../../pdf/document.ts';
 import { claimPdfUa } from '../../pdf/metadata/xmp-claims.ts';
 import { dictAt, entryAt } from '../../pdf/objects/dict-entries.ts';
 import { readDisplayDocTitle, readDocumentLanguage, readDocumentTitle, textAt } from '../catalog-readers.ts';
+import { tagLooseContent } from '../tagging/tag-loose-content.ts';
 import { listFigures, setFigureAlts } from './figures.ts';
 import { fixAccessibility } from './fix-accessibility.ts';
 import { listLinks, listTerminalFields } from './links-and-fields.ts';
@@ -183,4 +186,27 @@ test('what the tags themselves tell is repaired', async () => {
       .elems.map(({ type }) => type)
       .join(' '),
   ).toBe('Div P Table TR TH TH TR TD TD Link');
+});
+
+test('what a tagged page paints without a tag gets one, and lines become artifacts', async () => {
+  const doc = await documentOf(
+    `/P <</MCID 0>> BDC ${show('Anfang', 50, 700)} EMC 50 690 m 90 690 l S ${show('Nachtrag', 50, 600)}`,
+    `/P <</MCID 0>> BDC ${show('Ende', 50, 700)} EMC`,
+  );
+  const { context, catalog } = doc;
+  const root = context.nextRef();
+  const tags = doc.getPages().map(({ node, ref }, page) => {
+    setEntries(node, { StructParents: page });
+    return context.register(literal(context, { Type: 'StructElem', S: 'P', P: root, Pg: ref, K: 0 }));
+  });
+  const ParentTree = { Nums: tags.flatMap((element, page) => [page, [element]]) };
+  const document = context.register(literal(context, { Type: 'StructElem', S: 'Document', P: root, K: tags }));
+  context.assign(root, literal(context, { Type: 'StructTreeRoot', K: [document], ParentTree, ParentTreeNextKey: 2 }));
+  setEntries(catalog, { StructTreeRoot: root, MarkInfo: { Marked: true } });
+  const verdict = async () => (await checkStructure(doc)).find(({ id }) => id === 'ua-content')?.verdict;
+  expect(await verdict()).toBe('fail');
+  await tagLooseContent(doc);
+  expect(await verdict()).toBe('pass');
+  expect((await popplerStructure(await savePdf(doc))).replace(/\s+/g, ' ')).toMatch(/Anfang.*Nachtrag.*Ende/);
+  expect(new TextDecoder().decode(readPageContent(doc, doc.getPage(0)))).toContain('/Artifact BMC 50 690 m');
 });

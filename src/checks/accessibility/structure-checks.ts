@@ -24,8 +24,10 @@ const CHECKS: Check<Facts>[] = [
     rule: 'Matterhorn 01-005',
     run: ({ untaggedPages }) =>
       untaggedPages.length > 0
-        ? fail(
-            `Auf Seite ${listWithMore(untaggedPages)} steht Inhalt, der weder getaggt noch als Artefakt markiert ist.`,
+        ? repairable(
+            fail(
+              `Auf Seite ${listWithMore(untaggedPages)} steht Inhalt, der weder getaggt noch als Artefakt markiert ist.`,
+            ),
           )
         : pass('Aller Inhalt ist getaggt oder als Artefakt markiert.'),
   },

@@ -47,15 +47,16 @@ export function drawnName({ operator, operands: [name] }: ContentOp): string {
 
 /**
  * `owners` are those of text and forms, by the index of their operation. What is marked as an artifact already, such as
- * a watermark, gets no span. Artifacts that follow each other share one, or a drawing would get one for every stroke.
+ * a watermark, or as `isDone` says, gets no span. Artifacts that follow each other share one, or a drawing would get one for every stroke.
  */
 export function assignContentSpans(
   ops: readonly ContentOp[],
   owners: ReadonlyMap<number, SpanOwner>,
   imageNames: ReadonlySet<string>,
+  isDone: (opening: ContentOp) => boolean = opensArtifact,
 ): ContentSpan[] {
   const spans: ContentSpan[] = [];
-  const isInArtifact = sequenceWatcher(opensArtifact);
+  const isInArtifact = sequenceWatcher(isDone);
   let open: ContentSpan | undefined;
   let pathStart: number | undefined;
   let figures = 0;

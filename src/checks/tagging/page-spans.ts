@@ -38,16 +38,17 @@ export function findPageSpans(
   page: PDFPage,
   ops: readonly ContentOp[],
   owners: ReadonlyMap<number, SpanOwner>,
+  isDone?: (opening: ContentOp) => boolean,
 ): ContentSpan[] {
   const resources = pageResources(page);
   const objects = dictAt(resources, 'XObject');
   const imageNames = new Set(
     ops.map(drawnName).filter((name) => name && hasName(dictAt(objects, name), 'Subtype', 'Image')),
   );
-  const spans = assignContentSpans(ops, owners, imageNames);
+  const spans = assignContentSpans(ops, owners, imageNames, isDone);
   if (spans.some(({ owner }) => owner.kind !== 'artifact' && owner.kind !== 'figure')) return spans;
   const withForms = new Map(owners);
   for (const [index, op] of ops.entries())
     if (drawsText(page.doc, op, resources)) withForms.set(index, { kind: 'form', index });
-  return withForms.size > owners.size ? assignContentSpans(ops, withForms, imageNames) : spans;
+  return withForms.size > owners.size ? assignContentSpans(ops, withForms, imageNames, isDone) : spans;
 }

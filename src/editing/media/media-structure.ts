@@ -28,7 +28,7 @@ function lastLeafPath(top: PDFDict): PDFDict[] {
 }
 
 /** Enters the element under the next free number of the parent tree and gives that number. */
-function addToParentTree(doc: PDFDocument, root: PDFDict, element: PDFObject): number {
+export function addToParentTree(doc: PDFDocument, root: PDFDict, element: PDFObject): number {
   const { context } = doc;
   let tree = root.lookup(name('ParentTree'));
   if (!(tree instanceof PDFDict)) {

@@ -1,0 +1,120 @@
+/** Marks what a tagged document paints without a tag: lines and surfaces as artifacts, texts and pictures as content. */
+
+import { PDFArray, type PDFDict, type PDFDocument, PDFNull, type PDFPage, PDFRef } from '@cantoo/pdf-lib';
+import { addToParentTree } from '../../editing/media/media-structure.ts';
+import { type ContentOp, parseContentOps } from '../../pdf/content/content-ops.ts';
+import { dictEntry, operandNumber } from '../../pdf/content/operands.ts';
+import { type ContentEdit, readPageContent, spliceContent } from '../../pdf/content/page-content.ts';
+import { writePageContents } from '../../pdf/content/write-contents.ts';
+import { flattenNumberTree, resolveDict, resolveItems } from '../../pdf/object-readers.ts';
+import { dictAt, entryAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { breathe } from '../../pdf/pause.ts';
+import { pageResources } from '../../pdf/resources/stream-content.ts';
+import { hasContentId, opensArtifact } from '../marked-content.ts';
+import { type ContentSpan, ownerKey } from './content-spans.ts';
+import { findPageSpans } from './page-spans.ts';
+
+/** One more than the highest id on the page. */
+function firstFreeId(ops: readonly ContentOp[], named: PDFDict | undefined): number {
+  const ids = ops.map(({ operator, operands: [, properties] }) => {
+    if (operator !== 'BDC') return -1;
+    if (properties?.type === 'dict') return operandNumber(dictEntry(properties.entries, 'MCID'), -1);
+    return properties?.type === 'name' ? (numberAt(dictAt(named, properties.value), 'MCID') ?? -1) : -1;
+  });
+  return ids.reduce((highest, id) => Math.max(highest, id), -1) + 1;
+}
+
+/** The page that the first content below the element stands on. */
+function pageOf(doc: PDFDocument, element: PDFDict | undefined, depth = 0): PDFRef | undefined {
+  const page = element?.get(pdfName('Pg'));
+  if (page instanceof PDFRef || !element || depth > MAX_DEPTH) return page instanceof PDFRef ? page : undefined;
+  const kids = element.get(pdfName('K'));
+  for (const kid of [kids, ...resolveItems(doc, kids)]) {
+    const found = pageOf(doc, resolveDict(doc, kid), depth + 1);
+    if (found) return found;
+  }
+  return undefined;
+}
+
+const MAX_DEPTH = 30;
+
+/** Puts elements behind the last one of their page. */
+function placeElements(doc: PDFDocument, root: PDFDict, page: PDFPage, elements: readonly PDFRef[]): void {
+  const rootRef = doc.catalog.get(pdfName('StructTreeRoot'));
+  const [first] = resolveItems(doc, root.get(pdfName('K')));
+  const top = first ?? root.get(pdfName('K'));
+  const isGroup = top instanceof PDFRef && resolveDict(doc, top) !== undefined;
+  const parent = isGroup ? resolveDict(doc, top)! : root;
+  const stored = parent.get(pdfName('K'));
+  const kids = entryAt(parent, 'K') instanceof PDFArray ? resolveItems(doc, stored) : stored ? [stored] : [];
+  const last = kids.findLastIndex((kid) => pageOf(doc, resolveDict(doc, kid)) === page.ref);
+  const at = last < 0 ? kids.length : last + 1;
+  parent.set(pdfName('K'), doc.context.obj([...kids.slice(0, at), ...elements, ...kids.slice(at)]));
+  for (const element of elements) resolveDict(doc, element)?.set(pdfName('P'), isGroup ? top : rootRef!);
+}
+
+/** The list that leads from the page's ids to their elements. */
+function idList(doc: PDFDocument, root: PDFDict, page: PDFPage): PDFArray {
+  const known = flattenNumberTree(doc, dictAt(root, 'ParentTree')).get(
+    numberAt(page.node, 'StructParents') ?? Number.NaN,
+  );
+  const list = doc.context.lookup(known);
+  if (list instanceof PDFArray) return list;
+  const added = doc.context.obj([]);
+  const ref = doc.context.register(added);
+  page.node.set(pdfName('StructParents'), doc.context.obj(addToParentTree(doc, root, ref)));
+  return added;
+}
+
+function tagSpans(
+  doc: PDFDocument,
+  root: PDFDict,
+  page: PDFPage,
+  spans: readonly ContentSpan[],
+  firstId: number,
+): string[] {
+  const { context } = doc;
+  const list = idList(doc, root, page);
+  const elements = new Map<string, { ref: PDFRef; ids: PDFArray }>();
+  let next = Math.max(firstId, list.size());
+  const marks = spans.map(({ owner }) => {
+    if (owner.kind === 'artifact') return '/Artifact BMC ';
+    const role = owner.kind === 'figure' ? 'Figure' : 'P';
+    const known = elements.get(ownerKey(owner));
+    const ids = known?.ids ?? context.obj([]);
+    const element = known ?? {
+      ids,
+      ref: context.register(context.obj({ Type: 'StructElem', S: role, Pg: page.ref, K: ids })),
+    };
+    elements.set(ownerKey(owner), element);
+    const id = next++;
+    ids.push(context.obj(id));
+    while (list.size() < id) list.push(PDFNull);
+    list.push(element.ref);
+    return `/${role} <</MCID ${id}>> BDC `;
+  });
+  const refs = Array.from(elements.values(), ({ ref }) => ref);
+  if (refs.length > 0) placeElements(doc, root, page, refs);
+  return marks;
+}
+
+export async function tagLooseContent(doc: PDFDocument): Promise<void> {
+  const root = dictAt(doc.catalog, 'StructTreeRoot');
+  if (!root) return;
+  await writePageContents(async (write) => {
+    for (const page of doc.getPages()) {
+      await breathe();
+      const content = readPageContent(doc, page);
+      const ops = parseContentOps(content);
+      const named = dictAt(pageResources(page), 'Properties');
+      const spans = findPageSpans(page, ops, new Map(), (op) => opensArtifact(op) || hasContentId(op, named));
+      if (spans.length === 0) continue;
+      const marks = tagSpans(doc, root, page, spans, firstFreeId(ops, named));
+      const edits: ContentEdit[] = spans.flatMap(({ first, last }, index) => [
+        { start: ops[first].start, end: ops[first].start, text: marks[index] },
+        { start: ops[last].end, end: ops[last].end, text: ' EMC' },
+      ]);
+      write(page, spliceContent(content, edits));
+    }
+  });
+}
