@@ -89,9 +89,9 @@ function checkDescription(doc: PDFDocument): PdfaPrecheck {
     check('xmp', xmp, 'XMP-Metadaten vorhanden', 'Dem Katalog fehlen die XMP-Metadaten.'),
     xmp && check('xmp-filter', !xmp.filtered, 'XMP-Metadaten unkomprimiert', 'Der Metadaten-Strom ist komprimiert.'),
     xmp && check('xmp-rules', !faults.length, 'XMP-Angaben bekannt oder beschrieben, in ihrer Form', listed(faults)),
-    xmp && check('xmp-packet', !isOldFashioned, 'XMP-Paket in UTF-8 und ohne veraltete Angaben'),
-    claim?.part === 1 &&
-      check('info-sync', !unrepeated.length, 'Eigenschaften und XMP nennen dasselbe (PDF/A-1)', listed(unrepeated)),
+    isOldFashioned && check('xmp-packet', false, 'XMP-Paket in UTF-8 und ohne veraltete Angaben'),
+    unrepeated.length > 0 &&
+      check('info-sync', false, 'Eigenschaften und XMP nennen dasselbe (PDF/A-1)', listed(unrepeated)),
     check('claim', claim, 'PDF/A-Kennung (pdfaid) in den Metadaten', 'Die Metadaten nennen keinen PDF/A-Teil.'),
     xmp &&
       info &&
@@ -160,10 +160,10 @@ function checkContent(doc: PDFDocument, claim: PdfaClaim | undefined): PdfaCheck
         'Es fehlt eine OutputIntent GTS_PDFA1 mit ICC-Profil.',
       ),
     check('fonts', !fonts.length, 'Alle Schriften eingebettet', fontNames(fonts)),
-    hasIntent &&
+    colours.unexplained.length > 0 &&
       check(
         'device-colours',
-        !colours.unexplained.length,
+        false,
         'Farben durch die Ausgabebedingung erklärt',
         `${listed(colours.unexplained)} ohne Profil.`,
       ),
@@ -225,17 +225,14 @@ function checkContent(doc: PDFDocument, claim: PdfaClaim | undefined): PdfaCheck
   return checks.filter((entry) => !!entry);
 }
 
-/** The rules that a table lists, with what breaks them. */
+/** The rules that a table lists, with what breaks them; those that are met would only make the list long. */
 async function checkByTable(doc: PDFDocument, part: number): Promise<PdfaCheck[]> {
   const found = new Map<ObjectRule, Set<string>>();
   const report: Report = (rule, detail) => found.set(rule, (found.get(rule) ?? new Set()).add(detail));
   judgeObjects(doc, part, report);
   await judgeContents(doc, part, report);
   if (part > 1) for (const ink of undescribedInks(doc)) report('colours', ink);
-  return Object.entries(OBJECT_RULES).map(([id, text]) => {
-    const details = found.get(id as ObjectRule);
-    return check(id, !details, text, details && `${listWithMore([...details])}.`);
-  });
+  return Array.from(found, ([id, details]) => check(id, false, OBJECT_RULES[id], `${listWithMore([...details])}.`));
 }
 
 /**
@@ -269,7 +266,9 @@ export async function precheckPdfA(
       'Nicht verschlüsselt',
       'Die Datei ist verschlüsselt; PDF/A erlaubt keine Verschlüsselung.',
     ),
-    check('file', !faults.length, 'Aufbau der Datei, wie PDF/A ihn verlangt', `${listed(faults)}.`),
+    ...(faults.length > 0
+      ? [check('file', false, 'Aufbau der Datei, wie PDF/A ihn verlangt', `${listed(faults)}.`)]
+      : []),
   ];
   return { claim, checks: [...ofFile, ...checks] };
 }
