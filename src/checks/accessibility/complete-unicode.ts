@@ -8,7 +8,7 @@ import { glyphCodePoint } from '../../pdf/fonts/glyph-tables.ts';
 import { findShownFonts, type ShownFont } from '../../pdf/fonts/shown-fonts.ts';
 import { signCodePoint } from '../../pdf/fonts/sign-names.ts';
 import { readCodeTexts, writeToUnicode } from '../../pdf/fonts/to-unicode.ts';
-import { dictAt, dictsAt, entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, dictsAt, entryAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { describeFont } from '../font-usage.ts';
@@ -49,10 +49,15 @@ function textFinder(doc: PDFDocument, shown: ShownFont): (code: number) => strin
   };
 }
 
-/** Strict readers give up on a map whose name holds a bracket, as those of some programs do. */
-function hasBrokenHead(doc: PDFDocument, font: PDFDict): boolean {
+/** Strict readers give up on a map whose name holds a bracket, or that announces another number of letters. */
+function isCarelessMap(doc: PDFDocument, font: PDFDict): boolean {
   const map = decodeLatin1(tryDecodeStream(doc, font.get(pdfName('ToUnicode'))) ?? new Uint8Array());
-  return /\/[^\s<>()[\]{}/%]+[>)]/.test(map.slice(0, map.indexOf('begincodespacerange')));
+  const head = map.slice(0, map.indexOf('begincodespacerange'));
+  const lists = [...map.matchAll(/(\d+)\s+beginbfchar([\s\S]*?)endbfchar/g)];
+  return (
+    /\/[^\s<>()[\]{}/%]+[>)]/.test(head) ||
+    lists.some(([, count, list]) => 2 * Number(count) !== (list.match(/</g)?.length ?? 0))
+  );
 }
 
 function completeFont(doc: PDFDocument, shown: ShownFont): boolean {
@@ -67,7 +72,7 @@ function completeFont(doc: PDFDocument, shown: ShownFont): boolean {
   const isNamed = encoding instanceof PDFName && !/^Identity/.test(encoding.decodeText());
   const info = inner ? readType0Font(doc, font) : readSimpleFont(doc, font);
   // Not all readers ask the font's file what its codes are called.
-  const isSelfMade = !inner && stated.size === 0 && !encoding;
+  const isSelfMade = !inner && stated.size === 0 && (!encoding || hasName(font, 'Subtype', 'Type3'));
   const isClear = (code: number) => {
     if (isSelfMade) return false;
     const text = stated.get(code);
@@ -77,7 +82,7 @@ function completeFont(doc: PDFDocument, shown: ShownFont): boolean {
     return glyphCodePoint(name) !== undefined && !NUMBERED_NAME.test(name);
   };
   const open = codes.filter((code) => !isClear(code));
-  if (open.length === 0 && !hasBrokenHead(doc, font)) return true;
+  if (open.length === 0 && !isCarelessMap(doc, font)) return true;
   const find = textFinder(doc, shown);
   const texts = new Map([...stated].filter(([, text]) => !NO_TEXT.test(text)));
   for (const code of open) {

@@ -10,7 +10,8 @@ import { breathe } from '../../pdf/pause.ts';
 import { readColorSpace } from '../../pdf/resources/color-space.ts';
 import { innerContents } from '../../pdf/resources/inner-contents.ts';
 import { pageResources, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
-import { RENDERING_INTENTS, type Report } from './object-rules.ts';
+import type { Report } from './further-rules.ts';
+import { RENDERING_INTENTS } from './object-rules.ts';
 
 const OPERATORS = new Set(
   (

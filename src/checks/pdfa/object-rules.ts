@@ -31,29 +31,10 @@ import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { readIccHeader } from '../pdfx/print-profile.ts';
-import { fieldTypeOf, isWidget } from './fixed-looks.ts';
+import { judgeActions, judgeAnnotation } from './annotation-rules.ts';
 import { hasForbiddenKeys, isPostScript } from './forbidden-keys.ts';
+import type { Report } from './further-rules.ts';
 import { jpeg2000Fault } from './jpeg2000.ts';
-import { hasNoArea } from './object-findings.ts';
-
-/** What is required, by the id of the finding. */
-export const OBJECT_RULES = {
-  limits: 'Zahlen, Texte und Seiten in den Grenzen von PDF/A',
-  profiles: 'Farbprofile in einer Fassung, die PDF/A kennt',
-  colours: 'Beschreibung jeder Sonderfarbe',
-  pictures: 'Bilder in einer Form, die PDF/A kennt',
-  drawing: 'Nur Zeichenbefehle und Überblendungen, die PDF/A kennt',
-  'font-entries': 'Schriften vollständig beschrieben',
-  'annotation-looks': 'Anmerkungen mit genau einem Erscheinungsbild und erlaubten Merkmalen',
-  'known-actions': 'Nur Aktionen, die PDF/A kennt, und keine selbsttätigen',
-  'layer-lists': 'Ebenen benannt und vollständig aufgeführt',
-  'further-entries': 'Keine Angaben, die PDF/A ausschließt',
-} as const;
-
-export type ObjectRule = keyof typeof OBJECT_RULES;
-
-/** Gives the details of what breaks a rule. */
-export type Report = (rule: ObjectRule, detail: string) => void;
 
 const MAX_INTEGER = 2 ** 31;
 const [SMALLEST_SIDE, LARGEST_SIDE] = [3, 14_400];
@@ -158,52 +139,6 @@ function judgePicture(stream: PDFStream, part: number, report: Report): void {
   if (!filters.some((name) => name instanceof PDFName && name.decodeText() === 'JPXDecode')) return;
   const fault = filters.length === 1 && jpeg2000Fault(stream.getContents(), entryAt(dict, 'ColorSpace') !== undefined);
   if (fault) report('pictures', fault);
-}
-
-/** "D" and "R" are other looks under the mouse. */
-const isAlone = (looks: PDFDict) => looks.keys().length === 1 && entryAt(looks, 'N') !== undefined;
-
-const ANNOTATION_TYPES =
-  'Text Link FreeText Line Square Circle Highlight Underline Squiggly StrikeOut Stamp Ink Popup Widget PrinterMark TrapNet';
-const LATER_ANNOTATION_TYPES = 'Polygon PolyLine Caret FileAttachment Watermark Redact';
-const [PRINT, NEVER_SEEN] = [4, 1 | 2 | 32];
-const TOGGLES = 256;
-
-function judgeAnnotation(annot: PDFDict, part: number, report: Report): void {
-  const subtype = nameAt(annot, 'Subtype') ?? '';
-  const known = `${ANNOTATION_TYPES} ${part === 1 ? '' : LATER_ANNOTATION_TYPES}`.split(' ');
-  if (!known.includes(subtype)) report('annotation-looks', `${subtype || 'Anmerkung'} ist nicht vorgesehen`);
-  const flags = numberAt(annot, 'F');
-  const isLoose = subtype === 'Popup' && part > 1 && flags === undefined;
-  const forbidden = part === 1 ? NEVER_SEEN : NEVER_SEEN | TOGGLES;
-  if (!isLoose && ((flags ?? 0) & (PRINT | forbidden)) !== PRINT) report('annotation-looks', `${subtype} druckt nicht`);
-  const looks = dictAt(annot, 'AP');
-  if (looks && !isAlone(looks)) report('annotation-looks', `${subtype} mit mehreren Erscheinungsbildern`);
-  const normal = entryAt(looks, 'N');
-  const isButton = isWidget(annot) && fieldTypeOf(annot) === 'Btn';
-  if (normal && isButton !== !(normal instanceof PDFStream))
-    report('annotation-looks', `${subtype} mit falschem Erscheinungsbild`);
-  if (part === 1 && (numberAt(annot, 'CA') ?? 1) !== 1) report('annotation-looks', `${subtype} ist durchscheinend`);
-  if (isWidget(annot) && !looks && !hasNoArea(annot)) report('annotation-looks', 'Feld ohne Erscheinungsbild');
-  if (isWidget(annot) && (entryAt(annot, 'A') || entryAt(annot, 'AA')))
-    report('known-actions', 'Feld mit einer Aktion');
-}
-
-const ACTIONS = new Set('GoTo GoToR GoToE Thread URI Named SubmitForm'.split(' '));
-const PAGE_COMMANDS = new Set('NextPage PrevPage FirstPage LastPage'.split(' '));
-
-function judgeActions(dict: PDFDict, report: Report): void {
-  for (const key of ['A', 'OpenAction', 'Next']) {
-    const value = entryAt(dict, key);
-    for (const action of value instanceof PDFArray && key === 'Next' ? dictsAt(dict, key) : [value]) {
-      const kind = action instanceof PDFDict ? nameAt(action, 'S') : undefined;
-      // Attributes of tags stand under the same key.
-      if (!kind || !(action instanceof PDFDict) || entryAt(action, 'O')) continue;
-      const command = nameAt(action, 'N') ?? '';
-      if (!ACTIONS.has(kind)) report('known-actions', kind);
-      else if (kind === 'Named' && !PAGE_COMMANDS.has(command)) report('known-actions', command || kind);
-    }
-  }
 }
 
 const FONT_TYPES = ['Type1', 'MMType1', 'TrueType', 'Type3', 'Type0', 'CIDFontType0', 'CIDFontType2'];

@@ -21,10 +21,11 @@ import { undescribedInks } from './archive-colors.ts';
 import { unrepeatedEntries } from './archive-metadata.ts';
 import { judgeContents } from './content-rules.ts';
 import { fileFaults } from './file-rules.ts';
+import { OBJECT_RULES, type ObjectRule, type Report } from './further-rules.ts';
 import { faultyFonts } from './mend-fonts.ts';
 import { fontNames, missingFonts } from './missing-fonts.ts';
 import { findInObjects, hasNoArea } from './object-findings.ts';
-import { judgeObjects, OBJECT_RULES, type ObjectRule, type Report } from './object-rules.ts';
+import { judgeObjects } from './object-rules.ts';
 import { xmpFaults } from './xmp-rules.ts';
 
 export interface PdfaClaim {

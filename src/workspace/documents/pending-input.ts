@@ -266,7 +266,9 @@ export async function bytesWithInput({
   const textBoxes = typedTextBoxes(input);
   const complete = textBoxes.length > 0 && (await contributed.converters.textBoxes?.());
   if (complete) written = await complete(written, textBoxes, password);
-  const keep = proxy.isPureXfa ? undefined : await contributed.converters.appendedStandards?.();
+  const { metadata } = await proxy.getMetadata();
+  const isMarked = !proxy.isPureXfa && /pdf(a|ua)id:part/.test(metadata?.getRaw() ?? '');
+  const keep = isMarked && (await contributed.converters.appendedStandards?.());
   if (keep) {
     const { bytes: kept, lost } = await keep(written, bytes, password);
     written = kept;

@@ -28,17 +28,24 @@ export async function allowsComments(bytes: Uint8Array, password?: string): Prom
 
 const allowedChange = ({ change, isPureXfa }: Changing) => (isPureXfa ? keepingPages(change) : change);
 
+const followsStandard = (doc: PDFDocument) => /pdf(a|ua)id:part/.test(readXmpText(doc));
+
 export async function rewrite(changing: Changing): Promise<SavedChange> {
   const { bytes, password } = changing;
   const doc = await loadPdfForChange(bytes, password);
   await allowedChange(changing)(doc);
-  const save = /pdf(a|ua)id:part/.test(readXmpText(doc)) && (await contributed.converters.standards?.());
+  const save = followsStandard(doc) && (await contributed.converters.standards?.());
   return save ? save(doc, bytes, password) : { bytes: await savePdf(doc), lost: [] };
 }
 
 export async function append(changing: Changing): Promise<SavedChange> {
   const { bytes: before, password } = changing;
-  const bytes = await appendToPdf(before, allowedChange(changing), password);
-  const keep = await contributed.converters.appendedStandards?.();
+  const file = { isMarked: false };
+  const change: Change = (doc) => {
+    file.isMarked = followsStandard(doc);
+    return allowedChange(changing)(doc);
+  };
+  const bytes = await appendToPdf(before, change, password);
+  const keep = file.isMarked && (await contributed.converters.appendedStandards?.());
   return keep ? keep(bytes, before, password) : { bytes, lost: [] };
 }
