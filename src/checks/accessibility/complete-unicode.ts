@@ -49,15 +49,16 @@ function textFinder(doc: PDFDocument, shown: ShownFont): (code: number) => strin
   };
 }
 
-/** Strict readers give up on a map whose name holds a bracket, or that announces another number of letters. */
+/** Strict readers lose letters of a map that isn't closed, has a bracket in its name or announces another number of them. */
 function isCarelessMap(doc: PDFDocument, font: PDFDict): boolean {
   const map = decodeLatin1(tryDecodeStream(doc, font.get(pdfName('ToUnicode'))) ?? new Uint8Array());
+  if (map && !map.includes('defineresource')) return true;
   const head = map.slice(0, map.indexOf('begincodespacerange'));
-  const lists = [...map.matchAll(/(\d+)\s+beginbfchar([\s\S]*?)endbfchar/g)];
-  return (
-    /\/[^\s<>()[\]{}/%]+[>)]/.test(head) ||
-    lists.some(([, count, list]) => 2 * Number(count) !== (list.match(/</g)?.length ?? 0))
-  );
+  const lists = [...map.matchAll(/(\d+)\s+beginbf(char|range)([\s\S]*?)endbf/g)].map(([, count, kind, list]) => {
+    const numbers = list.replace(/\[[^\]]*\]/g, '<').match(/</g)?.length ?? 0;
+    return { count: Number(count), found: numbers / (kind === 'char' ? 2 : 3) };
+  });
+  return /\/[^\s<>()[\]{}/%]+[>)]/.test(head) || lists.some(({ count, found }) => count !== found);
 }
 
 function completeFont(doc: PDFDocument, shown: ShownFont): boolean {
