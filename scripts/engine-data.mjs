@@ -8,6 +8,7 @@ import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync
 import { basename, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { withCompleteFormData, withPasswordFields } from './engine-form-data.mjs';
+import { withTexLetters } from './engine-letters.mjs';
 
 const ROOT = join(dirname(fileURLToPath(import.meta.url)), '..');
 
@@ -22,13 +23,13 @@ function copyRenderingData() {
   cpSync(join(ROOT, 'data/l10n'), join(target, 'l10n'), { recursive: true });
   writeFileSync(join(target, 'l10n/index.json'), JSON.stringify({ de: 'de/viewer.ftl' }));
 
-  const state = `${version} ${FOLDERS.join(' ')} ${mendedWorker} ${withCompleteFormData} ${withPasswordFields}`;
+  const state = `${version} ${FOLDERS.join(' ')} ${mendedWorker} ${withCompleteFormData} ${withPasswordFields} ${withTexLetters}`;
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return;
   for (const folder of FOLDERS) {
     cpSync(join(source, folder), join(target, basename(folder)), { recursive: true });
   }
   const worker = readFileSync(join(source, 'build/pdf.worker.min.mjs'), 'utf8');
-  const mended = withPasswordFields(withCompleteFormData(mendedWorker(worker)));
+  const mended = withTexLetters(withPasswordFields(withCompleteFormData(mendedWorker(worker))));
   writeFileSync(join(target, `worker-${version}.mjs`), mended);
   writeFileSync(stamp, state);
 }

@@ -6,14 +6,7 @@
  * The patch gives every bound field an element that holds what the field shows.
  */
 
-function find(code, pattern) {
-  const found = code.match(pattern);
-  if (!found) throw new Error(`The rendering engine no longer has ${pattern}`);
-  return found;
-}
-
-/** `ID` stands for any name that the minifier made up, and is a group. */
-const pattern = (text) => new RegExp(text.replace(/[.?*+^$()[\]{}|]/g, '\\$&').replaceAll('ID', '([\\w$]+)'));
+import { find, pattern } from './engine-patterns.mjs';
 
 /** A password field is a text field whose letters don't show. */
 export function withPasswordFields(worker) {

@@ -1,3 +1,4 @@
+import { PDFName } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { bytesEqual } from '../formats/bytes.ts';
 import { createPdf, modifyPdf, savePdf } from './document.ts';
@@ -90,4 +91,27 @@ test('a file of 40 MB, which the engine reads in pieces, shows its text and is s
   const reopened = await openRenderDocument(saved);
   expect((await reopened.getFieldObjects())?.get('Name')?.at(-1)).toMatchObject({ value: 'Ada' });
   await reopened.loadingTask.destroy();
+});
+
+test('letters that TeX draws as pictures are read by its own codes', async () => {
+  const doc = await createPdf();
+  const { context } = doc;
+  const codes = [0x57, 0x65, 0x69, 0xff, 0x2c, 0x1e, 0x9f];
+  const glyph = context.register(context.stream('500 0 0 0 400 400 d1 0 0 400 400 re f'));
+  const font = context.obj({
+    Type: 'Font',
+    Subtype: 'Type3',
+    FontBBox: [0, 0, 400, 400],
+    FontMatrix: [0.001, 0, 0, 0.001, 0, 0],
+    FirstChar: 0,
+    LastChar: 255,
+    Widths: Array(256).fill(500),
+    CharProcs: Object.fromEntries(codes.map((code) => [`a${code}`, glyph])),
+    Encoding: { Type: 'Encoding', Differences: codes.flatMap((code) => [code, `a${code}`]) },
+  });
+  const page = doc.addPage();
+  page.node.setFontDictionary(PDFName.of('F1'), font);
+  const shown = codes.map((code) => code.toString(16).padStart(2, '0')).join('');
+  page.node.set(PDFName.of('Contents'), context.register(context.stream(`BT /F1 12 Tf 50 700 Td <${shown}> Tj ET`)));
+  expect((await firstLine(await savePdf(doc))).text).toBe('Weiß,ffi§');
 });
