@@ -110,7 +110,7 @@ test('letters that TeX draws as pictures are read by its own codes', async () =>
     Encoding: { Type: 'Encoding', Differences: codes.flatMap((code) => [code, `a${code}`]) },
   });
   const page = doc.addPage();
-  page.node.setFontDictionary(PDFName.of('F1'), font);
+  page.node.setFontDictionary(PDFName.of('F1'), context.register(font));
   const shown = codes.map((code) => code.toString(16).padStart(2, '0')).join('');
   page.node.set(PDFName.of('Contents'), context.register(context.stream(`BT /F1 12 Tf 50 700 Td <${shown}> Tj ET`)));
   expect((await firstLine(await savePdf(doc))).text).toBe('Weiß,ffi§');
