@@ -106,14 +106,21 @@ export function findWritingLines({ shapes, rulings, cells }: FormPage, allWords:
     );
   const partsSections = (line: Line) => {
     const isWide = line.right - line.left >= SECTION_SHARE * textWidth;
+    // From one side of a frame to the other.
+    if ([line.left, line.right].every((x) => hasSide(x, line.y - 4) && hasSide(x, line.y + 4))) {
+      return !isOneOfSeveral(line);
+    }
     if (!isWide || hasCaption(line) || hasWordsBefore(line) || isOneOfSeveral(line) || isBelowQuestion(line))
       return false;
     return !isFreeBetween(line, line.y - SECTION_REACH, line.y + SECTION_REACH);
   };
-  /** The line above a sum, or above a footnote. */
+  /** The line above a sum, a footnote or the number of the page. */
   const isAboveResult = (line: Line) => {
     const [first] = wordsBelow(line);
-    return first !== undefined && (/^[^\p{L}]*\d[^\p{L}]*$/u.test(first.str) || /^\s*(\d{1,2}|\*)\s/.test(first.str));
+    return (
+      first !== undefined &&
+      (/^[^\p{L}]*\d[^\p{L}]*$/u.test(first.str) || /^\s*((\d{1,2}|\*)\s|(Seite|page)\s*\d)/i.test(first.str))
+    );
   };
   const hasOwnWords = (line: Line) =>
     hasWordsBefore(line) || wordsBelow(line).some((word) => /\p{L}{2}/u.test(word.str) && word.x2 < line.right + 12);
