@@ -220,3 +220,15 @@ test('a font that names no letters is refused', async () => {
   const document = await pageWith('BT /F1 12 Tf 80 700 Td (\\001\\002\\003) Tj ET');
   expect(() => shownRuns(document, [line('\u0001\u0002\u0003', 80, 700)])).toThrow(/verrät nicht/);
 });
+
+test('justified lines whose punctuation hangs out of the column stay justified, and as wide as the others', async () => {
+  const { content, lines } = block(['eins zwei drei vier', 'fünf sechs sieben,', 'acht neun zehn elf', 'Schluss'], 200);
+  const hanging = { ...lines[1], width: lines[1].width + 2 };
+  const wider = content.replace(/([\d.]+) Tw \(fünf/, (_, spacing) => `${Number(spacing) + 1} Tw (fünf`);
+  const document = await pageWith(wider, { Encoding: 'WinAnsiEncoding' });
+  await typeOver(document, [lines[0], hanging, ...lines.slice(2)], 'zwei', 'drei');
+  const ends = (await drawnWords(document))
+    .filter(({ text }) => /vier|elf/.test(text))
+    .map(({ end }) => Math.round(end));
+  expect(ends).toEqual([200, 200]);
+});

@@ -10,7 +10,15 @@ import { type Follower, findFollowers } from './followers.ts';
 import { findJoints, type Joint, reachWithNextWord } from './line-joints.ts';
 import { isBlank, type Letter, type OldLine, readLine, SCAN, SOFT_HYPHEN } from './line-letters.ts';
 import { learnLetters } from './page-alphabets.ts';
-import { columnEdge, findAlignment, freeRoom, hasMarker, readSurroundings, type Surroundings } from './surroundings.ts';
+import {
+  columnEdge,
+  evenEdge,
+  findAlignment,
+  freeRoom,
+  hasMarker,
+  readSurroundings,
+  type Surroundings,
+} from './surroundings.ts';
 import { type PlacedGlyph, readTextPage, type TextPage } from './text-page.ts';
 
 export interface ParagraphLine extends OldLine {
@@ -62,7 +70,7 @@ export function readParagraph(pdfPage: PDFPage, pageRuns: PageRuns, anchors: rea
     pageText,
   );
   const lines = read.map((line, index) => withJoint(line, joints[index] ?? 'break'));
-  const widest = Math.max(...read.map(({ right }) => right));
+  const widest = align === 'justify' ? evenEdge(read) : Math.max(...read.map(({ right }) => right));
   const flows = joints.some((joint) => joint !== 'break');
   const margin = Math.max(around.page.x2 - 3 * read[0].size, widest);
   const wider = column > widest + 8 * read[0].size || column > (around.page.x2 * 2) / 3 ? column : margin;
@@ -75,8 +83,8 @@ const RAGGED_GROWTH = 0.1;
 
 /** Ragged lines end before their column does: anywhere up to where the next word would have fitted on one of them. */
 function flowingEdge(lines: readonly OldLine[], joints: readonly Joint[], align: BoxAlignment, column: number): number {
+  if (align === 'justify') return evenEdge(lines);
   const widest = Math.max(...lines.map(({ right }) => right));
-  if (align === 'justify') return widest;
   const flowing = lines.slice(1).filter((_, index) => joints[index] !== 'break');
   const reach = Math.min(...flowing.map((next) => reachWithNextWord(lines[lines.indexOf(next) - 1], next)));
   const limit = reach - 0.5 * lines[0].size;

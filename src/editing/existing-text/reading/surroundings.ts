@@ -168,6 +168,19 @@ export function findAlignment(around: Surroundings, lines: readonly OldLine[]): 
 
 export const blanksOf = ({ letters }: OldLine) => letters.filter(isBlank).map(({ width }) => width);
 
+/** Careful typesetting lets these hang out of the column a little. */
+const HANGING = /[-\u2010.,;:]$/;
+const HANG = 0.35;
+
+/** Where lines end that are all set to one width. */
+export function evenEdge(lines: readonly OldLine[]): number {
+  const widest = Math.max(...lines.map(({ right }) => right));
+  const plain = lines.filter(({ anchor }) => !HANGING.test(anchor.text)).map(({ right }) => right);
+  const edge = Math.max(...plain);
+  const isShared = plain.filter((right) => edge - right < 0.03 * lines[0].size).length > 1;
+  return isShared && widest - edge < HANG * lines[0].size ? edge : widest;
+}
+
 function alignmentOfLines({ texts }: Surroundings, lines: readonly OldLine[]): BoxAlignment {
   const { size } = lines[0];
   const spread = (values: number[]) => Math.max(...values) - Math.min(...values);
@@ -178,8 +191,10 @@ function alignmentOfLines({ texts }: Surroundings, lines: readonly OldLine[]): B
   );
   // Typed text is centred with blanks, and so only nearly.
   if (isRagged && offCentre < (areBothRagged ? 0.3 : SAME_EDGE) * size) return 'center';
-  const edge = Math.max(...lines.map(({ right }) => right));
-  const full = lines.slice(0, -1).filter((line) => edge - line.right < 0.15 * size && blanksOf(line).length > 1);
+  const edge = evenEdge(lines);
+  const isFull = ({ anchor, right }: OldLine) =>
+    Math.abs(edge - right) < 0.15 * size || (HANGING.test(anchor.text) && right > edge && right - edge < HANG * size);
+  const full = lines.slice(0, -1).filter((line) => isFull(line) && blanksOf(line).length > 1);
   const endsAtEdge = edge - lines[lines.length - 1].right < SAME_EDGE * size;
   if (isRagged && endsAtEdge && spread(lines.map(({ right }) => right)) < SAME_EDGE * size) {
     if (lines.every(({ left, right }) => right - left < 18 * size)) return 'right';
