@@ -44,7 +44,7 @@ test('the properties check a document for the archive and for print, until it ch
   const archive = page.getByRole('region', { name: 'PDF/A', exact: true });
   const print = page.getByRole('region', { name: 'Druckvorstufe' });
   await archive.getByRole('button', { name: 'PDF/A vorprüfen' }).click();
-  await archive.getByText(/^Das Dokument gibt keinen PDF\/A-Teil an\. 5 von 14 Prüfungen nicht bestanden\.$/).waitFor();
+  await archive.getByText(/^Das Dokument gibt keinen PDF\/A-Teil an\. 6 von 15 Prüfungen nicht bestanden\.$/).waitFor();
   await print.getByRole('button', { name: 'Für den Druck prüfen' }).click();
   await print.getByText(/^Bis 320 % Farbe/).waitFor();
   expect(await print.getByRole('listitem').first().innerText()).toContain('Nicht eingebettet: Helvetica-Bold.');

@@ -244,9 +244,9 @@ export async function precheckObjects(doc: PDFDocument, knownFaults?: readonly s
   const { claim, checks } = checkDescription(doc);
   const fonts = knownFaults ?? (await faultyFonts(doc));
   const text = 'Eingebettete Schriften mit allen Zeichen und passenden Breiten';
-  const ofFonts = check('font-files', !fonts.length, text, `${listed(fonts)}.`);
+  const ofFonts = fonts.length > 0 ? [check('font-files', false, text, `${listed(fonts)}.`)] : [];
   const further = await checkByTable(doc, claim?.part ?? 2);
-  return { claim, checks: [...checks, ...checkContent(doc, claim), ofFonts, ...further] };
+  return { claim, checks: [...checks, ...checkContent(doc, claim), ...ofFonts, ...further] };
 }
 
 /** `doc` is the file `bytes`, loaded. `isEncrypted` is for a document that is decrypted while it is open. */
