@@ -86,6 +86,9 @@ function widgetFor(field: FormField, text: string): PDFDict | undefined {
   return listed ?? field.widgets.find((widget) => spellings.includes(onStateOf(widget) ?? ''));
 }
 
+/** Any other text leaves a single box without a tick. */
+export const ticksBox = (field: FormField, text: string) => TICKS.includes(text) || Boolean(widgetFor(field, text));
+
 async function fillBox(doc: PDFDocument, field: FormField, value: FormValue): Promise<Outcome> {
   const text = textOf(value);
   const named = widgetFor(field, text);

@@ -33,7 +33,7 @@ export function reportSkipped(names: readonly string[]): void {
 export function reportUnfit(names: readonly string[]): void {
   if (names.length === 0) return;
   notify.error(
-    `Bitte prüfen: keine Zahl, kein gültiges Datum oder sonst nicht, was das Feld verlangt: ${listWithMore(names)}.`,
+    `Bitte prüfen: keine Zahl, kein gültiges Datum, weder Ja noch Nein oder sonst nicht, was das Feld verlangt: ${listWithMore(names)}.`,
   );
 }
 

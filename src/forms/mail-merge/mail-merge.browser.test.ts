@@ -167,27 +167,28 @@ test('a long value shrinks to fit, and one that still doesn’t is named', async
   expect(cut).toEqual(['firma (Formular 2)']);
 });
 
-test('values that are no number, no date or nothing that the field’s check lets pass are named', async () => {
+test('values that are no number, no date, neither yes nor no, or nothing that the field’s check lets pass are named', async () => {
   const form = await makeForm([
     { name: 'preis', kind: 'number' },
     { name: 'am', kind: 'date' },
     { name: 'mail', rules: { check: { kind: 'email' } } },
     { name: 'menge' },
     { name: 'summe', kind: 'number', rules: formula('menge * 2') },
+    { name: 'gast', kind: 'checkbox' },
   ]);
   const rows = [
-    ['1.250,50 €', '29.02.2024', 'a@b.de', '3'],
-    ['abc', '31.02.2026', 'b.de', 'drei'],
-    ['', '1.3.26', '', ''],
+    ['1.250,50 €', '29.02.2024', 'a@b.de', '3', 'X'],
+    ['abc', '31.02.2026', 'b.de', 'drei', 'kommt'],
+    ['', '1.3.26', '', '', 'Nein'],
   ];
   const options = { flatten: false, output: 'zip', nameColumn: -1, base: 'Brief' } as const;
   const { unfit } = await runMailMerge(
     form,
-    new Map(Object.entries({ preis: 0, am: 1, mail: 2, menge: 3 })),
+    new Map(Object.entries({ preis: 0, am: 1, mail: 2, menge: 3, gast: 4 })),
     rows,
     options,
   );
-  expect(unfit).toEqual(['preis', 'am', 'mail', 'menge'].map((name) => `${name} (Formular 2)`));
+  expect(unfit).toEqual(['preis', 'am', 'mail', 'menge', 'gast'].map((name) => `${name} (Formular 2)`));
 });
 
 test('a cancelled run gives nothing', async () => {

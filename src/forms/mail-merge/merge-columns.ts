@@ -2,13 +2,13 @@
 
 import { fileNamePart, uniqueNamer } from '../../formats/file-names.ts';
 import type { FormValues } from '../exchange/form-values.ts';
+import { isNoWord, isYesWord } from '../exchange/tick-words.ts';
 import type { FieldInfo } from '../fields/field-info.ts';
 
 /** Field name to column index. A field with -1 or without an entry stays as it is. */
 export type ColumnMapping = ReadonlyMap<string, number>;
 
 const MERGE_FIELD_TYPES: readonly FieldInfo['type'][] = ['text', 'checkbox', 'radio', 'choice'];
-const CHECKED_VALUES = ['ja', 'j', 'x', 'yes', 'y', 'true', 'wahr', '1', 'on', 'an', '✓', '✔'];
 const SPELLED_OUT: Record<string, string> = { ä: 'ae', ö: 'oe', ü: 'ue', ß: 'ss' };
 
 export function mergeableFields(fields: readonly FieldInfo[]): FieldInfo[] {
@@ -31,7 +31,10 @@ export function matchColumns(fields: readonly FieldInfo[], header: readonly stri
   return mapping;
 }
 
-/** An empty cell empties a text field, others stay as they are. A cell that is none of a field's options is for the form to judge. */
+/**
+ * An empty cell empties a text field and unticks a box, others stay as they are. A cell that is none of a field's options,
+ * or neither yes nor no, is for the form to judge.
+ */
 export function rowValues(fields: readonly FieldInfo[], mapping: ColumnMapping, row: readonly string[]): FormValues {
   const values: FormValues = new Map();
   for (const { name, type, options = [], optionValues = [] } of mergeableFields(fields)) {
@@ -40,8 +43,9 @@ export function rowValues(fields: readonly FieldInfo[], mapping: ColumnMapping, 
     const cell = row[column]?.trim() ?? '';
     const isCell = (text: string) => text.toLowerCase() === cell.toLowerCase();
     if (type === 'text') values.set(name, cell);
-    else if (type === 'checkbox' && options.length === 0) values.set(name, CHECKED_VALUES.some(isCell));
-    else {
+    else if (type === 'checkbox' && options.length === 0) {
+      values.set(name, isYesWord(cell) || (isNoWord(cell) ? false : cell));
+    } else {
       const option = optionValues[options.findIndex(isCell)] ?? optionValues.find(isCell) ?? cell;
       if (option) values.set(name, option);
     }

@@ -1,7 +1,9 @@
 /** Whether a text is what its field asks for. Data from a table or a file come without anyone looking at them. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import { ticksBox } from '../exchange/fill-form.ts';
 import type { FormValues } from '../exchange/form-values.ts';
+import { isNoWord } from '../exchange/tick-words.ts';
 import { readActionScript } from '../fields/field-scripts.ts';
 import { allFields } from '../fields/form-fields.ts';
 import { checkValue } from './field-rules.ts';
@@ -29,13 +31,15 @@ function dateCheck(script = ''): IsFit | undefined {
   };
 }
 
-/** Gives what names those values that are no number, no date or nothing that the field's check lets pass. */
+/** Gives what names those values that are no number, no date, neither yes nor no, or nothing that the field's check lets pass. */
 export function unfitEntries(doc: PDFDocument): (values: FormValues) => string[] {
   const fields = allFields(doc);
   const rules = readAllRules(doc, fields);
   const numbers = numberFields(doc);
   const checks = new Map<string, IsFit[]>();
-  for (const { name, type, dict } of fields) {
+  for (const field of fields) {
+    const { name, type, dict } = field;
+    if (type === 'checkbox') checks.set(name, [(text) => isNoWord(text) || ticksBox(field, text)]);
     if (type !== 'text') continue;
     const check = rules.get(name)?.check;
     const isDate = dateCheck(readActionScript(doc, dict, 'F'));
