@@ -12,6 +12,8 @@ export type CellValue =
 /** Without "0.984", which is a decimal in another notation. */
 const GERMAN_NUMBER = /^([1-9]\d{0,2}(\.\d{3})+|\d+)(,\d+)?$/;
 const SIGNED = /^([-+\u2212\u2013]?) ?([\d.,]+)$/;
+/** Bank statements write the sign after the amount. */
+const SIGNED_AFTER = /^([\d.]+,\d\d) ?([-+\u2212\u2013])(?= ?(?:€|EUR)?$)/;
 const EURO = /^(€ ?)?([-+\u2212\u2013]? ?[\d.,]+) ?(€|EUR)?$/;
 const PERCENT = /^([-+\u2212\u2013]? ?[\d.,]+) ?%$/;
 /** With more digits and without separators it is a phone number. */
@@ -52,7 +54,8 @@ export function writesEnglishNumbers(texts: readonly string[], lang: string): bo
 
 /** What is no amount, percentage, date or number stays a text: "0815" too. */
 export function parseCellValue(cell: string): CellValue {
-  const text = cell.trim().replaceAll('\u00a0', ' ');
+  const written = cell.trim().replaceAll('\u00a0', ' ');
+  const text = written.replace(SIGNED_AFTER, '$2$1');
   const euro = /€|EUR/.test(text) ? germanNumber(EURO.exec(text)?.[2] ?? '') : undefined;
   if (euro) return { ...euro, format: 'euro' };
 
@@ -64,7 +67,7 @@ export function parseCellValue(cell: string): CellValue {
   if (date) return date;
 
   const number = germanNumber(text);
-  if (!number || /^0\d/.test(text) || text.replace(/\D/g, '').length > MOST_DIGITS) return text;
+  if (!number || /^0\d/.test(text) || text.replace(/\D/g, '').length > MOST_DIGITS) return written;
   return number.decimals > 0 ? { ...number, format: 'decimal' } : { n: number.n, format: 'integer' };
 }
 

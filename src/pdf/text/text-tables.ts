@@ -22,7 +22,7 @@ export interface TableCellRef {
   col: number;
 }
 
-const NUMERIC_CELL = /^[-+\u2212]?[.,\s]*\d[\d.,\s]*(?:€|EUR|%|Stk\.?|Std\.?)?$/;
+const NUMERIC_CELL = /^[-+\u2212]?[.,\s]*\d[\d.,\s]*[-+\u2212]?\s*(?:€|EUR|%|Stk\.?|Std\.?)?$/;
 
 /** Two or more lines in a row, close together, that each have several chunks. */
 function groupTableRuns(lines: readonly ChunkLine[]): ChunkLine[][] {
