@@ -226,7 +226,7 @@ test('justified lines whose punctuation hangs out of the column stay justified, 
   const hanging = { ...lines[1], width: lines[1].width + 2 };
   const wider = content.replace(/([\d.]+) Tw \(fünf/, (_, spacing) => `${Number(spacing) + 1} Tw (fünf`);
   const document = await pageWith(wider, { Encoding: 'WinAnsiEncoding' });
-  await typeOver(document, [lines[0], hanging, ...lines.slice(2)], 'zwei', 'drei');
+  await typeOver(document, [lines[0], hanging, ...lines.slice(2)], 'zwei', 'ein');
   const ends = (await drawnWords(document))
     .filter(({ text }) => /vier|elf/.test(text))
     .map(({ end }) => Math.round(end));
