@@ -91,11 +91,17 @@ test('twenty letters are no text yet, twenty-one are', async () => {
   expect((await recognizer.recognize(await savePdf(doc))).map(({ page }) => page)).toEqual([1]);
 });
 
-test('a page upside down gets no text layer, and is named', async () => {
+test('a page upside down or on its side gets no text layer, and is named', async () => {
   const text = ['Der Mieter übernimmt die laufenden', 'Reparaturen der Räume und die Pflege'];
-  const results = await recognizer.recognize(await scannedPdf([{ lines: text }, { lines: text, slant: 180 }]));
-  expect(results.map(({ words }) => words.length)).toEqual([11, 0]);
-  expect(illegibleNotice(results)).toMatch(/^Nicht lesbar: Seite 2\./);
+  const slants = [0, 180, 90, 270];
+  const page = { width: 400, height: 400, left: 40, top: 180, size: 18 };
+  const scan = await scannedPdf(
+    slants.map((slant) => ({ lines: text, slant })),
+    page,
+  );
+  const results = await recognizer.recognize(scan);
+  expect(results.map(({ words }) => words.length)).toEqual([11, 0, 0, 0]);
+  expect(illegibleNotice(results)).toMatch(/^Nicht lesbar: Seiten 2-4\./);
 });
 
 test('a cancel in the middle keeps the finished pages and ends the workers', async () => {

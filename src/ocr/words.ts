@@ -55,7 +55,7 @@ export interface OcrPageResult {
   words: OcrWord[];
   /** The mean of the words'; 0 without words. */
   confidence: number;
-  /** There is text, but what was read of it is nonsense, as on a sheet that lies upside down. */
+  /** There is text, but what was read of it is nonsense or runs up the page, as on a sheet that lies upside down or on its side. */
   isIllegible: boolean;
 }
 
@@ -71,11 +71,21 @@ export function meanConfidence(words: readonly OcrWord[]): number {
   return words.reduce((sum, word) => sum + word.confidence, 0) / (words.length || 1);
 }
 
+/** Shorter ones may be as high as they are wide. */
+const LEAST_LETTERS_OF_A_ROW = 4;
+
+/** On such a sheet the engine finds the words of one direction, but their layer would be squeezed and out of order. */
+function runUpThePage(words: readonly OcrWord[]): boolean {
+  const long = words.filter(({ text }) => text.length >= LEAST_LETTERS_OF_A_ROW);
+  const upright = long.filter(({ rect: [left, bottom, right, top] }) => top - bottom > right - left);
+  return upright.length > long.length / 2;
+}
+
 export function assessWords(words: OcrWord[]): Pick<OcrPageResult, 'words' | 'confidence' | 'isIllegible'> {
   // A speck read as a sign says little about the words beside it.
   const letters = words.reduce((sum, { text }) => sum + text.length, 0);
   const certainty = words.reduce((sum, { text, confidence }) => sum + text.length * confidence, 0);
-  const isIllegible = certainty < letters * LEAST_CONFIDENCE;
+  const isIllegible = certainty < letters * LEAST_CONFIDENCE || runUpThePage(words);
   return { words: isIllegible ? [] : words, confidence: meanConfidence(words), isIllegible };
 }
 
