@@ -11,6 +11,7 @@ import { downloadBytes, readFileBytes } from '../../workspace/files/files.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
 import { editForm } from '../edit-form.ts';
 import { unfitEntries } from '../rules/entry-checks.ts';
+import { outdatedInDocument, reportOutdated } from '../rules/foreign-calculations.ts';
 import { type FillResult, fillForm } from './fill-form.ts';
 import type { FormValues } from './form-values.ts';
 import { parseFormData } from './parse-form-data.ts';
@@ -41,14 +42,17 @@ export function reportUnfit(names: readonly string[]): void {
 export async function fillDocument(id: string, label: string, values: FormValues): Promise<FillResult | undefined> {
   let result: FillResult | undefined;
   let unfit: string[] = [];
+  let outdated: string[] = [];
   const isDone = await editForm(id, label, async (pdf) => {
     unfit = unfitEntries(pdf)(values);
     result = await fillForm(pdf, values);
+    outdated = outdatedInDocument(pdf, [...values.keys()]);
   });
   if (!isDone || !result) return undefined;
   const { skipped } = result;
   reportSkipped(skipped);
   reportUnfit(unfit.filter((name) => !skipped.includes(name)));
+  reportOutdated(outdated);
   return result;
 }
 

@@ -23,6 +23,7 @@ import { downloadBytes, readFileBytes } from '../../workspace/files/files.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
 import { reportSkipped, reportUnfit } from '../exchange/form-data-commands.ts';
 import type { FieldInfo } from '../fields/field-info.ts';
+import { reportOutdated } from '../rules/foreign-calculations.ts';
 import { matchColumns, mergeableFields, mergeFileNames, suggestNameColumn } from './merge-columns.ts';
 import type { MergeTable } from './pick-merge-table.ts';
 import { type MailMergeOptions, runMailMerge } from './run-mail-merge.ts';
@@ -127,6 +128,7 @@ export function MailMergeDialog({ doc, fields, table, onClose, onOtherTable }: M
     reportUndrawn(result.undrawn);
     reportCut(result.cut);
     reportUnfit(result.unfit);
+    reportOutdated(result.outdated);
   };
 
   return (

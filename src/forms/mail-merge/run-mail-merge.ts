@@ -14,6 +14,7 @@ import { listFields } from '../fields/field-info.ts';
 import { allFields } from '../fields/form-fields.ts';
 import { flattenForm } from '../fields/remove-fields.ts';
 import { unfitEntries } from '../rules/entry-checks.ts';
+import { outdatedInDocument } from '../rules/foreign-calculations.ts';
 import { numberFields, withStoredNumbers } from '../rules/number-fields.ts';
 import { removeXfa } from '../xfa/xfa-template.ts';
 import { type ColumnMapping, mergeFileNames, rowValues } from './merge-columns.ts';
@@ -42,6 +43,8 @@ interface LeftOut {
   cut: string[];
   /** They stand there, but are no number, no date or nothing else that their fields ask for. */
   unfit: string[];
+  /** Field names: other programs would calculate them from the values of each row. */
+  outdated: string[];
 }
 
 interface Output {
@@ -86,7 +89,9 @@ export async function runMailMerge(
   const unfit = unfitEntries(form);
   const names = mergeFileNames(base, rows, nameColumn);
   const result = output === 'pdf' ? await fileToPrint() : archive(bytes, password);
-  const leftOut: LeftOut = { skipped: [], undrawn: [], cut: [], unfit: [] };
+  const filled = [...mapping].flatMap(([name, column]) => (column < 0 ? [] : name));
+  const outdated = outdatedInDocument(form, filled);
+  const leftOut: LeftOut = { skipped: [], undrawn: [], cut: [], unfit: [], outdated };
   for (const [index, row] of rows.entries()) {
     await breathe();
     signal?.throwIfAborted();

@@ -6,30 +6,13 @@ import type { FormValues } from '../exchange/form-values.ts';
 import { isNoWord } from '../exchange/tick-words.ts';
 import { readActionScript } from '../fields/field-scripts.ts';
 import { allFields } from '../fields/form-fields.ts';
+import { dateCheck } from './date-check.ts';
 import { checkValue } from './field-rules.ts';
 import { numberFields } from './number-fields.ts';
 import { isNumberText } from './numbers.ts';
-import { unquoteJsString } from './script-strings.ts';
 import { readAllRules } from './stored-rules.ts';
 
 type IsFit = (text: string) => boolean;
-
-const DATE_SCRIPT = /AFDate_FormatEx\(\s*("[^"]*"|'[^']*')/;
-
-/** Only for days that are written in digits: the names of months differ from language to language. */
-function dateCheck(script = ''): IsFit | undefined {
-  const format = DATE_SCRIPT.exec(script);
-  const order = format && unquoteJsString(format[1]).match(/d+|m+|y+/g);
-  if (order?.length !== 3 || order.some((part) => /[dm]{3}/.test(part))) return undefined;
-  return (text) => {
-    const numbers = text.match(/\d+/g) ?? [];
-    const [day, month, year] = ['d', 'm', 'y'].map((letter) =>
-      Number(numbers[order.findIndex((part) => part[0] === letter)]),
-    );
-    // The day 0 of the next month is the last one of this month.
-    return month >= 1 && month <= 12 && day >= 1 && day <= new Date(Date.UTC(year, month, 0)).getUTCDate();
-  };
-}
 
 /** Gives what names those values that are no number, no date, neither yes nor no, or nothing that the field's check lets pass. */
 export function unfitEntries(doc: PDFDocument): (values: FormValues) => string[] {
@@ -42,10 +25,10 @@ export function unfitEntries(doc: PDFDocument): (values: FormValues) => string[]
     if (type === 'checkbox') checks.set(name, [(text) => isNoWord(text) || ticksBox(field, text)]);
     if (type !== 'text') continue;
     const check = rules.get(name)?.check;
-    const isDate = dateCheck(readActionScript(doc, dict, 'F'));
+    const wrongDate = dateCheck(readActionScript(doc, dict, 'F'));
     checks.set(name, [
       ...(numbers.has(name) ? [isNumberText] : []),
-      ...(isDate ? [isDate] : []),
+      ...(wrongDate ? [(text: string) => wrongDate(text) === null] : []),
       ...(check ? [(text: string) => checkValue(check, text) === null] : []),
     ]);
   }

@@ -118,6 +118,44 @@ test('a value that fails its check is marked on leaving, until it is right', asy
   expect(await leaveWith('2')).toBeNull();
 });
 
+test('a typed date that doesn’t exist is marked; with points the day comes first in any form', async () => {
+  await show(
+    await makeForm([{ name: 'am', kind: 'date' }, { name: 'on' }, { name: 'Summe', rules: formula('1 + 1') }], (doc) =>
+      setActionScript(fieldNamed(doc, 'on').dict, 'F', 'AFDate_FormatEx("mm/dd/yy");'),
+    ),
+  );
+  const isMarked = async (name: string, text: string) => {
+    await userEvent.fill(input(name), text);
+    await userEvent.tab();
+    return input(name).ariaInvalid === 'true';
+  };
+  expect(await isMarked('am', '31.02.2026')).toBe(true);
+  expect(toastStore.getState().toasts.at(-1)?.text).toBe('am: Bitte ein gültiges Datum eingeben (TT.MM.JJJJ).');
+  expect([
+    await isMarked('am', '1.3.26'),
+    await isMarked('on', '31.12.2026'),
+    await isMarked('on', '31/12/26'),
+  ]).toEqual([false, false, true]);
+});
+
+test('what only a script of another program would calculate is named once, with the totals that read it', async () => {
+  const fields = [
+    { name: 'Tage' },
+    { name: 'Name' },
+    { name: 'Fahrt' },
+    { name: 'Summe', rules: formula('Fahrt + 1') },
+  ];
+  const script = 'event.value = 0.3 * this.getField("Tage").value;';
+  await show(await makeForm(fields, (doc) => setActionScript(fieldNamed(doc, 'Fahrt').dict, 'C', script)));
+  const told = () => toastStore.getState().toasts.filter(({ text }) => text.includes('eigenen Skripten'));
+  for (const name of ['Name', 'Tage', 'Tage']) {
+    await userEvent.type(input(name), '2');
+    await userEvent.tab();
+    if (name === 'Name') expect(told()).toEqual([]);
+  }
+  expect(told().map(({ text }) => text.split('prüfen: ')[1])).toEqual(['Fahrt, Summe.']);
+});
+
 test('a read-only total shows its new value, and a percent field is checked by what it holds', async () => {
   const fields = [
     { name: 'Satz', value: '0.125', rules: { check: { kind: 'range' as const, max: 1 } } },

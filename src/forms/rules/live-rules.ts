@@ -6,6 +6,7 @@ import { notify } from '../../ui/notify.ts';
 import { getViewer, type ViewerEntry } from '../../viewer/registry.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import type { ViewPartProps } from '../../workspace/tools/contributions.ts';
+import { reportOutdated } from './foreign-calculations.ts';
 import { FieldRulesEngine, type InputStorage } from './rules-engine.ts';
 import './live-rules.css';
 
@@ -13,6 +14,9 @@ type FormElement = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 
 /** Both views of a split window share one store, so what is typed in one must show in the other. */
 const attached = new WeakMap<PDFDocumentProxy, { engine: Promise<FieldRulesEngine | null>; views: Set<HTMLElement> }>();
+
+/** Documents whose person knows that some of the calculations aren't done here. */
+const warned = new Set<string>();
 
 function formElementOf({ target }: Event): FormElement | undefined {
   const isField = target instanceof Element && target.matches('.annotationLayer :is(input, textarea, select)');
@@ -37,7 +41,11 @@ function showIn(view: HTMLElement, name: string, text: string): void {
 }
 
 /** Gives the way to detach. Nothing is calculated before the person changes a field, so opening changes no document. */
-function attachFieldRules({ container, eventBus }: ViewerEntry, proxy: PDFDocumentProxy): () => void {
+function attachFieldRules(
+  { container, eventBus }: ViewerEntry,
+  proxy: PDFDocumentProxy,
+  documentId: string,
+): () => void {
   const shared = attached.get(proxy) ?? { engine: FieldRulesEngine.load(proxy), views: new Set() };
   attached.set(proxy, shared);
   shared.views.add(container);
@@ -57,13 +65,22 @@ function attachFieldRules({ container, eventBus }: ViewerEntry, proxy: PDFDocume
     for (const view of shared.views) engine.sync(storage, view, typedInto ? changed : undefined);
   };
 
+  const warn = (outdated: string[]) => {
+    if (outdated.length === 0 || warned.has(documentId)) return;
+    warned.add(documentId);
+    reportOutdated(outdated);
+  };
+
   const onChange = (event: Event) => {
     const element = formElementOf(event);
     if (!element) return;
     const { name, value } = element;
     withEngine((engine) => {
       // Each key runs only what follows from it; the end of an entry, a tick or a choice runs everything.
-      if (event.type !== 'input') return run(engine);
+      if (event.type !== 'input') {
+        run(engine);
+        return warn(engine.outdated(name));
+      }
       engine.takeTyped(storage, name, value);
       run(engine, name);
     });
@@ -108,7 +125,7 @@ export function LiveRules({ documentId, viewId }: ViewPartProps): null {
   const proxy = documentStore(({ docs }) => docs.find(({ id }) => id === documentId)?.proxy);
   useEffect(() => {
     const entry = getViewer(viewId);
-    if (entry && proxy && !proxy.isPureXfa) return attachFieldRules(entry, proxy);
-  }, [viewId, proxy]);
+    if (entry && proxy && !proxy.isPureXfa) return attachFieldRules(entry, proxy, documentId);
+  }, [viewId, proxy, documentId]);
   return null;
 }

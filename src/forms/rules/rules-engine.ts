@@ -2,7 +2,9 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { applyRules, orderRules, type RuleStep, stepsAfter } from './apply-rules.ts';
+import { type DateCheck, dateCheck } from './date-check.ts';
 import { checkValue, type FieldRules, hasRules } from './field-rules.ts';
+import { foreignCalculation, outdatedFields } from './foreign-calculations.ts';
 import { type NumberFormat, parseNumberFormat, shownResult, shownValue, typedToValue } from './numbers.ts';
 import { parseFieldRules } from './rule-scripts.ts';
 
@@ -41,6 +43,9 @@ interface RuleField {
   initial: string;
   format: NumberFormat | null;
   logic: FieldRules;
+  wrongDate?: DateCheck;
+  /** The script by which another program calculates it. */
+  foreign?: string;
 }
 
 const firstText = (value: unknown) => String((Array.isArray(value) ? value[0] : value) ?? '');
@@ -54,6 +59,8 @@ function readRuleField(widgets: EngineWidget[]): RuleField {
     initial: firstText(value),
     format: parseNumberFormat(script('Format')),
     logic: parseFieldRules(script('Calculate'), script('Validate')),
+    wrongDate: dateCheck(script('Format')),
+    foreign: foreignCalculation(script('Calculate')),
   };
 }
 
@@ -83,7 +90,7 @@ export class FieldRulesEngine {
     }
   }
 
-  /** Null for a document without rules of ours and without number fields. */
+  /** Null for a document where nothing is calculated, checked, or shown in another way than it is typed. */
   static async load(proxy: PDFDocumentProxy): Promise<FieldRulesEngine | null> {
     const objects = (await proxy.getFieldObjects()) as Map<string, EngineWidget[]> | null;
     const fields = new Map<string, RuleField>();
@@ -93,7 +100,9 @@ export class FieldRulesEngine {
       const widgets = all.filter(({ page = -1, type }) => page >= 0 && type);
       if (widgets.length > 0) fields.set(name, readRuleField(widgets));
     }
-    if (![...fields.values()].some(({ logic, format }) => format || hasRules(logic))) return null;
+    const isRuled = ({ logic, format, wrongDate, foreign }: RuleField) =>
+      format || wrongDate || foreign || hasRules(logic);
+    if (![...fields.values()].some(isRuled)) return null;
     const givenOrder = ((await proxy.getCalculationOrderIds()) ?? []).flatMap((id) => nameOfId.get(id) ?? []);
     return new FieldRulesEngine(fields, givenOrder);
   }
@@ -219,7 +228,14 @@ export class FieldRulesEngine {
 
   /** What is wrong with the field's value, or null. Not with the drawn text: a field that shows "12,5%" holds 0.125. */
   check(storage: InputStorage, name: string): string | null {
-    const check = this.fields.get(name)?.logic.check;
-    return check ? checkValue(check, this.value(storage, name)) : null;
+    const { logic, wrongDate } = this.fields.get(name) ?? {};
+    const value = this.value(storage, name);
+    return (logic?.check && checkValue(logic.check, value)) ?? wrongDate?.(value) ?? null;
+  }
+
+  /** The fields that other programs would calculate anew now that `name` has changed. */
+  outdated(name: string): string[] {
+    const scripts = [...this.fields].flatMap(([own, { foreign }]) => (foreign ? [[own, foreign] as const] : []));
+    return scripts.length > 0 ? outdatedFields(new Map(scripts), this.steps, [name]) : [];
   }
 }

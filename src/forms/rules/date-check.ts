@@ -1,0 +1,30 @@
+/** Whether a typed date exists, for fields that ask for one. */
+
+import { unquoteJsString } from './script-strings.ts';
+
+const DATE_SCRIPT = /AFDate_FormatEx\(\s*("[^"]*"|'[^']*')/;
+const GERMAN_LETTERS: Record<string, string> = { d: 'T', m: 'M', y: 'J' };
+
+/** What is wrong with a text, or null. An empty one always passes. */
+export type DateCheck = (text: string) => string | null;
+
+/** Only for days that are written in digits: the names of months differ from language to language. */
+export function dateCheck(formatScript = ''): DateCheck | undefined {
+  const quoted = DATE_SCRIPT.exec(formatScript)?.[1];
+  const format = quoted ? unquoteJsString(quoted) : '';
+  const asked = format.match(/d+|m+|y+/g);
+  if (asked?.length !== 3 || asked.some((part) => /[dm]{3}/.test(part))) return undefined;
+  const message = `Bitte ein gültiges Datum eingeben (${format.replace(/[dmy]/g, (letter) => GERMAN_LETTERS[letter])}).`;
+  return (text) => {
+    if (!text.trim()) return null;
+    // With points, people write the day first, whatever the field asks for.
+    const order = /\d\.\s*\d/.test(text) && !format.includes('.') ? ['d', 'm', 'y'] : asked;
+    const numbers = text.match(/\d+/g) ?? [];
+    const [day, month, year] = ['d', 'm', 'y'].map((letter) =>
+      Number(numbers[order.findIndex((part) => part[0] === letter)]),
+    );
+    // The day 0 of the next month is the last one of this month.
+    const exists = month >= 1 && month <= 12 && day >= 1 && day <= new Date(Date.UTC(year, month, 0)).getUTCDate();
+    return exists ? null : message;
+  };
+}

@@ -1,0 +1,57 @@
+/** Calculations by scripts of other programs are kept and never run. Whoever fills such a form is told what to check. */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { listWithMore } from '../../formats/list-text.ts';
+import { notify } from '../../ui/notify.ts';
+import { readActionScript } from '../fields/field-scripts.ts';
+import { allFields } from '../fields/form-fields.ts';
+import { orderRules, type RuleStep, stepsAfter } from './apply-rules.ts';
+import { parseCalculateScript } from './rule-scripts.ts';
+import { JS_STRING_PATTERN, unquoteJsString } from './script-strings.ts';
+import { readAllRules } from './stored-rules.ts';
+
+const FIELD_READ = new RegExp(String.raw`getField\s*\(\s*(${JS_STRING_PATTERN}|'[^']*')?`, 'g');
+const COMMENTS = /\/\*[\s\S]*?\*\/|^\s*\/\/.*$/gm;
+
+/** Undefined when there is none. Some programs leave a script that holds nothing but a comment. */
+export function foreignCalculation(calculateScript?: string): string | undefined {
+  return parseCalculateScript(calculateScript).foreignCode?.replace(COMMENTS, '').trim() || undefined;
+}
+
+/** A script may put names together from a beginning and a number, and one that names no field may read any. */
+function mayRead(script: string, names: readonly string[]): boolean {
+  const read = [...script.matchAll(FIELD_READ)].map(([, quoted]) => (quoted ? unquoteJsString(quoted) : ''));
+  return read.length === 0 || read.some((beginning) => names.some((name) => name.startsWith(beginning)));
+}
+
+/** The fields whose value may no longer be right once those in `changed` have new ones. `scripts` are by field. */
+export function outdatedFields(
+  scripts: ReadonlyMap<string, string>,
+  steps: readonly RuleStep[],
+  changed: readonly string[],
+): string[] {
+  const outdated = new Set<string>();
+  for (let count = -1; count < outdated.size; ) {
+    count = outdated.size;
+    for (const [name, script] of scripts) if (mayRead(script, [...changed, ...outdated])) outdated.add(name);
+    for (const name of [...outdated]) for (const step of stepsAfter(steps, name)) outdated.add(step.name);
+  }
+  return [...outdated].filter((name) => !changed.includes(name));
+}
+
+export function outdatedInDocument(doc: PDFDocument, changed: readonly string[]): string[] {
+  const fields = allFields(doc);
+  const scripts = fields.flatMap(({ name, dict }) => {
+    const script = foreignCalculation(readActionScript(doc, dict, 'C'));
+    return script ? [[name, script] as const] : [];
+  });
+  const steps = orderRules(readAllRules(doc, fields), new Set(fields.map(({ name }) => name)));
+  return outdatedFields(new Map(scripts), steps ?? [], changed);
+}
+
+export function reportOutdated(names: readonly string[]): void {
+  if (names.length === 0) return;
+  notify.info(
+    `Dieses Formular rechnet mit eigenen Skripten, die Parvela nicht ausführt. Bitte prüfen: ${listWithMore(names)}.`,
+  );
+}
