@@ -2,6 +2,7 @@
 
 import { getDocument, type UndoEntry } from '../workspace/documents/document-store.ts';
 import { drawnState } from '../workspace/documents/drawing-steps.ts';
+import { noteDraft } from '../workspace/documents/open-drafts.ts';
 import { currentInput } from '../workspace/documents/pending-input.ts';
 import { redoEdit, undoEdit } from '../workspace/documents/undo.ts';
 import { EDITOR_MODE_NONE } from './engine-codes.ts';
@@ -30,12 +31,16 @@ function undoneByEditors(documentId: string): UndoEntry[] {
 export async function undoLast(documentId: string): Promise<void> {
   const { editorMode, editorUndo } = readViewState(documentId);
   if (editorMode === EDITOR_MODE_NONE) await undoEdit(documentId);
-  else if (editorUndo) getViewer(documentId)?.editor?.undo();
-  else await undoEdit(documentId, undoneByEditors(documentId));
+  else if (editorUndo) {
+    getViewer(documentId)?.editor?.undo();
+    noteDraft(documentId);
+  } else await undoEdit(documentId, undoneByEditors(documentId));
 }
 
 export async function redoLast(documentId: string): Promise<void> {
   const { editorMode, editorRedo } = readViewState(documentId);
-  if (editorMode !== EDITOR_MODE_NONE && editorRedo) getViewer(documentId)?.editor?.redo();
-  else await redoEdit(documentId);
+  if (editorMode !== EDITOR_MODE_NONE && editorRedo) {
+    getViewer(documentId)?.editor?.redo();
+    noteDraft(documentId);
+  } else await redoEdit(documentId);
 }

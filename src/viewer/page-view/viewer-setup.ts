@@ -18,10 +18,12 @@ import { tameEngineListeners } from './engine-listeners.ts';
 import { waitForFirstPage } from './read-pages.ts';
 import { placeTextBoxesByUnits } from './text-box-units.ts';
 import { keepTextBoxesWhileZooming } from './text-boxes-while-zooming.ts';
+import { keepUnfinishedDrawings } from './unfinished-drawing.ts';
 import { keepWritingInTextBoxes } from './writing-text-boxes.ts';
 
 placeTextBoxesByUnits();
 keepWritingInTextBoxes();
+keepUnfinishedDrawings();
 tameEngineListeners();
 keepTextBoxesWhileZooming();
 

@@ -5,10 +5,8 @@
 
 import { AnnotationEditorUIManager } from 'pdfjs-dist';
 import { matchesShortcut } from '../../ui/shortcut.ts';
-import { getDocument } from '../../workspace/documents/document-store.ts';
-import { commitAnnotations } from '../../workspace/documents/edit-document.ts';
-import { noteDraft, registerDraftEditor } from '../../workspace/documents/open-drafts.ts';
-import { addDrawing } from '../../workspace/documents/pending-input.ts';
+import { noteUnfinished, takeUpDrawing } from '../../workspace/documents/edit-document.ts';
+import { registerDraftEditor } from '../../workspace/documents/open-drafts.ts';
 import type { EditorManager } from '../registry.ts';
 
 /** The engine's editor for text boxes, as far as it is used here. */
@@ -34,6 +32,7 @@ interface TextBox {
   enableEditMode: () => boolean;
   editorDivInput: (event: Event) => void;
   editorDivKeydown: (event: KeyboardEvent) => void;
+  focusout: (event: FocusEvent) => void;
 }
 
 interface Writing {
@@ -102,12 +101,7 @@ registerDraftEditor({
     const now = untaken(documentId);
     return now && drawingOf(now.box);
   },
-  reopen: (documentId, drawing) => {
-    const record = getDocument(documentId);
-    if (!record) return;
-    addDrawing(record.proxy, drawing as object);
-    void commitAnnotations(documentId);
-  },
+  reopen: takeUpDrawing,
   write: async (documentId) => {
     const now = untaken(documentId);
     if (now) takeText(now);
@@ -119,7 +113,7 @@ registerDraftEditor({
 const LEFT_TO_THE_WINDOW = ['Strg+S', 'Strg+P'];
 
 function follow(prototype: TextBox): void {
-  const { enableEditMode, editorDivInput, editorDivKeydown } = prototype;
+  const { enableEditMode, editorDivInput, editorDivKeydown, focusout } = prototype;
   prototype.enableEditMode = function () {
     const isEntered = enableEditMode.call(this);
     const documentId = this.div.closest<HTMLElement>('[data-document]')?.dataset.document;
@@ -128,7 +122,11 @@ function follow(prototype: TextBox): void {
   };
   prototype.editorDivInput = function (event) {
     editorDivInput.call(this, event);
-    if (writing?.box === this) noteDraft(writing.documentId);
+    if (writing?.box === this) noteUnfinished(writing.documentId);
+  };
+  // After a question the writing goes on. The dialog gives the focus back.
+  prototype.focusout = function (event) {
+    if (!(event.relatedTarget as Element | null)?.closest('[data-modal]')) focusout.call(this, event);
   };
   // The engine would end the box first.
   prototype.editorDivKeydown = function (event) {

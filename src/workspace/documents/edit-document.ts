@@ -8,10 +8,17 @@ import type { SavedChange } from '../files/converters.ts';
 import { getDocument, type OpenDocument } from './document-store.ts';
 import { runDocumentTask, type TaskContext } from './document-task.ts';
 import { hasByteRange, isSigned } from './file-marks.ts';
-import { bytesWhileTyping, commitAnnotations, currentBytes, replaceDocumentBytes } from './install-bytes.ts';
+import {
+  bytesWhileTyping,
+  commitAnnotations,
+  currentBytes,
+  noteUnfinished,
+  replaceDocumentBytes,
+  takeUpDrawing,
+} from './install-bytes.ts';
 import type { Change } from './write-change.ts';
 
-export { bytesWhileTyping, commitAnnotations, currentBytes, replaceDocumentBytes };
+export { bytesWhileTyping, commitAnnotations, currentBytes, noteUnfinished, replaceDocumentBytes, takeUpDrawing };
 
 interface EditOptions {
   /**

@@ -4,7 +4,9 @@ import { openRenderDocument } from '../../pdf/render-document.ts';
 import { type DocumentFile, documentStore, getDocument, type OpenDocument } from './document-store.ts';
 import { runDocumentTask } from './document-task.ts';
 import { drawingSteps } from './drawing-steps.ts';
+import { noteDraft } from './open-drafts.ts';
 import {
+  addDrawing,
   bytesWithInput,
   carryPendingInput,
   currentInput,
@@ -119,4 +121,18 @@ export function commitAnnotations(id: string): Promise<boolean | undefined> {
     await replaceDocumentBytes(id, bytes, 'Anmerkungen', record.bytes);
     return true;
   });
+}
+
+/** What is being drawn or written on a page has changed. The document counts as changed before the engine has it. */
+export function noteUnfinished(id: string): void {
+  if (!getDocument(id)?.dirty) documentStore.getState().patch(id, { dirty: true });
+  noteDraft(id);
+}
+
+/** For what was still being drawn or written on a page when the program ended. */
+export function takeUpDrawing(id: string, drawing: unknown): void {
+  const record = getDocument(id);
+  if (!record) return;
+  addDrawing(record.proxy, drawing as object);
+  void commitAnnotations(id);
 }

@@ -85,7 +85,7 @@ async function closeAfterAsking(id: string): Promise<void> {
   if (isBeingChanged(id)) await Promise.race([documentTaskQueue.get(id), patience]);
   const record = getDocument(id);
   if (!record) return;
-  finishInput(record.proxy);
+  finishInput(record.proxy, true);
   if (hasChanges(record)) {
     const answer = await askAboutChanges(record);
     if (answer === null || answer === 'cancel') return;

@@ -1,0 +1,154 @@
+/**
+ * What is being drawn with the pen. The engine takes all strokes as one drawing when the pen is put down: until then they
+ * are kept as a draft, and the document counts as changed.
+ */
+
+import { AnnotationEditorType, AnnotationEditorUIManager } from 'pdfjs-dist';
+import { hexToRgb } from '../../pdf/geometry/colors.ts';
+import { noteUnfinished, takeUpDrawing } from '../../workspace/documents/edit-document.ts';
+import { registerDraftEditor } from '../../workspace/documents/open-drafts.ts';
+
+interface Stroke {
+  line: ArrayLike<number>;
+  points: ArrayLike<number>;
+}
+
+interface Strokes {
+  isEmpty: () => boolean;
+  getLastElement: () => Stroke | undefined;
+  removeLastElement: () => unknown;
+  setLastElement: (stroke: Stroke) => unknown;
+  /** Ends the drawing, so only a copy may be asked. */
+  getOutlines: (...size: number[]) => {
+    serialize: (page: number[], asLists: boolean) => { lines: number[][]; points: number[][]; rect: number[] };
+  };
+}
+
+/** The page that is drawn on. */
+interface Layer {
+  div: HTMLElement;
+  pageIndex: number;
+  scale: number;
+  viewport: { rotation: number; rawDims: Record<'pageWidth' | 'pageHeight' | 'pageX' | 'pageY', number> };
+  endDrawingSession: () => unknown;
+}
+
+/** The engine's class of pen drawings. */
+interface Pen {
+  _type: string;
+  _INNER_MARGIN: number;
+  createDrawerInstance: (start: object) => Strokes;
+  getDefaultDrawingOptions: () => { stroke: string; 'stroke-opacity': number; 'stroke-width': number };
+  startDrawing: (layer: Layer, ...rest: unknown[]) => void;
+  _endDraw: (event: PointerEvent | null) => void;
+  endDrawing: (isAborted: boolean) => unknown;
+}
+
+interface Drawing {
+  documentId: string;
+  layer: Layer;
+  strokes: Strokes;
+  makeEmpty: () => Strokes;
+  /** A stroke is being made. Until it ends, none can be read. */
+  isPenDown: boolean;
+  /** As last read. */
+  record: object | null;
+}
+
+let drawing: Drawing | null = null;
+let pen: Pen;
+
+function allStrokes(strokes: Strokes): Stroke[] {
+  const taken: Stroke[] = [];
+  for (let last = strokes.getLastElement(); last; last = strokes.getLastElement()) {
+    taken.unshift(last);
+    strokes.removeLastElement();
+  }
+  for (const stroke of taken) strokes.setLastElement(stroke);
+  return taken;
+}
+
+/** As the engine would hold it if the pen were put down now. */
+function recordOf({ layer, strokes, makeEmpty }: Drawing): object | null {
+  const drawn = allStrokes(strokes);
+  if (drawn.length === 0) return null;
+  const copy = makeEmpty();
+  copy.removeLastElement();
+  for (const { line, points } of drawn) {
+    copy.setLastElement({ line: Float32Array.from(line), points: Float32Array.from(points) });
+  }
+  const { rotation, rawDims } = layer.viewport;
+  const { pageX, pageY, pageWidth, pageHeight } = rawDims;
+  const { scale } = layer;
+  const outlines = copy.getOutlines(pageWidth * scale, pageHeight * scale, scale, pen._INNER_MARGIN);
+  const { lines, points, rect } = outlines.serialize([pageX, pageY, pageWidth, pageHeight], true);
+  const look = pen.getDefaultDrawingOptions();
+  const margin = pen._INNER_MARGIN / scale;
+  return {
+    annotationType: AnnotationEditorType.INK,
+    pageIndex: layer.pageIndex,
+    rect: rect.map((side, index) => (index < 2 ? side - margin : side + margin)),
+    rotation,
+    color: hexToRgb(look.stroke).map((part) => Math.round(part * 255)),
+    opacity: look['stroke-opacity'],
+    thickness: look['stroke-width'],
+    paths: { lines, points },
+  };
+}
+
+const drawingOn = (documentId: string) => (drawing?.documentId === documentId ? drawing : null);
+
+registerDraftEditor({
+  name: 'drawing',
+  isTyping: (documentId) => drawingOn(documentId)?.strokes.isEmpty() === false,
+  record: (documentId) => {
+    const now = drawingOn(documentId);
+    if (now && !now.isPenDown) now.record = recordOf(now);
+    return now?.record;
+  },
+  reopen: takeUpDrawing,
+  write: async (documentId) => {
+    drawingOn(documentId)?.layer.endDrawingSession();
+  },
+  // Whatever is drawn can be taken, so nothing is ever left to discard.
+  discard: () => {},
+});
+
+function follow(): void {
+  const { createDrawerInstance, startDrawing, _endDraw, endDrawing } = pen;
+  pen.createDrawerInstance = function (start) {
+    const strokes = createDrawerInstance.call(this, start);
+    const { parent: layer } = start as { parent: Layer };
+    const documentId = layer.div.closest<HTMLElement>('[data-document]')?.dataset.document;
+    const makeEmpty = () => createDrawerInstance.call(this, { ...start, timeStamp: undefined });
+    drawing = documentId ? { documentId, layer, strokes, makeEmpty, isPenDown: true, record: null } : null;
+    return strokes;
+  };
+  pen.startDrawing = function (...start) {
+    startDrawing.apply(this, start);
+    if (drawing) drawing.isPenDown = true;
+  };
+  pen._endDraw = function (event) {
+    _endDraw.call(this, event);
+    if (!drawing) return;
+    drawing.isPenDown = false;
+    noteUnfinished(drawing.documentId);
+  };
+  pen.endDrawing = function (isAborted) {
+    drawing = null;
+    return endDrawing.call(this, isAborted);
+  };
+}
+
+/** Has to be called before the first page is there. */
+export function keepUnfinishedDrawings(): void {
+  const { prototype } = AnnotationEditorUIManager;
+  const { registerEditorTypes } = prototype;
+  prototype.registerEditorTypes = function register(this: AnnotationEditorUIManager, types: Pen[]) {
+    if (!pen) {
+      pen = types.find(({ _type }) => _type === 'ink')!;
+      follow();
+    }
+    registerEditorTypes.call(this, types);
+  };
+}
