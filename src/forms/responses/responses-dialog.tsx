@@ -4,6 +4,7 @@ import { FilePlus2, FolderOpen, Sheet } from 'lucide-react';
 import { useCallback, useMemo, useState } from 'react';
 import { writeXlsx, XLSX_TYPE } from '../../export/sheets/write-xlsx.ts';
 import { csvText } from '../../formats/csv.ts';
+import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { useLeaving } from '../../ui/close-after-asking.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { Dialog } from '../../ui/controls/dialog.tsx';
@@ -14,8 +15,10 @@ import { dialogStore } from '../../ui/dialog-store.ts';
 import { pluralCount } from '../../ui/formats.ts';
 import { notify } from '../../ui/notify.ts';
 import { useRun } from '../../ui/use-run.ts';
+import { documentStore } from '../../workspace/documents/document-store.ts';
 import { downloadBytes, readFileBytes } from '../../workspace/files/files.ts';
 import { pickFiles, pickFolder } from '../../workspace/files/pick-files.ts';
+import { type NumberFields, numberFields } from '../rules/number-fields.ts';
 import {
   describeFailure,
   type FormResponse,
@@ -25,6 +28,15 @@ import {
   responsesTable,
 } from './responses.ts';
 import { ResponsesTable } from './responses-table.tsx';
+
+/** Whoever collects answers often has the form itself open. */
+async function readOpenForms(): Promise<NumberFields[]> {
+  const { docs } = documentStore.getState();
+  const read = await Promise.allSettled(
+    docs.map(async ({ bytes, password }) => numberFields(await pdfDocumentCache(bytes, password))),
+  );
+  return read.flatMap((one) => (one.status === 'fulfilled' ? one.value : []));
+}
 
 const FAILURES_SHOWN = 5;
 
@@ -76,6 +88,7 @@ const LIST_LOSS = { title: 'Gesammelte Antworten verwerfen?', text: 'Die Liste i
 
 export function ResponsesDialog() {
   const [responses, setResponses] = useState<readonly FormResponse[]>([]);
+  const [openForms, setOpenForms] = useState<readonly NumberFields[]>([]);
   const [failures, setFailures] = useState<readonly string[]>([]);
   const reading = useRun();
   const isReading = reading.busy;
@@ -93,11 +106,12 @@ export function ResponsesDialog() {
         }
         signal.throwIfAborted();
       }
+      if (read.some(({ numbers }) => !numbers)) setOpenForms(await readOpenForms());
       setResponses((before) => [...before, ...read]);
       setFailures((before) => [...before, ...failed]);
     });
 
-  const rows = useMemo(() => responsesTable(responses), [responses]);
+  const rows = useMemo(() => responsesTable(responses, openForms), [responses, openForms]);
   const remove = useCallback((index: number) => setResponses((before) => before.toSpliced(index, 1)), []);
   const close = dialogStore.getState().close;
   const leave = useLeaving(() => responses.length > 0 && LIST_LOSS, close);

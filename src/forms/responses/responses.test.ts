@@ -12,3 +12,20 @@ test('what a form stores as a number arrives in the sheet as that number', async
   const [, row] = responsesSheet(responsesTable([await readResponseFile('a.pdf', form)])).rows;
   expect(row).toMatchObject(['a.pdf', '4.5', { n: 2.25 }, { n: 1125 }, { n: 1.125 }]);
 });
+
+test('numbers of a data file are known from a PDF of the same form', async () => {
+  const form = await makeForm([
+    { name: 'Version' },
+    { name: 'Satz', kind: 'number' },
+    { name: 'Hälfte', rules: formula('Satz / 2') },
+  ]);
+  const data = '{"Version":"4.5","Satz":"2.25","Hälfte":"1.125"}';
+  const returned = await readResponseFile('b.json', new TextEncoder().encode(data));
+  const { numbers } = await readResponseFile('a.pdf', form);
+  for (const table of [
+    responsesTable([returned], [numbers!]),
+    responsesTable([returned, { file: 'a.pdf', values: new Map(), numbers }]),
+  ]) {
+    expect(responsesSheet(table).rows[1]).toMatchObject(['b.json', '4.5', { n: 2.25 }, { n: 1.125 }]);
+  }
+});

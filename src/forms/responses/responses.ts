@@ -8,12 +8,14 @@ import { PdfError } from '../../pdf/pdf-error.ts';
 import { collectFieldValues } from '../exchange/field-values.ts';
 import { type FormValues, formValueText } from '../exchange/form-values.ts';
 import { parseFormData } from '../exchange/parse-form-data.ts';
-import { numberFields, withGermanNumbers } from '../rules/number-fields.ts';
+import { type NumberFields, numberFields, withGermanNumbers } from '../rules/number-fields.ts';
 
 export interface FormResponse {
   /** The file's name, or its path in the chosen folder. */
   file: string;
   values: FormValues;
+  /** What a PDF says about its fields. Data files hold values only. */
+  numbers?: NumberFields;
 }
 
 /** Its message is the sentence for the person. */
@@ -30,12 +32,13 @@ const PDF_START = 1024;
 export async function readResponseFile(name: string, bytes: Uint8Array): Promise<FormResponse> {
   if (new TextDecoder('latin1').decode(bytes.subarray(0, PDF_START)).includes('%PDF-')) {
     const doc = await loadPdf(bytes);
-    const values = withGermanNumbers(collectFieldValues(doc), numberFields(doc));
+    const numbers = numberFields(doc);
+    const values = collectFieldValues(doc);
     if (values.size === 0 && isDynamicXfa(doc)) {
       throw new ResponsesError(`${name} ist ein dynamisches XFA-Formular. Wandle es zuerst in ein PDF-Formular um.`);
     }
     if (values.size === 0) throw new ResponsesError(`${name} hat keine Formularfelder.`);
-    return { file: name, values };
+    return { file: name, values, numbers };
   }
   try {
     return { file: name, values: parseFormData(bytes) };
@@ -51,12 +54,24 @@ export function describeFailure(name: string, error: unknown): string {
   return isLocked ? `${name} ist mit Kennwort geschützt.` : `${name} ließ sich nicht lesen.`;
 }
 
-/** The header row first. */
-export function responsesTable(responses: readonly FormResponse[]): string[][] {
+/**
+ * The header row first. Which values of data files are numbers is known from PDFs of the same form: from those in the list,
+ * and from `openForms`.
+ */
+export function responsesTable(
+  responses: readonly FormResponse[],
+  openForms: readonly NumberFields[] = [],
+): string[][] {
+  const known: NumberFields = new Map(
+    [...openForms, ...responses.map(({ numbers }) => numbers)].flatMap((one) => [...(one ?? [])]),
+  );
   const fields = [...new Set(responses.flatMap(({ values }) => [...values.keys()]))];
   return [
     ['Datei', ...fields],
-    ...responses.map(({ file, values }) => [file, ...fields.map((field) => formValueText(values.get(field)).trim())]),
+    ...responses.map(({ file, values, numbers = known }) => {
+      const written = withGermanNumbers(values, numbers);
+      return [file, ...fields.map((field) => formValueText(written.get(field)).trim())];
+    }),
   ];
 }
 

@@ -10,7 +10,7 @@ import { type NumberFormat, parseNumberFormat, typedToValue } from './numbers.ts
 import { readAllRules } from './stored-rules.ts';
 
 /** By name. */
-type NumberFields = Map<string, { format: NumberFormat | null; isCalculated: boolean }>;
+export type NumberFields = Map<string, { format: NumberFormat | null; isCalculated: boolean }>;
 
 /** The text fields that are shown as numbers, are calculated, or are read by a calculation. */
 export function numberFields(doc: PDFDocument): NumberFields {
