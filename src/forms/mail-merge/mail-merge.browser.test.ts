@@ -101,7 +101,7 @@ test('of boxes that exclude each other, the one that the cell names is ticked', 
     (doc) => setFlag(fieldNamed(doc, 'Antwort'), 'radio', false),
   );
   const mapping = new Map([['Antwort', 0]]);
-  const { file, skipped } = await runMailMerge(form, mapping, [['nein'], ['Ja'], [''], ['vielleicht']], {
+  const { file, skipped } = await runMailMerge(form, mapping, [['nein'], ['Ja'], [''], ['vielleicht'], ['?']], {
     flatten: false,
     output: 'zip',
     nameColumn: -1,
@@ -109,7 +109,7 @@ test('of boxes that exclude each other, the one that the cell names is ticked', 
   });
   const files = Object.values(unzipSync(new Uint8Array(await file.arrayBuffer())));
   const answers = files.map(async (bytes) => collectFieldValues(await loadPdf(bytes)).get('Antwort'));
-  expect([await Promise.all(answers), skipped]).toEqual([['Nein', 'Ja', '', ''], ['Antwort (Formular 4)']]);
+  expect([await Promise.all(answers), skipped]).toEqual([['Nein', 'Ja', '', '', ''], ['Antwort (Formulare 4, 5)']]);
 });
 
 test('the archive holds one filled form per row', async () => {

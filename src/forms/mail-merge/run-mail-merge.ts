@@ -2,6 +2,7 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { saveWithTrueClaims } from '../../checks/true-claims.ts';
+import { listWithMore } from '../../formats/list-text.ts';
 import { createZipCollector } from '../../formats/zip.ts';
 import { insertPagesFrom } from '../../pages/operations/insert-pages.ts';
 import { createPdf, savePdf } from '../../pdf/document.ts';
@@ -33,7 +34,7 @@ export interface MailMergeOptions {
   onProgress?: (done: number, all: number) => void;
 }
 
-/** Values that are missing in their form or wrong there, each as "Ort (Formular 3)". */
+/** Values that are missing in their form or wrong there, as "Ort (Formulare 3, 17)". */
 interface LeftOut {
   /** Their fields couldn't take them. */
   skipped: string[];
@@ -76,6 +77,23 @@ async function fileToPrint(): Promise<Output> {
   };
 }
 
+const MOST_FORMS_NAMED = 20;
+
+/** Field names, and the forms in which something is the matter with them. */
+class Places {
+  private readonly forms = new Map<string, Set<number>>();
+
+  add(names: readonly string[], form: number): void {
+    for (const name of names) this.forms.set(name, (this.forms.get(name) ?? new Set()).add(form));
+  }
+
+  get texts(): string[] {
+    return Array.from(this.forms, ([name, forms]) => {
+      return `${name} (${forms.size === 1 ? 'Formular' : 'Formulare'} ${listWithMore([...forms], MOST_FORMS_NAMED)})`;
+    });
+  }
+}
+
 /** Gives the archive or the one PDF. No single value ends the run. */
 export async function runMailMerge(
   bytes: Uint8Array,
@@ -86,35 +104,38 @@ export async function runMailMerge(
   const form = await pdfDocumentCache(bytes, password);
   const fields = listFields(form);
   const numbers = numberFields(form);
-  const unfit = unfitEntries(form);
+  const findUnfit = unfitEntries(form);
   const names = mergeFileNames(base, rows, nameColumn);
   const result = output === 'pdf' ? await fileToPrint() : archive(bytes, password);
   const filled = [...mapping].flatMap(([name, column]) => (column < 0 ? [] : name));
-  const outdated = outdatedInDocument(form, filled);
-  const leftOut: LeftOut = { skipped: [], undrawn: [], cut: [], unfit: [], outdated };
+  const [skipped, undrawn, cut, unfit] = [new Places(), new Places(), new Places(), new Places()];
   for (const [index, row] of rows.entries()) {
     await breathe();
     signal?.throwIfAborted();
-    const inRow = (name: string) => `${name} (Formular ${index + 1})`;
+    const number = index + 1;
     const copy = await loadPdfForChange(bytes, password);
     result.prepare?.(copy);
     // Programs that prefer the XFA twin would show the unfilled form.
     removeXfa(copy);
     const values = withStoredNumbers(rowValues(fields, mapping, row), numbers);
-    const { skipped } = await fillForm(copy, values);
-    leftOut.skipped.push(...skipped.map(inRow));
-    leftOut.unfit.push(
-      ...unfit(values)
-        .filter((name) => !skipped.includes(name))
-        .map(inRow),
-    );
+    const { skipped: left } = await fillForm(copy, values);
+    const isTaken = (name: string) => !left.includes(name);
+    skipped.add(left, number);
+    unfit.add(findUnfit(values).filter(isTaken), number);
     for (const field of allFields(copy)) {
-      const isFilled = values.has(field.name) && !skipped.includes(field.name);
-      if (isFilled && (await isCutOff(copy, field))) leftOut.cut.push(inRow(field.name));
+      const { name } = field;
+      if (values.has(name) && isTaken(name) && (await isCutOff(copy, field))) cut.add([name], number);
     }
-    if (flatten || output === 'pdf') await flattenForm(copy, (name) => leftOut.undrawn.push(inRow(name)));
+    if (flatten || output === 'pdf') await flattenForm(copy, (name) => undrawn.add([name], number));
     await result.add(copy, names[index]);
-    onProgress?.(index + 1, rows.length);
+    onProgress?.(number, rows.length);
   }
-  return { file: await result.finish(), ...leftOut };
+  return {
+    file: await result.finish(),
+    skipped: skipped.texts,
+    undrawn: undrawn.texts,
+    cut: cut.texts,
+    unfit: unfit.texts,
+    outdated: outdatedInDocument(form, filled),
+  };
 }
