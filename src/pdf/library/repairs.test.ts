@@ -122,3 +122,18 @@ test('letters drawn after a save are in the next one', async () => {
   page.drawText('xyz', { font, y: 50 });
   expect((await popplerText(await savePdf(doc))).split(/\s+/, 2)).toEqual(['abc', 'xyz']);
 });
+
+test('what is drawn on one page leaves pages that share its fonts and pictures alone', async () => {
+  const doc = await createPdf();
+  const font = await embedAppFont(doc);
+  const { context } = doc;
+  const shared = context.register(context.obj({ Font: context.register(context.obj({ F1: font.ref })) }));
+  const pages = ['eins', 'zwei', 'drei'].map((text) => {
+    const page = doc.addPage([200, 200]);
+    page.node.set(PDFName.of('Resources'), shared);
+    page.drawText(text, { font });
+    return page;
+  });
+  expect(pages.map(({ node }) => node.normalizedEntries().Font.keys().length)).toEqual([2, 2, 2]);
+  expect((await popplerText(await savePdf(doc))).split(/\s+/)).toEqual(['eins', 'zwei', 'drei', '']);
+});

@@ -6,6 +6,7 @@
 import './change-notes.ts';
 import './cross-ref-repair.ts';
 import './decryption-repairs.ts';
+import './own-resources.ts';
 import './reading-repairs.ts';
 import './speed-repairs.ts';
 import './writing-repairs.ts';
