@@ -139,6 +139,28 @@ describe('analyzePageBlocks', () => {
     expect(blocks.map((block) => block.text)).toEqual(['Text auf xxxxxxx']);
     expect(dropped.map((line) => line.text)).toEqual(['Seite 7 von 12']);
   });
+
+  it('keeps amounts and labels that stand in the same place on every page', () => {
+    const payslip = (number: number) => [
+      item('Größer KG', 50, 800),
+      item(['Januar', 'Februar', 'März'][number - 1], 50, 700),
+      item('Kirchensteuer 31,50 €', 50, 600),
+      item(`Auszahlung ${number ** 2 + 2000},${10 + 7 * number} €`, 50, 500),
+      item(`Seite ${number}`, 50, 30),
+    ];
+    const running = findRunningLines([1, 2, 3].map(payslip));
+    const { running: dropped } = analyzePageBlocks(payslip(2), running);
+    expect(dropped.map((line) => line.text)).toEqual(['Größer KG', 'Seite 2']);
+  });
+
+  it('keeps the rows of a table that goes on from page to page', () => {
+    const page = (number: number) => [
+      item('Pos. Betrag', 50, 800),
+      ...[0, 1, 2].map((row) => item(`${3 * number + row} Beratung ${7 * number + row},50 €`, 50, 700 - 20 * row)),
+      item('Zahlbar sofort'.repeat(number), 50, 100),
+    ];
+    expect(findRunningLines([1, 2, 3].map(page)).size).toBe(1);
+  });
 });
 
 it('joins a divided word only when it goes on in lower case', () => {

@@ -76,7 +76,8 @@ export async function sampleRunningLines(
   if (count < 2) return new Set();
   const samples = Math.min(12, count);
   const pageNumbers = Array.from({ length: samples }, (_, i) => 1 + Math.round((i * (count - 1)) / (samples - 1)));
-  return findRunningLines(await Promise.all(pageNumbers.map(async (number) => read(await document.getPage(number)))));
+  const pages = await Promise.all(pageNumbers.map(async (number) => read(await document.getPage(number))));
+  return findRunningLines(pages, pageNumbers);
 }
 
 /** The blocks of a page's text; `bodySize` is the size of plain text, the page's median when it isn't given. */

@@ -1,5 +1,6 @@
 /** Headers and footers that repeat on the pages of a document. */
 
+import { groupBy } from '../../formats/group-by.ts';
 import type { PageTextItem } from './page-text-items.ts';
 import { placeLine } from './reading-order.ts';
 import { groupTextLines, type TextLine, withSingleBlanks } from './text-lines.ts';
@@ -10,20 +11,59 @@ export function runningLineKey(line: TextLine): string {
   return `${text}@${Math.round(placeLine(line).baseline / 12)}`;
 }
 
-/** The keys of the lines that most of the given pages share. */
-export function findRunningLines(pages: readonly (readonly PageTextItem[])[]): Set<string> {
-  const linesOfPages = pages.map((items) => groupTextLines(items).filter((line) => line.text.trim()));
+interface PageLine {
+  line: TextLine;
+  pageNumber: number;
+}
+
+const numbersOf = ({ text }: TextLine): number[] => (text.match(/\d+/g) ?? []).map(Number);
+
+/** The numbers of a header stay or count the pages. Amounts that stand in the same place do neither. */
+function goesOn(a: PageLine, b: PageLine): boolean {
+  const before = numbersOf(a.line);
+  const distance = b.pageNumber - a.pageNumber;
+  return distance !== 0 && numbersOf(b.line).every((value, at) => [0, distance].includes(value - before[at]));
+}
+
+function keysOnMost(lines: readonly PageLine[], pageCount: number): Set<string> {
+  const needed = Math.max(2, Math.ceil(0.6 * pageCount));
+  const keys = [...groupBy(lines, ({ line }) => runningLineKey(line))].flatMap(([key, group]) => {
+    const shared = group.filter((line) => group.some((other) => goesOn(line, other)));
+    return new Set(shared.map(({ pageNumber }) => pageNumber)).size >= needed ? key : [];
+  });
+  return new Set(keys);
+}
+
+/** Those before and after a page's own text. What repeats in between belongs to a form, such as each month's payslip. */
+function outerLines(lines: readonly PageLine[], isOwn: (line: PageLine) => boolean): PageLine[] {
+  return [...groupBy(lines, ({ line }) => line.dir.map(Math.round).join()).values()].flatMap((group) => {
+    const sorted = group.toSorted((a, b) => placeLine(b.line).baseline - placeLine(a.line).baseline);
+    const own = sorted.map(isOwn);
+    return own.includes(true)
+      ? [...sorted.slice(0, own.indexOf(true)), ...sorted.slice(own.lastIndexOf(true) + 1)]
+      : group;
+  });
+}
+
+/** The keys of the lines that most of the given pages share above or below their own text. */
+export function findRunningLines(
+  pages: readonly (readonly PageTextItem[])[],
+  pageNumbers: readonly number[] = pages.map((_, index) => index + 1),
+): Set<string> {
+  const linesOfPages = pages.map((items, index) =>
+    groupTextLines(items).flatMap((line) => (line.text.trim() ? { line, pageNumber: pageNumbers[index] } : [])),
+  );
   // A page that stands twice says nothing about what is a header.
   const distinct = [
-    ...new Map(linesOfPages.map((lines) => [lines.map(({ text }) => text).join('\n'), lines])).values(),
+    ...new Map(linesOfPages.map((lines) => [lines.map(({ line }) => line.text).join('\n'), lines])).values(),
   ];
-  const counts = new Map<string, number>();
-  for (const lines of distinct) {
-    const keys = new Set(lines.filter(({ text }) => text.length <= 100).map(runningLineKey));
-    for (const key of keys) counts.set(key, (counts.get(key) ?? 0) + 1);
-  }
-  const needed = Math.max(2, Math.ceil(0.6 * distinct.length));
-  const running = new Set([...counts].filter(([, count]) => count >= needed).map(([key]) => key));
+  const repeated = keysOnMost(distinct.flat(), distinct.length);
+  const isOwn = ({ line }: PageLine) => !repeated.has(runningLineKey(line));
   // Pages that differ only in their numbers, such as tickets: what repeats is their text.
-  return distinct.flat().every((line) => running.has(runningLineKey(line))) ? new Set() : running;
+  if (!distinct.flat().some(isOwn)) return new Set();
+  const outer = distinct.flatMap((lines) => outerLines(lines, isOwn));
+  return keysOnMost(
+    outer.filter(({ line }) => line.text.length <= 100),
+    distinct.length,
+  );
 }
