@@ -2,6 +2,7 @@ import { AnnotationEditorType } from 'pdfjs-dist';
 import { afterEach, expect, test } from 'vitest';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
+import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { draftRecords, hasDraft, reopenDrafts, writeDrafts } from '../../workspace/documents/open-drafts.ts';
 import { undoLast } from '../undo-commands.ts';
 import { setEditorMode, whenEditorReady } from '../view-commands.ts';
@@ -19,12 +20,17 @@ function drawStroke(page: Element, top: number): void {
   }
 }
 
-test('strokes count while the pen is still in hand, and are there again after a crash', async () => {
+async function takePen() {
   const doc = await openTestDocument(await makePages([A5]));
   shown = await showDocument(doc);
   await whenEditorReady(doc.id);
   await setEditorMode(doc.id, AnnotationEditorType.INK);
   const page = await until(() => document.querySelector('.annotationEditorLayer.inkEditing'));
+  return { doc, page };
+}
+
+test('strokes count while the pen is still in hand, and are there again after a crash', async () => {
+  const { doc, page } = await takePen();
   for (const top of [60, 120, 180]) drawStroke(page, top);
   expect(getDocument(doc.id)!.dirty).toBe(true);
   expect(hasDraft(doc.id)).toBe(true);
@@ -43,4 +49,31 @@ test('strokes count while the pen is still in hand, and are there again after a 
   const sides = rect.map((side) => expect.closeTo(side, 0));
   expect(records.drawing).toMatchObject({ thickness, color: [...color], rect: sides });
   documentStore.getState().remove(again.id);
+});
+
+/** The engine's editor of a drawing. */
+interface Editor {
+  remove: () => void;
+  translate: (x: number, y: number) => void;
+  _onTranslated: () => void;
+}
+
+test('a drawing that is moved or deleted while an edit runs is moved or deleted in its result', async () => {
+  const { doc, page } = await takePen();
+  for (const top of [60, 160, 260]) {
+    drawStroke(page, top);
+    await writeDrafts(doc.id);
+  }
+  const drawings = Array.from(doc.proxy.annotationStorage as unknown as Iterable<[string, Editor]>, ([, one]) => one);
+  await editDocument(doc.id, 'Seite anhängen', (pdf) => {
+    pdf.addPage();
+    drawings[0].translate(100, 0);
+    drawings[0]._onTranslated();
+    drawings[1].remove();
+  });
+  const { bytes } = getDocument(doc.id)!;
+  const annotations = await (await (await openRenderDocument(bytes)).getPage(1)).getAnnotations();
+  const [moved, left, ...others] = annotations.toSorted((a, b) => b.rect[3] - a.rect[3]);
+  expect(others).toEqual([]);
+  expect(moved.rect[0]).toBeGreaterThan(left.rect[0] + 30);
 });

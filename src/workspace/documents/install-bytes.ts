@@ -17,6 +17,7 @@ import {
   trackFormEdits,
 } from './pending-input.ts';
 import { capUndoHistory, withoutCaches } from './undo-history.ts';
+import { findWrittenDrawings } from './written-drawings.ts';
 
 /** Views and long reads may still hold the replaced engine document for a moment. */
 const OLD_DOCUMENT_STAYS = 4000;
@@ -33,6 +34,7 @@ export async function installBytes(
 ): Promise<void> {
   const { id, proxy: old, password } = record;
   const proxy = await openRenderDocument(bytes, { password });
+  const written = await findWrittenDrawings(known, proxy);
   if (!getDocument(id)) {
     void proxy.loadingTask.destroy();
     return;
@@ -40,7 +42,7 @@ export async function installBytes(
   // A text box that has been saved and is still being written would otherwise come back twice.
   finishInput(old);
   const entered = currentInput(old);
-  if (carryPendingInput(known, old, proxy)) {
+  if (carryPendingInput(known, old, proxy, written)) {
     // Views don't show drawings that only lie in the store, so they go into the bytes at once.
     const drawn = await bytesWithInput({ bytes, proxy, password });
     void proxy.loadingTask.destroy();
@@ -58,7 +60,7 @@ export async function installBytes(
   }));
   trackFormEdits(id, proxy);
   // What is drawn in the old view ends up in the store only when that view lets go of it.
-  const stopForwarding = forwardLateInput(old, proxy, () => void commitAnnotations(id));
+  const stopForwarding = forwardLateInput(old, proxy, written, () => void commitAnnotations(id));
   setTimeout(() => {
     stopForwarding();
     void old.loadingTask.destroy();

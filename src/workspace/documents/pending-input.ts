@@ -290,10 +290,16 @@ export function addDrawing(proxy: PDFDocumentProxy, drawing: object): void {
 
 /**
  * Copies what was entered since the state `before` into another engine document of the same file. Field ids are object
- * numbers and survive a rewrite, except those of XFA forms. True when a drawn annotation was among it: it exists only
- * once the engine has saved it.
+ * numbers and survive a rewrite, except those of XFA forms. `written` has the ids of the annotations that drawings have
+ * become there, by their keys. True when something was drawn, changed or deleted: it shows only once the engine has
+ * saved it.
  */
-export function carryPendingInput(before: InputState, from: PDFDocumentProxy, to: PDFDocumentProxy): boolean {
+export function carryPendingInput(
+  before: InputState,
+  from: PDFDocumentProxy,
+  to: PDFDocumentProxy,
+  written: ReadonlyMap<string, string>,
+): boolean {
   const now = currentInput(from);
   const changed = [...now.keys()].filter((key) => before.get(key) !== now.get(key));
   // A field that was set back to what the old file says is no input there, but the new bytes hold what it had before.
@@ -302,13 +308,18 @@ export function carryPendingInput(before: InputState, from: PDFDocumentProxy, to
   const entries = new Map(storageOf(from));
   const keyInNew = keyInOther(from, to);
   const drawings = changed.some((key) => entries.get(key)?.serialize) ? storageOf(from).serializable.map : null;
+  const deleted = setBack.filter((key) => isDrawingKey(key) && written.has(key));
+  for (const key of deleted) {
+    const { pageIndex } = JSON.parse(before.get(key)!);
+    addDrawing(to, { id: written.get(key), deleted: true, pageIndex, popupRef: '' });
+  }
   for (const key of [...changed, ...setBack]) {
     const entry = entries.get(key);
     const drawing = entry?.serialize ? drawings?.get(key) : undefined;
-    if (drawing) addDrawing(to, drawing);
+    if (drawing) addDrawing(to, written.has(key) ? { ...drawing, id: written.get(key) } : drawing);
     else if (entry && !entry.serialize) storageOf(to).setValue(keyInNew(key), { ...entry });
   }
-  return drawings !== null;
+  return drawings !== null || deleted.length > 0;
 }
 
 /**
@@ -316,7 +327,12 @@ export function carryPendingInput(before: InputState, from: PDFDocumentProxy, to
  * are reported, since no view shows them before they are written into the bytes. Gives the way to end it; until then
  * whoever holds the old document holds all later ones.
  */
-export function forwardLateInput(from: PDFDocumentProxy, to: PDFDocumentProxy, onDrawing: () => void): () => void {
+export function forwardLateInput(
+  from: PDFDocumentProxy,
+  to: PDFDocumentProxy,
+  written: ReadonlyMap<string, string>,
+  onDrawing: () => void,
+): () => void {
   let known = currentInput(from);
   const storage = storageOf(from);
   storage.onSetModified = () => {
@@ -324,7 +340,7 @@ export function forwardLateInput(from: PDFDocumentProxy, to: PDFDocumentProxy, o
     queueMicrotask(() => {
       const before = known;
       known = currentInput(from);
-      if (carryPendingInput(before, from, to)) onDrawing();
+      if (carryPendingInput(before, from, to, written)) onDrawing();
     });
   };
   return () => {

@@ -10,6 +10,7 @@ import { type KeptFile, keptFile } from '../../files/kept-file.ts';
 import { settingsStore } from '../../settings/settings.ts';
 import { storeDelete, storePut } from '../device-store.ts';
 import { documentStore, getDocument, isConfidential, type OpenDocument } from '../document-store.ts';
+import { hasDrawings } from '../drawing-steps.ts';
 import { type DraftRecords, draftRecords, hasDraft, openFinding, reopenDrafts } from '../open-drafts.ts';
 import {
   bytesWithInput,
@@ -48,6 +49,8 @@ const IDLE_LIMIT = 3000;
 const WITHOUT_IDLE_CALLS = 1500;
 /** Writing typed input into the bytes costs a pass through the whole file: the next waits this many times as long. */
 const INPUT_PAUSE_FACTOR = 20;
+/** Drawings wait less: fields have a draft beside the record, and they have none. */
+const DRAWING_PAUSE_FACTOR = 2;
 const LONGEST_INPUT_PAUSE = 10_000;
 const BLOB_FROM = 8 * 1024 * 1024;
 
@@ -146,7 +149,8 @@ async function saveSessionRecord(record: OpenDocument): Promise<boolean> {
   const key = keyOf(record, bytes);
   await putRecord(record, bytes, key);
   if (bytes !== record.bytes) {
-    inputDueAt.set(id, start + Math.min(LONGEST_INPUT_PAUSE, INPUT_PAUSE_FACTOR * (Date.now() - start)));
+    const factor = hasDrawings(record) ? DRAWING_PAUSE_FACTOR : INPUT_PAUSE_FACTOR;
+    inputDueAt.set(id, start + Math.min(LONGEST_INPUT_PAUSE, factor * (Date.now() - start)));
   }
   return written.get(id) === key;
 }
