@@ -14,6 +14,8 @@ const GERMAN_NUMBER = /^([1-9]\d{0,2}(\.\d{3})+|\d+)(,\d+)?$/;
 const SIGNED = /^([-+\u2212\u2013]?) ?([\d.,]+)$/;
 /** Bank statements write the sign after the amount. */
 const SIGNED_AFTER = /^([\d.]+,\d\d) ?([-+\u2212\u2013])(?= ?(?:€|EUR)?$)/;
+/** In prices, dashes stand for no cents. */
+const NO_CENTS = /(?<=\d),(?:--|[-\u2013\u2014])(?= ?(?:€|EUR)?$)/;
 const EURO = /^(€ ?)?([-+\u2212\u2013]? ?[\d.,]+) ?(€|EUR)?$/;
 const PERCENT = /^([-+\u2212\u2013]? ?[\d.,]+) ?%$/;
 /** With more digits and without separators it is a phone number. */
@@ -55,7 +57,7 @@ export function writesEnglishNumbers(texts: readonly string[], lang: string): bo
 /** What is no amount, percentage, date or number stays a text: "0815" too. */
 export function parseCellValue(cell: string): CellValue {
   const written = cell.trim().replaceAll('\u00a0', ' ');
-  const text = written.replace(SIGNED_AFTER, '$2$1');
+  const text = written.replace(SIGNED_AFTER, '$2$1').replace(NO_CENTS, ',00');
   const euro = /€|EUR/.test(text) ? germanNumber(EURO.exec(text)?.[2] ?? '') : undefined;
   if (euro) return { ...euro, format: 'euro' };
 

@@ -222,17 +222,20 @@ test('names in the middle of wide columns stand above texts at their left edge',
   ]);
 });
 
-test('the first row of a bank statement is none of its headings, though its sign stands after the amount', () => {
+test.each([
+  ['+', '-'],
+  [' H', ' S'],
+])('the first row of a bank statement is none of its headings where "%s" marks credit', (credit, debit) => {
   const items = [
     ...lineOf(700, ['Datum', 50], ['Wert', 130], ['Vorgang', 210], ['Betrag', 420]),
-    ...lineOf(686, ['30.11.2026', 50], ['Kontostand', 210], ['12.345,67+', 400]),
-    ...lineOf(672, ['02.12.2026', 50], ['02.12.2026', 130], ['Miete', 210], ['1.242,57-', 405]),
-    ...lineOf(658, ['03.12.2026', 50], ['03.12.2026', 130], ['Gutschrift', 210], ['545,88+', 415]),
-    ...lineOf(644, ['04.12.2026', 50], ['04.12.2026', 130], ['Strom', 210], ['95,15-', 420]),
+    ...lineOf(686, ['30.11.2026', 50], ['Kontostand', 210], [`12.345,67${credit}`, 400]),
+    ...lineOf(672, ['02.12.2026', 50], ['02.12.2026', 130], ['Miete', 210], [`1.242,57${debit}`, 405]),
+    ...lineOf(658, ['03.12.2026', 50], ['03.12.2026', 130], ['Gutschrift', 210], [`545,88${credit}`, 415]),
+    ...lineOf(644, ['04.12.2026', 50], ['04.12.2026', 130], ['Strom', 210], [`95,15${debit}`, 420]),
   ];
   const [table] = read(items);
   expect(table.slice(0, 2)).toEqual([
     ['Datum', 'Wert', 'Vorgang', 'Betrag'],
-    ['30.11.2026', '', 'Kontostand', '12.345,67+'],
+    ['30.11.2026', '', 'Kontostand', `12.345,67${credit}`],
   ]);
 });

@@ -27,11 +27,12 @@ const USUAL_BLANK = 0.28;
 const FEWEST_BLANKS = 5;
 
 /** A whole number with its signs, or what stands for one. */
-const VALUE = /^(?:[-+±−–—(<>~≤≥*]*[$€£]?[-−]?\d[\d.,:/%)–+-]*\*?|[-–—.*]+|\([a-z]\)|n\/?a)$/i;
+const VALUE = /^(?:[-+±−–—(<>~≤≥*]*[$€£]?[-−]?\d[\d.,:/%)—–+-]*\*?|[-–—.*]+|\([a-z]\)|n\/?a)$/i;
 /** Digits that go on with a number written with blanks between its thousands. */
 const THOUSANDS = /^\d{3}(?:[.,]\d+)?%?$/;
 
-const UNIT = /^(?:[€$£%‰]|EUR|USD|CHF|Stk\.?|Std\.?|kg|km|m²|h)$/;
+/** Also the debit and credit marks of bank statements. */
+const UNIT = /^(?:[€$£%‰]|EUR|USD|CHF|Stk\.?|Std\.?|kg|km|m²|h|[SH])$/;
 
 const isValue = (text: string) => VALUE.test(text);
 
