@@ -35,6 +35,18 @@ describe('detectFields', () => {
       [formText('Ort, Datum', 150, 488)],
       'text ort_datum Schreiblinie 150 501 250 516',
     ],
+    [
+      'words that are struck out, alone and in a row of a table',
+      '50 603 m 150 603 l S 50 500 300 20 re 200 500 m 200 520 l S 54 509 80 1 re f',
+      [formText('Kaution (entfällt)', 50, 600, 10, 100), formText('Kaution (neu)', 54, 506, 10, 80)],
+      'text kaution_neu Rahmen 201 501 349 519',
+    ],
+    [
+      'two lines to sign on, of which one has its words a little to the left',
+      '50 500 m 200 500 l 220 500 m 370 500 l S',
+      [formText('Ort, Datum', 50, 488), formText('Unterschrift', 200, 488)],
+      'text ort_datum Schreiblinie; signature unterschrift Schreiblinie',
+    ],
     ['a word that only sounds like a date', '50 500 200 20 re S', [formText('Bankdaten', 0, 506)], 'text bankdaten'],
     ['a frame around words', '50 500 200 20 re S', [formText('Persönliche Angaben', 54, 506)], ''],
     [

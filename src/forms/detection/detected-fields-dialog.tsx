@@ -25,6 +25,9 @@ export function DetectedFieldsDialog({ doc, found, onClose }: DetectedFieldsDial
   const [ticks, setTicks] = useState(() => found.map(() => true));
   const chosen = found.filter((_, index) => ticks[index]);
   const hasFinds = found.length > 0;
+  const names = found.some(({ label }) => label)
+    ? 'Benannt nach der Beschriftung daneben.'
+    : 'Eine Beschriftung war nicht zu lesen. Bei Scans holt die Texterkennung das nach, wenn sie vorher läuft.';
 
   const create = async () => {
     onClose();
@@ -37,7 +40,7 @@ export function DetectedFieldsDialog({ doc, found, onClose }: DetectedFieldsDial
       title={hasFinds ? `${found.length} Felder gefunden` : 'Keine Felder gefunden'}
       description={
         hasFinds
-          ? 'Erkannt an Schreiblinien, Unterstrichen, Rahmen und Kästchen. Benannt nach der Beschriftung daneben.'
+          ? `Erkannt an Schreiblinien, Unterstrichen, Rahmen und Kästchen. ${names}`
           : 'Auf diesen Seiten gibt es keine Linien, Rahmen oder Kästchen, die nach Formularfeldern aussehen.'
       }
       submitLabel={hasFinds ? `${chosen.length} anlegen` : undefined}

@@ -148,7 +148,14 @@ export function findLabel(
   if (preferRight && (right || left)) return (right ?? left)!.text;
 
   const below = smallest(
-    labels.filter(({ rect }) => rect[3] <= y1 + 2 && y1 - rect[3] < 18 && rect[0] >= x1 - 4 && rect[0] < x2),
+    labels.filter(
+      ({ rect }) =>
+        rect[3] <= y1 + 2 &&
+        y1 - rect[3] < 18 &&
+        rect[0] < x2 &&
+        // Blanks put in by hand seldom lead exactly to the start of a line.
+        (rect[0] >= x1 - 4 || (isLine && (rect[0] + rect[2]) / 2 > x1)),
+    ),
     ({ rect }) => 1000 * Math.round(y1 - rect[3]) + rect[0],
   );
   const above = smallest(

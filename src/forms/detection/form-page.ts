@@ -17,7 +17,7 @@ import {
 } from '../../pdf/text/rulings.ts';
 import { gridCells } from '../../pdf/text/table-cells.ts';
 import { findPaintedPlaces } from './painted-places.ts';
-import { isCheckCell, type WordBox } from './word-boxes.ts';
+import { isCheckCell, isRealWord, type WordBox, wordBoxes } from './word-boxes.ts';
 
 /** More cells than this are a drawing. */
 export const MOST_CELLS = 2000;
@@ -26,6 +26,7 @@ const MOST_TICK_BOXES = 300;
 
 /** In points. */
 const SHORTEST_LINE = 1.2;
+const THICKEST_LINE = 1.6;
 
 export interface FormPage {
   /** The page was turned by this; what is found must be turned back. */
@@ -47,6 +48,19 @@ export interface FormPage {
 /** Rounded shapes have tiny straight pieces that would part the cells around them. */
 const isLine = ({ x1, y1, x2, y2 }: Segment) => Math.hypot(x2 - x1, y2 - y1) > SHORTEST_LINE;
 
+/** Words cover so much of a line that strikes them out. */
+const STRUCK_SHARE = 0.8;
+
+/** Whether a line, or a bar as thin as one, runs through the middle of words, from the first to the last. */
+function strikesOut({ x1, y1, x2, y2 }: Segment, words: readonly WordBox[]): boolean {
+  const [left, right, y] = [Math.min(x1, x2), Math.max(x1, x2), (y1 + y2) / 2];
+  if (Math.abs(y1 - y2) > THICKEST_LINE) return false;
+  const covered = words
+    .filter(({ baseline, size }) => y > baseline + 0.12 * size && y < baseline + 0.5 * size)
+    .reduce((sum, word) => sum + Math.max(0, Math.min(word.x2, right) - Math.max(word.x1, left)), 0);
+  return covered > STRUCK_SHARE * (right - left);
+}
+
 /** `pageRuns` saves reading the page's content again. */
 export function readFormPage(
   document: PDFDocument,
@@ -61,14 +75,16 @@ export function readFormPage(
     ...findBoxesAndSegments(content.ops, content.start),
     ...findPaintedPlaces(content.ops, content.start),
   }));
+  const placed = items.map((item) => turnItem(item, turn));
+  const words = wordBoxes(placed).filter(isRealWord);
   const whiteBoxes = drawn.flatMap((part) => part.whiteBoxes);
   const shapes = {
     boxes: [
       ...drawn.flatMap((part) => part.boxes),
       // Their edges are seen like lines.
       ...whiteBoxes.map((box) => ({ ...box, stroked: true, filled: true })),
-    ],
-    segments: drawn.flatMap((part) => part.segments).filter(isLine),
+    ].filter((box) => !strikesOut(box, words)),
+    segments: drawn.flatMap((part) => part.segments).filter((line) => isLine(line) && !strikesOut(line, words)),
   };
   const [x1, y1, x2, y2] = cropRect(page);
   const visible = turnBox({ x1, y1, x2, y2 }, turn);
@@ -81,7 +97,7 @@ export function readFormPage(
     rulings,
     cells: isForm ? cells : [],
     looseTicks: drawn.flatMap(({ circles }) => circles),
-    items: items.map((item) => turnItem(item, turn)),
+    items: placed,
     runs: turn
       ? runs.map((run) => ({ ...run, origin: turnPoint(run.origin, turn), dir: turnPoint(run.dir, turn) }))
       : runs,
