@@ -29,6 +29,7 @@ const WEIGHTS = {
   /** The next word would have fitted before the widest line's end, where running text never leaves room. */
   hasRoom: 5,
   hasRoomInColumn: 2,
+  hasRoomInTextColumn: 3,
   fillsColumn: -1.5,
 };
 /** Titles and captions of two lines are too short to tell much. */
@@ -45,20 +46,33 @@ interface BlockLine {
   firstWordWidth: number;
 }
 
-/** All lines of a block, or none, by its own width and, where it's known, that of the column it stands in. */
-export function areOwnLines(lines: readonly BlockLine[], blockWidth: number, columnWidth?: number): boolean {
-  const signs = lines.slice(0, -1).flatMap(({ text, size, width }, index): (keyof typeof WEIGHTS | false)[] => {
-    const next = lines[index + 1];
-    const needed = width + next.firstWordWidth + 0.5 * size;
-    return [
-      GOES_ON.test(text) && 'goesOn',
-      /(?:^|\s)\p{Ll}+$/u.test(text) ? 'endsSmall' : /[.,:;!?]$/.test(text) && 'endsWithSign',
-      text.length > LONGEST_OWN_LINE && 'isLong',
-      HOLDS_SENTENCE_END.test(text) && 'holdsSentenceEnd',
-      STARTS_NEW.test(next.text) ? 'nextStartsNew' : /^\p{Ll}/u.test(next.text) ? 'nextIsSmall' : 'nextIsCapital',
-      needed < blockWidth && 'hasRoom',
-      needed >= blockWidth && columnWidth !== undefined && (needed < columnWidth ? 'hasRoomInColumn' : 'fillsColumn'),
-    ];
-  });
+/** The column that a block stands in. */
+interface BlockColumn {
+  width: number;
+  /** Running text that begins at the same edge is as wide, so that nothing but a purpose ends a line earlier. */
+  isFilled: boolean;
+}
+
+/** All lines of a block, or none, by its own width and, where it's known, that of its column. */
+export function areOwnLines(lines: readonly BlockLine[], blockWidth: number, column?: BlockColumn): boolean {
+  // A quotation is narrower than the text around it, but seldom has just two lines.
+  const isInText = column?.isFilled && lines.length === 2;
+  const signs = lines
+    .slice(0, -1)
+    .flatMap(({ text, size, width }, index): (keyof typeof WEIGHTS | false | undefined)[] => {
+      const next = lines[index + 1];
+      const needed = width + next.firstWordWidth + 0.5 * size;
+      return [
+        GOES_ON.test(text) && 'goesOn',
+        /(?:^|\s)\p{Ll}+$/u.test(text) ? 'endsSmall' : /[.,:;!?]$/.test(text) && 'endsWithSign',
+        text.length > LONGEST_OWN_LINE && !(isInText && needed < column.width) && 'isLong',
+        HOLDS_SENTENCE_END.test(text) && 'holdsSentenceEnd',
+        STARTS_NEW.test(next.text) ? 'nextStartsNew' : /^\p{Ll}/u.test(next.text) ? 'nextIsSmall' : 'nextIsCapital',
+        needed < blockWidth && 'hasRoom',
+        needed >= blockWidth &&
+          column &&
+          (needed >= column.width ? 'fillsColumn' : isInText ? 'hasRoomInTextColumn' : 'hasRoomInColumn'),
+      ];
+    });
   return signs.reduce((sum, sign) => sum + (sign ? WEIGHTS[sign] : 0), 0) > LEAST_WEIGHT;
 }

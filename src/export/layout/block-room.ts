@@ -8,6 +8,8 @@ import { firstWordWidth, lineText, type PlacedBlock, type PlacedLine } from './p
 export interface Room {
   from: number;
   to: number;
+  /** Running text below the block's own start reaches further than the block. */
+  isFilled?: boolean;
 }
 
 interface Surroundings {
@@ -37,12 +39,16 @@ function fillsColumn({ start, end, size }: PlacedBlock, other: PlacedBlock): boo
 
 export function roomOf(block: PlacedBlock, { blocks, running, rulings, width }: Surroundings): Room {
   const { start, end, top, bottom, dir, size } = block;
+  let isFilled = false;
   let [margin, left, right, covered] = [start, Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY, end];
   for (const other of blocks) {
     if (other === block || other.dir[0] * dir[0] + other.dir[1] * dir[1] < 0.99) continue;
     if (fillsColumn(block, other)) return { from: start, to: end };
     margin = Math.min(margin, other.start);
-    if (other.start < start + size && running.has(other)) covered = Math.max(covered, other.end);
+    if (other.start < start + size && running.has(other)) {
+      covered = Math.max(covered, other.end);
+      isFilled ||= Math.abs(other.start - start) < 0.5 * size && other.end > end + size;
+    }
     if (other.top <= bottom || other.bottom >= top) continue;
     if (other.start > end) right = Math.min(right, other.start - size);
     if (other.end < start) left = Math.max(left, other.end + size);
@@ -54,7 +60,7 @@ export function roomOf(block: PlacedBlock, { blocks, running, rulings, width }: 
     if (at < start) left = Math.max(left, at);
   }
   const edge = covered > end + size ? covered : Math.max(end, width - margin);
-  return { from: Math.min(start, Math.max(margin, left)), to: Math.max(end, Math.min(edge, right)) };
+  return { from: Math.min(start, Math.max(margin, left)), to: Math.max(end, Math.min(edge, right)), isFilled };
 }
 
 function isFlushLeft({ lines }: PlacedBlock): boolean {
@@ -66,7 +72,7 @@ function isFlushLeft({ lines }: PlacedBlock): boolean {
   );
 }
 
-export function hasOwnLines(block: PlacedBlock, { from, to }: Room): boolean {
+export function hasOwnLines(block: PlacedBlock, { from, to, isFilled = false }: Room): boolean {
   const { lines, start, end } = block;
   const described = lines.map((line) => ({
     text: lineText(line),
@@ -74,5 +80,5 @@ export function hasOwnLines(block: PlacedBlock, { from, to }: Room): boolean {
     width: line.end - line.start,
     firstWordWidth: firstWordWidth(line),
   }));
-  return areOwnLines(described, end - start, to - (isFlushLeft(block) ? start : from));
+  return areOwnLines(described, end - start, { width: to - (isFlushLeft(block) ? start : from), isFilled });
 }

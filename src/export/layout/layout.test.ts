@@ -212,3 +212,17 @@ test('a slide keeps a break where the next word nearly has room, since programs 
   expect(textOf('slides').split('\n')).toEqual([expect.stringContaining('Buchstaben'), expect.stringMatching(/^wir /)]);
   expect(textOf('word')).not.toContain('\n');
 });
+
+const SUBJECT = ['Gebührenbescheid für die Sondernutzung der Gartenstraße', 'Aktenzeichen 63-2/2026'];
+
+test.each([
+  [
+    'two lines of a subject',
+    'Die Gebühr ist innerhalb eines Monats nach Bekanntgabe dieses Bescheides zu zahlen.',
+    '\n',
+  ],
+  ['a heading that wraps', 'Die Gebühr ist innerhalb eines Monats nach der Abgabe fällig.', ' '],
+])('running text below tells %s', (_, text, between) => {
+  const [subject] = paragraphsOf(...linesOf(...SUBJECT), item(text, 50, 640));
+  expect(subject.runs.map((run) => run.text).join('')).toBe(SUBJECT.join(between));
+});

@@ -4,7 +4,7 @@ import { mapBreathing } from '../../pdf/pause.ts';
 import { joinBlockLines, LIST_ITEM_START } from '../../pdf/text/page-blocks.ts';
 import { sharedWidth } from '../../pdf/text/reading-order.ts';
 import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
-import { areOwnLines } from '../own-lines.ts';
+import { areOwnLines, LONGEST_OWN_LINE } from '../own-lines.ts';
 import type { FlowPage, FlowPart, FlowRow } from './flow-rows.ts';
 import type { FlowBlock, FlowTable, FlowTextBlock } from './flow-text.ts';
 
@@ -88,8 +88,10 @@ function isIndented(lines: readonly Line[], index: number): boolean {
   return below ? line.left - below.left > SMALLEST_INDENT * line.size : index > 1;
 }
 
+const isRunning = ({ pieces }: FlowRow) => pieces.length === 1 && pieces[0].text.length > LONGEST_OWN_LINE;
+
 /** Cuts a block where a paragraph ends, and keeps the lines of an address apart. */
-function paragraphsOf(block: readonly Line[], edge: number): Line[][] {
+function paragraphsOf(block: readonly Line[], edge: number, column: readonly FlowRow[]): Line[][] {
   const ownEdge = Math.max(...block.map(({ right }) => right));
   const left = Math.min(...block.map((line) => line.left));
   const described = block.map((line) => ({
@@ -97,7 +99,15 @@ function paragraphsOf(block: readonly Line[], edge: number): Line[][] {
     width: line.right - line.left,
     firstWordWidth: firstWordWidth(line),
   }));
-  const isOwnLine = areOwnLines(described, ownEdge - left, edge > ownEdge + block[0].size ? edge - left : undefined);
+  const { size } = block[0];
+  const isFilled = column.some(
+    (row) => Math.abs(row.left - left) < 0.5 * size && row.right > ownEdge + size && isRunning(row),
+  );
+  const isOwnLine = areOwnLines(
+    described,
+    ownEdge - left,
+    edge > ownEdge + size ? { width: edge - left, isFilled } : undefined,
+  );
   const paragraphs: Line[][] = [[{ ...block[0] }]];
   for (const [index, line] of block.entries()) {
     if (index === 0) continue;
@@ -118,11 +128,12 @@ const isRow = (part: FlowPart | undefined): part is FlowRow => part !== undefine
 
 function partsOf(page: FlowPage): Part[] {
   return page.flatMap((found) => {
-    const edge = Math.max(...found.filter(isRow).map(({ right }) => right));
+    const rows = found.filter(isRow);
+    const edge = Math.max(...rows.map(({ right }) => right));
     const parts: Part[] = [];
     let block: Line[] = [];
     const close = () => {
-      if (block.length > 0) parts.push(...paragraphsOf(block, edge));
+      if (block.length > 0) parts.push(...paragraphsOf(block, edge, rows));
       block = [];
     };
     for (const [index, part] of found.entries()) {
