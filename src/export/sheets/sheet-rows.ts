@@ -2,7 +2,7 @@
 
 import type { FlowPage, FlowPart, FlowRow } from '../text/flow-rows.ts';
 import type { FlowTable, MergedCell } from '../text/flow-text.ts';
-import { rowAtoms, usualBlank } from '../text/table-columns.ts';
+import { isNumeric, rowAtoms, usualBlank } from '../text/table-columns.ts';
 
 export type SheetContent = 'tables' | 'pages';
 
@@ -44,14 +44,15 @@ export function joinPartedRows(pages: readonly FlowPage[]): FlowPage[] {
 }
 
 /**
- * Whether rows that look like those of a table stand in none, or the rest of a cell below one. Those at the edges of the
- * page are headers and footers.
+ * Whether rows that look like those of a table stand in none, or the rest of a cell below one: the first row of a table
+ * that goes on in the next column, or a column that the end of a sheet cut off. Those at the edges of the page are
+ * headers and footers.
  */
 export const hasLooseRows = (page: FlowPage) =>
   page.flat().some((part, index, parts) => {
     if (!isRow(part) || index === 0 || index === parts.length - 1) return false;
     const isRest = !isRow(parts[index - 1]) && /^\p{Ll}/u.test(part.pieces[0].text);
-    return part.pieces.length > 2 || isRest;
+    return part.pieces.length > 2 || isRest || isNumeric(part.pieces[part.pieces.length - 1].text);
   });
 
 /** Tables alone stand one below the other, with an empty row between two. */

@@ -11,7 +11,7 @@ import {
   parseTable,
   writesEnglishNumbers,
 } from './cell-value.ts';
-import { joinPartedRows, sheetRows } from './sheet-rows.ts';
+import { hasLooseRows, joinPartedRows, sheetRows } from './sheet-rows.ts';
 import { cellXml, excelSerialOf, worksheetXml } from './worksheet-xml.ts';
 import { uniqueSheetNames, writeXlsx } from './write-xlsx.ts';
 
@@ -168,18 +168,27 @@ test('CSV quotes what needs it and keeps texts from running as formulas', () => 
   );
 });
 
+const row = (...texts: string[]): FlowRow => {
+  const pieces = texts.map((text, index) => {
+    const [left, right] = [100 * index, 100 * index + 5 * text.length];
+    return { text, left, right, size: 10, bold: false, words: [{ text, left, right }] };
+  });
+  return { pieces, baseline: 700, left: 0, right: 300, size: 10 };
+};
+
 test('a row that the end of the page parted from its table comes with it', () => {
-  const row = (...texts: string[]): FlowRow => {
-    const pieces = texts.map((text, index) => {
-      const [left, right] = [100 * index, 100 * index + 5 * text.length];
-      return { text, left, right, size: 10, bold: false, words: [{ text, left, right }] };
-    });
-    return { pieces, baseline: 700, left: 0, right: 300, size: 10 };
-  };
   const table: FlowTable = { kind: 'table', rows: [['Haus', '5', '7']], headerRows: 0 };
   const pages: FlowPage[] = [[[table, row('Seite 1')]], [[row('Summe', '5', '7'), row('Zwei', 'Texte')]]];
   expect(joinPartedRows(pages).map((page) => sheetRows(page, 'tables').rows)).toEqual([
     [['Haus', '5', '7']],
     [['Summe', '5', '7']],
   ]);
+});
+
+test.each([
+  ['the first row of a table that goes on in the next column', [row('60 Liter', '84,60 €')], true],
+  ['a column that the end of the sheet cut off', [row('Abweichung'), row('65.432,11')], true],
+  ['running text', [row('Die Gebühren gelten ab Januar 2027.')], false],
+])('what "Nur Tabellen" leaves out is known: %s', (_, left, isLoose) => {
+  expect(hasLooseRows([[row('Rathaus aktuell'), ...left, row('Seite 1')]])).toBe(isLoose);
 });
