@@ -9,10 +9,17 @@ const AXE = createRequire(import.meta.url).resolve('axe-core/axe.min.js');
 /** With a view, only in that one. */
 export async function findings(page: Page, view?: Locator): Promise<string[]> {
   if (!(await page.evaluate(() => 'axe' in window))) await page.addScriptTag({ path: AXE });
-  // Colours that are still fading count as too weak.
-  await page.evaluate(() =>
-    Promise.all(document.getAnimations().map((animation) => animation.finished)).catch(() => {}),
-  );
+  // Colours that are still fading count as too weak. One that is cancelled, because its element went, ends no other;
+  // and what fades out can make room for what fades in.
+  await page.evaluate(async () => {
+    const fading = () =>
+      document
+        .getAnimations()
+        .filter(({ playState, effect }) => playState === 'running' && effect?.getComputedTiming().endTime !== Infinity);
+    for (let running = fading(); running.length > 0; running = fading()) {
+      await Promise.allSettled(running.map(({ finished }) => finished));
+    }
+  });
   const results = await (view ?? page.locator('html')).evaluate((root) =>
     (window as unknown as { axe: { run(root: Node, options: object): Promise<AxeResults> } }).axe.run(
       root === document.documentElement ? document : root,
