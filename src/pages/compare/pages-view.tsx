@@ -1,8 +1,10 @@
 /** The pages of two versions laid over each other, shown as they are compared. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { memo, useState } from 'react';
+import { type MouseEvent, memo, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
+import { classes } from '../../ui/controls/classes.ts';
 import { EmptyState } from '../../ui/controls/empty-state.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
 import { Hint } from '../../ui/controls/hint.tsx';
@@ -19,22 +21,45 @@ function describe({ only, picture, changed }: PageDifference): string {
   return picture ? `${NUMBER_FORMAT.format(Math.round(changed * 1000) / 10)} % der Fläche anders` : 'gleich';
 }
 
+/** A press enlarges the page around that place, the next one takes that back. In between it scrolls. */
+function Picture({ url, width, height, page }: { url: string; width: number; height: number; page: number }) {
+  const [isLarge, setLarge] = useState(false);
+  const toggle = ({ currentTarget, clientX, clientY, detail }: MouseEvent<HTMLElement>) => {
+    const frame = currentTarget.parentElement!;
+    const { left, top, width: shown, height: high } = currentTarget.getBoundingClientRect();
+    // By key there is no place.
+    const [x, y] = detail ? [(clientX - left) / shown, (clientY - top) / high] : [0, 0];
+    flushSync(() => setLarge(!isLarge));
+    frame.scrollTo(x * frame.scrollWidth - frame.clientWidth / 2, y * frame.scrollHeight - frame.clientHeight / 2);
+  };
+  return (
+    <div className={classes('shadow-page', isLarge && 'max-h-[80dvh] overflow-auto')}>
+      <button
+        type="button"
+        aria-label={`Seite ${page} ${isLarge ? 'verkleinern' : 'vergrößern'}`}
+        onClick={toggle}
+        className={isLarge ? 'block w-[250%] cursor-zoom-out' : 'block w-full cursor-zoom-in'}
+      >
+        <img
+          src={url}
+          width={width}
+          height={height}
+          loading="lazy"
+          alt={`Unterschiede auf Seite ${page}`}
+          className="w-full"
+        />
+      </button>
+    </div>
+  );
+}
+
 const PageFigure = memo(({ entry }: { entry: PageDifference }) => (
   <figure className="mx-auto w-full max-w-160">
     <figcaption className="mb-1.5 flex justify-between gap-2 text-caption text-muted">
       <span className="font-bold text-ink">{`Seite ${entry.page}`}</span>
       {describe(entry)}
     </figcaption>
-    {entry.picture && (
-      <img
-        src={entry.picture.url}
-        width={entry.picture.width}
-        height={entry.picture.height}
-        loading="lazy"
-        alt={`Unterschiede auf Seite ${entry.page}`}
-        className="w-full shadow-page"
-      />
-    )}
+    {entry.picture && <Picture {...entry.picture} page={entry.page} />}
   </figure>
 ));
 

@@ -10,14 +10,13 @@ import { EntryRow } from '../../../ui/controls/lists/entry-row.tsx';
 import { VirtualList } from '../../../ui/controls/lists/virtual-list.tsx';
 import { PanelFooter, PanelSection } from '../../../ui/controls/panel-section.tsx';
 import { RunStatus } from '../../../ui/controls/run-status.tsx';
-import { useLoaded } from '../../../ui/use-loaded.ts';
 import { flashStore } from '../../../viewer/overlays/flash-store.ts';
 import { goToPage } from '../../../viewer/view-commands.ts';
 import { editDocument } from '../../../workspace/documents/edit-document.ts';
 import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
 import { removeRedactionMarks } from '../redaction-marks.ts';
 import { ApplyRedactionsDialog } from './apply-redactions-dialog.tsx';
-import { type MarkRow, redactionMarksOf } from './mark-commands.ts';
+import type { MarkRow, RedactionOverview } from './mark-commands.ts';
 import { describeAreas, redactionRunStore } from './redact-document.ts';
 
 function Row({ documentId, row }: { documentId: string; row: MarkRow }) {
@@ -51,39 +50,45 @@ function Progress({ documentId }: { documentId: string }) {
   return <RunStatus label="Schwärzen" run={{ busy: true, progress: run.done / run.total, text, cancel: run.cancel }} />;
 }
 
-export function MarksSection({ doc }: DocumentProps) {
-  const { id, bytes, password } = doc;
-  const { value: marks, error } = useLoaded(() => redactionMarksOf({ bytes, password }), [bytes, password], {
-    keep: true,
-  });
-  const [isAsking, setAsking] = useState(false);
-  const isBlocked = !marks?.count || doc.busy === 'Schwärzen';
+export interface MarksProps extends DocumentProps {
+  marks: RedactionOverview | undefined;
+}
+
+const isBlocked = ({ doc, marks }: MarksProps) => !marks?.count || doc.busy === 'Schwärzen';
+
+export function MarksSection({ doc, marks, error }: MarksProps & { error?: string }) {
   const summary = marks?.count ? describeAreas(marks.count, marks.pages) : 'Noch nichts markiert.';
   return (
-    <>
-      <PanelSection title="Markierungen">
-        <Hint role="status">{marks || error ? summary : '…'}</Hint>
-        <ErrorLine>{error}</ErrorLine>
-        {!!marks?.count && (
-          <div className="-mx-2 max-h-56 overflow-y-auto">
-            <VirtualList label="Markierte Bereiche" items={marks.rows} keyOf={({ key }) => key} rowHeight={50}>
-              {(row) => <Row documentId={id} row={row} />}
-            </VirtualList>
-          </div>
-        )}
+    <PanelSection title="Markierungen">
+      <Hint role="status">{marks || error ? summary : '…'}</Hint>
+      <ErrorLine>{error}</ErrorLine>
+      {!!marks?.count && (
+        <div className="-mx-2 max-h-56 overflow-y-auto">
+          <VirtualList label="Markierte Bereiche" items={marks.rows} keyOf={({ key }) => key} rowHeight={50}>
+            {(row) => <Row documentId={doc.id} row={row} />}
+          </VirtualList>
+        </div>
+      )}
 
-        <Button
-          variant="ghost"
-          size="sm"
-          disabled={isBlocked}
-          onClick={() => editDocument(id, 'Markierungen entfernen', (pdf) => removeRedactionMarks(pdf))}
-        >
-          Alle entfernen
-        </Button>
-      </PanelSection>
+      <Button
+        variant="ghost"
+        size="sm"
+        disabled={isBlocked({ doc, marks })}
+        onClick={() => editDocument(doc.id, 'Markierungen entfernen', (pdf) => removeRedactionMarks(pdf))}
+      >
+        Alle entfernen
+      </Button>
+    </PanelSection>
+  );
+}
+
+export function ApplyFooter({ doc, marks }: MarksProps) {
+  const [isAsking, setAsking] = useState(false);
+  return (
+    <>
       <PanelFooter>
-        <Progress documentId={id} />
-        <Button variant="danger" disabled={isBlocked} onClick={() => setAsking(true)}>
+        <Progress documentId={doc.id} />
+        <Button variant="danger" disabled={isBlocked({ doc, marks })} onClick={() => setAsking(true)}>
           Schwärzungen anwenden
         </Button>
       </PanelFooter>

@@ -7,13 +7,15 @@ import { LabelledChoice, SelectField } from '../../../ui/controls/labelled-choic
 import { PanelSection } from '../../../ui/controls/panel-section.tsx';
 import { SegmentedControl } from '../../../ui/controls/segmented-control.tsx';
 import { TextInput } from '../../../ui/controls/text-input.tsx';
-import { forPointer } from '../../../ui/taps.ts';
+import { forPointer, isTouchScreen } from '../../../ui/taps.ts';
+import { useLoaded } from '../../../ui/use-loaded.ts';
 import { OnlyFields } from '../../../viewer/only-fields.tsx';
 import { rememberedChoice } from '../../../workspace/settings/remembered-choice.ts';
 import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
 import { SanitizeDialog } from '../../sanitising/sanitize-dialog.tsx';
 import { REDACTION_FILLS, REDACTION_REASONS, shortReason } from '../redaction-marks.ts';
-import { MarksSection } from './marks-section.tsx';
+import { redactionMarksOf } from './mark-commands.ts';
+import { ApplyFooter, MarksSection } from './marks-section.tsx';
 import { SearchSection } from './search-section.tsx';
 import { type MarkingMode, useMarking } from './use-marking.ts';
 
@@ -53,8 +55,16 @@ function RedactSections({ doc }: DocumentProps) {
   ];
   const look = { reason, fill: fill.rgb, overlay: overlays.find(({ value }) => value === overlayKind)?.text };
   useMarking(doc.id, mode, look, () => setMode('text'));
+  const { bytes, password } = doc;
+  const { value: marks, error } = useLoaded(() => redactionMarksOf({ bytes, password }), [bytes, password], {
+    keep: true,
+  });
+  const marksSection = <MarksSection doc={doc} marks={marks} error={error} />;
+  // A phone shows only the panel's beginning beside the page: what was marked by mistake is taken back there.
+  const isFirst = isTouchScreen() && !!marks?.count;
   return (
     <>
+      {isFirst && marksSection}
       <PanelSection>
         <Hint>
           Erst markieren, dann anwenden. Markierungen lassen sich speichern und prüfen; erst beim Anwenden wird der
@@ -80,7 +90,8 @@ function RedactSections({ doc }: DocumentProps) {
         )}
         <Hint>Gilt für die Markierungen, die du ab jetzt setzt.</Hint>
       </PanelSection>
-      <MarksSection doc={doc} />
+      {!isFirst && marksSection}
+      <ApplyFooter doc={doc} marks={marks} />
     </>
   );
 }

@@ -10,6 +10,7 @@ import { focusPages } from '../../../viewer/view-commands.ts';
 import {
   documentStore,
   hasRoomForBothPanels,
+  isNarrowScreen,
   type OpenDocument,
   showPanel,
   toggleToolList,
@@ -21,8 +22,9 @@ import { findTool, toolTint } from '../tools.ts';
 import { ToolList } from './tool-list.tsx';
 import { ViewBoundary } from './view-boundary.tsx';
 
+/** Where the tools come as a sheet, the list goes as well: it would cover the pages again. */
 export function closeTool(documentId: string): void {
-  documentStore.getState().patch(documentId, { tool: null });
+  documentStore.getState().patch(documentId, { tool: null, ...(isNarrowScreen() && { toolsOpen: false }) });
 }
 
 interface ToolPanelFrameProps {
