@@ -78,6 +78,20 @@ describe('one line', () => {
     expect((await wordsOf(document))[0]).toBe(expected);
   });
 
+  const at = (x: number, y: number, text: string) => `1 0 0 1 ${x} ${y} Tm (${text}) Tj`;
+  const cells = '100 690 100 20 re 200 690 100 20 re S';
+  test.each([
+    ['the head of a column in its cell', 'Menge', 135, cells, [at(235, 700, 'Preis'), at(104, 680, 'Anzahl')], 132],
+    ['a cell that is centred by chance', 'Menge', 135, cells, [at(204, 700, 'Preis'), at(135, 680, 'Zahl')], 135],
+    ['a label on its own ground', 'Menge', 135, '0.5 g 128 690 44 20 re f 0 g', [at(100, 700, 'Die')], 132],
+    ['a heading above a column that ends there', 'Menge', 50, '', [at(56, 680, 'Zahl'), at(200, 680, 'Zahl')], 50],
+    ['an indented line', 'Das ist der Text unter der Menge', 60, '', [at(153, 680, '1'), at(60, 500, 'Und')], 60],
+  ])('%s keeps its middle or its left edge', async (_, text, x, shapes, others, expected) => {
+    const document = await pageWith(`${shapes} BT /F1 12 Tf ${at(x, 700, text)} ${others.join(' ')} ET`);
+    await replaceLineText(document, 0, line(text, x, 700), text.replace('Menge', 'Mengen'));
+    expect((await drawnWords(document))[0].x).toBeCloseTo(expected);
+  });
+
   test('is set closer before it would cross a border', async () => {
     const document = await pageWith('145 690 m 145 720 l S BT /F1 12 Tf 100 700 Td (Ort) Tj ET');
     await replaceLineText(document, 0, line('Ort', 100, 700), 'Ortsteil');

@@ -223,6 +223,37 @@ function numbers({ texts }: Surroundings, { left, right, y, size }: OldLine): bo
   return row.every(({ x1 }) => x1 > left) && row.some(({ x1, text }) => x1 < right + 3 * size && /\p{L}/u.test(text));
 }
 
+/** The room on both sides of text in a cell or another box; `undefined` where there is none around it. */
+function roomInBox(around: Surroundings, { left, right, y, size }: Extent): [number, number] | undefined {
+  const [from, to] = freeRoom({ ...around, texts: [] }, { left, right, y, size });
+  const isBoxed = from > around.page.x1 + 1.1 * size && to < around.page.x2 - 1.1 * size;
+  return isBoxed ? [left - from, to - right] : undefined;
+}
+
+/** One cell may look centred by chance, but not together with most others of its row. */
+function isCentredInBox(around: Surroundings, { left, right, y, size }: OldLine): boolean {
+  const isEven = ([before, behind]: [number, number]) => Math.abs(before - behind) < 0.25 * size;
+  const room = roomInBox(around, { left, right, y, size });
+  if (!room || !isEven(room)) return false;
+  const row = around.texts
+    .filter((text) => Math.abs(text.y - y) < 0.3 * size)
+    .flatMap(({ x1, x2, y }) => {
+      const beside = roomInBox(around, { left: x1, right: x2, y, size });
+      return beside ? [isEven(beside)] : [];
+    });
+  if (row.filter(Boolean).length >= row.length / 2) return true;
+  // A label on a ground of its own; a cell may be just as wide as its column's longest text.
+  return room[0] < 1.5 * size && around.texts.every(({ x1 }) => Math.abs(x1 - left) > 0.3 * size);
+}
+
+/** Text begins at its left edge where nothing stands further left, or where prose shares its indent with other text. */
+function isSetFromLeft({ texts }: Surroundings, { left, right, y, size }: OldLine, isProse: boolean): boolean {
+  const isOutermost = texts.every(({ x1 }) => x1 > left - 0.3 * size) && texts.some(({ x2 }) => x2 > right + 2 * size);
+  const sharesIndent = (text: Stretch) =>
+    Math.abs(text.x1 - left) < 0.04 * size && Math.abs(text.x2 - right) > size && Math.abs(text.y - y) > size / 2;
+  return isOutermost || (isProse && texts.some(sharesIndent));
+}
+
 function alignmentOfLine(around: Surroundings, line: OldLine): BoxAlignment {
   const { left, right, y, size, anchor } = line;
   const isSame = (a: number, b: number) => Math.abs(a - b) < Math.max(0.3, SAME_EDGE * size);
@@ -231,6 +262,7 @@ function alignmentOfLine(around: Surroundings, line: OldLine): BoxAlignment {
   const isHead = near.filter(({ x1, x2 }) => isSame(x2, right) && !isSame(x1, left)).length > 1;
   const isRest = !isHead && !AMOUNT.test(anchor.text) && isRestOfLine(around, line);
   if (LEADER.test(anchor.text) || isRest) return 'left';
+  if (isCentredInBox(around, line)) return 'center';
   const isProse = blanksOf(line).length > 3 && right - left > 14 * size;
   // Nothing this wide is set to the right: its left edge only differs by an indent or a word in the margin.
   const isWide = right - left > 25 * size;
@@ -252,15 +284,17 @@ function alignmentOfLine(around: Surroundings, line: OldLine): BoxAlignment {
   const isRule = ({ x1, x2, y1, y2 }: Box) => y2 - y1 < 0.15 * size && x2 - x1 > 1.5 * (right - left);
   for (const { x1, x2 } of around.frames.filter((frame) => isRule(frame) && Math.abs(frame.y1 - y) < 1.5 * size))
     if (isSame(x1, left) !== isSame(x2, right)) votes[isSame(x1, left) ? 'left' : 'right'] += 0.3;
+  const isFromLeft = isSetFromLeft(around, line, isProse);
+  if (isFromLeft) votes.right = 0;
   // Of many lines some have their middle there by chance.
-  if (votes.left > 0.4) votes.center = 0;
+  if (isFromLeft || votes.left > 0.4) votes.center = 0;
   const [best] = (['left', 'right', 'center'] as const).toSorted((a, b) => votes[b] - votes[a]);
   if (votes[best] > 0) return best;
 
   const [from, to] = freeRoom({ ...around, texts: [] }, line);
   const [before, behind] = [left - from, to - right];
   const hasFellow = near.some(({ x1 }) => Math.abs(x1 - left) < 3 * size);
-  if (!hasFellow && before > size && Math.abs(before - behind) < 0.25 * size) return 'center';
+  if (!hasFellow && !isFromLeft && before > size && Math.abs(before - behind) < 0.25 * size) return 'center';
   // Figures of one length in a column: their edges say nothing, but sums are added up from the right.
   const isFigure = (text: string) => /^[-+−]?\d{1,3}(?:\.?\d{3})*$/.test(text.trim());
   const isInColumn = isFigure(anchor.text) && near.some((text) => isFigure(text.text) && isSame(text.x1, left));
