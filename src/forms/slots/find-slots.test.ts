@@ -146,6 +146,16 @@ describe('findSlots', () => {
     expect(findSlots(pdf, 0, items).map(summary)).toEqual(['cell  voll left 50 250', 'cell  leer left 50 250']);
   });
 
+  it('finds no gap behind a label whose field stands there or right beneath', async () => {
+    const labels = ['Name:', 'Ort:', 'Grund:'].map((label, row) => formText(label, 50, 500 - 50 * row));
+    const { pdf, items } = await formPage('', labels);
+    const add = (name: string, x: number, y: number, width: number) =>
+      pdf.getForm().createTextField(name).addToPage(pdf.getPage(0), { x, y, width, height: 16 });
+    add('Name', 95, 497, 40);
+    add('Grund', 50, 380, 200);
+    expect(findSlots(pdf, 0, items).map(({ label }) => label)).toEqual(['Ort']);
+  });
+
   it('takes a row of letter boxes for cells, not for tick boxes', async () => {
     const boxes = [0, 13.3, 26.7, 40].map((x) => `${50 + x} 500 ${x === 40 ? 13 : 13.4} 15.85 re S`).join(' ');
     expect((await slotsOf(boxes, [])).map((slot) => slot.kind)).toEqual(['cell', 'cell', 'cell', 'cell']);

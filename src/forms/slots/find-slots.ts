@@ -58,6 +58,9 @@ export interface Slot extends Box {
   turn?: PageTurn;
 }
 
+/** Points between a label's gap and the field that belongs to it. */
+const NEAR_FIELD = 3;
+
 /** The slots of a page (counted from 0) in reading order. `pageRuns` saves reading the page's content again. */
 export function findSlots(
   document: PDFDocument,
@@ -80,8 +83,16 @@ export function findSlots(
   // Form fields take what is typed and ticked there themselves.
   const fields = fieldRects(document.getPage(pageIndex)).map(([x1, y1, x2, y2]) => ({ x1, y1, x2, y2 }));
   return slots
-    .filter((slot) => slot.kind !== 'check' || !isCovered(slot, fields))
+    .filter(
+      (slot) => !(slot.kind === 'check' ? isCovered(slot, fields) : slot.kind === 'gap' && isAnswered(slot, fields)),
+    )
     .map((slot) => (isCovered(slot, [...pictures, ...fields]) ? { ...slot, filled: true } : slot));
+}
+
+/** A field that begins in the gap after a label, or right beneath, is the place for what the label asks. */
+function isAnswered({ x1, y1, x2, y2 }: Slot, fields: readonly Box[]): boolean {
+  const near = { x1: x1 - NEAR_FIELD, y1: y1 - NEAR_FIELD, x2: x2 + NEAR_FIELD, y2: y2 + NEAR_FIELD };
+  return fields.some((field) => overlapArea(field, near) > 0);
 }
 
 /** Pictures that take up a place. One as large as the page is its paper: a scanned form or a letterhead. */
