@@ -73,12 +73,14 @@ export function meanConfidence(words: readonly OcrWord[]): number {
 
 /** Shorter ones may be as high as they are wide. */
 const LEAST_LETTERS_OF_A_ROW = 4;
+/** A few may run up the edge of an upright page. */
+const MOST_BESIDE_TEXT = 2;
 
 /** On such a sheet the engine finds the words of one direction, but their layer would be squeezed and out of order. */
 function runUpThePage(words: readonly OcrWord[]): boolean {
   const long = words.filter(({ text }) => text.length >= LEAST_LETTERS_OF_A_ROW);
   const upright = long.filter(({ rect: [left, bottom, right, top] }) => top - bottom > right - left);
-  return upright.length > long.length / 2;
+  return upright.length > Math.max(MOST_BESIDE_TEXT, long.length / 2);
 }
 
 export function assessWords(words: OcrWord[]): Pick<OcrPageResult, 'words' | 'confidence' | 'isIllegible'> {
