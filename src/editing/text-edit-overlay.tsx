@@ -10,8 +10,10 @@ import { drawnPages, usePageMovements } from '../viewer/overlays/drawn-pages.ts'
 import { offsetInContainer, overlayRoot } from '../viewer/overlays/overlay-root.ts';
 import { dropTypeAhead, startTypeAhead } from '../viewer/page-view/type-ahead.ts';
 import { getPageView, getViewer } from '../viewer/registry.ts';
+import { caretRangeAt } from '../viewer/selection/selection.ts';
 import { documentStore, getDocument, type OpenDocument } from '../workspace/documents/document-store.ts';
 import type { ViewPartProps } from '../workspace/tools/contributions.ts';
+import { wordAtSelection } from './direct/word-at-selection.ts';
 import { useEditMode } from './edit-mode.ts';
 import { editToolStore } from './edit-tool-store.ts';
 import { loadPageTextLines } from './existing-text/page-text-lines.ts';
@@ -59,6 +61,15 @@ interface PageLayerProps {
   pageElement: HTMLElement;
 }
 
+/** In the text of the page, over which the line's button lies. */
+function caretBeneath(event: MouseEvent): Range | null {
+  const { style } = event.currentTarget as HTMLElement;
+  style.visibility = 'hidden';
+  const caret = caretRangeAt(event);
+  style.visibility = '';
+  return caret;
+}
+
 /** Every line of the page as a button that opens it. */
 function PageLines({ doc, page, pageElement }: PageLayerProps) {
   // The layer is made anew for every version.
@@ -70,7 +81,7 @@ function PageLines({ doc, page, pageElement }: PageLayerProps) {
   const view = getPageView(viewer, page);
   if (!text || !viewer || !view) return null;
   const offset = offsetInContainer(viewer.container, pageElement);
-  const { lines, items, barriers, ownTexts } = text;
+  const { lines, items, elements, barriers, ownTexts } = text;
   const button = (
     key: string,
     label: string,
@@ -98,10 +109,13 @@ function PageLines({ doc, page, pageElement }: PageLayerProps) {
           `line-${index}`,
           line.text,
           [line],
-          ({ detail: clicks }) => {
-            if (clicks === 0) noteKeyboardLine({ documentId: doc.id, page, origin: line.origin });
+          (event) => {
+            if (event.detail === 0) noteKeyboardLine({ documentId: doc.id, page, origin: line.origin });
             const edited = paragraph ? findParagraphLines(lines, line, barriers) : [line];
-            void openLines({ documentId: doc.id, page, lines: edited, line, items, paragraph });
+            // A double click means the word, as everywhere. Typing would else replace the whole line.
+            const caret = event.detail === 2 ? caretBeneath(event) : null;
+            const selectAt = wordAtSelection(caret, edited, items, elements) ?? undefined;
+            void openLines({ documentId: doc.id, page, lines: edited, line, items, paragraph, selectAt });
           },
           (element) => {
             lineButtons[index] = element;

@@ -162,3 +162,12 @@ test('typing and formatting are taken back in order, and come again', async () =
   await redo();
   expect(text()).toMatch(/^Bitte/);
 });
+
+test('a double click that opens the editor selects the word and not all that typing would replace', async () => {
+  const { box } = await show([{ text: 'Der Preis beträgt 48.500,00 € im Jahr' }]);
+  expect(`${getSelection()}`).toHaveLength(37);
+  const { left, top, width, height } = getSelection()!.getRangeAt(0).getBoundingClientRect();
+  const place = { clientX: left + width * 0.6, clientY: top + height / 2 };
+  box.dispatchEvent(new MouseEvent('dblclick', { bubbles: true, ...place }));
+  expect(`${getSelection()}`).toBe('48.500,00');
+});

@@ -3,7 +3,9 @@
 import { type CSSProperties, type KeyboardEvent, type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import { flushSync } from 'react-dom';
 import { classes } from '../../ui/controls/classes.ts';
+import { caretRangeAt } from '../../viewer/selection/selection.ts';
 import { settingsStore } from '../../workspace/settings/settings.ts';
+import { wordAround } from '../direct/word-at-selection.ts';
 import { drawableText } from './drawable-text.ts';
 import { EditorHistory } from './editor-history.ts';
 import { type BoxAlignment, editorKeyAction } from './editor-keys.ts';
@@ -45,6 +47,8 @@ function rescale(box: HTMLElement, factor: number): void {
     if (fontSize.endsWith('px')) element.style.fontSize = `${Number.parseFloat(fontSize) * factor}px`;
   }
 }
+
+const isAllSelected = (box: HTMLElement) => `${getSelection()}`.length >= box.textContent.trim().length;
 
 export function RichTextEditor<Look>({
   ref,
@@ -107,6 +111,14 @@ export function RichTextEditor<Look>({
     const { signal } = listening;
     document.addEventListener('selectionchange', () => selection.remember(), { signal });
     box.addEventListener('focus', restore, { signal });
+    // The second press of the double click that opened the editor. Browsers leave what is selected then as it is.
+    const selectWord = (event: MouseEvent) => {
+      const { startContainer: node, startOffset = 0 } = (isAllSelected(box) && caretRangeAt(event)) || {};
+      if (!(node instanceof Text) || !box.contains(node)) return;
+      const word = wordAround(node.data, startOffset);
+      if (word) getSelection()!.setBaseAndExtent(node, word[0], node, word[1]);
+    };
+    box.addEventListener('dblclick', selectWord, { signal });
     box.addEventListener(
       'beforeinput',
       (event) => {

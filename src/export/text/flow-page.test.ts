@@ -239,3 +239,11 @@ test.each([
     ['30.11.2026', '', 'Kontostand', `12.345,67${credit}`],
   ]);
 });
+
+test('lines to sign on stay, and dots that lead to a number go', () => {
+  const items = [
+    ...lineOf(700, ['Ulm, den ________', 50], ['__________', 300]),
+    ...lineOf(600, ['Einleitung ........', 50], ['12', 400]),
+  ];
+  expect(read(items)).toEqual(['Ulm, den ________ __________', 'Einleitung 12']);
+});

@@ -116,7 +116,7 @@ const withWords = (piece: FlowPiece, words: FlowWord[]): FlowPiece => ({
   right: words[words.length - 1].right,
 });
 
-/** Parts a row where dots lead from one text to the next. */
+/** Parts a row where dots lead from one text to the next. Those that lead to nothing are a place to write on, and stay. */
 function withoutLeaders(row: FlowRow): FlowRow {
   const all = row.pieces.flatMap((piece) => piece.words.map((word) => ({ word, piece })));
   const isDot = all.map(({ word }) => LEADER_PART.test(word.text));
@@ -128,6 +128,7 @@ function withoutLeaders(row: FlowRow): FlowRow {
     return end - start > (isBeforeGap ? 1 : FEWEST_LEADER_PARTS);
   });
   if (!isLeader.includes(true) && !all.some(({ word }) => LEADER.test(word.text))) return row;
+  if (isLeader.at(-1) || LEADER.test(all[all.length - 1].word.text)) return row;
   const pieces: { piece: FlowPiece; words: FlowWord[] }[] = [];
   let isParted = true;
   for (const [index, { word, piece }] of all.entries()) {
