@@ -15,8 +15,13 @@ const LSTM_ONLY = 1;
  * for a list of words that doesn't come with it.
  */
 const NO_FURTHER_FILES = 'tessedit_load_sublangs \nuser_words_suffix \n';
-/** Tells ink from paper by what surrounds it, so that shadows and coloured paper hide no text. */
-const BY_SURROUNDINGS = '2';
+/**
+ * Of the pictures, in dots per inch. Left to guess, the engine takes the lines of a table for parts of a drawing, and
+ * reads nothing in it.
+ */
+export const PICTURE_DPI = 300;
+/** Tells ink from paper by what surrounds it within so many inches, so that shadows and coloured paper hide no text. */
+const BY_SURROUNDINGS = { thresholding_method: '2', thresholding_window_size: '0.08' };
 const SEGMENTATION = { page: '3', line: '7' };
 
 export const OCR_FAILURE = 'Die Texterkennung hat nicht geklappt. Lade die Seite neu und versuche es noch einmal.';
@@ -107,7 +112,8 @@ export async function createOcrWorker(
       // Without a file for them, the engine's remarks on every page land in the console as errors.
       params: {
         preserve_interword_spaces: '1',
-        thresholding_method: BY_SURROUNDINGS,
+        user_defined_dpi: String(PICTURE_DPI),
+        ...BY_SURROUNDINGS,
         debug_file: '/dev/null',
       },
     });

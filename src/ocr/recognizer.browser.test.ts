@@ -77,6 +77,13 @@ test('pale coloured letters are read too, also beside black ones and on coloured
   expect(results.map((page) => textOf([page]))).toEqual([text, text, `Sehr geehrte Frau Weiß ${text}`, text]);
 });
 
+test('a table with lines around its cells is read whole', async () => {
+  const rows = ['Wartung Heizung 137,00', 'Anfahrt Leipzig 45,00', 'Dichtung Pumpe 51,60', 'Montage Ventil 142,50'];
+  const page = { width: 500, height: 300, left: 40, top: 60, size: 11 };
+  const scan = await scannedPdf([{ lines: [...rows, ...rows], column: 120 }], page);
+  expect(textOf(await recognizer.recognize(scan))).toBe([...rows, ...rows].join(' '));
+});
+
 test('Greek and Bulgarian are read beside other languages, and can be found again', async () => {
   const foreign = ['μισθωτής ημέρα σύμβαση', 'Договорът влиза днес'];
   const scan = await scannedPdf(foreign.map((line) => ({ lines: [line] })));

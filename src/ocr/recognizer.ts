@@ -7,11 +7,10 @@ import { READABLE_SLANT, straighten } from '../pdf/raster/straighten.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import { pageTurn, turnPoint } from '../pdf/text/page-turn.ts';
 import { DEFAULT_LANGUAGES } from './languages.ts';
-import { createOcrWorker, type OcrWorker } from './ocr-worker.ts';
+import { createOcrWorker, type OcrWorker, PICTURE_DPI } from './ocr-worker.ts';
 import { readLines } from './read-lines.ts';
 import { assessWords, type OcrPageResult, wordsFromRecognition } from './words.ts';
 
-const DPI = 300;
 const MAX_PIXELS = 30_000_000;
 /** A page number or a stamp on a scan is no text yet. */
 const MOST_LETTERS_WITHOUT_TEXT = 20;
@@ -39,7 +38,7 @@ async function pagesWithoutText(proxy: PDFDocumentProxy, pageNumbers: readonly n
 /** The page as it is seen, without its comments and fields. */
 async function drawPage(proxy: PDFDocumentProxy, pageNumber: number, signal: AbortSignal) {
   const page = await proxy.getPage(pageNumber);
-  const options = { scale: DPI / 72, maxPixels: MAX_PIXELS, annotations: false, smooth: true, signal };
+  const options = { scale: PICTURE_DPI / 72, maxPixels: MAX_PIXELS, annotations: false, smooth: true, signal };
   const { pixels, viewport } = await withPageCanvas(page, options, ({ canvas, context, viewport }) => ({
     pixels: context.getImageData(0, 0, canvas.width, canvas.height),
     viewport,

@@ -18,6 +18,8 @@ interface ScanPage {
   rotate?: 0 | 90 | 180 | 270;
   /** Degrees by which the sheet lay askew, clockwise around its middle. */
   slant?: number;
+  /** Ruled like a table, with a line of text in each row and its words in columns so many points wide. */
+  column?: number;
 }
 
 /** One of the program's own, so that every machine draws the same letters. */
@@ -33,7 +35,7 @@ export async function scannedPdf(pages: ScanPage[], { width, height, left, top, 
   const doc = await createPdf();
   typeface ??= loadTypeface();
   const family = await typeface;
-  for (const { lines, ink = 'black', paper = 'white', more, rotate = 0, slant = 0 } of pages) {
+  for (const { lines, ink = 'black', paper = 'white', more, rotate = 0, slant = 0, column } of pages) {
     const [across, down] = rotate % 180 ? [height, width] : [width, height];
     const canvas = Object.assign(document.createElement('canvas'), { width: across * 3, height: down * 3 });
     const context = canvas.getContext('2d')!;
@@ -47,7 +49,12 @@ export async function scannedPdf(pages: ScanPage[], { width, height, left, top, 
     const inks = [...lines.map(() => ink), ...(more?.lines ?? []).map(() => more!.ink)];
     for (const [index, line] of [...lines, ...(more?.lines ?? [])].entries()) {
       context.fillStyle = inks[index];
-      context.fillText(line, left, top + index * size * 1.5);
+      const baseline = top + index * size * 1.5;
+      if (!column) context.fillText(line, left, baseline);
+      for (const [place, word] of column ? line.split(' ').entries() : []) {
+        context.fillText(word, left + place * column!, baseline);
+        context.strokeRect(left + place * column! - size / 3, baseline - size * 1.1, column!, size * 1.5);
+      }
     }
     const page = doc.addPage([across, down]);
     page.setRotation(degrees(rotate));
