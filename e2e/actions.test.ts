@@ -64,7 +64,8 @@ const workersOf = (page: Page) => page.workers().flatMap((worker) => /tick-worke
 test('an own action travels as a file, and runs over a folder with two files of one name', async () => {
   const { page, context, errors } = await openProgram();
   const word = asFile('Bericht.docx', docx({ body: wordParagraph(wordText('Guten Tag')) }));
-  await fillFolder(page, word, await makePdf('Bericht.pdf', 2), asFile('Kaputt.pdf', 'Text'), asFile('Notiz.txt', ''));
+  const others = [asFile('Notiz.txt', ''), asFile('~$richt.docx', '')];
+  await fillFolder(page, word, await makePdf('Bericht.pdf', 2), asFile('Kaputt.pdf', 'Text'), ...others);
   const { dialog, button } = await openDraftAction(page);
   const choose = async (menu: string, name: string) => {
     await button(menu).click();
@@ -82,6 +83,7 @@ test('an own action travels as a file, and runs over a folder with two files of 
   expect(await dialog.getByRole('listitem').nth(1).textContent()).toContain('Komprimieren');
 
   await button('Ordner wählen').click();
+  await page.getByText('1 Datei anderer Art nicht übernommen, zum Beispiel „Notiz.txt“.').first().waitFor();
   await button('Auf 3 Dateien anwenden').click();
   await page.getByText('2 von 3 Dateien bearbeitet.').first().waitFor();
   await dialog.getByRole('img', { name: 'fehlgeschlagen' }).waitFor();

@@ -3,6 +3,7 @@
 import { baseName, uniqueNamer } from '../../formats/file-names.ts';
 import { createZipCollector } from '../../formats/zip.ts';
 import { errorMessage } from '../../ui/error-message.ts';
+import { pluralCount } from '../../ui/formats.ts';
 import { notify } from '../../ui/notify.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import { downloadBytes, readFileBytes } from '../../workspace/files/files.ts';
@@ -15,6 +16,8 @@ import type { BatchFile, BatchSuccess } from '../run-action.ts';
 import type { BatchAction } from '../stored-actions.ts';
 
 const TAKEN_FROM_FOLDERS = /\.(pdf|docx|xlsx|pptx|odt|ods|odp|html?|md|markdown)$/i;
+/** Made by the system, or by Word while a file is open there. */
+const HIDDEN = /^(\.|~\$|thumbs\.db$|desktop\.ini$)/i;
 const UNREADABLE = 'Die Datei ließ sich nicht lesen.';
 
 /** The file as a PDF; none, with a notice, when it can't be read or converted. */
@@ -49,14 +52,20 @@ export const chosenFiles: FileSource = async () => {
 
 /** Named by their paths, so that the results keep the folder's structure. */
 export const filesOfFolder: FileSource = async (signal) => {
-  const folder = await pickFolder(TAKEN_FROM_FOLDERS);
+  const folder = await pickFolder(/./);
   if (!folder) return undefined;
+  const listed = folder.files.filter(({ name }) => !HIDDEN.test(name));
   const files: BatchFile[] = [];
-  for (const { path, read } of folder.files) {
+  for (const { path, read } of listed.filter(({ name }) => TAKEN_FROM_FOLDERS.test(name))) {
     signal.throwIfAborted();
     files.push(...(await prepareFile(path, read)));
   }
+  const others = listed.filter(({ name }) => !TAKEN_FROM_FOLDERS.test(name));
   if (files.length === 0) notify.info('In diesem Ordner liegen keine PDF-, Office-, OpenDocument- oder HTML-Dateien.');
+  else if (others.length > 0) {
+    const count = pluralCount(others.length, 'Datei', 'Dateien');
+    notify.info(`${count} anderer Art nicht übernommen, zum Beispiel „${others[0].path}“.`);
+  }
   return files;
 };
 
