@@ -128,9 +128,17 @@ test('justified lines stay justified, and lines that nothing touched stay byte f
 test('a paragraph grows by a line only where there is room', async () => {
   const { content, lines } = block(PROSE);
   const more = 'zehn und noch viele Wörter mehr als da';
-  const [free, tight] = [await pageWith(content), await pageWith(`${content} BT /F1 12 Tf 80 642 Td (Rest) Tj ET`)];
+  const between = (above: number) =>
+    pageWith(`${content} BT /F1 12 Tf 1 0 0 1 80 642 Tm (Rest) Tj 1 0 0 1 80 ${above} Tm (Kopf) Tj ET`);
+  const [free, raised, tight] = [await pageWith(content), await between(730), await between(714)];
+  const longer = ['zehn und noch viele', 'Wörter mehr als da'];
   await typeOver(free, lines, 'zehn', more);
-  expect(await linesOf(free)).toEqual([...PROSE.slice(0, 3), 'zehn und noch viele', 'Wörter mehr als da']);
+  expect(await linesOf(free)).toEqual([...PROSE.slice(0, 3), ...longer]);
+  await typeOver(raised, lines, 'zehn', more);
+  expect(await linesOf(raised)).toEqual([...PROSE.slice(0, 3), ...longer, 'Rest', 'Kopf']);
+  const heights = [...new Set((await drawnWords(raised)).map(({ y }) => y))].sort((a, b) => b - a);
+  const gaps = heights.slice(1).map((y, index) => heights[index] - y);
+  expect(Math.min(...gaps)).toBeGreaterThan(12);
   await expect(typeOver(tight, lines, 'zehn', more)).rejects.toThrow(/passt hier nicht/);
 });
 

@@ -33,7 +33,7 @@ export interface Surroundings {
 
 /** Shares of the text size. */
 export const ASCENT = 0.68;
-const DESCENT = 0.16;
+export const DESCENT = 0.16;
 const SAME_EDGE = 0.08;
 const SAME_MIDDLE = 0.2;
 
@@ -257,12 +257,12 @@ function isSetFromLeft({ texts }: Surroundings, { left, right, y, size }: OldLin
 function alignmentOfLine(around: Surroundings, line: OldLine): BoxAlignment {
   const { left, right, y, size, anchor } = line;
   const isSame = (a: number, b: number) => Math.abs(a - b) < Math.max(0.3, SAME_EDGE * size);
+  if (isCentredInBox(around, line)) return 'center';
   const column = around.texts.filter((text) => text.x1 < right && text.x2 > left && Math.abs(text.y - y) > size / 2);
   const near = column.sort((a, b) => Math.abs(a.y - y) - Math.abs(b.y - y)).slice(0, 8);
   const isHead = near.filter(({ x1, x2 }) => isSame(x2, right) && !isSame(x1, left)).length > 1;
   const isRest = !isHead && !AMOUNT.test(anchor.text) && isRestOfLine(around, line);
   if (LEADER.test(anchor.text) || isRest) return 'left';
-  if (isCentredInBox(around, line)) return 'center';
   const isProse = blanksOf(line).length > 3 && right - left > 14 * size;
   // Nothing this wide is set to the right: its left edge only differs by an indent or a word in the margin.
   const isWide = right - left > 25 * size;

@@ -13,7 +13,9 @@ import { ASCENT, freeRoom, hasMarker, isTaken } from '../reading/surroundings.ts
 import { TextEditError } from '../run-tools.ts';
 import { withLeaderAdjusted } from './leaders.ts';
 import { findLineEnd, isElastic, type LineMeasure, measureLine, type Tightness, untouchedLine } from './line-breaks.ts';
+import type { PlacedLetter, PlacedLine } from './placed-line.ts';
 import type { SetLetter } from './set-letters.ts';
+import { spreadLines } from './spread-lines.ts';
 
 /** Lengths in points. */
 export interface ParagraphLayout {
@@ -27,24 +29,6 @@ export interface ParagraphLayout {
   dy?: number;
   /** The text keeps its own when absent. */
   align?: BoxAlignment;
-}
-
-export interface PlacedLetter {
-  letter: SetLetter;
-  /** In the text's frame. */
-  x: number;
-  y: number;
-  width: number;
-  /** Share of their width that its glyphs keep. */
-  squeeze: number;
-}
-
-export interface PlacedLine {
-  letters: PlacedLetter[];
-  /** Blanks behind its end. */
-  trailing: PlacedLetter[];
-  /** It ends in the middle of a word. */
-  isCut?: boolean;
 }
 
 const NO_ROOM =
@@ -96,9 +80,24 @@ export function layOut(paragraph: OldParagraph, text: readonly SetLetter[], layo
       fitting = (pitchShare < 1 && tightness === first ? lines : undefined) ?? fitting ?? lines;
     }
   }
+  // What fits only without a gap to the next paragraph may have one above.
+  if (possiblePitches(paragraph).length > 1) fitting = spread(paragraph, text, layout) ?? fitting;
   fitting ??= cut;
   if (!fitting) throw new TextEditError(NO_ROOM);
   return moved(paragraph, fitting, layout);
+}
+
+function spread(paragraph: OldParagraph, text: readonly SetLetter[], layout: ParagraphLayout) {
+  const tightness = paragraph.align === 'justify' ? JUSTIFIED : USUAL;
+  const setting = { tightness, pitchShare: 1, isByHand: false, isToBeSpread: true };
+  const lines = setLines(paragraph, text, { ...layout, wrap: true }, setting);
+  return lines && !cutsWords(lines) ? spreadLines(paragraph, lines, pitchOf(paragraph)) : undefined;
+}
+
+/** Between two baselines. */
+function pitchOf({ lines }: OldParagraph): number {
+  const last = lines[lines.length - 1];
+  return (lines[0].y - last.y) / (lines.length - 1) || DEFAULT_LEADING * last.size;
 }
 
 /** Text of one line. A sentence more goes on below; what has no room there is set closer. */
@@ -116,12 +115,16 @@ function setSingleLine(
   const inColumn = place(isByHand ? CLOSEST : NEARLY_USUAL, paragraph, isByHand ? Infinity : Math.max(edge, right));
   if (inColumn) return inColumn;
 
+  let closed: PlacedLine[] | undefined;
   for (const pitchShare of PITCHES) {
     const tightness = align === 'justify' ? JUSTIFIED : USUAL;
     const wrapped = setLines(paragraph, text, { ...layout, wrap: true }, { tightness, pitchShare, isByHand });
-    const isLast = pitchShare === PITCHES[PITCHES.length - 1];
-    if (wrapped && !cutsWords(wrapped) && (isLast || !closesUp(paragraph, wrapped, pitchShare))) return wrapped;
+    if (!wrapped || cutsWords(wrapped)) continue;
+    if (!closesUp(paragraph, wrapped, pitchShare)) return wrapped;
+    closed = wrapped;
   }
+  const wrapped = (isByHand ? undefined : spread(paragraph, text, layout)) ?? closed;
+  if (wrapped) return wrapped;
   // A label before a field or a picture has its room on the other side.
   const hasFellow = around.texts.some(({ x1 }) => Math.abs(x1 - left) < 1);
   const growsToTheLeft = align === 'left' && !hasFellow && freeRoom(around, lines[0])[0] < left - size;
@@ -152,11 +155,12 @@ function cutsWordAt(text: readonly SetLetter[], end: number, { lines }: OldParag
 }
 
 /** Whether a further line takes the space between this paragraph and the next, so that they look like one. */
-function closesUp({ lines: old, around }: OldParagraph, lines: readonly PlacedLine[], pitchShare: number): boolean {
+function closesUp(paragraph: OldParagraph, lines: readonly PlacedLine[], pitchShare: number): boolean {
+  const { lines: old, around } = paragraph;
   const y = lines.at(-1)?.letters[0]?.y;
   const last = old[old.length - 1];
   if (y === undefined || lines.length <= old.length) return false;
-  const pitch = pitchShare * ((old[0].y - last.y) / (old.length - 1) || DEFAULT_LEADING * last.size);
+  const pitch = pitchShare * pitchOf(paragraph);
   // However large the text below is, its letters keep as far away as those of a next line at a larger distance.
   const lowest = y - 1.25 * pitch + ASCENT * last.size;
   return around.texts.some((text) => text.y < y && text.y2 > lowest && text.x1 < last.right && text.x2 > last.left);
@@ -190,6 +194,8 @@ interface Setting {
   isByHand: boolean;
   /** Where a single line has to end, for all its free room. */
   reach?: number;
+  /** What lies below is looked at once the lines are set. */
+  isToBeSpread?: boolean;
 }
 
 /** `undefined` when the text doesn't fit. */
@@ -197,13 +203,13 @@ function setLines(
   paragraph: OldParagraph,
   text: readonly SetLetter[],
   layout: ParagraphLayout,
-  { tightness, pitchShare, isByHand, reach = Infinity }: Setting,
+  { tightness, pitchShare, isByHand, reach = Infinity, isToBeSpread = false }: Setting,
 ): PlacedLine[] | undefined {
   const { lines: old, around } = paragraph;
   const align = layout.align ?? paragraph.align;
   const isReshaped = layout.width !== undefined || align !== paragraph.align;
   const last = old[old.length - 1];
-  const pitch = (old[0].y - last.y) / (old.length - 1) || DEFAULT_LEADING * last.size;
+  const pitch = pitchOf(paragraph);
   const placed: PlacedLine[] = [];
   const narrowest = layout.width ? 0 : neededWidth(paragraph, text) * tightness.letters;
   // Other text goes on where the last line ends: a further line would stand in the middle of it.
@@ -244,8 +250,8 @@ function setLines(
     if (isBelow && goesOn) return undefined;
     // However short the line is: beside it, other text would read as a part of it.
     const [from, to] = [Math.min(head?.x, ...old.map(({ left }) => left)), Math.max(...old.map(({ right }) => right))];
-    if (isBelow && isTaken(around, { left: from, right: Math.max(to, tail.x + tail.width), y, size: last.size }, last))
-      return undefined;
+    const reached = { left: from, right: Math.max(to, tail ? tail.x + tail.width : to), y, size: last.size };
+    if (isBelow && !isToBeSpread && isTaken(around, reached, last)) return undefined;
     placed.push(line);
     start = end;
   }

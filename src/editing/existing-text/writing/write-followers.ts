@@ -12,7 +12,7 @@ import type { Follower } from '../reading/followers.ts';
 import { isBlank } from '../reading/line-letters.ts';
 import type { OldParagraph } from '../reading/old-paragraph.ts';
 import type { TextPage } from '../reading/text-page.ts';
-import type { PlacedLetter, PlacedLine } from '../setting/paragraph-layout.ts';
+import type { PlacedLetter, PlacedLine } from '../setting/placed-line.ts';
 
 /** Neighbours on one line for which `keyOf` gives the same; letters without a key are left out. */
 function stretches(lines: readonly PlacedLine[], keyOf: (letter: PlacedLetter) => unknown): PlacedLetter[][] {

@@ -18,7 +18,7 @@ import type { OldParagraph } from '../reading/old-paragraph.ts';
 import type { PlacedGlyph, TextPage } from '../reading/text-page.ts';
 import { TextEditError } from '../run-tools.ts';
 import { signOfGlyph } from '../setting/letter-faces.ts';
-import type { PlacedLetter, PlacedLine } from '../setting/paragraph-layout.ts';
+import type { PlacedLetter, PlacedLine } from '../setting/placed-line.ts';
 import { dropReplacementTexts, markReopener } from './marked-text.ts';
 import { type Impression, showInstead, textBlockInRunFont } from './show-operators.ts';
 import { moveFollowers, newBars } from './write-followers.ts';
