@@ -25,6 +25,9 @@ export function letterUnderAccent(letter: string, accent: string): string | unde
   return accent in ACCENTS && whole.length === 1 ? whole : undefined;
 }
 
+/** The accent that TeX draws for a mark which Unicode joins to the letter before it. */
+export const looseAccent = (mark: string) => Object.keys(ACCENTS).find((accent) => ACCENTS[accent] === mark);
+
 const LOOSE = new RegExp(` ?([${LOOSE_ACCENTS}])(\\p{L})`, 'gu');
 
 /** For text whose accents are known to stand over the letters behind them. */

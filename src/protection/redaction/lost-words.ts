@@ -1,9 +1,11 @@
 /** The words that redacting has taken out, to recognise them where the file repeats them. */
 
+import { LOOSE_ACCENTS, withWholeLetters } from '../../pdf/text/loose-accents.ts';
 import type { SortedItem } from './invisible-text.ts';
 import { closeLetterSpacing } from './letter-spacing.ts';
 
-const WORD = /[\p{L}\p{M}\p{N}]+/gu;
+/** TeX draws the dots of "ü" before the letter, as a character of their own that may end a line. */
+const WORD = new RegExp(`(?:[${LOOSE_ACCENTS}]\\s?(?=\\p{L})|[\\p{L}\\p{M}\\p{N}])+`, 'gu');
 /** Account and telephone numbers, which some write in groups, and words that are divided at the end of a line, or may be. */
 const IN_PIECES =
   /(?<![\p{L}\p{N}])\p{L}{0,4}\p{Nd}+(?:[ \u00a0\u202f./-]{1,3}\p{Nd}+)+(?!\p{L})|[\p{L}\p{M}]+(?:(?:\u00AD\n?|[-\u2010]\n)\p{Ll}[\p{L}\p{M}]*)+/gu;
@@ -24,7 +26,12 @@ const COMMON = new Set(
   von vor war was wer wie wird wir wo wählen zu zum zur über and for from of the to with www com`.split(/\s+/),
 );
 
-const fold = (word: string) => word.normalize('NFKC').toLowerCase().replaceAll('ß', 'ss').replace(BETWEEN_PIECES, '');
+const fold = (word: string) =>
+  withWholeLetters(word.replace(/\s/g, ''))
+    .normalize('NFKC')
+    .toLowerCase()
+    .replaceAll('ß', 'ss')
+    .replace(BETWEEN_PIECES, '');
 const wordsIn = (text: string) =>
   [WORD, IN_PIECES].flatMap((pattern) => (closeLetterSpacing(text).match(pattern) ?? []).map(fold));
 

@@ -27,6 +27,8 @@ test.each<[string, string, Partial<SearchOptions>, string[]]>([
   ['HAUPTSTRASSE Hauptstraße Hauptstrasse', 'hauptstraße', {}, ['HAUPTSTRASSE', 'Hauptstraße', 'Hauptstrasse']],
   ['STRASSE Straße Strasse', 'Straße', { caseSensitive: true }, ['Straße']],
   ['Mu\u0308ller', 'müller', { wholeWord: true }, ['Mu\u0308ller']],
+  ['M¨uller, ¨\nUbel, Caf´e', 'müller', { wholeWord: true }, ['M¨uller']],
+  ['M¨uller, ¨\nUbel, Caf´e', 'übel', {}, ['¨\nUbel']],
   ['x1', '\\d*', { regex: true }, ['1']],
 ])('in "%s" the query "%s" (%o) finds %o', (text, query, options, expected) => {
   expect(matches(text, query, options)).toEqual(expected);

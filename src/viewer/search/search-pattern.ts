@@ -1,5 +1,7 @@
 /** From what the person typed to the pattern that the page texts are searched with. */
 
+import { looseAccent } from '../../pdf/text/loose-accents.ts';
+
 export interface SearchOptions {
   query: string;
   caseSensitive: boolean;
@@ -38,9 +40,10 @@ function pieceSource(piece: string): string {
   const alike = ALIKE.find(({ typed }) => typed.test(piece));
   if (alike) return alike.found;
   if (LIGATURES[piece]) return `(?:${[...piece].join(DIVISION)}|${LIGATURES[piece]})`;
-  // Some files write "ü" as "u" and its two dots.
+  // Some files write "ü" as "u" and its two dots, and TeX draws the dots first, which may look like a line of their own.
   const parts = piece.normalize('NFD');
-  if (parts !== piece) return `(?:${piece}|${parts})`;
+  const drawn = looseAccent(parts.slice(1));
+  if (parts !== piece) return `(?:${piece}|${parts}${drawn ? `|${drawn}\\s?${parts[0]}` : ''})`;
   return piece.replace(PATTERN_CHARACTERS, '\\$&');
 }
 
