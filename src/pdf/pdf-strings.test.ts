@@ -18,6 +18,7 @@ test.each([
   ['D:20240101120000-0330', '2024-01-01T15:30:00.000Z'],
   ["20180611180829+00'00'", '2018-06-11T18:08:29.000Z'],
   ['2024-01-01', undefined],
+  ['D:00000000000000Z', undefined],
 ])('the date %s', (text, expected) => {
   expect(parsePdfDate(text)?.toISOString()).toBe(expected);
 });

@@ -20,11 +20,12 @@ export function decodePdfText(object: PDFObject | null | undefined): string {
 /** Some programs leave the "D:" out. */
 const PDF_DATE = /^(?:D:|(?=\d{8}))(\d{4})(\d{2})?(\d{2})?(\d{2})?(\d{2})?(\d{2})?(?:([Zz+-])(\d{2})?'?(\d{2})?)?/;
 
-/** "D:20240101120000+01'00'" and every shorter form; undefined for any other text. */
+/** "D:20240101120000+01'00'" and every shorter form; undefined for any other text, such as the zeros of some programs. */
 export function parsePdfDate(text: string): Date | undefined {
   const match = PDF_DATE.exec(text);
   if (!match) return undefined;
   const part = (index: number, fallback: number) => (match[index] === undefined ? fallback : Number(match[index]));
+  if (part(2, 1) === 0 || part(3, 1) === 0) return undefined;
   const time = Date.UTC(part(1, 0), part(2, 1) - 1, part(3, 1), part(4, 0), part(5, 0), part(6, 0));
   const offset = (part(8, 0) * 60 + part(9, 0)) * 60_000;
   if (match[7] === '+') return new Date(time - offset);

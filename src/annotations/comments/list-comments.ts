@@ -31,7 +31,7 @@ function commentOf(data: EngineComment): CommentItem {
     subtype: data.subtype,
     author: data.titleObj?.str ?? '',
     contents: data.contentsObj?.str || (data.richText?.str ?? ''),
-    date: parsePdfDate(data.modificationDate || data.creationDate || '') ?? null,
+    date: parsePdfDate(data.modificationDate ?? '') ?? parsePdfDate(data.creationDate ?? '') ?? null,
     color: rgbBytesToHex(data.color),
     rect: data.rect,
     quadPoints: data.quadPoints ? Array.from(data.quadPoints) : undefined,

@@ -42,3 +42,22 @@ export function withMarksInLine<Item extends MarkableItem>(items: readonly Item[
     return before;
   });
 }
+
+const RAISED_SIGNS: Record<string, string> = { 1: '¹', 2: '²', 3: '³', '+': '⁺', '-': '⁻', '\u2212': '⁻' };
+const raisedSign = (sign: string) => RAISED_SIGNS[sign] ?? String.fromCharCode(0x2070 + Number(sign));
+const loweredSign = (sign: string) => String.fromCharCode(0x2080 + Number(sign));
+
+/** Longer ones are numbers beside a larger word or sign. */
+const LONGEST_RAISED_NUMBER = 5;
+
+/** As plain text a raised 3 behind "7" would read as 73, so that it is written as "³". `items` have their marks in line. */
+export function withRaisedNumbers<Item extends MarkableItem>(items: readonly Item[]): Item[] {
+  return items.map((item, index) => {
+    const { str, mark } = item;
+    if (!mark || str.trim().length > LONGEST_RAISED_NUMBER || !/^\S/.test(str)) return item;
+    if (!/[\p{L}\p{N}\p{P}]$/u.test(items[index - 1]?.str ?? '')) return item;
+    const rise = mark.rise / itemSize(item);
+    if (rise > 0.2) return { ...item, str: str.replace(/[+\u2212-](?=\d)|\d/g, raisedSign) };
+    return rise < -0.1 ? { ...item, str: str.replace(/\d/g, loweredSign) } : item;
+  });
+}

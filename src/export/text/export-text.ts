@@ -4,6 +4,7 @@ import type { PDFPageProxy } from 'pdfjs-dist';
 import { sampleRunningLines } from '../../pdf/text/page-blocks.ts';
 import { joinTextItems } from '../../viewer/search/page-text.ts';
 import { blobOf, type ExportedFile, type ExportJob, mapPages, titleAndLanguage } from '../export-job.ts';
+import { withMarksInLine, withRaisedNumbers } from '../layout/raised-marks.ts';
 import { plainLetters } from '../plain-letters.ts';
 import { withAllText } from '../text-copy/text-copy.ts';
 import { readWholeWords } from '../whole-words.ts';
@@ -44,7 +45,9 @@ export function exportFlowText(job: ExportJob, format: keyof typeof FLOW_FORMATS
 }
 
 export async function plainPageText(page: PDFPageProxy): Promise<string> {
-  return plainLetters(joinTextItems(await readWholeWords(page))).trim();
+  const items = await readWholeWords(page);
+  const letters = withRaisedNumbers(withMarksInLine(items));
+  return plainLetters(joinTextItems(items.map((item, index) => ({ ...item, str: letters[index].str })))).trim();
 }
 
 export function exportText(job: ExportJob): Promise<ExportedFile> {

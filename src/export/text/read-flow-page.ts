@@ -5,7 +5,7 @@ import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { Barriers } from '../../pdf/text/rulings.ts';
 import { parseFontName } from '../layout/export-fonts.ts';
 import { fontObjectOf } from '../layout/page-layers.ts';
-import { withMarksInLine } from '../layout/raised-marks.ts';
+import { withMarksInLine, withRaisedNumbers } from '../layout/raised-marks.ts';
 import { readSeenPage, type SeenPage, seenRulings } from '../layout/seen-page.ts';
 import { readSmallShapes, withDrawnBullets } from './drawn-bullets.ts';
 import { flowPageOf } from './flow-page.ts';
@@ -14,7 +14,7 @@ import type { FlowPage } from './flow-rows.ts';
 /** In milliseconds. */
 const LONGEST_FONT_WAIT = 2000;
 
-const inLine = ({ items }: SeenPage) => withMarksInLine(items);
+const inLine = ({ items }: SeenPage) => withRaisedNumbers(withMarksInLine(items));
 
 /** For the search for headers and footers, which compares the lines of several pages. */
 export async function readLineItems(page: PDFPageProxy): Promise<readonly PageTextItem[]> {

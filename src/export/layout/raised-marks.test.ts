@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { withMarksInLine, withRaisedNumbers } from './raised-marks.ts';
+
+/** A word, and a smaller one right behind it. */
+const written = (word: string, mark: string, rise: number, size = 7) => {
+  const items = [
+    { str: word, size: 10, x: 50, y: 500 },
+    { str: mark, size, x: 80, y: 500 + rise },
+  ].map(({ str, size, x, y }) => ({
+    str,
+    transform: [size, 0, 0, size, x, y],
+    width: 30,
+    height: size,
+    fontName: 'f',
+  }));
+  return withRaisedNumbers(withMarksInLine(items))
+    .map(({ str }) => str)
+    .join('');
+};
+
+test.each([
+  ['7', '3', 4, '7³'],
+  ['1.234,50', '1)', 4, '1.234,50¹)'],
+  ['10', '-6', 4, '10⁻⁶'],
+  ['H', '2', -2, 'H₂'],
+  ['45,00', '*', 4, '45,00*'],
+  ['Nr. ', '12', 4, 'Nr. 12'],
+  ['☎', '0341', 3, '☎0341'],
+  ['Tel.', '034112345', 3, 'Tel.034112345'],
+  ['Seite', '12', 0, 'Seite12'],
+])('"%s" and "%s" at %d points above it', (word, mark, rise, expected) => {
+  expect(written(word, mark, rise)).toBe(expected);
+});
