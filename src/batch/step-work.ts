@@ -97,7 +97,7 @@ export const STEP_WORK: Record<StepId, StepWork> = {
   watermark: (bytes, { text = WATERMARK_TEXT }, _context, _fileName, note) =>
     modifyPages(bytes, note, (doc) => {
       if (!text.trim()) return undefined;
-      return stampWatermark(doc, { text, size: 64, opacity: 0.14, color: [0.72, 0.14, 0.24], angle: 45 });
+      return stampWatermark(doc, { text, size: 64, fit: true, opacity: 0.14, color: [0.72, 0.14, 0.24], angle: 45 });
     }),
 
   sanitize: (bytes, _options, _context, _fileName, note) =>

@@ -210,6 +210,20 @@ test('bullets that are drawn as shapes arrive in flowing text, but not the squar
   expect(html).not.toContain('•&emsp;rot');
 });
 
+test('what lies on a layer that is switched off stays out of the text', async () => {
+  const content = `${textAt('Grundriss', 50, 700)}/OC /L BDC ${textAt('Kalkulation', 50, 600)}EMC`;
+  const bytes = await pdfOf([{ content }], (doc) => {
+    const { context, catalog } = doc;
+    const layer = context.register(context.obj({ Type: 'OCG', Name: PDFString.of('Intern') }));
+    catalog.set(PDFName.of('OCProperties'), context.obj({ OCGs: [layer], D: { OFF: [layer] } }));
+    dictAt(doc.getPage(0).node, 'Resources')!.set(PDFName.of('Properties'), context.obj({ L: layer }));
+  });
+  for (const format of ['txt', 'html'] as const) {
+    const text = await (await exported(bytes, format)).blob.text();
+    expect([text.includes('Grundriss'), text.includes('Kalkulation')]).toEqual([true, false]);
+  }
+});
+
 test('flowing text drops a footer, but not a letter that every page repeats', async () => {
   const withFooter = (content: string) => ({ content: content + textAt('Vertrag, Seite 1', 60, 30) });
   const html = async (...contents: string[]) =>

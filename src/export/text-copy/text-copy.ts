@@ -1,10 +1,11 @@
-/** The engine doesn't tell all the text that a page shows. The exports of text read a copy in which it does. */
+/** The engine tells less text than a page shows, and also what lies on hidden layers. Exports of text read a copy with neither fault. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { PdfError } from '../../pdf/pdf-error.ts';
 import { type Barriers, findRulings } from '../../pdf/text/rulings.ts';
+import { removeHiddenLayers } from '../../protection/sanitising/remove-hidden-layers.ts';
 import { type ExportJob, withDrawnDocument, withEngineDocument } from '../export-job.ts';
 import { drawAnnotationText } from './annotation-text.ts';
 import { partTextByColor } from './color-changes.ts';
@@ -38,6 +39,8 @@ export async function withTextCopy<Result>(
 ): Promise<Result> {
   const pages = Array.from(new Set(pageNumbers), (pageNumber) => doc.getPage(pageNumber - 1));
   const changes = [
+    // Nobody expects what the page doesn't show in a file made from it.
+    removeHiddenLayers(doc) > 0,
     await drawAnnotationText(doc, pages, signal),
     await showSoftHyphens(doc),
     await nameLetterVariants(doc),
