@@ -77,3 +77,13 @@ test('a drawing that is moved or deleted while an edit runs is moved or deleted 
   expect(others).toEqual([]);
   expect(moved.rect[0]).toBeGreaterThan(left.rect[0] + 30);
 });
+
+test('whoever goes from the pen to a field types there', async () => {
+  const { doc, page } = await takePen();
+  const field = document.body.appendChild(document.createElement('input'));
+  drawStroke(page, 60);
+  field.focus();
+  expect(document.activeElement).toBe(field);
+  expect(doc.proxy.annotationStorage.size).toBe(1);
+  field.remove();
+});

@@ -41,7 +41,7 @@ interface Pen {
   getDefaultDrawingOptions: () => { stroke: string; 'stroke-opacity': number; 'stroke-width': number };
   startDrawing: (layer: Layer, ...rest: unknown[]) => void;
   _endDraw: (event: PointerEvent | null) => void;
-  endDrawing: (isAborted: boolean) => unknown;
+  endDrawing: (isUnselected: boolean) => unknown;
 }
 
 interface Drawing {
@@ -134,9 +134,11 @@ function follow(): void {
     drawing.isPenDown = false;
     noteUnfinished(drawing.documentId);
   };
-  pen.endDrawing = function (isAborted) {
+  pen.endDrawing = function (isUnselected) {
+    // Selecting the drawing would take the focus away from the field that was just pressed.
+    const isLeft = !drawing?.layer.div.contains(document.activeElement);
     drawing = null;
-    return endDrawing.call(this, isAborted);
+    return endDrawing.call(this, isUnselected || isLeft);
   };
 }
 
