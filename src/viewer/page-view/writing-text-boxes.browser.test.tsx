@@ -47,3 +47,21 @@ test('a text box that was being written when the program ended stands on its pag
   expect(await textBoxesIn(written.bytes)).toEqual(['Bitte bis Freitag']);
   documentStore.getState().remove(again.id);
 });
+
+test('a question leaves the text box open, and a field that is pressed gets the keys', async () => {
+  await openWithTextBox();
+  type('Bitte');
+  const box = document.activeElement as HTMLElement;
+  const dialog = document.body.appendChild(document.createElement('div'));
+  dialog.dataset.modal = '';
+  const [answer, field] = [document.createElement('button'), document.createElement('input')];
+  dialog.append(answer);
+  document.body.append(field);
+  answer.focus();
+  expect(box.isContentEditable).toBe(true);
+  box.focus();
+  field.focus();
+  expect([document.activeElement, box.isContentEditable]).toEqual([field, false]);
+  dialog.remove();
+  field.remove();
+});

@@ -124,9 +124,13 @@ function follow(prototype: TextBox): void {
     editorDivInput.call(this, event);
     if (writing?.box === this) noteUnfinished(writing.documentId);
   };
-  // After a question the writing goes on. The dialog gives the focus back.
   prototype.focusout = function (event) {
-    if (!(event.relatedTarget as Element | null)?.closest('[data-modal]')) focusout.call(this, event);
+    const next = event.relatedTarget as HTMLElement | null;
+    // After a question the writing goes on. The dialog gives the focus back.
+    if (next?.closest('[data-modal]')) return;
+    focusout.call(this, event);
+    // The engine selects the box it ends: the next keys would go there, and one of them deletes it.
+    if (next && !next.closest('.annotationEditorLayer')) next.focus({ preventScroll: true });
   };
   // The engine would end the box first.
   prototype.editorDivKeydown = function (event) {
