@@ -133,10 +133,12 @@ interface LineSoFar {
 function separatorBefore(
   item: PlacedLine['items'][number],
   { text, end, size }: LineSoFar,
-  target: LayoutTarget,
+  { target, isJustified }: { target: LayoutTarget; isJustified: boolean },
 ): string {
   const gap = (item.start - end) / size;
-  if (target === 'word' && (gap > 1.6 || (gap > 0.5 && LIST_MARKER_ONLY.test(text)))) return '\t';
+  // In a narrow column, justified lines stretch their blanks as wide as a tab.
+  const isTab = (gap > 1.6 && !isJustified) || (gap > 0.5 && LIST_MARKER_ONLY.test(text));
+  if (target === 'word' && isTab) return '\t';
   return gap > 0.15 && !text.endsWith(' ') && !/^\s/.test(item.str) ? ' ' : '';
 }
 
@@ -191,7 +193,11 @@ export function layoutRuns(
     let before: LineSoFar | undefined;
     for (const item of line.items) {
       const last = runs.at(-1);
-      const separator = before ? separatorBefore(item, before, target) : last ? joinLines(last, item.str) : '';
+      const separator = before
+        ? separatorBefore(item, before, { target, isJustified })
+        : last
+          ? joinLines(last, item.str)
+          : '';
       const run = runOf(item, separator === '\t' ? item.str.trimStart() : item.str);
       const [end, size] = [item.start + item.width, itemSize(item)];
       const soFar = { end, size, text: (before?.text ?? '') + separator + run.text };

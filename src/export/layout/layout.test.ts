@@ -226,3 +226,16 @@ test.each([
   const [subject] = paragraphsOf(...linesOf(...SUBJECT), item(text, 50, 640));
   expect(subject.runs.map((run) => run.text).join('')).toBe(SUBJECT.join(between));
 });
+
+test('a justified paragraph in a narrow column stays whole, however wide its blanks are', () => {
+  const lines = [
+    [item('Damit kommt die Verwaltung dem', 50, 700, 160)],
+    [item('Wunsch', 50, 688, 30), item('berufstätiger', 98, 688, 64), item('Bürger', 180, 688, 30)],
+    [item('und der Vereine in allen Orten', 50, 676, 160)],
+    [item('gern entgegen.', 50, 664, 70)],
+  ];
+  const text =
+    'Damit kommt die Verwaltung dem Wunsch berufstätiger Bürger und der Vereine in allen Orten gern entgegen.';
+  const found = paragraphsOf(...lines.flat());
+  expect(found.map(({ runs }) => runs.map((run) => run.text).join(''))).toEqual([text]);
+});

@@ -1,5 +1,6 @@
 /** The paragraphs of a page, measured along and across the direction of their text, and the runs they are made of. */
 
+import { joinBrokenLines } from '../../pdf/text/broken-lines.ts';
 import { findParagraphLines } from '../../pdf/text/paragraphs.ts';
 import type { Barriers } from '../../pdf/text/rulings.ts';
 import { groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
@@ -57,7 +58,7 @@ function placeParagraph(members: TextLine[], dir: TextLine['dir'], items: readon
 
 export function placeParagraphs(inked: readonly InkedItem[], width: number, rulings?: Barriers): PlacedParagraph[] {
   const items = withMarksInLine(inked);
-  const lines = groupTextLines(items, rulings);
+  const lines = joinBrokenLines(groupTextLines(items, rulings), rulings);
   const used = new Set<TextLine>();
   const blocks = lines.flatMap((line) => {
     if (used.has(line)) return [];
