@@ -5,7 +5,7 @@ import type { OpenDocument } from '../workspace/documents/document-store.ts';
 import { currentBytes, editDocument } from '../workspace/documents/edit-document.ts';
 import { OCR_FAILURE, OcrLoadError } from './ocr-worker.ts';
 import { type OcrProgress, Recognizer } from './recognizer.ts';
-import { describeAmount } from './review.ts';
+import { countPagesWithWords, describeAmount } from './review.ts';
 import { addOcrTextLayers } from './text-layer.ts';
 import type { OcrPageResult } from './words.ts';
 
@@ -63,6 +63,7 @@ export async function applyRecognition(id: string, results: readonly OcrPageResu
     written = await addOcrTextLayers(doc, results);
     if (written.pages === 0) throw new Error('Die erkannten Seiten stehen nicht mehr im Dokument.');
   });
-  if (isDone) notify.ok(`${describeAmount(written.words, written.pages)} sind jetzt durchsuchbar.`);
+  const pages = Math.min(written.pages, countPagesWithWords(results));
+  if (isDone) notify.ok(`${describeAmount(written.words, pages)} sind jetzt durchsuchbar.`);
   return isDone === true;
 }

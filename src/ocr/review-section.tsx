@@ -9,7 +9,7 @@ import { PanelFooter, PanelSection } from '../ui/controls/panel-section.tsx';
 import { TextInput } from '../ui/controls/text-input.tsx';
 import { goToPage } from '../viewer/view-commands.ts';
 import { getDocument } from '../workspace/documents/document-store.ts';
-import { describeAmount, LOW_CONFIDENCE, type UncertainWord, uncertainWords } from './review.ts';
+import { countPagesWithWords, describeAmount, LOW_CONFIDENCE, type UncertainWord, uncertainWords } from './review.ts';
 import { correctionsStore, takeReview } from './review-store.ts';
 import { illegibleNotice, meanConfidence, type OcrPageResult } from './words.ts';
 
@@ -81,7 +81,7 @@ export function ReviewSection({ documentId, results, onEnd }: ReviewSectionProps
         <Note
           role="status"
           ref={useCallback((summary: HTMLElement | null) => summary?.scrollIntoView({ block: 'center' }), [])}
-          title={describeAmount(words.length, results.filter(({ isIllegible }) => !isIllegible).length)}
+          title={describeAmount(words.length, countPagesWithWords(results))}
         >{`Sicherheit im Mittel ${Math.round(meanConfidence(words))} %`}</Note>
         {illegible && <Note tone="warn">{illegible}</Note>}
       </PanelSection>

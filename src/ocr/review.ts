@@ -34,6 +34,10 @@ export function withCorrections(results: readonly OcrPageResult[], corrections: 
   }));
 }
 
+/** Blank and illegible pages have none. */
+export const countPagesWithWords = (results: readonly OcrPageResult[]) =>
+  results.filter(({ words }) => words.length > 0).length;
+
 export function describeAmount(words: number, pages: number): string {
   return `${NUMBER_FORMAT.format(words)} Wörter auf ${pluralCount(pages, 'Seite', 'Seiten')}`;
 }
