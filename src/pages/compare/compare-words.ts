@@ -21,9 +21,9 @@ export interface CompareOptions {
   ignorePunctuation?: boolean;
 }
 
-/** Letters and digits with apostrophes and hyphens between them, or any other single sign. */
-export const WORD_PATTERN = /[\p{L}\p{N}]+(?:['’-]+[\p{L}\p{N}]+)*|[^\s\p{L}\p{N}]/gu;
-const WITHOUT_PUNCTUATION = /[\p{L}\p{N}]+(?:['’-]+[\p{L}\p{N}]+)*/gu;
+/** Numbers with their separators, letters and digits with apostrophes and hyphens between them, or any other single sign. */
+export const WORD_PATTERN = /\p{N}+(?:[.,:]\p{N}+)+|[\p{L}\p{N}]+(?:['’-]+[\p{L}\p{N}]+)*|[^\s\p{L}\p{N}]/gu;
+const WITHOUT_PUNCTUATION = /\p{N}+(?:[.,:]\p{N}+)+|[\p{L}\p{N}]+(?:['’-]+[\p{L}\p{N}]+)*/gu;
 
 const NO_BLANK_BEFORE = new Set('.,;:!?)]}»“%');
 const NO_BLANK_AFTER = new Set('([{„«');

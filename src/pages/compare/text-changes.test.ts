@@ -12,10 +12,10 @@ test('words are cut and joined as German is written', () => {
   const wordsOf = (text: string) => tokenize([[{ text, page: 1 }]])[0];
   const cut = wordsOf("don't E-Mail\n3,5 Vor- ἀρχή");
   expect(Array.from(cut.keys, (_, index) => cut.textOf(index, index + 1)).join('|')).toBe(
-    "don't|E-Mail|3|,|5|Vor|-|ἀρχή",
+    "don't|E-Mail|3,5|Vor|-|ἀρχή",
   );
   expect(wordsOf('Er sagte : „ Ja “ ( heute ) .').textOf(0, 11)).toBe('Er sagte: „Ja“ (heute).');
-  expect(wordsOf('Nr. 1, 2\nund 1.250,00 € an a@b.de').textOf(0, 19)).toBe('Nr. 1, 2 und 1.250,00 € an a@b.de');
+  expect(wordsOf('Nr. 1, 2\nund 1.250,00 € an a@b.de').textOf(0, 15)).toBe('Nr. 1, 2 und 1.250,00 € an a@b.de');
 });
 
 test.each([
@@ -35,6 +35,13 @@ test.each([
     ['Der Vertrag per E-Mail für Nord- und Süd'],
     {},
     [],
+  ],
+  [
+    'an amount',
+    ['Preis 52.900,00 €.'],
+    ['Preis 48.500,00 €.'],
+    {},
+    [['changed', '52.900,00', '48.500,00', 1, 1, 'Preis']],
   ],
   ['a comma removed', ['a, b'], ['a b'], {}, [['removed', ',', '', 1, undefined, 'a']]],
   ['a comma ignored', ['a, b'], ['a b'], { ignorePunctuation: true }, []],
