@@ -92,6 +92,13 @@ describe('one line', () => {
     expect((await drawnWords(document))[0].x).toBeCloseTo(expected);
   });
 
+  test('goes on up to the margin of its page before it wraps', async () => {
+    const text = 'Bitte zahlen Sie den ganzen Betrag bis Ende Mai auf unser Konto bei der Bank.';
+    const document = await pageWith(`BT /F1 10 Tf ${at(60, 700, text)} ${at(60, 600, 'Rest')} ET`);
+    await replaceLineText(document, 0, line(text, 60, 700, 5 * text.length, 10), `${text} Danke schön!`);
+    expect(await linesOf(document)).toEqual([`${text} Danke schön!`, 'Rest']);
+  });
+
   test('is set closer before it would cross a border', async () => {
     const document = await pageWith('145 690 m 145 720 l S BT /F1 12 Tf 100 700 Td (Ort) Tj ET');
     await replaceLineText(document, 0, line('Ort', 100, 700), 'Ortsteil');

@@ -74,7 +74,10 @@ export function readParagraph(pdfPage: PDFPage, pageRuns: PageRuns, anchors: rea
   const flows = joints.some((joint) => joint !== 'break');
   const margin = Math.max(around.page.x2 - 3 * read[0].size, widest);
   const wider = column > widest + 8 * read[0].size || column > (around.page.x2 * 2) / 3 ? column : margin;
-  const edge = Math.max(widest, Math.min(free, flows ? flowingEdge(read, joints, align, column) : wider));
+  // The end of a line alone says nothing about its column: the page's margins are about as wide on both sides.
+  const leftMargin = Math.min(...around.texts.map(({ x1 }) => x1), ...read.map(({ left }) => left)) - around.page.x1;
+  const alone = column > widest ? wider : Math.min(margin, Math.max(wider, around.page.x2 - leftMargin));
+  const edge = Math.max(widest, Math.min(free, flows ? flowingEdge(read, joints, align, column) : alone));
   return { page, lines, letters: lines.flatMap(({ letters }) => letters), align, edge, around, followers };
 }
 
