@@ -6,10 +6,12 @@ import { withEngineDocument } from '../../../src/export/export-job.ts';
 import { exportPages, type PageExportOptions, type PageFormat } from '../../../src/export/export-pages.ts';
 import { parseXml } from '../../../src/formats/xml.ts';
 import { ANNOT_FLAGS } from '../../../src/pdf/annotations/annotation-look.ts';
+import { modifyPdf } from '../../../src/pdf/document.ts';
 import { runningLinesFor } from '../../../src/pdf/text/page-blocks.ts';
 import { pageTextItems } from '../../../src/pdf/text/page-text-items.ts';
 import { runningLineKey } from '../../../src/pdf/text/running-lines.ts';
 import { groupTextLines } from '../../../src/pdf/text/text-lines.ts';
+import { removeHiddenLayers } from '../../../src/protection/sanitising/remove-hidden-layers.ts';
 import { lookAtOriginal } from '../document-look.ts';
 import { NotApplicable, Refused, type SweepStep } from '../step.ts';
 
@@ -82,7 +84,8 @@ export const exportTextStep: SweepStep = {
   async run({ bytes }) {
     await lookAtOriginal(bytes);
     const job = { bytes, baseName: 'Sweep', pageNumbers: [1] };
-    const lines = await promisedLines(bytes);
+    const withoutHidden = await modifyPdf(bytes, removeHiddenLayers).catch(() => bytes);
+    const lines = await promisedLines(withoutHidden);
     if (lines?.all.length === 0) throw new NotApplicable('no text on the first page');
     for (const [format, promised, options] of FORMATS) {
       const { blob } = await exportPages(job, format, options).catch((error) => {
