@@ -5,7 +5,7 @@ import type { OpenDocument } from '../workspace/documents/document-store.ts';
 import { currentBytes, editDocument } from '../workspace/documents/edit-document.ts';
 import { OCR_FAILURE, OcrLoadError } from './ocr-worker.ts';
 import { type OcrProgress, Recognizer } from './recognizer.ts';
-import { countPagesWithWords, describeAmount } from './review.ts';
+import { describeAmount } from './review.ts';
 import { addOcrTextLayers } from './text-layer.ts';
 import type { OcrPageResult } from './words.ts';
 
@@ -56,14 +56,16 @@ export async function recognizeOpenDocument(record: OpenDocument, request: OcrRe
   }
 }
 
+const NOTHING_LEFT =
+  'Es gibt nichts zu übernehmen: Die erkannten Seiten stehen nicht mehr im Dokument, oder alle Wörter sind leer.';
+
 /** False when the person declined or the change failed. */
 export async function applyRecognition(id: string, results: readonly OcrPageResult[]): Promise<boolean> {
   let written = { words: 0, pages: 0 };
   const isDone = await editDocument(id, 'Texterkennung', async (doc) => {
     written = await addOcrTextLayers(doc, results);
-    if (written.pages === 0) throw new Error('Die erkannten Seiten stehen nicht mehr im Dokument.');
+    if (written.pages === 0) throw new Error(NOTHING_LEFT);
   });
-  const pages = Math.min(written.pages, countPagesWithWords(results));
-  if (isDone) notify.ok(`${describeAmount(written.words, pages)} sind jetzt durchsuchbar.`);
+  if (isDone) notify.ok(`${describeAmount(written.words, written.pages)} sind jetzt durchsuchbar.`);
   return isDone === true;
 }

@@ -6,7 +6,7 @@ import { openRenderDocument } from '../pdf/render-document.ts';
 import { Recognizer } from './recognizer.ts';
 import { SCAN, scannedPdf } from './scan-fixture.ts';
 import { addOcrTextLayers } from './text-layer.ts';
-import { illegibleNotice, type OcrPageResult } from './words.ts';
+import { type OcrPageResult, unreadNotice } from './words.ts';
 
 const lines = ['Kündigung zum Monatsende', 'mit freundlichen Grüßen'];
 const recognizer = new Recognizer(['deu']);
@@ -108,7 +108,7 @@ test('a page upside down or on its side gets no text layer, and is named', async
   );
   const results = await recognizer.recognize(scan);
   expect(results.map(({ words }) => words.length)).toEqual([11, 0, 0, 0]);
-  expect(illegibleNotice(results)).toMatch(/^Nicht lesbar: Seiten 2-4\./);
+  expect(unreadNotice(results)).toMatch(/^Nicht lesbar: Seiten 2-4\./);
 });
 
 test('a cancel in the middle keeps the finished pages and ends the workers', async () => {

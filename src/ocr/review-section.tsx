@@ -11,7 +11,7 @@ import { goToPage } from '../viewer/view-commands.ts';
 import { getDocument } from '../workspace/documents/document-store.ts';
 import { countPagesWithWords, describeAmount, LOW_CONFIDENCE, type UncertainWord, uncertainWords } from './review.ts';
 import { correctionsStore, takeReview } from './review-store.ts';
-import { illegibleNotice, meanConfidence, type OcrPageResult } from './words.ts';
+import { meanConfidence, type OcrPageResult, unreadNotice } from './words.ts';
 
 const VERY_LOW_CONFIDENCE = 40;
 
@@ -64,7 +64,7 @@ export function ReviewSection({ documentId, results, onEnd }: ReviewSectionProps
   const [isApplying, setApplying] = useState(false);
   const words = useMemo(() => results.flatMap((result) => result.words), [results]);
   const uncertain = useMemo(() => uncertainWords(results), [results]);
-  const illegible = illegibleNotice(results);
+  const unread = unreadNotice(results);
   const correct = useCallback(
     (key: string, text: string) =>
       correctionsStore.setState((all) => ({ [documentId]: { ...all[documentId], [key]: text } })),
@@ -83,7 +83,7 @@ export function ReviewSection({ documentId, results, onEnd }: ReviewSectionProps
           ref={useCallback((summary: HTMLElement | null) => summary?.scrollIntoView({ block: 'center' }), [])}
           title={describeAmount(words.length, countPagesWithWords(results))}
         >{`Sicherheit im Mittel ${Math.round(meanConfidence(words))} %`}</Note>
-        {illegible && <Note tone="warn">{illegible}</Note>}
+        {unread && <Note tone="warn">{unread}</Note>}
       </PanelSection>
       {uncertain.length > 0 && (
         <PanelSection title="Unsichere Wörter prüfen">

@@ -8,7 +8,7 @@ import { readPageContent } from '../pdf/content/page-content.ts';
 import { createPdf, loadPdf, modifyPdf, savePdf } from '../pdf/document.ts';
 import { uncertainWords, withCorrections } from './review.ts';
 import { addOcrTextLayers } from './text-layer.ts';
-import { assessWords, type OcrPageResult, type OcrWord, wordsFromRecognition } from './words.ts';
+import { assessWords, type OcrPageResult, type OcrWord, unreadNotice, wordsFromRecognition } from './words.ts';
 
 const word = (text: string, x0 = 50, x1 = 110, confidence = 90): OcrWord => {
   return { text, confidence, x0, x1, baseline: 100, size: 12, rect: [x0, 98, x1, 110] };
@@ -57,6 +57,13 @@ test('words follow their page when others are deleted, and an emptied word is le
     expect(await addOcrTextLayers(doc, corrected)).toEqual({ words: 1, pages: 1 });
   await changeSoundly(shorter, write, { pages: [0] });
   expect((await popplerText(await modifyPdf(shorter, write), 1)).trim()).toBe('zwei');
+});
+
+test('a page on which nothing was found is named, and not counted as searchable', async () => {
+  const doc = await loadPdf(await scan(2));
+  const results = [resultFor(doc, 0, [word('eins')]), resultFor(doc, 1, [])];
+  expect(unreadNotice(results)).toBe('Kein Text gefunden: Seite 2.');
+  expect(await addOcrTextLayers(doc, results)).toEqual({ words: 1, pages: 1 });
 });
 
 test('a new layer takes the place of the old one and of its font, but not of other text', async () => {

@@ -71,7 +71,7 @@ function addOcrTextLayer(page: PDFPage, words: readonly OcrWord[], turn: PageTur
   page.node.addContentStream(context.register(context.flateStream(`\n${layer}`)));
 }
 
-/** Gives the words written and the pages found. Pages that are gone, or have no usable word, stay untouched. */
+/** Gives the words written, and on how many pages. Pages that are gone, or have no usable word, stay untouched. */
 export async function addOcrTextLayers(
   doc: PDFDocument,
   results: readonly OcrPageResult[],
@@ -84,12 +84,12 @@ export async function addOcrTextLayers(
   for (const result of results) {
     const page = result.objectNumber === undefined ? pages[result.page - 1] : byObjectNumber.get(result.objectNumber);
     if (!page) continue;
-    if (!result.isIllegible) written.pages++;
     const words = result.words.filter(isWritable);
     if (words.length === 0) continue;
     fonts ??= new InvisibleFonts(doc, await embedAppFont(doc));
     addOcrTextLayer(page, words, result.turn, fonts);
     written.words += words.length;
+    written.pages++;
     await breathe();
   }
   if (fonts && earlierFonts.size > 0) dropUnusedResources(doc, earlierFonts);

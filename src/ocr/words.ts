@@ -92,10 +92,16 @@ export function assessWords(words: OcrWord[]): Pick<OcrPageResult, 'words' | 'co
 }
 
 /** Names the pages without a text layer for the person, if there are any. */
-export function illegibleNotice(results: readonly OcrPageResult[]): string | undefined {
-  const pages = results.flatMap(({ page, isIllegible }) => (isIllegible ? [page - 1] : []));
-  if (pages.length === 0) return undefined;
-  return `Nicht lesbar: ${describePageList(pages)}. Liegt ein Blatt auf dem Kopf oder auf der Seite, drehe es und starte die Erkennung noch einmal.`;
+export function unreadNotice(results: readonly OcrPageResult[]): string | undefined {
+  const listed = (pages: readonly OcrPageResult[]) => describePageList(pages.map(({ page }) => page - 1));
+  const illegible = results.filter(({ isIllegible }) => isIllegible);
+  const empty = results.filter(({ isIllegible, words }) => !isIllegible && words.length === 0);
+  const notices = [
+    illegible.length > 0 &&
+      `Nicht lesbar: ${listed(illegible)}. Liegt ein Blatt auf dem Kopf oder auf der Seite, drehe es und starte die Erkennung noch einmal.`,
+    empty.length > 0 && `Kein Text gefunden: ${listed(empty)}.`,
+  ];
+  return notices.filter(Boolean).join(' ') || undefined;
 }
 
 /** `scale` is in pixels per point. */
