@@ -1,5 +1,6 @@
 /** Pixels as the file that the engine reads quickest: a TIFF that isn't packed. With a PNG a page takes a third longer. */
 
+import type { GrayImage } from '../pdf/raster/gray-page.ts';
 import type { Pixels } from '../pdf/raster/pixels.ts';
 import type { PixelBox } from './words.ts';
 
@@ -14,7 +15,15 @@ const LONG = 4;
 const grayOf = (red: number, green: number, blue: number) =>
   (0.299 * red + 0.587 * green + 0.114 * blue + Math.min(red, green, blue)) / 2;
 
-export function pictureFile(pixels: Pixels, box: PixelBox): Uint8Array<ArrayBuffer> {
+export function toReadableGray({ data: colors, width, height }: Pixels): GrayImage {
+  const data = new Uint8Array(width * height);
+  for (let pixel = 0, at = 0; pixel < data.length; pixel++, at += 4) {
+    data[pixel] = grayOf(colors[at], colors[at + 1], colors[at + 2]);
+  }
+  return { data, width, height };
+}
+
+export function pictureFile({ data, width }: GrayImage, box: PixelBox): Uint8Array<ArrayBuffer> {
   const { x0, y0, x1, y1 } = box;
   const size = (x1 - x0) * (y1 - y0);
   const entries = [
@@ -37,11 +46,8 @@ export function pictureFile(pixels: Pixels, box: PixelBox): Uint8Array<ArrayBuff
     view.setUint32(at + 4, 1, true);
     view.setUint32(at + 8, value, true);
   }
-  const { width, data } = pixels;
-  for (let y = y0, to = DATA_AT; y < y1; y++) {
-    for (let from = (y * width + x0) * 4, end = (y * width + x1) * 4; from < end; from += 4) {
-      file[to++] = grayOf(data[from], data[from + 1], data[from + 2]);
-    }
+  for (let y = y0, to = DATA_AT; y < y1; y++, to += x1 - x0) {
+    file.set(data.subarray(y * width + x0, y * width + x1), to);
   }
   return file;
 }

@@ -26,8 +26,8 @@ async function read(language: string, inPage: Reading, alone: Reading, count = 1
     if (shows === 'line') readAgain++;
     return { hocr, blocks: [{ paragraphs: [{ lines: shows === 'page' ? lines : [line(alone, 4, 4)] }] }] };
   };
-  const pixels = { width: 200, height: 2000, data: new Uint8ClampedArray(200 * 2000 * 4) };
-  const found = await readLines({ languages: ['deu', 'eng'], recognize }, pixels);
+  const image = { width: 200, height: 2000, data: new Uint8Array(200 * 2000) };
+  const found = await readLines({ languages: ['deu', 'eng'], recognize }, image);
   return { text: found.at(-1)!.words.map(({ text }) => text), readAgain };
 }
 

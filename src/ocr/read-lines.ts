@@ -5,7 +5,7 @@
  * a second time for the letters they lost.
  */
 
-import type { Pixels } from '../pdf/raster/pixels.ts';
+import type { GrayImage } from '../pdf/raster/gray-page.ts';
 import type { OcrWorker } from './ocr-worker.ts';
 import { pictureFile } from './picture-file.ts';
 import { linesOf, type PixelBox, type RecognizedLine } from './words.ts';
@@ -33,10 +33,10 @@ function languagesByPlace(hocr: string): Map<string, string> {
 }
 
 /** Mends the line's words in place. True when the first language seems to suit it better. */
-async function readAgain(worker: OcrWorker, pixels: Pixels, { bbox, words }: RecognizedLine): Promise<boolean> {
+async function readAgain(worker: OcrWorker, image: GrayImage, { bbox, words }: RecognizedLine): Promise<boolean> {
   const [x0, y0] = [Math.max(0, bbox.x0 - MARGIN), Math.max(0, bbox.y0 - MARGIN)];
-  const [x1, y1] = [Math.min(pixels.width, bbox.x1 + MARGIN), Math.min(pixels.height, bbox.y1 + MARGIN)];
-  const lines = linesOf(await worker.recognize(pictureFile(pixels, { x0, y0, x1, y1 }), 'line'));
+  const [x1, y1] = [Math.min(image.width, bbox.x1 + MARGIN), Math.min(image.height, bbox.y1 + MARGIN)];
+  const lines = linesOf(await worker.recognize(pictureFile(image, { x0, y0, x1, y1 }), 'line'));
   const again = lines.flatMap((line) => line.words);
   let [surer, isMended] = [0, false];
   for (const word of words) {
@@ -54,9 +54,9 @@ async function readAgain(worker: OcrWorker, pixels: Pixels, { bbox, words }: Rec
   return isMended || surer > 0;
 }
 
-export async function readLines(worker: OcrWorker, pixels: Pixels): Promise<RecognizedLine[]> {
-  const whole = { x0: 0, y0: 0, x1: pixels.width, y1: pixels.height };
-  const page = await worker.recognize(pictureFile(pixels, whole), 'page');
+export async function readLines(worker: OcrWorker, image: GrayImage): Promise<RecognizedLine[]> {
+  const whole = { x0: 0, y0: 0, x1: image.width, y1: image.height };
+  const page = await worker.recognize(pictureFile(image, whole), 'page');
   const lines = linesOf(page);
   if (!page.hocr) return lines;
   const languages = languagesByPlace(page.hocr);
@@ -64,7 +64,7 @@ export async function readLines(worker: OcrWorker, pixels: Pixels): Promise<Reco
   for (const line of lines) {
     if (line.words.every(({ bbox }) => languages.get(placeOf(bbox)) === worker.languages[0])) continue;
     const isDue = inVain < PATIENCE || inVain % PATIENCE === PATIENCE - 1;
-    inVain = isDue && (await readAgain(worker, pixels, line)) ? 0 : inVain + 1;
+    inVain = isDue && (await readAgain(worker, image, line)) ? 0 : inVain + 1;
   }
   return lines;
 }

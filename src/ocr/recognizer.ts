@@ -6,8 +6,10 @@ import { withPageCanvas } from '../pdf/raster/page-canvas.ts';
 import { READABLE_SLANT, straighten } from '../pdf/raster/straighten.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import { pageTurn, turnPoint } from '../pdf/text/page-turn.ts';
+import { invertDarkAreas } from './dark-areas.ts';
 import { DEFAULT_LANGUAGES } from './languages.ts';
 import { createOcrWorker, type OcrWorker, PICTURE_DPI } from './ocr-worker.ts';
+import { toReadableGray } from './picture-file.ts';
 import { readLines } from './read-lines.ts';
 import { assessWords, type OcrPageResult, wordsFromRecognition } from './words.ts';
 
@@ -54,7 +56,8 @@ async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: Draw
   const straight = straighten(pixels, READABLE_SLANT);
   const toPdf = (x: number, y: number) =>
     turnPoint(viewport.convertToPdfPoint(...straight.toSlanted(x, y)) as [number, number], turn);
-  const words = wordsFromRecognition(await readLines(worker, straight.pixels), toPdf, viewport.scale * page.userUnit);
+  const image = invertDarkAreas(toReadableGray(straight.pixels));
+  const words = wordsFromRecognition(await readLines(worker, image), toPdf, viewport.scale * page.userUnit);
   return { page: page.pageNumber, objectNumber: page.ref?.num, turn, ...assessWords(words) };
 }
 

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { invertDarkAreas } from './dark-areas.ts';
+
+const WIDTH = 400;
+
+/** A band over white paper with strokes like letters in it, and the same strokes in black below. */
+function pageWithBand(ground: number, ink: number) {
+  const data = new Uint8Array(WIDTH * 300).fill(240);
+  const fill = (x: number, y: number, width: number, height: number, gray: number) => {
+    for (let row = y; row < y + height; row++) data.fill(gray, row * WIDTH + x, row * WIDTH + x + width);
+  };
+  fill(30, 50, 340, 80, ground);
+  for (let x = 60; x < 340; x += 20) {
+    fill(x, 75, 5, 30, ink);
+    fill(x, 160, 5, 30, 0);
+  }
+  return { data, width: WIDTH, height: 300 };
+}
+
+test('light letters on a dark band become dark on paper, and nothing else changes', () => {
+  const page = pageWithBand(60, 250);
+  const { data } = invertDarkAreas(page);
+  const at = (x: number, y: number) => data[y * WIDTH + x];
+  expect(at(62, 90)).toBeLessThan(20);
+  expect([at(70, 90), at(31, 51), at(368, 128)]).toEqual([240, 240, 240]);
+  expect(data.subarray(131 * WIDTH)).toEqual(page.data.subarray(131 * WIDTH));
+});
+
+test('dark letters on a shaded band stay as they are', () => {
+  const page = pageWithBand(150, 10);
+  expect(invertDarkAreas(page).data).toEqual(page.data);
+});
