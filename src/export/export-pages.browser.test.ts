@@ -232,6 +232,8 @@ test('flowing text drops a footer, but not a letter that every page repeats', as
     '<body>\n<p>Eins</p>\n<p>Zwei</p>\n</body>',
   );
   expect(await html(fullPage('Brief '), fullPage('Brief '))).toContain('49 Brief');
+  const payslip = (month: string, amount: string) => textAt(month, 60, 700) + textAt(`Auszahlung ${amount}`, 60, 300);
+  expect(await html(payslip('Januar', '2.001,17'), payslip('Februar', '1.998,40'))).toContain('Auszahlung 2.001,17');
 });
 
 async function pixelsOf(png: Uint8Array): Promise<ImageData> {

@@ -23,6 +23,8 @@ type Part = Line[] | FlowTable;
 const BULLET = /^[•●▪◦‣∙·∗■□○]\s/;
 const DATE_START = /^\d{1,2}\.\s(?:Jan|Feb|März|Mrz|Apr|Mai|Jun|Jul|Aug|Sep|Okt|Nov|Dez|Quartal|Jahrhundert)/;
 const PAGE_NUMBER = /^(?:Seite|Page|S\.)?[\s–-]*(?:\d+|[ivxlc]+)(?:\s*(?:von|of|\/)\s*\d+)?[\s–-]*$/i;
+/** Within a header. Amounts and dates are longer, or have signs between their digits. */
+const CHANGING_NUMBER = /(?<![\d.,])\d{1,3}(?![.,]?\d)/g;
 const SENTENCE_END = /[.:!?;…]["“”»«')\]]*$/;
 /** In text sizes. */
 const WIDEST_PITCH = 1.75;
@@ -220,7 +222,7 @@ function describe(lines: readonly Line[], plain: { size: number; bold: boolean }
 function withoutHeaders(pages: readonly FlowPage[]): FlowPage[] {
   const outermost = (page: FlowPage) => [...new Set([page[0]?.[0], page.at(-1)?.at(-1)])].filter(isRow);
   const keyOf = ({ pieces, baseline }: FlowRow) =>
-    `${pieces.map(({ text }) => text.replace(/\d+/g, '#')).join(' ')}@${Math.round(baseline / 12)}`;
+    `${pieces.map(({ text }) => text.replace(CHANGING_NUMBER, '#')).join(' ')}@${Math.round(baseline / 12)}`;
   const counts = new Map<string, number>();
   for (const row of pages.flatMap(outermost)) counts.set(keyOf(row), (counts.get(keyOf(row)) ?? 0) + 1);
   const isHeader = (row: FlowRow) =>
