@@ -55,6 +55,25 @@ test('a heading stands over its columns, and subheadings stay in the table', () 
   ]);
 });
 
+test('a sum without a name belongs to its table, a page number does not', () => {
+  const items = [
+    ...lineOf(700, ['Posten', 50], ['Anzahl', 200], ['Betrag', 270]),
+    ...lineOf(688, ['Rohr', 50], ['12', 220], ['1.200,00', 260]),
+    ...lineOf(676, ['Bogen', 50], ['3', 225], ['45,50', 275]),
+    ...lineOf(655, ['1.245,50', 260]),
+    ...lineOf(637, ['2', 295]),
+  ];
+  expect(read(items)).toEqual([
+    [
+      ['Posten', 'Anzahl', 'Betrag'],
+      ['Rohr', '12', '1.200,00'],
+      ['Bogen', '3', '45,50'],
+      ['', '', '1.245,50'],
+    ],
+    '2',
+  ]);
+});
+
 test('headings share the columns between them, even where they stand above a single one', () => {
   const items = [
     ...lineOf(700, ['Männer', 175], ['Frauen', 325]),

@@ -7,7 +7,7 @@ import type { FlowPage, FlowPart, FlowRow } from './flow-rows.ts';
 import type { FlowTable } from './flow-text.ts';
 import { LONGEST_CELL_LINE } from './no-table.ts';
 import { liftGroupNames, mergeGroups } from './row-groups.ts';
-import { type Column, partAtColumns, rowAtoms, usualBlank } from './table-columns.ts';
+import { type Column, isNumeric, partAtColumns, rowAtoms, usualBlank } from './table-columns.ts';
 import { countHeaderLines, readHeader } from './table-header.ts';
 import { groupLines, isBand, isDivided, NARROWEST_PITCH, rowTexts, type TableLine } from './table-rows.ts';
 import { CAPTION, distance, type Found, findInStretch, findTable, hasNumbers, LONGEST_HEADER } from './table-runs.ts';
@@ -101,6 +101,20 @@ function isHeaderPart(row: FlowRow, { rows, columns, blank }: Found, rulings: Ba
   return !isTitle && !isCentred && rowAtoms(row, blank).every(isShort);
 }
 
+/** Whether a row below a table only holds a sum of one of its columns. Page numbers are shorter and stand further down. */
+function isTotal(row: FlowRow, { rows, columns }: Found): boolean {
+  const bottom = rows.at(-1)!;
+  const [{ text }, ...others] = row.pieces;
+  return (
+    others.length === 0 &&
+    isNumeric(text) &&
+    /\d{3}|\d,\d/.test(text) &&
+    row.baseline < bottom.baseline &&
+    distance(bottom, row) < HEADER_DISTANCE &&
+    columns.slice(1).some(([, right]) => Math.abs(right - row.right) < 0.6 * row.size)
+  );
+}
+
 /** How many of the lines begin in the middle of a sentence. */
 const isProse = (rows: readonly FlowRow[]) =>
   rows.slice(1).filter((row, index) => {
@@ -157,7 +171,7 @@ export function withTables(stretches: FlowPage, rulings?: Barriers): FlowPage {
       for (const row of beside) loose.delete(row);
     }
     for (const row of upwards) {
-      if (!loose.has(row) || !isHeaderPart(row, table, rulings)) continue;
+      if (!loose.has(row) || !(isHeaderPart(row, table, rulings) || isTotal(row, table))) continue;
       loose.delete(row);
       table.rows = joinBeside([...table.rows, row]);
     }
