@@ -8,7 +8,7 @@ import { notify } from '../../ui/notify.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import { downloadBytes, readFileBytes } from '../../workspace/files/files.ts';
 import { openDocumentBytes, reportUnreadable } from '../../workspace/files/open-document.ts';
-import { detectConversionKind } from '../../workspace/files/open-files.ts';
+import { detectConversionKind, looksLikePdf } from '../../workspace/files/open-files.ts';
 import { pickFiles, pickFolder } from '../../workspace/files/pick-files.ts';
 import { bytesAsFile } from '../../workspace/files/saving/bytes-for-saving.ts';
 import { ActionFileError, readActionFile, serializeActionFile } from '../action-file.ts';
@@ -18,6 +18,7 @@ import type { BatchAction } from '../stored-actions.ts';
 const TAKEN_FROM_FOLDERS = /\.(pdf|docx|xlsx|pptx|odt|ods|odp|html?|md|markdown)$/i;
 /** Made by the system, or by Word while a file is open there. */
 const HIDDEN = /^(\.|~\$|thumbs\.db$|desktop\.ini$)/i;
+const OTHER_KIND = 'Aktionen nehmen PDF-, Office-, OpenDocument- und HTML-Dateien.';
 const UNREADABLE = 'Die Datei ließ sich nicht lesen.';
 
 /** The file as a PDF; none, with a notice, when it can't be read or converted. */
@@ -27,6 +28,7 @@ async function prepareFile(name: string, read: () => Promise<File>): Promise<Bat
       .then(readFileBytes)
       .catch(() => Promise.reject(new Error(UNREADABLE)));
     const kind = detectConversionKind(name);
+    if (!kind && !/\.pdf$/i.test(name) && !looksLikePdf(bytes)) throw new Error(OTHER_KIND);
     if (!kind) return [{ name, bytes }];
     const { convertToPdf } = await import('../../convert/convert-to-pdf.ts');
     return [

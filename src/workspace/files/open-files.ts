@@ -40,7 +40,7 @@ export function classifyFile({ name, type }: Pick<File, 'name' | 'type'>): OpenK
 }
 
 /** Some files have other bytes before the PDF begins. */
-function looksLikePdf(bytes: Uint8Array): boolean {
+export function looksLikePdf(bytes: Uint8Array): boolean {
   return decodeLatin1(bytes.subarray(0, 1024)).includes('%PDF-');
 }
 
