@@ -2,6 +2,9 @@
 
 const STORE = 'values';
 
+/** Before the id of a document with unsaved changes. */
+export const SESSION_PREFIX = 'session:';
+
 /** Kept open, so that a page that is going away can still start a write without waiting. */
 let database: IDBDatabase | undefined;
 let opening: Promise<IDBDatabase> | undefined;

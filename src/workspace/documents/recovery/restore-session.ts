@@ -6,7 +6,7 @@ import { fileOf } from '../../files/kept-file.ts';
 import { openDocumentBytes } from '../../files/open-document.ts';
 import { recentStore } from '../../files/recent/recent-store.ts';
 import { settingsStore } from '../../settings/settings.ts';
-import { storeDelete, storeGet, storeKeys, storeUpdate } from '../device-store.ts';
+import { SESSION_PREFIX, storeDelete, storeGet, storeKeys, storeUpdate } from '../device-store.ts';
 import { documentStore, getDocument, makeDocumentId, type OpenDocument } from '../document-store.ts';
 import { onDraftChange } from '../open-drafts.ts';
 import { hasFormInput } from '../pending-input.ts';
@@ -17,7 +17,6 @@ import {
   keepDraft,
   markAsKept,
   reopenDraft,
-  SESSION_PREFIX,
   type SessionRecord,
   saveSession,
   saveSessionNow,

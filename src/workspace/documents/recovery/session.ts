@@ -8,7 +8,7 @@ import { blobInPieces } from '../../../formats/large-blob.ts';
 import { notify } from '../../../ui/notify.ts';
 import { type KeptFile, keptFile } from '../../files/kept-file.ts';
 import { settingsStore } from '../../settings/settings.ts';
-import { storeDelete, storePut } from '../device-store.ts';
+import { SESSION_PREFIX, storeDelete, storePut } from '../device-store.ts';
 import { documentStore, getDocument, isConfidential, type OpenDocument } from '../document-store.ts';
 import { hasDrawings } from '../drawing-steps.ts';
 import { type DraftRecords, draftRecords, hasDraft, openFinding, reopenDrafts } from '../open-drafts.ts';
@@ -22,8 +22,6 @@ import {
   inputKey,
   inputWrittenInto,
 } from '../pending-input.ts';
-
-export const SESSION_PREFIX = 'session:';
 
 /** What is being typed into a document, beside its record: it changes with every word. */
 export const DRAFT_PREFIX = 'draft:';

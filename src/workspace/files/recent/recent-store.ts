@@ -5,9 +5,8 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { createStore } from '../../../ui/create-store.ts';
-import { type StoreChange, storeGet, storeUpdate } from '../../documents/device-store.ts';
+import { SESSION_PREFIX, type StoreChange, storeGet, storeUpdate } from '../../documents/device-store.ts';
 import { isConfidential, makeDocumentId, type OpenDocument } from '../../documents/document-store.ts';
-import { SESSION_PREFIX } from '../../documents/recovery/session.ts';
 import { settingsStore } from '../../settings/settings.ts';
 import { type KeptFile, keptFile } from '../kept-file.ts';
 
