@@ -1,8 +1,9 @@
 /** The program without a net, and the change to a new version. Both need a server of their own, to stop it or to change its files. */
 
-import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { gzipSync } from 'node:zlib';
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { firstScreenScript } from '../scripts/first-screen.mjs';
@@ -55,6 +56,11 @@ test('the first screen needs less than 170 kB of compressed script', () => {
   const size = firstScreenScript(folder);
   expect(size).toBeGreaterThan(10_000);
   expect(size).toBeLessThan(170_000);
+});
+
+test('the first page of a document does not wait for what changes documents', () => {
+  const name = readdirSync(join(folder, 'assets')).find((file) => /^documents-.*\.js$/.test(file))!;
+  expect(gzipSync(readFileSync(join(folder, 'assets', name))).length).toBeLessThan(270_000);
 });
 
 test('a new version waits until each window takes it; after the first visit all works without a server', async () => {

@@ -1,15 +1,8 @@
 import { PDFHexString, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { colorArrayToRgb, hexToRgb, rgbBytesToHex, rgbToHex } from './geometry/colors.ts';
-import {
-  decodePdfText,
-  escapePdfString,
-  parsePdfDate,
-  pdfDate,
-  pdfText,
-  readableName,
-  withoutSecondEncoding,
-} from './pdf-strings.ts';
+import { decodePdfText, escapePdfString, parsePdfDate, pdfDate, pdfText } from './pdf-strings.ts';
+import { readableName, withoutSecondEncoding } from './tex-strings.ts';
 
 test.each([
   ['D:2024', '2024-01-01T00:00:00.000Z'],

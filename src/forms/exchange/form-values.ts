@@ -1,6 +1,6 @@
 /** Form data as it travels between documents, files and tables. */
 
-import { readableName } from '../../pdf/pdf-strings.ts';
+import { readableName } from '../../pdf/tex-strings.ts';
 
 /**
  * Documents and most files give a text, a tick (true or false) or a list of texts. Values of a JSON file stay what they

@@ -14,7 +14,8 @@ import { decodeTextFile } from '../../formats/text-decoding.ts';
 import { decodeStreamBytes } from '../../pdf/content/page-content.ts';
 import { resolveText } from '../../pdf/object-readers.ts';
 import { deleteEntries, dictAt, entryAt, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
-import { decodePdfText, pdfText, readableName, withoutSecondEncoding } from '../../pdf/pdf-strings.ts';
+import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
+import { readableName, withoutSecondEncoding } from '../../pdf/tex-strings.ts';
 import { type FormField, inherited } from './form-fields.ts';
 
 /** Values and scripts may be strings or streams. */

@@ -1,7 +1,7 @@
 /** What stands in a page's form fields. The engine leaves it out of the page's text. */
 
 import type { PDFPageProxy } from 'pdfjs-dist';
-import { readableName } from '../../pdf/pdf-strings.ts';
+import { readableName } from '../../pdf/tex-strings.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 
 interface EngineField {

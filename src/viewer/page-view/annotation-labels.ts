@@ -1,6 +1,6 @@
 /** What the engine's annotation layers lack: names for screen readers, values that a list doesn't offer, hidden notes that really are hidden. */
 
-import { withoutSecondEncoding } from '../../pdf/pdf-strings.ts';
+import { withoutSecondEncoding } from '../../pdf/tex-strings.ts';
 import type { PageView } from '../registry.ts';
 import { showTypedText } from './typed-fields.ts';
 
