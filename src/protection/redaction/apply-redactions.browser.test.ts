@@ -230,6 +230,29 @@ test.each(Object.entries(COVERED))('the words of %s go from everything that only
   expect(report).toMatchObject({ stillIn: [], linksRemoved: 1, fileName: 'Akte […].pdf' });
 });
 
+test('links go whose address spells a covered name without umlauts or with the numbers of its bytes', async () => {
+  const { doc, page, add, text } = await rawDocument();
+  const link = (uri: string) => add({ ...ASIDE, Subtype: 'Link', A: { S: 'URI', URI: text(uri) } });
+  const gone = [
+    'mailto:post@weissmueller.example',
+    'https://a.example/Wei%C3%9Fm%C3%BCller',
+    'b.example/Wei%DFm%FCller',
+  ];
+  const kept = ['https://c.example/M%C3%BChle'];
+  page(line('Wei\\337m\\374ller', 300), { Annots: [...gone, ...kept].map(link) });
+  const { report } = await redact(doc, gone, kept);
+  expect(report).toMatchObject({ linksRemoved: 3, stillIn: [] });
+});
+
+test('a name and a number are found however wide their letters are set', async () => {
+  const { doc, page } = await rawDocument();
+  page('8 Tc BT /Helv 8 Tf 20 300 Td (an Willi Muster) Tj 0 -30 Td (DE89 3704 0044 0532 0130 00) Tj ET');
+  const proxy = await openRenderDocument(await savePdf(doc));
+  const { hits } = await searchSensitiveText({ proxy, doc }, ['iban'], ['Willi Muster']);
+  await proxy.loadingTask.destroy();
+  expect(hits).toMatchObject([{ masked: 'Wi••••••••er' }, { masked: 'DE••••••••00' }]);
+});
+
 test.each<[place: string, put: (raw: RawDocument) => unknown]>([
   ['Kommentaren', ({ add, text }) => add({ ...ASIDE, Subtype: 'Text', Contents: text('Mustermann anrufen') })],
   ['Kommentaren', ({ add, form }) => add({ ...ASIDE, Subtype: 'Stamp', AP: { N: form(line('Mustermann', 0)) } })],

@@ -35,6 +35,9 @@ const fold = (word: string) =>
 const wordsIn = (text: string) =>
   [WORD, IN_PIECES].flatMap((pattern) => (closeLetterSpacing(text).match(pattern) ?? []).map(fold));
 
+/** Addresses and the names of files and destinations mostly do without umlauts. */
+const spellings = (word: string) => [word, word.replaceAll('ä', 'ae').replaceAll('ö', 'oe').replaceAll('ü', 'ue')];
+
 const tellsSomething = (word: string) =>
   word.length >= (/^\p{N}/u.test(word) ? SHORTEST.number : SHORTEST.word) && !COMMON.has(word);
 
@@ -49,7 +52,7 @@ export class LostWords {
     const fates = sorted.flatMap(({ item, fates }) => (item.hasEOL ? [...fates, 'kept'] : fates));
     for (const { 0: word, index } of [...text.matchAll(WORD), ...text.matchAll(IN_PIECES)]) {
       const covered = word.split('').filter((_, at) => fates[index + at] === 'covered');
-      if (covered.length === 0) this.standing.add(fold(word));
+      if (covered.length === 0) this.noteStanding(fold(word));
       else this.noteCovered(fold(word));
       // Letters set with wide gaps may hold several words in a row.
       if (covered.length >= SHORTEST_PIECE) this.noteCovered(fold(covered.join('')));
@@ -62,7 +65,11 @@ export class LostWords {
   }
 
   private noteCovered(word: string): void {
-    if (tellsSomething(word)) this.covered.add(word);
+    if (tellsSomething(word)) for (const spelling of spellings(word)) this.covered.add(spelling);
+  }
+
+  private noteStanding(word: string): void {
+    for (const spelling of spellings(word)) this.standing.add(spelling);
   }
 
   private isLost(word: string): boolean {
@@ -88,7 +95,7 @@ export class LostWords {
       if (this.notedPages.has(pageIndex)) continue;
       doubtful = doubtful.filter((word) => this.isLost(word));
       if (doubtful.length === 0) return;
-      for (const word of wordsIn(await readText(pageIndex).catch(() => ''))) this.standing.add(word);
+      for (const word of wordsIn(await readText(pageIndex).catch(() => ''))) this.noteStanding(word);
     }
   }
 

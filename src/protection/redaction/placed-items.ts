@@ -10,6 +10,8 @@ const THINNEST_BLANK = 0.08;
 
 /** Fewer characters in a row may be the columns of a table. */
 const SHORTEST_COMB = 5;
+/** Between letters, as a share of the text size. */
+const WIDEST_SPACING = 1.2;
 /** From the end of an item to the middle of its last letter, as a share of the text size. */
 const HALF_LETTER = 0.28;
 
@@ -39,6 +41,24 @@ function combBlanks(items: readonly PageTextItem[]): Set<PageTextItem> {
   return blanks;
 }
 
+/** The blanks between letters that are set wider apart than words usually are; on such a line words stand farther apart still. */
+function wideLetterBlanks(items: readonly PageTextItem[]): Set<PageTextItem> {
+  const blanks = new Set<PageTextItem>();
+  const isLetter = (item?: PageTextItem) => /^\S$/u.test(item?.str ?? '');
+  let gaps: PageTextItem[] = [];
+  for (const [index, item] of items.entries()) {
+    const [, , c, d] = item.transform;
+    const isBetweenLetters = item.str === ' ' && isLetter(items[index - 1]) && isLetter(items[index + 1]);
+    if (isBetweenLetters && item.width < WIDEST_SPACING * Math.hypot(c, d)) gaps.push(item);
+    if (!item.hasEOL && index < items.length - 1) continue;
+    const narrowest = Math.min(...gaps.map(({ width }) => width));
+    const alike = gaps.filter(({ width }) => width < 1.25 * narrowest);
+    if (alike.length >= SHORTEST_COMB - 1) for (const gap of alike) blanks.add(gap);
+    gaps = [];
+  }
+  return blanks;
+}
+
 /** Where letters are set one by one, the engine takes every small gap for a blank: "P ro p e rty" hides a word. */
 export function withoutGaps(items: readonly PageTextItem[]): PageTextItem[] {
   // A number before a heading and the mark of a footnote stand as close, but are no part of the word.
@@ -47,9 +67,9 @@ export function withoutGaps(items: readonly PageTextItem[]): PageTextItem[] {
     width < THINNEST_BLANK * Math.hypot(c, d) &&
     /\p{L}$/u.test(items[index - 1]?.str ?? '') &&
     /^\p{Ll}/u.test(items[index + 1]?.str ?? '');
-  const combs = combBlanks(items);
+  const needless = new Set([...combBlanks(items), ...wideLetterBlanks(items)]);
   return items.map((item, index) =>
-    isGap(item, index) || combs.has(item) ? { ...item, str: '' } : closeItemSpacing(item),
+    isGap(item, index) || needless.has(item) ? { ...item, str: '' } : closeItemSpacing(item),
   );
 }
 

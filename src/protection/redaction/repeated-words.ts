@@ -14,6 +14,7 @@ import {
   PDFStream,
   PDFString,
 } from '@cantoo/pdf-lib';
+import { decodeLatin1 } from '../../formats/bytes.ts';
 import { drawnText, writtenText } from '../../pdf/annotations/drawn-text.ts';
 import { flattenNameTree, resolveDict, resolveText } from '../../pdf/object-readers.ts';
 import { deleteEntries, dictAt, entryAt, hasName, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
@@ -135,13 +136,22 @@ function hiddenTextOf(page: PDFPage): string {
   }
 }
 
+/** Addresses write letters beyond ASCII and blanks as the numbers of their bytes, older ones not as UTF-8. */
+function withoutEscapes(address: string): string {
+  return address.replace(/(?:%[\dA-F]{2})+/gi, (escapes) => {
+    const bytes = Uint8Array.from(escapes.slice(1).split('%'), (digits) => Number.parseInt(digits, 16));
+    const text = new TextDecoder().decode(bytes);
+    return text.includes('\uFFFD') ? decodeLatin1(bytes) : text;
+  });
+}
+
 /** With the address of each; nobody sees it, and without it a link is none. */
 function linksOf(doc: PDFDocument): { link: PDFDict; text: string; holders: (PDFDict | undefined)[] }[] {
   return allAnnots(doc).flatMap((link) => {
     const action = hasName(link, 'Subtype', 'Link') ? dictAt(link, 'A') : undefined;
     const holders = [action, dictAt(action, 'F')];
     const parts = holders.flatMap((holder) => ['URI', 'F', 'UF'].map((key) => textOfString(entryAt(holder, key))));
-    const text = parts.filter(Boolean).join('\n');
+    const text = withoutEscapes(parts.filter(Boolean).join('\n'));
     return text ? { link, text, holders } : [];
   });
 }
@@ -172,7 +182,10 @@ function entriesOf(doc: PDFDocument, others: ReadonlySet<PDFDict | undefined>): 
       if (key === 'Metadata') entries.push({ text: packetText(doc, value), place: 'Metadaten' });
       else if (isSignature && key === 'Contents') entries.push({ text: textInCertificates(doc, value), place });
       else if (place && (!(value instanceof PDFStream) || LONG_TEXTS.has(key)))
-        entries.push({ text: textOfEntry(doc, value), place });
+        entries.push({
+          text: place === PLACES.URI ? withoutEscapes(textOfEntry(doc, value)) : textOfEntry(doc, value),
+          place,
+        });
       else if (CODES.has(key)) continue;
       // The catalog has no stream of its own but the packet: others are a program's own notes.
       else if (dict === doc.catalog && value instanceof PDFStream)
