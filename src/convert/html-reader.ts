@@ -16,10 +16,12 @@ const words = (text: string) => new Set(text.split(' '));
 
 const SKIPPED = words('script style noscript template head nav iframe svg button select textarea');
 const BLOCKS = words(
-  'p div section article main header footer aside blockquote address figure figcaption dl dt dd center body li',
+  'p div section article main header footer aside blockquote address figure figcaption dl dt dd center body li details summary',
 );
 /** Their texts never run together. */
-const APART = words('p div section article li ul ol table tr td th dt dd h1 h2 h3 h4 h5 h6 blockquote pre address');
+const APART = words(
+  'p div section article li ul ol table tr td th dt dd h1 h2 h3 h4 h5 h6 blockquote pre address summary',
+);
 /** An element around one of these is more than a piece of a line. */
 const HELD_BLOCKS = 'p, div, section, article, ul, ol, dl, table, h1, h2, h3, h4, h5, h6, blockquote, pre';
 
@@ -178,7 +180,11 @@ class HtmlReader {
 
   /** `taken` counts, by column, how many further rows a cell above reaches into. */
   private rows(table: Element, taken: number[] = []): FlowCell[][] {
-    return Array.from(table.children).flatMap((element) => {
+    // The foot may be written before the rows that it stands below.
+    const parts = Array.from(table.children).sort(
+      (a, b) => Number(a.localName === 'tfoot') - Number(b.localName === 'tfoot'),
+    );
+    return parts.flatMap((element) => {
       if (/^(thead|tbody|tfoot)$/.test(element.localName)) return this.rows(element, taken);
       if (element.localName !== 'tr') return [];
       const cells = Array.from(element.children).filter(({ localName }) => /^t[dh]$/.test(localName));

@@ -703,3 +703,46 @@ test('slides: labels keep their direction, and fields say the number of their sl
     { box: narrow, paragraphs: [{ runs: [{ text: 'Muster AG' }] }] },
   ]);
 });
+
+test('OpenDocument spreadsheet: hidden sheets stay out of the PDF', () => {
+  const style = (name: string, shown: boolean) =>
+    `<style:style style:name="${name}"><style:table-properties table:display="${shown}"/></style:style>`;
+  const sheet = (name: string, look: string) =>
+    `<table:table table:name="${name}" table:style-name="${look}"><table:table-row/></table:table>`;
+  const content = `${style('a', true)}${style('b', false)}${sheet('Kasse', 'a')}${sheet('Geheim', 'b')}`;
+  expect(readOds(odf(content)).map(({ name }) => name)).toEqual(['Kasse']);
+});
+
+test('OpenDocument text: what was filled into fields and chosen from lists stays', () => {
+  const date = '<x:content-control xmlns:x="urn:x">31.01.2027</x:content-control>';
+  const setting = (name: string, value: string) =>
+    `<field:param field:name="Dropdown_${name}" field:value="${value}"/>`;
+  const settings = setting('ListEntry', 'bar') + setting('ListEntry', 'Karte') + setting('Selected', '1');
+  const choice = `<f:fieldmark xmlns:f="urn:f" xmlns:field="urn:f" field:type="FORMDROPDOWN">${settings}</f:fieldmark>`;
+  const { blocks } = readOdt(odf(`<office:text><text:p>Bis ${date} per ${choice}</text:p></office:text>`));
+  expect(outline(blocks)).toEqual(['p Bis 31.01.2027 per Karte']);
+});
+
+test('OpenDocument text: lists restart and go on where the writer said so', () => {
+  const level = '<text:list-level-style-number text:level="1" style:num-format="1" style:num-suffix="."/>';
+  const styles = `<text:list-style style:name="L">${level}</text:list-style>`;
+  const item = (text: string, rest = '') => `<text:list-item${rest}><text:p>${text}</text:p></text:list-item>`;
+  const list = (items: string, rest: string) => `<text:list text:style-name="L" ${rest}>${items}</text:list>`;
+  const first = list(item('a') + item('b') + item('c', ' text:start-value="7"') + item('d'), 'xml:id="one"');
+  const body = `${first}${list(item('x'), '')}${list(item('e'), 'text:continue-list="one"')}`;
+  const { blocks } = readOdt(odf(`${styles}<office:text>${body}</office:text>`));
+  expect(outline(blocks)).toEqual(['ol 1 a|b|7.c|8.d', 'ol 1 x', 'ol 9 e']);
+});
+
+test('Word: a column of nothing but numbers keeps them', () => {
+  const number = '<w:p><w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr></w:pPr></w:p>';
+  const row = (text: string) => `<w:tr><w:tc>${number}</w:tc><w:tc>${p(t(text))}</w:tc></w:tr>`;
+  const bytes = docx({ body: `<w:tbl>${row('Bad')}${row('Flur')}</w:tbl>`, numbering: NUMBERING });
+  expect(outline(readDocx(bytes).blocks)).toEqual(['table 1.|Bad / 2.|Flur']);
+});
+
+test('HTML: the foot of a table stands below its rows, and what unfolds apart from its heading', () => {
+  const table = '<table><tfoot><tr><td>Summe<td>15</tfoot><tbody><tr><td>Mo<td>15</table>';
+  const { blocks } = readHtml(`${table}<details><summary>Mehr</summary>Text</details>`);
+  expect(outline(blocks)).toEqual(['table Mo|15 / Summe|15', 'p Mehr', 'p Text']);
+});

@@ -89,6 +89,8 @@ function ownProperties(style: Element): OdfStyle {
   if (font !== undefined) own.font = font;
   const display = attribute(text, 'text:display');
   if (display !== undefined) own.hidden = display === 'none';
+  const sheetDisplay = attribute(below(style, 'style:table-properties'), 'table:display');
+  if (sheetDisplay !== undefined) own.hidden = sheetDisplay === 'false';
   const position = attribute(text, 'style:text-position');
   if (position !== undefined) own.offset = OFFSETS[position.slice(0, 3)] ?? (Number.parseInt(position, 10) || 0);
   const align = attribute(below(style, 'style:paragraph-properties'), 'fo:text-align') ?? '';

@@ -123,7 +123,11 @@ function readBoxes(table: Element): FlowRun[][] {
 export function readOds(bytes: Uint8Array, gaps?: Gaps): SourceSheet[] {
   const opened = openPackage(bytes, 'content.xml', NO_ODS, gaps);
   const styles = readOdfStyles(opened);
-  return allBelow(opened.part('content.xml'), 'table:table').map((table, index) => ({
+  // What was last read from other workbooks is kept in hidden tables too.
+  const shown = allBelow(opened.part('content.xml'), 'table:table').filter(
+    (table) => !styles.byName.get(attribute(table, 'table:style-name') ?? '')?.hidden,
+  );
+  return shown.map((table, index) => ({
     name: attribute(table, 'table:name') || `Tabelle ${index + 1}`,
     rows: readRows(table, styles),
     pictures: allBelow(table, 'draw:frame').flatMap((frame) => readFrame(frame, opened)),

@@ -248,8 +248,10 @@ class DocxPart {
       for (const inner of element.children) {
         if (isNamed(inner, 'w:p')) {
           const runs = this.runs(inner);
-          const label = runs.length > 0 ? this.labelOf(inner) : undefined;
-          lines.push(label ? [{ text: `${label.text} ` }, ...runs] : runs);
+          const label = runs.length > 0 || isEmpty(inner) ? this.labelOf(inner) : undefined;
+          // Columns such as "Pos." often hold nothing but the numbers that Word counts.
+          const isShown = label && (runs.length > 0 || label.ordered);
+          lines.push(isShown ? [{ text: `${label.text} ` }, ...runs] : runs);
           const { images, boxes } = this.drawings(inner);
           pictures.push(...images);
           for (const box of boxes) walk(box);
@@ -325,6 +327,12 @@ class DocxPart {
     if (!/^(1|true|on)$/.test(firstRow)) return false;
     return this.context.styles.hasHeaderRow(attribute(child(properties, 'w:tblStyle'), 'w:val') ?? '');
   }
+}
+
+/** Nothing was written here, as opposed to text that is hidden or deleted. */
+function isEmpty(paragraph: Element): boolean {
+  const mark = child(child(paragraph, 'w:pPr'), 'w:rPr');
+  return !paragraph.textContent && !isOn(child(mark, 'w:vanish')) && !child(mark, 'w:del');
 }
 
 export function readDocx(bytes: Uint8Array, gaps?: Gaps): FlowDocument {

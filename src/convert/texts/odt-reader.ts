@@ -44,9 +44,17 @@ const PAGE_FIELDS = new Set(['page-number', 'page-count', 'page-continuation']);
 const SECTIONS = new Set(['section', 'index-body', 'index-title', 'numbered-paragraph']);
 const INDEXES = /^(table-of-content|.*-index|bibliography)$/;
 
-/** Of a form that came from Word. "" for other kinds of fields. */
-function tickBox(field: Element): string {
-  if (!field.getAttribute('field:type')?.endsWith('FORMCHECKBOX')) return '';
+/** What a tick box or choice says in a form that came from Word. "" for other kinds of fields. */
+function fieldText(field: Element): string {
+  const type = field.getAttribute('field:type') ?? '';
+  if (type.endsWith('FORMDROPDOWN')) {
+    const values = (name: string) =>
+      Array.from(field.children)
+        .filter((setting) => setting.getAttribute('field:name') === name)
+        .map((setting) => setting.getAttribute('field:value') ?? '');
+    return values('Dropdown_ListEntry')[Number(values('Dropdown_Selected')[0])] ?? '';
+  }
+  if (!type.endsWith('FORMCHECKBOX')) return '';
   const isTicked = Array.from(field.children).some(
     (setting) =>
       setting.getAttribute('field:name') === 'Checkbox_Checked' && setting.getAttribute('field:value') === 'true',
@@ -73,6 +81,8 @@ class OdtReader {
   /** Foot- and endnotes in the order of their marks. */
   readonly notes: { mark: string; body: Element }[] = [];
   private numberReached = 0;
+  /** The same by the id of each list, for those that go on later. */
+  private readonly reachedByList = new Map<string, number>();
   /** The numbers of the last heading, by level. */
   private headings: number[] = [];
   /** While what stands at the margins of every page is read. */
@@ -105,7 +115,8 @@ class OdtReader {
       if (!isElement(node)) continue;
       const formula = isNamed(node, 'draw:frame') ? embeddedFormula(node, this.opened) : undefined;
       if (formula) runs.push({ text: formulaText(formula), ...look });
-      if (node.localName === 'fieldmark') runs.push({ text: tickBox(node), ...look });
+      if (node.localName === 'fieldmark') runs.push({ text: fieldText(node), ...look });
+      if (node.localName === 'content-control') runs.push(...this.runs(node, look));
       if (!isIn(node, 'text')) continue;
       const { localName } = node;
       if (localName === 's') runs.push({ text: ' ', ...look });
@@ -200,16 +211,20 @@ class OdtReader {
         level?.start ??
         1,
     );
-    const continued = /^true$/.test(attribute(element, 'text:continue-numbering') ?? '');
-    if (ordered && (start !== 1 || continued)) list.start = continued ? this.numberReached + 1 : start;
-    let count = 0;
-    for (const item of items) {
+    const reached =
+      this.reachedByList.get(attribute(element, 'text:continue-list') ?? '') ??
+      (attribute(element, 'text:continue-numbering') === 'true' ? this.numberReached : undefined);
+    if (ordered && (start !== 1 || reached !== undefined)) list.start = reached === undefined ? start : reached + 1;
+    let number = list.start ?? 1;
+    for (const [index, item] of items.entries()) {
+      const restart = index > 0 ? Number(attribute(item, 'text:start-value') ?? Number.NaN) : Number.NaN;
+      if (restart >= 0) number = restart;
       const texts: FlowRun[][] = [];
       const anchored: FlowBlock[] = [];
       const inner: FlowList[] = [];
       for (const part of item.children) {
         if (isNamed(part, 'text:list')) {
-          const nested = this.list(part, aside, style, [...outer, (list.start ?? 1) + count]);
+          const nested = this.list(part, aside, style, [...outer, number]);
           if (nested) inner.push(nested);
         } else if (isNamed(part, 'text:p') || isNamed(part, 'text:h')) {
           texts.push(this.textRuns(part));
@@ -226,17 +241,20 @@ class OdtReader {
         list.labels ??= [];
         list.labels[at] = '';
       } else {
-        const label = labelText(levels, [...outer, (list.start ?? 1) + count]);
+        const label = labelText(levels, [...outer, number]);
         if (ordered && label !== `${(list.start ?? 1) + at}.`) {
           list.labels ??= [];
           list.labels[at] = label;
         }
-        count++;
+        number++;
       }
       if (inner.length > 0) list.nested = atItem(list.nested, at, inner.reduce(appendList));
     }
     if (list.items.length === 0) return undefined;
-    if (ordered) this.numberReached = (list.start ?? 1) + count - 1;
+    if (ordered) {
+      this.numberReached = number - 1;
+      this.reachedByList.set(element.getAttribute('xml:id') ?? '', number - 1);
+    }
     return list;
   }
 
