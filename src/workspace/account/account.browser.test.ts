@@ -118,6 +118,19 @@ test('another device’s settings aren’t overwritten with old ones, and a chan
   expect(settingsStore.getState().speechRate).toBe(1.75);
 });
 
+test('what came from the account before sending failed isn’t sent back over a newer value', async () => {
+  answers['GET /settings'] = { body: { settings: { authorName: 'Ada', readerSize: 20, speechRate: 1 } } };
+  await signIn();
+  answers['GET /settings'] = { body: { settings: { authorName: 'Ada', readerSize: 28, speechRate: 1 } } };
+  answers['PUT /settings'] = { status: 503 };
+  update({ speechRate: 1.5 });
+  await expect.poll(() => uploads().length, { timeout: 3000 }).toBe(1);
+  answers['GET /settings'] = { body: { settings: { authorName: 'Ada', readerSize: 24, speechRate: 1 } } };
+  answers['PUT /settings'] = {};
+  window.dispatchEvent(new Event('online'));
+  await expect.poll(() => uploads().at(-1)).toMatchObject({ settings: { readerSize: 24, speechRate: 1.5 } });
+});
+
 test('signing out ends what is still on its way', async () => {
   let answer = () => {};
   answers['GET /settings'] = {

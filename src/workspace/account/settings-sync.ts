@@ -62,7 +62,7 @@ export async function syncAccountSettings(token: string, user: AccountUser): Pro
   // One after another, so that nothing older arrives last.
   let turns = Promise.resolve();
 
-  const agree = (settings: SyncedSettings) => {
+  const agree = (settings: Partial<SyncedSettings>) => {
     agreed = settings;
     keepAgreed({ email, settings });
   };
@@ -80,6 +80,9 @@ export async function syncAccountSettings(token: string, user: AccountUser): Pro
     // The store passes over values that a setting can't take.
     settingsStore.getState().update(taken);
     known = JSON.stringify(settingsSnapshot());
+    // At once: if sending fails, what came from the account must not pass for a change made here.
+    const current = Object.entries(settingsSnapshot()).filter(([field]) => stored && field in stored && field in taken);
+    agree({ ...agreed, ...Object.fromEntries(current) });
     clearTimeout(timer);
     return !stored || changed.length > 0;
   };

@@ -30,13 +30,13 @@ export interface NamedAnnotation extends PageAnnotation {
   name: string;
 }
 
-/** All but links, fields and pop-ups. */
-export function namedAnnotations(doc: PDFDocument, pageIndex: number): NamedAnnotation[] {
+/** All but links, fields and pop-ups. `place` is the page's index in the document that they are compared with. */
+export function namedAnnotations(doc: PDFDocument, pageIndex: number, place = pageIndex): NamedAnnotation[] {
   const seen = new Map<string, number>();
   return listPageAnnotations(doc, pageIndex)
     .filter(({ dict }) => isMarkupAnnotation(dict))
     .map((annot) => {
-      const identity = annotationName(annot.dict, pageIndex);
+      const identity = annotationName(annot.dict, place);
       const count = (seen.get(identity) ?? 0) + 1;
       seen.set(identity, count);
       return { ...annot, identity, name: count > 1 ? `${identity}-${count}` : identity };

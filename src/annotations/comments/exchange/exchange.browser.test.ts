@@ -279,6 +279,13 @@ test('comments go to the places that their pages have now', async () => {
   expect([added, idsOn(doc).length, idsOn(doc, 1).length]).toEqual([1, 0, 1]);
 });
 
+test('a comment without a name is known again on a page that has moved', async () => {
+  const returned = await loadPdf(await made((doc) => addAnnotation(doc, 0, nameless('A'))));
+  const doc = await loadPdf(await made((doc) => addAnnotation(doc, 1, nameless('A'))));
+  const { added } = await mergeCommentsFromPdf(doc, returned, [1, undefined]);
+  expect([added, idsOn(doc, 1).length]).toEqual([0, 1]);
+});
+
 test('a returned PDF brings its answers, and nothing of its pages', async () => {
   const original = await made((doc) => note(doc, 'A'));
   const returned = await modifyPdf(original, (doc) => {

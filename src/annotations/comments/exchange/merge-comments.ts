@@ -48,7 +48,7 @@ export async function mergeCommentsFromPdf(
 
   for (const [sourceIndex, pageIndex] of places.entries()) {
     await breathe();
-    const returned = namedAnnotations(source, sourceIndex);
+    const returned = namedAnnotations(source, sourceIndex, pageIndex);
     if (pageIndex === undefined || pageIndex >= doc.getPageCount()) {
       leftOut.push(...returned.map(() => ON_MISSING_PAGES));
       continue;
