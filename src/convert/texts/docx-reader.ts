@@ -250,8 +250,8 @@ class DocxPart {
           const runs = this.runs(inner);
           const label = runs.length > 0 || isEmpty(inner) ? this.labelOf(inner) : undefined;
           // Columns such as "Pos." often hold nothing but the numbers that Word counts.
-          const isShown = label && (runs.length > 0 || label.ordered);
-          lines.push(isShown ? [{ text: `${label.text} ` }, ...runs] : runs);
+          if (runs.length === 0) lines.push(label?.ordered ? [{ text: label.text }] : []);
+          else lines.push(label ? [{ text: `${label.text} ` }, ...runs] : runs);
           const { images, boxes } = this.drawings(inner);
           pictures.push(...images);
           for (const box of boxes) walk(box);
