@@ -746,3 +746,17 @@ test('HTML: the foot of a table stands below its rows, and what unfolds apart fr
   const { blocks } = readHtml(`${table}<details><summary>Mehr</summary>Text</details>`);
   expect(outline(blocks)).toEqual(['table Mo|15 / Summe|15', 'p Mehr', 'p Text']);
 });
+
+test('OpenDocument text: lists in cells keep their numbers, even where nothing else stands', () => {
+  const level = '<text:list-level-style-number text:level="1" style:num-format="1" style:num-suffix="."/>';
+  const styles = `<text:list-style style:name="L">${level}</text:list-style>`;
+  const cell = (inner: string) => `<table:table-cell>${inner}</table:table-cell>`;
+  const item = (text: string) => `<text:list-item><text:p>${text}</text:p></text:list-item>`;
+  const list = (items: string, rest = '') => cell(`<text:list text:style-name="L" ${rest}>${items}</text:list>`);
+  const row = (cells: string) => `<table:table-row>${cells}</table:table-row>`;
+  const on = 'text:continue-numbering="true"';
+  const table =
+    row(list(item('')) + cell('<text:p>Bad</text:p>')) + row(list(item(''), on) + list(item('a') + item('b')));
+  const { blocks } = readOdt(odf(`${styles}<office:text><table:table>${table}</table:table></office:text>`));
+  expect(outline(blocks)).toEqual(['table 1.|Bad / 2.|1. a\u20282. b']);
+});

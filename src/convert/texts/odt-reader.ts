@@ -75,6 +75,17 @@ function firstBlock(parent: Element): Element | undefined {
   return undefined;
 }
 
+/** A list where only lines have room. Its pictures go to `aside`. */
+function labelledLines(list: FlowList, aside: FlowBlock[]): FlowRun[][] {
+  return list.items.flatMap((runs, at) => {
+    aside.push(...(list.pictures?.[at] ?? []));
+    const label = list.ordered ? (list.labels?.[at] ?? `${(list.start ?? 1) + at}.`) : '•';
+    const text = label && runs.length > 0 ? `${label} ` : label;
+    const nested = list.nested?.[at];
+    return [text ? [{ text }, ...runs] : runs, ...(nested ? labelledLines(nested, aside) : [])];
+  });
+}
+
 class OdtReader {
   private readonly opened: OfficePackage;
   private readonly styles: OdfStyles;
@@ -87,6 +98,8 @@ class OdtReader {
   private headings: number[] = [];
   /** While what stands at the margins of every page is read. */
   private withoutPageNumbers = false;
+  /** While a cell is read. Columns such as "Pos." often hold nothing but the numbers of a list. */
+  private inCell = false;
 
   constructor(opened: OfficePackage) {
     this.opened = opened;
@@ -184,10 +197,8 @@ class OdtReader {
         return [this.textRuns(element)];
       }
       if (isNamed(element, 'text:list')) {
-        return Array.from(element.children).flatMap((item) => {
-          const [first = [], ...rest] = this.lines(item, aside);
-          return [[{ text: '• ' }, ...first], ...rest];
-        });
+        const list = this.list(element, aside);
+        return list ? labelledLines(list, aside) : [];
       }
       return isIn(element, 'text') || isIn(element, 'table') ? this.lines(element, aside) : [];
     });
@@ -234,7 +245,8 @@ class OdtReader {
       const pictures = anchored.filter((block) => block.kind === 'image');
       aside.push(...anchored.filter((block) => block.kind !== 'image'));
       const runs = normalizeRuns(joinWith(LINE_BREAK, texts));
-      if (runs.length === 0 && inner.length === 0 && pictures.length === 0) continue;
+      const isEmpty = runs.length === 0 && inner.length === 0 && pictures.length === 0;
+      if (isEmpty && !(ordered && this.inCell)) continue;
       const at = list.items.push(runs) - 1;
       if (pictures.length > 0) list.pictures = atItem(list.pictures, at, pictures);
       if (isNamed(item, 'text:list-header')) {
@@ -253,7 +265,8 @@ class OdtReader {
     if (list.items.length === 0) return undefined;
     if (ordered) {
       this.numberReached = number - 1;
-      this.reachedByList.set(element.getAttribute('xml:id') ?? '', number - 1);
+      const id = element.getAttribute('xml:id');
+      if (id) this.reachedByList.set(id, number - 1);
     }
     return list;
   }
@@ -275,7 +288,9 @@ class OdtReader {
         const style = paragraph && this.styleOf(paragraph);
         const header = inHeader || !!style?.tableHeading;
         const anchored: FlowBlock[] = [];
+        this.inCell = true;
         const runs = joinLines(this.lines(cell, anchored));
+        this.inCell = false;
         const pictures = anchored.filter((block) => block.kind === 'image');
         aside.push(...anchored.filter((block) => block.kind !== 'image'));
         const read: FlowCell = {
