@@ -244,6 +244,18 @@ test('links go whose address spells a covered name without umlauts or with the n
   expect(report).toMatchObject({ linksRemoved: 3, stillIn: [] });
 });
 
+test('a covered name is reported where letters are written as numbers', async () => {
+  const { doc, page, add, set, text, stream } = await rawDocument();
+  const note = add({ ...ASIDE, Subtype: 'Text', RC: text('<p>Wei&#xDF;m&#252;ller</p>') });
+  page(line('Wei\\337m\\374ller', 300), { Annots: [note] });
+  set(doc.catalog, {
+    Metadata: stream('<dc:creator>Wei&#223;m&#xFC;ller</dc:creator>', { Type: 'Metadata', Subtype: 'XML' }),
+    OpenAction: { S: 'JavaScript', JS: stream('app.alert("Wei\\u00dfm\\xfcller")') },
+  });
+  const { report } = await redact(doc, []);
+  expect(report.stillIn.toSorted()).toEqual(['Kommentaren', 'Metadaten', 'Skripten']);
+});
+
 test('a name and a number are found however wide their letters are set', async () => {
   const { doc, page } = await rawDocument();
   page('8 Tc BT /Helv 8 Tf 20 300 Td (an Willi Muster) Tj 0 -30 Td (DE89 3704 0044 0532 0130 00) Tj ET');

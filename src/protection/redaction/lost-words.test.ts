@@ -9,3 +9,10 @@ test('a covered word whose dots are drawn by themselves is found where the file 
   lost.notePage(0, [covered('¨', true), covered('Ubelh¨'), covered('or')]);
   expect(['Frau Übelhör', 'Frau Übel', 'Hör zu'].map((text) => lost.foundIn(text))).toEqual([true, false, false]);
 });
+
+test('a short word counts inside a longer one no sooner because it is spelled without its umlaut', () => {
+  const lost = new LostWords();
+  lost.noteText('Köln, Müller');
+  const texts = ['a.example/koeln', 'a.example/koelner-dom', 'a.example/muellers'];
+  expect(texts.map((text) => lost.foundIn(text))).toEqual([true, false, true]);
+});

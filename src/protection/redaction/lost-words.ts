@@ -43,6 +43,8 @@ const tellsSomething = (word: string) =>
 
 export class LostWords {
   private readonly covered = new Set<string>();
+  /** Those that also count inside a longer word. */
+  private readonly coveredParts = new Set<string>();
   private readonly standing = new Set<string>();
   private readonly notedPages = new Set<number>();
 
@@ -65,7 +67,11 @@ export class LostWords {
   }
 
   private noteCovered(word: string): void {
-    if (tellsSomething(word)) for (const spelling of spellings(word)) this.covered.add(spelling);
+    if (!tellsSomething(word)) return;
+    for (const spelling of spellings(word)) {
+      this.covered.add(spelling);
+      if (word.length >= SHORTEST_PART) this.coveredParts.add(spelling);
+    }
   }
 
   private noteStanding(word: string): void {
@@ -78,7 +84,7 @@ export class LostWords {
     for (let start = 0; start < Math.min(word.length, LONGEST); start++) {
       for (let end = start + SHORTEST_PART; end <= Math.min(word.length, start + LONGEST); end++) {
         const part = word.slice(start, end);
-        if (this.covered.has(part) && !this.standing.has(part)) return true;
+        if (this.coveredParts.has(part) && !this.standing.has(part)) return true;
       }
     }
     return false;

@@ -14,7 +14,6 @@ import {
   PDFStream,
   PDFString,
 } from '@cantoo/pdf-lib';
-import { decodeLatin1 } from '../../formats/bytes.ts';
 import { drawnText, writtenText } from '../../pdf/annotations/drawn-text.ts';
 import { flattenNameTree, resolveDict, resolveText } from '../../pdf/object-readers.ts';
 import { deleteEntries, dictAt, entryAt, hasName, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
@@ -26,6 +25,7 @@ import { allAnnots, eraseAnnotations } from '../sanitising/erase-annotations.ts'
 import { photoNotes } from '../sanitising/photo-notes.ts';
 import { textOfEntry } from './annotation-text.ts';
 import { buttonStates, renameStates } from './button-states.ts';
+import { withoutCharacterCodes } from './character-codes.ts';
 import { changeDescriptions } from './content-descriptions.ts';
 import type { LostWords } from './lost-words.ts';
 
@@ -136,22 +136,13 @@ function hiddenTextOf(page: PDFPage): string {
   }
 }
 
-/** Addresses write letters beyond ASCII and blanks as the numbers of their bytes, older ones not as UTF-8. */
-function withoutEscapes(address: string): string {
-  return address.replace(/(?:%[\dA-F]{2})+/gi, (escapes) => {
-    const bytes = Uint8Array.from(escapes.slice(1).split('%'), (digits) => Number.parseInt(digits, 16));
-    const text = new TextDecoder().decode(bytes);
-    return text.includes('\uFFFD') ? decodeLatin1(bytes) : text;
-  });
-}
-
 /** With the address of each; nobody sees it, and without it a link is none. */
 function linksOf(doc: PDFDocument): { link: PDFDict; text: string; holders: (PDFDict | undefined)[] }[] {
   return allAnnots(doc).flatMap((link) => {
     const action = hasName(link, 'Subtype', 'Link') ? dictAt(link, 'A') : undefined;
     const holders = [action, dictAt(action, 'F')];
     const parts = holders.flatMap((holder) => ['URI', 'F', 'UF'].map((key) => textOfString(entryAt(holder, key))));
-    const text = withoutEscapes(parts.filter(Boolean).join('\n'));
+    const text = withoutCharacterCodes(parts.filter(Boolean).join('\n'));
     return text ? { link, text, holders } : [];
   });
 }
@@ -182,10 +173,7 @@ function entriesOf(doc: PDFDocument, others: ReadonlySet<PDFDict | undefined>): 
       if (key === 'Metadata') entries.push({ text: packetText(doc, value), place: 'Metadaten' });
       else if (isSignature && key === 'Contents') entries.push({ text: textInCertificates(doc, value), place });
       else if (place && (!(value instanceof PDFStream) || LONG_TEXTS.has(key)))
-        entries.push({
-          text: place === PLACES.URI ? withoutEscapes(textOfEntry(doc, value)) : textOfEntry(doc, value),
-          place,
-        });
+        entries.push({ text: textOfEntry(doc, value), place });
       else if (CODES.has(key)) continue;
       // The catalog has no stream of its own but the packet: others are a program's own notes.
       else if (dict === doc.catalog && value instanceof PDFStream)
@@ -194,7 +182,12 @@ function entriesOf(doc: PDFDocument, others: ReadonlySet<PDFDict | undefined>): 
       else entries.push({ text: textOfString(value), write: (text) => dict.set(name, pdfText(text)) });
     }
   });
-  return entries.filter(({ text }) => text.trim());
+  return (
+    entries
+      .filter(({ text }) => text.trim())
+      // What loses the words is written back as it was read.
+      .map((entry) => (entry.place ? { ...entry, text: withoutCharacterCodes(entry.text) } : entry))
+  );
 }
 
 /** Without the names of elements and namespaces. */
