@@ -43,8 +43,10 @@ export class SilentServerError extends CloudError {
 }
 
 /** A web server that answers everything with some page is no file server. */
-export function notWebDavError(): CloudError {
-  return new CloudError('Die Verbindung hat nicht geklappt.');
+export class NotWebDavError extends CloudError {
+  constructor() {
+    super('Die Verbindung hat nicht geklappt.');
+  }
 }
 
 /** Nothing for an error that isn't about the server. */

@@ -78,10 +78,15 @@ beforeEach(() => {
   files = new Map([['/dav/Akte.pdf', { text: 'alt', version: 1 }]]);
   asked = [];
   afterWrite = () => {};
+  loginPage = false;
   toastStore.setState({ toasts: [] });
 });
 
+/** A network's login page answers instead of the server. */
+let loginPage: boolean;
+
 const plainServer: typeof fetch = async (address, { method, headers, body } = {}) => {
+  if (loginPage) return new Response('<html><body>Bitte anmelden</body></html>');
   const path = decodeURIComponent(new URL(String(address)).pathname);
   const file = files.get(path);
   const condition = new Headers(headers);
@@ -155,6 +160,15 @@ test('a file that was deleted on the server comes back as a copy; a failed save 
   const full = cloudClient({ url: 'https://cloud.test/dav', ...LOGIN }, async () => new Response('', { status: 507 }));
   const writer = await cloudFileHandle(full, { path: '/a.pdf', name: 'a.pdf' }, '"1"', bytesOf('')).openWriter();
   await expect(writer.close()).rejects.toThrow('Auf dem Server ist kein Platz mehr.');
+});
+
+test('a login page that agrees to everything has saved nothing', async () => {
+  const { handle, save } = await openAkte('"1"');
+  loginPage = true;
+  await expect(save('neu')).rejects.toThrow('Die Verbindung hat nicht geklappt.');
+  loginPage = false;
+  await save('neuer');
+  expect([handle.name, files.get('/dav/Akte.pdf')?.text]).toEqual(['Akte.pdf', 'neuer']);
 });
 
 test('a server that takes questions and answers none is given up, and not asked again and again', async () => {

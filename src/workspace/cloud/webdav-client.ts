@@ -2,7 +2,14 @@
 
 import { concatBytes, toBase64 } from '../../formats/bytes.ts';
 import { delay } from '../../pdf/pause.ts';
-import { CloudConflictError, errorForStatus, SilentServerError, statusOf, unreachableError } from './cloud-error.ts';
+import {
+  CloudConflictError,
+  errorForStatus,
+  NotWebDavError,
+  SilentServerError,
+  statusOf,
+  unreachableError,
+} from './cloud-error.ts';
 import { type DavAnswer, type DavRequest, fileLocks, makeLockOwner, SLOWEST_UPLOAD } from './webdav-lock.ts';
 import { type CloudEntry, parseDavResponse } from './webdav-xml.ts';
 
@@ -65,6 +72,14 @@ const strong = (etag: string) => etag.replace(/^W\//, '');
 const isSameVersion = (found: string | undefined, known: string) => !!found && strong(found) === strong(known);
 
 const YOUNG_VERSION = 1100;
+
+/**
+ * After a write the version may stay unknown. But where a page answers instead of the server, such as a network's
+ * login, it has answered the write too, and nothing was written.
+ */
+function unlessPage(error: unknown): undefined {
+  if (error instanceof NotWebDavError) throw error;
+}
 
 /** Under a lock a write whose answer got lost can simply be sent again. */
 const ATTEMPTS = 4;
@@ -166,7 +181,7 @@ export function cloudClient(
     for (let attempt = 1; ; attempt++) {
       try {
         const answer = await put(path, bytes, { if: `(<${token}>)` });
-        return answer.etag ?? (await etag(path).catch(() => undefined));
+        return answer.etag ?? (await etag(path).catch(unlessPage));
       } catch (error) {
         if (statusOf(error) !== 0 || error instanceof SilentServerError || attempt === ATTEMPTS) throw error;
       }
@@ -191,7 +206,7 @@ export function cloudClient(
   const writeUnlocked = async (path: string, bytes: Uint8Array, condition: Record<string, string>) => {
     const answer = await put(path, bytes, condition);
     if (answer.etag) return answer.etag;
-    const [now] = await ask(path, '0', ENTRY_PROPERTIES).catch(() => []);
+    const now = (await ask(path, '0', ENTRY_PROPERTIES).catch(unlessPage))?.[0];
     return now?.size === bytes.length ? now.etag : undefined;
   };
 

@@ -70,7 +70,8 @@ export function fileLocks(request: DavRequest, server: string, owner: string): F
       for (let attempt = 1; ; attempt++) {
         try {
           const token = findLockToken(textOf(await request('LOCK', path, { headers, body: question })));
-          servers.set(server, token ? 'locks' : 'no locks');
+          // Without one it may have been a login page on the way, which says nothing about the server.
+          if (token) servers.set(server, 'locks');
           return token;
         } catch (error) {
           const status = statusOf(error);

@@ -2,7 +2,7 @@
 
 import { plainFileName } from '../../formats/file-names.ts';
 import { parseXml } from '../../formats/xml.ts';
-import { notWebDavError } from './cloud-error.ts';
+import { NotWebDavError } from './cloud-error.ts';
 
 export interface CloudEntry {
   /** From the WebDAV root, beginning with "/"; a folder's path also ends with it. */
@@ -33,7 +33,7 @@ function decodeDavPath(path: string): string {
 
 function parseMultistatus(text: string): Element {
   const root = parseXml(text);
-  if (root?.namespaceURI !== 'DAV:' || root.localName !== 'multistatus') throw notWebDavError();
+  if (root?.namespaceURI !== 'DAV:' || root.localName !== 'multistatus') throw new NotWebDavError();
   return root;
 }
 
