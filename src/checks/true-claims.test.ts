@@ -7,6 +7,7 @@ import { duplicatePages, insertPdfFile } from '../pages/operations/insert-pages.
 import { loadPdf, savePdf } from '../pdf/document.ts';
 import { appendToPdf } from '../pdf/incremental-save.ts';
 import { claimPdfUa } from '../pdf/metadata/xmp-claims.ts';
+import { dictAt, pdfName } from '../pdf/objects/dict-entries.ts';
 import { documentOf, literal, setEntries, show } from './accessibility/page-fixture.ts';
 import { readConformanceClaims } from './conformance-claims.ts';
 import { makePdfA } from './pdfa/make-pdfa.ts';
@@ -43,6 +44,14 @@ test.each<[string, string[], (doc: PDFDocument) => unknown]>([
     'a page without tags and fonts is inserted',
     [],
     async (doc) => insertPdfFile(doc, await savePdf(await documentOf(show('Fremd', 50, 700))), 1),
+  ],
+  [
+    'a font gives its letters other widths than its file',
+    [],
+    (doc) => {
+      const font = dictAt(dictAt(doc.getPage(0).node.Resources(), 'Font'), 'F');
+      font?.set(pdfName('Widths'), doc.context.obj(Array(224).fill(9)));
+    },
   ],
   [
     'a field without a label is added',

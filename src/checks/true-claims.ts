@@ -16,7 +16,8 @@ import { checkStructure } from './accessibility/structure-checks.ts';
 import { isTagged } from './catalog-readers.ts';
 import { readConformanceClaims } from './conformance-claims.ts';
 import { repeatEntries } from './pdfa/archive-metadata.ts';
-import { missingAppearanceFonts } from './pdfa/missing-fonts.ts';
+import { faultyFonts } from './pdfa/mend-fonts.ts';
+import { missingAppearanceFonts, missingFonts } from './pdfa/missing-fonts.ts';
 import { precheckObjects } from './pdfa/precheck.ts';
 import { tagLooseAnnotations } from './tagging/tag-loose-annotations.ts';
 
@@ -44,6 +45,7 @@ const STANDARDS: Standard[] = [
         ...items.map(({ verdict, title }) => verdict === 'fail' && title),
         linksWithoutText > 0 && 'Linkbeschreibungen',
         fieldsWithoutTooltip > 0 && 'Beschriftung von Formularfeldern',
+        (missingFonts(doc).length > 0 || (await faultyFonts(doc)).length > 0) && 'Vollständig eingebettete Schriften',
       ].filter((title) => title !== false);
     },
     removeClaim: (packet) => setXmpProperty(packet, 'pdfuaid:part', undefined),

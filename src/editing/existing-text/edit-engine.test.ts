@@ -25,6 +25,14 @@ describe('one line', () => {
     expect(contentOf(document).trim()).toBe('BT /F1 12 Tf 72 700 Td [<4869>] TJ 0 -14 Td (Next) Tj ET');
   });
 
+  test('takes no letter of an encoding that its font was saved without', async () => {
+    const Widths = Array.from({ length: 256 }, (_, code) => (code === 32 ? 0 : 500));
+    const document = await pageWith('BT /F1 12 Tf 72 700 Td (Hello) Tj ET', { Widths });
+    await replaceLineText(document, 0, line('Hello', 72, 700), 'He llo');
+    expect(contentOf(document)).not.toContain('20');
+    expect(await wordsOf(document)).toHaveLength(2);
+  });
+
   const row = '[(Name) -9000 (Betrag) -9000 (Datum)] TJ';
   test.each([
     ['the first cell of a row drawn in one go', row, line('Name', 0, 700), 'Neu 0,700|Betrag 132,700|Datum 276,700'],

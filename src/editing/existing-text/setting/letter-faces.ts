@@ -33,9 +33,12 @@ const codeOf = (bytes: Uint8Array) => bytes.reduce((code, byte) => code * 256 + 
 
 function faceOfAlphabet({ run, letters, isGarbled }: Alphabet): Face {
   return (character) => {
+    const shown = letters.get(character);
+    if (shown) return signOfGlyph({ run, code: shown.code });
     const bytes = isGarbled || !run.info?.measurable ? null : run.info.encode(character);
-    const code = letters.get(character)?.code ?? (bytes ? codeOf(bytes) : undefined);
-    return code === undefined ? undefined : signOfGlyph({ run, code });
+    const sign = bytes ? signOfGlyph({ run, code: codeOf(bytes) }) : undefined;
+    // An encoding may name letters that the font was saved without; those have no width.
+    return sign?.width ? sign : undefined;
   };
 }
 
