@@ -10,7 +10,12 @@ import { EDITOR_MODE_NONE } from '../../viewer/engine-codes.ts';
 import { keepInView } from '../../viewer/overlays/keep-in-view.ts';
 import { offsetInContainer, overlayRoot } from '../../viewer/overlays/overlay-root.ts';
 import { takeEarlyPress } from '../../viewer/page-view/early-press.ts';
-import { dropTypeAhead, startTypeAhead } from '../../viewer/page-view/type-ahead.ts';
+import {
+  dropTypeAhead,
+  missTypeAhead,
+  startTypeAhead,
+  waitBehindTypeAhead,
+} from '../../viewer/page-view/type-ahead.ts';
 import { CLICK_SLOP, placementModeStore } from '../../viewer/placing/placement-mode.ts';
 import { getPageView, getViewer } from '../../viewer/registry.ts';
 import { type PageHit, pageHitAt } from '../../viewer/selection/page-hit.ts';
@@ -163,6 +168,12 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
       return undefined;
     };
     const fill = async (event: Spot, isEarly = false) => {
+      const answerLater = () => {
+        const target = document.elementFromPoint(event.clientX, event.clientY);
+        if (!signal.aborted && !target?.closest('.pv-text-edit'))
+          void fill({ clientX: event.clientX, clientY: event.clientY, target });
+      };
+      if (!isEarly && waitBehindTypeAhead(answerLater)) return true;
       // A place that opened by itself between press and release would take the keys.
       if (textPlacementStore.getState().open) void finishPlacement();
       const isAwaited = startTypeAhead(isEarly);
@@ -171,7 +182,7 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
       const slot = hit && (await openSlotAt(documentId, hit));
       if (!isAwaited()) return true;
       if (!slot || getSelection()?.isCollapsed === false) {
-        dropTypeAhead();
+        missTypeAhead();
         return false;
       }
       clearHover();

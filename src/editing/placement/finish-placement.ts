@@ -7,7 +7,7 @@ import type { Box } from '../../pdf/geometry/rect.ts';
 import { oppositeTurn, turnBox } from '../../pdf/text/page-turn.ts';
 import type { RulingLine, Rulings } from '../../pdf/text/rulings.ts';
 import { type CellDirection, nextCell } from '../../pdf/text/table-cells.ts';
-import { dropTypeAhead, startTypeAhead } from '../../viewer/page-view/type-ahead.ts';
+import { missTypeAhead, startTypeAhead } from '../../viewer/page-view/type-ahead.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { addLetters, addText, changeText, lettersForBoxes } from '../own-text/own-text-edits.ts';
 import type { TextLayout, TextStyle } from '../rich-text/rich-runs.ts';
@@ -106,7 +106,7 @@ async function openNextPlace(
   const filled = boxes ? lettersForBoxes(typed, boxes).length : 0;
   for (let passed = 1; slots && place && passed < filled; passed++) place = nextPlace(slots, place, direction);
   if (place) textPlacementStore.getState().set(place);
-  else dropTypeAhead();
+  else missTypeAhead();
 }
 
 /** Cells of a form can be many; one that leads back to itself must not hold the program. */

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { keepEarlyPress, takeEarlyPress } from './early-press.ts';
-import { dropTypeAhead, replayTypeAhead, startTypeAhead } from './type-ahead.ts';
+import { dropTypeAhead, missTypeAhead, replayTypeAhead, startTypeAhead, waitBehindTypeAhead } from './type-ahead.ts';
 
 const press = (...keys: string[]) => {
   for (const key of keys) window.dispatchEvent(new KeyboardEvent('keydown', { key, cancelable: true }));
@@ -46,6 +46,33 @@ test('what is typed after Tab belongs to the next box', () => {
   window.removeEventListener('keydown', goOn);
   expect(entries).toEqual(['Tab', 'Jo', 'Tab', '', 'Enter', 'Ulm']);
   expect(replayed()).toBe('');
+});
+
+test('a press on the next place waits until the letters for the last one have their box', () => {
+  const openNext = vi.fn(() => void startTypeAhead());
+  startTypeAhead();
+  expect(waitBehindTypeAhead(openNext)).toBe(false);
+  press('U', 'l', 'm');
+  expect(waitBehindTypeAhead(openNext)).toBe(true);
+  press('J', 'o');
+  expect(replayed()).toBe('Ulm');
+  expect(openNext).toHaveBeenCalledOnce();
+  expect(replayed()).toBe('Jo');
+
+  startTypeAhead();
+  press('x');
+  waitBehindTypeAhead(openNext);
+  press('y');
+  missTypeAhead();
+  expect(replayed()).toBe('y');
+
+  startTypeAhead();
+  press('K');
+  waitBehindTypeAhead(() => {});
+  press('ö');
+  const parts: string[] = [];
+  replayTypeAhead((text) => parts.push(text));
+  expect(parts).toEqual(['K', 'ö']);
 });
 
 test('a click on a page waits for the tools that answer it, one on a field does not', () => {

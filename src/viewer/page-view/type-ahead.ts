@@ -8,7 +8,14 @@ const ENDING_KEYS = new Set(['Tab', 'Enter']);
 
 type CaughtKey = Pick<KeyboardEvent, 'key' | 'shiftKey'>;
 
-let caught: CaughtKey[] = [];
+/** A press on another place ends an entry too. */
+interface CaughtPress {
+  answer: () => void;
+}
+
+const isPress = (entry: CaughtKey | CaughtPress): entry is CaughtPress => 'answer' in entry;
+
+let caught: (CaughtKey | CaughtPress)[] = [];
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 function isEditable(element: Element | null): boolean {
@@ -21,7 +28,7 @@ function catchKey(event: KeyboardEvent): void {
   const isShortcut = (event.ctrlKey || event.metaKey || event.altKey) && !event.getModifierState('AltGraph');
   if (isEditable(document.activeElement) || isShortcut) return;
   if ([...key].length === 1 || ENDING_KEYS.has(key)) caught.push({ key, shiftKey });
-  else if (key === 'Backspace' && caught.length > 0) caught.pop();
+  else if (key === 'Backspace' && caught.length > 0 && !isPress(caught.at(-1)!)) caught.pop();
   else return;
   event.preventDefault();
   event.stopPropagation();
@@ -38,7 +45,7 @@ export function startTypeAhead(isSame = false): () => boolean {
   const own = ++started;
   if (!isSame) caught = [];
   window.addEventListener('keydown', catchKey, true);
-  timer = setTimeout(stopTypeAhead, LONGEST);
+  timer = setTimeout(() => (caught.some(isPress) ? missTypeAhead() : stopTypeAhead()), LONGEST);
   return () => own === started;
 }
 
@@ -56,20 +63,45 @@ export function dropTypeAhead(): void {
   caught = [];
 }
 
+/** Whether the press has to wait, since letters were typed for a text box that isn't there yet. */
+export function waitBehindTypeAhead(answer: () => void): boolean {
+  if (timer === undefined || caught.length === 0) return false;
+  caught.push({ answer });
+  return true;
+}
+
+/** No text box comes: what was typed for it is forgotten, and a press that waited behind it has its turn. */
+export function missTypeAhead(): void {
+  const entries = caught;
+  dropTypeAhead();
+  const next = entries.findIndex(isPress);
+  if (next < 0) return;
+  (entries[next] as CaughtPress).answer();
+  if (timer !== undefined) caught.unshift(...entries.slice(next + 1));
+}
+
 /**
  * Call it when the text box is there and has the focus: it gets what was typed for it, and the key that ended the entry.
  * The rest waits for the next box.
  */
 export function replayTypeAhead(insert: (text: string) => void): void {
-  const keys = caught;
+  const entries = caught;
   dropTypeAhead();
-  const end = keys.findIndex(({ key }) => ENDING_KEYS.has(key));
-  const letters = end < 0 ? keys : keys.slice(0, end);
-  if (letters.length > 0) insert(letters.map(({ key }) => key).join(''));
+  const end = entries.findIndex((entry) => isPress(entry) || ENDING_KEYS.has(entry.key));
+  const letters = end < 0 ? entries : entries.slice(0, end);
+  if (letters.length > 0) insert(letters.map((entry) => (isPress(entry) ? '' : entry.key)).join(''));
   if (end < 0) return;
-  document.activeElement?.dispatchEvent(
-    new KeyboardEvent('keydown', { ...keys[end], bubbles: true, cancelable: true }),
-  );
+  const ending = entries[end];
+  const rest = entries.slice(end + 1);
+  if (isPress(ending)) ending.answer();
+  else {
+    document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { ...ending, bubbles: true, cancelable: true }));
+  }
   // Whoever goes on to another box is catching keys again.
-  if (timer !== undefined) caught.unshift(...keys.slice(end + 1));
+  if (timer !== undefined) caught.unshift(...rest);
+  else if (isPress(ending)) {
+    // It was a press on this very box.
+    caught = rest;
+    replayTypeAhead(insert);
+  }
 }
