@@ -760,3 +760,10 @@ test('OpenDocument text: lists in cells keep their numbers, even where nothing e
   const { blocks } = readOdt(odf(`${styles}<office:text><table:table>${table}</table:table></office:text>`));
   expect(outline(blocks)).toEqual(['table 1.|Bad / 2.|1. a\u20282. b']);
 });
+
+test('Word: an empty item counts for those below it', () => {
+  const item = (text: string) =>
+    `<w:p><w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr></w:pPr>${text && t(text)}</w:p>`;
+  const { blocks } = readDocx(docx({ body: item('a') + item('') + item('b'), numbering: NUMBERING }));
+  expect(outline(blocks)).toEqual(['ol 1 a|3.b']);
+});

@@ -187,9 +187,11 @@ class DocxPart {
       const breaks = pageBreak(paragraph);
       if (breaks === 'before' || (blocks.length > 0 && isOn(child(properties, 'w:pageBreakBefore')))) breakPage();
       const { images, boxes, diagrams, charts } = this.drawings(paragraph);
-      const numbering = runs.length > 0 ? this.numberingOf(paragraph) : undefined;
+      // Empty items aren't drawn, but those below them keep their numbers.
+      const isCounted = runs.length > 0 || (isEmpty(paragraph) && !child(properties, 'w:sectPr'));
+      const numbering = isCounted ? this.numberingOf(paragraph) : undefined;
       const label = numbering && this.context.styles.nextLabel(numbering.id, numbering.depth);
-      if (numbering && label && style.level === undefined) {
+      if (runs.length > 0 && numbering && label && style.level === undefined) {
         open = this.addItem(blocks, open, numbering, label, runs, images);
       } else {
         if (runs.length > 0 || images.length > 0) open = undefined;
