@@ -12,6 +12,8 @@ import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { altTextStore, changedAltTexts, saveAltTexts, typeAltText } from './alt-text-drafts.ts';
 import type { FigureEntry } from './figures.ts';
 
+const nameOf = ({ isFormula }: FigureEntry, index: number) => `${isFormula ? 'Formel' : 'Abbildung'} ${index + 1}`;
+
 export function FigureAltTexts({ doc, figures }: DocumentProps & { figures: readonly FigureEntry[] }) {
   const drafts = altTextStore((state) => state.drafts[doc.id]);
   if (figures.length === 0) return null;
@@ -25,13 +27,16 @@ export function FigureAltTexts({ doc, figures }: DocumentProps & { figures: read
         {(figure, index) => (
           <div className="flex items-end gap-1 py-1.5">
             <TextField
-              label={`Abbildung ${index + 1}, Seite ${figure.pageIndex + 1}`}
+              label={`${nameOf(figure, index)}, Seite ${figure.pageIndex + 1}`}
               placeholder="Alternativtext …"
               styleClass="flex-1"
               value={drafts?.[figure.ref] ?? figure.alt}
               onChange={({ target }) => typeAltText(doc.id, figure, target.value)}
             />
-            <IconButton label={`Abbildung ${index + 1} zeigen`} onClick={() => goToPage(doc.id, figure.pageIndex + 1)}>
+            <IconButton
+              label={`${nameOf(figure, index)} zeigen`}
+              onClick={() => goToPage(doc.id, figure.pageIndex + 1)}
+            >
               <Eye aria-hidden />
             </IconButton>
           </div>

@@ -1,10 +1,10 @@
-/** The figures of the structure tree and their alternative texts. */
+/** The figures and formulas of the structure tree and their alternative texts. */
 
 import type { PDFDocument, PDFObject } from '@cantoo/pdf-lib';
 import { dictAt, dictsAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
 import { textAt } from '../catalog-readers.ts';
-import { elementsOfType, type StructNode, type StructTree, walkStructTree } from './struct-tree.ts';
+import { type StructNode, type StructTree, walkStructTree } from './struct-tree.ts';
 
 export interface FigureEntry {
   /** Names the element in later versions of the file too. */
@@ -12,7 +12,10 @@ export interface FigureEntry {
   pageIndex: number;
   /** Empty when it has none. */
   alt: string;
+  isFormula: boolean;
 }
+
+const described = ({ elems }: StructTree) => elems.filter(({ type }) => type === 'Figure' || type === 'Formula');
 
 /** An element that is written inside its parent has no reference of its own, only its place there. */
 function addressOf(node: StructNode, tree: StructTree): string {
@@ -32,17 +35,18 @@ export function listFigures(doc: PDFDocument, tree = walkStructTree(doc)): Figur
       pageOf(node.parent)
     );
   };
-  return elementsOfType(tree, 'Figure').map((node) => ({
+  return described(tree).map((node) => ({
     ref: addressOf(node, tree),
     pageIndex: pageOf(node),
     alt: textAt(node.dict, 'Alt') ?? '',
+    isFormula: node.type === 'Formula',
   }));
 }
 
 /** `texts` by the `ref` of their figures. An empty text removes the one that stands. */
 export function setFigureAlts(doc: PDFDocument, texts: ReadonlyMap<string, string>): void {
   const tree = walkStructTree(doc);
-  const figures = new Map(elementsOfType(tree, 'Figure').map((node) => [addressOf(node, tree), node.dict]));
+  const figures = new Map(described(tree).map((node) => [addressOf(node, tree), node.dict]));
   for (const [ref, text] of texts) {
     const figure = figures.get(ref);
     if (!figure) throw new Error('Die Abbildung wurde nicht gefunden.');

@@ -129,15 +129,15 @@ test('the fixes fill what is missing, and keep what stands and the XFA data', as
   expect(readXmpText(doc)).toContain('Müller &amp; Co');
 });
 
-test('figures are listed by their mapped type, and found again after saving', async () => {
+test('figures and formulas are listed by their mapped type, and found again after saving', async () => {
   const before = await documentOf('', '');
   const shape = before.context.register(before.context.obj({ S: 'InlineShape', Alt: text('Alt') }));
-  const section = { S: 'Sect', Pg: before.getPage(1).ref, K: [shape, tag('Figure')] };
+  const section = { S: 'Sect', Pg: before.getPage(1).ref, K: [shape, tag('Formula')] };
   setEntries(before.catalog, { StructTreeRoot: { K: section, RoleMap: { InlineShape: 'Figure' } } });
   const [first, second] = listFigures(before);
   expect([first, second]).toMatchObject([
-    { pageIndex: 1, alt: 'Alt' },
-    { pageIndex: 1, alt: '' },
+    { pageIndex: 1, alt: 'Alt', isFormula: false },
+    { pageIndex: 1, alt: '', isFormula: true },
   ]);
   const texts = new Map([
     [first.ref, ' '],
