@@ -178,14 +178,15 @@ class HtmlReader {
     return list.items.length > 0 ? list : undefined;
   }
 
-  /** `taken` counts, by column, how many further rows a cell above reaches into. */
-  private rows(table: Element, taken: number[] = []): FlowCell[][] {
+  private rows(table: Element): FlowCell[][] {
+    /** By column, how many further rows a cell above reaches into. None reaches out of its head, body or foot. */
+    const taken: number[] = [];
     // The foot may be written before the rows that it stands below.
     const parts = Array.from(table.children).sort(
       (a, b) => Number(a.localName === 'tfoot') - Number(b.localName === 'tfoot'),
     );
     return parts.flatMap((element) => {
-      if (/^(thead|tbody|tfoot)$/.test(element.localName)) return this.rows(element, taken);
+      if (/^(thead|tbody|tfoot)$/.test(element.localName)) return this.rows(element);
       if (element.localName !== 'tr') return [];
       const cells = Array.from(element.children).filter(({ localName }) => /^t[dh]$/.test(localName));
       const row: FlowCell[] = [];

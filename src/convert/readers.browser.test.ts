@@ -742,9 +742,10 @@ test('Word: a column of nothing but numbers keeps them', () => {
 });
 
 test('HTML: the foot of a table stands below its rows, and what unfolds apart from its heading', () => {
-  const table = '<table><tfoot><tr><td>Summe<td>15</tfoot><tbody><tr><td>Mo<td>15</table>';
+  const table =
+    '<table><thead><tr><td rowspan=2>Tag<td>h</thead><tfoot><tr><td>Summe<td>15</tfoot><tbody><tr><td>Mo<td>15</table>';
   const { blocks } = readHtml(`${table}<details><summary>Mehr</summary>Text</details>`);
-  expect(outline(blocks)).toEqual(['table Mo|15 / Summe|15', 'p Mehr', 'p Text']);
+  expect(outline(blocks)).toEqual(['table Tag|h / Mo|15 / Summe|15', 'p Mehr', 'p Text']);
 });
 
 test('OpenDocument text: lists in cells keep their numbers, even where nothing else stands', () => {
