@@ -153,6 +153,10 @@ export class PageFinder extends PDFFindController {
     }
     this.target = target;
     this.keepPlace = keepPlace;
+    // The engine passes over a repeated search while it waits for a page's text, except for that of the first page.
+    const waitsFor = this._resumePageIdx as unknown as number | null;
+    const { query } = (this.state ?? {}) as { query?: string };
+    if (again && waitsFor === 0 && query === options.query) return;
     const next = this._offset as unknown as Place;
     // Nothing is chosen yet: the first match is the one nearest to what the person looks at.
     if (again && next.matchIdx === null) next.pageIdx = this.pages.page - 1;
