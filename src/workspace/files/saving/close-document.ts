@@ -79,6 +79,9 @@ const hasChanges = (record: OpenDocument) =>
 
 const closing = new Map<string, Promise<void>>();
 
+/** Documents whose closing was asked for again, while a signature or a server was awaited. */
+const givenUp = new Set<string>();
+
 async function closeAfterAsking(id: string): Promise<void> {
   if (!(await settleDrafts(id, true))) return;
   const patience = new Promise((resolve) => setTimeout(resolve, TASK_PATIENCE));
@@ -90,6 +93,8 @@ async function closeAfterAsking(id: string): Promise<void> {
     const answer = await askAboutChanges(record);
     if (answer === null || answer === 'cancel') return;
     if (answer === 'save') {
+      if (isBeingChanged(id)) await documentTaskQueue.get(id);
+      if (givenUp.has(id)) return;
       if (!(await saveDocument(id))) return;
       // Something was entered while the file was being written.
       const saved = getDocument(id);
@@ -105,14 +110,16 @@ async function closeAfterAsking(id: string): Promise<void> {
   if (last) removeDocument(last);
 }
 
-/** Asked again while the document is being saved to a server, it gives that up and asks anew. */
+/** Asked again while the document is being saved to a server or signed by one, it gives that up and asks anew. */
 export async function closeDocument(id: string): Promise<void> {
   const running = closing.get(id);
   if (running) {
     const wait = getDocument(id)?.serverWait;
     if (!wait) return;
+    givenUp.add(id);
     wait.giveUp();
     await running.catch(() => {});
+    givenUp.delete(id);
     return closeDocument(id);
   }
   const closed = closeAfterAsking(id).finally(() => closing.delete(id));

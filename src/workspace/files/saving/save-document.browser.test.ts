@@ -336,6 +336,22 @@ test('a download while a server is silent says which text would be missing, and 
   vi.restoreAllMocks();
 });
 
+test('closing again while a signature is awaited gives that up and asks anew, instead of saving without it', async () => {
+  const { id, handle, record } = await openFile('Vertrag.pdf', await makeForm());
+  const before = await contentOf(handle);
+  await editDocument(id, 'Titel', (doc) => doc.setTitle('Geändert'));
+  void runDocumentTask(id, 'Signieren', () => waitForServer(id, 'Der Dienst signiert', () => new Promise(() => {})));
+  await soon(() => expect(record().serverWait).toBeDefined());
+  void closeDocument(id);
+  await answerConfirm('save');
+  await soon(() => expect(promptStore.getState().confirm).toBeNull());
+  const closedAgain = closeDocument(id);
+  await answerConfirm('cancel');
+  await closedAgain;
+  expect(record().dirty).toBe(true);
+  expect(await contentOf(handle)).toEqual(before);
+});
+
 test('a change made while a closing document is being saved keeps it open', async () => {
   const { id, handle, record } = await openFile('Eilig.pdf', await makeForm());
   const turn = (degree: number) =>
