@@ -86,7 +86,10 @@ beforeEach(() => {
 let loginPage: boolean;
 
 const plainServer: typeof fetch = async (address, { method, headers, body } = {}) => {
-  if (loginPage) return new Response('<html><body>Bitte anmelden</body></html>');
+  if (loginPage) {
+    const headers = { 'content-type': 'text/html; charset=utf-8', etag: '"page"' };
+    return new Response('<html><body>Bitte anmelden</body></html>', { headers });
+  }
   const path = decodeURIComponent(new URL(String(address)).pathname);
   const file = files.get(path);
   const condition = new Headers(headers);

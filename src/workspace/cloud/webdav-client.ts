@@ -81,6 +81,10 @@ function unlessPage(error: unknown): undefined {
   if (error instanceof NotWebDavError) throw error;
 }
 
+/** A page that takes a file has a version of its own, which says nothing about the file. */
+const isPage = (method: string, answer: Response) =>
+  method === 'PUT' && answer.status === 200 && !!answer.headers.get('content-type')?.startsWith('text/html');
+
 /** Under a lock a write whose answer got lost can simply be sent again. */
 const ATTEMPTS = 4;
 
@@ -151,7 +155,7 @@ export function cloudClient(
         throw unreachableError(host);
       });
       if (!answer.ok) throw errorForStatus(answer.status);
-      return { bytes, etag: answer.headers.get('etag') ?? undefined };
+      return { bytes, etag: isPage(method, answer) ? undefined : (answer.headers.get('etag') ?? undefined) };
     };
     const sending = ((body?.length ?? 0) / SLOWEST_UPLOAD) * 1000;
     return whileAlive(sending, exchange, () => new SilentServerError(host));
