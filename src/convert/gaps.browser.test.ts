@@ -52,6 +52,12 @@ test.each([
     new TextEncoder().encode('<img src="a.png"><img src="https://a.de/b.png"><img src="c.gif" width="1">'),
     '2 Bilder (nicht in der Datei enthalten)',
   ],
+  ['html', new TextEncoder().encode('<p>Antrag<form>Name <input></form>'), '1 Formular (nicht umgewandelt)'],
+  [
+    'html',
+    new TextEncoder().encode('<p>Antrag <input value="Anna"><textarea></textarea>'),
+    '1 Formularfeld (nicht umgewandelt)',
+  ],
 ])('%s: a damaged part is named', async (kind, bytes, missing) => {
   const told: string[] = [];
   await convertToPdf(kind, bytes, `Akte.${kind}`, (sentence) => told.push(sentence));

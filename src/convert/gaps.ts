@@ -5,16 +5,18 @@ const PLURALS: Record<string, string> = {
   Diagramm: 'Diagramme',
   Schaubild: 'Schaubilder',
   Kapitel: 'Kapitel',
+  Formular: 'Formulare',
+  Formularfeld: 'Formularfelder',
 };
 
 export class Gaps {
   private readonly counts = new Map<string, { what: string; why: string; count: number }>();
 
   /** `what` is a name, such as "Folie 3", or one of the kinds that are counted. */
-  note(what: string, why = 'beschädigt'): void {
+  note(what: string, why = 'beschädigt', times = 1): void {
     const key = `${what} (${why})`;
     const known = this.counts.get(key) ?? { what, why, count: 0 };
-    known.count++;
+    known.count += times;
     this.counts.set(key, known);
   }
 

@@ -5,16 +5,20 @@ const MOST_RULES = 2000;
 
 /** Rules for narrow screens and the like don't count. */
 export function hiddenByStyles(page: Document): Set<Element> {
-  const hidden = new Set<Element>();
   const sheet = new CSSStyleSheet();
   sheet.replaceSync(Array.from(page.querySelectorAll('style'), ({ textContent }) => textContent).join('\n'));
-  const rules = Array.from(sheet.cssRules).filter((rule) => rule instanceof CSSStyleRule && rule.style.display);
-  for (const { selectorText, style } of (rules as CSSStyleRule[]).slice(0, MOST_RULES)) {
-    for (const element of page.querySelectorAll(selectorText)) {
-      if (style.display === 'none') hidden.add(element);
-      else hidden.delete(element);
+  const all = Array.from(sheet.cssRules).filter((rule) => rule instanceof CSSStyleRule);
+  const switchedOff = (property: 'display' | 'visibility', off: string) => {
+    const elements = new Set<Element>();
+    for (const { selectorText, style } of all.filter((rule) => rule.style[property]).slice(0, MOST_RULES)) {
+      for (const element of page.querySelectorAll(selectorText)) {
+        if (style[property] === off) elements.add(element);
+        else elements.delete(element);
+      }
     }
-  }
+    return elements;
+  };
+  const hidden = new Set([...switchedOff('display', 'none'), ...switchedOff('visibility', 'hidden')]);
   // Scripts show it later.
   hidden.delete(page.body);
   return hidden;

@@ -33,6 +33,26 @@ const MOST_JOINED_CELLS = 200_000;
 
 const POINTS_PER_PIXEL = 0.75;
 
+/** In letters. Forms to fill in say less. */
+const LONG_FORM = 1000;
+
+/** Nobody misses what they hold. */
+const EMPTY_INPUTS = words('hidden submit button image reset password search');
+
+function isFilledField(element: Element): boolean {
+  if (element.localName === 'textarea' || element.localName === 'select') return /\S/.test(element.textContent ?? '');
+  if (element.localName !== 'input' || EMPTY_INPUTS.has(element.getAttribute('type')?.toLowerCase() ?? ''))
+    return false;
+  return /^(checkbox|radio)$/i.test(element.getAttribute('type') ?? '') || !!element.getAttribute('value')?.trim();
+}
+
+/** How much an element says beside its fields and buttons. */
+function writtenLetters(element: Element): number {
+  const copy = element.cloneNode(true) as Element;
+  for (const inner of copy.querySelectorAll([...SKIPPED].join())) inner.remove();
+  return copy.textContent!.replace(/\s+/g, '').length;
+}
+
 type Look = Omit<FlowRun, 'text'>;
 
 function lookOf(name: string, element: Element): Look {
@@ -80,6 +100,10 @@ class HtmlReader {
   /** The paragraph being collected, and the pictures in its text. */
   private pending: FlowRun[] = [];
   private pictures: FlowImage[] = [];
+  /** What forms say, and what was filled into them, isn't read. */
+  skippedForms = 0;
+  skippedLetters = 0;
+  readonly skippedFields = new Set<Element>();
   private joinedCells = 0;
   private readonly aroundBlocks = new Set<Element>();
   private readonly hidden: Set<Element>;
@@ -97,9 +121,16 @@ class HtmlReader {
 
   private isSkipped(element: Element): boolean {
     if (this.hidden.has(element)) return true;
-    if (element.localName === 'form') return !this.withForms;
     const style = element.getAttribute('style') ?? '';
-    return SKIPPED.has(element.localName) || element.hasAttribute('hidden') || /display\s*:\s*none/i.test(style);
+    if (element.hasAttribute('hidden') || /display\s*:\s*none|visibility\s*:\s*hidden/i.test(style)) return true;
+    if (element.localName === 'form' && !this.withForms) {
+      const letters = writtenLetters(element);
+      if (letters > 0) this.skippedForms++;
+      this.skippedLetters += letters;
+      return true;
+    }
+    if (isFilledField(element)) this.skippedFields.add(element);
+    return SKIPPED.has(element.localName);
   }
 
   flush(align?: string): void {
@@ -314,9 +345,14 @@ export function readHtml(text: string, gaps = new Gaps()): FlowDocument {
     return reader;
   };
   let reader = read(false);
-  // Some servers put the whole page into one form.
-  if (reader.blocks.length === 0) reader = read(true);
+  // Some servers put the whole page into one form, or all of it but its head.
+  const isMostlyForm = reader.skippedLetters > LONG_FORM && reader.skippedLetters > writtenLetters(page.body) / 2;
+  if (reader.blocks.length === 0 || isMostlyForm) reader = read(true);
   for (const why of reader.missing) gaps.note('Bild', why);
+  if (reader.skippedForms > 0) gaps.note('Formular', 'nicht umgewandelt', reader.skippedForms);
+  else if (reader.skippedFields.size > 0) {
+    gaps.note('Formularfeld', 'nicht umgewandelt', reader.skippedFields.size);
+  }
   return {
     title: page.getElementsByTagName('title')[0]?.textContent?.trim() || undefined,
     lang: root.getAttribute('lang') || undefined,

@@ -15,6 +15,7 @@ import {
 import type { FlowBlock, FlowRun, FlowTable } from './flow-document.ts';
 import { joinRunText } from './flow-runs.ts';
 import { decodeHtml, readHtml } from './html-reader.ts';
+import { readMarkdown } from './markdown/markdown-reader.ts';
 import { readOds } from './sheets/read-ods.ts';
 import { readXlsx } from './sheets/read-xlsx.ts';
 import { sheetsToFlow } from './sheets/sheets-to-flow.ts';
@@ -640,15 +641,26 @@ test('HTML: blocks, nested lists and cells; nothing runs together', () => {
 
 test('HTML: text in a font element, a form around the whole page and hidden text', () => {
   const read = (body: string) => outline(readHtml(body).blocks);
-  expect(read('<p>a</p><form>weg</form><p hidden>weg</p>b<span style="display: none">weg</span>')).toEqual([
-    'p a',
-    'p b',
-  ]);
+  expect(
+    read(
+      '<p>a</p><form>weg</form><p hidden>weg</p>b<span style="display: none">weg</span><i style="visibility:hidden">weg</i>',
+    ),
+  ).toEqual(['p a', 'p b']);
   expect(read('<form><font><h1>A</h1><b><p>b</p></b><table><tr><td>c</table></font></form>')).toEqual([
     'h1 A',
     'p b',
     'table c',
   ]);
+});
+
+test('HTML: a page whose text stands in a form beside its head is read with it', () => {
+  const text = 'Der Vertrag gilt ab sofort. '.repeat(60).trim();
+  expect(outline(readHtml(`<p>Kopf</p><form><p>${text}</p></form>`).blocks)).toEqual(['p Kopf', `p ${text}`]);
+});
+
+test('Markdown: the cells of a table written as on a web page stay apart', () => {
+  const { blocks } = readMarkdown('Preise:\n<table>\n<tr><td>Nagel</td>\n\n<td>1 €</td></tr>\n</table>\n*Ende*');
+  expect(outline(blocks)).toEqual(['p Preise:', 'table Nagel|1 €', 'p Ende']);
 });
 
 test('HTML: a mail made of tables keeps its headings, the table in it and the numbers of its lists', () => {
@@ -732,6 +744,25 @@ test('OpenDocument text: lists restart and go on where the writer said so', () =
   const body = `${first}${list(item('x'), '')}${list(item('e'), 'text:continue-list="one"')}`;
   const { blocks } = readOdt(odf(`${styles}<office:text>${body}</office:text>`));
   expect(outline(blocks)).toEqual(['ol 1 a|b|7.c|8.d', 'ol 1 x', 'ol 9 e']);
+});
+
+test('OpenDocument text: an empty item counts for those below it, and labels keep their zero', () => {
+  const level =
+    '<text:list-level-style-number text:level="1" style:num-format="01, 02, 03, ..." style:num-suffix="."/>';
+  const styles = `<text:list-style style:name="L">${level}</text:list-style>`;
+  const item = (text: string) => `<text:list-item><text:p>${text}</text:p></text:list-item>`;
+  const list = `<text:list text:style-name="L">${item('a')}${item('')}${item('b')}</text:list>`;
+  expect(outline(readOdt(odf(`${styles}<office:text>${list}</office:text>`)).blocks)).toEqual(['ol 1 01.a|03.b']);
+});
+
+test('OpenDocument slides: hidden slides and shapes stay hidden', () => {
+  const hidden = '<style:drawing-page-properties presentation:visibility="hidden"/>';
+  const style = `<style:style style:name="H">${hidden}</style:style>`;
+  const frame = (text: string, rest = '') =>
+    `<draw:frame svg:x="0" svg:y="0" svg:width="9cm" svg:height="9cm" ${rest}><draw:text-box><text:p>${text}</text:p></draw:text-box></draw:frame>`;
+  const off = 'xmlns:drawooo="http://openoffice.org/2010/draw" drawooo:display="none"';
+  const pages = `<draw:page draw:style-name="H">${frame('intern')}</draw:page><draw:page>${frame('a')}${frame('b', off)}</draw:page>`;
+  expect(readOdp(odf(style + pages)).slides).toMatchObject([{ items: [{ paragraphs: [{ runs: [{ text: 'a' }] }] }] }]);
 });
 
 test('Word: a column of nothing but numbers keeps them', () => {

@@ -3,6 +3,7 @@
 import { isEmbeddedPicture, readEmbeddedPicture } from '../embedded-picture.ts';
 import type { FlowBlock, FlowCell } from '../flow-document.ts';
 import { joinRunText, normalizeRuns } from '../flow-runs.ts';
+import { readHtml } from '../html-reader.ts';
 import { InlineText } from './inline-text.ts';
 import { parseMarkdownInline } from './markdown-inline.ts';
 import {
@@ -39,12 +40,15 @@ function markdownParagraphBlocks(source: string, context: MarkdownContext): Flow
   return [{ kind: 'paragraph', runs: normalizeRuns(shown) }];
 }
 
+const WEB_TABLE = /^ {0,3}<table[\s>]/i;
+
 class BlockParser {
   private readonly lines: readonly string[];
   private readonly context: MarkdownContext;
   private readonly blocks: FlowBlock[] = [];
   private pending: string[] = [];
   private at = 0;
+  private hasEndlessTable = false;
 
   constructor(lines: readonly string[], context: MarkdownContext) {
     this.lines = lines;
@@ -77,6 +81,7 @@ class BlockParser {
     const setext = this.pending.length > 0 ? setextLevel(line) : null;
     const columns = line.includes('|') ? delimiterRow(this.lines[this.at + 1] ?? '') : null;
     if (fenceOpener(line)) this.fencedCode();
+    else if (WEB_TABLE.test(line) && this.webTable()) return;
     else if (heading) {
       this.flush();
       this.addHeading(heading.level, heading.text);
@@ -149,6 +154,21 @@ class BlockParser {
       const isText = block.kind === 'paragraph' || block.kind === 'heading';
       this.blocks.push(isText ? { kind: 'quote', runs: block.runs } : block);
     }
+  }
+
+  /** A table written as on a web page, whose cells would run together as text. False when it never ends. */
+  private webTable(): boolean {
+    let open = 0;
+    for (let end = this.at; !this.hasEndlessTable && end < this.lines.length; end++) {
+      for (const [tag] of this.lines[end].matchAll(/<\/?table\b/gi)) open += tag[1] === '/' ? -1 : 1;
+      if (open > 0) continue;
+      this.flush();
+      this.blocks.push(...readHtml(this.lines.slice(this.at, end + 1).join('\n')).blocks);
+      this.at = end + 1;
+      return true;
+    }
+    this.hasEndlessTable = true;
+    return false;
   }
 
   private table(toTheRight: readonly boolean[]): void {

@@ -34,6 +34,7 @@ const NAMESPACES = {
   text: 'urn:oasis:names:tc:opendocument:xmlns:text:1.0',
   table: 'urn:oasis:names:tc:opendocument:xmlns:table:1.0',
   draw: 'urn:oasis:names:tc:opendocument:xmlns:drawing:1.0',
+  drawooo: 'http://openoffice.org/2010/draw',
   chart: 'urn:oasis:names:tc:opendocument:xmlns:chart:1.0',
   style: 'urn:oasis:names:tc:opendocument:xmlns:style:1.0',
   fo: 'urn:oasis:names:tc:opendocument:xmlns:xsl-fo-compatible:1.0',

@@ -3,7 +3,7 @@
 import { ConversionError, type FlowRun } from '../flow-document.ts';
 import { normalizeRuns } from '../flow-runs.ts';
 import type { Gaps } from '../gaps.ts';
-import { readFrame } from '../package/odf-frames.ts';
+import { isHiddenShape, readFrame } from '../package/odf-frames.ts';
 import { type OdfStyles, readOdfStyles } from '../package/odf-styles.ts';
 import { allBelow, attribute, isElement, isIn, isNamed, openPackage, type XmlName } from '../package/office-package.ts';
 import { joinMerged, type MergedArea } from './merged-cells.ts';
@@ -115,7 +115,7 @@ function readRows(table: Element, styles: OdfStyles): SourceCell[][] {
 /** What text boxes and other shapes say. */
 function readBoxes(table: Element): FlowRun[][] {
   return allBelow(table, 'text:p')
-    .filter(({ parentElement }) => parentElement && isIn(parentElement, 'draw'))
+    .filter(({ parentElement }) => parentElement && isIn(parentElement, 'draw') && !isHiddenShape(parentElement))
     .map((paragraph) => normalizeRuns([{ text: inlineText(paragraph) }]))
     .filter((runs) => runs.length > 0);
 }

@@ -10,6 +10,7 @@ import {
   formatSheetNumber,
   isoDateText,
   isTimeOfDay,
+  partialDateText,
   plainNumberText,
   serialDateText,
   serialTimeText,
@@ -39,6 +40,8 @@ export function numberText(value: number, { id, code }: CellFormat, dayOffset: n
   const fields = formatFields(code);
   const isDate = DATE_FORMAT_IDS.has(id) || (/[dmy]/i.test(fields) && !/[#0?]/.test(fields));
   if (isTimeOfDay(fields)) return serialTimeText(value, fields);
+  const partial = isDate && code ? partialDateText(value + dayOffset, code) : undefined;
+  if (partial) return partial;
   if (isDate) return serialDateText(value + dayOffset, id === 22 || /h/i.test(fields));
   return code ? formatSheetNumber(value, code) : plainNumberText(value);
 }

@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { formatSheetNumber, plainNumberText, serialDateText, serialTimeText } from './sheet-numbers.ts';
+import {
+  formatSheetNumber,
+  partialDateText,
+  plainNumberText,
+  serialDateText,
+  serialTimeText,
+} from './sheet-numbers.ts';
 
 test.each([
   [1234.5, '#,##0.00', '1.234,50'],
@@ -40,6 +46,15 @@ test.each([
   [-99999, '0.00E+00', '-1,00E+05'],
   [12345, '##0.0E+0', '12,3E+3'],
   [0, '0.00E+00', '0,00E+00'],
+  [123456, '0000\\-00', '1234-56'],
+  [4930123456, '000\\ 000\\-0000', '493 012-3456'],
+  [123456789, '000-00-0000', '123-45-6789'],
+  [830, '00":"00', '08:30'],
+  [1_500_000, '[>=1000000]0.0,," Mio.";[>=1000]0.0," Tsd.";0', '1,5 Mio.'],
+  [2500, '[>=1000000]0.0,," Mio.";[>=1000]0.0," Tsd.";0', '2,5 Tsd.'],
+  [42, '[>=1000000]0.0,," Mio.";[>=1000]0.0," Tsd.";0', '42'],
+  [1, '[=1]0" Tag";0" Tage"', '1 Tag'],
+  [-3, '[Red][<0]-0.0;0.0', '-3,0'],
   [1e21, '0', '1000000000000000000000'],
 ])('%d with the format %s is %s', (value, code, expected) => {
   expect(formatSheetNumber(value, code)).toBe(expected);
@@ -55,4 +70,16 @@ test('dates and times', () => {
   expect(serialTimeText(8.5 / 24, 'hh:mm')).toBe('08:30');
   expect(serialTimeText(1.5, '[h]:mm')).toBe('36:00');
   expect(serialTimeText(61 / 86_400, 'mm:ss')).toBe('01:01');
+});
+
+test.each([
+  ['mmmm yyyy', 'März 2026'],
+  ['[$-407]mmm\\ yy', 'Mär 26'],
+  ['ddd', 'Di'],
+  ['dddd\\,\\ dd.mm.', 'Dienstag, 03.03.'],
+  ['"KW ab "d.m.', 'KW ab 3.3.'],
+  ['dd.mm.yyyy', undefined],
+  ['mmm yyyy hh:mm', undefined],
+])('a date with the format %s says %s', (code, expected) => {
+  expect(partialDateText(46084, code)).toBe(expected);
 });

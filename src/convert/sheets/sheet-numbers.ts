@@ -14,6 +14,32 @@ export function serialDateText(serial: number, withTime: boolean): string {
   return `${day} ${twoDigits(date.getUTCHours())}:${twoDigits(date.getUTCMinutes())}`;
 }
 
+const nameOf = (date: Date, part: 'month' | 'weekday', style: 'short' | 'long') =>
+  date.toLocaleDateString('de', { [part]: style, timeZone: 'UTC' }).replace('.', '');
+
+/**
+ * A month, a weekday or a birthday without its year, in the order that `code` gives. Undefined where it shows a whole
+ * date, or a time.
+ */
+export function partialDateText(serial: number, code: string): string | undefined {
+  const fields = formatFields(code);
+  if (/h/i.test(fields) || (/d/i.test(fields) && /m/i.test(fields) && /y/i.test(fields))) return undefined;
+  const date = new Date(Math.round(FIRST_DAY + serial * MILLISECONDS_PER_DAY));
+  if (Number.isNaN(date.getTime())) return undefined;
+  const numbers = { d: date.getUTCDate(), m: date.getUTCMonth() + 1, y: date.getUTCFullYear() };
+  const shown = sectionsOf(code)[0].replace(/(?<!\\)\[[^\]]*\]/g, '');
+  return shown
+    .replace(/"([^"]*)"?|\\(.)|[_*].|y+|m+|d+/gi, (piece, quoted, escaped) => {
+      const letter = piece[0].toLowerCase() as 'd' | 'm' | 'y';
+      if (quoted !== undefined || escaped !== undefined) return quoted ?? escaped;
+      if (!(letter in numbers)) return ' ';
+      if (letter === 'y') return piece.length > 2 ? String(numbers.y) : twoDigits(numbers.y % 100);
+      if (piece.length < 3) return String(numbers[letter]).padStart(piece.length, '0');
+      return nameOf(date, letter === 'm' ? 'month' : 'weekday', piece.length > 3 ? 'long' : 'short');
+    })
+    .trim();
+}
+
 /** "2024-01-31T08:30:00" */
 export function isoDateText(value: string): string {
   const [, year, month, day, time] = /^(\d{4})-(\d\d)-(\d\d)(?:T(\d\d:\d\d))?/.exec(value) ?? [];
@@ -129,15 +155,68 @@ function patternText(value: number, pattern: string): string {
   });
 }
 
+/** Texts between the digits before the point, as in "0000-00", by how many digits follow them. */
+function textsBetween(section: string): { texts: Map<number, string>; rest: string } {
+  const pieces = Array.from(section.matchAll(/"([^"]*)"?|\\(.)|[_*].|\[[^\]]*\]|./gs));
+  const isDigit = ([piece]: RegExpExecArray) => /^[0#?]$/.test(piece);
+  const point = pieces.findIndex(([piece]) => /^[.eE]$/.test(piece));
+  const whole = point < 0 ? pieces : pieces.slice(0, point);
+  const [first, last] = [whole.findIndex(isDigit), whole.findLastIndex(isDigit)];
+  const texts = new Map<number, string>();
+  let following = 0;
+  for (let at = last; at > first; at--) {
+    const [piece, quoted, escaped] = whole[at];
+    if (isDigit(whole[at])) following++;
+    const text = quoted ?? escaped ?? (/^[- ()]$/.test(piece) ? piece : '');
+    if (!text) continue;
+    texts.set(following, text + (texts.get(following) ?? ''));
+    pieces[at][0] = '';
+  }
+  return { texts, rest: pieces.map(([piece]) => piece).join('') };
+}
+
+/** `number` may have decimals. */
+function withTextsBetween(number: string, texts: ReadonlyMap<number, string>): string {
+  const [whole, decimals] = number.split(',');
+  const digits = whole.replaceAll('.', '').length;
+  let following = digits;
+  const filled = Array.from(whole, (sign) => {
+    if (sign === '.') return sign;
+    const text = following === digits ? '' : (texts.get(following) ?? '');
+    following--;
+    return text + sign;
+  });
+  return filled.join('') + (decimals === undefined ? '' : `,${decimals}`);
+}
+
+const CONDITION = /\[([<>]=?|=|<>)(-?[\d.]+)\]/;
+
+/** Which section shows the value: by the sections' own conditions, such as "[>=1000]", else by its sign. */
+function sectionFor(value: number, sections: readonly string[]): number {
+  const conditions = sections.map((section) => CONDITION.exec(section.replace(/"[^"]*"?/g, '')));
+  if (!conditions.some((one) => one)) {
+    return value < 0 && sections.length > 1 ? 1 : value === 0 && sections.length > 2 ? 2 : 0;
+  }
+  const found = conditions.findIndex((condition, at) => {
+    // Without one of its own, the second section is for what is less than zero, and the last for the rest.
+    if (!condition) return at === sections.length - 1 || (at === 1 && value < 0);
+    const limit = Number(condition[2]);
+    return condition[1]
+      .split('')
+      .some((sign) => (sign === '<' ? value < limit : sign === '>' ? value > limit : value === limit));
+  });
+  return found < 0 ? sections.length - 1 : found;
+}
+
 const isGeneral = (pattern: string) => /general/i.test(pattern) || !/[0#]/.test(pattern);
 
 /** `code` is the spreadsheet's own format, such as "#,##0.00 €;-#,##0.00 €". */
 export function formatSheetNumber(value: number, code: string): string {
   const sections = sectionsOf(code);
-  const chosen = value < 0 && sections.length > 1 ? 1 : value === 0 && sections.length > 2 ? 2 : 0;
-  const section = sections[chosen];
+  const chosen = sectionFor(value, sections);
   // An empty section hides its numbers.
-  if (section === '' && sections.length > 1) return '';
+  if (sections[chosen] === '' && sections.length > 1) return '';
+  const { texts, rest: section } = textsBetween(sections[chosen]);
   const pattern = section.replace(QUOTED, '').replace(WIDTHS_AND_BRACKETS, '');
   const [before, after] = literals(section);
   // A section of text alone takes the number's place, as in "Ja";"Ja";"Nein".
@@ -149,7 +228,7 @@ export function formatSheetNumber(value: number, code: string): string {
       ? '€'
       : /(?<![_*[])[$£¥]/.exec(section.replace(/"[^"]*"?/g, ''))?.[0]);
 
-  let text = patternText(value, pattern);
+  let text = withTextsBetween(patternText(value, pattern), texts);
   // A negative number always shows that it is one, also where the sheet leaves that to a colour.
   const isMarkedInQuotes = chosen === 1 && (/[-\u2212]/.test(before) || after.trim() === '-' || /\(\s*$/.test(before));
   if (value < 0 && !isMarkedInQuotes) {

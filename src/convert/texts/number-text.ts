@@ -37,6 +37,7 @@ export const FORMAT_BY_SIGN: Record<string, string> = {
   A: 'upperLetter',
   i: 'lowerRoman',
   I: 'upperRoman',
+  '01, 02, 03, ...': 'decimalZero',
 };
 
 export function numberText(number: number, format: string): string {

@@ -5,7 +5,7 @@ import type { FlowBlock, FlowCell, FlowDocument, FlowList, FlowRun } from '../fl
 import { joinLines, joinWith, LINE_BREAK, normalizeRuns, raised, shifted, splitLineSeparators } from '../flow-runs.ts';
 import type { Gaps } from '../gaps.ts';
 import { formulaText } from '../package/formula-text.ts';
-import { readFrame } from '../package/odf-frames.ts';
+import { isHiddenShape, readFrame } from '../package/odf-frames.ts';
 import { embeddedChart, embeddedFormula } from '../package/odf-objects.ts';
 import { labelText, type OdfStyle, type OdfStyles, readOdfStyles } from '../package/odf-styles.ts';
 import {
@@ -180,6 +180,7 @@ class OdtReader {
   }
 
   private drawing(element: Element): FlowBlock[] {
+    if (isHiddenShape(element)) return [];
     const chart = embeddedChart(element, this.opened);
     return [
       ...readFrame(element, this.opened),
@@ -246,7 +247,11 @@ class OdtReader {
       aside.push(...anchored.filter((block) => block.kind !== 'image'));
       const runs = normalizeRuns(joinWith(LINE_BREAK, texts));
       const isEmpty = runs.length === 0 && inner.length === 0 && pictures.length === 0;
-      if (isEmpty && !(ordered && this.inCell)) continue;
+      if (isEmpty && !(ordered && this.inCell)) {
+        // It isn't drawn, but those below keep their numbers.
+        if (isNamed(item, 'text:list-item')) number++;
+        continue;
+      }
       const at = list.items.push(runs) - 1;
       if (pictures.length > 0) list.pictures = atItem(list.pictures, at, pictures);
       if (isNamed(item, 'text:list-header')) {
