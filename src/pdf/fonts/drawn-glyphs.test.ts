@@ -26,3 +26,15 @@ test.each([
 ] as const)('the stem tells the style of %s', (_, [stem, foot, lean], style) => {
   expect(styleOfStems((text) => (text === 'H' ? letter(stem, foot, lean) : undefined))).toMatchObject(style);
 });
+
+test('an arm that joins the stem makes a letter neither slanted nor bold', () => {
+  const [stem] = letter(80, 80, 0);
+  const arm: [number, number][] = [
+    [40, 180],
+    [300, 180],
+    [300, 700],
+    [40, 700],
+  ];
+  const style = styleOfStems((text) => (text === 'k' ? [[...stem.slice(0, 4), ...arm, ...stem.slice(5)]] : undefined));
+  expect(style).toMatchObject({ bold: false, italic: false });
+});

@@ -107,12 +107,13 @@ export function styleOfStems(
       const stem = inkOf(letter, LOW, HIGH);
       if (!stem) continue;
       const [low, high] = stem.inks;
-      const italic = (high[0] + high[1] - low[0] - low[1]) / 2 / ((HIGH - LOW) * stem.height) > 0.12;
+      // The arms of a bold "k" join its stem at one of the heights, so only the left edge tells the slant.
+      const italic = (high[0] - low[0]) / ((HIGH - LOW) * stem.height) > 0.12;
       const [foot] = Array.from(FEET[italic ? 'italic' : 'upright'], (footed) => inkOf(footed, 0.02, HIGH)).filter(
         Boolean,
       );
       const [wide, narrow] = foot?.inks.map(([from, to]) => to - from) ?? [];
-      const weight = (high[1] - high[0]) / (boldShare * stem.height);
+      const weight = Math.min(low[1] - low[0], high[1] - high[0]) / (boldShare * stem.height);
       return { bold: weight > 1, isThin: weight < THIN, italic, serif: foot && wide > 1.5 * narrow };
     }
   }
