@@ -233,11 +233,11 @@ test('of a comment that was reworded the newer text holds, whichever way it come
   }
 });
 
-/** A page for each word. */
-async function pagesShowing(...words: string[]) {
+/** A page for each text. */
+async function pagesShowing(...texts: string[]) {
   const doc = await createPdf();
   const font = await doc.embedFont(StandardFonts.Helvetica);
-  for (const word of words) doc.addPage([300, 200]).drawText(word, { x: 20, y: 100, font });
+  for (const text of texts) doc.addPage([300, 200]).drawText(text, { x: 20, y: 180, font, size: 9, lineHeight: 12 });
   const bytes = await savePdf(doc);
   return { doc: await loadPdf(bytes), proxy: await openRenderDocument(bytes) };
 }
@@ -250,6 +250,22 @@ test.each([
   ['they are others', 'vier fünf', undefined],
 ])('the pages of a returned copy are found when %s', async (_, words, places) => {
   const [file, copy] = [await pagesShowing(...words.split(' ')), await pagesShowing('eins', 'zwei', 'drei')];
+  expect(await matchPages(file, copy)).toEqual(places);
+  for (const { proxy } of [file, copy]) void proxy.loadingTask.destroy();
+});
+
+test.each([
+  ['a cover', ['Deckblatt', 'Miete', 'Kaution', 'Garten'], [1, 2, 3]],
+  ['one page less', ['Miete', 'Garten'], [0, undefined, 1]],
+])('pages with a new date and new numbers at their foot are found again, with %s', async (_, pages, places) => {
+  const printed = (names: string[], day: string) =>
+    pagesShowing(
+      ...names.map((name, index) => {
+        const text = Array.from({ length: 9 }, (_, line) => `${name}${line} nach dem Vertrag`).join('\n');
+        return `${text}\nStand ${day}, Seite ${index + 1} von ${names.length}`;
+      }),
+    );
+  const [file, copy] = [await printed(pages, '15.1.'), await printed(['Miete', 'Kaution', 'Garten'], '12.1.')];
   expect(await matchPages(file, copy)).toEqual(places);
   for (const { proxy } of [file, copy]) void proxy.loadingTask.destroy();
 });

@@ -26,16 +26,25 @@ function pictureSizes(doc: PDFDocument, page: PDFPage): string {
   return pictures.map((picture) => (picture instanceof PDFStream ? picture.getContentsSize() : '')).join();
 }
 
-/** What a page shows, the same whichever program has written it: its letters, or else its pictures. */
-async function pageMarks({ doc, proxy }: ReadFile): Promise<string[]> {
-  const marks: string[] = [];
+interface PageLook {
+  /** The same whichever program has written the page: its letters, or else its pictures. */
+  mark: string;
+  words: ReadonlySet<string>;
+}
+
+async function pageLooks({ doc, proxy }: ReadFile): Promise<PageLook[]> {
+  const looks: PageLook[] = [];
   for (const [index, page] of doc.getPages().entries()) {
     const { items } = await readTextContent(await proxy.getPage(index + 1));
     const letters = items.map(({ str }) => str.replace(/\s/g, '')).join('');
-    marks.push(`${[page.getWidth(), page.getHeight()].map(Math.round)} ${letters || pictureSizes(doc, page)}`);
+    const text = items.map(({ str, hasEOL }) => (hasEOL ? `${str}\n` : str)).join('');
+    looks.push({
+      mark: `${[page.getWidth(), page.getHeight()].map(Math.round)} ${letters || pictureSizes(doc, page)}`,
+      words: new Set(text.split(/\s+/).filter(Boolean)),
+    });
     await breathe();
   }
-  return marks;
+  return looks;
 }
 
 async function hasSamePages(doc: PDFDocument, copy: PDFDocument): Promise<boolean> {
@@ -51,28 +60,75 @@ async function hasSamePages(doc: PDFDocument, copy: PDFDocument): Promise<boolea
   return true;
 }
 
-/** Each page goes to the one with its marks that is nearest to where its neighbour went. */
-function placesByMarks(marks: readonly string[], copied: readonly string[]): (number | undefined)[] {
-  const free = new Set(marks.keys());
+/**
+ * Gives each page that has no place yet the one of its candidates that is nearest to where its neighbour went. A place is
+ * given once.
+ */
+function takeNearest(
+  places: (number | undefined)[],
+  free: Set<number>,
+  candidatesOf: (index: number) => number[],
+): void {
   let shift = 0;
-  return copied.map((mark, index) => {
+  for (const index of places.keys()) {
     const distance = (place: number) => Math.abs(place - index - shift);
-    const [place] = [...free].filter((one) => marks[one] === mark).sort((a, b) => distance(a) - distance(b));
-    if (place === undefined) return undefined;
+    places[index] ??= candidatesOf(index).sort((a, b) => distance(a) - distance(b))[0];
+    const place = places[index];
+    if (place === undefined) continue;
     free.delete(place);
     shift = place - index;
-    return place;
-  });
+  }
+}
+
+/** The share of their words that two pages have in common. */
+function likeness({ words }: PageLook, other: PageLook): number {
+  let common = 0;
+  for (const word of words) if (other.words.has(word)) common++;
+  return (2 * common) / Math.max(1, words.size + other.words.size);
+}
+
+/** A new date and new page numbers change fewer words. */
+const ALIKE = 0.75;
+/** Pages that differ by no more are told apart by their order. */
+const NEARLY_AS_ALIKE = 0.1;
+
+/** For each page without a place the free ones that show nearly its text and resemble no other page more. */
+async function alikePages(
+  places: PagePlaces,
+  free: ReadonlySet<number>,
+  looks: readonly PageLook[],
+  copied: readonly PageLook[],
+): Promise<Map<number, number[]>> {
+  const pairs: { index: number; place: number; share: number }[] = [];
+  const [bestOfPage, bestOfPlace] = [new Map<number, number>(), new Map<number, number>()];
+  for (const index of places.keys()) {
+    if (places[index] !== undefined) continue;
+    for (const place of free) {
+      const share = likeness(copied[index], looks[place]);
+      if (share < ALIKE) continue;
+      pairs.push({ index, place, share });
+      bestOfPage.set(index, Math.max(share, bestOfPage.get(index) ?? 0));
+      bestOfPlace.set(place, Math.max(share, bestOfPlace.get(place) ?? 0));
+    }
+    await breathe();
+  }
+  const isBest = ({ index, place, share }: (typeof pairs)[number]) =>
+    share >= Math.max(bestOfPage.get(index)!, bestOfPlace.get(place)!) - NEARLY_AS_ALIKE;
+  const found = new Map<number, number[]>();
+  for (const pair of pairs.filter(isBest)) found.set(pair.index, [...(found.get(pair.index) ?? []), pair.place]);
+  return found;
 }
 
 /** None when no page of the copy looks like one of the document. */
 export async function matchPages(file: ReadFile, copy: ReadFile): Promise<PagePlaces | undefined> {
   if (await hasSamePages(file.doc, copy.doc)) return copy.doc.getPageIndices();
-  const marks = await pageMarks(file);
-  const places = placesByMarks(marks, await pageMarks(copy));
+  const [looks, copied] = [await pageLooks(file), await pageLooks(copy)];
+  const places: (number | undefined)[] = copied.map(() => undefined);
+  const free = new Set(looks.keys());
+  takeNearest(places, free, (index) => [...free].filter((place) => looks[place].mark === copied[index].mark));
+  const alike = await alikePages(places, free, looks, copied);
+  takeNearest(places, free, (index) => (alike.get(index) ?? []).filter((place) => free.has(place)));
   if (places.every((place) => place === undefined)) return undefined;
-  const free = new Set(marks.keys());
-  for (const place of places) if (place !== undefined) free.delete(place);
   // A page whose text was changed since still stands beside its neighbours.
   const takePlaceBeside = (index: number, neighbour: number | undefined, step: 1 | -1) => {
     if (places[index] !== undefined || neighbour === undefined || !free.delete(neighbour + step)) return;
