@@ -1,18 +1,19 @@
-import { type PDFDocument, PDFName, PDFString } from '@cantoo/pdf-lib';
+import { PDFBool, PDFDict, type PDFDocument, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { expectQpdfAccepts } from '../../../scripts/judges/pdf-judges.ts';
 import { collectFieldValues } from '../../forms/exchange/field-values.ts';
 import { fillForm } from '../../forms/exchange/fill-form.ts';
 import { readActionScript, setActionScript } from '../../forms/fields/field-scripts.ts';
-import { fieldValueText } from '../../forms/fields/field-value.ts';
+import { fieldValueText, setFieldText } from '../../forms/fields/field-value.ts';
 import { fieldNamed, formula, makeForm } from '../../forms/fields/fields-fixture.ts';
 import { allFields } from '../../forms/fields/form-fields.ts';
 import type { FieldRules } from '../../forms/rules/field-rules.ts';
 import { readAllRules, recalculateForm } from '../../forms/rules/stored-rules.ts';
 import { ANNOT_FLAGS, annotFlags } from '../../pdf/annotations/annotation-look.ts';
+import { drawnText } from '../../pdf/annotations/drawn-text.ts';
 import { linkedPages, marksIn } from '../../pdf/copying/linked-pages-fixture.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
-import { dictAt, dictsAt, entryAt } from '../../pdf/objects/dict-entries.ts';
+import { deleteEntries, dictAt, dictsAt, entryAt, flagAt } from '../../pdf/objects/dict-entries.ts';
 import { readOutline, writeOutline } from '../../pdf/outline/outline.ts';
 import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
 import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
@@ -100,6 +101,25 @@ test('rules, scripts and buttons of inserted and duplicated forms go by the new 
   expect(readAllRules(doc).get('hinweis_2')?.showWhen).toEqual({ field: 'menge_2', value: 'menge' });
   const calculated = dictsAt(dictAt(doc.catalog, 'AcroForm'), 'CO').map((field) => decodePdfText(entryAt(field, 'T')));
   expect(calculated.filter((name) => name.startsWith('summe'))).toEqual(['summe', 'summe_2', 'summe_2_2']);
+});
+
+test('a form that leaves its drawing to readers doesn’t have them draw the fields it comes together with', async () => {
+  const drawn = await makeForm([{ name: 'betrag', value: '1.234,50 €' }], (doc) =>
+    setFieldText(fieldNamed(doc, 'betrag'), '1234.5'),
+  );
+  const undrawn = await makeForm([{ name: 'ort', value: 'Köln' }], (doc) => {
+    deleteEntries(fieldNamed(doc, 'ort').dict, 'AP');
+    doc.catalog.lookup(PDFName.of('AcroForm'), PDFDict).set(PDFName.of('NeedAppearances'), PDFBool.True);
+  });
+  for (const files of [
+    [drawn, undrawn],
+    [undrawn, drawn],
+  ]) {
+    const doc = await loadPdf(await mergePdfs(files.map((bytes) => ({ bytes }))));
+    expect(flagAt(dictAt(doc.catalog, 'AcroForm'), 'NeedAppearances')).not.toBe(true);
+    const shown = ['betrag', 'ort'].map((name) => drawnText(doc, fieldNamed(doc, name).dict));
+    expect(shown).toEqual(['1.234,50 €', 'Köln']);
+  }
 });
 
 test('a total whose fields are gone stays, also where the other file has fields of their names', async () => {

@@ -1,6 +1,7 @@
 /** Copies pages with their bookmarks and form fields: into a document, or into a new one. */
 
 import type { PDFDocument, PDFObject, PDFRef } from '@cantoo/pdf-lib';
+import { agreeOnDrawing } from '../../forms/fields/typed-appearances.ts';
 import { copyPages } from '../../pdf/copying/copy-pages.ts';
 import { createPdf, savePdf } from '../../pdf/document.ts';
 import { loadPdfForChange } from '../../pdf/document-cache.ts';
@@ -61,6 +62,7 @@ export async function insertPagesFrom(
 ): Promise<number> {
   const { doc, resolveDestination, outline } = asSource(source);
   await drawChangedFields(doc, { onlyChanged: true });
+  if (target !== doc) await agreeOnDrawing(target, doc);
   const made = new Map<PDFRef, PDFObject>();
   const copies = await copyPages(target, doc, pageIndices, resolveDestination, made);
   const pages = target.getPages();
