@@ -2,8 +2,9 @@
 
 import { getDocument, type UndoEntry } from '../workspace/documents/document-store.ts';
 import { drawnState } from '../workspace/documents/drawing-steps.ts';
-import { noteDraft } from '../workspace/documents/open-drafts.ts';
-import { currentInput } from '../workspace/documents/pending-input.ts';
+import { noteUnfinished } from '../workspace/documents/edit-document.ts';
+import { hasDraft, noteDraft } from '../workspace/documents/open-drafts.ts';
+import { currentInput, noteInput } from '../workspace/documents/pending-input.ts';
 import { redoEdit, undoEdit } from '../workspace/documents/undo.ts';
 import { EDITOR_MODE_NONE } from './engine-codes.ts';
 import { getViewer } from './registry.ts';
@@ -34,6 +35,8 @@ export async function undoLast(documentId: string): Promise<void> {
   else if (editorUndo) {
     getViewer(documentId)?.editor?.undo();
     noteDraft(documentId);
+    // Strokes of a drawing that isn't finished yet have never been input.
+    noteInput(documentId);
   } else await undoEdit(documentId, undoneByEditors(documentId));
 }
 
@@ -41,6 +44,7 @@ export async function redoLast(documentId: string): Promise<void> {
   const { editorMode, editorRedo } = readViewState(documentId);
   if (editorMode !== EDITOR_MODE_NONE && editorRedo) {
     getViewer(documentId)?.editor?.redo();
-    noteDraft(documentId);
+    if (hasDraft(documentId)) noteUnfinished(documentId);
+    else noteDraft(documentId);
   } else await redoEdit(documentId);
 }

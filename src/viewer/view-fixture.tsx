@@ -10,6 +10,7 @@ import {
   makeDocumentId,
   type OpenDocument,
 } from '../workspace/documents/document-store.ts';
+import { savedState } from '../workspace/documents/saved-state.ts';
 import { PageViewer } from './page-viewer.tsx';
 import { getPageView, getViewer, type ViewerEntry } from './registry.ts';
 import { setEditorMode } from './view-commands.ts';
@@ -39,7 +40,7 @@ export async function openTestDocument(bytes: Uint8Array): Promise<OpenDocument>
     dirty: false,
     undo: [],
     redo: [],
-    savedInput: '',
+    saved: savedState({ bytes }),
     tool: null,
     toolsOpen: false,
     panel: null,

@@ -5,6 +5,7 @@ import type { Protection } from '../../pdf/encryption/protection-record.ts';
 import { createStore } from '../../ui/create-store.ts';
 import type { FileHandle } from '../files/file-handle.ts';
 import type { SidebarPanelId, ToolId } from '../tools/tool-id.ts';
+import type { SavedState } from './saved-state.ts';
 
 /** The whole PDF before a step. Entries share their bytes with the document and with each other. */
 export interface UndoEntry {
@@ -48,8 +49,8 @@ export interface OpenDocument {
   confidential?: boolean;
   /** Something that was typed or drawn waits in the engine and isn't in `bytes`. */
   hasInput?: boolean;
-  /** Key of the waiting input that the last save wrote; empty when it wrote none. */
-  savedInput: string;
+  /** What its file holds; nothing while there is none. */
+  saved?: SavedState;
   /** The file as it was opened or last saved, where protection or typed input make it differ from `bytes`. */
   storedFile?: Uint8Array;
   handle?: FileHandle;

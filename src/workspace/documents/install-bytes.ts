@@ -14,6 +14,8 @@ import {
   forwardLateInput,
   type InputState,
   inputWrittenInto,
+  isAsSaved,
+  savedAmong,
   trackFormEdits,
 } from './pending-input.ts';
 import { capUndoHistory, withoutCaches } from './undo-history.ts';
@@ -48,16 +50,10 @@ export async function installBytes(
     void proxy.loadingTask.destroy();
     return installBytes(record, drawn, entered, change);
   }
-  documentStore.getState().patch(id, (current) => ({
-    ...change(current),
-    bytes,
-    proxy,
-    version: current.version + 1,
-    dirty: true,
-    hasInput: false,
-    savedInput: '',
-    storedFile: undefined,
-  }));
+  documentStore.getState().patch(id, (current) => {
+    const next = { ...current, ...change(current), bytes, proxy, version: current.version + 1 };
+    return { ...next, dirty: !isAsSaved(next), hasInput: false, storedFile: undefined };
+  });
   trackFormEdits(id, proxy);
   // What is drawn in the old view ends up in the store only when that view lets go of it.
   const stopForwarding = forwardLateInput(old, proxy, written, () => void commitAnnotations(id));
@@ -104,15 +100,16 @@ export async function replaceDocumentBytes(
   const drawn = drawingSteps(record, known);
   // Bytes that only take up what was drawn are no step besides.
   const isStep = !installed || drawn.length === 0;
-  await installBytes(record, bytes, known, ({ undo, name, handle }) => ({
-    ...file,
-    undo: capUndoHistory([
-      ...undo,
-      ...drawn,
-      ...(isStep ? [{ bytes: withoutCaches(before), label, at: Date.now(), file: file && { name, handle } }] : []),
-    ]),
-    redo: [],
-  }));
+  await installBytes(record, bytes, known, (current) => {
+    const { undo, name, handle } = current;
+    const step = { bytes: withoutCaches(before), label, at: Date.now(), file: file && { name, handle } };
+    return {
+      ...file,
+      saved: savedAmong(current, before, bytes),
+      undo: capUndoHistory([...undo, ...drawn, ...(isStep ? [step] : [])]),
+      redo: [],
+    };
+  });
 }
 
 /** Writes what was typed or drawn in the view into the bytes. False when there was nothing. */

@@ -12,13 +12,15 @@ import { currentAuthor } from '../settings/settings.ts';
 import { contributed } from '../tools/contributed.ts';
 import { documentStore, getDocument, type OpenDocument } from './document-store.ts';
 import { hasByteRange } from './file-marks.ts';
-import { noteDraft } from './open-drafts.ts';
+import { hasDraft, noteDraft } from './open-drafts.ts';
+import { type SavedState, savedInput, savedState } from './saved-state.ts';
 
 /** The part of the engine's store that its types leave out. */
 interface EngineStorage extends Iterable<[string, StoredEntry]> {
   onSetModified: (() => void) | null;
   resetModified(): void;
   setValue(key: string, value: object): void;
+  remove(key: string): void;
   readonly serializable: { map: Map<string, object> | null };
 }
 
@@ -114,9 +116,24 @@ export function hasFormInput({ proxy }: Pick<OpenDocument, 'proxy'>): boolean {
   return !realInput(proxy).next().done;
 }
 
-/** Input that waits and that the last save has not written. */
-export function hasUnsavedInput({ proxy, savedInput }: Pick<OpenDocument, 'proxy' | 'savedInput'>): boolean {
-  return proxy.annotationStorage.size > 0 && pendingInputKey(proxy) !== savedInput;
+/** Input that waits and that the file doesn't hold, or the other way round. */
+export function hasUnsavedInput(record: OpenDocument): boolean {
+  return pendingInputKey(record.proxy) !== (savedInput(record) ?? '');
+}
+
+/** Everything since the last save was taken back. */
+export const isAsSaved = (record: OpenDocument) =>
+  !hasDraft(record.id) && savedInput(record) === pendingInputKey(record.proxy);
+
+/** Notes in the record whether input waits and whether anything isn't saved. */
+export function noteInput(id: string): void {
+  const record = getDocument(id);
+  if (!record) return;
+  const hasInput = hasFormInput(record);
+  const dirty = hasUnsavedInput(record) || (record.dirty && !isAsSaved(record));
+  if (dirty !== record.dirty || hasInput !== !!record.hasInput) {
+    documentStore.getState().patch(id, { dirty, hasInput });
+  }
 }
 
 /** Differs as soon as anything that a copy of the document holds has changed. */
@@ -124,27 +141,30 @@ export function changeKey({ version, name, proxy }: Pick<OpenDocument, 'version'
   return `${version}:${name}:${pendingInputKey(proxy)}`;
 }
 
-/** Notes in the record whether input waits, and marks the document dirty as soon as some isn't saved. */
+/** Follows what is entered, for as long as the document shows `proxy`. */
 export function trackFormEdits(id: string, proxy: PDFDocumentProxy): void {
   const storage = storageOf(proxy);
   let checking = false;
   const check = () => {
     checking = false;
-    const record = getDocument(id);
-    if (record?.proxy !== proxy) return;
-    const hasInput = hasFormInput(record);
-    const dirty = record.dirty || hasUnsavedInput(record);
-    if (dirty !== record.dirty || hasInput !== !!record.hasInput) {
-      documentStore.getState().patch(id, { dirty, hasInput });
-    }
+    if (getDocument(id)?.proxy === proxy) noteInput(id);
+  };
+  const checkSoon = () => {
+    if (checking) return;
+    checking = true;
+    queueMicrotask(check);
   };
   storage.onSetModified = () => {
     // The engine reports only the first change after a reset.
     storage.resetModified();
     noteDraft(id);
-    if (checking) return;
-    checking = true;
-    queueMicrotask(check);
+    checkSoon();
+  };
+  // Nor does it report what is taken away.
+  const { remove } = storage;
+  storage.remove = (key) => {
+    remove.call(storage, key);
+    checkSoon();
   };
   void readFileValues(proxy).then(check);
 }
@@ -155,6 +175,18 @@ const writtenInput = new WeakMap<Uint8Array, InputState>();
 /** Empty for the record's own bytes: whatever waits came after them. */
 export function inputWrittenInto(bytes: Uint8Array, record: Pick<OpenDocument, 'bytes'>): InputState | undefined {
   return bytes === record.bytes ? new Map() : writtenInput.get(bytes);
+}
+
+/**
+ * For the next version of the record: of `versions`, which are its bytes with and without the input that waited, the one
+ * that has all that the file holds stands for it from now on.
+ */
+export function savedAmong(record: OpenDocument, ...versions: Uint8Array[]): SavedState | undefined {
+  const bytes = versions.find((version) => {
+    const input = inputWrittenInto(version, record);
+    return input && savedInput(record) === inputKey(input);
+  });
+  return bytes ? savedState({ ...record, bytes }) : record.saved;
 }
 
 export function drawnInput(input: InputState): InputState {

@@ -6,7 +6,7 @@ import { runDocumentTask } from './document-task.ts';
 import { bytesOfState, drawingSteps, hasDrawings } from './drawing-steps.ts';
 import { currentBytes } from './edit-document.ts';
 import { installBytes } from './install-bytes.ts';
-import { drawnInput, inputWrittenInto } from './pending-input.ts';
+import { drawnInput, inputWrittenInto, savedAmong } from './pending-input.ts';
 import { withoutCaches } from './undo-history.ts';
 
 export function canUndo(record: OpenDocument): boolean {
@@ -35,6 +35,7 @@ async function step(
   const state = await bytesOfState(entry, record.password);
   await installBytes(record, state, known, (current) => ({
     ...entry.file,
+    saved: savedAmong(current, bytes),
     [from]: drawn.length > 0 ? [...current[from], ...drawn.slice(0, -1)] : current[from].slice(0, -1),
     [to]: [
       ...(drawn.length + later.length > 0 ? later : current[to]),

@@ -15,6 +15,7 @@ import {
 } from '../documents/document-store.ts';
 import { containsKey } from '../documents/file-marks.ts';
 import { enterFields, type FieldEntries, trackFormEdits } from '../documents/pending-input.ts';
+import { savedState } from '../documents/saved-state.ts';
 import { settingsStore } from '../settings/settings.ts';
 import { loadConverter } from '../tools/contributed.ts';
 import type { SidebarPanelId, ToolId } from '../tools/tool-id.ts';
@@ -113,7 +114,7 @@ export async function openDocumentBytes(
     protection: openedProtection ?? options.protection,
     openedProtection,
     confidential: options.confidential,
-    savedInput: '',
+    saved: dirty ? undefined : savedState({ bytes: unlocked.bytes, protection: openedProtection }),
     storedFile: bytes === unlocked.bytes ? undefined : bytes,
     handle,
     recentId,

@@ -11,11 +11,12 @@ import { promptStore } from '../../../ui/prompt-store.ts';
 import { documentStore, getDocument } from '../../documents/document-store.ts';
 import { runDocumentTask } from '../../documents/document-task.ts';
 import { editDocument } from '../../documents/edit-document.ts';
-import { makeForm, textOf, typeInto } from '../../documents/fixtures/form.ts';
+import { draw, makeForm, textOf, typeInto } from '../../documents/fixtures/form.ts';
 import { soon } from '../../documents/fixtures/soon.ts';
 import { registerDraftEditor, registerFinding } from '../../documents/open-drafts.ts';
 import { hasUnsavedWork, shouldKeepLocally } from '../../documents/recovery/session.ts';
 import { waitForServer } from '../../documents/server-wait.ts';
+import { redoEdit, undoEdit } from '../../documents/undo.ts';
 import { listVersions, versionStore } from '../../documents/versions/version-store.ts';
 import { settingsStore } from '../../settings/settings.ts';
 import { noteContent } from '../file-changes.ts';
@@ -78,6 +79,36 @@ test('a filled form is clean after saving, and its card opens it filled in', asy
   const reopened = await openRecentEntry(recentStore.getState().items[0]);
   expect(await textOf(getDocument(reopened!)!.proxy, 'name')).toBe('Grace');
   expect(getDocument(reopened!)).toMatchObject({ dirty: false });
+});
+
+test('a document is unsaved exactly while it differs from its file, whichever way undo and redo lead', async () => {
+  const { id, record } = await openFile('Antrag.pdf', await makeForm());
+  const addPage = () => editDocument(id, 'Leere Seite', (doc) => void doc.addPage());
+  const takeBack = () => record().proxy.annotationStorage.remove('pdfjs_internal_editor_a');
+  const steps: [step: () => unknown, isUnsaved: boolean][] = [
+    [addPage, true],
+    [() => undoEdit(id), false],
+    [() => redoEdit(id), true],
+    [() => saveDocument(id), false],
+    [() => undoEdit(id), true],
+    [() => redoEdit(id), false],
+    [() => draw(record(), 'a', 40), true],
+    [takeBack, false],
+    [() => draw(record(), 'a', 40), true],
+    [() => saveDocument(id), false],
+    [takeBack, true],
+    [() => draw(record(), 'a', 40), false],
+    [addPage, true],
+    [() => undoEdit(id), false],
+    [() => undoEdit(id), true],
+  ];
+  const seen: boolean[] = [];
+  for (const [step] of steps) {
+    await step();
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    seen.push(record().dirty);
+  }
+  expect(seen).toEqual(steps.map(([, isUnsaved]) => isUnsaved));
 });
 
 test('what is typed or set while the file is being written stays unsaved', async () => {
@@ -423,7 +454,7 @@ test('documents opened at once are listed newest first, however long their pictu
 
 test('a document that the device cannot keep stays open', async () => {
   const { id, record } = await openFile('Scan.pdf', await makeForm());
-  documentStore.getState().patch(id, { dirty: true });
+  documentStore.getState().patch(id, { dirty: true, saved: undefined });
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
     throw new DOMException('Quota', 'QuotaExceededError');
