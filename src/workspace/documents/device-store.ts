@@ -9,6 +9,13 @@ export const SESSION_PREFIX = 'session:';
 let database: IDBDatabase | undefined;
 let opening: Promise<IDBDatabase> | undefined;
 
+const lossListeners = new Set<() => void>();
+
+/** The browser has closed the store, mostly because the person deleted the site's data: nothing counts as kept any more. */
+export function onStoreLoss(listener: () => void): void {
+  lossListeners.add(listener);
+}
+
 function openDatabase(): Promise<IDBDatabase> {
   opening ??= new Promise<IDBDatabase>((resolve, reject) => {
     const request = indexedDB.open('parvela', 1);
@@ -19,6 +26,7 @@ function openDatabase(): Promise<IDBDatabase> {
       const forget = () => {
         database = undefined;
         opening = undefined;
+        for (const listener of lossListeners) listener();
       };
       // The browser closes it when the person deletes the site's data, and asks for it when a newer program starts.
       opened.onclose = forget;

@@ -181,6 +181,44 @@ test('a record that cannot be opened is named and kept, and the others come back
   }
 });
 
+test('a record that the device does not give out leaves the others alone', async () => {
+  const profile = crypto.randomUUID();
+  const a = await startWindow(profile);
+  for (const name of ['Eins.pdf', 'Zwei.pdf']) await a.openDocumentBytes(name, await a.makeForm(), { dirty: true });
+  await a.saveSession();
+  a.kill();
+  const b = await openWindow(profile);
+  const { get } = b.DeviceValues.prototype;
+  let broken: unknown;
+  vi.spyOn(b.DeviceValues.prototype, 'get').mockImplementation(function (this: IDBObjectStore, key) {
+    if (String(key).startsWith('session:')) broken ??= key;
+    if (key === broken) throw new DOMException('Failed to read large IndexedDB value', 'DataError');
+    return get.call(this, key);
+  });
+  await b.restoreSession();
+  expect(pagesOf(b)).toEqual(['Zwei.pdf: 1']);
+  expect(b.toastStore.getState().toasts.some(({ tone }) => tone === 'error')).toBe(true);
+  b.kill();
+});
+
+test('when the browser’s data are deleted, unsaved work is kept anew, and until then the page asks', async () => {
+  const profile = crypto.randomUUID();
+  const a = await startWindow(profile);
+  const id = (await a.openDocumentBytes('Antrag.pdf', await a.makeForm()))!;
+  await a.addPage(id);
+  await a.saveSession();
+  expect(a.hasUnsavedWork()).toBe(false);
+  await new Promise((done) => {
+    indexedDB.deleteDatabase(`${profile}/parvela`).onsuccess = done;
+  });
+  expect(a.hasUnsavedWork()).toBe(true);
+  await expect.poll(a.hasUnsavedWork, { timeout: 20_000 }).toBe(false);
+  a.kill();
+  const b = await startWindow(profile);
+  expect(pagesOf(b)).toEqual(['Antrag.pdf: 2']);
+  b.kill();
+});
+
 test('a device that takes nothing any more makes the page ask before it goes', async () => {
   const a = await startWindow(crypto.randomUUID());
   const id = (await a.openDocumentBytes('Antrag.pdf', await a.makeForm()))!;

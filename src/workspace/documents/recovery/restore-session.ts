@@ -6,7 +6,7 @@ import { fileOf } from '../../files/kept-file.ts';
 import { openDocumentBytes } from '../../files/open-document.ts';
 import { recentStore } from '../../files/recent/recent-store.ts';
 import { settingsStore } from '../../settings/settings.ts';
-import { SESSION_PREFIX, storeDelete, storeGet, storeKeys, storeUpdate } from '../device-store.ts';
+import { onStoreLoss, SESSION_PREFIX, storeDelete, storeGet, storeKeys, storeUpdate } from '../device-store.ts';
 import { documentStore, getDocument, makeDocumentId, type OpenDocument } from '../document-store.ts';
 import { onDraftChange } from '../open-drafts.ts';
 import { hasFormInput } from '../pending-input.ts';
@@ -14,6 +14,7 @@ import { holdDocument } from './hold-document.ts';
 import {
   DRAFT_PREFIX,
   type KeptDraft,
+  keepAnew,
   keepDraft,
   markAsKept,
   reopenDraft,
@@ -71,7 +72,13 @@ async function restoreDocuments(): Promise<void> {
   const ids = (await storeKeys(SESSION_PREFIX)).map((key) => key.slice(SESSION_PREFIX.length));
   const held = ids.map((id) => holdDocument(id, CLOSING_TIME));
   for (const [index, id] of ids.entries()) {
-    if ((await held[index]) && (await restoreDocument(id))) count += 1;
+    try {
+      if ((await held[index]) && (await restoreDocument(id))) count += 1;
+    } catch (error) {
+      // The device doesn't give this one out. The others come back, and it stays for the next start.
+      console.error(error);
+      notify.error('Ein Dokument mit ungespeicherten Änderungen ließ sich auf diesem Gerät nicht lesen.');
+    }
   }
   if (count === 1) notify.info('Deine ungespeicherten Änderungen sind wieder da.');
   else if (count > 1) notify.info(`${count} Dokumente mit ungespeicherten Änderungen sind wieder da.`);
@@ -129,6 +136,7 @@ function watchDocuments(): void {
   settingsStore.subscribe(({ keepLocal }, before) => {
     if (keepLocal !== before.keepLocal) scheduleSessionSave();
   });
+  onStoreLoss(keepAnew);
   setInterval(() => {
     if (documentStore.getState().docs.some(hasFormInput)) scheduleSessionSave();
   }, INPUT_POLL);

@@ -262,3 +262,11 @@ export function scheduleSessionSave(): void {
     void saveSession();
   });
 }
+
+/** After the device has lost what it held. */
+export function keepAnew(): void {
+  written.clear();
+  drafted.clear();
+  for (const { id } of keptDocuments()) keepDraft(id).catch(console.error);
+  scheduleSessionSave();
+}
