@@ -793,6 +793,26 @@ test('OpenDocument text: lists in cells keep their numbers, even where nothing e
   expect(outline(blocks)).toEqual(['table 1.|Bad / 2.|1. a\u20282. b']);
 });
 
+test('Word: a large first letter belongs to its word, own marks to their notes, drawn letters to the text', () => {
+  const cap = p(t('E'), '<w:framePr w:dropCap="drop" w:lines="3"/>');
+  const own = '<w:r><w:footnoteReference w:customMarkFollows="1" w:id="1"/><w:t>*</w:t></w:r>';
+  const drawn =
+    '<w:r><w:pict><v:shape xmlns:v="urn:schemas-microsoft-com:vml"><v:textpath string="ENTWURF"/></v:shape></w:pict></w:r>';
+  const notes = `<w:footnotes ${WORD}><w:footnote w:id="1">${p(t('geschätzt'))}</w:footnote></w:footnotes>`;
+  const body = cap + p(t('s sind 5 m') + own) + p(drawn);
+  const { blocks } = readDocx(docx({ body, others: { 'word/footnotes.xml': notes } }));
+  expect(outline(blocks)).toEqual(['p Es sind 5 m*', 'p ENTWURF', 'rule', 'ol 1 *geschätzt']);
+});
+
+test('Excel: a sheet too large to be parsed at once is read whole', async () => {
+  const rows = Array.from(
+    { length: 12_000 },
+    (_, at) => `<row r="${at + 1}"><c><v>${at}</v></c><c t="inlineStr"><is><t>x</t></is></c></row>`,
+  );
+  const [sheet] = await readXlsx(xlsx([{ name: 'A', rows: rows.join('') }]));
+  expect(sheet.rows.map(([first]) => Number(first.text))).toEqual(rows.map((_, at) => at));
+});
+
 test('Word: an empty item counts for those below it', () => {
   const item = (text: string) =>
     `<w:p><w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr></w:pPr>${text && t(text)}</w:p>`;

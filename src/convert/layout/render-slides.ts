@@ -29,12 +29,26 @@ function heightAt(layout: FlowLayout, { box, paragraphs, title }: TextItem, scal
   }, 0);
 }
 
+/** In letters. Long addresses may break. */
+const LONGEST_WORD = 25;
+
+/** Else "Umsetzung" ends in a line with nothing but its "g". */
+function cutsWords(layout: FlowLayout, { box, paragraphs, title }: TextItem, scale: number): boolean {
+  return paragraphs.some(({ runs, size, level, bullet }) => {
+    const scaled = size * scale;
+    const room = box.w - level * scaled * 1.2 - labelRoom(layout, bullet, scaled);
+    return layout
+      .tokens(runs, scaled, title)
+      .some(({ text, width }) => width > room + 1 && text.length <= LONGEST_WORD);
+  });
+}
+
 /** The largest scale at which the text fits its box, or the smallest there is. */
 function fittingScale(layout: FlowLayout, item: TextItem): number {
   for (let step = 0; ; step++) {
     const scale = 1 - step * SCALE_STEP;
     if (scale <= SMALLEST_SCALE) return SMALLEST_SCALE;
-    if (heightAt(layout, item, scale) <= item.box.h + 2) return scale;
+    if (heightAt(layout, item, scale) <= item.box.h + 2 && !cutsWords(layout, item, scale)) return scale;
   }
 }
 

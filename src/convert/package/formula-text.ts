@@ -63,5 +63,11 @@ export function formulaText(element: Element): string {
   }
   if (LETTERS.has(element.localName)) return element.textContent ?? '';
   if (ASIDE.test(element.localName)) return '';
-  return Array.from(element.children, formulaText).join('');
+  return Array.from(element.children, (part, at) => {
+    const text = formulaText(part);
+    // In "½gh" only the 2 stands below the bar.
+    const isFraction = part.localName === 'f' || part.localName === 'mfrac';
+    const next = isFraction ? element.children[at + 1] : undefined;
+    return next && (next.localName === 'rad' || /^[\p{L}\d(√]/u.test(next.textContent ?? '')) ? `(${text})` : text;
+  }).join('');
 }

@@ -8,6 +8,7 @@ import { decodeXmlFile } from '../../formats/text-decoding.ts';
 import { parseXml } from '../../formats/xml.ts';
 import { ConversionError, type ImageType } from '../flow-document.ts';
 import { Gaps } from '../gaps.ts';
+import { parseInPieces } from './parse-in-pieces.ts';
 import { pictureType } from './picture-type.ts';
 
 const MEBIBYTE = 2 ** 20;
@@ -145,6 +146,8 @@ export interface OfficePackage {
   has(path: string): boolean;
   /** The root element; undefined for a part that is missing or isn't well-formed. */
   part(path: string): Element | undefined;
+  /** Reads large lists of rows ahead without holding the window. */
+  readAhead(): Promise<void>;
   /** For a part that the file refers to: if it can't be read, it is noted as missing under this name. */
   needed(path: string | undefined, name: string): Element | undefined;
   gaps: Gaps;
@@ -157,6 +160,9 @@ export interface OfficePackage {
 /** Only what readers look at: XML, references and pictures, whatever their ending. */
 const NEEDED = /\.(xml|rels|png|jpe?g|gif|bmp|webp)$|(^|\/)(media|Pictures|ObjectReplacements)\/[^/]+$/i;
 const SOUNDS_AND_FILMS = /\.(mp[34]|m4[av]|mpe?g|mov|avi|wm[av]|wav|aac|ogg|webm)$/i;
+
+/** In bytes. */
+const LARGE_PART = 500_000;
 
 /** A part whose packed bytes are damaged comes out empty. */
 function unpack(bytes: Uint8Array, message: string): Record<string, Uint8Array> {
@@ -203,7 +209,7 @@ const PART_NAMES: [path: RegExp, name: string][] = [
   [/\.rels$/i, 'Links und Bilder'],
 ];
 
-function parse(bytes: Uint8Array): Element | undefined {
+function textIn(bytes: Uint8Array): string {
   let text = decodeXmlFile(bytes);
   if (text.includes('http://purl.oclc.org/ooxml/')) {
     text = text.replace(
@@ -211,7 +217,7 @@ function parse(bytes: Uint8Array): Element | undefined {
       (all, start, uri) => (Object.hasOwn(STRICT_NAMESPACES, uri) ? start + STRICT_NAMESPACES[uri] : all),
     );
   }
-  return parseXml(text);
+  return text;
 }
 
 /** Fails with `message` when the bytes are no package or its main part is missing. Most have that at `usualMain`. */
@@ -236,12 +242,19 @@ export function openPackage(bytes: Uint8Array, usualMain: string, message: strin
     part(path) {
       if (!parts.has(path)) {
         const entry = entries.get(path);
-        const root = entry && parse(entry);
+        const root = entry && parseXml(textIn(entry));
         parts.set(path, root);
         const name = entry && !root && PART_NAMES.find(([pattern]) => pattern.test(path))?.[1];
         if (name) gaps.note(name);
       }
       return parts.get(path);
+    },
+    async readAhead() {
+      for (const [path, entry] of entries) {
+        if (entry.length < LARGE_PART || parts.has(path) || !path.endsWith('.xml')) continue;
+        const root = await parseInPieces(textIn(entry));
+        if (root) parts.set(path, root);
+      }
     },
     needed(path, name) {
       const root = path === undefined ? undefined : opened.part(path);

@@ -8,6 +8,7 @@ import { joinMerged, type MergedArea } from './merged-cells.ts';
 import {
   formatFields,
   formatSheetNumber,
+  formatSheetText,
   isoDateText,
   isTimeOfDay,
   partialDateText,
@@ -29,7 +30,7 @@ import {
   COLUMN_LIMIT,
   columnIndexOf,
   DATE_FORMAT_IDS,
-  openXlsx,
+  openLargeXlsx,
   ROW_LIMIT,
   stringText,
   type XlsxWorkbook,
@@ -48,14 +49,19 @@ export function numberText(value: number, { id, code }: CellFormat, dayOffset: n
 
 function readCell(cell: Element, workbook: XlsxWorkbook): SourceCell {
   const value = child(cell, 's:v')?.textContent ?? '';
+  const asText = (text: string): SourceCell => {
+    const { code } = workbook.formatOf(cell);
+    return { text: code ? formatSheetText(text, code) : text, numeric: false };
+  };
   switch (cell.getAttribute('t')) {
     case 's':
-      return { text: workbook.sharedString(Number(value)), numeric: false };
+      return asText(workbook.sharedString(Number(value)));
     case 'inlineStr':
-      return { text: stringText(cell), numeric: false };
+      return asText(stringText(cell));
     case 'b':
       return { text: value === '1' ? 'WAHR' : 'FALSCH', numeric: false };
     case 'str':
+      return asText(value);
     case 'e':
       return { text: value, numeric: false };
     case 'd':
@@ -139,7 +145,7 @@ async function readRows(root: Element, workbook: XlsxWorkbook, room: number): Pr
 }
 
 export async function readXlsx(bytes: Uint8Array, gaps?: Gaps): Promise<SourceSheet[]> {
-  const workbook = openXlsx(bytes, gaps);
+  const workbook = await openLargeXlsx(bytes, gaps);
   const sheets: SourceSheet[] = [];
   let room = MOST_CELLS;
   for (const { name, root, drawing } of workbook.sheets) {

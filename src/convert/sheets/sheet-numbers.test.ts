@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import {
   formatSheetNumber,
+  formatSheetText,
   partialDateText,
   plainNumberText,
   serialDateText,
@@ -55,6 +56,8 @@ test.each([
   [42, '[>=1000000]0.0,," Mio.";[>=1000]0.0," Tsd.";0', '42'],
   [1, '[=1]0" Tag";0" Tage"', '1 Tag'],
   [-3, '[Red][<0]-0.0;0.0', '-3,0'],
+  [0, '[=0]"frei";0', 'frei'],
+  [0, '_-* #,##0\\ "€"_-;-* #,##0\\ "€"_-;_-* "-"??\\ "€"_-;_-@_-', '- €'],
   [1e21, '0', '1000000000000000000000'],
 ])('%d with the format %s is %s', (value, code, expected) => {
   expect(formatSheetNumber(value, code)).toBe(expected);
@@ -62,6 +65,16 @@ test.each([
 
 test('numbers without a format', () => {
   expect([12345, -0.5, 1 / 3, 1e-7].map(plainNumberText)).toEqual(['12345', '-0,5', '0,3333333333', '0,0000001']);
+});
+
+test.each([
+  ['@', 'Öl'],
+  [';;;', ''],
+  ['@" kg"', 'Öl kg'],
+  ['0;-0;0;_-@_-', 'Öl'],
+  ['#,##0.00', 'Öl'],
+])('text with the format %s', (code, expected) => {
+  expect(formatSheetText('Öl', code)).toBe(expected);
 });
 
 test('dates and times', () => {

@@ -147,6 +147,8 @@ function patternText(value: number, pattern: string): string {
   const decimals = { least: places.replace(/[#?]+$/, '').length, most: places.length };
   if (sign) return scientificText(value, decimals, whole.length || 1, sign, exponent.replace(/[^0]/g, '').length);
   const thousands = /[0#](,+)(?![0#,])/.exec(pattern)?.[1].length ?? 0;
+  // Signs that only keep room for a digit: the "-" of an account without money stands alone.
+  if (value === 0 && !places && !whole.includes('0')) return '';
   return germanNumber(value, {
     ...decimals,
     wholeDigits: whole.replace(/^[#?]+/, '').length,
@@ -208,7 +210,18 @@ function sectionFor(value: number, sections: readonly string[]): number {
   return found < 0 ? sections.length - 1 : found;
 }
 
-const isGeneral = (pattern: string) => /general/i.test(pattern) || !/[0#]/.test(pattern);
+/** Text that stands where a number might: its format may add to it or hide it. */
+export function formatSheetText(text: string, code: string): string {
+  const sections = sectionsOf(code);
+  const section = sections.length > 3 ? sections[3] : sections.at(-1)!;
+  if (sections.length > 3 && !section) return '';
+  if (!section.replace(QUOTED, '').includes('@')) return text;
+  return section.replace(/"([^"]*)"?|\\(.)|[_*].|\[[^\]]*\]|@/g, (piece, quoted, escaped) =>
+    piece === '@' ? text : (quoted ?? escaped ?? ''),
+  );
+}
+
+const isGeneral = (pattern: string) => /general/i.test(pattern) || !/[0#?]/.test(pattern);
 
 /** `code` is the spreadsheet's own format, such as "#,##0.00 €;-#,##0.00 €". */
 export function formatSheetNumber(value: number, code: string): string {
@@ -216,7 +229,7 @@ export function formatSheetNumber(value: number, code: string): string {
   const chosen = sectionFor(value, sections);
   // An empty section hides its numbers.
   if (sections[chosen] === '' && sections.length > 1) return '';
-  const { texts, rest: section } = textsBetween(sections[chosen]);
+  const { texts, rest: section } = textsBetween(sections[chosen].replace(CONDITION, ''));
   const pattern = section.replace(QUOTED, '').replace(WIDTHS_AND_BRACKETS, '');
   const [before, after] = literals(section);
   // A section of text alone takes the number's place, as in "Ja";"Ja";"Nein".

@@ -123,8 +123,18 @@ function readDrawing(
   return { pictures, boxes: boxes.flatMap(drawnParagraphs) };
 }
 
-export function openXlsx(bytes: Uint8Array, gaps?: Gaps): XlsxWorkbook {
+export function openXlsx(bytes: Uint8Array): XlsxWorkbook {
+  return workbookIn(openPackage(bytes, WORKBOOK, NO_XLSX));
+}
+
+/** The same for workbooks of any size. */
+export async function openLargeXlsx(bytes: Uint8Array, gaps?: Gaps): Promise<XlsxWorkbook> {
   const opened = openPackage(bytes, WORKBOOK, NO_XLSX, gaps);
+  await opened.readAhead();
+  return workbookIn(opened);
+}
+
+function workbookIn(opened: OfficePackage): XlsxWorkbook {
   const workbook = opened.part(opened.main);
   if (!workbook || !isNamed(workbook, 's:workbook')) throw new ConversionError(NO_XLSX);
   const relationships = opened.relationships(opened.main);

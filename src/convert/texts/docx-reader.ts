@@ -49,6 +49,8 @@ interface Drawings {
   images: FlowImage[];
   /** The contents of text boxes. */
   boxes: Element[];
+  /** Drawn letters, such as "ENTWURF" across each page. */
+  letters: string[];
   /** Around diagrams, of which only the texts are read. */
   diagrams: Element[];
   /** Around charts, of which the numbers are read. */
@@ -67,6 +69,14 @@ function goesOnBelow(section: Element): boolean {
   return attribute(child(next, 'w:type'), 'w:val') === 'continuous';
 }
 
+/** A large first letter is a paragraph of its own, though its word goes on in the next one. */
+function isInitial(paragraph: Element | null): paragraph is Element {
+  if (!paragraph || !isNamed(paragraph, 'w:p')) return false;
+  const cap = attribute(child(child(paragraph, 'w:pPr'), 'w:framePr'), 'w:dropCap');
+  const next = paragraph.nextElementSibling;
+  return cap !== undefined && cap !== 'none' && !!next && isNamed(next, 'w:p');
+}
+
 /** One part with text: the document itself, or its notes, headers and footers. */
 class DocxPart {
   private readonly opened: OfficePackage;
@@ -78,11 +88,15 @@ class DocxPart {
   }
 
   /** Pictures and text boxes below an element. What is drawn twice for older programs is read once. */
-  private drawings(element: Element, found: Drawings = { images: [], boxes: [], diagrams: [], charts: [] }): Drawings {
+  private drawings(
+    element: Element,
+    found: Drawings = { images: [], boxes: [], letters: [], diagrams: [], charts: [] },
+  ): Drawings {
     for (const inner of element.children) {
       if (isNamed(inner, 'w:del') || isNamed(inner, 'w:moveFrom')) continue;
       if (/^(1|true)$/.test(child(inner, 'wp:docPr')?.getAttribute('hidden') ?? '')) continue;
       if (isNamed(inner, 'w:txbxContent')) found.boxes.push(inner);
+      else if (isNamed(inner, 'v:textpath')) found.letters.push(inner.getAttribute('string') ?? '');
       else if (isNamed(inner, 'dgm:relIds')) found.diagrams.push(element);
       else if (isNamed(inner, 'c:chart')) found.charts.push(element);
       else if (isNamed(inner, 'mc:AlternateContent')) {
@@ -117,7 +131,10 @@ class DocxPart {
     const styleId = attribute(child(child(paragraph, 'w:pPr'), 'w:pStyle'), 'w:val') ?? '';
     const { styles } = this.context;
     const isHeading = styles.paragraph(styleId).level !== undefined;
-    return normalizeRuns(readRuns(paragraph, this.context, isHeading ? {} : styles.character(styleId)));
+    const own = readRuns(paragraph, this.context, isHeading ? {} : styles.character(styleId));
+    const before = paragraph.previousElementSibling;
+    const initial = isInitial(before) ? readRuns(before, this.context) : [];
+    return normalizeRuns([...initial, ...own]);
   }
 
   private numberingOf(paragraph: Element): { id: string; depth: number } | undefined {
@@ -181,12 +198,13 @@ class DocxPart {
     };
 
     const addParagraph = (paragraph: Element) => {
+      if (isInitial(paragraph)) return;
       const properties = child(paragraph, 'w:pPr');
       const style = this.context.styles.paragraph(attribute(child(properties, 'w:pStyle'), 'w:val') ?? '');
       const runs = this.runs(paragraph);
       const breaks = pageBreak(paragraph);
       if (breaks === 'before' || (blocks.length > 0 && isOn(child(properties, 'w:pageBreakBefore')))) breakPage();
-      const { images, boxes, diagrams, charts } = this.drawings(paragraph);
+      const { images, boxes, letters, diagrams, charts } = this.drawings(paragraph);
       // Empty items aren't drawn, but those below them keep their numbers.
       const isCounted = runs.length > 0 || (isEmpty(paragraph) && !child(properties, 'w:sectPr'));
       const numbering = isCounted ? this.numberingOf(paragraph) : undefined;
@@ -199,6 +217,7 @@ class DocxPart {
         blocks.push(...images);
       }
       blocks.push(...boxes.flatMap((box) => this.blocks(box)));
+      for (const text of letters) if (text.trim()) blocks.push({ kind: 'paragraph', runs: [{ text, bold: true }] });
       for (const diagram of diagrams) {
         const items = diagramTexts(this.opened, this.context.relationships, diagram);
         if (items.length > 0) blocks.push({ kind: 'list', ordered: false, items });
@@ -349,13 +368,14 @@ export function readDocx(bytes: Uint8Array, gaps?: Gaps): FlowDocument {
       contents.set(`${kind} ${attribute(note, 'w:id')}`, note);
     }
   }
-  const noteMark: RunContext['noteMark'] = (kind, id) => {
+  let counted = 0;
+  const noteMark: RunContext['noteMark'] = (kind, id, own) => {
     const content = contents.get(`${kind} ${id}`);
     if (!content) return '';
     // A note that is referred to twice is written once.
     const known = notes.find((note) => note.content === content);
     if (known) return known.mark;
-    const mark = raised(String(notes.length + 1));
+    const mark = own ?? raised(String(++counted));
     notes.push({ mark, content });
     return mark;
   };

@@ -20,8 +20,8 @@ import { type DocxStyles, isOn, readLook, type TextLook } from './docx-styles.ts
 export interface RunContext {
   styles: DocxStyles;
   relationships: ReturnType<OfficePackage['relationships']>;
-  /** The mark that stands for a foot- or endnote. */
-  noteMark(kind: 'footnote' | 'endnote', id: string): string;
+  /** The mark that stands for a foot- or endnote: a number, unless the writer chose an `own` one. */
+  noteMark(kind: 'footnote' | 'endnote', id: string, own?: string): string;
   /** What a field says about its page is of no use where the pages are others. */
   withoutPageNumbers?: boolean;
 }
@@ -119,7 +119,13 @@ export function readRuns(parent: Element, context: RunContext, base: TextLook = 
         case 'footnoteReference':
         case 'endnoteReference': {
           const kind = element.localName === 'endnoteReference' ? 'endnote' : 'footnote';
-          return add(context.noteMark(kind, attribute(element, 'w:id') ?? ''));
+          const id = attribute(element, 'w:id') ?? '';
+          if (!/^(1|true|on)$/.test(attribute(element, 'w:customMarkFollows') ?? '')) {
+            return add(context.noteMark(kind, id));
+          }
+          // The mark is the rest of the run.
+          context.noteMark(kind, id, run.textContent || '*');
+          return;
         }
         case 'ruby':
           for (const inner of allBelow(child(element, 'w:rubyBase'), 'w:t')) add(inner.textContent ?? '');

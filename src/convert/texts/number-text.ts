@@ -48,5 +48,6 @@ export function numberText(number: number, format: string): string {
     if (format === 'lowerRoman') return roman(number);
     if (format === 'upperRoman') return roman(number).toUpperCase();
   }
+  if (format === 'ordinal') return `${number}.`;
   return format === 'decimalZero' ? String(number).padStart(2, '0') : String(number);
 }
