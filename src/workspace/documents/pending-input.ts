@@ -166,7 +166,8 @@ export function trackFormEdits(id: string, proxy: PDFDocumentProxy): void {
     remove.call(storage, key);
     checkSoon();
   };
-  void readFileValues(proxy).then(check);
+  // Entries that only repeat the file have counted as input until now.
+  void readFileValues(proxy).then(() => proxy.annotationStorage.size > 0 && check());
 }
 
 /** Which input some bytes contain, so that only what came later is carried over into the document that shows them. */

@@ -34,8 +34,8 @@ export interface OpenOptions {
   recentId?: string;
   /** What was typed into the form and isn't in the bytes. */
   fields?: FieldEntries;
-  /** Another document stays in front. */
-  behind?: boolean;
+  /** Another document stays in front. As a function it is asked once this one is ready. */
+  behind?: boolean | (() => boolean);
   /** For plain bytes made from a protected document: saving encrypts them, and until then the device keeps no copy. */
   protection?: Protection;
   /** For what is taken from a protected document and saved without its protection: the device keeps no copy. */
@@ -126,7 +126,7 @@ export async function openDocumentBytes(
     split: null,
   };
   if (options.fields) enterFields(proxy, options.fields);
-  documentStore.getState().add(record, behind);
+  documentStore.getState().add(record, typeof behind === 'function' ? behind() : behind);
   trackFormEdits(id, proxy);
   if (tool !== 'invoice') void announceEmbeddedInvoice(id, proxy);
   void showRequestedAttachments(id, proxy);

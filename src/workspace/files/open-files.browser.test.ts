@@ -166,3 +166,17 @@ test('kinds follow media type and ending, and convertible names have none', () =
   ] as const;
   for (const [name, type, kind] of kinds) expect(classifyFile({ name, type })).toBe(kind);
 });
+
+test('whoever is writing in a dialog of a document stays there when another file opens', async () => {
+  const first = await openFiles([pick('eins.pdf', await makeForm())]);
+  const dialog = document.createElement('div');
+  dialog.toggleAttribute('data-modal', true);
+  dialog.toggleAttribute('data-open', true);
+  document.body.append(dialog);
+  await openFiles([pick('zwei.pdf', await makeForm())]);
+  expect(documentStore.getState()).toMatchObject({ active: first, docs: { length: 2 } });
+  expect(toasts()).toContain('zwei.pdf ist in einem eigenen Tab geöffnet.');
+  dialog.remove();
+  const third = await openFiles([pick('drei.pdf', await makeForm())]);
+  expect(documentStore.getState().active).toBe(third);
+});

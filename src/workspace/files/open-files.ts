@@ -3,8 +3,10 @@
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { stripExtension } from '../../formats/file-names.ts';
 import { decodeTextFile } from '../../formats/text-decoding.ts';
+import { dialogStore } from '../../ui/dialog-store.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
+import { isDialogOpen } from '../../ui/shortcut.ts';
 import { documentStore, getDocument } from '../documents/document-store.ts';
 import { loadConverter } from '../tools/contributed.ts';
 import type { ToolId } from '../tools/tool-id.ts';
@@ -134,6 +136,9 @@ async function openText(name: string, bytes: Uint8Array, options: FileOptions): 
   return openDocumentBytes(`${title}.pdf`, await textToPdf(decodeTextFile(bytes), title), { dirty: true, ...options });
 }
 
+/** Whoever is writing in a dialog of the document in front stays there: it would go with its document. */
+const isWritingInDialog = () => isDialogOpen() && dialogStore.getState().current === null;
+
 /**
  * One after another. Images are collected into one document at the end. Gives the id of the last one that opened. That
  * one is shown in the end, the first one until then: showing each of many would take most of the time.
@@ -148,7 +153,7 @@ export async function openFiles(
     const { name } = file;
     const kind = classifyFile(file);
     const bytes = await readFileBytes(file);
-    const options = { tool, behind: last !== null };
+    const options = { tool, behind: () => last !== null || isWritingInDialog() };
     if (kind === 'pdf' || looksLikePdf(bytes)) {
       if (handle) noteContent(handle, file, bytes);
       const known = handle && (await findAlreadyOpen(handle, bytes));
@@ -171,8 +176,10 @@ export async function openFiles(
       reportUnreadable(name, error);
     }
   }
-  if (images.length > 0) last = (await openImages(images, { tool })) ?? last;
-  if (last && getDocument(last)) documentStore.getState().activate(last);
+  if (images.length > 0) last = (await openImages(images, { tool, behind: isWritingInDialog })) ?? last;
+  const opened = last && getDocument(last);
+  if (opened && isWritingInDialog()) notify.info(`${opened.name} ist in einem eigenen Tab geöffnet.`);
+  else if (opened) documentStore.getState().activate(opened.id);
   return last;
 }
 

@@ -454,7 +454,7 @@ test('documents opened at once are listed newest first, however long their pictu
 
 test('a document that the device cannot keep stays open', async () => {
   const { id, record } = await openFile('Scan.pdf', await makeForm());
-  documentStore.getState().patch(id, { dirty: true, saved: undefined });
+  documentStore.getState().patch(id, { dirty: true });
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
     throw new DOMException('Quota', 'QuotaExceededError');
