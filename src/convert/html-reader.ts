@@ -8,13 +8,16 @@ import type { FlowAlign, FlowBlock, FlowCell, FlowDocument, FlowImage, FlowList,
 import { LINE_BREAK, normalizeRuns, shifted, splitLineSeparators } from './flow-runs.ts';
 import { Gaps } from './gaps.ts';
 import { hiddenByStyles } from './hidden-by-styles.ts';
+import { formulaText } from './package/formula-text.ts';
 import { isElement } from './package/office-package.ts';
 import { FORMAT_BY_SIGN, numberText } from './texts/number-text.ts';
 import { webLink } from './web-link.ts';
 
 const words = (text: string) => new Set(text.split(' '));
 
-const SKIPPED = words('script style noscript template head nav iframe svg button select textarea');
+const SKIPPED = words(
+  'script style noscript template head nav iframe svg button select textarea datalist video audio canvas',
+);
 const BLOCKS = words(
   'p div section article main header footer aside blockquote address figure figcaption dl dt dd center body li details summary',
 );
@@ -103,6 +106,8 @@ class HtmlReader {
   /** What forms say, and what was filled into them, isn't read. */
   skippedForms = 0;
   skippedLetters = 0;
+  /** Drawings that say something, unlike mere signs. */
+  readonly drawings = new Set<Element>();
   readonly skippedFields = new Set<Element>();
   private joinedCells = 0;
   private readonly aroundBlocks = new Set<Element>();
@@ -129,6 +134,9 @@ class HtmlReader {
       this.skippedLetters += letters;
       return true;
     }
+    if (element.localName === 'dialog' && !element.hasAttribute('open')) return true;
+    if (element.localName === 'svg' && /\S/.test(element.querySelector('text')?.textContent ?? ''))
+      this.drawings.add(element);
     if (isFilledField(element)) this.skippedFields.add(element);
     return SKIPPED.has(element.localName);
   }
@@ -155,6 +163,7 @@ class HtmlReader {
     const name = node.localName;
     if (this.isSkipped(node)) return;
     if (name === 'br') runs.push({ text: LINE_BREAK, ...look });
+    else if (name === 'math') runs.push({ text: formulaText(node), ...look });
     else if (name === 'img') {
       const picture = readPicture(node, this.missing);
       if (picture) this.pictures.push(picture);
@@ -162,7 +171,9 @@ class HtmlReader {
       const apart = APART.has(name);
       if (apart) runs.push({ text: name === 'td' || name === 'th' ? ' ' : LINE_BREAK });
       const extended = { ...look, ...lookOf(name, node) };
+      if (name === 'q') runs.push({ text: '„', ...extended });
       for (const child of node.childNodes) this.inline(child, extended, runs);
+      if (name === 'q') runs.push({ text: '“', ...extended });
       if (apart) runs.push({ text: name === 'td' || name === 'th' ? ' ' : LINE_BREAK });
     }
   }
@@ -175,10 +186,12 @@ class HtmlReader {
 
   private list(element: Element): FlowList | undefined {
     const list: FlowList = { kind: 'list', ordered: element.localName === 'ol', items: [] };
-    const start = Number.parseInt(element.getAttribute('start') ?? '1', 10) || 1;
+    const step = element.hasAttribute('reversed') ? -1 : 1;
+    const first = step > 0 ? 1 : Array.from(element.children).filter(({ localName }) => localName === 'li').length;
+    const start = Number.parseInt(element.getAttribute('start') ?? '', 10) || first;
     if (list.ordered && start > 1) list.start = start;
     const format = FORMAT_BY_SIGN[element.getAttribute('type') ?? ''] ?? 'decimal';
-    let number = start - 1;
+    let number = start - step;
     for (const item of element.children) {
       const isList = /^[uo]l$/.test(item.localName);
       if (item.localName !== 'li' && !isList) continue;
@@ -198,7 +211,7 @@ class HtmlReader {
       const at = isList && list.items.length > 0 ? list.items.length - 1 : list.items.push(text) - 1;
       if (pictures.length > 0) list.pictures = atItem(list.pictures, at, pictures);
       if (list.ordered && !isList) {
-        number = Number.parseInt(item.getAttribute('value') ?? '', 10) || number + 1;
+        number = Number.parseInt(item.getAttribute('value') ?? '', 10) || number + step;
         const label = `${numberText(number, format)}.`;
         if (label !== `${start + at}.`) list.labels = atItem(list.labels, at, label);
       }
@@ -349,6 +362,7 @@ export function readHtml(text: string, gaps = new Gaps()): FlowDocument {
   const isMostlyForm = reader.skippedLetters > LONG_FORM && reader.skippedLetters > writtenLetters(page.body) / 2;
   if (reader.blocks.length === 0 || isMostlyForm) reader = read(true);
   for (const why of reader.missing) gaps.note('Bild', why);
+  for (const _ of reader.drawings) gaps.note('Bild', 'SVG');
   if (reader.skippedForms > 0) gaps.note('Formular', 'nicht umgewandelt', reader.skippedForms);
   else if (reader.skippedFields.size > 0) {
     gaps.note('Formularfeld', 'nicht umgewandelt', reader.skippedFields.size);

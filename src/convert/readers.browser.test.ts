@@ -597,12 +597,13 @@ test('OpenDocument text: formulas and the numbers of charts stay', () => {
   const math =
     '<math xmlns="http://www.w3.org/1998/Math/MathML"><semantics><mrow><mi>E</mi><mo>=</mo><mi>m</mi>' +
     '<msup><mi>c</mi><mn>2</mn></msup></mrow><annotation>E = m c^2</annotation></semantics></math>';
+  const number = '$1<table:table-cell office:value-type="float" office:value="1.5"';
   const cells = (...texts: string[]) =>
     `<table:table-row>${texts.map((one) => `<table:table-cell><text:p>${one}</text:p></table:table-cell>`).join('')}</table:table-row>`;
   const chart =
     '<a xmlns:office="urn:oasis:names:tc:opendocument:xmlns:office:1.0" xmlns:table="urn:oasis:names:tc:opendocument:xmlns:table:1.0" ' +
     'xmlns:text="urn:oasis:names:tc:opendocument:xmlns:text:1.0"><office:chart>' +
-    `<table:table>${cells('', '2024')}${cells('Nord', '1,5')}</table:table></office:chart></a>`;
+    `<table:table>${cells('', '2024')}${cells('Nord', '1.5').replace(/(.*)<table:table-cell/, number)}</table:table></office:chart></a>`;
   const text = `<office:text>${object('F')}${object('C')}</office:text>`;
   const { blocks } = readOdt(odf(text, { 'F/content.xml': math, 'C/content.xml': chart }));
   expect(outline(blocks)).toEqual(['p E=mc²', 'table |2024 / Nord|1,5']);
@@ -659,8 +660,18 @@ test('HTML: a page whose text stands in a form beside its head is read with it',
 });
 
 test('Markdown: the cells of a table written as on a web page stay apart', () => {
+  expect(outline(readMarkdown('10<sup>3</sup> g').blocks)).toEqual(['p 10³ g']);
   const { blocks } = readMarkdown('Preise:\n<table>\n<tr><td>Nagel</td>\n\n<td>1 €</td></tr>\n</table>\n*Ende*');
   expect(outline(blocks)).toEqual(['p Preise:', 'table Nagel|1 €', 'p Ende']);
+});
+
+test.each([
+  ['<p>offen<dialog>weg</dialog><video>weg</video><datalist><option>weg</datalist>', 'p offen'],
+  ['<p>Anteil <math><mfrac><mn>1</mn><mn>2</mn></mfrac></math>', 'p Anteil 1/2'],
+  ['<p>Der Preis ist <q>netto</q>.', 'p Der Preis ist „netto“.'],
+  ['<ol reversed><li>b<li>a</ol>', 'ol 2 b|1.a'],
+])('HTML: what a browser shows of %s', (page, expected) => {
+  expect(outline(readHtml(page).blocks)).toEqual([expected]);
 });
 
 test('HTML: a mail made of tables keeps its headings, the table in it and the numbers of its lists', () => {

@@ -1,7 +1,7 @@
 /** Turns the text of one Markdown block into styled runs. */
 
 import type { FlowRun } from '../flow-document.ts';
-import { LINE_BREAK } from '../flow-runs.ts';
+import { LINE_BREAK, shifted } from '../flow-runs.ts';
 import { webLink } from '../web-link.ts';
 import { InlineText } from './inline-text.ts';
 import { DEEPEST, deeper, type MarkdownContext, parseMarkdownLink } from './markdown-link.ts';
@@ -14,6 +14,8 @@ const LETTER_OR_DIGIT = /[\p{L}\p{N}]/u;
 const AUTOLINK = /<((?:https?|ftp|mailto):[^\s<>]*|[\w.+-]+@[\w-]+(?:\.[\w-]+)+)>/iy;
 const ATTRIBUTE = String.raw`\s+[A-Za-z_:][\w.:-]*(?:\s*=\s*(?:[^\s"'=<>\x60]+|'[^']*'|"[^"]*"))?`;
 const TAG = new RegExp(String.raw`<([A-Za-z][A-Za-z\d-]*)(?:${ATTRIBUTE})*\s*/?>|</([A-Za-z][A-Za-z\d-]*)\s*>`, 'y');
+/** 10<sup>2</sup> must not become 102. */
+const OFF_LINE = /<(sup|sub)>([^<>]{1,20})<\/\1>/y;
 const BARE_ADDRESS = /(?:https?:\/\/|www\.)[^\s<]+/y;
 const REFERENCE = /&(?:#(\d{1,7})|#[xX]([\da-fA-F]{1,6})|([A-Za-z]+));/y;
 
@@ -198,6 +200,8 @@ class InlineParser {
       if (end < 0) source.unclosed.add('<!--');
       return end > 0 && this.addText('', end + 3);
     }
+    const raised = matchAt(OFF_LINE, text, at);
+    if (raised) return this.addText(shifted(raised[2], raised[1] === 'sup' ? 1 : -1), OFF_LINE.lastIndex);
     const tag = matchAt(TAG, text, at);
     if (!tag) return false;
     return this.addText(/^br$/i.test(tag[1] ?? tag[2]) ? LINE_BREAK : '', TAG.lastIndex);

@@ -1,6 +1,7 @@
 /** Formulas and charts of OpenDocument files are documents of their own inside the package. */
 
-import { attribute, below, child, type OfficePackage, textOf } from './office-package.ts';
+import { plainNumberText } from '../sheets/sheet-numbers.ts';
+import { allBelow, attribute, below, child, type OfficePackage, textOf } from './office-package.ts';
 
 /** The root of what a frame embeds; undefined for frames that hold something else. */
 function embeddedRoot(frame: Element, opened: OfficePackage): Element | undefined {
@@ -19,5 +20,13 @@ export function embeddedFormula(frame: Element, opened: OfficePackage): Element 
 export function embeddedChart(frame: Element, opened: OfficePackage): { title?: string; table: Element } | undefined {
   const chart = below(embeddedRoot(frame, opened), 'office:chart');
   const table = below(chart, 'table:table');
+  // The texts beside the numbers are written as programs do, with a point.
+  for (const cell of allBelow(table, 'table:table-cell')) {
+    const value = Number(attribute(cell, 'office:value') || Number.NaN);
+    const text = child(cell, 'text:p');
+    if (text && attribute(cell, 'office:value-type') === 'float') {
+      text.textContent = Number.isFinite(value) ? plainNumberText(value) : '';
+    }
+  }
   return table && { title: textOf(below(chart, 'chart:title')), table };
 }

@@ -4,6 +4,7 @@ import { ConversionError, type FlowRun } from '../flow-document.ts';
 import { normalizeRuns } from '../flow-runs.ts';
 import type { Gaps } from '../gaps.ts';
 import { isHiddenShape, readFrame } from '../package/odf-frames.ts';
+import { embeddedChart } from '../package/odf-objects.ts';
 import { type OdfStyles, readOdfStyles } from '../package/odf-styles.ts';
 import { allBelow, attribute, isElement, isIn, isNamed, openPackage, type XmlName } from '../package/office-package.ts';
 import { joinMerged, type MergedArea } from './merged-cells.ts';
@@ -127,6 +128,9 @@ export function readOds(bytes: Uint8Array, gaps?: Gaps): SourceSheet[] {
   const shown = allBelow(opened.part('content.xml'), 'table:table').filter(
     (table) => !styles.byName.get(attribute(table, 'table:style-name') ?? '')?.hidden,
   );
+  for (const frame of shown.flatMap((table) => allBelow(table, 'draw:frame'))) {
+    if (embeddedChart(frame, opened)) opened.gaps.note('Diagramm', 'in der Tabelle');
+  }
   return shown.map((table, index) => ({
     name: attribute(table, 'table:name') || `Tabelle ${index + 1}`,
     rows: readRows(table, styles),

@@ -126,7 +126,8 @@ function sectionsOf(code: string): string[] {
     if (piece === ';') sections.push('');
     else sections[sections.length - 1] += piece;
   }
-  return sections;
+  // Some writers leave nothing but empty quotes where numbers are hidden.
+  return sections.map((section) => section.replaceAll('""', ''));
 }
 
 /** "1,23E-05". With several places before the point, the exponent moves in steps of that many. */

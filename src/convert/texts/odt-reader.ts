@@ -37,6 +37,8 @@ const MARKS = new Set([
   'soft-page-break',
   'sequence-decls',
   'tracked-changes',
+  // Reading aids above the line.
+  'ruby-text',
 ]);
 
 const PAGE_FIELDS = new Set(['page-number', 'page-count', 'page-continuation']);
