@@ -125,7 +125,9 @@ function withoutLeaders(row: FlowRow): FlowRow {
     const [start, found] = [isDot.lastIndexOf(false, index), isDot.indexOf(false, index)];
     const end = found < 0 ? isDot.length : found;
     const isBeforeGap = end < all.length && all[end].piece !== all[end - 1].piece;
-    return end - start > (isBeforeGap ? 1 : FEWEST_LEADER_PARTS);
+    // A dot by itself stands for a number that isn't known.
+    const isValue = end - start === 2 && all[start]?.piece !== all[index].piece;
+    return end - start > (isBeforeGap ? 1 : FEWEST_LEADER_PARTS) && !isValue;
   });
   if (!isLeader.includes(true) && !all.some(({ word }) => LEADER.test(word.text))) return row;
   if (isLeader.at(-1) || LEADER.test(all[all.length - 1].word.text)) return row;

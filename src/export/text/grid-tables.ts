@@ -48,6 +48,27 @@ function goesOnBelow({ columns }: RuledTable, bottom: number, { vertical }: Ruli
   return inner.filter(isCrossed).length > 0.5 * inner.length;
 }
 
+/** In text sizes. */
+const NEAREST_ROW = 2.5;
+const FEWEST_HEADED = 3;
+
+/** Names in boxes, with numbers below that have no lines between them: the grid is the header of their table. */
+function headsNumbers(
+  { columns }: RuledTable,
+  bottom: number,
+  inGrid: readonly FlowRow[],
+  items: readonly PageTextItem[],
+): boolean {
+  if (inGrid.some(({ pieces }) => pieces.some(({ text }) => isNumeric(text) && !/^\d{1,4}$/.test(text)))) return false;
+  const headed = columns.slice(1).filter(([left, right]) =>
+    items.some(({ str, transform: [, , c, d, x, y], width }) => {
+      const isBelow = y < bottom && y > bottom - NEAREST_ROW * Math.hypot(c, d);
+      return isBelow && x > left - 2 && x + width < right + 2 && isNumeric(str.trim());
+    }),
+  );
+  return headed.length >= Math.min(FEWEST_HEADED, columns.length - 1);
+}
+
 /** Lines across the table, full of words, so that they are read as running text. */
 function standInLines({ rows, columns }: RuledTable, bottom: number, size: number): PlacedLine[] {
   const [left, right] = [columns[0][0], columns.at(-1)![1]];
@@ -111,6 +132,7 @@ export function findGridTables(source: RowSource & { rulings: Rulings }): {
     const isTable =
       !hidden.has(index) &&
       !goesOnBelow(table, bottom, rulings) &&
+      !headsNumbers(table, bottom, filled.flat(), items) &&
       filled.length >= Math.max(2, SMALLEST_FILLED_SHARE * table.placed.length) &&
       !holdsColumns(filled);
     if (!isTable) return [];

@@ -182,6 +182,18 @@ function weightsOf(gaps: readonly Gap[], rows: readonly (readonly Atom[])[]): nu
   });
 }
 
+/**
+ * Without a gap that parts nothing. Where only the heading of a column stands between it and the next gap, and a text
+ * runs across that one, the two are weighed against each other.
+ */
+function withoutWeakest(gaps: readonly Gap[], weakest: number, rows: readonly (readonly Atom[])[]): Gap[] {
+  const ways = [weakest, weakest - 1, weakest + 1]
+    .filter((index) => index === weakest || gaps[index]?.crossed > 0)
+    .map((dropped) => gaps.filter((_, index) => index !== dropped));
+  const worths = ways.map((way) => weightsOf(way, rows).reduce((sum, weight) => sum + Math.max(0, weight), 0));
+  return ways[worths.indexOf(Math.max(...worths))];
+}
+
 export function columnsOf(rows: readonly (readonly Atom[])[]): Column[] {
   const inColumns = rows.filter(({ length }) => length > 1);
   let gaps = findGaps(inColumns);
@@ -190,7 +202,7 @@ export function columnsOf(rows: readonly (readonly Atom[])[]): Column[] {
     const weights = weightsOf(gaps, inColumns);
     const weakest = weights.indexOf(Math.min(...weights));
     if (weakest < 0 || weights[weakest] > 0) break;
-    gaps = gaps.filter((_, index) => index !== weakest);
+    gaps = withoutWeakest(gaps, weakest, inColumns);
   }
   const columns: (Column | undefined)[] = Array(gaps.length + 1).fill(undefined);
   for (const atom of inColumns.flat()) {

@@ -55,9 +55,12 @@ function areCounted(atoms: readonly Atom[]): boolean {
   return numbers.length >= FEWEST_COUNTED && steps.every((step) => step === 1);
 }
 
+/** Also a number with a remark, as in "1.00 (reference)". */
+const isValue = (atom: Atom) => isNumber(atom) || /^[\d.,]+ \(/.test(atom.text);
+
 function holdsData({ atoms }: TableLine, columns: readonly Column[]): boolean {
   const others = atoms.filter((atom) => headedColumns(atom, columns)[0] > 0);
-  return others.length > 0 && !areCounted(others) && others.filter(isNumber).length >= 0.5 * others.length;
+  return others.length > 0 && !areCounted(others) && others.filter(isValue).length >= 0.5 * others.length;
 }
 
 /** How many lines stand above the first with numbers; 0 for a table without numbers. */

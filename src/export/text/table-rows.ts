@@ -17,6 +17,8 @@ export interface TableLine {
 export const WIDEST_PITCH = 1.6;
 /** Nearer lines can't be two rows: the texts of one are centred beside each other. */
 export const NARROWEST_PITCH = 0.85;
+/** In distances of the lines of one text. */
+const ROOM_BETWEEN_ROWS = 1.15;
 /** A text that can't end here. */
 const OPEN_END = /[-,/&(–]$|\s(?:und|oder|der|die|des|von|im|in|für|and|or|of|the|for|to|with)$/i;
 
@@ -58,14 +60,19 @@ interface Pitch {
   nearest: number;
   /** Of lines that both fill several columns. */
   usual: number;
+  /** Whatever fills the first column stands further from the line above than lines of one text do. */
+  areRowsApart: boolean;
 }
 
-function pitchOf(lines: readonly TableLine[]): Pitch {
+function pitchOf(lines: readonly TableLine[], columns: readonly Column[]): Pitch {
   const distances = lines.slice(1).map((line, index) => distanceOf(lines[index], line));
   const ofRows = distances.filter((_, index) => lines[index].atoms.length > 1 && lines[index + 1].atoms.length > 1);
+  const nearest = Math.min(...distances.filter((distance) => distance >= NARROWEST_PITCH));
+  const ofNames = distances.filter((_, index) => columnsUnder(lines[index + 1].atoms[0], columns)[0] === 0);
   return {
-    nearest: Math.min(...distances.filter((distance) => distance >= NARROWEST_PITCH)),
+    nearest,
     usual: median(ofRows) ?? 0,
+    areRowsApart: ofNames.length > 1 && ofNames.every((distance) => distance > ROOM_BETWEEN_ROWS * nearest),
   };
 }
 
@@ -104,12 +111,13 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
   const texts = [...cells].filter(([column]) => filled.has(column));
   const isText = ([column, atom]: [number, Atom]) => !isNumber(atom) && !isNumber(filled.get(column)!);
   if (texts.length === 0) return false;
+  if (pitch.areRowsApart && !cells.has(0) && texts.every(isText)) return true;
   if (texts.length > 1 && texts.length === cells.size && areContinued(texts, filled, columns)) return true;
   if (!texts.every(isText)) return false;
   // A single text beside an empty first column can hardly be anything else.
   if (cells.size === 1 && texts.length === 1 && !cells.has(0)) return true;
   // Some rows have their numbers beside the last line of their name.
-  const isNameAbove = filled.size === 1 && cells.size > 1;
+  const isNameAbove = filled.size === 1 && cells.size > 1 && !/:$/.test(above.atoms[0].text);
   const isNear = distance < 0.92 * pitch.usual;
   const isWrapped = ([column, atom]: [number, Atom]) => {
     const upper = filled.get(column)!;
@@ -129,7 +137,7 @@ export function groupLines(
   const borders = lines.slice(1).filter((line, index) => divides(lines[index], line)).length;
   // A single border is the one below the names of the columns.
   const hasGrid = borders > 1 && borders >= (lines.length - 1) / 3;
-  const pitch = pitchOf(lines);
+  const pitch = pitchOf(lines, columns);
   const groups: TableLine[][] = [];
   const holdsNumber = (line: TableLine, column: number) => {
     const cell = cellsOf(line, columns).get(column);

@@ -78,8 +78,11 @@ const FEWEST_NUMBERS = 3;
 export function fillRuledTables(tables: readonly RuledTable[], items: readonly PageTextItem[]) {
   const inside = new Map<PageTextItem, TableCellRef>();
   for (const item of tables.length > 0 ? items : []) {
-    const [, , , , x, y] = item.transform;
-    const cell = cellAt(tables, x + item.width / 2, y + 0.3 * item.height);
+    // From the middle of its baseline to that of its letters, in whatever direction it runs.
+    const [a, b, , , x, y] = item.transform;
+    const [ux, uy] = [a, b].map((part) => part / (Math.hypot(a, b) || 1));
+    const [along, up] = [item.width / 2, 0.3 * item.height];
+    const cell = cellAt(tables, x + ux * along - uy * up, y + uy * along + ux * up);
     if (!cell) continue;
     inside.set(item, cell);
     tables[cell.table].cells[cell.row][cell.col] += ` ${item.str}`;
