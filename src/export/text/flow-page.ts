@@ -86,7 +86,7 @@ export function flowPageOf(page: PageText, runningKeys: ReadonlySet<string> = ne
   const direction = mainDirection(all);
   const rulings = direction[0] === 1 ? page.rulings : undefined;
   const body = rulings ? cutAtBorders(kept, rulings) : kept;
-  const { tables, inside } = rulings ? findGridTables({ ...page, items: body, rulings }) : NO_GRIDS;
+  const { tables, inside, boxes } = rulings ? findGridTables({ ...page, items: body, rulings }) : NO_GRIDS;
   const items = body.filter((item) => !inside.has(item));
   const lines = joinBrokenLines(groupTextLines(items, rulings), rulings).filter(
     ({ text, dir }) => text.trim() && dir[0] * direction[0] + dir[1] * direction[1] > 0.995,
@@ -95,10 +95,10 @@ export function flowPageOf(page: PageText, runningKeys: ReadonlySet<string> = ne
   const read = readingOrder([...placed, ...tables.flatMap((table) => table.lines)]);
   const stretches = joinTableColumns(read, rulings);
   const parts = stretches.map((stretch) => partsOf(stretch.lines, tables, { ...page, items, rulings }));
-  return withTables(parts, rulings);
+  return withTables(parts, rulings, boxes);
 }
 
-const NO_GRIDS: ReturnType<typeof findGridTables> = { tables: [], inside: new Set() };
+const NO_GRIDS: ReturnType<typeof findGridTables> = { tables: [], inside: new Set(), boxes: [] };
 
 /** The rows of a stretch, with every table of the grid where it is read first. */
 function partsOf(lines: readonly PlacedLine[], tables: readonly GridTable[], source: RowSource): FlowPart[] {

@@ -1,13 +1,15 @@
 /** The tables of a page with all that belongs to them, also where it was read apart from them. */
 
 import { joinBlockLines } from '../../pdf/text/page-blocks.ts';
+import type { RuledTable } from '../../pdf/text/ruled-tables.ts';
 import type { Barriers } from '../../pdf/text/rulings.ts';
 import { hasHeaderRow } from '../../pdf/text/text-tables.ts';
+import { readBoxedHeader } from './boxed-header.ts';
 import type { FlowPage, FlowPart, FlowRow } from './flow-rows.ts';
 import type { FlowTable } from './flow-text.ts';
 import { LONGEST_CELL_LINE } from './no-table.ts';
 import { liftGroupNames, mergeGroups } from './row-groups.ts';
-import { type Column, isNumeric, partAtColumns, rowAtoms, usualBlank } from './table-columns.ts';
+import { type Column, columnsUnder, isNumeric, partAtColumns, rowAtoms, usualBlank } from './table-columns.ts';
 import { countHeaderLines, readHeader } from './table-header.ts';
 import { groupLines, isBand, isDivided, NARROWEST_PITCH, rowTexts, type TableLine } from './table-rows.ts';
 import { CAPTION, distance, type Found, findInStretch, findTable, hasNumbers, LONGEST_HEADER } from './table-runs.ts';
@@ -32,7 +34,7 @@ function joinBeside(rows: readonly FlowRow[]): FlowRow[] {
   return joined;
 }
 
-const linesOf = ({ rows, blank, columns }: Found): TableLine[] =>
+const linesOf = ({ rows, blank, columns }: Pick<Found, 'rows' | 'blank' | 'columns'>): TableLine[] =>
   rows.map((row) => ({
     atoms: rowAtoms(row, blank).flatMap((atom) => partAtColumns(atom, columns, blank)),
     baseline: row.baseline,
@@ -40,12 +42,14 @@ const linesOf = ({ rows, blank, columns }: Found): TableLine[] =>
     size: row.size,
   }));
 
-function tableOf(table: Found, rulings: Barriers | undefined): FlowTable {
+function tableOf(table: Found, rulings: Barriers | undefined, boxes: readonly RuledTable[]): FlowTable {
   const { rows, columns } = table;
   const lines = linesOf(table);
   const count = countHeaderLines(lines, columns);
-  const header = readHeader(lines.slice(0, count), lines.slice(count), columns, rulings, table.blank);
-  const named = liftGroupNames(lines.slice(count), columns);
+  const [top, rest] = [lines.slice(0, count), lines.slice(count)];
+  const names = linesOf({ ...table, rows: rows.slice(0, count).flatMap((row) => row.parts ?? row) });
+  const header = readBoxedHeader(names, rest, columns, boxes) ?? readHeader(top, rest, columns, rulings, table.blank);
+  const named = liftGroupNames(rest, columns);
   const groups = groupLines(named.lines, columns, rulings);
   const bands = groups.map(
     (group, index) => group.length === 1 && isBand(group[0], groups[index - 1]?.at(-1), columns),
@@ -55,11 +59,11 @@ function tableOf(table: Found, rulings: Barriers | undefined): FlowTable {
       ? columns.map((_, column) => (column === 0 ? [group[0].atoms[0].text] : []))
       : rowTexts(group, columns),
   );
-  const top = header.rows.length;
+  const height = header.rows.length;
   const merged = [
     ...header.merged,
-    ...mergeGroups(named.groups, groups, top),
-    ...bands.flatMap((is, row) => (is ? { row: top + row, column: 0, rows: 1, columns: columns.length } : [])),
+    ...mergeGroups(named.groups, groups, height),
+    ...bands.flatMap((is, row) => (is ? { row: height + row, column: 0, rows: 1, columns: columns.length } : [])),
   ];
   const cells = [...header.rows, ...body].map((texts) => texts.map(joinBlockLines));
   const isBoldRow = rows[0].pieces.every(({ bold }) => bold) && !rows.at(-1)!.pieces.every(({ bold }) => bold);
@@ -91,6 +95,8 @@ function isHeaderPart(row: FlowRow, { rows, columns, blank }: Found, rulings: Ba
   if (distance(row, top) > reach || Math.abs(row.size - top.size) > 0.1 * top.size) return false;
   if (isDivided(row.baseline, top.baseline, columns[0], rulings) || CAPTION.test(row.pieces[0].text)) return false;
   if (isFramed(row, top, [left, right], rulings)) return true;
+  const atoms = rowAtoms(row, blank);
+  if (new Set(atoms.map((atom) => columnsUnder(atom, columns).join())).size === columns.length) return true;
   const isAtLeft = row.pieces.length === 1 && row.left < columns[0][1];
   const isTitle =
     distance(row, top) > NARROWEST_PITCH &&
@@ -98,7 +104,7 @@ function isHeaderPart(row: FlowRow, { rows, columns, blank }: Found, rulings: Ba
     (row.right > columns[1][0] || distance(row, top) > 1.35 || top.left > columns[0][1]);
   const isCentred = row.pieces.length === 1 && Math.abs(row.left + row.right - left - right) < 1.6 * row.size;
   const isShort = ({ text }: { text: string }) => text.split(' ').length <= LONGEST_CELL_LINE;
-  return !isTitle && !isCentred && rowAtoms(row, blank).every(isShort);
+  return !isTitle && !isCentred && atoms.every(isShort);
 }
 
 /** Whether a row below a table only holds a sum of one of its columns. Page numbers are shorter and stand further down. */
@@ -152,7 +158,7 @@ function isHeaderOf({ rows: names }: Found, { rows, columns }: Found): boolean {
 }
 
 /** The rows with those that make a table put together. */
-export function withTables(stretches: FlowPage, rulings?: Barriers): FlowPage {
+export function withTables(stretches: FlowPage, rulings?: Barriers, boxes: readonly RuledTable[] = []): FlowPage {
   const blank = usualBlank(stretches.flat().filter(isRow));
   const found = stretches.map((stretch) => findInStretch(stretch, blank));
   const tables = found.flat().filter(isFound);
@@ -177,6 +183,6 @@ export function withTables(stretches: FlowPage, rulings?: Barriers): FlowPage {
     }
   }
   const partOf = (part: FlowPart | Found): FlowPart[] =>
-    isFound(part) ? [tableOf(part, rulings)] : !isRow(part) || loose.has(part) ? [part] : [];
+    isFound(part) ? [tableOf(part, rulings, boxes)] : !isRow(part) || loose.has(part) ? [part] : [];
   return parts.map((stretch) => stretch.flatMap(partOf)).filter(({ length }) => length > 0);
 }

@@ -109,12 +109,15 @@ function tableOf(cells: readonly string[][], placed: RuledTable['placed'], isBol
 export function findGridTables(source: RowSource & { rulings: Rulings }): {
   tables: GridTable[];
   inside: ReadonlySet<PageTextItem>;
+  /** Lines around texts that make no table of their own; they may be the names of one. */
+  boxes: RuledTable[];
 } {
   const { items, rulings } = source;
   const ruled = findRuledTables(rulings);
   const places = fillRuledTables(ruled, items);
   const hidden = tablesWithHiddenRows(places);
   const inside = new Set<PageTextItem>();
+  const boxes: RuledTable[] = [];
   const tables = ruled.flatMap((table, index): GridTable[] => {
     const own = [...places].filter(([, place]) => place.table === index);
     const rowsIn = table.cells.map((cells, row) =>
@@ -135,7 +138,10 @@ export function findGridTables(source: RowSource & { rulings: Rulings }): {
       !headsNumbers(table, bottom, filled.flat(), items) &&
       filled.length >= Math.max(2, SMALLEST_FILLED_SHARE * table.placed.length) &&
       !holdsColumns(filled);
-    if (!isTable) return [];
+    if (!isTable) {
+      boxes.push(table);
+      return [];
+    }
     for (const [item] of own) inside.add(item);
     const cells = rowsIn.map((row) =>
       row.map((rows) => joinBlockLines(rows.map(({ pieces }) => pieces.map(({ text }) => text).join(' ')))),
@@ -144,5 +150,5 @@ export function findGridTables(source: RowSource & { rulings: Rulings }): {
     const isBold = rowsIn[0].flat().every(({ pieces }) => pieces.every(({ bold }) => bold));
     return [{ table: tableOf(cells, table.placed, isBold), lines: standInLines(table, bottom, size) }];
   });
-  return { tables, inside };
+  return { tables, inside, boxes };
 }

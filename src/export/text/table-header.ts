@@ -279,7 +279,7 @@ function ownColumns(header: readonly TableLine[], body: readonly TableLine[], co
   return own.map((column, index) => column ?? columns[index]);
 }
 
-interface Header {
+export interface Header {
   /** From top to bottom, each with the lines of its texts by column. */
   rows: string[][][];
   merged: MergedCell[];
