@@ -2,6 +2,7 @@
 
 import type { PDFPageProxy } from 'pdfjs-dist';
 import { type Matrix, multiplyMatrix, type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
+import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { type Barriers, rulingsOf } from '../../pdf/text/rulings.ts';
 import { letterStops } from '../../pdf/text/text-item-quad.ts';
@@ -67,7 +68,7 @@ export async function readSeenPage(page: PDFPageProxy, { zoom = 1, exactly = fal
   return { width, height, matrix, items: withoutOverprints(texts), icons: items.filter(({ str }) => !isReadable(str)) };
 }
 
-export function seenRulings({ horizontal, vertical }: Barriers, { matrix }: SeenPage): Barriers {
+export function seenRulings({ horizontal, vertical, charts = [] }: Barriers, { matrix }: SeenPage): Barriers {
   const segment = (from: Point, to: Point) => {
     const [[x1, y1], [x2, y2]] = [transformPoint(matrix, from), transformPoint(matrix, to)];
     return { x1, y1, x2, y2 };
@@ -76,7 +77,9 @@ export function seenRulings({ horizontal, vertical }: Barriers, { matrix }: Seen
     ...horizontal.map(({ at, from, to }) => segment([from, at], [to, at])),
     ...vertical.map(({ at, from, to }) => segment([at, from], [at, to])),
   ];
-  return rulingsOf({ boxes: [], segments });
+  const seenBox = ({ x1, y1, x2, y2 }: Box) =>
+    boundingBox([transformPoint(matrix, [x1, y1]), transformPoint(matrix, [x2, y2])]);
+  return { ...rulingsOf({ boxes: [], segments }), charts: charts.map((shapes) => shapes.map(seenBox)) };
 }
 
 export function itemSize({ transform, height }: PageTextItem): number {

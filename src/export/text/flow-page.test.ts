@@ -266,3 +266,74 @@ test('lines to sign on stay, and dots that lead to a number go', () => {
   ];
   expect(read(items)).toEqual(['Ulm, den ________ __________', 'Einleitung 12']);
 });
+
+test('names in boxes over open rows stand over what their boxes span', () => {
+  const items = [
+    ...lineOf(700, ['Land', 60], ['Gemeinden', 190], ['Fläche', 330]),
+    ...lineOf(686, ['Städte', 155], ['Märkte', 235]),
+    ...lineOf(668, ['Bayern', 50], ['319', 160], ['47', 275], ['70.550', 330]),
+    ...lineOf(654, ['Hessen', 50], ['104', 160], ['.', 280], ['21.115', 330]),
+    ...lineOf(640, ['Sachsen', 50], ['2.056', 150], ['315', 270], ['18.450', 330]),
+  ];
+  const box = ([x1, x2]: number[], [y1, y2]: number[]) => gridOf([x1, x2], [y1, y2]);
+  const boxes = [
+    box([45, 140], [680, 712]),
+    box([140, 300], [696, 712]),
+    box([140, 220], [680, 696]),
+    box([220, 300], [680, 696]),
+    box([300, 380], [680, 712]),
+  ];
+  const rulings = {
+    ...boxes[0],
+    horizontal: boxes.flatMap(({ horizontal }) => horizontal),
+    vertical: boxes.flatMap(({ vertical }) => vertical),
+  };
+  const [part] = flowPageOf({ items, rulings, boldFonts: new Set() }).flat();
+  expect(part).toMatchObject({
+    rows: [
+      ['Land', 'Gemeinden', '', 'Fläche'],
+      ['', 'Städte', 'Märkte', ''],
+      ['Bayern', '319', '47', '70.550'],
+      // A dot stands for a number that isn't known.
+      ['Hessen', '104', '.', '21.115'],
+      ['Sachsen', '2.056', '315', '18.450'],
+    ],
+    merged: expect.arrayContaining([{ row: 0, column: 1, rows: 1, columns: 2 }]),
+  });
+});
+
+test('the labels of a bar chart are no table, also beside one', () => {
+  const names = ['Nord', 'Süd', 'West', 'Ost'];
+  const ends = [320, 290, 345, 305];
+  const bars = ends.map((x2, index) => ({ x1: 260, x2, y1: 684 - 14 * index, y2: 694 - 14 * index }));
+  const items = names.flatMap((name, index) =>
+    lineOf(686 - 14 * index, [name, 50], [`${index + 11}`, 120], [name, 235], [`${index + 21}`, ends[index] + 3]),
+  );
+  const rulings = { ...gridOf([500, 510], [10, 20]), charts: [bars] };
+  const [table, ...labels] = read(items, rulings);
+  expect(table).toEqual(names.map((name, index) => [name, `${index + 11}`]));
+  expect(labels).toEqual(names.map((name, index) => `${name} ${index + 21}`));
+  // Where the rows go on behind them, names were blacked out.
+  const amounts = ends.flatMap((_, index) => lineOf(686 - 14 * index, [`Amt${index}`, 200], [`${index + 31},50`, 400]));
+  expect(read(amounts, rulings)).toHaveLength(1);
+});
+
+test('tables beside each other that begin with the same name are two', () => {
+  const items = [
+    ...lineOf(700, ['Alter', 50], ['Zahl', 120], ['Alter', 200], ['Zahl', 270]),
+    ...lineOf(688, ['Ein', 50], ['310', 125], ['Drei', 200], ['305', 275]),
+    ...lineOf(676, ['Zwei', 50], ['298', 125], ['Vier', 200], ['311', 275]),
+  ];
+  expect(read(items)).toEqual([
+    [
+      ['Alter', 'Zahl'],
+      ['Ein', '310'],
+      ['Zwei', '298'],
+    ],
+    [
+      ['Alter', 'Zahl'],
+      ['Drei', '305'],
+      ['Vier', '311'],
+    ],
+  ]);
+});

@@ -7,9 +7,10 @@ import { runningLineKey } from '../../pdf/text/running-lines.ts';
 import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import { crossesVerticalRuling, groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
 import type { MarkableItem } from '../layout/raised-marks.ts';
+import { findChartBlocks } from './chart-labels.ts';
 import { type FlowPage, type FlowPart, type RowSource, rowsOf } from './flow-rows.ts';
 import { withTables } from './flow-tables.ts';
-import { findGridTables, type GridTable } from './grid-tables.ts';
+import { findGridTables, type PlacedBlock } from './grid-tables.ts';
 import { joinTableColumns } from './table-stretches.ts';
 
 /** More repeated lines than this are no header or footer: the pages are copies of one letter or form. */
@@ -87,35 +88,43 @@ export function flowPageOf(page: PageText, runningKeys: ReadonlySet<string> = ne
   const rulings = direction[0] === 1 ? page.rulings : undefined;
   const body = rulings ? cutAtBorders(kept, rulings) : kept;
   const { tables, inside, boxes } = rulings ? findGridTables({ ...page, items: body, rulings }) : NO_GRIDS;
-  const items = body.filter((item) => !inside.has(item));
+  const open = body.filter((item) => !inside.has(item));
+  const charts = findChartBlocks({ ...page, items: open, rulings });
+  const blocks = [...tables, ...charts.blocks];
+  const items = open.filter((item) => !charts.inside.has(item));
   const lines = joinBrokenLines(groupTextLines(items, rulings), rulings).filter(
     ({ text, dir }) => text.trim() && dir[0] * direction[0] + dir[1] * direction[1] > 0.995,
   );
   const placed = settleMarks(lines.map((line) => placeLine(line, direction)));
-  const read = readingOrder([...placed, ...tables.flatMap((table) => table.lines)]);
+  const read = readingOrder([...placed, ...blocks.flatMap((block) => block.lines)]);
   const stretches = joinTableColumns(read, rulings);
-  const parts = stretches.map((stretch) => partsOf(stretch.lines, tables, { ...page, items, rulings }));
+  const parts = stretches.map((stretch) => partsOf(stretch.lines, blocks, { ...page, items, rulings }));
   return withTables(parts, rulings, boxes);
 }
 
 const NO_GRIDS: ReturnType<typeof findGridTables> = { tables: [], inside: new Set(), boxes: [] };
 
-/** The rows of a stretch, with every table of the grid where it is read first. */
-function partsOf(lines: readonly PlacedLine[], tables: readonly GridTable[], source: RowSource): FlowPart[] {
+/** The rows of a stretch, with every block where it is read first. */
+function partsOf(lines: readonly PlacedLine[], blocks: readonly PlacedBlock[], source: RowSource): FlowPart[] {
   const parts: FlowPart[] = [];
   let open: PlacedLine[] = [];
+  let beside: PlacedBlock[] = [];
   const close = () => {
-    parts.push(...rowsOf(open, source));
+    parts.push(...rowsOf(open, source), ...beside.flatMap((block) => block.parts));
     open = [];
+    beside = [];
   };
   for (const placed of lines) {
-    const table = tables.find((other) => other.lines.includes(placed));
-    if (!table) {
+    const block = blocks.find((other) => other.lines.includes(placed));
+    if (!block) {
+      if (beside.some(({ bottom = 0 }) => bottom > placed.baseline)) close();
       open.push(placed);
-      continue;
+    } else if (block.lines[0] === placed) {
+      if (block.bottom === undefined) {
+        close();
+        parts.push(...block.parts);
+      } else beside.push(block);
     }
-    close();
-    if (table.lines[0] === placed) parts.push(table.table);
   }
   close();
   return parts;

@@ -29,6 +29,8 @@ export interface FlowRow {
   size: number;
   /** Dots lead from its first text to the next. */
   hasLeader?: boolean;
+  /** Of a chart, and so in no table. */
+  isLabel?: boolean;
 }
 
 export type FlowPart = FlowRow | FlowTable;

@@ -71,6 +71,24 @@ function tableOf(table: Found, rulings: Barriers | undefined, boxes: readonly Ru
   return { kind: 'table', rows: cells, headerRows, merged };
 }
 
+/**
+ * A long table folded so that its parts stand beside each other, or two tables with the same first column: where the
+ * names of the columns begin anew, so does a table.
+ */
+function partRepeated(table: FlowTable): FlowTable[] {
+  const [names, ...body] = table.rows;
+  const starts = names.flatMap((name, column) => (name && name === names[0] ? column : []));
+  const width = starts[1] ?? 0;
+  const areEven = starts.length > 1 && starts.every((start, index) => start === index * width);
+  const isFilled = (start: number) => body.filter((row) => row[start]).length > 1;
+  if (!areEven || width < 2 || names.length !== starts.length * width || table.merged?.length) return [table];
+  if (!starts.every(isFilled)) return [table];
+  return starts.map((start) => {
+    const rows = table.rows.map((row) => row.slice(start, start + width));
+    return { ...table, rows: rows.slice(0, rows.findLastIndex((row) => row.some(Boolean)) + 1) };
+  });
+}
+
 const isFound = (part: FlowPart | Found): part is Found => 'columns' in part;
 const isRow = (part: FlowPart | Found): part is FlowRow => 'pieces' in part;
 
@@ -166,7 +184,7 @@ export function withTables(stretches: FlowPage, rulings?: Barriers, boxes: reado
     stretch.flatMap((part) => (isFound(part) && tables.some((table) => isHeaderOf(part, table)) ? part.rows : part)),
   );
   // Headings over several columns look like columns of their own, and then stand in another stretch.
-  const loose = new Set(parts.flat().filter(isRow));
+  const loose = new Set(parts.flat().filter((part): part is FlowRow => isRow(part) && !part.isLabel));
   const upwards = [...loose].sort((a, b) => a.baseline - b.baseline);
   for (const table of parts.flat().filter(isFound)) {
     for (const isLeft of [true, false]) {
@@ -183,6 +201,10 @@ export function withTables(stretches: FlowPage, rulings?: Barriers, boxes: reado
     }
   }
   const partOf = (part: FlowPart | Found): FlowPart[] =>
-    isFound(part) ? [tableOf(part, rulings, boxes)] : !isRow(part) || loose.has(part) ? [part] : [];
+    isFound(part)
+      ? partRepeated(tableOf(part, rulings, boxes))
+      : !isRow(part) || part.isLabel || loose.has(part)
+        ? [part]
+        : [];
   return parts.map((stretch) => stretch.flatMap(partOf)).filter(({ length }) => length > 0);
 }

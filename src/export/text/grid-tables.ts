@@ -1,6 +1,7 @@
 /** Tables drawn with lines around every cell. What stands in a cell is one text, however many lines it takes. */
 
 import { median } from '../../formats/arithmetic.ts';
+import type { Box } from '../../pdf/geometry/rect.ts';
 import { joinBlockLines } from '../../pdf/text/page-blocks.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { type PlacedLine, placeLine, readingOrder } from '../../pdf/text/reading-order.ts';
@@ -13,14 +14,17 @@ import {
 import type { Rulings } from '../../pdf/text/rulings.ts';
 import { groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
 import { hasHeaderRow } from '../../pdf/text/text-tables.ts';
-import { type FlowRow, type RowSource, rowsOf } from './flow-rows.ts';
+import { type FlowPart, type FlowRow, type RowSource, rowsOf } from './flow-rows.ts';
 import type { FlowTable, MergedCell } from './flow-text.ts';
 import { isNumeric } from './table-columns.ts';
 
-export interface GridTable {
-  table: FlowTable;
-  /** Stand in for the table where lines are put in reading order. */
+/** What is put in reading order as a whole. */
+export interface PlacedBlock {
+  parts: FlowPart[];
+  /** Stand in for it. */
   lines: PlacedLine[];
+  /** Where it ends, if rows can go on beside it. */
+  bottom?: number;
 }
 
 /** Fewer texts than this share of its cells: a form, or a drawing. */
@@ -69,16 +73,15 @@ function headsNumbers(
   return headed.length >= Math.min(FEWEST_HEADED, columns.length - 1);
 }
 
-/** Lines across the table, full of words, so that they are read as running text. */
-function standInLines({ rows, columns }: RuledTable, bottom: number, size: number): PlacedLine[] {
-  const [left, right] = [columns[0][0], columns.at(-1)![1]];
-  const count = Math.max(1, Math.floor((rows[0].y - bottom) / (1.2 * size)));
+/** Lines across an area, full of words, so that they are read as running text. */
+export function standInLines({ x1, y1, x2, y2 }: Box, size: number): PlacedLine[] {
+  const count = Math.max(1, Math.floor((y2 - y1) / (1.2 * size)));
   return Array.from({ length: count }, (_, index) => {
     const line: TextLine = {
       text: 'ab '.repeat(12),
-      origin: [left, rows[0].y - (index + 1) * 1.2 * size],
+      origin: [x1, y2 - (index + 1) * 1.2 * size],
       dir: [1, 0],
-      width: right - left,
+      width: x2 - x1,
       size,
       items: [],
       fontName: '',
@@ -107,7 +110,7 @@ function tableOf(cells: readonly string[][], placed: RuledTable['placed'], isBol
 }
 
 export function findGridTables(source: RowSource & { rulings: Rulings }): {
-  tables: GridTable[];
+  tables: PlacedBlock[];
   inside: ReadonlySet<PageTextItem>;
   /** Lines around texts that make no table of their own; they may be the names of one. */
   boxes: RuledTable[];
@@ -118,7 +121,7 @@ export function findGridTables(source: RowSource & { rulings: Rulings }): {
   const hidden = tablesWithHiddenRows(places);
   const inside = new Set<PageTextItem>();
   const boxes: RuledTable[] = [];
-  const tables = ruled.flatMap((table, index): GridTable[] => {
+  const tables = ruled.flatMap((table, index): PlacedBlock[] => {
     const own = [...places].filter(([, place]) => place.table === index);
     const rowsIn = table.cells.map((cells, row) =>
       cells.map((_, column) => {
@@ -148,7 +151,9 @@ export function findGridTables(source: RowSource & { rulings: Rulings }): {
     );
     const size = median(filled.flat().map((row) => row.size)) ?? 10;
     const isBold = rowsIn[0].flat().every(({ pieces }) => pieces.every(({ bold }) => bold));
-    return [{ table: tableOf(cells, table.placed, isBold), lines: standInLines(table, bottom, size) }];
+    const { columns, rows } = table;
+    const area = { x1: columns[0][0], y1: bottom, x2: columns.at(-1)![1], y2: rows[0].y };
+    return [{ parts: [tableOf(cells, table.placed, isBold)], lines: standInLines(area, size) }];
   });
   return { tables, inside, boxes };
 }

@@ -182,7 +182,7 @@ export function findInStretch(parts: readonly FlowPart[], blank: number): (FlowP
   const found: (FlowPart | Found)[] = [];
   let rows: FlowRow[] = [];
   for (const part of parts) {
-    if ('kind' in part) {
+    if ('kind' in part || part.isLabel) {
       found.push(...findInRows(rows, blank), part);
       rows = [];
     } else rows.push(part);

@@ -8,6 +8,7 @@ import { findPlacedForms } from '../content/placed-forms.ts';
 import { IDENTITY_MATRIX, type Matrix, multiplyMatrix, type Point, transformPoint } from '../geometry/matrix.ts';
 import { type Box, boundingBox } from '../geometry/rect.ts';
 import { dictAt } from '../objects/dict-entries.ts';
+import { type ChartShapes, findCharts } from './charts.ts';
 
 /** `at` is the y of a horizontal or the x of a vertical line; `from` ≤ `to` is its extent. In points, y upwards. */
 export interface RulingLine {
@@ -20,6 +21,7 @@ export interface RulingLine {
 export interface Barriers {
   horizontal: readonly RulingLine[];
   vertical: readonly RulingLine[];
+  charts?: readonly ChartShapes[];
 }
 
 export interface Rulings extends Barriers {
@@ -151,7 +153,7 @@ export function readRulings(document: PDFDocument, page: PDFPage, ops: readonly 
     findBoxesAndSegments(content.ops, content.start),
   );
   const [boxes, segments] = [shapes.flatMap((part) => part.boxes), shapes.flatMap((part) => part.segments)];
-  return { ...rulingsOf({ boxes, segments }), ...page.getSize() };
+  return { ...rulingsOf({ boxes, segments }), charts: findCharts(boxes, segments), ...page.getSize() };
 }
 
 /** Larger drawings are no tables, and forms may draw themselves. */
