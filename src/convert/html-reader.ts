@@ -42,11 +42,14 @@ const LONG_FORM = 1000;
 /** Nobody misses what they hold. */
 const EMPTY_INPUTS = words('hidden submit button image reset password search');
 
+const isTickBox = (element: Element) =>
+  element.localName === 'input' && /^(checkbox|radio)$/i.test(element.getAttribute('type') ?? '');
+
 function isFilledField(element: Element): boolean {
   if (element.localName === 'textarea' || element.localName === 'select') return /\S/.test(element.textContent ?? '');
   if (element.localName !== 'input' || EMPTY_INPUTS.has(element.getAttribute('type')?.toLowerCase() ?? ''))
     return false;
-  return /^(checkbox|radio)$/i.test(element.getAttribute('type') ?? '') || !!element.getAttribute('value')?.trim();
+  return !isTickBox(element) && !!element.getAttribute('value')?.trim();
 }
 
 /** How much an element says beside its fields and buttons. */
@@ -163,6 +166,7 @@ class HtmlReader {
     const name = node.localName;
     if (this.isSkipped(node)) return;
     if (name === 'br') runs.push({ text: LINE_BREAK, ...look });
+    else if (isTickBox(node)) runs.push({ text: node.hasAttribute('checked') ? '☒ ' : '☐ ', ...look });
     else if (name === 'math') runs.push({ text: formulaText(node), ...look });
     else if (name === 'img') {
       const picture = readPicture(node, this.missing);

@@ -187,7 +187,10 @@ test('Word: the letterhead of the first page shows, headers of later pages and s
         styles: '<w:style w:styleId="H"><w:name w:val="heading 1"/></w:style>',
         targets: { default: 'h1.xml', first: 'h2.xml', even: 'h3.xml' },
         others: {
-          'word/h1.xml': header('Firma', chapter),
+          'word/h1.xml': header(
+            'Firma',
+            `${chapter}${t(' – Seite ')}<w:fldSimple w:instr="PAGE">${t('1')}</w:fldSimple>${t(' von ')}`,
+          ),
           'word/h2.xml': header('Brief'),
           'word/h3.xml': header('Alt'),
         },
@@ -668,6 +671,7 @@ test('Markdown: the cells of a table written as on a web page stay apart', () =>
 test.each([
   ['<p>offen<dialog>weg</dialog><video>weg</video><datalist><option>weg</datalist>', 'p offen'],
   ['<p>Anteil <math><mfrac><mn>1</mn><mn>2</mn></mfrac></math>', 'p Anteil 1/2'],
+  ['<p><input type=checkbox checked>Protokoll', 'p ☒ Protokoll'],
   ['<p>Der Preis ist <q>netto</q>.', 'p Der Preis ist „netto“.'],
   ['<ol reversed><li>b<li>a</ol>', 'ol 2 b|1.a'],
 ])('HTML: what a browser shows of %s', (page, expected) => {
@@ -764,6 +768,15 @@ test('OpenDocument text: an empty item counts for those below it, and labels kee
   const item = (text: string) => `<text:list-item><text:p>${text}</text:p></text:list-item>`;
   const list = `<text:list text:style-name="L">${item('a')}${item('')}${item('b')}</text:list>`;
   expect(outline(readOdt(odf(`${styles}<office:text>${list}</office:text>`)).blocks)).toEqual(['ol 1 01.a|03.b']);
+});
+
+test('OpenDocument text: the rows of a table in a list item stay rows', () => {
+  const row = (...cells: string[]) =>
+    `<table:table-row>${cells.map((text) => `<table:table-cell><text:p>${text}</text:p></table:table-cell>`).join('')}</table:table-row>`;
+  const item = `<text:list-item><text:p>Kosten</text:p><table:table>${row('Porto', '3 €')}${row('Druck', '9 €')}</table:table></text:list-item>`;
+  expect(outline(readOdt(odf(`<office:text><text:list>${item}</text:list></office:text>`)).blocks)).toEqual([
+    'ul 1 Kosten\u2028Porto 3 €\u2028Druck 9 €',
+  ]);
 });
 
 test('OpenDocument slides: hidden slides and shapes stay hidden', () => {

@@ -9,7 +9,8 @@ export interface OdfStyle {
   italic?: boolean;
   underline?: boolean;
   strike?: boolean;
-  align?: FlowAlign;
+  /** "left" where a style takes back what it builds on. */
+  align?: FlowAlign | 'left';
   /** How far above the line, as in 10². */
   offset?: number;
   font?: string;
@@ -70,7 +71,13 @@ export function labelText(levels: readonly NumberedLevel[], numbers: readonly nu
 
 const OFFSETS: Record<string, number> = { sup: 1, sub: -1 };
 const DIRECTIONS: Record<string, number> = { 'tb-rl': 90, 'tb-lr': 90, 'tb-rl90': 90, 'bt-lr': 270 };
-const ALIGNS: Record<string, FlowAlign> = { center: 'center', end: 'right', right: 'right' };
+const ALIGNS: Record<string, FlowAlign | 'left'> = {
+  center: 'center',
+  end: 'right',
+  right: 'right',
+  start: 'left',
+  left: 'left',
+};
 
 function ownProperties(style: Element): OdfStyle {
   const own: OdfStyle = {};

@@ -102,7 +102,7 @@ function alignOf(element: Element, styles: Styles['all']): FlowAlign | undefined
   for (let at: Element | null = element; at && !isNamed(at, 'draw:page'); at = at.parentElement) {
     for (const name of ['text:style-name', 'presentation:style-name', 'draw:style-name'] as const) {
       const align = styles.get(attribute(at, name) ?? '')?.align;
-      if (align) return align;
+      if (align) return align === 'left' ? undefined : align;
     }
   }
   return undefined;

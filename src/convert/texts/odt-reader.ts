@@ -203,6 +203,10 @@ class OdtReader {
         const list = this.list(element, aside);
         return list ? labelledLines(list, aside) : [];
       }
+      if (isNamed(element, 'table:table-row')) {
+        const cells = Array.from(element.children, (cell) => joinWith(' ', this.lines(cell, aside)));
+        return [joinWith(' ', cells)];
+      }
       return isIn(element, 'text') || isIn(element, 'table') ? this.lines(element, aside) : [];
     });
   }
@@ -376,7 +380,7 @@ class OdtReader {
         }
         const { align, title } = this.styleOf(element);
         if (title) return [{ kind: 'heading', level: 1, runs }, ...after];
-        return [{ kind: 'paragraph', runs, ...(align && { align }) }, ...after];
+        return [{ kind: 'paragraph', runs, ...(align && align !== 'left' && { align }) }, ...after];
       }
       if (localName === 'list' && below(element, 'text:h')) {
         return Array.from(element.children).flatMap((item) => this.blocks(item));

@@ -3,7 +3,7 @@
  * and after the text. What later pages repeat or add there isn't read, since the pages here are others.
  */
 
-import type { FlowBlock } from '../flow-document.ts';
+import type { FlowBlock, FlowRun } from '../flow-document.ts';
 import { joinRunText } from '../flow-runs.ts';
 
 /** What is left of "Seite 2 von 7" without its numbers. */
@@ -15,9 +15,23 @@ function isWorthKeeping(block: FlowBlock): boolean {
   return block.kind === 'list' || block.kind === 'image';
 }
 
+/** The same behind other text, such as a company's bank details. */
+const PAGE_NUMBER_AT_END = /(?:[\s\-–|/,·]*\b(?:seite|page)\s*(?:von|of|\/)|\s*[–|·]\s*(?:seite|page))\s*$/i;
+
+function withoutPageNumber(runs: readonly FlowRun[]): FlowRun[] {
+  const text = joinRunText(runs).replace(PAGE_NUMBER_AT_END, '');
+  let left = text.length;
+  return runs.flatMap((run) => {
+    const kept = run.text.slice(0, left);
+    left -= kept.length;
+    return kept ? [{ ...run, text: kept }] : [];
+  });
+}
+
 /** Large type in a letterhead opens no chapter. */
 export function marginBlocks(blocks: readonly FlowBlock[]): FlowBlock[] {
-  return blocks
-    .filter(isWorthKeeping)
-    .map((block) => (block.kind === 'heading' ? { kind: 'paragraph', runs: block.runs } : block));
+  return blocks.filter(isWorthKeeping).map((block) => {
+    if (block.kind === 'heading') return { kind: 'paragraph', runs: withoutPageNumber(block.runs) };
+    return block.kind === 'paragraph' ? { ...block, runs: withoutPageNumber(block.runs) } : block;
+  });
 }
