@@ -681,8 +681,9 @@ test.each([
 test('HTML: a mail made of tables keeps its headings, the table in it and the numbers of its lists', () => {
   const items = '<table><tr><th>Artikel<th>Preis<tr><td>Schraube<td>9,99 €</table>';
   const copy = '<p class="phone">doppelt</p><ol type="a" start="2"><li>x<li value="5">y</ol>';
-  const style = '<style>.phone { display: none } @media (max-width: 600px) { .phone { display: block } }</style>';
-  const page = `${style}<table><tr><td><table><tr><td><h1>Danke</h1>${items}${copy}</table><td>Hilfe</table>`;
+  const style =
+    '<style>b { clip: rect(0, 0, 0, 0) } .phone { display: none } @media (max-width: 600px) { .phone { display: block } }</style>';
+  const page = `${style}<table><tr><td><table><tr><td><h1>Danke<b>weg</b></h1>${items}${copy}</table><td>Hilfe</table>`;
   const { blocks } = readHtml(page);
   expect(outline(blocks)).toEqual(['h1 Danke', 'table Artikel|Preis / Schraube|9,99 €', 'ol 2 b.x|e.y', 'p Hilfe']);
 });

@@ -15,6 +15,7 @@ import {
   plainNumberText,
   serialDateText,
   serialTimeText,
+  withFormatText,
 } from './sheet-numbers.ts';
 import {
   EMPTY_CELL,
@@ -40,10 +41,10 @@ import {
 export function numberText(value: number, { id, code }: CellFormat, dayOffset: number): string {
   const fields = formatFields(code);
   const isDate = DATE_FORMAT_IDS.has(id) || (/[dmy]/i.test(fields) && !/[#0?]/.test(fields));
-  if (isTimeOfDay(fields)) return serialTimeText(value, fields);
+  if (isTimeOfDay(fields)) return withFormatText(serialTimeText(value, fields), code);
   const partial = isDate && code ? partialDateText(value + dayOffset, code) : undefined;
   if (partial) return partial;
-  if (isDate) return serialDateText(value + dayOffset, id === 22 || /h/i.test(fields));
+  if (isDate) return withFormatText(serialDateText(value + dayOffset, id === 22 || /h/i.test(fields)), code);
   return code ? formatSheetNumber(value, code) : plainNumberText(value);
 }
 

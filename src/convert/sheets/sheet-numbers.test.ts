@@ -6,6 +6,7 @@ import {
   plainNumberText,
   serialDateText,
   serialTimeText,
+  withFormatText,
 } from './sheet-numbers.ts';
 
 test.each([
@@ -35,6 +36,8 @@ test.each([
   [21.5, '0.0\\ °\\C', '21,5 °C'],
   [1234, '$#,##0', '1.234 $'],
   [-1234, '\\£#,##0;[Red]\\-\\£#,##0', '-1.234 £'],
+  [99.5, '"CHF" #,##0.00', 'CHF 99,50'],
+  [99.5, '"CHF"\\ #,##0.00', 'CHF 99,50'],
   [7, ';;;', ''],
   [0, '0;-0;"";@', ''],
   [-1234.5, '#,##0.00\\ "€";\\-#,##0.00\\ "€"', '-1.234,50 €'],
@@ -76,6 +79,14 @@ test.each([
   ['#,##0.00', 'Öl'],
 ])('text with the format %s', (code, expected) => {
   expect(formatSheetText('Öl', code)).toBe(expected);
+});
+
+test.each([
+  ['hh:mm" Uhr"', 'x Uhr'],
+  ['"Stand: "dd.mm.yyyy', 'Stand: x'],
+  ['[h]" Std. "mm" Min."', 'x'],
+])('a date or time in the format %s is %s', (code, expected) => {
+  expect(withFormatText('x', code)).toBe(expected);
 });
 
 test('dates and times', () => {

@@ -116,7 +116,23 @@ const LITERALS = /"(?! *€ *")([^"]*)"|\\([\p{L}°%]| (?=\\[\p{L}°]|°))|(°| 
 function literals(section: string): [before: string, after: string] {
   const digit = section.replace(QUOTED, (text) => ' '.repeat(text.length)).search(/[0#?]/);
   const texts = (part: string) => Array.from(part.matchAll(LITERALS), ([, ...found]) => found.join('')).join('');
-  return digit < 0 ? [texts(section), ''] : [texts(section.slice(0, digit)), texts(section.slice(digit))];
+  if (digit < 0) return [texts(section), ''];
+  const start = section.slice(0, digit);
+  // "CHF 99,50"
+  const gap = /"(?: |\\ )+$/.test(start) && !start.includes('€') ? ' ' : '';
+  return [texts(start) + gap, texts(section.slice(digit))];
+}
+
+/** A date or time with the one text that its format puts before or after it: "18:00 Uhr". */
+export function withFormatText(shown: string, code: string): string {
+  const section = sectionsOf(code)[0]
+    .replace(/\[[^\]]*\]/g, '')
+    .replace(/\\ /g, ' ');
+  const found = section.match(/"[^"]*"/g) ?? [];
+  if (found.length !== 1) return shown;
+  const text = found[0].slice(1, -1);
+  if (section.trim().startsWith(found[0])) return `${text.trimEnd()} ${shown}`;
+  return section.trim().endsWith(found[0]) ? `${shown} ${text.trimStart()}` : shown;
 }
 
 /** Semicolons in quotes or behind a backslash separate nothing. */

@@ -265,6 +265,7 @@ class DocxPart {
   /** A cell holds lines of text only; what stands in a table inside it becomes lines as well. */
   private cellLines(cell: Element, pictures: FlowImage[]): FlowRun[][] {
     const lines: FlowRun[][] = [];
+    if (child(child(cell, 'w:tcPr'), 'w:cellDel')) return lines;
     const walk = (element: Element) => {
       for (const inner of element.children) {
         if (isNamed(inner, 'w:p')) {
