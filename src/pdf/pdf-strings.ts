@@ -1,6 +1,6 @@
 /** Texts and dates as PDF objects hold them. */
 
-import { PDFHexString, type PDFObject, PDFString } from '@cantoo/pdf-lib';
+import { PDFHexString, type PDFName, type PDFObject, PDFString } from '@cantoo/pdf-lib';
 
 /** Any text: as a hex string in UTF-16 with a byte-order mark nothing needs escaping. */
 export function pdfText(text: string): PDFHexString {
@@ -15,6 +15,17 @@ export function pdfDate(date: Date = new Date()): PDFString {
 export function decodePdfText(object: PDFObject | null | undefined): string {
   if (object instanceof PDFString || object instanceof PDFHexString) return object.decodeText();
   return '';
+}
+
+/** The same for names as well; many programs write UTF-8 without saying so. */
+export function readableText(value: PDFString | PDFHexString | PDFName): string {
+  const text = value.decodeText();
+  if (/^\p{ASCII}*$/u.test(text)) return text;
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(value.asBytes());
+  } catch {
+    return text;
+  }
 }
 
 /** Some programs leave the "D:" out. */

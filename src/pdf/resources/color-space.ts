@@ -3,6 +3,7 @@
 import { PDFArray, type PDFDict, type PDFDocument, PDFName, type PDFObject } from '@cantoo/pdf-lib';
 import { resolveObject } from '../object-readers.ts';
 import { dictAt, dictOf, itemsOf, numberAt, pdfName } from '../objects/dict-entries.ts';
+import { readableText } from '../pdf-strings.ts';
 
 /** The families whose number of components is fixed. */
 const COMPONENTS = { DeviceGray: 1, DeviceRGB: 3, DeviceCMYK: 4, CalGray: 1, CalRGB: 3, Lab: 3 };
@@ -41,15 +42,7 @@ function spaceOfName(name: string): ColorSpace | undefined {
   return { family: family as ColorFamily, components: COMPONENTS[family as keyof typeof COMPONENTS] };
 }
 
-/** Names are bytes: UTF-8 in newer files, Latin-1 in older ones. */
-function colorantName(value: PDFObject | undefined): string | undefined {
-  if (!(value instanceof PDFName)) return undefined;
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(value.asBytes());
-  } catch {
-    return value.decodeText();
-  }
-}
+const colorantName = (value: PDFObject | undefined) => (value instanceof PDFName ? readableText(value) : undefined);
 
 /** From a name, an array or a reference to one; undefined for what is absent or no colour space. */
 export function readColorSpace(doc: PDFDocument, value: PDFObject | undefined, depth = 0): ColorSpace | undefined {

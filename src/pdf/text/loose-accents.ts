@@ -19,6 +19,9 @@ const DOTLESS: Record<string, string> = { ı: 'i', ȷ: 'j' };
 /** For a class of characters in a pattern. */
 export const LOOSE_ACCENTS = Object.keys(ACCENTS).join('');
 
+/** The letter below it is drawn next, farther back, and so seems to begin a line. */
+export const endsInAccent = (text: string) => !!text && LOOSE_ACCENTS.includes(text.at(-1)!);
+
 /** The letter that both show together; `undefined` where there is none. */
 export function letterUnderAccent(letter: string, accent: string): string | undefined {
   const whole = ((DOTLESS[letter] ?? letter) + ACCENTS[accent]).normalize('NFC');

@@ -11,7 +11,7 @@ import {
 } from '@cantoo/pdf-lib';
 import { drawnText } from '../../pdf/annotations/drawn-text.ts';
 import { dictAt, entryAt, hasName, itemsOf } from '../../pdf/objects/dict-entries.ts';
-import { decodePdfText } from '../../pdf/pdf-strings.ts';
+import { readableText } from '../../pdf/pdf-strings.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 
 /** Of a field; those of a group hold for each of its widgets. */
@@ -23,10 +23,11 @@ const MAX_DEPTH = 20;
 
 /** A string, a stream of text, or the strings of a list and of the lists in it; "" for anything else. */
 export function textOfEntry(doc: PDFDocument, value: PDFObject | undefined): string {
-  if (value instanceof PDFString || value instanceof PDFHexString) return value.decodeText();
+  if (value instanceof PDFString || value instanceof PDFHexString) return readableText(value);
   if (value instanceof PDFStream) return new TextDecoder().decode(tryDecodeStream(doc, value)).replaceAll('\0', '');
   return itemsOf(value)
-    .flatMap((item) => [item, ...itemsOf(item)].map(decodePdfText))
+    .flatMap((item) => [item, ...itemsOf(item)])
+    .map((item) => (item instanceof PDFString || item instanceof PDFHexString ? readableText(item) : ''))
     .join('\n');
 }
 

@@ -1,8 +1,8 @@
-import { type PDFDocument, PDFName, PDFRef } from '@cantoo/pdf-lib';
+import { type PDFDocument, PDFHexString, PDFName, PDFRef } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { hasJudge } from '../../../scripts/judges/judge.ts';
 import { expectQpdfAccepts, popplerText } from '../../../scripts/judges/pdf-judges.ts';
-import { encodeLatin1 } from '../../formats/bytes.ts';
+import { encodeLatin1, toHex } from '../../formats/bytes.ts';
 import { attachFile } from '../../pdf/attachments/embedded-files.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
@@ -230,8 +230,24 @@ test.each(Object.entries(COVERED))('the words of %s go from everything that only
   expect(report).toMatchObject({ stillIn: [], linksRemoved: 1, fileName: 'Akte […].pdf' });
 });
 
-test('links go whose address spells a covered name without umlauts or with the numbers of its bytes', async () => {
-  const { doc, page, add, text } = await rawDocument();
+test('at tight line spacing only the marked line leaves the text, and only the marked field the form', async () => {
+  const { doc, page, add, set, text } = await rawDocument();
+  const field = (T: string, y: number) =>
+    add({ Subtype: 'Widget', FT: 'Tx', T: text(T), V: text(T), Rect: [20, y, 200, y + 16] });
+  const fields = [field('Feldoben', 114), field('Feldmitte', 100), field('Feldunten', 86)];
+  page(`${line('Typen', 310.5)} ${line('Mustermann', 300)} ${line('Lieferung', 289.5)}`, { Annots: fields });
+  set(doc.catalog, { AcroForm: { Fields: fields } });
+  const proxy = await openRenderDocument(await savePdf(doc));
+  const { hits } = await searchSensitiveText({ proxy, doc }, [], ['Mustermann', 'Feldmitte']);
+  await proxy.loadingTask.destroy();
+  for (const { quads } of hits) addRedactionMark(doc, 0, { quads }, { reason: '' });
+  const { bytes } = await redactBytes(await savePdf(doc));
+  expect((await look(bytes)).text).toBe('Typen Lieferung');
+  expect(await survivors(bytes, ['Feldoben', 'Feldmitte', 'Feldunten'])).toEqual(['Feldoben', 'Feldunten']);
+});
+
+test('links and destinations go that spell a covered name without umlauts or in another encoding', async () => {
+  const { doc, page, add, set, text } = await rawDocument();
   const link = (uri: string) => add({ ...ASIDE, Subtype: 'Link', A: { S: 'URI', URI: text(uri) } });
   const gone = [
     'mailto:post@weissmueller.example',
@@ -239,14 +255,16 @@ test('links go whose address spells a covered name without umlauts or with the n
     'b.example/Wei%DFm%FCller',
   ];
   const kept = ['https://c.example/M%C3%BChle'];
-  page(line('Wei\\337m\\374ller', 300), { Annots: [...gone, ...kept].map(link) });
-  const { report } = await redact(doc, gone, kept);
+  const first = page(line('Wei\\337m\\374ller', 300), { Annots: [...gone, ...kept].map(link) });
+  const inUtf8 = PDFHexString.of(toHex(new TextEncoder().encode('Weißmüller')));
+  set(doc.catalog, { Names: { Dests: { Names: [inUtf8, [first.ref, 'Fit']] } } });
+  const { report } = await redact(doc, [...gone, 'Weißmüller'], kept);
   expect(report).toMatchObject({ linksRemoved: 3, stillIn: [] });
 });
 
 test('a covered name is reported where letters are written as numbers', async () => {
   const { doc, page, add, set, text, stream } = await rawDocument();
-  const note = add({ ...ASIDE, Subtype: 'Text', RC: text('<p>Wei&#xDF;m&#252;ller</p>') });
+  const note = add({ ...ASIDE, Subtype: 'Text', RC: text('<p>Wei&szlig;m&uuml;ller</p>') });
   page(line('Wei\\337m\\374ller', 300), { Annots: [note] });
   set(doc.catalog, {
     Metadata: stream('<dc:creator>Wei&#223;m&#xFC;ller</dc:creator>', { Type: 'Metadata', Subtype: 'XML' }),
@@ -258,11 +276,13 @@ test('a covered name is reported where letters are written as numbers', async ()
 
 test('a name and a number are found however wide their letters are set', async () => {
   const { doc, page } = await rawDocument();
-  page('8 Tc BT /Helv 8 Tf 20 300 Td (an Willi Muster) Tj 0 -30 Td (DE89 3704 0044 0532 0130 00) Tj ET');
+  // The dots of the last one are drawn by themselves, and the letter below them after a step back.
+  const withDots = '8 Tc 0 -30 Td [(Weit M) 0 (\\250) 1333 (uller steht da)] TJ';
+  page(`8 Tc BT /Helv 8 Tf 20 300 Td (an Willi Muster) Tj 0 -30 Td (DE89 3704 0044 0532 0130 00) Tj ${withDots} ET`);
   const proxy = await openRenderDocument(await savePdf(doc));
-  const { hits } = await searchSensitiveText({ proxy, doc }, ['iban'], ['Willi Muster']);
+  const { hits } = await searchSensitiveText({ proxy, doc }, ['iban'], ['Willi Muster', 'Müller']);
   await proxy.loadingTask.destroy();
-  expect(hits).toMatchObject([{ masked: 'Wi••••••••er' }, { masked: 'DE••••••••00' }]);
+  expect(hits).toMatchObject([{ masked: 'Wi••••••••er' }, { masked: 'DE••••••••00' }, { label: 'Begriff' }]);
 });
 
 test.each<[place: string, put: (raw: RawDocument) => unknown]>([

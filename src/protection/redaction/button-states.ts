@@ -6,17 +6,15 @@ import { allAnnots } from '../sanitising/erase-annotations.ts';
 
 const LOOKS = ['N', 'R', 'D'];
 
-export function buttonStates(doc: PDFDocument): string[] {
+export function buttonStates(doc: PDFDocument): PDFName[] {
   const looks = allAnnots(doc).flatMap((annot) => LOOKS.map((look) => entryAt(dictAt(annot, 'AP'), look)));
-  return [...new Set(looks.flatMap((look) => (look instanceof PDFDict ? look.keys() : [])))].map((name) =>
-    name.decodeText(),
-  );
+  return [...new Set(looks.flatMap((look) => (look instanceof PDFDict ? look.keys() : [])))];
 }
 
 /** The buttons go on working: each state has its new name wherever it is mentioned. */
-export function renameStates(doc: PDFDocument, states: readonly string[]): void {
+export function renameStates(doc: PDFDocument, states: readonly PDFName[]): void {
   const newNames = new Map(states.map((state, index) => [state, pdfName(`Auswahl${index + 1}`)]));
-  const renamed = (value: unknown) => (value instanceof PDFName ? newNames.get(value.decodeText()) : undefined);
+  const renamed = (value: unknown) => (value instanceof PDFName ? newNames.get(value) : undefined);
   for (const annot of newNames.size > 0 ? allAnnots(doc) : []) {
     for (const look of LOOKS.map((key) => dictAt(dictAt(annot, 'AP'), key))) {
       for (const [key, value] of look?.entries() ?? []) {

@@ -16,6 +16,11 @@ const HAIR = 0.5;
 const SLANTED_EDGE = 0.35;
 /** The same for hidden text, as a share of its size. */
 const HIDDEN_EDGE = 0.15;
+/**
+ * From the baseline to the top of a capital, as shares of the box's height. In tight lines a mark reaches over the
+ * tails and the dots of its neighbours, which can still be read.
+ */
+const BODY = [0.21, 0.83] as const;
 
 /** `touched` letters leave the text too, though they may still show: the line above a mark often reaches into it. */
 type Fate = 'kept' | 'touched' | 'covered';
@@ -26,18 +31,29 @@ export interface SortedItem {
   fates: Fate[];
 }
 
-/** The box around a slanted letter reaches far into its neighbours. */
-function letterBox(quad: Quad, { wordReach, transform: [, , c, d] }: PageTextItem): Rect {
-  const box = quadRect(quad);
-  // Marks on hidden text reach further up and down, into lines that stay.
-  if (wordReach && !isSlanted(quad)) return growRect(box, -HIDDEN_EDGE * Math.hypot(c, d));
-  return isSlanted(quad) ? growRect(box, -SLANTED_EDGE * Math.min(box[2] - box[0], box[3] - box[1])) : box;
+function bodyOf(quad: Quad): Rect {
+  const [aboveX, aboveY, , , belowX, belowY] = quad;
+  const [bottom, top] = BODY;
+  const lowered = [aboveX - belowX, aboveY - belowY].map((up) => (1 - top) * up);
+  const raised = [aboveX - belowX, aboveY - belowY].map((up) => bottom * up);
+  return quadRect(quad.map((at, index) => (index < 4 ? at - lowered[index % 2] : at + raised[index % 2])));
 }
 
-function fateOf(box: Rect, areas: readonly Rect[]): Fate {
-  const [x, y] = [(box[0] + box[2]) / 2, (box[1] + box[3]) / 2];
+/** What a mark has to reach to take the letter from the text. */
+function heartOf(quad: Quad, { wordReach, transform: [, , c, d] }: PageTextItem): Rect {
+  // The box around a slanted letter reaches far into its neighbours.
+  const box = quadRect(quad);
+  if (isSlanted(quad)) return growRect(box, -SLANTED_EDGE * Math.min(box[2] - box[0], box[3] - box[1]));
+  // Marks on hidden text reach further up and down, into lines that stay.
+  return growRect(bodyOf(quad), wordReach ? -HIDDEN_EDGE * Math.hypot(c, d) : -HAIR);
+}
+
+function fateOf(quad: Quad, item: PageTextItem, areas: readonly Rect[]): Fate {
+  const [left, bottom, right, top] = quadRect(quad);
+  const [x, y] = [(left + right) / 2, (bottom + top) / 2];
   if (areas.some(([x1, y1, x2, y2]) => x >= x1 && x <= x2 && y >= y1 && y <= y2)) return 'covered';
-  return areas.some((area) => rectsOverlap(growRect(box, -HAIR), area)) ? 'touched' : 'kept';
+  const heart = heartOf(quad, item);
+  return areas.some((area) => rectsOverlap(heart, area)) ? 'touched' : 'kept';
 }
 
 export function sortLetters(items: readonly PageTextItem[], areas: readonly Rect[]): SortedItem[] {
@@ -48,8 +64,7 @@ export function sortLetters(items: readonly PageTextItem[], areas: readonly Rect
     const fates: Fate[] = [];
     for (const letter of item.str) {
       const start = fates.length;
-      const fate =
-        near.length > 0 ? fateOf(letterBox(textItemQuad(item, start, start + letter.length), item), near) : 'kept';
+      const fate = near.length > 0 ? fateOf(textItemQuad(item, start, start + letter.length), item, near) : 'kept';
       for (let unit = 0; unit < letter.length; unit++) fates.push(fate);
     }
     return { item, fates };

@@ -1,10 +1,17 @@
 /** Words set with wide gaps, or typed with blanks between their letters, read like any other. */
 
+import { LOOSE_ACCENTS } from '../../pdf/text/loose-accents.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { letterStops } from '../../pdf/text/text-item-quad.ts';
 
-/** Three single letters or digits in a row are no words of their own. Addresses and numbers have signs among them. */
-const SPACED = /(?<!\S)(?:\+ )?[\p{L}\p{N}] [\p{L}\p{N}](?: [\p{L}\p{N}@.:/_-])+(?!\S)/gu;
+/**
+ * Three single letters or digits in a row are no words of their own. Addresses and numbers have signs among them, and
+ * the dots of an "ü" may be drawn by themselves.
+ */
+const SPACED = new RegExp(
+  `(?<!\\S)(?:\\+ )?[\\p{L}\\p{N}] [\\p{L}\\p{N}](?: [\\p{L}\\p{N}${LOOSE_ACCENTS}@.:/_-])+(?!\\S)`,
+  'gu',
+);
 /** The rest of an account number, whose groups end where they will. */
 const TWO_DIGITS = /^\d \d$/;
 

@@ -35,8 +35,14 @@ const fold = (word: string) =>
 const wordsIn = (text: string) =>
   [WORD, IN_PIECES].flatMap((pattern) => (closeLetterSpacing(text).match(pattern) ?? []).map(fold));
 
+/** Shorter ones are often another word without their dots: "schön". */
+const SHORTEST_BARE = 6;
+
 /** Addresses and the names of files and destinations mostly do without umlauts. */
-const spellings = (word: string) => [word, word.replaceAll('ä', 'ae').replaceAll('ö', 'oe').replaceAll('ü', 'ue')];
+function spellings(word: string): string[] {
+  const bare = word.length >= SHORTEST_BARE ? word.normalize('NFD').replace(/\p{M}/gu, '') : word;
+  return [word, word.replaceAll('ä', 'ae').replaceAll('ö', 'oe').replaceAll('ü', 'ue'), bare];
+}
 
 const tellsSomething = (word: string) =>
   word.length >= (/^\p{N}/u.test(word) ? SHORTEST.number : SHORTEST.word) && !COMMON.has(word);

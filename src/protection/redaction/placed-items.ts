@@ -1,6 +1,7 @@
 /** The text of a page with boxes that really lie over its letters, whichever way these run. */
 
 import type { PDFPageProxy } from 'pdfjs-dist';
+import { endsInAccent } from '../../pdf/text/loose-accents.ts';
 import { measuredTextItems } from '../../pdf/text/measured-text-items.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { closeItemSpacing } from './letter-spacing.ts';
@@ -50,7 +51,7 @@ function wideLetterBlanks(items: readonly PageTextItem[]): Set<PageTextItem> {
     const [, , c, d] = item.transform;
     const isBetweenLetters = item.str === ' ' && isLetter(items[index - 1]) && isLetter(items[index + 1]);
     if (isBetweenLetters && item.width < WIDEST_SPACING * Math.hypot(c, d)) gaps.push(item);
-    if (!item.hasEOL && index < items.length - 1) continue;
+    if ((!item.hasEOL || endsInAccent(item.str)) && index < items.length - 1) continue;
     const narrowest = Math.min(...gaps.map(({ width }) => width));
     const alike = gaps.filter(({ width }) => width < 1.25 * narrowest);
     if (alike.length >= SHORTEST_COMB - 1) for (const gap of alike) blanks.add(gap);

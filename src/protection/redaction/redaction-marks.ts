@@ -5,7 +5,7 @@ import { randomUuid } from '../../formats/uuid.ts';
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
 import type { Rgb } from '../../pdf/geometry/colors.ts';
 import { type Quad, quadRect } from '../../pdf/geometry/quad.ts';
-import { boundingRect, normalizeRect, type Rect } from '../../pdf/geometry/rect.ts';
+import { boundingRect, growRect, normalizeRect, type Rect } from '../../pdf/geometry/rect.ts';
 import { entryAt, hasName, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText, pdfDate, pdfText } from '../../pdf/pdf-strings.ts';
 import { eraseAnnotations } from '../sanitising/erase-annotations.ts';
@@ -79,6 +79,17 @@ function collectNumbers(array: PDFObject | undefined): number[] {
 export function annotRect(annot: PDFDict): Rect | undefined {
   const numbers = collectNumbers(entryAt(annot, 'Rect'));
   return numbers.length >= 4 ? normalizeRect(numbers) : undefined;
+}
+
+/** Hidden fields and signatures without a picture may have no size at all. */
+const SMALLEST = 0.5;
+/** As a share of the shorter side. */
+const EDGE = 0.18;
+
+/** Fields often reach a little into the line or the field beside them: what a mark touches there is not the field. */
+export function coreOf(rect: Rect): Rect {
+  const side = Math.min(rect[2] - rect[0], rect[3] - rect[1]);
+  return growRect(rect, side > SMALLEST ? -EDGE * side : SMALLEST);
 }
 
 type Pieces = Pick<RedactionMark, 'rects' | 'areas' | 'slanted'>;

@@ -19,7 +19,7 @@ import { flattenNameTree, resolveDict, resolveText } from '../../pdf/object-read
 import { deleteEntries, dictAt, entryAt, hasName, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { destinationResolver } from '../../pdf/outline/destinations.ts';
-import { pdfText } from '../../pdf/pdf-strings.ts';
+import { pdfText, readableText } from '../../pdf/pdf-strings.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { allAnnots, eraseAnnotations } from '../sanitising/erase-annotations.ts';
 import { photoNotes } from '../sanitising/photo-notes.ts';
@@ -108,7 +108,7 @@ function labelsIn(list: PDFArray, depth = 0): Entry[] {
 }
 
 function textOfString(value: PDFObject | undefined): string {
-  const text = value instanceof PDFString || value instanceof PDFHexString ? value.decodeText() : '';
+  const text = value instanceof PDFString || value instanceof PDFHexString ? readableText(value) : '';
   return CONTROL_CHARACTER.test(text) || DATE.test(text) ? '' : text;
 }
 
@@ -155,8 +155,8 @@ function entriesOf(doc: PDFDocument, others: ReadonlySet<PDFDict | undefined>): 
     entries.push({ text: textInCertificates(doc, certificate), place: 'Signaturen' });
   }
   for (const { key } of flattenNameTree(doc, 'EmbeddedFiles'))
-    entries.push({ text: key.decodeText(), place: FILE_NAMES });
-  for (const { key } of flattenNameTree(doc, 'JavaScript')) entries.push({ text: key.decodeText(), place: PLACES.JS });
+    entries.push({ text: readableText(key), place: FILE_NAMES });
+  for (const { key } of flattenNameTree(doc, 'JavaScript')) entries.push({ text: readableText(key), place: PLACES.JS });
   for (const page of pagesWithHiddenText(doc)) entries.push({ text: hiddenTextOf(page), place: HIDDEN_TEXT });
   for (const annot of allAnnots(doc)) {
     const place = hasName(annot, 'Subtype', 'Widget') ? PLACES.V : PLACES.Contents;
@@ -182,12 +182,9 @@ function entriesOf(doc: PDFDocument, others: ReadonlySet<PDFDict | undefined>): 
       else entries.push({ text: textOfString(value), write: (text) => dict.set(name, pdfText(text)) });
     }
   });
-  return (
-    entries
-      .filter(({ text }) => text.trim())
-      // What loses the words is written back as it was read.
-      .map((entry) => (entry.place ? { ...entry, text: withoutCharacterCodes(entry.text) } : entry))
-  );
+  return entries
+    .filter(({ text }) => text.trim())
+    .map((entry) => ({ ...entry, text: withoutCharacterCodes(entry.text) }));
 }
 
 /** Without the names of elements and namespaces. */
@@ -195,9 +192,13 @@ function xmpValues(xmp: string): string {
   return xmp.replace(/xmlns:[\w-]+="[^"]*"|<\/?[\w:-]+|[\w:-]+=/g, ' ');
 }
 
-function destinationNames(doc: PDFDocument): string[] {
+/** Each as links refer to it, and as it reads. */
+function destinationNames(doc: PDFDocument): { name: string; text: string }[] {
   const older = dictAt(doc.catalog, 'Dests')?.keys() ?? [];
-  return [...older, ...flattenNameTree(doc, 'Dests').map(({ key }) => key)].map((name) => name.decodeText());
+  return [...older, ...flattenNameTree(doc, 'Dests').map(({ key }) => key)].map((name) => ({
+    name: name.decodeText(),
+    text: withoutCharacterCodes(readableText(name)),
+  }));
 }
 
 /** Some programs name a destination after its heading. Whatever led there by that name gets the place itself. */
@@ -239,7 +240,12 @@ export async function clearRepeatedWords(
     if (text) descriptions.push(text);
     return text;
   });
-  const texts = [...[...entries, ...links].map(({ text }) => text), ...names, ...states, ...descriptions, ...also];
+  const texts = [
+    ...[...entries, ...links, ...names].map(({ text }) => text),
+    ...states.map(readableText),
+    ...descriptions,
+    ...also,
+  ];
   await lost.compareWithPages(texts, doc.getPageCount(), readText);
   const places = new Set<string>();
   for (const { text, place, write } of entries.filter(({ text }) => lost.foundIn(text))) {
@@ -247,10 +253,10 @@ export async function clearRepeatedWords(
     else write?.(lost.blackOut(text));
   }
   if (descriptions.some((text) => lost.foundIn(text))) changeDescriptions(doc, (text) => lost.blackOut(text));
-  dropDestinationNames(doc, new Set(names.filter((name) => lost.foundIn(name))));
+  dropDestinationNames(doc, new Set(names.filter(({ text }) => lost.foundIn(text)).map(({ name }) => name)));
   renameStates(
     doc,
-    states.filter((state) => lost.foundIn(state)),
+    states.filter((state) => lost.foundIn(readableText(state))),
   );
   const gone = links.filter(({ text }) => lost.foundIn(text)).map(({ link }) => link);
   eraseAnnotations(doc, gone);

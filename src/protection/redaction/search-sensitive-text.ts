@@ -4,8 +4,9 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import type { Quad } from '../../pdf/geometry/quad.ts';
 import { breathe } from '../../pdf/pause.ts';
+import { endsInAccent } from '../../pdf/text/loose-accents.ts';
 import { readTextContent } from '../../pdf/text/page-text-items.ts';
-import { indexTextItems, rangeQuads } from '../../pdf/text/text-index.ts';
+import { indexTextItems, rangeQuads, type TextSpan } from '../../pdf/text/text-index.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import type { RunContext } from '../../ui/use-run.ts';
 import { isPageInView } from '../../viewer/registry.ts';
@@ -29,6 +30,17 @@ export interface SensitiveSearch {
   hits: SensitiveHit[];
   /** The numbers of the pages on which nothing can be found, such as scans. */
   pagesWithoutText: number[];
+}
+
+function joinedAtAccents(spans: readonly TextSpan[]): Pick<TextSpan, 'start' | 'end'>[] {
+  const joined: { start: number; end: number; goesOn: boolean }[] = [];
+  for (const { start, end, item } of spans) {
+    const last = joined.at(-1);
+    const goesOn = endsInAccent(item.str);
+    if (last?.goesOn && start === last.end + 1) Object.assign(last, { end, goesOn });
+    else joined.push({ start, end, goesOn });
+  }
+  return joined;
 }
 
 function compile(source: string): RegExp | undefined {
@@ -59,7 +71,7 @@ export async function searchSensitiveText(
     const { text, spans } = indexTextItems(words);
     const spaced = new Set(words.filter(({ str }, index) => str !== items[index].str));
     if (!text.trim()) result.pagesWithoutText.push(pageNumber);
-    const find = async (text: string, undivided?: typeof spans) => {
+    const find = async (text: string, undivided?: ReturnType<typeof joinedAtAccents>) => {
       const request = pattern && { pattern, texts: [text], firstPage: pageNumber, limit: Number.POSITIVE_INFINITY };
       const own = request && (await findHitsInWorker(request, signal));
       return findSensitiveMatches(text, patternIds, terms, own, undivided);
@@ -71,10 +83,7 @@ export async function searchSensitiveText(
       const key = `${pageNumber}:${typed.id}`;
       result.hits.push({ key, pageNumber, label, masked: maskMatch(match), quads: [typed.quad] });
     }
-    const matches = await find(
-      text,
-      spans.filter(({ item }) => spaced.has(item)),
-    );
+    const matches = await find(text, joinedAtAccents(spans.filter(({ item }) => spaced.has(item))));
     if (matches.length === 0) continue;
     // Measuring takes as long as drawing, so it is left to the pages with hits.
     const placed = indexTextItems(await placedWords(page));

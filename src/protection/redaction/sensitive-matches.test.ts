@@ -56,6 +56,8 @@ test.each([
   ['Mustermann', 'Mustermann1, 2Mustermann, Mustermanns', ['Mustermann', 'Mustermann']],
   ['Strauß', 'Strauß, STRAUSS', ['Strauß', 'STRAUSS']],
   ['Strauss', 'Strauß', ['Strauß']],
+  ['Jürgen Müller', 'juergen.mueller@a.de, Juergen Mueller', ['Juergen Mueller']],
+  ['Mueller', 'Müller, MUELLER, Muller', ['Müller', 'MUELLER']],
   ['Weg 4', 'Weg 4, Weg 47', ['Weg 4']],
   [' ', 'a b', []],
 ])('the term "%s" in "%s"', (term, text, expected) => {

@@ -128,6 +128,19 @@ function mergeOverlaps(matches: readonly SensitiveMatch[]): SensitiveMatch[] {
 /** What would make a word a longer one. The mark of a footnote may stand close to a name. */
 const neighbours = (letter = '') => (/\p{L}/u.test(letter) ? '\\p{L}' : '[\\p{L}\\p{N}]');
 
+const UMLAUTS = { ä: 'ae', ö: 'oe', ü: 'ue', Ä: 'Ae', Ö: 'Oe', Ü: 'Ue' };
+
+/** Addresses do without umlauts, and whoever types a name may do so too. */
+function spellings(term: string): string[] {
+  const pairs = Object.entries(UMLAUTS);
+  const whole = term.normalize('NFC');
+  return [
+    term,
+    pairs.reduce((text, [letter, two]) => text.replaceAll(letter, two), whole),
+    pairs.reduce((text, [letter, two]) => text.replaceAll(two, letter), whole),
+  ];
+}
+
 /**
  * `ownMatches` are those of the person's own expression, which has to run in a worker with a timeout. `undivided` are
  * places where words follow each other without a blank.
@@ -148,7 +161,12 @@ export function findSensitiveMatches(
   for (const kind of SENSITIVE_PATTERNS.filter(({ id }) => patternIds.includes(id))) {
     for (const { index, match } of matchesOf(kind, plain)) add(kind.id, kind.label, index, match);
   }
-  for (const term of terms.map((line) => line.trim()).filter(Boolean)) {
+  for (const term of new Set(
+    terms
+      .map((line) => line.trim())
+      .flatMap(spellings)
+      .filter(Boolean),
+  )) {
     const pattern = new RegExp(
       `(?<!${neighbours(term[0])})${literalSource(term, DIVISION)}(?!${neighbours(term.at(-1))})`,
       'giu',

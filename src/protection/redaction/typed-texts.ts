@@ -3,21 +3,17 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { annotationId, listPageAnnotations } from '../../annotations/builders/find-annotation.ts';
 import type { Quad } from '../../pdf/geometry/quad.ts';
-import { growRect } from '../../pdf/geometry/rect.ts';
 import { hasName } from '../../pdf/objects/dict-entries.ts';
 import { visibleText, wholeText } from './annotation-text.ts';
 import { closeLetterSpacing } from './letter-spacing.ts';
-import { annotRect } from './redaction-marks.ts';
+import { annotRect, coreOf } from './redaction-marks.ts';
 
 export interface TypedText {
   id: string;
   text: string;
-  /** Around the whole field or annotation: marking it removes it. */
+  /** Within the field or annotation: marking it removes all of it. */
   quad: Quad;
 }
-
-/** Hidden fields and signatures without a picture may have no size at all. */
-const SMALLEST = 0.5;
 
 export function typedTexts(doc: PDFDocument, pageIndex: number): TypedText[] {
   return listPageAnnotations(doc, pageIndex).flatMap(({ dict, ref }, index) => {
@@ -27,7 +23,7 @@ export function typedTexts(doc: PDFDocument, pageIndex: number): TypedText[] {
     const rect = annotRect(dict);
     // Some files have annotations without a place.
     if (!text.trim() || !rect || hasName(dict, 'Subtype', 'Redact')) return [];
-    const [x1, y1, x2, y2] = growRect(rect, SMALLEST);
+    const [x1, y1, x2, y2] = coreOf(rect);
     return { id: ref ? annotationId(ref) : `direct${index}`, text, quad: [x1, y2, x2, y2, x1, y1, x2, y1] };
   });
 }

@@ -6,11 +6,11 @@ import type { Rect } from '../../pdf/geometry/rect.ts';
 import { dictAt, dictsAt, entryAt, hasName, itemsOf } from '../../pdf/objects/dict-entries.ts';
 import { allAnnots, eraseAnnotations, fieldParents } from '../sanitising/erase-annotations.ts';
 import { wholeText } from './annotation-text.ts';
-import { annotRect, rectsOverlap } from './redaction-marks.ts';
+import { annotRect, coreOf, rectsOverlap } from './redaction-marks.ts';
 
 function touches(annot: PDFDict, areas: readonly Rect[]): boolean {
   const rect = annotRect(annot);
-  return !!rect && areas.some((area) => rectsOverlap(rect, area));
+  return !!rect && areas.some((area) => rectsOverlap(coreOf(rect), area));
 }
 
 /** What can't be read may hold the very value that is to go. */

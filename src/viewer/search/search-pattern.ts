@@ -33,7 +33,7 @@ const LIGATURES: Record<string, string> = { ss: 'ß', ff: 'ﬀ', fi: 'ﬁ', fl: 
 
 const PIECES = /\s+|ff[il]|f[fil]|ss|./gu;
 
-function pieceSource(piece: string): string {
+function pieceSource(piece: string, afterLetter: boolean): string {
   if (!piece.trim()) return '\\s+';
   // Capitals mostly write it as two letters.
   if (piece === 'ß') return `(?:ß|S${DIVISION}S)`;
@@ -43,7 +43,8 @@ function pieceSource(piece: string): string {
   // Some files write "ü" as "u" and its two dots, and TeX draws the dots first, which may look like a line of their own.
   const parts = piece.normalize('NFD');
   const drawn = looseAccent(parts.slice(1));
-  if (parts !== piece) return `(?:${piece}|${parts}${drawn ? `|${drawn}\\s?${parts[0]}` : ''})`;
+  const before = afterLetter ? ' ?' : '';
+  if (parts !== piece) return `(?:${piece}|${parts}${drawn ? `|${before}${drawn}\\s?${parts[0]}` : ''})`;
   return piece.replace(PATTERN_CHARACTERS, '\\$&');
 }
 
@@ -59,7 +60,7 @@ export function literalSource(query: string, division = DIVISION): string {
     .replace(/[ﬀ-ﬆ]/gu, (ligature) => ligature.normalize('NFKC'));
   for (const [piece] of letters.matchAll(PIECES)) {
     const isLetter = /\p{L}/u.test(piece);
-    source += (isLetter && afterLetter ? division : '') + pieceSource(piece);
+    source += (isLetter && afterLetter ? division : '') + pieceSource(piece, afterLetter);
     afterLetter = isLetter;
   }
   return source;
