@@ -5,6 +5,7 @@ import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
 import { POINTS_PER_INCH } from '../../pdf/geometry/units.ts';
 import { type GrayImage, renderGrayByLongSide } from '../../pdf/raster/gray-page.ts';
 import type { DetectedField } from './detect-fields.ts';
+import { groundOf } from './scans/scan-ground.ts';
 import { type Ink, inkOf } from './scans/scan-ink.ts';
 
 const PIXELS_PER_POINT = 100 / POINTS_PER_INCH;
@@ -40,7 +41,7 @@ export async function onlyBlankPlaces(
   const { width, height } = (await proxy.getPage(pageNumber)).getViewport({ scale: PIXELS_PER_POINT });
   const longSide = Math.min(LONGEST_SIDE, Math.round(Math.max(width, height)));
   const { image, viewport } = await renderGrayByLongSide(proxy, pageNumber, longSide);
-  const ink = inkOf(image);
+  const ink = inkOf(image, groundOf(image, PIXELS_PER_POINT));
   return finds.filter((find) => {
     if (!isChecked(find)) return true;
     const [x1, y1, x2, y2] = find.rect;

@@ -74,3 +74,35 @@ test('on a scan that lay askew, fields lie where their places are seen', async (
   const near = (x: number, y: number) => [expect.closeTo(x, -0.3), expect.closeTo(y, -0.3)];
   expect(middles).toEqual([near(243.9, 288.8), near(243.4, 268.8), near(242.8, 248.8)]);
 });
+
+test('on a scan, coloured rows, white boxes on a tint and cells below a dark head are places, dark bars are none', async () => {
+  const canvas = new OffscreenCanvas(1200, 1200);
+  const context = canvas.getContext('2d')!;
+  const paint = (color: string, x: number, y: number, width: number, height: number) => {
+    context.fillStyle = color;
+    context.fillRect(x, y, width, height);
+  };
+  paint('white', 0, 0, 1200, 1200);
+  paint('#333333', 100, 100, 1000, 60);
+  for (const [row, color] of ['#dddddd', '#f0f0f0', '#dddddd'].entries()) paint(color, 100, 160 + 60 * row, 1000, 60);
+  // The columns are parted by white gaps.
+  paint('white', 597, 160, 5, 180);
+  context.font = '30px sans-serif';
+  context.fillText('Name', 120, 140);
+  context.fillText('Telefon', 620, 140);
+  paint('#d8e8d8', 100, 500, 1000, 200);
+  paint('white', 400, 560, 600, 60);
+  paint('#555555', 200, 800, 100, 200);
+  const doc = await createPdf();
+  const image = await doc.embedPng(await (await canvas.convertToBlob()).arrayBuffer());
+  doc.addPage([400, 400]).drawImage(image, { width: 400, height: 400 });
+  const found = await detect(await savePdf(doc));
+  const near = (...numbers: number[]) => numbers.map((number) => expect.closeTo(number, -0.6));
+  expect(found.map(({ rect }) => rect)).toEqual([
+    ...[0, 1, 2].flatMap((row) => [
+      near(34, 328 - 20 * row, 199, 346 - 20 * row),
+      near(201, 328 - 20 * row, 366, 346 - 20 * row),
+    ]),
+    near(134, 194, 332, 212),
+  ]);
+});

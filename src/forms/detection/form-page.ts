@@ -61,6 +61,19 @@ function strikesOut({ x1, y1, x2, y2 }: Segment, words: readonly WordBox[]): boo
   return covered > STRUCK_SHARE * (right - left);
 }
 
+/** In points: rounded corners are this wide at most. */
+const WIDEST_CORNER = 12;
+
+/** The cells to write in. A writing line in a frame ends before its sides, and bounds no cell. */
+export function formCells(rulings: Rulings): Box[] {
+  const reaches = (y: number, { x1, x2 }: Box) => {
+    const edge = rulings.horizontal.filter(({ at, from, to }) => Math.abs(at - y) <= 1 && to > x1 && from < x2);
+    const [start, end] = [Math.min(...edge.map(({ from }) => from)), Math.max(...edge.map(({ to }) => to))];
+    return start <= x1 + WIDEST_CORNER && end >= x2 - WIDEST_CORNER;
+  };
+  return gridCells(rulings).filter((cell) => reaches(cell.y1, cell) && reaches(cell.y2, cell));
+}
+
 /** `pageRuns` saves reading the page's content again. */
 export function readFormPage(
   document: PDFDocument,
@@ -89,7 +102,7 @@ export function readFormPage(
   const [x1, y1, x2, y2] = cropRect(page);
   const visible = turnBox({ x1, y1, x2, y2 }, turn);
   const rulings = { ...rulingsOf(shapes), width: visible.x2 - visible.x1, height: visible.y2 - visible.y1 };
-  const cells = gridCells(rulings);
+  const cells = formCells(rulings);
   const isForm = cells.length <= MOST_CELLS && cells.filter(isCheckCell).length <= MOST_TICK_BOXES;
   return {
     turn,

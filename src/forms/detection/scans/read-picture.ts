@@ -4,13 +4,18 @@ import type { Box } from '../../../pdf/geometry/rect.ts';
 import type { GrayImage } from '../../../pdf/raster/gray-page.ts';
 import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
 import { rulingsOf, type Segment, type ShapeBox } from '../../../pdf/text/rulings.ts';
-import { gridCells } from '../../../pdf/text/table-cells.ts';
-import { type FormPage, MOST_CELLS } from '../form-page.ts';
+import { type FormPage, formCells, MOST_CELLS } from '../form-page.ts';
 import { findLetterRows } from '../letter-rows.ts';
-import { boxContains, overlapArea, UNREAD, type WordBox, wordBoxes } from '../word-boxes.ts';
-import { FAINT_INK_SHARE, type Ink, inkOf } from './scan-ink.ts';
+import { boxContains, isCheckCell, overlapArea, UNREAD, type WordBox, wordBoxes } from '../word-boxes.ts';
+import { edgesOf, type Ground, groundOf } from './scan-ground.ts';
+import { FAINT_INK_SHARE, type Ink, inkOf, joinInks, lightInkOf } from './scan-ink.ts';
 import { findScanLines, type ScanLine, withoutLines } from './scan-lines.ts';
 import { findPrint, findTicks, withoutBoxes } from './scan-print.ts';
+
+/** In points: lines this near the rim are the edges of the sheet. */
+const RIM = 12;
+/** How much lighter than the ground are white letters, and the white lines between coloured cells. */
+const [LIGHT_LETTERS, LIGHT_LINES] = [1.3, 1.05];
 
 /** In a table of contents, several rows of dots lead to something short. */
 function leadersIn(rows: readonly Box[], words: readonly Box[], scale: number): Set<Box> {
@@ -32,6 +37,37 @@ function isDotted({ data, width }: Ink, { at, from, to }: ScanLine): boolean {
   }
   return dark < 0.85 * (to - from);
 }
+
+/** A writing line is darker than what is above and below it, unlike the edge of a coloured area. */
+function isDrawn(image: GrayImage, { at, from, to, thickness }: ScanLine, scale: number): boolean {
+  const [row, reach] = [Math.round(at), Math.ceil(thickness / 2 + 0.6 * scale)];
+  const lightAt = (x: number, y: number) => image.data[Math.min(image.height - 1, Math.max(0, y)) * image.width + x];
+  let [darker, count] = [0, 0];
+  for (let x = Math.round(from); x <= to; x += 2, count++) {
+    const middle = Math.min(lightAt(x, row - 1), lightAt(x, row), lightAt(x, row + 1));
+    if (middle < FAINT_INK_SHARE * Math.min(lightAt(x, row - reach), lightAt(x, row + reach))) darker++;
+  }
+  return darker > 0.5 * count;
+}
+
+/** Cells darker than so much of the paper near them are bars of a chart, or heads. */
+const DARKEST_CELL = 0.5;
+/** In points: how far away the paper may be. */
+const PAPER_REACH = 100;
+
+function isDark({ data, width, height }: Ground, { x1, y1, x2, y2 }: Box, scale: number): boolean {
+  const pixel = (points: number, length: number) => Math.min(length - 1, Math.max(0, Math.round((points * scale) / 2)));
+  const lightAt = (x: number, y: number) => data[(height - 1 - pixel(y, height)) * width + pixel(x, width)];
+  const [x, y] = [(x1 + x2) / 2, (y1 + y2) / 2];
+  let paper = 0;
+  for (let away = 5; away <= PAPER_REACH; away += 5) {
+    paper = Math.max(paper, lightAt(x1 - away, y), lightAt(x2 + away, y), lightAt(x, y1 - away), lightAt(x, y2 + away));
+  }
+  return lightAt(x, y) < DARKEST_CELL * paper;
+}
+
+const isWithin = (inner: Box, { x1, y1, x2, y2 }: Box) =>
+  inner.x1 > x1 + 1 && inner.y1 > y1 + 1 && inner.x2 < x2 - 1 && inner.y2 < y2 - 1;
 
 /** The engine joins the recognised words of a line. */
 function singleWords(item: PageTextItem): PageTextItem[] {
@@ -61,23 +97,42 @@ export function readPicture(image: GrayImage, scale: number, recognized: readonl
     x2: x2 / scale,
     y2: (image.height - y1) / scale,
   });
-  const all = inkOf(image);
+  const ground = groundOf(image, scale);
+  const all = inkOf(image, ground);
   const ticks = findTicks(all, scale);
-  const ink = withoutBoxes(all, ticks);
-  const lines = findScanLines(withoutBoxes(inkOf(image, FAINT_INK_SHARE), ticks), scale);
+  const ink = withoutBoxes(joinInks(all, lightInkOf(image, ground, LIGHT_LETTERS)), ticks);
+  const faint = joinInks(inkOf(image, ground, FAINT_INK_SHARE), lightInkOf(image, ground, LIGHT_LINES));
+  const [across, down] = [true, false].map((isAcross) =>
+    withoutBoxes(joinInks(faint, edgesOf(ground, image, isAcross)), ticks),
+  );
+  const lines = findScanLines(across, down, scale);
   const { words, dotRows } = findPrint(withoutLines(ink, lines, scale), scale);
   // A row of pixels has its middle half a pixel below its upper edge.
   const middle = (at: number) => at + 0.5;
+  const rim = RIM * scale;
+  const isInside = ({ at }: ScanLine, length: number) => at > rim && at < length - rim;
   const boxOf = ({ at, from, to }: ScanLine): Box => ({ x1: from, x2: to + 1, y1: middle(at), y2: middle(at) });
-  const horizontal = lines.horizontal.map(boxOf);
-  const dotted = horizontal.filter((_, index) => isDotted(ink, lines.horizontal[index]));
+  const rows = lines.horizontal.filter((line) => isInside(line, image.height));
+  const horizontal = rows.map(boxOf);
+  const dotted = horizontal.filter((_, index) => isDotted(ink, rows[index]));
   const leaders = leadersIn([...dotted, ...dotRows], words, scale);
-  const segments: Segment[] = [
-    ...[...horizontal, ...dotRows].filter((row) => !leaders.has(row)).map((row) => ({ ...row, y1: row.y2 })),
-    ...lines.vertical.map(({ at, from, to }) => ({ x1: middle(at), x2: middle(at), y1: from, y2: to + 1 })),
-  ].map(toBox);
-  const rulings = { ...rulingsOf({ boxes: [], segments }), width: image.width / scale, height: image.height / scale };
-  const cells = gridCells(rulings);
+  const drawn = horizontal.filter((_, index) => isDrawn(image, rows[index], scale));
+  const segmentsOf = (rows: readonly Box[]): Segment[] => [
+    ...[...rows, ...dotRows].filter((row) => !leaders.has(row)).map((row) => ({ ...row, y1: row.y2 })),
+    ...lines.vertical
+      .filter((line) => isInside(line, image.width))
+      .map(({ at, from, to }) => ({ x1: middle(at), x2: middle(at), y1: from, y2: to + 1 })),
+  ];
+  const segments = segmentsOf(drawn).map(toBox);
+  const rulings = {
+    ...rulingsOf({ boxes: [], segments: segmentsOf(horizontal).map(toBox) }),
+    width: image.width / scale,
+    height: image.height / scale,
+  };
+  const allCells = formCells(rulings);
+  // What white boxes lie on is no place itself.
+  const isGround = (cell: Box) => allCells.some((other) => !isCheckCell(other) && isWithin(other, cell));
+  const cells = allCells.length <= MOST_CELLS ? allCells.filter((cell) => !isGround(cell)) : [];
   const squares = ticks.map(toBox);
   const letterBoxes = [...findLetterRows(squares).keys()];
   const tickBoxes = squares.filter((box) => !letterBoxes.includes(box));
@@ -91,14 +146,17 @@ export function readPicture(image: GrayImage, scale: number, recognized: readonl
     const baseline = (image.height - word.baseline) / scale;
     return [{ ...box, str: UNREAD, baseline, size: Math.max(1, box.y2 - baseline) / 0.72 }];
   });
+  const dark = cells
+    .filter((cell) => isDark(ground, cell, scale))
+    .map((cell): WordBox => ({ ...cell, str: UNREAD, baseline: cell.y1, size: cell.y2 - cell.y1 }));
   return {
     turn: 0,
     shapes: { boxes, segments },
     rulings,
-    cells: cells.length <= MOST_CELLS ? [...cells, ...letterBoxes] : [],
+    cells: allCells.length <= MOST_CELLS ? [...cells, ...letterBoxes] : [],
     looseTicks: tickBoxes.filter((tick) => !isInTable(tick)),
     items,
-    print,
+    print: [...print, ...dark],
     runs: [],
     rightEdge: rulings.width,
   };

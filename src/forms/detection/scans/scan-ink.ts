@@ -19,33 +19,32 @@ export interface InkPiece {
   count: number;
 }
 
-/** The paper is judged in squares of so many pixels, because shadows and shaded boxes are darker than the rest. */
-const TILE = 48;
-/** This share of a square's pixels may be ink. */
-const MOST_INK = 0.3;
-/** Ink is darker than this share of the paper around it. */
+/** Ink is darker than this share of the ground around it. */
 const INK_SHARE = 0.87;
 /** A scan makes hairlines paler than that. */
 export const FAINT_INK_SHARE = 0.93;
 
-export function inkOf({ data, width, height }: GrayImage, inkShare = INK_SHARE): Ink {
+export function inkOf({ data, width, height }: GrayImage, ground: GrayImage, inkShare = INK_SHARE): Ink {
   const ink = new Uint8Array(width * height);
-  for (let top = 0; top < height; top += TILE) {
-    for (let left = 0; left < width; left += TILE) {
-      const [bottom, right] = [Math.min(height, top + TILE), Math.min(width, left + TILE)];
-      const counts = new Uint32Array(256);
-      for (let y = top; y < bottom; y++) for (let x = left; x < right; x++) counts[data[y * width + x]]++;
-      let paper = 255;
-      for (let lighter = 0; paper > 0 && lighter < (1 - MOST_INK) * (bottom - top) * (right - left); paper--) {
-        lighter += counts[paper];
-      }
-      const darkest = inkShare * paper;
-      for (let y = top; y < bottom; y++) {
-        for (let x = left, at = y * width + left; x < right; x++, at++) if (data[at] < darkest) ink[at] = 1;
-      }
-    }
+  for (let y = 0, at = 0; y < height; y++) {
+    const row = (y >> 1) * ground.width;
+    for (let x = 0; x < width; x++, at++) if (data[at] < inkShare * ground.data[row + (x >> 1)]) ink[at] = 1;
   }
   return { data: ink, width, height };
+}
+
+/** What is printed in white on a coloured ground. `lightShare` is how much lighter it is. */
+export function lightInkOf({ data, width, height }: GrayImage, ground: GrayImage, lightShare: number): Ink {
+  const ink = new Uint8Array(width * height);
+  for (let y = 0, at = 0; y < height; y++) {
+    const row = (y >> 1) * ground.width;
+    for (let x = 0; x < width; x++, at++) if (data[at] > lightShare * ground.data[row + (x >> 1)]) ink[at] = 1;
+  }
+  return { data: ink, width, height };
+}
+
+export function joinInks(a: Ink, b: Ink): Ink {
+  return { ...a, data: a.data.map((pixel, at) => pixel | b.data[at]) };
 }
 
 /** Rows become columns. */

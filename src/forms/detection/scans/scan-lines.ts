@@ -153,10 +153,10 @@ function joinPieces(lines: readonly ScanLine[], scale: number): ScanLine[] {
   return joined;
 }
 
-/** `scale` is pixels per point. */
-export function findScanLines(ink: Ink, scale: number): ScanLines {
+/** `scale` is pixels per point. The edges of areas make lines in one direction only, and so have an ink for each. */
+export function findScanLines(across: Ink, down: Ink, scale: number): ScanLines {
   const linesOf = (rows: Ink) => joinPieces(joinRuns(findRuns(rows, scale), scale), scale);
-  const all = { horizontal: linesOf(ink), vertical: linesOf(transpose(ink)) };
+  const all = { horizontal: linesOf(across), vertical: linesOf(transpose(down)) };
   const isLong = ({ from, to }: ScanLine) => to - from >= SHORTEST_ALONE * scale;
   /** The line that another one ends at, or passes. The strokes of letters come near, but seldom touch. */
   const metBy = (line: ScanLine, end: number, others: readonly ScanLine[]) => {
