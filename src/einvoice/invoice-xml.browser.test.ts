@@ -167,6 +167,10 @@ const FAULTS: [change: [from: string | RegExp, to: string][], ids: string[]][] =
   ],
   [[['"EUR">22.90<', '"EUR">-0.00<']], ['Nullbeträge', 'BR-CO-14', 'BR-CO-15']],
   [[[/<ram:URIID schemeID="EM">amt.*?URIID>/, '']], ['PEPPOL-EN16931-R010?']],
+  [[['unitCode="HUR"', 'unitCode="Std."']], ['BR-CL-23']],
+  [[['unitCode="HUR"', 'unitCode="10"']], []],
+  [[['Zahlbar bis 1. April', '#SKONTO#TAGE=7#PROZENT=3.00#']], ['BR-DE-18']],
+  [[['<ram:Name>Handbuch</ram:Name>', '<ram:GlobalID schemeID="EAN">4</ram:GlobalID>$&']], ['BR-CL-21']],
   [[['DE8937', 'DE8837']], ['IBAN?']],
   [[['>AT<', '>QQ<']], ['BR-CL-14']],
   [[['PROZENT=2.00', 'PROZENT=2']], ['BR-DE-18']],
@@ -198,6 +202,16 @@ const UBL_FAULTS: typeof FAULTS = [
   [[['">50.00</cbc:PriceAmount', '">50.001</cbc:PriceAmount']], []],
   [[['">50.00</cbc:PrepaidAmount', '">50.001</cbc:PrepaidAmount']], ['BR-DEC']],
   [[['"EUR">22.90<', '"USD">22.90<']], ['BR-CO-15']],
+  [
+    [
+      [
+        '<cac:Delivery>',
+        '<cac:PayeeParty><cac:PartyName><cbc:Name>Müller Heizungen</cbc:Name></cac:PartyName></cac:PayeeParty>$&',
+      ],
+    ],
+    ['BR-17'],
+  ],
+  [[['unitCode="H87">5', 'unitCode="Stück">5']], ['BR-CL-23']],
   [
     [
       [

@@ -6,6 +6,7 @@
 import { listWithMore } from '../../formats/list-text.ts';
 import type { Invoice, InvoiceFault } from '../invoice.ts';
 import { CURRENCY_CODES } from '../rules/code-lists.ts';
+import { findOddCodes } from './xml-codes.ts';
 import { findAt, findChildren, findDescendants, readText } from './xml-readers.ts';
 
 type Syntax = Invoice['syntax'];
@@ -92,6 +93,14 @@ const NEEDED_PARTS: Need[] = [
     { UBL: ['AdditionalItemProperty', 'Value'], CII: ['ApplicableProductCharacteristic', 'Value'] },
   ],
   [
+    'BR-65',
+    'Liste, aus der eine Artikelklasse kommt,',
+    {
+      UBL: ['ItemClassificationCode', '@listID'],
+      CII: ['DesignatedProductClassification/ClassCode', '@listID'],
+    },
+  ],
+  [
     'BR-55',
     'Nummer der Rechnung, auf die verwiesen wird',
     {
@@ -103,6 +112,14 @@ const NEEDED_PARTS: Need[] = [
 
 /** The German specification asks for these since its third version. */
 const NEEDED_IN_XRECHNUNG_3: Need[] = [
+  [
+    'PEPPOL-EN16931-R001',
+    'Kennung des Geschäftsprozesses',
+    {
+      UBL: ['Invoice CreditNote', 'ProfileID'],
+      CII: ['ExchangedDocumentContext', 'BusinessProcessSpecifiedDocumentContextParameter/ID'],
+    },
+  ],
   [
     'PEPPOL-EN16931-R010',
     'Elektronische Adresse des Käufers',
@@ -120,6 +137,24 @@ const NEEDED_IN_XRECHNUNG_3: Need[] = [
     },
   ],
 ];
+
+/** A payee is named only where it isn't the seller. */
+function paysSeller(root: Element, syntax: Syntax): boolean {
+  const [payee, seller, name, id] =
+    syntax === 'UBL'
+      ? ['PayeeParty', 'AccountingSupplierParty/Party', 'PartyName/Name', 'PartyIdentification/ID']
+      : ['PayeeTradeParty', 'SellerTradeParty', 'Name', 'ID'];
+  const [textsOfPayee, textsOfSeller] = [payee, seller].map((party) =>
+    elementsAt(root, party).flatMap((element) => [name, id].map((path) => readText(findAt(element, path)))),
+  );
+  return textsOfPayee.some((text, index) => text !== undefined && text === textsOfSeller[index]);
+}
+
+/** The lines with cash discounts for machines end with a break, the last one too. */
+function lacksLastBreak(root: Element, syntax: Syntax): boolean {
+  const terms = elementsAt(root, syntax === 'UBL' ? 'PaymentTerms/Note' : 'SpecifiedTradePaymentTerms/Description');
+  return terms.some(({ textContent }) => /(^|\n)\s*#.+#[^\S\n]*$/.test(textContent ?? ''));
+}
 
 /** Sums of money, which end with the cents; prices may go on. */
 const CII_SUMS = [
@@ -174,7 +209,9 @@ function doubledParts(root: Element, syntax: Syntax): string[] {
 function lackingParts(root: Element, syntax: Syntax, needs: readonly Need[]): InvoiceFault[] {
   return needs.flatMap(([id, text, { [syntax]: places }]) => {
     const [owner, part] = places;
-    const isLacking = ownersAt(root, owner).some((element) => !findAt(element, part));
+    const has = (element: Element) =>
+      part.startsWith('@') ? element.hasAttribute(part.slice(1)) : findAt(element, part) !== undefined;
+    const isLacking = ownersAt(root, owner).some((element) => !has(element));
     return isLacking ? { id, text: `${text} fehlt` } : [];
   });
 }
@@ -221,6 +258,13 @@ export function findFaults(root: Element, invoice: Invoice): InvoiceFault[] {
   );
   add('Angaben', 'Mehrfach angegeben, nur einmal erlaubt', doubledParts(root, syntax));
   faults.push(...lackingParts(root, syntax, NEEDED_PARTS));
+  if (paysSeller(root, syntax)) {
+    faults.push({ id: 'BR-17', text: 'Der Zahlungsempfänger ist der Verkäufer und wird dann nicht eigens genannt' });
+  }
+  faults.push(...findOddCodes(root, invoice));
+  if (/xrechnung/i.test(profile) && lacksLastBreak(root, syntax)) {
+    faults.push({ id: 'BR-DE-18', text: 'Nach der letzten Skontoangabe fehlt der Zeilenumbruch' });
+  }
   if (/xrechnung_3/i.test(profile)) {
     const lacking = lackingParts(root, syntax, NEEDED_IN_XRECHNUNG_3);
     faults.push(...lacking.map((fault): InvoiceFault => ({ ...fault, level: 'warning' })));

@@ -18,6 +18,9 @@ import type { InvoiceRule, InvoiceRuleResult, RuleValues } from './rule-values.t
 export const usesMeans = (codes: ReadonlySet<string>) => (entry: InvoicePaymentMeans) => codes.has(entry.code ?? '');
 export const isTransfer = usesMeans(TRANSFER_MEANS);
 
+/** The first six and the last four digits. */
+const LONGEST_CARD_PART = 10;
+
 export const PAYMENT_RULES: InvoiceRule[] = [
   {
     id: 'BR-49',
@@ -30,6 +33,13 @@ export const PAYMENT_RULES: InvoiceRule[] = [
     text: 'Bei Überweisung ist das Zahlungskonto angegeben',
     when: ({ paymentEntries }) => paymentEntries.some(isTransfer),
     met: ({ paymentEntries }) => paymentEntries.filter(isTransfer).every(({ account }) => account),
+  },
+  {
+    id: 'BR-51',
+    text: 'Kartennummern sind bis auf die letzten Ziffern gekürzt',
+    when: ({ paymentEntries }) => paymentEntries.some(({ cardPan }) => cardPan),
+    met: ({ paymentEntries }) => paymentEntries.every(({ cardPan = '' }) => cardPan.length <= LONGEST_CARD_PART),
+    level: 'warning',
   },
   {
     id: 'BR-CO-25',

@@ -33,6 +33,8 @@ const hasDeliveryAddress = ({ invoice: { deliverTo } }: RuleValues) =>
 
 const fileNames = ({ attachments }: Invoice) => attachments.flatMap(({ filename }) => filename || []);
 
+const adjustmentsOf = ({ allowances, lines }: Invoice) => [...allowances, ...lines.flatMap((line) => line.allowances)];
+
 export const XRECHNUNG_RULES: InvoiceRule[] = [
   { id: 'BR-DE-1', text: 'Zahlungsanweisung angegeben', met: ({ paymentEntries }) => paymentEntries.length > 0 },
   {
@@ -121,18 +123,21 @@ export const XRECHNUNG_RULES: InvoiceRule[] = [
   },
   {
     id: 'BR-DE-24',
-    text: 'Kartenzahlung mit Kartennummer',
+    text: 'Kartenzahlung mit Kartennummer und ohne Konten',
     when: ({ paymentEntries }) => paymentEntries.some(isCard),
-    met: ({ invoice, paymentEntries }) => !!invoice.payment.cardPan || paymentEntries.some(({ cardPan }) => cardPan),
+    met: ({ invoice, paymentEntries }) =>
+      (!!invoice.payment.cardPan || paymentEntries.some(({ cardPan }) => cardPan)) &&
+      !paymentEntries.some((entry) => isCard(entry) && (entry.account || entry.debitedAccount)),
   },
   {
     id: 'BR-DE-25',
-    text: 'Lastschrift mit Mandatsreferenz, Gläubiger-ID und belastetem Konto',
+    text: 'Lastschrift mit Mandatsreferenz, Gläubiger-ID und belastetem Konto, ohne Empfängerkonto und Karte',
     when: ({ paymentEntries }) => paymentEntries.some(isDebit),
     met: ({ invoice: { payment }, paymentEntries }) =>
       !!(payment.mandate || paymentEntries.some(({ mandate }) => mandate)) &&
       !!payment.creditorId &&
-      !!(payment.debitedAccount || paymentEntries.some(({ debitedAccount }) => debitedAccount)),
+      !!(payment.debitedAccount || paymentEntries.some(({ debitedAccount }) => debitedAccount)) &&
+      !paymentEntries.some((entry) => isDebit(entry) && (entry.account || entry.cardPan)),
   },
   {
     id: 'BR-DE-26',
@@ -153,6 +158,26 @@ export const XRECHNUNG_RULES: InvoiceRule[] = [
     text: 'E-Mail-Adresse des Verkäufers ist gültig',
     when: ({ invoice }) => !!invoice.seller.email,
     met: ({ invoice }) => looksLikeEmail(invoice.seller.email ?? ''),
+    level: 'warning',
+  },
+  {
+    id: 'PEPPOL-EN16931-R041',
+    text: 'Nachlässe und Zuschläge in Prozent nennen Prozentsatz und Grundbetrag',
+    when: ({ invoice }) => adjustmentsOf(invoice).some(({ percent, base }) => percent ?? base),
+    met: ({ invoice }) =>
+      adjustmentsOf(invoice).every(({ percent, base }) => (percent === undefined) === (base === undefined)),
+    level: 'warning',
+  },
+  {
+    id: 'PEPPOL-EN16931-R110',
+    text: 'Leistungszeiträume der Positionen liegen im Abrechnungszeitraum',
+    when: ({ invoice }) => !!invoice.period && invoice.lines.some(({ period }) => period),
+    met: ({ invoice: { period: whole, lines } }) =>
+      lines.every(
+        ({ period }) =>
+          !(period?.start && whole?.start && period.start < whole.start) &&
+          !(period?.end && whole?.end && period.end > whole.end),
+      ),
     level: 'warning',
   },
 ];

@@ -48,7 +48,7 @@ test('invoices are held against their schema', async ({ skip }) => {
   expect(results.map((result) => result?.ok)).toEqual([true, true, false]);
   expect(results[0]?.text).toBe('Aufbau nach dem Schema UN/CEFACT CII D16B.');
   expect(results[2]?.text).toMatch(
-    /^Der Aufbau weicht vom Schema UBL 2\.1 \(Rechnung\) ab\. Zeile 6: Element 'IssueDate': 'gestern' is not a valid/,
+    /^Der Aufbau weicht vom Schema UBL 2\.1 \(Rechnung\) ab\. Zeile 7: Element 'IssueDate': 'gestern' is not a valid/,
   );
 });
 

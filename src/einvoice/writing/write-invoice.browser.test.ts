@@ -164,7 +164,7 @@ const DEBIT =
   '<cbc:PaymentMeansCode>59</cbc:PaymentMeansCode><cac:PaymentMandate><cbc:ID>1</cbc:ID><cac:PayerFinancialAccount><cbc:ID>DE89370400440532013000</cbc:ID></cac:PayerFinancialAccount></cac:PaymentMandate>';
 const PAYEE =
   '<cac:PayeeParty><cac:PartyIdentification><cbc:ID schemeID="SEPA">DE98ZZZ09999999999</cbc:ID></cac:PartyIdentification><cac:PartyName><cbc:Name>Inkasso GmbH</cbc:Name></cac:PartyName></cac:PayeeParty>';
-const MEANS = /<cbc:PaymentMeansCode>58<.*?>/;
+const MEANS = /<cbc:PaymentMeansCode>58<.*?<\/cac:PayeeFinancialAccount>/;
 
 test.each([
   [
