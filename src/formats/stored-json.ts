@@ -20,3 +20,11 @@ export function writeStoredJson(key: string, value: unknown): boolean {
     return false;
   }
 }
+
+/** Calls `follow` whenever another window has changed the record, so that this one doesn't write its older state back. */
+export function onStoredElsewhere(key: string, follow: () => void): void {
+  globalThis.addEventListener?.('storage', (event) => {
+    // Without a key, everything was cleared.
+    if (event.key === key || event.key === null) follow();
+  });
+}

@@ -1,6 +1,6 @@
 /** "Meine Daten": what the person has stored about themselves on this device, for forms and letterheads. */
 
-import { readStoredJson, writeStoredJson } from '../../formats/stored-json.ts';
+import { onStoredElsewhere, readStoredJson, writeStoredJson } from '../../formats/stored-json.ts';
 import { createStore } from '../../ui/create-store.ts';
 
 const STORAGE_KEY = 'parvela.profile';
@@ -58,11 +58,14 @@ interface ProfileState {
   save: (values: Profile) => void;
 }
 
-export const profileStore = createStore<ProfileState>((set) => ({
-  profile: readProfile(),
-  save: (values) => {
-    const profile = keepFilled(values);
-    set({ profile });
-    writeStoredJson(STORAGE_KEY, profile);
-  },
-}));
+export const profileStore = createStore<ProfileState>((set) => {
+  onStoredElsewhere(STORAGE_KEY, () => set({ profile: readProfile() }));
+  return {
+    profile: readProfile(),
+    save: (values) => {
+      const profile = keepFilled(values);
+      set({ profile });
+      writeStoredJson(STORAGE_KEY, profile);
+    },
+  };
+});

@@ -1,6 +1,6 @@
 /** The pictures of a person's signature and initials. Those to be remembered stay on this device. */
 
-import { readStoredJson, writeStoredJson } from '../../formats/stored-json.ts';
+import { onStoredElsewhere, readStoredJson, writeStoredJson } from '../../formats/stored-json.ts';
 import { randomUuid } from '../../formats/uuid.ts';
 import { createStore } from '../../ui/create-store.ts';
 
@@ -42,11 +42,9 @@ export const savedSignaturesStore = createStore<SavedSignaturesState>((set, get)
       list.filter(({ remembered }) => remembered),
     );
   };
-  // Else this window would write back a signature that was removed in another, or drop one that was added there.
-  globalThis.addEventListener?.('storage', ({ key }) => {
-    if (key === STORAGE_KEY)
-      set({ list: [...get().list.filter(({ remembered }) => !remembered), ...readRemembered()] });
-  });
+  onStoredElsewhere(STORAGE_KEY, () =>
+    set({ list: [...get().list.filter(({ remembered }) => !remembered), ...readRemembered()] }),
+  );
   return {
     list: readRemembered(),
     add(entry) {

@@ -37,6 +37,15 @@ test.each(['{"accent":', 'null', '[]', undefined])('the record %s gives the defa
   expect((await startWith(record)).getState()).toMatchObject({ accent: 'seal', uiScale: 1, authorName: '' });
 });
 
+test('a setting that is changed in another window holds in this one', async () => {
+  const windows = new EventTarget();
+  vi.stubGlobal('addEventListener', windows.addEventListener.bind(windows));
+  const store = await startWith({ keepLocal: true });
+  stored.set('parvela.settings', JSON.stringify({ keepLocal: false }));
+  windows.dispatchEvent(Object.assign(new Event('storage'), { key: 'parvela.settings' }));
+  expect(store.getState().keepLocal).toBe(false);
+});
+
 test('an update is stored whole, and what a setting can’t take is passed over', async () => {
   const store = await startWith({ authorName: 'Ada' });
   const seen = vi.fn();

@@ -1,6 +1,6 @@
 /** The person's settings: always complete and of the right types, whatever the stored record holds. */
 
-import { readStoredJson, writeStoredJson } from '../../formats/stored-json.ts';
+import { onStoredElsewhere, readStoredJson, writeStoredJson } from '../../formats/stored-json.ts';
 import { createStore } from '../../ui/create-store.ts';
 import { ACCENTS, applyLook, type Look, MOTIONS, UI_SCALES } from '../../ui/look/look.ts';
 
@@ -133,6 +133,8 @@ export const settingsStore = createStore<SettingsState>((set, get) => {
     writeSettings({ ...readSettings(), ...changes });
     set(changes);
   };
+  // Whoever switches the copies on this device off means those of all windows.
+  onStoredElsewhere(SETTINGS_KEY, () => set(readSettings()));
   return {
     ...readSettings(),
     update: (changes) => change(validFields(changes)),
