@@ -22,7 +22,8 @@ function isContents(rows: readonly FlowRow[]): boolean {
 /** Running text in columns, and headings with their numbers. */
 export function isNoTable(rows: readonly FlowRow[]): boolean {
   if (isContents(rows.filter(({ pieces }) => pieces.length > 1))) return true;
-  const isSentence = ({ text }: FlowPiece) => text.split(' ').length > LONGEST_CELL_LINE;
+  const isSentence = ({ text }: FlowPiece) =>
+    text.split(' ').filter((word) => /\p{L}/u.test(word)).length > LONGEST_CELL_LINE;
   const isOutline = rows.every(({ pieces }) => pieces.length === 2 && /^\d+(\.\d+)*\.?$/.test(pieces[0].text));
   return (
     rows.some(({ pieces }) => pieces.filter(isSentence).length > 1) ||

@@ -60,7 +60,7 @@ interface Pitch {
   nearest: number;
   /** Of lines that both fill several columns. */
   usual: number;
-  /** Whatever fills the first column stands further from the line above than lines of one text do. */
+  /** What fills the first column mostly stands further from the line above than lines of one text do. */
   areRowsApart: boolean;
 }
 
@@ -72,7 +72,9 @@ function pitchOf(lines: readonly TableLine[], columns: readonly Column[]): Pitch
   return {
     nearest,
     usual: median(ofRows) ?? 0,
-    areRowsApart: ofNames.length > 1 && ofNames.every((distance) => distance > ROOM_BETWEEN_ROWS * nearest),
+    areRowsApart:
+      ofNames.length > 1 &&
+      ofNames.filter((distance) => distance > ROOM_BETWEEN_ROWS * nearest).length > 0.7 * ofNames.length,
   };
 }
 
@@ -110,8 +112,12 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
   const filled = new Map(group.flatMap((other) => [...cellsOf(other, columns)]));
   const texts = [...cells].filter(([column]) => filled.has(column));
   const isText = ([column, atom]: [number, Atom]) => !isNumber(atom) && !isNumber(filled.get(column)!);
-  if (texts.length === 0) return false;
-  if (pitch.areRowsApart && !cells.has(0) && texts.every(isText)) return true;
+  // The lines of a text follow each other: behind a gap, the next one begins.
+  const before = cellsOf(above, columns);
+  if (texts.length === 0 || texts.some(([column]) => !before.has(column))) return false;
+  const isWithinSentence = ([, atom]: [number, Atom]) => /^\p{Ll}/u.test(atom.text);
+  const areLines = pitch.areRowsApart || (texts.length === cells.size && texts.every(isWithinSentence));
+  if (areLines && !cells.has(0) && texts.every(isText)) return true;
   if (texts.length > 1 && texts.length === cells.size && areContinued(texts, filled, columns)) return true;
   if (!texts.every(isText)) return false;
   // A single text beside an empty first column can hardly be anything else.
