@@ -2,10 +2,19 @@
 
 export type NumberCellFormat = 'integer' | 'decimal' | 'euro' | 'percent';
 
+interface NumberCell {
+  /** Of a percentage its fraction: 12,5 % is 0.125. */
+  n: number;
+  format: NumberCellFormat;
+  /** Those that it was written with. */
+  decimals?: number;
+  /** The footnote mark or stars behind it, which are shown but don't count. */
+  mark?: string;
+}
+
 export type CellValue =
   | string
-  /** A percentage is stored as its fraction: 12,5 % is 0.125. `decimals` are those that it was written with. */
-  | { n: number; format: NumberCellFormat; decimals?: number }
+  | NumberCell
   /** Year, month from 1, day. */
   | { date: readonly [number, number, number] };
 
@@ -54,8 +63,17 @@ export function writesEnglishNumbers(texts: readonly string[], lang: string): bo
   return lead > 0 || (lead === 0 && /^en\b/i.test(lang));
 }
 
+/** Behind a 10 it is rather a power. */
+const MARKED = /^(?!10[¹²³⁰-⁹])(.*[\d%€]) ?([¹²³⁰-⁹]+\)?|\*{1,3})$/;
+
 /** What is no amount, percentage, date or number stays a text: "0815" too. */
 export function parseCellValue(cell: string): CellValue {
+  const [, amount, mark] = MARKED.exec(cell.trim()) ?? [];
+  const value = amount ? parsePlainValue(amount) : undefined;
+  return typeof value === 'object' && 'n' in value ? { ...value, mark } : parsePlainValue(cell);
+}
+
+function parsePlainValue(cell: string): CellValue {
   const written = cell.trim().replaceAll('\u00a0', ' ');
   const text = written.replace(SIGNED_AFTER, '$2$1').replace(NO_CENTS, ',00');
   const euro = /€|EUR/.test(text) ? germanNumber(EURO.exec(text)?.[2] ?? '') : undefined;

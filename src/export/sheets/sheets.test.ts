@@ -43,6 +43,9 @@ test.each<[string, CellValue]>([
   ['29.02.2023', '29.02.2023'],
   ['1.13.2020', '1.13.2020'],
   [' a\u00a0b ', 'a b'],
+  ['6.257²', { ...number(6257, 'integer'), mark: '²' }],
+  ['-0,25 **', { ...number(-0.25, 'decimal', 2), mark: '**' }],
+  ['10²', '10²'],
 ])('the cell text "%s"', (text, cell) => {
   expect(parseCellValue(text)).toEqual(cell);
 });
@@ -148,6 +151,13 @@ test('a workbook names its sheets and title; a table beyond the limits of Excel 
   expect(Object.keys(parts)[0]).toBe('[Content_Types].xml');
   expect(strFromU8(parts['xl/workbook.xml'])).toContain('<sheet name="A &amp; B" sheetId="1" r:id="rId1"/>');
   expect(strFromU8(parts['docProps/core.xml'])).toMatch(/„Ä“.*2026-12-26T08:00:00Z/);
+  const marked = { ...number(6257, 'integer'), mark: '²' };
+  const { 'xl/styles.xml': styles, 'xl/worksheets/sheet1.xml': sheet } = unzipSync(
+    await writeXlsx([{ name: 'A', rows: [[marked, marked]] }]),
+  );
+  expect(strFromU8(styles).match(/formatCode="0&quot;²&quot;"/g)).toHaveLength(1);
+  const [, style] = /<c r="B1" s="(\d+)"><v>6257</.exec(strFromU8(sheet)) ?? [];
+  expect(strFromU8(styles).match(/<xf numFmtId(?!.*<cellXfs)[^>]*>/g)).toHaveLength(Number(style) + 1);
   await expect(writeXlsx([{ name: 'A', rows: [Array(16_385).fill('')] }])).rejects.toThrow('zu groß für Excel');
 });
 

@@ -30,10 +30,23 @@ export const OWN_NUMBER_FORMATS: readonly string[] = DECIMAL_FORMATS.flatMap((fo
   }),
 );
 
+const ownFormatIndex = (format: (typeof DECIMAL_FORMATS)[number], decimals: number) =>
+  DECIMAL_FORMATS.indexOf(format) * OWN_DECIMALS.length + Math.min(decimals, MOST_DECIMALS);
+
+type NumberLook = Pick<Extract<CellValue, { n: number }>, 'format' | 'decimals' | 'mark'>;
+
+/** The number format that shows a mark behind the number; `undefined` without one. */
+export function markedFormat({ format, decimals = 0, mark }: NumberLook): string | undefined {
+  const code = format === 'integer' ? '0' : OWN_NUMBER_FORMATS[ownFormatIndex(format, decimals)];
+  return mark && `${code}"${mark}"`;
+}
+
+/** Where the cell formats of marked numbers begin. */
+const FIRST_MARKED_STYLE = FIRST_OWN_STYLE + OWN_NUMBER_FORMATS.length;
+
 function styleOf(format: NumberCellFormat, decimals = USUAL_DECIMALS): number {
   if (format === 'integer' || decimals === USUAL_DECIMALS) return XLSX_STYLE_INDEX[format];
-  const place = DECIMAL_FORMATS.indexOf(format) * OWN_DECIMALS.length;
-  return FIRST_OWN_STYLE + place + Math.min(decimals, MOST_DECIMALS);
+  return FIRST_OWN_STYLE + ownFormatIndex(format, decimals);
 }
 
 export const MAIN_NS = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main';
@@ -71,23 +84,34 @@ function textCellXml(text: string, reference: string, bold: boolean): string {
 }
 
 /** "" for an empty text. */
-export function cellXml(cell: CellValue, reference: string, bold = false): string {
+export function cellXml(
+  cell: CellValue,
+  reference: string,
+  { bold = false, markedFormats = [] }: { bold?: boolean; markedFormats?: readonly string[] } = {},
+): string {
   if (typeof cell === 'string') return textCellXml(cell, reference, bold);
   const numberCell = (style: number, value: number) => `<c r="${reference}" s="${style}"><v>${value}</v></c>`;
-  if (!('date' in cell)) return numberCell(styleOf(cell.format, cell.decimals), cell.n);
+  if (!('date' in cell)) {
+    const marked = markedFormats.indexOf(markedFormat(cell) ?? '');
+    return numberCell(marked < 0 ? styleOf(cell.format, cell.decimals) : FIRST_MARKED_STYLE + marked, cell.n);
+  }
   const serial = excelSerialOf(cell.date);
   if (serial >= FIRST_SAFE_SERIAL) return numberCell(XLSX_STYLE_INDEX.date, serial);
   const [year, month, day] = cell.date.map((part) => String(part).padStart(2, '0'));
   return textCellXml(`${day}.${month}.${year.padStart(4, '0')}`, reference, bold);
 }
 
-/** Texts in the header rows (from 0) are bold. */
-export function worksheetXml({ rows, merged = [] }: ExportSheet, headerRows: ReadonlySet<number> = new Set()): string {
+/** Texts in the header rows (from 0) are bold. `markedFormats` are those of the whole workbook. */
+export function worksheetXml(
+  { rows, merged = [] }: ExportSheet,
+  headerRows: ReadonlySet<number> = new Set(),
+  markedFormats: readonly string[] = [],
+): string {
   const widths: number[] = [0];
   const body = rows.map((row, index) => {
     const cells = row.map((cell, column) => {
       widths[column] = Math.max(widths[column] ?? 0, cellWidthOf(cell) + 2);
-      return cellXml(cell, `${columnLetters(column)}${index + 1}`, headerRows.has(index));
+      return cellXml(cell, `${columnLetters(column)}${index + 1}`, { bold: headerRows.has(index), markedFormats });
     });
     const xml = cells.join('');
     return xml && `<row r="${index + 1}">${xml}</row>`;

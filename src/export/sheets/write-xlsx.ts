@@ -11,7 +11,7 @@ import {
   relationshipsPart,
   writeOoxmlPackage,
 } from '../ooxml-package.ts';
-import { type ExportSheet, MAIN_NS, OWN_NUMBER_FORMATS, worksheetXml } from './worksheet-xml.ts';
+import { type ExportSheet, MAIN_NS, markedFormat, OWN_NUMBER_FORMATS, worksheetXml } from './worksheet-xml.ts';
 
 export interface WorkbookOptions {
   title?: string;
@@ -28,22 +28,35 @@ const LONGEST_NAME = 31;
 const FIRST_OWN_FORMAT = 165;
 const numberStyle = (id: number) =>
   `<xf numFmtId="${id}" fontId="0" fillId="0" borderId="0" xfId="0" applyNumberFormat="1"/>`;
-const ownFormats = OWN_NUMBER_FORMATS.map(
-  (code, index) => `<numFmt numFmtId="${FIRST_OWN_FORMAT + index}" formatCode="${escapeXml(code)}"/>`,
-);
-const ownStyles = OWN_NUMBER_FORMATS.map((_, index) => numberStyle(FIRST_OWN_FORMAT + index));
 
-/** The cell formats stand in the order of `XLSX_STYLE_INDEX`; those of `OWN_NUMBER_FORMATS` follow. */
-const XLSX_STYLES_XML = `<styleSheet xmlns="${MAIN_NS}">\
-<numFmts count="${1 + ownFormats.length}"><numFmt numFmtId="164" formatCode="#,##0.00\\ &quot;€&quot;"/>${ownFormats.join('')}</numFmts>\
+/** The cell formats stand in the order of `XLSX_STYLE_INDEX`; those of `OWN_NUMBER_FORMATS` and of marked numbers follow. */
+function stylesXml(markedFormats: readonly string[]): string {
+  const codes = [...OWN_NUMBER_FORMATS, ...markedFormats];
+  const formats = codes.map(
+    (code, index) => `<numFmt numFmtId="${FIRST_OWN_FORMAT + index}" formatCode="${escapeXml(code)}"/>`,
+  );
+  const styles = codes.map((_, index) => numberStyle(FIRST_OWN_FORMAT + index));
+  return `<styleSheet xmlns="${MAIN_NS}">\
+<numFmts count="${1 + formats.length}"><numFmt numFmtId="164" formatCode="#,##0.00\\ &quot;€&quot;"/>${formats.join('')}</numFmts>\
 <fonts count="2"><font><sz val="11"/><name val="Calibri"/></font><font><b/><sz val="11"/><name val="Calibri"/></font></fonts>\
 <fills count="2"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill></fills>\
 <borders count="1"><border><left/><right/><top/><bottom/><diagonal/></border></borders>\
 <cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs>\
-<cellXfs count="${6 + ownStyles.length}"><xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/>\
+<cellXfs count="${6 + styles.length}"><xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/>\
 ${[14, 4, 164, 10].map(numberStyle).join('')}\
-<xf numFmtId="0" fontId="1" fillId="0" borderId="0" xfId="0" applyFont="1"/>${ownStyles.join('')}</cellXfs>\
+<xf numFmtId="0" fontId="1" fillId="0" borderId="0" xfId="0" applyFont="1"/>${styles.join('')}</cellXfs>\
 <cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles></styleSheet>`;
+}
+
+/** The number formats of all numbers with a footnote mark, each once. */
+function markedFormatsIn(sheets: readonly ExportSheet[]): string[] {
+  const found = new Set<string>();
+  for (const cell of sheets.flatMap(({ rows }) => rows).flat()) {
+    const code = typeof cell === 'object' && 'n' in cell ? markedFormat(cell) : undefined;
+    if (code) found.add(code);
+  }
+  return [...found];
+}
 
 /** Sheet names as Excel allows them, each only once. */
 export function uniqueSheetNames(sheets: readonly Pick<ExportSheet, 'name'>[]): string[] {
@@ -70,6 +83,7 @@ async function workbookParts(
   const entries = uniqueSheetNames(sheets).map(
     (name, index) => `<sheet name="${escapeXml(name)}" sheetId="${index + 1}" r:id="rId${index + 1}"/>`,
   );
+  const markedFormats = markedFormatsIn(sheets);
   const workbook = `<workbook xmlns="${MAIN_NS}" xmlns:r="${RELATIONS_NS}"><sheets>${entries.join('')}</sheets></workbook>`;
   return [
     { path: WORKBOOK_PATH, type: 'spreadsheetml.sheet.main', content: workbook },
@@ -77,12 +91,12 @@ async function workbookParts(
       ...sheets.map((_, index): Relationship => [`rId${index + 1}`, 'worksheet', `worksheets/sheet${index + 1}.xml`]),
       [`rId${sheets.length + 1}`, 'styles', 'styles.xml'],
     ]),
-    { path: 'xl/styles.xml', type: 'spreadsheetml.styles', content: XLSX_STYLES_XML },
+    { path: 'xl/styles.xml', type: 'spreadsheetml.styles', content: stylesXml(markedFormats) },
     corePart(title, created),
     ...(await mapBreathing(sheets, (sheet, index) => ({
       path: `xl/worksheets/sheet${index + 1}.xml`,
       type: 'spreadsheetml.worksheet',
-      content: worksheetXml(sheet, headers?.[index]),
+      content: worksheetXml(sheet, headers?.[index], markedFormats),
     }))),
   ];
 }
