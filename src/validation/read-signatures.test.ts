@@ -249,6 +249,11 @@ const shownField = (shown: string, held: string): Objects => ({
   9: filled(held).replace('>>', '/AP<</N 11 0 R>>>>'),
   11: letters(`/F 12 Tf 2 5 Td (${shown}) Tj`)[11],
 });
+/** Lines around these boxes. */
+const pen = (boxes: number[][]): Objects => ({
+  3: page('9 0 R 30 0 R 10 0 R'),
+  10: `<</Subtype/Ink/Rect[100 690 190 720]/InkList[${boxes.map(([a, b, c, d]) => `[${a} ${b} ${c} ${b} ${c} ${d} ${a} ${d}]`).join('')}]>>`,
+});
 const highlight = (state: string): Objects => ({
   ...textBox(''),
   10: '<</Subtype/Highlight/Rect[40 690 190 720]/AP<</N 11 0 R>>>>',
@@ -286,9 +291,16 @@ test.each<[string, string, Objects]>([
   ['one huge white letter over the price', 'covering', letters('1 g /F 90 Tf 0 -10 Td (I I) Tj')],
   ['white letters over the price', 'covering', letters('1 1 1 rg /F 20 Tf 10 10 Td (MMMM) Tj')],
   ['zeros right behind the price', 'covering', letters('/F 20 Tf 44 10 Td (000) Tj')],
+  ['zeros behind the price drawn with a pen', 'covering', pen([[84, 700, 90, 714]])],
+  ['a tick beside the price', 'intact', pen([[93, 700, 103, 714]])],
   ['a word of its own above the price', 'intact', letters('/F 12 Tf 44 25 Td (2026) Tj')],
   ['a field that shows what it holds', 'intact', shownField('900', '900')],
   ['a field that shows another value', 'changed', shownField('900', '100')],
+  [
+    'a field whose value is drawn as lines',
+    'changed',
+    { ...shownField('', '100'), 11: stream('2 5 8 12 re S').replace('<<', '<</Subtype/Form/BBox[0 0 200 20]') },
+  ],
   ['a highlight over the price', 'intact', highlight('/BM/Multiply')],
   ['a highlight that lets nothing through', 'covering', highlight('/BM/Normal')],
   ['a frame around the price', 'intact', textBox('0 0 150 30 re S')],
@@ -318,10 +330,38 @@ test.each<[string, string, Objects]>([
   expect(describeDocumentState(signatures, classifyDocument(signatures, new Map()))).toBe(
     {
       intact: 'Dokument seit der letzten Signatur unverändert',
-      covering: 'Zwischen den Signaturen wurde Text verdeckt oder ergänzt',
+      covering: 'Zwischen den Signaturen wurde Text verdeckt, ergänzt oder ersetzt',
       changed: 'Zwischen den Signaturen wurde der Inhalt geändert',
     }[state],
   );
+});
+
+const PRICE = {
+  9: '<</FT/Tx/T(Preis)/V(100)/Subtype/Widget/Rect[50 200 250 220]>>',
+  10: '<</Subtype/FreeText/Rect[50 300 250 320]/Contents(100 Euro)>>',
+  11: '<</Subtype/StrikeOut/Rect[50 400 250 420]/QuadPoints[50 420 250 420 50 400 250 400]>>',
+  12: '<</FT/Btn/T(Ja)/V/Ja/AS/Ja/Subtype/Widget/Rect[50 500 60 510]>>',
+  13: note,
+};
+
+test.each<[string, string, Objects]>([
+  ['a note edited', 'intact', { 13: note.replace('Geprüft', 'Erledigt') }],
+  ['a note removed', 'intact', { 3: page('9 0 R 10 0 R 11 0 R 12 0 R 30 0 R') }],
+  ['another number in a filled field', 'wurden ausgefüllte Felder geändert', { 9: PRICE[9].replace('100', '900') }],
+  ['a filled field hidden', 'wurden ausgefüllte Felder geändert', { 9: PRICE[9].replace('/T(', '/F 2/T(') }],
+  ['a tick taken back', 'wurden ausgefüllte Felder geändert', { 12: PRICE[12].replaceAll('/Ja/', '/Off/') }],
+  ['another number in a text box', 'ersetzt', { 10: PRICE[10].replace('100', '900') }],
+  ['a text box moved', 'ersetzt', { 10: PRICE[10].replace('300', '600') }],
+  ['a text box removed', 'ersetzt', { 3: page('9 0 R 11 0 R 12 0 R 13 0 R 30 0 R') }],
+  ['a struck clause restored', 'ersetzt', { 3: page('9 0 R 10 0 R 12 0 R 13 0 R 30 0 R') }],
+])('what was filled in and drawn when a document was signed: %s', async (_, expected, objects) => {
+  const annots = '9 0 R 10 0 R 11 0 R 12 0 R 13 0 R';
+  const first = await signedContract(seal, { 3: page(annots), 5: form('9 0 R 12 0 R'), ...PRICE });
+  const both = { 3: page(`${annots} 30 0 R`), 5: form('9 0 R 12 0 R 30 0 R'), ...objects };
+  const signatures = await read(await countersigned(first, sealBy(bert), both));
+  const state = classifyDocument(signatures, new Map());
+  expect(state).toBe(expected === 'intact' ? 'intact' : 'changed');
+  if (expected !== 'intact') expect(describeDocumentState(signatures, state)).toContain(expected);
 });
 
 test('a certificate that its holder made is said to be one, for the document as well', async () => {

@@ -31,7 +31,11 @@ export function doubtAbout(signature: SignatureInfo): 'own' | 'expired' | undefi
 
 /** The later changes are more than the signer's certification allows. */
 export function breaksCertification({ allowedChanges, laterChanges }: SignatureInfo): boolean {
-  const kind = laterChanges === CHANGES.covering ? CHANGES.comments : laterChanges;
+  const kinds = new Map([
+    [CHANGES.refilled, CHANGES.filling],
+    [CHANGES.covering, CHANGES.comments],
+  ]);
+  const kind = kinds.get(laterChanges) ?? laterChanges;
   return allowedChanges !== undefined && kind > allowedChanges;
 }
 

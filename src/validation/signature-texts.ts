@@ -42,8 +42,11 @@ export function describeAppended(signature: SignatureInfo, examples: string): st
     const rule = signature.allowedChanges === CHANGES.nothing ? 'jede Änderung ausschließt' : 'das nicht erlaubt';
     return `Danach wurde etwas angehängt, obwohl die Zertifizierung ${rule}.`;
   }
+  if (signature.laterChanges === CHANGES.refilled) {
+    return 'Danach wurden Felder geändert, die beim Signieren schon ausgefüllt waren.';
+  }
   if (signature.laterChanges === CHANGES.covering) {
-    return 'Danach wurde etwas angehängt, das Text der signierten Fassung verdeckt oder ergänzt.';
+    return 'Danach wurde etwas angehängt, das Text der signierten Fassung verdeckt, ergänzt oder ersetzt.';
   }
   return signature.laterChanges > CHANGES.covering
     ? 'Danach wurde mehr geändert als Signaturen, Kommentare und Formulareingaben.'
@@ -132,8 +135,9 @@ function describeChange(signatures: readonly SignatureInfo[]): string {
     return 'Das Dokument wurde geändert, obwohl die Zertifizierung es ausschließt';
   const last = signatures.findLast(({ kind }) => kind === 'signature') ?? signatures.at(-1)!;
   const when = last.laterChanges > CHANGES.comments ? 'Nach der letzten Signatur' : 'Zwischen den Signaturen';
-  const isChanged = signatures.some(({ laterChanges }) => laterChanges === CHANGES.content);
-  return `${when} wurde ${isChanged ? 'der Inhalt geändert' : 'Text verdeckt oder ergänzt'}`;
+  const most = Math.max(...signatures.map(({ laterChanges }) => laterChanges));
+  if (most === CHANGES.refilled) return `${when} wurden ausgefüllte Felder geändert`;
+  return `${when} wurde ${most === CHANGES.content ? 'der Inhalt geändert' : 'Text verdeckt, ergänzt oder ersetzt'}`;
 }
 
 /** What the bar adds to an unchanged document: the bytes say nothing about whose name they carry. */

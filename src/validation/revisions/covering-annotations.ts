@@ -23,7 +23,8 @@ import { boundingRect, cornersOf, growRect, normalizeRect, type Rect } from '../
 import { resolveItems } from '../../pdf/object-readers.ts';
 import { dictAt, entryAt, itemsOf, nameAt, numberArray, numberAt } from '../../pdf/objects/dict-entries.ts';
 import { annotationGlyphs, isSeen, type PlacedGlyph, placeGlyph } from './annotation-glyphs.ts';
-import { extendsNumber } from './extended-numbers.ts';
+import { drawnBoxes } from './annotation-shapes.ts';
+import { drawsDigits, extendsNumber } from './extended-numbers.ts';
 
 /** They lie on text by their nature, and mostly let it shine through. */
 const MARKS = ['Highlight', 'Underline', 'StrikeOut', 'Squiggly'];
@@ -166,10 +167,13 @@ export function laterAnnotationsMislead(doc: PDFDocument, { isLater, wasField }:
       const look = appearanceStreamOf(doc, annotation)?.ref;
       if (!isLater(item) && !(look && isLater(look))) return [];
       const letters = annotationGlyphs(doc, annotation, nameAt(annotation, 'Subtype') ?? '');
-      return [{ letters, areas: coveredAreas(doc, page, annotation, letters) }];
+      return [{ letters, areas: coveredAreas(doc, page, annotation, letters), boxes: drawnBoxes(doc, annotation) }];
     });
-    if (later.every(({ letters, areas }) => letters.length === 0 && areas.length === 0)) return false;
+    if (later.every((drawn) => Object.values(drawn).every(({ length }) => length === 0))) return false;
     const signed = signedGlyphs(doc, page);
-    return later.some(({ letters, areas }) => hidesText(signed, areas) || extendsNumber(signed, letters));
+    return later.some(
+      ({ letters, areas, boxes }) =>
+        hidesText(signed, areas) || extendsNumber(signed, letters) || drawsDigits(signed, boxes),
+    );
   });
 }

@@ -1,6 +1,7 @@
-/** Finds text that was set so close to a signed number that people read both as one: three zeros behind a price. */
+/** Finds text or lines that were set so close to a signed number that people read both as one: three zeros behind a price. */
 
 import { invertMatrix, transformPoint } from '../../pdf/geometry/matrix.ts';
+import { boundingRect, cornersOf, type Rect } from '../../pdf/geometry/rect.ts';
 import type { PlacedGlyph } from './annotation-glyphs.ts';
 
 /** As shares of the text size. */
@@ -8,6 +9,10 @@ const FARTHEST = 0.7;
 const DEEPEST = 0.3;
 /** Of the other's size; with more difference nobody takes them for one number. */
 const SMALLEST = 0.6;
+
+/** The same for lines of a pen: a tick beside a number stands farther off. */
+const FARTHEST_LINE = 0.4;
+const DIGIT_HEIGHTS = [0.35, 1.1] as const;
 
 const PART_OF_NUMBER = /^[\p{N}.,'’]$/u;
 
@@ -27,4 +32,20 @@ export function extendsNumber(signed: readonly PlacedGlyph[], added: readonly Pl
   return signed
     .filter(({ text }) => /\p{N}/u.test(text))
     .some((digit) => numbers.some((other) => follows(digit, other) || follows(other, digit)));
+}
+
+/** Whether one of the boxes stands beside a signed digit and is as high as one. */
+export function drawsDigits(signed: readonly PlacedGlyph[], boxes: readonly Rect[]): boolean {
+  if (boxes.length === 0) return false;
+  const [lowest, highest] = DIGIT_HEIGHTS;
+  return signed
+    .filter(({ text, matrix: [a, b, c, d] }) => /\p{N}/u.test(text) && a * d !== b * c)
+    .some(({ matrix, width }) => {
+      const inverse = invertMatrix(matrix);
+      return boxes.some((box) => {
+        const [x1, y1, x2, y2] = boundingRect(cornersOf(box).map((corner) => transformPoint(inverse, corner)));
+        if (y2 - y1 < lowest || y2 - y1 > highest || Math.abs(y1) > DEEPEST) return false;
+        return (x1 > width - DEEPEST && x1 < width + FARTHEST_LINE) || (x2 < DEEPEST && x2 > -FARTHEST_LINE);
+      });
+    });
 }

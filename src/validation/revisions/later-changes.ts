@@ -3,9 +3,11 @@
  * that. It lists what may differ and takes everything else for a change of the content.
  */
 
-import { PDFArray, PDFDict, type PDFDocument, PDFName, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
+import { PDFArray, PDFDict, type PDFDocument, PDFName, PDFNumber, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
+import { ANNOT_FLAGS } from '../../pdf/annotations/annotation-look.ts';
 import { ALLOWS } from '../../pdf/certification.ts';
 import { encryptionOf } from '../../pdf/library/decryption-repairs.ts';
+import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { onlyBlanksFollow } from '../signed-range.ts';
 import { laterAnnotationsMislead } from './covering-annotations.ts';
 import { demand } from './cross-references.ts';
@@ -14,8 +16,25 @@ import { demandPlainObjects } from './plain-update.ts';
 import { type ObjectView, type Revision, RevisionReader } from './revision.ts';
 import { Comparison } from './same-objects.ts';
 
-/** The steps of `ALLOWS`, and those beyond them: comments or stamps that hide or extend text, and another content. */
-export const CHANGES = { ...ALLOWS, covering: 4, content: 5 };
+/**
+ * The steps of `ALLOWS`, and those beyond them: other values in fields that were filled in when it was signed; comments
+ * and stamps that hide, extend or replace what could be read then; and another content.
+ */
+export const CHANGES = { ...ALLOWS, refilled: 4, covering: 5, content: 6 };
+
+interface Step {
+  change: number;
+  withComments: boolean;
+  /** Also what was filled in or drawn on the pages when it was signed may differ. */
+  ofSigned: boolean;
+}
+
+const STEPS: readonly Step[] = [
+  { change: CHANGES.filling, withComments: false, ofSigned: false },
+  { change: CHANGES.comments, withComments: true, ofSigned: false },
+  { change: CHANGES.refilled, withComments: false, ofSigned: true },
+  { change: CHANGES.covering, withComments: true, ofSigned: true },
+];
 
 type Value = PDFObject | undefined;
 
@@ -35,6 +54,12 @@ const IN_COMMENT =
   'Rect AP AS M C IC BS BE Border QuadPoints InkList Vertices L LE LL LLE T RC DA DS Popup IRT RT State StateModel Subj CreationDate F NM Open Name CA RD CL IT Q Cap'.split(
     ' ',
   );
+
+/** They stand on the page like its own text: a price in a text box, a clause struck out. Other comments are about it. */
+const STATEMENTS = 'FreeText Line Square Circle Polygon PolyLine StrikeOut Stamp Ink'.split(' ');
+const ABOUT_STATEMENT = ['M', 'NM', 'Popup', 'Open'];
+/** What stands in a field before anybody fills it in: "Bitte wählen", "TT.MM.JJJJ", "0,00 €". */
+const PLACEHOLDER = /^(bitte\b.*|tt\.?\s?mm.*|[\s\p{P}0€]*(eur)?)$/isu;
 
 const ROUNDING = 1e-5;
 
@@ -97,6 +122,19 @@ function findPages(view: ObjectView): Set<PDFDict> {
   return pages;
 }
 
+function isStatement(view: ObjectView, annotation: PDFDict): boolean {
+  return STATEMENTS.includes(nameAt(view, annotation, 'Subtype') ?? '');
+}
+
+/** Whether somebody has to have chosen or typed this value of a field. The form itself writes its sums. */
+function isEntered(view: ObjectView, field: PDFDict, value: Value): boolean {
+  const held = view.resolve(value);
+  const text = held instanceof PDFName ? held.decodeText().replace(/^Off$/, '') : decodePdfText(held);
+  const preset = view.resolve(field.get(PDFName.of('DV')));
+  const isSum = dictOf(view, field.get(PDFName.of('AA')))?.has(PDFName.of('C'));
+  return !PLACEHOLDER.test(text) && text !== decodePdfText(preset) && !isSum;
+}
+
 const isComment = (view: ObjectView, annotation: PDFDict) =>
   COMMENTS.includes(nameAt(view, annotation, 'Subtype') ?? '');
 
@@ -130,7 +168,7 @@ class LaterChanges {
     private readonly before: Revision,
     private readonly after: Revision,
     private readonly changeable: Changeable,
-    private readonly withComments: boolean,
+    private readonly step: Step,
   ) {
     this.comparison = new Comparison(before, after, 'place');
     this.drawing = new Comparison(before, after, 'place');
@@ -143,7 +181,7 @@ class LaterChanges {
     comparison.values(before.trailer('Encrypt'), after.trailer('Encrypt'));
     comparison.catalogs((key, a, b) => {
       if (key === 'AcroForm') this.forms(a, b);
-      else if (key === 'Names' && this.withComments) this.names(a, b);
+      else if (key === 'Names' && this.step.withComments) this.names(a, b);
       else return IN_CATALOG.includes(key);
       return true;
     });
@@ -159,21 +197,35 @@ class LaterChanges {
       return true;
     }
     if (pages.has(owner) && key === 'Annots') {
-      this.lists(a, b, (annotation) => this.isNewAnnotation(annotation), this.withComments ? comments : undefined);
+      const removable = [...comments].filter((comment) => this.step.ofSigned || !isStatement(this.before, comment));
+      const mayGo = new Set(this.step.withComments ? removable : []);
+      this.lists(a, b, (annotation) => this.isNewAnnotation(annotation), mayGo);
       return true;
     }
-    if (this.withComments && comments.has(owner)) {
+    if (this.step.withComments && comments.has(owner)) {
+      if (!this.step.ofSigned && isStatement(this.before, owner)) return ABOUT_STATEMENT.includes(key);
       // A page has contents, too, and they are no text.
       return key === 'Contents' ? !(a instanceof PDFRef || b instanceof PDFRef) : IN_COMMENT.includes(key);
     }
-    if (!fields.has(owner)) return false;
+    if (!fields.has(owner) || (!this.step.ofSigned && this.touchesEntry(key, a, b, owner))) return false;
     if (key === 'Kids') this.lists(a, b, (field) => signatures.has(field));
     return key === 'Kids' || IN_ENTRY.includes(key);
   }
 
+  /** Another value in place of what was filled in, or a filled field that is hidden. */
+  private touchesEntry(key: string, a: Value, b: Value, field: PDFDict): boolean {
+    if (key === 'V' || key === 'AS') return isEntered(this.before, field, a);
+    if (key !== 'F' || !isEntered(this.before, field, field.get(PDFName.of('V')))) return false;
+    const isHidden = (view: ObjectView, flags: Value) => {
+      const value = view.resolve(flags);
+      return value instanceof PDFNumber && (value.asNumber() & (ANNOT_FLAGS.hidden | ANNOT_FLAGS.noView)) !== 0;
+    };
+    return isHidden(this.after, b) && !isHidden(this.before, a);
+  }
+
   private isNewAnnotation(annotation: PDFDict): boolean {
     if (['A', 'AA'].some((key) => annotation.has(PDFName.of(key)))) return false;
-    return this.changeable.signatures.has(annotation) || (this.withComments && isComment(this.after, annotation));
+    return this.changeable.signatures.has(annotation) || (this.step.withComments && isComment(this.after, annotation));
   }
 
   /** What was there stays, in its order, but for what is `removable`. */
@@ -242,13 +294,13 @@ async function changeBetween(before: Revision, after: Revision): Promise<number>
   try {
     demandPlainObjects(before, after);
     const changeable = findChangeable(before, after);
-    for (const step of [CHANGES.filling, CHANGES.comments]) {
-      const changes = new LaterChanges(before, after, changeable, step === CHANGES.comments);
+    for (const step of STEPS) {
+      const changes = new LaterChanges(before, after, changeable, step);
       const isAll = await changes.demandNoOthers().then(
         () => true,
         () => false,
       );
-      if (isAll) return step;
+      if (isAll) return step.change;
     }
   } catch {
     // Lists or objects that readers could differ about.

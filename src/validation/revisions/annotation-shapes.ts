@@ -1,0 +1,48 @@
+/** The lines, areas and pictures that an annotation draws, each as a box on the page. */
+
+import { type PDFDict, type PDFDocument, PDFRawStream } from '@cantoo/pdf-lib';
+import { appearanceMatrix, appearanceStreamOf } from '../../pdf/annotations/annotation-look.ts';
+import { parseContentOps } from '../../pdf/content/content-ops.ts';
+import { findImagePlacements } from '../../pdf/content/image-placements.ts';
+import { decodeStreamBytes } from '../../pdf/content/page-content.ts';
+import { readPageScene } from '../../pdf/content/page-scene.ts';
+import { findPlacedForms, matrixOf } from '../../pdf/content/placed-forms.ts';
+import { type Matrix, multiplyMatrix, type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
+import { boundingRect, type Rect } from '../../pdf/geometry/rect.ts';
+import { dictAt, entryAt, itemsOf, nameAt, numberArray } from '../../pdf/objects/dict-entries.ts';
+
+const MAX_DEPTH = 8;
+
+function boxesOfForm(doc: PDFDocument, form: PDFRawStream, matrix: Matrix, depth = 0): Rect[] {
+  const ops = parseContentOps(decodeStreamBytes(doc, form) ?? new Uint8Array());
+  const resources = dictAt(form.dict, 'Resources');
+  const onPage = (points: readonly Point[]) => boundingRect(points.map((point) => transformPoint(matrix, point)));
+  const pictures = new Map<string, [number, number]>();
+  for (const [key, value] of dictAt(resources, 'XObject')?.entries() ?? []) {
+    const object = doc.context.lookup(value);
+    if (object instanceof PDFRawStream && nameAt(object.dict, 'Subtype') === 'Image')
+      pictures.set(key.decodeText(), [1, 1]);
+  }
+  const inner = depth < MAX_DEPTH ? findPlacedForms(resources, ops, matrix) : [];
+  return [
+    ...readPageScene(ops).shapes.flatMap(({ points, isBlank }) => (isBlank ? [] : [onPage(points)])),
+    ...findImagePlacements(ops, pictures).map(({ corners }) => onPage(corners)),
+    ...inner.flatMap((placed) => boxesOfForm(doc, placed.form, placed.matrix, depth + 1)),
+  ];
+}
+
+/** Readers draw the lines of a pen themselves where the annotation has no drawing. */
+function boxesOfPen(annotation: PDFDict): Rect[] {
+  return itemsOf(entryAt(annotation, 'InkList')).flatMap((line) => {
+    const numbers = numberArray(line, itemsOf(line).length) ?? [];
+    const points = numbers.flatMap((x, at): Point[] => (at % 2 ? [] : [[x, numbers[at + 1] ?? 0]]));
+    return points.length > 0 ? [boundingRect(points)] : [];
+  });
+}
+
+export function drawnBoxes(doc: PDFDocument, annotation: PDFDict): Rect[] {
+  const look = appearanceStreamOf(doc, annotation)?.stream;
+  if (!(look instanceof PDFRawStream)) return boxesOfPen(annotation);
+  const placed = appearanceMatrix(annotation, look);
+  return placed ? boxesOfForm(doc, look, multiplyMatrix(matrixOf(look.dict), placed)) : [];
+}
