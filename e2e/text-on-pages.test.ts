@@ -3,7 +3,7 @@
 import { PDFDocument, rgb, StandardFonts } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeEach, expect, inject, test } from 'vitest';
-import { asFile, closeBrowser, makePdf, openFiles, openProgram, type WalkFile } from './program.ts';
+import { asFile, closeBrowser, makePdf, openFiles, openProgram, openTool, type WalkFile } from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -46,8 +46,11 @@ beforeEach(async () => {
 
 const words = (text: string) => page.locator('.pdfViewer > .page .textLayer span', { hasText: text }).last();
 
+let sheet: { x: number; y: number; width: number };
+
 async function press(x: number, y: number) {
-  const sheet = (await page.locator('.pdfViewer > .page').first().boundingBox())!;
+  // While an edit swaps the pages, there may be none for a moment.
+  sheet = (await page.locator('.pdfViewer > .page').first().boundingBox()) ?? sheet;
   const scale = sheet.width / WIDTH;
   await page.mouse.click(sheet.x + x * scale, sheet.y + (HEIGHT - y) * scale);
 }
@@ -103,6 +106,32 @@ test('a form with writing lines, filled by mouse and Enter in turn', async () =>
   await page.keyboard.type('0123', { delay: 40 });
   await page.keyboard.press('Enter');
   for (const text of ['Weiss', 'Koeln', 'Maurer', '0123']) await words(text).waitFor();
+});
+
+test('the edit tool takes clicks and letters that come faster than its text boxes', async () => {
+  await openTool(page, 'Bearbeiten');
+  await page.getByRole('button', { name: 'Text bearbeiten: Erste Zeile' }).waitFor();
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+  const write = async (entries: [x: number, y: number, text: string][]) => {
+    for (const [x, y, text] of entries) {
+      await press(x, y);
+      await page.keyboard.type(text);
+      await page.keyboard.press('Enter');
+    }
+  };
+  await write([
+    [80, 713, 'Unten'],
+    [80, 784, 'Oben'],
+  ]);
+  for (const text of ['Unten', 'Oben']) await words(text).waitFor();
+  await page.getByRole('radio', { name: 'Text hinzufügen' }).click();
+  await page.locator('.pv-text-sheet').waitFor();
+  await write([
+    [100, 500, 'Erstens'],
+    [300, 540, 'Zweitens'],
+  ]);
+  for (const text of ['Erstens', 'Zweitens']) await words(text).waitFor();
 });
 
 test('another document comes to the front while someone types', async () => {

@@ -8,7 +8,7 @@ import { findParagraphLines } from '../pdf/text/paragraphs.ts';
 import { useLoaded } from '../ui/use-loaded.ts';
 import { drawnPages, usePageMovements } from '../viewer/overlays/drawn-pages.ts';
 import { offsetInContainer, overlayRoot } from '../viewer/overlays/overlay-root.ts';
-import { dropTypeAhead, startTypeAhead } from '../viewer/page-view/type-ahead.ts';
+import { isCatchingKeys, missTypeAhead, startTypeAhead } from '../viewer/page-view/type-ahead.ts';
 import { getPageView, getViewer } from '../viewer/registry.ts';
 import { caretRangeAt } from '../viewer/selection/selection.ts';
 import { documentStore, getDocument, type OpenDocument } from '../workspace/documents/document-store.ts';
@@ -23,6 +23,7 @@ import { placementGeometry } from './placement/placement-geometry.ts';
 import { PlacementGuide } from './placement/placement-guide.tsx';
 import { placementAt, type TextPlacement, textPlacementStore } from './placement/text-placement.ts';
 import { editOwnText, openLines, openPlacement } from './text-editors/open-text.ts';
+import { keepWaitingPresses } from './text-editors/waiting-presses.ts';
 import './text-editors/text-editors.css';
 
 /** On the view: the layers above the pages take no pointer events. */
@@ -40,8 +41,14 @@ function TextLayers({ documentId, viewId, mode }: ViewPartProps & { mode: 'text'
 
   useEffect(() => {
     const container = viewer?.container;
-    container?.classList.add(ACTIVE_CLASS);
-    return () => container?.classList.remove(ACTIVE_CLASS);
+    if (!container) return undefined;
+    const closing = new AbortController();
+    container.classList.add(ACTIVE_CLASS);
+    keepWaitingPresses(container, closing.signal);
+    return () => {
+      closing.abort();
+      container.classList.remove(ACTIVE_CLASS);
+    };
   }, [viewer]);
 
   if (!viewer || !doc) return null;
@@ -167,7 +174,7 @@ function PageSheet({ doc, page, pageElement }: PageLayerProps) {
       {/* biome-ignore lint/a11y/noStaticElementInteractions: a place on a page can only be shown with a pointer */}
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: see above */}
       <div
-        className="absolute cursor-text"
+        className="pv-text-sheet absolute cursor-text"
         style={{ left: offset.x, top: offset.y, width: pageElement.clientWidth, height: pageElement.clientHeight }}
         onPointerMove={async (event) => {
           if (event.pointerType === 'touch') return;
@@ -181,9 +188,10 @@ function PageSheet({ doc, page, pageElement }: PageLayerProps) {
           setHover(null);
         }}
         onClick={async (event) => {
-          startTypeAhead();
+          const isAwaited = startTypeAhead(isCatchingKeys());
           const place = await placeAt(event);
-          if (endsText.current && !place.cell) dropTypeAhead();
+          if (!isAwaited()) return;
+          if (endsText.current && !place.cell) missTypeAhead();
           else openPlacement(place);
         }}
       />

@@ -10,6 +10,7 @@ import { EDITOR_MODE_NONE } from '../../viewer/engine-codes.ts';
 import { keepInView } from '../../viewer/overlays/keep-in-view.ts';
 import { offsetInContainer, overlayRoot } from '../../viewer/overlays/overlay-root.ts';
 import { takeEarlyPress } from '../../viewer/page-view/early-press.ts';
+import { pagesInPlace } from '../../viewer/page-view/freeze-frame.ts';
 import {
   dropTypeAhead,
   missTypeAhead,
@@ -70,8 +71,6 @@ interface Bar extends Selected {
 type Hover = { version: number } & ({ box: LineBox; isTapped?: boolean } | { place: TextPlacement });
 
 type Spot = Pick<MouseEvent, 'clientX' | 'clientY' | 'target'>;
-
-const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 
 const isTextOpen = () => textPlacementStore.getState().open !== null || lineEditStore.getState().edit !== null;
 
@@ -153,14 +152,10 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
       setHover({ box: linesScreenBox(found.view.viewport, found.paragraph, offset), version: version() });
     };
 
-    /** While an edit swaps the pages there are none for a moment; what is seen is the picture of the old ones. */
-    const pagesInPlace = async () => {
-      while (!signal.aborted && container.querySelector('.pv-freeze:not(.pv-freeze-out)')) await nextFrame();
-    };
     /** What lies there once the pages are back. What is typed meanwhile is for it. */
     const spotOnNewPage = async ({ clientX, clientY }: Spot): Promise<Spot | undefined> => {
       const isAwaited = startTypeAhead();
-      await pagesInPlace();
+      await pagesInPlace(container, signal);
       if (!isAwaited()) return undefined;
       const target = document.elementFromPoint(clientX, clientY);
       if (isOnText(target)) return { clientX, clientY, target };
@@ -177,7 +172,7 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
       // A place that opened by itself between press and release would take the keys.
       if (textPlacementStore.getState().open) void finishPlacement();
       const isAwaited = startTypeAhead(isEarly);
-      if (!hitOf(event)) await pagesInPlace();
+      if (!hitOf(event)) await pagesInPlace(container, signal);
       const hit = hitOf(event);
       const slot = hit && (await openSlotAt(documentId, hit));
       if (!isAwaited()) return true;

@@ -23,7 +23,7 @@ afterEach(() => {
 test('letters typed before the next box is there are caught, also after a second start', () => {
   vi.useFakeTimers();
   startTypeAhead();
-  vi.advanceTimersByTime(2900);
+  vi.advanceTimersByTime(7900);
   startTypeAhead();
   press('M');
   vi.advanceTimersByTime(1000);
@@ -65,6 +65,12 @@ test('a press on the next place waits until the letters for the last one have th
   press('y');
   missTypeAhead();
   expect(replayed()).toBe('y');
+
+  startTypeAhead();
+  press('a', 'Enter');
+  waitBehindTypeAhead(openNext);
+  press('b');
+  expect([replayed(), replayed()]).toEqual(['a', 'b']);
 
   startTypeAhead();
   press('K');

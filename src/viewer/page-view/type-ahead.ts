@@ -1,7 +1,7 @@
 /** Catches what is typed between a click or Tab and the moment its text box is there. */
 
-/** Milliseconds. */
-const LONGEST = 3000;
+/** Milliseconds. Only for a place that never says that no text box comes. */
+const LONGEST = 8000;
 
 /** These end an entry; what follows them is meant for the next one. */
 const ENDING_KEYS = new Set(['Tab', 'Enter']);
@@ -70,14 +70,19 @@ export function waitBehindTypeAhead(answer: () => void): boolean {
   return true;
 }
 
-/** No text box comes: what was typed for it is forgotten, and a press that waited behind it has its turn. */
-export function missTypeAhead(): void {
-  const entries = caught;
-  dropTypeAhead();
+/** No text box comes for the letters before the next press. */
+function answerNextPress(entries: readonly (CaughtKey | CaughtPress)[]): void {
   const next = entries.findIndex(isPress);
   if (next < 0) return;
   (entries[next] as CaughtPress).answer();
   if (timer !== undefined) caught.unshift(...entries.slice(next + 1));
+}
+
+/** No text box comes: what was typed for it is forgotten, and a press that waited behind it has its turn. */
+export function missTypeAhead(): void {
+  const entries = caught;
+  dropTypeAhead();
+  answerNextPress(entries);
 }
 
 /**
@@ -103,5 +108,5 @@ export function replayTypeAhead(insert: (text: string) => void): void {
     // It was a press on this very box.
     caught = rest;
     replayTypeAhead(insert);
-  }
+  } else answerNextPress(rest);
 }
