@@ -119,6 +119,12 @@ test('pictures stand below the step of a list that they belong to', async () => 
   }
 });
 
+test('an item that only holds a list has no sign of its own', async () => {
+  const { pages } = await open('html', markdown('<ul><ul><li>innen</ul><li>außen</ul>'));
+  const items = (await pageTextItems(pages[0])).map(({ str }) => str.trim()).filter(Boolean);
+  expect(items).toEqual(['–', 'innen', '•', 'außen', '1 / 1']);
+});
+
 test('columns without room still hold their text', async () => {
   const row = `|${' Wort |'.repeat(120)}`;
   const { pages } = await open('md', markdown(`${row}\n|${'-|'.repeat(120)}\n${row}`));

@@ -45,6 +45,12 @@ export async function drawList(
   for (const [index, runs] of list.items.entries()) {
     await breathe();
     const item = addNode(node, 'LI');
+    const nested = list.nested?.[index];
+    // Only a frame around a list further in, as writers make them for items that begin on a lower level.
+    if (nested && runs.length === 0 && !list.pictures?.[index] && (!list.ordered || list.labels?.[index] === '')) {
+      await drawList(layout, nested, addNode(item, 'LBody'), level + 1, Math.min(indent + offset, layout.width / 2));
+      continue;
+    }
     const done = list.done?.[index];
     const label = addNode(item, 'Lbl', done === undefined ? {} : { actual: done ? 'erledigt' : 'offen' });
     const body = addNode(item, 'LBody');
@@ -63,7 +69,6 @@ export async function drawList(
     if (layout.text(runs, BODY_SIZE, body, 'LBody', options).length === 0) layout.y -= BODY_LEADING;
     layout.y -= 2;
     for (const picture of list.pictures?.[index] ?? []) await drawPicture(layout, body, picture, indent + offset);
-    const nested = list.nested?.[index];
     if (nested) await drawList(layout, nested, body, level + 1, Math.min(indent + offset, layout.width / 2));
   }
 }

@@ -264,7 +264,7 @@ class OdtReader {
         list.labels ??= [];
         list.labels[at] = '';
       } else {
-        const label = labelText(levels, [...outer, number]);
+        const label = texts.length === 0 && inner.length > 0 ? '' : labelText(levels, [...outer, number]);
         if (ordered && label !== `${(list.start ?? 1) + at}.`) {
           list.labels ??= [];
           list.labels[at] = label;
