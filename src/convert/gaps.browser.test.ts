@@ -35,6 +35,11 @@ test.each([
   ['xlsx', xlsx(sheets, [], '', { 'xl/worksheets/s1.xml': broken }), 'Tabelle „März“ (beschädigt)'],
   ['xlsx', scratched(xlsx(sheets), 'xl/worksheets/s0.xml'), 'Tabelle „Januar“ (beschädigt)'],
   ['xlsx', xlsx(sheets), undefined],
+  [
+    'xlsx',
+    xlsx([{ name: 'A', rows: `${row}<row><c><f>A1*2</f></c></row>` }]),
+    '1 Formel (ohne gespeichertes Ergebnis)',
+  ],
   ['pptx', pptx([{ shapes: '' }, { shapes: '<a>' }]), 'Folie 2 (beschädigt)'],
   [
     'docx',

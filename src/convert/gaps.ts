@@ -5,6 +5,7 @@ const PLURALS: Record<string, string> = {
   Diagramm: 'Diagramme',
   Schaubild: 'Schaubilder',
   Kapitel: 'Kapitel',
+  Formel: 'Formeln',
   Formular: 'Formulare',
   Formularfeld: 'Formularfelder',
 };

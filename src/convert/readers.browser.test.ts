@@ -284,6 +284,24 @@ test('Excel: what the sheet shows, without hidden sheets, rows and columns', asy
   expect((await readXlsx(from1904))[0].rows[0][0].text).toBe('01.01.2024');
 });
 
+test('spreadsheets: letterhead and bank details stand around the cells, once for all sheets', async () => {
+  const code = (text: string) => text.replaceAll('&', '&amp;').replaceAll('"', '&quot;');
+  const margins = `<headerFooter><oddHeader>${code('&L&"Arial,Fett"&12Muster && Co&R&D')}</oddHeader><oddFooter>${code('&CIBAN DE89\nSeite &P von &N')}</oddFooter></headerFooter>`;
+  const sheets = ['A', 'B'].map((name) => ({ name, columns: margins, rows: '<row><c><v>1</v></c></row>' }));
+  const excel = outline(sheetsToFlow(await readXlsx(xlsx(sheets)), 'T').blocks);
+  expect(excel).toEqual(['h1 A', 'p Muster & Co', 'table 1', 'p IBAN DE89', 'pagebreak', 'h1 B', 'table 1']);
+
+  const region = (text: string) => `<style:region-left><text:p>${text}</text:p></style:region-left>`;
+  const header = region('Muster AG, <text:sheet-name>A</text:sheet-name>');
+  const master = `<style:master-page style:name="M"><style:header>${header}</style:header><style:footer>${region('Seite <text:page-number>1</text:page-number>')}</style:footer></style:master-page>`;
+  const cell = '<table:table-row><table:table-cell><text:p>x</text:p></table:table-cell></table:table-row>';
+  const style = '<style:style style:name="t" style:master-page-name="M"/>';
+  const file = odf(`${style}<table:table table:style-name="t">${cell}</table:table>`, {
+    'styles.xml': unzipSync(odf(master))['content.xml'],
+  });
+  expect(outline(sheetsToFlow(readOds(file), 'T').blocks).slice(1)).toEqual(['p Muster AG,', 'table x']);
+});
+
 test('spreadsheets keep their pictures, also without any text', async () => {
   const drawing =
     '<d:wsDr xmlns:d="http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing" ' +

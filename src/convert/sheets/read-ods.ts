@@ -6,8 +6,19 @@ import type { Gaps } from '../gaps.ts';
 import { isHiddenShape, readFrame } from '../package/odf-frames.ts';
 import { embeddedChart } from '../package/odf-objects.ts';
 import { type OdfStyles, readOdfStyles } from '../package/odf-styles.ts';
-import { allBelow, attribute, isElement, isIn, isNamed, openPackage, type XmlName } from '../package/office-package.ts';
+import {
+  allBelow,
+  attribute,
+  child,
+  isElement,
+  isIn,
+  isNamed,
+  type OfficePackage,
+  openPackage,
+  type XmlName,
+} from '../package/office-package.ts';
 import { joinMerged, type MergedArea } from './merged-cells.ts';
+import { marginParagraphs, type SheetMargins } from './sheet-margins.ts';
 import {
   EMPTY_CELL,
   isFilled,
@@ -43,6 +54,7 @@ function repeated(element: Element, name: XmlName): number {
   return Math.max(1, Number.parseInt(attribute(element, name) ?? '1', 10) || 1);
 }
 
+const FIELDS = new Set(['page-number', 'page-count', 'sheet-name', 'title', 'file-name', 'date', 'time']);
 const ROW_GROUPS = new Set(['table-header-rows', 'table-rows', 'table-row-group']);
 const COLUMN_GROUPS = new Set(['table-header-columns', 'table-columns', 'table-column-group']);
 
@@ -121,6 +133,26 @@ function readBoxes(table: Element): FlowRun[][] {
     .filter((runs) => runs.length > 0);
 }
 
+/** Of the page that a sheet is printed on. */
+function readMargins(table: Element, styles: OdfStyles, opened: OfficePackage): SheetMargins {
+  const masters = allBelow(opened.part('styles.xml'), 'style:master-page');
+  const name = styles.byName.get(attribute(table, 'table:style-name') ?? '')?.masterPage;
+  const master = masters.find((one) => attribute(one, 'style:name') === name);
+  const read = (kind: 'style:header' | 'style:footer') => {
+    const part = child(master, kind);
+    if (attribute(part, 'style:display') === 'false') return [];
+    return marginParagraphs(allBelow(part, 'text:p').map(plainText));
+  };
+  return { above: read('style:header'), below: read('style:footer') };
+}
+
+/** Numbers of pages, names and dates belong to the spreadsheet's own pages. */
+function plainText(paragraph: Element): string {
+  const copy = paragraph.cloneNode(true) as Element;
+  for (const field of copy.querySelectorAll('*')) if (FIELDS.has(field.localName)) field.remove();
+  return inlineText(copy);
+}
+
 export function readOds(bytes: Uint8Array, gaps?: Gaps): SourceSheet[] {
   const opened = openPackage(bytes, 'content.xml', NO_ODS, gaps);
   const styles = readOdfStyles(opened);
@@ -134,6 +166,7 @@ export function readOds(bytes: Uint8Array, gaps?: Gaps): SourceSheet[] {
   return shown.map((table, index) => ({
     name: attribute(table, 'table:name') || `Tabelle ${index + 1}`,
     rows: readRows(table, styles),
+    margins: readMargins(table, styles, opened),
     pictures: allBelow(table, 'draw:frame').flatMap((frame) => readFrame(frame, opened)),
     boxes: readBoxes(table),
   }));

@@ -5,6 +5,7 @@ import { ConversionError } from '../flow-document.ts';
 import type { Gaps } from '../gaps.ts';
 import { allBelow, below, child, children, isNamed } from '../package/office-package.ts';
 import { joinMerged, type MergedArea } from './merged-cells.ts';
+import { excelMargin, type SheetMargins } from './sheet-margins.ts';
 import {
   formatFields,
   formatSheetNumber,
@@ -92,6 +93,14 @@ function columnWidths(root: Element): (column: number) => number {
   return (column) => given.find(([first, last]) => column >= first - 1 && column < last)?.[2] || usual;
 }
 
+function readMargins(root: Element): SheetMargins {
+  const element = child(root, 's:headerFooter');
+  const isFirst = /^(1|true)$/.test(element?.getAttribute('differentFirst') ?? '');
+  const read = (name: 'Header' | 'Footer') =>
+    excelMargin(child(element, isFirst ? `s:first${name}` : `s:odd${name}`)?.textContent ?? '');
+  return { above: read('Header'), below: read('Footer') };
+}
+
 function mergedAreas(root: Element): MergedArea[] {
   return children(child(root, 's:mergeCells'), 's:mergeCell').flatMap((element) => {
     const [from, to] = (element.getAttribute('ref') ?? '').split(':');
@@ -102,7 +111,7 @@ function mergedAreas(root: Element): MergedArea[] {
 }
 
 /** Fails when the rows, with their empty cells, are more than `room`. */
-async function readRows(root: Element, workbook: XlsxWorkbook, room: number): Promise<SourceCell[][]> {
+async function readRows(root: Element, workbook: XlsxWorkbook, room: number, gaps?: Gaps): Promise<SourceCell[][]> {
   const hidden = hiddenColumns(root);
   const isHiddenColumn = (column: number) => hidden.some(([first, last]) => column >= first && column <= last);
   const widthOf = columnWidths(root);
@@ -124,6 +133,7 @@ async function readRows(root: Element, workbook: XlsxWorkbook, room: number): Pr
       const column = place ? columnIndexOf(place) : follows;
       follows = column + 1;
       if (column >= COLUMN_LIMIT) continue;
+      if (child(cell, 's:f') && !child(cell, 's:v')) gaps?.note('Formel', 'ohne gespeichertes Ergebnis');
       const read = readCell(cell, workbook);
       // Formatted cells without text would only make the row long.
       if (!isFilled(read)) continue;
@@ -150,11 +160,11 @@ export async function readXlsx(bytes: Uint8Array, gaps?: Gaps): Promise<SourceSh
   const sheets: SourceSheet[] = [];
   let room = MOST_CELLS;
   for (const { name, root, drawing } of workbook.sheets) {
-    const rows = await readRows(root, workbook, room);
+    const rows = await readRows(root, workbook, room, gaps);
     rows.forEach((row) => {
       room -= row.length;
     });
-    sheets.push({ name: name || `Tabelle ${sheets.length + 1}`, rows, ...drawing() });
+    sheets.push({ name: name || `Tabelle ${sheets.length + 1}`, rows, margins: readMargins(root), ...drawing() });
   }
   return sheets;
 }

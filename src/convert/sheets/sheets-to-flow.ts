@@ -162,9 +162,17 @@ export function sheetsToFlow(sheets: readonly SourceSheet[], title: string, gaps
     throw new ConversionError(missing ? `Die Tabelle lässt sich nicht lesen: ${missing}.` : 'Die Tabelle ist leer.');
   }
   const blocks: FlowBlock[] = [];
-  for (const { name, rows, pictures, boxes } of filled) {
+  /** Most workbooks print the same on every sheet. */
+  const printed = new Set<string>();
+  const addMargin = (margin: readonly FlowBlock[] = []) => {
+    const key = JSON.stringify(margin);
+    if (!printed.has(key)) blocks.push(...margin);
+    printed.add(key);
+  };
+  for (const { name, rows, pictures, boxes, margins } of filled) {
     if (blocks.length > 0) blocks.push({ kind: 'pagebreak' });
     if (filled.length > 1 || name) blocks.push({ kind: 'heading', level: 1, runs: [{ text: name }] });
+    addMargin(margins?.above);
     for (const part of rows.length > 0 ? splitColumns(rows) : []) {
       const header = hasHeader(part);
       const size = sizeFor(part[0].length);
@@ -172,6 +180,7 @@ export function sheetsToFlow(sheets: readonly SourceSheet[], title: string, gaps
       blocks.push({ kind: 'table', rows: cells, size, sheet: true });
     }
     blocks.push(...boxes.map((runs): FlowBlock => ({ kind: 'paragraph', runs })), ...pictures);
+    addMargin(margins?.below);
   }
   const widest = filled.reduce((most, { rows }) => Math.max(most, rows[0]?.length ?? 0), 0);
   return { title, ...(widest > 6 && { landscape: true }), blocks };

@@ -1,6 +1,7 @@
 /** A sheet as its readers give it: texts as the spreadsheet shows them. */
 
 import type { FlowImage, FlowRun } from '../flow-document.ts';
+import type { SheetMargins } from './sheet-margins.ts';
 
 export interface SourceCell {
   text: string;
@@ -18,6 +19,7 @@ export interface SourceSheet {
   /** Rows may be shorter than others. The list has holes where rows are empty. */
   rows: SourceCell[][];
   pictures: FlowImage[];
+  margins?: SheetMargins;
   /** What its text boxes say, by paragraph. */
   boxes?: FlowRun[][];
 }
