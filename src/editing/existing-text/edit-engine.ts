@@ -83,8 +83,8 @@ async function replace(paragraph: OldParagraph, text: NewText, layout: Paragraph
     newLetters(paragraph, text),
     !text.override.font,
   );
-  const lines = layOut(paragraph, letters, layout);
-  writeParagraph(paragraph, lines);
+  const { lines, below } = layOut(paragraph, letters, layout);
+  writeParagraph(paragraph, lines, below);
   const { page } = paragraph.page;
   for (const mark of moveMarks(paragraph, lines)) await redrawAnnotation(page.doc, mark, page);
 }

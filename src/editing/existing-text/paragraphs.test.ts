@@ -1,3 +1,4 @@
+import { PDFName } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { runsText } from '../rich-text/rich-runs.ts';
 import { replaceParagraphText } from './edit-engine.ts';
@@ -130,7 +131,8 @@ test('a paragraph grows by a line only where there is room', async () => {
   const more = 'zehn und noch viele Wörter mehr als da';
   const between = (above: number) =>
     pageWith(`${content} BT /F1 12 Tf 1 0 0 1 80 642 Tm (Rest) Tj 1 0 0 1 80 ${above} Tm (Kopf) Tj ET`);
-  const [free, raised, tight] = [await pageWith(content), await between(730), await between(714)];
+  const [free, raised] = [await pageWith(content), await between(730)];
+  const tight = await pageWith(`${content} BT /F1 12 Tf 1 0 0 1 80 642 Tm (Rest) Tj ET 60 636 300 78 re S`);
   const longer = ['zehn und noch viele', 'Wörter mehr als da'];
   await typeOver(free, lines, 'zehn', more);
   expect(await linesOf(free)).toEqual([...PROSE.slice(0, 3), ...longer]);
@@ -140,6 +142,34 @@ test('a paragraph grows by a line only where there is room', async () => {
   const gaps = heights.slice(1).map((y, index) => heights[index] - y);
   expect(Math.min(...gaps)).toBeGreaterThan(12);
   await expect(typeOver(tight, lines, 'zehn', more)).rejects.toThrow(/passt hier nicht/);
+});
+
+test('the rows below go down with all that belongs to them, as far as the next blank space', async () => {
+  const { content, lines } = block(PROSE);
+  const document = await pageWith(
+    `${content} BT /F1 12 Tf 1 0 0 1 80 642 Tm (Rest) Tj 1 0 0 1 200 642 Tm (9,80) Tj 1 0 0 1 80 590 Tm (Fuss) Tj ET ` +
+      'q 2 0 0 2 0 0 cm 36 322 1 1 re f Q',
+  );
+  const [page] = document.getPages();
+  const link = document.context.obj({ Type: 'Annot', Subtype: 'Link', Rect: [80, 640, 100, 652] });
+  page.node.addAnnot(document.context.register(link));
+  await typeOver(document, lines, 'zehn', 'zehn und noch viele Wörter mehr als da');
+  const places = (await wordsOf(document)).filter((word) => /Rest|9,80|Fuss/.test(word));
+  expect(places).toEqual(['Rest 80,628', '9,80 200,628', 'Fuss 80,590']);
+  expect(contentOf(document)).toContain('36 315 1 1 re f');
+  expect(link.get(PDFName.of('Rect'))?.toString()).toBe('[ 80 626 100 638 ]');
+});
+
+test('what stands beside a text is not torn apart to make room below it', async () => {
+  const { content, lines } = block(PROSE);
+  const beside = [700, 686, 672, 658, 644, 630].map((y) => `1 0 0 1 300 ${y} Tm (Nr. ${y}) Tj`).join(' ');
+  const document = await pageWith(
+    `${content} BT /F1 12 Tf ${beside} 1 0 0 1 80 637 Tm (Rest und noch ein Stueck davon bis dorthin) Tj ET`,
+  );
+  const typing = typeOver(document, lines, 'zehn', 'zehn und noch viele Wörter mehr als da');
+  await typing.catch(() => undefined);
+  expect((await wordsOf(document)).filter((word) => /^\d{3} /.test(word))).toHaveLength(6);
+  for (const y of [644, 630]) expect(await wordsOf(document)).toContainEqual(expect.stringMatching(`^${y} .*,${y}$`));
 });
 
 test('a paragraph keeps off the text that goes on behind its last line', async () => {
@@ -196,7 +226,7 @@ test.each([
 
 test('where one line more has too little room, all lines move a little closer', async () => {
   const { content, lines } = block(PROSE, undefined);
-  const document = await pageWith(`${content} 60 644 200 1 re f`);
+  const document = await pageWith(`${content} 60 644 200 100 re S`);
   await typeOver(document, lines, 'zehn', 'zehn und noch viele Wörter');
   const heights = [...new Set((await drawnWords(document)).map(({ y }) => y))];
   const steps = heights.slice(1).map((y, index) => heights[index] - y);

@@ -1,6 +1,7 @@
 /** Keeps a floating toolbar out of the way while nobody needs it. */
 
 import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { isTouchScreen } from '../../ui/taps.ts';
 import { keepInView, scrollParent } from '../../viewer/overlays/keep-in-view.ts';
 import { TOOLBAR_HOLD_DISTANCE } from '../rich-text/editor-tables.ts';
 
@@ -17,7 +18,7 @@ function gapBetween(a: DOMRect, b: DOMRect): number {
 const REST = 400;
 
 interface Options {
-  /** The toolbar is hidden until the person selects something or rests the pointer on the text. */
+  /** The toolbar is hidden from the start, and not only while the person types, until they select something or rest the pointer on the text. */
   startsAway?: boolean;
   /** Set up again when it changes. */
   key?: unknown;
@@ -46,6 +47,8 @@ export function useToolbarPlacement(
     scrollParent(toolbar)?.addEventListener('scroll', keepInside, { signal, passive: true });
 
     let pointer: [x: number, y: number] | null = null;
+    /** Whoever has begun to type is shown what lies around the text, which mostly is what comes next. */
+    let isShy = startsAway;
     const setAway = (away: boolean) => toolbar.classList.toggle('pv-bar-away', away);
     const isInUse = () => {
       const focused = document.activeElement;
@@ -55,7 +58,7 @@ export function useToolbarPlacement(
       pointer !== null && nearRect(element.getBoundingClientRect(), ...pointer, margin);
     const gapToText = () => gapBetween(toolbar.getBoundingClientRect(), anchor.getBoundingClientRect()) + 2;
     const update = () => {
-      if (!startsAway) {
+      if (!isShy) {
         const near = isPointerNear(toolbar, TOOLBAR_HOLD_DISTANCE) || isPointerNear(anchor, TOOLBAR_HOLD_DISTANCE / 2);
         setAway(!isInUse() && !near);
         return;
@@ -77,6 +80,9 @@ export function useToolbarPlacement(
     signal.addEventListener('abort', leaveText);
     /** Who types doesn't point at anything, wherever the pointer was left. */
     const forgetPointer = () => {
+      // A finger rests on nothing, and so would not get the toolbar back.
+      if (!isShy && isTouchScreen()) return;
+      isShy = true;
       pointer = null;
       update();
     };
@@ -88,14 +94,12 @@ export function useToolbarPlacement(
         if (pointerType === 'touch') return;
         pointer = [clientX, clientY];
         if (buttons === 0) update();
-        else if (!startsAway) setAway(false);
+        else if (!isShy) setAway(false);
       },
       { signal },
     );
-    if (startsAway) {
-      document.addEventListener('selectionchange', update, { signal });
-      anchor.addEventListener('input', forgetPointer, { signal });
-    }
+    document.addEventListener('selectionchange', () => isShy && update(), { signal });
+    anchor.addEventListener('input', forgetPointer, { signal });
 
     return () => {
       listening.abort();
