@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, expect, test } from 'vitest';
+import { replayTypeAhead, startTypeAhead } from '../../viewer/page-view/type-ahead.ts';
 import { setZoom } from '../../viewer/view-commands.ts';
 import {
   A5,
@@ -72,6 +73,23 @@ test('a double-click opens text beneath marks, but not beneath a link', async ()
     opened.push(line.text.slice(...(selectAt ?? [])));
   }
   expect(opened).toEqual(['Erstes', 'Erstes', 'Erstes']);
+});
+
+test('a double click waits for the text before it, which gets the letters typed for it', async () => {
+  shown = await showDocument(await openTestDocument(await makePages([A5])));
+  await until(() => shown.entry.container.matches('.pv-direct'));
+  lineEditStore.setState({ edit: null });
+  startTypeAhead();
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'x', bubbles: true }));
+  const text = (await pageDrawn(shown.entry, 1)).div.querySelector('.textLayer span')!;
+  const { left, top, height } = text.getBoundingClientRect();
+  text.dispatchEvent(new MouseEvent('dblclick', { bubbles: true, clientX: left + 5, clientY: top + height / 2 }));
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(lineEditStore.getState().edit).toBeNull();
+  const typed: string[] = [];
+  replayTypeAhead((letters) => typed.push(letters));
+  expect(typed).toEqual(['x']);
+  expect(await until(() => lineEditStore.getState().edit)).toBeTruthy();
 });
 
 async function selectFirstText() {

@@ -152,16 +152,6 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
       setHover({ box: linesScreenBox(found.view.viewport, found.paragraph, offset), version: version() });
     };
 
-    /** What lies there once the pages are back. What is typed meanwhile is for it. */
-    const spotOnNewPage = async ({ clientX, clientY }: Spot): Promise<Spot | undefined> => {
-      const isAwaited = startTypeAhead();
-      await pagesInPlace(container, signal);
-      if (!isAwaited()) return undefined;
-      const target = document.elementFromPoint(clientX, clientY);
-      if (isOnText(target)) return { clientX, clientY, target };
-      dropTypeAhead();
-      return undefined;
-    };
     const fill = async (event: Spot, isEarly = false) => {
       const answerLater = () => {
         const target = document.elementFromPoint(event.clientX, event.clientY);
@@ -297,15 +287,30 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
         cancelAnimationFrame(frame);
         frame = requestAnimationFrame(() => void showHover(event, move).catch(console.error));
       });
-      listen('dblclick', async (event) => {
+      /** `isAwaited` as for what is typed meanwhile, which is for the text that opens. */
+      const openByDoubleClick = async (event: Spot, isAwaited = () => false) => {
+        let spot = event;
+        if (!isOnText(event.target) && container.querySelector('.pv-freeze') !== null) {
+          isAwaited = startTypeAhead();
+          await pagesInPlace(container, signal);
+          if (!isAwaited()) return;
+          const { clientX, clientY } = event;
+          spot = { clientX, clientY, target: document.elementFromPoint(clientX, clientY) };
+        }
+        const [hit, record] = [hitOf(spot), getDocument(documentId)];
+        if (hit && record && isOnText(spot.target) && !isEntry(spot)) await openText(spot, hit, record);
+        if (isAwaited() && !textPlacementStore.getState().open) missTypeAhead();
+      };
+      listen('dblclick', (event) => {
         if (!opensText || isEntry(event)) return;
-        const isSwapping = !isOnText(event.target) && container.querySelector('.pv-freeze') !== null;
-        const spot = isSwapping ? await spotOnNewPage(event) : event;
-        const hit = spot && hitOf(spot);
-        const record = getDocument(documentId);
-        if (!hit || !record || !isOnText(spot.target)) return;
-        event.preventDefault();
-        await openText(spot, hit, record);
+        const { clientX, clientY } = event;
+        const answerLater = () => {
+          const target = document.elementFromPoint(clientX, clientY);
+          if (!signal.aborted) void openByDoubleClick({ clientX, clientY, target }, startTypeAhead());
+        };
+        if (waitBehindTypeAhead(answerLater)) return;
+        if (isOnText(event.target)) event.preventDefault();
+        void openByDoubleClick(event);
       });
       const onTap = (tap: Tap) => {
         if (!tap.isHeld && !tap.isDouble && !tap.isUsed) void answerTap(tap).catch(console.error);

@@ -9,7 +9,7 @@ import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 import { createStore } from '../../ui/create-store.ts';
 import { notify } from '../../ui/notify.ts';
-import { dropTypeAhead, isCatchingKeys, startTypeAhead } from '../../viewer/page-view/type-ahead.ts';
+import { isCatchingKeys, missTypeAhead, startTypeAhead } from '../../viewer/page-view/type-ahead.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { documentTaskQueue } from '../../workspace/documents/document-task.ts';
 import { wordAround } from '../direct/word-at-selection.ts';
@@ -145,10 +145,10 @@ export async function startLineEdit(target: LineEditTarget): Promise<void> {
   try {
     const current = target.lines.some((line) => linesInWork.has(line)) ? await findAgain(target) : target;
     const look = current && (await readLook(current));
-    if (!current || !look) return void dropTypeAhead();
+    if (!current || !look) return missTypeAhead();
     openLineEdit({ ...current, ...look, runs: null, dx: 0, dy: 0 });
   } catch (error) {
-    dropTypeAhead();
+    missTypeAhead();
     explainFailedEdit(error);
   }
 }
