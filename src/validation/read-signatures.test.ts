@@ -245,9 +245,9 @@ const letters = (text: string): Objects => {
   const box = textBox(`BT ${text} ET`);
   return { ...box, 11: box[11].replace('<<', '<</Resources<</Font<</F 8 0 R>>>>') };
 };
-const shownField = (shown: string, held: string): Objects => ({
+const shownField = (shown: string, held: string, color = ''): Objects => ({
   9: filled(held).replace('>>', '/AP<</N 11 0 R>>>>'),
-  11: letters(`/F 12 Tf 2 5 Td (${shown}) Tj`)[11],
+  11: letters(`${color} /F 12 Tf 2 5 Td (${shown}) Tj`)[11],
 });
 /** Lines around these boxes. */
 const pen = (boxes: number[][]): Objects => ({
@@ -277,7 +277,7 @@ test.each<[string, string, Objects]>([
     'intact',
     {
       9: filled('Köln').replace('>>', '/AP<</N 11 0 R>>>>'),
-      11: stream('1 g 0 0 200 20 re f').replace('<<', '<</Subtype/Form/BBox[0 0 200 20]'),
+      11: letters('1 g 0 0 200 20 re f 0 g /F 12 Tf 2 5 Td (Köln) Tj')[11],
     },
   ],
   ['a comment', 'intact', { 3: page('9 0 R 30 0 R 10 0 R'), 10: note }],
@@ -296,6 +296,8 @@ test.each<[string, string, Objects]>([
   ['a word of its own above the price', 'intact', letters('/F 12 Tf 44 25 Td (2026) Tj')],
   ['a field that shows what it holds', 'intact', shownField('900', '900')],
   ['a field that shows another value', 'changed', shownField('900', '100')],
+  ['a field that shows white letters', 'changed', shownField('900', '900', '1 g')],
+  ['a field that shows nothing', 'changed', shownField('', '900')],
   [
     'a field whose value is drawn as lines',
     'changed',
@@ -342,22 +344,27 @@ const PRICE = {
   11: '<</Subtype/StrikeOut/Rect[50 400 250 420]/QuadPoints[50 420 250 420 50 400 250 400]>>',
   12: '<</FT/Btn/T(Ja)/V/Ja/AS/Ja/Subtype/Widget/Rect[50 500 60 510]>>',
   13: note,
+  14: '<</FT/Tx/T(Rabatt)/F 2/Subtype/Widget/Rect[50 550 250 570]>>',
+  15: '<</FT/Btn/Ff 65536/T(Preis ansehen)/MK<</CA(100 Euro)>>/Subtype/Widget/Rect[50 600 250 620]>>',
 };
 
 test.each<[string, string, Objects]>([
   ['a note edited', 'intact', { 13: note.replace('Geprüft', 'Erledigt') }],
-  ['a note removed', 'intact', { 3: page('9 0 R 10 0 R 11 0 R 12 0 R 30 0 R') }],
+  ['a note removed', 'intact', { 3: page('9 0 R 10 0 R 11 0 R 12 0 R 14 0 R 15 0 R 30 0 R') }],
   ['another number in a filled field', 'wurden ausgefüllte Felder geändert', { 9: PRICE[9].replace('100', '900') }],
   ['a filled field hidden', 'wurden ausgefüllte Felder geändert', { 9: PRICE[9].replace('/T(', '/F 2/T(') }],
+  ['an empty field shown', 'wurden ausgefüllte Felder geändert', { 14: PRICE[14].replace('/F 2', '') }],
+  ['a button with another caption', 'wurden ausgefüllte Felder geändert', { 15: PRICE[15].replace('100', '900') }],
   ['a tick taken back', 'wurden ausgefüllte Felder geändert', { 12: PRICE[12].replaceAll('/Ja/', '/Off/') }],
   ['another number in a text box', 'ersetzt', { 10: PRICE[10].replace('100', '900') }],
   ['a text box moved', 'ersetzt', { 10: PRICE[10].replace('300', '600') }],
-  ['a text box removed', 'ersetzt', { 3: page('9 0 R 11 0 R 12 0 R 13 0 R 30 0 R') }],
-  ['a struck clause restored', 'ersetzt', { 3: page('9 0 R 10 0 R 12 0 R 13 0 R 30 0 R') }],
+  ['a text box removed', 'ersetzt', { 3: page('9 0 R 11 0 R 12 0 R 13 0 R 14 0 R 15 0 R 30 0 R') }],
+  ['a struck clause restored', 'ersetzt', { 3: page('9 0 R 10 0 R 12 0 R 13 0 R 14 0 R 15 0 R 30 0 R') }],
 ])('what was filled in and drawn when a document was signed: %s', async (_, expected, objects) => {
-  const annots = '9 0 R 10 0 R 11 0 R 12 0 R 13 0 R';
-  const first = await signedContract(seal, { 3: page(annots), 5: form('9 0 R 12 0 R'), ...PRICE });
-  const both = { 3: page(`${annots} 30 0 R`), 5: form('9 0 R 12 0 R 30 0 R'), ...objects };
+  const annots = '9 0 R 10 0 R 11 0 R 12 0 R 13 0 R 14 0 R 15 0 R';
+  const fields = '9 0 R 12 0 R 14 0 R 15 0 R';
+  const first = await signedContract(seal, { 3: page(annots), 5: form(fields), ...PRICE });
+  const both = { 3: page(`${annots} 30 0 R`), 5: form(`${fields} 30 0 R`), ...objects };
   const signatures = await read(await countersigned(first, sealBy(bert), both));
   const state = classifyDocument(signatures, new Map());
   expect(state).toBe(expected === 'intact' ? 'intact' : 'changed');

@@ -38,6 +38,13 @@ export function placeGlyph({ matrix, width, text, code, run }: Glyph, onPage?: M
 
 export const isSeen = (glyph: Glyph) => !isInvisible(glyph.run) && !isBlankGlyph(glyph);
 
+/** On paper nobody sees such letters, only that the text beneath them is gone. */
+export function isPale({ fill: { space, values } }: PlacedGlyph): boolean {
+  return space === 'cmyk'
+    ? values.every((value) => value < 0.1)
+    : values.length > 0 && values.every((value) => value > 0.9);
+}
+
 function glyphsOfForm(doc: PDFDocument, form: PDFRawStream, matrix: Matrix, depth = 0): PlacedGlyph[] {
   const content = decodeStreamBytes(doc, form) ?? new Uint8Array();
   const ops = parseContentOps(content);

@@ -22,7 +22,7 @@ import { type Matrix, multiplyMatrix, type Point, transformPoint } from '../../p
 import { boundingRect, cornersOf, growRect, normalizeRect, type Rect } from '../../pdf/geometry/rect.ts';
 import { resolveItems } from '../../pdf/object-readers.ts';
 import { dictAt, entryAt, itemsOf, nameAt, numberArray, numberAt } from '../../pdf/objects/dict-entries.ts';
-import { annotationGlyphs, isSeen, type PlacedGlyph, placeGlyph } from './annotation-glyphs.ts';
+import { annotationGlyphs, isPale, isSeen, type PlacedGlyph, placeGlyph } from './annotation-glyphs.ts';
 import { drawnBoxes } from './annotation-shapes.ts';
 import { drawsDigits, extendsNumber } from './extended-numbers.ts';
 
@@ -64,13 +64,6 @@ function penAreas(points: readonly Point[], width: number): Rect[] {
   if (width < LEAST_SIDE) return [];
   const lines = points.slice(1).map((point, index) => boundingRect([points[index], point]));
   return lines.filter((line) => Math.min(...size(line)) <= width).map((line) => growRect(line, width / 2));
-}
-
-/** On paper nobody sees such letters, only that the text beneath them is gone. */
-function isPale({ fill: { space, values } }: PlacedGlyph): boolean {
-  return space === 'cmyk'
-    ? values.every((value) => value < 0.1)
-    : values.length > 0 && values.every((value) => value > 0.9);
 }
 
 function letterAreas(letters: readonly PlacedGlyph[]): Rect[] {

@@ -2,11 +2,13 @@
 
 import { PDFDict, type PDFDocument, PDFRef } from '@cantoo/pdf-lib';
 import { chosenValues, fieldOptions, fieldValueText } from '../../forms/fields/field-value.ts';
-import { acroFormOf, allFields, type FormField, hasFlag } from '../../forms/fields/form-fields.ts';
+import { acroFormOf, allFields, type FormField, hasFlag, isTick } from '../../forms/fields/form-fields.ts';
 import { appearanceStreamOf } from '../../pdf/annotations/annotation-look.ts';
+import type { Rect } from '../../pdf/geometry/rect.ts';
 import { resolveItems } from '../../pdf/object-readers.ts';
 import { dictAt, entryAt, flagAt, numberArray, pdfName } from '../../pdf/objects/dict-entries.ts';
-import { annotationGlyphs } from './annotation-glyphs.ts';
+import { decodePdfText } from '../../pdf/pdf-strings.ts';
+import { annotationGlyphs, isPale } from './annotation-glyphs.ts';
 import { drawnBoxes } from './annotation-shapes.ts';
 
 const letters = (text: string) => text.normalize('NFKC').replace(/[\s\u00ad]+/g, '');
@@ -23,29 +25,39 @@ function heldTexts(doc: PDFDocument, field: FormField): string[] {
 /** Of a field's width: its frame, its ground and the lines between its characters have all of it or none. */
 const WIDEST = 0.8;
 
-/** Drawn as outlines or as a picture, a text field may show anything. Bar codes are made of what it holds. */
-function showsShapes(doc: PDFDocument, widget: PDFDict): boolean {
-  const rect = numberArray(entryAt(widget, 'Rect'), 4);
-  if (!rect || entryAt(widget, 'PMD')) return false;
-  return drawnBoxes(doc, widget).some(([x1, y1, x2, y2]) => {
-    return Math.min(x2 - x1, y2 - y1) > 1 && x2 - x1 < WIDEST * Math.abs(rect[2] - rect[0]);
-  });
+interface Shown {
+  text: string;
+  /** Lines or a picture that are no frame. Drawn as such, a text field may show anything. */
+  hasShapes: boolean;
 }
 
-function showsOther(doc: PDFDocument, field: FormField, widget: PDFDict): boolean {
+function whatShows(doc: PDFDocument, widget: PDFDict): Shown {
+  const [x1, , x2] = numberArray(entryAt(widget, 'Rect'), 4) ?? [0, 0, 0, 0];
+  const boxes = drawnBoxes(doc, widget).filter((box) => Math.min(box[2] - box[0], box[3] - box[1]) > 1);
+  const isWide = (box: Rect) => box[2] - box[0] >= WIDEST * Math.abs(x2 - x1);
+  const glyphs = annotationGlyphs(doc, widget, 'Widget').filter((glyph) => !isPale(glyph) || boxes.some(isWide));
+  return {
+    text: letters(glyphs.map(({ text }) => text).join('')),
+    // Bar codes are made of what the field holds.
+    hasShapes: !entryAt(widget, 'PMD') && !boxes.every(isWide),
+  };
+}
+
+/** `mayBeBlank`: readers draw the fields themselves, from what they hold. */
+function showsOther(doc: PDFDocument, field: FormField, widget: PDFDict, mayBeBlank: boolean): boolean {
   if (!appearanceStreamOf(doc, widget)) return false;
-  const shown = letters(
-    annotationGlyphs(doc, widget, 'Widget')
-      .map(({ text }) => text)
-      .join(''),
-  );
-  const isTick = ['checkbox', 'radio'].includes(field.type);
-  if (isTick) return shown.length > 1;
-  if (!shown) return showsShapes(doc, widget);
+  const { text, hasShapes } = whatShows(doc, widget);
+  if (isTick(field)) return text.length > 1;
+  if (field.type === 'button') return !!text && text !== letters(decodePdfText(entryAt(dictAt(widget, 'MK'), 'CA')));
+  if (field.type === 'list') {
+    const offered = fieldOptions(field).map((option) => option.text);
+    return !letters(offered.join('')).includes(text);
+  }
   const held = heldTexts(doc, field).map(letters);
-  if (held.some((text) => text === shown)) return false;
+  if (!text) return hasShapes || (!mayBeBlank && held.some(Boolean));
+  if (held.some((value) => value === text)) return false;
   const isFormatted = dictAt(dictAt(widget, 'AA') ?? dictAt(field.dict, 'AA'), 'F') !== undefined;
-  return !(isFormatted && held.some((text) => digits(text) === digits(shown)));
+  return !(isFormatted && held.some((value) => digits(value) === digits(text)));
 }
 
 /** The references of all widgets, which fields don't always know. */
@@ -61,15 +73,13 @@ function widgetRefs(doc: PDFDocument): Map<PDFDict, PDFRef> {
 }
 
 export function laterFieldsShowOther(doc: PDFDocument, isLater: (ref: PDFRef) => boolean): boolean {
-  // Readers then draw every field themselves, from what it holds.
-  if (flagAt(acroFormOf(doc), 'NeedAppearances')) return false;
+  const mayBeBlank = flagAt(acroFormOf(doc), 'NeedAppearances') === true;
   const refs = widgetRefs(doc);
   return allFields(doc).some((field) => {
-    // A list shows all that it offers.
-    if (!['text', 'combo', 'checkbox', 'radio'].includes(field.type) || hasFlag(field.dict, 'password')) return false;
+    if (['signature', 'unknown'].includes(field.type) || hasFlag(field.dict, 'password')) return false;
     return field.widgets.some((widget) => {
       const parts = [refs.get(widget), field.ref, appearanceStreamOf(doc, widget)?.ref];
-      return parts.some((ref) => ref && isLater(ref)) && showsOther(doc, field, widget);
+      return parts.some((ref) => ref && isLater(ref)) && showsOther(doc, field, widget, mayBeBlank);
     });
   });
 }

@@ -3,7 +3,16 @@
  * that. It lists what may differ and takes everything else for a change of the content.
  */
 
-import { PDFArray, PDFDict, type PDFDocument, PDFName, PDFNumber, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
+import {
+  PDFArray,
+  PDFDict,
+  type PDFDocument,
+  PDFName,
+  PDFNumber,
+  type PDFObject,
+  PDFRawStream,
+  PDFRef,
+} from '@cantoo/pdf-lib';
 import { ANNOT_FLAGS } from '../../pdf/annotations/annotation-look.ts';
 import { ALLOWS } from '../../pdf/certification.ts';
 import { encryptionOf } from '../../pdf/library/decryption-repairs.ts';
@@ -60,6 +69,12 @@ const STATEMENTS = 'FreeText Line Square Circle Polygon PolyLine StrikeOut Stamp
 const ABOUT_STATEMENT = ['M', 'NM', 'Popup', 'Open'];
 /** What stands in a field before anybody fills it in: "Bitte wählen", "TT.MM.JJJJ", "0,00 €". */
 const PLACEHOLDER = /^(bitte\b.*|tt\.?\s?mm.*|[\s\p{P}0€]*(eur)?)$/isu;
+
+/** Of a field: signing often locks them. */
+const READ_ONLY = 1;
+const STATES = PDFName.of('ExtGState');
+/** Of a button. */
+const CAPTION = PDFName.of('CA');
 
 const ROUNDING = 1e-5;
 
@@ -123,7 +138,11 @@ function findPages(view: ObjectView): Set<PDFDict> {
 }
 
 function isStatement(view: ObjectView, annotation: PDFDict): boolean {
-  return STATEMENTS.includes(nameAt(view, annotation, 'Subtype') ?? '');
+  const subtype = nameAt(view, annotation, 'Subtype') ?? '';
+  if (subtype !== 'Highlight') return STATEMENTS.includes(subtype);
+  // One that lets nothing through hides what would show without it.
+  const look = view.resolve(dictOf(view, annotation.get(PDFName.of('AP')))?.get(PDFName.of('N')));
+  return look instanceof PDFRawStream && !dictOf(view, look.dict.get(PDFName.of('Resources')))?.has(STATES);
 }
 
 /** Whether somebody has to have chosen or typed this value of a field. The form itself writes its sums. */
@@ -212,15 +231,15 @@ class LaterChanges {
     return key === 'Kids' || IN_ENTRY.includes(key);
   }
 
-  /** Another value in place of what was filled in, or a filled field that is hidden. */
+  /** Another value in place of what was filled in, or anything that hides or reveals a field. */
   private touchesEntry(key: string, a: Value, b: Value, field: PDFDict): boolean {
     if (key === 'V' || key === 'AS') return isEntered(this.before, field, a);
-    if (key !== 'F' || !isEntered(this.before, field, field.get(PDFName.of('V')))) return false;
-    const isHidden = (view: ObjectView, flags: Value) => {
-      const value = view.resolve(flags);
-      return value instanceof PDFNumber && (value.asNumber() & (ANNOT_FLAGS.hidden | ANNOT_FLAGS.noView)) !== 0;
-    };
-    return isHidden(this.after, b) && !isHidden(this.before, a);
+    const [old, now] = [this.before.resolve(a), this.after.resolve(b)];
+    const changed = (old instanceof PDFNumber ? old.asNumber() : 0) ^ (now instanceof PDFNumber ? now.asNumber() : 0);
+    if (key === 'F') return (changed & (ANNOT_FLAGS.hidden | ANNOT_FLAGS.noView)) !== 0;
+    if (key === 'Ff') return (changed & ~READ_ONLY) !== 0;
+    const caption = (view: ObjectView, look: Value) => decodePdfText(view.resolve(dictOf(view, look)?.get(CAPTION)));
+    return key === 'MK' && caption(this.before, a) !== caption(this.after, b);
   }
 
   private isNewAnnotation(annotation: PDFDict): boolean {
