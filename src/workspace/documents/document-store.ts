@@ -7,11 +7,16 @@ import type { FileHandle } from '../files/file-handle.ts';
 import type { SidebarPanelId, ToolId } from '../tools/tool-id.ts';
 import type { SavedState } from './saved-state.ts';
 
+/** Entries of the engine's store. */
+type TypedFields = readonly (readonly [key: string, entry: object])[];
+
 /** The whole PDF before a step. Entries share their bytes with the document and with each other. */
 export interface UndoEntry {
   bytes: Uint8Array;
   /** What belongs to this state besides and was never written into bytes: `bytesOfState` gives both. */
   input?: readonly (readonly [key: string, value: object])[];
+  /** What was typed into fields between the step before and this state: undoing that step leaves it filled in. */
+  typed?: TypedFields;
   /** The German name of the step. */
   label: string;
   /** Milliseconds since the epoch. */
@@ -39,6 +44,8 @@ export interface OpenDocument {
   undo: UndoEntry[];
   /** The last one is redone next. */
   redo: UndoEntry[];
+  /** What `bytes` have of the text typed into fields since the last step. */
+  typed?: UndoEntry['typed'];
   /** What the file was opened with; stays when an edit has made the bytes unencrypted, so that undo can go back. */
   password?: string;
   /** What saving applies. */

@@ -61,6 +61,22 @@ const addNote = (doc: PDFDocument) => {
   doc.getPage(0).node.addAnnot(doc.context.register(note));
 };
 
+test('what was typed between two steps stays when both are undone', async () => {
+  const { id, record } = await openForm();
+  await editDocument(id, 'Seite drehen', rotate);
+  await typeInto(record().proxy, 'name', 'Grace');
+  draw(record(), 'a', 40);
+  await editDocument(id, 'Notiz', addNote);
+  const seen = [];
+  for (const step of [undoEdit, undoEdit, undoEdit, redoEdit, redoEdit, redoEdit, undoEdit, undoEdit, undoEdit]) {
+    await step(id);
+    seen.push(await savedText(id));
+  }
+  expect(new Set(seen)).toEqual(new Set(['Grace']));
+  expect(await rotationOf(id)).toBe(0);
+  expect(record()).toMatchObject({ undo: [], dirty: true });
+});
+
 test('things drawn one after another are undone one after another, before and after the edit that wrote them', async () => {
   const { id, record } = await openForm();
   const drawings = async () => {

@@ -1,7 +1,7 @@
 /** Puts other bytes under an open document, with an entry to undo. Nothing that is entered meanwhile gets lost. */
 
 import { openRenderDocument } from '../../pdf/render-document.ts';
-import { type DocumentFile, documentStore, getDocument, type OpenDocument } from './document-store.ts';
+import { type DocumentFile, documentStore, getDocument, type OpenDocument, type UndoEntry } from './document-store.ts';
 import { runDocumentTask } from './document-task.ts';
 import { drawingSteps } from './drawing-steps.ts';
 import { noteDraft } from './open-drafts.ts';
@@ -15,8 +15,10 @@ import {
   type InputState,
   inputWrittenInto,
   isAsSaved,
+  keepTyped,
   savedAmong,
   trackFormEdits,
+  typedSinceStep,
 } from './pending-input.ts';
 import { capUndoHistory, withoutCaches } from './undo-history.ts';
 import { findWrittenDrawings } from './written-drawings.ts';
@@ -26,17 +28,19 @@ const OLD_DOCUMENT_STAYS = 4000;
 
 /**
  * `known` is the input that `bytes` already contain or that is meant to go. What the person enters while the new
- * document opens is carried over. A failure leaves the record as it was.
+ * document opens is carried over, and `typed` stands in its fields. A failure leaves the record as it was.
  */
 export async function installBytes(
   record: OpenDocument,
   bytes: Uint8Array,
   known: InputState,
   change: (current: OpenDocument) => Partial<OpenDocument>,
+  typed?: UndoEntry['typed'],
 ): Promise<void> {
   const { id, proxy: old, password } = record;
   const proxy = await openRenderDocument(bytes, { password });
   const written = await findWrittenDrawings(known, proxy);
+  await keepTyped(proxy, typed);
   if (!getDocument(id)) {
     void proxy.loadingTask.destroy();
     return;
@@ -48,7 +52,7 @@ export async function installBytes(
     // Views don't show drawings that only lie in the store, so they go into the bytes at once.
     const drawn = await bytesWithInput({ bytes, proxy, password });
     void proxy.loadingTask.destroy();
-    return installBytes(record, drawn, entered, change);
+    return installBytes(record, drawn, entered, change, typed);
   }
   documentStore.getState().patch(id, (current) => {
     const next = { ...current, ...change(current), bytes, proxy, version: current.version + 1 };
@@ -102,12 +106,20 @@ export async function replaceDocumentBytes(
   const isStep = !installed || drawn.length === 0;
   await installBytes(record, bytes, known, (current) => {
     const { undo, name, handle } = current;
-    const step = { bytes: withoutCaches(before), label, at: Date.now(), file: file && { name, handle } };
+    const typed = typedSinceStep(current, known);
+    const step = {
+      bytes: withoutCaches(before),
+      typed: installed ? current.typed : typed,
+      label,
+      at: Date.now(),
+      file: file && { name, handle },
+    };
     return {
       ...file,
       saved: savedAmong(current, before, bytes),
-      undo: capUndoHistory([...undo, ...drawn, ...(isStep ? [step] : [])]),
+      undo: capUndoHistory([...undo, ...drawn.map((entry) => ({ ...entry, typed })), ...(isStep ? [step] : [])]),
       redo: [],
+      typed: undefined,
     };
   });
 }

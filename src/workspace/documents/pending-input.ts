@@ -10,7 +10,7 @@ import { notify } from '../../ui/notify.ts';
 import type { TypedField, TypedTextBox } from '../files/converters.ts';
 import { currentAuthor } from '../settings/settings.ts';
 import { contributed } from '../tools/contributed.ts';
-import { documentStore, getDocument, type OpenDocument } from './document-store.ts';
+import { documentStore, getDocument, type OpenDocument, type UndoEntry } from './document-store.ts';
 import { hasByteRange } from './file-marks.ts';
 import { hasDraft, noteDraft } from './open-drafts.ts';
 import { type SavedState, savedInput, savedState } from './saved-state.ts';
@@ -212,6 +212,26 @@ export function enteredFields(proxy: PDFDocumentProxy): FieldEntries {
 /** Has to come before a view shows the document. */
 export function enterFields(proxy: PDFDocumentProxy, fields: FieldEntries): void {
   for (const [key, entry] of fields) storageOf(proxy).setValue(key, entry);
+}
+
+/** Everything that was typed since the last step, when the record's `bytes` are written with this input. */
+export function typedSinceStep({ proxy, typed = [] }: OpenDocument, input: InputState): UndoEntry['typed'] {
+  if (proxy.isPureXfa) return undefined;
+  const fields = [...input].filter(([key]) => !isDrawingKey(key));
+  return [...new Map([...typed, ...fields.map(([key, text]) => [key, JSON.parse(text)] as const)])];
+}
+
+/** For an earlier version, which may lack some of the fields or hold the same in them. Before a view shows it. */
+export async function keepTyped(proxy: PDFDocumentProxy, typed: UndoEntry['typed'] = []): Promise<void> {
+  if (typed.length === 0) return;
+  await readFileValues(proxy);
+  const values = fileValues.get(proxy)!;
+  const isNews = ([key, entry]: (typeof typed)[number]) =>
+    values.has(key) && values.get(key) !== (entry as StoredEntry).value;
+  enterFields(
+    proxy,
+    typed.filter(isNews).map(([key, entry]) => [key, { ...entry }]),
+  );
 }
 
 const finishers = new Set<FinishInput>();

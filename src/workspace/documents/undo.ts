@@ -6,7 +6,7 @@ import { runDocumentTask } from './document-task.ts';
 import { bytesOfState, drawingSteps, hasDrawings } from './drawing-steps.ts';
 import { currentBytes } from './edit-document.ts';
 import { installBytes } from './install-bytes.ts';
-import { drawnInput, inputWrittenInto, savedAmong } from './pending-input.ts';
+import { drawnInput, inputWrittenInto, savedAmong, typedSinceStep } from './pending-input.ts';
 import { withoutCaches } from './undo-history.ts';
 
 export function canUndo(record: OpenDocument): boolean {
@@ -29,13 +29,15 @@ async function step(
   // Fields filled in since the step are no part of it and stay filled in.
   const known = drawnInput(input);
   if (from === 'redo' && known.size > 0) return undefined;
-  const drawn = drawingSteps(record, input);
+  const typed = typedSinceStep(record, input);
+  const drawn = drawingSteps(record, input).map((step) => ({ ...step, typed }));
   const entry = drawn.at(-1) ?? record[from].at(-1);
   if (!entry) return undefined;
   const state = await bytesOfState(entry, record.password);
-  await installBytes(record, state, known, (current) => ({
+  const change = (current: OpenDocument) => ({
     ...entry.file,
     saved: savedAmong(current, bytes),
+    typed: entry.typed,
     [from]: drawn.length > 0 ? [...current[from], ...drawn.slice(0, -1)] : current[from].slice(0, -1),
     [to]: [
       ...(drawn.length + later.length > 0 ? later : current[to]),
@@ -43,10 +45,12 @@ async function step(
         ...entry,
         bytes: withoutCaches(bytes),
         input: undefined,
+        typed,
         file: entry.file && { name: current.name, handle: current.handle },
       },
     ],
-  }));
+  });
+  await installBytes(record, state, known, change, from === 'undo' ? typed : undefined);
   return entry;
 }
 
