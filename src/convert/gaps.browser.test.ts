@@ -16,11 +16,12 @@ function scratched(bytes: Uint8Array, part: string): Uint8Array {
   return copy.fill(0xff, at + name.length, at + name.length + 40);
 }
 
+const linked = p('<w:r><w:drawing><a:blip r:link="a"/></w:drawing></w:r>');
 const blips = ['a', 'b', 'c'].map((id) => p(`<w:r><w:drawing><a:blip r:embed="${id}"/></w:drawing></w:r>`));
 const chart =
   '<w:r><w:drawing><c:chart xmlns:c="http://schemas.openxmlformats.org/drawingml/2006/chart" r:id="d"/></w:drawing></w:r>';
 const word = docx({
-  body: `${p(t('Text'))}${blips.join('')}${p(chart)}<w:altChunk/>`,
+  body: `${p(t('Text'))}${blips.join('')}${linked}${p(chart)}<w:altChunk/>`,
   targets: { a: 'media/a.png', b: 'media/b.png', c: 'media/c.emf', d: 'charts/d.xml' },
   others: {
     'word/media/a.png': PIXEL.slice(0, 40),
@@ -44,8 +45,8 @@ test.each([
   [
     'docx',
     word,
-    'Formatvorlagen (beschädigt), 2 Bilder (beschädigt), 1 Bild (EMF), 1 Diagramm (beschädigt), ' +
-      '1 Kapitel (als eigene Datei eingefügt)',
+    'Formatvorlagen (beschädigt), 2 Bilder (beschädigt), 1 Bild (EMF), ' +
+      '1 Bild (nicht in der Datei enthalten), 1 Diagramm (beschädigt), 1 Kapitel (als eigene Datei eingefügt)',
   ],
   [
     'odt',

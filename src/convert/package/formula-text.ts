@@ -30,6 +30,12 @@ function sign(element: Element, name: string, usual: string): string {
   return setting?.parentElement?.parentElement === element ? (value ?? '') : usual;
 }
 
+/** The rows of a table, or the cells of a row. */
+const partsOf = (element: Element) =>
+  Array.from(element.children)
+    .filter(({ localName }) => !ASIDE.test(localName))
+    .map(formulaText);
+
 export function formulaText(element: Element): string {
   const at = (name: string, index: number) => part(element, name, index);
   switch (element.localName) {
@@ -56,6 +62,25 @@ export function formulaText(element: Element): string {
       return `${offLine(at('', 1), 1)}√${grouped(at('', 0))}`;
     case 'msqrt':
       return `√${grouped(Array.from(element.children, formulaText).join(''))}`;
+    case 'm':
+    case 'mtable':
+    case 'eqArr':
+      return partsOf(element).join('; ');
+    case 'mr':
+    case 'mtr':
+      return partsOf(element).join(' ');
+    case 'func':
+      return `${at('fName', 0)} ${at('e', 1)}`;
+    case 'limLow':
+      return at('e', 0) + offLine(at('lim', 1), -1);
+    case 'limUpp':
+      return at('e', 0) + offLine(at('lim', 1), 1);
+    case 'sPre':
+      return offLine(at('sup', 1), 1) + offLine(at('sub', 0), -1) + at('e', 2);
+    case 'acc':
+      return grouped(at('e', 0)) + sign(element, 'chr', '\u0302');
+    case 'bar':
+      return `${grouped(at('e', 0))}\u0305`;
     case 'd': {
       const inner = Array.from(element.children).filter(({ localName }) => localName === 'e');
       return sign(element, 'begChr', '(') + inner.map(formulaText).join(', ') + sign(element, 'endChr', ')');

@@ -238,6 +238,8 @@ class SlideReader {
   private addPicture(element: Element, transform: Transform): void {
     const blip = below(element, 'a:blip');
     const source = this.relationships.get(attribute(blip, 'r:embed') ?? '');
+    const isElsewhere = blip && !source && attribute(blip, 'r:link');
+    if (isElsewhere) this.opened.gaps.note('Bild', 'nicht in der Datei enthalten');
     const picture = source && this.opened.picture(source.target);
     if (!blip || !picture) return;
     const properties = below(element, 'p:cNvPr');

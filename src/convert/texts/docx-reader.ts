@@ -113,6 +113,7 @@ class DocxPart {
   }
 
   private addPicture(element: Element, id: string | undefined, found: Drawings): void {
+    if (id === undefined && attribute(element, 'r:link')) this.opened.gaps.note('Bild', 'nicht in der Datei enthalten');
     const source = this.context.relationships.get(id ?? '');
     const picture = source && this.opened.picture(source.target);
     if (!picture) return;
