@@ -1,5 +1,6 @@
 import { PDFName } from '@cantoo/pdf-lib';
-import { expect, test } from 'vitest';
+import { PDFDataRangeTransport } from 'pdfjs-dist';
+import { expect, test, vi } from 'vitest';
 import { bytesEqual } from '../formats/bytes.ts';
 import { createPdf, modifyPdf, savePdf } from './document.ts';
 import { encryptWithPassword } from './encryption/password-encryption.ts';
@@ -114,4 +115,28 @@ test('letters that TeX draws as pictures are read by its own codes', async () =>
   const shown = codes.map((code) => code.toString(16).padStart(2, '0')).join('');
   page.node.set(PDFName.of('Contents'), context.register(context.stream(`BT /F1 12 Tf 50 700 Td <${shown}> Tj ET`)));
   expect((await firstLine(await savePdf(doc))).text).toBe('Weiß,ffi§');
+});
+
+test('reading all pages of a large scan leaves their pictures where they are', async () => {
+  const doc = await createPdf();
+  for (let page = 0; page < 20; page++) {
+    doc.addPage().node.newXObject('Scan', doc.context.register(doc.context.stream(new Uint8Array(2_000_000))));
+  }
+  const bytes = await savePdf(doc);
+  const { onDataRange } = PDFDataRangeTransport.prototype;
+  let read = 0;
+  vi.spyOn(PDFDataRangeTransport.prototype, 'onDataRange').mockImplementation(function (
+    this: PDFDataRangeTransport,
+    begin,
+    piece,
+  ) {
+    read += piece!.length;
+    onDataRange.call(this, begin, piece);
+  });
+  const scan = await openRenderDocument(bytes);
+  for (let page = 1; page <= scan.numPages; page++) await scan.getPage(page);
+  vi.restoreAllMocks();
+  expect(read).toBeGreaterThan(0);
+  expect(read / bytes.length).toBeLessThan(0.2);
+  await scan.loadingTask.destroy();
 });

@@ -51,7 +51,8 @@ export function createRenderWorker(): PDFWorker {
 
 /** Of a larger file the engine gets only the pieces that it asks for: a whole copy would hold the window, and the memory. */
 const WHOLE_UP_TO = 32 * 1024 * 1024;
-const PIECE = 1024 * 1024;
+/** Small enough that reading all pages of a scan doesn't bring their pictures along; yet smaller ones cost time. */
+const PIECE = 128 * 1024;
 
 class PiecesOfFile extends PDFDataRangeTransport {
   readonly #bytes: Uint8Array;
