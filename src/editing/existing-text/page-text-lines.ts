@@ -4,16 +4,18 @@ import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { loadPageSlots, type ShownDocument } from '../../forms/slots/page-slots.ts';
 import { type Glyph, pageGlyphs } from '../../pdf/content/page-glyphs.ts';
 import { loadPageRuns } from '../../pdf/content/page-runs.ts';
+import { readPageScene } from '../../pdf/content/page-scene.ts';
 import { allStampSpans } from '../../pdf/content/stamp-markers.ts';
 import type { TextRun } from '../../pdf/content/text-runs.ts';
 import { plainFontName } from '../../pdf/fonts/subset-tag.ts';
+import { boundingBox } from '../../pdf/geometry/rect.ts';
 import { joinBrokenLines } from '../../pdf/text/broken-lines.ts';
+import { withItemStarts } from '../../pdf/text/item-starts.ts';
 import { type PageTextItem, pageTextContent } from '../../pdf/text/page-text-items.ts';
 import type { Rulings } from '../../pdf/text/rulings.ts';
 import { groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
 import { isDrawnBy, loadOwnTexts, type PlacedOwnText, runsInSpan } from '../own-text/own-text-hits.ts';
 import { splitAtBorders, splitAtColumns } from './cell-texts.ts';
-import { withItemStarts } from './list-items.ts';
 
 export interface PageTextLines {
   /** Without the program's own texts. Its watermarks and footers come last: a pointer means the text beneath them. */
@@ -62,7 +64,10 @@ async function readPageTextLines(document: ShownDocument, page: number): Promise
     return glyphs;
   };
   const cells = splitAtBorders(splitAtColumns(lines, items, readGlyphs), barriers, readGlyphs);
-  const named = withTypefaces(withItemStarts(cells, pageRuns?.ops ?? []), items, pageRuns?.runs ?? []);
+  const drawn = readPageScene(pageRuns?.ops ?? [])
+    .shapes.filter(({ filled, isBlank }) => filled && !isBlank)
+    .map(({ points }) => boundingBox(points));
+  const named = withTypefaces(withItemStarts(cells, drawn), items, pageRuns?.runs ?? []);
   return {
     lines: [...named, ...groupTextLines(stamps)],
     items,

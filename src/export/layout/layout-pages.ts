@@ -7,6 +7,7 @@ import { breathe } from '../../pdf/pause.ts';
 import { PixelBuffer } from '../../pdf/raster/pixel-buffer.ts';
 import type { Barriers } from '../../pdf/text/rulings.ts';
 import { type ExportJob, mapPages, withEngineDocument } from '../export-job.ts';
+import { readSmallShapes } from '../text/drawn-bullets.ts';
 import { rulingsOrNone, withTextCopy } from '../text-copy/text-copy.ts';
 import { isFontAvailable, measureTextWidth } from './device-fonts.ts';
 import { layoutFontOf } from './export-fonts.ts';
@@ -57,7 +58,8 @@ async function buildLayoutPage(
     blacken: isWord,
   });
   const borders = rulings && seenRulings(rulings, layers);
-  const paras = buildLayoutParagraphs(items, { width, height }, borders, measureTextWidth, target);
+  const shapes = await readSmallShapes(page, layers.matrix);
+  const paras = buildLayoutParagraphs(items, { width, height, shapes }, borders, measureTextWidth, target);
   const hiddenText = items.length > layers.items.length / 2 ? '' : layers.items.map(({ str }) => str).join(' ');
   return { width, height, background, paras, hiddenText };
 }

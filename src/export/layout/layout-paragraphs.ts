@@ -10,10 +10,11 @@ import {
   type TabStop,
   textMeasures,
 } from './layout-runs.ts';
-import type { PlacedLine } from './placed-lines.ts';
+import { lineText, type PlacedLine } from './placed-lines.ts';
 import {
   centerOf,
   isCode,
+  type PageArea,
   type PlacedParagraph,
   placeParagraphs,
   rotationOf,
@@ -70,19 +71,38 @@ function alignmentOf(placed: PlacedParagraph, x: number): Alignment {
   return lines.every(endsRight) ? 'right' : 'left';
 }
 
+const AMOUNT = /\d[.,]\d[^\p{L}]*$/u;
+
+/**
+ * Single lines that keep their right edge when one grows: numbers below each other, and what ends at the right margin,
+ * such as a date.
+ */
+function isSetRight(placed: PlacedParagraph, all: readonly PlacedParagraph[], pageWidth: number): boolean {
+  const { lines, start, end, dir } = placed;
+  if (lines.length > 1 || dir[0] < 0.99) return false;
+  const isNear = (a: number, b: number) => Math.abs(a - b) < 1;
+  const others = all.filter((other) => other !== placed && other.lines.length === 1 && other.dir[0] > 0.99);
+  const belowEnd = others.filter((other) => isNear(other.end, end));
+  if (AMOUNT.test(lineText(lines[0])) && belowEnd.length > 0) return true;
+  if (all.some((other) => other !== placed && isNear(other.start, start))) return false;
+  const margin = Math.min(...all.map((other) => other.start));
+  return belowEnd.length > 0 || (start > pageWidth / 2 && isNear(end, pageWidth - margin));
+}
+
 export function buildLayoutParagraphs(
   items: readonly InkedItem[],
-  page: Pick<LayoutPage, 'width' | 'height'>,
+  page: PageArea,
   rulings: Barriers | undefined,
   measure: MeasureText,
   target: LayoutTarget = 'word',
 ): LayoutParagraph[] {
   const measures = textMeasures(items, measure, target);
-  return placeParagraphs(items, page.width, rulings).map((placed) => {
+  const all = placeParagraphs(items, page, rulings);
+  return all.map((placed) => {
     const { lines, size, leading, start, end, dir, pale } = placed;
     const x = Math.min(...lines.slice(lines.length > 1 ? 1 : 0).map((line) => line.start));
     const first = lines[0].start - x;
-    const align = alignmentOf(placed, x);
+    const align = isSetRight(placed, all, page.width) ? 'right' : alignmentOf(placed, x);
     const { runs, tabs, slack } = layoutRuns(placed, align, measures);
     const width = end - x - Math.max(0, first);
     const paragraph = { first, width, leading, lines: lines.length, size, align, runs, pale, slack };

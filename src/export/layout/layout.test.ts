@@ -239,3 +239,25 @@ test('a justified paragraph in a narrow column stays whole, however wide its bla
   const found = paragraphsOf(...lines.flat());
   expect(found.map(({ runs }) => runs.map((run) => run.text).join(''))).toEqual([text]);
 });
+
+test('numbers below each other, and a date at the right margin, keep their right edge when they grow', () => {
+  const paragraphs = paragraphsOf(
+    item('Ulm, 3. Mai 2026', 470, 750),
+    ...['Grundpreis', 'Verbrauch'].map((text, line) => item(text, 50, 700 - 20 * line)),
+    ...['118,80', '1.768,00'].map((text, line) => item(text, 300 - 5 * text.length, 700 - 20 * line)),
+  );
+  expect(paragraphs.map(({ align }) => align)).toEqual(['right', 'left', 'left', 'right', 'right']);
+});
+
+test('items behind drawn bullets are paragraphs of their own, and an item keeps the lines below its text', () => {
+  const text = 'Die Frist beträgt einen Monat zum Ende der Laufzeit';
+  const items = [item(`2. ${text}`, 50, 700), item('des Vertrags.', 65, 688)];
+  const bulleted = [item(`${text},`, 65, 600), item('danach auch jederzeit ohne eine Frist', 65, 588)];
+  const shapes = [600, 588].map((y) => ({ x1: 54, x2: 58, y1: y + 2, y2: y + 6 }));
+  const found = buildLayoutParagraphs([...items, ...bulleted], { ...PAGE, shapes }, undefined, measure);
+  expect(found.map(({ lines, first }) => [lines, first])).toEqual([
+    [2, -15],
+    [1, 0],
+    [1, 0],
+  ]);
+});

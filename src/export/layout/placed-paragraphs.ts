@@ -1,8 +1,11 @@
 /** The paragraphs of a page, measured along and across the direction of their text, and the runs they are made of. */
 
+import type { Box } from '../../pdf/geometry/rect.ts';
 import { joinBrokenLines } from '../../pdf/text/broken-lines.ts';
-import { findParagraphLines } from '../../pdf/text/paragraphs.ts';
+import { withItemStarts } from '../../pdf/text/item-starts.ts';
+import { findParagraphLines, LIST_MARKER_PATTERN } from '../../pdf/text/paragraphs.ts';
 import type { Barriers } from '../../pdf/text/rulings.ts';
+import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import { groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
 import { hasOwnLines, type Room, roomOf, surroundingsOf } from './block-room.ts';
 import { type ExportFont, fontFamilyClass } from './export-fonts.ts';
@@ -26,6 +29,13 @@ export interface PlacedParagraph extends PlacedBlock {
   hasOwnLines: boolean;
   /** How far its lines could reach. */
   room: Room;
+}
+
+export interface PageArea {
+  width: number;
+  height: number;
+  /** Small filled ones, which may be bullets. */
+  shapes?: readonly Box[];
 }
 
 function placeParagraph(members: TextLine[], dir: TextLine['dir'], items: readonly InkedItem[]): PlacedBlock {
@@ -56,11 +66,50 @@ function placeParagraph(members: TextLine[], dir: TextLine['dir'], items: readon
   };
 }
 
-export function placeParagraphs(inked: readonly InkedItem[], width: number, rulings?: Barriers): PlacedParagraph[] {
+const WIDEST_PITCH = 1.75;
+
+/** Where the text of a list item begins, behind its number or bullet; `undefined` for other text. */
+function itemTextStart({ text, origin, width }: TextLine): number | undefined {
+  const marker = LIST_MARKER_PATTERN.exec(text)?.[0].length;
+  return marker && origin[0] + width * textWidthFractions(text)[marker];
+}
+
+/** The further lines of a list item stand below its text, and not below its number. */
+function withHangingLines(paragraphs: readonly TextLine[][], rulings?: Barriers): TextLine[][] {
+  const hanging = new Map<TextLine[], TextLine[]>();
+  for (const lines of paragraphs) {
+    const [first] = lines;
+    if (first.startsItem || first.dir[0] < 0.999 || LIST_MARKER_PATTERN.test(`${first.text} `)) continue;
+    const item = paragraphs.find(([above, ...others]) => {
+      const start = others.length === 0 && above.dir[0] > 0.999 ? itemTextStart(above) : undefined;
+      const distance = above.origin[1] - first.origin[1];
+      return (
+        start !== undefined &&
+        Math.abs(start - first.origin[0]) < 0.4 * first.size &&
+        Math.abs(above.size - first.size) < 0.1 * first.size &&
+        distance > 0.8 * first.size &&
+        distance < WIDEST_PITCH * first.size &&
+        above.width > 0.7 * first.width &&
+        !rulings?.horizontal.some(
+          ({ at, from, to }) => at < above.origin[1] - 2 && at > first.origin[1] + 2 && from < start && to > start,
+        )
+      );
+    });
+    if (item) hanging.set(item, lines);
+  }
+  const joined = new Set(hanging.values());
+  return paragraphs.flatMap((lines) => (joined.has(lines) ? [] : [[...lines, ...(hanging.get(lines) ?? [])]]));
+}
+
+export function placeParagraphs(
+  inked: readonly InkedItem[],
+  { width, shapes = [] }: PageArea,
+  rulings?: Barriers,
+): PlacedParagraph[] {
   const items = withMarksInLine(inked);
-  const lines = joinBrokenLines(groupTextLines(items, rulings), rulings);
+  const lines = withItemStarts(joinBrokenLines(groupTextLines(items, rulings), rulings), shapes);
   const used = new Set<TextLine>();
-  const blocks = lines.flatMap((line) => {
+  const paragraphs = lines.flatMap((line) => {
     if (used.has(line)) return [];
     const found = findParagraphLines(lines, line, rulings);
     // Only its unused neighbours: a paragraph can't step over a line that belongs to another.
@@ -69,8 +118,9 @@ export function placeParagraphs(inked: readonly InkedItem[], width: number, ruli
     const to = found.findIndex((other, index) => index > at && used.has(other));
     const members = found.slice(from, to < 0 ? undefined : to);
     for (const member of members) used.add(member);
-    return [placeParagraph(members, line.dir, items)];
+    return [members];
   });
+  const blocks = withHangingLines(paragraphs, rulings).map((members) => placeParagraph(members, members[0].dir, items));
   const surroundings = surroundingsOf(blocks, width, rulings);
   return blocks.map((block) => {
     const room = roomOf(block, surroundings);

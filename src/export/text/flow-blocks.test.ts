@@ -114,3 +114,19 @@ test('a sentence goes on across pages, without page numbers and headers', async 
   const small = FULL.toLowerCase();
   expect(await shown(...pages)).toEqual([`p ${[FULL, small, small, small].join(' ')}`]);
 });
+
+test('footnotes below each other are paragraphs of their own', async () => {
+  const notes = [
+    '1Vgl. BGH, Urteil von 2019.',
+    '2So schon das Reichsgericht, das dies',
+    'bis heute fortführt.',
+    '3§ 91 ZPO.',
+  ];
+  const rows = notes.map((text, index) => row(100 - 10 * index, text, { size: 8 }));
+  expect(await shown(page(row(700, FULL), row(688, FULL), ...rows))).toEqual([
+    `p ${FULL} ${FULL}`,
+    'p 1 Vgl. BGH, Urteil von 2019.',
+    'p 2 So schon das Reichsgericht, das dies bis heute fortführt.',
+    'p 3 § 91 ZPO.',
+  ]);
+});

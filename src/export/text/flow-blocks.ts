@@ -25,6 +25,8 @@ const DATE_START = /^\d{1,2}\.\s(?:Jan|Feb|März|Mrz|Apr|Mai|Jun|Jul|Aug|Sep|Okt
 const PAGE_NUMBER = /^(?:Seite|Page|S\.)?[\s–-]*(?:\d+|[ivxlc]+)(?:\s*(?:von|of|\/)\s*\d+)?[\s–-]*$/i;
 /** Within a header. Amounts and dates are longer, or have signs between their digits. */
 const CHANGING_NUMBER = /(?<![\d.,])\d{1,3}(?![.,]?\d)/g;
+/** A number before its text, and none that goes on as an amount or a date. */
+const NOTE_START = /^(\d{1,3})\)? ?(?=[\p{L}§„"(])/u;
 const SENTENCE_END = /[.:!?;…]["“”»«')\]]*$/;
 /** In text sizes. */
 const WIDEST_PITCH = 1.75;
@@ -92,6 +94,22 @@ function isIndented(lines: readonly Line[], index: number): boolean {
 
 const isRunning = ({ pieces }: FlowRow) => pieces.length === 1 && pieces[0].text.length > LONGEST_OWN_LINE;
 
+/** Footnotes below each other: the first line begins with a number, and further ones go on counting. */
+function noteStarts(block: readonly Line[]): ReadonlySet<Line> {
+  const starts = new Set<Line>();
+  let next: number | undefined;
+  for (const line of block) {
+    const number = Number(NOTE_START.exec(line.text)?.[1]);
+    if (starts.size > 0 ? number !== next : !(number > 0)) {
+      if (starts.size === 0) return starts;
+      continue;
+    }
+    starts.add(line);
+    next = number + 1;
+  }
+  return starts.size > 1 ? starts : new Set();
+}
+
 /** Cuts a block where a paragraph ends, and keeps the lines of an address apart. */
 function paragraphsOf(block: readonly Line[], edge: number, column: readonly FlowRow[]): Line[][] {
   const ownEdge = Math.max(...block.map(({ right }) => right));
@@ -110,6 +128,7 @@ function paragraphsOf(block: readonly Line[], edge: number, column: readonly Flo
     ownEdge - left,
     edge > ownEdge + size ? { width: edge - left, isFilled } : undefined,
   );
+  const notes = noteStarts(block);
   const paragraphs: Line[][] = [[{ ...block[0] }]];
   for (const [index, line] of block.entries()) {
     if (index === 0) continue;
@@ -117,12 +136,15 @@ function paragraphsOf(block: readonly Line[], edge: number, column: readonly Flo
     const isShort = wordCount(above) < RUNNING_WORDS && wordCount(line) < RUNNING_WORDS;
     const ends = endsEarly(above, line, isShort ? edge : ownEdge);
     const hasTab = `${above.text}${line.text}`.includes('\t');
-    if (hasTab || (!isOwnLine && (isIndented(block, index) || (ends && !isShort)))) paragraphs.push([{ ...line }]);
+    if (notes.has(line)) paragraphs.push([{ ...line }]);
+    else if (hasTab || (!isOwnLine && (isIndented(block, index) || (ends && !isShort)))) paragraphs.push([{ ...line }]);
     else {
-      if (ends || isOwnLine) paragraphs.at(-1)!.at(-1)!.text += '\n';
+      if (notes.size === 0 && (ends || isOwnLine)) paragraphs.at(-1)!.at(-1)!.text += '\n';
       paragraphs.at(-1)!.push({ ...line });
     }
   }
+  // The number is raised, and then no blank follows.
+  if (notes.size > 0) for (const [first] of paragraphs) first.text = first.text.replace(NOTE_START, '$1 ');
   return paragraphs;
 }
 

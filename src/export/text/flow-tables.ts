@@ -120,7 +120,10 @@ function isHeaderPart(row: FlowRow, { rows, columns, blank }: Found, rulings: Ba
     distance(row, top) > NARROWEST_PITCH &&
     isAtLeft &&
     (row.right > columns[1][0] || distance(row, top) > 1.35 || top.left > columns[0][1]);
-  const isCentred = row.pieces.length === 1 && Math.abs(row.left + row.right - left - right) < 1.6 * row.size;
+  // Brackets that hang over may shift it.
+  const isUnit = /^\(.*\)$/.test(row.pieces[0].text);
+  const isCentred =
+    row.pieces.length === 1 && Math.abs(row.left + row.right - left - right) < (isUnit ? 1.6 * row.size : 6);
   const isShort = ({ text }: { text: string }) => text.split(' ').length <= LONGEST_CELL_LINE;
   return !isTitle && !isCentred && atoms.every(isShort);
 }
