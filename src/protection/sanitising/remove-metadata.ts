@@ -5,7 +5,7 @@ import { dropParts, partsThat, placesOf } from '../../pdf/carried-parts.ts';
 import { fileMarks } from '../../pdf/metadata/invoice-entries.ts';
 import { writeXmpPacket } from '../../pdf/metadata/xmp-packet.ts';
 import { resolveDict } from '../../pdf/object-readers.ts';
-import { deleteEntries, dictOf, entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { deleteEntries, dictAt, dictOf, dictsAt, entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { removePhotoNotes } from './photo-notes.ts';
 import { rewriteXfa } from './xfa-text.ts';
@@ -33,9 +33,13 @@ export function removeMetadata(doc: PDFDocument): void {
     // In a list of resources the key may be the name of a picture.
     const isPacket = packet instanceof PDFStream && !entryAt(dictOf(packet), 'BBox') && !entryAt(packet.dict, 'Width');
     if (stream || isPacket) deleteEntries(dict, ...NOTES);
-    // The program that made a layer.
-    deleteEntries(dict, 'CreatorInfo');
+    // The program that made a layer, and for whom the pages of a print run are.
+    deleteEntries(dict, 'CreatorInfo', 'DPM');
   });
+  // Where pages were loaded from, and who wrote which article or arranged the layers.
+  deleteEntries(doc.catalog, 'SpiderInfo');
+  for (const thread of dictsAt(doc.catalog, 'Threads')) deleteEntries(thread, 'I');
+  deleteEntries(dictAt(dictAt(doc.catalog, 'OCProperties'), 'D'), 'Creator');
   dropParts(doc, partsThat(doc, 'cleaning', 'metadata'));
   if (marks.properties.length > 0) writeXmpPacket(doc, marks);
   removePhotoNotes(doc);

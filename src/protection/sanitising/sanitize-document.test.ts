@@ -61,11 +61,17 @@ test('metadata goes from the document, its pages, forms, photos and its XFA form
   });
   const XFA = stream('<xdp><x:xmpmeta xmlns:x="a"\n>Formularautor</x:xmpmeta\n>Vorlage</xdp>');
   const round = { Von: text('Initiatorin') };
+  set(doc.catalog, {
+    SpiderInfo: { C: [{ URL: text('Fundort') }] },
+    Threads: [{ I: { Author: text('Artikelautor') } }],
+    DPartRoot: { DPartRootNode: { DPM: { Name: text('Empfaengerin') } } },
+    OCProperties: { OCGs: [], D: { Creator: text('Ebenenautor') } },
+  });
   set(doc.catalog, { Metadata: packet('Katalogautor'), AcroForm: { Fields: [], XFA }, PARVELA_Pruefung: round });
   const before = await savePdf(doc);
   const gone = [
     ...['Autorin', 'Kamera', 'Fotograf', 'Entwurf', 'Seitenautor', 'Miniatur', 'Mittwoch', 'Zeichenprogramm'],
-    ...['Formularautor', 'Katalogautor', 'Initiatorin'],
+    ...['Formularautor', 'Katalogautor', 'Initiatorin', 'Fundort', 'Artikelautor', 'Empfaengerin', 'Ebenenautor'],
   ];
   const kept = ['Profil', 'Bildpunkte', 'Zeichnung', 'Vorlage'];
   expect(await survivors(before, gone)).toEqual(gone);
