@@ -36,7 +36,7 @@ test('unsaved work comes back once, and not while its window is open', async () 
   e.kill();
 });
 
-test('a document opened before the watching began is kept, listed, and left to its window', async () => {
+test('a document opened before the watching began is kept, listed, left to its window, and stays in front', async () => {
   const profile = crypto.randomUUID();
   const a = await openWindow(profile);
   const id = (await a.openDocumentBytes('Antrag.pdf', await a.makeForm()))!;
@@ -48,6 +48,12 @@ test('a document opened before the watching began is kept, listed, and left to i
   expect(pagesOf(b)).toEqual([]);
   b.kill();
   a.kill();
+  const c = await openWindow(profile);
+  const opened = await c.openDocumentBytes('Brief.pdf', await c.makeForm());
+  await c.restoreSession();
+  expect(pagesOf(c)).toEqual(['Brief.pdf: 1', 'Antrag.pdf: 2']);
+  expect(c.documentStore.getState().active).toBe(opened);
+  c.kill();
 });
 
 test('without a secure connection a second window leaves the first one’s work alone as well', async () => {

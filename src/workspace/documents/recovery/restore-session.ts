@@ -40,7 +40,7 @@ async function splitOldList(): Promise<void> {
 const CLOSING_TIME = 2000;
 
 /** True when the document is open again. Its record stays on the device until it is saved or closed. */
-async function restoreDocument(id: string): Promise<boolean> {
+async function restoreDocument(id: string, behind: () => boolean): Promise<boolean> {
   const record = await storeGet<SessionRecord>(SESSION_PREFIX + id);
   if (!record) return false;
   const { name, recentId } = record;
@@ -48,7 +48,7 @@ async function restoreDocument(id: string): Promise<boolean> {
   const fields = draft?.fields;
   const bytes = 'arrayBuffer' in record.bytes ? new Uint8Array(await record.bytes.arrayBuffer()) : record.bytes;
   try {
-    const options = { id, handle: fileOf(record), recentId, dirty: true, fields };
+    const options = { id, handle: fileOf(record), recentId, dirty: true, fields, behind };
     if (!(await openDocumentBytes(name, bytes, options))) return false;
     if (!fields?.length) markAsKept(getDocument(id)!);
     if (draft) reopenDraft(id, draft);
@@ -71,9 +71,11 @@ async function restoreDocuments(): Promise<void> {
   let count = 0;
   const ids = (await storeKeys(SESSION_PREFIX)).map((key) => key.slice(SESSION_PREFIX.length));
   const held = ids.map((id) => holdDocument(id, CLOSING_TIME));
+  // Whoever has opened something meanwhile is already at work in it.
+  const behind = () => documentStore.getState().docs.some(({ id }) => !ids.includes(id));
   for (const [index, id] of ids.entries()) {
     try {
-      if ((await held[index]) && (await restoreDocument(id))) count += 1;
+      if ((await held[index]) && (await restoreDocument(id, behind))) count += 1;
     } catch (error) {
       // The device doesn't give this one out. The others come back, and it stays for the next start.
       console.error(error);
