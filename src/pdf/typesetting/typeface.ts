@@ -2,6 +2,9 @@
 
 import type { PDFFont } from '@cantoo/pdf-lib';
 
+/** Hardly any two are alike in a long table, and their digits look the same in each: no need to shape them. */
+const NUMBER = /^[\d.,]{2,}$/;
+
 export class Typeface {
   readonly font: PDFFont;
   private readonly widths = new Map<string, number>();
@@ -15,6 +18,11 @@ export class Typeface {
 
   /** At size 1. */
   width(text: string): number {
+    if (NUMBER.test(text)) {
+      let sum = 0;
+      for (const digit of text) sum += this.width(digit);
+      return sum;
+    }
     let width = this.widths.get(text);
     if (width === undefined) {
       width = text ? this.font.widthOfTextAtSize(text, 1) : 0;
@@ -25,6 +33,7 @@ export class Typeface {
 
   /** Hexadecimal digits for a text operator. */
   encode(text: string): string {
+    if (NUMBER.test(text)) return Array.from(text, (digit) => this.encode(digit)).join('');
     let codes = this.codes.get(text);
     if (codes === undefined) {
       codes = text ? this.font.encodeText(text).asString() : '';
