@@ -852,6 +852,13 @@ test('Word: a large first letter belongs to its word, own marks to their notes, 
   expect(outline(blocks)).toEqual(['p Es sind 5 m*', 'p ENTWURF', 'rule', 'ol 1 *geschätzt']);
 });
 
+test('Excel: sums of minutes are no dates', async () => {
+  const [{ rows }] = await readXlsx(
+    xlsx([{ name: 'A', rows: '<row><c s="0"><v>0.5</v></c></row>' }], ['[mm]&quot; min&quot;']),
+  );
+  expect(rows[0][0].text).toBe('720 min');
+});
+
 test('Excel: a sheet too large to be parsed at once is read whole', async () => {
   const rows = Array.from(
     { length: 12_000 },

@@ -85,6 +85,7 @@ test.each([
   ['hh:mm" Uhr"', 'x Uhr'],
   ['"Stand: "dd.mm.yyyy', 'Stand: x'],
   ['[h]" Std. "mm" Min."', 'x'],
+  ['[h]" h "mm', 'x'],
 ])('a date or time in the format %s is %s', (code, expected) => {
   expect(withFormatText('x', code)).toBe(expected);
 });

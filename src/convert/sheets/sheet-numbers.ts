@@ -55,7 +55,7 @@ export function formatFields(code: string): string {
   return letters.replace(/\.0+/g, '').replace(/AM\/PM|A\/P|general/gi, '');
 }
 
-export const isTimeOfDay = (fields: string): boolean => /[hs]/i.test(fields) && !/[dy#0?]/i.test(fields);
+export const isTimeOfDay = (fields: string): boolean => /[hs]|\[m+\]/i.test(fields) && !/[dy#0?]/i.test(fields);
 
 /** `code` says whether hours end at 24 or are summed up, and whether seconds show. */
 export function serialTimeText(serial: number, code: string): string {
@@ -126,7 +126,7 @@ function literals(section: string): [before: string, after: string] {
 /** A date or time with the one text that its format puts before or after it: "18:00 Uhr". */
 export function withFormatText(shown: string, code: string): string {
   const section = sectionsOf(code)[0]
-    .replace(/\[[^\]]*\]/g, '')
+    .replace(/\[(?![hms]+\])[^\]]*\]/gi, '')
     .replace(/\\ /g, ' ');
   const found = section.match(/"[^"]*"/g) ?? [];
   if (found.length !== 1) return shown;
