@@ -1,6 +1,6 @@
 /** Writes ZIP archives whose entries can't overwrite each other or leave the folder they are unpacked into. */
 
-import { type AsyncZippable, strToU8, type Zippable, zip, zipSync } from 'fflate';
+import { AsyncDeflate, strToU8, Zip, ZipPassThrough, type Zippable, zipSync } from 'fflate';
 import { breathe, isPauseDue } from '../pdf/pause.ts';
 import { joinBytes } from './bytes.ts';
 import { safeFileName, uniqueNamer } from './file-names.ts';
@@ -29,7 +29,7 @@ type Level = 0 | 1 | 6 | 9;
 
 function zippable(entries: Iterable<ZipEntry>, level?: Level) {
   const unique = uniqueNamer();
-  const files: Zippable & AsyncZippable = {};
+  const files: Zippable = {};
   for (const { name, bytes } of entries) {
     const data = typeof bytes === 'string' ? strToU8(bytes) : bytes;
     files[unique(safeEntryName(name))] = [data, { level: level ?? (STORED.test(name) ? 0 : 6) }];
@@ -64,6 +64,8 @@ function endRecord(count: number, directorySize: number, offset: number): Uint8A
 
 /** Longer entries are compressed in a worker; for others it takes longer to start one. */
 const LARGE = 200_000;
+/** Handing bytes to the browser or a worker takes a millisecond or two however few they are. */
+const PIECE_SIZE = 1 << 20;
 /** Of the text that is encoded in one go. */
 const TEXT_SLICE = 1 << 18;
 
@@ -73,17 +75,64 @@ interface LargeZipEntry {
   bytes: Uint8Array | string | readonly string[];
 }
 
-async function encodeTexts(texts: readonly string[]): Promise<Uint8Array> {
-  const parts: Uint8Array[] = [];
+/** Short texts are put together, so that there are few pieces. Bytes are copied, since the worker takes them away. */
+function* piecesOf(content: Uint8Array | readonly string[]): Generator<Uint8Array> {
+  if (content instanceof Uint8Array) {
+    for (let at = 0; at < content.length; at += PIECE_SIZE) yield content.slice(at, at + PIECE_SIZE);
+    return;
+  }
   let waiting = '';
-  for (const [index, text] of texts.entries()) {
+  for (const text of content) {
     waiting += text;
-    if (waiting.length < TEXT_SLICE && index < texts.length - 1) continue;
-    parts.push(strToU8(waiting));
+    if (waiting.length < TEXT_SLICE) continue;
+    yield strToU8(waiting);
     waiting = '';
+  }
+  yield strToU8(waiting);
+}
+
+/** Bytes that may wait for the worker. */
+const LONGEST_QUEUE = 1 << 23;
+
+/** An entry that a worker compresses piece by piece. */
+class StreamedEntry extends ZipPassThrough {
+  override compression = 8;
+  private readonly deflate = new AsyncDeflate({ level: 6 }, (error, data, isLast) => this.ondata(error, data, isLast));
+
+  protected override process(chunk: Uint8Array, isLast: boolean): void {
+    this.deflate.push(chunk, isLast);
+  }
+
+  async hasRoom(): Promise<void> {
+    while (this.deflate.queuedSize > LONGEST_QUEUE) {
+      await new Promise<void>((done) => {
+        this.deflate.ondrain = () => done();
+      });
+    }
+  }
+}
+
+/** The archive of one large entry. The bytes of a text never stand in memory as a whole. */
+async function zipLarge(name: string, content: Uint8Array | readonly string[]): Promise<Uint8Array> {
+  const pieces: Uint8Array[] = [];
+  const entry = new StreamedEntry(name);
+  const finished = new Promise<void>((resolve, reject) => {
+    const archive = new Zip((error, data, isLast) => {
+      if (error) return reject(error);
+      pieces.push(data);
+      if (isLast) resolve();
+    });
+    archive.add(entry);
+    archive.end();
+  });
+  for (const piece of piecesOf(content)) {
+    entry.push(piece);
+    await Promise.race([entry.hasRoom(), finished]);
     if (isPauseDue()) await breathe();
   }
-  return joinBytes(parts);
+  entry.push(new Uint8Array(), true);
+  await finished;
+  return joinBytes(pieces);
 }
 
 /** For archives with large texts or many entries, whose compression would block the window. */
@@ -93,15 +142,12 @@ export async function writeLargeZip(entries: Iterable<LargeZipEntry>): Promise<U
   const directory: Uint8Array[] = [];
   let size = 0;
   for (const { name, bytes } of entries) {
-    const isText = !(bytes instanceof Uint8Array);
-    const data = isText ? await encodeTexts([bytes].flat()) : bytes;
-    const files = zippable([{ name: unique(safeEntryName(name)), bytes: data }]);
-    const single = await (data.length < LARGE || STORED.test(name)
-      ? zipSync(files)
-      : new Promise<Uint8Array>((resolve, reject) => {
-          // The worker takes over the bytes of a text, which nobody else holds.
-          zip(files, { consume: isText }, (error, archive) => (error ? reject(error) : resolve(archive)));
-        }));
+    const ownName = unique(safeEntryName(name));
+    const content = bytes instanceof Uint8Array ? bytes : [bytes].flat();
+    const length = content instanceof Uint8Array ? content.length : content.reduce((sum, text) => sum + text.length, 0);
+    const isSmall = length < LARGE || STORED.test(name);
+    const whole = () => (content instanceof Uint8Array ? content : content.join(''));
+    const single = await (isSmall ? writeZip([{ name: ownName, bytes: whole() }]) : zipLarge(ownName, content));
     const { entry, record } = partArchive(single as Uint8Array<ArrayBuffer>, size);
     pieces.push(entry);
     directory.push(record);
@@ -111,9 +157,6 @@ export async function writeLargeZip(entries: Iterable<LargeZipEntry>): Promise<U
   const records = joinBytes(directory);
   return joinBytes([...pieces, records, endRecord(directory.length, records.length, size)]);
 }
-
-/** Handing bytes to the browser takes a millisecond or two however few they are, so small entries go together. */
-const PIECE_SIZE = 1 << 20;
 
 /** For many large entries: each goes to the browser's own storage as it comes, and is never held twice. */
 export function createZipCollector(): { add(entry: ZipEntry): void; finish(): Blob } {
