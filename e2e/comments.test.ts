@@ -70,6 +70,21 @@ async function writeTextBox(page: Page, x: number, y: number, text: string): Pro
   await page.keyboard.type(text, { delay: 10 });
 }
 
+test('a note gets the letters that are typed before its dialog is there', async () => {
+  const { page, errors, choose } = await commentAs('Anna', await letter());
+  await choose('Notiz');
+  await page.locator('.pv-placing').waitFor();
+  const place = await onPage(page, 300, 300);
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Emulation.setCPUThrottlingRate', { rate: 6 });
+  await page.mouse.click(...place);
+  await page.keyboard.type('Stimmt das?');
+  const text = page.getByRole('dialog', { name: 'Notiz' }).getByLabel('Text');
+  await expect.poll(() => text.inputValue()).toBe('Stimmt das?');
+  expect(errors).toEqual([]);
+  await page.context().close();
+});
+
 test('every tool leaves a signed comment with its own appearance; the list answers, edits and deletes', async () => {
   const { page, errors, list, choose } = await commentAs('Anna', await letter());
   const listed = (label: string) => list.getByText(`${label} · Anna`).last().waitFor();

@@ -111,6 +111,6 @@ export function freezeViewerFrame(container: HTMLElement, eventBus: EventBus): b
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 
 /** While an edit swaps the pages there are none for a moment; what is seen is the picture of the old ones. */
-export async function pagesInPlace(container: HTMLElement, signal: AbortSignal): Promise<void> {
-  while (!signal.aborted && container.querySelector('.pv-freeze:not(.pv-freeze-out)')) await nextFrame();
+export async function pagesInPlace(container: HTMLElement, signal?: AbortSignal): Promise<void> {
+  while (!signal?.aborted && container.querySelector('.pv-freeze:not(.pv-freeze-out)')) await nextFrame();
 }

@@ -5,6 +5,8 @@
 
 import { clamp } from '../../formats/arithmetic.ts';
 import { FINGER_SLOP, listenForTaps, type Tap } from '../../ui/taps.ts';
+import { pagesInPlace } from '../page-view/freeze-frame.ts';
+import { isCatchingKeys, missTypeAhead, startTypeAhead } from '../page-view/type-ahead.ts';
 import { getPageView, pixelsPerPoint, type ViewerEntry } from '../registry.ts';
 import { pageHitAt } from '../selection/page-hit.ts';
 import {
@@ -15,7 +17,13 @@ import {
   pickOfPoints,
   type ScreenPoint,
 } from './placement-gesture.ts';
-import { CLICK_SLOP, type PlacementMode, type PlacePick, setPlacementMode } from './placement-mode.ts';
+import {
+  CLICK_SLOP,
+  type PlacementMode,
+  type PlacePick,
+  placementModeStore,
+  setPlacementMode,
+} from './placement-mode.ts';
 import {
   createOutline,
   createPlacePreview,
@@ -89,7 +97,20 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
     if (!pick) return;
     // First of all, so that the answer may ask for the next place.
     if (!mode.sticky) setPlacementMode(documentId, null);
+    if (mode.opensText) startTypeAhead(isCatchingKeys());
     await mode.onPlace(pick);
+  };
+
+  /** While an edit swaps the pages, there are none to click on for a moment. */
+  const placeOnNextPage = async (event: PointerEvent) => {
+    if (mode.mode !== 'click' || !container.querySelector('.pv-freeze')) return;
+    if (mode.opensText) startTypeAhead();
+    const { clientX, clientY } = event;
+    // The request is filed anew for the new pages, so that `signal` ends too early.
+    await pagesInPlace(container);
+    const page = placementModeStore.getState().byDoc[documentId] && pageUnder({ clientX, clientY, target: null });
+    if (page) await finishDrag(page, pointIn(page, event), pointIn(page, event));
+    else if (mode.opensText) missTypeAhead();
   };
 
   const updateReadout = (page: HTMLElement, points: ScreenPoint[]) => {
@@ -149,7 +170,7 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
     if (isFinger && !event.isPrimary && drag) dropGesture();
     if (event.button !== 0 || drag || isOnScrollBar(entry, event)) return;
     const page = pageUnder(event);
-    if (!page) return;
+    if (!page) return placeOnNextPage(event);
     event.preventDefault();
     event.stopPropagation();
     if (isFinger && !(draws && event.isPrimary)) return;

@@ -23,6 +23,8 @@ export interface PlacementMode {
   fitsClick?: boolean;
   /** Text beside the pointer for the points so far, for measurements. */
   readout?: (points: PagePoint[], pageNumber: number) => string;
+  /** The answer opens a box to type in, which gets what is typed before it is there (`replayTypeAhead`). */
+  opensText?: boolean;
   onPlace: (pick: PlacePick) => void | Promise<void>;
 }
 

@@ -51,7 +51,7 @@ export function commentPlacement(
         onPlace: (pick) => drawDragged(documentId, values, pick),
       };
     case 'note':
-      return { mode: 'click', sticky: true, onPlace: askForNote };
+      return { mode: 'click', sticky: true, opensText: true, onPlace: askForNote };
     case 'stamp':
       return {
         mode: 'click',

@@ -7,6 +7,7 @@ import { PanelSection } from '../../../ui/controls/panel-section.tsx';
 import { TextAreaField } from '../../../ui/controls/text-area.tsx';
 import { ToolTiles } from '../../../ui/controls/tool-tiles.tsx';
 import { OnlyFields } from '../../../viewer/only-fields.tsx';
+import { replayTypeAhead } from '../../../viewer/page-view/type-ahead.ts';
 import type { PlacePick } from '../../../viewer/placing/placement-mode.ts';
 import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
 import { ReviewSection } from '../../review/review-section.tsx';
@@ -21,6 +22,7 @@ function NoteDialog({ documentId }: { documentId: string }) {
   const draft = noteDraftStore((drafts) => drafts[documentId]);
   if (!draft) return null;
   const { place, text } = draft;
+  const write = (next: string) => noteDraftStore.setState({ [documentId]: { place, text: next } });
   return (
     <FormDialog
       width="sm"
@@ -34,7 +36,8 @@ function NoteDialog({ documentId }: { documentId: string }) {
         label="Text"
         rows={5}
         value={text}
-        onChange={({ target }) => noteDraftStore.setState({ [documentId]: { place, text: target.value } })}
+        onChange={({ target }) => write(target.value)}
+        onFocus={() => replayTypeAhead((typed) => write(text + typed))}
       />
     </FormDialog>
   );
