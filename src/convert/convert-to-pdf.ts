@@ -22,7 +22,7 @@ const FLOW_READERS: Record<Exclude<ConversionFormat, 'pptx' | 'odp'>, Reader> = 
   docx: (bytes, _, gaps) => readDocx(bytes, gaps),
   odt: (bytes, _, gaps) => readOdt(bytes, gaps),
   xlsx: async (bytes, title, gaps) => sheetsToFlow(await readXlsx(bytes, gaps), title, gaps),
-  ods: (bytes, title, gaps) => sheetsToFlow(readOds(bytes, gaps), title, gaps),
+  ods: async (bytes, title, gaps) => sheetsToFlow(await readOds(bytes, gaps), title, gaps),
   md: (bytes) => readMarkdown(decodeTextFile(bytes)),
   html: (bytes, _, gaps) => readHtml(decodeHtml(bytes), gaps),
 };

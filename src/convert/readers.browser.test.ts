@@ -167,7 +167,7 @@ test('what was struck out stays struck out, so that an old price doesn’t count
     '<styleSheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main">' +
     '<fonts><font/><font><strike/></font></fonts><cellXfs><xf/><xf fontId="1"/></cellXfs></styleSheet>';
   for (const sheets of [
-    readOds(odf(`${style}<table:table>${row}</table:table-row></table:table>`)),
+    await readOds(odf(`${style}<table:table>${row}</table:table-row></table:table>`)),
     await readXlsx(xlsx([{ name: 'A', rows: cell }], [], '', { 'xl/styles.xml': looks })),
   ]) {
     expect(sheetsToFlow(sheets, '').blocks.at(-1)).toMatchObject({ rows: [[{ runs: [struck[0]] }]] });
@@ -299,7 +299,7 @@ test('spreadsheets: letterhead and bank details stand around the cells, once for
   const file = odf(`${style}<table:table table:style-name="t">${cell}</table:table>`, {
     'styles.xml': unzipSync(odf(master))['content.xml'],
   });
-  expect(outline(sheetsToFlow(readOds(file), 'T').blocks).slice(1)).toEqual(['p Muster AG,', 'table x']);
+  expect(outline(sheetsToFlow(await readOds(file), 'T').blocks).slice(1)).toEqual(['p Muster AG,', 'table x']);
 });
 
 test('spreadsheets keep their pictures, also without any text', async () => {
@@ -318,7 +318,7 @@ test('spreadsheets keep their pictures, also without any text', async () => {
   const open = odf(`<table:table table:name="A"><table:shapes>${frame}</table:shapes></table:table>`, {
     'a.png': PIXEL,
   });
-  for (const sheets of [await readXlsx(excel), readOds(open)]) {
+  for (const sheets of [await readXlsx(excel), await readOds(open)]) {
     const [, picture] = sheetsToFlow(sheets, '').blocks;
     expect(picture).toMatchObject({ kind: 'image', type: 'png', alt: 'Logo', width: 100 });
   }
@@ -343,7 +343,7 @@ test('merged cells and long texts take up the columns that they do in the sheet;
   const cell = (content: string, more = '') => `<table:table-cell ${more}>${content}</table:table-cell>`;
   const paragraph = (value: string) => `<text:p>${value}</text:p>`;
   const covered = '<table:covered-table-cell/>';
-  const open = readOds(
+  const open = await readOds(
     odf(
       `<table:table table:name="A"><table:shapes><draw:custom-shape>${paragraph('Hinweis')}</draw:custom-shape></table:shapes>` +
         `<table:table-row>${cell(paragraph('Preise'), 'table:number-columns-spanned="2"')}${covered}${cell(paragraph('x'))}</table:table-row>` +
@@ -363,17 +363,17 @@ test('merged cells and long texts take up the columns that they do in the sheet;
   }
 });
 
-test('OpenDocument spreadsheet: repeated cells keep every value in its column', () => {
+test('OpenDocument spreadsheet: repeated cells keep every value in its column', async () => {
   const cell = (text: string, count = 1) =>
     `<table:table-cell table:number-columns-repeated="${count}">${text && `<text:p>${text}</text:p>`}</table:table-cell>`;
   const rows =
     `<table:table-row>${cell('a')}${cell('', 79)}${cell('cc')}${cell('', 16000)}</table:table-row>` +
     `<table:table-row table:number-rows-repeated="1000000">${cell('', 16384)}</table:table-row>`;
-  const [{ rows: read }] = readOds(odf(`<table:table table:name="T">${rows}</table:table>`));
+  const [{ rows: read }] = await readOds(odf(`<table:table table:name="T">${rows}</table:table>`));
   expect(read).toHaveLength(2);
   expect(read[0].findIndex(({ text }) => text === 'cc')).toBe(80);
   const endless = `<table:table-row table:number-rows-repeated="9000">${cell('a', 1000)}</table:table-row>`;
-  expect(() => readOds(odf(`<table:table>${endless}</table:table>`))).toThrow('zu groß');
+  await expect(readOds(odf(`<table:table>${endless}</table:table>`))).rejects.toThrow('zu groß');
 });
 
 test('OpenDocument text: spans, lists, notes and tables', () => {
@@ -755,13 +755,13 @@ test('slides: labels keep their direction, and fields say the number of their sl
   ]);
 });
 
-test('OpenDocument spreadsheet: hidden sheets stay out of the PDF', () => {
+test('OpenDocument spreadsheet: hidden sheets stay out of the PDF', async () => {
   const style = (name: string, shown: boolean) =>
     `<style:style style:name="${name}"><style:table-properties table:display="${shown}"/></style:style>`;
   const sheet = (name: string, look: string) =>
     `<table:table table:name="${name}" table:style-name="${look}"><table:table-row/></table:table>`;
   const content = `${style('a', true)}${style('b', false)}${sheet('Kasse', 'a')}${sheet('Geheim', 'b')}`;
-  expect(readOds(odf(content)).map(({ name }) => name)).toEqual(['Kasse']);
+  expect((await readOds(odf(content))).map(({ name }) => name)).toEqual(['Kasse']);
 });
 
 test('OpenDocument text: what was filled into fields and chosen from lists stays', () => {
@@ -866,6 +866,17 @@ test('Excel: a sheet too large to be parsed at once is read whole', async () => 
   );
   const [sheet] = await readXlsx(xlsx([{ name: 'A', rows: rows.join('') }]));
   expect(sheet.rows.map(([first]) => Number(first.text))).toEqual(rows.map((_, at) => at));
+
+  const cell = (text: number) =>
+    `<table:table-row><table:table-cell><text:p>${text}</text:p></table:table-cell></table:table-row>`;
+  const table = (name: string) =>
+    `<table:table table:name="${name}"><table:table-column/>${rows.map((_, at) => cell(at)).join('')}</table:table>`;
+  const open = await readOds(odf(`${table('A')}<table:table table:name="B">${cell(7)}</table:table>${table('C')}`));
+  expect(open.map(({ name, rows: read }) => [name, read.length, read.at(-1)![0].text])).toEqual([
+    ['A', 12_000, '11999'],
+    ['B', 1, '7'],
+    ['C', 12_000, '11999'],
+  ]);
 });
 
 test('Word: an empty item counts for those below it', () => {

@@ -6,32 +6,59 @@ import { breathe } from '../../pdf/pause.ts';
 /** In characters; parsed within a frame or two. */
 const PIECE = 250_000;
 
-/** The lists of cells and of texts in a spreadsheet, and what they consist of. */
-const LIST = /<((?:[\w.-]+:)?)(sheetData|sst)(?:\s[^>]*)?>/;
-const ITEMS: Record<string, string> = { sheetData: 'row', sst: 'si' };
+/** What holds the rows of a sheet, or the texts of all its cells. */
+const LISTS = /<((?:[\w.-]+:)?)(sheetData|sst|table)(?:\s[^>]*)?>/g;
+const ITEMS: Record<string, string> = { sheetData: 'row', sst: 'si', table: 'table-row' };
 const FIRST_TAG = /<([\w.:-]+)(?:\s[^>]*)?>/;
+/** Stands for the rows until they are parsed. */
+const MARK = 'rows-of-this-list';
 
-/** Undefined for a text without such a list, and for one that only the whole parser can judge. */
+/** Where such a list's items stand in the text. */
+interface Stretch {
+  start: number;
+  end: number;
+  itemEnd: string;
+}
+
+function longLists(text: string): Stretch[] {
+  const found: Stretch[] = [];
+  for (const { index, 0: tag, 1: prefix, 2: name } of text.matchAll(LISTS)) {
+    if (index < (found.at(-1)?.end ?? 0) || tag.endsWith('/>')) continue;
+    const item = `${prefix}${ITEMS[name]}`;
+    const itemEnd = `</${item}>`;
+    const start = text.indexOf(`<${item}`, index + tag.length);
+    const end = text.lastIndexOf(itemEnd, text.indexOf(`</${prefix}${name}>`, index)) + itemEnd.length;
+    if (start > 0 && end - start > PIECE) found.push({ start, end, itemEnd });
+  }
+  return found;
+}
+
+/** Undefined for a text without long lists, and for one that only the whole parser can judge. */
 export async function parseInPieces(text: string): Promise<Element | undefined> {
-  const list = LIST.exec(text);
+  const lists = longLists(text);
   const root = FIRST_TAG.exec(text);
-  if (!list || !root || list[0].endsWith('/>')) return undefined;
-  const [, prefix, name] = list;
-  const start = list.index + list[0].length;
-  const end = text.lastIndexOf(`</${prefix}${name}>`);
-  const whole = end < start ? undefined : parseXml(text.slice(0, start) + text.slice(end));
-  const target = whole?.getElementsByTagNameNS('*', name)[0];
-  if (!target) return undefined;
-  const itemEnd = `</${prefix}${ITEMS[name]}>`;
-  for (let at = start; at < end; ) {
-    await breathe();
-    const last = text.indexOf(itemEnd, at + PIECE);
-    const next = last < 0 || last > end ? end : last + itemEnd.length;
-    // With the names that the root declares.
-    const piece = parseXml(`${root[0]}${text.slice(at, next)}</${root[1]}>`);
-    if (!piece) return undefined;
-    target.append(...piece.children);
-    at = next;
+  if (lists.length === 0 || !root) return undefined;
+  let rest = '';
+  let at = 0;
+  for (const { start, end } of lists) {
+    rest += `${text.slice(at, start)}<${MARK}/>`;
+    at = end;
+  }
+  const whole = parseXml(rest + text.slice(at));
+  const marks = Array.from(whole?.getElementsByTagNameNS('*', MARK) ?? []);
+  if (marks.length !== lists.length) return undefined;
+  for (const [index, { start, end, itemEnd }] of lists.entries()) {
+    for (let from = start; from < end; ) {
+      await breathe();
+      const last = text.indexOf(itemEnd, from + PIECE);
+      const next = last < 0 || last > end ? end : last + itemEnd.length;
+      // With the names that the root declares. Rows in groups may not fit into one piece.
+      const piece = parseXml(`${root[0]}${text.slice(from, next)}</${root[1]}>`);
+      if (!piece) return undefined;
+      marks[index].before(...piece.children);
+      from = next;
+    }
+    marks[index].remove();
   }
   return whole;
 }

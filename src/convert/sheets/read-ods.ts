@@ -1,5 +1,6 @@
 /** Reads what an OpenDocument spreadsheet shows. Repeated cells and rows are kept short where they are empty. */
 
+import { breathe, isPauseDue } from '../../pdf/pause.ts';
 import { ConversionError, type FlowRun } from '../flow-document.ts';
 import { normalizeRuns } from '../flow-runs.ts';
 import type { Gaps } from '../gaps.ts';
@@ -108,12 +109,13 @@ function readRow(row: Element, top: number, merged: MergedArea[], styles: OdfSty
   return Array.from(cells, (cell) => cell ?? EMPTY_CELL);
 }
 
-function readRows(table: Element, styles: OdfStyles): SourceCell[][] {
+async function readRows(table: Element, styles: OdfStyles): Promise<SourceCell[][]> {
   const hidden = hiddenColumns(table);
   const merged: MergedArea[] = [];
   const rows: SourceCell[][] = [];
   let total = 0;
   for (const row of collect(table, 'table:table-row', ROW_GROUPS)) {
+    if (isPauseDue()) await breathe();
     if (isCollapsed(row)) continue;
     const cells = readRow(row, rows.length, merged, styles);
     const count = cells.some(isFilled) ? Math.min(repeated(row, 'table:number-rows-repeated'), MOST_ROWS) : 1;
@@ -153,8 +155,9 @@ function plainText(paragraph: Element): string {
   return inlineText(copy);
 }
 
-export function readOds(bytes: Uint8Array, gaps?: Gaps): SourceSheet[] {
+export async function readOds(bytes: Uint8Array, gaps?: Gaps): Promise<SourceSheet[]> {
   const opened = openPackage(bytes, 'content.xml', NO_ODS, gaps);
+  await opened.readAhead();
   const styles = readOdfStyles(opened);
   // What was last read from other workbooks is kept in hidden tables too.
   const shown = allBelow(opened.part('content.xml'), 'table:table').filter(
@@ -163,11 +166,15 @@ export function readOds(bytes: Uint8Array, gaps?: Gaps): SourceSheet[] {
   for (const frame of shown.flatMap((table) => allBelow(table, 'draw:frame'))) {
     if (embeddedChart(frame, opened)) opened.gaps.note('Diagramm', 'in der Tabelle');
   }
-  return shown.map((table, index) => ({
-    name: attribute(table, 'table:name') || `Tabelle ${index + 1}`,
-    rows: readRows(table, styles),
-    margins: readMargins(table, styles, opened),
-    pictures: allBelow(table, 'draw:frame').flatMap((frame) => readFrame(frame, opened)),
-    boxes: readBoxes(table),
-  }));
+  const sheets: SourceSheet[] = [];
+  for (const [index, table] of shown.entries()) {
+    sheets.push({
+      name: attribute(table, 'table:name') || `Tabelle ${index + 1}`,
+      rows: await readRows(table, styles),
+      margins: readMargins(table, styles, opened),
+      pictures: allBelow(table, 'draw:frame').flatMap((frame) => readFrame(frame, opened)),
+      boxes: readBoxes(table),
+    });
+  }
+  return sheets;
 }
