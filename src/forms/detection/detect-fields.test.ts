@@ -47,6 +47,17 @@ describe('detectFields', () => {
       [formText('Ort, Datum', 50, 488), formText('Unterschrift', 200, 488)],
       'text ort_datum Schreiblinie; signature unterschrift Schreiblinie',
     ],
+    [
+      'captions of two lines, and one line below another that has a place of its own',
+      '150 500 m 250 500 l S 150 460 m 250 460 l S 150 448 m 250 448 l S',
+      [
+        formText('Zweck der Reise und', 50, 513),
+        formText('besuchte Firma:', 50, 502),
+        formText('Name', 50, 462),
+        formText('geboren', 50, 450),
+      ],
+      'text zweck_der_reise_und_besuchte_firma Schreiblinie; text name Schreiblinie; text geboren Schreiblinie',
+    ],
     ['a word that only sounds like a date', '50 500 200 20 re S', [formText('Bankdaten', 0, 506)], 'text bankdaten'],
     ['a frame around words', '50 500 200 20 re S', [formText('Persönliche Angaben', 54, 506)], ''],
     [

@@ -12,6 +12,8 @@ export type DetectedKind = 'checkbox' | 'text' | 'multiline' | 'signature' | 'da
 export interface LabelSpan {
   text: string;
   rect: Rect;
+  /** A colon, the end of a sentence or a place for an entry follows. */
+  isEnd?: boolean;
 }
 
 /** What is printed to be written on. */
@@ -98,10 +100,53 @@ export function findLabels(items: readonly PageTextItem[]): LabelSpan[] {
     ];
     before.isLast = piece.isLast;
   }
-  return labels.flatMap(({ text, rect }) => {
+  return labels.flatMap(({ text, rect, isLast }) => {
     const clean = cleanLabel(text.replace(/\s+/g, ' '));
-    return clean ? [{ text: clean, rect }] : [];
+    return clean ? [{ text: clean, rect, isEnd: isLast || /[:.?!]\s*$/.test(text) }] : [];
   });
+}
+
+/** A line that ends with these goes on in the next one. */
+const GOES_ON =
+  /(^|\s)(und|oder|bzw|sowie|de[rnms]|die|das|eine?[rnms]?|[Ii]hre?[rnms]?|durch|v[oa][nm]|zu[rm]?|für|mit|i[nm]|a[nm]|auf|bei|bis|nach|über|ob|als|je)$|[-/&,]$/;
+/** Of a line's height: lines of one caption stand this close. */
+const CAPTION_GAP = 0.6;
+
+/** A caption may take several lines; `others` are places for entries, which end it. */
+function wholeLabel(labels: readonly LabelSpan[], label: LabelSpan, others: readonly Rect[]): string {
+  /** A line beside another place names that one. */
+  const isTaken = ({ rect: [x1, y1, x2, y2] }: LabelSpan) =>
+    others.some(
+      (place) =>
+        place[1] < (y1 + y2) / 2 && place[3] > (y1 + y2) / 2 && (place[0] >= x2 - 2 || Math.abs(x1 - place[2]) < 20),
+    );
+  const goesOn = (upper: LabelSpan, lower: LabelSpan) => {
+    const [a, b] = [upper.rect, lower.rect];
+    const height = Math.min(a[3] - a[1], b[3] - b[1]);
+    const gap = a[1] - b[3];
+    return (
+      !upper.isEnd &&
+      Math.abs(a[0] - b[0]) < 3 &&
+      Math.abs(a[3] - a[1] - (b[3] - b[1])) < 0.2 * height &&
+      gap > -0.5 * height &&
+      gap < CAPTION_GAP * height &&
+      (/^\p{Ll}/u.test(lower.text) || GOES_ON.test(upper.text))
+    );
+  };
+  const join = (upper: string, lower: string) =>
+    /\p{L}-$/u.test(upper) && /^\p{Ll}/u.test(lower) ? upper.slice(0, -1) + lower : `${upper} ${lower}`;
+  let { text } = label;
+  for (let line: LabelSpan | undefined = label; line; ) {
+    const lower: LabelSpan = line;
+    line = labels.find((upper) => goesOn(upper, lower) && !isTaken(upper));
+    if (line) text = join(line.text, text);
+  }
+  for (let line: LabelSpan | undefined = label; line; ) {
+    const upper: LabelSpan = line;
+    line = labels.find((lower) => goesOn(upper, lower) && !isTaken(lower));
+    if (line) text = join(text, line.text);
+  }
+  return text;
 }
 
 interface LabelHints {
@@ -116,11 +161,17 @@ interface LabelHints {
 }
 
 /** The label beside the place, else above, else below it. */
-export function findLabel(
+export function findLabel(labels: readonly LabelSpan[], place: Rect, hints: LabelHints = {}): string | undefined {
+  const found = findNearest(labels, place, hints);
+  return typeof found === 'object' ? wholeLabel(labels, found, hints.others ?? []) : found;
+}
+
+/** Gives the text itself where it belongs to the line above. */
+function findNearest(
   labels: readonly LabelSpan[],
   [x1, y1, x2, y2]: Rect,
-  { preferRight, isLine, upper, others = [] }: LabelHints = {},
-): string | undefined {
+  { preferRight, isLine, upper, others = [] }: LabelHints,
+): LabelSpan | string | undefined {
   const middle = (y1 + y2) / 2;
   const onRow = labels.filter(({ rect }) => rect[1] - 4 <= middle && middle <= rect[3] + 4);
   const isBetween = (from: number, to: number) =>
@@ -145,7 +196,7 @@ export function findLabel(
     onRow.filter(({ rect }) => rect[0] >= x2 - 2 && rect[0] - x2 < 40 && !isBetween(x2, rect[0])),
     ({ rect }) => rect[0],
   );
-  if (preferRight && (right || left)) return (right ?? left)!.text;
+  if (preferRight && (right || left)) return (right ?? left)!;
 
   const below = smallest(
     labels.filter(
@@ -162,11 +213,11 @@ export function findLabel(
     labels.filter(({ rect }) => rect[1] >= y2 - 2 && rect[1] - y2 < 24 && rect[0] < x2 && rect[2] > x1 - 20),
     ({ rect }) => 1000 * Math.round(rect[1]) + Math.abs(rect[0] - x1),
   );
-  if (left && x1 - left.rect[2] < 12) return left.text;
+  if (left && x1 - left.rect[2] < 12) return left;
   if (upper && !left && !(above && above.rect[3] <= upper.rect[1] + 2)) return upper.label;
   // Words right below a line belong to it, whatever stands further away.
-  if (isLine && below && y1 - below.rect[3] < 0.5 * (below.rect[3] - below.rect[1])) return below.text;
-  if (left) return left.text;
+  if (isLine && below && y1 - below.rect[3] < 0.5 * (below.rect[3] - below.rect[1])) return below;
+  if (left) return left;
   // In running text, the words before a place may end the line above.
   if (isLine && right && right.rect[0] - x2 < 12 && /^\p{Ll}/u.test(right.text)) {
     const height = right.rect[3] - right.rect[1];
@@ -176,9 +227,9 @@ export function findLabel(
       ),
       ({ rect }) => -rect[2],
     );
-    if (ending) return ending.text;
+    if (ending) return ending;
   }
-  return (above ?? below ?? nearest ?? right)?.text;
+  return above ?? below ?? nearest ?? right;
 }
 
 /** A text field whose label asks for a signature or a date becomes one of that kind. */
