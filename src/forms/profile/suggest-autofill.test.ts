@@ -11,6 +11,7 @@ const profile = {
   telefon: '0221',
   email: 'e@l.de',
   ustid: 'DE1',
+  firma: 'Lang GmbH',
 };
 
 test.each<[Partial<FieldInfo>, string, string | undefined]>([
@@ -27,6 +28,14 @@ test.each<[Partial<FieldInfo>, string, string | undefined]>([
   [{ label: 'Name des Antragstellers' }, '', 'Eva Lang'],
   [{ label: 'Name der Bank' }, '', undefined],
   [{ label: 'Vorname des Kindes' }, '', undefined],
+  [{ label: 'Telefon des Vermieters' }, '', undefined],
+  [{ label: 'Telefon Hausarzt' }, '', undefined],
+  [{ label: 'Anschrift des Arbeitgebers' }, '', undefined],
+  [{ label: 'Arbeitgeber' }, '', 'Lang GmbH'],
+  [{ label: 'Ort der Veranstaltung' }, '', undefined],
+  [{ label: 'Anschrift (falls abweichend)' }, '', undefined],
+  [{ label: 'Immobilien-Nr.' }, '', undefined],
+  [{ label: 'Ort des Wohnsitzes' }, '', 'Köln'],
   [{ label: 'Straße und Hausnummer' }, '', 'Weg 1'],
   [{ label: 'Straße' }, '', 'Weg 1'],
   [{ label: 'Land', name: 'ort' }, '', undefined],

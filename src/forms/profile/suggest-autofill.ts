@@ -15,7 +15,7 @@ const PROFILE_MATCHERS: readonly [MatchKey, RegExp][] = [
   ['bic', /\b(bic|swift)\b/],
   ['geburtsdatum', /geburtsdatum|geb\W?datum|\b(geb|dob)\b|date\W?of\W?birth|birth\W?date/],
   ['email', /e\W?mail/],
-  ['telefon', /telefon|\btel\b|phone|mobil|handy/],
+  ['telefon', /telefon|\btel\b|phone|\bmobil|handy/],
   // Before the single entries that these ask for together.
   ['name', /vor\W{0,2}und\W?nachname/],
   ['surnameFirst', /name\s*(,|\/|und)\s*vorname/],
@@ -36,8 +36,12 @@ const PROFILE_MATCHERS: readonly [MatchKey, RegExp][] = [
 
 /** Forms ask for the data of others too. */
 const SOMEONE_ELSE =
-  /\b(kind|kindes|kinder|bank|(kredit|geld)instituts?|ehegatt\w*|ehefrau|ehemann\w*|(ehe)?partner\w*|mutter|vaters?|eltern)\b/;
-const SOMETHING_NAMED = /name\s+(der|des)\s+(?!antragst|unterz|kontoinh|mitglied|versichert|teilnehm|bewerb|mieter)/;
+  /\b(kind|kindes|kinder|bank|(kredit|geld)instituts?|ehegatt\w*|ehefrau|ehemann\w*|(ehe)?partner\w*|mutter|vaters?|eltern|vermieter\w*|(haus)?(arzt|arztes|ärztin)|arbeitgeber\w*|krankenkasse|abweichend\w*|notfall\w*)\b/;
+/** "Ort der Veranstaltung", "Anschrift des Betriebs", but not "IBAN des Kontoinhabers". */
+const SOMETHING_NAMED =
+  /\b(der|des)\s+(?!antragst|unterz|kontoinh|mitglied|versichert|versicherungsn|teilnehm|bewerb|mieter|patient|reisend|auftragg|bestell|käufer|wohn)/;
+/** Where a company is, not how it is called. */
+const PLACE_OF_COMPANY = /(anschrift|adresse|sitz)\b.*(firma|arbeitgeber|unternehmen|betrieb)/;
 const OF_ACCOUNT: readonly (MatchKey | undefined)[] = ['iban', 'bic', 'firma'];
 
 export interface AutofillProposal {
@@ -58,6 +62,7 @@ function matchProfileKey(name: string, label = ''): MatchKey | undefined {
   const texts = [label, name].map(normalizeFieldLabel);
   const keyIn = (text: string) => PROFILE_MATCHERS.find(([, pattern]) => pattern.test(text))?.[0];
   const key = keyIn(texts[0]) ?? keyIn(texts[1]);
+  if (key === 'firma' && texts.some((text) => PLACE_OF_COMPANY.test(text))) return undefined;
   const isOther = texts.some((text) => SOMEONE_ELSE.test(text) || SOMETHING_NAMED.test(text));
   return isOther && !OF_ACCOUNT.includes(key) ? undefined : key;
 }
