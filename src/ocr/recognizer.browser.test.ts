@@ -65,16 +65,23 @@ test('a page that lay askew is read whole, and its words lie where they are seen
   expect(Math.hypot(words[0].x0 - x, 500 - words[0].baseline - y)).toBeLessThan(3);
 });
 
-test('pale coloured letters are read too, also beside black ones and on coloured paper', async () => {
+test('pale letters are read too, also beside black ones and on coloured paper', async () => {
   const scan = await scannedPdf([
     { lines, ink: 'orange' },
     { lines, ink: 'gold' },
     { lines: ['Sehr geehrte Frau Weiß'], more: { lines, ink: 'orange' } },
     { lines, paper: 'yellow' },
+    { lines: ['Sehr geehrte Frau Weiß'], more: { lines, ink: '#c4c4c4' } },
   ]);
   const results = await recognizer.recognize(scan);
   const text = lines.join(' ');
-  expect(results.map((page) => textOf([page]))).toEqual([text, text, `Sehr geehrte Frau Weiß ${text}`, text]);
+  expect(results.map((page) => textOf([page]))).toEqual([
+    text,
+    text,
+    `Sehr geehrte Frau Weiß ${text}`,
+    text,
+    `Sehr geehrte Frau Weiß ${text}`,
+  ]);
 });
 
 test('a table with lines around its cells is read whole', async () => {

@@ -9,6 +9,7 @@ import { pageTurn, turnPoint } from '../pdf/text/page-turn.ts';
 import { invertDarkAreas } from './dark-areas.ts';
 import { DEFAULT_LANGUAGES } from './languages.ts';
 import { createOcrWorker, type OcrWorker, PICTURE_DPI } from './ocr-worker.ts';
+import { deepenPaleInk } from './pale-ink.ts';
 import { toReadableGray } from './picture-file.ts';
 import { readLines } from './read-lines.ts';
 import { assessWords, type OcrPageResult, wordsFromRecognition } from './words.ts';
@@ -56,7 +57,7 @@ async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: Draw
   const straight = straighten(pixels, READABLE_SLANT);
   const toPdf = (x: number, y: number) =>
     turnPoint(viewport.convertToPdfPoint(...straight.toSlanted(x, y)) as [number, number], turn);
-  const image = invertDarkAreas(toReadableGray(straight.pixels));
+  const image = deepenPaleInk(invertDarkAreas(toReadableGray(straight.pixels)), viewport.scale);
   const words = wordsFromRecognition(await readLines(worker, image), toPdf, viewport.scale * page.userUnit);
   return { page: page.pageNumber, objectNumber: page.ref?.num, turn, ...assessWords(words) };
 }

@@ -60,6 +60,11 @@ const inverted = ({ data, width, height }: GrayImage): GrayImage => ({
   height,
 });
 
+/** The darkest pixel within so many points, half as fine as the picture. */
+export function darkestAround(image: GrayImage, scale: number, points: number): GrayImage {
+  return inverted(lighten(inverted(halved(image)), Math.round((points * scale) / 2)));
+}
+
 export function groundOf(image: GrayImage, scale: number): Ground {
   const reach = Math.max(1, Math.round((THINNEST_AREA * scale) / 4));
   const withoutDark = lighten(halved(image), reach);
