@@ -116,6 +116,21 @@ test('a value that fails its check is marked on leaving, until it is right', asy
   expect(await leaveWith('1')).toBe('true');
   expect(toastStore.getState().toasts.at(-1)?.text).toBe('Menge: Der Wert muss zwischen 1,5 und 1.000 sein.');
   expect(await leaveWith('2')).toBeNull();
+  expect(await leaveWith('zwei')).toBe('true');
+});
+
+test('words that a total would count as nothing are marked, and "500,-" is a number', async () => {
+  await show(await makeForm([{ name: 'Preis' }, { name: 'Summe', rules: formula('Preis * 2') }]));
+  for (const [text, isMarked, total] of [
+    ['fünfzig', true, '0'],
+    ['500,-', false, '1000'],
+  ] as const) {
+    await userEvent.fill(input('Preis'), text);
+    await userEvent.tab();
+    await until(() => input('Summe').value === total);
+    expect(input('Preis').ariaInvalid === 'true').toBe(isMarked);
+  }
+  expect(toastStore.getState().toasts.at(-1)?.text).toBe('Preis: Bitte eine Zahl eingeben.');
 });
 
 test('a typed date that doesn’t exist is marked; with points the day comes first in any form', async () => {

@@ -11,7 +11,8 @@ export interface NumberFormat {
   currencyBefore: boolean;
 }
 
-const withoutUnits = (text: string) => text.replace(/[\s€%]/g, '');
+/** "500,- €" has no cents either. */
+const withoutUnits = (text: string) => text.replace(/[\s€%]/g, '').replace(/,[-–—]+$/, '');
 
 function readNumber(text: string): number | undefined {
   let digits = withoutUnits(text);

@@ -5,7 +5,14 @@ import { applyRules, orderRules, type RuleStep, stepsAfter } from './apply-rules
 import { type DateCheck, dateCheck } from './date-check.ts';
 import { checkValue, type FieldRules, hasRules } from './field-rules.ts';
 import { foreignCalculation, outdatedFields } from './foreign-calculations.ts';
-import { type NumberFormat, parseNumberFormat, shownResult, shownValue, typedToValue } from './numbers.ts';
+import {
+  isNumberText,
+  type NumberFormat,
+  parseNumberFormat,
+  shownResult,
+  shownValue,
+  typedToValue,
+} from './numbers.ts';
 import { parseFieldRules } from './rule-scripts.ts';
 
 interface StoredInput {
@@ -228,9 +235,13 @@ export class FieldRulesEngine {
 
   /** What is wrong with the field's value, or null. Not with the drawn text: a field that shows "12,5%" holds 0.125. */
   check(storage: InputStorage, name: string): string | null {
-    const { logic, wrongDate } = this.fields.get(name) ?? {};
+    const { type, logic, wrongDate } = this.fields.get(name) ?? {};
     const value = this.value(storage, name);
-    return (logic?.check && checkValue(logic.check, value)) ?? wrongDate?.(value) ?? null;
+    const wrong = (logic?.check && checkValue(logic.check, value)) ?? wrongDate?.(value);
+    if (wrong) return wrong;
+    // A total would count it as nothing.
+    const isNoNumber = type === 'text' && this.numbers.has(name) && value.trim() !== '' && !isNumberText(value);
+    return isNoNumber ? 'Bitte eine Zahl eingeben.' : null;
   }
 
   /** The fields that other programs would calculate anew now that `name` has changed. */
