@@ -13,6 +13,9 @@ interface SensitivePattern {
 
 const digitsOf = (text: string) => text.replace(/\D/g, '');
 
+/** In scans a zero is often read as an O, and a one as an I or l. */
+const asRecognised = (iban: string) => iban.slice(0, 2) + iban.slice(2).replace(/O/gi, '0').replace(/[IL]/gi, '1');
+
 /** Groups shorter than those on a card are the columns of a table. */
 function isCardNumber(text: string): boolean {
   const digits = digitsOf(text);
@@ -39,9 +42,12 @@ export const SENSITIVE_PATTERNS: readonly SensitivePattern[] = [
     id: 'iban',
     label: 'IBAN',
     hint: 'Kontonummern im IBAN-Format, mit Prüfziffer kontrolliert',
-    pattern: /(?:\b|(?<=IBAN))[A-Z]{2}\s?\d{2}(?:[\s-]{0,2}[A-Z\d]{4}){2,7}(?:[\s-]{0,2}[A-Z\d]{1,3})?\b/gi,
+    pattern: /(?:\b|(?<=IBAN))[A-Z]{2}\s?[\dOIL]{2}(?:[\s-]{0,2}[A-Z\d]{4}){2,7}(?:[\s-]{0,2}[A-Z\d]{1,3})?\b/gi,
     // Short words of a sentence fit the pattern too, and one in a hundred of those the check.
-    check: (match) => digitsOf(match).length >= 10 && ibanCheckDigitsOk(match.replaceAll('-', '')),
+    check: (match) => {
+      const iban = match.replaceAll('-', '');
+      return digitsOf(match).length >= 10 && (ibanCheckDigitsOk(iban) || ibanCheckDigitsOk(asRecognised(iban)));
+    },
   },
   {
     id: 'email',
