@@ -146,8 +146,6 @@ export interface OfficePackage {
   has(path: string): boolean;
   /** The root element; undefined for a part that is missing or isn't well-formed. */
   part(path: string): Element | undefined;
-  /** Reads large lists of rows ahead without holding the window. */
-  readAhead(): Promise<void>;
   /** For a part that the file refers to: if it can't be read, it is noted as missing under this name. */
   needed(path: string | undefined, name: string): Element | undefined;
   gaps: Gaps;
@@ -220,8 +218,7 @@ function textIn(bytes: Uint8Array): string {
   return text;
 }
 
-/** Fails with `message` when the bytes are no package or its main part is missing. Most have that at `usualMain`. */
-export function openPackage(bytes: Uint8Array, usualMain: string, message: string, gaps = new Gaps()): OfficePackage {
+function entriesOf(bytes: Uint8Array, message: string): Map<string, Uint8Array> {
   if (bytes[0] === 0xd0 && bytes[1] === 0xcf) {
     throw new ConversionError('Die Datei ist mit einem Kennwort geschützt oder hat ein altes Office-Format.');
   }
@@ -231,7 +228,39 @@ export function openPackage(bytes: Uint8Array, usualMain: string, message: strin
     const plain = path.replaceAll('\\', '/').replace(/^\//, '');
     if (!entries.has(plain)) entries.set(plain, entry);
   }
-  const parts = new Map<string, Element | undefined>();
+  return entries;
+}
+
+type Parts = Map<string, Element | undefined>;
+
+/** Fails with `message` when the bytes are no package or its main part is missing. Most have that at `usualMain`. */
+export function openPackage(bytes: Uint8Array, usualMain: string, message: string, gaps = new Gaps()): OfficePackage {
+  return packageOf(entriesOf(bytes, message), new Map(), usualMain, message, gaps);
+}
+
+/** The same for spreadsheets, whose long lists of rows would hold the window. */
+export async function openLargePackage(
+  bytes: Uint8Array,
+  usualMain: string,
+  message: string,
+  gaps = new Gaps(),
+): Promise<OfficePackage> {
+  const entries = entriesOf(bytes, message);
+  const parts: Parts = new Map();
+  for (const [path, entry] of entries) {
+    const root = entry.length > LARGE_PART && path.endsWith('.xml') ? await parseInPieces(textIn(entry)) : undefined;
+    if (root) parts.set(path, root);
+  }
+  return packageOf(entries, parts, usualMain, message, gaps);
+}
+
+function packageOf(
+  entries: ReadonlyMap<string, Uint8Array>,
+  parts: Parts,
+  usualMain: string,
+  message: string,
+  gaps: Gaps,
+): OfficePackage {
   const opened: OfficePackage = {
     main: usualMain,
     besideMain(kind) {
@@ -248,13 +277,6 @@ export function openPackage(bytes: Uint8Array, usualMain: string, message: strin
         if (name) gaps.note(name);
       }
       return parts.get(path);
-    },
-    async readAhead() {
-      for (const [path, entry] of entries) {
-        if (entry.length < LARGE_PART || parts.has(path) || !path.endsWith('.xml')) continue;
-        const root = await parseInPieces(textIn(entry));
-        if (root) parts.set(path, root);
-      }
     },
     needed(path, name) {
       const root = path === undefined ? undefined : opened.part(path);

@@ -15,7 +15,7 @@ import {
   isIn,
   isNamed,
   type OfficePackage,
-  openPackage,
+  openLargePackage,
   type XmlName,
 } from '../package/office-package.ts';
 import { joinMerged, type MergedArea } from './merged-cells.ts';
@@ -156,8 +156,7 @@ function plainText(paragraph: Element): string {
 }
 
 export async function readOds(bytes: Uint8Array, gaps?: Gaps): Promise<SourceSheet[]> {
-  const opened = openPackage(bytes, 'content.xml', NO_ODS, gaps);
-  await opened.readAhead();
+  const opened = await openLargePackage(bytes, 'content.xml', NO_ODS, gaps);
   const styles = readOdfStyles(opened);
   // What was last read from other workbooks is kept in hidden tables too.
   const shown = allBelow(opened.part('content.xml'), 'table:table').filter(

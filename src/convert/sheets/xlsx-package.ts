@@ -11,6 +11,7 @@ import {
   children,
   isNamed,
   type OfficePackage,
+  openLargePackage,
   openPackage,
 } from '../package/office-package.ts';
 import { pictureView } from '../package/picture-view.ts';
@@ -129,9 +130,7 @@ export function openXlsx(bytes: Uint8Array): XlsxWorkbook {
 
 /** The same for workbooks of any size. */
 export async function openLargeXlsx(bytes: Uint8Array, gaps?: Gaps): Promise<XlsxWorkbook> {
-  const opened = openPackage(bytes, WORKBOOK, NO_XLSX, gaps);
-  await opened.readAhead();
-  return workbookIn(opened);
+  return workbookIn(await openLargePackage(bytes, WORKBOOK, NO_XLSX, gaps));
 }
 
 function workbookIn(opened: OfficePackage): XlsxWorkbook {
