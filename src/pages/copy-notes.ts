@@ -31,6 +31,13 @@ export function missingNote(source: PDFDocument, parts: readonly (readonly numbe
   ]);
 }
 
+/** Call it before the pages are deleted: their totals stay as they are until one of the fields that are left changes. */
+export function deletionNote(doc: PDFDocument, leaving: readonly number[]): string {
+  const staying = doc.getPages().filter((_, index) => !leaving.includes(index));
+  const totals = partedCalculations(doc, staying);
+  return totals.length > 0 ? ` Bitte ${listWithMore(totals)} prüfen: Gelöschte Felder zählten darin mit.` : '';
+}
+
 /** A document laid out for printing shows its pages and holds nothing else. */
 export function printLayoutNote(source: PDFDocument): string {
   const files = listEmbeddedFiles(source);

@@ -22,8 +22,9 @@ function partedAmong(doc: PDFDocument, fields: FormField[], leaving: ReadonlySet
 
 /** The names of the totals that lose a field when these pages go into a document of their own. */
 export function partedCalculations(doc: PDFDocument, pages: readonly PDFPage[]): string[] {
-  const there = new Set(pages.flatMap(pageAnnots));
   const fields = allFields(doc);
+  if (fields.length === 0) return [];
+  const there = new Set(pages.flatMap(pageAnnots));
   const isThere = ({ widgets }: FormField) => widgets.some((widget) => there.has(widget));
   return partedAmong(doc, fields, new Set(fields.filter(isThere).map(({ name }) => name)));
 }

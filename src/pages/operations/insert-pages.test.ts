@@ -17,7 +17,7 @@ import { deleteEntries, dictAt, dictsAt, entryAt, flagAt } from '../../pdf/objec
 import { readOutline, writeOutline } from '../../pdf/outline/outline.ts';
 import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
 import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
-import { missingNote } from '../copy-notes.ts';
+import { deletionNote, missingNote } from '../copy-notes.ts';
 import { mergePdfs } from '../merge/merge-pdfs.ts';
 import { bookmark, numberedPages, pageOrder, reopened } from '../pages-fixture.ts';
 import { duplicatePages, extractPages, insertPagesFrom, pagesToNewPdf } from './insert-pages.ts';
@@ -158,6 +158,10 @@ test('a total that leaves some of its fields behind keeps its value, and is name
   expect([[0, 1], [1]].map((part) => missingNote(source, [part]))).toEqual([
     '',
     'Nur im Original: die Berechnung von gesamt.',
+  ]);
+  expect([[0], [1]].map((leaving) => deletionNote(source, leaving))).toEqual([
+    ' Bitte gesamt prüfen: Gelöschte Felder zählten darin mit.',
+    '',
   ]);
   const part = await loadPdf(await extractPages(bytes, [1]));
   await fillForm(part, new Map([['hotel', '100']]));

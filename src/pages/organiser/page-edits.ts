@@ -10,6 +10,7 @@ import { runDocumentTask } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { notifyUndoable } from '../../workspace/documents/undo.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
+import { deletionNote } from '../copy-notes.ts';
 import { filesToPdfs } from '../files-to-pdf.ts';
 import { deletePages, replacePage } from '../operations/delete-pages.ts';
 import { duplicatePages, insertPdfFile } from '../operations/insert-pages.ts';
@@ -40,13 +41,15 @@ async function removeNow({ documentId, store, edit }: Organiser, pages: number[]
     return;
   }
   const leaving = new Set(pages);
+  let note = '';
   const done = await edit(labelFor(pages.length, 'löschen'), (doc) => {
+    note = deletionNote(doc, pages);
     deletePages(doc, pages);
     return pageRun(0, pageCount).filter((index) => !leaving.has(index));
   });
   if (!done) return;
   store.setState({ selected: new Set() });
-  notifyUndoable(documentId, `${describePageList(pages)} gelöscht.`);
+  notifyUndoable(documentId, `${describePageList(pages)} gelöscht.${note}`);
 }
 
 /** `allowed` is asked when its turn has come. */
