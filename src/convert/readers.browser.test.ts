@@ -852,6 +852,20 @@ test('Word: a large first letter belongs to its word, own marks to their notes, 
   expect(outline(blocks)).toEqual(['p Es sind 5 m*', 'p ENTWURF', 'rule', 'ol 1 *geschätzt']);
 });
 
+test('Excel: what a rule strikes out is struck out', async () => {
+  const cells = (...texts: string[]) =>
+    `<row>${texts.map((text) => `<c t="inlineStr"><is><t>${text}</t></is></c>`).join('')}</row>`;
+  const rule = (area: string, rest: string, formula: string) =>
+    `<conditionalFormatting sqref="${area}"><cfRule dxfId="1" ${rest}><formula>${formula}</formula></cfRule></conditionalFormatting>`;
+  const rules =
+    rule('A1:A3', 'type="expression"', '$B1="ja"') + rule('B1:B3', 'type="cellIs" operator="equal"', '"nein"');
+  const styles = `<styleSheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"><dxfs><dxf/><dxf><font><strike/></font></dxf></dxfs></styleSheet>`;
+  const rows = cells('Angebot', 'ja') + cells('Vertrag', 'nein') + cells('Brief', '');
+  const file = xlsx([{ name: 'A', columns: rules, rows }], [], '', { 'xl/styles.xml': styles });
+  const [sheet] = await readXlsx(file);
+  expect(sheet.rows.flat().flatMap(({ text, strike }) => (strike ? [text] : []))).toEqual(['Angebot', 'nein']);
+});
+
 test('Excel: sums of minutes are no dates', async () => {
   const [{ rows }] = await readXlsx(
     xlsx([{ name: 'A', rows: '<row><c s="0"><v>0.5</v></c></row>' }], ['[mm]&quot; min&quot;']),

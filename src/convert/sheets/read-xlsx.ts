@@ -27,6 +27,7 @@ import {
   type SourceCell,
   type SourceSheet,
 } from './source-sheet.ts';
+import { strikeByRules, strikingLooks } from './struck-by-rule.ts';
 import {
   type CellFormat,
   COLUMN_LIMIT,
@@ -145,6 +146,7 @@ async function readRows(root: Element, workbook: XlsxWorkbook, room: number, gap
     rows[index] = Array.from(cells, (cell) => cell ?? EMPTY_CELL);
     if (/^(1|true)$/.test(row.getAttribute('hidden') ?? '')) hiddenRows.add(index);
   }
+  strikeByRules(root, rows, strikingLooks(workbook.styles));
   joinMerged(rows, mergedAreas(root), { row: (index) => hiddenRows.has(index), column: isHiddenColumn });
   const shown: SourceCell[][] = [];
   let before = 0;

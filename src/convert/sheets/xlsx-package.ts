@@ -79,6 +79,8 @@ export interface XlsxWorkbook {
   sharedString(index: number): string;
   formatOf(cell: Element): CellFormat;
   isStruck(cell: Element): boolean;
+  /** The sheet's looks that depend on conditions. */
+  styles: Element | undefined;
   /** Whether its text breaks into lines, and so never runs over the next cell. */
   wraps(cell: Element): boolean;
   /** Added to dates, never to times. */
@@ -170,6 +172,7 @@ function workbookIn(opened: OfficePackage): XlsxWorkbook {
   const from1904 = /^(1|true)$/.test(child(workbook, 's:workbookPr')?.getAttribute('date1904') ?? '');
   return {
     sheets,
+    styles,
     sharedString(index) {
       const item = strings[index];
       if (!item) return '';
