@@ -71,7 +71,7 @@ function alignmentOf(placed: PlacedParagraph, x: number): Alignment {
   return lines.every(endsRight) ? 'right' : 'left';
 }
 
-const AMOUNT = /\d[.,]\d[^\p{L}]*$/u;
+const AMOUNT = /\d[.,][\d–—-][^\p{L}]*$/u;
 
 /**
  * Single lines that keep their right edge when one grows: numbers below each other, and what ends at the right margin,

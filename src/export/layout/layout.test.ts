@@ -167,13 +167,18 @@ test.each([
 });
 
 test.each([
-  [0.4, 0],
-  [0.6, 2],
-])('paragraphs that overlap by %d points make %d text boxes', (overlap, boxes) => {
-  const paras = paragraphsOf(item('Links', 50, 700), item('Rechts', 300, 688 + overlap));
-  const xml = pageBodyXml({ width: 600, height: 800, paras }, 1, true, () => 2);
-  expect(xml.split('<wps:txbx>')).toHaveLength(boxes + 1);
-});
+  [0.4, 'Rechts', 300, 0],
+  [0.6, 'Rechts', 300, 2],
+  // An item of a list that grows moves the next one down.
+  [2, '2. Punkt', 50, 0],
+])(
+  'paragraphs that overlap by %d points, the second with "%s" at %d, make %d text boxes',
+  (overlap, text, x, boxes) => {
+    const paras = paragraphsOf(item('Links', 50, 700), item(text, x, 688 + overlap));
+    const xml = pageBodyXml({ width: 600, height: 800, paras }, 1, true, () => 2);
+    expect(xml.split('<wps:txbx>')).toHaveLength(boxes + 1);
+  },
+);
 
 test('a dense font is bold, and nearly black is black', () => {
   const sampled = (str: string, fontName: string, dark: number, gray: number) => ({

@@ -69,23 +69,31 @@ function placeParagraph(members: TextLine[], dir: TextLine['dir'], items: readon
 const WIDEST_PITCH = 1.75;
 
 /** Where the text of a list item begins, behind its number or bullet; `undefined` for other text. */
-function itemTextStart({ text, origin, width }: TextLine): number | undefined {
-  const marker = LIST_MARKER_PATTERN.exec(text)?.[0].length;
-  return marker && origin[0] + width * textWidthFractions(text)[marker];
+function itemTextStart({ text, origin, width, items: own }: TextLine, items: readonly InkedItem[]): number | undefined {
+  const marker = LIST_MARKER_PATTERN.exec(text)?.[0];
+  if (!marker) return undefined;
+  const isApart = own.length > 1 && items[own[0]].str.trim() === marker.trim();
+  const next = isApart && own.slice(1).find((index) => items[index].str.trim());
+  return next ? items[next].transform[4] : origin[0] + width * textWidthFractions(text)[marker.length];
 }
 
-/** The further lines of a list item stand below its text, and not below its number. */
-function withHangingLines(paragraphs: readonly TextLine[][], rulings?: Barriers): TextLine[][] {
+/** The further lines of a list item stand below its text, and not below its number. There may be more than a blank between the two. */
+function withHangingLines(
+  paragraphs: readonly TextLine[][],
+  items: readonly InkedItem[],
+  rulings?: Barriers,
+): TextLine[][] {
   const hanging = new Map<TextLine[], TextLine[]>();
   for (const lines of paragraphs) {
     const [first] = lines;
     if (first.startsItem || first.dir[0] < 0.999 || LIST_MARKER_PATTERN.test(`${first.text} `)) continue;
     const item = paragraphs.find(([above, ...others]) => {
-      const start = others.length === 0 && above.dir[0] > 0.999 ? itemTextStart(above) : undefined;
+      const start = others.length === 0 && above.dir[0] > 0.999 ? itemTextStart(above, items) : undefined;
       const distance = above.origin[1] - first.origin[1];
       return (
         start !== undefined &&
-        Math.abs(start - first.origin[0]) < 0.4 * first.size &&
+        first.origin[0] - start > -0.4 * first.size &&
+        first.origin[0] - start < first.size &&
         Math.abs(above.size - first.size) < 0.1 * first.size &&
         distance > 0.8 * first.size &&
         distance < WIDEST_PITCH * first.size &&
@@ -120,7 +128,9 @@ export function placeParagraphs(
     for (const member of members) used.add(member);
     return [members];
   });
-  const blocks = withHangingLines(paragraphs, rulings).map((members) => placeParagraph(members, members[0].dir, items));
+  const blocks = withHangingLines(paragraphs, items, rulings).map((members) =>
+    placeParagraph(members, members[0].dir, items),
+  );
   const surroundings = surroundingsOf(blocks, width, rulings);
   return blocks.map((block) => {
     const room = roomOf(block, surroundings);

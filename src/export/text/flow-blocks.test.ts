@@ -130,3 +130,30 @@ test('footnotes below each other are paragraphs of their own', async () => {
     'p 3 § 91 ZPO.',
   ]);
 });
+
+test('an address beside the lines of the sender is read before these', async () => {
+  const rows = [
+    row(700, 'Anna Alt'),
+    row(697, 'Firma Beck GmbH', { left: 380, size: 9 }),
+    row(688, 'Am Weg 12'),
+    row(686, 'Färbergasse 3', { left: 380, size: 9 }),
+    row(676, '89073 Ulm'),
+    row(675, '88400 Biberach', { left: 380, size: 9 }),
+  ];
+  expect(await shown(page(...rows))).toEqual([
+    'p Anna Alt\nAm Weg 12\n89073 Ulm',
+    'p Firma Beck GmbH\nFärbergasse 3\n88400 Biberach',
+  ]);
+});
+
+test('a sentence that leaves room ends a paragraph, however even the distances are', async () => {
+  const rows = [
+    row(700, FULL),
+    row(650, 'Zahlbar sind die Kosten in einem Monat.'),
+    row(625, 'Mit freundlichen Grüßen'),
+  ];
+  expect((await shown(page(...rows, row(600, 'Anna Alt')))).slice(1, 3)).toEqual([
+    'p Zahlbar sind die Kosten in einem Monat.',
+    'p Mit freundlichen Grüßen',
+  ]);
+});

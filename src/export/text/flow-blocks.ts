@@ -72,7 +72,7 @@ function goesOn(block: readonly Line[], next: Line, edge: number, below: FlowRow
   const pitch = block.length > 1 ? block[0].baseline - block[1].baseline : undefined;
   const evenPitch = pitch ?? (below && next.baseline - below.baseline);
   const isEven = evenPitch !== undefined && Math.abs(distance - evenPitch) < 0.1 * last.size;
-  const isSpaced = isEven && wordCount(last) >= RUNNING_WORDS;
+  const isSpaced = isEven && wordCount(last) >= RUNNING_WORDS && !endsEarly(last, next, edge);
   return (
     Math.abs(next.size - last.size) < 0.1 * last.size &&
     distance > 0 &&
@@ -150,8 +150,58 @@ function paragraphsOf(block: readonly Line[], edge: number, column: readonly Flo
 
 const isRow = (part: FlowPart | undefined): part is FlowRow => part !== undefined && !('kind' in part);
 
+const rowOf = (row: FlowRow, pieces: FlowRow['pieces']): FlowRow => ({
+  ...row,
+  pieces,
+  left: pieces[0].left,
+  right: pieces[pieces.length - 1].right,
+});
+
+/**
+ * An address beside the sender's own lines: two blocks whose lines stand on different heights. They are read one after
+ * the other.
+ */
+function partBeside(parts: readonly FlowPart[]): FlowPart[] {
+  const read: FlowPart[] = [];
+  for (let from = 0; from < parts.length; from++) {
+    const first = parts[from];
+    const next = parts[from + 1];
+    const edge = isRow(first) && isRow(next) ? Math.max(first.pieces[0].left, next.pieces[0].left) : 0;
+    const beside = edge > 0 ? besideAt(parts.slice(from), first as FlowRow, next as FlowRow) : undefined;
+    if (!beside) {
+      read.push(first);
+      continue;
+    }
+    read.push(...beside.left, ...beside.right);
+    from += beside.count - 1;
+  }
+  return read;
+}
+
+function besideAt(parts: readonly FlowPart[], first: FlowRow, next: FlowRow) {
+  const pieces = [...first.pieces, ...next.pieces].sort((a, b) => a.left - b.left);
+  const [start, end] = [pieces[0], pieces[pieces.length - 1]];
+  const gap = end.left - start.right;
+  if (gap < WIDEST_BLANK * first.size) return undefined;
+  const middle = start.right + gap / 2;
+  const [left, right]: FlowRow[][] = [[], []];
+  let [count, shared] = [0, 0];
+  for (const part of parts) {
+    if (!isRow(part) || part.pieces.some((piece) => piece.left < middle && piece.right > middle)) break;
+    const last = [...left, ...right].reduce((lowest, row) => Math.min(lowest, row.baseline), first.baseline);
+    if (last - part.baseline > WIDEST_PITCH * part.size) break;
+    const [before, behind] = [true, false].map((is) => part.pieces.filter((piece) => piece.left < middle === is));
+    if (before.length > 0) left.push(rowOf(part, before));
+    if (behind.length > 0) right.push(rowOf(part, behind));
+    if (before.length > 0 && behind.length > 0) shared++;
+    count++;
+  }
+  const fewer = Math.min(left.length, right.length);
+  return fewer > 1 && shared <= 0.5 * fewer ? { left, right, count } : undefined;
+}
+
 function partsOf(page: FlowPage): Part[] {
-  return page.flatMap((found) => {
+  return page.map(partBeside).flatMap((found) => {
     const rows = found.filter(isRow);
     const edge = Math.max(...rows.map(({ right }) => right));
     const parts: Part[] = [];

@@ -22,13 +22,21 @@ interface PageMargins {
 /** Of the paragraphs that hold the drawings and end the section. */
 const SPACER_HEIGHT = 1;
 
+/** What two paragraphs may share of their height: in text sizes where one stands below the other, else in points. */
+const LARGEST_OVERLAP = { below: 0.25, beside: 0.5 };
+
+const areBelow = (a: LayoutParagraph, b: LayoutParagraph) =>
+  paragraphLeft(a) < paragraphRight(b) && paragraphLeft(b) < paragraphRight(a);
+
 /** `sorted` goes from top to bottom. */
 function overlappingParagraphs(sorted: readonly LayoutParagraph[]): Set<LayoutParagraph> {
   const overlapping = new Set<LayoutParagraph>();
   let lowest = sorted[0];
   for (const paragraph of sorted.slice(1)) {
     const shared = Math.min(paragraphBottom(lowest), paragraphBottom(paragraph)) - paragraphTop(paragraph);
-    if (shared > 0.5) overlapping.add(lowest).add(paragraph);
+    const { below, beside } = LARGEST_OVERLAP;
+    if (shared > (areBelow(lowest, paragraph) ? below * paragraph.size : beside))
+      overlapping.add(lowest).add(paragraph);
     if (paragraphBottom(paragraph) > paragraphBottom(lowest)) lowest = paragraph;
   }
   return overlapping;
