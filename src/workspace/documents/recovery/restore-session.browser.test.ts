@@ -154,6 +154,26 @@ test('what is typed into a form outlives a crash before the document could be wr
   b.kill();
 });
 
+test('a large document that changes faster than the device takes it comes back in an earlier state', async () => {
+  const profile = crypto.randomUUID();
+  const a = await startWindow(profile);
+  const id = (await a.openDocumentBytes('Scan.pdf', await a.makeForm({ ballast: 9_000_000 }), { dirty: true }))!;
+  const { docs, patch } = a.documentStore.getState();
+  const { bytes } = docs[0];
+  const subarray = bytes.subarray.bind(bytes);
+  // Each piece that the device takes finds a newer version.
+  bytes.subarray = (...range) => {
+    patch(id, ({ version }) => ({ version: version + 1 }));
+    return subarray(...range);
+  };
+  await a.saveSession();
+  expect(a.hasUnsavedWork()).toBe(true);
+  a.kill();
+  const b = await startWindow(profile);
+  expect(pagesOf(b)).toEqual(['Scan.pdf: 1']);
+  b.kill();
+});
+
 test('an older record never comes back over the file that was saved after it', async () => {
   const profile = crypto.randomUUID();
   const a = await startWindow(profile);

@@ -54,6 +54,8 @@ const BLOB_FROM = 8 * 1024 * 1024;
 
 /** Document id to the change key of its record on the device. */
 const written = new Map<string, string>();
+/** Document id to the newest version that was sent to the device. */
+const sent = new Map<string, number>();
 /** Document id to the time from which typed input is written again. */
 const inputDueAt = new Map<string, number>();
 /** Documents with a draft on the device, and when it was written. */
@@ -104,8 +106,11 @@ async function putRecord(record: OpenDocument, bytes: Uint8Array, key: string, i
     let stored: Uint8Array | Blob = bytes;
     if (bytes.length >= BLOB_FROM) {
       stored = isUrgent ? new Blob([bytes as Uint8Array<ArrayBuffer>]) : await blobInPieces(bytes);
-      if (getDocument(id)?.version !== version) return;
     }
+    const now = getDocument(id);
+    // While edits follow each other quickly, an older state is better than none, but never the last to be stored.
+    if (!now || !shouldKeepLocally(now) || (sent.get(id) ?? 0) > version) return;
+    sent.set(id, version);
     const value: SessionRecord = { name, bytes: stored, ...keptFile(handle), recentId, at: Date.now() };
     await storePut(SESSION_PREFIX + id, value);
     written.set(id, key);
@@ -142,15 +147,13 @@ async function saveSessionRecord(record: OpenDocument): Promise<boolean> {
   const start = Date.now();
   // Without finishing what is being drawn right now.
   const bytes = await bytesWithInput(record);
-  // Changed meanwhile: that change has asked for a pass of its own, and an older state must not be stored last.
-  if (getDocument(id)?.version !== version) return false;
   const key = keyOf(record, bytes);
   await putRecord(record, bytes, key);
   if (bytes !== record.bytes) {
     const factor = hasDrawings(record) ? DRAWING_PAUSE_FACTOR : INPUT_PAUSE_FACTOR;
     inputDueAt.set(id, start + Math.min(LONGEST_INPUT_PAUSE, factor * (Date.now() - start)));
   }
-  return written.get(id) === key;
+  return written.get(id) === key && getDocument(id)?.version === version;
 }
 
 /**
