@@ -3,7 +3,7 @@ import { pageGlyphs } from '../../pdf/content/page-glyphs.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
-import { splitAtBorders, splitAtColumns } from './cell-texts.ts';
+import { splitAtBorders, splitAtColumns, splitAtMarkers } from './cell-texts.ts';
 import { line, pageWith } from './text-page-fixture.ts';
 
 test.each([
@@ -46,4 +46,16 @@ test('columns without borders are cut where several rows have a gap, blanks betw
   expect(splitAtColumns(lines, items, read).map(({ text }) => text)).toEqual(rows.flat());
   const close = items.map((item, index) => (index % 2 ? item : { ...item, width: item.width + 4 }));
   expect(splitAtColumns(lines, close, read)).toEqual(lines);
+});
+
+test.each([
+  ['where the next line begins below its text', 98, ['2.', 'Er gilt', 'weiter.']],
+  ['not where it begins at the margin', 80, ['2. Er gilt', 'weiter.']],
+])('the number of an item stands apart %s', async (_, left, expected) => {
+  const document = await pageWith(`BT /F1 12 Tf 80 700 Td (2. Er gilt) Tj 1 0 0 1 ${left} 686 Tm (weiter.) Tj ET`);
+  const lines = [line('2. Er gilt', 80, 700, 60), line('weiter.', left, 686, 42)].map(
+    (anchor): TextLine => ({ ...anchor, items: [0], fontName: 'F1' }),
+  );
+  const read = () => pageGlyphs(readPageRuns(document, document.getPage(0)));
+  expect(splitAtMarkers(lines, read).map(({ text }) => text)).toEqual(expected);
 });

@@ -2,6 +2,7 @@
 
 import { type Glyph, glyphOrigin, isBlankGlyph } from '../../pdf/content/page-glyphs.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { LIST_MARKER_PATTERN } from '../../pdf/text/paragraphs.ts';
 import type { Barriers } from '../../pdf/text/rulings.ts';
 import { crossesVerticalRuling, type TextLine } from '../../pdf/text/text-lines.ts';
 
@@ -57,6 +58,28 @@ export function splitAtColumns(
     const columns = starts[at].filter(isColumn);
     if (columns.length === 0) return line;
     return splitLine(line, readGlyphs(), (end, x) => columns.some((start) => start > end && Math.abs(start - x) < 1));
+  });
+}
+
+/**
+ * The lines, cut behind a list's bullet or number where the next line begins at the same place as the item's text: the
+ * two are one paragraph, and the number stands before it.
+ */
+export function splitAtMarkers(lines: readonly TextLine[], readGlyphs: () => readonly Glyph[]): TextLine[] {
+  return lines.flatMap((line) => {
+    const { origin, dir, size, text, width } = line;
+    if (dir[0] < 0.999 || !LIST_MARKER_PATTERN.test(text)) return line;
+    const isNext = (other: TextLine) => {
+      const [right, down] = [other.origin[0] - origin[0], origin[1] - other.origin[1]];
+      const isBelow = down > 0.8 * size && down < 1.75 * size && Math.abs(other.size - size) < 0.12 * size;
+      return (
+        isBelow && right > 0.5 * size && right < Math.min(4 * size, width) && !LIST_MARKER_PATTERN.test(other.text)
+      );
+    };
+    const next = lines.find(isNext);
+    if (!next) return line;
+    const parts = splitLine(line, readGlyphs(), (_, x) => Math.abs(x - next.origin[0]) < 0.1 * size);
+    return parts.length === 2 && LIST_MARKER_PATTERN.test(`${parts[0].text} `) ? parts : line;
   });
 }
 

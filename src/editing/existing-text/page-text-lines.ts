@@ -15,7 +15,7 @@ import { type PageTextItem, pageTextContent } from '../../pdf/text/page-text-ite
 import type { Rulings } from '../../pdf/text/rulings.ts';
 import { groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
 import { isDrawnBy, loadOwnTexts, type PlacedOwnText, runsInSpan } from '../own-text/own-text-hits.ts';
-import { splitAtBorders, splitAtColumns } from './cell-texts.ts';
+import { splitAtBorders, splitAtColumns, splitAtMarkers } from './cell-texts.ts';
 
 export interface PageTextLines {
   /** Without the program's own texts. Its watermarks and footers come last: a pointer means the text beneath them. */
@@ -67,7 +67,7 @@ async function readPageTextLines(document: ShownDocument, page: number): Promise
   const drawn = readPageScene(pageRuns?.ops ?? [])
     .shapes.filter(({ filled, isBlank }) => filled && !isBlank)
     .map(({ points }) => boundingBox(points));
-  const named = withTypefaces(withItemStarts(cells, drawn), items, pageRuns?.runs ?? []);
+  const named = withTypefaces(withItemStarts(splitAtMarkers(cells, readGlyphs), drawn), items, pageRuns?.runs ?? []);
   return {
     lines: [...named, ...groupTextLines(stamps)],
     items,
