@@ -154,8 +154,8 @@ describe('findParagraphLines', () => {
   });
 
   it('knows the start of a list item', () => {
-    const starts = ['• a', '– a', '12. a', '(3) a', 'B) a', 'iv. Teil', ' □ a'];
-    const others = ['iv Teil', '1234. a', '-a', 'Ab. a'];
+    const starts = ['• a', '3. Maier', '– a', '12. a', '(3) a', 'B) a', 'iv. Teil', ' □ a'];
+    const others = ['31. März 2027', 'iv Teil', '1234. a', '-a', 'Ab. a'];
     expect(starts.filter((text) => !LIST_MARKER_PATTERN.test(text))).toEqual([]);
     expect(others.filter((text) => LIST_MARKER_PATTERN.test(text))).toEqual([]);
   });
