@@ -133,7 +133,7 @@ test('columns without room still hold their text', async () => {
 });
 
 test('signs and scripts that the program’s type lacks can be seen, found and copied', async () => {
-  const { pages } = await open('md', markdown('Grüße 😀 日本語\n\nשלום עולם'));
+  const { pages } = await open('md', markdown('Gru\u0308ße 😀 日本語\n\nשלום עולם'));
   const text = await textOf(pages[0]);
   for (const word of ['Grüße', '😀', '日本語', 'שלום עולם']) expect(text).toContain(word);
   const { fnArray } = await pages[0].getOperatorList();

@@ -47,12 +47,15 @@ const LOOKALIKES: [found: RegExp, instead: string][] = [
   // Marks without a look of their own: soft hyphens, joiners, directions, byte-order marks.
   [/[\u00ad\u200b-\u200f\u202a-\u202e\u2060-\u2064\ufeff\ufffe\uffff]/g, ''],
 ];
+const LOOSE_MARKS = /[\u0300-\u036f]/;
 const UNUSUAL = /[\u00ad\u2000-\u206f\u2190-\uffff]/;
 
 /** Text without control characters, line breaks as blanks. */
 export function drawableText(text: string): string {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what is removed
   let drawable = text.replace(/[\t\n\r\u2028\u2029]+/g, ' ').replace(/[\u0000-\u001f\u007f-\u009f]/g, '');
+  // Some systems write "ü" as a "u" and its dots, which the type has only together.
+  if (LOOSE_MARKS.test(drawable)) drawable = drawable.normalize('NFC');
   if (!UNUSUAL.test(drawable)) return drawable;
   for (const [found, instead] of LOOKALIKES) drawable = drawable.replace(found, instead);
   return drawable;
@@ -63,6 +66,7 @@ const BREAK_SIGNS = /[-/_;,:>|&=]/;
 const BREAK_INSIDE = /(?<=[\p{L}\d]{2}[-/_;,:>|&=])(?=[\p{L}]{2})/u;
 const LONGEST_SHAPED = 60;
 const SHAPABLE = /[\s\S]{1,60}/gu;
+const MARK = /\p{M}/u;
 const IDEOGRAPHIC = /^[\u2e80-\ud7ff\uf900-\ufaff\uff00-\uffef]|^[\ud840-\ud87f]/;
 
 export class Typesetter {
@@ -100,6 +104,14 @@ export class Typesetter {
     for (const character of text) {
       const foreign = !this.regular.has(character);
       const last = parts.at(-1);
+      if (last && !last.foreign && foreign && MARK.test(character)) {
+        // A mark without its letter would stand on an empty box.
+        const letter = Array.from(last.text).at(-1)!;
+        last.text = last.text.slice(0, -letter.length);
+        if (!last.text) parts.pop();
+        parts.push({ text: letter + character, foreign });
+        continue;
+      }
       if (last && !last.foreign === !foreign && !(foreign && IDEOGRAPHIC.test(character))) last.text += character;
       else parts.push({ text: character, ...(foreign && { foreign }) });
     }
