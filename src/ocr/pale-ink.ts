@@ -1,26 +1,59 @@
 /** Pale letters, such as the grey foot of a letter, made as dark as others: the engine takes them for stains. */
 
 import { darkestAround, groundOf } from '../forms/detection/scans/scan-ground.ts';
+import { findPieces, type InkPiece, inkOf } from '../forms/detection/scans/scan-ink.ts';
 import type { GrayImage } from '../pdf/raster/gray-page.ts';
 
 /** In points: as far away as the darkest part of the same letter. */
 const REACH = 3;
 /** Of the paper's light, that ink takes away. What takes less shines through from the back of the sheet. */
-const LEAST_INK = 0.16;
-const ENOUGH_INK = 0.75;
+const [LEAST_INK, ENOUGH_INK] = [0.16, 0.5];
+const DEEP_INK = 0.75;
+/** Of the paper's light, that the edge of a pale letter leaves. */
+const EDGE_LIGHT = 0.92;
+/** In points. */
+const [LOWEST_LETTER, LARGEST_LETTER] = [2.5, 30];
+/** Of a letter's height: how far away its neighbour may be, and how far its dots, above or behind it. */
+const [WIDEST_GAP, DOTS] = [1.2, 0.4];
+
+const heightOf = ({ y1, y2 }: InkPiece) => y2 - y1;
+
+/** Pieces with another of about their height beside them; those of a table's lines, made dark, would spoil its text. */
+function lettersAmong(pieces: readonly InkPiece[], scale: number): Set<InkPiece> {
+  const sorted = pieces
+    .filter((piece) => {
+      const longer = Math.max(piece.x2 - piece.x1, heightOf(piece));
+      return heightOf(piece) >= LOWEST_LETTER * scale && longer <= LARGEST_LETTER * scale;
+    })
+    .sort((a, b) => a.x1 - b.x1);
+  const letters = new Set<InkPiece>();
+  for (const [index, piece] of sorted.entries()) {
+    const height = heightOf(piece);
+    for (let next = index + 1; next < sorted.length && sorted[next].x1 - piece.x2 < WIDEST_GAP * height; next++) {
+      const other = sorted[next];
+      const shared = Math.min(piece.y2, other.y2) - Math.max(piece.y1, other.y1);
+      if (shared > 0.5 * Math.max(height, heightOf(other))) letters.add(piece).add(other);
+    }
+  }
+  return letters;
+}
 
 /** `scale` is pixels per point. */
 export function deepenPaleInk(image: GrayImage, scale: number): GrayImage {
   const { data, width, height } = image;
   const [ground, darkest] = [groundOf(image, scale), darkestAround(image, scale, REACH)];
+  const letters = lettersAmong(findPieces(inkOf(image, ground, EDGE_LIGHT)), scale);
   const result = data.slice();
-  for (let y = 0, at = 0; y < height; y++) {
-    const row = (y >> 1) * ground.width;
-    for (let x = 0; x < width; x++, at++) {
-      const paper = ground.data[row + (x >> 1)];
-      const ink = 1 - darkest.data[row + (x >> 1)] / paper;
-      if (ink < LEAST_INK || ink >= ENOUGH_INK || data[at] >= paper) continue;
-      result[at] = Math.max(0, paper - ((paper - data[at]) * ENOUGH_INK) / ink);
+  for (const { x1, y1, x2, y2 } of letters) {
+    const dots = Math.round(DOTS * (y2 - y1));
+    for (let y = Math.max(0, y1 - dots); y < Math.min(height, y2 + 1); y++) {
+      for (let x = Math.max(0, x1 - 1); x < Math.min(width, x2 + dots); x++) {
+        const [at, near] = [y * width + x, (y >> 1) * ground.width + (x >> 1)];
+        const paper = ground.data[near];
+        const ink = 1 - darkest.data[near] / paper;
+        if (ink < LEAST_INK || ink >= ENOUGH_INK || data[at] >= paper) continue;
+        result[at] = Math.max(0, paper - ((paper - data[at]) * DEEP_INK) / ink);
+      }
     }
   }
   return { data: result, width, height };

@@ -57,7 +57,7 @@ async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: Draw
   const straight = straighten(pixels, READABLE_SLANT);
   const toPdf = (x: number, y: number) =>
     turnPoint(viewport.convertToPdfPoint(...straight.toSlanted(x, y)) as [number, number], turn);
-  const image = deepenPaleInk(invertDarkAreas(toReadableGray(straight.pixels)), viewport.scale);
+  const image = invertDarkAreas(deepenPaleInk(toReadableGray(straight.pixels), viewport.scale));
   const words = wordsFromRecognition(await readLines(worker, image), toPdf, viewport.scale * page.userUnit);
   return { page: page.pageNumber, objectNumber: page.ref?.num, turn, ...assessWords(words) };
 }
