@@ -1,6 +1,8 @@
 /** A page as an Office program is to show it: paragraphs at their places, measured in points from its top left corner. */
 
+import { LIST_MARKER_PATTERN } from '../../pdf/text/paragraphs.ts';
 import type { Barriers } from '../../pdf/text/rulings.ts';
+import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import type { InkedItem } from './inked-items.ts';
 import {
   type Alignment,
@@ -71,6 +73,16 @@ function alignmentOf(placed: PlacedParagraph, x: number): Alignment {
   return lines.every(endsRight) ? 'right' : 'left';
 }
 
+/** Below it, the further lines of a list item begin, once it has some. */
+function itemTextStart(line: PlacedLine): number | undefined {
+  const text = lineText(line);
+  const marker = LIST_MARKER_PATTERN.exec(text)?.[0].length;
+  if (!marker || marker >= text.length) return undefined;
+  const [first, next] = line.items;
+  if (next && first.str.trim().length <= marker) return next.start;
+  return line.start + textWidthFractions(text)[marker] * (line.end - line.start);
+}
+
 const AMOUNT = /\d[.,][\d–—-][^\p{L}]*$/u;
 
 /**
@@ -100,7 +112,9 @@ export function buildLayoutParagraphs(
   const all = placeParagraphs(items, page, rulings);
   return all.map((placed) => {
     const { lines, size, leading, start, end, dir, pale } = placed;
-    const x = Math.min(...lines.slice(lines.length > 1 ? 1 : 0).map((line) => line.start));
+    const x =
+      (lines.length === 1 && itemTextStart(lines[0])) ||
+      Math.min(...lines.slice(lines.length > 1 ? 1 : 0).map((line) => line.start));
     const first = lines[0].start - x;
     const align = isSetRight(placed, all, page.width) ? 'right' : alignmentOf(placed, x);
     const { runs, tabs, slack } = layoutRuns(placed, align, measures);

@@ -266,3 +266,8 @@ test('items behind drawn bullets are paragraphs of their own, and an item keeps 
     [1, 0],
   ]);
 });
+
+test('a list item of one line hangs from its text, for when it gets a second', () => {
+  const [{ first, x }] = paragraphsOf(item('3.', 50, 700), item('Punkt', 67, 700));
+  expect([first, x]).toEqual([-17, 67]);
+});
