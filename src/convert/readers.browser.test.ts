@@ -803,14 +803,15 @@ test('OpenDocument text: the rows of a table in a list item stay rows', () => {
   ]);
 });
 
-test('OpenDocument slides: hidden slides and shapes stay hidden', () => {
+test('OpenDocument slides: hidden shapes stay hidden, hidden slides are converted', () => {
   const hidden = '<style:drawing-page-properties presentation:visibility="hidden"/>';
   const style = `<style:style style:name="H">${hidden}</style:style>`;
   const frame = (text: string, rest = '') =>
     `<draw:frame svg:x="0" svg:y="0" svg:width="9cm" svg:height="9cm" ${rest}><draw:text-box><text:p>${text}</text:p></draw:text-box></draw:frame>`;
   const off = 'xmlns:drawooo="http://openoffice.org/2010/draw" drawooo:display="none"';
   const pages = `<draw:page draw:style-name="H">${frame('intern')}</draw:page><draw:page>${frame('a')}${frame('b', off)}</draw:page>`;
-  expect(readOdp(odf(style + pages)).slides).toMatchObject([{ items: [{ paragraphs: [{ runs: [{ text: 'a' }] }] }] }]);
+  const slide = (text: string) => ({ items: [{ paragraphs: [{ runs: [{ text }] }] }] });
+  expect(readOdp(odf(style + pages)).slides).toMatchObject([slide('intern'), slide('a')]);
 });
 
 test('Word: a column of nothing but numbers keeps them', () => {

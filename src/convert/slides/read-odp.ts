@@ -32,7 +32,6 @@ import {
   type OfficePackage,
   openPackage,
   textOf,
-  type XmlName,
 } from '../package/office-package.ts';
 import { webLink } from '../web-link.ts';
 import { withoutBackgrounds } from './backdrop.ts';
@@ -265,17 +264,13 @@ function masterOf(page: Element | undefined, opened: OfficePackage): Element | u
   return allBelow(opened.part('styles.xml'), 'style:master-page').find((one) => attribute(one, 'style:name') === name);
 }
 
-/** What a slide's style says about it. */
-function pageProperty(page: Element, name: XmlName): string | undefined {
-  const styles = allBelow(page.ownerDocument.documentElement, 'style:style');
-  const style = styles.find((one) => attribute(one, 'style:name') === attribute(page, 'draw:style-name'));
-  return attribute(below(style, 'style:drawing-page-properties'), name);
-}
-
 /** What the slide puts into the master's frames for footer and date. */
 function footersOf(page: Element, master: Element | undefined, context: Context): SlideItem[] {
+  const style = allBelow(page.ownerDocument.documentElement, 'style:style').find(
+    (one) => attribute(one, 'style:name') === attribute(page, 'draw:style-name'),
+  );
   return (['footer', 'date-time'] as const).flatMap((kind): SlideItem[] => {
-    const shows = pageProperty(page, `presentation:display-${kind}`);
+    const shows = attribute(below(style, 'style:drawing-page-properties'), `presentation:display-${kind}`);
     const name = attribute(page, `presentation:use-${kind}-name`);
     const declared = allBelow(page.ownerDocument.documentElement, `presentation:${kind}-decl`);
     const text = textOf(declared.find((one) => attribute(one, 'presentation:name') === name));
@@ -307,8 +302,7 @@ export function readOdp(bytes: Uint8Array, gaps?: Gaps): SlideDeck {
     Math.min(LARGEST_SIDE, Math.abs(odfLength(attribute(layout, name)))) || instead;
   const [width, height] = [side('fo:page-width', 792), side('fo:page-height', 446)];
   const backdrops = new Map<Element | undefined, SlideItem[]>();
-  const slides = allBelow(opened.part('content.xml'), 'draw:page').flatMap((page, index, pages): Slide[] => {
-    if (pageProperty(page, 'presentation:visibility') === 'hidden') return [];
+  const slides = allBelow(opened.part('content.xml'), 'draw:page').map((page, index, pages): Slide => {
     const context: Context = {
       ...styles,
       opened,
@@ -322,7 +316,7 @@ export function readOdp(bytes: Uint8Array, gaps?: Gaps): SlideDeck {
       withoutBackgrounds(master ? readItems(master, context, isOwnContent) : [], width, height);
     backdrops.set(master, backdrop);
     const items = [...readItems(page, context), ...footersOf(page, master, context)];
-    return [{ items, ...(backdrop.length > 0 && { backdrop, repeatsBackdrop }) }];
+    return { items, ...(backdrop.length > 0 && { backdrop, repeatsBackdrop }) };
   });
   return {
     title: textOf(below(opened.part('meta.xml'), 'dc:title')),
