@@ -16,6 +16,8 @@ interface Comparison {
   places: PagePlaces | undefined;
   /** Of the pages with comments the first that has another place now. */
   moved?: number;
+  /** Of the pages with comments the first that isn't the same at its place. */
+  changed?: number;
 }
 
 async function compare(record: OpenDocument, file: CommentFile, passwords: readonly string[]): Promise<Comparison[]> {
@@ -28,9 +30,11 @@ async function compare(record: OpenDocument, file: CommentFile, passwords: reado
   const proxy = await openRenderDocument(file.bytes, { password: copy.password }).catch(() => undefined);
   if (!proxy) return [];
   try {
-    const places = await matchPages({ doc, proxy: record.proxy }, { doc: copy.doc, proxy });
+    const match = await matchPages({ doc, proxy: record.proxy }, { doc: copy.doc, proxy });
+    const places = match?.places;
     const moved = commented.find((index) => ![index, undefined].includes(places?.[index]));
-    return [{ file, places, moved }];
+    const changed = commented.find((index) => places?.[index] !== undefined && !match?.same.has(index));
+    return [{ file, places, moved, changed }];
   } finally {
     void proxy.loadingTask.destroy();
   }
@@ -38,9 +42,12 @@ async function compare(record: OpenDocument, file: CommentFile, passwords: reado
 
 const SKIP = { key: 'skip', label: 'Datei auslassen', variant: 'ghost' } as const;
 
-async function isWanted({ file: { name }, places, moved }: Comparison): Promise<boolean> {
-  if (!places) {
-    const body = `Keine Seite von „${name}“ gleicht einer Seite dieses Dokuments. Die Kommentare kämen nach der Seitenzahl an ihren Platz.`;
+async function isWanted({ file: { name }, places, moved, changed }: Comparison): Promise<boolean> {
+  if (!places || changed !== undefined) {
+    const body =
+      places && changed !== undefined
+        ? `Seite ${changed + 1} von „${name}“ hat nicht denselben Inhalt wie Seite ${places[changed]! + 1} hier. Sie kann eine frühere Fassung sein oder aus einem ähnlichen Dokument stammen, etwa einer anderen Rechnung. Die Kommentare kämen an dieselbe Stelle der Seite.`
+        : `Keine Seite von „${name}“ gleicht einer Seite dieses Dokuments. Die Kommentare kämen nach der Seitenzahl an ihren Platz.`;
     const take = { key: 'take', label: 'Trotzdem einlesen', variant: 'danger' } as const;
     return (await askConfirm('Gehört die Datei zu diesem Dokument?', body, [SKIP, take])) === 'take';
   }

@@ -250,7 +250,7 @@ test.each([
   ['they are others', 'vier fünf', undefined],
 ])('the pages of a returned copy are found when %s', async (_, words, places) => {
   const [file, copy] = [await pagesShowing(...words.split(' ')), await pagesShowing('eins', 'zwei', 'drei')];
-  expect(await matchPages(file, copy)).toEqual(places);
+  expect((await matchPages(file, copy))?.places).toEqual(places);
   for (const { proxy } of [file, copy]) void proxy.loadingTask.destroy();
 });
 
@@ -266,25 +266,42 @@ test.each([
       }),
     );
   const [file, copy] = [await printed(pages, '15.1.'), await printed(['Miete', 'Kaution', 'Garten'], '12.1.')];
-  expect(await matchPages(file, copy)).toEqual(places);
+  expect((await matchPages(file, copy))?.places).toEqual(places);
   for (const { proxy } of [file, copy]) void proxy.loadingTask.destroy();
 });
 
+/** A page for each picture's length in bytes, with a stamp on all. */
+async function scanned(lengths: number[], stamp = '') {
+  const doc = await createPdf();
+  const font = await doc.embedFont(StandardFonts.Helvetica);
+  for (const length of lengths) {
+    const picture = { Subtype: 'Image', Width: length, Height: 1, ColorSpace: 'DeviceGray', BitsPerComponent: 8 };
+    const Im = doc.context.register(doc.context.stream('x'.repeat(length), picture));
+    const page = doc.addPage([300, 200]);
+    page.node.set(PDFName.Resources, doc.context.obj({ XObject: { Im } }));
+    page.node.set(PDFName.Contents, doc.context.register(doc.context.stream('q 300 0 0 200 0 0 cm /Im Do Q')));
+    if (stamp) page.drawText(stamp, { font, size: 9 });
+  }
+  const bytes = await savePdf(doc);
+  return { doc: await loadPdf(bytes), proxy: await openRenderDocument(bytes) };
+}
+
+test('invoices of one template, and scans with the same stamp, only resemble each other', async () => {
+  const invoice = (number: number) =>
+    pagesShowing(
+      `Praxis Dr. Müller, Hauptstraße 5, 50667 Köln\nFür die Behandlung erlauben wir uns zu berechnen: ${number}\nBitte überweisen Sie den Betrag innerhalb von vierzehn Tagen.`,
+      'Allgemeine Hinweise',
+    );
+  const [file, copy] = [await invoice(1047), await invoice(1048)];
+  expect(await matchPages(file, copy)).toEqual({ places: [0, 1], same: new Set([1]) });
+  const [stamped, other] = [await scanned([5, 1], 'Seite 1'), await scanned([4, 1], 'Seite 1')];
+  expect((await matchPages(stamped, other))?.same).toEqual(new Set([1]));
+  for (const { proxy } of [file, copy, stamped, other]) void proxy.loadingTask.destroy();
+});
+
 test('scanned pages are told apart by their pictures', async () => {
-  const scanned = async (...lengths: number[]) => {
-    const doc = await createPdf();
-    for (const length of lengths) {
-      const picture = { Subtype: 'Image', Width: length, Height: 1, ColorSpace: 'DeviceGray', BitsPerComponent: 8 };
-      const Im = doc.context.register(doc.context.stream('x'.repeat(length), picture));
-      const { node } = doc.addPage([300, 200]);
-      node.set(PDFName.Resources, doc.context.obj({ XObject: { Im } }));
-      node.set(PDFName.Contents, doc.context.register(doc.context.stream('q 300 0 0 200 0 0 cm /Im Do Q')));
-    }
-    const bytes = await savePdf(doc);
-    return { doc: await loadPdf(bytes), proxy: await openRenderDocument(bytes) };
-  };
-  const [file, copy] = [await scanned(3, 1, 2), await scanned(1, 2, 3)];
-  expect(await matchPages(file, copy)).toEqual([1, 2, 0]);
+  const [file, copy] = [await scanned([3, 1, 2]), await scanned([1, 2, 3])];
+  expect((await matchPages(file, copy))?.places).toEqual([1, 2, 0]);
   for (const { proxy } of [file, copy]) void proxy.loadingTask.destroy();
 });
 

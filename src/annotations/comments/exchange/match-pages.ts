@@ -13,6 +13,12 @@ import { readTextContent } from '../../../pdf/text/page-text-items.ts';
 /** For each page of the copy the index that it has in the document; undefined when it is gone. */
 export type PagePlaces = readonly (number | undefined)[];
 
+export interface PageMatch {
+  places: PagePlaces;
+  /** Pages of the copy that show the very same there. All others only resemble their place, as two invoices do. */
+  same: ReadonlySet<number>;
+}
+
 /** One file, as both libraries read it. */
 export interface ReadFile {
   doc: PDFDocument;
@@ -26,8 +32,11 @@ function pictureSizes(doc: PDFDocument, page: PDFPage): string {
   return pictures.map((picture) => (picture instanceof PDFStream ? picture.getContentsSize() : '')).join();
 }
 
+/** A scan with a stamp or a page number has fewer letters, and is known by its picture. */
+const FEW_LETTERS = 150;
+
 interface PageLook {
-  /** The same whichever program has written the page: its letters, or else its pictures. */
+  /** The same whichever program has written the page: its letters, or where these are few also its pictures. */
   mark: string;
   words: ReadonlySet<string>;
 }
@@ -38,8 +47,11 @@ async function pageLooks({ doc, proxy }: ReadFile): Promise<PageLook[]> {
     const { items } = await readTextContent(await proxy.getPage(index + 1));
     const letters = items.map(({ str }) => str.replace(/\s/g, '')).join('');
     const text = items.map(({ str, hasEOL }) => (hasEOL ? `${str}\n` : str)).join('');
+    const pictures = letters.length < FEW_LETTERS ? pictureSizes(doc, page) : '';
+    // Letters can also be drawn as lines.
+    const drawing = letters || pictures ? '' : readPageContent(doc, page).length;
     looks.push({
-      mark: `${[page.getWidth(), page.getHeight()].map(Math.round)} ${letters || pictureSizes(doc, page)}`,
+      mark: [Math.round(page.getWidth()), Math.round(page.getHeight()), letters, pictures, drawing].join(' '),
       words: new Set(text.split(/\s+/).filter(Boolean)),
     });
     await breathe();
@@ -120,12 +132,16 @@ async function alikePages(
 }
 
 /** None when no page of the copy looks like one of the document. */
-export async function matchPages(file: ReadFile, copy: ReadFile): Promise<PagePlaces | undefined> {
-  if (await hasSamePages(file.doc, copy.doc)) return copy.doc.getPageIndices();
+export async function matchPages(file: ReadFile, copy: ReadFile): Promise<PageMatch | undefined> {
+  if (await hasSamePages(file.doc, copy.doc)) {
+    const places = copy.doc.getPageIndices();
+    return { places, same: new Set(places) };
+  }
   const [looks, copied] = [await pageLooks(file), await pageLooks(copy)];
   const places: (number | undefined)[] = copied.map(() => undefined);
   const free = new Set(looks.keys());
   takeNearest(places, free, (index) => [...free].filter((place) => looks[place].mark === copied[index].mark));
+  const same = new Set(copy.doc.getPageIndices().filter((index) => places[index] !== undefined));
   const alike = await alikePages(places, free, looks, copied);
   takeNearest(places, free, (index) => (alike.get(index) ?? []).filter((place) => free.has(place)));
   if (places.every((place) => place === undefined)) return undefined;
@@ -136,5 +152,5 @@ export async function matchPages(file: ReadFile, copy: ReadFile): Promise<PagePl
   };
   for (const index of places.keys()) takePlaceBeside(index, places[index - 1], 1);
   for (const index of [...places.keys()].reverse()) takePlaceBeside(index, places[index + 1], -1);
-  return places;
+  return { places, same };
 }
