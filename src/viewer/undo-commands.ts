@@ -4,7 +4,7 @@ import { getDocument, type UndoEntry } from '../workspace/documents/document-sto
 import { drawnState } from '../workspace/documents/drawing-steps.ts';
 import { noteUnfinished } from '../workspace/documents/edit-document.ts';
 import { hasDraft, noteDraft } from '../workspace/documents/open-drafts.ts';
-import { currentInput, noteInput } from '../workspace/documents/pending-input.ts';
+import { currentInput } from '../workspace/documents/pending-input.ts';
 import { redoEdit, undoEdit } from '../workspace/documents/undo.ts';
 import { EDITOR_MODE_NONE } from './engine-codes.ts';
 import { getViewer } from './registry.ts';
@@ -35,8 +35,6 @@ export async function undoLast(documentId: string): Promise<void> {
   else if (editorUndo) {
     getViewer(documentId)?.editor?.undo();
     noteDraft(documentId);
-    // Strokes of a drawing that isn't finished yet have never been input.
-    noteInput(documentId);
   } else await undoEdit(documentId, undoneByEditors(documentId));
 }
 

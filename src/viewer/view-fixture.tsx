@@ -10,7 +10,6 @@ import {
   makeDocumentId,
   type OpenDocument,
 } from '../workspace/documents/document-store.ts';
-import { savedState } from '../workspace/documents/saved-state.ts';
 import { PageViewer } from './page-viewer.tsx';
 import { getPageView, getViewer, type ViewerEntry } from './registry.ts';
 import { setEditorMode } from './view-commands.ts';
@@ -40,7 +39,7 @@ export async function openTestDocument(bytes: Uint8Array): Promise<OpenDocument>
     dirty: false,
     undo: [],
     redo: [],
-    saved: savedState({ bytes }),
+    savedInput: '',
     tool: null,
     toolsOpen: false,
     panel: null,

@@ -4,7 +4,7 @@ import { openRenderDocument } from '../../pdf/render-document.ts';
 import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { draftRecords, hasDraft, reopenDrafts, writeDrafts } from '../../workspace/documents/open-drafts.ts';
-import { redoLast, undoLast } from '../undo-commands.ts';
+import { undoLast } from '../undo-commands.ts';
 import { setEditorMode, whenEditorReady } from '../view-commands.ts';
 import { A5, makePages, openTestDocument, type ShownView, showDocument, until } from '../view-fixture.tsx';
 
@@ -49,17 +49,6 @@ test('strokes count while the pen is still in hand, and are there again after a 
   const sides = rect.map((side) => expect.closeTo(side, 0));
   expect(records.drawing).toMatchObject({ thickness, color: [...color], rect: sides });
   documentStore.getState().remove(again.id);
-});
-
-test('a stroke that was taken back leaves nothing to save, and counts again when it returns', async () => {
-  const { doc, page } = await takePen();
-  drawStroke(page, 60);
-  const seen = [];
-  for (const step of [undoLast, redoLast]) {
-    await step(doc.id);
-    seen.push(getDocument(doc.id)!.dirty);
-  }
-  expect(seen).toEqual([false, true]);
 });
 
 /** The engine's editor of a drawing. */

@@ -5,7 +5,6 @@ import type { Protection } from '../../pdf/encryption/protection-record.ts';
 import { createStore } from '../../ui/create-store.ts';
 import type { FileHandle } from '../files/file-handle.ts';
 import type { SidebarPanelId, ToolId } from '../tools/tool-id.ts';
-import type { SavedState } from './saved-state.ts';
 
 /** Entries of the engine's store. */
 type TypedFields = readonly (readonly [key: string, entry: object])[];
@@ -56,8 +55,8 @@ export interface OpenDocument {
   confidential?: boolean;
   /** Something that was typed or drawn waits in the engine and isn't in `bytes`. */
   hasInput?: boolean;
-  /** What its file holds; nothing while there is none. */
-  saved?: SavedState;
+  /** Key of the waiting input that the last save wrote; empty when it wrote none. */
+  savedInput: string;
   /** The file as it was opened or last saved, where protection or typed input make it differ from `bytes`. */
   storedFile?: Uint8Array;
   handle?: FileHandle;

@@ -14,9 +14,7 @@ import {
   forwardLateInput,
   type InputState,
   inputWrittenInto,
-  isAsSaved,
   keepTyped,
-  savedAmong,
   trackFormEdits,
   typedSinceStep,
 } from './pending-input.ts';
@@ -54,10 +52,16 @@ export async function installBytes(
     void proxy.loadingTask.destroy();
     return installBytes(record, drawn, entered, change, typed);
   }
-  documentStore.getState().patch(id, (current) => {
-    const next = { ...current, ...change(current), bytes, proxy, version: current.version + 1 };
-    return { ...next, dirty: !isAsSaved(next), hasInput: false, storedFile: undefined };
-  });
+  documentStore.getState().patch(id, (current) => ({
+    ...change(current),
+    bytes,
+    proxy,
+    version: current.version + 1,
+    dirty: true,
+    hasInput: false,
+    savedInput: '',
+    storedFile: undefined,
+  }));
   trackFormEdits(id, proxy);
   // What is drawn in the old view ends up in the store only when that view lets go of it.
   const stopForwarding = forwardLateInput(old, proxy, written, () => void commitAnnotations(id));
@@ -116,7 +120,6 @@ export async function replaceDocumentBytes(
     };
     return {
       ...file,
-      saved: savedAmong(current, before, bytes),
       undo: capUndoHistory([...undo, ...drawn.map((entry) => ({ ...entry, typed })), ...(isStep ? [step] : [])]),
       redo: [],
       typed: undefined,

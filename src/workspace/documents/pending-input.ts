@@ -12,8 +12,7 @@ import { currentAuthor } from '../settings/settings.ts';
 import { contributed } from '../tools/contributed.ts';
 import { documentStore, getDocument, type OpenDocument, type UndoEntry } from './document-store.ts';
 import { hasByteRange } from './file-marks.ts';
-import { hasDraft, noteDraft } from './open-drafts.ts';
-import { type SavedState, savedInput, savedState } from './saved-state.ts';
+import { noteDraft } from './open-drafts.ts';
 
 /** The part of the engine's store that its types leave out. */
 interface EngineStorage extends Iterable<[string, StoredEntry]> {
@@ -116,24 +115,9 @@ export function hasFormInput({ proxy }: Pick<OpenDocument, 'proxy'>): boolean {
   return !realInput(proxy).next().done;
 }
 
-/** Input that waits and that the file doesn't hold, or the other way round. */
-export function hasUnsavedInput(record: OpenDocument): boolean {
-  return pendingInputKey(record.proxy) !== (savedInput(record) ?? '');
-}
-
-/** Everything since the last save was taken back. */
-export const isAsSaved = (record: OpenDocument) =>
-  !hasDraft(record.id) && savedInput(record) === pendingInputKey(record.proxy);
-
-/** Notes in the record whether input waits and whether anything isn't saved. */
-export function noteInput(id: string): void {
-  const record = getDocument(id);
-  if (!record) return;
-  const hasInput = hasFormInput(record);
-  const dirty = hasUnsavedInput(record) || (record.dirty && !isAsSaved(record));
-  if (dirty !== record.dirty || hasInput !== !!record.hasInput) {
-    documentStore.getState().patch(id, { dirty, hasInput });
-  }
+/** Input that waits and that the last save has not written, or that it has written and that was taken back since. */
+export function hasUnsavedInput({ proxy, savedInput }: Pick<OpenDocument, 'proxy' | 'savedInput'>): boolean {
+  return pendingInputKey(proxy) !== savedInput;
 }
 
 /** Differs as soon as anything that a copy of the document holds has changed. */
@@ -141,13 +125,19 @@ export function changeKey({ version, name, proxy }: Pick<OpenDocument, 'version'
   return `${version}:${name}:${pendingInputKey(proxy)}`;
 }
 
-/** Follows what is entered, for as long as the document shows `proxy`. */
+/** Notes in the record whether input waits, and marks the document dirty as soon as some isn't saved. */
 export function trackFormEdits(id: string, proxy: PDFDocumentProxy): void {
   const storage = storageOf(proxy);
   let checking = false;
   const check = () => {
     checking = false;
-    if (getDocument(id)?.proxy === proxy) noteInput(id);
+    const record = getDocument(id);
+    if (record?.proxy !== proxy) return;
+    const hasInput = hasFormInput(record);
+    const dirty = record.dirty || hasUnsavedInput(record);
+    if (dirty !== record.dirty || hasInput !== !!record.hasInput) {
+      documentStore.getState().patch(id, { dirty, hasInput });
+    }
   };
   const checkSoon = () => {
     if (checking) return;
@@ -176,18 +166,6 @@ const writtenInput = new WeakMap<Uint8Array, InputState>();
 /** Empty for the record's own bytes: whatever waits came after them. */
 export function inputWrittenInto(bytes: Uint8Array, record: Pick<OpenDocument, 'bytes'>): InputState | undefined {
   return bytes === record.bytes ? new Map() : writtenInput.get(bytes);
-}
-
-/**
- * For the next version of the record: of `versions`, which are its bytes with and without the input that waited, the one
- * that has all that the file holds stands for it from now on.
- */
-export function savedAmong(record: OpenDocument, ...versions: Uint8Array[]): SavedState | undefined {
-  const bytes = versions.find((version) => {
-    const input = inputWrittenInto(version, record);
-    return input && savedInput(record) === inputKey(input);
-  });
-  return bytes ? savedState({ ...record, bytes }) : record.saved;
 }
 
 export function drawnInput(input: InputState): InputState {

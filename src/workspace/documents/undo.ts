@@ -6,7 +6,7 @@ import { runDocumentTask } from './document-task.ts';
 import { bytesOfState, drawingSteps, hasDrawings } from './drawing-steps.ts';
 import { currentBytes } from './edit-document.ts';
 import { installBytes } from './install-bytes.ts';
-import { drawnInput, inputWrittenInto, savedAmong, typedSinceStep } from './pending-input.ts';
+import { drawnInput, inputWrittenInto, typedSinceStep } from './pending-input.ts';
 import { withoutCaches } from './undo-history.ts';
 
 export function canUndo(record: OpenDocument): boolean {
@@ -36,7 +36,6 @@ async function step(
   const state = await bytesOfState(entry, record.password);
   const change = (current: OpenDocument) => ({
     ...entry.file,
-    saved: savedAmong(current, bytes),
     typed: entry.typed,
     [from]: drawn.length > 0 ? [...current[from], ...drawn.slice(0, -1)] : current[from].slice(0, -1),
     [to]: [

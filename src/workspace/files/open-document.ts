@@ -15,7 +15,6 @@ import {
 } from '../documents/document-store.ts';
 import { containsKey } from '../documents/file-marks.ts';
 import { enterFields, type FieldEntries, trackFormEdits } from '../documents/pending-input.ts';
-import { savedState } from '../documents/saved-state.ts';
 import { settingsStore } from '../settings/settings.ts';
 import { loadConverter } from '../tools/contributed.ts';
 import type { SidebarPanelId, ToolId } from '../tools/tool-id.ts';
@@ -114,7 +113,7 @@ export async function openDocumentBytes(
     protection: openedProtection ?? options.protection,
     openedProtection,
     confidential: options.confidential,
-    saved: dirty ? undefined : savedState({ bytes: unlocked.bytes, protection: openedProtection }),
+    savedInput: '',
     storedFile: bytes === unlocked.bytes ? undefined : bytes,
     handle,
     recentId,

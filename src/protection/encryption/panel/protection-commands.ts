@@ -5,15 +5,12 @@ import { displayName } from '../../../crypto/names.ts';
 import { isCertificateProtection, type Protection } from '../../../pdf/encryption/protection-record.ts';
 import { notify } from '../../../ui/notify.ts';
 import { documentStore, getDocument } from '../../../workspace/documents/document-store.ts';
-import { noteInput } from '../../../workspace/documents/pending-input.ts';
 import { notifyWithUndo } from '../../../workspace/documents/undo.ts';
 import { readFileBytes } from '../../../workspace/files/files.ts';
 import { createCertificateLock } from '../certificate-lock.ts';
 
 function patchProtection(documentId: string, protection: Protection | undefined): void {
   documentStore.getState().patch(documentId, { protection, dirty: true });
-  // Unless that is how its file is protected.
-  noteInput(documentId);
 }
 
 export function setProtection(documentId: string, protection: Protection | undefined, notice: string): void {

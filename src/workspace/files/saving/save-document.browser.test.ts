@@ -16,7 +16,7 @@ import { soon } from '../../documents/fixtures/soon.ts';
 import { registerDraftEditor, registerFinding } from '../../documents/open-drafts.ts';
 import { hasUnsavedWork, shouldKeepLocally } from '../../documents/recovery/session.ts';
 import { waitForServer } from '../../documents/server-wait.ts';
-import { redoEdit, undoEdit } from '../../documents/undo.ts';
+import { undoEdit } from '../../documents/undo.ts';
 import { listVersions, versionStore } from '../../documents/versions/version-store.ts';
 import { settingsStore } from '../../settings/settings.ts';
 import { noteContent } from '../file-changes.ts';
@@ -81,26 +81,15 @@ test('a filled form is clean after saving, and its card opens it filled in', asy
   expect(getDocument(reopened!)).toMatchObject({ dirty: false });
 });
 
-test('a document is unsaved exactly while it differs from its file, whichever way undo and redo lead', async () => {
+test('a document counts as saved only from the moment of saving until it differs, also by what was taken back', async () => {
   const { id, record } = await openFile('Antrag.pdf', await makeForm());
-  const addPage = () => editDocument(id, 'Leere Seite', (doc) => void doc.addPage());
-  const takeBack = () => record().proxy.annotationStorage.remove('pdfjs_internal_editor_a');
   const steps: [step: () => unknown, isUnsaved: boolean][] = [
-    [addPage, true],
-    [() => undoEdit(id), false],
-    [() => redoEdit(id), true],
-    [() => saveDocument(id), false],
+    [() => editDocument(id, 'Leere Seite', (doc) => void doc.addPage()), true],
     [() => undoEdit(id), true],
-    [() => redoEdit(id), false],
-    [() => draw(record(), 'a', 40), true],
-    [takeBack, false],
+    [() => saveDocument(id), false],
     [() => draw(record(), 'a', 40), true],
     [() => saveDocument(id), false],
-    [takeBack, true],
-    [() => draw(record(), 'a', 40), false],
-    [addPage, true],
-    [() => undoEdit(id), false],
-    [() => undoEdit(id), true],
+    [() => record().proxy.annotationStorage.remove('pdfjs_internal_editor_a'), true],
   ];
   const seen: boolean[] = [];
   for (const [step] of steps) {

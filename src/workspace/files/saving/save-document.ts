@@ -10,7 +10,6 @@ import { bytesWhileTyping } from '../../documents/edit-document.ts';
 import { hasDraft } from '../../documents/open-drafts.ts';
 import { finishInput, inputKey, inputWrittenInto, pendingInputKey } from '../../documents/pending-input.ts';
 import { dropOldRecords, keepBeforeSaving } from '../../documents/recovery/session.ts';
-import { savedState } from '../../documents/saved-state.ts';
 import { waitForServer } from '../../documents/server-wait.ts';
 import { versionStore } from '../../documents/versions/version-store.ts';
 import { settingsStore } from '../../settings/settings.ts';
@@ -180,7 +179,7 @@ async function save({ record, bytes, input, place }: ReadyToSave, signal?: Abort
     if (!(error instanceof WriteError) || signal?.aborted) throw error;
     console.error(error);
     // Its file may be gone, and then nothing else holds the document.
-    patch(id, { dirty: true, saved: undefined });
+    patch(id, { dirty: true });
     return error;
   }
   if (handle === null) return null;
@@ -189,9 +188,9 @@ async function save({ record, bytes, input, place }: ReadyToSave, signal?: Abort
   patch(id, (now) => ({
     ...(handle && { handle, name }),
     recentId: undefined,
-    saved: savedState(record, input),
     // What was changed, typed or set while the file was being written is not in it.
     ...(now.version === record.version && {
+      savedInput: input,
       storedFile: bytes === record.bytes ? undefined : bytes,
       dirty: now.protection !== record.protection || pendingInputKey(now.proxy) !== input,
     }),
