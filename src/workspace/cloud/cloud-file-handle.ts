@@ -44,14 +44,17 @@ export function cloudFileHandle(
   /** Nothing when it is uncertain; then the contents are compared. */
   let version = etag;
   let current = bytes;
-  /** Written, but the answer got lost: the server may have it or not. */
-  let unanswered: Uint8Array | undefined;
+  /** Written, but the answers got lost: the server may have any of them or none. */
+  let unanswered: Uint8Array[] = [];
+
+  /** The end of the last save. Never fails. */
+  let last = Promise.resolve();
 
   const knownVersion = async (): Promise<string | undefined> => {
     if (version) return version;
     const found = await client.etag(path);
     const onServer = (await client.read(path)).bytes;
-    const isOurs = [current, unanswered].some((own) => own && bytesEqual(own, onServer));
+    const isOurs = [current, ...unanswered].some((own) => own && bytesEqual(own, onServer));
     if (!isOurs) throw new CloudConflictError();
     return found;
   };
@@ -79,8 +82,9 @@ export function cloudFileHandle(
   const save = async (written: Uint8Array): Promise<void> => {
     try {
       version = await write(written).catch((error) => {
-        if (!(error instanceof CloudConflictError) || !version) throw error;
-        // A newer version with the contents known here is nobody's work: the folder was listed long before, for instance.
+        if (!(error instanceof CloudConflictError) || !(version || unanswered.length > 0)) throw error;
+        // A newer version with the contents known here is nobody's work: the folder was listed long before, for
+        // instance, or a save that was given up has arrived after all.
         version = undefined;
         return write(written);
       });
@@ -88,7 +92,7 @@ export function cloudFileHandle(
       const status = statusOf(error);
       if (!(error instanceof CloudConflictError) && status !== GONE && status !== LOCKED) {
         if (status === 0) {
-          unanswered = written;
+          unanswered.push(written);
           version = undefined;
         }
         throw new WriteError(cloudMessage(error, 'Das Speichern auf dem Server hat nicht geklappt.'), { cause: error });
@@ -100,7 +104,7 @@ export function cloudFileHandle(
       notify.info(`${before} ${reason}. Deine Fassung liegt daneben als „${name}“.`);
     }
     current = written;
-    unanswered = undefined;
+    unanswered = [];
   };
 
   const read = async (): Promise<Uint8Array> => {
@@ -123,10 +127,16 @@ export function cloudFileHandle(
     },
     readFile: async () =>
       new File([(current ?? (await read())) as Uint8Array<ArrayBuffer>], name, { type: 'application/pdf' }),
-    openWriter: async (signal) => {
-      client = signal ? origin.until(signal) : origin;
-      return chunkWriter(save);
-    },
+    openWriter: async (signal) =>
+      chunkWriter((written) => {
+        // A save that was given up still has to find out what it leaves behind.
+        const saved = last.then(() => {
+          client = signal ? origin.until(signal) : origin;
+          return save(written);
+        });
+        last = saved.catch(() => {});
+        return saved;
+      }),
     sameFileAs: async (other) => other.serverFile?.address === client.addressOf(path),
   };
 }

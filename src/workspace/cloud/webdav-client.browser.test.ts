@@ -155,6 +155,33 @@ test.each([undefined, '"0"'])('where the version is unknown or outdated (%s), th
   expect(files.get(`/dav${outdated.handle.cloudPath}`)?.text).toBe('anderes');
 });
 
+test('saves that were given up for a newer one, and arrived all the same, aren’t taken for someone else’s work', async () => {
+  let isLate = true;
+  const late: typeof fetch = async (address, init) => {
+    const answer = await plainServer(address, init);
+    if (isLate && init?.method === 'PUT') {
+      await new Promise((_, fail) => init.signal!.addEventListener('abort', () => setTimeout(fail, 5)));
+    }
+    return answer;
+  };
+  const client = cloudClient({ url: 'https://cloud.test/dav', ...LOGIN }, late);
+  const handle = cloudFileHandle(client, { path: '/Akte.pdf', name: 'Akte.pdf' }, '"1"', bytesOf('alt'));
+  const save = async (text: string, signal?: AbortSignal) => {
+    const writer = await handle.openWriter(signal);
+    await writer.write(bytesOf(text));
+    await writer.close();
+  };
+  for (const text of ['neu', 'neuer']) {
+    const left = new AbortController();
+    void save(text, left.signal).catch(() => {});
+    await expect.poll(() => files.get('/dav/Akte.pdf')?.text).toBe(text);
+    left.abort();
+  }
+  isLate = false;
+  await save('am neusten');
+  expect([handle.name, files.get('/dav/Akte.pdf')?.text]).toEqual(['Akte.pdf', 'am neusten']);
+});
+
 test('a file that was deleted on the server comes back as a copy; a failed save says why', async () => {
   const { handle, save } = await openAkte('"1"');
   files.clear();
