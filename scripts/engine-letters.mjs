@@ -1,6 +1,7 @@
 /**
- * A patch of the engine's worker for texts set in TeX with letters drawn as small pictures. These fonts name a letter only
- * by its code ("a255"), and the engine reads it as if Latin-1: "Weiÿmüller" for "Weißmüller", and nothing for "ffi".
+ * Patches of the engine's worker for texts set in TeX. Fonts with letters drawn as small pictures name a letter only by its
+ * code ("a255"), and the engine reads it as if Latin-1: "Weiÿmüller" for "Weißmüller", and nothing for "ffi". Its fonts for
+ * the euro call that sign "e" or "¤".
  */
 
 import { find, pattern } from './engine-patterns.mjs';
@@ -16,11 +17,22 @@ export function withTexLetters(worker) {
   const [, texts, code] = find(worker, pattern('case"T_h":ID.set(+ID,ID.replaceAll("_",""))'));
   const [, properties] = find(worker, pattern('return this._simpleFontToUnicode(ID,!0)'));
   const read = `if (${properties}.type === 'Type3' && ${name} === 'a' + ${code}) {
-      const text = ${JSON.stringify(letters)}[${code}];
+      // The font of signs, which has no letters, holds the euro where the others have the pound.
+      const hasLetters = () => [...${properties}.differences].some(([one]) => one > 96 && one < 123);
+      const text = +${code} === 191 ? (hasLetters() ? '£' : '€') : ${JSON.stringify(letters)}[${code}];
       if (text) {
         ${texts}.set(+${code}, text);
         continue;
       }
     }`;
-  return worker.replace(start, () => read + start);
+  const [building, font] = find(worker, pattern('async buildToUnicode(ID){'));
+  const [, map] = find(worker, pattern('return new ID(this._simpleFontToUnicode(ID))'));
+  const readEuro = `const euro = /\\bTeX-fey/.test(${font}.name) ? 101 : /\\bMarVoSym/.test(${font}.name) ? 164 : 0;
+    if (euro && !${font}.composite) {
+      const texts = this._simpleFontToUnicode(${font});
+      texts.set(euro, '€');
+      ${font}.hasIncludedToUnicodeMap = true;
+      return new ${map}(texts);
+    }`;
+  return worker.replace(start, () => read + start).replace(building, () => building + readEuro);
 }

@@ -1,6 +1,6 @@
 import { PDFName } from '@cantoo/pdf-lib';
 import { PDFDataRangeTransport } from 'pdfjs-dist';
-import { expect, test, vi } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { bytesEqual } from '../formats/bytes.ts';
 import { createPdf, modifyPdf, savePdf } from './document.ts';
 import { encryptWithPassword } from './encryption/password-encryption.ts';
@@ -94,27 +94,37 @@ test('a file of 40 MB, which the engine reads in pieces, shows its text and is s
   await reopened.loadingTask.destroy();
 });
 
-test('letters that TeX draws as pictures are read by its own codes', async () => {
-  const doc = await createPdf();
-  const { context } = doc;
-  const codes = [0x57, 0x65, 0x69, 0xff, 0x2c, 0x1e, 0x9f];
-  const glyph = context.register(context.stream('500 0 0 0 400 400 d1 0 0 400 400 re f'));
-  const font = context.obj({
-    Type: 'Font',
+describe('fonts of TeX are read by its own codes', () => {
+  const drawn = (codes: number[]) => ({
     Subtype: 'Type3',
     FontBBox: [0, 0, 400, 400],
     FontMatrix: [0.001, 0, 0, 0.001, 0, 0],
-    FirstChar: 0,
-    LastChar: 255,
-    Widths: Array(256).fill(500),
-    CharProcs: Object.fromEntries(codes.map((code) => [`a${code}`, glyph])),
+    CharProcs: Object.fromEntries(codes.map((code) => [`a${code}`, 'glyph'])),
     Encoding: { Type: 'Encoding', Differences: codes.flatMap((code) => [code, `a${code}`]) },
   });
-  const page = doc.addPage();
-  page.node.setFontDictionary(PDFName.of('F1'), context.register(font));
-  const shown = codes.map((code) => code.toString(16).padStart(2, '0')).join('');
-  page.node.set(PDFName.of('Contents'), context.register(context.stream(`BT /F1 12 Tf 50 700 Td <${shown}> Tj ET`)));
-  expect((await firstLine(await savePdf(doc))).text).toBe('Weiß,ffi§');
+  const letters = [0x57, 0x65, 0x69, 0xff, 0x2c, 0x1e, 0x9f, 0xbf];
+
+  test.each([
+    ['letters drawn as pictures', letters, drawn(letters), 'Weiß,ffi§£'],
+    ['signs drawn as pictures', [0xbf], drawn([0xbf]), '€'],
+    ['the euro as an e', [0x65], { Subtype: 'Type1', BaseFont: 'ABCDEF+TeX-feybr10' }, '€'],
+    ['the euro as a sign of currency', [0xa4], { Subtype: 'Type1', BaseFont: 'ABCDEF+MarVoSym' }, '€'],
+  ])('%s', async (_, codes, entries, text) => {
+    const doc = await createPdf();
+    const { context } = doc;
+    const font = context.obj({ Type: 'Font', FirstChar: 0, LastChar: 255, Widths: Array(256).fill(500), ...entries });
+    if ('CharProcs' in entries) {
+      const glyph = context.register(context.stream('500 0 0 0 400 400 d1 0 0 400 400 re f'));
+      const glyphs = Object.keys(entries.CharProcs).map((name) => [name, glyph]);
+      font.set(PDFName.of('CharProcs'), context.obj(Object.fromEntries(glyphs)));
+    }
+    const page = doc.addPage();
+    page.node.setFontDictionary(PDFName.of('F1'), context.register(font));
+    const shown = codes.map((code) => code.toString(16).padStart(2, '0')).join('');
+    const content = context.stream(`BT /F1 12 Tf 50 700 Td <${shown}> Tj ET`);
+    page.node.set(PDFName.of('Contents'), context.register(content));
+    expect((await firstLine(await savePdf(doc))).text).toBe(text);
+  });
 });
 
 test('reading all pages of a large scan leaves their pictures where they are', async () => {

@@ -49,6 +49,8 @@ describe('text is encoded only when the font shows it for sure', () => {
     ['Type1 without encoding, umlauts', { Subtype: 'Type1', BaseFont: 'Helvetica' }, 'Grün', null],
     ['Type1 in WinAnsi', { Subtype: 'Type1', BaseFont: 'Helvetica', Encoding: 'WinAnsiEncoding' }, 'ü', 'fc'],
     ['the symbol font', { Subtype: 'Type1', BaseFont: 'Symbol' }, 'a', null],
+    ['the euro of TeX', { Subtype: 'Type1', BaseFont: 'ABCDEF+TeX-feymr10', ...allWidths }, '€', '65'],
+    ['an e in that font', { Subtype: 'Type1', BaseFont: 'ABCDEF+TeX-feymr10', ...allWidths }, 'e', null],
     ['a font of signs', { Subtype: 'TrueType', BaseFont: 'Wingdings-Regular', Encoding: 'WinAnsiEncoding' }, 'a', null],
     ['a code without a width', { Subtype: 'TrueType', FirstChar: 65, Widths: [500, 0, 600] }, 'AB', null],
     ['codes with widths and a blank', { Subtype: 'TrueType', FirstChar: 65, Widths: [500, 0, 600] }, 'A C', '412043'],

@@ -73,6 +73,12 @@ function numberOrUndefined(value: PDFObject | undefined): number | undefined {
 /** Fonts whose codes stand for signs, whatever letters they are typed with. */
 const SIGN_FONTS = /symbol|dingbats|wingdings|webdings/i;
 
+/** TeX's fonts for the euro say that it is an "e" or "¤". The engine is told the same when its worker is copied. */
+function euroCode(baseFont: string): number | undefined {
+  if (/\bTeX-fey/.test(baseFont)) return 101;
+  return /\bMarVoSym/.test(baseFont) ? 164 : undefined;
+}
+
 export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
   const baseFont = nameText(entryAt(font, 'BaseFont'));
   const descriptor = dictAt(font, 'FontDescriptor');
@@ -103,7 +109,8 @@ export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
   });
   const encodeByName = nameEncoder(encoding, type);
   const listedCodes = once(() => findSubsetCodes(encoding, descriptor, listed, firstChar));
-  const decode = (code: number) => codeTexts()?.get(code) ?? glyphText(names().get(code));
+  const euro = euroCode(baseFont);
+  const decode = (code: number) => (code === euro ? '€' : (codeTexts()?.get(code) ?? glyphText(names().get(code))));
   /** The codes that the PDF itself names come first: of the others it may list the widths of a different encoding. */
   const namedCodes = once(() => [...glyphsByCode(encoding, new Map()), ...names()]);
   /** What the file holds needs no other proof, but a map of characters that says otherwise wins. */
@@ -129,6 +136,7 @@ export function readSimpleFont(document: PDFDocument, font: PDFDict): FontInfo {
   };
 
   const codeOf = (character: string): number | undefined => {
+    if (euro) return character === '€' ? euro : undefined;
     const mapped = toUnicode()?.get(character);
     const code = mapped?.length === 1 ? mapped[0] : encodeUnmapped(character);
     if (code === undefined) return undefined;
