@@ -285,6 +285,19 @@ test('a name and a number are found however wide their letters are set', async (
   expect(hits).toMatchObject([{ masked: 'Wi••••••••er' }, { masked: 'DE••••••••00' }, { label: 'Begriff' }]);
 });
 
+test.each([
+  // Gaps of this width are items of their own, and the last letter is one with the text behind it.
+  ['(Frau ) Tj 8 Tc (Anna) Tj 4 Tw ( ) Tj (Musterman) Tj 0 Tc (n, Klägerin) Tj', ['••••', 'Mu••••••nn']],
+  ['(\\() Tj 4 Tc (Anna) Tj 4 Tw ( ) Tj (Musterman) Tj 0 Tc (n\\), Klägerin) Tj', ['••••', 'Mu••••••nn']],
+])('letters set wide are one word with what follows close by: %s', async (shown, expected) => {
+  const { doc, page } = await rawDocument();
+  page(`BT /Times 11 Tf 20 300 Td ${shown} ET`);
+  const proxy = await openRenderDocument(await savePdf(doc));
+  const { hits } = await searchSensitiveText({ proxy, doc }, [], ['Anna', 'Mustermann']);
+  await proxy.loadingTask.destroy();
+  expect(hits.map(({ masked }) => masked)).toEqual(expected);
+});
+
 test.each<[place: string, put: (raw: RawDocument) => unknown]>([
   ['Kommentaren', ({ add, text }) => add({ ...ASIDE, Subtype: 'Text', Contents: text('Mustermann anrufen') })],
   ['Kommentaren', ({ add, form }) => add({ ...ASIDE, Subtype: 'Stamp', AP: { N: form(line('Mustermann', 0)) } })],

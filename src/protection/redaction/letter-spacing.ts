@@ -6,10 +6,11 @@ import { letterStops } from '../../pdf/text/text-item-quad.ts';
 
 /**
  * Three single letters or digits in a row are no words of their own. Addresses and numbers have signs among them, and
- * the dots of an "ü" may be drawn by themselves.
+ * the dots of an "ü" may be drawn by themselves. Brackets and commas may stand close to the first and last letter, but
+ * not to a digit: that would be another number.
  */
 const SPACED = new RegExp(
-  `(?<!\\S)(?:\\+ )?[\\p{L}\\p{N}] [\\p{L}\\p{N}](?: [\\p{L}\\p{N}${LOOSE_ACCENTS}@.:/_-])+(?!\\S)`,
+  `(?:(?<!\\S)|(?<![\\p{L}\\p{M}\\p{N}])(?=\\p{L}))(?:\\+ )?[\\p{L}\\p{N}] [\\p{L}\\p{N}](?: [\\p{L}\\p{N}${LOOSE_ACCENTS}@.:/_-])+(?:(?!\\S)|(?<=\\p{L})(?![\\p{L}\\p{M}\\p{N}]))`,
   'gu',
 );
 /** The rest of an account number, whose groups end where they will. */
@@ -42,7 +43,7 @@ export function closeItemSpacing(item: PageTextItem): PageTextItem {
   if (blanks.size === 0) return item;
   return {
     ...item,
-    str: closeLetterSpacing(item.str),
+    str: withoutAt(item.str.split(''), blanks).join(''),
     letterStops: withoutAt(letterStops(item), blanks),
     wordReach: item.wordReach && withoutAt(Array.from(item.wordReach), blanks),
   };

@@ -42,14 +42,21 @@ function combBlanks(items: readonly PageTextItem[]): Set<PageTextItem> {
   return blanks;
 }
 
-/** The blanks between letters that are set wider apart than words usually are; on such a line words stand farther apart still. */
+/** A letter that stands alone at the end or the start of an item. Signs may stand close to it. */
+const LAST_ALONE = /(?:(?<!\S)\S|(?<![\p{L}\p{M}\p{N}])\p{L})$/u;
+const FIRST_ALONE = /^(?:\S(?!\S)|\p{L}(?![\p{L}\p{M}\p{N}]))/u;
+
+/**
+ * The blanks between letters that are set wider apart than words usually are; on such a line words stand farther apart
+ * still. The last letter may be one item with the text behind it.
+ */
 function wideLetterBlanks(items: readonly PageTextItem[]): Set<PageTextItem> {
   const blanks = new Set<PageTextItem>();
-  const isLetter = (item?: PageTextItem) => /^\S$/u.test(item?.str ?? '');
   let gaps: PageTextItem[] = [];
   for (const [index, item] of items.entries()) {
     const [, , c, d] = item.transform;
-    const isBetweenLetters = item.str === ' ' && isLetter(items[index - 1]) && isLetter(items[index + 1]);
+    const isBetweenLetters =
+      item.str === ' ' && LAST_ALONE.test(items[index - 1]?.str ?? '') && FIRST_ALONE.test(items[index + 1]?.str ?? '');
     if (isBetweenLetters && item.width < WIDEST_SPACING * Math.hypot(c, d)) gaps.push(item);
     if ((!item.hasEOL || endsInAccent(item.str)) && index < items.length - 1) continue;
     const narrowest = Math.min(...gaps.map(({ width }) => width));

@@ -9,6 +9,7 @@ test.each<[string[], string, string[]]>([
   [['iban'], 'AT61 1904 3002 3457 3201 BIC', ['AT61 1904 3002 3457 3201']],
   [['iban'], IBAN.replaceAll(' ', '\u00a0'), [IBAN.replaceAll(' ', '\u00a0')]],
   [['iban', 'phone'], IBAN, [IBAN]],
+  [['iban', 'phone'], 'DE02 1203 0000 0000 2020 51 1.234,50 €', ['DE02 1203 0000 0000 2020 51']],
   [['iban'], `Nr. KD12 3456 7890 ${IBAN}`, [IBAN]],
   [
     ['iban'],
@@ -64,6 +65,7 @@ test.each([
   ['Jürgen Müller', 'juergen.mueller@a.de, Juergen Mueller', ['Juergen Mueller']],
   ['Mueller', 'Müller, MUELLER, Muller', ['Müller', 'MUELLER']],
   ['Weg 4', 'Weg 4, Weg 47', ['Weg 4']],
+  ['Steffen', 'Frau S t ef f e n , ste ffen', ['S t ef f e n']],
   [' ', 'a b', []],
 ])('the term "%s" in "%s"', (term, text, expected) => {
   expect(findSensitiveMatches(text, [], [term]).map(({ match }) => match)).toEqual(expected);

@@ -37,18 +37,20 @@ const MONTHS =
   'Jan(?:uar)?|Feb(?:ruar)?|März?|Apr(?:il)?|Mai|Juni?|Juli?|Aug(?:ust)?|Sept?(?:ember)?|Okt(?:ober)?|Nov(?:ember)?|Dez(?:ember)?';
 const DAY = '(?:0?[1-9]|[12]\\d|3[01])';
 
-export const SENSITIVE_PATTERNS: readonly SensitivePattern[] = [
-  {
-    id: 'iban',
-    label: 'IBAN',
-    hint: 'Kontonummern im IBAN-Format, mit Prüfziffer kontrolliert',
-    pattern: /(?:\b|(?<=IBAN))[A-Z]{2}\s?[\dOIL]{2}(?:[\s-]{0,2}[A-Z\d]{4}){2,7}(?:[\s-]{0,2}[A-Z\d]{1,3})?\b/gi,
-    // Short words of a sentence fit the pattern too, and one in a hundred of those the check.
-    check: (match) => {
-      const iban = match.replaceAll('-', '');
-      return digitsOf(match).length >= 10 && (ibanCheckDigitsOk(iban) || ibanCheckDigitsOk(asRecognised(iban)));
-    },
+const IBAN: SensitivePattern = {
+  id: 'iban',
+  label: 'IBAN',
+  hint: 'Kontonummern im IBAN-Format, mit Prüfziffer kontrolliert',
+  pattern: /(?:\b|(?<=IBAN))[A-Z]{2}\s?[\dOIL]{2}(?:[\s-]{0,2}[A-Z\d]{4}){2,7}(?:[\s-]{0,2}[A-Z\d]{1,3})?\b/gi,
+  // Short words of a sentence fit the pattern too, and one in a hundred of those the check.
+  check: (match) => {
+    const iban = match.replaceAll('-', '');
+    return digitsOf(match).length >= 10 && (ibanCheckDigitsOk(iban) || ibanCheckDigitsOk(asRecognised(iban)));
   },
+};
+
+export const SENSITIVE_PATTERNS: readonly SensitivePattern[] = [
+  IBAN,
   {
     id: 'email',
     label: 'E-Mail-Adressen',
@@ -109,9 +111,19 @@ function checkedPart(match: string, check: (text: string) => boolean): string {
 }
 
 /** What a pattern rejects, or takes in too much, may hold the beginning of the next hit. */
-function* matchesOf({ pattern, check = () => true }: SensitivePattern, text: string) {
+function* matchesOf(
+  { pattern, check = () => true }: SensitivePattern,
+  text: string,
+  others: readonly { start: number; end: number }[] = [],
+) {
   const search = new RegExp(pattern);
   for (let found = search.exec(text); found; found = search.exec(text)) {
+    const start = found.index;
+    const around = others.find((other) => other.start <= start && start < other.end);
+    if (around) {
+      search.lastIndex = around.end;
+      continue;
+    }
     const match = checkedPart(found[0], check);
     if (match) yield { index: found.index, match };
     search.lastIndex = found.index + (match.length || 1);
@@ -120,6 +132,10 @@ function* matchesOf({ pattern, check = () => true }: SensitivePattern, text: str
 
 /** Programs draw the place where a word could be divided as a hyphen, also in the middle of a line. */
 const DIVISION = '(?:[-\\u2010\\u00AD]\\n?)?';
+
+/** Of a word set wide, some blanks between the letters may be left, and then a letter stands alone. */
+const SPREAD = '(?:[-\\u2010\\u00AD]\\n?| )?';
+const LONE_LETTER = /(?<!\p{L})\p{L}(?!\p{L})/u;
 
 function mergeOverlaps(matches: readonly SensitiveMatch[]): SensitiveMatch[] {
   const merged: SensitiveMatch[] = [];
@@ -164,8 +180,12 @@ export function findSensitiveMatches(
   };
   // Long numbers are often grouped with blanks and hyphens that don't break.
   const plain = text.replace(/[\u00a0\u2007\u2009\u202f]/g, ' ').replace(/[\u2010-\u2012]/g, '-');
+  // The groups of an account number also look like the beginning of a telephone number, which would take in the amount
+  // that stands beside it.
+  const ibans = Array.from(matchesOf(IBAN, plain), ({ index, match }) => ({ start: index, end: index + match.length }));
   for (const kind of SENSITIVE_PATTERNS.filter(({ id }) => patternIds.includes(id))) {
-    for (const { index, match } of matchesOf(kind, plain)) add(kind.id, kind.label, index, match);
+    for (const { index, match } of matchesOf(kind, plain, kind === IBAN ? [] : ibans))
+      add(kind.id, kind.label, index, match);
   }
   for (const term of new Set(
     terms
@@ -173,11 +193,12 @@ export function findSensitiveMatches(
       .flatMap(spellings)
       .filter(Boolean),
   )) {
-    const pattern = new RegExp(
-      `(?<!${neighbours(term[0])})${literalSource(term, DIVISION)}(?!${neighbours(term.at(-1))})`,
-      'giu',
-    );
+    const [before, after] = [`(?<!${neighbours(term[0])})`, `(?!${neighbours(term.at(-1))})`];
+    const pattern = new RegExp(`${before}${literalSource(term, DIVISION)}${after}`, 'giu');
     for (const { 0: match, index } of text.matchAll(pattern)) add('term', 'Begriff', index, match);
+    const spread = new RegExp(`${before}${literalSource(term, SPREAD)}${after}`, 'giu');
+    for (const { 0: match, index } of text.matchAll(spread))
+      if (LONE_LETTER.test(match)) add('term', 'Begriff', index, match);
     const letters = new RegExp(literalSource(term.replace(/\s+/g, ''), DIVISION), 'giu');
     for (const { start, end } of undivided) {
       for (const { 0: match, index } of text.slice(start, end).matchAll(letters))

@@ -33,13 +33,13 @@ const LIGATURES: Record<string, string> = { ss: 'ß', ff: 'ﬀ', fi: 'ﬁ', fl: 
 
 const PIECES = /\s+|ff[il]|f[fil]|ss|./gu;
 
-function pieceSource(piece: string, afterLetter: boolean): string {
+function pieceSource(piece: string, afterLetter: boolean, division: string): string {
   if (!piece.trim()) return '\\s+';
   // Capitals mostly write it as two letters.
-  if (piece === 'ß') return `(?:ß|S${DIVISION}S)`;
+  if (piece === 'ß') return `(?:ß|S${division}S)`;
   const alike = ALIKE.find(({ typed }) => typed.test(piece));
   if (alike) return alike.found;
-  if (LIGATURES[piece]) return `(?:${[...piece].join(DIVISION)}|${LIGATURES[piece]})`;
+  if (LIGATURES[piece]) return `(?:${[...piece].join(division)}|${LIGATURES[piece]})`;
   // Some files write "ü" as "u" and its two dots, and TeX draws the dots first, which may look like a line of their own.
   const parts = piece.normalize('NFD');
   const drawn = looseAccent(parts.slice(1));
@@ -60,7 +60,7 @@ export function literalSource(query: string, division = DIVISION): string {
     .replace(/[ﬀ-ﬆ]/gu, (ligature) => ligature.normalize('NFKC'));
   for (const [piece] of letters.matchAll(PIECES)) {
     const isLetter = /\p{L}/u.test(piece);
-    source += (isLetter && afterLetter ? division : '') + pieceSource(piece, afterLetter);
+    source += (isLetter && afterLetter ? division : '') + pieceSource(piece, afterLetter, division);
     afterLetter = isLetter;
   }
   return source;
