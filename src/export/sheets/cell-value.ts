@@ -27,6 +27,11 @@ const SIGNED_AFTER = /^([\d.]+,\d\d) ?([-+\u2212\u2013])(?= ?(?:€|EUR)?$)/;
 const NO_CENTS = /(?<=\d),(?:--|[-\u2013\u2014])(?= ?(?:€|EUR)?$)/;
 const EURO = /^(€ ?)?([-+\u2212\u2013]? ?[\d.,]+) ?(€|EUR)?$/;
 const PERCENT = /^([-+\u2212\u2013]? ?[\d.,]+) ?%$/;
+/** Offices part the thousands with blanks: "-7 813 311,5 €". */
+const PARTED_BY_BLANKS =
+  /^((?:€ ?)?[-\u2212\u2013]? ?)([1-9]\d{0,2}(?: \d{3})+)(?=(?:,\d+)?(?: ?[-\u2212\u2013])?(?: ?(?:€|EUR|%))?$)/;
+/** A person's tax number is written that way too. */
+const TAX_NUMBER = /^\d\d(?: \d{3}){3}$/;
 /** With more digits and without separators it is a phone number. */
 const PLUS_AND_DIGITS = /^\+ ?\d{5,}$/;
 const DATE = /^(\d{1,2})\.(\d{1,2})\.(\d{4})$/;
@@ -74,8 +79,11 @@ export function parseCellValue(cell: string): CellValue {
 }
 
 function parsePlainValue(cell: string): CellValue {
-  const written = cell.trim().replaceAll('\u00a0', ' ');
-  const text = written.replace(SIGNED_AFTER, '$2$1').replace(NO_CENTS, ',00');
+  const written = cell.trim().replace(/[\u00a0\u2009\u202f]/g, ' ');
+  const joined = TAX_NUMBER.test(written)
+    ? written
+    : written.replace(PARTED_BY_BLANKS, (_, before: string, whole: string) => before + whole.replaceAll(' ', ''));
+  const text = joined.replace(SIGNED_AFTER, '$2$1').replace(NO_CENTS, ',00');
   const euro = /€|EUR/.test(text) ? germanNumber(EURO.exec(text)?.[2] ?? '') : undefined;
   if (euro) return { ...euro, format: 'euro' };
 
