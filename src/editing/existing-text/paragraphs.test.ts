@@ -160,6 +160,21 @@ test('the rows below go down with all that belongs to them, as far as the next b
   expect(link.get(PDFName.of('Rect'))?.toString()).toBe('[ 80 626 100 638 ]');
 });
 
+test.each([
+  ['a price that stands a little lower than its row', 'BT /F1 12 Tf 200 637 Td (9,80) Tj ET'],
+  ['a part of a payment code', `${Array.from({ length: 25 }, (_, row) => `200 ${625 + 3 * row} 3 3 re`).join(' ')} f`],
+  ['a word along its side', 'BT /F1 12 Tf 0 1 -1 0 70 630 Tm (Holz) Tj ET'],
+  ['a mark that begins in the text', '', [80, 640, 104, 670]],
+])('rows do not leave %s behind', async (_, beside, Rect?: number[]) => {
+  const { content, lines } = block(PROSE);
+  const document = await pageWith(`${content} BT /F1 12 Tf 80 642 Td (Rest) Tj 0 -52 Td (Fuss) Tj ET ${beside}`);
+  const QuadPoints = [658, 642].flatMap((y) => [80, y + 10, 104, y + 10, 80, y - 2, 104, y - 2]);
+  const mark = document.context.obj({ Type: 'Annot', Subtype: 'Highlight', Rect: Rect ?? [], QuadPoints });
+  if (Rect) document.getPage(0).node.addAnnot(document.context.register(mark));
+  await typeOver(document, lines, 'zehn', 'zehn und noch viele Wörter mehr als da').catch(() => undefined);
+  expect(await wordsOf(document)).toContain('Rest 80,642');
+});
+
 test('what stands beside a text is not torn apart to make room below it', async () => {
   const { content, lines } = block(PROSE);
   const beside = [700, 686, 672, 658, 644, 630].map((y) => `1 0 0 1 300 ${y} Tm (Nr. ${y}) Tj`).join(' ');

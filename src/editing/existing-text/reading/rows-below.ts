@@ -10,6 +10,7 @@ import { type Box, cornersOf } from '../../../pdf/geometry/rect.ts';
 import { annotationsOfKind } from './followers.ts';
 import type { OldParagraph } from './old-paragraph.ts';
 import { boxInFrame, type PlacedGlyph, type TextPage } from './text-page.ts';
+import { areTornApart, type Item, overlap } from './torn-rows.ts';
 
 export interface RowsBelow {
   glyphs: PlacedGlyph[];
@@ -17,15 +18,6 @@ export interface RowsBelow {
   annotations: PDFDict[];
   /** How far they move down. */
   by: number;
-}
-
-interface Item extends Box {
-  /** Only text has a baseline. */
-  y?: number;
-  shape?: Shape;
-  annotation?: PDFDict;
-  /** Pictures, form fields and drawn comments stay where somebody put them. */
-  isFixed?: boolean;
 }
 
 /** Shares of the text size. */
@@ -44,18 +36,19 @@ const OTHER_MARKS = [
   'Polygon',
   'PolyLine',
   'Text',
+  'Caret',
+  'FileAttachment',
+  'Watermark',
   'Redact',
 ].map((kind) => PDFName.of(kind));
 
-/** The borders of a table touch it from outside. */
-const overlap = (a: Pick<Box, 'x1' | 'x2'>, b: Pick<Box, 'x1' | 'x2'>) => a.x1 < b.x2 + 1 && a.x2 > b.x1 - 1;
-
 /** The rows down to the next blank space that is high enough; `undefined` where something would be torn apart. */
 export function findRowsBelow(
-  { page, around, lines, followers }: OldParagraph,
+  paragraph: OldParagraph,
   by: number,
   column: Pick<Box, 'x1' | 'x2'>,
 ): RowsBelow | undefined {
+  const { page, around, lines, followers } = paragraph;
   if (hasUnreadableDrawing(page)) return undefined;
   const { size, y: lastLine } = lines[lines.length - 1];
   const following = new Set(followers.flatMap(({ shape, annotation }) => shape ?? annotation ?? []));
@@ -98,6 +91,8 @@ export function findRowsBelow(
       ),
   );
   if (bottom < floor || isTaken || isTorn) return undefined;
+  const staying = items.filter((item) => !moving.has(item));
+  if (areTornApart(paragraph, block, staying)) return undefined;
 
   const own = new Set(lines.flatMap(({ glyphs }) => glyphs));
   const ownRuns = new Set([...own].map(({ run }) => run));
