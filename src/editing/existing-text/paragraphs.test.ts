@@ -16,6 +16,7 @@ import {
 } from './text-page-fixture.ts';
 
 test.each([
+  ['ada@muster-', 'verwaltung.de', 'tight'],
   ['com-', 'pile', 'division'],
   ['mathemat\u00ad', 'ics', 'division'],
   ['VERTRAGS-', 'BEDINGUNGEN', 'division'],

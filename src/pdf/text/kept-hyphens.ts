@@ -23,3 +23,10 @@ export function isEnglishCompound(before: string, next: string): boolean {
 export function goesOnWithConjunction(before: string, word: string): boolean {
   return CONJUNCTION.test(word) && !DIVIDED_WORD.test(before + word);
 }
+
+const ADDRESS_PART = /@|:\/\/|^\(?www\./i;
+
+/** Addresses of mail and websites are never divided: a hyphen in them belongs to them. */
+export function isInAddress(before: string, next: string): boolean {
+  return ADDRESS_PART.test(before.split(/\s/).at(-1)!) || next.split(/\s/)[0].includes('@');
+}

@@ -177,6 +177,9 @@ it.each([
   ['das Kon-', 'to ist leer', 'das Konto ist leer'],
   ['Den-', 'noch', 'Dennoch'],
   ['Spiel-', 'wiese', 'Spielwiese'],
+  ['an ada@muster-', 'verwaltung.de senden', 'an ada@muster-verwaltung.de senden'],
+  ['an ada-', 'maria@muster.de', 'an ada-maria@muster.de'],
+  ['unter www.stadt-', 'werke.de', 'unter www.stadt-werke.de'],
   ['for low-', 'income households', 'for low-income households'],
 ])('tells a divided word from a part that is left out: %s %s', (first, second, text) => {
   expect(joinBlockLines([first, second])).toBe(text);

@@ -2,7 +2,7 @@
 
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import { median } from '../../formats/arithmetic.ts';
-import { goesOnWithConjunction, isEnglishCompound } from './kept-hyphens.ts';
+import { goesOnWithConjunction, isEnglishCompound, isInAddress } from './kept-hyphens.ts';
 import { type PageTextItem, pageTextItems, readTextContent } from './page-text-items.ts';
 import { type PlacedLine, placeLine, readingOrder, type Stretch, settleMarks, sharedWidth } from './reading-order.ts';
 import { findRunningLines, runningLineKey } from './running-lines.ts';
@@ -235,6 +235,7 @@ function describeBlock(rows: readonly Row[], bodySize: number): PageBlockWithLin
 function lineBefore(line: string, next: string): string {
   if (line.endsWith('\u00AD')) return line.slice(0, -1);
   if (!/[\p{L}\p{N}][-\u2010]$/u.test(line) || !/^[\p{L}\p{N}]/u.test(next)) return `${line} `;
+  if (isInAddress(line, next)) return line;
   if (goesOnWithConjunction(line, next.split(/\s/)[0])) return `${line} `;
   if (isEnglishCompound(line, next)) return line;
   // "Müller-Lüdenscheidt" and "24-stündig" keep the hyphen; only within a word does it stand for the division.

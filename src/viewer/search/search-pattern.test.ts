@@ -25,6 +25,7 @@ test.each<[string, string, Partial<SearchOptions>, string[]]>([
   ['„Geht’s?“ "Geht\'s?"', '"Geht\'s?"', {}, ['„Geht’s?“', '"Geht\'s?"']],
   ['finden ﬁnden', 'ﬁnden', {}, ['finden', 'ﬁnden']],
   ['HAUPTSTRASSE Hauptstraße Hauptstrasse', 'hauptstraße', {}, ['HAUPTSTRASSE', 'Hauptstraße', 'Hauptstrasse']],
+  ['HAUPTSTRASSE Hauptstraße', 'HAUPTSTRASSE', {}, ['HAUPTSTRASSE', 'Hauptstraße']],
   ['STRASSE Straße Strasse', 'Straße', { caseSensitive: true }, ['Straße']],
   ['Mu\u0308ller', 'müller', { wholeWord: true }, ['Mu\u0308ller']],
   ['M¨uller, ¨\nUbel, Caf´e', 'müller', { wholeWord: true }, ['M¨uller']],

@@ -29,9 +29,17 @@ const ALIKE = [
 ];
 
 /** Letters that fonts often join to a single character, or that capitals write as two. */
-const LIGATURES: Record<string, string> = { ss: 'ß', ff: 'ﬀ', fi: 'ﬁ', fl: 'ﬂ', ffi: 'ﬃ|ﬀi|fﬁ', ffl: 'ﬄ|ﬀl|fﬂ' };
+const LIGATURES: Record<string, string> = {
+  ss: 'ß',
+  SS: 'ß',
+  ff: 'ﬀ',
+  fi: 'ﬁ',
+  fl: 'ﬂ',
+  ffi: 'ﬃ|ﬀi|fﬁ',
+  ffl: 'ﬄ|ﬀl|fﬂ',
+};
 
-const PIECES = /\s+|ff[il]|f[fil]|ss|./gu;
+const PIECES = /\s+|ff[il]|f[fil]|ss|SS|./gu;
 
 function pieceSource(piece: string, afterLetter: boolean, division: string): string {
   if (!piece.trim()) return '\\s+';

@@ -5,6 +5,7 @@ import { notify } from '../../ui/notify.ts';
 import { chunkWriter } from '../files/chunk-writer.ts';
 import { type FileHandle, WriteError } from '../files/file-handle.ts';
 import { CloudConflictError, cloudMessage, statusOf } from './cloud-error.ts';
+import { connectionTo } from './cloud-store.ts';
 import type { WebDavClient } from './webdav-client.ts';
 import type { CloudEntry } from './webdav-xml.ts';
 
@@ -31,6 +32,11 @@ export function conflictCopyName(fileName: string, time = new Date(), number = 1
 
 const GONE = 404;
 const LOCKED = 423;
+
+function reasonFor(status: number | undefined): string {
+  if (status === GONE) return 'liegt nicht mehr an seinem Platz auf dem Server';
+  return status === LOCKED ? 'ist auf dem Server gerade gesperrt' : 'wurde inzwischen auf dem Server geändert';
+}
 
 export function cloudFileHandle(
   origin: WebDavClient,
@@ -99,9 +105,7 @@ export function cloudFileHandle(
       }
       const before = name;
       await writeBeside(written);
-      const reason =
-        status === LOCKED ? 'ist auf dem Server gerade gesperrt' : 'wurde inzwischen auf dem Server geändert';
-      notify.info(`${before} ${reason}. Deine Fassung liegt daneben als „${name}“.`);
+      notify.info(`${before} ${reasonFor(status)}. Deine Fassung liegt daneben als „${name}“.`);
     }
     current = written;
     unanswered = [];
@@ -131,7 +135,9 @@ export function cloudFileHandle(
       chunkWriter((written) => {
         // A save that was given up still has to find out what it leaves behind.
         const saved = last.then(() => {
-          client = signal ? origin.until(signal) : origin;
+          const login = connectionTo(origin.account);
+          const current = login ? origin.signedIn(login) : origin;
+          client = signal ? current.until(signal) : current;
           return save(written);
         });
         last = saved.catch(() => {});

@@ -31,6 +31,12 @@ async function readStored(): Promise<StoredConnection | null> {
   return stored && password != null ? { ...stored, connection: { ...stored.connection, password } } : null;
 }
 
+/** The login for this person's files, when they are connected to that server. */
+export function connectionTo({ url, user }: Pick<CloudConnection, 'url' | 'user'>): CloudConnection | null {
+  const { connection } = cloudStore.getState();
+  return connection?.url === url && connection.user === user ? connection : null;
+}
+
 export const cloudStore = createStore<CloudState>((set, get) => {
   let loading: Promise<void> | undefined;
   let storing = Promise.resolve();

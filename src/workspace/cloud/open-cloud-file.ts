@@ -12,10 +12,10 @@ const CLOUD_FILE_PATTERN = /\.(pdf|png|jpe?g|txt|md|html?|docx|odt|xlsx|ods|pptx
 
 /** What the browser lists: folders, and files that Parvela opens, whose name holds the searched text. */
 export function visibleEntries(entries: readonly CloudEntry[], search: string): CloudEntry[] {
-  const text = search.trim().toLocaleLowerCase('de');
-  return entries.filter(
-    ({ folder, name }) => (folder || CLOUD_FILE_PATTERN.test(name)) && name.toLocaleLowerCase('de').includes(text),
-  );
+  // Some systems name files with "u" and its dots as two signs.
+  const plain = (name: string) => name.normalize('NFC').toLocaleLowerCase('de');
+  const text = plain(search.trim());
+  return entries.filter(({ folder, name }) => (folder || CLOUD_FILE_PATTERN.test(name)) && plain(name).includes(text));
 }
 
 interface ReadCloudFile {

@@ -1,7 +1,9 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { toastStore } from '../../ui/notify.ts';
 import { connectionProblem } from './cloud-address.ts';
 import { cloudFileHandle, conflictCopyName } from './cloud-file-handle.ts';
+import { cloudStore } from './cloud-store.ts';
+import { visibleEntries } from './open-cloud-file.ts';
 import { cloudClient, davRoot } from './webdav-client.ts';
 import { parseDavResponse } from './webdav-xml.ts';
 
@@ -40,6 +42,11 @@ test('copies are named after the minute', () => {
 const response = (href: string, properties: string, status = 'HTTP/1.1 200 OK') =>
   `<x:response><x:href>${href}</x:href><x:propstat><x:prop>${properties}</x:prop><x:status>${status}</x:status></x:propstat></x:response>`;
 const multistatus = (...responses: string[]) => `<x:multistatus xmlns:x="DAV:">${responses.join('')}</x:multistatus>`;
+
+test('a search finds names whose umlauts are written as two signs', () => {
+  const entry = { path: '/', name: 'Mu\u0308ller.pdf', folder: false, size: 0, type: '' };
+  expect(visibleEntries([entry], 'mül')).toEqual([entry]);
+});
 
 test('entries of a folder, however the server writes their paths', () => {
   const folder = '<x:resourcetype><x:collection/></x:resourcetype>';
@@ -187,9 +194,30 @@ test('a file that was deleted on the server comes back as a copy; a failed save 
   files.clear();
   await save('neu');
   expect([...files.keys()]).toEqual([`/dav${handle.cloudPath}`]);
+  expect(toastStore.getState().toasts[0].text).toContain('Akte.pdf liegt nicht mehr an seinem Platz auf dem Server.');
   const full = cloudClient({ url: 'https://cloud.test/dav', ...LOGIN }, async () => new Response('', { status: 507 }));
   const writer = await cloudFileHandle(full, { path: '/a.pdf', name: 'a.pdf' }, '"1"', bytesOf('')).openWriter();
   await expect(writer.close()).rejects.toThrow('Auf dem Server ist kein Platz mehr.');
+});
+
+test('an open document is saved with the new password after the old one has expired', async () => {
+  const expired: typeof fetch = async (address, init) =>
+    new Headers(init?.headers).get('authorization') === `Basic ${btoa(`${LOGIN.user}:neu`)}`
+      ? plainServer(address, init)
+      : new Response('', { status: 401 });
+  const connection = { url: 'https://cloud.test/dav', ...LOGIN };
+  const entry = { path: '/Akte.pdf', name: 'Akte.pdf' };
+  const handle = cloudFileHandle(cloudClient(connection, expired), entry, '"1"', bytesOf('alt'));
+  const save = async () => {
+    const writer = await handle.openWriter();
+    await writer.write(bytesOf('neu'));
+    await writer.close();
+  };
+  await expect(save()).rejects.toThrow('Passwort');
+  cloudStore.setState({ connection: { ...connection, password: 'neu' } });
+  onTestFinished(() => cloudStore.setState({ connection: null }));
+  await save();
+  expect(files.get('/dav/Akte.pdf')?.text).toBe('neu');
 });
 
 test('a login page that agrees to everything has saved nothing', async () => {

@@ -37,6 +37,8 @@ export interface WebDavClient {
   create(path: string, bytes: Uint8Array): Promise<string | undefined>;
   /** Nothing when the server has no versions. */
   etag(path: string): Promise<string | undefined>;
+  /** The same client, with the same locks, after the person has signed in anew. */
+  signedIn(connection: CloudConnection): WebDavClient;
   /** The same client, with the same locks, whose requests end when the signal does. */
   until(signal: AbortSignal): WebDavClient;
 }
@@ -239,6 +241,7 @@ export function cloudClient(
         .sort((a, b) => Number(b.folder) - Number(a.folder) || COLLATOR.compare(a.name, b.name));
     },
     read: (path) => request('GET', path),
+    signedIn: (renewed) => cloudClient(renewed, send, owner),
     until: (signal) => {
       const sendUntil: typeof fetch = (address, init) =>
         send(address, { ...init, signal: AbortSignal.any([signal, ...(init?.signal ? [init.signal] : [])]) });

@@ -1,6 +1,6 @@
 /** What the end of a line means for the text: a blank, a divided word, or a break that somebody wanted. */
 
-import { goesOnWithConjunction } from '../../../pdf/text/kept-hyphens.ts';
+import { goesOnWithConjunction, isInAddress } from '../../../pdf/text/kept-hyphens.ts';
 import { isBlank, type OldLine, SOFT_HYPHEN } from './line-letters.ts';
 
 /** `division`: the hyphen only stands while the word is divided. `tight`: the text goes on without a blank. */
@@ -35,6 +35,7 @@ export function jointOfWords(before: string, after: string, pageText: string): J
   }
   if (NO_BLANKS.test(before.slice(-1)) || NO_BLANKS.test(after.slice(0, 1))) return 'tight';
   if (!HYPHEN.test(before) || before.length < 2) return /\p{L}[/—]$/u.test(before) ? 'tight' : 'blank';
+  if (isInAddress(before, after)) return 'tight';
   if (goesOnWithConjunction(before, after)) return 'blank';
   const head = /\p{L}+(?=.$)/u.exec(before)?.[0] ?? '';
   const tail = /^\p{L}+/u.exec(after)?.[0] ?? '';
