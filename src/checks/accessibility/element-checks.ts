@@ -57,7 +57,7 @@ function nestingProblem({ type, parent, kids }: StructNode): string[] {
   return content && kids.some((kid) => !content.kids.includes(kid.type)) ? [content.problem] : [];
 }
 
-export const rowsOf = (table: StructNode) => descendantsOf(table).filter(({ type }) => type === 'TR');
+export const rowsOf = (table: StructNode) => partsOf(table).filter(({ type }) => type === 'TR');
 
 /** Each cell takes the next free place in its row and reaches from there over further ones. */
 function layOut(doc: PDFDocument, rows: readonly StructNode[]) {
@@ -116,10 +116,12 @@ export function checkNesting(doc: PDFDocument, tree: StructTree): Outcome | unde
     : pass('Tabellen, Listen und Verzeichnisse sind richtig verschachtelt.');
 }
 
-function descendantsOf(node: StructNode, found: StructNode[] = []): StructNode[] {
+/** Everything in a table apart from what belongs to a table inside it. */
+function partsOf(node: StructNode, found: StructNode[] = []): StructNode[] {
   for (const kid of node.kids) {
+    if (kid.type === 'Table') continue;
     found.push(kid);
-    descendantsOf(kid, found);
+    partsOf(kid, found);
   }
   return found;
 }
@@ -129,7 +131,7 @@ export function checkScope(doc: PDFDocument, tree: StructTree): Outcome | undefi
   if (tables.length === 0) return undefined;
   let [total, missing] = [0, 0];
   for (const table of tables) {
-    const cells = descendantsOf(table);
+    const cells = partsOf(table);
     const heads = cells.filter(({ type }) => type === 'TH');
     total += heads.length;
     if (cells.some(({ type, dict }) => type === 'TD' && readStructAttribute(doc, dict, 'Headers'))) continue;

@@ -71,6 +71,7 @@ test.each<[string, Setup, RegExp]>([
   ['nesting', { K: [tag('L', tag('TD'), tag('TD'))] }, /^fail Liste \(L\) mit .*, TD außerhalb einer Zeile \(TR\)\.$/],
   ['nesting', { K: [tag('Table', tag('TR', wide), tag('TR', tag('TD')))] }, /^fail Tabelle mit ungleich langen Zeilen/],
   ['nesting', { K: [tag('Table', tag('TR', wide), tag('TR', tag('TD'), tag('TD')))] }, /^pass/],
+  ['nesting', { K: [tag('Table', tag('TR', tag('TD'), tag('TD', tag('Table', tag('TR', tag('TD'))))))] }, /^pass/],
   ['scope', { K: [table({})] }, /^fail 1 von 1 /],
   ['scope', { K: [table({}, { A: { Headers: [] } }), table({ A: { Scope: 'Row' } })] }, /^pass/],
   ['scope', { K: [table({ S: 'TD' })] }, /^warn/],
