@@ -85,7 +85,7 @@ test('an own action travels as a file, and runs over a folder with two files of 
   await button('Ordner wählen').click();
   await page.getByText('1 Datei anderer Art nicht übernommen, zum Beispiel „Notiz.txt“.').first().waitFor();
   await button('Auf 3 Dateien anwenden').click();
-  await page.getByText('2 von 3 Dateien bearbeitet.').first().waitFor();
+  await page.getByText('2 von 3 Dateien bearbeitet. Fehlgeschlagen: Kaputt.pdf.').first().waitFor();
   await dialog.getByRole('img', { name: 'fehlgeschlagen' }).waitFor();
   const archive = await downloaded(page, () => button('2 Dateien herunterladen (ZIP)').click());
   expect(Object.keys(unzipSync(archive.buffer))).toEqual(['Bericht.pdf', 'Bericht 2.pdf']);

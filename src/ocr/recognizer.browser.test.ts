@@ -105,6 +105,16 @@ test('twenty letters are no text yet, twenty-one are', async () => {
   expect((await recognizer.recognize(await savePdf(doc))).map(({ page }) => page)).toEqual([1]);
 });
 
+test('what a page shows as text already is not written a second time', async () => {
+  const doc = await loadPdf(await scannedPdf([{ lines }, { lines: [], rotate: 90 }]));
+  for (const page of doc.getPages()) page.drawText('Akte 12', { x: 40, y: 20, size: 14 });
+  const bytes = await savePdf(doc);
+  const results = await recognizer.recognize(bytes);
+  expect(unreadNotice(results)).toBeUndefined();
+  const text = await popplerText(await withLayer(bytes, results));
+  expect(text.match(/\S+/g)?.sort()).toEqual([...lines.join(' ').split(' '), 'Akte', '12', 'Akte', '12'].sort());
+});
+
 test('a page upside down or on its side gets no text layer, and is named', async () => {
   const text = ['Der Mieter übernimmt die laufenden', 'Reparaturen der Räume und die Pflege'];
   const slants = [0, 180, 90, 270];

@@ -12,6 +12,7 @@ import { createOcrWorker, type OcrWorker, PICTURE_DPI } from './ocr-worker.ts';
 import { deepenPaleInk } from './pale-ink.ts';
 import { toReadableGray } from './picture-file.ts';
 import { readLines } from './read-lines.ts';
+import { withoutShownText } from './shown-text.ts';
 import { assessWords, type OcrPageResult, wordsFromRecognition } from './words.ts';
 
 const MAX_PIXELS = 30_000_000;
@@ -163,7 +164,9 @@ export class Recognizer {
     const readWith = async (index: number) => {
       for (let drawing = takePage(); drawing; drawing = takePage()) {
         const worker = await this.workerAt(index, life);
-        const result = await recognizePage(worker, await drawing);
+        const drawn = await drawing;
+        const read = await recognizePage(worker, drawn);
+        const result = options.includeText ? read : await withoutShownText(drawn.page, read);
         life.throwIfAborted();
         fractions[index] = 0;
         results.push(result);

@@ -57,6 +57,8 @@ export interface OcrPageResult {
   confidence: number;
   /** There is text, but what was read of it is nonsense or runs up the page, as on a sheet that lies upside down or on its side. */
   isIllegible: boolean;
+  /** Words that the page shows as text already were left out. */
+  hasOwnText?: boolean;
 }
 
 /** Of the letters on a page. Poor copies reach some 70, pages upside down up to 45. */
@@ -95,7 +97,7 @@ export function assessWords(words: OcrWord[]): Pick<OcrPageResult, 'words' | 'co
 export function unreadNotice(results: readonly OcrPageResult[]): string | undefined {
   const listed = (pages: readonly OcrPageResult[]) => describePageList(pages.map(({ page }) => page - 1));
   const illegible = results.filter(({ isIllegible }) => isIllegible);
-  const empty = results.filter(({ isIllegible, words }) => !isIllegible && words.length === 0);
+  const empty = results.filter((page) => !page.isIllegible && !page.hasOwnText && page.words.length === 0);
   const notices = [
     illegible.length > 0 &&
       `Nicht lesbar: ${listed(illegible)}. Liegt ein Blatt auf dem Kopf oder auf der Seite, drehe es und starte die Erkennung noch einmal.`,

@@ -1,6 +1,7 @@
 /** The dialog's files, and the run over them. A result stays with its file's entry: names may come twice. */
 
 import { useEffect, useRef, useState } from 'react';
+import { listWithMore } from '../../formats/list-text.ts';
 import { notify } from '../../ui/notify.ts';
 import { useRun } from '../../ui/use-run.ts';
 import { createBatchContext } from '../batch-context.ts';
@@ -63,7 +64,9 @@ export function useBatchFiles() {
       setEntries((listed) => listed.map((entry, index) => ({ ...entry, result: results[index] })));
       const done = results.filter((result) => 'bytes' in result).length;
       setUncollected(done > 0);
-      notify[done > 0 ? 'ok' : 'info'](`${done} von ${files.length} Dateien bearbeitet.`);
+      const failed = results.flatMap((result) => ('error' in result ? [result.name] : []));
+      const failures = failed.length > 0 ? ` Fehlgeschlagen: ${listWithMore(failed)}.` : '';
+      notify[done === files.length ? 'ok' : 'info'](`${done} von ${files.length} Dateien bearbeitet.${failures}`);
     } finally {
       context.finish();
       setProgress(undefined);

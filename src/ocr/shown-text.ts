@@ -1,0 +1,26 @@
+/** What a page shows as text already: a recognition that adds to it must not write those words a second time. */
+
+import type { PDFPageProxy } from 'pdfjs-dist';
+import { measuredTextItems } from '../pdf/text/measured-text-items.ts';
+import type { PageTextItem } from '../pdf/text/page-text-items.ts';
+import { turnItem } from '../pdf/text/page-turn.ts';
+import type { OcrPageResult, OcrWord } from './words.ts';
+
+/** Below and above the baseline, in shares of the text size. */
+const [DEEPEST, HIGHEST] = [-0.3, 1.1];
+
+function covers({ transform: [a, b, c, d, x, y], width }: PageTextItem, [left, bottom, right, top]: OcrWord['rect']) {
+  const [fromX, fromY] = [(left + right) / 2 - x, (bottom + top) / 2 - y];
+  const along = (fromX * a + fromY * b) / (Math.hypot(a, b) || 1);
+  const up = (fromX * c + fromY * d) / (c * c + d * d || 1);
+  return along >= 0 && along <= width && up >= DEEPEST && up <= HIGHEST;
+}
+
+export async function withoutShownText(page: PDFPageProxy, result: OcrPageResult): Promise<OcrPageResult> {
+  // Hidden text is an earlier recognition's, which the new one replaces.
+  const shown = (await measuredTextItems(page)).filter(({ str, wordReach }) => str.trim() && !wordReach);
+  if (shown.length === 0) return result;
+  const items = shown.map((item) => turnItem(item, result.turn));
+  const words = result.words.filter(({ rect }) => !items.some((item) => covers(item, rect)));
+  return { ...result, words, hasOwnText: words.length < result.words.length };
+}
