@@ -337,3 +337,24 @@ test('tables beside each other that begin with the same name are two', () => {
     ],
   ]);
 });
+
+test('a list of amounts is a table, however few of its columns most rows fill', () => {
+  const taxes = ['Lohnsteuer', 'Kirchensteuer', 'Rente', 'Pflege'];
+  const items = [
+    ...lineOf(
+      700,
+      ['Art', 50],
+      ['Menge', 150],
+      ['Satz', 200],
+      ['Faktor', 250],
+      ['St', 300],
+      ['SV', 330],
+      ['Betrag', 370],
+    ),
+    ...lineOf(688, ['Gehalt', 50], ['1,00', 155], ['24', 210], ['3', 275], ['L', 300], ['L', 330], ['3.850,00', 360]),
+    ...taxes.flatMap((name, index) => lineOf(676 - 12 * index, [name, 50], [`${index + 31},50-`, 370])),
+  ];
+  const [table] = read(items);
+  expect(table).toHaveLength(6);
+  expect(table[5]).toEqual(['Pflege', '', '', '', '', '', '34,50-']);
+});

@@ -31,11 +31,24 @@ export function isNoTable(rows: readonly FlowRow[]): boolean {
   );
 }
 
+const LEAST_LISTED_SHARE = 0.75;
+
+/** Names with an amount at the right edge, as on a payslip, whatever stands between the two. */
+function areAmounts(rows: readonly (readonly Atom[])[], columns: readonly Column[]): boolean {
+  const edge = columns[columns.length - 1][1];
+  const isAmount = (atoms: readonly Atom[]) => {
+    const last = atoms[atoms.length - 1];
+    return isNumeric(last.text) && Math.abs(last.right - edge) < 3 && atoms.some(({ text }) => /\p{L}{3}/u.test(text));
+  };
+  return rows.length > 3 && rows.filter(isAmount).length >= LEAST_LISTED_SHARE * rows.length;
+}
+
 /** The labels of a chart stand in rows too, but hardly any of these fills its columns, and most are mere numbers. */
 export function isFilled(rows: readonly (readonly Atom[])[], columns: readonly Column[]): boolean {
   if (!rows.flat().some(({ text }) => /\p{L}{2}/u.test(text))) return false;
-  const counts = rows.filter(({ length }) => length > 1).map(({ length }) => length);
-  return median(counts)! >= SMALLEST_FILLED_SHARE * columns.length;
+  const inColumns = rows.filter(({ length }) => length > 1);
+  const count = median(inColumns.map(({ length }) => length))!;
+  return count >= SMALLEST_FILLED_SHARE * columns.length || areAmounts(inColumns, columns);
 }
 
 /** The scale below a chart: numbers with even steps. The years above a table have them too. */

@@ -7,6 +7,7 @@ export type ChartShapes = readonly Box[];
 
 interface FilledBox extends Box {
   filled: boolean;
+  ground?: string;
 }
 
 /** From (x1, y1) to (x2, y2), as drawn. */
@@ -20,13 +21,24 @@ const FEWEST_STEPS = 5;
 /** More shapes are a map or a drawing. */
 const MOST_SHAPES = 20_000;
 
+/** Where a box goes on in its own colour at the next one, as the cells of a striped row do. */
+function findCells(boxes: readonly FilledBox[], isUpright: boolean): (box: FilledBox) => boolean {
+  const edges = ({ x1, y1, x2, y2, ground }: FilledBox) => {
+    const [across, start, end] = isUpright ? [[x1, x2], y1, y2] : [[y1, y2], x1, x2];
+    return [start, end].map((at) => [...[...across, at].map(Math.round), ground].join(' '));
+  };
+  const starts = new Set(boxes.map((box) => edges(box)[0]));
+  return (box) => starts.has(edges(box)[1]);
+}
+
 /** Bars are equally thick and begin on one line, but differ in length. The cells of a table never do all three. */
 function barsOf(boxes: readonly FilledBox[], isUpright: boolean): ChartShapes[] {
   const groups = new Map<string, Box[]>();
+  const isCell = findCells(boxes, isUpright);
   const sizeOf = ({ x1, y1, x2, y2 }: Box) => (isUpright ? [x2 - x1, y2 - y1] : [y2 - y1, x2 - x1]);
   for (const box of boxes) {
     const [thickness, length] = sizeOf(box);
-    if (!box.filled || thickness < THINNEST_BAR || length < 1) continue;
+    if (!box.filled || thickness < THINNEST_BAR || length < 1 || isCell(box)) continue;
     const key = `${Math.round(isUpright ? box.y1 : box.x1)} ${Math.round(thickness)}`;
     const group = groups.get(key) ?? [];
     groups.set(key, group);

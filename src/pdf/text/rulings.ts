@@ -34,6 +34,8 @@ export interface Rulings extends Barriers {
 export interface ShapeBox extends Box {
   stroked: boolean;
   filled: boolean;
+  /** Tells apart what it is filled with; undefined until the content sets a colour. */
+  ground?: string;
 }
 
 /** A straight stroke from (x1, y1) to (x2, y2), as drawn. */
@@ -79,6 +81,9 @@ const PAINTS: Record<string, { closes?: boolean; strokes?: boolean; fills?: bool
   n: {},
 };
 
+/** What sets the colour that areas are filled with. */
+const FILL_COLORS = new Set(['g', 'rg', 'k', 'sc', 'scn']);
+
 interface Subpath {
   points: Point[];
   closed: boolean;
@@ -88,8 +93,9 @@ interface Subpath {
 export function findBoxesAndSegments(ops: readonly ContentOp[], start: Matrix = IDENTITY_MATRIX): BoxesAndSegments {
   const boxes: ShapeBox[] = [];
   const segments: Segment[] = [];
-  const saved: Matrix[] = [];
+  const saved: { ctm: Matrix; ground?: string }[] = [];
   let ctm = start;
+  let ground: string | undefined;
   let pending: Box[] = [];
   let subpaths: Subpath[] = [];
 
@@ -100,7 +106,7 @@ export function findBoxesAndSegments(ops: readonly ContentOp[], start: Matrix = 
       else if (stroked) for (let i = 1; i < points.length; i++) segments.push(segmentBetween(points[i - 1], points[i]));
     }
     for (const box of pending) {
-      boxes.push({ ...box, stroked, filled });
+      boxes.push({ ...box, stroked, filled, ground });
       const { x1, y1, x2, y2 } = box;
       const isBar = filled && !stroked && y2 - y1 < 1.6 && x2 - x1 > 20;
       if (isBar) segments.push(segmentBetween([x1, (y1 + y2) / 2], [x2, (y1 + y2) / 2]));
@@ -113,8 +119,9 @@ export function findBoxesAndSegments(ops: readonly ContentOp[], start: Matrix = 
     const [a, b, c, d, e, f] = [0, 1, 2, 3, 4, 5].map((index) => operandNumber(operands[index]));
     const point = (x: number, y: number) => transformPoint(ctm, [x, y]);
     const current = subpaths.at(-1);
-    if (operator === 'q') saved.push(ctm);
-    else if (operator === 'Q') ctm = saved.pop() ?? start;
+    if (operator === 'q') saved.push({ ctm, ground });
+    else if (operator === 'Q') ({ ctm, ground } = saved.pop() ?? { ctm: start });
+    else if (FILL_COLORS.has(operator)) ground = operands.map(operandNumber).join(' ');
     else if (operator === 'cm') ctm = multiplyMatrix([a, b, c, d, e, f], ctm);
     else if (operator === 're')
       pending.push(boundingBox([point(a, b), point(a + c, b), point(a, b + d), point(a + c, b + d)]));
