@@ -176,6 +176,13 @@ test.each([
   expect(await wordsOf(document)).toContain('Rest 80,642');
 });
 
+test('rows do not go down to the height of the page number', async () => {
+  const { content, lines } = block(PROSE);
+  const document = await pageWith(`${content} BT /F1 12 Tf 80 642 Td (Rest) Tj 300 -20 Td (1) Tj ET`);
+  await typeOver(document, lines, 'zehn', 'zehn und noch viele Wörter mehr als da').catch(() => undefined);
+  expect(await wordsOf(document)).toContain('Rest 80,642');
+});
+
 test('what stands beside a text is not torn apart to make room below it', async () => {
   const { content, lines } = block(PROSE);
   const beside = [700, 686, 672, 658, 644, 630].map((y) => `1 0 0 1 300 ${y} Tm (Nr. ${y}) Tj`).join(' ');

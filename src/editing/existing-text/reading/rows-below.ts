@@ -92,6 +92,8 @@ export function findRowsBelow(
   );
   if (bottom < floor || isTaken || isTorn) return undefined;
   const staying = items.filter((item) => !moving.has(item));
+  const foot = footOf(staying, size);
+  if (bottom < foot && bottom + by > foot) return undefined;
   if (areTornApart(paragraph, block, staying)) return undefined;
 
   const own = new Set(lines.flatMap(({ glyphs }) => glyphs));
@@ -109,6 +111,15 @@ export function findRowsBelow(
     annotations: block.flatMap(({ annotation }) => annotation ?? []),
     by,
   };
+}
+
+/** The top of a page number or the like. Beside it, text would read as if they were one line. */
+function footOf(staying: readonly Item[], size: number): number {
+  const texts = staying.filter(({ y }) => y !== undefined);
+  const lowest = Math.min(...texts.map(({ y = 0 }) => y));
+  const foot = texts.filter(({ y = 0 }) => y < lowest + 0.2 * size);
+  const isApart = texts.every((text) => foot.includes(text) || text.y! > lowest + 2 * size);
+  return isApart ? Math.max(...foot.map(({ y2 }) => y2)) : Number.NEGATIVE_INFINITY;
 }
 
 /** Forms and shadings may paint anywhere. */
