@@ -1,7 +1,7 @@
 /** Text as the engine reports it, made fit for searching and editing in another program. */
 
-/** The bullets of the Symbol and Wingdings fonts, which have no letters of their own. */
-const BULLETS: Record<string, string> = { '\uf0b7': '•', '\uf0a7': '▪' };
+/** The bullets of the Symbol, OpenSymbol and Wingdings fonts, which have no letters of their own. */
+const BULLETS: Record<string, string> = { '\uf0b7': '•', '\uf095': '•', '\uf0a7': '▪' };
 
 /** Where TeX's fonts have their ligatures, from code 27 on. */
 const TEX_LIGATURES = ['ff', 'fi', 'fl', 'ffi', 'ffl'];
@@ -24,7 +24,7 @@ export function partUnknownLetters(text: string): [start: number, end: number][]
 /** Ligatures become their letters; control codes, which fonts without a letter table give, are dropped. */
 export function plainLetters(text: string): string {
   return text
-    .replace(/[\ufb00-\ufb06\uf0b7\uf0a7]/g, (sign) => BULLETS[sign] ?? sign.normalize('NFKC'))
+    .replace(/[\ufb00-\ufb06\uf0b7\uf095\uf0a7]/g, (sign) => BULLETS[sign] ?? sign.normalize('NFKC'))
     .replace(/\p{Cc}(?=[a-z])|(?<=[a-z])\p{Cc}/gu, (code) => TEX_LIGATURES[code.charCodeAt(0) - 27] ?? code)
     .replace(/[^\P{Cc}\t\n]/gu, '');
 }

@@ -91,5 +91,5 @@ test('an OpenDocument text follows the schemas, which refuse an empty country', 
 });
 
 test('ligatures and the bullets of symbol fonts become plain letters', () => {
-  expect(plainLetters('\uf0b7 P\ufb02icht, signi\x1cer\x02 m²')).toBe('• Pflicht, signifier m²');
+  expect(plainLetters('\uf0b7\uf095 P\ufb02icht, signi\x1cer\x02 m²')).toBe('•• Pflicht, signifier m²');
 });
