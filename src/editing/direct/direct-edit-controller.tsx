@@ -1,6 +1,5 @@
 /** Work on the page itself, without a tool: hover, double-click, click into a form, selection bar and menu. */
 
-import { Copy, EyeOff, Link, MessageSquarePlus, PenLine } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { slotHint } from '../../forms/slots/slot-texts.ts';
@@ -18,11 +17,9 @@ import {
   waitBehindTypeAhead,
 } from '../../viewer/page-view/type-ahead.ts';
 import { CLICK_SLOP, placementModeStore } from '../../viewer/placing/placement-mode.ts';
-import { getPageView, getViewer } from '../../viewer/registry.ts';
+import { getViewer } from '../../viewer/registry.ts';
 import { type PageHit, pageHitAt } from '../../viewer/selection/page-hit.ts';
 import { selectedViewerText } from '../../viewer/selection/selection.ts';
-import { selectionActionStore } from '../../viewer/selection/selection-action.ts';
-import { SelectionBar, SelectionBarAction, SelectionBarButton } from '../../viewer/selection/selection-bar.tsx';
 import { type PageQuads, selectionQuads } from '../../viewer/selection/selection-quads.ts';
 import { viewStateOf } from '../../viewer/view-store.ts';
 import { documentStore, getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
@@ -47,26 +44,13 @@ import {
   viewOfHit,
 } from './direct-edit-hits.ts';
 import { ownTextAt } from './object-hits.ts';
-import { MARKUPS, PageContextMenu, type PageMenuRequest } from './page-context-menu.tsx';
-import { copyText } from './selection-commands.ts';
-import { addMarkup, LinkDialog, markForRedaction } from './selection-tools.ts';
+import { PageContextMenu, type PageMenuRequest } from './page-context-menu.tsx';
+import { DirectSelectionBar, editSelectedText, type SelectedText, type ShownSelection } from './selected-text-bar.tsx';
+import { LinkDialog } from './selection-tools.ts';
 import '../text-editors/text-editors.css';
 
 /** On the view while it can be edited directly: the text then shows a text cursor. */
 const ACTIVE_CLASS = 'pv-direct';
-
-interface Selected {
-  parts: PageQuads[];
-  text: string;
-}
-
-/** Upper middle of the selection, in the overlay, and its height. */
-interface Bar extends Selected {
-  x: number;
-  y: number;
-  height: number;
-  byFinger: boolean;
-}
 
 type Hover = { version: number } & ({ box: LineBox; isTapped?: boolean } | { place: TextPlacement });
 
@@ -87,14 +71,13 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
   const opensText = doc?.tool !== 'comment' && doc?.tool !== 'redact';
   const isWriting = textPlacementStore(({ open }) => open !== null);
   const isEditing = lineEditStore(({ edit }) => edit !== null);
-  const action = selectionActionStore(({ byDoc }) => byDoc[documentId]);
 
   const [hover, setHover] = useState<Hover | null>(null);
-  const [bar, setBar] = useState<(Bar & { version: number }) | null>(null);
+  const [bar, setBar] = useState<(ShownSelection & { version: number }) | null>(null);
   const [menu, setMenu] = useState<PageMenuRequest | null>(null);
   const [link, setLink] = useState<PageQuads[] | null>(null);
   /** A right-click may clear the selection before its menu opens. */
-  const lastSelection = useRef<(Selected & { rects: DOMRect[]; version: number }) | null>(null);
+  const lastSelection = useRef<(SelectedText & { rects: DOMRect[]; version: number }) | null>(null);
   /** The last press. */
   const byFinger = useRef(false);
   const viewer = getViewer(viewId);
@@ -335,28 +318,9 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
     getSelection()?.removeAllRanges();
     setBar(null);
   };
-  const editSelection = ({ parts, text }: Selected) => {
-    const [{ page, quads }] = parts;
-    const [ax, ay, bx, by, cx, cy, dx, dy] = quads[0];
-    const view = getPageView(viewer, page);
-    if (!view) return;
-    const [x, y] = view.viewport.convertToViewportPoint((ax + bx + cx + dx) / 4, (ay + by + cy + dy) / 4);
+  const editSelection = (selected: SelectedText) => {
     setBar(null);
-    void openLineAt(documentId, { page, pageEl: view.div, x, y }, { select: text });
-  };
-  /** Below the middle of the selected words. */
-  const commentSelection = (parts: readonly PageQuads[]) => {
-    const [{ page, quads }] = parts;
-    const view = getPageView(viewer, page);
-    if (!view) return;
-    const corners = quads.flatMap((quad) =>
-      [0, 2, 4, 6].map((at) => view.viewport.convertToViewportPoint(quad[at], quad[at + 1])),
-    );
-    const xs = corners.map(([x]) => x);
-    const middle = (Math.min(...xs) + Math.max(...xs)) / 2;
-    const point = view.viewport.convertToPdfPoint(middle, Math.max(...corners.map(([, y]) => y)));
-    openComment({ documentId, page, point: [point[0], point[1]], shift: [-110, 6], parts });
-    clearSelection();
+    editSelectedText(documentId, viewer, selected);
   };
 
   const isQuiet = !isWriting && !isEditing && !menu;
@@ -371,57 +335,15 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
           {geometry && hover && 'place' in hover && (
             <PlacementGuide geometry={geometry} label={slotHint(hover.place.slot ?? { kind: 'cell' })} />
           )}
-          {shownBar && action && (
-            <SelectionBar {...shownBar}>
-              <SelectionBarAction
-                label={action.label}
-                onClick={() => {
-                  action.run(shownBar.parts);
-                  clearSelection();
-                }}
-              >
-                <action.Icon aria-hidden />
-              </SelectionBarAction>
-            </SelectionBar>
-          )}
-          {shownBar && !action && (
-            <SelectionBar {...shownBar}>
-              <SelectionBarButton label="Text bearbeiten" onClick={() => editSelection(shownBar)}>
-                <PenLine aria-hidden />
-              </SelectionBarButton>
-              <SelectionBarButton label="Kopieren" onClick={() => void copyText(shownBar.text)}>
-                <Copy aria-hidden />
-              </SelectionBarButton>
-              <BarDivider />
-              {MARKUPS.map(({ kind, label, icon: Icon }) => (
-                <SelectionBarButton
-                  key={kind}
-                  label={label}
-                  onClick={() => {
-                    void addMarkup(documentId, shownBar.parts, kind);
-                    clearSelection();
-                  }}
-                >
-                  <Icon aria-hidden />
-                </SelectionBarButton>
-              ))}
-              <SelectionBarButton label="Kommentieren" onClick={() => commentSelection(shownBar.parts)}>
-                <MessageSquarePlus aria-hidden />
-              </SelectionBarButton>
-              <BarDivider />
-              <SelectionBarButton label="Link einfügen" onClick={() => setLink(shownBar.parts)}>
-                <Link aria-hidden />
-              </SelectionBarButton>
-              <SelectionBarButton
-                label="Schwärzen"
-                onClick={() => {
-                  void markForRedaction(documentId, shownBar.parts);
-                  clearSelection();
-                }}
-              >
-                <EyeOff aria-hidden />
-              </SelectionBarButton>
-            </SelectionBar>
+          {shownBar && (
+            <DirectSelectionBar
+              documentId={documentId}
+              viewer={viewer}
+              bar={shownBar}
+              onEdit={editSelection}
+              onLink={setLink}
+              onDone={clearSelection}
+            />
           )}
         </>,
         overlayRoot(viewer.container),
@@ -453,10 +375,6 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
       )}
     </>
   );
-}
-
-function BarDivider() {
-  return <span aria-hidden className="mx-0.5 h-5 w-px bg-line" />;
 }
 
 function HoverBox({ box: { left, top, width, height, angle }, isTapped }: { box: LineBox; isTapped?: boolean }) {
