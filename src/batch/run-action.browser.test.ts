@@ -11,6 +11,7 @@ import { DEFAULT_PERMISSIONS } from '../pdf/encryption/protection-record.ts';
 import { readOutline } from '../pdf/outline/outline.ts';
 import { ONLY_FIELDS } from '../pdf/xfa/hidden-pages.ts';
 import { makeXfaForm } from '../pdf/xfa/xfa-fixture.ts';
+import { addRedactionMark } from '../protection/redaction/redaction-marks.ts';
 import { createBatchContext } from './batch-context.ts';
 import { type BatchSuccess, runAction } from './run-action.ts';
 import type { StepConfig } from './step-config.ts';
@@ -99,6 +100,10 @@ test('the result says what only the original still has', async () => {
   expect((await run(signed, { id: 'watermark' })).notes.join()).toContain('Signaturen');
   expect((await run(await locked(''), { id: 'watermark' })).notes.join()).toContain('nicht mehr geschützt');
   expect((await run(invoice, { id: 'pdfa' })).notes.join()).toContain('Anlagen');
+  const marked = await letter((doc) => addRedactionMark(doc, 0, { rect: [50, 750, 200, 790] }, { reason: '' }));
+  expect((await run(marked, { id: 'sanitize' })).notes.join()).toContain(
+    'Schwärzungen markiert, aber nicht angewendet',
+  );
 });
 
 test('a cancel leaves no result for the file that it interrupts', async () => {

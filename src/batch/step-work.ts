@@ -18,6 +18,7 @@ import { loadPdf, modifyPdf } from '../pdf/document.ts';
 import { readOutline, writeOutline } from '../pdf/outline/outline.ts';
 import { ONLY_FIELDS } from '../pdf/xfa/hidden-pages.ts';
 import { DEFAULT_SANITIZE_OPTIONS, sanitizeDocument } from '../protection/sanitising/sanitize-document.ts';
+import { stayingTextWarnings } from '../protection/sanitising/staying-text.ts';
 import type { BatchContext } from './batch-context.ts';
 import type { StepId, StepWork } from './step-config.ts';
 import { PAGE_NUMBER_TEXT, WATERMARK_TEXT } from './step-config.ts';
@@ -101,9 +102,10 @@ export const STEP_WORK: Record<StepId, StepWork> = {
     }),
 
   sanitize: (bytes, _options, _context, _fileName, note) =>
-    modify(bytes, note, (doc) =>
-      sanitizeDocument(doc, { ...DEFAULT_SANITIZE_OPTIONS, attachments: false, comments: false }),
-    ),
+    modify(bytes, note, (doc) => {
+      sanitizeDocument(doc, { ...DEFAULT_SANITIZE_OPTIONS, attachments: false, comments: false });
+      stayingTextWarnings(doc).forEach(note);
+    }),
 
   compress: (bytes, { level = 'balanced' }, { resample }, _fileName, note) =>
     modify(bytes, note, (doc) => compressDocument(doc, BATCH_COMPRESSION_LEVELS[level], resample)),

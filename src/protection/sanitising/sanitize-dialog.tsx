@@ -6,7 +6,6 @@ import { FormDialog } from '../../ui/controls/form-dialog.tsx';
 import { notify } from '../../ui/notify.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
-import { CroppedTextNote } from './cropped-text-note.tsx';
 import { LostInvoiceNote } from './lost-invoice-note.tsx';
 import {
   DEFAULT_SANITIZE_OPTIONS,
@@ -14,6 +13,7 @@ import {
   type SanitizeOptions,
   sanitizeDocument,
 } from './sanitize-document.ts';
+import { StayingTextNotes } from './staying-text-notes.tsx';
 
 const SANITIZE_OPTION_ROWS: readonly [key: keyof SanitizeOptions, label: string, hint: string][] = [
   ['metadata', 'Metadaten', 'Titel, Autor, Programm, XMP, Prüfrunde'],
@@ -64,7 +64,7 @@ export function SanitizeDialog({ doc, onClose }: DocumentProps & { onClose: () =
           bei „Anlagen“ bleibt sie.
         </LostInvoiceNote>
       )}
-      <CroppedTextNote doc={doc} />
+      <StayingTextNotes doc={doc} />
     </FormDialog>
   );
 }

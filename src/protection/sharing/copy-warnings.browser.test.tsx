@@ -34,7 +34,7 @@ test.each([
   ['signed', () => makeForm({ signed: true }), /^Die Signaturen des Dokuments sind in der Kopie ungültig/],
   ['marked', marked, /^Im Dokument sind Schwärzungen markiert, aber nicht angewendet/],
   ['cropped', cropped, /^Auf zugeschnittenen Seiten steht noch Text/],
-  ['commented', commented, /^Die Kommentare des Dokuments bleiben in der Kopie lesbar/],
+  ['commented', commented, /^Die Kommentare des Dokuments bleiben lesbar/],
 ])('the copy of a %s document comes with its own warning alone', async (_, make, warning) => {
   const root = createRoot(document.body.appendChild(document.createElement('div')));
   root.render(<CopyWarnings doc={{ bytes: await make() } as OpenDocument} />);

@@ -1,0 +1,36 @@
+/** What people would not expect to be still readable in a document that goes out, each with the sentence that says so. */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { entryAt, nameAt } from '../../pdf/objects/dict-entries.ts';
+import { decodePdfText } from '../../pdf/pdf-strings.ts';
+import { listRedactionMarks } from '../redaction/redaction-marks.ts';
+import { hasCroppedText } from './cropped-text.ts';
+import { allAnnots } from './erase-annotations.ts';
+
+/** What they say stands on the page itself, or is no comment. */
+const IN_SIGHT = ['FreeText', 'Stamp', 'Link', 'Widget', 'Redact', 'Popup', 'FileAttachment'];
+
+const hasComments = (doc: PDFDocument) =>
+  allAnnots(doc).some(
+    (annot) => !IN_SIGHT.includes(nameAt(annot, 'Subtype') ?? '') && decodePdfText(entryAt(annot, 'Contents')).trim(),
+  );
+
+const STAYING: readonly { isIn: (doc: PDFDocument) => boolean; warning: string }[] = [
+  {
+    isIn: (doc) => listRedactionMarks(doc).some(({ rects }) => rects.length > 0),
+    warning: 'Im Dokument sind Schwärzungen markiert, aber nicht angewendet. Der Text darunter bleibt lesbar.',
+  },
+  {
+    isIn: hasComments,
+    warning:
+      'Die Kommentare des Dokuments bleiben lesbar, mit den Namen derer, die sie geschrieben haben. „Dokument bereinigen“ entfernt sie mit dem Häkchen bei „Kommentare“.',
+  },
+  {
+    isIn: hasCroppedText,
+    warning:
+      'Auf zugeschnittenen Seiten steht noch Text außerhalb des sichtbaren Teils. Wer die Datei bekommt, kann ihn wieder zeigen. Er geht erst, wenn auf der Seite etwas geschwärzt wird.',
+  },
+];
+
+export const stayingTextWarnings = (doc: PDFDocument): string[] =>
+  STAYING.filter(({ isIn }) => isIn(doc)).map(({ warning }) => warning);
