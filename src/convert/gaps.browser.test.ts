@@ -2,7 +2,7 @@
 
 import { expect, test } from 'vitest';
 import { convertToPdf } from './convert-to-pdf.ts';
-import { docx, odf, PIXEL, wordParagraph as p, pptx, wordText as t, xlsx } from './fixture.ts';
+import { docx, odf, PIXEL, wordParagraph as p, pptx, wordText as t, WORD, xlsx } from './fixture.ts';
 
 const row = '<row><c><v>1</v></c></row>';
 const sheets = ['Januar', 'März'].map((name) => ({ name, rows: row }));
@@ -32,6 +32,17 @@ const word = docx({
   },
 });
 
+/** With a letterhead, and a line of its own on the pages behind the first. */
+function letter(others: Record<string, string> = {}): Uint8Array {
+  const part = (text: string) => `<w:hdr ${WORD}>${p(t(text))}</w:hdr>`;
+  const refer = (type: string) => `<w:headerReference w:type="${type}" r:id="${type}"/>`;
+  return docx({
+    body: `${p(t('Text'))}<w:sectPr>${refer('first')}${refer('default')}<w:titlePg/></w:sectPr>`,
+    targets: { first: 'h1.xml', default: 'h2.xml' },
+    others: { 'word/h1.xml': part('Landratsamt'), 'word/h2.xml': part('Az. 12/34'), ...others },
+  });
+}
+
 test.each([
   ['xlsx', xlsx(sheets, [], '', { 'xl/worksheets/s1.xml': broken }), 'Tabelle „März“ (beschädigt)'],
   ['xlsx', scratched(xlsx(sheets), 'xl/worksheets/s0.xml'), 'Tabelle „Januar“ (beschädigt)'],
@@ -48,6 +59,8 @@ test.each([
     'Formatvorlagen (beschädigt), 2 Bilder (beschädigt), 1 Bild (EMF), ' +
       '1 Bild (nicht in der Datei enthalten), 1 Diagramm (beschädigt), 1 Kapitel (als eigene Datei eingefügt)',
   ],
+  ['docx', letter(), 'Kopf- oder Fußzeile der Folgeseiten („Az. 12/34“)'],
+  ['docx', letter({ 'docProps/app.xml': '<Properties><Pages>1</Pages></Properties>' }), undefined],
   [
     'odt',
     odf('<office:text><text:p><draw:frame><draw:image xlink:href="a.svg"/></draw:frame></text:p></office:text>'),

@@ -245,7 +245,7 @@ export function formatSheetNumber(value: number, code: string): string {
   const sections = sectionsOf(code);
   const chosen = sectionFor(value, sections);
   // An empty section hides its numbers.
-  if (sections[chosen] === '' && sections.length > 1) return '';
+  if (sections[chosen] === '' && code) return '';
   const { texts, rest: section } = textsBetween(sections[chosen].replace(CONDITION, ''));
   const pattern = section.replace(QUOTED, '').replace(WIDTHS_AND_BRACKETS, '');
   const [before, after] = literals(section);

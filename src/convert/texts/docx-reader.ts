@@ -29,7 +29,7 @@ import {
 import { pictureView } from '../package/picture-view.ts';
 import { pageBreak, type RunContext, readRuns } from './docx-runs.ts';
 import { isOn, type ListLabel, type ParagraphStyle, readAlign, readDocxStyles } from './docx-styles.ts';
-import { marginBlocks } from './page-margins.ts';
+import { marginBlocks, noteLaterMargins } from './page-margins.ts';
 
 const NO_DOCX = 'Die Datei ist kein Word-Dokument (.docx).';
 const MAIN = 'word/document.xml';
@@ -358,6 +358,18 @@ function isEmpty(paragraph: Element): boolean {
   return !paragraph.textContent && !isOn(child(mark, 'w:vanish')) && !child(mark, 'w:del');
 }
 
+/** Every header and footer that some page shows. */
+function laterMargins(opened: OfficePackage, body: Element): Element[] {
+  const hasEven = isOn(below(opened.part(opened.besideMain('settings')), 'w:evenAndOddHeaders'));
+  return allBelow(body, 'w:sectPr').flatMap((section) => {
+    const hasFirst = isOn(child(section, 'w:titlePg'));
+    return [...children(section, 'w:headerReference'), ...children(section, 'w:footerReference')].filter((one) => {
+      const type = attribute(one, 'w:type');
+      return type === 'even' ? hasEven : type !== 'first' || hasFirst;
+    });
+  });
+}
+
 export function readDocx(bytes: Uint8Array, gaps?: Gaps): FlowDocument {
   const opened = openPackage(bytes, MAIN, NO_DOCX, gaps);
   const body = below(opened.part(opened.main), 'w:body');
@@ -386,14 +398,24 @@ export function readDocx(bytes: Uint8Array, gaps?: Gaps): FlowDocument {
   const references = opened.relationships(opened.main);
   const firstSection = below(body, 'w:sectPr');
   const marginType = isOn(child(firstSection, 'w:titlePg')) ? 'first' : 'default';
-  const atMargin = (name: 'w:headerReference' | 'w:footerReference') => {
-    const reference = children(firstSection, name).find((one) => attribute(one, 'w:type') === marginType);
-    const path = references.get(attribute(reference, 'r:id') ?? '')?.target ?? '';
+  const marginPath = (reference: Element | undefined) =>
+    references.get(attribute(reference, 'r:id') ?? '')?.target ?? '';
+  const marginsRead = new Map<string, FlowBlock[]>();
+  const marginPart = (path: string) => {
     const part = new DocxPart(opened, { styles, noteMark, withoutPageNumbers: true }, path);
-    return marginBlocks(part.blocks(opened.part(path)));
+    const read = marginsRead.get(path) ?? marginBlocks(part.blocks(opened.part(path)));
+    marginsRead.set(path, read);
+    return read;
   };
-  blocks.unshift(...atMargin('w:headerReference'));
+  const atMargin = (name: 'w:headerReference' | 'w:footerReference') =>
+    marginPart(marginPath(children(firstSection, name).find((one) => attribute(one, 'w:type') === marginType)));
+  const header = atMargin('w:headerReference');
+  blocks.unshift(...header);
   const footer = atMargin('w:footerReference');
+  if (opened.part('docProps/app.xml')?.querySelector('Pages')?.textContent !== '1') {
+    const later = laterMargins(opened, body).flatMap((reference) => marginPart(marginPath(reference)));
+    noteLaterMargins(opened.gaps, [...header, ...footer], later);
+  }
   if (notes.length > 0) blocks.push({ kind: 'rule' }, ...noteList(opened, { styles, noteMark }, notes));
   if (footer.length > 0) blocks.push({ kind: 'rule' }, ...footer);
   const language = attribute(below(opened.part(opened.besideMain('styles')), 'w:lang'), 'w:val');

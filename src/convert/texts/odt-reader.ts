@@ -23,7 +23,7 @@ import {
 } from '../package/office-package.ts';
 import { withSymbolSigns } from '../package/symbol-fonts.ts';
 import { webLink } from '../web-link.ts';
-import { marginBlocks } from './page-margins.ts';
+import { marginBlocks, noteLaterMargins } from './page-margins.ts';
 
 const NO_ODT = 'Die Datei ist kein OpenDocument-Text (.odt).';
 
@@ -346,7 +346,16 @@ class OdtReader {
       .map((one) => child(master, one))
       .find((one) => one && attribute(one, 'style:display') !== 'false');
     this.withoutPageNumbers = true;
-    const blocks = part ? marginBlocks(this.blocks(part)) : [];
+    const read = (one: Element | undefined) => (one ? marginBlocks(this.blocks(one)) : []);
+    const blocks = read(part);
+    const nextName = attribute(master, 'style:next-style-name') ?? name;
+    const next = masters.find((one) => attribute(one, 'style:name') === nextName) ?? master;
+    const others = [child(master, kind), child(next, kind), child(next, `${kind}-left`)].filter(
+      (one) => one !== part && attribute(one, 'style:display') !== 'false',
+    );
+    const statistic = this.opened.part('meta.xml')?.querySelector('*|document-statistic');
+    if (statistic?.getAttribute('meta:page-count') !== '1')
+      noteLaterMargins(this.opened.gaps, blocks, [...new Set(others)].flatMap(read));
     this.withoutPageNumbers = false;
     return blocks;
   }

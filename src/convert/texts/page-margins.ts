@@ -1,10 +1,12 @@
 /**
  * What a file prints at the top and foot of its first page: letterheads, bank details, names of authors. It stands before
- * and after the text. What later pages repeat or add there isn't read, since the pages here are others.
+ * and after the text. What only later pages say there has no place, since the pages here are others; it is named.
  */
 
+import { blockLines } from '../flow-blocks.ts';
 import type { FlowBlock, FlowRun } from '../flow-document.ts';
 import { joinRunText } from '../flow-runs.ts';
+import type { Gaps } from '../gaps.ts';
 
 /** What is left of "Seite 2 von 7" without its numbers. */
 const ONLY_PAGE_NUMBER = /^[\s\-–|/,]*(?:(?:seite|page|s\.|p\.)[\s\-–|/]*)?(?:(?:von|of)[\s\-–|/]*)?$/i;
@@ -34,4 +36,22 @@ export function marginBlocks(blocks: readonly FlowBlock[]): FlowBlock[] {
     if (block.kind === 'heading') return { kind: 'paragraph', runs: withoutPageNumber(block.runs) };
     return block.kind === 'paragraph' ? { ...block, runs: withoutPageNumber(block.runs) } : block;
   });
+}
+
+const textsOf = (blocks: readonly FlowBlock[]) =>
+  blocks
+    .filter(({ kind }) => kind !== 'image')
+    .flatMap(blockLines)
+    .map((runs) => joinRunText(runs).trim())
+    .filter(Boolean);
+
+const LONGEST_TEXT = 60;
+
+/** `shown` stands in the PDF, `later` at the top or foot of later pages. */
+export function noteLaterMargins(gaps: Gaps, shown: readonly FlowBlock[], later: readonly FlowBlock[]): void {
+  const known = new Set(textsOf(shown));
+  const text = textsOf(later).find((one) => !known.has(one));
+  if (!text) return;
+  const start = text.length > LONGEST_TEXT ? `${text.slice(0, LONGEST_TEXT).trimEnd()} …` : text;
+  gaps.note('Kopf- oder Fußzeile der Folgeseiten', `„${start}“`);
 }
