@@ -900,3 +900,11 @@ test('Word: an empty item counts for those below it', () => {
   const { blocks } = readDocx(docx({ body: item('a') + item('') + item('b'), numbering: NUMBERING }));
   expect(outline(blocks)).toEqual(['ol 1 a|3.b']);
 });
+
+test('the words on an arrow of an OpenDocument slide are read', () => {
+  const arrow =
+    '<draw:connector svg:x1="1in" svg:y1="2in" svg:x2="3in" svg:y2="2in"><text:p>genehmigt</text:p></draw:connector>';
+  expect(readOdp(odf(`<draw:page>${arrow}</draw:page>`)).slides[0].items).toMatchObject([
+    { box: { x: 72, w: 144 }, paragraphs: [{ runs: [{ text: 'genehmigt' }] }] },
+  ]);
+});

@@ -188,7 +188,17 @@ function turnedCorner(transform: string, w: number, h: number): [x: number, y: n
   return [odfLength(x) + (w * cosine + h * sine - w) / 2, odfLength(y) + (h * cosine - w * sine - h) / 2];
 }
 
+/** Room for the words on a line or an arrow, around its middle. */
+const LINE_TEXT = { w: 72, h: 24 };
+
 function boxOf(element: Element): SlideBox | undefined {
+  if (/^(line|connector|measure)$/.test(element.localName)) {
+    const ends = (['svg:x1', 'svg:y1', 'svg:x2', 'svg:y2'] as const).map((name) => odfLength(attribute(element, name)));
+    const [x1, y1, x2, y2] = ends;
+    const w = Math.max(Math.abs(x2 - x1), LINE_TEXT.w);
+    if (!ends.every(Number.isFinite)) return undefined;
+    return { x: (x1 + x2 - w) / 2, y: (y1 + y2 - LINE_TEXT.h) / 2, w, h: LINE_TEXT.h };
+  }
   const length = (name: 'svg:x' | 'svg:y' | 'svg:width' | 'svg:height') => odfLength(attribute(element, name));
   const [w, h] = [length('svg:width'), length('svg:height')];
   const transform = attribute(element, 'draw:transform');
