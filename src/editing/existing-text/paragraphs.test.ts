@@ -165,12 +165,13 @@ test.each([
   ['a price that stands a little lower than its row', 'BT /F1 12 Tf 200 637 Td (9,80) Tj ET'],
   ['a part of a payment code', `${Array.from({ length: 25 }, (_, row) => `200 ${625 + 3 * row} 3 3 re`).join(' ')} f`],
   ['a word along its side', 'BT /F1 12 Tf 0 1 -1 0 70 630 Tm (Holz) Tj ET'],
-  ['a mark that begins in the text', '', [80, 640, 104, 670]],
-])('rows do not leave %s behind', async (_, beside, Rect?: number[]) => {
+  ['a mark that begins in the text', '', 'Highlight', [80, 640, 104, 670]],
+  ['their field', '', 'Widget', [200, 637, 300, 653]],
+])('rows do not leave %s behind', async (_, beside, Subtype?: string, Rect?: number[]) => {
   const { content, lines } = block(PROSE);
   const document = await pageWith(`${content} BT /F1 12 Tf 80 642 Td (Rest) Tj 0 -52 Td (Fuss) Tj ET ${beside}`);
   const QuadPoints = [658, 642].flatMap((y) => [80, y + 10, 104, y + 10, 80, y - 2, 104, y - 2]);
-  const mark = document.context.obj({ Type: 'Annot', Subtype: 'Highlight', Rect: Rect ?? [], QuadPoints });
+  const mark = document.context.obj({ Type: 'Annot', Subtype, Rect, QuadPoints });
   if (Rect) document.getPage(0).node.addAnnot(document.context.register(mark));
   await typeOver(document, lines, 'zehn', 'zehn und noch viele Wörter mehr als da').catch(() => undefined);
   expect(await wordsOf(document)).toContain('Rest 80,642');

@@ -26,6 +26,7 @@ export function areTornApart(paragraph: OldParagraph, moving: readonly Item[], s
   return (
     cutsDrawing(moving, staying) ||
     leavesValues(paragraph, moving, staying) ||
+    leavesFixed(paragraph, moving, staying) ||
     leavesTurnedText(paragraph, moving) ||
     cutsMark(paragraph, moving)
   );
@@ -68,6 +69,13 @@ function leavesValues({ lines }: OldParagraph, moving: readonly Item[], staying:
     if (VALUE.test(text)) return !hasLabel;
     return !texts.some((other) => other !== one && overlap(other, one) && Math.abs(other.y! - y) < ALONE * (y2 - y1));
   });
+}
+
+/** The field or the picture that a row is about. */
+function leavesFixed({ lines }: OldParagraph, moving: readonly Item[], staying: readonly Item[]): boolean {
+  const lastLine = lines[lines.length - 1].y;
+  const lowest = Math.min(...moving.map(({ y1 }) => y1));
+  return staying.some(({ isFixed, y1, y2 }) => isFixed && (y1 + y2) / 2 < lastLine && y2 > lowest);
 }
 
 /** Larger than this, in sizes, it is a watermark. */
