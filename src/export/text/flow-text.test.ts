@@ -5,7 +5,7 @@ import { runJudge } from '../../../scripts/judges/judge.ts';
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { partOf } from '../export-fixture.ts';
 import { plainLetters } from '../plain-letters.ts';
-import type { FlowTextDocument } from './flow-text.ts';
+import { type FlowTextDocument, tableMeasures } from './flow-text.ts';
 import { writeDocxFlow } from './write-docx-flow.ts';
 import { writeHtml } from './write-html.ts';
 import { ODT_TYPE, writeOdt } from './write-odt.ts';
@@ -60,6 +60,15 @@ test('a heading over several columns is one cell in every format', async () => {
     '<w:gridSpan w:val="2"/>',
     '<w:vMerge w:val="continue"/>',
   ]);
+});
+
+test('no amount is cut in a wide table: long names yield, and then the type', () => {
+  const tableOf = (name: string, amounts: number) =>
+    tableMeasures({ kind: 'table', rows: [[name, ...Array(amounts).fill('-1.234.567,89')]], headerRows: 0 });
+  const name = 'Guthaben bei allen Banken im Inland';
+  const { shares, size } = tableOf(name, 4);
+  expect([size, (shares[1] / 100) * 74 >= 14.5]).toEqual([11, true]);
+  expect(tableOf(name, 7).size).toBe(7);
 });
 
 test('Rich Text keeps its title and every sign', async () => {

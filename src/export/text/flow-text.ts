@@ -62,14 +62,52 @@ export function withSigns(escaped: string, tab: string, lineBreak: string): stri
   return escaped.replaceAll('\t', tab).replaceAll('\n', lineBreak);
 }
 
-/** In letters; longer texts take several lines, so that no word of the other columns is cut. */
+/** In letters; longer texts take several lines. */
 const LONGEST_COLUMN = 30;
+/** In letters; longer words may be cut. */
+const LONGEST_WORD = 24;
+/** In letters of the usual size, across the page. */
+const LINE_LENGTH = 74;
+const CELL_MARGIN = 2;
 
-/** How wide the columns of a table are to each other, by what stands in them; together about 100. */
-export function columnShares({ rows }: FlowTable): number[] {
-  const lengths = rows[0].map(
-    (_, column) => 4 + Math.max(...rows.map((row) => Math.min(LONGEST_COLUMN, row[column].length))),
-  );
-  const total = lengths.reduce((sum, length) => sum + length, 0);
-  return lengths.map((length) => Math.round((100 * length) / total));
+/** In points. */
+export const TEXT_SIZE = 11;
+const SMALLEST_TABLE_SIZE = 6;
+
+interface TableMeasures {
+  /** How wide the columns are to each other; together about 100. */
+  shares: number[];
+  /** Of its text, in points. */
+  size: number;
+}
+
+/** Every column has room for its numbers and words, if need be in smaller type; what is left goes to the long texts. */
+export function tableMeasures(table: FlowTable): TableMeasures {
+  const cells = table.rows.flatMap((_, row) => cellsOfRow(table, row)).filter(({ columns }) => columns === 1);
+  const longest = (column: number, lengthOf: (text: string) => number) =>
+    Math.max(0, ...cells.filter((cell) => cell.column === column).map(({ text }) => lengthOf(text)));
+  const lengthOfWord = (text: string) => Math.max(...text.split(/\s/).map(({ length }) => length));
+  const columns = table.rows[0].map((_, column) => {
+    const needed = CELL_MARGIN + Math.min(LONGEST_WORD, longest(column, lengthOfWord));
+    return {
+      needed,
+      wished: Math.max(
+        needed,
+        4 +
+          Math.min(
+            LONGEST_COLUMN,
+            longest(column, ({ length }) => length),
+          ),
+      ),
+    };
+  });
+  const needed = columns.reduce((sum, column) => sum + column.needed, 0);
+  const wished = columns.reduce((sum, column) => sum + column.wished, 0);
+  const granted = wished > LINE_LENGTH ? Math.max(0, LINE_LENGTH - needed) / (wished - needed || 1) : 1;
+  const widths = columns.map((column) => column.needed + granted * (column.wished - column.needed));
+  const total = widths.reduce((sum, width) => sum + width, 0);
+  return {
+    shares: widths.map((width) => Math.round((100 * width) / total)),
+    size: Math.max(SMALLEST_TABLE_SIZE, Math.min(TEXT_SIZE, Math.floor((TEXT_SIZE * LINE_LENGTH) / needed))),
+  };
 }

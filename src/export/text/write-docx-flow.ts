@@ -6,11 +6,12 @@ import { signedTextXml } from '../word/paragraph-xml.ts';
 import { DOCUMENT_PATH, WORD_NS, wordStylesPart } from '../word/word-styles.ts';
 import {
   cellsOfRow,
-  columnShares,
   type FlowBlock,
   type FlowTable,
   type FlowTextDocument,
   HEADING_SIZES,
+  TEXT_SIZE,
+  tableMeasures,
 } from './flow-text.ts';
 
 const A4_SECTION = `<w:sectPr><w:pgSz w:w="11906" w:h="16838"/>\
@@ -35,9 +36,12 @@ const TABLE_BORDERS = ['top', 'left', 'bottom', 'right', 'insideH', 'insideV']
 
 /** Word needs a paragraph behind a table, or it joins the next one to it. */
 function tableXml(table: FlowTable): string {
-  const widths = columnShares(table).map((share) => Math.round((share * TEXT_WIDTH) / 100));
+  const { shares, size } = tableMeasures(table);
+  const smaller = size < TEXT_SIZE ? `<w:sz w:val="${2 * size}"/>` : '';
+  const widths = shares.map((share) => Math.round((share * TEXT_WIDTH) / 100));
   const rows = table.rows.map((_, index) => {
     const isHeader = index < table.headerRows;
+    const look = `${isHeader ? '<w:b/>' : ''}${smaller}`;
     const cells = cellsOfRow(table, index).flatMap(({ text, column, coveredBy, ...own }) => {
       if (coveredBy && (coveredBy.row === index || coveredBy.column !== column)) return [];
       const { rows: down, columns } = coveredBy ?? own;
@@ -46,7 +50,7 @@ function tableXml(table: FlowTable): string {
 ${down > 1 ? `<w:vMerge w:val="${coveredBy ? 'continue' : 'restart'}"/>` : ''}`;
       return `<w:tc><w:tcPr><w:tcW w:w="${width}" w:type="dxa"/>${merge}</w:tcPr>\
 <w:p><w:pPr><w:spacing w:before="40" w:after="40" w:line="240" w:lineRule="auto"/></w:pPr>\
-${text && `<w:r>${isHeader ? '<w:rPr><w:b/></w:rPr>' : ''}${signedTextXml(text)}</w:r>`}</w:p></w:tc>`;
+${text && `<w:r>${look && `<w:rPr>${look}</w:rPr>`}${signedTextXml(text)}</w:r>`}</w:p></w:tc>`;
     });
     return `<w:tr>${isHeader ? '<w:trPr><w:tblHeader/></w:trPr>' : ''}${cells.join('')}</w:tr>`;
   });

@@ -5,11 +5,12 @@ import { writeLargeZip } from '../../formats/zip.ts';
 import { mapBreathing } from '../../pdf/pause.ts';
 import {
   cellsOfRow,
-  columnShares,
   type FlowBlock,
   type FlowTable,
   type FlowTextDocument,
   HEADING_SIZES,
+  TEXT_SIZE,
+  tableMeasures,
   withSigns,
 } from './flow-text.ts';
 
@@ -25,14 +26,17 @@ office:version="1.3"`;
 const textXml = (text: string) => withSigns(escapeXml(text), '<text:tab/>', '<text:line-break/>');
 
 function tableXml(table: FlowTable, name: string): string {
-  const columns = columnShares(table).map((share) => `<table:table-column table:style-name="Spalte${share}"/>`);
+  const { shares, size } = tableMeasures(table);
+  const columns = shares.map((share) => `<table:table-column table:style-name="Spalte${share}"/>`);
   const rows = table.rows.map((_, index) => {
     const style = index < table.headerRows ? 'Table_20_Heading' : 'Table_20_Contents';
+    const sized = (xml: string) =>
+      size < TEXT_SIZE ? `<text:span text:style-name="Text${size}">${xml}</text:span>` : xml;
     const cells = cellsOfRow(table, index).map((cell) => {
       if (cell.coveredBy) return '<table:covered-table-cell/>';
       const spans = `table:number-columns-spanned="${cell.columns}" table:number-rows-spanned="${cell.rows}"`;
       return `<table:table-cell table:style-name="Zelle" office:value-type="string" ${spans}>\
-<text:p text:style-name="${style}">${textXml(cell.text)}</text:p></table:table-cell>`;
+<text:p text:style-name="${style}">${sized(textXml(cell.text))}</text:p></table:table-cell>`;
     });
     return `<table:table-row>${cells.join('')}</table:table-row>`;
   });
@@ -55,11 +59,16 @@ function blockXml(block: FlowBlock, index: number): string {
 function tableStylesXml(blocks: readonly FlowBlock[]): string {
   const tables = blocks.filter((block) => block.kind === 'table');
   if (tables.length === 0) return '';
-  const columns = [...new Set(tables.flatMap(columnShares))].map(
+  const measures = tables.map(tableMeasures);
+  const sizes = [...new Set(measures.map(({ size }) => size))].map(
+    (size) => `<style:style style:name="Text${size}" style:family="text">\
+<style:text-properties fo:font-size="${size}pt"/></style:style>`,
+  );
+  const columns = [...new Set(measures.flatMap(({ shares }) => shares))].map(
     (share) => `<style:style style:name="Spalte${share}" style:family="table-column">\
 <style:table-column-properties style:rel-column-width="${share}*"/></style:style>`,
   );
-  return `<office:automatic-styles>${columns.join('')}<style:style style:name="Zelle" style:family="table-cell">\
+  return `<office:automatic-styles>${[...columns, ...sizes].join('')}<style:style style:name="Zelle" style:family="table-cell">\
 <style:table-cell-properties fo:padding="0.1cm" fo:border="0.5pt solid #bcc4d2"/></style:style></office:automatic-styles>`;
 }
 
@@ -81,7 +90,7 @@ function stylesXml(lang: string): string {
     ),
   );
   return `<office:styles><style:default-style style:family="paragraph">\
-<style:text-properties style:font-name="Arial" fo:font-family="Arial" fo:font-size="11pt" \
+<style:text-properties style:font-name="Arial" fo:font-family="Arial" fo:font-size="${TEXT_SIZE}pt" \
 fo:language="${escapeXml(language)}"${country ? ` fo:country="${country}"` : ''}/></style:default-style>\
 <style:style style:name="Standard" style:family="paragraph"/>\
 ${styleXml('Text body', 'fo:margin-bottom="0.25cm" fo:line-height="130%"')}\

@@ -3,12 +3,13 @@
 import { mapBreathing } from '../../pdf/pause.ts';
 import {
   cellsOfRow,
-  columnShares,
   type FlowBlock,
   type FlowTable,
   type FlowTextBlock,
   type FlowTextDocument,
   HEADING_SIZES,
+  TEXT_SIZE,
+  tableMeasures,
   withSigns,
 } from './flow-text.ts';
 
@@ -36,9 +37,11 @@ function mergeRtf({ column, rows, columns, coveredBy }: ReturnType<typeof cellsO
 }
 
 function tableRtf(table: FlowTable): string {
+  const { shares, size } = tableMeasures(table);
+  const smaller = size < TEXT_SIZE ? `\\fs${2 * size} ` : '';
   let right = 0;
   const borders = ['t', 'l', 'b', 'r'].map((side) => `\\clbrdr${side}\\brdrs\\brdrw10`).join('');
-  const ends = columnShares(table).map((share) => {
+  const ends = shares.map((share) => {
     right += Math.round((share * TEXT_WIDTH) / 100);
     return `${borders}\\cellx${right}`;
   });
@@ -46,7 +49,7 @@ function tableRtf(table: FlowTable): string {
     const isHeader = index < table.headerRows;
     const cells = cellsOfRow(table, index);
     const places = cells.map((cell) => `${mergeRtf(cell, index)}${ends[cell.column]}`);
-    const texts = cells.map(({ text }) => `{${isHeader ? '\\b ' : ''}${textRtf(text)}\\cell}`);
+    const texts = cells.map(({ text }) => `{${isHeader ? '\\b ' : ''}${smaller}${textRtf(text)}\\cell}`);
     return `{\\trowd\\trgaph80${isHeader ? '\\trhdr' : ''}${places.join('')}\\pard\\intbl ${texts.join('')}\\row}`;
   });
   return `${rows.join('\n')}\n{\\pard\\par}`;
