@@ -358,3 +358,20 @@ test('a list of amounts is a table, however few of its columns most rows fill', 
   expect(table).toHaveLength(6);
   expect(table[5]).toEqual(['Pflege', '', '', '', '', '', '34,50-']);
 });
+
+test('account numbers that touch the names beside them stay in their own column', () => {
+  const items = [
+    ...lineOf(700, ['Konto', 50], ['Name', 107], ['Betrag', 250]),
+    ...['Kasse', 'Bank Süd', 'Porto'].flatMap((name, index) =>
+      lineOf(688 - 12 * index, [`${index + 10000}`, 80], [name, 107], [`${index + 31},50`, 255]),
+    ),
+  ];
+  expect(read(items)).toEqual([
+    [
+      ['Konto', 'Name', 'Betrag'],
+      ['10000', 'Kasse', '31,50'],
+      ['10001', 'Bank Süd', '32,50'],
+      ['10002', 'Porto', '33,50'],
+    ],
+  ]);
+});

@@ -110,7 +110,7 @@ const LEADER = /(?:\.{4,}|…{2,}|_{4,}|·{4,})$/;
 const LEADER_PART = /^[.…·]{1,3}$/;
 const FEWEST_LEADER_PARTS = 4;
 
-const withWords = (piece: FlowPiece, words: FlowWord[]): FlowPiece => ({
+export const withWords = (piece: FlowPiece, words: FlowWord[]): FlowPiece => ({
   ...piece,
   words,
   text: words.map(({ text }) => text).join(' '),
