@@ -160,7 +160,9 @@ export async function startWebDav(seed = 1): Promise<WebDavServer> {
     const result = await answered;
     const bytes = await readAll(result);
     if (broken === 'before the answer') return cut();
-    answer.writeHead(result.statusCode!, { ...result.headers, ...CORS, 'content-length': bytes.length });
+    // Long lists come in pieces; here they go on whole.
+    const { 'transfer-encoding': _, ...described } = result.headers;
+    answer.writeHead(result.statusCode!, { ...described, ...CORS, 'content-length': bytes.length });
     if (broken === 'inside the answer' && bytes.length > 0) {
       answer.write(bytes.subarray(0, bytes.length / 2), cut);
       return;
