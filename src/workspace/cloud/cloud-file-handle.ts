@@ -56,11 +56,12 @@ export function cloudFileHandle(
   /** The end of the last save. Never fails. */
   let last = Promise.resolve();
 
-  const knownVersion = async (): Promise<string | undefined> => {
+  const knownVersion = async (written: Uint8Array): Promise<string | undefined> => {
     if (version) return version;
     const found = await client.etag(path);
     const onServer = (await client.read(path)).bytes;
-    const isOurs = [current, ...unanswered].some((own) => own && bytesEqual(own, onServer));
+    // The same content may have arrived from a window that was closed while it saved.
+    const isOurs = [current, ...unanswered, written].some((own) => own && bytesEqual(own, onServer));
     if (!isOurs) throw new CloudConflictError();
     return found;
   };
@@ -83,7 +84,7 @@ export function cloudFileHandle(
     }
   };
 
-  const write = async (written: Uint8Array) => client.write(path, written, await knownVersion());
+  const write = async (written: Uint8Array) => client.write(path, written, await knownVersion(written));
 
   const save = async (written: Uint8Array): Promise<void> => {
     try {

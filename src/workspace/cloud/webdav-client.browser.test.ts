@@ -229,6 +229,32 @@ test('a login page that agrees to everything has saved nothing', async () => {
   expect([handle.name, files.get('/dav/Akte.pdf')?.text]).toEqual(['Akte.pdf', 'neuer']);
 });
 
+test('a window that was closed while it saved leaves neither a conflict nor a lock in the way of the next', async () => {
+  const { handle, save } = await openAkte('"1"');
+  files.set('/dav/Akte.pdf', { text: 'neu', version: 2 });
+  await save('neu');
+  expect([handle.name, toastStore.getState().toasts]).toEqual(['Akte.pdf', []]);
+
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  const freeAt = Date.now() + 30_000;
+  const lockOf = (owner: string) =>
+    multistatus(
+      response(
+        '/dav/a.pdf',
+        `<x:activelock><x:owner>${owner}</x:owner><x:locktoken><x:href>t</x:href></x:locktoken></x:activelock>`,
+      ),
+    );
+  const locked: typeof fetch = async (_, init) => {
+    if (init?.method === 'PROPFIND' && Date.now() < freeAt) return new Response(lockOf('parvela-0'), { status: 207 });
+    if (init?.method !== 'LOCK') return new Response(null, { status: 204, headers: { etag: '"2"' } });
+    return Date.now() < freeAt ? new Response('', { status: 423 }) : new Response(lockOf('parvela-1'));
+  };
+  const writing = cloudClient({ url: 'https://locks.test/dav', ...LOGIN }, locked).write('/a.pdf', bytesOf('neu'));
+  await vi.advanceTimersByTimeAsync(40_000);
+  vi.useRealTimers();
+  expect(await writing).toBe('"2"');
+});
+
 test('a server that takes questions and answers none is given up, and not asked again and again', async () => {
   let count = 0;
   const silent: typeof fetch = (_, init) => {

@@ -33,6 +33,9 @@ const ATTEMPTS = 4;
 /** Others hold a file for about as long as they write it. */
 const ATTEMPTS_WHEN_LOCKED = 12;
 const PAUSE_WHEN_LOCKED = 400;
+/** A window that was closed while it saved leaves its lock behind, which ends after `SHORTEST_LOCK`. */
+const ATTEMPTS_WHEN_LEFT_BEHIND = 30;
+const PAUSE_WHEN_LEFT_BEHIND = 2000;
 
 /** By the address of their root. */
 const servers = new Map<string, 'locks' | 'no locks'>();
@@ -45,18 +48,16 @@ interface FileLocks {
 }
 
 /** Whose locks are whose. */
-export const makeLockOwner = () => `parvela-${toHex(crypto.getRandomValues(new Uint8Array(12)))}`;
+const OWNER_MARK = 'parvela-';
+export const makeLockOwner = () => `${OWNER_MARK}${toHex(crypto.getRandomValues(new Uint8Array(12)))}`;
 
 export function fileLocks(request: DavRequest, server: string, owner: string): FileLocks {
   const question = `<?xml version="1.0"?><d:lockinfo xmlns:d="DAV:"><d:lockscope><d:exclusive/></d:lockscope><d:locktype><d:write/></d:locktype><d:owner>${owner}</d:owner></d:lockinfo>`;
   const textOf = ({ bytes }: DavAnswer) => new TextDecoder().decode(bytes);
 
-  /** The lock whose answer got lost on the way: null when there is none, nothing when this answer got lost too. */
-  const findOwnLock = (path: string) =>
-    request('PROPFIND', path, { headers: { depth: '0', ...XML }, body: DISCOVERY }).then(
-      (answer) => findLockToken(textOf(answer), owner),
-      () => undefined,
-    );
+  /** Which locks a file has; nothing when the answer got lost. */
+  const findLocks = (path: string) =>
+    request('PROPFIND', path, { headers: { depth: '0', ...XML }, body: DISCOVERY }).then(textOf, () => undefined);
 
   return {
     async lock(path, size, condition) {
@@ -78,15 +79,19 @@ export function fileLocks(request: DavRequest, server: string, owner: string): F
           if (status === 412 || error instanceof SilentServerError) throw error;
           const taken = status === 423;
           if (status !== 0 && !taken) return null;
-          const own = await findOwnLock(path);
+          const locks = await findLocks(path);
+          // The lock whose answer got lost on the way.
+          const own = locks && findLockToken(locks, owner);
           if (own) return own;
-          if (attempt >= (taken ? ATTEMPTS_WHEN_LOCKED : ATTEMPTS)) {
-            if (taken || own === undefined || servers.get(server) === 'locks') throw error;
+          const mayEnd = taken && locks?.includes(OWNER_MARK);
+          if (attempt >= (mayEnd ? ATTEMPTS_WHEN_LEFT_BEHIND : taken ? ATTEMPTS_WHEN_LOCKED : ATTEMPTS)) {
+            if (taken || locks === undefined || servers.get(server) === 'locks') throw error;
             // Other questions get through, so it isn't the line: the server doesn't let browsers ask for locks.
             servers.set(server, 'no locks');
             return null;
           }
-          if (taken) await new Promise((resolve) => setTimeout(resolve, PAUSE_WHEN_LOCKED));
+          const pause = attempt < ATTEMPTS_WHEN_LOCKED ? PAUSE_WHEN_LOCKED : PAUSE_WHEN_LEFT_BEHIND;
+          if (taken) await new Promise((resolve) => setTimeout(resolve, pause));
         }
       }
     },
