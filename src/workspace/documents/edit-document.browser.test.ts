@@ -16,6 +16,7 @@ import { runReadingTask, type TaskContext } from './document-task.ts';
 import { commitAnnotations, currentBytes, editDocument } from './edit-document.ts';
 import { draw, fieldsOf, makeForm, textOf, typeInto } from './fixtures/form.ts';
 import { soon } from './fixtures/soon.ts';
+import { onDraftChange } from './open-drafts.ts';
 import { signDocument } from './sign-document.ts';
 import { canRedo, canUndo, notifyUndoable, redoEdit, undoEdit } from './undo.ts';
 
@@ -212,6 +213,17 @@ test('looking at a form leaves it clean, input makes it dirty, and a chosen butt
   expect(await commitAnnotations(id)).toBe(true);
   expect(record().undo.map(({ label }) => label)).toEqual(['Anmerkungen']);
   expect((await fieldsOf(record().proxy, 'wahl')).at(-1)!.value).toBe(notChosen.exportValues);
+});
+
+test('typing into a form that came back with entries is reported for its draft', async () => {
+  const bytes = await makeForm();
+  const { proxy } = getDocument((await openDocumentBytes('Vorher.pdf', bytes))!)!;
+  const [{ id: key }] = await fieldsOf(proxy, 'name');
+  const id = (await openDocumentBytes('Antrag.pdf', bytes, { dirty: true, fields: [[key, { value: 'Grace' }]] }))!;
+  const reported: string[] = [];
+  onDraftChange((documentId) => reported.push(documentId));
+  await typeInto(getDocument(id)!.proxy, 'name', 'Grace Hopper');
+  expect(reported).toEqual([id]);
 });
 
 test('a file that only restricts its use is signed without its encryption; a set protection has to go first', async () => {

@@ -150,6 +150,8 @@ export function trackFormEdits(id: string, proxy: PDFDocumentProxy): void {
     noteDraft(id);
     checkSoon();
   };
+  // Nothing more would be reported after what was entered before this.
+  storage.resetModified();
   // Nor does it report what is taken away.
   const { remove } = storage;
   storage.remove = (key) => {
