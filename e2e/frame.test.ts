@@ -2,25 +2,34 @@
 
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
-import { closeBrowser, makePdf, openFiles, openProgram } from './program.ts';
+import {
+  asFile,
+  closeBrowser,
+  type MadeFile,
+  makePdf,
+  openFiles,
+  openProgram,
+  openSheet,
+  openTool,
+} from './program.ts';
 
 afterAll(closeBrowser);
 
 /** Sends drag events to the middle of the window: with a file as `makePdf` makes it, else with a text. */
-async function drag(page: Page, types: string[], file?: Awaited<ReturnType<typeof makePdf>>): Promise<void> {
-  const { name, buffer } = (file ?? {}) as { name: string; buffer?: Buffer };
+async function drag(page: Page, types: string[], file?: Partial<MadeFile>, onto = 'main'): Promise<void> {
+  const { name = '', mimeType, buffer } = file ?? {};
   await page.evaluate(
-    ([events, fileName, bytes]) => {
+    ([events, fileName, type, bytes, target]) => {
       const dataTransfer = new DataTransfer();
       if (bytes) {
-        dataTransfer.items.add(new File([Uint8Array.from(bytes)], fileName, { type: 'application/pdf' }));
+        dataTransfer.items.add(new File([Uint8Array.from(bytes)], fileName, { type }));
       } else dataTransfer.setData('text/plain', 'Text');
-      for (const type of events) {
-        const event = new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true });
-        document.querySelector('main')!.dispatchEvent(event);
+      for (const kind of events) {
+        const event = new DragEvent(kind, { dataTransfer, bubbles: true, cancelable: true });
+        document.querySelector(target)!.dispatchEvent(event);
       }
     },
-    [types, name, buffer && [...buffer]] as const,
+    [types, name, mimeType, buffer && [...buffer], onto] as const,
   );
 }
 
@@ -116,6 +125,29 @@ test('dropped files open; dragged texts are none of the window’s business', as
   await drag(page, ['drop'], file);
   await page.getByRole('tab', { name: 'Fallen gelassen.pdf' }).waitFor();
   expect(await overlay.count()).toBe(0);
+  expect(errors).toEqual([]);
+});
+
+test('dialogs that take files take the dropped ones', async () => {
+  const { page, errors } = await openProgram();
+  const pdf = await makePdf('Fallen gelassen.pdf');
+  await openFiles(page, await makePdf('Vertrag.pdf'));
+  const sheet = await openSheet('<p>Schimmel im Bad');
+  const photo = asFile('Bad.png', await sheet.screenshot(), 'image/png');
+  for (const [tool, file, shown] of [
+    ['Zusammenführen', pdf, 'Fallen gelassen.pdf entfernen'],
+    ['Aktionen', pdf, 'Fallen gelassen.pdf entfernen'],
+    ['Scannen', photo, 'Seite 1 entfernen'],
+  ] as const) {
+    await openTool(page, tool);
+    const dialog = page.getByRole('dialog');
+    await dialog.waitFor();
+    await drag(page, ['dragenter', 'drop'], file, '[data-modal] header');
+    await dialog.getByRole('button', { name: shown }).click();
+    await page.keyboard.press('Escape');
+    await dialog.waitFor({ state: 'detached' });
+  }
+  expect(await page.getByRole('tab').count()).toBe(1);
   expect(errors).toEqual([]);
 });
 

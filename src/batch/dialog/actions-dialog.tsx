@@ -6,6 +6,7 @@ import { Dialog } from '../../ui/controls/dialog.tsx';
 import { ProgressBar } from '../../ui/controls/progress-bar.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import type { BatchProgress } from '../run-action.ts';
+import { givenFiles } from './file-commands.ts';
 import { FilesSection } from './files-section.tsx';
 import { StepsSection } from './steps-section.tsx';
 import { RESULT_LOSS, useBatchFiles } from './use-batch-files.ts';
@@ -52,6 +53,7 @@ export function ActionsDialog() {
       title="Aktionen"
       description="Schritte nacheinander auf viele Dateien anwenden. Alles läuft auf diesem Gerät."
       footer={footer}
+      onDropFiles={(files) => progress || adding.busy || void batch.add(givenFiles(files))}
     >
       <div className="grid gap-x-8 gap-y-6 md:grid-cols-2">
         <StepsSection edited={edited} />

@@ -46,10 +46,14 @@ async function prepareFile(name: string, read: () => Promise<File>): Promise<Bat
 /** Gives `undefined` when the person cancels. */
 export type FileSource = (signal: AbortSignal) => Promise<BatchFile[] | undefined>;
 
-export const chosenFiles: FileSource = async () => {
+export const givenFiles =
+  (files: readonly File[]): FileSource =>
+  async () =>
+    (await Promise.all(files.map((file) => prepareFile(file.name, async () => file)))).flat();
+
+export const chosenFiles: FileSource = async (signal) => {
   const picked = await pickFiles({ kinds: ['pdf', 'office'] });
-  if (picked.length === 0) return undefined;
-  return (await Promise.all(picked.map(({ file }) => prepareFile(file.name, async () => file)))).flat();
+  return picked.length > 0 ? givenFiles(picked.map(({ file }) => file))(signal) : undefined;
 };
 
 /** Named by their paths, so that the results keep the folder's structure. */

@@ -1,7 +1,6 @@
 /** The dialog's right column: the files, what became of each, and the way to the results. */
 
 import { Download, FilePlus, Files, FolderOpen, X } from 'lucide-react';
-import { closeAfterAsking } from '../../ui/close-after-asking.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { EmptyState } from '../../ui/controls/empty-state.tsx';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
@@ -11,16 +10,9 @@ import { dialogStore } from '../../ui/dialog-store.ts';
 import { formatByteSize } from '../../ui/formats.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import type { BatchSuccess } from '../run-action.ts';
-import {
-  chosenFiles,
-  downloadResults,
-  type FileSource,
-  filesOfFolder,
-  filesOfOpenDocuments,
-  openResults,
-} from './file-commands.ts';
+import { chosenFiles, downloadResults, filesOfFolder, filesOfOpenDocuments, openResults } from './file-commands.ts';
 import { OutcomeLine } from './outcome-line.tsx';
-import { type BatchFiles, type FileEntry, RESULT_LOSS } from './use-batch-files.ts';
+import type { BatchFiles, FileEntry } from './use-batch-files.ts';
 
 const MOST_TO_OPEN = 5;
 
@@ -52,9 +44,8 @@ function ResultButtons({ results, onCollect }: { results: readonly BatchSuccess[
 }
 
 export function FilesSection({ batch }: { batch: BatchFiles }) {
-  const { entries, progress, adding, isUncollected, remove, collect } = batch;
+  const { entries, progress, adding, add, remove, collect } = batch;
   const hasDocuments = documentStore(({ docs }) => docs.length > 0);
-  const add = (source: FileSource) => closeAfterAsking(isUncollected && RESULT_LOSS, () => void batch.add(source));
   const successes = entries.flatMap(({ result }) => (result && 'bytes' in result ? [result] : []));
   return (
     <section aria-label="Dateien" className="flex min-w-0 flex-col gap-3">

@@ -2,6 +2,7 @@
 
 import { useEffect, useRef, useState } from 'react';
 import { listWithMore } from '../../formats/list-text.ts';
+import { closeAfterAsking } from '../../ui/close-after-asking.ts';
 import { notify } from '../../ui/notify.ts';
 import { useRun } from '../../ui/use-run.ts';
 import { createBatchContext } from '../batch-context.ts';
@@ -43,7 +44,7 @@ export function useBatchFiles() {
     [],
   );
 
-  async function add(source: FileSource): Promise<void> {
+  async function addNow(source: FileSource): Promise<void> {
     const added = (await adding.start(({ signal }) => source(signal)))?.map((file) => ({ key: ++lastKey, file }));
     if (!added) return;
     setUncollected(false);
@@ -52,6 +53,8 @@ export function useBatchFiles() {
       ...added.filter((entry) => !listed.some(({ file }) => isSameFile(file, entry.file))),
     ]);
   }
+
+  const add = (source: FileSource) => closeAfterAsking(isUncollected && RESULT_LOSS, () => void addNow(source));
 
   async function run(steps: readonly StepConfig[]): Promise<void> {
     const files = entries.map(({ file }) => file);

@@ -99,18 +99,9 @@ export function MergeDialog() {
       error={obstacles.length > 0 && obstacles.join(' ')}
       onSubmit={make}
       onClose={close}
+      onDropFiles={(files) => making.busy || void add(() => itemsOfFiles(files))}
     >
-      <fieldset
-        disabled={making.busy}
-        data-own-drop
-        onDrop={(event) => {
-          const files = [...event.dataTransfer.files];
-          if (files.length === 0) return;
-          event.preventDefault();
-          if (!making.busy) void add(() => itemsOfFiles(files));
-        }}
-        className="flex min-w-0 flex-col gap-4"
-      >
+      <fieldset disabled={making.busy} className="flex min-w-0 flex-col gap-4">
         <SegmentedControl label="Ergebnis" value={modeId} onChange={setModeId} options={MODES} />
         <div className="flex flex-wrap gap-2">
           <Button icon={<Plus aria-hidden />} onClick={addFiles}>

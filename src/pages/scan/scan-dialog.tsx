@@ -98,13 +98,19 @@ export function ScanDialog() {
     }
     setBusy('');
   };
-  const add = ({ target }: ChangeEvent<HTMLInputElement>) => {
-    const images = [...(target.files ?? [])].filter(({ type }) => type.startsWith('image/'));
-    target.value = '';
-    if (images.length === 0) return;
+  const add = (chosenFiles: File[]) => {
+    if (chosenFiles.length === 0) return;
     void work('Fotos werden gelesen …', 'Die Fotos ließen sich nicht lesen.', async () => {
       const photos: Photo[] = [];
-      for (const image of images) photos.push(await readPhoto(image));
+      const unread: string[] = [];
+      for (const file of chosenFiles) {
+        await readPhoto(file).then(
+          (photo) => photos.push(photo),
+          () => unread.push(file.name),
+        );
+      }
+      if (unread.length > 0) notify.error(`Kein lesbares Foto: ${unread.join(', ')}`);
+      if (photos.length === 0) return;
       const added = photos.map((photo) => {
         const url = URL.createObjectURL(photo.jpeg);
         return { ...photo, url, id: urls.push(url) };
@@ -112,6 +118,11 @@ export function ScanDialog() {
       setShots([...shots, ...added]);
       setChosen(shots.length);
     });
+  };
+  const addChosen = ({ target }: ChangeEvent<HTMLInputElement>) => {
+    const chosenFiles = [...(target.files ?? [])];
+    target.value = '';
+    add(chosenFiles);
   };
   const leave = useLeaving(() => shots.length > 0 && PHOTO_LOSS, close);
   const create = () =>
@@ -150,6 +161,7 @@ export function ScanDialog() {
           : 'Zieh die Ecken auf die Ecken des Blatts. Die Seite wird begradigt und wie ein Scan aufbereitet.'
       }
       footer={footer}
+      onDropFiles={(files) => busy || add(files)}
     >
       <fieldset disabled={!!busy} className="flex min-w-0 flex-col gap-3">
         {shots.length > 0 ? (
@@ -177,8 +189,8 @@ export function ScanDialog() {
             onRemove={(index) => setShots(shots.toSpliced(index, 1))}
           />
         )}
-        <input ref={camera} hidden type="file" accept="image/*" capture="environment" onChange={add} />
-        <input ref={files} hidden type="file" accept="image/*" multiple onChange={add} />
+        <input ref={camera} hidden type="file" accept="image/*" capture="environment" onChange={addChosen} />
+        <input ref={files} hidden type="file" accept="image/*" multiple onChange={addChosen} />
       </fieldset>
     </Dialog>
   );

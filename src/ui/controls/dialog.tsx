@@ -2,7 +2,7 @@
 
 import { Dialog as Primitive } from '@base-ui/react/dialog';
 import { X } from 'lucide-react';
-import { type ReactNode, useEffect, useRef } from 'react';
+import { type DragEvent, type ReactNode, useEffect, useRef } from 'react';
 import { isTouchScreen } from '../taps.ts';
 import { classes } from './classes.ts';
 import { ScrollArea } from './scroll-area.tsx';
@@ -30,9 +30,24 @@ export interface DialogProps {
   /** The row of buttons, the confirming one last. */
   footer?: ReactNode;
   width?: keyof typeof WIDTHS;
+  /** Takes the files dropped anywhere on the window; without it they open behind the dialog. */
+  onDropFiles?: (files: File[]) => void;
 }
 
-export function Dialog({ open, onOpenChange, title, icon, description, children, footer, width = 'md' }: DialogProps) {
+/** The window leaves alone what is dropped on elements with this mark. */
+const dropTarget = (take: DialogProps['onDropFiles']) =>
+  take && {
+    'data-own-drop': true,
+    onDrop: (event: DragEvent) => {
+      const files = [...event.dataTransfer.files];
+      if (files.length === 0) return;
+      event.preventDefault();
+      take(files);
+    },
+  };
+
+export function Dialog(props: DialogProps) {
+  const { open, onOpenChange, title, icon, description, children, footer, width = 'md', onDropFiles } = props;
   const popup = useRef<HTMLDivElement>(null);
   const body = useRef<HTMLDivElement>(null);
   // No field needs `autoFocus`, which would keep the focus from coming back to the opener.
@@ -58,9 +73,10 @@ export function Dialog({ open, onOpenChange, title, icon, description, children,
   return (
     <Primitive.Root open={open} onOpenChange={changeOpen}>
       <Primitive.Portal>
-        <Primitive.Backdrop className="pv-backdrop fixed inset-0 z-50 bg-backdrop" />
+        <Primitive.Backdrop {...dropTarget(onDropFiles)} className="pv-backdrop fixed inset-0 z-50 bg-backdrop" />
         <Primitive.Popup
           data-modal
+          {...dropTarget(onDropFiles)}
           ref={popup}
           initialFocus={firstFocus}
           className={classes(

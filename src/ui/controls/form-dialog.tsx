@@ -6,7 +6,7 @@ import { Button } from './button.tsx';
 import { Dialog, DialogAside, type DialogProps } from './dialog.tsx';
 import { ErrorLine } from './error-line.tsx';
 
-interface FormDialogProps extends Pick<DialogProps, 'title' | 'description' | 'width' | 'children'> {
+interface FormDialogProps extends Pick<DialogProps, 'title' | 'description' | 'width' | 'children' | 'onDropFiles'> {
   /** Absent where there is nothing to confirm. */
   submitLabel?: string;
   submitIcon?: ReactNode;
@@ -69,7 +69,15 @@ export function FormDialog(props: FormDialogProps) {
     </>
   );
   return (
-    <Dialog open onOpenChange={leave} title={title} description={description} width={width} footer={footer}>
+    <Dialog
+      open
+      onOpenChange={leave}
+      title={title}
+      description={description}
+      width={width}
+      footer={footer}
+      onDropFiles={props.onDropFiles}
+    >
       {children && (
         <form
           id={formId}
