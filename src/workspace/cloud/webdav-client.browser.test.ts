@@ -245,7 +245,8 @@ test('a window that was closed while it saved leaves neither a conflict nor a lo
       ),
     );
   const locked: typeof fetch = async (_, init) => {
-    if (init?.method === 'PROPFIND' && Date.now() < freeAt) return new Response(lockOf('parvela-0'), { status: 207 });
+    if (init?.method === 'PROPFIND' && Date.now() < freeAt - 2500)
+      return new Response(lockOf('parvela-0'), { status: 207 });
     if (init?.method !== 'LOCK') return new Response(null, { status: 204, headers: { etag: '"2"' } });
     return Date.now() < freeAt ? new Response('', { status: 423 }) : new Response(lockOf('parvela-1'));
   };

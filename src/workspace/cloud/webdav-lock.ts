@@ -68,6 +68,7 @@ export function fileLocks(request: DavRequest, server: string, owner: string): F
         ...XML,
         ...condition,
       };
+      let mayEnd = false;
       for (let attempt = 1; ; attempt++) {
         try {
           const token = findLockToken(textOf(await request('LOCK', path, { headers, body: question })));
@@ -83,7 +84,8 @@ export function fileLocks(request: DavRequest, server: string, owner: string): F
           // The lock whose answer got lost on the way.
           const own = locks && findLockToken(locks, owner);
           if (own) return own;
-          const mayEnd = taken && locks?.includes(OWNER_MARK);
+          // It may end between the two questions.
+          mayEnd ||= taken && !!locks?.includes(OWNER_MARK);
           if (attempt >= (mayEnd ? ATTEMPTS_WHEN_LEFT_BEHIND : taken ? ATTEMPTS_WHEN_LOCKED : ATTEMPTS)) {
             if (taken || locks === undefined || servers.get(server) === 'locks') throw error;
             // Other questions get through, so it isn't the line: the server doesn't let browsers ask for locks.
