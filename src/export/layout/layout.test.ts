@@ -85,6 +85,11 @@ test.each([
   ],
   ['a narrow title', linesOf('Bericht über die', 'Prüfung'), 'Bericht über die Prüfung'],
   ['a list mark', [item('1.', 50, 700), item('Punkt', 67, 700)], '1.\tPunkt'],
+  [
+    'a bullet far before its text',
+    [item('•', 50, 700), item(NEARLY_FULL[0], 68, 700), item('endet', 68, 688)],
+    '•\tEin langer Satz, der hier endet',
+  ],
   ['lines to write on', linesOf('Name ____________ Ort ..........'), 'Name \t Ort \t'],
   ['full lines to write on', linesOf('Ort ______________', 'Am'), 'Ort \t\nAm'],
   [

@@ -2,7 +2,7 @@
 
 import type { Box } from '../../pdf/geometry/rect.ts';
 import { joinBrokenLines } from '../../pdf/text/broken-lines.ts';
-import { withItemStarts } from '../../pdf/text/item-starts.ts';
+import { withItemStarts, withMarkersInLine } from '../../pdf/text/item-starts.ts';
 import { findParagraphLines, LIST_MARKER_PATTERN } from '../../pdf/text/paragraphs.ts';
 import type { Barriers } from '../../pdf/text/rulings.ts';
 import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
@@ -115,7 +115,8 @@ export function placeParagraphs(
   rulings?: Barriers,
 ): PlacedParagraph[] {
   const items = withMarksInLine(inked);
-  const lines = withItemStarts(joinBrokenLines(groupTextLines(items, rulings), rulings), shapes);
+  const pieces = joinBrokenLines(groupTextLines(items, rulings), rulings);
+  const lines = withMarkersInLine(withItemStarts(pieces, shapes), rulings);
   const used = new Set<TextLine>();
   const paragraphs = lines.flatMap((line) => {
     if (used.has(line)) return [];

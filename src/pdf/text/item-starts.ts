@@ -2,22 +2,58 @@
 
 import type { Box } from '../geometry/rect.ts';
 import { LIST_MARKER_PATTERN } from './paragraphs.ts';
-import type { TextLine } from './text-lines.ts';
+import type { Barriers } from './rulings.ts';
+import { crossesVerticalRuling, type TextLine } from './text-lines.ts';
 
 const LONGEST_MARKER = 5;
+
+const isMarkerText = ({ text }: TextLine) => text.length <= LONGEST_MARKER && LIST_MARKER_PATTERN.test(`${text} `);
+
+/** How far behind a bullet or number its text may begin, in text sizes. */
+const WIDEST_GAP = 3;
+
+function standsBefore({ origin, width }: TextLine, { origin: [left, baseline], size }: TextLine): boolean {
+  const end = origin[0] + width;
+  return end < left && end > left - WIDEST_GAP * size && Math.abs(origin[1] - baseline) < 0.2 * size;
+}
+
+/** Puts the bullets and numbers that stand apart into the lines they begin, unless a border is between them. */
+export function withMarkersInLine(lines: readonly TextLine[], barriers?: Barriers): TextLine[] {
+  const markers = lines.filter((line) => line.dir[0] > 0.999 && isMarkerText(line));
+  const joined = new Set<TextLine>();
+  const whole = lines.map((line) => {
+    const [left, baseline] = line.origin;
+    const marker =
+      line.startsItem &&
+      markers.find(
+        (one) =>
+          !joined.has(one) &&
+          standsBefore(one, line) &&
+          !crossesVerticalRuling(barriers, one.origin[0] + one.width, left, baseline, line.size),
+      );
+    if (!marker) return line;
+    joined.add(marker);
+    return {
+      ...line,
+      text: `${marker.text} ${line.text}`,
+      origin: marker.origin,
+      width: left + line.width - marker.origin[0],
+      items: [...marker.items, ...line.items],
+    };
+  });
+  return whole.filter((line) => !joined.has(line));
+}
 
 /** Marks the lines that begin an item. `drawn` are filled shapes of the page, which may be bullets. */
 export function withItemStarts(lines: readonly TextLine[], drawn: readonly Box[]): TextLine[] {
   const short = lines.filter(({ text }) => text.length <= LONGEST_MARKER);
-  const markers = short.filter(({ text }) => LIST_MARKER_PATTERN.test(`${text} `));
+  const markers = short.filter(isMarkerText);
   const numbers = short.filter(({ text }) => /^\d{1,3}$/.test(text));
   return lines.map((line) => {
     const { origin, dir, size } = line;
     if (dir[0] < 0.999) return line;
     const [left, baseline] = origin;
-    const isBefore = (end: number) => end < left && end > left - 3 * size;
-    const isMarker = (marker: TextLine) =>
-      isBefore(marker.origin[0] + marker.width) && Math.abs(marker.origin[1] - baseline) < 0.2 * size;
+    const isBefore = (end: number) => end < left && end > left - WIDEST_GAP * size;
     /** The raised number of a footnote. */
     const isNumber = (number: TextLine) => {
       const [gap, rise] = [left - number.origin[0] - number.width, number.origin[1] - baseline];
@@ -29,7 +65,8 @@ export function withItemStarts(lines: readonly TextLine[], drawn: readonly Box[]
       Math.min(x2 - x1, y2 - y1) > 0.1 * size &&
       y1 > baseline - 0.1 * size &&
       y2 < baseline + size;
-    const startsItem = markers.some(isMarker) || numbers.some(isNumber) || drawn.some(isBullet);
+    const startsItem =
+      markers.some((marker) => standsBefore(marker, line)) || numbers.some(isNumber) || drawn.some(isBullet);
     return startsItem ? { ...line, startsItem } : line;
   });
 }
