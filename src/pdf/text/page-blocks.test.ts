@@ -92,6 +92,16 @@ describe('analyzePageBlocks', () => {
     expect(texts(items)).toEqual(['Wie Müller schreibt, gilt 1 das auch hier. 2']);
   });
 
+  it('keeps a paragraph whole around a deeply lowered number', () => {
+    const items = [
+      item('Der Ausstoß von CO', 50, 600, 90),
+      item('2', 140, 595, 4.4, 8),
+      item('wird über das Jahr', 144.4, 600, 90),
+      item('gemessen und gemeldet.', 50, 588, 110),
+    ];
+    expect(texts(items)).toHaveLength(1);
+  });
+
   it('puts list marks before their items, however far apart they stand', () => {
     const items = [
       item('•', 68, 600, 4),

@@ -24,6 +24,9 @@ export function placeLine(line: TextLine, [ux, uy]: TextLine['dir'] = line.dir):
   return { line, left, right: left + line.width, baseline: ux * y - uy * x };
 }
 
+/** Some programs lower the "2" of "CO2" by half the size of its text. */
+const LOWEST_MARK = -0.55;
+
 /**
  * Footnote marks and the like get the baseline of the text they touch, so that they are read in their place. They come
  * as lines of their own, because they are smaller and raised.
@@ -38,7 +41,7 @@ export function settleMarks(lines: readonly PlacedLine[]): PlacedLine[] {
       const gap = Math.max(mark.left - host.right, host.left - mark.right);
       return (
         host.line.size > 1.2 * size &&
-        raised > -0.3 * host.line.size &&
+        raised > LOWEST_MARK * host.line.size &&
         raised < 0.7 * host.line.size &&
         gap < 0.4 * host.line.size
       );
