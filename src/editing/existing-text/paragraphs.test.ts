@@ -99,6 +99,12 @@ test.each([
     ['set size = 4096K', 'set size = 8K', 'set size = 9K'],
   ],
   [
+    'and lines with their amounts',
+    ['Rechnung vom 4. Mai 2027', 'Tor gebaut: 640,00', 'zuzüglich Steuer: 121,60'],
+    ['4. Mai', '27. September'],
+    ['Rechnung vom 27. September 2027', 'Tor gebaut: 640,00', 'zuzüglich Steuer: 121,60'],
+  ],
+  [
     'and numbered ones',
     ['9 let all be one', '10 let it be two', '11 let it be six'],
     ['one', 'one or none'],
@@ -182,6 +188,15 @@ test('rows do not go down to the height of the page number', async () => {
   const document = await pageWith(`${content} BT /F1 12 Tf 80 642 Td (Rest) Tj 300 -20 Td (1) Tj ET`);
   await typeOver(document, lines, 'zehn', 'zehn und noch viele Wörter mehr als da').catch(() => undefined);
   expect(await wordsOf(document)).toContain('Rest 80,642');
+});
+
+test('text keeps inside a box with round corners', async () => {
+  const { content, lines } = block(PROSE);
+  const box =
+    '64 650 m 396 650 l 398 650 400 652 400 654 c 400 756 l 400 758 398 760 396 760 c 64 760 l 62 760 60 758 60 756 c 60 654 l 60 652 62 650 64 650 c S';
+  const document = await pageWith(`${content} ${box}`);
+  const typing = typeOver(document, lines, 'zehn', 'zehn und noch viele Wörter mehr als da, und immer noch mehr davon');
+  await expect(typing).rejects.toThrow(/passt hier nicht/);
 });
 
 test('what stands beside a text is not torn apart to make room below it', async () => {

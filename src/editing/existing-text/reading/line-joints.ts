@@ -68,6 +68,12 @@ const areItems = (starts: readonly string[]) =>
   starts.every((start) => start === starts[0]) ||
   starts.every((start, index) => /^\d+$/.test(start) && Number(start) === Number(starts[0]) + index);
 
+const ENDS_WITH_AMOUNT = /\d,(?:\d\d|-)\s?(?:€|EUR|Euro)?\s*$/;
+
+/** Whether most lines end with an amount. */
+const areAmounts = (lines: readonly OldLine[]) =>
+  2 * lines.filter((line) => ENDS_WITH_AMOUNT.test(textOf(line))).length > lines.length;
+
 /** One joint for each line but the last. */
 export function findJoints(lines: readonly OldLine[], room: LineRoom, pageText: string): Joint[] {
   const { size } = lines[0];
@@ -78,7 +84,7 @@ export function findJoints(lines: readonly OldLine[], room: LineRoom, pageText: 
     const startsLow = /^\p{Ll}[^@]*$/u.test(firstWord(next)) && !/^(?:www\.|https?:)/.test(firstWord(next));
     return { joint, reach: reachWithNextWord(line, next), goesOn: startsLow || joint !== 'blank' };
   });
-  const isList = lines.length > 2 && areItems(lines.map(firstWord));
+  const isList = (lines.length > 2 && areItems(lines.map(firstWord))) || areAmounts(lines);
   const flows = !isList && (room.isJustified || pairs.some(({ reach, goesOn }) => goesOn && reach > widest));
   const isNarrow = widest - Math.min(...lines.map(({ left }) => left)) < NARROW_BLOCK * size;
   const edge = flows ? widest : isNarrow ? room.free : Math.min(room.free, Math.max(widest, room.column));

@@ -84,10 +84,21 @@ export function readSurroundings(
   };
 }
 
-/** Some programs begin a rectangle in the middle of a side, and so give it a point more. */
+/** A share of the shorter side. */
+const ROUNDEST_CORNER = 0.35;
+
+/**
+ * Whether it is a box, with sharp or with round corners. Some programs begin a rectangle in the middle of a side, and so
+ * give it a point more.
+ */
 function isPlain({ points, isCurved }: Shape): boolean {
-  if (isCurved || points.length <= 5) return !isCurved;
   const [x1, y1, x2, y2] = boundingRect(points);
+  if (isCurved) {
+    const radius = ROUNDEST_CORNER * Math.min(x2 - x1, y2 - y1);
+    const isAtEnd = (value: number, from: number, to: number) => Math.min(value - from, to - value) < radius;
+    return points.every(([x, y]) => isAtEnd(x, x1, x2) && isAtEnd(y, y1, y2));
+  }
+  if (points.length <= 5) return true;
   const isOn = (value: number, ...sides: number[]) => sides.some((side) => Math.abs(value - side) < 0.01);
   return points.every(([x, y]) => isOn(x, x1, x2) || isOn(y, y1, y2));
 }
