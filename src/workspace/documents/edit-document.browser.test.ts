@@ -270,6 +270,14 @@ test('an XFA form keeps what is typed through edits and undo, and refuses what n
     expect(toastStore.getState().toasts.at(-1)?.text).toBe(`Seite ändern hat nicht geklappt. ${ONLY_FIELDS}`);
   }
   expect(record()).toMatchObject({ version: 2, undo: [] });
+
+  await editDocument(id, 'Eigenschaften', (doc) => doc.setTitle('Neu'));
+  type(0, 'Bonn');
+  await editDocument(id, 'Eigenschaften', (doc) => doc.setTitle('Neuer'));
+  type(1, 'Ada');
+  await undoEdit(id);
+  await undoEdit(id);
+  expect(await saved()).toEqual(['Bonn', 'Ada']);
 });
 
 /** Goes on until it is stopped. */

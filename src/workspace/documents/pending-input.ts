@@ -5,7 +5,7 @@
  */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { keyInOther } from '../../pdf/xfa/xfa-inputs.ts';
+import { keyInOther, xfaInputs } from '../../pdf/xfa/xfa-inputs.ts';
 import { notify } from '../../ui/notify.ts';
 import type { TypedField, TypedTextBox } from '../files/converters.ts';
 import { currentAuthor } from '../settings/settings.ts';
@@ -194,16 +194,31 @@ export function enterFields(proxy: PDFDocumentProxy, fields: FieldEntries): void
   for (const [key, entry] of fields) storageOf(proxy).setValue(key, entry);
 }
 
+/** Names the inputs of an XFA form for other engine documents too: the same place among as many inputs. */
+function xfaPlaces(proxy: PDFDocumentProxy): [key: string, place: string][] {
+  return xfaInputs(proxy).map(({ attributes }, index, all) => [attributes!.dataId!, `${index} of ${all.length}`]);
+}
+
 /** Everything that was typed since the last step, when the record's `bytes` are written with this input. */
 export function typedSinceStep({ proxy, typed = [] }: OpenDocument, input: InputState): UndoEntry['typed'] {
-  if (proxy.isPureXfa) return undefined;
+  const places = new Map(xfaPlaces(proxy));
   const fields = [...input].filter(([key]) => !isDrawingKey(key));
-  return [...new Map([...typed, ...fields.map(([key, text]) => [key, JSON.parse(text)] as const)])];
+  const entries = fields.map(([key, text]) => [places.get(key) ?? key, JSON.parse(text)] as const);
+  return [...new Map([...typed, ...entries])];
 }
 
 /** For an earlier version, which may lack some of the fields or hold the same in them. Before a view shows it. */
 export async function keepTyped(proxy: PDFDocumentProxy, typed: UndoEntry['typed'] = []): Promise<void> {
   if (typed.length === 0) return;
+  if (proxy.isPureXfa) {
+    const entries = new Map(typed);
+    const kept = xfaPlaces(proxy).filter(([, place]) => entries.has(place));
+    enterFields(
+      proxy,
+      kept.map(([key, place]) => [key, { ...entries.get(place) }]),
+    );
+    return;
+  }
   await readFileValues(proxy);
   const values = fileValues.get(proxy)!;
   const isNews = ([key, entry]: (typeof typed)[number]) =>
