@@ -195,6 +195,16 @@ it.each([
   expect(joinBlockLines([first, second])).toBe(text);
 });
 
+it('reads a justified line with wide blanks as one, and the cells of a row apart', () => {
+  const line = (starts: number[], y: number) =>
+    ['Sehr', 'geehrte', 'Frau'].map((word, i) => item(word, starts[i], y, 40));
+  const full = item('Müller, hiermit kündige ich den Vertrag', 50, 688);
+  expect(texts([...line([50, 130, 210], 700), full])).toEqual([
+    'Sehr geehrte Frau Müller, hiermit kündige ich den Vertrag',
+  ]);
+  expect(texts([...line([50, 110, 210], 700), full]).length).toBeGreaterThan(1);
+});
+
 it('knows the start of a list item', () => {
   expect(['• a', '12) a', '(a) b', '∙ a'].every((text) => LIST_ITEM_START.test(text))).toBe(true);
   expect(['2024. a', 'A) b', 'iv. b', '-b', '1. Mai'].some((text) => LIST_ITEM_START.test(text))).toBe(false);

@@ -4,7 +4,15 @@ import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import { median } from '../../formats/arithmetic.ts';
 import { goesOnWithConjunction, isEnglishCompound, isInAddress } from './kept-hyphens.ts';
 import { type PageTextItem, pageTextItems, readTextContent } from './page-text-items.ts';
-import { type PlacedLine, placeLine, readingOrder, type Stretch, settleMarks, sharedWidth } from './reading-order.ts';
+import {
+  inRows,
+  type PlacedLine,
+  placeLine,
+  readingOrder,
+  type Stretch,
+  settleMarks,
+  sharedWidth,
+} from './reading-order.ts';
 import { findRunningLines, runningLineKey } from './running-lines.ts';
 import { groupTextLines, type TextLine, withSingleBlanks } from './text-lines.ts';
 
@@ -119,6 +127,25 @@ interface Row extends Omit<PlacedLine, 'line'> {
   textLeft: number;
 }
 
+/** In text sizes. */
+const EVEN = 0.05;
+
+/** The pieces of justified lines: all blanks of a line are equally wide, and it ends at the right edge. */
+function evenlySpaced(lines: readonly PlacedLine[]): Set<PlacedLine> {
+  const edge = Math.max(...lines.map(({ right }) => right));
+  const isJustified = (row: readonly PlacedLine[]) => {
+    const tolerance = EVEN * row[0].line.size;
+    const gaps = row.slice(1).map(({ left }, index) => left - row[index].right);
+    return (
+      gaps.length > 1 &&
+      Math.max(...gaps) - Math.min(...gaps) < tolerance &&
+      edge - row.at(-1)!.right < tolerance &&
+      row.every(({ line }) => /\p{L}/u.test(line.text))
+    );
+  };
+  return new Set(inRows(lines).filter(isJustified).flat());
+}
+
 /**
  * Puts lines together that came in pieces: around a footnote mark, behind the mark of a list item or the number of a
  * heading, and at the wide gaps that justified text can have in a narrow column.
@@ -128,14 +155,16 @@ function joinPieces({ lines, isColumn }: Stretch, bodySize: number): Row[] {
     const isNumber = LONE_SECTION_NUMBER.test(`${text} `) || (size >= 1.2 * bodySize && LONE_CHAPTER_NUMBER.test(text));
     return LONE_LIST_MARK.test(`${text} `) || (isNumber && /^\s*\p{L}/u.test(next));
   };
+  const spaced = evenlySpaced(lines);
   const rows: Row[] = [];
-  for (const { line, left, right, baseline } of lines) {
+  for (const placed of lines) {
+    const { line, left, right, baseline } = placed;
     const row = rows.at(-1);
     const onSameLine = row && Math.abs(row.baseline - baseline) < 0.2 * Math.min(row.size, line.size);
     const size = Math.max(row?.size ?? 0, line.size);
     const behindMark = !!row && isLoneMark(row, line.text);
     const longestGap = behindMark ? 3 * size : 0.5 * size;
-    if (onSameLine && left > row.left && (isColumn || left - row.right < longestGap)) {
+    if (onSameLine && left > row.left && (isColumn || spaced.has(placed) || left - row.right < longestGap)) {
       row.lines.push(line);
       row.text += ` ${line.text.trim()}`;
       row.size = size;
