@@ -506,6 +506,24 @@ test('shapes that are switched off and rows that are deleted don’t show', () =
   expect(outline(readDocx(docx({ body })).blocks)).toEqual(['p a', 'table b']);
 });
 
+test('text boxes in rows and columns of a Word page are a table, others stay texts', () => {
+  const box = (text: string, left: number, top: number, from = 'page') =>
+    '<w:r><w:drawing><wp:anchor xmlns:wp="http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing">' +
+    `<wp:positionH relativeFrom="${from}"><wp:posOffset>${left * 12700}</wp:posOffset></wp:positionH>` +
+    `<wp:positionV relativeFrom="${from}"><wp:posOffset>${top * 12700}</wp:posOffset></wp:positionV>` +
+    `<wp:extent cx="${80 * 12700}"/><w:txbxContent>${p(t(text))}</w:txbxContent></wp:anchor></w:drawing></w:r>`;
+  const cells = [box('Miete', 50, 100), box('700 €', 200, 101), box('Strom', 50, 120), box('85 €', 210, 120)];
+  const items = [box('•', 50, 300), box('eins', 140, 300), box('•', 50, 320), box('zwei', 140, 320)];
+  const loose = [box('a', 50, 400, 'column'), box('b', 200, 400, 'column')];
+  const read = (body: string[]) => outline(readDocx(docx({ body: p(body.join('')) })).blocks);
+  expect(read([...cells, box('Hinweis', 50, 200), ...items])).toEqual([
+    'table Miete|700 € / Strom|85 €',
+    'p Hinweis',
+    'ul 1 eins|zwei',
+  ]);
+  expect(read(loose)).toEqual(['p a', 'p b']);
+});
+
 test('PowerPoint: the footer has no bullet, and the slide’s own number doesn’t stand beside that of the page', () => {
   const master = '<p:txStyles><p:bodyStyle><a:lvl1pPr><a:buChar/></a:lvl1pPr></p:bodyStyle></p:txStyles>';
   const shapes = ['body', 'ftr', 'sldNum'].map((type) => shape(type, `<p:ph type="${type}"/>`, frame(0, 9))).join('');

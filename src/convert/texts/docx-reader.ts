@@ -10,7 +10,15 @@ import {
   type FlowList,
   type FlowRun,
 } from '../flow-document.ts';
-import { joinLines, joinWith, LINE_BREAK, normalizeRuns, raised, splitLineSeparators } from '../flow-runs.ts';
+import {
+  joinLines,
+  joinRunText,
+  joinWith,
+  LINE_BREAK,
+  normalizeRuns,
+  raised,
+  splitLineSeparators,
+} from '../flow-runs.ts';
 import type { Gaps } from '../gaps.ts';
 import { chartTable } from '../package/chart-table.ts';
 import { diagramTexts } from '../package/diagram-texts.ts';
@@ -27,6 +35,7 @@ import {
   textOf,
 } from '../package/office-package.ts';
 import { pictureView } from '../package/picture-view.ts';
+import { boxesInRows } from './boxes-in-rows.ts';
 import { pageBreak, type RunContext, readRuns } from './docx-runs.ts';
 import { isOn, type ListLabel, type ParagraphStyle, readAlign, readDocxStyles } from './docx-styles.ts';
 import { marginBlocks, noteLaterMargins } from './page-margins.ts';
@@ -217,7 +226,7 @@ class DocxPart {
         if (runs.length > 0) blocks.push(this.textBlock(runs, style, properties, label));
         blocks.push(...images);
       }
-      blocks.push(...boxes.flatMap((box) => this.blocks(box)));
+      blocks.push(...boxesInRows(boxes).flatMap((box) => (Array.isArray(box) ? this.boxTable(box) : this.blocks(box))));
       for (const text of letters) if (text.trim()) blocks.push({ kind: 'paragraph', runs: [{ text, bold: true }] });
       for (const diagram of diagrams) {
         const items = diagramTexts(this.opened, this.context.relationships, diagram);
@@ -247,6 +256,18 @@ class DocxPart {
     };
     if (parent) walk(parent);
     return blocks;
+  }
+
+  private boxTable(boxes: readonly (Element | undefined)[][]): FlowBlock[] {
+    const pictures: FlowImage[] = [];
+    const rows = boxes.map((row) => row.map((box) => (box ? joinLines(this.cellLines(box, pictures)) : [])));
+    const isList = rows.every(([mark, ...rest]) => rest.length === 1 && /^[•▪◦–-]$/.test(joinRunText(mark).trim()));
+    return [
+      isList
+        ? { kind: 'list', ordered: false, items: rows.map(([, item]) => item) }
+        : { kind: 'table', rows: rows.map((row) => row.map((runs) => ({ runs }))) },
+      ...pictures,
+    ];
   }
 
   private textBlock(

@@ -1,0 +1,78 @@
+/** Finds the text boxes of a Word page that stand in rows and columns, as the cells of a table made for its looks. */
+
+import { child, isNamed } from '../package/office-package.ts';
+
+const EMU_PER_POINT = 12700;
+/** In points. */
+const SAME_HEIGHT = 3;
+const LARGEST_DISTANCE = 60;
+
+interface PlacedBox {
+  box: Element;
+  left: number;
+  right: number;
+  top: number;
+}
+
+/** A box by itself, or the rows of a table with `undefined` for empty cells. */
+export type BoxOrRows = Element | (Element | undefined)[][];
+
+/** Only places on the page itself can be compared. */
+function placeOf(box: Element): PlacedBox | undefined {
+  let frame: Element | null = box;
+  while (frame && !isNamed(frame, 'wp:anchor')) frame = frame.parentElement;
+  const offsetOf = (name: 'wp:positionH' | 'wp:positionV') => {
+    const position = child(frame, name);
+    const offset = child(position, 'wp:posOffset')?.textContent;
+    return position?.getAttribute('relativeFrom') === 'page' && offset ? Number(offset) / EMU_PER_POINT : Number.NaN;
+  };
+  const [left, top] = [offsetOf('wp:positionH'), offsetOf('wp:positionV')];
+  const width = Number(child(frame, 'wp:extent')?.getAttribute('cx')) / EMU_PER_POINT;
+  return left + top + width >= 0 ? { box, left, right: left + width, top } : undefined;
+}
+
+/** The boxes of each row in their columns; undefined where two of a row share one. */
+function inColumns(rows: readonly PlacedBox[][]): (Element | undefined)[][] | undefined {
+  const columns: { left: number; right: number }[] = [];
+  for (const { left, right } of rows.flat().sort((a, b) => a.left - b.left)) {
+    const last = columns.at(-1);
+    if (last && left < last.right - 1) last.right = Math.max(last.right, right);
+    else columns.push({ left, right });
+  }
+  const cells = rows.map((row) =>
+    columns.map((column) => row.filter(({ left }) => left >= column.left && left < column.right - 1)),
+  );
+  if (cells.flat().some(({ length }) => length > 1)) return undefined;
+  return cells.map((row) => row.map(([cell]) => cell?.box));
+}
+
+/** As long as the next row fits the columns, it belongs to the table. */
+export function boxesInRows(boxes: readonly Element[]): BoxOrRows[] {
+  const found: BoxOrRows[] = [];
+  let rows: PlacedBox[][] = [];
+  let cells: (Element | undefined)[][] = [];
+  const close = () => {
+    if (rows.length > 1) found.push(cells);
+    else found.push(...rows.flat().map(({ box }) => box));
+    [rows, cells] = [[], []];
+  };
+  const heights: PlacedBox[][] = [];
+  const all = boxes.map((box) => placeOf(box));
+  if (all.includes(undefined)) return [...boxes];
+  for (const placed of all as PlacedBox[]) {
+    const last = heights.at(-1);
+    if (last && Math.abs(last[0].top - placed.top) < SAME_HEIGHT) last.push(placed);
+    else heights.push([placed]);
+  }
+  for (const row of heights) {
+    const above = rows.at(-1)?.[0].top ?? row[0].top;
+    const isNear = row[0].top >= above && row[0].top - above < LARGEST_DISTANCE;
+    const fitting = row.length > 1 && isNear ? inColumns([...rows, row]) : undefined;
+    if (!fitting) close();
+    cells = fitting ?? inColumns([row]) ?? [];
+    if (row.length > 1 && cells.length > 0) rows.push(row);
+    else found.push(...row.map(({ box }) => box));
+  }
+  close();
+  return found;
+}
