@@ -185,6 +185,12 @@ test.each([
   },
 );
 
+test('the foot of a page stays there when the text above it grows', () => {
+  const paras = paragraphsOf(item('Mit freundlichen Grüßen', 50, 400), item('Sparkasse Ulm', 50, 40));
+  const xml = pageBodyXml({ width: 600, height: 800, paras }, 1, true, () => 2);
+  expect(xml.match(/<w:framePr.*?<\/w:p>/g)).toEqual([expect.stringContaining('Sparkasse')]);
+});
+
 test('a dense font is bold, and nearly black is black', () => {
   const sampled = (str: string, fontName: string, dark: number, gray: number) => ({
     ...item(str, 0, 0),

@@ -9,7 +9,7 @@ import {
   paragraphTop,
 } from '../layout/paragraph-box.ts';
 import { anchoredTextBoxXml, backgroundPictureXml } from './anchor-xml.ts';
-import { layoutParagraphXml, twips } from './paragraph-xml.ts';
+import { layoutParagraphXml, pinnedParagraphXml, twips } from './paragraph-xml.ts';
 
 /** In points. */
 interface PageMargins {
@@ -48,6 +48,20 @@ function flowingParagraphs(upright: readonly LayoutParagraph[], page: LayoutPage
   const fits = (paragraph: LayoutParagraph) =>
     paragraphTop(paragraph) >= SPACER_HEIGHT && paragraphBottom(paragraph) <= page.height - 3 * SPACER_HEIGHT;
   return upright.filter((paragraph) => !overlapping.has(paragraph) && fits(paragraph));
+}
+
+/** Where the foot of a page begins, as a share of its height, and the least space above it in text sizes. */
+const FOOT = { top: 0.88, gap: 2 };
+
+/** The first paragraph of the foot among those that flow from top to bottom; their count where the page has none. */
+function footStart(flowing: readonly LayoutParagraph[], { height }: LayoutPage): number {
+  const start = flowing.findIndex(
+    (paragraph, index) =>
+      index > 0 &&
+      paragraphTop(paragraph) > FOOT.top * height &&
+      paragraphTop(paragraph) - paragraphBottom(flowing[index - 1]) > FOOT.gap * paragraph.size,
+  );
+  return start < 0 ? flowing.length : start;
 }
 
 function pageMargins(page: LayoutPage, upright: LayoutParagraph[], flowing: LayoutParagraph[]): PageMargins {
@@ -95,7 +109,9 @@ export function pageBodyXml(page: LayoutPage, pageNumber: number, isLast: boolea
     boxes.map((paragraph) => anchoredTextBoxXml(paragraph, page, nextId())).join('');
 
   let cursor = margins.top + SPACER_HEIGHT;
-  const flow = flowing.map((paragraph) => {
+  const foot = footStart(flowing, page);
+  const flow = flowing.map((paragraph, index) => {
+    if (index >= foot) return pinnedParagraphXml(paragraph);
     const before = Math.max(0, paragraphTop(paragraph) - cursor);
     cursor += before + paragraphHeight(paragraph);
     return layoutParagraphXml(paragraph, { left: margins.left, right: page.width - margins.right, before });

@@ -3,7 +3,7 @@
 import { escapeXml } from '../../formats/xml.ts';
 import type { LayoutParagraph } from '../layout/layout-paragraphs.ts';
 import { SOFT_HYPHEN } from '../layout/layout-runs.ts';
-import { firstIndent, lineEdges, paragraphLineHeight } from '../layout/paragraph-box.ts';
+import { firstIndent, lineEdges, paragraphLineHeight, paragraphTop } from '../layout/paragraph-box.ts';
 import type { StyledRun } from '../layout/placed-paragraphs.ts';
 
 const LARGEST_HALF_POINTS = 3276;
@@ -44,7 +44,15 @@ interface Placement {
   before: number;
 }
 
-export function layoutParagraphXml(paragraph: LayoutParagraph, area: Placement): string {
+/** Stays at its place on the page, whatever the text above it does. That text flows around it. */
+export function pinnedParagraphXml(paragraph: LayoutParagraph): string {
+  const [left, right] = lineEdges(paragraph);
+  const frame = `<w:framePr w:w="${twips(right - left)}" w:wrap="around" w:vAnchor="page" w:hAnchor="page" \
+w:x="${twips(left)}" w:y="${twips(paragraphTop(paragraph))}"/>`;
+  return layoutParagraphXml(paragraph, { left, right, before: 0 }, frame);
+}
+
+export function layoutParagraphXml(paragraph: LayoutParagraph, area: Placement, frame = ''): string {
   const { align, tabs, runs } = paragraph;
   const [left, right] = lineEdges(paragraph);
   const first = firstIndent(paragraph);
@@ -52,7 +60,7 @@ export function layoutParagraphXml(paragraph: LayoutParagraph, area: Placement):
     ({ at, leader }) =>
       `<w:tab w:val="left"${leader ? ` w:leader="${leader}"` : ''} w:pos="${twips(at - area.left)}"/>`,
   );
-  return `<w:p><w:pPr>${stops.length > 0 ? `<w:tabs>${stops.join('')}</w:tabs>` : ''}\
+  return `<w:p><w:pPr>${frame}${stops.length > 0 ? `<w:tabs>${stops.join('')}</w:tabs>` : ''}\
 <w:spacing w:before="${twips(area.before)}" w:after="0" w:line="${twips(paragraphLineHeight(paragraph))}" w:lineRule="exact"/>\
 <w:ind w:left="${twips(left - Math.min(0, first) - area.left)}" w:right="${twips(area.right - right)}" \
 w:${first < 0 ? 'hanging' : 'firstLine'}="${twips(Math.abs(first))}"/>\
