@@ -79,6 +79,18 @@ async function offerToForgetCopies(name: string): Promise<void> {
   });
 }
 
+async function warnOfRemains(name: string, report: RedactionReport): Promise<void> {
+  const remains = describeRemains(report);
+  const advice = [
+    remains && `${remains} „Dokument bereinigen“ entfernt Anlagen, Kommentare, Skripte und Metadaten.`,
+    report.fileName !== name && 'Der Dateiname enthält geschwärzte Wörter. Benenne die Datei um.',
+  ].filter(Boolean);
+  if (advice.length === 0) return;
+  await askConfirm('Vor der Weitergabe prüfen', advice.join(' '), [
+    { key: 'ok', label: 'Verstanden', variant: 'primary' },
+  ]);
+}
+
 export interface RedactChoices {
   metadata: boolean;
   log: boolean;
@@ -101,6 +113,8 @@ export async function redactDocument(id: string, { metadata, log }: RedactChoice
   });
   if (!done) return;
   const { record, report } = done;
+  // Before the log, which takes a while: the document may go out in the meantime.
+  const warned = warnOfRemains(record.name, report);
   if (log) {
     await runDocumentTask(id, 'Schwärzungsprotokoll', async () => {
       const [hashBefore, hashAfter] = await Promise.all([done.before, done.bytes].map(sha256Hex));
@@ -121,13 +135,5 @@ export async function redactDocument(id: string, { metadata, log }: RedactChoice
     });
   }
   await offerToForgetCopies(record.name);
-  const remains = describeRemains(report);
-  const advice = [
-    remains && `${remains} „Dokument bereinigen“ entfernt Anlagen, Kommentare, Skripte und Metadaten.`,
-    report.fileName !== record.name && 'Der Dateiname enthält geschwärzte Wörter. Benenne die Datei um.',
-  ].filter(Boolean);
-  if (advice.length === 0) return;
-  await askConfirm('Vor der Weitergabe prüfen', advice.join(' '), [
-    { key: 'ok', label: 'Verstanden', variant: 'primary' },
-  ]);
+  await warned;
 }

@@ -62,7 +62,9 @@ function Hits({ found, onMark }: { found: Found; onMark: (hits: SensitiveHit[]) 
       <div role="status">
         <p className="text-label font-bold">{hits.length > 0 ? `${hits.length} Treffer` : 'Keine Treffer.'}</p>
         <Hint>{counts.join(', ')}</Hint>
-        <Hint>Nicht durchsucht: Anlagen, Metadaten und was Kommentare zu Markierungen sagen.</Hint>
+        <Hint>
+          Nicht durchsucht: Anlagen, Metadaten, Lesezeichen, Signaturen und was Kommentare zu Markierungen sagen.
+        </Hint>
       </div>
       {pagesWithoutText.length > 0 && (
         <Note tone="warn">
