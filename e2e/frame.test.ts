@@ -128,6 +128,16 @@ test('dropped files open; dragged texts are none of the window’s business', as
   expect(errors).toEqual([]);
 });
 
+test('typing into a form on a broken line covers the page with one notice, not with many', async () => {
+  const { page } = await openProgram();
+  await page.evaluate(() => {
+    for (let failure = 0; failure < 3; failure++) window.dispatchEvent(new Event('vite:preloadError'));
+  });
+  const notice = page.getByText('Ein Teil von Parvela ließ sich nicht laden.');
+  await notice.first().waitFor();
+  expect(await notice.count()).toBe(1);
+});
+
 test('dialogs that take files take the dropped ones', async () => {
   const { page, errors } = await openProgram();
   const pdf = await makePdf('Fallen gelassen.pdf');

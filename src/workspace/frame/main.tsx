@@ -1,15 +1,17 @@
 /** The interface starts here, with what the first screen needs. The frame never waits for what comes after it. */
 
 import { createRoot } from 'react-dom/client';
-import { notify } from '../../ui/notify.ts';
+import { notify, toastStore } from '../../ui/notify.ts';
 import '../../ui/look/theme.css';
 import { recentStore } from '../files/recent/recent-store.ts';
 import { AppRoot } from './app-root.tsx';
 import { contributeAll } from './contributions.ts';
 
-/** Most of the program loads when first used, so a broken line can show at any click. */
+const PART_MISSING = 'Ein Teil von Parvela ließ sich nicht laden. Prüfe die Verbindung und versuche es noch einmal.';
+
+/** Most of the program loads when first used, so a broken line can show at any click, and every second while typing. */
 window.addEventListener('vite:preloadError', () => {
-  notify.error('Ein Teil von Parvela ließ sich nicht laden. Prüfe die Verbindung und versuche es noch einmal.');
+  if (!toastStore.getState().toasts.some(({ text }) => text === PART_MISSING)) notify.error(PART_MISSING);
 });
 
 // Set by `first-paint.js`, which then says what is wrong.
