@@ -230,3 +230,23 @@ test('an organisation’s template opens as an unsaved copy; letterheads are not
   expect(await page.title()).toBe('• Protokoll.pdf · Parvela');
   expect(errors).toEqual([]);
 });
+
+test('after printing, keys reach the program again', async () => {
+  const { page, context, errors } = await openProgram();
+  await openFiles(page, await makePdf('Brief.pdf'));
+  // A browser without windows can't print the file itself.
+  await page.evaluate(() => {
+    const { set } = Object.getOwnPropertyDescriptor(HTMLIFrameElement.prototype, 'src')!;
+    Object.defineProperty(HTMLIFrameElement.prototype, 'src', {
+      set() {
+        set!.call(this, 'about:blank');
+      },
+    });
+  });
+  await page.keyboard.press('Control+p');
+  await page.locator('iframe[title="Druck: Brief.pdf"]').waitFor({ state: 'attached' });
+  await page.keyboard.press('Control+f');
+  await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe('INPUT');
+  expect(errors).toEqual([]);
+  await context.close();
+});

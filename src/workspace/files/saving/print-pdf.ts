@@ -31,9 +31,14 @@ function printPdf(bytes: Uint8Array, name: string): void {
     URL.revokeObjectURL(url);
   };
   frame.addEventListener('load', () => {
+    const focused = document.activeElement;
     try {
       frame.contentWindow!.focus();
       frame.contentWindow!.print();
+      // Else the frame, which nobody sees, would get all further keys.
+      frame.blur();
+      window.focus();
+      if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
       onceDialogIsGone(remove);
     } catch {
       remove();
