@@ -513,7 +513,7 @@ test('text boxes in rows and columns of a Word page are a table, others stay tex
     `<wp:positionV relativeFrom="${from}"><wp:posOffset>${top * 12700}</wp:posOffset></wp:positionV>` +
     `<wp:extent cx="${80 * 12700}"/><w:txbxContent>${p(t(text))}</w:txbxContent></wp:anchor></w:drawing></w:r>`;
   const cells = [box('Miete', 50, 100), box('700 €', 200, 101), box('Strom', 50, 120), box('85 €', 210, 120)];
-  const items = [box('•', 50, 300), box('eins', 140, 300), box('•', 50, 320), box('zwei', 140, 320)];
+  const items = [box('•', 50, 300), box('eins', 64, 300), box('•', 50, 320), box('zwei', 64, 320)];
   const loose = [box('a', 50, 400, 'column'), box('b', 200, 400, 'column')];
   const read = (body: string[]) => outline(readDocx(docx({ body: p(body.join('')) })).blocks);
   expect(read([...cells, box('Hinweis', 50, 200), ...items])).toEqual([

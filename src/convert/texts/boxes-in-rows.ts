@@ -1,11 +1,13 @@
 /** Finds the text boxes of a Word page that stand in rows and columns, as the cells of a table made for its looks. */
 
-import { child, isNamed } from '../package/office-package.ts';
+import { below, child, isNamed } from '../package/office-package.ts';
+import { readAlign } from './docx-styles.ts';
 
 const EMU_PER_POINT = 12700;
 /** In points. */
 const SAME_HEIGHT = 3;
 const LARGEST_DISTANCE = 60;
+const EDGE = 10;
 
 interface PlacedBox {
   box: Element;
@@ -33,6 +35,19 @@ function placeOf(box: Element): PlacedBox | undefined {
 
 /** The boxes of each row in their columns; undefined where two of a row share one. */
 function inColumns(rows: readonly PlacedBox[][]): (Element | undefined)[][] | undefined {
+  const whole = inColumnsOf(rows);
+  // What doesn't fit below rows that did is the next table, or a list.
+  if (whole || (rows.length > 2 && inColumnsOf(rows.slice(0, -1)))) return whole;
+  return inColumnsOf(rows.map((row) => row.map(atEdge)));
+}
+
+/** Boxes have room to grow, across their neighbours too; the edge that their text is aligned to stays in its column. */
+function atEdge(placed: PlacedBox): PlacedBox {
+  const isRight = readAlign(child(below(placed.box, 'w:p'), 'w:pPr')) === 'right';
+  return isRight ? { ...placed, left: placed.right - EDGE } : { ...placed, right: placed.left + EDGE };
+}
+
+function inColumnsOf(rows: readonly PlacedBox[][]): (Element | undefined)[][] | undefined {
   const columns: { left: number; right: number }[] = [];
   for (const { left, right } of rows.flat().sort((a, b) => a.left - b.left)) {
     const last = columns.at(-1);
