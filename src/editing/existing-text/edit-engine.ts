@@ -83,8 +83,8 @@ async function replace(paragraph: OldParagraph, text: NewText, layout: Paragraph
     newLetters(paragraph, text),
     !text.override.font,
   );
-  const { lines, below } = layOut(paragraph, letters, layout);
-  writeParagraph(paragraph, lines, below);
+  const lines = layOut(paragraph, letters, layout);
+  writeParagraph(paragraph, lines);
   const { page } = paragraph.page;
   for (const mark of moveMarks(paragraph, lines)) await redrawAnnotation(page.doc, mark, page);
 }

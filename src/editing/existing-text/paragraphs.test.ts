@@ -1,4 +1,3 @@
-import { PDFName } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { runsText } from '../rich-text/rich-runs.ts';
 import { replaceParagraphText } from './edit-engine.ts';
@@ -138,8 +137,7 @@ test('a paragraph grows by a line only where there is room', async () => {
   const more = 'zehn und noch viele Wörter mehr als da';
   const between = (above: number) =>
     pageWith(`${content} BT /F1 12 Tf 1 0 0 1 80 642 Tm (Rest) Tj 1 0 0 1 80 ${above} Tm (Kopf) Tj ET`);
-  const [free, raised] = [await pageWith(content), await between(730)];
-  const tight = await pageWith(`${content} BT /F1 12 Tf 1 0 0 1 80 642 Tm (Rest) Tj ET 60 636 300 78 re S`);
+  const [free, raised, tight] = [await pageWith(content), await between(730), await between(714)];
   const longer = ['zehn und noch viele', 'Wörter mehr als da'];
   await typeOver(free, lines, 'zehn', more);
   expect(await linesOf(free)).toEqual([...PROSE.slice(0, 3), ...longer]);
@@ -151,45 +149,6 @@ test('a paragraph grows by a line only where there is room', async () => {
   await expect(typeOver(tight, lines, 'zehn', more)).rejects.toThrow(/passt hier nicht/);
 });
 
-test('the rows below go down with all that belongs to them, as far as the next blank space', async () => {
-  const { content, lines } = block(PROSE);
-  const document = await pageWith(
-    `${content} BT /F1 12 Tf 1 0 0 1 80 642 Tm (Rest) Tj 1 0 0 1 200 642 Tm (9,80) Tj 1 0 0 1 80 590 Tm (Fuss) Tj ET ` +
-      'q 2 0 0 2 0 0 cm 36 322 1 1 re f Q',
-  );
-  const [page] = document.getPages();
-  const link = document.context.obj({ Type: 'Annot', Subtype: 'Link', Rect: [80, 640, 100, 652] });
-  page.node.addAnnot(document.context.register(link));
-  await typeOver(document, lines, 'zehn', 'zehn und noch viele Wörter mehr als da');
-  const places = (await wordsOf(document)).filter((word) => /Rest|9,80|Fuss/.test(word));
-  expect(places).toEqual(['Rest 80,628', '9,80 200,628', 'Fuss 80,590']);
-  expect(contentOf(document)).toContain('36 315 1 1 re f');
-  expect(link.get(PDFName.of('Rect'))?.toString()).toBe('[ 80 626 100 638 ]');
-});
-
-test.each([
-  ['a price that stands a little lower than its row', 'BT /F1 12 Tf 200 637 Td (9,80) Tj ET'],
-  ['a part of a payment code', `${Array.from({ length: 25 }, (_, row) => `200 ${625 + 3 * row} 3 3 re`).join(' ')} f`],
-  ['a word along its side', 'BT /F1 12 Tf 0 1 -1 0 70 630 Tm (Holz) Tj ET'],
-  ['a mark that begins in the text', '', 'Highlight', [80, 640, 104, 670]],
-  ['their field', '', 'Widget', [200, 637, 300, 653]],
-])('rows do not leave %s behind', async (_, beside, Subtype?: string, Rect?: number[]) => {
-  const { content, lines } = block(PROSE);
-  const document = await pageWith(`${content} BT /F1 12 Tf 80 642 Td (Rest) Tj 0 -52 Td (Fuss) Tj ET ${beside}`);
-  const QuadPoints = [658, 642].flatMap((y) => [80, y + 10, 104, y + 10, 80, y - 2, 104, y - 2]);
-  const mark = document.context.obj({ Type: 'Annot', Subtype, Rect, QuadPoints });
-  if (Rect) document.getPage(0).node.addAnnot(document.context.register(mark));
-  await typeOver(document, lines, 'zehn', 'zehn und noch viele Wörter mehr als da').catch(() => undefined);
-  expect(await wordsOf(document)).toContain('Rest 80,642');
-});
-
-test('rows do not go down to the height of the page number', async () => {
-  const { content, lines } = block(PROSE);
-  const document = await pageWith(`${content} BT /F1 12 Tf 80 642 Td (Rest) Tj 300 -20 Td (1) Tj ET`);
-  await typeOver(document, lines, 'zehn', 'zehn und noch viele Wörter mehr als da').catch(() => undefined);
-  expect(await wordsOf(document)).toContain('Rest 80,642');
-});
-
 test('text keeps inside a box with round corners', async () => {
   const { content, lines } = block(PROSE);
   const box =
@@ -197,18 +156,6 @@ test('text keeps inside a box with round corners', async () => {
   const document = await pageWith(`${content} ${box}`);
   const typing = typeOver(document, lines, 'zehn', 'zehn und noch viele Wörter mehr als da, und immer noch mehr davon');
   await expect(typing).rejects.toThrow(/passt hier nicht/);
-});
-
-test('what stands beside a text is not torn apart to make room below it', async () => {
-  const { content, lines } = block(PROSE);
-  const beside = [700, 686, 672, 658, 644, 630].map((y) => `1 0 0 1 300 ${y} Tm (Nr. ${y}) Tj`).join(' ');
-  const document = await pageWith(
-    `${content} BT /F1 12 Tf ${beside} 1 0 0 1 80 637 Tm (Rest und noch ein Stueck davon bis dorthin) Tj ET`,
-  );
-  const typing = typeOver(document, lines, 'zehn', 'zehn und noch viele Wörter mehr als da');
-  await typing.catch(() => undefined);
-  expect((await wordsOf(document)).filter((word) => /^\d{3} /.test(word))).toHaveLength(6);
-  for (const y of [644, 630]) expect(await wordsOf(document)).toContainEqual(expect.stringMatching(`^${y} .*,${y}$`));
 });
 
 test('a paragraph keeps off the text that goes on behind its last line', async () => {
@@ -265,7 +212,7 @@ test.each([
 
 test('where one line more has too little room, all lines move a little closer', async () => {
   const { content, lines } = block(PROSE, undefined);
-  const document = await pageWith(`${content} 60 644 200 100 re S`);
+  const document = await pageWith(`${content} 60 644 200 1 re f`);
   await typeOver(document, lines, 'zehn', 'zehn und noch viele Wörter');
   const heights = [...new Set((await drawnWords(document)).map(({ y }) => y))];
   const steps = heights.slice(1).map((y, index) => heights[index] - y);

@@ -26,8 +26,6 @@ export interface Surroundings {
   texts: Stretch[];
   /** Lines, frames, coloured areas, pictures and form fields: text must not cross their edges. */
   frames: Box[];
-  /** Pictures and form fields, which are among the frames too. */
-  fixed: Box[];
   /** Areas that hide what was drawn before the operation. */
   covers: (Box & { op: number })[];
   page: Box;
@@ -78,7 +76,6 @@ export function readSurroundings(
   return {
     texts: readStretches(page, own, size),
     frames: [...drawn.map(({ box }) => box), ...pictures, ...fields],
-    fixed: [...pictures, ...fields],
     covers: [...areas.map(({ shape, box }) => ({ ...box, op: shape.last })), ...pictures],
     page: boxInFrame(page, cornersOf(cropRect(page.page))),
   };

@@ -9,7 +9,6 @@ import { DEFAULT_LEADING } from '../../rich-text/rich-runs.ts';
 import { NO_BLANKS } from '../reading/line-joints.ts';
 import { isBlank } from '../reading/line-letters.ts';
 import type { OldParagraph, ParagraphLine } from '../reading/old-paragraph.ts';
-import { findRowsBelow, type RowsBelow } from '../reading/rows-below.ts';
 import { ASCENT, freeRoom, hasMarker, isTaken } from '../reading/surroundings.ts';
 import { TextEditError } from '../run-tools.ts';
 import { withLeaderAdjusted } from './leaders.ts';
@@ -50,53 +49,10 @@ const CLOSE: Tightness = { blanks: 0.75, letters: 0.8 };
 /** For what stands alone between other things, like a word in a table's head. */
 const CLOSEST: Tightness = { blanks: 0.75, letters: 0.7 };
 
-/** No eye misses so little of the line distance. */
-const UNSEEN_PITCH = 0.95;
-
 /** Shares of the line distance for a paragraph that needs a line more than there is room for. */
 const PITCHES = [1, 0.96, 0.92, 0.88, 0.84];
 
-export interface Layout {
-  lines: PlacedLine[];
-  /** What moves down to make room for them. */
-  below?: RowsBelow;
-}
-
-export function layOut(paragraph: OldParagraph, text: readonly SetLetter[], layout: ParagraphLayout): Layout {
-  const { width, leading, dx, dy } = layout;
-  const isByHand = Boolean(width || leading || dx || dy);
-  try {
-    const lines = layOutInRoom(paragraph, text, layout);
-    return (!isByHand && isCrowded(paragraph, lines) && makeRoom(paragraph, text, layout)) || { lines };
-  } catch (error) {
-    const made = isByHand ? undefined : makeRoom(paragraph, text, layout);
-    if (!made) throw error;
-    return made;
-  }
-}
-
-/** Whether more lines than before stand visibly closer than they did, to each other or to the text below. */
-function isCrowded(paragraph: OldParagraph, lines: readonly PlacedLine[]): boolean {
-  if (lines.length <= paragraph.lines.length) return false;
-  const [first, last] = [lines[0], lines[lines.length - 1]].map(({ letters }) => letters[0]?.y ?? 0);
-  const share = (first - last) / (lines.length - 1) / pitchOf(paragraph);
-  return share < UNSEEN_PITCH || closesUp(paragraph, lines, 1);
-}
-
-/** The text as it would stand if the page ended with it; what stands below goes down by as much as it grows. */
-function makeRoom(paragraph: OldParagraph, text: readonly SetLetter[], layout: ParagraphLayout): Layout | undefined {
-  const lines = setFreely(paragraph, text, layout);
-  const placed = lines?.flatMap(({ letters }) => letters) ?? [];
-  const [last] = paragraph.lines.slice(-1);
-  const by = last.y - Math.min(...placed.map(({ y }) => y));
-  if (!lines || by < 0.3 * last.size) return undefined;
-  const x1 = Math.min(...placed.map(({ x }) => x), ...paragraph.lines.map(({ left }) => left));
-  const x2 = Math.max(...placed.map(({ x, width }) => x + width), ...paragraph.lines.map(({ right }) => right));
-  const below = findRowsBelow(paragraph, by, { x1, x2 });
-  return below && { lines, below };
-}
-
-function layOutInRoom(paragraph: OldParagraph, text: readonly SetLetter[], layout: ParagraphLayout): PlacedLine[] {
+export function layOut(paragraph: OldParagraph, text: readonly SetLetter[], layout: ParagraphLayout): PlacedLine[] {
   const { width, leading, dx, dy, wrap } = layout;
   const isByHand = Boolean(width || leading || dx || dy);
   const first = (layout.align ?? paragraph.align) === 'justify' ? JUSTIFIED : USUAL;
@@ -131,17 +87,11 @@ function layOutInRoom(paragraph: OldParagraph, text: readonly SetLetter[], layou
   return moved(paragraph, fitting, layout);
 }
 
-/** Whatever lies below. */
-function setFreely(paragraph: OldParagraph, text: readonly SetLetter[], layout: ParagraphLayout) {
+function spread(paragraph: OldParagraph, text: readonly SetLetter[], layout: ParagraphLayout) {
   const tightness = paragraph.align === 'justify' ? JUSTIFIED : USUAL;
   const setting = { tightness, pitchShare: 1, isByHand: false, isToBeSpread: true };
   const lines = setLines(paragraph, text, { ...layout, wrap: true }, setting);
-  return lines && !cutsWords(lines) ? lines : undefined;
-}
-
-function spread(paragraph: OldParagraph, text: readonly SetLetter[], layout: ParagraphLayout) {
-  const lines = setFreely(paragraph, text, layout);
-  return lines && spreadLines(paragraph, lines, pitchOf(paragraph));
+  return lines && !cutsWords(lines) ? spreadLines(paragraph, lines, pitchOf(paragraph)) : undefined;
 }
 
 /** Between two baselines. */

@@ -15,13 +15,11 @@ import type { TextRun } from '../../../pdf/content/text-runs.ts';
 import { type Matrix, multiplyMatrix, type Point, transformPoint } from '../../../pdf/geometry/matrix.ts';
 import { isBlank } from '../reading/line-letters.ts';
 import type { OldParagraph } from '../reading/old-paragraph.ts';
-import type { RowsBelow } from '../reading/rows-below.ts';
 import type { PlacedGlyph, TextPage } from '../reading/text-page.ts';
 import { TextEditError } from '../run-tools.ts';
 import { signOfGlyph } from '../setting/letter-faces.ts';
 import type { PlacedLetter, PlacedLine } from '../setting/placed-line.ts';
 import { dropReplacementTexts, markReopener } from './marked-text.ts';
-import { moveDrawings, stepOfRows } from './move-rows.ts';
 import { type Impression, showInstead, textBlockInRunFont } from './show-operators.ts';
 import { moveFollowers, newBars } from './write-followers.ts';
 
@@ -31,7 +29,7 @@ interface HostedImpression extends Impression {
   isOld: boolean;
 }
 
-export function writeParagraph(paragraph: OldParagraph, lines: readonly PlacedLine[], below?: RowsBelow): void {
+export function writeParagraph(paragraph: OldParagraph, lines: readonly PlacedLine[]): void {
   const { page } = paragraph;
   const impressions = lines.flatMap(({ letters, trailing }) =>
     [...letters, ...trailing].flatMap((letter) => impressionsOf(page, letter)),
@@ -48,9 +46,6 @@ export function writeParagraph(paragraph: OldParagraph, lines: readonly PlacedLi
   const marks = new Set(reworded.flatMap(({ run }) => page.scene.settings.get(run.index)?.marks ?? []));
   const edits = [
     ...rewriteRuns(page, old, isOnTop ? [] : impressions),
-    ...(below
-      ? [...rewriteRuns(page, new Set(below.glyphs), movedDown(page, below)), ...moveDrawings(page, below)]
-      : []),
     ...dropReplacementTexts(page.page, marks),
     ...moveFollowers(paragraph, lines),
   ];
@@ -73,14 +68,6 @@ function impressionsOf({ toPage }: TextPage, { letter, x, y, squeeze }: PlacedLe
     matrix: multiplyMatrix(matrix, place),
     isOld: letter.isKept && sign.font === host.run.font && sign.code === host.code,
   }));
-}
-
-function movedDown(page: TextPage, rows: RowsBelow): HostedImpression[] {
-  const [stepX, stepY] = stepOfRows(page, rows);
-  return rows.glyphs.map((host) => {
-    const [a, b, c, d, x, y] = host.matrix;
-    return { host, sign: signOfGlyph(host), matrix: [a, b, c, d, x + stepX, y + stepY], isOld: true };
-  });
 }
 
 function wouldBeHidden({ page, around, letters }: OldParagraph, lines: readonly PlacedLine[]): boolean {
