@@ -129,7 +129,11 @@ test('every tool leaves a signed comment with its own appearance; the list answe
   };
   await act('Stimmt das?', 'Antworten');
   await expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toBe('Antworten');
-  await page.keyboard.type('Ja.');
+  await page.keyboard.type('J');
+  // Saved in the middle of a word.
+  await page.keyboard.press('Control+s');
+  await page.keyboard.type('a.');
+  await expect.poll(() => list.getByRole('textbox', { name: 'Speichern' }).inputValue()).toBe('Ja.');
   await page.keyboard.press('Control+Enter');
   await listed('Antwort');
   await act('Hallo', 'Text bearbeiten');

@@ -86,7 +86,10 @@ test('a form with writing lines, filled by mouse and Enter in turn', async () =>
 
   await press(150, 742);
   await box('Neuer Text').waitFor();
-  await page.keyboard.type('Weiss');
+  await page.keyboard.type('We');
+  // Saved in the middle of the name.
+  await page.keyboard.press('Control+s');
+  await page.keyboard.type('iss');
   await page.keyboard.press('Enter');
   // The next line opens by itself; a press anywhere on it changes nothing but the caret.
   await page.getByText('Auf der Linie „Ort“').waitFor();

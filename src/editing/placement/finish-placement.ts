@@ -10,6 +10,7 @@ import { type CellDirection, nextCell } from '../../pdf/text/table-cells.ts';
 import { missTypeAhead, startTypeAhead } from '../../viewer/page-view/type-ahead.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { addLetters, addText, changeText, lettersForBoxes } from '../own-text/own-text-edits.ts';
+import { loadOwnTexts } from '../own-text/own-text-hits.ts';
 import type { TextLayout, TextStyle } from '../rich-text/rich-runs.ts';
 import { keepUnlessWritten } from '../text-editors/kept-texts.ts';
 import { leaveTextVisible } from '../text-editors/leaving-text.ts';
@@ -19,6 +20,7 @@ import {
   placementAsRead,
   placementAt,
   placementForSlot,
+  placementOfOwnText,
   pointOnPage,
   type TextPlacement,
   textPlacementStore,
@@ -82,11 +84,35 @@ async function writePlacement(open: TextPlacement, draft: TextDraft): Promise<vo
 export async function finishPlacement(next?: NextPlace): Promise<void> {
   const { open, draft } = textPlacementStore.getState();
   if (!open) return;
-  const goesOn = next && open.cell && !open.replace;
+  const goesOn = next && open.cell;
   const isAwaited = goesOn && startTypeAhead();
   const writing = writePlacement(open, draft);
   if (isAwaited) await openNextPlace(open, next, draft.text, isAwaited);
   await writing;
+}
+
+/** Opens the text that was written from a draft, at the same place of the form. */
+async function continueIn(open: TextPlacement, draft: TextDraft, isAwaited: () => boolean): Promise<void> {
+  const { documentId, page, cell, slot, replace } = open;
+  const record = getDocument(documentId);
+  const texts = record ? await loadOwnTexts(record, page) : [];
+  const written = texts.findLast(({ text }) =>
+    replace ? text.id === replace.id : text.text.trim() === draft.text.trim(),
+  );
+  if (!isAwaited()) return;
+  if (!written || textPlacementStore.getState().open) return missTypeAhead();
+  const place = placementOfOwnText(documentId, written.text);
+  textPlacementStore.getState().set({ ...place, cell, slot, isContinued: true });
+}
+
+/** Who saves in the middle of a word goes on in the text that was written. What comes then isn't awaited. */
+export async function writeAndContinue(): Promise<void> {
+  const { open, draft } = textPlacementStore.getState();
+  // Letters in boxes are texts of their own.
+  if (!open || open.slot?.letterPlaces || !isPlacementChanged()) return finishPlacement();
+  const isAwaited = startTypeAhead();
+  await finishPlacement();
+  void continueIn(open, draft, isAwaited).catch(missTypeAhead);
 }
 
 async function openNextPlace(

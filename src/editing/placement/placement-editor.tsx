@@ -99,7 +99,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
   const outside = textPlacementStore((state) => state.outside);
   const language = useDocumentLanguage(doc.proxy);
   const editor = useRef<RichTextHandle>(null);
-  const [isReopened] = useState(draft.text !== (placement.replace?.text ?? ''));
+  const [isReopened] = useState(placement.isContinued || draft.text !== (placement.replace?.text ?? ''));
   usePageMovements(doc.id);
   /** While an edit swaps the pages, the text stays where it was. */
   const lastGeometry = useRef<PlacementGeometry | null>(null);

@@ -23,7 +23,7 @@ import {
 import { toggleCheckMark } from '../own-text/check-mark.ts';
 import type { OwnText } from '../own-text/own-text.ts';
 import type { TextDraft } from '../placement/draft-layout.ts';
-import { finishPlacement, isPlacementChanged } from '../placement/finish-placement.ts';
+import { finishPlacement, isPlacementChanged, writeAndContinue } from '../placement/finish-placement.ts';
 import { draftFor, placementOfOwnText, type TextPlacement, textPlacementStore } from '../placement/text-placement.ts';
 import { isWritingText, keepText, keptTextStore, textsWritten } from './kept-texts.ts';
 
@@ -67,7 +67,11 @@ registerDraftEditor({
     if (place) keepText(documentId, () => textPlacementStore.getState().set(place.open, place.draft));
     if (comment) keepText(documentId, () => startComment(comment, comment.text));
   },
-  write: writeOpenText,
+  write: async (documentId) => {
+    const isOpen = textPlacementStore.getState().open?.documentId === documentId;
+    if (isOpen && document.activeElement?.closest('.pv-text-box')) await writeAndContinue();
+    await writeOpenText(documentId);
+  },
   discard: (documentId) => {
     keptTextStore.setState(({ kept }) => ({ kept: kept.filter((text) => text.documentId !== documentId) }));
     if (lineEditStore.getState().edit?.documentId === documentId) void closeLineEdit('cancel');

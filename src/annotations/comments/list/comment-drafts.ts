@@ -4,6 +4,7 @@
  */
 
 import { notify } from '../../../ui/notify.ts';
+import { missTypeAhead, startTypeAhead } from '../../../viewer/page-view/type-ahead.ts';
 import { getDocument, showPanel } from '../../../workspace/documents/document-store.ts';
 import { noteDraftsIn, registerDraftEditor } from '../../../workspace/documents/open-drafts.ts';
 import { createToolState } from '../../../workspace/documents/tool-state.ts';
@@ -59,13 +60,47 @@ function handBack(documentId: string, { text, comment }: CommentDraft): void {
   });
 }
 
+/** The comment whose form opens next for someone who goes on typing. */
+let continued: string | undefined;
+
+/** Whether its form takes the focus, and with it what was typed since the last one closed. */
+export function takeContinued(commentId: string): boolean {
+  if (continued !== commentId) return false;
+  continued = undefined;
+  return true;
+}
+
+/** Opens the comment that was written from a draft. */
+async function continueIn(documentId: string, { mode, text, comment }: CommentDraft, isAwaited: () => boolean) {
+  const record = getDocument(documentId);
+  const threads = record ? inThreadOrder(await listComments(record.proxy)) : [];
+  const written = threads.findLast((one) =>
+    mode === 'edit' ? one.id === comment.id : one.inReplyTo === comment.id && one.contents === text.trim(),
+  );
+  if (!isAwaited()) return;
+  if (!written || hasCommentForm(documentId)) return missTypeAhead();
+  continued = written.id;
+  keepCommentDraft(documentId, { mode: 'edit', text: written.contents, comment: written });
+}
+
+/** Who saves in the middle of a sentence goes on in the comment that was written. What comes then isn't awaited. */
+async function writeAndContinue(documentId: string, draft: CommentDraft): Promise<void> {
+  const isAwaited = startTypeAhead();
+  await saveCommentDraft(documentId, draft);
+  void continueIn(documentId, draft, isAwaited).catch(missTypeAhead);
+}
+
+const isFocused = ({ text }: CommentDraft) =>
+  document.activeElement instanceof HTMLTextAreaElement && document.activeElement.value === text;
+
 async function writeCommentDrafts(documentId: string): Promise<void> {
   for (const draft of typedDrafts(documentId)) {
     const record = getDocument(documentId);
     if (!record) return;
     const listed = inThreadOrder(await listComments(record.proxy)).find(({ id }) => id === draft.comment.id);
     // Its page may have been moved since the form opened.
-    if (listed) await saveCommentDraft(documentId, { ...draft, comment: listed });
+    const write = isFocused(draft) ? writeAndContinue : saveCommentDraft;
+    if (listed) await write(documentId, { ...draft, comment: listed });
     else handBack(documentId, draft);
   }
 }

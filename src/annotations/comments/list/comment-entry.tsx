@@ -15,6 +15,7 @@ import {
   hasCommentForm,
   keepCommentDraft,
   saveCommentDraft,
+  takeContinued,
 } from './comment-drafts.ts';
 import { CommentTextForm } from './comment-text-form.tsx';
 
@@ -98,7 +99,7 @@ export const CommentEntry = memo(function Entry({ documentId, comment, isReply }
           key={draft.mode}
           text={draft.text}
           saveLabel={draft.mode === 'edit' ? 'Speichern' : 'Antworten'}
-          takesFocus={isOpenedHere.current}
+          takesFocus={() => takeContinued(id) || isOpenedHere.current}
           onChange={(text) => keepCommentDraft(documentId, { ...draft, text })}
           onSave={(text) => {
             void saveCommentDraft(documentId, { ...draft, text });
