@@ -207,6 +207,16 @@ test('pictures inside content are no longer smoothed, and look as before', async
   expect(decodeLatin1(readPageContent(result, result.getPage(0)))).toContain('/I false ID @\xc0 EI');
 });
 
+test('fonts that share a file each have their encoding in an object of its own', async () => {
+  const Encoding = { Type: 'Encoding', Differences: [128, 'bullet'] };
+  const doc = await documentWith('BT /A 9 Tf 5 90 Td (\\200) Tj /B 9 Tf (\\200) Tj ET', () => ({
+    resources: { Font: { A: { ...helvetica(), Encoding }, B: { ...helvetica(), Encoding: 'WinAnsiEncoding' } } },
+  }));
+  const { result } = await converted(doc);
+  const fonts = dictsAt(pageResources(result.getPage(0)), 'Font');
+  expect(fonts.map((font) => font.get(pdfName('Encoding'))?.constructor.name)).toEqual(['PDFRef', 'PDFName']);
+});
+
 test('a file of part 2 that gets an attachment no longer says that it is one', async () => {
   const { result, claims } = await converted(await documentWith(''));
   expect(claims).toEqual(['PDF/A-2b']);

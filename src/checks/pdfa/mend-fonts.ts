@@ -3,7 +3,7 @@
  * and the font file give it the same width. Readers find most glyphs anyway, so what is mended looks as before.
  */
 
-import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
+import { PDFDict, type PDFDocument } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { readCodeMap } from '../../pdf/fonts/code-map.ts';
 import { isWithoutLetters } from '../../pdf/fonts/compact-font.ts';
@@ -251,6 +251,9 @@ function completeEntries(doc: PDFDocument, font: PDFDict): void {
   placeFontFile(doc, dictAt(inner, 'FontDescriptor'), inner !== font);
   if (hasName(inner, 'Subtype', 'CIDFontType2') && !entryAt(inner, 'CIDToGIDMap'))
     inner.set(pdfName('CIDToGIDMap'), pdfName('Identity'));
+  // Where fonts share a file, checkers tell their letters apart only by the object that holds the encoding.
+  const encoding = font.get(pdfName('Encoding'));
+  if (encoding instanceof PDFDict) font.set(pdfName('Encoding'), doc.context.register(encoding));
 }
 
 function isFaulty(doc: PDFDocument, shown: ShownFont): boolean {
