@@ -137,6 +137,7 @@ test('a remote key signs with PIN and one-time password, and only its address is
   await signInvisibly(page);
   await page.getByText('Der Signaturdienst signiert').waitFor();
   await press(page, 'Abbrechen');
+  await page.getByText('ist nicht signiert.').waitFor();
   expect(await pdfsigVerdicts(await savedBytes(page))).toEqual(['Signature is Valid.']);
 
   const stored = await page.evaluate(() => JSON.stringify(localStorage));

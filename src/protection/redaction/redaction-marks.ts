@@ -83,13 +83,14 @@ export function annotRect(annot: PDFDict): Rect | undefined {
 
 /** Hidden fields and signatures without a picture may have no size at all. */
 const SMALLEST = 0.5;
-/** As a share of the shorter side. */
+/** As a share of the shorter side, and in points. */
 const EDGE = 0.18;
+const WIDEST_EDGE = 4;
 
 /** Fields often reach a little into the line or the field beside them: what a mark touches there is not the field. */
 export function coreOf(rect: Rect): Rect {
   const side = Math.min(rect[2] - rect[0], rect[3] - rect[1]);
-  return growRect(rect, side > SMALLEST ? -EDGE * side : SMALLEST);
+  return growRect(rect, side > SMALLEST ? -Math.min(EDGE * side, WIDEST_EDGE) : SMALLEST);
 }
 
 type Pieces = Pick<RedactionMark, 'rects' | 'areas' | 'slanted'>;

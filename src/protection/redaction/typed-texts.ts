@@ -23,7 +23,9 @@ export function typedTexts(doc: PDFDocument, pageIndex: number): TypedText[] {
     const rect = annotRect(dict);
     // Some files have annotations without a place.
     if (!text.trim() || !rect || hasName(dict, 'Subtype', 'Redact')) return [];
-    const [x1, y1, x2, y2] = coreOf(rect);
+    // Text begins right at the sides, but not at the top or bottom.
+    const [left, y1, right, y2] = coreOf(rect);
+    const [x1, x2] = [Math.min(left, rect[0]), Math.max(right, rect[2])];
     return { id: ref ? annotationId(ref) : `direct${index}`, text, quad: [x1, y2, x2, y2, x1, y1, x2, y1] };
   });
 }

@@ -1,8 +1,10 @@
 /** Signs an open document: at once, or after the person has shown where the stamp goes. */
 
+import { notify } from '../../ui/notify.ts';
 import { forPointer } from '../../ui/taps.ts';
 import { setPlacementMode } from '../../viewer/placing/placement-mode.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
+import { GivenUpError } from '../../workspace/documents/document-task.ts';
 import { waitForServer } from '../../workspace/documents/server-wait.ts';
 import { signDocument } from '../../workspace/documents/sign-document.ts';
 import { type SignOptions, signPdf } from './sign-pdf.ts';
@@ -12,9 +14,14 @@ import { stampBox } from './stamp-box.ts';
 function signBytes(documentId: string, bytes: Uint8Array, options: SignOptions): Promise<Uint8Array> {
   const { identity } = options;
   if (!identity.sign) return signPdf(bytes, options);
+  const name = getDocument(documentId)?.name;
   return waitForServer(documentId, 'Der Signaturdienst signiert', (signal) =>
     signPdf(bytes, { ...options, identity: { ...identity, sign: (data) => identity.sign(data, signal) } }),
-  );
+  ).catch((error) => {
+    // Whoever closes the document meanwhile would else take the saved file for the signed one.
+    if (error instanceof GivenUpError) notify.info(`${name} ist nicht signiert.`);
+    throw error;
+  });
 }
 
 export function signWith(documentId: string, options: SignOptions): Promise<true | undefined> {
