@@ -539,7 +539,10 @@ test('PowerPoint: the footer has no bullet, and the slide’s own number doesn�
 });
 
 test('PowerPoint: what the master prints on every slide shows, its sample texts don’t', () => {
-  const master = shape('Muster AG', '', frame(0, 10)) + shape('Titel hinzufügen', '<p:ph type="title"/>', frame(0, 10));
+  const number = '</a:r><a:fld type="slidenum"><a:t>&lt;number&gt;</a:t></a:fld>';
+  const master =
+    shape('Muster AG, Folie ', '', frame(0, 10)).replace('</a:r>', number) +
+    shape('Titel hinzufügen', '<p:ph type="title"/>', frame(0, 10));
   const { slides } = readPptx(
     pptx([{ shapes: shape('Eins', '', frame(0, 10)) }, { shapes: shape('Zwei', '', frame(0, 10)) }], '', master),
   );
@@ -547,8 +550,8 @@ test('PowerPoint: what the master prints on every slide shows, its sample texts 
     [...backdrop, ...items].map((item) => item.kind === 'text' && joinRunText(item.paragraphs[0].runs)),
   );
   expect(texts).toEqual([
-    ['Muster AG', 'Eins'],
-    ['Muster AG', 'Zwei'],
+    ['Muster AG, Folie 1', 'Eins'],
+    ['Muster AG, Folie 2', 'Zwei'],
   ]);
   expect(slides.map(({ repeatsBackdrop }) => repeatsBackdrop)).toEqual([false, true]);
 });

@@ -309,6 +309,19 @@ class SlideReader {
   }
 }
 
+/**
+ * Many programs leave "<number>" in such a field for the one that shows the slide. Says whether one stands outside the
+ * placeholders, which a master only shows to its editor.
+ */
+function putSlideNumber(root: Element | undefined, count: number): boolean {
+  const fields = root ? allBelow(root, 'a:fld').filter((field) => field.getAttribute('type') === 'slidenum') : [];
+  for (const field of fields) {
+    const text = child(field, 'a:t');
+    if (text) text.textContent = String(count);
+  }
+  return fields.some((field) => !field.closest('*|sp')?.querySelector('*|nvPr > *|ph'));
+}
+
 const showsMaster = (part: Element | undefined) => !/^(0|false)$/.test(part?.getAttribute('showMasterSp') ?? '');
 
 export function readPptx(bytes: Uint8Array, gaps?: Gaps): SlideDeck {
@@ -331,10 +344,11 @@ export function readPptx(bytes: Uint8Array, gaps?: Gaps): SlideDeck {
   const backdrops = new Map<string, SlideItem[]>();
   /** The texts and pictures that a layout or master puts on each of its slides. */
   const backdropOf = (path: string, inherited: Inherited) => {
-    let items = backdrops.get(path);
+    const root = opened.part(path);
+    let items = putSlideNumber(root, count) ? undefined : backdrops.get(path);
     if (!items) {
       const reader = new SlideReader(opened, path, inherited, true);
-      reader.walk(below(opened.part(path), 'p:spTree'), (box) => box);
+      reader.walk(below(root, 'p:spTree'), (box) => box);
       items = withoutBackgrounds(reader.items, width, height);
       backdrops.set(path, items);
     }
@@ -347,11 +361,7 @@ export function readPptx(bytes: Uint8Array, gaps?: Gaps): SlideDeck {
     const path = relationships.get(attribute(entry, 'r:id') ?? '')?.target ?? '';
     const root = opened.needed(path, `Folie ${++count}`);
     if (!root || /^(0|false)$/.test(root.getAttribute('show') ?? '')) continue;
-    // Some programs leave "<number>" there for the one that shows the slide.
-    for (const field of allBelow(root, 'a:fld')) {
-      const text = child(field, 'a:t');
-      if (field.getAttribute('type') === 'slidenum' && text) text.textContent = String(count);
-    }
+    putSlideNumber(root, count);
     const layout = related(path, 'slideLayouts/');
     const master = related(layout, 'slideMasters/');
     const inherited = {
