@@ -65,6 +65,8 @@ test.each([
   ['Jürgen Müller', 'juergen.mueller@a.de, Juergen Mueller', ['Juergen Mueller']],
   ['Mueller', 'Müller, MUELLER, Muller', ['Müller', 'MUELLER']],
   ['Weg 4', 'Weg 4, Weg 47', ['Weg 4']],
+  ['Meier-Wolf', 'Meier\u2013Wolf, Meier\u2212Wolf, Meier \u2013 Wolf', ['Meier-Wolf', 'Meier-Wolf']],
+  ['Meier\u2013Wolf', 'Meier-Wolf', ['Meier-Wolf']],
   ['Steffen', 'Frau S t ef f e n , ste ffen', ['S t ef f e n']],
   [' ', 'a b', []],
 ])('the term "%s" in "%s"', (term, text, expected) => {

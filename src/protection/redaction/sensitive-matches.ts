@@ -133,6 +133,9 @@ function* matchesOf(
 /** Programs draw the place where a word could be divided as a hyphen, also in the middle of a line. */
 const DIVISION = '(?:[-\\u2010\\u00AD]\\n?)?';
 
+/** Programs put a dash or a minus sign where a hyphen was typed, as in the name "Meier–Wolf". */
+const withHyphens = (text: string) => text.replace(/[\u2012\u2013\u2212]/g, '-');
+
 /** Of a word set wide, some blanks between the letters may be left, and then a letter stands alone. */
 const SPREAD = '(?:[-\\u2010\\u00AD]\\n?| )?';
 const LONE_LETTER = /(?<!\p{L})\p{L}(?!\p{L})/u;
@@ -187,21 +190,22 @@ export function findSensitiveMatches(
     for (const { index, match } of matchesOf(kind, plain, kind === IBAN ? [] : ibans))
       add(kind.id, kind.label, index, match);
   }
+  const hyphenated = withHyphens(text);
   for (const term of new Set(
     terms
-      .map((line) => line.trim())
+      .map((line) => withHyphens(line.trim()))
       .flatMap(spellings)
       .filter(Boolean),
   )) {
     const [before, after] = [`(?<!${neighbours(term[0])})`, `(?!${neighbours(term.at(-1))})`];
     const pattern = new RegExp(`${before}${literalSource(term, DIVISION)}${after}`, 'giu');
-    for (const { 0: match, index } of text.matchAll(pattern)) add('term', 'Begriff', index, match);
+    for (const { 0: match, index } of hyphenated.matchAll(pattern)) add('term', 'Begriff', index, match);
     const spread = new RegExp(`${before}${literalSource(term, SPREAD)}${after}`, 'giu');
-    for (const { 0: match, index } of text.matchAll(spread))
+    for (const { 0: match, index } of hyphenated.matchAll(spread))
       if (LONE_LETTER.test(match)) add('term', 'Begriff', index, match);
     const letters = new RegExp(literalSource(term.replace(/\s+/g, ''), DIVISION), 'giu');
     for (const { start, end } of undivided) {
-      for (const { 0: match, index } of text.slice(start, end).matchAll(letters))
+      for (const { 0: match, index } of hyphenated.slice(start, end).matchAll(letters))
         add('term', 'Begriff', start + index, match);
     }
   }
