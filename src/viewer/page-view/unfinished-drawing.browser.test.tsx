@@ -51,6 +51,16 @@ test('strokes count while the pen is still in hand, and are there again after a 
   documentStore.getState().remove(again.id);
 });
 
+test('a drawing that was just saved isn’t selected, so that the next stroke doesn’t drag it', async () => {
+  const { doc, page } = await takePen();
+  drawStroke(page, 60);
+  (page as HTMLElement).focus();
+  expect(page.contains(document.activeElement)).toBe(true);
+  await writeDrafts(doc.id);
+  await until(() => page.querySelector('.inkEditor'));
+  expect(page.querySelector('.selectedEditor')).toBeNull();
+});
+
 /** The engine's editor of a drawing. */
 interface Editor {
   remove: () => void;

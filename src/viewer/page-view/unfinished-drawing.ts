@@ -30,7 +30,7 @@ interface Layer {
   pageIndex: number;
   scale: number;
   viewport: { rotation: number; rawDims: Record<'pageWidth' | 'pageHeight' | 'pageX' | 'pageY', number> };
-  endDrawingSession: () => unknown;
+  endDrawingSession: (isUnselected: boolean) => unknown;
 }
 
 /** The engine's class of pen drawings. */
@@ -108,7 +108,8 @@ registerDraftEditor({
   },
   reopen: takeUpDrawing,
   write: async (documentId) => {
-    drawingOn(documentId)?.layer.endDrawingSession();
+    // Selected, it would take the next strokes for a drag.
+    drawingOn(documentId)?.layer.endDrawingSession(true);
   },
   // Whatever is drawn can be taken, so nothing is ever left to discard.
   discard: () => {},
