@@ -50,6 +50,8 @@ export function cloudFileHandle(
   /** Nothing when it is uncertain; then the contents are compared. */
   let version = etag;
   let current = bytes;
+  /** The last version that was certain. A handle made anew compares with it, as it no longer knows the contents. */
+  let certain = etag;
   /** Written, but the answers got lost: the server may have any of them or none. */
   let unanswered: Uint8Array[] = [];
 
@@ -109,6 +111,7 @@ export function cloudFileHandle(
       notify.info(`${before} ${reasonFor(status)}. Deine Fassung liegt daneben als „${name}“.`);
     }
     current = written;
+    certain = version;
     unanswered = [];
   };
 
@@ -116,6 +119,7 @@ export function cloudFileHandle(
     const found = await client.read(path);
     version = found.etag ?? (await client.etag(path));
     current = found.bytes;
+    certain = version;
     return current;
   };
 
@@ -128,7 +132,7 @@ export function cloudFileHandle(
       return path;
     },
     get serverFile() {
-      return { ...client.account, name, path, address: client.addressOf(path), version };
+      return { ...client.account, name, path, address: client.addressOf(path), version: version ?? certain };
     },
     readFile: async () =>
       new File([(current ?? (await read())) as Uint8Array<ArrayBuffer>], name, { type: 'application/pdf' }),

@@ -162,6 +162,27 @@ test.each([undefined, '"0"'])('where the version is unknown or outdated (%s), th
   expect(files.get(`/dav${outdated.handle.cloudPath}`)?.text).toBe('anderes');
 });
 
+test('a file that is opened anew after a save without an answer is written, not copied', async () => {
+  let isSilent = true;
+  const silent: typeof fetch = async (address, init) => {
+    if (isSilent && init?.method === 'PUT') throw new TypeError('no answer');
+    return plainServer(address, init);
+  };
+  const client = cloudClient({ url: 'https://cloud.test/dav', ...LOGIN }, silent);
+  const place = { path: '/Akte.pdf', name: 'Akte.pdf' };
+  const write = async (version: string | undefined, bytes?: Uint8Array) => {
+    const handle = cloudFileHandle(client, place, version, bytes);
+    const writer = await handle.openWriter();
+    await writer.write(bytesOf('neu'));
+    await writer.close().catch(() => {});
+    return handle;
+  };
+  const left = await write('"1"', bytesOf('alt'));
+  isSilent = false;
+  const again = await write(left.serverFile!.version);
+  expect([again.name, files.get('/dav/Akte.pdf')?.text]).toEqual(['Akte.pdf', 'neu']);
+});
+
 test('saves that were given up for a newer one, and arrived all the same, aren’t taken for someone else’s work', async () => {
   let isLate = true;
   const late: typeof fetch = async (address, init) => {
