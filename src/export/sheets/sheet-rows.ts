@@ -51,8 +51,12 @@ export function joinPartedRows(pages: readonly FlowPage[]): FlowPage[] {
 export const hasLooseRows = (page: FlowPage) =>
   page.flat().some((part, index, parts) => {
     if (!isRow(part) || index === 0 || index === parts.length - 1) return false;
-    const isRest = !isRow(parts[index - 1]) && /^\p{Ll}/u.test(part.pieces[0].text);
-    return part.pieces.length > 2 || isRest || isNumeric(part.pieces[part.pieces.length - 1].text);
+    const last = part.pieces[part.pieces.length - 1].text;
+    const isBelowTable = !isRow(parts[index - 1]);
+    const isRest = isBelowTable && /^\p{Ll}/u.test(part.pieces[0].text);
+    // Its total, whatever currency that has.
+    const isTotal = isBelowTable && part.pieces.length > 1 && /\d/.test(last);
+    return part.pieces.length > 2 || isRest || isTotal || isNumeric(last);
   });
 
 /** Tables alone stand one below the other, with an empty row between two. */

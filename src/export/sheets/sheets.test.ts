@@ -203,6 +203,11 @@ test('a row that the end of the page parted from its table comes with it', () =>
 test.each([
   ['the first row of a table that goes on in the next column', [row('60 Liter', '84,60 €')], true],
   ['a column that the end of the sheet cut off', [row('Abweichung'), row('65.432,11')], true],
+  [
+    'a total in another currency',
+    [{ kind: 'table' as const, rows: [['Öl', '5']], headerRows: 0 }, row('Summe', '5 Fr.')],
+    true,
+  ],
   ['running text', [row('Die Gebühren gelten ab Januar 2027.')], false],
 ])('what "Nur Tabellen" leaves out is known: %s', (_, left, isLoose) => {
   expect(hasLooseRows([[row('Rathaus aktuell'), ...left, row('Seite 1')]])).toBe(isLoose);
