@@ -3,6 +3,7 @@
 import { openSlot, type Slot, slotAt } from '../../forms/slots/find-slots.ts';
 import { loadPageSlots, type PageSlots } from '../../forms/slots/page-slots.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
+import { isTextEntryTarget } from '../../ui/shortcut.ts';
 import { getPageView, getViewer, type PageView } from '../../viewer/registry.ts';
 import type { PageHit } from '../../viewer/selection/page-hit.ts';
 import { caretRangeAt } from '../../viewer/selection/selection.ts';
@@ -18,6 +19,11 @@ import { wordAtSelection } from './word-at-selection.ts';
 
 /** They lie over the text that they mark and take its pointer. */
 const TEXT_MARKS = ['highlight', 'underline', 'squiggly', 'strikeout'].map((kind) => `.${kind}Annotation`).join();
+
+/** Fields and open editors keep their own pointer. */
+export function isEntry({ target }: Pick<Event, 'target'>): boolean {
+  return target instanceof Element && isTextEntryTarget(target);
+}
 
 /** Whether a pointer means the text of the page. Links, fields and notes above it keep their own clicks. */
 export function isOnText(target: EventTarget | null): target is Element {

@@ -1,0 +1,153 @@
+/** Opens what is pressed on the page: a place to write by a click, a text by a double click or two taps. */
+
+import { clickOfTap, listenForTaps, type Tap } from '../../ui/taps.ts';
+import { takeEarlyPress } from '../../viewer/page-view/early-press.ts';
+import { pagesInPlace } from '../../viewer/page-view/freeze-frame.ts';
+import {
+  dropTypeAhead,
+  missTypeAhead,
+  startTypeAhead,
+  waitBehindTypeAhead,
+} from '../../viewer/page-view/type-ahead.ts';
+import { CLICK_SLOP } from '../../viewer/placing/placement-mode.ts';
+import { type PageHit, pageHitAt } from '../../viewer/selection/page-hit.ts';
+import { getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
+import { settingsStore } from '../../workspace/settings/settings.ts';
+import { finishPlacement } from '../placement/finish-placement.ts';
+import { placementForSlot, textPlacementStore } from '../placement/text-placement.ts';
+import { editOwnText, openPlacement } from '../text-editors/open-text.ts';
+import { isEntry, isOnText, lineAtHit, openLineAt, openSlotAt, textCaretAt, viewOfHit } from './direct-edit-hits.ts';
+import { type DirectView, type HoveredText, isTextOpen } from './hovered-text.ts';
+import { ownTextAt } from './object-hits.ts';
+
+type Spot = Pick<MouseEvent, 'clientX' | 'clientY' | 'target'>;
+
+const isTextSelected = () => getSelection()?.isCollapsed === false;
+
+/** What lies there by now. */
+const spotAt = ({ clientX, clientY }: Spot): Spot => ({
+  clientX,
+  clientY,
+  target: document.elementFromPoint(clientX, clientY),
+});
+
+/** What was pressed before anybody listened has to be dropped where nothing opens by a press. */
+export function dropEarlyPress({ viewer }: DirectView): void {
+  if (takeEarlyPress(viewer.container)) dropTypeAhead();
+}
+
+export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () => void): void {
+  const { documentId, opensText, signal } = view;
+  const { container } = view.viewer;
+  const hitOf = (spot: Spot) => pageHitAt(container, spot.clientX, spot.clientY, spot.target);
+
+  const canFill = ({ target }: Spot) => {
+    if (!(target instanceof Element) || isEntry({ target }) || !settingsStore.getState().clickToFill) return false;
+    const isSwapping = target === container && container.querySelector('.pv-freeze') !== null;
+    return (target.closest('.page') || isSwapping) && !target.closest('.annotationLayer section, a, button');
+  };
+  const fill = async (spot: Spot, isEarly = false) => {
+    const answerLater = () => {
+      const later = spotAt(spot);
+      const isInText = later.target instanceof Element && later.target.closest('.pv-text-edit');
+      if (!signal.aborted && !isInText) void fill(later);
+    };
+    if (!isEarly && waitBehindTypeAhead(answerLater)) return true;
+    // A place that opened by itself between press and release would take the keys.
+    if (textPlacementStore.getState().open) void finishPlacement();
+    const isAwaited = startTypeAhead(isEarly);
+    if (!hitOf(spot)) await pagesInPlace(container, signal);
+    const hit = hitOf(spot);
+    const slot = hit && (await openSlotAt(documentId, hit));
+    if (!isAwaited()) return true;
+    if (!slot || isTextSelected()) {
+      missTypeAhead();
+      return false;
+    }
+    hovered.clear();
+    openPlacement(placementForSlot(documentId, hit.page, slot));
+    return true;
+  };
+
+  const openText = async (spot: Spot, hit: PageHit, record: OpenDocument) => {
+    const caret = textCaretAt(spot);
+    const own = await ownTextAt(record, hit, viewOfHit(documentId, hit)).catch(() => null);
+    hovered.clear();
+    hideBar();
+    if (!own) return openLineAt(documentId, hit, { caret });
+    getSelection()?.removeAllRanges();
+    editOwnText(documentId, own);
+  };
+  /** `isAwaited` as for what is typed meanwhile, which is for the text that opens. */
+  const openByDoubleClick = async (event: Spot, isAwaited = () => false) => {
+    let spot = event;
+    if (!isOnText(event.target) && container.querySelector('.pv-freeze') !== null) {
+      isAwaited = startTypeAhead();
+      await pagesInPlace(container, signal);
+      if (!isAwaited()) return;
+      spot = spotAt(event);
+    }
+    const [hit, record] = [hitOf(spot), getDocument(documentId)];
+    if (hit && record && isOnText(spot.target) && !isEntry(spot)) await openText(spot, hit, record);
+    if (isAwaited() && !textPlacementStore.getState().open) missTypeAhead();
+  };
+  const answerTap = async (tap: Tap) => {
+    const [hit, record] = [hitOf(tap), getDocument(documentId)];
+    if (!hit || !record || isEntry(tap) || isTextSelected()) return;
+    const before = hovered.tapped;
+    hovered.clear();
+    // Looked up at once, so that a quick second tap finds the first one's text.
+    const finding = opensText && isOnText(tap.target) ? lineAtHit(documentId, hit) : null;
+    hovered.tapped = finding;
+    await clickOfTap();
+    if (canFill(tap) && (await fill(tap))) return;
+    const [found, chosen] = await Promise.all([finding, before]);
+    if (!found || hovered.tapped !== finding || isTextOpen() || isTextSelected()) return;
+    if (found.paragraph[0] === chosen?.paragraph[0]) return openText(tap, hit, record);
+    hovered.showTapped(found);
+  };
+
+  let pressedAt: [x: number, y: number] | null = null;
+  container.addEventListener(
+    'pointerdown',
+    (event) => {
+      pressedAt = event.button === 0 ? [event.clientX, event.clientY] : null;
+    },
+    { signal },
+  );
+  container.addEventListener(
+    'pointerup',
+    (event) => {
+      if (event.pointerType === 'touch') return;
+      const start = pressedAt;
+      pressedAt = null;
+      if (!start || !canFill(event)) return;
+      if (Math.hypot(event.clientX - start[0], event.clientY - start[1]) > CLICK_SLOP) return;
+      if (!isTextSelected()) void fill(event);
+    },
+    { signal },
+  );
+  container.addEventListener(
+    'dblclick',
+    (event) => {
+      if (!opensText || isEntry(event)) return;
+      const { clientX, clientY, target } = event;
+      const answerLater = () => {
+        if (!signal.aborted) void openByDoubleClick(spotAt({ clientX, clientY, target }), startTypeAhead());
+      };
+      if (waitBehindTypeAhead(answerLater)) return;
+      if (isOnText(target)) event.preventDefault();
+      void openByDoubleClick(event);
+    },
+    { signal },
+  );
+  const onTap = (tap: Tap) => {
+    if (!tap.isHeld && !tap.isDouble && !tap.isUsed) void answerTap(tap).catch(console.error);
+    return false;
+  };
+  listenForTaps(container, onTap, signal);
+
+  const early = takeEarlyPress(container);
+  if (early && canFill(early)) void fill(early, true);
+  else if (early) dropTypeAhead();
+}
