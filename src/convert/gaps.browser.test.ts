@@ -43,6 +43,23 @@ function letter(others: Record<string, string> = {}): Uint8Array {
   });
 }
 
+/** Its annex begins on a kind of page with a header of its own. */
+function report(): Uint8Array {
+  const names = ['office', 'text', 'style'].map(
+    (name) => `xmlns:${name}="urn:oasis:names:tc:opendocument:xmlns:${name}:1.0"`,
+  );
+  const page = (name: string, text: string) =>
+    `<style:master-page style:name="${name}"><style:header><text:p>${text}</text:p></style:header></style:master-page>`;
+  const annex = '<style:style style:name="P1" style:master-page-name="Anlage"/>';
+  return odf(
+    `<office:automatic-styles>${annex}</office:automatic-styles>` +
+      '<office:text><text:p>Text</text:p><text:p text:style-name="P1">Anlage</text:p></office:text>',
+    {
+      'styles.xml': `<office:document-styles ${names.join(' ')}>${page('Standard', 'Jahresbericht')}${page('Anlage', 'Anlage 1')}${page('Umschlag', 'Entwurf')}</office:document-styles>`,
+    },
+  );
+}
+
 test.each([
   ['xlsx', xlsx(sheets, [], '', { 'xl/worksheets/s1.xml': broken }), 'Tabelle „März“ (beschädigt)'],
   ['xlsx', scratched(xlsx(sheets), 'xl/worksheets/s0.xml'), 'Tabelle „Januar“ (beschädigt)'],
@@ -61,6 +78,7 @@ test.each([
   ],
   ['docx', letter(), 'Kopf- oder Fußzeile der Folgeseiten („Az. 12/34“)'],
   ['docx', letter({ 'docProps/app.xml': '<Properties><Pages>1</Pages></Properties>' }), undefined],
+  ['odt', report(), 'Kopf- oder Fußzeile der Folgeseiten („Anlage 1“)'],
   [
     'odt',
     odf('<office:text><text:p><draw:frame><draw:image xlink:href="a.svg"/></draw:frame></text:p></office:text>'),

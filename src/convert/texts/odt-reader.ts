@@ -336,6 +336,12 @@ class OdtReader {
     return filled.length > 0 ? [{ kind: 'table', rows: filled }, ...aside] : aside;
   }
 
+  /** The kinds of page that blocks of the text begin. */
+  private mastersUsed(body: Element | undefined): Set<string | undefined> {
+    const blocks = (['text:p', 'text:h', 'table:table'] as const).flatMap((name) => allBelow(body, name));
+    return new Set(blocks.map((block) => this.styles.byName.get(styleName(block) ?? '')?.masterPage));
+  }
+
   /** What the page on which `body` begins prints above or below the text. */
   margin(body: Element | undefined, kind: 'style:header' | 'style:footer'): FlowBlock[] {
     const masters = allBelow(this.opened.part('styles.xml'), 'style:master-page');
@@ -350,9 +356,12 @@ class OdtReader {
     const blocks = read(part);
     const nextName = attribute(master, 'style:next-style-name') ?? name;
     const next = masters.find((one) => attribute(one, 'style:name') === nextName) ?? master;
-    const others = [child(master, kind), child(next, kind), child(next, `${kind}-left`)].filter(
-      (one) => one !== part && attribute(one, 'style:display') !== 'false',
-    );
+    const used = this.mastersUsed(body);
+    const later = [next, ...masters.filter((one) => used.has(attribute(one, 'style:name')))];
+    const others = [
+      child(master, kind),
+      ...later.flatMap((one) => [child(one, kind), child(one, `${kind}-left`)]),
+    ].filter((one) => one !== part && attribute(one, 'style:display') !== 'false');
     const statistic = this.opened.part('meta.xml')?.querySelector('*|document-statistic');
     if (statistic?.getAttribute('meta:page-count') !== '1')
       noteLaterMargins(this.opened.gaps, blocks, [...new Set(others)].flatMap(read));

@@ -1,0 +1,71 @@
+/** Finds what is drawn beside the text of a Word file: pictures, text boxes, large letters, diagrams and charts. */
+
+import type { FlowImage } from '../flow-document.ts';
+import { attribute, child, children, isNamed, type OfficePackage } from '../package/office-package.ts';
+import { pictureView } from '../package/picture-view.ts';
+
+type Relationships = ReturnType<OfficePackage['relationships']>;
+
+const EMU_PER_POINT = 12700;
+
+interface Drawings {
+  images: FlowImage[];
+  /** The contents of text boxes. */
+  boxes: Element[];
+  /** Drawn letters, such as "ENTWURF" across each page. */
+  letters: string[];
+  /** Around diagrams, of which only the texts are read. */
+  diagrams: Element[];
+  /** Around charts, of which the numbers are read. */
+  charts: Element[];
+}
+
+/** Pictures and text boxes below an element. What is drawn twice for older programs is read once. */
+export function readDrawings(
+  opened: OfficePackage,
+  relationships: Relationships,
+  element: Element,
+  found: Drawings = { images: [], boxes: [], letters: [], diagrams: [], charts: [] },
+): Drawings {
+  const pictureOf = (inner: Element, name: 'r:embed' | 'r:id') =>
+    readPicture(opened, relationships, inner, attribute(inner, name));
+  for (const inner of element.children) {
+    if (isNamed(inner, 'w:del') || isNamed(inner, 'w:moveFrom')) continue;
+    if (/^(1|true)$/.test(child(inner, 'wp:docPr')?.getAttribute('hidden') ?? '')) continue;
+    if (isNamed(inner, 'w:txbxContent')) found.boxes.push(inner);
+    else if (isNamed(inner, 'v:textpath')) found.letters.push(inner.getAttribute('string') ?? '');
+    else if (isNamed(inner, 'dgm:relIds')) found.diagrams.push(element);
+    else if (isNamed(inner, 'c:chart')) found.charts.push(element);
+    else if (isNamed(inner, 'mc:AlternateContent')) {
+      const count = () => Object.values(found).reduce((sum, { length }) => sum + length, 0);
+      const before = count();
+      for (const choice of children(inner, 'mc:Choice')) readDrawings(opened, relationships, choice, found);
+      const fallback = child(inner, 'mc:Fallback');
+      if (fallback && before === count()) readDrawings(opened, relationships, fallback, found);
+    } else if (isNamed(inner, 'a:blip')) found.images.push(...pictureOf(inner, 'r:embed'));
+    else if (isNamed(inner, 'v:imagedata')) found.images.push(...pictureOf(inner, 'r:id'));
+    else if (inner.firstElementChild && !isNamed(inner, 'w:tbl')) readDrawings(opened, relationships, inner, found);
+  }
+  return found;
+}
+
+function readPicture(
+  opened: OfficePackage,
+  relationships: Relationships,
+  element: Element,
+  id: string | undefined,
+): FlowImage[] {
+  if (id === undefined && attribute(element, 'r:link')) opened.gaps.note('Bild', 'nicht in der Datei enthalten');
+  const source = relationships.get(id ?? '');
+  const picture = source && opened.picture(source.target);
+  if (!picture) return [];
+  let frame: Element | null = element;
+  while (frame && !isNamed(frame, 'wp:inline') && !isNamed(frame, 'wp:anchor')) frame = frame.parentElement;
+  const properties = child(frame, 'wp:docPr');
+  const alt = properties?.getAttribute('descr') || properties?.getAttribute('title') || undefined;
+  const seen = pictureView(element);
+  // The size is that before turning.
+  const side = (seen.view?.turns ?? 0) % 2 ? 'cy' : 'cx';
+  const width = Number(child(frame, 'wp:extent')?.getAttribute(side)) / EMU_PER_POINT;
+  return [{ kind: 'image', ...picture, ...seen, alt, ...(width > 0 && { width }) }];
+}
