@@ -168,6 +168,25 @@ test('attached files go with everything that points to them', async () => {
   expect(result).toMatchObject({ attachments: 2, comments: 0 });
 });
 
+test('files embedded in what links, buttons and media hold go, but not the video that a page plays', async () => {
+  const { doc, page, add, stream, text } = await rawDocument();
+  const file = (word: string, name = 'a.pdf') => ({ Type: 'Filespec', F: text(name), EF: { F: stream(word) } });
+  const annot = (Subtype: string, more: object) => add({ Subtype, ...RECT, ...more });
+  const assets = { Names: [text('a'), add(file('Modell', 'a.u3d')), text('b'), add(file('Beilage'))] };
+  page('', {
+    Annots: [
+      annot('Widget', { A: { S: 'Launch', F: file('Knopf') } }),
+      annot('Link', { A: { S: 'URI', URI: text('Adresse'), Next: { S: 'GoToE', F: add(file('Sprung')) } } }),
+      annot('Link', { A: { S: 'GoToE', T: { R: 'C', N: text('Aktenname') } } }),
+      annot('Screen', { A: { S: 'Rendition', R: { S: 'MR', C: { S: 'MCD', D: file('Film', 'a.mp4') } } } }),
+      annot('RichMedia', { RichMediaContent: { Assets: assets } }),
+    ],
+  });
+  const gone = ['Knopf', 'Sprung', 'Aktenname', 'Beilage'];
+  const { result } = await sanitise(doc, { attachments: true }, gone, ['Adresse', 'Film', 'Modell']);
+  expect(result.attachments).toBe(3);
+});
+
 test('comments go with their popups, replies and tags; links stay', async () => {
   const { result } = await sanitise(
     await commented(),

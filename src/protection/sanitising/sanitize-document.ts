@@ -1,14 +1,11 @@
 /** Removes what a document carries besides its visible pages. Each part is chosen per call. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
-import { listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
 import { indirectObjects } from '../../pdf/library/private-members.ts';
-import { dropInvoiceEntries } from '../../pdf/metadata/invoice-entries.ts';
-import { deleteEntries, dictAt, dictsAt, hasName, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
-import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
+import { deleteEntries, nameAt } from '../../pdf/objects/dict-entries.ts';
 import { pruneUnreachableObjects } from '../../pdf/prune.ts';
 import { allAnnots, eraseAnnotations } from './erase-annotations.ts';
-import { eraseObjects } from './erase-objects.ts';
+import { removeAttachments } from './remove-attachments.ts';
 import { removeHiddenLayers } from './remove-hidden-layers.ts';
 import { removeMetadata } from './remove-metadata.ts';
 import { removeScripts } from './remove-scripts.ts';
@@ -40,25 +37,6 @@ export interface SanitizeResult {
   comments: number;
   hiddenSections: number;
   objectsRemoved: number;
-}
-
-function removeAttachments(doc: PDFDocument): number {
-  const { catalog } = doc;
-  const files = listEmbeddedFiles(doc).flatMap(({ stream }) => doc.context.lookup(stream) ?? []);
-  const hadList = !!dictAt(catalog, 'Names')?.delete(pdfName('EmbeddedFiles'));
-  // Without its files a portfolio would open as an empty window.
-  deleteEntries(catalog, 'AF', 'Collection');
-  if (hasName(catalog, 'PageMode', 'UseAttachments')) deleteEntries(catalog, 'PageMode');
-  // Pages, pictures and tags may have files associated with them as well.
-  walkDicts(doc, (dict) => {
-    if ([dictAt(dict, 'AF'), ...dictsAt(dict, 'AF')].some((file) => dictAt(file, 'EF'))) deleteEntries(dict, 'AF');
-  });
-  const annots = allAnnots(doc).filter((annot) => hasName(annot, 'Subtype', 'FileAttachment'));
-  eraseAnnotations(doc, annots);
-  // A link that opens one of the files holds it too.
-  eraseObjects(doc, files);
-  dropInvoiceEntries(doc);
-  return Number(hadList) + annots.length;
 }
 
 function removeComments(doc: PDFDocument): number {
