@@ -10,7 +10,7 @@ import { letterStops } from '../../pdf/text/text-item-quad.ts';
  * not to a digit: that would be another number.
  */
 const SPACED = new RegExp(
-  `(?:(?<!\\S)|(?<![\\p{L}\\p{M}\\p{N}])(?=\\p{L}))(?:\\+ )?[\\p{L}\\p{N}] [\\p{L}\\p{N}](?: [\\p{L}\\p{N}${LOOSE_ACCENTS}@.:/_-])+(?:(?!\\S)|(?<=\\p{L})(?![\\p{L}\\p{M}\\p{N}]))`,
+  `(?:(?<!\\S)|(?<![\\p{L}\\p{M}\\p{N}])(?=\\p{L}))(?:\\+ )?[\\p{L}\\p{N}] [\\p{L}\\p{N}](?: [\\p{L}\\p{N}${LOOSE_ACCENTS}@.:/_\\u2010-\\u2013\\u2212-])+(?:(?!\\S)|(?<=\\p{L})(?![\\p{L}\\p{M}\\p{N}]))`,
   'gu',
 );
 /** The rest of an account number, whose groups end where they will. */

@@ -67,6 +67,13 @@ test.each([
   ['Weg 4', 'Weg 4, Weg 47', ['Weg 4']],
   ['Meier-Wolf', 'Meier\u2013Wolf, Meier\u2212Wolf, Meier \u2013 Wolf', ['Meier-Wolf', 'Meier-Wolf']],
   ['Meier\u2013Wolf', 'Meier-Wolf', ['Meier-Wolf']],
+  [
+    'Schönfeld-Voß',
+    'Schönfeld - Voß, SCHÖNFELD -\nVOSS, Schoenfeld- Voss',
+    ['Schönfeld - Voß', 'SCHÖNFELD -\nVOSS', 'Schoenfeld- Voss'],
+  ],
+  ['Schönfeld - Voß', 'Schönfeld-Voß, Schönfeld \u2212 Voß, Schönfeld Voß', ['Schönfeld-Voß', 'Schönfeld - Voß']],
+  ['Meier', 'Meier - Wolf', ['Meier']],
   ['Steffen', 'Frau S t ef f e n , ste ffen', ['S t ef f e n']],
   [' ', 'a b', []],
 ])('the term "%s" in "%s"', (term, text, expected) => {

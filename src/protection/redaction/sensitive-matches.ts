@@ -133,8 +133,20 @@ function* matchesOf(
 /** Programs draw the place where a word could be divided as a hyphen, also in the middle of a line. */
 const DIVISION = '(?:[-\\u2010\\u00AD]\\n?)?';
 
-/** Programs put a dash or a minus sign where a hyphen was typed, as in the name "Meier–Wolf". */
-const withHyphens = (text: string) => text.replace(/[\u2012\u2013\u2212]/g, '-');
+/**
+ * Programs put a dash or a minus sign where a hyphen was typed, as in the name "Meier–Wolf". A dash with a blank on
+ * either side stands between two people.
+ */
+const withHyphens = (text: string) => text.replace(/[\u2012\u2013](?!(?<=\s.)\s)|\u2212/g, '-');
+
+/** Some type or draw blanks around the hyphen of a name. */
+const HYPHEN = '\\s{0,2}[-\\u2010\\u2011]\\s{0,2}';
+
+const sourceOf = (term: string, division: string) =>
+  term
+    .split(/(?<=[\p{L}\p{N}])\s*[-\u2010\u2011]\s*(?=[\p{L}\p{N}])/u)
+    .map((part) => literalSource(part, division))
+    .join(HYPHEN);
 
 /** Of a word set wide, some blanks between the letters may be left, and then a letter stands alone. */
 const SPREAD = '(?:[-\\u2010\\u00AD]\\n?| )?';
@@ -198,12 +210,12 @@ export function findSensitiveMatches(
       .filter(Boolean),
   )) {
     const [before, after] = [`(?<!${neighbours(term[0])})`, `(?!${neighbours(term.at(-1))})`];
-    const pattern = new RegExp(`${before}${literalSource(term, DIVISION)}${after}`, 'giu');
+    const pattern = new RegExp(`${before}${sourceOf(term, DIVISION)}${after}`, 'giu');
     for (const { 0: match, index } of hyphenated.matchAll(pattern)) add('term', 'Begriff', index, match);
-    const spread = new RegExp(`${before}${literalSource(term, SPREAD)}${after}`, 'giu');
+    const spread = new RegExp(`${before}${sourceOf(term, SPREAD)}${after}`, 'giu');
     for (const { 0: match, index } of hyphenated.matchAll(spread))
       if (LONE_LETTER.test(match)) add('term', 'Begriff', index, match);
-    const letters = new RegExp(literalSource(term.replace(/\s+/g, ''), DIVISION), 'giu');
+    const letters = new RegExp(sourceOf(term.replace(/\s+/g, ''), DIVISION), 'giu');
     for (const { start, end } of undivided) {
       for (const { 0: match, index } of hyphenated.slice(start, end).matchAll(letters))
         add('term', 'Begriff', start + index, match);

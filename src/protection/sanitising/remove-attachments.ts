@@ -3,7 +3,16 @@
 import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
 import { listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
 import { dropInvoiceEntries } from '../../pdf/metadata/invoice-entries.ts';
-import { deleteEntries, dictAt, dictOf, dictsAt, entryAt, hasName, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import {
+  deleteEntries,
+  dictAt,
+  dictOf,
+  dictsAt,
+  entryAt,
+  hasName,
+  nameAt,
+  pdfName,
+} from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { pruneUnreachableObjects } from '../../pdf/prune.ts';
