@@ -13,6 +13,7 @@ import { isPageInView } from '../../viewer/registry.ts';
 import { findHitsInWorker } from '../../viewer/search/hits-in-worker.ts';
 import { placedWords, withoutGaps } from './placed-items.ts';
 import { findSensitiveMatches, maskMatch } from './sensitive-matches.ts';
+import { sparingNeighbours } from './tight-lines.ts';
 import { typedTexts } from './typed-texts.ts';
 
 /** Before the first and behind the last letter, as a share of the text size. */
@@ -86,10 +87,11 @@ export async function searchSensitiveText(
     const matches = await find(text, joinedAtAccents(spans.filter(({ item }) => spaced.has(item))));
     if (matches.length === 0) continue;
     // Measuring takes as long as drawing, so it is left to the pages with hits.
-    const placed = indexTextItems(await placedWords(page));
+    const placedItems = await placedWords(page);
+    const placed = indexTextItems(placedItems);
     if (!isPageInView(proxy, pageNumber)) page.cleanup();
     for (const { start, end, label, match } of matches) {
-      const quads = rangeQuads(placed, start, end, MARGIN);
+      const quads = sparingNeighbours(rangeQuads(placed, start, end, MARGIN), placedItems);
       if (quads.length > 0)
         result.hits.push({ key: `${pageNumber}:${start}`, pageNumber, label, masked: maskMatch(match), quads });
     }

@@ -9,6 +9,7 @@ import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { coveringQuad } from '../../pdf/text/text-item-quad.ts';
 import type { PageQuads, SelectedText } from '../../viewer/selection/selection-quads.ts';
 import { placedTextItems } from './placed-items.ts';
+import { sparingNeighbours } from './tight-lines.ts';
 
 /** For letters that lean out of their box, as a share of the text size. */
 const MARGIN = 0.06;
@@ -53,7 +54,7 @@ function quadsOf(texts: readonly SelectedText[], items: readonly PageTextItem[])
     const end = start + to - from;
     if (item.str.slice(start, end).trim()) quads.push(coveringQuad(item, start, end, MARGIN));
   }
-  return quads.length > 0 ? joinQuads(quads) : undefined;
+  return quads.length > 0 ? sparingNeighbours(joinQuads(quads), items) : undefined;
 }
 
 /** The selection with the quads of the page's own letters, where these can be told. */
