@@ -23,6 +23,7 @@ import { removeForeignNotes, removeMetadata } from '../sanitising/remove-metadat
 import { InvisibleText, type SortedItem, sortLetters } from './invisible-text.ts';
 import { LostWords } from './lost-words.ts';
 import { fillOperators } from './mark-fills.ts';
+import { MarkedNames, type ReadableNames } from './marked-names.ts';
 import type { PagePicture, RedactionRasterizer } from './page-pictures.ts';
 import { listRedactionMarks, REDACTION_REASONS, type RedactionMark } from './redaction-marks.ts';
 import { clearRepeatedWords } from './repeated-words.ts';
@@ -40,6 +41,8 @@ export interface RedactionReport {
   objectsRemoved: number;
   /** Where words that left the pages still stand, each as it reads after "in". */
   stillIn: string[];
+  /** Names and numbers under the marks that the pages still show elsewhere. */
+  readable: ReadableNames;
   /** The document has embedded files, into which redacting doesn't look. */
   hasAttachments: boolean;
   /** It said that it follows PDF/A or PDF/UA, and no longer does. */
@@ -163,6 +166,7 @@ export async function applyRedactions(
     fieldsRemoved: 0,
     linksRemoved: 0,
     stillIn: [],
+    readable: { pageNumbers: [], masked: [] },
     hadClaims: false,
     hasAttachments: false,
     fileName,
@@ -177,7 +181,11 @@ export async function applyRedactions(
   const font = await embedAppFont(doc);
   const writers = { font, text: new InvisibleText(doc, font) };
   const lost = new LostWords();
-  for (const text of texts) lost.noteText(text);
+  const names = new MarkedNames();
+  for (const text of texts) {
+    lost.noteText(text);
+    names.noteText(text);
+  }
   const formerlyListed = new Set<PDFObject>();
   const rebuilt = [...marked, ...otherHalves(doc, marked)];
   for (const [done, page] of rebuilt.entries()) {
@@ -186,6 +194,7 @@ export async function applyRedactions(
     const picture = await render(pageIndex, areasOf(page));
     const letters = sortLetters(picture.items, areasOf(page));
     lost.notePage(pageIndex, letters);
+    names.notePage(pageIndex, letters);
     for (const resource of listedResources(doc, page)) formerlyListed.add(resource);
     await rebuildPage(page, picture, marksByPage.get(page) ?? [], letters, writers);
   }
@@ -211,6 +220,7 @@ export async function applyRedactions(
     linksRemoved,
     objectsRemoved,
     stillIn: places,
+    readable: await names.stillReadable(pages.length, readText),
     hasAttachments: someDict(doc, (dict) => !!dictAt(dict, 'EF') || hasName(dict, 'Type', 'EmbeddedFile')),
     fileName: lost.blackOut(fileName),
   };

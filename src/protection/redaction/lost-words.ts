@@ -5,9 +5,9 @@ import type { SortedItem } from './invisible-text.ts';
 import { closeLetterSpacing } from './letter-spacing.ts';
 
 /** TeX draws the dots of "ü" before the letter, as a character of their own that may end a line. */
-const WORD = new RegExp(`(?:[${LOOSE_ACCENTS}]\\s?(?=\\p{L})|[\\p{L}\\p{M}\\p{N}])+`, 'gu');
+export const WORD = new RegExp(`(?:[${LOOSE_ACCENTS}]\\s?(?=\\p{L})|[\\p{L}\\p{M}\\p{N}])+`, 'gu');
 /** Account and telephone numbers, which some write in groups, and words that are divided at the end of a line, or may be. */
-const IN_PIECES =
+export const IN_PIECES =
   /(?<![\p{L}\p{N}])\p{L}{0,4}\p{Nd}+(?:[ \u00a0\u202f./-]{1,3}\p{Nd}+)+(?!\p{L})|[\p{L}\p{M}]+(?:(?:\u00AD\n?|[-\u2010]\n)\p{Ll}[\p{L}\p{M}]*)+/gu;
 const BETWEEN_PIECES = /[^\p{L}\p{M}\p{N}]+/gu;
 
@@ -26,7 +26,7 @@ const COMMON = new Set(
   von vor war was wer wie wird wir wo wählen zu zum zur über and for from of the to with www com`.split(/\s+/),
 );
 
-const fold = (word: string) =>
+export const fold = (word: string) =>
   withWholeLetters(word.replace(/\s/g, ''))
     .normalize('NFKC')
     .toLowerCase()
@@ -39,12 +39,12 @@ const wordsIn = (text: string) =>
 const SHORTEST_BARE = 6;
 
 /** Addresses and the names of files and destinations mostly do without umlauts. */
-function spellings(word: string): string[] {
+export function spellings(word: string): string[] {
   const bare = word.length >= SHORTEST_BARE ? word.normalize('NFD').replace(/\p{M}/gu, '') : word;
   return [word, word.replaceAll('ä', 'ae').replaceAll('ö', 'oe').replaceAll('ü', 'ue'), bare];
 }
 
-const tellsSomething = (word: string) =>
+export const tellsSomething = (word: string) =>
   word.length >= (/^\p{N}/u.test(word) ? SHORTEST.number : SHORTEST.word) && !COMMON.has(word);
 
 export class LostWords {

@@ -1,5 +1,6 @@
 /** The record of a redaction: what was done on which page and why, without any of the removed content. */
 
+import { pageListText } from '../../formats/list-text.ts';
 import { ReportWriter } from '../../pdf/typesetting/report-page.ts';
 import { countAreas, type RedactionReport } from './apply-redactions.ts';
 
@@ -28,9 +29,11 @@ const SMALL = { size: 8.5, tone: 'muted' } as const;
 const ROW = 16;
 
 /** What the person has to know beyond "removed"; empty when there is nothing. */
-export function describeRemains({ stillIn, hasAttachments }: RedactionReport): string {
+export function describeRemains({ stillIn, readable, hasAttachments }: RedactionReport): string {
   const places = new Intl.ListFormat('de').format(stillIn);
   return [
+    readable.pageNumbers.length > 0 &&
+      `Geschwärzte Namen oder Nummern stehen ohne Markierung noch auf ${pageListText(readable.pageNumbers)}.`,
     places && `Geschwärzte Wörter stehen außerhalb der Markierungen noch in ${places}.`,
     hasAttachments && 'Die Anlagen des Dokuments sind nicht geschwärzt.',
   ]

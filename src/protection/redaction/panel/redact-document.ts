@@ -80,9 +80,13 @@ async function offerToForgetCopies(name: string): Promise<void> {
 }
 
 async function warnOfRemains(name: string, report: RedactionReport): Promise<void> {
-  const remains = describeRemains(report);
+  const { readable, stillIn, hasAttachments } = report;
   const advice = [
-    remains && `${remains} „Dokument bereinigen“ entfernt Anlagen, Kommentare, Skripte und Metadaten.`,
+    describeRemains(report),
+    (stillIn.length > 0 || hasAttachments) &&
+      '„Dokument bereinigen“ entfernt Anlagen, Kommentare, Skripte und Metadaten.',
+    readable.masked.length > 0 &&
+      `Auf den Seiten lesbar: ${readable.masked.join(', ')}. Suche danach, um auch sie zu schwärzen.`,
     report.fileName !== name && 'Der Dateiname enthält geschwärzte Wörter. Benenne die Datei um.',
   ].filter(Boolean);
   if (advice.length === 0) return;

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import type { SortedItem } from './invisible-text.ts';
+import { MarkedNames } from './marked-names.ts';
+
+const MARKED = /\[(.*?)\]/s;
+
+/** The part in brackets lies under a mark. */
+function lettersOf(text: string): SortedItem[] {
+  return text.split(/(\[.*?\])/s).map((part) => {
+    const str = part.replace(MARKED, '$1');
+    return { item: { str }, fates: Array(str.length).fill(str === part ? 'kept' : 'covered') } as unknown as SortedItem;
+  });
+}
+
+test.each([
+  ['Frau [Anna Schönfeld] klagt.', 'Frau Schönfelds Anwalt', [2], ['Sc•••••ld']],
+  ['[Frau\nAnna Schönfeld\nHauptstraße 5\n04109 Leipzig] Sehr geehrte Frau Schönfeld,', '', [1], ['Sc•••••ld']],
+  ['[Schönfeld]', 'a.schoenfeld@example.de, Hauptstraße', [2], ['Sc•••••ld']],
+  ['Konto [DE89 3704 0044 0532 0130 00]', 'IBAN: DE89370400440532013000', [2], ['DE••••••••00']],
+  ['[Braun]', 'Die Jacke ist braun. Frau Braunschweig', [], []],
+  ['[leidet seit Mai an Diabetes und nimmt Tabletten]', 'Diabetes, Tabletten', [], []],
+  ['[Kundennummer 2026, Lieferung]', 'Kundennummer 2026, Lieferung', [], []],
+])('"%s" with "%s" on the next page', async (first, second, pageNumbers, masked) => {
+  const names = new MarkedNames();
+  names.notePage(0, lettersOf(first));
+  expect(await names.stillReadable(2, async () => second)).toEqual({ pageNumbers, masked });
+});

@@ -1,0 +1,107 @@
+/**
+ * Who drags a mark over a name easily misses that it stands elsewhere too. This recognises the names and numbers under
+ * the marks, and finds them where the pages still show them.
+ */
+
+import type { SortedItem } from './invisible-text.ts';
+import { closeLetterSpacing } from './letter-spacing.ts';
+import { fold, IN_PIECES, spellings, tellsSomething, WORD } from './lost-words.ts';
+import { maskMatch } from './sensitive-matches.ts';
+
+/** More words in a row are a passage, which shares many of them with the rest of the text. */
+const LONGEST_PASSAGE = 12;
+const SHORTEST = { name: 3, number: 6 };
+/** What forms and letters call things. */
+const NO_NAME =
+  /.{4}(?:ung|heit|keit|schaft|tion|nummer|nr|datum|betrag|stra[sß]+e|zeit|tag|name|vertrag)(?:e?[ns])?$/i;
+/** "Schönfelds". From this length the beginning of a longer word is still that name. */
+const SHORTEST_STEM = 5;
+const LONGEST_ENDING = 2;
+const MOST_NAMES = 5;
+
+export interface ReadableNames {
+  /** Ascending. */
+  pageNumbers: number[];
+  /** A few of them, masked. */
+  masked: string[];
+}
+
+interface Word {
+  text: string;
+  /** With a capital letter, or as a part of an address or a file name. */
+  isName: boolean;
+  isNumber: boolean;
+}
+
+function wordAt(context: string, text: string, index: number): Word {
+  const around = `${context[index - 1] ?? ''}${context[index + text.length] ?? ''}`;
+  return { text, isName: /^\p{Lu}/u.test(text) || /[@_/]/.test(around), isNumber: /\p{N}$/u.test(text) };
+}
+
+function wordsOf(text: string): Word[] {
+  return [WORD, IN_PIECES].flatMap((pattern) =>
+    Array.from(text.matchAll(pattern), ({ 0: word, index }) => wordAt(text, word, index)),
+  );
+}
+
+export class MarkedNames {
+  /** By each way to write them, as folded. */
+  private readonly names = new Map<string, string>();
+  private readonly shown = new Map<number, string[]>();
+
+  notePage(pageIndex: number, sorted: readonly SortedItem[]): void {
+    let shown = '';
+    let covered = '';
+    for (const { item, fates } of sorted) {
+      for (const [at, letter] of item.str.split('').entries()) {
+        const isCovered = fates[at] === 'covered';
+        // A letter that is only touched may or may not be readable.
+        shown += fates[at] === 'kept' ? letter : '\0';
+        covered += isCovered || !letter.trim() ? letter : '\0';
+      }
+      if (item.hasEOL) [shown, covered] = [`${shown}\n`, `${covered}\n`];
+    }
+    for (const passage of covered.split(/\0+/)) this.noteText(passage);
+    this.notePageText(pageIndex, shown);
+  }
+
+  /** What a mark covered in one piece. */
+  noteText(text: string): void {
+    const words = wordsOf(closeLetterSpacing(text));
+    const names = words.filter(({ isName, isNumber }) => isName || isNumber);
+    if (words.length > LONGEST_PASSAGE || 2 * names.length < words.length) return;
+    for (const { text, isNumber } of names) {
+      const name = fold(text);
+      const isLong = name.length >= (isNumber ? SHORTEST.number : SHORTEST.name);
+      if (isLong && tellsSomething(name) && !NO_NAME.test(text))
+        for (const spelling of spellings(name)) this.names.set(spelling, text);
+    }
+  }
+
+  private notePageText(pageIndex: number, text: string): void {
+    const words = wordsOf(closeLetterSpacing(text)).filter(({ isName, isNumber }) => isName || isNumber);
+    this.shown.set(pageIndex, [...new Set(words.map(({ text }) => fold(text)))]);
+  }
+
+  private nameIn(word: string): string | undefined {
+    const isWhole = this.names.get(word);
+    if (isWhole || /\d$/.test(word)) return isWhole;
+    for (let end = word.length - 1; end >= Math.max(SHORTEST_STEM, word.length - LONGEST_ENDING); end--) {
+      const name = this.names.get(word.slice(0, end));
+      if (name) return name;
+    }
+  }
+
+  /** Reads the other pages as well, if there is a name to look for. */
+  async stillReadable(pageCount: number, readText: (pageIndex: number) => Promise<string>): Promise<ReadableNames> {
+    const pageNumbers: number[] = [];
+    const found = new Set<string>();
+    for (let pageIndex = 0; pageIndex < pageCount && this.names.size > 0; pageIndex++) {
+      if (!this.shown.has(pageIndex)) this.notePageText(pageIndex, await readText(pageIndex).catch(() => ''));
+      const names = this.shown.get(pageIndex)?.flatMap((word) => this.nameIn(word) ?? []) ?? [];
+      if (names.length > 0) pageNumbers.push(pageIndex + 1);
+      for (const name of names) found.add(maskMatch(name));
+    }
+    return { pageNumbers, masked: [...found].slice(0, MOST_NAMES) };
+  }
+}
