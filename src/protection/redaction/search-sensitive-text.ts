@@ -11,6 +11,7 @@ import { errorMessage } from '../../ui/error-message.ts';
 import type { RunContext } from '../../ui/use-run.ts';
 import { isPageInView } from '../../viewer/registry.ts';
 import { findHitsInWorker } from '../../viewer/search/hits-in-worker.ts';
+import { picturedText } from './pictured-text.ts';
 import { placedWords, withoutGaps } from './placed-items.ts';
 import { findSensitiveMatches, maskMatch } from './sensitive-matches.ts';
 import { sparingNeighbours } from './tight-lines.ts';
@@ -18,6 +19,9 @@ import { typedTexts } from './typed-texts.ts';
 
 /** Before the first and behind the last letter, as a share of the text size. */
 const MARGIN = 0.22;
+
+/** Letters of a page number or a stamp. */
+const MOST_ON_SCAN = 100;
 
 export interface SensitiveHit {
   key: string;
@@ -29,8 +33,10 @@ export interface SensitiveHit {
 
 export interface SensitiveSearch {
   hits: SensitiveHit[];
-  /** The numbers of the pages on which nothing can be found, such as scans. */
+  /** The numbers of the pages on which hardly anything can be found, such as scans. */
   pagesWithoutText: number[];
+  /** Those of scans with recognised text, in which letters may be wrong. */
+  recognisedPages: number[];
 }
 
 function joinedAtAccents(spans: readonly TextSpan[]): Pick<TextSpan, 'start' | 'end'>[] {
@@ -61,7 +67,7 @@ export async function searchSensitiveText(
   { signal = new AbortController().signal, report }: Partial<RunContext> = {},
 ): Promise<SensitiveSearch> {
   const pattern = compile(ownPatternText);
-  const result: SensitiveSearch = { hits: [], pagesWithoutText: [] };
+  const result: SensitiveSearch = { hits: [], pagesWithoutText: [], recognisedPages: [] };
   for (let pageNumber = 1; pageNumber <= proxy.numPages; pageNumber++) {
     await breathe();
     signal.throwIfAborted();
@@ -71,7 +77,10 @@ export async function searchSensitiveText(
     const words = withoutGaps(items);
     const { text, spans } = indexTextItems(words);
     const spaced = new Set(words.filter(({ str }, index) => str !== items[index].str));
-    if (!text.trim()) result.pagesWithoutText.push(pageNumber);
+    const kind = picturedText(doc, doc.getPage(pageNumber - 1));
+    const isBare = kind === 'bare' && text.replace(/\s/g, '').length < MOST_ON_SCAN;
+    if (isBare || !text.trim()) result.pagesWithoutText.push(pageNumber);
+    else if (kind === 'recognised') result.recognisedPages.push(pageNumber);
     const find = async (text: string, undivided?: ReturnType<typeof joinedAtAccents>) => {
       const request = pattern && { pattern, texts: [text], firstPage: pageNumber, limit: Number.POSITIVE_INFINITY };
       const own = request && (await findHitsInWorker(request, signal));

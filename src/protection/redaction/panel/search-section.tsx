@@ -44,7 +44,7 @@ const toggled = (list: readonly string[], id: string, on: boolean) =>
   on ? [...list, id] : list.filter((other) => other !== id);
 
 function Hits({ found, onMark }: { found: Found; onMark: (hits: SensitiveHit[]) => Promise<void> }) {
-  const { hits, pagesWithoutText } = found;
+  const { hits, pagesWithoutText, recognisedPages } = found;
   const [unticked, setUnticked] = useState<string[]>([]);
   const [isMarking, setMarking] = useState(false);
   const chosen = hits.filter(({ key }) => !unticked.includes(key));
@@ -63,12 +63,20 @@ function Hits({ found, onMark }: { found: Found; onMark: (hits: SensitiveHit[]) 
         <p className="text-label font-bold">{hits.length > 0 ? `${hits.length} Treffer` : 'Keine Treffer.'}</p>
         <Hint>{counts.join(', ')}</Hint>
         <Hint>
-          Nicht durchsucht: Anlagen, Metadaten, Lesezeichen, Signaturen und was Kommentare zu Markierungen sagen.
+          Nicht durchsucht: Schrift in Bildern und Zeichnungen, Anlagen, Metadaten, Lesezeichen, Signaturen und was
+          Kommentare zu Markierungen sagen.
         </Hint>
       </div>
       {pagesWithoutText.length > 0 && (
         <Note tone="warn">
-          Ohne durchsuchbaren Text: Seite {listPagesWithMore(pagesWithoutText)}. Dort findet die Suche nichts.
+          Ohne durchsuchbaren Text oder fast ohne: Seite {listPagesWithMore(pagesWithoutText)}. Was dort im Bild steht,
+          findet die Suche nicht.
+        </Note>
+      )}
+      {recognisedPages.length > 0 && (
+        <Note tone="warn">
+          Gescannt: Seite {listPagesWithMore(recognisedPages)}. Die Texterkennung kann Namen falsch gelesen haben; die
+          findet die Suche nicht. Sieh dort selbst nach.
         </Note>
       )}
       {hits.length > 0 && (
