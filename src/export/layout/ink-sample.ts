@@ -142,3 +142,19 @@ export function isBlankRaster({ data }: Raster): boolean {
 export function copyBox(box: GlyphBox, source: Raster, target: Raster): void {
   forEachRow(box, source, (from, to) => target.data.set(source.data.subarray(4 * from, 4 * to), 4 * from));
 }
+
+/** From and to, in rows of pixels; the rows between them are white. */
+export function inkedBands({ data, width, height }: Raster): [from: number, to: number][] {
+  const pixels = new Uint32Array(data.buffer, data.byteOffset, width * height);
+  const bands: [number, number][] = [];
+  for (let row = 0; row < height; row++) {
+    const end = (row + 1) * width;
+    let at = row * width;
+    while (at < end && pixels[at] === 0xffffffff) at++;
+    if (at === end) continue;
+    const last = bands.at(-1);
+    if (last?.[1] === row) last[1]++;
+    else bands.push([row, row + 1]);
+  }
+  return bands;
+}

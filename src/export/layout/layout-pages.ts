@@ -51,7 +51,7 @@ async function buildLayoutPage(
     buffers,
     signal,
   });
-  const { width, height, background } = layers;
+  const { width, height, background, bands } = layers;
   const fontOf = (fontId: string) => layoutFontOf(fontObjectOf(page, fontId), isFontAvailable);
   const items = inkItems(layers.items, {
     fontsOf: (seen) => pageFonts(seen, fontOf, measureTextWidth),
@@ -61,7 +61,7 @@ async function buildLayoutPage(
   const shapes = await readSmallShapes(page, layers.matrix);
   const paras = buildLayoutParagraphs(items, { width, height, shapes }, borders, measureTextWidth, target);
   const hiddenText = items.length > layers.items.length / 2 ? '' : layers.items.map(({ str }) => str).join(' ');
-  return { width, height, background, paras, hiddenText };
+  return { width, height, background, bands, paras, hiddenText };
 }
 
 /** `proxy` holds the job's bytes. */

@@ -41,6 +41,8 @@ export interface LayoutParagraph {
   align: Alignment;
   runs: StyledRun[];
   tabs: TabStop[];
+  /** Which column of running text it stands in, where the page has some. */
+  column?: number;
   /** Lies behind the other text, which it would cover now that it is no longer transparent. */
   pale?: boolean;
   /** Clockwise in degrees. Turned text is placed by its `center`; its `x` is 0 and its `baseline` its size. */
@@ -53,6 +55,9 @@ export interface LayoutPage {
   height: number;
   /** The page without its text, as PNG. */
   background?: Uint8Array;
+  /** What stands on the background lies between these distances from its top. */
+  bands?: readonly [from: number, to: number][];
+  /** In reading order. */
   paras: LayoutParagraph[];
   /** Of a page whose text mostly can't be seen, such as a recognised scan. */
   hiddenText?: string;
@@ -111,7 +116,7 @@ export function buildLayoutParagraphs(
   const measures = textMeasures(items, measure, target);
   const all = placeParagraphs(items, page, rulings);
   return all.map((placed) => {
-    const { lines, size, leading, start, end, dir, pale } = placed;
+    const { lines, size, leading, start, end, dir, pale, column } = placed;
     const x =
       (lines.length === 1 && itemTextStart(lines[0])) ||
       Math.min(...lines.slice(lines.length > 1 ? 1 : 0).map((line) => line.start));
@@ -119,7 +124,7 @@ export function buildLayoutParagraphs(
     const align = isSetRight(placed, all, page.width) ? 'right' : alignmentOf(placed, x);
     const { runs, tabs, slack } = layoutRuns(placed, align, measures);
     const width = end - x - Math.max(0, first);
-    const paragraph = { first, width, leading, lines: lines.length, size, align, runs, pale, slack };
+    const paragraph = { first, width, leading, lines: lines.length, size, align, runs, pale, column, slack };
     if (Math.abs(dir[1]) < 0.01 && dir[0] > 0)
       return { ...paragraph, x, baseline: page.height - lines[0].across, tabs };
     return {

@@ -191,6 +191,31 @@ test('the foot of a page stays there when the text above it grows', () => {
   expect(xml.match(/<w:framePr.*?<\/w:p>/g)).toEqual([expect.stringContaining('Sparkasse')]);
 });
 
+test('texts beside each other and their lines stand where they are read, and move with the text above them', () => {
+  const row = [item('Miete', 50, 600), item('890,00 Euro', 300, 600)];
+  const paras = paragraphsOf(item('Sehr geehrte Frau Ott,', 50, 700), ...row, item('Mit freundlichen Grüßen', 50, 500));
+  const bands: [number, number][] = [
+    [10, 40],
+    [185, 210],
+  ];
+  const page = { width: 600, height: 800, paras, background: new Uint8Array(1), bands };
+  const xml = pageBodyXml(page, 1, true, () => 2);
+  expect(xml.match(/(?<=relativeFrom=")p[a-z]+(?="> ?<wp:posOffset>)|srcRect|Sehr|Miete|890|Mit/g)).toEqual([
+    ...['page', 'page', 'srcRect', 'Sehr'],
+    ...['page', 'paragraph', 'srcRect', 'page', 'paragraph', 'Miete', 'page', 'paragraph', '890', 'Mit'],
+  ]);
+});
+
+test('the paragraphs of a column share a box, so that each moves when the one above it grows', () => {
+  const column = (name: string, x: number) =>
+    [1, 2, 3, 4].map((line) => item(`${name} steht in Zeile ${line} dieser Spalte.`, x, 700 - 24 * line, 180));
+  const paras = paragraphsOf(...column('Links', 50), ...column('Rechts', 300));
+  const boxes = pageBodyXml({ width: 600, height: 800, paras }, 1, true, () => 2).match(/<wps:txbx>.*?<\/wps:txbx>/g)!;
+  expect(boxes.map((box) => box.match(/Links|Rechts/g))).toEqual(
+    ['Links', 'Rechts'].map((name) => Array(4).fill(name)),
+  );
+});
+
 test('a dense font is bold, and nearly black is black', () => {
   const sampled = (str: string, fontName: string, dark: number, gray: number) => ({
     ...item(str, 0, 0),
@@ -262,7 +287,7 @@ test('numbers below each other, and a date at the right margin, keep their right
     ...['Grundpreis', 'Verbrauch'].map((text, line) => item(text, 50, 700 - 20 * line)),
     ...['118,80', '1.768,00'].map((text, line) => item(text, 300 - 5 * text.length, 700 - 20 * line)),
   );
-  expect(paragraphs.map(({ align }) => align)).toEqual(['right', 'left', 'left', 'right', 'right']);
+  expect(paragraphs.map(({ align }) => align)).toEqual(['right', 'left', 'right', 'left', 'right']);
 });
 
 test('items behind drawn bullets are paragraphs of their own, and an item keeps the lines below its text', () => {

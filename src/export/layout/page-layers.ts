@@ -6,7 +6,7 @@ import { encodeCanvas, type PageCanvas, withPageCanvas } from '../../pdf/raster/
 import type { PixelBuffer } from '../../pdf/raster/pixel-buffer.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { type EngineFont, isTypedSign } from './export-fonts.ts';
-import { copyBox, type GlyphBox, isBlankRaster, type Raster, sampleTextInk } from './ink-sample.ts';
+import { copyBox, type GlyphBox, inkedBands, isBlankRaster, type Raster, sampleTextInk } from './ink-sample.ts';
 import type { SampledItem } from './inked-items.ts';
 import { itemSize, readSeenPage, type SeenPage } from './seen-page.ts';
 
@@ -17,6 +17,8 @@ export interface PageLayers extends SeenPage {
   items: SampledItem[];
   /** The page without its text as PNG; undefined when it is blank and that was allowed. */
   background?: Uint8Array;
+  /** What stands on the background lies between these distances from its top, in points. */
+  bands?: [from: number, to: number][];
 }
 
 export interface LayerOptions {
@@ -152,7 +154,11 @@ export async function readPageLayers(
       if (icons.length > 0) drawn.context.putImageData(new ImageData(bare.data, bare.width, bare.height), 0, 0);
       if (skipBlank && isBlankRaster(bare)) return { ...seen, items };
       const picture = dpi < LEAST_DPI ? scaledCopy(drawn.canvas, dpi / LEAST_DPI) : drawn.canvas;
-      return { ...seen, items, background: await encodeCanvas(picture, 'image/png') };
+      const bands = inkedBands(bare).map(([from, to]): [number, number] => [
+        from / inked.pixelsPerPoint,
+        to / inked.pixelsPerPoint,
+      ]);
+      return { ...seen, items, bands, background: await encodeCanvas(picture, 'image/png') };
     });
   };
   const [, result] = await Promise.all([withText, layers()]);

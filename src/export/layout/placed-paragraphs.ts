@@ -4,6 +4,7 @@ import type { Box } from '../../pdf/geometry/rect.ts';
 import { joinBrokenLines } from '../../pdf/text/broken-lines.ts';
 import { withItemStarts, withMarkersInLine } from '../../pdf/text/item-starts.ts';
 import { findParagraphLines, LIST_MARKER_PATTERN } from '../../pdf/text/paragraphs.ts';
+import { placeLine, readingOrder } from '../../pdf/text/reading-order.ts';
 import type { Barriers } from '../../pdf/text/rulings.ts';
 import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import { groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
@@ -29,6 +30,8 @@ export interface PlacedParagraph extends PlacedBlock {
   hasOwnLines: boolean;
   /** How far its lines could reach. */
   room: Room;
+  /** Which column of running text it stands in, where the page has some. */
+  column?: number;
 }
 
 export interface PageArea {
@@ -109,6 +112,20 @@ function withHangingLines(
   return paragraphs.flatMap((lines) => (joined.has(lines) ? [] : [[...lines, ...(hanging.get(lines) ?? [])]]));
 }
 
+/** The paragraphs as they are read, each with its column. Text in other directions comes last. */
+function inReadingOrder(paragraphs: readonly TextLine[][]): { members: TextLine[]; column?: number }[] {
+  const upright = paragraphs.flat().filter(({ dir }) => dir[0] > 0.999);
+  const places = new Map<TextLine, { at: number; column?: number }>();
+  for (const [index, { lines, isColumn }] of readingOrder(upright.map((line) => placeLine(line))).entries()) {
+    for (const { line } of lines) places.set(line, { at: places.size, column: isColumn ? index : undefined });
+  }
+  const placeOf = ([first]: TextLine[]) => places.get(first) ?? { at: Number.POSITIVE_INFINITY };
+  return paragraphs
+    .map((members) => ({ members, ...placeOf(members) }))
+    .sort((a, b) => (a.at === b.at ? 0 : a.at - b.at))
+    .map(({ members, column }) => ({ members, column }));
+}
+
 export function placeParagraphs(
   inked: readonly InkedItem[],
   { width, shapes = [] }: PageArea,
@@ -129,9 +146,10 @@ export function placeParagraphs(
     for (const member of members) used.add(member);
     return [members];
   });
-  const blocks = withHangingLines(paragraphs, items, rulings).map((members) =>
-    placeParagraph(members, members[0].dir, items),
-  );
+  const blocks = inReadingOrder(withHangingLines(paragraphs, items, rulings)).map(({ members, column }) => ({
+    ...placeParagraph(members, members[0].dir, items),
+    column,
+  }));
   const surroundings = surroundingsOf(blocks, width, rulings);
   return blocks.map((block) => {
     const room = roomOf(block, surroundings);

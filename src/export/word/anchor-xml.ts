@@ -12,6 +12,8 @@ interface Anchor {
   /** In points from the page's top left corner. */
   x: number;
   y: number;
+  /** How far down the paragraph begins that it moves with; without one it stays at its place on the page. */
+  movesWith?: number;
   width: number;
   height: number;
   /** Higher ones cover lower ones. */
@@ -29,20 +31,37 @@ function anchoredRunXml(anchor: Anchor, content: string): string {
 behindDoc="${Number(anchor.behindText)}" locked="${Number(anchor.locked)}" layoutInCell="1" allowOverlap="1">\
 <wp:simplePos x="0" y="0"/>\
 <wp:positionH relativeFrom="page"><wp:posOffset>${emu(anchor.x)}</wp:posOffset></wp:positionH>\
-<wp:positionV relativeFrom="page"><wp:posOffset>${emu(anchor.y)}</wp:posOffset></wp:positionV>\
+<wp:positionV relativeFrom="${anchor.movesWith === undefined ? 'page' : 'paragraph'}">\
+<wp:posOffset>${emu(anchor.y - (anchor.movesWith ?? 0))}</wp:posOffset></wp:positionV>\
 <wp:extent ${extentOf(anchor)}/><wp:effectExtent l="0" t="0" r="0" b="0"/><wp:wrapNone/>\
 ${content}</wp:anchor></w:drawing></w:r>`;
 }
 
-export function backgroundPictureXml({ width, height }: LayoutPage, pageNumber: number): string {
+/** A stretch of the page's picture, from its left to its right edge. */
+export interface PictureBand {
+  /** In points from the page's top. */
+  from: number;
+  to: number;
+  /** No other drawing of the file has it. */
+  id: number;
+  movesWith?: number;
+}
+
+export function backgroundPictureXml(page: LayoutPage, pageNumber: number, band: PictureBand): string {
+  const { from, to, id, movesWith } = band;
+  const size = { width: page.width, height: to - from };
+  /** In thousandths of a percent. */
+  const cut = (points: number) => Math.round((points / page.height) * 100_000);
+  const isWhole = from === 0 && to === page.height;
   return anchoredRunXml(
-    { x: 0, y: 0, width, height, layer: 0, behindText: true, locked: true },
-    `<wp:docPr id="${pageNumber}" name="Seite ${pageNumber}" descr=""/>\
+    { x: 0, y: from, movesWith, ...size, layer: 0, behindText: true, locked: true },
+    `<wp:docPr id="${id}" name="Seite ${pageNumber}" descr=""/>\
 <wp:cNvGraphicFramePr><a:graphicFrameLocks noChangeAspect="1"/></wp:cNvGraphicFramePr>\
 <a:graphic><a:graphicData uri="${PICTURE_NS}"><pic:pic>\
-<pic:nvPicPr><pic:cNvPr id="${pageNumber}" name="seite${pageNumber}.png"/><pic:cNvPicPr/></pic:nvPicPr>\
-<pic:blipFill><a:blip r:embed="page${pageNumber}"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill>\
-<pic:spPr><a:xfrm><a:off x="0" y="0"/><a:ext ${extentOf({ width, height })}/></a:xfrm>${RECTANGLE}</pic:spPr>\
+<pic:nvPicPr><pic:cNvPr id="${id}" name="seite${pageNumber}.png"/><pic:cNvPicPr/></pic:nvPicPr>\
+<pic:blipFill><a:blip r:embed="page${pageNumber}"/>\
+${isWhole ? '' : `<a:srcRect t="${cut(from)}" b="${cut(page.height - to)}"/>`}<a:stretch><a:fillRect/></a:stretch></pic:blipFill>\
+<pic:spPr><a:xfrm><a:off x="0" y="0"/><a:ext ${extentOf(size)}/></a:xfrm>${RECTANGLE}</pic:spPr>\
 </pic:pic></a:graphicData></a:graphic>`,
   );
 }
@@ -58,19 +77,35 @@ function textBoxPlace(paragraph: LayoutParagraph, page: LayoutPage): Pick<Anchor
   return { x: x + (width - height) / 2, y: y + (height - width) / 2, width: height, height: width };
 }
 
-export function anchoredTextBoxXml(paragraph: LayoutParagraph, page: LayoutPage, id: number): string {
-  const { x, y, width, height } = textBoxPlace(paragraph, page);
-  const [left, end] = lineEdges(paragraph);
-  const right = paragraph.center ? end : left + width;
-  const direction = QUARTER_TURNS[paragraph.rotation ?? 0];
-  const rotation = direction ? 0 : paragraph.rotation;
+/** Paragraphs below each other in one box, so that each moves when the one above it grows. */
+export function anchoredTextBoxXml(
+  paragraphs: readonly LayoutParagraph[],
+  page: LayoutPage,
+  id: number,
+  movesWith?: number,
+): string {
+  const [first] = paragraphs;
+  const places = paragraphs.map((paragraph) => textBoxPlace(paragraph, page));
+  const [x, { y }] = [Math.min(...places.map((place) => place.x)), places[0]];
+  const width = Math.max(...places.map((place) => place.x + place.width)) - x;
+  const height = Math.max(...places.map((place) => place.y + place.height)) - y;
+  const [left, end] = lineEdges(first);
+  const area = first.center ? { left, right: end } : { left: x, right: x + width };
+  const direction = QUARTER_TURNS[first.rotation ?? 0];
+  const rotation = direction ? 0 : first.rotation;
+  let cursor = y;
+  const texts = paragraphs.map((paragraph, index) => {
+    const before = Math.max(0, places[index].y - cursor);
+    cursor += before + places[index].height;
+    return layoutParagraphXml(paragraph, { ...area, before });
+  });
   return anchoredRunXml(
-    { x, y, width, height, layer: id + 2, behindText: Boolean(paragraph.pale), locked: false },
+    { x, y, movesWith, width, height, layer: id + 2, behindText: Boolean(first.pale), locked: false },
     `<wp:docPr id="${id}" name="Text ${id}"/><wp:cNvGraphicFramePr/>\
 <a:graphic><a:graphicData uri="${SHAPE_NS}"><wps:wsp><wps:cNvSpPr txBox="1"/>\
 <wps:spPr><a:xfrm${rotation ? ` rot="${Math.round(rotation * 60000)}"` : ''}><a:off x="0" y="0"/>\
 <a:ext ${extentOf({ width, height })}/></a:xfrm>${RECTANGLE}<a:noFill/><a:ln><a:noFill/></a:ln></wps:spPr>\
-<wps:txbx><w:txbxContent>${layoutParagraphXml(paragraph, { left, right, before: 0 })}</w:txbxContent></wps:txbx>\
+<wps:txbx><w:txbxContent>${texts.join('')}</w:txbxContent></wps:txbx>\
 <wps:bodyPr rot="0" vert="${direction ?? 'horz'}" wrap="square" lIns="0" tIns="0" rIns="0" bIns="0" anchor="t" anchorCtr="0">\
 <a:${direction ? 'noAutofit' : 'spAutoFit'}/></wps:bodyPr></wps:wsp></a:graphicData></a:graphic>`,
   );

@@ -1,5 +1,6 @@
 /** One page as a Word section: what stands alone on its lines flows, everything else is pinned to its place. */
 
+import { median } from '../../formats/arithmetic.ts';
 import type { LayoutPage, LayoutParagraph } from '../layout/layout-paragraphs.ts';
 import {
   paragraphBottom,
@@ -8,7 +9,7 @@ import {
   paragraphRight,
   paragraphTop,
 } from '../layout/paragraph-box.ts';
-import { anchoredTextBoxXml, backgroundPictureXml } from './anchor-xml.ts';
+import { anchoredTextBoxXml, backgroundPictureXml, type PictureBand } from './anchor-xml.ts';
 import { layoutParagraphXml, pinnedParagraphXml, twips } from './paragraph-xml.ts';
 
 /** In points. */
@@ -50,18 +51,59 @@ function flowingParagraphs(upright: readonly LayoutParagraph[], page: LayoutPage
   return upright.filter((paragraph) => !overlapping.has(paragraph) && fits(paragraph));
 }
 
-/** Where the foot of a page begins, as a share of its height, and the least space above it in text sizes. */
-const FOOT = { top: 0.88, gap: 2 };
+/** What follows on the way down a page: one paragraph that flows, or texts beside each other. */
+interface Stretch {
+  paragraphs: LayoutParagraph[];
+  flows: boolean;
+}
 
-/** The first paragraph of the foot among those that flow from top to bottom; their count where the page has none. */
-function footStart(flowing: readonly LayoutParagraph[], { height }: LayoutPage): number {
-  const start = flowing.findIndex(
-    (paragraph, index) =>
-      index > 0 &&
-      paragraphTop(paragraph) > FOOT.top * height &&
-      paragraphTop(paragraph) - paragraphBottom(flowing[index - 1]) > FOOT.gap * paragraph.size,
-  );
-  return start < 0 ? flowing.length : start;
+/** `sorted` goes from top to bottom. */
+function stretchesOf(sorted: readonly LayoutParagraph[], flowing: ReadonlySet<LayoutParagraph>): Stretch[] {
+  const stretches: Stretch[] = [];
+  for (const paragraph of sorted) {
+    const flows = flowing.has(paragraph);
+    const last = stretches.at(-1);
+    if (last && !flows && !last.flows) last.paragraphs.push(paragraph);
+    else stretches.push({ paragraphs: [paragraph], flows });
+  }
+  return stretches;
+}
+
+/**
+ * Where the foot of a page begins, as a share of its height, and the least space above it in text sizes. Small print
+ * begins higher.
+ */
+const FOOT = { top: 0.88, smallTop: 0.84, gap: 2 };
+const SMALL_PRINT = 0.85;
+
+/** The first stretch of the foot; their count where the page has none. */
+function footStart(stretches: readonly Stretch[], { height }: LayoutPage): number {
+  const sizes = stretches.filter(({ flows }) => flows).map(({ paragraphs: [{ size }] }) => size);
+  const smallest = SMALL_PRINT * (median(sizes) ?? 0);
+  const start = stretches.findIndex(({ paragraphs: [first] }, index) => {
+    if (!stretches.slice(0, index).some(({ flows }) => flows)) return false;
+    const above = Math.max(...stretches[index - 1].paragraphs.map(paragraphBottom));
+    const top = first.size < smallest ? FOOT.smallTop : FOOT.top;
+    return paragraphTop(first) > top * height && paragraphTop(first) - above > FOOT.gap * first.size;
+  });
+  return start < 0 ? stretches.length : start;
+}
+
+/** The paragraphs of a column share a text box. */
+function textBoxesOf(paragraphs: readonly LayoutParagraph[]): LayoutParagraph[][] {
+  const boxes: LayoutParagraph[][] = [];
+  for (const paragraph of paragraphs) {
+    const last = boxes.at(-1)?.at(-1);
+    const goesOn =
+      last &&
+      paragraph.column !== undefined &&
+      paragraph.column === last.column &&
+      areBelow(last, paragraph) &&
+      paragraphBottom(last) - paragraphTop(paragraph) < LARGEST_OVERLAP.below * paragraph.size;
+    if (goesOn) boxes.at(-1)!.push(paragraph);
+    else boxes.push([paragraph]);
+  }
+  return boxes;
 }
 
 function pageMargins(page: LayoutPage, upright: LayoutParagraph[], flowing: LayoutParagraph[]): PageMargins {
@@ -96,26 +138,78 @@ function spacerParagraphXml(content: string, section = ''): string {
 <w:rPr><w:sz w:val="2"/></w:rPr>${section}</w:pPr>${content}</w:p>`;
 }
 
-/** `nextId` gives each text box a number that no other drawing of the file has. */
+/** More pieces than this are a drawing or a form, and its lines belong together. */
+const MOST_PIECES = 30;
+
+/**
+ * Which stretch of the page's picture moves with which of `stretches`, by index: lines under a heading, the frame of a
+ * table. The index of the foot stands for what is below the text, as a signature, and `undefined` for what stays, such
+ * as a letterhead.
+ */
+function picturePieces(page: LayoutPage, stretches: readonly Stretch[], foot: number) {
+  const bottoms = stretches.map(({ paragraphs }) => Math.max(...paragraphs.map(paragraphBottom)));
+  const pieces: { from: number; to: number; owner: number | undefined }[] = [];
+  if (foot === 0) return [{ from: 0, to: page.height, owner: undefined }];
+  for (const [from, to] of page.bands ?? []) {
+    const index = bottoms.findIndex((bottom) => bottom > from);
+    const isFoot = (index < 0 || index >= foot) && from > FOOT.smallTop * page.height;
+    const owner = index === 0 || isFoot ? undefined : Math.min(foot, index < 0 ? foot : index);
+    const last = pieces.at(-1);
+    if (last && last.owner === owner) last.to = to;
+    else pieces.push({ from, to, owner });
+  }
+  const isMoving = pieces.length <= MOST_PIECES && pieces.some(({ owner }) => owner !== undefined);
+  return isMoving ? pieces : [{ from: 0, to: page.height, owner: undefined }];
+}
+
+/**
+ * `nextId` gives each drawing a number that no other one of the file has. Texts beside each other are boxes that move
+ * with the text above them, and so do lines and pictures.
+ */
 export function pageBodyXml(page: LayoutPage, pageNumber: number, isLast: boolean, nextId: () => number): string {
-  const sorted = page.paras.toSorted((a, b) => paragraphTop(a) - paragraphTop(b) || a.x - b.x);
-  const upright = sorted.filter(({ center }) => !center);
+  const isUpright = ({ center, pale }: LayoutParagraph) => !center && !pale;
+  const upright = page.paras.filter(isUpright).toSorted((a, b) => paragraphTop(a) - paragraphTop(b) || a.x - b.x);
   const flowing = flowingParagraphs(upright, page);
   const margins = pageMargins(page, upright, flowing);
+  const stretches = stretchesOf(upright, new Set(flowing));
+  const foot = footStart(stretches, page);
+  const places = new Map(page.paras.map((paragraph, index) => [paragraph, index]));
+  const asRead = (paragraphs: LayoutParagraph[]) => paragraphs.toSorted((a, b) => places.get(a)! - places.get(b)!);
+  const pieces = page.background ? picturePieces(page, stretches, foot) : [];
+  const picturesOf = (owner: number | undefined, movesWith?: number) =>
+    pieces
+      .filter((piece) => piece.owner === owner)
+      .map(({ from, to }): PictureBand => ({ from, to, id: nextId(), movesWith }))
+      .map((band) => backgroundPictureXml(page, pageNumber, band))
+      .join('');
 
-  const boxes = sorted.filter((paragraph) => !flowing.includes(paragraph));
-  const drawings =
-    (page.background ? backgroundPictureXml(page, pageNumber) : '') +
-    boxes.map((paragraph) => anchoredTextBoxXml(paragraph, page, nextId())).join('');
-
+  let drawings =
+    picturesOf(undefined) +
+    page.paras
+      .filter((paragraph) => !isUpright(paragraph))
+      .map((paragraph) => anchoredTextBoxXml([paragraph], page, nextId()))
+      .join('');
   let cursor = margins.top + SPACER_HEIGHT;
-  const foot = footStart(flowing, page);
-  const flow = flowing.map((paragraph, index) => {
-    if (index >= foot) return pinnedParagraphXml(paragraph);
+  const flow: string[] = [];
+  const push = (moving: string) => {
+    if (!moving) return;
+    flow.push(spacerParagraphXml(moving));
+    cursor += SPACER_HEIGHT;
+  };
+  for (const [index, { paragraphs, flows }] of stretches.slice(0, foot).entries()) {
+    const movesWith = index > 0 ? cursor : undefined;
+    const boxes = flows ? [] : textBoxesOf(asRead(paragraphs));
+    const texts = boxes.map((box) => anchoredTextBoxXml(box, page, nextId(), movesWith)).join('');
+    if (index === 0) drawings += texts;
+    else push(picturesOf(index, movesWith) + texts);
+    if (!flows) continue;
+    const [paragraph] = paragraphs;
     const before = Math.max(0, paragraphTop(paragraph) - cursor);
     cursor += before + paragraphHeight(paragraph);
-    return layoutParagraphXml(paragraph, { left: margins.left, right: page.width - margins.right, before });
-  });
+    flow.push(layoutParagraphXml(paragraph, { left: margins.left, right: page.width - margins.right, before }));
+  }
+  if (foot > 0) push(picturesOf(foot, cursor));
+  flow.push(...stretches.slice(foot).flatMap(({ paragraphs }) => asRead(paragraphs).map(pinnedParagraphXml)));
 
   const section = sectionXml(page, margins);
   const end = isLast ? spacerParagraphXml('') + section : spacerParagraphXml('', section);

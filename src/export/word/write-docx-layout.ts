@@ -34,8 +34,7 @@ const SETTINGS_XML = `<w:settings xmlns:w="${WORD_NS}"><w:defaultTabStop w:val="
 </w:compat></w:settings>`;
 
 async function documentXml(pages: readonly LayoutPage[]): Promise<string[]> {
-  // The pictures have the numbers of their pages.
-  let lastId = pages.length;
+  let lastId = 0;
   const body: string[] = [];
   for (const page of pages) {
     body.push(pageBodyXml(page, body.length + 1, body.length === pages.length - 1, () => ++lastId));
