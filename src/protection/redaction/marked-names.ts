@@ -22,7 +22,7 @@ const MOST_NAMES = 5;
 export interface ReadableNames {
   /** Ascending. */
   pageNumbers: number[];
-  /** A few of them, masked. */
+  /** A few of them, masked; short ones would show nothing. */
   masked: string[];
 }
 
@@ -102,6 +102,6 @@ export class MarkedNames {
       if (names.length > 0) pageNumbers.push(pageIndex + 1);
       for (const name of names) found.add(maskMatch(name));
     }
-    return { pageNumbers, masked: [...found].slice(0, MOST_NAMES) };
+    return { pageNumbers, masked: [...found].filter((name) => /[^•]/.test(name)).slice(0, MOST_NAMES) };
   }
 }

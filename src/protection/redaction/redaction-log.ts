@@ -28,12 +28,17 @@ const SMALL = { size: 8.5, tone: 'muted' } as const;
 /** Points from one row of one line to the next. */
 const ROW = 16;
 
+/** Empty when the pages show none of it any more. */
+export function describeReadable({ readable: { pageNumbers } }: RedactionReport): string {
+  return pageNumbers.length > 0
+    ? `An anderer Stelle sind geschwärzte Namen oder Nummern noch lesbar (${pageListText(pageNumbers)}).`
+    : '';
+}
+
 /** What the person has to know beyond "removed"; empty when there is nothing. */
-export function describeRemains({ stillIn, readable, hasAttachments }: RedactionReport): string {
+export function describeRemains({ stillIn, hasAttachments }: RedactionReport): string {
   const places = new Intl.ListFormat('de').format(stillIn);
   return [
-    readable.pageNumbers.length > 0 &&
-      `Geschwärzte Namen oder Nummern stehen ohne Markierung noch auf ${pageListText(readable.pageNumbers)}.`,
     places && `Geschwärzte Wörter stehen außerhalb der Markierungen noch in ${places}.`,
     hasAttachments && 'Die Anlagen des Dokuments sind nicht geschwärzt.',
   ]
@@ -102,7 +107,7 @@ export async function writeRedactionLog(input: RedactionLogInput): Promise<Uint8
   rule(log, 8);
   heading(log, 'Verfahren', 2);
   log.text(METHOD, BODY);
-  const remains = describeRemains(report);
+  const remains = [describeReadable(report), describeRemains(report)].filter(Boolean).join(' ');
   if (remains) log.text(remains, BODY);
   log.gap(10);
   heading(log, 'Prüfsummen (SHA-256)', 2);

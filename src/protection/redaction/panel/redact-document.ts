@@ -17,7 +17,7 @@ import { recentStore } from '../../../workspace/files/recent/recent-store.ts';
 import { currentAuthor } from '../../../workspace/settings/settings.ts';
 import { countAreas, type RedactionReport } from '../apply-redactions.ts';
 import { redactBytes } from '../redact-bytes.ts';
-import { describeRemains, writeRedactionLog } from '../redaction-log.ts';
+import { describeReadable, describeRemains, writeRedactionLog } from '../redaction-log.ts';
 
 interface RedactionRun {
   done: number;
@@ -80,13 +80,13 @@ async function offerToForgetCopies(name: string): Promise<void> {
 }
 
 async function warnOfRemains(name: string, report: RedactionReport): Promise<void> {
-  const { readable, stillIn, hasAttachments } = report;
+  const [readable, remains] = [describeReadable(report), describeRemains(report)];
+  const { masked } = report.readable;
   const advice = [
-    describeRemains(report),
-    (stillIn.length > 0 || hasAttachments) &&
-      '„Dokument bereinigen“ entfernt Anlagen, Kommentare, Skripte und Metadaten.',
-    readable.masked.length > 0 &&
-      `Auf den Seiten lesbar: ${readable.masked.join(', ')}. Suche danach, um auch sie zu schwärzen.`,
+    readable,
+    masked.length > 0 && `Es geht um ${masked.join(', ')}.`,
+    readable && '„Suchen und markieren“ findet auch diese Stellen.',
+    remains && `${remains} „Dokument bereinigen“ entfernt Anlagen, Kommentare, Skripte und Metadaten.`,
     report.fileName !== name && 'Der Dateiname enthält geschwärzte Wörter. Benenne die Datei um.',
   ].filter(Boolean);
   if (advice.length === 0) return;
