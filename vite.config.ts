@@ -4,6 +4,7 @@ import { defineConfig } from 'vite';
 import { codeSplitting } from './scripts/chunks.mjs';
 import { copyEngineData } from './scripts/engine-data.mjs';
 import { engineStyles } from './scripts/engine-styles.mjs';
+import { firstDocument } from './scripts/first-document.mjs';
 import { licences } from './scripts/licences.mjs';
 import { offlineWorker } from './scripts/offline-worker.mjs';
 import { invoiceSchemas } from './scripts/schemas.mjs';
@@ -15,7 +16,7 @@ copyEngineData();
 const followChanges = process.env.PARVELA_FOLLOW !== 'off';
 
 export default defineConfig({
-  plugins: [react(), tailwindcss(), invoiceSchemas(), trustList(), licences(), offlineWorker()],
+  plugins: [react(), tailwindcss(), invoiceSchemas(), trustList(), licences(), offlineWorker(), firstDocument()],
   css: { postcss: { plugins: [engineStyles()] } },
   cacheDir: process.env.PARVELA_CACHE ?? 'node_modules/.vite',
   server: { host: '127.0.0.1', hmr: followChanges ? undefined : false, watch: followChanges ? undefined : null },

@@ -3,7 +3,6 @@
 import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { gzipSync } from 'node:zlib';
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { firstScreenScript } from '../scripts/first-screen.mjs';
@@ -58,9 +57,19 @@ test('the first screen needs less than 170 kB of compressed script', () => {
   expect(size).toBeLessThan(170_000);
 });
 
-test('the first page of a document does not wait for what changes documents', () => {
-  const name = readdirSync(join(folder, 'assets')).find((file) => /^documents-.*\.js$/.test(file))!;
-  expect(gzipSync(readFileSync(join(folder, 'assets', name))).length).toBeLessThan(270_000);
+test('all that comes before the first page of a document is less than 640 kB on the line', async () => {
+  const page = await (await fetch(served.address)).text();
+  const named = [...page.matchAll(/(?:src|href)="(\/assets\/[^"]+\.(?:js|css))"/g)].map(([, path]) => path);
+  expect(named.filter((path) => /documents-/.test(path))).toHaveLength(2);
+  const worker = readdirSync(join(folder, 'engine')).find((file) => /^worker-.*\.mjs$/.test(file));
+  const sizeOf = async (path: string) => {
+    const headers = { 'Accept-Encoding': 'br' };
+    const answer = await fetch(served.address + path, { method: 'HEAD', headers });
+    return Number(answer.headers.get('Content-Length'));
+  };
+  const sizes = await Promise.all([...named, `/engine/${worker}`].map(sizeOf));
+  expect(Math.min(...sizes)).toBeGreaterThan(0);
+  expect(sizes.reduce((sum, size) => sum + size)).toBeLessThan(640_000);
 });
 
 test('a new version waits until each window takes it; after the first visit all works without a server', async () => {

@@ -39,7 +39,12 @@ function feedSetting() {
 }
 
 export async function buildDesktop() {
-  await build({ root: ROOT, logLevel: 'warn', build: { outDir: join(DESKTOP_FOLDER, 'app'), emptyOutDir: true } });
+  await build({
+    root: ROOT,
+    mode: 'desktop',
+    logLevel: 'warn',
+    build: { outDir: join(DESKTOP_FOLDER, 'app'), emptyOutDir: true },
+  });
   const host = join(DESKTOP_FOLDER, 'host');
   await buildHostScript('src/main/electron.ts', host, 'main.js', feedSetting());
   await buildHostScript('src/preload/preload.ts', host, 'preload.js');

@@ -7,6 +7,8 @@
 import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { minifySync } from 'vite';
+import { WORD_LIST, withoutBrotliWords } from './engine-brotli.mjs';
 import { withCompleteFormData, withPasswordFields } from './engine-form-data.mjs';
 import { withTexLetters } from './engine-letters.mjs';
 
@@ -23,14 +25,20 @@ function copyRenderingData() {
   cpSync(join(ROOT, 'data/l10n'), join(target, 'l10n'), { recursive: true });
   writeFileSync(join(target, 'l10n/index.json'), JSON.stringify({ de: 'de/viewer.ftl' }));
 
-  const state = `${version} ${FOLDERS.join(' ')} ${mendedWorker} ${withCompleteFormData} ${withPasswordFields} ${withTexLetters}`;
+  const patches = [mendedWorker, withCompleteFormData, withPasswordFields, withTexLetters, withoutBrotliWords];
+  const state = `${version} ${FOLDERS.join(' ')} ${patches.join(' ')}`;
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return;
   for (const folder of FOLDERS) {
     cpSync(join(source, folder), join(target, basename(folder)), { recursive: true });
   }
   const worker = readFileSync(join(source, 'build/pdf.worker.min.mjs'), 'utf8');
   const mended = withTexLetters(withPasswordFields(withCompleteFormData(mendedWorker(worker))));
-  writeFileSync(join(target, `worker-${version}.mjs`), mended);
+  const { worker: script, words } = withoutBrotliWords(mended);
+  writeFileSync(join(target, WORD_LIST), words);
+  // Smaller by a little than what the library's own minifier leaves.
+  const { code, errors } = minifySync('worker.mjs', script, { module: true });
+  if (errors.length) throw new Error(`The rendering engine's worker can't be read: ${errors[0].message}`);
+  writeFileSync(join(target, `worker-${version}.mjs`), code);
   writeFileSync(stamp, state);
 }
 

@@ -11,7 +11,8 @@ function staticImports(code) {
 
 /** Bytes of compressed script that a built program's start page waits for. */
 export function firstScreenScript(folder) {
-  const page = readFileSync(join(folder, 'index.html'), 'utf8');
+  // Nothing waits for what is only to come later (`first-document.mjs`).
+  const page = readFileSync(join(folder, 'index.html'), 'utf8').replace(/<link data-later[^>]*>/g, '');
   const waiting = [...page.matchAll(/(?:src|href)="\/assets\/([^"]+\.js)"/g)].map(([, name]) => name);
   const loaded = new Map();
   for (let name = waiting.pop(); name; name = waiting.pop()) {

@@ -35,7 +35,7 @@ export function offlineWorker() {
       const used = {};
       for (const file of listFiles(folder).sort()) {
         const path = `/${relative(folder, file).split(sep).join('/')}`;
-        if (path === '/sw.js' || path.endsWith('.map')) continue;
+        if (path === '/sw.js' || /\.(map|br)$/.test(path)) continue;
         const kept = INSTALLED.test(path) && statSync(file).size <= MAX_INSTALLED_BYTES;
         (kept ? installed : used)[path] = revisionOf(path, file);
       }

@@ -42,12 +42,15 @@ function fileFor(url, folder) {
 const PACKABLE = /^(text|application\/(json|manifest|wasm|xml))/;
 /** By path and time of change. */
 const packedFiles = new Map();
-/** Nearly as small as it gets, and still quick enough for the first who asks. */
+/** Quick enough for the first who asks. What everyone waits for lies packed beside the file (`first-document.mjs`). */
 const PACKING = { params: { [constants.BROTLI_PARAM_QUALITY]: 5 } };
 
 function packed(file) {
   const key = `${file} ${statSync(file).mtimeMs}`;
-  if (!packedFiles.has(key)) packedFiles.set(key, brotliCompressSync(readFileSync(file), PACKING));
+  if (!packedFiles.has(key)) {
+    const ready = `${file}.br`;
+    packedFiles.set(key, existsSync(ready) ? readFileSync(ready) : brotliCompressSync(readFileSync(file), PACKING));
+  }
   return packedFiles.get(key);
 }
 

@@ -1,7 +1,5 @@
 /** Digests through the platform's cryptography service, and the object identifiers that name them in signatures. */
 
-import { sha1 } from '@noble/hashes/legacy.js';
-import { sha256, sha384, sha512 } from '@noble/hashes/sha2.js';
 import { toHex } from '../formats/bytes.ts';
 import { OIDS } from './oids.ts';
 
@@ -33,11 +31,11 @@ export const SIGNATURE_HASH_BY_OID: Readonly<Record<string, HashName | undefined
   [OIDS.ecdsaSha512]: 'SHA-512',
 };
 
-/** Without a secure connection the platform gives no digests, but they hide nothing: then the program makes its own. */
-const OWN_DIGESTS = { 'SHA-1': sha1, 'SHA-256': sha256, 'SHA-384': sha384, 'SHA-512': sha512 };
-
 export async function digestBytes(hash: HashName, bytes: Uint8Array): Promise<Uint8Array<ArrayBuffer>> {
-  if (!crypto.subtle) return new Uint8Array(OWN_DIGESTS[hash](bytes));
+  if (!crypto.subtle) {
+    const { OWN_DIGESTS } = await import('./own-digests.ts');
+    return new Uint8Array(OWN_DIGESTS[hash](bytes));
+  }
   return new Uint8Array(await crypto.subtle.digest(hash, bytes as Uint8Array<ArrayBuffer>));
 }
 

@@ -1,7 +1,7 @@
-import { PDFName } from '@cantoo/pdf-lib';
+import { PDFName, PDFRawStream } from '@cantoo/pdf-lib';
 import { PDFDataRangeTransport } from 'pdfjs-dist';
 import { describe, expect, test, vi } from 'vitest';
-import { bytesEqual } from '../formats/bytes.ts';
+import { bytesEqual, fromHex } from '../formats/bytes.ts';
 import { createPdf, modifyPdf, savePdf } from './document.ts';
 import { encryptWithPassword } from './encryption/password-encryption.ts';
 import { DEFAULT_PERMISSIONS } from './encryption/protection-record.ts';
@@ -41,6 +41,22 @@ test("the program's own font shows and measures every letter, also those drawn a
   await savePdf(doc);
   page.drawText('xyz', { font: await embedAppFont(doc) });
   expect((await firstLine(await savePdf(doc))).text.replace(/\s/g, '')).toBe('abcxyz');
+});
+
+test('a stream packed with Brotli is read, with the words that its list has', async () => {
+  // By `brotliCompressSync` of Node: a form that draws one line.
+  const packed =
+    '1b5f00f82d0e785383e754234280fb9d410d024323b4a962645e268a4c51a518351599991ad88003c7cc036c01bbeb4885987ddc1f9b8f940a49e3c005d2d800';
+  const doc = await createPdf();
+  const { context } = doc;
+  const font = { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica' };
+  const form = { Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 900, 200], Filter: 'BrotliDecode' };
+  const dict = context.obj({ ...form, Resources: { Font: { F1: font } } });
+  const page = doc.addPage([900, 200]);
+  page.node.setXObject(PDFName.of('Form'), context.register(PDFRawStream.of(dict, fromHex(packed))));
+  page.node.set(PDFName.of('Contents'), context.register(context.stream('/Form Do')));
+  const { text } = await firstLine(await savePdf(doc));
+  expect(text).toBe('Information about the government and the development of the world');
 });
 
 test('a protected document asks for its password, and a changed one opens with it again', async () => {

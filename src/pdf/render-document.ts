@@ -10,14 +10,11 @@ import {
   type PDFDocumentProxy,
   PDFWorker,
   VerbosityLevel,
-  version,
 } from 'pdfjs-dist';
+import { ENGINE_WORKER, RENDER_ASSETS_PATH, takeEngineWorker } from './engine-worker.ts';
 import { PasswordError } from './pdf-error.ts';
 
 export { PasswordError };
-
-/** Where the program serves the engine's worker, character maps, fonts, colour profiles and image decoders. */
-export const RENDER_ASSETS_PATH = '/engine/';
 
 interface RenderOptions {
   password?: string;
@@ -29,24 +26,33 @@ interface RenderOptions {
   fontNames?: boolean;
 }
 
-let sharedWorker: PDFWorker | null = null;
+const VERBOSITY = VerbosityLevel.ERRORS;
 
-function engineWorker(): PDFWorker {
-  if (!sharedWorker || sharedWorker.destroyed) sharedWorker = createRenderWorker();
+let sharedWorker: Promise<PDFWorker> | null = null;
+
+async function firstWorker(): Promise<PDFWorker> {
+  const port = await takeEngineWorker();
+  if (!port) return createRenderWorker();
+  // The engine's types know only the empty case.
+  return new PDFWorker({ port: port as unknown as null, verbosity: VERBOSITY });
+}
+
+function engineWorker(): Promise<PDFWorker> {
+  sharedWorker ??= firstWorker();
   return sharedWorker;
 }
 
+const workerOf = async ({ worker }: RenderOptions) => worker ?? (await engineWorker());
+
 /** The engine's code takes a while to start. Called early, the first document needn't wait for it. Ends when it is there. */
 export async function startRenderEngine(): Promise<void> {
-  await engineWorker().promise;
+  await (await engineWorker()).promise;
 }
 
 /** A worker of its own; whoever makes one destroys it. */
 export function createRenderWorker(): PDFWorker {
-  // A whole address: in a frame without one of its own the engine can't resolve a path.
-  const script = import.meta.url;
-  GlobalWorkerOptions.workerSrc = new URL(`${RENDER_ASSETS_PATH}worker-${version}.mjs`, script).href;
-  return new PDFWorker({ verbosity: VerbosityLevel.ERRORS });
+  GlobalWorkerOptions.workerSrc = ENGINE_WORKER;
+  return new PDFWorker({ verbosity: VERBOSITY });
 }
 
 /** Of a larger file the engine gets only the pieces that it asks for: a whole copy would hold the window, and the memory. */
@@ -67,14 +73,14 @@ class PiecesOfFile extends PDFDataRangeTransport {
   }
 }
 
-function createRenderLoadingTask(bytes: Uint8Array, options: RenderOptions = {}): PDFDocumentLoadingTask {
+function createRenderLoadingTask(bytes: Uint8Array, worker: PDFWorker, options: RenderOptions): PDFDocumentLoadingTask {
   return getDocument({
     // The engine takes the bytes it is given away from the caller.
     ...(bytes.length > WHOLE_UP_TO
       ? { range: new PiecesOfFile(bytes), rangeChunkSize: PIECE, disableStream: true }
       : { data: bytes.slice() }),
     password: options.password,
-    worker: options.worker ?? engineWorker(),
+    worker,
     enableXfa: options.xfa !== false,
     // The views read their pages themselves (`page-view/read-pages.ts`). For bytes in memory it changes nothing else.
     disableAutoFetch: true,
@@ -84,7 +90,7 @@ function createRenderLoadingTask(bytes: Uint8Array, options: RenderOptions = {})
     standardFontDataUrl: `${RENDER_ASSETS_PATH}standard_fonts/`,
     iccUrl: `${RENDER_ASSETS_PATH}iccs/`,
     wasmUrl: `${RENDER_ASSETS_PATH}wasm/`,
-    verbosity: VerbosityLevel.ERRORS,
+    verbosity: VERBOSITY,
   });
 }
 
@@ -101,7 +107,7 @@ async function savableForm(doc: PDFDocumentProxy, bytes: Uint8Array, options: Re
   const { withXfaPackets } = await import('./xfa/xfa-packets.ts');
   const apart = await withXfaPackets(bytes, options.password);
   if (apart === bytes) return doc;
-  const task = createRenderLoadingTask(apart, options);
+  const task = createRenderLoadingTask(apart, await workerOf(options), options);
   const other = await task.promise;
   if (!other.isPureXfa) {
     void task.destroy();
@@ -122,7 +128,7 @@ async function documentOf(task: PDFDocumentLoadingTask, bytes: Uint8Array, optio
 
 /** Fails with a PasswordError when the document needs another password, else with the engine's own error. */
 export async function openRenderDocument(bytes: Uint8Array, options: RenderOptions = {}): Promise<PDFDocumentProxy> {
-  const task = createRenderLoadingTask(bytes, options);
+  const task = createRenderLoadingTask(bytes, await workerOf(options), options);
   try {
     return await documentOf(task, bytes, options);
   } catch (error) {

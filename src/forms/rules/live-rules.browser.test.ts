@@ -2,7 +2,7 @@ import { afterEach, beforeAll, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { loadPdf, modifyPdf } from '../../pdf/document.ts';
-import { RENDER_ASSETS_PATH } from '../../pdf/render-document.ts';
+import { RENDER_ASSETS_PATH } from '../../pdf/engine-worker.ts';
 import { toastStore } from '../../ui/notify.ts';
 import { openTestDocument, type ShownView, showDocument, until } from '../../viewer/view-fixture.tsx';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';

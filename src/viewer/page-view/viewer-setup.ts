@@ -10,7 +10,7 @@ import {
   PDFLinkService,
   PDFViewer,
 } from 'pdfjs-dist/web/pdf_viewer.mjs';
-import { RENDER_ASSETS_PATH } from '../../pdf/render-document.ts';
+import { RENDER_ASSETS_PATH } from '../../pdf/engine-worker.ts';
 import { EDITOR_MODE_NONE } from '../engine-codes.ts';
 import type { ViewerEntry } from '../registry.ts';
 import { PageFinder } from '../search/page-finder.ts';

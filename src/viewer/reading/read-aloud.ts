@@ -1,7 +1,6 @@
 /** Reads a document aloud, sentence by sentence from a page to the end. One at a time in the whole window. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { readPageBlocks } from '../../pdf/text/page-blocks.ts';
 import { createStore } from '../../ui/create-store.ts';
 import { notify } from '../../ui/notify.ts';
 import { askConfirm } from '../../ui/prompt-store.ts';
@@ -57,6 +56,7 @@ export function resumeReadAloud(): void {
 
 async function pageSentences(proxy: PDFDocumentProxy, page: number): Promise<string[]> {
   try {
+    const { readPageBlocks } = await import('../../pdf/text/page-blocks.ts');
     return (await readPageBlocks(proxy, page)).flatMap(({ text }) => splitSentences(text));
   } catch (error) {
     console.error(error);

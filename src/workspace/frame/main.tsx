@@ -1,5 +1,6 @@
 /** The interface starts here, with what the first screen needs. The frame never waits for what comes after it. */
 
+import './load-early.ts';
 import { createRoot } from 'react-dom/client';
 import { notify, toastStore } from '../../ui/notify.ts';
 import '../../ui/look/theme.css';
