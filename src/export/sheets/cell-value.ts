@@ -118,6 +118,31 @@ function holdsCodes(texts: readonly string[]): boolean {
   return digits.some((text) => /^0\d{2,}$/.test(text)) && digits.every(({ length }) => length === digits[0].length);
 }
 
+/** An amount with a letter behind it, as in "12,50 A". */
+const LETTERED = /^(.*\d[.,]\d\d(?: ?(?:€|EUR))?) (\p{Lu})$/u;
+const FEWEST_LETTERED = 2;
+
+/** Of bank statements. Elsewhere, as in the books of a company, debit can be what counts as plus. */
+const ON_STATEMENT = /\b(?:Kontostand|Valuta|Wertstellung)\b/;
+
+/**
+ * The amounts of a column whose letters say nothing about their size, such as that of a tax, or whether they are minus:
+ * bank statements put an S (debit) or H (credit) behind them.
+ */
+function withoutLetters(texts: readonly string[], isStatement: boolean, parse: typeof parseCellValue) {
+  const lettered = texts.map((text) => LETTERED.exec(text.trim()) ?? undefined);
+  const letters = lettered.flatMap((match) => match?.[2] ?? []);
+  const areSides = letters.every((letter) => /[SH]/.test(letter));
+  if (letters.length < FEWEST_LETTERED || (areSides && !isStatement)) return [];
+  return lettered.map((match): CellValue | undefined => {
+    const [, amount = '', letter] = match ?? [];
+    const value = match && parse(amount);
+    if (typeof value !== 'object' || !('n' in value)) return undefined;
+    if (!areSides) return { ...value, mark: ` ${letter}` };
+    return value.n < 0 ? undefined : { ...value, n: letter === 'S' ? -value.n : value.n };
+  });
+}
+
 /**
  * The cells of a table. Accounts write -31.874 as "(31.874)": where the column also holds plain numbers, and the row has
  * a name. Elsewhere brackets hold shares, or the error of the number above.
@@ -134,8 +159,18 @@ export function parseTable(rows: readonly (readonly string[])[], parse: typeof p
     return column > 0 && count(isPlain) > PLAIN_SHARE * count(inBrackets);
   });
   const isCode = Array.from({ length: width }, (_, column) => holdsCodes(rows.map((row) => row[column]?.trim() ?? '')));
+  const isStatement = rows.flat().some((text) => ON_STATEMENT.test(text));
+  const amounts = Array.from({ length: width }, (_, column) =>
+    withoutLetters(
+      rows.map((row) => row[column] ?? ''),
+      isStatement,
+      parse,
+    ),
+  );
   return values.map((row, index) =>
     row.map((value, column) => {
+      const amount = amounts[column][index];
+      if (amount) return amount;
       const text = rows[index][column].trim();
       if (isCode[column] && DIGITS.test(text)) return text;
       const inner = isAccount[column] && rows[index][0]?.trim() && inBrackets(value);

@@ -212,3 +212,23 @@ test.each([
 ])('what "Nur Tabellen" leaves out is known: %s', (_, left, isLoose) => {
   expect(hasLooseRows([[row('Rathaus aktuell'), ...left, row('Seite 1')]])).toBe(isLoose);
 });
+
+test.each([
+  [
+    'a letter behind all amounts',
+    'Preis',
+    ['79,00 C', '7,50 C'],
+    [number(79, 'decimal', 2), number(7.5, 'decimal', 2)],
+    ' C',
+  ],
+  [
+    'debit and credit on a statement',
+    'Valuta',
+    ['9,00 S', '7,50 H'],
+    [number(-9, 'decimal', 2), number(7.5, 'decimal', 2)],
+  ],
+  ['debit and credit elsewhere', 'Konto', ['9,00 S', '7,50 H'], ['9,00 S', '7,50 H']],
+])('amounts with letters: %s', (_, name, texts, values, mark?: string) => {
+  const [, ...cells] = parseTable([[name], ...texts.map((text) => [text])], parseCellValue).flat();
+  expect(cells).toEqual(values.map((value) => (typeof value === 'object' && mark ? { ...value, mark } : value)));
+});

@@ -375,3 +375,66 @@ test('account numbers that touch the names beside them stay in their own column'
     ],
   ]);
 });
+
+test('numbers keep their column where the texts of the next one begin a blank behind them', () => {
+  const items = [
+    ...lineOf(700, ['Kunde', 50], ['Betrag Status', 170]),
+    ...lineOf(688, ['Weiß', 50], ['7.014,50 EUR offen', 140]),
+    ...lineOf(676, ['Kunz', 50], ['610,14 EUR bezahlt', 150]),
+    ...lineOf(664, ['Abel', 50], ['9,20 EUR bezahlt', 160]),
+  ];
+  expect(read(items)).toEqual([
+    [
+      ['Kunde', 'Betrag', 'Status'],
+      ['Weiß', '7.014,50 EUR', 'offen'],
+      ['Kunz', '610,14 EUR', 'bezahlt'],
+      ['Abel', '9,20 EUR', 'bezahlt'],
+    ],
+  ]);
+});
+
+test('a letter that stands for a currency stays with its amount, and the total in the table', () => {
+  const items = [
+    ...lineOf(700, ['Teil', 50], ['Menge', 200], ['Preis', 290]),
+    ...lineOf(688, ['Kette', 50], ['1', 220], ['64,90', 284], ['C', 313]),
+    ...lineOf(676, ['Schlauch', 50], ['2', 220], ['7,50', 289], ['C', 313]),
+    ...lineOf(664, ['Rechnungsbetrag', 50], ['72,40', 284], ['C', 313]),
+  ];
+  expect(read(items)).toEqual([
+    [
+      ['Teil', 'Menge', 'Preis'],
+      ['Kette', '1', '64,90 C'],
+      ['Schlauch', '2', '7,50 C'],
+      ['Rechnungsbetrag', '', '72,40 C'],
+    ],
+  ]);
+});
+
+test('rows whose texts are centred beside each other are a table, however long these are', () => {
+  const items = [
+    ...lineOf(700, ['Empfehlung', 50], ['Antwort', 220], ['Ersparnis', 400]),
+    ...lineOf(688, ['1. Die Schulung der Mitarbeiter', 50]),
+    ...lineOf(682, ['Zum Teil zugestimmt', 220], ['18,0', 400]),
+    ...lineOf(676, ['in kleinen Betrieben ausbauen', 50]),
+    ...lineOf(662, ['Das Amt ist einverstanden und', 220]),
+    ...lineOf(656, ['2. Die Aufsicht verbessern', 50], ['21,7', 400]),
+    ...lineOf(650, ['erlässt im März eine Richtlinie', 220]),
+  ];
+  expect(read(items)).toEqual([
+    [
+      ['Empfehlung', 'Antwort', 'Ersparnis'],
+      ['1. Die Schulung der Mitarbeiter in kleinen Betrieben ausbauen', 'Zum Teil zugestimmt', '18,0'],
+      ['2. Die Aufsicht verbessern', 'Das Amt ist einverstanden und erlässt im März eine Richtlinie', '21,7'],
+    ],
+  ]);
+});
+
+test('rows that begin with a code are no names of columns, though their values are missing', () => {
+  const items = [
+    ...lineOf(700, ['Code', 50], ['Branche', 100], ['Umsatz', 200], ['Löhne', 260]),
+    ...lineOf(688, ['72', 50], ['Gastgewerbe', 100], ['N', 225], ['D', 280]),
+    ...lineOf(676, ['721', 50], ['Hotels', 100], ['78.064', 200], ['N', 280]),
+    ...lineOf(664, ['7211', 50], ['Pensionen', 100], ['72.740', 200], ['8.430', 260]),
+  ];
+  expect(read(items)[0]).toHaveLength(4);
+});

@@ -4,11 +4,11 @@ import { joinBlockLines } from '../../pdf/text/page-blocks.ts';
 import type { RuledTable } from '../../pdf/text/ruled-tables.ts';
 import type { Barriers } from '../../pdf/text/rulings.ts';
 import { hasHeaderRow } from '../../pdf/text/text-tables.ts';
+import { joinLetterUnits, partAtRightEdges, partNumberedNames } from './after-numbers.ts';
 import { readBoxedHeader } from './boxed-header.ts';
 import type { FlowPage, FlowPart, FlowRow } from './flow-rows.ts';
 import type { FlowTable } from './flow-text.ts';
 import { LONGEST_CELL_LINE } from './no-table.ts';
-import { partNumberedNames } from './numbered-names.ts';
 import { liftGroupNames, mergeGroups } from './row-groups.ts';
 import { type Column, columnsUnder, isNumeric, partAtColumns, rowAtoms, usualBlank } from './table-columns.ts';
 import { countHeaderLines, readHeader } from './table-header.ts';
@@ -182,7 +182,9 @@ function isHeaderOf({ rows: names }: Found, { rows, columns }: Found): boolean {
 /** The rows with those that make a table put together. */
 export function withTables(stretches: FlowPage, rulings?: Barriers, boxes: readonly RuledTable[] = []): FlowPage {
   const blank = usualBlank(stretches.flat().filter(isRow));
-  const found = stretches.map((stretch) => findInStretch(partNumberedNames(stretch), blank));
+  const found = stretches.map((stretch) =>
+    findInStretch(joinLetterUnits(partAtRightEdges(partNumberedNames(stretch))), blank),
+  );
   const tables = found.flat().filter(isFound);
   const parts = found.map((stretch) =>
     stretch.flatMap((part) => (isFound(part) && tables.some((table) => isHeaderOf(part, table)) ? part.rows : part)),

@@ -22,7 +22,7 @@ const CLEAR_GAP = 0.9;
 /** Narrower gaps set texts apart only where they lie below each other, and are wider than the blanks of the text. */
 const SMALLEST_GAP = 0.36;
 export const WIDER_THAN_BLANK = 1.3;
-const WIDEST_ABBREVIATION_GAP = 0.5;
+const WIDEST_ABBREVIATION_GAP = 0.55;
 const USUAL_BLANK = 0.28;
 const FEWEST_BLANKS = 5;
 
@@ -36,9 +36,13 @@ const UNIT = /^(?:[€$£%‰]|EUR|USD|CHF|Stk\.?|Std\.?|kg|km|m²|h|[SH])$/;
 
 const isValue = (text: string) => VALUE.test(text);
 
+/** An amount with the letter that its currency, or its tax, is shown by. */
+const LETTERED_AMOUNT = /^[-+−]?[\d.,]*\d[.,]\d\d \p{Lu}$/u;
+
 /** A number with its unit. */
 export const isNumeric = (text: string) =>
-  /\d|^[-–—.*]+$/.test(text) && text.split(' ').every((word) => isValue(word) || UNIT.test(word));
+  LETTERED_AMOUNT.test(text) ||
+  (/\d|^[-–—.*]+$/.test(text) && text.split(' ').every((word) => isValue(word) || UNIT.test(word)));
 
 /** Two numbers with a mere blank between them can stand in two columns. */
 const arePair = (text: string, next: string) => [text, next].every((part) => isValue(part) && /\d/.test(part));
@@ -67,8 +71,8 @@ function atomsOf({ words, size, bold }: FlowPiece, blank: number): Atom[] {
     const part = parts.at(-1);
     const last = part?.at(-1);
     const before = part?.findLast(({ text }) => !UNIT.test(text)) ?? last;
-    // Behind a full stop some leave more room than between words, as in "Art. 5".
-    const room = /\p{L}\.$/u.test(last?.text ?? '') ? Math.max(widest, WIDEST_ABBREVIATION_GAP) : widest;
+    // Behind a full stop some leave more room than between words, as in "Art. 5" and "1. Name".
+    const room = /(?:\p{L}|^\d{1,2})\.$/u.test(last?.text ?? '') ? Math.max(widest, WIDEST_ABBREVIATION_GAP) : widest;
     const isNear = last && (word.left - last.right) / size < room && !arePair(before!.text, word.text);
     if (part && last && (isNear || isOneNumber(last.text, word.text))) part.push(word);
     else parts.push([word]);

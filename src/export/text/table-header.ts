@@ -22,9 +22,12 @@ const MOST_LINES = 8;
 
 const YEAR = /^(?:19|20)\d\d(?:[-–/]\d{2,4})?\*?$/;
 
+/** As in "($1,000)": what the numbers below are counted in. */
+const THOUSANDS = /^\([$€£]?1[,. ]?000(?:[,. ]?000)?\)$/;
+
 /** Years name columns more often than they fill them. */
 export const isNumber = ({ text }: { text: string }) =>
-  isNumeric(text) && !text.split(' ').every((word) => YEAR.test(word));
+  isNumeric(text) && !text.split(' ').every((word) => YEAR.test(word)) && !THOUSANDS.test(text);
 
 /** Of the narrower one; a heading may reach this far into the column beside its own. */
 const LARGEST_REACH = 0.3;
@@ -63,9 +66,21 @@ function holdsData({ atoms }: TableLine, columns: readonly Column[]): boolean {
   return others.length > 0 && !areCounted(others) && others.filter(isValue).length >= 0.5 * others.length;
 }
 
+const FEWEST_CODES = 3;
+
+/** The first of the rows that all begin with the number of an account, a place or the like; their values may be missing. */
+function findCodes(lines: readonly TableLine[], columns: readonly Column[]): number {
+  const isCoded = ({ atoms: [first] }: TableLine) => headedColumns(first, columns)[1] === 0 && isNumber(first);
+  const start = lines.findLastIndex((line) => !isCoded(line)) + 1;
+  return start > 0 && lines.length - start >= FEWEST_CODES ? start : lines.length;
+}
+
 /** How many lines stand above the first with numbers; 0 for a table without numbers. */
 export function countHeaderLines(lines: readonly TableLine[], columns: readonly Column[]): number {
-  let count = lines.findIndex((line) => holdsData(line, columns));
+  let count = Math.min(
+    lines.findIndex((line) => holdsData(line, columns)),
+    findCodes(lines, columns),
+  );
   // A single text at the left is the heading of the rows below it.
   const isSubheading = ({ atoms }: TableLine) => atoms.length === 1 && headedColumns(atoms[0], columns)[0] === 0;
   // So is one in the middle, where other lines name all columns.
@@ -130,19 +145,18 @@ const overlap = (a: Atom, b: Atom) => Math.min(a.right, b.right) - Math.max(a.le
  */
 function areOverGroups({ atoms, baseline }: TableLine, below: TableLine, columns: readonly Column[]): boolean {
   const named = new Set(below.atoms.map((atom) => headedColumns(atom, columns)[0]));
-  const headings = atoms.map((atom) => ({
-    text: [atom.text],
-    last: atom,
-    baseline,
-    columns: headedColumns(atom, columns),
-  }));
-  if (atoms.length < 2 || !headings.every((heading) => named.has(heading.columns[0]))) return false;
+  const headings = atoms
+    .map((atom) => ({ text: [atom.text], last: atom, baseline, columns: headedColumns(atom, columns) }))
+    .filter((heading) => heading.columns[1] > 0 || named.has(0));
+  if (headings.length < 2 || !headings.every((heading) => named.has(heading.columns[0]))) return false;
   const spans = columnsOver(headings, (column) => named.has(column), columns, undefined);
+  // Columns at the left can have a name of their own beside those of the groups.
   const covered = spans.reduce((sum, [first, last]) => sum + last - first + 1, 0);
   const isCentred = ([first, last]: Span, index: number) =>
     last > first &&
-    Math.abs((columns[first][0] + columns[last][1]) / 2 - middleOf(atoms[index])) < 0.3 * atoms[index].size;
-  return covered === columns.length - 1 && spans.every(isCentred);
+    Math.abs((columns[first][0] + columns[last][1]) / 2 - middleOf(headings[index].last)) <
+      0.3 * headings[index].last.size;
+  return covered === columns.length - Math.max(1, spans[0][0]) && spans.every(isCentred);
 }
 
 function findHeadings(lines: readonly TableLine[], columns: readonly Column[], rulings?: Barriers): Heading[] {

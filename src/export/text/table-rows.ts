@@ -118,7 +118,7 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
   const isWithinSentence = ([, atom]: [number, Atom]) => /^\p{Ll}/u.test(atom.text);
   const areLines = pitch.areRowsApart || (texts.length === cells.size && texts.every(isWithinSentence));
   if (areLines && !cells.has(0) && texts.every(isText)) return true;
-  if (texts.length > 1 && texts.length === cells.size && areContinued(texts, filled, columns)) return true;
+  if (texts.length > 1 && areContinued(texts, filled, columns)) return true;
   if (!texts.every(isText)) return false;
   // A single text beside an empty first column can hardly be anything else.
   if (cells.size === 1 && texts.length === 1 && !cells.has(0)) return true;

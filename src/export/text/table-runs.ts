@@ -52,7 +52,7 @@ export function findTable(rows: FlowRow[], pageBlank: number): Found | undefined
   const blank = usualBlank(rows, pageBlank);
   const atoms = rows.map((row) => rowAtoms(row, blank));
   const columns = columnsOf(atoms);
-  if (columns.length < 2 || isNoTable(rows) || !isFilled(atoms, columns)) return undefined;
+  if (columns.length < 2 || isNoTable(plainRows(rows)) || !isFilled(atoms, columns)) return undefined;
   if (holdsAxis(atoms, columns)) return undefined;
   if (areNotes(rows) || (atoms.length > 2 && endsWithScale(atoms))) return undefined;
   return { rows, blank, columns };
