@@ -21,7 +21,7 @@ export function withoutBrotliWords(worker) {
       const request = new XMLHttpRequest();
       request.open('GET', new URL('${WORD_LIST}', import.meta.url), false);
       request.send();
-      if (request.responseText.length !== ${WORD_LIST_LENGTH}) throw new Error('${WORD_LIST} is missing');
+      if (request.responseText.length !== ${WORD_LIST_LENGTH}) throw new Error('${WORD_LIST} is not there');
       return request.responseText;
     })()`;
   // The decoder unpacks the list when it is made: now only when it is first used.

@@ -4,7 +4,7 @@
  * languages go to `public/ocr`.
  */
 
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { minifySync } from 'vite';
@@ -15,6 +15,13 @@ import { withTexLetters } from './engine-letters.mjs';
 const ROOT = join(dirname(fileURLToPath(import.meta.url)), '..');
 
 const FOLDERS = ['cmaps', 'standard_fonts', 'iccs', 'wasm', 'web/images'];
+
+/** In one step, because a server that runs may be reading the file. */
+function replaceFile(file, content) {
+  const next = `${file}.${process.pid}`;
+  writeFileSync(next, content);
+  renameSync(next, file);
+}
 
 function copyRenderingData() {
   const source = join(ROOT, 'node_modules/pdfjs-dist');
@@ -34,12 +41,12 @@ function copyRenderingData() {
   const worker = readFileSync(join(source, 'build/pdf.worker.min.mjs'), 'utf8');
   const mended = withTexLetters(withPasswordFields(withCompleteFormData(mendedWorker(worker))));
   const { worker: script, words } = withoutBrotliWords(mended);
-  writeFileSync(join(target, WORD_LIST), words);
+  replaceFile(join(target, WORD_LIST), words);
   // Smaller by a little than what the library's own minifier leaves.
   const { code, errors } = minifySync('worker.mjs', script, { module: true });
   if (errors.length) throw new Error(`The rendering engine's worker can't be read: ${errors[0].message}`);
-  writeFileSync(join(target, `worker-${version}.mjs`), code);
-  writeFileSync(stamp, state);
+  replaceFile(join(target, `worker-${version}.mjs`), code);
+  replaceFile(stamp, state);
 }
 
 function copyRecognitionData() {
