@@ -102,9 +102,10 @@ test.each([0, 9_000_000])('a killed browser brings back what was typed (%d bytes
     new Promise<boolean>((done) => {
       indexedDB.open('parvela').onsuccess = ({ target }) => {
         const values = (target as IDBOpenDBRequest).result.transaction('values').objectStore('values');
-        values.getAll(IDBKeyRange.bound('session:', 'session;')).onsuccess = async (event) => {
-          const [record] = (event.target as IDBRequest).result;
-          done(!!record && (await new Blob([record.bytes]).text()).includes('Anna Mustermann'));
+        // Of a large document the first state lies whole beside the record, and the record has what came later.
+        values.getAll(IDBKeyRange.bound('session:', 'whole;')).onsuccess = async (event) => {
+          const [record, whole = ''] = (event.target as IDBRequest).result;
+          done(!!record && (await new Blob([record.bytes, whole]).text()).includes('Anna Mustermann'));
         };
       };
     });

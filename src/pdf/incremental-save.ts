@@ -17,6 +17,7 @@ import {
   PDFStream,
 } from '@cantoo/pdf-lib';
 import { concatBytes, decodeLatin1, encodeLatin1 } from '../formats/bytes.ts';
+import { noteAppended } from '../formats/copied-ranges.ts';
 import { loadPdf } from './document.ts';
 import { aes256Pieces, type EncryptPieces, encryptObjects } from './encryption/encrypt-objects.ts';
 import { drawChangedFields } from './field-appearances.ts';
@@ -193,5 +194,7 @@ export async function appendToPdf(
     append(listAsStream(entries, trailerOf(context, previous), own) as Uint8Array<ArrayBuffer>);
   } else append(listAsTable(entries, trailerOf(context, previous)) as Uint8Array<ArrayBuffer>);
   append(encodeLatin1(`startxref\n${start}\n%%EOF\n`));
-  return concatBytes(bytes, ...parts);
+  const file = concatBytes(bytes, ...parts);
+  noteAppended(file, bytes);
+  return file;
 }

@@ -13,10 +13,12 @@ import {
   type PDFObject,
   PDFPageLeaf,
   PDFPageTree,
+  PDFRawStream,
   PDFRef,
   PDFStream,
 } from '@cantoo/pdf-lib';
 import { encodeLatin1 } from '../formats/bytes.ts';
+import { noteViews } from '../formats/copied-ranges.ts';
 import { deflate } from '../formats/deflate.ts';
 import { breathe, isPauseDue } from './pause.ts';
 
@@ -41,6 +43,8 @@ const WORTH_COMPRESSING = 512;
 const LINE_FEED = 10;
 const SIGNATURE = PDFName.of('Sig');
 const OBJECT_END = encodeLatin1('\nendobj\n');
+/** Bytes that follow a stream's contents. */
+const STREAM_END = '\nendstream'.length;
 
 /** Signatures must be found among the bytes; catalog and pages stay outside so that a reader starts quickly. */
 function staysOutside([ref, object]: Numbered): boolean {
@@ -145,13 +149,18 @@ export async function writeWithObjectStreams(context: PDFContext): Promise<Uint8
   const file = new Uint8Array(size + ending.length);
   let at = header.copyBytesInto(file, 0);
   file[at++] = LINE_FEED;
+  const streams: { at: number; view: Uint8Array }[] = [];
   for (const { start, object } of written) {
     file.set(start, at);
     at += start.length + object.copyBytesInto(file, at + start.length);
+    if (object instanceof PDFRawStream) {
+      streams.push({ at: at - STREAM_END - object.contents.length, view: object.contents });
+    }
     file.set(OBJECT_END, at);
     at += OBJECT_END.length;
     if (isPauseDue()) await breathe();
   }
   file.set(ending, at);
+  noteViews(file, streams);
   return file;
 }

@@ -4,6 +4,11 @@ const STORE = 'values';
 
 /** Before the id of a document with unsaved changes. */
 export const SESSION_PREFIX = 'session:';
+/** Before the id of a large one: its file, on which the record builds. */
+export const WHOLE_PREFIX = 'whole:';
+
+/** Everything that holds the unsaved changes of a document; it goes together. */
+export const recoveryKeys = (id: string) => [SESSION_PREFIX + id, WHOLE_PREFIX + id];
 
 /** Kept open, so that a page that is going away can still start a write without waiting. */
 let database: IDBDatabase | undefined;
@@ -54,9 +59,15 @@ async function transact<Result>(
     let result: Result;
     transaction.oncomplete = () => resolve(result);
     transaction.onabort = () => reject(transaction.error ?? new Error('Der Speicher des Geräts antwortet nicht.'));
-    work(transaction.objectStore(STORE), (value) => {
-      result = value;
-    });
+    try {
+      work(transaction.objectStore(STORE), (value) => {
+        result = value;
+      });
+    } catch (error) {
+      // What was asked for before would otherwise be written alone.
+      transaction.abort();
+      reject(error);
+    }
   });
 }
 
@@ -76,27 +87,29 @@ export function storeKeys(prefix: string): Promise<string[]> {
   });
 }
 
-export function storePut(key: string, value: unknown): Promise<void> {
+interface StoreWrites {
+  put?: Record<string, unknown>;
+  delete?: readonly string[];
+}
+
+/** All of it, or none. */
+export function storeWrite(writes: StoreWrites): Promise<void> {
   return transact('readwrite', (values) => {
-    values.put(value, key);
-    // Without waiting for the request, so that it still arrives when the page is going away.
+    for (const [key, value] of Object.entries(writes.put ?? {})) values.put(value, key);
+    for (const key of writes.delete ?? []) values.delete(key);
+    // Without waiting for the requests, so that they still arrive when the page is going away.
     values.transaction.commit();
   });
 }
 
-export function storeDelete(key: string): Promise<void> {
-  return transact('readwrite', (values) => {
-    values.delete(key);
-    values.transaction.commit();
-  });
-}
+export const storePut = (key: string, value: unknown) => storeWrite({ put: { [key]: value } });
 
-export interface StoreChange<Value> {
+export const storeDelete = (key: string) => storeWrite({ delete: [key] });
+
+/** What is written and deleted besides goes together with the value, or not at all. */
+export interface StoreChange<Value> extends StoreWrites {
   /** `undefined` deletes the key. */
   value: Value | undefined;
-  /** Written and deleted together with it, or not at all. */
-  put?: Record<string, unknown>;
-  delete?: string[];
 }
 
 /** Changes a value that other windows change too: read and write happen in one step, and a failed read writes nothing. */

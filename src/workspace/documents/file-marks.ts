@@ -1,6 +1,7 @@
 /** What a file's bytes tell without reading the document: the keys that no compression may hide. */
 
 import { decodeLatin1 } from '../../formats/bytes.ts';
+import { breathe } from '../../pdf/pause.ts';
 
 /** `key` begins with a slash, as every name in a PDF does. */
 function* placesOfKey(bytes: Uint8Array, key: string): Generator<number> {
@@ -25,12 +26,34 @@ export function containsKey(bytes: Uint8Array, key: string): boolean {
   return !placesOfKey(bytes, key).next().done;
 }
 
-const byteRanges = new WeakMap<Uint8Array, number>();
+/** Bytes between two pauses. */
+const PIECE = 4 * 1024 * 1024;
+
+/** The same without holding the window over a large file. */
+export async function findKey(bytes: Uint8Array, key: string): Promise<boolean> {
+  for (let start = 0; start < bytes.length; start += PIECE) {
+    if (containsKey(bytes.subarray(start, start + PIECE + key.length - 1), key)) return true;
+    await breathe();
+  }
+  return false;
+}
+
+const BYTE_RANGE = '/ByteRange';
+
+/** By the memory, which undo holds as another object. */
+const byteRanges = new WeakMap<ArrayBufferLike, number>();
 
 function countByteRanges(bytes: Uint8Array): number {
-  const count = byteRanges.get(bytes) ?? [...placesOfKey(bytes, '/ByteRange')].length;
-  byteRanges.set(bytes, count);
+  const { buffer, length } = bytes;
+  const isWhole = length === buffer.byteLength;
+  const count = (isWhole ? byteRanges.get(buffer) : undefined) ?? [...placesOfKey(bytes, BYTE_RANGE)].length;
+  if (isWhole) byteRanges.set(buffer, count);
   return count;
+}
+
+/** For a document that views are about to show: they ask for its signatures at once, while the window waits. */
+export async function lookForSignatures(bytes: Uint8Array): Promise<void> {
+  if (!byteRanges.has(bytes.buffer) && !(await findKey(bytes, BYTE_RANGE))) byteRanges.set(bytes.buffer, 0);
 }
 
 /** True when the file carries a signature of any kind: each names the bytes that it covers. */

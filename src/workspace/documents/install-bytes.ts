@@ -4,6 +4,7 @@ import { openRenderDocument } from '../../pdf/render-document.ts';
 import { type DocumentFile, documentStore, getDocument, type OpenDocument, type UndoEntry } from './document-store.ts';
 import { runDocumentTask } from './document-task.ts';
 import { drawingSteps } from './drawing-steps.ts';
+import { lookForSignatures } from './file-marks.ts';
 import { noteDraft } from './open-drafts.ts';
 import {
   addDrawing,
@@ -39,6 +40,7 @@ export async function installBytes(
   const proxy = await openRenderDocument(bytes, { password });
   const written = await findWrittenDrawings(known, proxy);
   await keepTyped(proxy, typed);
+  await lookForSignatures(bytes);
   if (!getDocument(id)) {
     void proxy.loadingTask.destroy();
     return;

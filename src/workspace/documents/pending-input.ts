@@ -5,6 +5,7 @@
  */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { noteAppended } from '../../formats/copied-ranges.ts';
 import { keyInOther, xfaInputs } from '../../pdf/xfa/xfa-inputs.ts';
 import { notify } from '../../ui/notify.ts';
 import type { TypedField, TypedTextBox } from '../files/converters.ts';
@@ -308,6 +309,8 @@ export async function bytesWithInput({
   const last = signedWithInput.get(proxy);
   if (last?.key === key) return last.written;
   let written = await saveWithAuthor(proxy, input);
+  // Of an XFA form the engine may have another file.
+  if (!proxy.isPureXfa) noteAppended(written, bytes);
   const typed = proxy.isPureXfa ? [] : typedFields(input);
   const draw = typed.length > 0 && (await contributed.converters.typedFields?.());
   if (draw) written = await draw(bytes, written, typed, password);

@@ -1,12 +1,12 @@
 /** Takes a file's own encryption off, where there is any. */
 
-import { containsKey } from './file-marks.ts';
+import { findKey } from './file-marks.ts';
 
 const objectLibrary = () => import('../../pdf/document.ts');
 
 /** Most files lack the key, which spares them the full reading. */
 export async function isEncrypted(bytes: Uint8Array): Promise<boolean> {
-  return containsKey(bytes, '/Encrypt') && (await (await objectLibrary()).isEncryptedPdf(bytes));
+  return (await findKey(bytes, '/Encrypt')) && (await (await objectLibrary()).isEncryptedPdf(bytes));
 }
 
 export async function withoutEncryption(bytes: Uint8Array, password?: string): Promise<Uint8Array> {

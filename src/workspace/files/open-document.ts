@@ -13,7 +13,7 @@ import {
   makeDocumentId,
   type OpenDocument,
 } from '../documents/document-store.ts';
-import { containsKey } from '../documents/file-marks.ts';
+import { findKey, lookForSignatures } from '../documents/file-marks.ts';
 import { enterFields, type FieldEntries, trackFormEdits } from '../documents/pending-input.ts';
 import { settingsStore } from '../settings/settings.ts';
 import { loadConverter } from '../tools/contributed.ts';
@@ -67,7 +67,7 @@ async function loadWithPasswordPrompt(
 /** Any other file stays as it is. Null when the person cancels. */
 export async function withoutCertificateLock(name: string, bytes: Uint8Array) {
   const plain = { bytes, protection: undefined };
-  if (!containsKey(bytes, '/Adobe.PubSec')) return plain;
+  if (!(await findKey(bytes, '/Adobe.PubSec'))) return plain;
   const tools = await loadConverter('certificates');
   if (!(await tools.isNeeded(bytes))) return plain;
   return unlockCertificateEncrypted(tools, name, bytes);
@@ -91,6 +91,7 @@ export async function openDocumentBytes(
     void proxy.loadingTask.destroy();
     throw error;
   });
+  await lookForSignatures(unlocked.bytes);
   const openedProtection: Protection | undefined =
     unlocked.protection ??
     (password === undefined

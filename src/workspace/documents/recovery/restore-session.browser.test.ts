@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { bytesEqual } from '../../../formats/bytes.ts';
 import { textOf, typeInto } from '../fixtures/form.ts';
 import { openWindow, type ProgramWindow } from '../fixtures/window.ts';
 import { enteredFields } from '../pending-input.ts';
@@ -172,6 +173,54 @@ test('a large document that changes faster than the device takes it comes back i
   const b = await startWindow(profile);
   expect(pagesOf(b)).toEqual(['Scan.pdf: 1']);
   b.kill();
+});
+
+test('of a large document the device takes only what has changed, and a crash in between leaves the state before', async () => {
+  const profile = crypto.randomUUID();
+  const a = await startWindow(profile);
+  const id = (await a.openDocumentBytes('Scan.pdf', await a.makeForm({ ballast: 9_000_000 })))!;
+  const bytesIn = ({ documentStore }: ProgramWindow) => documentStore.getState().docs[0].bytes;
+  /** Keeps the document and gives the sizes of what was written for it. */
+  const keep = async (w: ProgramWindow) => {
+    const put = vi.spyOn(w.DeviceValues.prototype, 'put');
+    await w.saveSession();
+    const sizes = put.mock.calls.map(([value]) => value.size ?? value.bytes.length);
+    put.mockRestore();
+    expect(w.hasUnsavedWork()).toBe(false);
+    return sizes;
+  };
+  await a.addPage(id);
+  expect(await keep(a)).toEqual([0, bytesIn(a).length]);
+  await a.addPage(id);
+  await a.addPage(id);
+  expect(await keep(a)).toEqual([expect.toSatisfy((size) => size > 0 && size < 20_000)]);
+  for (const _ of [1, 2, 3]) await a.undoEdit(id);
+  expect(await keep(a)).toEqual([expect.toSatisfy((size) => size > 0 && size < 20_000)]);
+  await a.addPage(id);
+  await typeInto(a.documentStore.getState().docs[0].proxy, 'name', 'Grace');
+  expect(await keep(a)).toHaveLength(1);
+  a.kill();
+
+  const b = await startWindow(profile);
+  expect(pagesOf(b)).toEqual(['Scan.pdf: 2']);
+  expect(await textOf(b.documentStore.getState().docs[0].proxy, 'name')).toBe('Grace');
+  await b.addPage(id);
+  expect(await keep(b)).toEqual([expect.toSatisfy((size) => size < 40_000)]);
+  const kept = bytesIn(b);
+  // Other contents have to be written whole.
+  b.documentStore.getState().patch(id, { bytes: await b.makeForm({ ballast: 10_000_000 }), version: 99 });
+  const { put } = b.DeviceValues.prototype;
+  vi.spyOn(b.DeviceValues.prototype, 'put').mockImplementation(function (this: IDBObjectStore, value, key) {
+    if (key === `whole:${id}`) throw new DOMException('Quota', 'QuotaExceededError');
+    return put.call(this, value, key);
+  });
+  await b.saveSession();
+  expect(b.hasUnsavedWork()).toBe(true);
+  b.kill();
+
+  const c = await startWindow(profile);
+  expect(bytesEqual(bytesIn(c), kept)).toBe(true);
+  c.kill();
 });
 
 test('an older record never comes back over the file that was saved after it', async () => {

@@ -11,6 +11,7 @@ import { documentStore, getDocument, makeDocumentId, type OpenDocument } from '.
 import { onDraftChange } from '../open-drafts.ts';
 import { hasFormInput } from '../pending-input.ts';
 import { holdDocument } from './hold-document.ts';
+import { dropKeptBytes, readKeptBytes } from './kept-bytes.ts';
 import {
   DRAFT_PREFIX,
   type KeptDraft,
@@ -46,7 +47,7 @@ async function restoreDocument(id: string, behind: () => boolean): Promise<boole
   const { name, recentId } = record;
   const draft = await storeGet<KeptDraft>(DRAFT_PREFIX + id);
   const fields = draft?.fields;
-  const bytes = 'arrayBuffer' in record.bytes ? new Uint8Array(await record.bytes.arrayBuffer()) : record.bytes;
+  const bytes = await readKeptBytes(id, record);
   try {
     const options = { id, handle: fileOf(record), recentId, dirty: true, fields, behind };
     if (!(await openDocumentBytes(name, bytes, options))) return false;
@@ -59,7 +60,7 @@ async function restoreDocument(id: string, behind: () => boolean): Promise<boole
       label: 'Als Datei sichern',
       run: () => {
         downloadBytes(name, bytes);
-        void storeDelete(SESSION_PREFIX + id);
+        void dropKeptBytes(id);
       },
     });
     return false;

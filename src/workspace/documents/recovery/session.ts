@@ -4,11 +4,10 @@
  * bytes would lie here unprotected.
  */
 
-import { blobInPieces } from '../../../formats/large-blob.ts';
 import { notify } from '../../../ui/notify.ts';
 import { type KeptFile, keptFile } from '../../files/kept-file.ts';
 import { settingsStore } from '../../settings/settings.ts';
-import { SESSION_PREFIX, storeDelete, storePut } from '../device-store.ts';
+import { storeDelete, storePut } from '../device-store.ts';
 import { documentStore, getDocument, isConfidential, type OpenDocument } from '../document-store.ts';
 import { hasDrawings } from '../drawing-steps.ts';
 import { type DraftRecords, draftRecords, hasDraft, openFinding, reopenDrafts } from '../open-drafts.ts';
@@ -22,6 +21,7 @@ import {
   inputKey,
   inputWrittenInto,
 } from '../pending-input.ts';
+import { dropKeptBytes, type KeptBytes, keepBytes } from './kept-bytes.ts';
 
 /** What is being typed into a document, beside its record: it changes with every word. */
 export const DRAFT_PREFIX = 'draft:';
@@ -33,10 +33,8 @@ export interface KeptDraft {
   fields?: FieldEntries;
 }
 
-export interface SessionRecord extends KeptFile {
+export interface SessionRecord extends KeptFile, KeptBytes {
   name: string;
-  /** A large document as a Blob, which the browser writes without two more copies in this window. */
-  bytes: Uint8Array | Blob;
   recentId?: string;
   /** Milliseconds since the epoch. */
   at: number;
@@ -50,7 +48,6 @@ const INPUT_PAUSE_FACTOR = 20;
 /** Drawings wait less: fields have a draft beside the record, and they have none. */
 const DRAWING_PAUSE_FACTOR = 2;
 const LONGEST_INPUT_PAUSE = 10_000;
-const BLOB_FROM = 8 * 1024 * 1024;
 
 /** Document id to the change key of its record on the device. */
 const written = new Map<string, string>();
@@ -103,16 +100,14 @@ function warnOnce(error: unknown): void {
 async function putRecord(record: OpenDocument, bytes: Uint8Array, key: string, isUrgent = false): Promise<void> {
   const { id, name, handle, recentId, version } = record;
   try {
-    let stored: Uint8Array | Blob = bytes;
-    if (bytes.length >= BLOB_FROM) {
-      stored = isUrgent ? new Blob([bytes as Uint8Array<ArrayBuffer>]) : await blobInPieces(bytes);
-    }
-    const now = getDocument(id);
-    // While edits follow each other quickly, an older state is better than none, but never the last to be stored.
-    if (!now || !shouldKeepLocally(now) || (sent.get(id) ?? 0) > version) return;
-    sent.set(id, version);
-    const value: SessionRecord = { name, bytes: stored, ...keptFile(handle), recentId, at: Date.now() };
-    await storePut(SESSION_PREFIX + id, value);
+    const isStored = await keepBytes(id, bytes, isUrgent, () => {
+      const now = getDocument(id);
+      // While edits follow each other quickly, an older state is better than none, but never the last to be stored.
+      if (!now || !shouldKeepLocally(now) || (sent.get(id) ?? 0) > version) return undefined;
+      sent.set(id, version);
+      return { name, ...keptFile(handle), recentId, at: Date.now() } satisfies Omit<SessionRecord, keyof KeptBytes>;
+    });
+    if (!isStored) return;
     written.set(id, key);
     isWarned = false;
   } catch (error) {
@@ -209,7 +204,7 @@ async function keepDocument(record: OpenDocument): Promise<void> {
 export async function dropOldRecords(): Promise<void> {
   const kept = new Set(keptDocuments().map(({ id }) => id));
   const old = [...written.keys()].filter((id) => !kept.has(id));
-  await Promise.all(old.map((id) => storeDelete(SESSION_PREFIX + id).then(() => written.delete(id), console.error)));
+  await Promise.all(old.map((id) => dropKeptBytes(id).then(() => written.delete(id), console.error)));
 }
 
 async function runPass(): Promise<void> {

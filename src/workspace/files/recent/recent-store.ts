@@ -5,7 +5,7 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { createStore } from '../../../ui/create-store.ts';
-import { SESSION_PREFIX, type StoreChange, storeGet, storeUpdate } from '../../documents/device-store.ts';
+import { recoveryKeys, type StoreChange, storeGet, storeUpdate } from '../../documents/device-store.ts';
 import { isConfidential, makeDocumentId, type OpenDocument } from '../../documents/document-store.ts';
 import { settingsStore } from '../../settings/settings.ts';
 import { type KeptFile, keptFile } from '../kept-file.ts';
@@ -104,7 +104,7 @@ export const recentStore = createStore<RecentState>((set) => {
     change((items) => addRecentEntry(items, entry).filter(({ id }) => id === entry.id || id !== origin?.recentId), {
       put: { [bytesKey(entry.id)]: bytes },
       // In one step with the recovery record, or a crash now would bring the document back twice.
-      delete: origin && [SESSION_PREFIX + origin.id],
+      delete: origin && recoveryKeys(origin.id),
     });
   let adding: Promise<unknown> = Promise.resolve();
   return {

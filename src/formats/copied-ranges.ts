@@ -1,0 +1,108 @@
+/**
+ * Knows which parts of a file's bytes were copied from another file. An edit copies nearly all of a scan, so whoever has
+ * one state needs little more for the next. Whoever copies notes it here; what isn't noted counts as new.
+ */
+
+/** `length` bytes `at` an offset of the copy stand in the other file `from` an offset on. */
+export interface CopiedRange {
+  at: number;
+  from: number;
+  length: number;
+}
+
+/** Stands for the content of some bytes, and keeps none of them in memory. */
+export interface FileState {
+  source?: FileState;
+  /** What was copied from the source, by `at`. */
+  ranges?: readonly CopiedRange[];
+}
+
+/** Undo holds the same memory as another object. */
+const states = new WeakMap<ArrayBufferLike, FileState>();
+
+export function stateOf({ buffer, length }: Uint8Array): FileState {
+  // A part of other bytes is a file of its own, and nobody knows anything of it.
+  if (length !== buffer.byteLength) return {};
+  let state = states.get(buffer);
+  if (!state) {
+    state = {};
+    states.set(buffer, state);
+  }
+  return state;
+}
+
+/** `ranges` in the order of `at`, without overlaps. */
+export function noteCopied(bytes: Uint8Array, source: FileState, ranges: readonly CopiedRange[]): void {
+  Object.assign(stateOf(bytes), { source, ranges });
+}
+
+/** For a file that was left as it was and got something appended. */
+export function noteAppended(bytes: Uint8Array, before: Uint8Array): void {
+  noteCopied(bytes, stateOf(before), [{ at: 0, from: 0, length: before.length }]);
+}
+
+/** Shorter ones take as much to list as to write again. */
+const WORTH_LISTING = 16 * 1024;
+
+/** For a file with pieces that were views into another. Of several files the one counts that gave most. */
+export function noteViews(bytes: Uint8Array, views: readonly { at: number; view: Uint8Array }[]): void {
+  const sources = new Map<ArrayBufferLike, { size: number; ranges: CopiedRange[] }>();
+  for (const { at, view } of views) {
+    if (view.length < WORTH_LISTING) continue;
+    const source = sources.get(view.buffer) ?? { size: 0, ranges: [] };
+    source.size += view.length;
+    source.ranges.push({ at, from: view.byteOffset, length: view.length });
+    sources.set(view.buffer, source);
+  }
+  const [most] = [...sources].sort(([, a], [, b]) => b.size - a.size);
+  if (most) noteCopied(bytes, stateOf(new Uint8Array(most[0])), most[1].ranges);
+}
+
+/** What `outer` copied from a file that copied `inner` from a third. */
+function through(outer: readonly CopiedRange[], inner: readonly CopiedRange[]): CopiedRange[] {
+  const found: CopiedRange[] = [];
+  for (const { at, from, length } of outer) {
+    let low = 0;
+    for (let high = inner.length; low < high; ) {
+      const middle = (low + high) >> 1;
+      if (inner[middle].at + inner[middle].length > from) high = middle;
+      else low = middle + 1;
+    }
+    for (; low < inner.length && inner[low].at < from + length; low++) {
+      const start = Math.max(from, inner[low].at);
+      const end = Math.min(from + length, inner[low].at + inner[low].length);
+      found.push({ at: at + start - from, from: inner[low].from + start - inner[low].at, length: end - start });
+    }
+  }
+  return found;
+}
+
+/** Where the other file has what was copied from it. */
+function reversed(ranges: readonly CopiedRange[]): CopiedRange[] {
+  const turned = ranges.map(({ at, from, length }) => ({ at: from, from: at, length })).sort((a, b) => a.at - b.at);
+  let end = 0;
+  return turned.filter((range) => {
+    // What was copied twice counts once.
+    if (range.at < end) return false;
+    end = range.at + range.length;
+    return true;
+  });
+}
+
+function* ancestors(state: FileState): Generator<[FileState, CopiedRange[]]> {
+  let ranges: CopiedRange[] = [{ at: 0, from: 0, length: Number.MAX_SAFE_INTEGER }];
+  for (let next: FileState | undefined = state; next; next = next.source) {
+    yield [next, ranges];
+    ranges = next.ranges ? through(ranges, next.ranges) : [];
+  }
+}
+
+/** What `state` has in common with `other`, through all the states between them; after undoing, that is the older one. */
+export function commonRanges(state: FileState, other: FileState): CopiedRange[] {
+  const others = new Map(ancestors(other));
+  for (const [ancestor, ranges] of ancestors(state)) {
+    const back = others.get(ancestor);
+    if (back) return through(ranges, reversed(back));
+  }
+  return [];
+}

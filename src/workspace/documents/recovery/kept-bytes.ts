@@ -1,0 +1,99 @@
+/**
+ * A document's bytes as the device keeps them for a crash. A large one lies there whole once, and each later state as what
+ * is new in it: writing hundreds of megabytes takes seconds, in which a crash would lose the change.
+ */
+
+import { type CopiedRange, commonRanges, type FileState, noteCopied, stateOf } from '../../../formats/copied-ranges.ts';
+import { blobInPieces } from '../../../formats/large-blob.ts';
+import { readFileBytes } from '../../files/files.ts';
+import { recoveryKeys, SESSION_PREFIX, storeGet, storeWrite, WHOLE_PREFIX } from '../device-store.ts';
+
+export interface KeptBytes {
+  /** With `taken`, only what the whole file beside it lacks. In older records a large document is a Blob. */
+  bytes: Uint8Array | Blob;
+  /** What the document has from the file under `WHOLE_PREFIX` and its id. */
+  taken?: CopiedRange[];
+}
+
+const LARGE = 8 * 1024 * 1024;
+
+/** Document id to the whole file that lies on the device. */
+const wholes = new Map<string, { state: FileState; isThere: boolean }>();
+
+function newBytes(bytes: Uint8Array, taken: readonly CopiedRange[]): Uint8Array {
+  const length = taken.reduce((rest, range) => rest - range.length, bytes.length);
+  const fresh = new Uint8Array(length);
+  let [read, written] = [0, 0];
+  for (const { at, length } of [...taken, { at: bytes.length, length: 0 }]) {
+    fresh.set(bytes.subarray(read, at), written);
+    written += at - read;
+    read = at + length;
+  }
+  return fresh;
+}
+
+/** Nothing when so much is new that the whole file has to be written. */
+function changesSinceWhole(id: string, bytes: Uint8Array): KeptBytes | undefined {
+  const whole = wholes.get(id);
+  // One that is still on its way may never arrive.
+  if (!whole?.isThere) return undefined;
+  const shared = commonRanges(stateOf(bytes), whole.state);
+  const taken = shared.map((range) => ({ ...range, length: Math.min(range.length, bytes.length - range.at) }));
+  const copied = taken.reduce((sum, { length }) => sum + length, 0);
+  return bytes.length - copied < LARGE ? { bytes: newBytes(bytes, taken), taken } : undefined;
+}
+
+/**
+ * Gives the way to write a record with these bytes. An urgent one is on its way at once; else the record is asked for only
+ * when everything is ready. The device takes all of it or nothing, and then still has the older state.
+ */
+export async function keepBytes(
+  id: string,
+  bytes: Uint8Array,
+  isUrgent: boolean,
+  makeRecord: () => object | undefined,
+): Promise<boolean> {
+  const write = async (kept: KeptBytes, whole?: Blob): Promise<boolean> => {
+    const record = makeRecord();
+    if (!record) return false;
+    const entry = { state: stateOf(bytes), isThere: false };
+    if (!kept.taken) wholes.delete(id);
+    if (whole) wholes.set(id, entry);
+    await storeWrite({
+      put: { [SESSION_PREFIX + id]: { ...record, ...kept }, ...(whole && { [WHOLE_PREFIX + id]: whole }) },
+      delete: kept.taken ? [] : [WHOLE_PREFIX + id],
+    });
+    entry.isThere = true;
+    return true;
+  };
+  if (bytes.length < LARGE) return write({ bytes });
+  const changes = changesSinceWhole(id, bytes);
+  if (changes) return write(changes);
+  const whole = isUrgent ? new Blob([bytes as Uint8Array<ArrayBuffer>]) : await blobInPieces(bytes);
+  return write({ bytes: new Uint8Array(), taken: [{ at: 0, from: 0, length: bytes.length }] }, whole);
+}
+
+/** The document's bytes; what is kept of it from now on builds on the file that lies there. */
+export async function readKeptBytes(id: string, { bytes, taken }: KeptBytes): Promise<Uint8Array> {
+  if (!taken) return 'arrayBuffer' in bytes ? readFileBytes(bytes) : bytes;
+  const whole = await storeGet<Blob>(WHOLE_PREFIX + id);
+  if (!whole) throw new Error('Die Sicherheitskopie ist unvollständig.');
+  const fresh = new Blob([bytes as Uint8Array<ArrayBuffer>]);
+  const parts: Blob[] = [];
+  let [end, used] = [0, 0];
+  for (const { at, from, length } of taken) {
+    parts.push(fresh.slice(used, used + at - end), whole.slice(from, from + length));
+    used += at - end;
+    end = at + length;
+  }
+  const file = await readFileBytes(new Blob([...parts, fresh.slice(used)]));
+  const state: FileState = {};
+  noteCopied(file, state, taken);
+  wholes.set(id, { state, isThere: true });
+  return file;
+}
+
+export async function dropKeptBytes(id: string): Promise<void> {
+  wholes.delete(id);
+  await storeWrite({ delete: recoveryKeys(id) });
+}
