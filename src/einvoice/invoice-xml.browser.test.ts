@@ -42,7 +42,7 @@ test('both syntaxes give the same record, without a fault', () => {
 test('a missing element is never replaced by a namesake deeper down', () => {
   const noIban = changed(ubl, [['<cbc:ID>DE89370400440532013000</cbc:ID>', '']]);
   expect(noIban.payment).toMatchObject({ iban: undefined, bic: 'COBADEFFXXX' });
-  expect(failed(noIban)).toEqual(['BR-61', 'BR-DE-23']);
+  expect(failed(noIban)).toEqual(['BR-50', 'BR-61', 'BR-DE-23']);
 
   const debit = changed(ubl, [
     ['<cbc:PaymentMeansCode>58<', '<cbc:PaymentMeansCode>59<'],
@@ -134,7 +134,7 @@ describe('files', () => {
 /** What goes wrong when one thing in a correct invoice changes. */
 const FAULTS: [change: [from: string | RegExp, to: string][], ids: string[]][] = [
   [[[/<ram:ID>2026-118<\/ram:ID>/, '']], ['BR-02']],
-  [[['<ram:Name>Handbuch</ram:Name>', '']], ['BR-25']],
+  [[['<ram:Name>Handbuch</ram:Name>', '']], ['BR-25', 'PEPPOL-EN16931-R008?']],
   [[['<ram:LineTotalAmount>140.00<', '<ram:LineTotalAmount>140.004<']], ['BR-DEC']],
   [[['<ram:LineTotalAmount>140.00<', '<ram:LineTotalAmount>140.01<']], ['BR-CO-10', 'BR-CO-13']],
   [[[/<ram:AllowanceTotalAmount>.*\n/, '']], ['BR-CO-11', 'BR-CO-13']],
@@ -166,7 +166,12 @@ const FAULTS: [change: [from: string | RegExp, to: string][], ids: string[]][] =
     ['BR-CO-11'],
   ],
   [[['"EUR">22.90<', '"EUR">-0.00<']], ['Nullbeträge', 'BR-CO-14', 'BR-CO-15']],
-  [[[/<ram:URIID schemeID="EM">amt.*?URIID>/, '']], ['PEPPOL-EN16931-R010?']],
+  [[[/<ram:URIID schemeID="EM">amt.*?URIID>/, '']], ['PEPPOL-EN16931-R010', 'PEPPOL-EN16931-R008?']],
+  [[['>20260302<', '>20261302<']], ['Datumsangaben']],
+  [[['schemeID="EM">amt', 'schemeID="MAIL">amt']], ['BR-CL-25']],
+  [[['unitCode="HUR"', 'unitCode="PCE"']], ['BR-CL-23']],
+  [[['unitCode="HUR"', 'unitCode="XPK"']], []],
+  [[['Heizung, Keller', '']], ['PEPPOL-EN16931-R008?']],
   [[['unitCode="HUR"', 'unitCode="Std."']], ['BR-CL-23']],
   [[['unitCode="HUR"', 'unitCode="10"']], []],
   [[['Zahlbar bis 1. April', '#SKONTO#TAGE=7#PROZENT=3.00#']], ['BR-DE-18']],
@@ -210,6 +215,16 @@ const UBL_FAULTS: typeof FAULTS = [
       ],
     ],
     ['BR-17'],
+  ],
+  [[[/<cac:PartyTaxScheme>.*?<\/cac:PartyTaxScheme>/, '$&$&']], ['Angaben']],
+  [
+    [
+      [
+        /<cac:PaymentMeans>[\s\S]*<\/cac:PaymentMeans>/,
+        '$&<cac:PaymentMeans><cbc:PaymentMeansCode>10</cbc:PaymentMeansCode></cac:PaymentMeans>',
+      ],
+    ],
+    ['Angaben'],
   ],
   [[['unitCode="H87">5', 'unitCode="Stück">5']], ['BR-CL-23']],
   [

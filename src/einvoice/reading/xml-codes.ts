@@ -2,7 +2,7 @@
 
 import { listWithMore } from '../../formats/list-text.ts';
 import type { Invoice, InvoiceFault } from '../invoice.ts';
-import { COUNTRY_CODES } from '../rules/code-lists.ts';
+import { COUNTRY_CODES, isUnitCode } from '../rules/code-lists.ts';
 import { readText } from './xml-readers.ts';
 
 interface CodeRule {
@@ -13,12 +13,14 @@ interface CodeRule {
   isCode: (code: string) => boolean;
 }
 
-/** Long lists are told by the form of their codes: "Stück" is no unit, and "95" no reason for a charge. */
+/** Long lists are told by the form of their codes: "HRB" is no scheme, and "95" no reason for a charge. */
 const looksLike = (form: RegExp) => (code: string) => form.test(code);
 const isOneOf = (codes: string) => (code: string) => codes.split(' ').includes(code);
 
 /** The German specification has some of its own. */
-const IDENTIFIER_SCHEME = /^(0\d{3}|XR\d\d)$/;
+const IDENTIFIER_SCHEME = /^(0[012]\d\d|XR\d\d)$/;
+const EXEMPTION_REASON =
+  /^VATEX-(EU-(79-C|132(-1[A-Q])?|143(-1(FA|[A-L]))?|144|146-1E|148(-[A-G])?|151(-1(AA|[A-E]))?|153|159|309|AE|D|F|G|IC?|J|O)|(?!EU)[A-Z]{2}-[\dA-Z-]+)$/i;
 const MIME_TYPES = [
   'application/pdf',
   'image/png',
@@ -30,10 +32,31 @@ const MIME_TYPES = [
 
 const CODE_RULES: CodeRule[] = [
   {
+    id: 'BR-CL-05',
+    text: 'Keine Abrechnungswährung',
+    places: { UBL: ['TaxCurrencyCode'], CII: ['TaxCurrencyCode'] },
+    isCode: (code) => code !== '',
+  },
+  {
     id: 'BR-CL-06',
     text: 'Kein Code für den Steuerzeitpunkt',
     places: { UBL: ['InvoicePeriod/DescriptionCode'], CII: ['ApplicableTradeTax/DueDateTypeCode'] },
     isCode: isOneOf('3 35 432 5 29 72'),
+  },
+  {
+    id: 'BR-CL-07',
+    text: 'Schema eines Gegenstands nicht nach UNTDID 1153',
+    places: {
+      UBL: ['AdditionalDocumentReference/ID/@schemeID', 'DocumentReference/ID/@schemeID'],
+      CII: ['AdditionalReferencedDocument/ReferenceTypeCode'],
+    },
+    isCode: looksLike(/^[A-Z]{2,3}$/),
+  },
+  {
+    id: 'BR-CL-08',
+    text: 'Kein Code für die Art einer Bemerkung',
+    places: { UBL: [], CII: ['ExchangedDocument/IncludedNote/SubjectCode'] },
+    isCode: looksLike(/^[A-Z]{3}$/),
   },
   {
     id: 'BR-CL-10',
@@ -72,7 +95,7 @@ const CODE_RULES: CodeRule[] = [
     id: 'BR-CL-22',
     text: 'Kein Code für einen Befreiungsgrund',
     places: { UBL: ['TaxExemptionReasonCode'], CII: ['ExemptionReasonCode'] },
-    isCode: looksLike(/^VATEX-[A-Z]{2}-[\dA-Z-]+$/i),
+    isCode: looksLike(EXEMPTION_REASON),
   },
   {
     id: 'BR-CL-23',
@@ -81,7 +104,13 @@ const CODE_RULES: CodeRule[] = [
       UBL: ['InvoicedQuantity/@unitCode', 'CreditedQuantity/@unitCode'],
       CII: ['BilledQuantity/@unitCode'],
     },
-    isCode: looksLike(/^(\d|[\dA-Z]{2,3})$/),
+    isCode: isUnitCode,
+  },
+  {
+    id: 'BR-CL-26',
+    text: 'Schema einer Lieferstelle nicht aus der ISO-Liste',
+    places: { UBL: ['DeliveryLocation/ID/@schemeID'], CII: ['ShipToTradeParty/GlobalID/@schemeID'] },
+    isCode: looksLike(IDENTIFIER_SCHEME),
   },
   {
     id: 'BR-CL-24',
@@ -97,12 +126,13 @@ const CHARGE_REASON = /^[A-Z]/;
 /** All texts by place, so that the file is walked once. */
 function textsByPlace(root: Element): Map<string, string[]> {
   const texts = new Map<string, string[]>();
-  const add = (place: string, text: string | undefined | null) => {
-    if (text) texts.set(place, [...(texts.get(place) ?? []), text.trim()]);
+  const add = (place: string, text: string | undefined) => {
+    if (text !== undefined) texts.set(place, [...(texts.get(place) ?? []), text.trim()]);
   };
   for (const element of root.getElementsByTagName('*')) {
     const places = [element.localName, `${element.parentElement?.localName}/${element.localName}`];
-    const text = element.childElementCount > 0 ? undefined : readText(element);
+    // An empty code is none.
+    const text = element.childElementCount > 0 ? undefined : (readText(element) ?? '');
     for (const place of places) {
       add(place, text);
       for (const { name, value } of element.attributes) add(`${place}/@${name}`, value);
@@ -124,6 +154,6 @@ export function findOddCodes(root: Element, { syntax, profile = '', allowances, 
   const reasons = charges.flatMap(({ reasonCode }) => reasonCode || []).filter((code) => !CHARGE_REASON.test(code));
   found.push(['BR-CL-20', 'Kein Grund für einen Zuschlag nach UNTDID 7161', reasons]);
   return found.flatMap(([id, text, codes]) =>
-    codes.length > 0 ? { id, text: `${text}: ${listWithMore([...new Set(codes)])}` } : [],
+    codes.length > 0 ? { id, text: `${text}: ${listWithMore([...new Set(codes)].map((code) => code || 'leer'))}` } : [],
   );
 }

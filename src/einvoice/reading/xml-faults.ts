@@ -7,136 +7,9 @@ import { listWithMore } from '../../formats/list-text.ts';
 import type { Invoice, InvoiceFault } from '../invoice.ts';
 import { CURRENCY_CODES } from '../rules/code-lists.ts';
 import { findOddCodes } from './xml-codes.ts';
-import { findAt, findChildren, findDescendants, readText } from './xml-readers.ts';
-
-type Syntax = Invoice['syntax'];
-
-/** The schema allows several of these, the norm one. */
-const SINGLE_PARTS: Record<Syntax, [owner: string, parts: string][]> = {
-  UBL: [
-    [
-      'Invoice CreditNote',
-      'ContractDocumentReference Delivery DespatchDocumentReference InvoicePeriod OriginatorDocumentReference PaymentTerms ReceiptDocumentReference',
-    ],
-    ['InvoiceLine CreditNoteLine', 'InvoicePeriod Note OrderLineReference'],
-    ['Item', 'ClassifiedTaxCategory Description'],
-    ['AllowanceCharge', 'AllowanceChargeReason'],
-    ['TaxCategory', 'TaxExemptionReason'],
-    ['AccountingSupplierParty/Party', 'PartyLegalEntity PartyName'],
-    ['AccountingCustomerParty/Party', 'PartyIdentification PartyLegalEntity PartyName PartyTaxScheme'],
-  ],
-  CII: [
-    ['ExchangedDocumentContext', 'GuidelineSpecifiedDocumentContextParameter'],
-    ['SpecifiedTradeProduct', 'Name'],
-    ['NetPriceProductTradePrice', 'ChargeAmount'],
-    ['GrossPriceProductTradePrice', 'ChargeAmount'],
-    ['SpecifiedTradeAllowanceCharge', 'ActualAmount'],
-    ['ApplicableTradeTax', 'BasisAmount CalculatedAmount'],
-    ['SpecifiedTradeSettlementLineMonetarySummation', 'LineTotalAmount'],
-    [
-      'SpecifiedTradeSettlementHeaderMonetarySummation',
-      'LineTotalAmount AllowanceTotalAmount ChargeTotalAmount TaxBasisTotalAmount GrandTotalAmount TotalPrepaidAmount RoundingAmount DuePayableAmount',
-    ],
-  ],
-};
-
-type Need = [id: string, text: string, Record<Syntax, [owner: string, part: string]>];
-
-/** What an element has to hold once it is there. */
-const NEEDED_PARTS: Need[] = [
-  [
-    'BR-CO-11',
-    'Angabe, ob es ein Nachlass oder ein Zuschlag ist,',
-    {
-      UBL: ['AllowanceCharge', 'ChargeIndicator'],
-      CII: ['ApplicableHeaderTradeSettlement/SpecifiedTradeAllowanceCharge', 'ChargeIndicator'],
-    },
-  ],
-  ['BR-17', 'Name des Zahlungsempfängers', { UBL: ['PayeeParty', 'PartyName/Name'], CII: ['PayeeTradeParty', 'Name'] }],
-  [
-    'BR-18',
-    'Name des Steuervertreters',
-    { UBL: ['TaxRepresentativeParty', 'PartyName/Name'], CII: ['SellerTaxRepresentativeTradeParty', 'Name'] },
-  ],
-  [
-    'BR-20',
-    'Land des Steuervertreters',
-    {
-      UBL: ['TaxRepresentativeParty', 'PostalAddress/Country/IdentificationCode'],
-      CII: ['SellerTaxRepresentativeTradeParty', 'PostalTradeAddress/CountryID'],
-    },
-  ],
-  [
-    'BR-45',
-    'Bemessungsgrundlage in der Aufschlüsselung der Umsatzsteuer',
-    {
-      UBL: ['TaxTotal/TaxSubtotal', 'TaxableAmount'],
-      CII: ['ApplicableHeaderTradeSettlement/ApplicableTradeTax', 'BasisAmount'],
-    },
-  ],
-  [
-    'BR-46',
-    'Steuerbetrag in der Aufschlüsselung der Umsatzsteuer',
-    {
-      UBL: ['TaxTotal/TaxSubtotal', 'TaxAmount'],
-      CII: ['ApplicableHeaderTradeSettlement/ApplicableTradeTax', 'CalculatedAmount'],
-    },
-  ],
-  [
-    'BR-54',
-    'Name einer Artikeleigenschaft',
-    { UBL: ['AdditionalItemProperty', 'Name'], CII: ['ApplicableProductCharacteristic', 'Description'] },
-  ],
-  [
-    'BR-54',
-    'Wert einer Artikeleigenschaft',
-    { UBL: ['AdditionalItemProperty', 'Value'], CII: ['ApplicableProductCharacteristic', 'Value'] },
-  ],
-  [
-    'BR-65',
-    'Liste, aus der eine Artikelklasse kommt,',
-    {
-      UBL: ['ItemClassificationCode', '@listID'],
-      CII: ['DesignatedProductClassification/ClassCode', '@listID'],
-    },
-  ],
-  [
-    'BR-55',
-    'Nummer der Rechnung, auf die verwiesen wird',
-    {
-      UBL: ['BillingReference', 'InvoiceDocumentReference/ID'],
-      CII: ['ApplicableHeaderTradeSettlement/InvoiceReferencedDocument', 'IssuerAssignedID'],
-    },
-  ],
-];
-
-/** The German specification asks for these since its third version. */
-const NEEDED_IN_XRECHNUNG_3: Need[] = [
-  [
-    'PEPPOL-EN16931-R001',
-    'Kennung des Geschäftsprozesses',
-    {
-      UBL: ['Invoice CreditNote', 'ProfileID'],
-      CII: ['ExchangedDocumentContext', 'BusinessProcessSpecifiedDocumentContextParameter/ID'],
-    },
-  ],
-  [
-    'PEPPOL-EN16931-R010',
-    'Elektronische Adresse des Käufers',
-    {
-      UBL: ['AccountingCustomerParty/Party', 'EndpointID'],
-      CII: ['BuyerTradeParty', 'URIUniversalCommunication/URIID'],
-    },
-  ],
-  [
-    'PEPPOL-EN16931-R020',
-    'Elektronische Adresse des Verkäufers',
-    {
-      UBL: ['AccountingSupplierParty/Party', 'EndpointID'],
-      CII: ['SellerTradeParty', 'URIUniversalCommunication/URIID'],
-    },
-  ],
-];
+import { findPartFaults, isExtended } from './xml-parts.ts';
+import { elementsAt, ownersAt, type Syntax, textsAt } from './xml-places.ts';
+import { findAt, findDescendants, readText } from './xml-readers.ts';
 
 /** A payee is named only where it isn't the seller. */
 function paysSeller(root: Element, syntax: Syntax): boolean {
@@ -154,6 +27,13 @@ function paysSeller(root: Element, syntax: Syntax): boolean {
 function lacksLastBreak(root: Element, syntax: Syntax): boolean {
   const terms = elementsAt(root, syntax === 'UBL' ? 'PaymentTerms/Note' : 'SpecifiedTradePaymentTerms/Description');
   return terms.some(({ textContent }) => /(^|\n)\s*#.+#[^\S\n]*$/.test(textContent ?? ''));
+}
+
+/** The schema for CII asks for this one even when there is nothing to say about the delivery. */
+const MAY_BE_EMPTY = 'ApplicableHeaderTradeDelivery';
+
+function isEmpty(element: Element): boolean {
+  return element.childElementCount === 0 && !readText(element) && element.localName !== MAY_BE_EMPTY;
 }
 
 /** Sums of money, which end with the cents; prices may go on. */
@@ -177,44 +57,7 @@ const NO_NEGATIVE_ZERO: Record<Syntax, string[]> = {
 
 /** The code for dates written as 20260301. */
 const CALENDAR_DATE = '102';
-
-function ancestorOf(element: Element, level: number): Element | null {
-  let found: Element | null = element;
-  for (let step = 0; step < level; step++) found = found?.parentElement ?? null;
-  return found;
-}
-
-function elementsAt(root: Element, place: string): Element[] {
-  const [name, ...parents] = place.split('/').reverse();
-  const isThere = (element: Element) => {
-    const above = parents.map((_, level) => ancestorOf(element, level + 1)?.localName);
-    return above.every((step, level) => step === parents[level]);
-  };
-  const named = root.localName === name ? [root] : findDescendants(root, name);
-  return named.filter(isThere);
-}
-
-const ownersAt = (root: Element, places: string) => places.split(' ').flatMap((place) => elementsAt(root, place));
-
-const textsAt = (root: Element, places: readonly string[]) =>
-  places.flatMap((place) => elementsAt(root, place)).flatMap((element) => readText(element) ?? []);
-
-function doubledParts(root: Element, syntax: Syntax): string[] {
-  return SINGLE_PARTS[syntax].flatMap(([owner, parts]) => {
-    const owners = ownersAt(root, owner);
-    return parts.split(' ').filter((part) => owners.some((element) => findChildren(element, part).length > 1));
-  });
-}
-
-function lackingParts(root: Element, syntax: Syntax, needs: readonly Need[]): InvoiceFault[] {
-  return needs.flatMap(([id, text, { [syntax]: places }]) => {
-    const [owner, part] = places;
-    const has = (element: Element) =>
-      part.startsWith('@') ? element.hasAttribute(part.slice(1)) : findAt(element, part) !== undefined;
-    const isLacking = ownersAt(root, owner).some((element) => !has(element));
-    return isLacking ? { id, text: `${text} fehlt` } : [];
-  });
-}
+const LOOKS_LIKE_DATE = /^\d{4}(0[1-9]|1[0-2])(0[1-9]|[12]\d|3[01])/;
 
 function sumsOf(root: Element, syntax: Syntax): string[] {
   if (syntax === 'CII') {
@@ -250,14 +93,15 @@ export function findFaults(root: Element, invoice: Invoice): InvoiceFault[] {
     if (found.length > 0) faults.push({ id, text: `${text}: ${listWithMore([...new Set(found)])}` });
   };
   const dates = syntax === 'CII' ? [...ownersAt(root, 'DateTimeString DateString')] : [];
-  const oddDates = dates.filter((date) => date.getAttribute('format') !== CALENDAR_DATE);
+  const oddDates = dates.filter(
+    (date) => date.getAttribute('format') !== CALENDAR_DATE || !LOOKS_LIKE_DATE.test(readText(date) ?? ''),
+  );
   add(
     'Datumsangaben',
     'Kein Datum in der Form JJJJMMTT (Format 102)',
     oddDates.flatMap((date) => readText(date) ?? []),
   );
-  add('Angaben', 'Mehrfach angegeben, nur einmal erlaubt', doubledParts(root, syntax));
-  faults.push(...lackingParts(root, syntax, NEEDED_PARTS));
+  faults.push(...findPartFaults(root, invoice));
   if (paysSeller(root, syntax)) {
     faults.push({ id: 'BR-17', text: 'Der Zahlungsempfänger ist der Verkäufer und wird dann nicht eigens genannt' });
   }
@@ -266,11 +110,12 @@ export function findFaults(root: Element, invoice: Invoice): InvoiceFault[] {
     faults.push({ id: 'BR-DE-18', text: 'Nach der letzten Skontoangabe fehlt der Zeilenumbruch' });
   }
   if (/xrechnung_3/i.test(profile)) {
-    const lacking = lackingParts(root, syntax, NEEDED_IN_XRECHNUNG_3);
-    faults.push(...lacking.map((fault): InvoiceFault => ({ ...fault, level: 'warning' })));
+    const empty = findDescendants(root, '*').filter(isEmpty);
+    const names = listWithMore([...new Set(empty.map(({ localName }) => localName))]);
+    if (names) faults.push({ id: 'PEPPOL-EN16931-R008', text: `Leere Angaben: ${names}`, level: 'warning' });
   }
   // The extended profile has rules of its own for these.
-  if (!/factur-x.*extended/i.test(profile))
+  if (!isExtended(profile))
     add(
       'BR-DEC',
       'Mehr als zwei Nachkommastellen',

@@ -133,8 +133,5 @@ export const CODE_RULES: InvoiceRule[] = [
   ),
   codeRule('BR-CL-17', 'Umsatzsteuerkategorien nach UNCL 5305', VAT_CATEGORY_CODES, vatCategoriesOf),
   codeRule('BR-CL-19', 'Gründe für Nachlässe nach UNTDID 5189', ALLOWANCE_REASON_CODES, allowanceReasonsOf),
-  {
-    ...codeRule('BR-CL-25', 'Schema der elektronischen Adresse bekannt (EAS)', EAS_CODES, addressSchemesOf),
-    level: 'warning',
-  },
+  codeRule('BR-CL-25', 'Schema der elektronischen Adresse bekannt (EAS)', EAS_CODES, addressSchemesOf),
 ];

@@ -96,7 +96,7 @@ function checkBasis(values: RuleValues, name: string, row: InvoiceTax): InvoiceR
   const { category, rate, basis } = row;
   const byRate = isIn(RATED, category);
   const belongs = (entry: { category?: string }, entryRate: number | undefined) =>
-    entry.category === category && (!byRate || toCents(entryRate) === toCents(rate));
+    entry.category === category && (!byRate || (entryRate ?? 0) === rate);
   const expected = sumCents([
     ...values.countedLines.filter((line) => belongs(line, line.vatRate)).map(({ net }) => net),
     ...values.invoice.allowances.filter((allowance) => belongs(allowance, allowance.rate)).map(signedAmount),

@@ -1,7 +1,8 @@
 /** What German authorities demand beyond the European norm. */
 
 import { ibanCheckDigitsOk } from '../../formats/iban.ts';
-import type { Invoice } from '../invoice.ts';
+import type { Invoice, InvoiceAllowance } from '../invoice.ts';
+import { toCents } from './cents.ts';
 import { CARD_MEANS, DEBIT_MEANS, XRECHNUNG_TYPE_CODES } from './code-lists.ts';
 import type { InvoiceRule, RuleValues } from './rule-values.ts';
 import { isTransfer, usesMeans } from './rules-payment.ts';
@@ -34,6 +35,12 @@ const hasDeliveryAddress = ({ invoice: { deliverTo } }: RuleValues) =>
 const fileNames = ({ attachments }: Invoice) => attachments.flatMap(({ filename }) => filename || []);
 
 const adjustmentsOf = ({ allowances, lines }: Invoice) => [...allowances, ...lines.flatMap((line) => line.allowances)];
+
+/** By more than rounding explains. */
+function isOffItsPercentage({ amount, base, percent }: InvoiceAllowance): boolean {
+  if (base === undefined || percent === undefined) return false;
+  return Math.abs(toCents(amount) - toCents((base * percent) / 100)) > 2;
+}
 
 export const XRECHNUNG_RULES: InvoiceRule[] = [
   { id: 'BR-DE-1', text: 'Zahlungsanweisung angegeben', met: ({ paymentEntries }) => paymentEntries.length > 0 },
@@ -166,6 +173,13 @@ export const XRECHNUNG_RULES: InvoiceRule[] = [
     when: ({ invoice }) => adjustmentsOf(invoice).some(({ percent, base }) => percent ?? base),
     met: ({ invoice }) =>
       adjustmentsOf(invoice).every(({ percent, base }) => (percent === undefined) === (base === undefined)),
+    level: 'warning',
+  },
+  {
+    id: 'PEPPOL-EN16931-R040',
+    text: 'Nachlässe und Zuschläge in Prozent sind richtig berechnet',
+    when: ({ invoice }) => adjustmentsOf(invoice).some(({ percent, base }) => percent ?? base),
+    met: ({ invoice }) => !adjustmentsOf(invoice).some(isOffItsPercentage),
     level: 'warning',
   },
   {

@@ -181,7 +181,7 @@ test.each([
   [
     'no type code, no legal names',
     ublOf().replace(/<cbc:(InvoiceTypeCode|RegistrationName)>.*?<\/cbc:\1>/g, ''),
-    ['BR-04', 'BR-06', 'BR-07'],
+    ['BR-04', 'BR-06', 'BR-07', 'PEPPOL-EN16931-R008?'],
   ],
   [
     'an exempt line without a rate',
@@ -189,7 +189,7 @@ test.each([
     ['BR-E-05'],
   ],
   ['a VAT id of no country', ublOf().replace('ATU', 'QQU'), ['BR-CO-09']],
-  ['a VAT registration without its number', ublOf().replace(/>ATU.*?</, '><'), ['BR-CO-09']],
+  ['a VAT registration without its number', ublOf().replace(/>ATU.*?</, '><'), ['BR-CO-09', 'PEPPOL-EN16931-R008?']],
   ['lines under another tax', ublOf().replace(/(ClassifiedTaxCategory>.*?ID>)VAT</, '$1GST<'), ['BR-CO-04', 'BR-S-08']],
   [
     'a breakdown of another tax in CII',
