@@ -8,7 +8,9 @@ const OPEN_WORDS =
   `und oder sowie der die das den dem des ein eine einen einem einer eines zu zum zur von vom im in am an für
   mit bei auf aus nach über um durch bis dass weil wenn als wie nicht sich ist sind hat wird werden wir sie es
   and or of the for to in a with by from is are`.split(/\s+/);
-const GOES_ON = new RegExp(`(?:[^\\s-]-|[(/&+–]|\\s(?:${OPEN_WORDS.join('|')}))\\s*$`, 'i');
+/** The first groups of an account number. */
+const OPEN_NUMBER = '\\b[A-Z]{2}\\d{2}(?:\\s\\d{4}){0,4}';
+const GOES_ON = new RegExp(`(?:[^\\s-]-|[(/&+–]|${OPEN_NUMBER}|\\s(?:${OPEN_WORDS.join('|')}))\\s*$`, 'i');
 /** A number, a telephone number, or an address on the web. */
 const STARTS_NEW = /^(?:[+(]?\d|c\/o\s|www\.|\S+@\S+\.\S)/;
 const HOLDS_SENTENCE_END = /\p{Ll}{3}[.!?]\s+\p{Lu}/u;

@@ -63,6 +63,21 @@ test.each([
     [row(700, FULL), row(688, '4. Mai. Danach mehr.')],
     [`p ${FULL} 4. Mai. Danach mehr.`],
   ],
+  [
+    'goes on left of the number that it begins with',
+    [row(700, `(2) ${FULL.slice(0, 46)}`, { left: 62 }), row(688, FULL), row(676, 'ohne Frist.')],
+    [`i (2)\t${FULL.slice(0, 46)} ${FULL} ohne Frist.`],
+  ],
+  [
+    'may stand between dashes or begin with an abbreviation',
+    [row(700, '– im Folgenden Mieter –'), row(600, 'i. A. Anna Alt')],
+    ['p – im Folgenden Mieter –', 'p i. A. Anna Alt'],
+  ],
+  [
+    'keeps an account number whole',
+    [row(700, 'Sparkasse Ulm, IBAN DE08 5206'), row(688, '0410 0000 4455 66')],
+    ['p Sparkasse Ulm, IBAN DE08 5206 0410 0000 4455 66'],
+  ],
 ])('a paragraph %s', async (_, rows, blocks) => {
   expect(await shown(page(...rows))).toEqual(blocks);
 });
@@ -115,6 +130,12 @@ test('a sentence goes on across pages, without page numbers and headers', async 
   expect(await shown(...pages)).toEqual([`p ${[FULL, small, small, small].join(' ')}`]);
 });
 
+test('a sentence goes on in the next column, also with a capital', async () => {
+  const right = [row(700, FULL, { left: 350 }), row(688, 'und endet.', { left: 350 })];
+  const columns: FlowPage = [[row(700, FULL), row(688, FULL)], right];
+  expect(await shown(columns)).toEqual([`p ${FULL} ${FULL} ${FULL} und endet.`]);
+});
+
 test('footnotes below each other are paragraphs of their own', async () => {
   const notes = [
     '1Vgl. BGH, Urteil von 2019.',
@@ -143,6 +164,16 @@ test('an address beside the lines of the sender is read before these', async () 
   expect(await shown(page(...rows))).toEqual([
     'p Anna Alt\nAm Weg 12\n89073 Ulm',
     'p Firma Beck GmbH\nFärbergasse 3\n88400 Biberach',
+  ]);
+});
+
+test('an address below the lines of a sender at the right edge doesn’t cut these', async () => {
+  const sender = ['Anna Alt', 'Am Weg 12', '89073 Ulm'].map((text, line) => row(700 - 12 * line, text, { left: 380 }));
+  const address = ['Beck GmbH', 'Färbergasse 3', '88400 Biberach'].map((text, line) => row(664 - 12 * line, text));
+  expect(await shown(page(...sender, ...address, row(628, 'Ulm, 3. Mai', { left: 380 })))).toEqual([
+    'p Anna Alt\nAm Weg 12\n89073 Ulm',
+    'p Beck GmbH\nFärbergasse 3\n88400 Biberach',
+    'p Ulm, 3. Mai',
   ]);
 });
 

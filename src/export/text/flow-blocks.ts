@@ -72,6 +72,11 @@ function goesOn(block: readonly Line[], next: Line, edge: number, below: FlowRow
   const pitch = block.length > 1 ? block[0].baseline - block[1].baseline : undefined;
   const evenPitch = pitch ?? (below && next.baseline - below.baseline);
   const isEven = evenPitch !== undefined && Math.abs(distance - evenPitch) < 0.1 * last.size;
+  // The number of an item can be indented, as that of a paragraph in a law.
+  const isOpen =
+    block.length === 1
+      ? !SENTENCE_END.test(last.text) && !endsEarly(last, next, edge)
+      : Math.abs(next.left - last.left) < SMALLEST_INDENT * next.size;
   const isSpaced = isEven && wordCount(last) >= RUNNING_WORDS && !endsEarly(last, next, edge);
   return (
     Math.abs(next.size - last.size) < 0.1 * last.size &&
@@ -79,7 +84,7 @@ function goesOn(block: readonly Line[], next: Line, edge: number, below: FlowRow
     distance < (isSpaced ? WIDEST_EVEN_PITCH : WIDEST_PITCH) * last.size &&
     (!pitch || distance < pitch + 0.25 * last.size) &&
     sharedWidth(last, next) > 0 &&
-    !(LIST_ITEM_START.test(block[0].text) && next.left < block[0].left - SMALLEST_INDENT * next.size) &&
+    !(LIST_ITEM_START.test(block[0].text) && next.left < block[0].left - SMALLEST_INDENT * next.size && !isOpen) &&
     (last.bold === next.bold || (!endsEarly(last, next, edge) && !SENTENCE_END.test(last.text))) &&
     !isItemStart(next, last, edge)
   );
@@ -197,11 +202,15 @@ function besideAt(parts: readonly FlowPart[], first: FlowRow, next: FlowRow) {
     count++;
   }
   const fewer = Math.min(left.length, right.length);
-  return fewer > 1 && shared <= 0.5 * fewer ? { left, right, count } : undefined;
+  if (fewer < 2 || shared > 0.5 * fewer) return undefined;
+  const standsAmong = (rows: FlowRow[], others: FlowRow[]) =>
+    rows.some(({ baseline }) => baseline < others[0].baseline + 1 && baseline > others.at(-1)!.baseline - 1);
+  return standsAmong(left, right) && standsAmong(right, left) ? { left, right, count } : undefined;
 }
 
-function partsOf(page: FlowPage): Part[] {
-  return page.map(partBeside).flatMap((found) => {
+/** For each column, and for what stands above or below columns. */
+function partsOf(page: FlowPage): Part[][] {
+  return page.map(partBeside).map((found) => {
     const rows = found.filter(isRow);
     const edge = Math.max(...rows.map(({ right }) => right));
     const parts: Part[] = [];
@@ -242,10 +251,17 @@ function plainText(parts: readonly Part[]): { size: number; bold: boolean } {
   return { size: Number.parseFloat(key), bold: key.endsWith('true') };
 }
 
-/** A sentence that goes on behind a page's end, where footnotes may stand between its halves. */
-function joinAcross(pages: readonly Part[][], size: number): Part[] {
+/** The last line is full, so that even a capital may go on with its sentence. */
+function isFull(lines: readonly Line[]): boolean {
+  const last = lines[lines.length - 1];
+  const edge = Math.max(...lines.map(({ right }) => right));
+  return lines.length > 1 && wordCount(last) > 3 && last.right > edge - 0.5 * last.size;
+}
+
+/** A sentence that goes on behind the end of a page or column, where footnotes may stand between its halves. */
+function joinAcross(columns: readonly Part[][], size: number): Part[] {
   const joined: Part[] = [];
-  for (const [first, ...rest] of pages) {
+  for (const [first, ...rest] of columns) {
     const isBody = (part: Part) => !isText(part) || part[0].size > 0.9 * size;
     const last = joined.findLast(isBody);
     const goesOnHere =
@@ -253,9 +269,10 @@ function joinAcross(pages: readonly Part[][], size: number): Part[] {
       last &&
       isText(first) &&
       isText(last) &&
-      /^\p{Ll}/u.test(first[0].text) &&
+      (/^\p{Ll}/u.test(first[0].text) || (isFull(last) && first.length > 1 && wordCount(first[0]) > 3)) &&
       !SENTENCE_END.test(endOf(last));
-    if (goesOnHere && last.length > 1 && Math.abs(first[0].size - last[0].size) < 0.5) last.push(...first);
+    if (goesOnHere && last.length > 1 && last[0].bold === first[0].bold && Math.abs(first[0].size - last[0].size) < 0.5)
+      last.push(...first);
     else if (first) joined.push(first);
     joined.push(...rest);
   }
@@ -283,7 +300,8 @@ function describe(lines: readonly Line[], plain: { size: number; bold: boolean }
   const text = textOf(lines);
   const level = BULLET.test(text) ? undefined : headingLevel(lines, text, plain);
   if (level) return { kind: 'heading', level, text: text.replace(/[^\S\n]/g, ' ') };
-  const isItem = BULLET.test(text) || (LIST_ITEM_START.test(text) && !DATE_START.test(text));
+  const isAside = /^[–—-]\s.*\s[–—-]$/.test(text);
+  const isItem = BULLET.test(text) || (LIST_ITEM_START.test(text) && !DATE_START.test(text) && !isAside);
   return isItem ? { kind: 'item', text: text.replace(/\s/, '\t') } : { kind: 'paragraph', text };
 }
 
@@ -309,6 +327,6 @@ function withoutHeaders(pages: readonly FlowPage[]): FlowPage[] {
 
 export async function flowBlocks(pages: readonly FlowPage[]): Promise<FlowBlock[]> {
   const parts = await mapBreathing(withoutHeaders(pages), partsOf);
-  const plain = plainText(parts.flat());
-  return mapBreathing(joinAcross(parts, plain.size), (part) => (isText(part) ? describe(part, plain) : part));
+  const plain = plainText(parts.flat(2));
+  return mapBreathing(joinAcross(parts.flat(), plain.size), (part) => (isText(part) ? describe(part, plain) : part));
 }

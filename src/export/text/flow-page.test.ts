@@ -438,3 +438,11 @@ test('rows that begin with a code are no names of columns, though their values a
   ];
   expect(read(items)[0]).toHaveLength(4);
 });
+
+test('bullets that are larger than their texts and stand a little lower are read before them', () => {
+  const items = ['Kartons packen', 'Möbel abbauen'].flatMap((text, line) => [
+    ...lineOf(700 - 12 * line, [text, 70]),
+    ...lineOf(697.8 - 12 * line, ['•', 50, 12]),
+  ]);
+  expect(read(items)).toEqual(['• Kartons packen', '• Möbel abbauen']);
+});

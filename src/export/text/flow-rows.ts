@@ -44,6 +44,8 @@ const NARROWEST_BLANK = 0.15;
 
 /** Of the number before a footnote, which stands higher than its text. */
 const LONGEST_MARK = 2;
+const LARGEST_MARK = 0.88;
+const FOOTNOTE_NUMBER = /^\d{1,3}$/;
 
 /** The words of a line, which may be spread over several items. */
 function wordsOf({ items: indices, dir: [ux, uy], size }: TextLine, items: readonly PageTextItem[]): FlowWord[] {
@@ -89,15 +91,17 @@ export function rowsOf(lines: readonly PlacedLine[], { items, boldFonts, rulings
       rows.push({ pieces: [piece], baseline, left, right, size: line.size });
       continue;
     }
+    const isBehindMarker = row.pieces.length === 1 && (LONE_MARK.test(last.text) || FOOTNOTE_NUMBER.test(last.text));
     const gap = left - last.right;
     if (gap < PIECE_GAP * line.size && !crossesVerticalRuling(rulings, last.right, left, baseline, line.size)) {
-      last.text += `${gap > NARROWEST_BLANK * line.size ? ' ' : ''}${piece.text}`;
+      const isNote = row.pieces.length === 1 && FOOTNOTE_NUMBER.test(last.text) && row.size < LARGEST_MARK * line.size;
+      last.text += `${isNote || gap > NARROWEST_BLANK * line.size ? ' ' : ''}${piece.text}`;
       last.words.push(...piece.words);
       last.right = Math.max(last.right, right);
       last.bold &&= piece.bold;
     } else row.pieces.push(piece);
     row.right = Math.max(row.right, right);
-    row.size = Math.max(row.size, line.size);
+    row.size = isBehindMarker ? line.size : Math.max(row.size, line.size);
   }
   return rows.map(joinRow);
 }

@@ -7,10 +7,10 @@ import type { TextLine } from './text-lines.ts';
 
 /**
  * The start of a list item: a bullet, "1.", "(3)", "a)", "iv." and the like, followed by a blank, but not by the month
- * of a date. Letters of symbol fonts, which only they can show, are bullets too.
+ * of a date or an abbreviation such as "i. A.". Letters of symbol fonts, which only they can show, are bullets too.
  */
 export const LIST_MARKER_PATTERN =
-  /^\s*(?!\d{1,2}\.\s(?:Januar|Februar|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember)\b)(?:(?:[•‣◦▪▫■□●○–—∙⁃▶►▷▸➢➤➔→⇒✓✔✗✘❖◆◇★☐☑☒-]|\(?\d{1,3}[.)]|\(?[A-Za-z][.)]|[ivxIVX]{1,4}\.)\s|[\uf020-\uf0ff])/;
+  /^\s*(?!\d{1,2}\.\s(?:Januar|Februar|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember)\b)(?:(?:[•‣◦▪▫■□●○–—∙⁃▶►▷▸➢➤➔→⇒✓✔✗✘❖◆◇★☐☑☒-]|\(?\d{1,3}[.)]|\(?[A-Za-z](?!\.\s[A-Za-z]\.)[.)]|[ivxIVX]{1,4}(?!\.\s[A-Za-z]\.)\.)\s|[\uf020-\uf0ff])/;
 
 /** An entry of a table of contents: dots or underscores that lead to a page number. */
 const LEADS_TO_NUMBER = /(?:[.…·_]\s?){4,}\s*[\divxlc.-]{1,8}$/i;

@@ -24,6 +24,10 @@ export function placeLine(line: TextLine, [ux, uy]: TextLine['dir'] = line.dir):
   return { line, left, right: left + line.width, baseline: ux * y - uy * x };
 }
 
+/** A bullet or number by itself, which some programs set in another size and a little above or below its text. */
+const LONE_MARKER = /^\s*(?:[•●▪◦‣∙·○■□–—-]|\(?(?:\d{1,3}|[a-z])[.)]?)\s*$/;
+const MARKER_REACH = { beside: 3, rise: 0.35 };
+
 /** Some programs lower the "2" of "CO2" by half the size of its text. */
 const LOWEST_MARK = -0.55;
 
@@ -36,8 +40,12 @@ export function settleMarks(lines: readonly PlacedLine[]): PlacedLine[] {
   return sorted.map((mark, index) => {
     const { size, text } = mark.line;
     if (text.length > 8) return mark;
+    const isMarker = LONE_MARKER.test(text);
     const isHost = (host: PlacedLine) => {
       const raised = mark.baseline - host.baseline;
+      const { beside, rise } = MARKER_REACH;
+      const ahead = (host.left - mark.right) / host.line.size;
+      if (isMarker && ahead > 0 && ahead < beside && Math.abs(raised) < rise * host.line.size) return true;
       const gap = Math.max(mark.left - host.right, host.left - mark.right);
       return (
         host.line.size > 1.2 * size &&
