@@ -138,7 +138,7 @@ export async function fillForm(doc: PDFDocument, values: FormValues): Promise<Fi
   await recalculateForm(doc);
   const isStale = flagAt(acroFormOf(doc), 'NeedAppearances') ?? false;
   const due = fields.filter((field) => isDue(doc, field, changed.has(field), isStale) || showsNothing(doc, field));
-  stopReadersDrawing(doc);
+  stopReadersDrawing(doc, fields);
   await drawFields(doc, due);
   return result;
 }

@@ -235,6 +235,17 @@ export function lacksFrame(widget: PDFDict): boolean {
   return hasFrame && states instanceof PDFDict && !states.has(pdfName('Off'));
 }
 
+/** For a box that nobody touched: what it shows when ticked stays as it is, and without a tick it keeps its frame. */
+export function drawEmptyFrame(doc: PDFDocument, { type }: FormField, widget: PDFDict): void {
+  if (!lacksFrame(widget)) return;
+  const drawings = dictAt(widget, 'AP')!.clone();
+  const states = dictAt(drawings, 'N')!.clone();
+  const look = lookOf(doc, widget);
+  states.set(pdfName('Off'), appearanceStream(doc, look, frame(look, type === 'radio')));
+  drawings.set(pdfName('N'), states);
+  widget.set(pdfName('AP'), drawings);
+}
+
 /** Whether a part of the field's text lies beyond its edge. */
 export async function isCutOff(doc: PDFDocument, field: FormField): Promise<boolean> {
   const font = field.type === 'text' || field.type === 'combo' ? await embedAppFont(doc) : undefined;

@@ -10,7 +10,7 @@ import { appendToPdf } from '../../pdf/incremental-save.ts';
 import { deleteEntries, dictAt, entryAt, flagAt, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { PdfError } from '../../pdf/pdf-error.ts';
 import type { TypedField } from '../../workspace/files/converters.ts';
-import { drawFields, lacksDrawing, lacksFrame } from './draw-field.ts';
+import { drawEmptyFrame, drawFields, lacksDrawing, lacksFrame } from './draw-field.ts';
 import { fieldValueText, onNameOf } from './field-value.ts';
 import { acroFormOf, allFields, type FormField, inherited, isTick, partialName, toFormField } from './form-fields.ts';
 
@@ -43,7 +43,7 @@ function storeTicks({ nodes, widgets }: FormField): void {
 /** `isStale`: the file left all drawing to readers before, so the appearances that it has may show other values. */
 export function isDue(doc: PDFDocument, field: FormField, isTyped: boolean, isStale: boolean): boolean {
   const isMissing = field.widgets.some((widget) => lacksDrawing(field, widget));
-  if (isTick(field)) return isStale ? isMissing || field.widgets.some(lacksFrame) : isMissing && isTyped;
+  if (isTick(field)) return isTyped ? isMissing || (isStale && field.widgets.some(lacksFrame)) : isMissing && isStale;
   if (!['text', 'combo', 'list'].includes(field.type)) return isMissing && isStale;
   if (isTyped) return true;
   const value = fieldValueText(doc, field);
@@ -51,9 +51,10 @@ export function isDue(doc: PDFDocument, field: FormField, isTyped: boolean, isSt
 }
 
 /** Else readers would draw every field anew, with fonts of their own, also those that nobody touched. */
-export function stopReadersDrawing(doc: PDFDocument): void {
+export function stopReadersDrawing(doc: PDFDocument, fields: readonly FormField[]): void {
   const form = acroFormOf(doc);
   if (!flagAt(form, 'NeedAppearances')) return;
+  for (const field of fields.filter(isTick)) for (const widget of field.widgets) drawEmptyFrame(doc, field, widget);
   form?.set(pdfName('NeedAppearances'), PDFBool.False);
   // Some readers show a box as ticked that doesn't say whether it is.
   for (const widget of doc.getPages().flatMap(({ node }) => itemsOf(node.Annots()))) {
@@ -86,7 +87,8 @@ async function drawValues(doc: PDFDocument, typed: readonly TypedField[], isStal
     if (widget instanceof PDFDict) typedWidgets.set(widget, shown);
   }
   const shownTexts = new Map<FormField, string>();
-  const due = fieldsWith(doc, typedWidgets.keys()).filter((field) => {
+  const fields = fieldsWith(doc, typedWidgets.keys());
+  const due = fields.filter((field) => {
     const own = field.widgets.find((widget) => typedWidgets.has(widget));
     const shown = own && typedWidgets.get(own);
     if (shown && field.type === 'text') shownTexts.set(field, shown);
@@ -95,7 +97,7 @@ async function drawValues(doc: PDFDocument, typed: readonly TypedField[], isStal
     if (own && isTick(field)) storeTicks(field);
     return isDue(doc, field, own !== undefined, isStale);
   });
-  stopReadersDrawing(doc);
+  stopReadersDrawing(doc, fields);
   await drawFields(doc, due, shownTexts);
 }
 
